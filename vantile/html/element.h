@@ -7,24 +7,18 @@
 #include <string_view>
 #include <unordered_map>
 
+#include "platform/draw/geometry.h"
 #include "platform/draw/style.h"
 #include "vantile/expr/evaluation.h"
 #include "vantile/html/settings.h"
 #include "vantile/record/objects.h"
+#include "vantile/record/units.h"
 
 namespace vn::html {
 
-// What the positions of a page are measured in.
-struct Scale {
-  // The number of units in an inch, across and down.
-  int horizontal;
-  int vertical;
-};
-
 // The appearance of an element. Elements with the same look share a style class.
 struct ElementLook {
-  // The size and the face, such as "10pt \"Arial\", sans-serif"; empty for an element without text.
-  std::string font{};
+  // A color of the definition is resolved to RGB in an element of an object, but not in that of a band.
   Color textColor = 0;
   Color backColor = 0;
 
@@ -40,6 +34,9 @@ struct ElementLook {
   bool isStruckOut = false;
   bool isTransparent = false;
 
+  // The size and the face, such as "10pt \"Arial\", sans-serif"; empty for an element without text.
+  std::string font{};
+
   auto operator<=>(const ElementLook&) const = default;
 };
 
@@ -48,13 +45,19 @@ struct Element {
   std::string_view text{};
   ElementLook look{};
 
-  // The place within the band, in the units of the Scale.
+  // The place within the band, in the pixels of the Scale.
   std::optional<int> x{}, y{}, width{}, height{};
+
+  // The size of a picture in pixels of the screen, whatever the Scale is.
+  platform::Size pictureSize{};
 
   std::optional<int> tabIndex{};
 
-  // The average width of a character, and the number of lines that the height holds.
+  // The height of the font and the average width of a character, in the pixels of the Scale.
+  int fontHeight = 0;
   int charWidth = 0;
+
+  // The number of lines that the height holds.
   int lines = 1;
 
   bool isMultiLine = false;
@@ -63,19 +66,40 @@ struct Element {
 
 class Elements {
  public:
-  Elements(const VnInstance& vantile, const Settings& settings, Scale scale);
+  // `scale` decides how lengths are measured. Its screen has 1000 pixels per inch where elements have a position (Styling::positions).
+  Elements(const VnInstance& vantile, const Settings& settings, const Scale& scale);
 
-  // Returns the element for the evaluation's row. `bandColor` shows through a transparent object. The result is valid until the next call.
+  // Returns the element for the evaluation's row. `bandColor` is the color of the band as the definition gives it; it shows through a
+  // transparent object. The result is valid until the next call for the same object.
   const Element& elementOf(const VnObject& object, Evaluation& evaluation, Color bandColor);
 
  private:
-  struct CachedLook;
+  struct CachedElement {
+    Element element{};
+
+    // Whether some property besides the text has an expression, so that the element must be made anew for each row.
+    bool variesByRow = false;
+    Color bandColor = 0;
+
+    // The text color, unless the display format of the value gives another one.
+    Color textColor = 0;
+    bool isTabStop = false;
+  };
+
+  class Reader;
+
+  CachedElement makeElement(const VnObject& object, Evaluation& evaluation, Color bandColor) const;
+  void readPlace(Reader& reader, const VnObject& object, Element& element) const;
+  void readLook(Reader& reader, const VnTextual& object, Element& element, Color bandColor) const;
+  void readFont(Reader& reader, const VnFont& font, Element& element) const;
+  void readLines(Reader& reader, const VnColumnObject& column, Element& element) const;
+  void readText(const VnObject& object, Evaluation& evaluation, CachedElement& cached) const;
+  void readTabIndex(const VnColumnObject& column, Evaluation& evaluation, CachedElement& cached) const;
 
   const VnInstance& vantile_;
   const Settings& settings_;
-  Scale scale_;
-  std::unordered_map<const VnObject*, Element> constantParts_;
-  Element element_;
+  const Scale scale_;
+  std::unordered_map<const VnObject*, CachedElement> elements_;
 };
 
 }  // namespace vn::html

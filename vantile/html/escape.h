@@ -1,22 +1,25 @@
 #pragma once
-// Makes text safe for the places in a page where it is inserted. All functions append to `out` and walk by characters, because the second
-// byte of a double-byte character can look like a quote or a backslash.
+// Makes text safe for the places in a page where it is inserted. All functions walk by characters, because the second byte of a double-byte
+// character can look like a quote or a backslash.
 
 #include <string>
 #include <string_view>
 
 namespace vn::html {
 
-enum class LineEnds { asBreaks, asTheyAre };
+// Escapes text between tags. Line feeds become line breaks, and the entities "&amp;" and "&nbsp;" remain entities.
+void appendText(std::string& out, std::string_view text);
 
-// Escapes text between tags. The entities "&amp;" and "&nbsp;" remain entities.
-void appendText(std::string& out, std::string_view text, LineEnds lineEnds = LineEnds::asBreaks);
+// Escapes the content of a text area, which the browser sends back unchanged.
+void appendTextAreaContent(std::string& out, std::string_view text);
 
-// Escapes the text of a label: "&Name" loses the mark of its access key, and "&&" becomes an ampersand.
-void appendLabel(std::string& out, std::string_view text);
+// Returns a label without the marks of its access keys: "&Name" becomes "Name", and "&&" becomes "&amp;". appendText() and
+// appendLabelAttribute() leave that entity as it is.
+std::string labelText(std::string_view text);
 
-// Escapes a value between the double quotes of an attribute.
+// These escape a value between the double quotes of an attribute. The second one takes a result of labelText().
 void appendAttribute(std::string& out, std::string_view text);
+void appendLabelAttribute(std::string& out, std::string_view label);
 
 // Escapes a string literal of the client script. It cannot end the SCRIPT element either.
 void appendScriptString(std::string& out, std::string_view text);

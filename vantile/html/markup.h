@@ -2,14 +2,14 @@
 // Writes the tags of a page. Attributes are written only if they are given, and each function says in its name which tag it writes.
 // According to the Styling, an element also gets a style class, a position and a size.
 //
-// `attributes` is a text such as " onClick=\"...\"" that is inserted as it is. All other texts are escaped here.
+// `events` and `attributes` are texts such as " onClick=\"...\"" that are inserted as they are, and a `label` is a result of labelText().
+// All other texts are escaped here.
 
 #include <optional>
 #include <string>
 #include <string_view>
 
 #include "vantile/html/element.h"
-#include "vantile/html/escape.h"
 #include "vantile/html/settings.h"
 #include "vantile/html/styles.h"
 
@@ -41,7 +41,7 @@ struct InputAttributes {
   std::string_view attributes{};
 };
 
-// A check box or radio button.
+// A check box or radio button. Without a tab index it is read-only.
 struct MarkAttributes {
   std::string_view name;
   std::string_view value;
@@ -54,11 +54,11 @@ struct MarkAttributes {
 
 class Markup {
  public:
-  explicit Markup(const VnInstance& vantile, const Settings& settings);
+  Markup(const VnInstance& vantile, const Settings& settings);
 
   void beginTable(const TableAttributes& attributes, const Element* element = nullptr);
   void endTable();
-  void beginRow();
+  void beginRow(const Element* element = nullptr);
   void endRow();
   void beginCell(const CellAttributes& attributes = {}, const Element* element = nullptr);
   void endCell();
@@ -84,14 +84,14 @@ class Markup {
   void endLink();
 
   void lineBreak();
-  void text(std::string_view text, LineEnds lineEnds = LineEnds::asBreaks);
+  void text(std::string_view text);
 
   // Appends text that is markup or script already.
   void raw(std::string_view markup);
   void newLine();
 
   // The controls of controls.h.
-  void picture(std::string_view source, std::optional<int> width, std::optional<int> height, const Element* element);
+  void picture(std::string_view source, const Element& element, bool hasSize);
   void textInput(const InputAttributes& input, const Element& element);
   void passwordInput(const InputAttributes& input, const Element& element);
   void textArea(const InputAttributes& input, const Element& element, bool wraps);
@@ -102,12 +102,32 @@ class Markup {
   void option(std::string_view value, bool isSelected);
   void button(std::string_view name, std::string_view label, std::string_view events, const Element& element);
   void submitButton(std::string_view name, std::string_view label, const Element& element);
-  void pictureButton(std::string_view name, std::string_view source, std::string_view label, std::string_view events, Element element);
+  void pictureButton(std::string_view name, std::string_view source, std::string_view label, std::string_view events,
+                     const Element& element);
 
   // Returns the style block and everything written so far. The object must not be used afterwards.
   std::string finish();
 
  private:
+  enum class Use { display, control };
+
+  // Appends an attribute with a text or with a number. `prefix` begins with a blank and ends with the equals sign.
+  void attribute(std::string_view prefix, std::string_view value);
+  void attribute(std::string_view prefix, long value);
+  void labelAttribute(std::string_view prefix, std::string_view label);
+
+  // Appends the class and position of an element.
+  void style(const Element* element, Use use);
+  void controlStyle(const Element& element);
+
+  void cell(std::string_view tag, std::string_view alignment, const CellAttributes& attributes, const Element* element);
+  void input(std::string_view type, const InputAttributes& attributes, const Element& element);
+  void mark(std::string_view type, const MarkAttributes& attributes);
+  void labelledButton(std::string_view type, std::string_view name, std::string_view label, std::string_view events,
+                      const Element& element);
+  void navigatorPictureButton(std::string_view name, std::string_view source, std::string_view label, std::string_view events,
+                              const Element& element);
+
   const Settings& settings_;
   std::string text_;
   Styles styles_;

@@ -14,13 +14,16 @@ class Styles {
  public:
   Styles(const VnInstance& vantile, const Settings& settings);
 
-  // Returns the attributes that give an element its class, position and tab index. `isControl` is set for input controls.
-  std::string attributesOf(const Element& element, bool isControl);
+  // Appends the attributes that give an element its class, position and tab index. `isControl` is set for input controls.
+  void appendAttributes(std::string& out, const Element& element, bool isControl);
 
   // Returns the STYLE element with all classes used so far, or nothing for Styling::plain.
   std::string styleBlock() const;
 
  private:
+  const std::string& classOf(const ElementLook& look);
+  std::string positionOf(const Element& element) const;
+
   const VnInstance& vantile_;
   const Settings& settings_;
   std::map<ElementLook, std::string> classNames_;
@@ -30,7 +33,7 @@ class Styles {
 // The color as a style sheet names it. System colors have names only in Internet Explorer.
 std::string colorText(Color color, Browser browser);
 
-// A length with its unit, such as "0.250in". Definitions in pixels have lengths without a unit.
+// A length with its unit, such as "0.250in". The length is in thousandths of an inch, but for a definition in pixels it has no unit.
 std::string lengthText(const VnInstance& vantile, int length);
 
 }  // namespace vn::html

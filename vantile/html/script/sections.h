@@ -24,11 +24,15 @@ struct ScriptArguments {
   bool selectsText = false;                        // The condition AUTOSELECT
 };
 
+// Appends a section. An unknown name appends nothing.
+void appendSection(std::string& out, const Settings& settings, std::string_view section, const ScriptArguments& arguments = {});
+
+// The sections of one page.
 class ScriptSections {
  public:
   ScriptSections(const Settings& settings, Markup& markup);
 
-  // Appends a section. An unknown name appends nothing.
+  // Appends a section with the page's settings.
   void expand(std::string& out, std::string_view section, const ScriptArguments& arguments = {}) const;
 
   // Appends a section with support functions to `script`, unless the page has it or refers to a script file that holds it. Must be called

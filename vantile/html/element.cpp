@@ -1,0 +1,231 @@
+#include "vantile/html/element.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <iterator>
+#include <string>
+#include <variant>
+
+#include "platform/draw/device.h"
+#include "vantile/expr/attributes.h"
+#include "vantile/render/appearance.h"
+#include "vantile/render/celltext.h"
+#include "vantile/window/editing/taborder.h"
+
+namespace vn::html {
+
+namespace {
+
+constexpr int pointsPerInch = 72;
+
+bool isTransparentColor(int definitionColor) { return (definitionColor & transparentColor) != 0; }
+
+// A style sheet ends a font at these characters.
+std::string fontFace(std::string_view face) {
+  std::string name(face);
+  std::erase_if(name, [](char character) { return std::string_view("\"<>{};\\\r\n").find(character) != std::string_view::npos; });
+  return name;
+}
+
+std::string_view genericFont(int family, int pitch) {
+  constexpr int fixedPitch = 1;
+  constexpr std::string_view names[] = {"", ", serif", ", sans-serif", ", serif", ", cursive", ", fantasy"};
+  if (family > 0 && family < std::ssize(names)) return names[family];
+  return pitch == fixedPitch ? ", monospaced" : "";
+}
+
+std::string_view columnName(const VnInstance& vantile, const VnColumnObject& column) {
+  return column.name.empty() ? vantile.table->columns[std::size_t(column.column.value) - 1].dbName : std::string_view(column.name);
+}
+
+bool isDisplayOnly(const VnEditStyle& style) {
+  if (const auto* edit = std::get_if<VnEdit>(&style)) return edit->displayOnly;
+  if (const auto* mask = std::get_if<VnEditMask>(&style)) return mask->readOnly;
+  return false;
+}
+
+FormattedText textOfColumn(const VnColumnObject& column, Evaluation& evaluation) {
+  const bool hasRow = evaluation.rows().cells(evaluation.row()) != nullptr;
+  if (hasRow && std::holds_alternative<VnRadioButtons>(column.style))
+    return {evaluation.storeText(codeTableText(column.column.value, &column, evaluation))};
+  return displayText(column, evaluation);
+}
+
+std::string pictureFile(const VnBitmap& bitmap, Evaluation& evaluation) {
+  std::string file(evalText(bitmap.fileName, evaluation));
+  std::ranges::replace(file, '\\', '/');
+  return file;
+}
+
+}  // namespace
+
+// Evaluates properties, and records whether any of them has an expression.
+class Elements::Reader {
+ public:
+  explicit Reader(Evaluation& evaluation) : evaluation_(evaluation) {}
+
+  int integer(const VnAttr& attribute, int missing = 0) {
+    hasMetExpression_ |= attribute && attribute->expression;
+    return evalInt(attribute, evaluation_, missing);
+  }
+
+  std::string_view text(const VnAttr& attribute) {
+    hasMetExpression_ |= attribute && attribute->expression;
+    return evalText(attribute, evaluation_);
+  }
+
+  bool hasMetExpression() const { return hasMetExpression_; }
+
+ private:
+  Evaluation& evaluation_;
+  bool hasMetExpression_ = false;
+};
+
+Elements::Elements(const VnInstance& vantile, const Settings& settings, const Scale& scale)
+    : vantile_(vantile), settings_(settings), scale_(scale) {}
+
+const Element& Elements::elementOf(const VnObject& object, Evaluation& evaluation, Color bandColor) {
+  const auto [found, isNew] = elements_.try_emplace(&object);
+  CachedElement& cached = found->second;
+  if (isNew || cached.variesByRow || cached.bandColor != bandColor) cached = makeElement(object, evaluation, bandColor);
+
+  readText(object, evaluation, cached);
+  if (const auto* column = cast<VnColumnObject>(&object)) readTabIndex(*column, evaluation, cached);
+  return cached.element;
+}
+
+Elements::CachedElement Elements::makeElement(const VnObject& object, Evaluation& evaluation, Color bandColor) const {
+  CachedElement made{.bandColor = bandColor};
+  Reader reader(evaluation);
+  readPlace(reader, object, made.element);
+  if (const auto* textual = dynamic_cast<const VnTextual*>(&object)) readLook(reader, *textual, made.element, bandColor);
+  if (const auto* column = cast<VnColumnObject>(&object)) {
+    readLines(reader, *column, made.element);
+    made.isTabStop = isTabStop(vantile_, *column);
+  }
+
+  made.textColor = made.element.look.textColor;
+  made.variesByRow = reader.hasMetExpression();
+  return made;
+}
+
+void Elements::readPlace(Reader& reader, const VnObject& object, Element& element) const {
+  if (const auto* line = cast<VnLine>(&object)) {
+    const int x1 = scale_.toPixelsX(reader.integer(line->x1)), x2 = scale_.toPixelsX(reader.integer(line->x2));
+    const int y1 = scale_.toPixelsY(reader.integer(line->y1)), y2 = scale_.toPixelsY(reader.integer(line->y2));
+    element.x = std::min(x1, x2);
+    element.y = std::min(y1, y2);
+    element.width = std::abs(x2 - x1);
+    element.height = std::abs(y2 - y1);
+    return;
+  }
+
+  const int width = reader.integer(object.width);
+  const int height = reader.integer(object.height);
+  element.x = scale_.toPixelsX(reader.integer(object.x));
+  element.y = scale_.toPixelsY(reader.integer(object.y));
+  element.width = scale_.toPixelsX(width);
+
+  Scale screen = scale_;
+  screen.screenDpiX = platform::screenDevice().logPixelsX;
+  screen.screenDpiY = platform::screenDevice().logPixelsY;
+  element.pictureSize = {screen.toPixelsX(width), screen.toPixelsY(height)};
+
+  // Texts are as high as their content.
+  const bool isText = object.type == VnObjectType::column || object.type == VnObjectType::compute || object.type == VnObjectType::text;
+  if (isText)
+    element.look.border = reader.integer(object.border);
+  else
+    element.height = scale_.toPixelsY(height);
+}
+
+void Elements::readLook(Reader& reader, const VnTextual& object, Element& element, Color bandColor) const {
+  ElementLook& look = element.look;
+  readFont(reader, object.font, element);
+  look.textColor = resolveColor(reader.integer(object.color));
+
+  const int ownColor = reader.integer(object.background.color);
+  const bool isOpaque = reader.integer(object.background.mode) != platform::TRANSPARENT && !isTransparentColor(ownColor);
+  look.isTransparent = !isOpaque && isTransparentColor(int(bandColor));
+  look.backColor = resolveColor(isOpaque ? ownColor : look.isTransparent ? vantile_.color : int(bandColor));
+
+  int alignment = alignLeft;
+  if (const auto* column = cast<VnColumnObject>(&object)) alignment = reader.integer(column->alignment);
+  if (const auto* compute = cast<VnCompute>(&object)) alignment = reader.integer(compute->alignment);
+  if (const auto* text = cast<VnText>(&object)) alignment = reader.integer(text->alignment);
+  look.alignment = alignment == alignRight ? ElementLook::right : alignment == alignCenter ? ElementLook::center : ElementLook::left;
+}
+
+void Elements::readFont(Reader& reader, const VnFont& font, Element& element) const {
+  const bool isNavigator = settings_.browser == Browser::navigator;
+  ElementLook& look = element.look;
+  look.isItalic = reader.integer(font.italic) != 0;
+  look.isUnderlined = reader.integer(font.underline) != 0;
+  look.isStruckOut = reader.integer(font.strikethrough) != 0;
+  look.weight = reader.integer(font.weight);
+
+  // A negative height is a size in points, and a positive one a length in the units of the definition.
+  constexpr int maxPoints = 9999;
+  const int dpi = scale_.units == pixelUnits ? Scale{}.screenDpiY : scale_.screenDpiY;
+  const int height = reader.integer(font.height);
+  const int size = height > 0 ? Scale{.units = scale_.units, .screenDpiY = dpi}.toPixelsY(height) * pointsPerInch / dpi : -height;
+  const int points = std::clamp(size, 0, maxPoints);
+  const std::string face = fontFace(reader.text(font.face));
+  const std::string quote = isNavigator ? "" : "\"";
+  look.font = std::to_string(points) + "pt " + quote + face + quote;
+  look.font += genericFont(reader.integer(font.family), reader.integer(font.pitch));
+
+  element.fontHeight = dpi * points / pointsPerInch;
+  for (const int zoom : {scale_.zoom, scale_.previewZoom}) {
+    if (zoom) element.fontHeight = element.fontHeight * zoom / 100;
+  }
+  element.charWidth = element.fontHeight * (isNavigator ? 90 : 60) / 100;
+}
+
+void Elements::readLines(Reader& reader, const VnColumnObject& column, Element& element) const {
+  const int height = scale_.toPixelsY(reader.integer(column.height));
+  if (element.fontHeight == 0 || height < 2 * element.fontHeight) return;
+
+  // A text that does not wrap needs space for a scroll bar.
+  const auto* edit = std::get_if<VnEdit>(&column.style);
+  element.isMultiLine = true;
+  element.lines = std::max(height / element.fontHeight - (edit && edit->autoHScroll), 1);
+}
+
+void Elements::readText(const VnObject& object, Evaluation& evaluation, CachedElement& cached) const {
+  const auto* column = cast<VnColumnObject>(&object);
+  const auto* compute = cast<VnCompute>(&object);
+  const auto* bitmap = cast<VnBitmap>(&object);
+  Element& element = cached.element;
+  element.look.textColor = cached.textColor;
+  if (vantile_.showDefinition && column) {
+    element.text = columnName(vantile_, *column);
+    return;
+  }
+  if (vantile_.showDefinition && compute) {
+    element.text = compute->expression ? std::string_view(compute->expression->source) : std::string_view();
+    element.look.textColor = 0;
+    return;
+  }
+  if (bitmap) {
+    element.text = evaluation.storeText(pictureFile(*bitmap, evaluation));
+    return;
+  }
+
+  const FormattedText formatted = column ? textOfColumn(*column, evaluation) : displayText(object, evaluation);
+  element.text = formatted.text;
+  if (formatted.color) element.look.textColor = formatted.color;
+}
+
+void Elements::readTabIndex(const VnColumnObject& column, Evaluation& evaluation, CachedElement& cached) const {
+  constexpr int sequencesPerStop = 10;
+  const bool isEditable = cached.isTabStop && !isDisplayOnly(column.style) && evalInt(column.protect, evaluation) == 0;
+  cached.element.isReadOnly = !isEditable;
+  cached.element.tabIndex.reset();
+  if (!isEditable) return;
+
+  const long columnCount = std::ssize(vantile_.table->columns) + 1;
+  cached.element.tabIndex = int(columnCount * evaluation.row() + settings_.tabIndexBase + column.tabSequence / sequencesPerStop);
+}
+
+}  // namespace vn::html

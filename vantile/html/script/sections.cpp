@@ -1,0 +1,102 @@
+#include "vantile/html/script/sections.h"
+
+#include "hostapi/template.h"
+#include "platform/files/library.h"
+
+namespace vn::html {
+
+namespace {
+
+// CommonClass begins in runtime.js and ends in scripting.js.
+constexpr std::string_view templateFiles[] = {"page", "runtime", "editing", "scripting", "dates", "texts", "formats"};
+
+// Returns the files joined, with CR LF at the end of each line.
+std::string loadTemplate() {
+  const platform::Library& library = *platform::Library::loadLibrary("kqvne80");
+  std::string text;
+  for (const std::string_view file : templateFiles) {
+    for (const char c : library.findResource("template", file)) {
+      if (c == '\n') text += '\r';
+      text += c;
+    }
+  }
+  return text;
+}
+
+const vm::Template& clientScript() {
+  static const vm::Template script(loadTemplate());
+  return script;
+}
+
+class SectionArguments : public vm::TemplateArguments {
+ public:
+  SectionArguments(const Settings& settings, const ScriptArguments& values) : settings_(settings), values_(values) {}
+
+  bool flag(std::string_view name) const override {
+    const struct {
+      std::string_view name;
+      bool value;
+    } flags[] = {
+        {"INPUTFORM", settings_.isInputForm},
+        {"CLIENTVALIDATION", settings_.validates},
+        {"CLIENTEVENTS", settings_.raisesEvents},
+        {"CLIENTSCRIPTABLE", settings_.isScriptable},
+        {"CLIENTFORMATTING", settings_.formatsValues},
+        {"CLIENTCOMPUTEDFIELDS", settings_.computesFields},
+        {"AUTOSELECT", values_.selectsText},
+        {"JAVASCRIPT40", settings_.hasModernScript},
+        {"NOTJAVASCRIPT40", !settings_.hasModernScript},
+        {"4GLWEB", settings_.isEmbedded},
+        {"NOT4GLWEB", !settings_.isEmbedded},
+    };
+    for (const auto& flag : flags) {
+      if (flag.name == name) return flag.value;
+    }
+    return false;
+  }
+
+  std::string argument(char letter) const override {
+    if (letter >= '0' && letter <= '4') return std::to_string(values_.numbers[letter - '0']);
+    if (letter >= '5' && letter <= '9') return values_.flags[letter - '5'] ? "true" : "false";
+
+    switch (letter) {
+      case 'A':
+        return std::string(values_.a);
+      case 'B':
+        return std::string(values_.b);
+      case 'C':
+        return std::to_string(values_.column);
+      case 'D':
+        return std::string(values_.d);
+      case 'E':
+        return std::string(values_.e);
+      case 'G':
+        return std::string(values_.name);
+      case 'N':
+        return settings_.objectName;
+      case 'R':
+        return std::to_string(values_.row);
+      case 'S':
+        return std::string(values_.s);
+    }
+    return {};
+  }
+
+ private:
+  const Settings& settings_;
+  const ScriptArguments& values_;
+};
+
+}  // namespace
+
+void appendSection(std::string& out, const Settings& settings, std::string_view section, const ScriptArguments& arguments) {
+  clientScript().expand(section, SectionArguments(settings, arguments), out);
+}
+
+ScriptSections::ScriptSections(const Settings& settings, Markup& markup) : settings_(settings), markup_(markup) {}
+
+void ScriptSections::expand(std::string& out, std::string_view section, const ScriptArguments& arguments) const {
+  appendSection(out, settings_, section, arguments);
+}
+
+}  // namespace vn::html

@@ -1,0 +1,147 @@
+#include "vantile/html/styles.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <iterator>
+#include <optional>
+
+#include "hostapi/uniquenumber.h"
+
+namespace vn::html {
+
+namespace {
+
+constexpr std::string_view lineEnd = "\r\n";
+
+std::string inHexadecimal(int number) {
+  char digits[16];
+  std::snprintf(digits, sizeof digits, "%X", unsigned(number));
+  return digits;
+}
+
+struct NamedColor {
+  Color color;
+  std::string_view name;
+};
+
+// The names that Internet Explorer has for system colors.
+constexpr NamedColor systemColors[] = {
+    {0x02000000, "windowtext"},   {0x04000000, "buttonface"},     {0x10000000, "appworkspace"},    {0x40000000, "window"},
+    {0x08000000, "scrollbar"},    {0x08000004, "menu"},           {0x08000006, "windowframe"},     {0x08000007, "menutext"},
+    {0x0800000A, "activeborder"}, {0x0800000B, "inactiveborder"}, {0x0800000D, "highlight"},       {0x0800000E, "highlighttext"},
+    {0x08000010, "buttonshadow"}, {0x08000012, "buttontext"},     {0x08000014, "buttonhighlight"},
+};
+
+// The border of each border style of a definition.
+constexpr std::string_view borderRules[] = {"none", "groove", "solid", "double", "none none solid", "inset", "outset", "outset", "inset"};
+
+void appendFontRules(std::string& out, const std::string& font, Browser browser) {
+  const std::size_t blank = font.find(' ');
+  if (browser != Browser::navigator || blank == std::string::npos) {
+    out += ";FONT:" + font;
+    return;
+  }
+  out += ";font-size:" + font.substr(0, blank) + ";font-family:" + font.substr(blank + 1);
+}
+
+void appendTextRules(std::string& out, const ElementLook& look, Browser browser) {
+  constexpr int boldest = 500;
+  constexpr std::string_view alignments[] = {"left", "right", "center"};
+  constexpr std::string_view decorations[] = {"none", "underline", "line-through", "underline line-through"};
+
+  out += ";COLOR:" + colorText(look.textColor, browser);
+  appendFontRules(out, look.font, browser);
+  out += look.isItalic ? ";FONT-STYLE:italic" : ";FONT-STYLE:normal";
+  out += look.weight > boldest ? ";FONT-WEIGHT:bold" : ";FONT-WEIGHT:normal";
+  out.append(";TEXT-DECORATION:").append(decorations[look.isUnderlined + 2 * look.isStruckOut]);
+  out.append(";TEXT-ALIGN:").append(alignments[look.alignment]);
+  if (look.border >= 0 && look.border < std::ssize(borderRules)) out.append(";BORDER-STYLE:").append(borderRules[look.border]);
+}
+
+}  // namespace
+
+Styles::Styles(const VnInstance& vantile, const Settings& settings) : vantile_(vantile), settings_(settings) {}
+
+const std::string& Styles::classOf(const ElementLook& look) {
+  const auto [found, isNew] = classNames_.try_emplace(look);
+  std::string& name = found->second;
+  if (!isNew) return name;
+
+  name = settings_.objectName + inHexadecimal(vm::uniqueNumber());
+  std::ranges::replace(name, '_', '-');
+
+  rules_ += "." + name + "{";
+  if (!look.isTransparent && look.backColor != 0) {
+    rules_ += ";background-color:" + colorText(look.backColor, settings_.browser);
+
+    // Without a position this would give all the width of a table to one column.
+    if (settings_.styling == Styling::positions) rules_ += "; width:100%";
+  } else if (settings_.browser == Browser::explorer) {
+    rules_ += ";background-color:transparent";
+  }
+  if (!look.font.empty()) appendTextRules(rules_, look, settings_.browser);
+  rules_.append("}").append(lineEnd);
+  return name;
+}
+
+std::string Styles::positionOf(const Element& element) const {
+  std::string position;
+  const auto append = [&](std::string_view property, std::optional<int> length) {
+    if (length) position.append(property) += lengthText(vantile_, *length);
+  };
+  if (!settings_.isGrid) {
+    position = "position:absolute";
+    append("; left:", element.x);
+    append("; top:", element.y);
+  }
+  append("; width:", element.width);
+  append("; height:", element.height);
+  return position;
+}
+
+void Styles::appendAttributes(std::string& out, const Element& element, bool isControl) {
+  if (settings_.styling == Styling::plain) return;
+
+  out.append(" CLASS=").append(classOf(element.look));
+  if (isControl && element.tabIndex) out.append(" TABINDEX=").append(std::to_string(*element.tabIndex));
+  if (settings_.styling != Styling::positions) return;
+
+  // Netscape Navigator places an element only by its id.
+  if (settings_.browser == Browser::navigator) {
+    const std::string id = "layer" + inHexadecimal(vm::uniqueNumber());
+    rules_.append("#" + id + " {" + positionOf(element) + "}").append(lineEnd);
+    out += " ID=" + id;
+  } else {
+    out += " STYLE=\"" + positionOf(element) + "\"";
+  }
+  if (isControl && element.isReadOnly) out += " READONLY";
+}
+
+std::string Styles::styleBlock() const {
+  if (settings_.styling == Styling::plain) return {};
+  return "<STYLE TYPE=\"text/css\">\r\n<!--\r\n" + rules_ + "-->\r\n</STYLE>\r\n";
+}
+
+std::string colorText(Color color, Browser browser) {
+  constexpr Color lastRgb = 0xFFFFFF;
+  if (color <= lastRgb) {
+    char text[16];
+    std::snprintf(text, sizeof text, "#%02x%02x%02x", color & 0xFF, color >> 8 & 0xFF, color >> 16 & 0xFF);
+    return text;
+  }
+  if (browser != Browser::explorer) return "silver";
+
+  const auto* named = std::ranges::find(systemColors, color, &NamedColor::color);
+  return std::string(named == std::end(systemColors) ? "transparent" : named->name);
+}
+
+std::string lengthText(const VnInstance& vantile, int length) {
+  if (vantile.units == pixelUnits) return std::to_string(length);
+
+  constexpr int thousandths = 1000;
+  char text[32];
+  std::snprintf(text, sizeof text, "%s%d.%03din", length < 0 ? "-" : "", std::abs(length / thousandths), std::abs(length % thousandths));
+  return text;
+}
+
+}  // namespace vn::html

@@ -1,0 +1,96 @@
+#include "vantile/html/styles.h"
+
+#include <gtest/gtest.h>
+
+#include <regex>
+
+#include "vantile/html/markup.h"
+
+namespace vn::html {
+
+namespace {
+
+// Class names and element ids hold numbers that are unique in the process. They are replaced by "#1", "#2" and so on.
+std::string withShortNames(std::string page) {
+  std::smatch match;
+  for (int number = 1; std::regex_search(page, match, std::regex("(d-emp|htmlvn|layer)[0-9A-F]+")); number++) {
+    const std::string name = match.str();
+    for (std::size_t at; (at = page.find(name)) != std::string::npos;) page.replace(at, name.size(), "#" + std::to_string(number));
+  }
+  return page;
+}
+
+std::string attributesOf(Styles& styles, const Element& element, bool isControl = false) {
+  std::string attributes;
+  styles.appendAttributes(attributes, element, isControl);
+  return attributes;
+}
+
+}  // namespace
+
+TEST(HtmlStyles, EqualLooksShareAClass) {
+  const VnInstance vantile;
+  const Settings settings{.styling = Styling::classes, .objectName = "d_emp"};
+  Styles styles(vantile, settings);
+
+  const Element text{.look = {.textColor = 0xFF,
+                              .backColor = 0x40000000,
+                              .alignment = 1,
+                              .weight = 700,
+                              .border = 5,
+                              .isUnderlined = true,
+                              .isStruckOut = true,
+                              .font = "10pt \"Arial\", sans-serif"}};
+  const Element hollow{.look = {.backColor = 0xFFFFFF, .isTransparent = true}};
+  std::string written;
+  for (const Element& element : {text, hollow, text}) written += attributesOf(styles, element);
+  EXPECT_EQ(withShortNames(written + "\n" + styles.styleBlock()),
+            " CLASS=#1 CLASS=#2 CLASS=#1\n"
+            "<STYLE TYPE=\"text/css\">\r\n<!--\r\n"
+            ".#1{;background-color:silver;COLOR:#ff0000;FONT:10pt \"Arial\", sans-serif;FONT-STYLE:normal;FONT-WEIGHT:bold"
+            ";TEXT-DECORATION:underline line-through;TEXT-ALIGN:right;BORDER-STYLE:inset}\r\n"
+            ".#2{}\r\n"
+            "-->\r\n</STYLE>\r\n");
+}
+
+TEST(HtmlStyles, EachBrowserGetsItsPositions) {
+  const Element input{.x = 1234, .y = 5, .width = 12345, .tabIndex = 7, .isReadOnly = true};
+  const struct {
+    Browser browser;
+    bool isGrid;
+    int units;
+    std::string attributes, rules;
+  } cases[] = {
+      {Browser::unknown, false, inchUnits, " STYLE=\"position:absolute; left:1.234in; top:0.005in; width:12.345in\" READONLY", ".#1{}\r\n"},
+      {Browser::explorer, true, inchUnits, " STYLE=\"; width:12.345in\" READONLY", ".#1{;background-color:transparent}\r\n"},
+      {Browser::unknown, true, pixelUnits, " STYLE=\"; width:12345\" READONLY", ".#1{}\r\n"},
+      {Browser::navigator, false, inchUnits, " ID=#2 READONLY",
+       ".#1{}\r\n##2 {position:absolute; left:1.234in; top:0.005in; width:12.345in}\r\n"},
+  };
+  for (const auto& expected : cases) {
+    VnInstance vantile;
+    vantile.units = expected.units;
+    const Settings settings{.browser = expected.browser, .styling = Styling::positions, .isGrid = expected.isGrid};
+    Styles styles(vantile, settings);
+    std::string written = attributesOf(styles, input, true);
+    written += "\n" + styles.styleBlock();
+    EXPECT_EQ(withShortNames(written), " CLASS=#1 TABINDEX=7" + expected.attributes + "\n<STYLE TYPE=\"text/css\">\r\n<!--\r\n" +
+                                           expected.rules + "-->\r\n</STYLE>\r\n");
+  }
+}
+
+TEST(HtmlStyles, OnlyInternetExplorerKnowsSystemColors) {
+  const struct {
+    Color color;
+    std::string_view explorer, others;
+  } cases[] = {
+      {0x332211, "#112233", "#112233"},          {0x40000000, "window", "silver"},      {0x04000000, "buttonface", "silver"},
+      {0x08000014, "buttonhighlight", "silver"}, {0x08000005, "transparent", "silver"},
+  };
+  for (const auto& [color, explorer, others] : cases) {
+    EXPECT_EQ(colorText(color, Browser::explorer), explorer);
+    EXPECT_EQ(colorText(color, Browser::navigator), others);
+  }
+}
+
+}  // namespace vn::html
