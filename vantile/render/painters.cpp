@@ -30,6 +30,8 @@ Painter painterOf(VnObjectType type) {
       return paintGraph;
     case VnObjectType::report:
       return paintReport;
+    case VnObjectType::tableBlob:
+      return paintTableBlob;
     default:
       return nullptr;
   }

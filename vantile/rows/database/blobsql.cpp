@@ -112,12 +112,15 @@ std::vector<int> BlobAccess::columns() const {
 }
 
 bool BlobAccess::read(Transaction& database, std::span<Cell> values) {
-  for (const BlobColumn& column : columns_) values[std::size_t(column.number) - 1] = Cell();
+  // The clauses come first, because the values may refer to texts that foreign code frees during a request.
   for (BlobColumn& column : columns_) {
-    const std::string clauses = " FROM " + column.table + " WHERE " + column.keyClause.fill(values, database);
-    sql_ = "SELECT " + column.name + clauses;
+    column.clauses = " FROM " + column.table + " WHERE " + column.keyClause.fill(values, database);
+    values[std::size_t(column.number) - 1] = Cell();
+  }
 
-    std::optional<std::string> document = database.selectBlob(column.name, clauses);
+  for (BlobColumn& column : columns_) {
+    sql_ = "SELECT " + column.name + column.clauses;
+    std::optional<std::string> document = database.selectBlob(column.name, column.clauses);
     if (database.returnCode() != dbSuccess) return false;
     if (!document) continue;
     column.document = std::move(*document);

@@ -66,6 +66,9 @@ class BlobAccess {
     std::string definedTable;
 
     KeyClause keyClause;
+
+    // These belong to the row that was read last.
+    std::string clauses{};
     std::string document{};
   };
 

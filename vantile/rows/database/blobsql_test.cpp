@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "platform/testing/seededruns.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/testing/employeefixture.h"
 
@@ -54,8 +55,13 @@ TEST_F(Documents, AreReadWithTheirRows) {
   std::string wrongClause = documents;
   wrongClause.replace(wrongClause.find(":#2"), 3, ":nosuch");
   vantile = makeConnectedVantile(wrongClause);
+  std::string failedSql;
+  reply = [&](int code, NotificationArgs) {
+    if (code == VNN_DATABASEERROR) failedSql = connectionOf(*vantile).sql;
+    return 0;
+  };
   EXPECT_EQ(retrievalOf(*vantile).start({}, /*yields=*/false), VNE_FAILED);
-  EXPECT_NE(log.find("SELECT photo FROM documents WHERE id = 7 AND owner = "), log.npos) << log;
+  EXPECT_EQ(failedSql, "SELECT photo FROM documents WHERE id = 7 AND owner = ");
   EXPECT_EQ(rows().count(), 1);
 }
 
@@ -77,6 +83,11 @@ TEST_F(Documents, AreWrittenOnceAfterTheirRow) {
   runAndCommit("update documents set photo = 0x41");
   EXPECT_EQ(updateDatabase(*vantile), VN_OK);
   EXPECT_EQ(saved(9), "A");
+
+  storeItem(*vantile, 0, photo, "edited");
+  EXPECT_EQ(reselectRow(*vantile, 0), VN_DONE) << log;
+  EXPECT_EQ(rows().blob(rows().row(0), photo), "A");
+  EXPECT_FALSE(rows().isChanged(rows().row(0), photo));
 }
 
 TEST_F(Documents, FollowARowThatIsReplacedBecauseOfItsKey) {
@@ -140,6 +151,23 @@ TEST_F(Documents, KeyClauseTakesValuesOfEveryType) {
   const Row& row = viewOf(*keys).rows->row(0);
   for (const auto& [clause, expected] : cases)
     EXPECT_EQ(KeyClause(clause, *keys->table).fill({row.cells() + 1, 7}, database), expected) << clause;
+}
+
+TEST_F(Documents, DamagedKeyClausesEndInADatabaseErrorAtWorst) {
+  const std::string clause = "id = :id AND owner = :#2 AND ''' :id' <> ':'";
+  const std::string bytes = "':#\xFF\x81[]\"-(19a ";
+  platform::forEachSeed(200, [&](platform::RandomSource& random) {
+    std::string damaged = clause;
+    for (int i = random.between(1, 4); i > 0; i--) damaged[random.below(damaged.size())] = random.pick(bytes);
+    static_cast<VnTableBlob*>(vantile->table->columns[photo - 1].object)->keyClause = damaged;
+
+    retrievalOf(*vantile).start({}, /*yields=*/false);
+    if (rows().count() > 0) storeItem(*vantile, 0, photo, "edited");
+    updateDatabase(*vantile);
+    database.rollback();
+    discardRows(*vantile);
+  });
+  EXPECT_EQ(saved(7), everyByte);
 }
 
 }  // namespace

@@ -53,6 +53,7 @@ class Rows {
   // ---- Reading ----
 
   int columnCount() const { return int(isKeyColumn_.size()) - 1; }
+  const std::vector<int>& blobColumns() const { return blobColumns_; }
   long count(Buffer buffer = primary) const { return long(buffers_[buffer].size()); }
   const Row& row(long index, Buffer buffer = primary) const { return buffers_[buffer][std::size_t(index)]; }
 
