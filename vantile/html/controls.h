@@ -6,13 +6,11 @@
 
 namespace vn::html {
 
-// Returns whether the page shows an object of this type on the evaluation's row.
-bool isShown(const PageWriter& page, const VnObject& object, Evaluation& evaluation);
-
-// Writes the object unless it is not shown. `wrapsElements` puts it into a SPAN that carries its events and its place, as layers need it.
+// Writes an object on the evaluation's row, unless it is invisible there or a page cannot show it. With `wrapsElements`, as layers need it,
+// texts lie in a SPAN that carries their events and their place.
 void writeObject(PageWriter& page, const VnObject& object, const Element& element, Evaluation& evaluation, bool wrapsElements);
 
-// Appends "name=value" for each argument of a link. `isFirst` says that no argument precedes them in the address.
-void appendLinkArguments(std::string& address, const VnLinkArguments& arguments, Evaluation& evaluation, bool isFirst);
+// Whether the object becomes an input control with a border of its own, so that nothing around it needs the border of the definition.
+bool hasOwnBorder(const PageWriter& page, const VnObject& object, const Element& element);
 
 }  // namespace vn::html

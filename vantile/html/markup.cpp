@@ -162,13 +162,11 @@ void Markup::beginLink(std::string_view name, std::string_view address, std::str
 
 void Markup::endLink() { raw("</A>"); }
 
-void Markup::picture(std::string_view source, const Element& element, bool hasSize) {
+void Markup::picture(std::string_view source, std::optional<int> width, std::optional<int> height, const Element* element) {
   attribute("<IMG SRC=", source);
-  if (hasSize) {
-    attribute(" HEIGHT=", element.pictureSize.cy);
-    attribute(" WIDTH=", element.pictureSize.cx);
-  }
-  style(&element, Use::control);
+  if (height) attribute(" HEIGHT=", *height);
+  if (width) attribute(" WIDTH=", *width);
+  style(element, Use::control);
   raw(">");
 }
 
@@ -193,7 +191,11 @@ void Markup::textArea(const InputAttributes& attributes, const Element& element,
   attribute("    <TEXTAREA NAME=", attributes.name);
   if (element.lines > 0) attribute(" ROWS=", element.lines);
   raw(wraps ? " WRAP" : " WRAP=\"off\"");
-  style(&element, Use::control);
+
+  // In Netscape Navigator, a layer around the control has its position.
+  Element area = element;
+  if (settings_.browser == Browser::navigator) area.x = area.y = std::nullopt;
+  style(&area, Use::control);
   raw(attributes.events);
   raw(attributes.attributes);
   raw(">");

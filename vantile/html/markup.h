@@ -91,7 +91,7 @@ class Markup {
   void newLine();
 
   // The controls of controls.h.
-  void picture(std::string_view source, const Element& element, bool hasSize);
+  void picture(std::string_view source, std::optional<int> width, std::optional<int> height, const Element* element);
   void textInput(const InputAttributes& input, const Element& element);
   void passwordInput(const InputAttributes& input, const Element& element);
   void textArea(const InputAttributes& input, const Element& element, bool wraps);

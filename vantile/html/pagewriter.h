@@ -38,6 +38,9 @@ struct PageWriter {
 // The name of an object's element on the current row, such as "price_4".
 std::string elementName(const PageWriter& page, const VnObject& object);
 
+// What stands in place of the page's own address if "htmlgen.selflink" is missing.
+inline constexpr std::string_view missingSelfLink = "****** ERROR NO SELF LINK SPECIFIED! ******";
+
 // The part of the page in which an object lies, as the client script numbers them.
 enum class Region { detail, header, footer, summary, group };
 Region regionOf(const VnInstance& vantile, const VnObject& object);
