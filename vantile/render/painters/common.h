@@ -21,6 +21,7 @@ PainterFunction paintGroupBox;
 PainterFunction paintGraph;
 PainterFunction paintReport;
 PainterFunction paintTableBlob;
+PainterFunction paintOle;
 
 // paintColumn passes columns with these edit styles on to a painter of their own.
 void paintCheckBox(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect);
