@@ -64,9 +64,9 @@ TEST(TextGrid, WritesQuotedFieldsLaidOutLikeTheVantile) {
   const WindowFixture breaks(toolsDefinition + "data(\"a~r~nb~n~nc\", 1)");
   EXPECT_EQ(savedText(breaks, ";", "", "\n"), "Tool;Price;\na b  c;1.00;\n");
 
-  const WindowFixture pages(toolsDefinition + R"(summary(height=250) htmlgen(pagesize="1") data("a", 1, "b", 2)
+  const WindowFixture pages(toolsDefinition + R"-(summary(height=250) htmlgen(pagesize="1") data("a", 1, "b", 2)
     compute(band=summary expression="string(page()) + '/' + string(pagecount())" x="0" y="0" width="900" height="250")
-    text(band=summary text="hidden" visible="0" x="1000" y="0" width="500" height="250"))");
+    text(band=summary text="hidden" visible="0" x="1000" y="0" width="500" height="250"))-");
   EXPECT_EQ(savedText(pages, ";", "", "\n"), "Tool;Price;\na;1.00;\nb;2.00;\n1/1;;\n");
 }
 
@@ -99,8 +99,8 @@ TEST(HtmlForm, HoldsTheGivenRowsAndColumns) {
 }
 
 TEST(HtmlForm, NeedsBandsWithColumns) {
-  for (const char* definition : {"release 8; vantile(processing=5) table(column=(type=long name=a))",
-                                 "release 8; vantile() table(column=(type=long name=a)) detail(height=9)"}) {
+  for (const char* definition : {"release 8; vantile(processing=5) table(column=(type=long name=a dbname='a'))",
+                                 "release 8; vantile() table(column=(type=long name=a dbname='a')) detail(height=9)"}) {
     const WindowFixture fixture(definition);
     EXPECT_EQ(generateForm(fixture, 0, 0, 0, 0).result, VNE_BADARGUMENT) << definition;
     EXPECT_EQ(fixture.describe("vantile.data.htmltable"), "<TABLE NOWRAP BORDER>\r\n<TR><TH>a</TH></TR></TABLE>\r\n") << definition;

@@ -14,7 +14,7 @@ struct TestObject {
   bool isHidden = false;
 };
 
-PlacedObjects place(const std::vector<TestObject>& given) {
+PlacedObjects makeObjects(const std::vector<TestObject>& given) {
   static const VnText object;
   PlacedObjects objects;
   for (const auto& [rect, isHidden] : given) objects.push_back({.object = &object, .rect = rect, .isHidden = isHidden});
@@ -59,14 +59,14 @@ TEST(CellGrid, MovesOverlappingObjectsApart) {
       {{{{0, 0, 40, 16}, true}, {{20, 8, 60, 24}}}, "(0,0)-(40,16) (20,8)-(60,24) "},
   };
   for (const auto& [given, moved] : cases) {
-    PlacedObjects objects = place(given);
+    PlacedObjects objects = makeObjects(given);
     moveApart(objects);
     EXPECT_EQ(rectsOf(objects), moved);
   }
 }
 
 TEST(CellGrid, TableColumnsFollowTheEdges) {
-  std::vector<PlacedObjects> bands{place({{{10, 0, 30, 2}}, {{30, 0, 50, 2}}}), place({{{10, 1, 50, 2}}})};
+  std::vector<PlacedObjects> bands{makeObjects({{{10, 0, 30, 2}}, {{30, 0, 50, 2}}}), makeObjects({{{10, 1, 50, 2}}})};
   EXPECT_EQ(makeTableColumns(bands), (std::vector{0, 10, 30, 50}));
   EXPECT_EQ(draw(tableRows(bands[0], 3), bands[0]), ".AB");
   EXPECT_EQ(draw(tableRows(bands[1], 3), bands[1]), "...|.A+");
@@ -83,7 +83,7 @@ TEST(CellGrid, LaterObjectTakesSharedCells) {
       {{{{0, 0, 2, 1}}, {{2, 0, 4, 1}}, {{0, 1, 4, 2}}}, "AB|C+"},
   };
   for (const auto& [given, drawing] : cases) {
-    std::vector<PlacedObjects> bands{place(given)};
+    std::vector<PlacedObjects> bands{makeObjects(given)};
     const int columnCount = int(makeTableColumns(bands).size()) - 1;
     EXPECT_EQ(draw(tableRows(bands[0], columnCount), bands[0]), drawing);
   }
@@ -106,8 +106,8 @@ TEST(CellGrid, TextColumnsFollowTheDetailBand) {
       {{{{0, 0, 4, 1}}, {{0, 3, 4, 4}, true}}, {}, "A|.", ""},
   };
   for (const auto& [givenDetail, givenHeader, detailDrawing, headerDrawing] : cases) {
-    PlacedObjects detail = place(givenDetail);
-    std::vector<PlacedObjects> others{place(givenHeader)};
+    PlacedObjects detail = makeObjects(givenDetail);
+    std::vector<PlacedObjects> others{makeObjects(givenHeader)};
     const int columnCount = makeTextColumns(detail, others);
     EXPECT_EQ(draw(textLines(detail, columnCount), detail), detailDrawing);
     EXPECT_EQ(draw(textLines(others[0], columnCount), others[0]), headerDrawing);

@@ -15,14 +15,7 @@ void PageLayout::beginLine(RowRange line) {
   if (line.first - page_.rows.first == sampleSize) page_.markup.reserveTotal(double(page_.rows.end - page_.rows.first) / sampleSize);
 
   if (page_.settings.isInteractive && page_.settings.isInputForm) {
-    for (long row = line.first; row < line.end; row++) {
-      moveTo(row);
-      page_.markup.beginSpan();
-      page_.markup.beginScript();
-      writeRowScript(page_, row);
-      page_.markup.endScript();
-      page_.markup.endSpan();
-    }
+    for (long row = line.first; row < line.end; row++) writeRowScript(page_, row);
   }
   moveTo(line.first);
 }
