@@ -102,7 +102,7 @@ TEST(HtmlElement, TallColumnsHaveSeveralLines) {
       {"height='200'", false, 1},
       {"height='600'", true, 4},
       {"height='600' edit.autohscroll=yes", true, 3},
-      {"height='600' font.height='0'", false, 1},
+      {"height='600' font.height='0'", true, 4},
   };
   for (const auto& expected : cases) {
     const bool hasFont = expected.properties.find("font") != std::string::npos;

@@ -10,6 +10,10 @@ PageLayout::PageLayout(PageWriter& page, Evaluation& evaluation)
     : page_(page), evaluation_(evaluation), elements_(page.vantile, page.settings, elementScale(page.vantile, page.settings)) {}
 
 void PageLayout::beginLine(RowRange line) {
+  // The first rows tell how long the page will be.
+  constexpr long sampleSize = 100;
+  if (line.first - page_.rows.first == sampleSize) page_.markup.reserveTotal(double(page_.rows.end - page_.rows.first) / sampleSize);
+
   if (page_.settings.isInteractive && page_.settings.isInputForm) {
     for (long row = line.first; row < line.end; row++) writeRowScript(page_, row);
   }

@@ -1,5 +1,6 @@
 #include "vantile/html/markup.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "vantile/html/escape.h"
@@ -286,9 +287,16 @@ void Markup::pictureButton(std::string_view name, std::string_view source, std::
   raw(">");
 }
 
+void Markup::reserveTotal(double factor) {
+  constexpr double margin = 1.1;
+  constexpr double maximum = 1 << 30;
+  text_.reserve(std::size_t(std::min(double(text_.size()) * factor * margin, maximum)));
+}
+
 std::string Markup::finish() {
   const std::string styles = styles_.styleBlock();
-  return styles.empty() ? std::move(text_) : styles + "\r\n" + text_;
+  if (!styles.empty()) text_.insert(0, styles + "\r\n");
+  return std::move(text_);
 }
 
 }  // namespace vn::html

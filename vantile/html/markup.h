@@ -105,6 +105,10 @@ class Markup {
   void pictureButton(std::string_view name, std::string_view source, std::string_view label, std::string_view events,
                      const Element& element);
 
+  // Allocates the memory for a page that will be `factor` times as long as the text written so far. Without this, a long page is copied
+  // again and again as it grows.
+  void reserveTotal(double factor);
+
   // Returns the style block and everything written so far. The object must not be used afterwards.
   std::string finish();
 
