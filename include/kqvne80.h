@@ -360,7 +360,12 @@ enum VnSaveType {
   VNSAVE_REPORT = 12,
 
   /* The picture of vnMetaFile, as a placeable metafile. */
-  VNSAVE_METAFILE = 13
+  VNSAVE_METAFILE = 13,
+
+  /* A web page in the active code page. The table holds all rows as they are displayed. The page has the HTML and BODY elements too, and
+     whatever the statement "htmlgen(" gives it, such as input fields. */
+  VNSAVE_HTMLTABLE = 14,
+  VNSAVE_HTMLPAGE = 16
 };
 
 enum VnImportKind {
@@ -1142,6 +1147,27 @@ typedef struct VnMetafilePict {
    as its contents. Returns null if a side would exceed 32767 pixels. Free the result with vnStgFree. */
 VnMetafilePict* vnMetaFile(VnWindow window, VnParam, int width, int height);
 
+/* ---- Generating web pages ----
+   The properties "vantile.data.html" and "vantile.data.htmltable" hold the whole page; the manual describes it. This is what an application
+   has to know:
+   - A page is text in the active code page, and so is what a browser posts. Say so in the Content-Type, or convert both.
+   - A page has no DOCTYPE. If yours has one, use a definition whose units are not pixels, since their lengths would not count.
+   - An input form holds the values of all columns of its rows, whether or not they are displayed.
+   - If you set "htmlgen.browser" from a request, remove quotes, tildes and tabs first. A tab would start an expression.
+   - "htmlgen.objectname" must not be a name that a browser or the page uses itself, such as name, top, status, form, action, value or list. */
+
+/* Generates a form in which the user can edit the rows and columns from first to last, counted from 1; 0 stands for the first or last of all.
+   Columns outside the range are left out, but all texts and computed fields are there. A submit button posts the form to `action`. `form`
+   receives the form, and `style` two blanks; free both with vnStgFree. Returns VN_OK. Returns VNE_BADARGUMENT and stores null if the Vantile
+   has nothing to edit, such as a graph. */
+int vnGenerateHTMLForm(VnWindow window, char** form, char** style, const char* action, int firstRow, int lastRow, int firstColumn,
+                       int lastColumn, VnParam);
+
+/* Writes all rows to a text file that is laid out like the Vantile. Each band becomes lines of fields, and each field stands between two
+   quotes and is followed by the separator. Any of the last three texts may be null. Returns VN_DONE, or VNE_FAILED if the file cannot be
+   written; an existing file then stays as it was. */
+int vnSaveAsAscii(VnWindow window, const char* file, const char* separator, const char* quote, const char* lineEnd);
+
 /* ---- Methods for scripts ---- */
 
 /* Each method is a VmFunction. It is called on a VmObject that has the Vantile's window; kqvm80.h explains how to make the call. The
@@ -1350,6 +1376,9 @@ int VN_SetValue(VmCall* call, int count);
 
 /* (transaction, SELECT, style, &error) Returns the text of vnSyntaxFromSQL, or an empty text and the reason in `error`. Restricted. */
 int VN_SyntaxFromSQL(VmCall* call, int count);
+
+/* (&form, &style, action, firstRow, lastRow, firstColumn, lastColumn) Does what vnGenerateHTMLForm does. Returns 1 or -1. */
+int VN_GenerateHTMLForm(VmCall* call, int count);
 
 /* -- Importing and saving -- */
 

@@ -223,6 +223,16 @@ constexpr auto saveAsMethod = [](const ScriptCall& call, std::optional<std::stri
   return send(call, VNM_SAVEAS, hasHeadings.value_or(false) ? -saveType : saveType, param(file->c_str()));
 };
 
+constexpr auto generateHtmlFormMethod = [](const ScriptCall& call, vm::Reference<std::string> form, vm::Reference<std::string> style,
+                                           std::string action, int firstRow, int lastRow, int firstColumn, int lastColumn) -> int {
+  char* formText = nullptr;
+  char* styleText = nullptr;
+  const int result = vnGenerateHTMLForm(call.window, &formText, &styleText, action.c_str(), firstRow, lastRow, firstColumn, lastColumn, 0);
+  form.store(takeString(call, formText));
+  style.store(takeString(call, styleText));
+  return successOrFailure(result);
+};
+
 constexpr HostMethod hostMethods[] = {
     // ---- The database ----
     {"VN_Retrieve", "arguments", retrieveMethod, HostMethod::unrestrictedOnly},
@@ -315,6 +325,8 @@ constexpr HostMethod hostMethods[] = {
     {"VN_SetValue", "column entry display value", setValueMethod},
     {"VN_SyntaxFromSQL", "transaction select style error", syntaxFromSqlMethod, HostMethod::unrestrictedOnly},
 
+    {"VN_GenerateHTMLForm", "form style action firstRow lastRow firstColumn lastColumn", generateHtmlFormMethod},
+
     // ---- Importing and saving ----
     {"VN_ImportString", "text firstRow lastRow firstColumn lastColumn toColumn", importStringMethod},
     {"VN_ImportFile", "file firstRow lastRow firstColumn lastColumn toColumn", importFileMethod, HostMethod::unrestrictedOnly},
@@ -392,6 +404,7 @@ constexpr HostMethod hostMethods[] = {
   EACH(VN_CrosstabDialog, __VA_ARGS__)       \
   EACH(VN_SetValue, __VA_ARGS__)             \
   EACH(VN_SyntaxFromSQL, __VA_ARGS__)        \
+  EACH(VN_GenerateHTMLForm, __VA_ARGS__)     \
   EACH(VN_ImportString, __VA_ARGS__)         \
   EACH(VN_ImportFile, __VA_ARGS__)           \
   EACH(VN_ImportClipboard, __VA_ARGS__)      \
