@@ -1168,6 +1168,26 @@ int vnGenerateHTMLForm(VnWindow window, char** form, char** style, const char* a
    written; an existing file then stays as it was. */
 int vnSaveAsAscii(VnWindow window, const char* file, const char* separator, const char* quote, const char* lineEnd);
 
+/* What a file with the client script of web pages holds. Exactly 1 includes a group of functions. The last three must agree with the options
+   "clientevents", "clientscriptable" and "htmlversion" of the pages that refer to the file; javaScript40 is 1 for version 4.0 and later. */
+typedef struct HtmlJSFileSettings {
+  int common;
+  int date;
+  int number;
+  int string;
+  int clientEvents;
+  int clientScriptable;
+  int javaScript40;
+} HtmlJSFileSettings;
+
+/* The errors of vnGenJSFile: the file could not be written; `file` is null or empty, or `settings` is null. */
+#define VNE_SCRIPTFILE_NOTWRITTEN 0x80000000u
+#define VNE_SCRIPTFILE_BADARGUMENT 0x80004005u
+
+/* Creates or replaces a script file. Pages whose definition names it in "commonjsfile", "datejsfile", "numberjsfile" or "stringjsfile" refer
+   to the file instead of holding these functions, and a browser then loads them once for all pages. Returns 0 or one of these errors. */
+uint32_t vnGenJSFile(const char* file, const HtmlJSFileSettings* settings);
+
 /* ---- Methods for scripts ---- */
 
 /* Each method is a VmFunction. It is called on a VmObject that has the Vantile's window; kqvm80.h explains how to make the call. The

@@ -1,5 +1,9 @@
 #include "vantile/html/script/sections.h"
 
+#include <algorithm>
+#include <iterator>
+#include <vector>
+
 #include "hostapi/template.h"
 #include "platform/files/library.h"
 
@@ -87,6 +91,23 @@ class SectionArguments : public vm::TemplateArguments {
   const ScriptArguments& values_;
 };
 
+struct FileSections {
+  Settings::ScriptFile file;
+  std::vector<std::string_view> sections;
+};
+
+// The sections with support functions, in the order of the script files that can hold them.
+const FileSections fileSections[] = {
+    {Settings::commonFile, {"CommonClass", "VN_ShowCodeTableDisplayValue", "VN_Between", "VN_BetweenByFunc", "VN_In", "VN_InByFunc"}},
+    {Settings::dateFile,
+     {"DatetimeManagement", "VN_FormatDate", "VN_DaysAfter", "VN_SecondsAfter", "VN_DatetimeToDate", "VN_DatetimeToTime", "VN_RelativeDate",
+      "VN_RelativeTime", "VN_DatetimeCompare", "VN_DateCompare", "VN_TimeCompare", "VN_DayNumber", "VN_DayName"}},
+    {Settings::numberFile, {"VN_FormatNumber", "VN_Fact", "VN_Sign", "VN_Truncate"}},
+    {Settings::stringFile,
+     {"VN_FormatString", "VN_LeftTrim", "VN_RightTrim", "VN_ConvertLike", "VN_Fill", "VN_Mid", "VN_Replace", "VN_Right", "VN_Space",
+      "VN_WordCap"}},
+};
+
 }  // namespace
 
 void appendSection(std::string& out, const Settings& settings, std::string_view section, const ScriptArguments& arguments) {
@@ -97,6 +118,38 @@ ScriptSections::ScriptSections(const Settings& settings, Markup& markup) : setti
 
 void ScriptSections::expand(std::string& out, std::string_view section, const ScriptArguments& arguments) const {
   appendSection(out, settings_, section, arguments);
+}
+
+void ScriptSections::include(std::string& script, std::string_view section) {
+  if (!included_.emplace(section).second) return;
+
+  const auto* const found = std::ranges::find_if(
+      fileSections, [section](const FileSections& file) { return std::ranges::find(file.sections, section) != file.sections.end(); });
+  const bool isInFile = found != std::end(fileSections) && referToFile(settings_.scriptFiles[found->file], /*isInScript=*/true);
+  if (!isInFile) expand(script, section);
+}
+
+bool ScriptSections::referToFile(std::string_view file, bool isInScript) {
+  if (file.empty()) return false;
+
+  const std::string address = resourceAddress(settings_, file);
+  if (!files_.insert(address).second) return true;
+
+  if (isInScript) markup_.endScript();
+  markup_.beginScript(address);
+  markup_.endScript();
+  if (isInScript) markup_.beginScript();
+  return true;
+}
+
+std::string supportFile(const Settings& settings, const std::array<bool, Settings::scriptFileCount>& parts) {
+  std::string text;
+  appendSection(text, settings, "CommonClassHeader");
+  for (const FileSections& file : fileSections) {
+    if (!parts[file.file]) continue;
+    for (const std::string_view section : file.sections) appendSection(text, settings, section);
+  }
+  return text;
 }
 
 }  // namespace vn::html

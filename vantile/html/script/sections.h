@@ -27,6 +27,9 @@ struct ScriptArguments {
 // Appends a section. An unknown name appends nothing.
 void appendSection(std::string& out, const Settings& settings, std::string_view section, const ScriptArguments& arguments = {});
 
+// Returns the text of a script file with the support functions of these parts, which pages can refer to instead of holding them.
+std::string supportFile(const Settings& settings, const std::array<bool, Settings::scriptFileCount>& parts);
+
 // The sections of one page.
 class ScriptSections {
  public:

@@ -1,0 +1,579 @@
+#ifdef INPUTFORM
+// ---- Names and checks that the functions for dates, numbers and formats share ----
+
+var VN_shortDayNames = ["Sun", "Mon", "Tues", "Wed", "Thurs", "Fri", "Sat"];
+var VN_longDayNames = ["Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"];
+var VN_shortMonthNames = ["Jan", "Feb", "Mar", "Apr", "May", "Jun", "Jul", "Aug", "Sept", "Oct", "Nov", "Dec"];
+var VN_longMonthNames = ["January", "February", "March", "April", "May", "June", "July", "August", "September", "October", "November", "December"];
+
+// The positions of month, day and year in a date.
+var VN_PARSEDT_monseq = 0;
+var VN_PARSEDT_dayseq = 1;
+var VN_PARSEDT_yearseq = 2;
+
+function VN_Trim(text)
+{
+    var first = 0;
+    var end = text.length;
+    while (first < end && text.charAt(first) == " ") first++;
+    while (end > first && text.charAt(end - 1) == " ") end--;
+    return text.substring(first, end);
+}
+
+// Rounds halves away from zero.
+function VN_Round(number, places)
+{
+    var scale = Math.pow(10, places);
+    var scaled = number * scale;
+    return (number >= 0 ? Math.floor(scaled + 0.5) : Math.ceil(scaled - 0.5)) / scale;
+}
+
+function allowInString(text, allowedCharacters)
+{
+    for (var i = 0; i < text.length; i++) {
+        if (allowedCharacters.indexOf(text.charAt(i)) < 0) return false;
+    }
+    return true;
+}
+
+// The type checks of columns get the text and whether an empty text stands for null.
+function VN_IsNumber(text, emptyIsNull)
+{
+    return HTVN_isNumberOf(text, emptyIsNull, "1234567890.eE-");
+}
+
+function VN_IsNonNegativeNumber(text, emptyIsNull)
+{
+    return HTVN_isNumberOf(text, emptyIsNull, "1234567890.eE");
+}
+
+function HTVN_isNumberOf(text, emptyIsNull, allowedCharacters)
+{
+    if (text == "") return emptyIsNull ? true : false;
+    var digits = VN_Trim(text);
+    return digits != "" && allowInString(digits, allowedCharacters) && !isNaN(digits);
+}
+
+// The check of a column with a list of values. It is called as a member of the column.
+function VN_IsValidDisplayOrDataValue(text, emptyIsNull)
+{
+    if (text == "") return emptyIsNull ? true : false;
+    return this.displayValue.indexOf(text) >= 0 || this.dataValue.indexOf(text) >= 0;
+}
+
+// ---- Values ----
+
+function HTVN_isDateOrTime(value)
+{
+    return value != null && typeof value == "object";
+}
+
+function HTVN_areEqual(first, second)
+{
+    if (!HTVN_isDateOrTime(first) || !HTVN_isDateOrTime(second)) return first === second;
+    return first.year == second.year && first.month == second.month && first.day == second.day && first.hour == second.hour &&
+           first.min == second.min && first.sec == second.sec && first.msec == second.msec;
+}
+
+// The text of a value without a format. Fifteen digits hide the errors of binary fractions, such as 20.700000000000003.
+function HTVN_plainText(value)
+{
+    if (value == null) return "";
+    return String(typeof value == "number" ? Number(value.toPrecision(15)) : value);
+}
+
+// ---- Rows and columns ----
+
+// An array with the values of a row. Element 0 describes the row.
+function HTVN_RowClass(key, status)
+{
+    this.numCols = arguments.length - 1;
+    this[0] = new HTVN_Col0Class(key, status);
+    for (var col = 1; col < this.numCols; col++) {
+        this[col] = arguments[col + 1];
+        this[0].colModified[col] = false;
+        this[0].original[col] = this[col];
+    }
+}
+
+function HTVN_Col0Class(rowId, itemStatus)
+{
+    this.rowId = rowId;
+    this.itemStatus = itemStatus;
+    this.colModified = [];
+    this.original = [];
+}
+
+HTVN_RowClass.prototype.isModified = function ()
+{
+    return this[0].itemStatus == VN_ITEMSTATUS_MODIFIED || this[0].itemStatus == VN_ITEMSTATUS_NEW_MODIFIED;
+};
+
+function HTVN_ColumnClass(colId, name, convertFromString, validateByType, validateItem, validationError, compute, displayGobName)
+{
+    this.colId = colId;
+    this.name = name;
+    this.convertFromString = convertFromString;
+    this.validateByType = validateByType;
+    this.validateItem = validateItem;
+    this.validationError = validationError;
+    this.compute = compute;
+    this.displayGobName = displayGobName;
+    this.dependents = null;
+
+    // The list of values, if the column has one.
+    this.displayValue = [];
+    this.dataValue = [];
+}
+
+HTVN_ColumnClass.prototype.addDepend = function (depend)
+{
+    if (this.dependents == null) this.dependents = [];
+    this.dependents.push(depend);
+};
+
+HTVN_ColumnClass.prototype.updateDependents = function (vantile, row, skipCurrent)
+{
+    for (var i = 0; this.dependents != null && i < this.dependents.length; i++) this.dependents[i].update(vantile, row, skipCurrent);
+};
+
+// Returns undefined if the text is no value of the column's type.
+HTVN_ColumnClass.prototype.valueFromText = function (text)
+{
+    var index = this.displayValue.indexOf(text);
+    if (index >= 0) text = this.dataValue[index];
+    if (this.convertFromString == null) return text;
+
+    var value = this.convertFromString(text, 10);
+    return value == null || value !== value ? undefined : value;
+};
+
+// ---- Objects of the page ----
+
+// Where an object stands. Those in the detail band appear once for each row.
+var HTVN_DETAIL = 0;
+var HTVN_HEADER = 1;
+var HTVN_FOOTER = 2;
+var HTVN_SUMMARY = 3;
+
+// An object that displays a column. A format is a text or a function of the expression context.
+function HTVN_ColumnGob(name, colNum, rowInDetail, region, bRequired, bNilIsNull, bFocusRect, format, getDisplayFormat, getEditFormat, column)
+{
+    this.name = name;
+    this.colNum = colNum;
+    this.rowInDetail = rowInDetail;
+    this.region = region;
+    this.bRequired = bRequired;
+    this.bNilIsNull = bNilIsNull;
+    this.bFocusRect = bFocusRect;
+    this.format = format;
+    this.getDisplayFormat = getDisplayFormat;
+    this.getEditFormat = getEditFormat;
+    this.column = column;
+}
+
+// A computed field.
+function HTVN_ComputeGob(name, region, compute, format, getDisplayFormat)
+{
+    this.name = name;
+    this.region = region;
+    this.compute = function (exprCtx) { return exprCtx.evaluate(compute); };
+    this.format = format;
+    this.getDisplayFormat = getDisplayFormat;
+}
+
+// Formats a value for display or for editing.
+function HTVN_formatValue(gob, getFormat, value, exprCtx, control)
+{
+    if (gob.format == null || getFormat == null) return HTVN_plainText(value);
+    var format = typeof getFormat == "function" ? exprCtx.evaluate(getFormat) : getFormat;
+    return gob.format(format, value, control);
+}
+
+// Computes a field again when a column that it reads has changed.
+function HTVN_DependCompute(gob)
+{
+    this.gob = gob;
+}
+
+HTVN_DependCompute.prototype.update = function (vantile, row, skipCurrent)
+{
+    var gob = this.gob;
+    var rowOfRegion = {};
+    rowOfRegion[HTVN_DETAIL] = row;
+    rowOfRegion[HTVN_HEADER] = vantile.firstRow;
+    rowOfRegion[HTVN_FOOTER] = vantile.lastRow;
+    rowOfRegion[HTVN_SUMMARY] = vantile.lastRow;
+
+    // The fields of a group's header and trailer follow when the server writes the page again, because only it knows the groups.
+    if (rowOfRegion[gob.region] === undefined) return;
+
+    var control = vantile.findControl(gob.name, row, gob.region == HTVN_DETAIL);
+    if (control == null) return;
+    var exprCtx = vantile.contextAt(rowOfRegion[gob.region]);
+    control.value = HTVN_formatValue(gob, gob.getDisplayFormat, gob.compute(exprCtx), exprCtx, control);
+};
+
+// Shows the value of a column again in another object.
+function HTVN_DependColumn(gob)
+{
+    this.gob = gob;
+}
+
+HTVN_DependColumn.prototype.update = function (vantile, row, skipCurrent)
+{
+    var control = vantile.findControl(this.gob.name, row, this.gob.region == HTVN_DETAIL);
+    if (control == null || (skipCurrent && control == vantile.currentControl)) return;
+    vantile.showItem(control, this.gob, row);
+};
+
+// ---- Controls ----
+
+HTVN_VantileClass.isTextControl = function (control)
+{
+    return control.type == "text" || control.type == "password" || control.type == "hidden" || control.type == "textarea";
+};
+
+// Returns the expression context for a row. `text` is the text that is being checked.
+HTVN_VantileClass.prototype.contextAt = function (row, text)
+{
+    this.exprCtx.row = row;
+    if (text !== undefined) this.exprCtx.currentText = text;
+    return this.exprCtx;
+};
+
+// Returns the control of an object, or null. The objects of the detail band have one in each row. Radio buttons share a name; of these the chosen
+// one is returned.
+HTVN_VantileClass.prototype.findControl = function (gobName, row, inBody)
+{
+    var candidates = document.getElementsByName(inBody ? gobName + "_" + row : gobName);
+    var found = null;
+    for (var i = 0; i < candidates.length; i++) {
+        var control = candidates[i];
+        // With layers for Navigator, each control has a form of its own, and all these forms have the same name.
+        var isOurs = control.form && (this.dataForm == null || control.form.name == this.name + "_dataForm");
+        if (isOurs && (found == null || control.checked)) found = control;
+    }
+    return found;
+};
+
+// Puts a text into a control. The item counts as changed when the control holds another text.
+HTVN_VantileClass.prototype.putText = function (control, text)
+{
+    control.value = text;
+    control.unchangedText = control.value;
+};
+
+HTVN_VantileClass.prototype.isChanged = function (control)
+{
+    return HTVN_VantileClass.isTextControl(control) ? control.value != control.unchangedText : control.bChanged == true;
+};
+
+// Shows an item in its control: in the form for editing while the user edits it, otherwise in the form for display.
+HTVN_VantileClass.prototype.showItem = function (control, gob, row)
+{
+    var values = this.rows[row];
+    var value = values[gob.colNum];
+    control.bChanged = false;
+
+    if (HTVN_VantileClass.isTextControl(control)) {
+        var getFormat = control.isEdited ? gob.getEditFormat : gob.getDisplayFormat;
+        this.putText(control, HTVN_formatValue(gob, getFormat, value, this.contextAt(row), control));
+        control.displayedText = null;
+    } else if (control.type == "checkbox") {
+        // A box has two values, and the page showed the original one correctly.
+        var isOriginal = HTVN_areEqual(value, values[0].original[gob.colNum]);
+        control.checked = isOriginal ? control.defaultChecked : !control.defaultChecked;
+    } else if (control.type == "radio") {
+        var buttons = document.getElementsByName(control.name);
+        for (var i = 0; i < buttons.length; i++) buttons[i].checked = buttons[i].value == HTVN_plainText(value);
+    } else {
+        control.value = HTVN_plainText(value);
+    }
+};
+
+HTVN_VantileClass.prototype.setCheckboxValue = function (control, onValue, offValue)
+{
+    control.value = control.checked ? onValue : offValue;
+};
+
+// ---- Focus ----
+
+// Each control calls this function when it gets the focus.
+HTVN_VantileClass.prototype.itemGainFocus = function (row, col, control, gob)
+{
+    control.row = row;
+    control.col = col;
+    control.gob = gob;
+    if (this.forcingBackFocusTo != null) return;
+    if (control == this.currentControl) {
+        this.beginEditing(control);
+        return;
+    }
+
+    var isOtherRow = row != this.currRow;
+    if (isOtherRow && this.raiseEvent("RowFocusChanging", this.currRow + 1, row + 1) == 1) {
+        this.refuseFocus(control);
+        return;
+    }
+    this.currRow = row;
+    if (col != -1) this.currCol = col;
+    this.currentControl = control;
+    this.beginEditing(control);
+
+    if (isOtherRow) this.raiseEvent("RowFocusChanged", row + 1);
+    if (col != -1) this.raiseEvent("ItemFocusChanged", row + 1, this.cols[col].name);
+};
+
+// Each control calls this function when it loses the focus.
+HTVN_VantileClass.prototype.itemLoseFocus = function (control)
+{
+    // The user went to another window, and the control will have the focus again afterwards.
+    if (document.activeElement == control) return 1;
+
+    this.showFocusRectangle(control, false);
+    if (this.forcingBackFocusTo != null) return 2;
+
+    if (control != this.currentControl) {
+        this.currentControl = control;
+        setTimeout(function () { alert("Focus problem! Control losing focus is not current control!"); }, 0);
+    }
+    var result = this.AcceptText();
+    if (result == 1) this.endEditing(control);
+    return result;
+};
+
+// Replaces the displayed text by the one that the user edits, which has another format or none.
+HTVN_VantileClass.prototype.beginEditing = function (control)
+{
+    this.showFocusRectangle(control, true);
+    if (control.isEdited || control.col == -1 || !HTVN_VantileClass.isTextControl(control)) return;
+
+    var displayedText = control.value;
+    control.isEdited = true;
+    if (control.gob.format != null || !HTVN_isDateOrTime(this.rows[control.row][control.col])) {
+        this.showItem(control, control.gob, control.row);
+    } else {
+        this.putText(control, displayedText);
+    }
+    control.displayedText = displayedText;
+};
+
+HTVN_VantileClass.prototype.endEditing = function (control)
+{
+    if (!control.isEdited) return;
+
+    control.isEdited = false;
+    if (control.displayedText == null) {
+        this.showItem(control, control.gob, control.row);
+    } else {
+        // Nothing has changed, so the text is again what the server wrote.
+        this.putText(control, control.displayedText);
+    }
+};
+
+HTVN_VantileClass.prototype.showFocusRectangle = function (control, hasFocus)
+{
+    if (!control.gob || !control.gob.bFocusRect || !HTVN_VantileClass.isIE4) return;
+
+    if (hasFocus) control.borderStyle = control.style.borderStyle;
+    control.style.borderStyle = hasFocus ? "dotted" : control.borderStyle;
+};
+
+// Buttons and computed fields give the focus back.
+HTVN_VantileClass.prototype.restoreFocus = function ()
+{
+    if (this.currentControl != null && this.forcingBackFocusTo == null) this.currentControl.focus();
+};
+
+HTVN_VantileClass.prototype.refuseFocus = function (control)
+{
+    if (this.currentControl != null) {
+        this.forceFocusTo(this.currentControl, null);
+        return;
+    }
+    this.forcingBackFocusTo = control;
+    control.blur();
+    this.forcingBackFocusTo = null;
+};
+
+// Brings the focus back to a control after the current event, and shows a message first if there is one. A message or a change of the focus
+// during the event would cause further focus events, and with them the same message again.
+HTVN_VantileClass.prototype.forceFocusTo = function (control, message)
+{
+    var vantile = this;
+    this.forcingBackFocusTo = control;
+    setTimeout(function () {
+        if (message != null) alert(message);
+        control.focus();
+        vantile.forcingBackFocusTo = null;
+        vantile.currentControl = control;
+        vantile.beginEditing(control);
+    }, 0);
+};
+
+// Enter in a text field would press the first picture button of the page. Instead it accepts the text.
+HTVN_VantileClass.prototype.acceptOnEnter = function ()
+{
+    var vantile = this;
+    document.addEventListener("keydown", function (event) {
+        var control = event.target;
+        var enterKey = 13;
+        if (event.keyCode != enterKey || control != vantile.currentControl) return;
+        if (control.type != "text" && control.type != "password") return;
+
+        event.preventDefault();
+        vantile.AcceptText();
+    });
+};
+
+// ---- Accepting changes ----
+
+// What happens to the text of a control. These are also the replies to the event ItemError.
+var HTVN_SHOW_MESSAGE = 0;
+var HTVN_REJECT = 1;
+var HTVN_ACCEPT = 2;
+var HTVN_KEEP_VALUE = 3;
+
+// Checks the text of the current control and stores it in the row. Returns 1, or -1 if the text was rejected; the control then keeps the focus.
+HTVN_VantileClass.prototype.AcceptText = function ()
+{
+    var control = this.currentControl;
+    if (control == null || control.col == -1) return 1;
+
+    // Handlers of the events below may call this function too.
+    if (this.forcingBackFocusTo != null || this.isAccepting) return -1;
+
+    this.isAccepting = true;
+    try {
+        return this.acceptControl(control) ? 1 : -1;
+    } finally {
+        this.isAccepting = false;
+    }
+};
+
+HTVN_VantileClass.prototype.acceptControl = function (control)
+{
+    var text = this.enteredText(control);
+    var isChanged = this.isChanged(control);
+    var isMissing = isChanged ? text == "" && control.gob.bNilIsNull : this.rows[control.row][control.col] == null;
+
+    var action = HTVN_ACCEPT;
+    if (isMissing && control.gob.bRequired) {
+        action = this.itemError(control.row, control.col, this.contextAt(control.row, text), true);
+    } else if (isChanged) {
+        action = this.checkText(control, text);
+    }
+    if (isChanged) this.finishChange(control, text, action);
+
+    if (action >= HTVN_ACCEPT) return true;
+    this.forceFocusTo(control, this.errorMessage);
+    return false;
+};
+
+// Stores the text of a control, or shows the old value again. A rejected text stays where it is, so that the user can correct it.
+HTVN_VantileClass.prototype.finishChange = function (control, text, action)
+{
+    var isText = HTVN_VantileClass.isTextControl(control);
+    if (isText && action < HTVN_ACCEPT) return;
+
+    var value = action == HTVN_ACCEPT ? this.valueOfText(control, text) : undefined;
+    if (value !== undefined) {
+        control.bChanged = false;
+        control.valueBeforeClick = this.rows[control.row][control.col];
+        this.storeItem(control.row, control.col, value);
+        this.cols[control.col].updateDependents(this, control.row, true);
+    }
+    if (isText || value === undefined) this.showItem(control, control.gob, control.row);
+};
+
+// Returns the text that the user has entered, or the value of the chosen option or button.
+HTVN_VantileClass.prototype.enteredText = function (control)
+{
+    // The engine ends lines with CR LF, and a browser with LF.
+    return control.type == "textarea" ? control.value.replace(/\r?\n/g, "\r\n") : control.value;
+};
+
+HTVN_VantileClass.prototype.valueOfText = function (control, text)
+{
+    return text == "" && control.gob.bNilIsNull ? null : this.cols[control.col].valueFromText(text);
+};
+
+// Returns one of the actions above.
+HTVN_VantileClass.prototype.checkText = function (control, text)
+{
+    var column = this.cols[control.col];
+    var exprCtx = this.contextAt(control.row, text);
+    var isValid = column.validateByType == null || column.validateByType(text, control.gob.bNilIsNull);
+    if (isValid) isValid = this.valueOfText(control, text) !== undefined;
+    if (isValid && column.validateItem != null) isValid = exprCtx.evaluate(column.validateItem);
+
+    if (isValid) {
+        var reply = this.raiseEvent("ItemChanged", control.row + 1, column.name, text);
+        if (reply == 2) return HTVN_KEEP_VALUE;
+        if (reply != 1) return HTVN_ACCEPT;
+    }
+    return this.itemError(control.row, control.col, this.contextAt(control.row, text), false);
+};
+
+// Returns the reply of the page's script to the error, or HTVN_SHOW_MESSAGE after choosing the message.
+HTVN_VantileClass.prototype.itemError = function (row, col, exprCtx, isRequired)
+{
+    var column = this.cols[col];
+    var text = exprCtx.currentText;
+    this.errorMessage = null;
+    var reply = this.raiseEvent("ItemError", row + 1, column.name, text);
+    if (reply == HTVN_REJECT || reply == HTVN_ACCEPT || reply == HTVN_KEEP_VALUE) return reply;
+
+    // A password must not appear on the screen.
+    var isPassword = this.currentControl != null && this.currentControl.type == "password";
+    if (column.validationError != null) this.errorMessage = this.contextAt(row, text).evaluate(column.validationError);
+    if (!this.errorMessage) {
+        this.errorMessage = isRequired ? "Value required for item '" + column.name + "'."
+                                       : "Item '" + (isPassword ? column.name : text) + "' does not pass validation test.";
+    }
+    return HTVN_SHOW_MESSAGE;
+};
+
+// Stores a value in a row. A value that is already there changes nothing.
+HTVN_VantileClass.prototype.storeItem = function (row, col, value)
+{
+    var values = this.rows[row];
+    if (HTVN_areEqual(values[col], value)) return;
+
+    values[col] = value;
+    values[0].colModified[col] = true;
+    if (values.isModified()) return;
+
+    values[0].itemStatus = values[0].itemStatus == VN_ITEMSTATUS_NEW ? VN_ITEMSTATUS_NEW_MODIFIED : VN_ITEMSTATUS_MODIFIED;
+    this.modifiedCount++;
+};
+
+// When the page's script cancels a click on a check box or radio button, the browser shows the old state again. The item follows.
+HTVN_VantileClass.prototype.takeBackClick = function (control)
+{
+    if (control.type != "checkbox" && control.type != "radio") return;
+
+    this.storeItem(control.row, control.col, control.valueBeforeClick);
+    this.cols[control.col].updateDependents(this, control.row, true);
+};
+
+// Returns the changed rows as a part of the context.
+HTVN_VantileClass.prototype.getChanges = function ()
+{
+    var text = "";
+    for (var row = 0; row < this.rows.length; row++) {
+        var values = this.rows[row];
+        if (!values || !values.isModified()) continue;
+
+        text += "(ModifyRow " + row + " " + values[0].rowId + " (";
+        for (var col = 1; col < values.numCols; col++) {
+            if (!values[0].colModified[col]) continue;
+            text += values[col] == null ? "(" + col + " 1)" : "(" + col + " 0 '" + escapeString(values[col]) + "')";
+        }
+        text += "))";
+    }
+    return text;
+};
+
+#endif

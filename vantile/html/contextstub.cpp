@@ -1,0 +1,4 @@
+#include "vantile/html/context.h"
+namespace vn::html {
+std::string contextText(VnInstance&, const Settings&) { return "( 0)"; }
+}

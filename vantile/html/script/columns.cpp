@@ -1,0 +1,275 @@
+#include "vantile/html/script/columns.h"
+
+#include <algorithm>
+#include <iterator>
+#include <optional>
+#include <set>
+#include <utility>
+#include <variant>
+
+#include "hostapi/masks/editmask.h"
+#include "hostapi/text.h"
+#include "vantile/expr/dependents.h"
+#include "vantile/expr/expression.h"
+#include "vantile/html/escape.h"
+#include "vantile/html/script/translate.h"
+#include "vantile/record/columns.h"
+#include "vantile/rows/codetable.h"
+#include "vantile/rows/validation.h"
+#include "vantile/syntax/objectstatements.h"
+
+namespace vn::html {
+
+namespace {
+
+constexpr std::string_view nullScript = "null";
+constexpr std::string_view generalFormat = "[general]";
+
+// Computed fields can refer to each other in long chains, which are followed by recursion.
+constexpr int maxFieldDepth = 200;
+
+// How the client reads and formats the values of one type.
+struct TypeRules {
+  VnValueType type;
+
+  // The client functions that check a text and convert it to a value.
+  std::string_view check;
+  std::string_view conversion;
+
+  // Without a default format, values without a format appear as they are.
+  std::string_view formatFunction;
+  std::string_view defaultFormat;
+};
+
+constexpr TypeRules textRules = {VnValueType::character, nullScript, nullScript, "VN_FormatString", ""};
+
+constexpr TypeRules typeRules[] = {
+    {VnValueType::number, "VN_IsNumber", "parseFloat", "VN_FormatNumber", ""},
+    {VnValueType::decimal, "VN_IsNumber", "parseFloat", "VN_FormatNumber", ""},
+    {VnValueType::real, "VN_IsNumber", "parseFloat", "VN_FormatNumber", ""},
+    {VnValueType::long_, "VN_IsNumber", "parseInt", "VN_FormatNumber", ""},
+    {VnValueType::ulong, "VN_IsNonNegativeNumber", "parseInt", "VN_FormatNumber", ""},
+    {VnValueType::dateTime, "VN_IsDatetime", "VN_DatetimeParse", "VN_FormatDate", "[SHORTDATE] [TIME]"},
+    {VnValueType::date, "VN_IsDate", "VN_DateParse", "VN_FormatDate", "[SHORTDATE]"},
+    {VnValueType::time, "VN_IsTime", "VN_TimeParse", "VN_FormatDate", "[TIME]"},
+};
+
+const TypeRules& rulesOf(VnValueType type) {
+  const auto* const found = std::ranges::find(typeRules, type, &TypeRules::type);
+  return found == std::end(typeRules) ? textRules : *found;
+}
+
+ClientType resultTypeOf(const VnCompute& field) {
+  const bool isCompiled = field.expression && field.expression->expression;
+  switch (isCompiled ? field.expression->expression->type() : ResultType::unknown) {
+    case ResultType::boolean:
+      return ClientType::boolean;
+    case ResultType::number:
+      return ClientType::number;
+    case ResultType::date:
+    case ResultType::time:
+      return ClientType::dateTime;
+    default:
+      return ClientType::text;
+  }
+}
+
+// Returns a string literal of the client script.
+std::string scriptLiteral(std::string_view text) {
+  std::string literal = "\"";
+  appendScriptString(literal, text);
+  return literal + "\"";
+}
+
+// Returns the display format with the effect of a text mask. A mask has several placeholders for any character, and a format only "@".
+std::string formatOfTextMask(std::string_view mask) {
+  const std::vector<vm::MaskPiece> pieces = vm::splitMask(mask, vm::MaskKind::text);
+  const bool isFormat = std::ranges::none_of(pieces, [](const vm::MaskPiece& piece) { return piece.isPlaceholder && piece.text != "#"; });
+  if (isFormat) return std::string(mask);
+
+  std::string format;
+  for (const vm::MaskPiece& piece : pieces) format += piece.isPlaceholder ? "@" : "\\" + piece.text;
+  return format;
+}
+
+class ColumnScripts {
+ public:
+  explicit ColumnScripts(PageWriter& page) : page_(page), dependents_(page.vantile) {}
+
+  // Returns the script of a column, and of the objects that depend on it.
+  std::string scriptOf(int column);
+
+ private:
+  // These return the name of a client function, or "null".
+  std::string defineExpression(std::string_view name, std::string_view role, const VnAttr& attribute, ClientType type);
+  std::string defineFormat(std::string_view name, std::string_view role, const VnAttr& attribute, const TypeRules& rules);
+  std::string defineMask(std::string_view name, const VnAttr& mask, const TypeRules& rules);
+  std::string includeFormatFunction(const TypeRules& rules, std::initializer_list<std::string_view> formats);
+
+  void defineColumnObject(const VnColumnObject& object);
+  void defineCodeTable(const VnColumnObject& object, const VnEdit& style);
+
+  // Returns false if the client cannot compute the field.
+  bool defineField(const VnCompute& field);
+  bool defineFields(const std::vector<std::string>& names);
+
+  PageWriter& page_;
+  const Dependents dependents_;
+  std::string script_;
+
+  // The fields that the client cannot compute, and those that are being defined.
+  std::set<const VnObject*> undefinedFields_;
+  int fieldDepth_ = 0;
+};
+
+std::string ColumnScripts::defineExpression(std::string_view name, std::string_view role, const VnAttr& attribute, ClientType type) {
+  if (!attribute) return std::string(nullScript);
+
+  const AttrValue& value = *attribute.operator->();
+  const std::optional<Translation> translation = translate(page_.vantile, value, type, page_.settings.hasModernScript);
+  if (!translation || !defineFields(translation->fields)) {
+    script_ +=
+        "// could not generate " + std::string(role) + " expression function for " + std::string(name) + "\r\n" + sourceComment(value);
+    return std::string(nullScript);
+  }
+
+  for (const std::string_view section : translation->sections) page_.sections.include(script_, section);
+  const std::string function = page_.settings.objectName + "_" + std::string(name) + "_" + std::string(role);
+  page_.sections.expand(script_, "ExprFunction", {.b = translation->body, .s = function});
+  return function;
+}
+
+std::string ColumnScripts::defineFormat(std::string_view name, std::string_view role, const VnAttr& attribute, const TypeRules& rules) {
+  std::string format(nullScript);
+  if (attribute && attribute->expression) {
+    format = defineExpression(name, role, attribute, ClientType::displayFormat);
+  } else if (attribute && !attribute->constant().empty()) {
+    const bool isGeneral = rules.defaultFormat.empty() && vm::equalsIgnoringAsciiCase(attribute->constant(), generalFormat);
+    if (!isGeneral) format = scriptLiteral(attribute->constant());
+  }
+  return format == nullScript && !rules.defaultFormat.empty() ? scriptLiteral(rules.defaultFormat) : format;
+}
+
+std::string ColumnScripts::defineMask(std::string_view name, const VnAttr& mask, const TypeRules& rules) {
+  const bool isText = rules.type == VnValueType::character;
+  return isText && !mask->expression ? scriptLiteral(formatOfTextMask(mask->constant())) : defineFormat(name, "dispformat", mask, rules);
+}
+
+std::string ColumnScripts::includeFormatFunction(const TypeRules& rules, std::initializer_list<std::string_view> formats) {
+  const bool isNeeded = std::ranges::any_of(formats, [](std::string_view format) { return format != nullScript; });
+  if (!isNeeded) return std::string(nullScript);
+
+  page_.sections.include(script_, rules.formatFunction);
+  return std::string(rules.formatFunction);
+}
+
+void ColumnScripts::defineCodeTable(const VnColumnObject& object, const VnEdit& style) {
+  const int column = object.column.value;
+  page_.sections.include(script_, "VN_ShowCodeTableDisplayValue");
+  const CodeTable* const codes = codeTableOf(page_.vantile, column);
+  for (int i = 0; codes && i < codes->count(); i++) {
+    std::string display;
+    std::string value;
+    appendScriptString(display, codes->entry(i).displayText());
+    appendScriptString(value, codes->entry(i).valueText());
+    page_.sections.expand(script_, "ColumnClassDisplayAndDataValues", {.column = column, .d = display, .e = value, .numbers = {i}});
+  }
+  const std::string_view check = style.validateCode ? "VN_IsValidDisplayOrDataValue" : nullScript;
+  page_.sections.expand(script_, "CodeTableFunctions", {.column = column, .name = object.name, .d = check});
+}
+
+void ColumnScripts::defineColumnObject(const VnColumnObject& object) {
+  if (!page_.scriptedObjects.insert(&object).second) return;
+
+  const auto* const edit = std::get_if<VnEdit>(&object.style);
+  const auto* const mask = std::get_if<VnEditMask>(&object.style);
+  std::string displayFormat(nullScript);
+  std::string editFormat(nullScript);
+  std::string formatFunction(nullScript);
+  if (page_.settings.formatsValues) {
+    const TypeRules& rules = rulesOf(columnOf(page_.vantile, object)->type.type);
+    const bool usesMask = mask && mask->mask && !mask->useFormat;
+    displayFormat = usesMask ? defineMask(object.name, mask->mask, rules) : defineFormat(object.name, "dispformat", object.format, rules);
+    editFormat = defineFormat(object.name, "editformat", edit ? edit->format : FormatAttr(), rules);
+    formatFunction = includeFormatFunction(rules, {displayFormat, editFormat});
+  }
+
+  const int rowOffset = object.rowInDetail - 1;
+  const bool hasFocusRectangle = edit ? edit->focusRectangle : mask && mask->focusRectangle;
+  page_.sections.expand(script_, "DefineColumnGob",
+                        {.column = object.column.value,
+                         .name = object.name,
+                         .d = displayFormat,
+                         .e = editFormat,
+                         .s = formatFunction,
+                         .numbers = {rowOffset, int(regionOf(page_.vantile, object))},
+                         .flags = {requiresValue(object), edit && edit->nilIsNull, hasFocusRectangle}});
+  if (edit && edit->codeTable) defineCodeTable(object, *edit);
+}
+
+bool ColumnScripts::defineFields(const std::vector<std::string>& names) {
+  return std::ranges::all_of(names, [this](const std::string& name) {
+    const auto* const field = cast<VnCompute>(page_.vantile.findObject(name));
+    return field && defineField(*field);
+  });
+}
+
+bool ColumnScripts::defineField(const VnCompute& field) {
+  if (page_.scriptedObjects.contains(&field)) return true;
+  if (field.name.empty() || fieldDepth_ == maxFieldDepth || !undefinedFields_.insert(&field).second) return false;
+
+  fieldDepth_++;
+  const std::string function = defineExpression(field.name, "compute", field.expression, resultTypeOf(field));
+  fieldDepth_--;
+  if (function == nullScript) return false;
+
+  std::string format(nullScript);
+  std::string formatFunction(nullScript);
+  if (page_.settings.formatsValues) {
+    const TypeRules& rules = rulesOf(computedValueType(page_.vantile, field.expression));
+    format = defineFormat(field.name, "dispformat", field.format, rules);
+    formatFunction = includeFormatFunction(rules, {format});
+  }
+  page_.sections.expand(
+      script_, "DefineComputeGob",
+      {.name = field.name, .b = function, .d = format, .s = formatFunction, .numbers = {-1, int(regionOf(page_.vantile, field))}});
+  undefinedFields_.erase(&field);
+  page_.scriptedObjects.insert(&field);
+  return true;
+}
+
+std::string ColumnScripts::scriptOf(int number) {
+  const VnColumn& column = page_.vantile.table->columns[std::size_t(number) - 1];
+  const TypeRules& rules = rulesOf(column.type.type);
+  script_.clear();
+  if (isDateTimeType(column.type.type)) page_.sections.include(script_, "DatetimeManagement");
+
+  const VnAttr validation = page_.settings.validates ? VnAttr(column.validation) : VnAttr();
+  const VnAttr validationMessage = page_.settings.validates ? VnAttr(column.validationMessage) : VnAttr();
+  const std::string rule = defineExpression(column.name, "validate", validation, ClientType::boolean);
+  const std::string message =
+      defineExpression(column.name, "validateMsg", validationMessage, ClientType::text);
+  const std::string displayedBy = column.object ? "'" + column.object->name + "'" : std::string(nullScript);
+  page_.sections.expand(script_, "ColumnCreation", {.column = number});
+  script_.append("'").append(column.name).append("',").append(rules.conversion).append(",").append(rules.check).append(",");
+  script_ += rule + "," + message + ",null," + displayedBy + ");\r\n";
+
+  for (const Dependents::Entry& entry : dependents_.ofColumn(number)) {
+    if (const auto* const object = cast<VnColumnObject>(entry.object)) {
+      defineColumnObject(*object);
+      page_.sections.expand(script_, "DependentColumn", {.column = number, .name = object->name});
+    } else if (const auto* const field = cast<VnCompute>(entry.object); field && page_.settings.computesFields && defineField(*field)) {
+      page_.sections.expand(script_, "DependentCompute", {.column = number, .name = field->name});
+    }
+  }
+  return std::move(script_);
+}
+
+}  // namespace
+
+void writeColumnScripts(PageWriter& page) {
+  ColumnScripts scripts(page);
+  for (std::size_t column = 1; column <= page.vantile.table->columns.size(); column++) page.markup.raw(scripts.scriptOf(int(column)));
+}
+
+}  // namespace vn::html
