@@ -42,8 +42,10 @@ enum VnResult {
   VNE_BADCOLUMN = -2,     /* There is no such column. */
   VNE_COLUMNSDIFFER = -2, /* The columns of two Vantiles do not match. */
   VNE_NOFILE = -2,        /* No file was chosen. */
+  VNE_NOTEDITABLE = -2,   /* The Vantile has no column that can be edited, or cannot save changes. */
   VNE_NOTRUNNING = -3,    /* There is no database request to cancel. */
   VNE_BADTYPE = -4,       /* The column holds values of another type. */
+  VNE_ACTIONREFUSED = -4, /* The owner has refused an action that a browser has posted. */
   VNE_BADWINDOW = -5,     /* The window does not hold a Vantile. */
   VNE_BADARGUMENT = -5,   /* An argument is invalid, or the call is not possible at this time. */
   VNE_NULLITEM = -6,      /* The item is null. */
@@ -1188,6 +1190,27 @@ typedef struct HtmlJSFileSettings {
    to the file instead of holding these functions, and a browser then loads them once for all pages. Returns 0 or one of these errors. */
 uint32_t vnGenJSFile(const char* file, const HtmlJSFileSettings* settings);
 
+/* ---- Web pages ---- */
+
+/* Carries out what a browser has posted: `context` holds the user's changes, which are applied first, and `action` is one of the words
+   AppendRow, InsertRow, DeleteRow, PageFirst, PagePrior, PageNext, PageLast, Sort, Retrieve and Update. Generate the page again afterwards,
+   since it depends on both. Either text may be null or empty; without an action only the changes are applied.
+
+   Both texts must be in the active code page, as the page was. The posted values pass no validation rule and can reach columns that the page
+   does not show, so the application must decide who may post. Nobody is asked anything during the call, and no message box appears.
+
+   Retrieve and Update repeat the last retrieve with its arguments. They and the commit of Update end the transaction that vnSetTrans has
+   lent. After a failed Update the transaction is rolled back, and the rows are retrieved again too.
+
+   Returns the number of the new row for AppendRow and InsertRow, the number of rows for Retrieve, VN_DONE for Update and DeleteRow, VN_DONE or
+   0 for Sort, and 0 for the rest. After a failure the action is not performed:
+   - VNE_BADARGUMENT: The context is damaged or does not fit the columns, and no change was applied; or the action is unknown, or its sort
+     order calls a function that a browser must not call.
+   - VNE_BADROW: A changed row no longer exists, or rows have moved since the page was made and DeleteRow could mean another row.
+   - VNE_NOTEDITABLE, or VNE_ACTIONREFUSED if the reply to VNN_HTMLACTION was 1.
+   - VNE_FAILED: The database has refused the request. */
+int vnSetHTMLAction(VnWindow window, const char* action, const char* context);
+
 /* ---- Methods for scripts ---- */
 
 /* Each method is a VmFunction. It is called on a VmObject that has the Vantile's window; kqvm80.h explains how to make the call. The
@@ -1399,6 +1422,11 @@ int VN_SyntaxFromSQL(VmCall* call, int count);
 
 /* (&form, &style, action, firstRow, lastRow, firstColumn, lastColumn) Does what vnGenerateHTMLForm does. Returns 1 or -1. */
 int VN_GenerateHTMLForm(VmCall* call, int count);
+
+/* -- Web pages -- */
+
+/* (action, context) Returns what vnSetHTMLAction returns. For a restricted script, Retrieve and Update return VNE_ACTIONREFUSED. */
+int VN_SetHTMLAction(VmCall* call, int count);
 
 /* -- Importing and saving -- */
 

@@ -13,6 +13,7 @@
 #include "vantile/host/graph/scriptcall.h"
 #include "vantile/host/scriptarguments.h"
 #include "vantile/host/withvantile.h"
+#include "vantile/html/actions.h"
 #include "vantile/props/props.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
@@ -189,6 +190,14 @@ constexpr auto setChangesMethod = [](const ScriptCall& call, vm::Blob blob, std:
   return withVantile(call.window, [&](VnInstance& vantile) { return setChanges(vantile, blob.bytes); });
 };
 
+// A restricted script may turn the pages, but it must not reach the database in this way either.
+constexpr auto setHtmlActionMethod = [](const ScriptCall& call, std::string action, std::string context) -> int {
+  const VnInstance* const vantile = instanceOf(Window(call.window));
+  const bool isRestricted = vantile && vantile->host && vantile->host->restricted;
+  if (isRestricted && html::usesDatabase(action)) return VNE_ACTIONREFUSED;
+  return vnSetHTMLAction(call.window, action.c_str(), context.c_str());
+};
+
 using OptionalInt = std::optional<int>;
 
 template <VnImportKind kind>
@@ -327,6 +336,9 @@ constexpr HostMethod hostMethods[] = {
 
     {"VN_GenerateHTMLForm", "form style action firstRow lastRow firstColumn lastColumn", generateHtmlFormMethod},
 
+    // ---- Web pages ----
+    {"VN_SetHTMLAction", "action context", setHtmlActionMethod},
+
     // ---- Importing and saving ----
     {"VN_ImportString", "text firstRow lastRow firstColumn lastColumn toColumn", importStringMethod},
     {"VN_ImportFile", "file firstRow lastRow firstColumn lastColumn toColumn", importFileMethod, HostMethod::unrestrictedOnly},
@@ -405,6 +417,8 @@ constexpr HostMethod hostMethods[] = {
   EACH(VN_SetValue, __VA_ARGS__)             \
   EACH(VN_SyntaxFromSQL, __VA_ARGS__)        \
   EACH(VN_GenerateHTMLForm, __VA_ARGS__)     \
+
+  EACH(VN_SetHTMLAction, __VA_ARGS__)        \
   EACH(VN_ImportString, __VA_ARGS__)         \
   EACH(VN_ImportFile, __VA_ARGS__)           \
   EACH(VN_ImportClipboard, __VA_ARGS__)      \
