@@ -42,8 +42,10 @@ enum VnResult {
   VNE_BADCOLUMN = -2,     /* There is no such column. */
   VNE_COLUMNSDIFFER = -2, /* The columns of two Vantiles do not match. */
   VNE_NOFILE = -2,        /* No file was chosen. */
+  VNE_NOTEDITABLE = -2,   /* The Vantile has no column that can be edited, or cannot save changes. */
   VNE_NOTRUNNING = -3,    /* There is no database request to cancel. */
   VNE_BADTYPE = -4,       /* The column holds values of another type. */
+  VNE_ACTIONREFUSED = -4, /* The owner has refused an action that a browser has posted. */
   VNE_BADWINDOW = -5,     /* The window does not hold a Vantile. */
   VNE_BADARGUMENT = -5,   /* An argument is invalid, or the call is not possible at this time. */
   VNE_NULLITEM = -6,      /* The item is null. */
@@ -360,7 +362,12 @@ enum VnSaveType {
   VNSAVE_REPORT = 12,
 
   /* The picture of vnMetaFile, as a placeable metafile. */
-  VNSAVE_METAFILE = 13
+  VNSAVE_METAFILE = 13,
+
+  /* A web page in the active code page. The table holds all rows as they are displayed. The page has the HTML and BODY elements too, and
+     whatever the statement "htmlgen(" gives it, such as input fields. */
+  VNSAVE_HTMLTABLE = 14,
+  VNSAVE_HTMLPAGE = 16
 };
 
 enum VnImportKind {
@@ -1142,6 +1149,27 @@ typedef struct VnMetafilePict {
    as its contents. Returns null if a side would exceed 32767 pixels. Free the result with vnStgFree. */
 VnMetafilePict* vnMetaFile(VnWindow window, VnParam, int width, int height);
 
+/* ---- Generating web pages ----
+   The properties "vantile.data.html" and "vantile.data.htmltable" hold the whole page; the manual describes it. This is what an application
+   has to know:
+   - A page is text in the active code page, and so is what a browser posts. Say so in the Content-Type, or convert both.
+   - A page has no DOCTYPE. If yours has one, use a definition whose units are not pixels, since their lengths would not count.
+   - An input form holds the values of all columns of its rows, whether or not they are displayed.
+   - If you set "htmlgen.browser" from a request, remove quotes, tildes and tabs first. A tab would start an expression.
+   - "htmlgen.objectname" must not be a name that a browser or the page uses itself, such as name, top, status, form, action, value or list. */
+
+/* Generates a form in which the user can edit the rows and columns from first to last, counted from 1; 0 stands for the first or last of all.
+   Columns outside the range are left out, but all texts and computed fields are there. A submit button posts the form to `action`. `form`
+   receives the form, and `style` two blanks; free both with vnStgFree. Returns VN_OK. Returns VNE_BADARGUMENT and stores null if the Vantile
+   has nothing to edit, such as a graph. */
+int vnGenerateHTMLForm(VnWindow window, char** form, char** style, const char* action, int firstRow, int lastRow, int firstColumn,
+                       int lastColumn, VnParam);
+
+/* Writes all rows to a text file that is laid out like the Vantile. Each band becomes lines of fields, and each field stands between two
+   quotes and is followed by the separator. Any of the last three texts may be null. Returns VN_DONE, or VNE_FAILED if the file cannot be
+   written; an existing file then stays as it was. */
+int vnSaveAsAscii(VnWindow window, const char* file, const char* separator, const char* quote, const char* lineEnd);
+
 /* What a file with the client script of web pages holds. Exactly 1 includes a group of functions. The last three must agree with the options
    "clientevents", "clientscriptable" and "htmlversion" of the pages that refer to the file; javaScript40 is 1 for version 4.0 and later. */
 typedef struct HtmlJSFileSettings {
@@ -1161,6 +1189,27 @@ typedef struct HtmlJSFileSettings {
 /* Creates or replaces a script file. Pages whose definition names it in "commonjsfile", "datejsfile", "numberjsfile" or "stringjsfile" refer
    to the file instead of holding these functions, and a browser then loads them once for all pages. Returns 0 or one of these errors. */
 uint32_t vnGenJSFile(const char* file, const HtmlJSFileSettings* settings);
+
+/* ---- Web pages ---- */
+
+/* Carries out what a browser has posted: `context` holds the user's changes, which are applied first, and `action` is one of the words
+   AppendRow, InsertRow, DeleteRow, PageFirst, PagePrior, PageNext, PageLast, Sort, Retrieve and Update. Generate the page again afterwards,
+   since it depends on both. Either text may be null or empty; without an action only the changes are applied.
+
+   Both texts must be in the active code page, as the page was. The posted values pass no validation rule and can reach columns that the page
+   does not show, so the application must decide who may post. Nobody is asked anything during the call, and no message box appears.
+
+   Retrieve and Update repeat the last retrieve with its arguments. They and the commit of Update end the transaction that vnSetTrans has
+   lent. After a failed Update the transaction is rolled back, and the rows are retrieved again too.
+
+   Returns the number of the new row for AppendRow and InsertRow, the number of rows for Retrieve, VN_DONE for Update and DeleteRow, VN_DONE or
+   0 for Sort, and 0 for the rest. After a failure the action is not performed:
+   - VNE_BADARGUMENT: The context is damaged or does not fit the columns, and no change was applied; or the action is unknown, or its sort
+     order calls a function that a browser must not call.
+   - VNE_BADROW: A changed row no longer exists, or rows have moved since the page was made and DeleteRow could mean another row.
+   - VNE_NOTEDITABLE, or VNE_ACTIONREFUSED if the reply to VNN_HTMLACTION was 1.
+   - VNE_FAILED: The database has refused the request. */
+int vnSetHTMLAction(VnWindow window, const char* action, const char* context);
 
 /* ---- Methods for scripts ---- */
 
@@ -1370,6 +1419,14 @@ int VN_SetValue(VmCall* call, int count);
 
 /* (transaction, SELECT, style, &error) Returns the text of vnSyntaxFromSQL, or an empty text and the reason in `error`. Restricted. */
 int VN_SyntaxFromSQL(VmCall* call, int count);
+
+/* (&form, &style, action, firstRow, lastRow, firstColumn, lastColumn) Does what vnGenerateHTMLForm does. Returns 1 or -1. */
+int VN_GenerateHTMLForm(VmCall* call, int count);
+
+/* -- Web pages -- */
+
+/* (action, context) Returns what vnSetHTMLAction returns. For a restricted script, Retrieve and Update return VNE_ACTIONREFUSED. */
+int VN_SetHTMLAction(VmCall* call, int count);
 
 /* -- Importing and saving -- */
 

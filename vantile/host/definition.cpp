@@ -8,7 +8,7 @@
 
 #include "include/kqvne80.h"
 #include "platform/controls/messagebox.h"
-#include "vantile/host/truncate.h"
+#include "vantile/rows/truncate.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/record/messages.h"
 #include "vantile/syntax/compiler.h"

@@ -13,7 +13,7 @@
 #include "vantile/generate/described.h"
 #include "vantile/generate/generate.h"
 #include "vantile/generate/names.h"
-#include "vantile/host/truncate.h"
+#include "vantile/rows/truncate.h"
 #include "vantile/record/messages.h"
 #include "vantile/syntax/argumentreferences.h"
 

@@ -11,7 +11,7 @@
 #include "hostapi/formats/datetime.h"
 #include "include/kqvne80.h"
 #include "vantile/expr/attributes.h"
-#include "vantile/host/truncate.h"
+#include "vantile/rows/truncate.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
@@ -108,17 +108,6 @@ int readItem(VnWindow window, const ItemAddress& address, Function use) {
 }
 
 // ---- Setting ----
-
-// Drops what the column cannot hold: the end of a long text, the time of a date, the date of a time. Returns false for an invalid value.
-bool fitToColumn(DbValue& value, const VnColumnType& type) {
-  // A length of 0 means that there is no limit.
-  auto* const text = std::get_if<std::string>(&value);
-  if (text && type.size > 0) text->resize(truncateText(*text, std::size_t(type.size)).size());
-
-  auto* const dateTime = std::get_if<VnDateTime>(&value);
-  if (dateTime) *dateTime = restrictToType(type.type, *dateTime);
-  return !dateTime || vm::isValidDateTime(*dateTime);
-}
 
 // A value of the type dateTime may also be set in a column of type date or time.
 int setItem(VnWindow window, int row, int column, VnValueType valueType, DbValue value) {

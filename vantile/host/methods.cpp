@@ -13,6 +13,7 @@
 #include "vantile/host/graph/scriptcall.h"
 #include "vantile/host/scriptarguments.h"
 #include "vantile/host/withvantile.h"
+#include "vantile/html/actions.h"
 #include "vantile/props/props.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
@@ -189,6 +190,14 @@ constexpr auto setChangesMethod = [](const ScriptCall& call, vm::Blob blob, std:
   return withVantile(call.window, [&](VnInstance& vantile) { return setChanges(vantile, blob.bytes); });
 };
 
+// A restricted script may turn the pages, but it must not reach the database in this way either.
+constexpr auto setHtmlActionMethod = [](const ScriptCall& call, std::string action, std::string context) -> int {
+  const VnInstance* const vantile = instanceOf(Window(call.window));
+  const bool isRestricted = vantile && vantile->host && vantile->host->restricted;
+  if (isRestricted && html::usesDatabase(action)) return VNE_ACTIONREFUSED;
+  return vnSetHTMLAction(call.window, action.c_str(), context.c_str());
+};
+
 using OptionalInt = std::optional<int>;
 
 template <VnImportKind kind>
@@ -221,6 +230,16 @@ constexpr auto saveAsMethod = [](const ScriptCall& call, std::optional<std::stri
   if (!file) return send(call, VNM_SAVEAS);
   const VnParam saveType = VnParam(type.value_or(0)) + 1;
   return send(call, VNM_SAVEAS, hasHeadings.value_or(false) ? -saveType : saveType, param(file->c_str()));
+};
+
+constexpr auto generateHtmlFormMethod = [](const ScriptCall& call, vm::Reference<std::string> form, vm::Reference<std::string> style,
+                                           std::string action, int firstRow, int lastRow, int firstColumn, int lastColumn) -> int {
+  char* formText = nullptr;
+  char* styleText = nullptr;
+  const int result = vnGenerateHTMLForm(call.window, &formText, &styleText, action.c_str(), firstRow, lastRow, firstColumn, lastColumn, 0);
+  form.store(takeString(call, formText));
+  style.store(takeString(call, styleText));
+  return successOrFailure(result);
 };
 
 constexpr HostMethod hostMethods[] = {
@@ -315,6 +334,11 @@ constexpr HostMethod hostMethods[] = {
     {"VN_SetValue", "column entry display value", setValueMethod},
     {"VN_SyntaxFromSQL", "transaction select style error", syntaxFromSqlMethod, HostMethod::unrestrictedOnly},
 
+    {"VN_GenerateHTMLForm", "form style action firstRow lastRow firstColumn lastColumn", generateHtmlFormMethod},
+
+    // ---- Web pages ----
+    {"VN_SetHTMLAction", "action context", setHtmlActionMethod},
+
     // ---- Importing and saving ----
     {"VN_ImportString", "text firstRow lastRow firstColumn lastColumn toColumn", importStringMethod},
     {"VN_ImportFile", "file firstRow lastRow firstColumn lastColumn toColumn", importFileMethod, HostMethod::unrestrictedOnly},
@@ -392,6 +416,9 @@ constexpr HostMethod hostMethods[] = {
   EACH(VN_CrosstabDialog, __VA_ARGS__)       \
   EACH(VN_SetValue, __VA_ARGS__)             \
   EACH(VN_SyntaxFromSQL, __VA_ARGS__)        \
+  EACH(VN_GenerateHTMLForm, __VA_ARGS__)     \
+
+  EACH(VN_SetHTMLAction, __VA_ARGS__)        \
   EACH(VN_ImportString, __VA_ARGS__)         \
   EACH(VN_ImportFile, __VA_ARGS__)           \
   EACH(VN_ImportClipboard, __VA_ARGS__)      \

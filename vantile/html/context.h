@@ -1,35 +1,53 @@
 #pragma once
 // The context travels with a page to the browser and comes back with the changes that the user has made. This module writes and reads its
 // text; only it knows the grammar. Posted text is untrusted: it is read completely, and every value converted, before anything changes.
+//
+//   (stock 10)                                              the client object and the first row of the page
+//   (42 (DeleteRow ((1 0 '7')))(InsertRow 3 ((1 1 ))))      the page's generation and the changes that the server had
+//   ((ModifyRow 0 ((1 0 '5')) ((3 0 '6.9')))(row 0))        the changes, the current row and the sort order of the browser
+//
+// An item is "(column 0 'value')", or "(column 1 )" for null. Rows count from 0.
 
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "hostapi/database/dbblock.h"
 #include "vantile/html/settings.h"
 #include "vantile/record/instance.h"
-#include "vantile/record/value.h"
 #include "vantile/rows/store/rows.h"
 
 namespace vn::html {
 
-struct PostedCell {
+struct PostedItem {
   int column;
-  Cell value;
+  DbValue value;
+};
+
+// The original values of some columns, normally the key columns, by which a row is recognised.
+struct RowKey {
+  std::vector<int> columns{};
+
+  // The items as `keyText` writes them, so that equal keys have equal texts.
+  std::string text{};
+
+  // New rows may not have their keys yet. Such a row is known only by its position.
+  bool hasNull = false;
 };
 
 struct RowChange {
   enum Kind { insertRow, modifyRow, deleteRow } kind;
 
-  // The row's position when the page was made. Rows are found by their key, first here and then everywhere.
+  // The row's position when the page was made, or -1. Rows are found by their key, first here and then everywhere.
   long row = -1;
-  std::vector<PostedCell> key{};
-  std::vector<PostedCell> values{};
+  RowKey key{};
+  std::vector<PostedItem> values{};
 };
 
 struct Context {
-  long firstRow = 0;
+  // These are -1 if the context does not say.
+  long firstRow = -1;
   long currentRow = -1;
 
   // Identifies the page that the context comes from.
@@ -42,16 +60,27 @@ struct Context {
   std::optional<std::string> sort{};
 };
 
-// The context of the page that is being written.
-std::string contextText(VnInstance& vantile, const Settings& settings);
+// Returns the context of the page that is being written.
+const std::string& contextText(VnInstance& vantile, const Settings& settings);
 
-// The original key values of a row.
-std::string keyText(const VnTable& table, const Rows& rows, const Row& row);
+// Returns the original key values of a displayed row.
+std::string keyText(const VnInstance& vantile, const Rows& rows, const Row& row);
+
+// Returns the value as a number, a decimal or a date stands in a context, without quotes. The client script uses the same numbers.
+std::string plainValueText(const Cell& value, VnValueType type);
+
+// Returns whether pages hold the items of this column. They leave out blobs and timestamps.
+bool isColumnPosted(const VnColumn& column);
 
 // Returns nullopt if the text is damaged, names a column that does not exist, or has a value that does not fit its column.
-std::optional<Context> readContext(const VnTable& table, std::string_view text);
+std::optional<Context> readContext(const VnInstance& vantile, std::string_view text);
 
-// Applies the changes to the rows. Returns 0 or the negative code of vnSetHTMLAction. May throw VantileGone.
+// Applies the changes to the rows and turns to the page of the context. Returns VN_OK, or the negative code of the first change that fails;
+// earlier changes remain. May throw VantileGone.
 int applyContext(VnInstance& vantile, const Context& context);
+
+// Returns false if rows have been added, removed or moved since this Vantile made the page, so that a row number from there may now belong to
+// another row. Returns true for the pages of other Vantiles.
+bool hasCurrentRowNumbers(VnInstance& vantile, const Context& context);
 
 }  // namespace vn::html

@@ -15,6 +15,8 @@ struct OwnerState {
   Window window{};
 };
 
+thread_local int unattendedScopes = 0;
+
 }  // namespace
 
 void setOwner(VnInstance& vantile, std::shared_ptr<Owner> owner) { vantile.state.get<OwnerState>().owner = std::move(owner); }
@@ -51,8 +53,11 @@ int notify(VnInstance& vantile, int code, NotificationMask mask, std::span<const
 }
 
 bool mayShowMessageBox(const VnInstance& vantile) {
-  return windowOf(vantile) && !vantile.noUserPrompt && !(vantile.host && vantile.host->noMessages);
+  return windowOf(vantile) && unattendedScopes == 0 && !vantile.noUserPrompt && !(vantile.host && vantile.host->noMessages);
 }
+
+UnattendedScope::UnattendedScope() { unattendedScopes++; }
+UnattendedScope::~UnattendedScope() { unattendedScopes--; }
 
 int showMessageBox(VnInstance& vantile, std::string_view text, unsigned style, Message title) {
   if (!mayShowMessageBox(vantile)) return 0;

@@ -85,8 +85,16 @@ int notify(VnInstance& vantile, const Notification<Arguments...>& notification, 
   return notify(vantile, notification.code, notification.mask, std::array<NotificationArg, sizeof...(Arguments)>{arguments...});
 }
 
-// Returns whether the Vantile has a window, and neither its definition nor the host forbids message boxes.
+// Returns whether the Vantile has a window, and neither its definition, nor the host, nor an UnattendedScope forbids message boxes.
 bool mayShowMessageBox(const VnInstance& vantile);
+
+// While such an object exists, no Vantile of this thread shows a message box or asks the user anything. A server has nobody to answer.
+class UnattendedScope {
+ public:
+  UnattendedScope();
+  ~UnattendedScope();
+  UnattendedScope(const UnattendedScope&) = delete;
+};
 
 // Shows a message box and returns the id of the button chosen, or 0 if no box may be shown. `title` is the caption unless the definition
 // sets its own. A box that has only an OK button appears as the error dialog.

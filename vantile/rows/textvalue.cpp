@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <cstddef>
 #include <cstdint>
 #include <cstdio>
 #include <iterator>
@@ -12,6 +13,7 @@
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/number.h"
 #include "vantile/record/columns.h"
+#include "vantile/rows/truncate.h"
 
 namespace vn {
 
@@ -37,12 +39,7 @@ std::optional<DbValue> parseNumberValue(const std::string& text, VnValueType typ
   if (parsing == NumberParsing::lenient)
     number = std::clamp(number ? *number : vm::parseLeadingNumber(text), limits.least, limits.greatest);
   if (!number) return std::nullopt;
-
-  // The lower limit applies before the fraction is cut off, so that -0.5 is not an unsigned number.
-  const bool isInteger = type == VnValueType::long_ || type == VnValueType::ulong;
-  const double value = isInteger ? std::trunc(*number) : *number;
-  if (*number < limits.least || value > limits.greatest) return std::nullopt;
-  return type == VnValueType::real ? widenReal(float(value)) : value;
+  return numberValue(*number, {type});
 }
 
 std::optional<DbValue> parseDecimalValue(const std::string& text, int places, NumberParsing parsing) {
@@ -93,6 +90,21 @@ std::optional<DbValue> parseValue(const std::string& text, VnColumnType type, Nu
   }
 }
 
+std::optional<DbValue> numberValue(double number, VnColumnType type) {
+  if (type.type == VnValueType::decimal) {
+    const std::optional<Decimal> decimal = exactDecimal(number);
+    const std::optional<Decimal> rounded = decimal ? decimal->rescaled(type.size) : std::nullopt;
+    return rounded ? std::optional<DbValue>(*rounded) : std::nullopt;
+  }
+
+  // The lower limit applies before the fraction is cut off, so that -0.5 is not an unsigned number.
+  const NumberLimits limits = limitsOfType(type.type);
+  const bool isInteger = type.type == VnValueType::long_ || type.type == VnValueType::ulong;
+  const double value = isInteger ? std::trunc(number) : number;
+  if (number < limits.least || value > limits.greatest) return std::nullopt;
+  return type.type == VnValueType::real ? widenReal(float(value)) : value;
+}
+
 std::string rawText(const Cell& value, VnValueType type) {
   if (value.isNull()) return {};
 
@@ -115,6 +127,16 @@ VnDateTime restrictToType(VnValueType type, VnDateTime value) {
   if (type == VnValueType::date) value.hour = nullDateTime.hour;
   if (type == VnValueType::time) value.year = nullDateTime.year;
   return value;
+}
+
+bool fitToColumn(DbValue& value, VnColumnType type) {
+  // A length of 0 means that there is no limit.
+  auto* const text = std::get_if<std::string>(&value);
+  if (text && type.size > 0) text->resize(truncateText(*text, std::size_t(type.size)).size());
+
+  auto* const dateTime = std::get_if<VnDateTime>(&value);
+  if (dateTime) *dateTime = restrictToType(type.type, *dateTime);
+  return !dateTime || vm::isValidDateTime(*dateTime);
 }
 
 }  // namespace vn

@@ -21,6 +21,10 @@ enum class NumberParsing {
 // decimal. For a type that is neither numeric nor a date or time, the result is the text itself, whatever its length.
 std::optional<DbValue> parseValue(const std::string& text, VnColumnType type, NumberParsing parsing);
 
+// Returns the number as a value of a numeric column: without its fraction for long and ulong, and rounded to the column's places for decimal.
+// Returns nullopt if the column cannot hold it.
+std::optional<DbValue> numberValue(double number, VnColumnType type);
+
 // The text of the value without any format. Dates are written year first; a null value is empty.
 std::string rawText(const Cell& value, VnValueType type);
 
@@ -29,5 +33,8 @@ std::optional<Decimal> exactDecimal(double number);
 
 // Marks the time of a date, or the date of a time, as absent. A value of any other type is returned unchanged.
 VnDateTime restrictToType(VnValueType type, VnDateTime value);
+
+// Drops what the column cannot hold: the end of a long text, the time of a date, the date of a time. Returns false for an invalid value.
+bool fitToColumn(DbValue& value, VnColumnType type);
 
 }  // namespace vn

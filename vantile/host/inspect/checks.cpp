@@ -11,7 +11,7 @@
 #include "mbcs/mbcs.h"
 #include "vantile/expr/attributepool.h"
 #include "vantile/host/inspect/inspection.h"
-#include "vantile/host/truncate.h"
+#include "vantile/rows/truncate.h"
 
 using namespace vn;
 using namespace vn::inspect;

@@ -125,6 +125,7 @@ long Retrieval::start(RetrieveArguments arguments, bool yields) {
     return VNE_FAILED;
   }
   if (!prepareToStart(arguments)) return VNE_FAILED;
+  lastArguments_ = arguments;
 
   const platform::WaitCursor waitCursor;
   yields_ = yields;

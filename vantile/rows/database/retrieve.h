@@ -43,6 +43,9 @@ class Retrieval {
   // If there are no arguments although the table declares some, the user is asked for them.
   long start(RetrieveArguments arguments, bool yields);
 
+  // Runs the statement again with the arguments of the last retrieve.
+  long startAgain() { return start(lastArguments_, /*yields=*/false); }
+
   // Continues a pending retrieve with another windowful of rows, or with all the rest. The rows are appended, so the windows keep their
   // place. Returns false if no retrieve is pending or the fetch fails.
   bool fetchMore(bool all = false);
@@ -67,6 +70,7 @@ class Retrieval {
 
   VnInstance& vantile_;
   State state_ = idle;
+  RetrieveArguments lastArguments_;
   bool yields_ = false;
   bool isFirstBatch_ = false;
   bool isCancelled_ = false;

@@ -1,0 +1,284 @@
+#include "vantile/html/actions.h"
+
+#include <algorithm>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "hostapi/text.h"
+#include "platform/window/messages.h"
+#include "platform/window/window.h"
+#include "vantile/expr/attributepool.h"
+#include "vantile/expr/nameresolver.h"
+#include "vantile/expr/parser.h"
+#include "vantile/html/context.h"
+#include "vantile/html/settings.h"
+#include "vantile/rows/database/connection.h"
+#include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/notifications.h"
+#include "vantile/rows/operations.h"
+#include "vantile/rows/query/query.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/taborder.h"
+#include "vantile/window/editing/tracking.h"
+
+namespace vn::html {
+
+namespace {
+
+Param send(VnInstance& vantile, VnMessage message, Param wParam = 0, Param lParam = 0) {
+  return callForeign(vantile, [&] { return windowOf(vantile).sendMessage(message, wParam, lParam); });
+}
+
+long rowCountOf(VnInstance& vantile) { return viewOf(vantile).rowCount(); }
+
+// ---- Pages ----
+
+// Returns 0 if all rows are on one page.
+long rowsPerPage(VnInstance& vantile) { return pageSizeOf(vantile) * std::max(vantile.rowsPerDetail, 1); }
+
+// Turns to the page that ends with the row before `endRow`.
+void showPageBefore(VnInstance& vantile, long endRow) {
+  const long size = rowsPerPage(vantile);
+  pageStateOf(vantile).firstRow = size > 0 ? std::max(endRow - size, 0L) : 0;
+}
+
+bool isOnPage(VnInstance& vantile, long row) {
+  const long first = std::max(pageStateOf(vantile).firstRow, 0L);
+  const long size = rowsPerPage(vantile);
+  return size == 0 || (row >= first && row < first + size);
+}
+
+// There may be fewer rows than before, and the user must not see an empty page.
+void keepPageOnRows(VnInstance& vantile) {
+  if (pageStateOf(vantile).firstRow >= rowCountOf(vantile)) showPageBefore(vantile, rowCountOf(vantile));
+}
+
+int turnToFirstPage(VnInstance& vantile) {
+  pageStateOf(vantile).firstRow = 0;
+  return VN_OK;
+}
+
+int turnToLastPage(VnInstance& vantile) {
+  showPageBefore(vantile, rowCountOf(vantile));
+  return VN_OK;
+}
+
+int turnToNextPage(VnInstance& vantile) {
+  long& firstRow = pageStateOf(vantile).firstRow;
+  const long size = rowsPerPage(vantile);
+  if (firstRow + size < rowCountOf(vantile)) firstRow += size;
+  return VN_OK;
+}
+
+int turnToPriorPage(VnInstance& vantile) {
+  long& firstRow = pageStateOf(vantile).firstRow;
+  firstRow = std::max(firstRow - rowsPerPage(vantile), 0L);
+  return VN_OK;
+}
+
+// ---- Rows ----
+
+// Returns the number of the new row, which is displayed on the next page.
+int insertRowBefore(VnInstance& vantile, long before) {
+  const long number = send(vantile, VNM_INSERTROW, 0, before + 1);
+  if (number <= 0) return int(number);
+
+  // The row moves if the groups are sorted.
+  const View& view = viewOf(vantile);
+  const TrackedRow newRow(view, number - 1);
+  sortGroups(vantile);
+  const std::optional<long> row = newRow.find(view);
+  if (!row) return VNE_FAILED;
+  if (!isOnPage(vantile, *row)) showPageBefore(vantile, *row + 1);
+  return int(*row + 1);
+}
+
+int appendNewRow(VnInstance& vantile) {
+  constexpr long atEnd = -1;
+  const int number = insertRowBefore(vantile, atEnd);
+  if (number > 0) showPageBefore(vantile, number);
+  return number;
+}
+
+int insertNewRow(VnInstance& vantile) { return insertRowBefore(vantile, pageStateOf(vantile).postedRow); }
+
+int deletePostedRow(VnInstance& vantile) {
+  long row = pageStateOf(vantile).postedRow;
+  if (row < 0) {
+    // Without a row from the browser, only one that the user has seen may be deleted.
+    row = currentRow(vantile);
+    if (row < 0 || !isOnPage(vantile, row)) return VNE_BADROW;
+  }
+
+  const int result = int(send(vantile, VNM_DELETEROW, 0, row + 1));
+  keepPageOnRows(vantile);
+  return result;
+}
+
+// ---- The database ----
+
+// Ends the transaction of the connection that the application has lent. A Vantile with a connection of its own ends it by itself.
+bool endTransaction(VnInstance& vantile, bool (Transaction::*end)()) {
+  Transaction* const transaction = connectionOf(primaryVantile(vantile)).ownerTransaction;
+  return !transaction || callForeign(vantile, [&] { return (transaction->*end)(); });
+}
+
+// Returns the number of rows, or a negative code.
+int retrieveAgain(VnInstance& vantile) {
+  VnInstance& primary = primaryVantile(vantile);
+  const long result = callForeign(vantile, [&] {
+    const long count = retrievalOf(primary).startAgain();
+    retrievalOf(primary).fetchMore(/*all=*/true);
+    return count < 0 ? count : viewOf(primary).rows->count();
+  });
+
+  // The rows have been read, so the transaction need not hold locks any longer.
+  if (rowCountOf(vantile) > 0) endTransaction(vantile, &Transaction::commit);
+  keepPageOnRows(vantile);
+  return int(result);
+}
+
+int retrieveRows(VnInstance& vantile) {
+  const bool hasPage = pageStateOf(vantile).firstRow >= 0;
+  return hasPage && !isInQueryMode(vantile) ? retrieveAgain(vantile) : int(VN_OK);
+}
+
+// The rows count as unmodified only after the commit, so that they keep their changes if it fails.
+int sendChanges(VnInstance& vantile) {
+  constexpr bool ignoresTypedText = false;
+  constexpr bool keepsChangeFlags = true;
+  const int result = int(send(vantile, VNM_UPDATE, ignoresTypedText, keepsChangeFlags));
+  if (result < 0 || !endTransaction(vantile, &Transaction::commit)) {
+    endTransaction(vantile, &Transaction::rollback);
+    return std::min(result, int(VNE_FAILED));
+  }
+
+  viewOf(vantile).rows->acceptSentChanges();
+  notifyRowsListeners(vantile, &RowsListener::changesAccepted);
+  return VN_DONE;
+}
+
+int updateRows(VnInstance& vantile) {
+  if (isInQueryMode(vantile)) return VN_OK;
+  const VnInstance& primary = primaryVantile(vantile);
+  if (!primary.table || !primary.table->isUpdatable()) return VNE_NOTEDITABLE;
+
+  const int result = sendChanges(vantile);
+  retrieveAgain(vantile);
+  return result;
+}
+
+// ---- Sorting ----
+
+// Returns whether a stranger may have the expression evaluated. The functions that he must not call run code of the application, read its
+// settings, or reveal the definition.
+bool isHarmless(const Expression& expression) {
+  const OpCode code = expression.code();
+  if (expression.kind() == NodeKind::hostCall || code == OpCode::profileInt || code == OpCode::profileString || code == OpCode::describe)
+    return false;
+
+  bool isResult = true;
+  forEachChild(expression, [&](const Expression& child) { isResult = isResult && isHarmless(child); });
+  return isResult;
+}
+
+bool isHarmlessSort(VnInstance& vantile, const std::string& text) {
+  VnInstance& primary = primaryVantile(vantile);
+  if (!hostFunctionsCalledIn(text).empty()) return false;
+  AttributePool attributes;
+  const std::optional<VnSortList> sort = parseSort(attributes, text, *makeNameResolver(primary));
+  return !sort || std::ranges::all_of(sort->keys, [](const VnSortKey& key) {
+    const Expression* const expression = key.expression ? key.expression->expression.get() : nullptr;
+    return !expression || isHarmless(*expression);
+  });
+}
+
+int sortRows(VnInstance& vantile) {
+  if (const std::optional<std::string> text = pageStateOf(vantile).postedSort) {
+    if (!isHarmlessSort(vantile, *text)) return VNE_BADARGUMENT;
+    if (const Param result = send(vantile, VNM_SETSORT, 0, platform::param(text->c_str())); result < 0) return int(result);
+  }
+  return int(send(vantile, VNM_SORT));
+}
+
+// ---- The actions ----
+
+// Some words have a meaning only within a context.
+int refuse(VnInstance&) { return VNE_BADARGUMENT; }
+
+struct Action {
+  // What must be true before the action.
+  enum Condition { none, isEditable, isEditableAtPostedRow };
+
+  std::string_view name;
+  int (*perform)(VnInstance& vantile);
+  Condition condition = none;
+};
+
+constexpr Action actions[] = {
+    {"AppendRow", appendNewRow, Action::isEditable},
+    {"DeleteRow", deletePostedRow, Action::isEditableAtPostedRow},
+    {"InsertRow", insertNewRow, Action::isEditable},
+    {"ModifyRow", refuse},
+    {"PageFirst", turnToFirstPage},
+    {"PageLast", turnToLastPage},
+    {"PageNext", turnToNextPage},
+    {"PagePrior", turnToPriorPage},
+    {"Retrieve", retrieveRows},
+    {"Row", refuse},
+    {"Sort", sortRows},
+    {"SortString", refuse},
+    {"Update", updateRows, Action::isEditable},
+};
+
+// Returns null for an unknown action.
+const Action* findAction(std::string_view name) {
+  const auto action = std::ranges::find_if(actions, [&](const Action& each) { return vm::equalsIgnoringAsciiCase(each.name, name); });
+  return action != std::end(actions) ? &*action : nullptr;
+}
+
+int performUnlessForbidden(VnInstance& vantile, const Action& action, bool hasCurrentRowNumbers) {
+  if (action.condition != Action::none && tabStopCount(vantile) == 0) return VNE_NOTEDITABLE;
+  if (action.condition == Action::isEditableAtPostedRow && !hasCurrentRowNumbers) return VNE_BADROW;
+  return action.perform(vantile);
+}
+
+}  // namespace
+
+bool usesDatabase(std::string_view name) {
+  const Action* const action = findAction(name);
+  return action && (action->perform == retrieveRows || action->perform == updateRows);
+}
+
+int performAction(VnInstance& vantile, std::string_view name, std::string_view contextText) {
+  const UnattendedScope unattended;
+  const Action* const action = findAction(name);
+  PageState& state = pageStateOf(vantile);
+
+  // Pages count all rows. The windows of a server may be too small to ask for them.
+  callForeign(vantile, [&] { retrievalOf(primaryVantile(vantile)).fetchMore(/*all=*/true); });
+
+  int result = VN_OK;
+  bool hasCurrentNumbers = true;
+  const bool discardsChanges = action && action->perform == retrieveRows;
+  if (!contextText.empty() && !discardsChanges) {
+    const std::optional<Context> context = readContext(vantile, contextText);
+    hasCurrentNumbers = context && hasCurrentRowNumbers(vantile, *context);
+    result = context ? applyContext(vantile, *context) : int(VNE_BADARGUMENT);
+    if (result == VN_OK) {
+      state.postedRow = context->currentRow;
+      state.postedSort = context->sort;
+    }
+  }
+  if (name.empty()) return result;
+
+  constexpr int refusal = 1;
+  if (result == VN_OK && notify(vantile, htmlAction, name) == refusal) result = VNE_ACTIONREFUSED;
+  if (result == VN_OK) result = action ? performUnlessForbidden(vantile, *action, hasCurrentNumbers) : int(VNE_BADARGUMENT);
+  state.postedSort.reset();
+  return result;
+}
+
+}  // namespace vn::html

@@ -1,0 +1,488 @@
+#include "vantile/html/controls.h"
+
+#include <algorithm>
+#include <iterator>
+#include <variant>
+#include <vector>
+
+#include "vantile/children/lookup.h"
+#include "vantile/expr/attributes.h"
+#include "vantile/expr/formatting.h"
+#include "vantile/html/context.h"
+#include "vantile/html/escape.h"
+#include "vantile/render/celltext.h"
+#include "vantile/render/painters/checkmarks.h"
+#include "vantile/rows/codetable.h"
+
+namespace vn::html {
+
+namespace {
+
+// What a page makes of the action of a button.
+struct PageAction {
+  int buttonAction;
+
+  // The action that the page posts, or an empty text if a page cannot offer it.
+  std::string_view name;
+
+  // The action changes rows, so it needs a page with input controls.
+  bool needsInputForm = false;
+};
+
+constexpr PageAction pageActions[] = {
+    {1, "Retrieve"},
+    {2, "Retrieve"},
+    {3, ""},
+    {4, "PageNext"},
+    {5, "PagePrior"},
+    {6, "PageFirst"},
+    {7, "PageLast"},
+    {8, ""},
+    {9, ""},
+    {10, "DeleteRow", true},
+    {11, "AppendRow", true},
+    {12, "InsertRow", true},
+    {13, "Update", true},
+    {14, ""},
+    {15, ""},
+    {16, ""},
+    {17, ""},
+    {18, ""},
+    {19, ""},
+    {20, ""},
+};
+
+// Returns null if a click on the button is left to the application.
+const PageAction* pageActionOf(const VnButton& button, Evaluation& evaluation) {
+  const auto* found = std::ranges::find(pageActions, evalInt(button.action, evaluation), &PageAction::buttonAction);
+  return found == std::end(pageActions) ? nullptr : found;
+}
+
+std::string_view actionNameOf(const VnButton& button, Evaluation& evaluation) {
+  const PageAction* action = pageActionOf(button, evaluation);
+  return action ? action->name : std::string_view();
+}
+
+bool canShow(const PageWriter& page, const VnObject& object, Evaluation& evaluation) {
+  switch (object.type) {
+    case VnObjectType::bitmap:
+    case VnObjectType::compute:
+    case VnObjectType::text:
+      return true;
+    case VnObjectType::column:
+      return page.currentRow >= 0;
+    case VnObjectType::button: {
+      const PageAction* action = pageActionOf(static_cast<const VnButton&>(object), evaluation);
+      return !action || (!action->name.empty() && (!action->needsInputForm || page.settings.isInputForm));
+    }
+    default:
+      return false;
+  }
+}
+
+const VnHtml& htmlOf(const VnObject& object) {
+  static const VnHtml none;
+  if (const auto* column = cast<VnColumnObject>(&object)) return column->html;
+  if (const auto* compute = cast<VnCompute>(&object)) return compute->html;
+  if (const auto* text = cast<VnText>(&object)) return text->html;
+  if (const auto* bitmap = cast<VnBitmap>(&object)) return bitmap->html;
+  return none;
+}
+
+// Appends "name=value" for each argument. `isFirst` says that no argument precedes them in the address.
+void appendLinkArguments(std::string& address, const VnLinkArguments& arguments, Evaluation& evaluation, bool isFirst) {
+  for (const VnLinkArgument& argument : arguments.values) {
+    if (!isFirst) address += '&';
+    isFirst = false;
+
+    const std::string_view value = argument.value->expression ? coerceToText(*argument.value->expression, evaluation) : std::string_view();
+    address += argument.name + "=";
+    appendUrl(address, isNull(value) ? "NULL" : value);
+  }
+}
+
+// Appends the arguments, and returns whether another one would be the first.
+bool appendQuery(std::string& address, const VnLinkArguments& arguments, Evaluation& evaluation) {
+  const bool isFirst = address.find('?') == std::string::npos;
+  if (isFirst) address += '?';
+  appendLinkArguments(address, arguments, evaluation, isFirst);
+  return isFirst && arguments.values.empty();
+}
+
+// Appends a string literal of the script to an attribute.
+void appendHandlerString(std::string& attribute, std::string_view text) {
+  std::string literal;
+  appendScriptString(literal, text);
+  for (std::size_t at = 0; (at = literal.find('\'', at)) != std::string::npos; at += 2) literal.insert(at, 1, '\\');
+  attribute += "'";
+  appendAttribute(attribute, literal);
+  attribute += "'";
+}
+
+struct Choice {
+  std::string display;
+  std::string value;
+};
+
+struct Choices {
+  std::vector<Choice> all;
+
+  // The index of the choice that the item has, or a negative number.
+  long selected = -1;
+};
+
+// Several choices may have the same text, so the first one counts.
+Choices codeTableChoices(const VnInstance& vantile, int column, std::string_view itemDisplay) {
+  Choices choices;
+  const CodeTable* codes = codeTableOf(vantile, column);
+  for (int index = 0; codes && index < codes->count(); index++) {
+    const CodeTable::Entry& entry = codes->entry(index);
+    choices.all.push_back({entry.displayText(), entry.valueText()});
+    if (choices.selected < 0 && choices.all.back().display == itemDisplay) choices.selected = index;
+  }
+  return choices;
+}
+
+Choices lookupChoices(const VnColumnObject& column, const Evaluation& evaluation) {
+  Choices choices;
+  const Lookup* lookup = lookupOf(column);
+  if (!lookup) return choices;
+
+  const long count = viewOf(lookup->list).rowCount();
+  for (long row = 0; row < count; row++) choices.all.push_back({lookup->display.text(row), lookup->data.text(row)});
+
+  const std::size_t index = std::size_t(column.column.value);
+  const Cell& item = evaluation.rows().cells(evaluation.row())[index];
+  choices.selected = lookup->data.rowOfValue(item, evaluation.vantile().table->columns[index - 1].type.type).value_or(-1);
+  return choices;
+}
+
+// What a column with a text input needs to know of its edit style.
+struct TextInputOptions {
+  int limit = 0;
+  bool isPassword = false;
+  bool wraps = true;
+  bool selectsText = false;
+  bool isMultiLine = false;
+};
+
+TextInputOptions textInputOptions(const VnColumnObject& column, const Element& element) {
+  if (std::holds_alternative<VnEditMask>(column.style)) return {.selectsText = true};
+  if (const auto* list = std::get_if<VnDropDownList>(&column.style)) return {.limit = list->limit, .isMultiLine = element.isMultiLine};
+
+  const auto* edit = std::get_if<VnEdit>(&column.style);
+  if (!edit) return {};
+  return {.limit = edit->limit,
+          .isPassword = edit->password,
+          .wraps = !edit->autoHScroll,
+          .selectsText = edit->autoSelect,
+          .isMultiLine = element.isMultiLine};
+}
+
+// Writes one object on one row.
+class ObjectWriter {
+ public:
+  ObjectWriter(PageWriter& page, const VnObject& object, const Element& element, Evaluation& evaluation, bool wrapsElements)
+      : page_(page), markup_(page.markup), object_(object), element_(element), evaluation_(evaluation), wrapsElements_(wrapsElements) {}
+
+  void write();
+
+ private:
+  // The client object receives the events of the controls, and posts their values.
+  bool hasClientObject() const { return page_.settings.isInteractive && page_.settings.hasScript; }
+  bool isForNavigator() const { return page_.settings.browser == Browser::navigator; }
+
+  std::string events(std::string_view section, ScriptArguments arguments = {}) const;
+  std::string appendedHtml() const;
+  std::string controlHtml() const { return hasClientObject() ? appendedHtml() : ""; }
+  std::string linkAddress() const;
+
+  void writeColumn(const VnColumnObject& column);
+  void writeCompute(const VnCompute& compute);
+  void writeText(std::string_view text);
+  void writePicture();
+
+  // Netscape Navigator needs a layer and a form for each control in a layout of layers. `write` writes the control.
+  template <class Write>
+  void writeControl(Write write);
+
+  int inputSize() const { return element_.charWidth ? element_.width.value_or(0) / element_.charWidth : 0; }
+  void writeTextInput(const VnColumnObject& column);
+  void writeList(const VnColumnObject& column, Choices choices);
+  void writeCheckBox(const VnColumnObject& column, const VnCheckBox& style);
+  void writeRadioButtons(const VnColumnObject& column, const VnRadioButtons& style);
+
+  void writeButton(const VnButton& button);
+  void writeScriptedButton(const VnButton& button, const std::string& label);
+  void writeActionLink(std::string_view action, std::string_view label);
+
+  PageWriter& page_;
+  Markup& markup_;
+  const VnObject& object_;
+  const Element& element_;
+  Evaluation& evaluation_;
+  const bool wrapsElements_;
+};
+
+std::string ObjectWriter::events(std::string_view section, ScriptArguments arguments) const {
+  std::string events;
+  if (!hasClientObject()) return events;
+
+  arguments.row = page_.currentRow;
+  if (!object_.name.empty()) arguments.name = object_.name;
+  page_.sections.expand(events, section, arguments);
+  return events;
+}
+
+// The attributes that the definition adds to the tag.
+std::string ObjectWriter::appendedHtml() const {
+  if (!page_.settings.hasScript) return {};
+  const std::string_view html = evalText(htmlOf(object_).appendedHtml, evaluation_);
+  return html.empty() || html.starts_with(' ') ? std::string(html) : " " + std::string(html);
+}
+
+// Returns the address with its arguments, or an empty text without a link.
+std::string ObjectWriter::linkAddress() const {
+  const VnHtml& html = htmlOf(object_);
+  std::string address(evalText(html.link, evaluation_));
+  if (!address.empty() && !html.linkArguments.values.empty()) appendQuery(address, html.linkArguments, evaluation_);
+  return address;
+}
+
+void ObjectWriter::write() {
+  if (const auto* column = cast<VnColumnObject>(&object_)) return writeColumn(*column);
+  if (const auto* compute = cast<VnCompute>(&object_)) return writeCompute(*compute);
+  if (const auto* button = cast<VnButton>(&object_)) return writeButton(*button);
+  if (object_.type == VnObjectType::bitmap) return writePicture();
+  writeText(element_.text);
+}
+
+void ObjectWriter::writeText(std::string_view text) {
+  const VnHtml& html = htmlOf(object_);
+  const bool isLabel = object_.type == VnObjectType::text || object_.type == VnObjectType::button;
+  if (wrapsElements_) markup_.beginSpan(events("TextEvents"), &element_, appendedHtml());
+
+  const std::string address = linkAddress();
+  if (!address.empty()) markup_.beginLink(elementName(page_, object_), address, evalText(html.linkTarget, evaluation_));
+
+  if (evalBool(html.valueIsHtml, evaluation_)) {
+    markup_.raw(text);
+  } else {
+    // The blanks of a layer would be joined, but the value of a column may be long and has to wrap.
+    const std::string shown = isLabel ? labelText(text) : std::string(text);
+    const bool keepsBlanks = wrapsElements_ && isForNavigator() && object_.type != VnObjectType::column;
+    markup_.text(keepsBlanks ? keepBlanks(shown) : shown);
+  }
+
+  if (!address.empty()) markup_.endLink();
+  if (wrapsElements_) markup_.endSpan();
+}
+
+void ObjectWriter::writePicture() {
+  if (element_.text.empty()) return;
+
+  const VnHtml& html = htmlOf(object_);
+  if (html.link) {
+    const std::string attributes = events("AnchorEvents") + appendedHtml();
+    markup_.beginLink(elementName(page_, object_), linkAddress(), evalText(html.linkTarget, evaluation_), attributes);
+  }
+
+  if (!isForNavigator()) {
+    markup_.picture(element_.text, std::nullopt, std::nullopt, &element_);
+  } else {
+    const std::optional<int> height = element_.height ? std::optional(element_.pictureSize.cy) : std::nullopt;
+    if (wrapsElements_) markup_.beginSpan({}, &element_);
+    markup_.picture(element_.text, element_.pictureSize.cx, height, wrapsElements_ ? nullptr : &element_);
+    if (wrapsElements_) markup_.endSpan();
+  }
+  if (html.link) markup_.endLink();
+}
+
+void ObjectWriter::writeColumn(const VnColumnObject& column) {
+  if (column.bitmapName) return writePicture();
+  if (const auto* box = std::get_if<VnCheckBox>(&column.style)) return writeCheckBox(column, *box);
+  if (const auto* buttons = std::get_if<VnRadioButtons>(&column.style)) return writeRadioButtons(column, *buttons);
+  if (!page_.settings.isInputForm || element_.isReadOnly) return writeText(element_.text);
+
+  if (std::holds_alternative<VnDropDownVantile>(column.style)) return writeList(column, lookupChoices(column, evaluation_));
+  if (std::holds_alternative<VnDropDownList>(column.style)) {
+    Choices choices = codeTableChoices(page_.vantile, column.column.value, element_.text);
+    if (!choices.all.empty()) return writeList(column, std::move(choices));
+  }
+  writeTextInput(column);
+}
+
+void ObjectWriter::writeCompute(const VnCompute& compute) {
+  const bool isPicture =
+      compute.expression && compute.expression->expression && compute.expression->expression->type() == ResultType::bitmap;
+  if (isPicture && !page_.vantile.showDefinition) return writePicture();
+  if (!page_.settings.isInputForm || !page_.scriptedObjects.contains(&compute)) return writeText(element_.text);
+
+  // The client computes the field anew whenever the user changes a column that it depends on.
+  Element readOnly = element_;
+  readOnly.isReadOnly = true;
+  const std::string name = elementName(page_, object_), handlers = events("ComputeEvents"), appended = controlHtml();
+  writeControl([&] {
+    markup_.textInput({.name = name, .value = element_.text, .size = inputSize(), .events = handlers, .attributes = appended}, readOnly);
+  });
+}
+
+template <class Write>
+void ObjectWriter::writeControl(Write write) {
+  // Without a client object, all controls must lie in the form that is posted.
+  const bool needsForm = wrapsElements_ && isForNavigator() && page_.settings.isInteractive;
+  const bool needsSpan = wrapsElements_ && (hasMarks(object_) || isForNavigator());
+  if (needsSpan) markup_.beginSpan({}, &element_);
+  if (needsForm) markup_.beginForm(page_.formName, "", "");
+
+  write();
+
+  if (needsForm) markup_.endForm();
+  if (needsForm && hasClientObject()) {
+    std::string script;
+    page_.sections.expand(script, "NSLayerFormCtrl", {.numbers = {-1, -1, -1, -1, page_.layerFormCount++}});
+    markup_.beginScript();
+    markup_.raw(script);
+    markup_.endScript();
+  }
+  if (needsSpan) markup_.endSpan();
+}
+
+void ObjectWriter::writeTextInput(const VnColumnObject& column) {
+  const TextInputOptions options = textInputOptions(column, element_);
+  const std::string name = elementName(page_, object_), appended = controlHtml();
+  const std::string handlers = events("InputEvents", {.column = column.column.value, .selectsText = options.selectsText});
+
+  // The text of a password is a row of asterisks.
+  const std::string_view value = options.isPassword ? itemText(column, evaluation_).text : element_.text;
+  const InputAttributes input{
+      .name = name, .value = value, .size = inputSize(), .maxLength = options.limit, .events = handlers, .attributes = appended};
+  writeControl([&] {
+    if (options.isPassword)
+      markup_.passwordInput(input, element_);
+    else if (options.isMultiLine)
+      markup_.textArea(input, element_, options.wraps);
+    else
+      markup_.textInput(input, element_);
+  });
+}
+
+void ObjectWriter::writeList(const VnColumnObject& column, Choices choices) {
+  // The list must offer the item's own value too.
+  if (choices.selected < 0) {
+    choices.selected = std::ssize(choices.all);
+    choices.all.push_back({std::string(element_.text), std::string(element_.text)});
+  }
+
+  writeControl([&] {
+    markup_.beginSelect(elementName(page_, object_), events("InputEventsWithAcceptText", {.column = column.column.value}), element_,
+                        controlHtml());
+    for (long index = 0; index < std::ssize(choices.all); index++) {
+      const Choice& choice = choices.all[std::size_t(index)];
+      markup_.option(choice.value, index == choices.selected);
+      markup_.text(choice.display);
+      markup_.newLine();
+    }
+    markup_.endSelect();
+  });
+}
+
+void ObjectWriter::writeCheckBox(const VnColumnObject& column, const VnCheckBox& style) {
+  const std::string item = markValueOf(column, evaluation_);
+  std::string values;
+  appendHandlerString(values, style.on);
+  values += ", ";
+  appendHandlerString(values, style.off);
+  const std::string name = elementName(page_, object_), appended = controlHtml();
+  const std::string handlers = events("InputEventsCheckbox", {.column = column.column.value, .s = values});
+
+  // The client object keeps the value up to date. A form without one posts it only if the box is checked.
+  const bool hasItemValue = !style.leftText && hasClientObject();
+  const MarkAttributes mark{.name = name,
+                            .value = hasItemValue ? element_.text : std::string_view(style.on),
+                            .isChecked = item == style.on,
+                            .tabIndex = element_.tabIndex,
+                            .isReadOnly = element_.isReadOnly || !page_.settings.isInputForm,
+                            .events = handlers,
+                            .attributes = appended};
+  writeControl([&] {
+    if (style.leftText) markup_.text(labelText(style.text));
+    markup_.checkBox(mark);
+    if (!style.leftText) markup_.text(labelText(style.text));
+  });
+}
+
+void ObjectWriter::writeRadioButtons(const VnColumnObject& column, const VnRadioButtons& style) {
+  const std::string name = elementName(page_, object_), appended = controlHtml();
+  const std::string handlers = events("InputEventsRadio", {.column = column.column.value});
+  const Choices choices = codeTableChoices(page_.vantile, column.column.value, element_.text);
+  writeControl([&] {
+    for (long index = 0; index < std::ssize(choices.all); index++) {
+      if (index > 0 && index % std::max(style.columns, 1) == 0) {
+        markup_.lineBreak();
+        markup_.newLine();
+      }
+
+      const Choice& choice = choices.all[std::size_t(index)];
+      if (style.leftText) markup_.text(labelText(choice.display));
+      markup_.radioButton({.name = name,
+                           .value = choice.value,
+                           .isChecked = index == choices.selected,
+                           .tabIndex = element_.tabIndex,
+                           .isReadOnly = element_.isReadOnly || !page_.settings.isInputForm,
+                           .events = handlers,
+                           .attributes = appended});
+      if (!style.leftText) markup_.text(labelText(choice.display));
+    }
+  });
+}
+
+void ObjectWriter::writeButton(const VnButton& button) {
+  const std::string label = labelText(element_.text);
+  const std::string_view action = actionNameOf(button, evaluation_);
+  if (hasClientObject()) return writeScriptedButton(button, label);
+  if (page_.settings.isInteractive) return action.empty() ? void() : writeActionLink(action, label);
+  if (!page_.settings.isInputForm) return writeText(element_.text);
+  writeControl([&] { markup_.submitButton(button.name, label, element_); });
+}
+
+void ObjectWriter::writeScriptedButton(const VnButton& button, const std::string& label) {
+  const std::string_view action = actionNameOf(button, evaluation_);
+  const bool hasStandardPicture = button.defaultPicture && !action.empty();
+  const std::string picture = hasStandardPicture ? std::string(action) + ".gif" : std::string(evalText(button.fileName, evaluation_));
+  const std::string name = elementName(page_, object_);
+  const std::string handlers = events(picture.empty() ? "ButtonEvents" : "ImageButtonEvents", {.a = action});
+  writeControl([&] {
+    if (picture.empty())
+      markup_.button(name, label, handlers, element_);
+    else
+      markup_.pictureButton(name, resourceAddress(page_.settings, picture), label, handlers, element_);
+  });
+}
+
+// Without a script, a button is a link to the page itself, which carries the action.
+void ObjectWriter::writeActionLink(std::string_view action, std::string_view label) {
+  static const VnHtmlGen noOptions;
+  const VnHtmlGen& options = page_.vantile.htmlGen ? *page_.vantile.htmlGen : noOptions;
+  const std::string& prefix = page_.settings.objectName;
+
+  std::string address(options.selfLink ? evalText(options.selfLink, evaluation_) : missingSelfLink);
+  if (!appendQuery(address, options.selfLinkArguments, evaluation_)) address += '&';
+  address += prefix + "_action=";
+  appendUrl(address, action);
+  address += "&" + prefix + "_context=";
+  appendUrl(address, contextText(page_.vantile, page_.settings));
+
+  markup_.beginLink(elementName(page_, object_), address);
+  markup_.text(label);
+  markup_.endLink();
+}
+
+}  // namespace
+
+void writeObject(PageWriter& page, const VnObject& object, const Element& element, Evaluation& evaluation, bool wrapsElements) {
+  if (!canShow(page, object, evaluation) || evalInt(object.visible, evaluation, 1) == 0) return;
+  ObjectWriter(page, object, element, evaluation, wrapsElements).write();
+}
+
+}  // namespace vn::html
