@@ -417,7 +417,6 @@ constexpr HostMethod hostMethods[] = {
   EACH(VN_SetValue, __VA_ARGS__)             \
   EACH(VN_SyntaxFromSQL, __VA_ARGS__)        \
   EACH(VN_GenerateHTMLForm, __VA_ARGS__)     \
-
   EACH(VN_SetHTMLAction, __VA_ARGS__)        \
   EACH(VN_ImportString, __VA_ARGS__)         \
   EACH(VN_ImportFile, __VA_ARGS__)           \

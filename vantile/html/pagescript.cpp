@@ -95,7 +95,7 @@ void writePageScript(PageWriter& page, Evaluation& evaluation) {
   if (!page.settings.isInputForm || !page.vantile.table) return;
 
   page.markup.beginScript();
-  for (int column = 1; column <= std::ssize(page.vantile.table->columns); column++) writeColumnScript(page, column);
+  writeColumnScripts(page);
   page.markup.endScript();
 }
 

@@ -1,0 +1,4 @@
+#include "vantile/html/script/rows.h"
+namespace vn::html {
+void writeRowScript(PageWriter&, long) {}
+}
