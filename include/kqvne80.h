@@ -1149,7 +1149,7 @@ typedef struct VnMetafilePict {
    as its contents. Returns null if a side would exceed 32767 pixels. Free the result with vnStgFree. */
 VnMetafilePict* vnMetaFile(VnWindow window, VnParam, int width, int height);
 
-/* ---- Generating web pages ----
+/* ---- Web pages ----
    The properties "vantile.data.html" and "vantile.data.htmltable" hold the whole page; the manual describes it. This is what an application
    has to know:
    - A page is text in the active code page, and so is what a browser posts. Say so in the Content-Type, or convert both.
@@ -1170,6 +1170,25 @@ int vnGenerateHTMLForm(VnWindow window, char** form, char** style, const char* a
    written; an existing file then stays as it was. */
 int vnSaveAsAscii(VnWindow window, const char* file, const char* separator, const char* quote, const char* lineEnd);
 
+/* Carries out what a browser has posted: `context` holds the user's changes, which are applied first, and `action` is one of the words
+   AppendRow, InsertRow, DeleteRow, PageFirst, PagePrior, PageNext, PageLast, Sort, Retrieve and Update. Generate the page again afterwards,
+   since it depends on both. Either text may be null or empty; without an action only the changes are applied.
+
+   Both texts must be in the active code page, as the page was. The posted values pass no validation rule and can reach columns that the
+   page does not show, so the application must decide who may post. Nobody is asked anything during the call, and no message box appears.
+
+   Retrieve and Update repeat the last retrieve with its arguments. They and the commit of Update end the transaction that vnSetTrans has
+   lent. After a failed Update the transaction is rolled back, and the rows are retrieved again too.
+
+   Returns the number of the new row for AppendRow and InsertRow, the number of rows for Retrieve, VN_DONE for Update and DeleteRow, VN_DONE
+   or 0 for Sort, and 0 for the rest. After a failure the action is not performed:
+   - VNE_BADARGUMENT: The context is damaged or does not fit the columns, and no change was applied; or the action is unknown, or its sort
+     order calls a function that a browser must not call.
+   - VNE_BADROW: A changed row no longer exists, or rows have moved since the page was made and DeleteRow could mean another row.
+   - VNE_NOTEDITABLE, or VNE_ACTIONREFUSED if the reply to VNN_HTMLACTION was 1.
+   - VNE_FAILED: The database has refused the request. */
+int vnSetHTMLAction(VnWindow window, const char* action, const char* context);
+
 /* What a file with the client script of web pages holds. Exactly 1 includes a group of functions. The last three must agree with the options
    "clientevents", "clientscriptable" and "htmlversion" of the pages that refer to the file; javaScript40 is 1 for version 4.0 and later. */
 typedef struct HtmlJSFileSettings {
@@ -1189,27 +1208,6 @@ typedef struct HtmlJSFileSettings {
 /* Creates or replaces a script file. Pages whose definition names it in "commonjsfile", "datejsfile", "numberjsfile" or "stringjsfile" refer
    to the file instead of holding these functions, and a browser then loads them once for all pages. Returns 0 or one of these errors. */
 uint32_t vnGenJSFile(const char* file, const HtmlJSFileSettings* settings);
-
-/* ---- Web pages ---- */
-
-/* Carries out what a browser has posted: `context` holds the user's changes, which are applied first, and `action` is one of the words
-   AppendRow, InsertRow, DeleteRow, PageFirst, PagePrior, PageNext, PageLast, Sort, Retrieve and Update. Generate the page again afterwards,
-   since it depends on both. Either text may be null or empty; without an action only the changes are applied.
-
-   Both texts must be in the active code page, as the page was. The posted values pass no validation rule and can reach columns that the page
-   does not show, so the application must decide who may post. Nobody is asked anything during the call, and no message box appears.
-
-   Retrieve and Update repeat the last retrieve with its arguments. They and the commit of Update end the transaction that vnSetTrans has
-   lent. After a failed Update the transaction is rolled back, and the rows are retrieved again too.
-
-   Returns the number of the new row for AppendRow and InsertRow, the number of rows for Retrieve, VN_DONE for Update and DeleteRow, VN_DONE or
-   0 for Sort, and 0 for the rest. After a failure the action is not performed:
-   - VNE_BADARGUMENT: The context is damaged or does not fit the columns, and no change was applied; or the action is unknown, or its sort
-     order calls a function that a browser must not call.
-   - VNE_BADROW: A changed row no longer exists, or rows have moved since the page was made and DeleteRow could mean another row.
-   - VNE_NOTEDITABLE, or VNE_ACTIONREFUSED if the reply to VNN_HTMLACTION was 1.
-   - VNE_FAILED: The database has refused the request. */
-int vnSetHTMLAction(VnWindow window, const char* action, const char* context);
 
 /* ---- Methods for scripts ---- */
 

@@ -29,7 +29,8 @@ int callMethod(const HostMethod& method, std::string_view prefix, VmCall* call, 
 
   const platform::Window window(frame.object->window);
   const bool existed = window.isWindow();
-  HostValue result = method.invoke({window.id()}, argumentsOf(frame, argumentCount));
+  const bool isRestricted = frame.host && frame.host->restricted;
+  HostValue result = method.invoke({window.id(), isRestricted}, argumentsOf(frame, argumentCount));
   if (existed && !window.isWindow()) return VM_CALL_FAILED;
 
   frame.result.value = std::move(result.value);

@@ -27,6 +27,9 @@ namespace vm {
 struct ScriptCall {
   // This is never 0, but the window may have been destroyed or be of any class.
   std::intptr_t window;
+
+  // HostContext::restricted, for a method that does only a part of its work for restricted scripts.
+  bool isRestricted = false;
 };
 
 // A parameter that must be passed but may be null. A std::optional, in contrast, may be omitted but must not be null.

@@ -8,9 +8,9 @@
 
 #include "include/kqvne80.h"
 #include "platform/controls/messagebox.h"
-#include "vantile/rows/truncate.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/record/messages.h"
+#include "vantile/rows/truncate.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/window/scrolling/refresh.h"
 

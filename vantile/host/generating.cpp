@@ -13,8 +13,8 @@
 #include "vantile/generate/described.h"
 #include "vantile/generate/generate.h"
 #include "vantile/generate/names.h"
-#include "vantile/rows/truncate.h"
 #include "vantile/record/messages.h"
+#include "vantile/rows/truncate.h"
 #include "vantile/syntax/argumentreferences.h"
 
 using namespace vn;

@@ -11,7 +11,6 @@
 #include "hostapi/formats/datetime.h"
 #include "include/kqvne80.h"
 #include "vantile/expr/attributes.h"
-#include "vantile/rows/truncate.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
@@ -19,6 +18,7 @@
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
+#include "vantile/rows/truncate.h"
 #include "vantile/rows/validation.h"
 #include "vantile/syntax/objectstatements.h"
 

@@ -192,9 +192,7 @@ constexpr auto setChangesMethod = [](const ScriptCall& call, vm::Blob blob, std:
 
 // A restricted script may turn the pages, but it must not reach the database in this way either.
 constexpr auto setHtmlActionMethod = [](const ScriptCall& call, std::string action, std::string context) -> int {
-  const VnInstance* const vantile = instanceOf(Window(call.window));
-  const bool isRestricted = vantile && vantile->host && vantile->host->restricted;
-  if (isRestricted && html::usesDatabase(action)) return VNE_ACTIONREFUSED;
+  if (call.isRestricted && html::usesDatabase(action)) return VNE_ACTIONREFUSED;
   return vnSetHTMLAction(call.window, action.c_str(), context.c_str());
 };
 

@@ -153,6 +153,7 @@ TEST_F(HostMethods, RestrictedHostCannotReachDatabaseOrPrinter) {
             "error 20569 SyntaxFromSQL, error 20569 ImportFile, error 20569 ImportClipboard, error 20569 SaveAs, error 20569 Print, "
             "error 20569 ImportFile, error 20569 SaveAs, ");
   EXPECT_EQ(MethodCall(VN_RowCount, fixture.window.id(), {}, host.get()).outcome(), "0");
+  EXPECT_EQ(MethodCall(VN_SetHTMLAction, fixture.window.id(), {textValue("update"), textValue("")}, host.get()).outcome(), "-4");
 }
 
 TEST_F(HostMethods, RetrievePassesArgumentsExactly) {

@@ -118,7 +118,10 @@ class RandomScript {
                                         "destroy id",
                                         "id > 'x",
                                         "select id, amount from numbers",
-                                        "lent(id) > 5"};
+                                        "lent(id) > 5",
+                                        "AppendRow",
+                                        "Sort",
+                                        "(x 0)(1 (InsertRow 0 ((1 0 '5'))))((row 0)(sortString 'id D'))"};
     if (kind == VMP_TEXT) return textValue(random_.pick(texts));
     if (kind == VMP_TRANSACTION) return objectValue(transaction_.get());
     if (kind == VMP_WINDOW) return numberValue(double(random_.pick(windows_)), VMT_UINT32);

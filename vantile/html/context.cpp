@@ -222,8 +222,9 @@ class ContextReader {
   // An unknown keyword is ignored, but nothing may follow it.
   bool readEntry(std::vector<RowChange>& changes) {
     static constexpr Entry entries[] = {
-        {"DeleteRow", &ContextReader::readDeletion}, {"InsertRow", &ContextReader::readInsertion}, {"ModifyRow", &ContextReader::readModification},
-        {"row", &ContextReader::readCurrentRow},     {"sortString", &ContextReader::readSort},
+        {"DeleteRow", &ContextReader::readDeletion},     {"InsertRow", &ContextReader::readInsertion},
+        {"ModifyRow", &ContextReader::readModification}, {"row", &ContextReader::readCurrentRow},
+        {"sortString", &ContextReader::readSort},
     };
     if (!open()) return false;
 
@@ -310,8 +311,8 @@ class ContextReader {
 
 // ---- Applying ----
 
-// Finds the rows of posted changes. Most rows are where they were when the page was made. The first one that is not causes a single pass over
-// all rows, which looks for all keys of the context at once.
+// Finds the rows of posted changes. Most rows are where they were when the page was made. The first one that is not causes a single pass
+// over all rows, which looks for all keys of the context at once.
 class RowFinder {
  public:
   RowFinder(VnInstance& vantile, const Context& context) : vantile_(vantile), context_(context) {}
@@ -452,7 +453,8 @@ const std::string& contextText(VnInstance& vantile, const Settings& settings) {
   const bool isNewPage = issued.pages.empty() || issued.pages.back().generation != settings.generation;
   if (!isNewPage && issued.lastRowsVersion == rows.version()) return issued.lastText;
 
-  if (issued.pages.size() == IssuedPages::maxCount) issued.pages.erase(issued.pages.begin(), issued.pages.begin() + IssuedPages::maxCount / 2);
+  if (issued.pages.size() == IssuedPages::maxCount)
+    issued.pages.erase(issued.pages.begin(), issued.pages.begin() + IssuedPages::maxCount / 2);
   if (isNewPage) issued.pages.push_back({settings.generation, rows.generation()});
   issued.lastRowsVersion = rows.version();
 

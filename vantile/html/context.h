@@ -79,8 +79,8 @@ std::optional<Context> readContext(const VnInstance& vantile, std::string_view t
 // earlier changes remain. May throw VantileGone.
 int applyContext(VnInstance& vantile, const Context& context);
 
-// Returns false if rows have been added, removed or moved since this Vantile made the page, so that a row number from there may now belong to
-// another row. Returns true for the pages of other Vantiles.
+// Returns false if rows have been added, removed or moved since this Vantile made the page, so that a row number from there may now belong
+// to another row. Returns true for the pages of other Vantiles.
 bool hasCurrentRowNumbers(VnInstance& vantile, const Context& context);
 
 }  // namespace vn::html

@@ -21,8 +21,8 @@ enum class NumberParsing {
 // decimal. For a type that is neither numeric nor a date or time, the result is the text itself, whatever its length.
 std::optional<DbValue> parseValue(const std::string& text, VnColumnType type, NumberParsing parsing);
 
-// Returns the number as a value of a numeric column: without its fraction for long and ulong, and rounded to the column's places for decimal.
-// Returns nullopt if the column cannot hold it.
+// Returns the number as a value of a numeric column: without its fraction for long and ulong, and rounded to the column's places for
+// decimal. Returns nullopt if the column cannot hold it.
 std::optional<DbValue> numberValue(double number, VnColumnType type);
 
 // The text of the value without any format. Dates are written year first; a null value is empty.

@@ -85,6 +85,7 @@ void runMethodCases(VmObject* vantile, VmObject* transaction, VnWindow secondary
       {VN_ImportClipboard, "1", 1, {LONG(3)}},
       {VN_Describe, "\t7\r\n\t8\r\n\t8", 1, {TEXT("vantile.data")}},
       {VN_ImportFile, "-8", 1, {TEXT("numbers.csv")}},
+      {VN_SetHTMLAction, "-5", 2, {TEXT("Row"), TEXT("")}},
       {VN_ResetTrans, "1", 0, {{0}}},
   };
 

@@ -201,6 +201,15 @@ void changeNestedReport(Step step) {
   child.sendMessage(variantOf<unsigned>(step, {VNM_DELETEROW, VNM_INSERTROW, VNM_RESET, VNM_SORT, VNM_FILTER}));
 }
 
+// Actions that commit are left out, because each run must begin with the same database.
+void postWebAction(Step step) {
+  const std::string row = std::to_string(step.row - 1);
+  const std::string item = "(" + std::to_string(step.column) + " ";
+  const std::string context = "(x " + row + ")(1 (InsertRow " + row + " (" + item + "0 '7'))))((ModifyRow " + row + " (" + item + "1 )) (" +
+                              item + "0 '8')))(row " + row + "))";
+  vnSetHTMLAction(step.window.id(), step.text.c_str(), step.variant % 3 == 0 ? "" : context.c_str());
+}
+
 void modifyNestedReport(Step step) { vnModify(step.window.id(), step.text.c_str()); }
 
 // The button stays down during the following steps, until one of them releases it.
@@ -348,6 +357,7 @@ const std::vector<RandomOperation> applicationOperations = {
     {"retrieve", 3, [](Step step) { retrieveWithArguments(step.window, /*yields=*/isOddVariant(step)); }},
     {"cancel the retrieve", 1, [](Step step) { vnDBCancel(step.window.id()); }},
     {"update", 2, updateAndRollBack},
+    {"post an action of a web page", 2, postWebAction, {"", "AppendRow", "DeleteRow", "InsertRow", "PageNext", "Sort"}},
     {"reselect a row", 1, sendWithRow<VNM_RESELECTROW>},
     {"mark the rows as unmodified", 1, [](Step step) { vnClearOriginalValues(step.window.id()); }},
     {"select a row", 3, [](Step step) { step.window.sendMessage(VNM_SELECTROW, isOddVariant(step), step.row); }},

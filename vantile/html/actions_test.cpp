@@ -1,0 +1,375 @@
+// What browsers post: reading and applying contexts, and the actions.
+#include <gtest/gtest.h>
+
+#include <cstddef>
+#include <optional>
+#include <regex>
+#include <stdexcept>
+#include <string>
+
+#include "platform/files/testing/fulldisk.h"
+#include "platform/testing/seededruns.h"
+#include "vantile/html/context.h"
+#include "vantile/html/settings.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/window/testing/testtable.h"
+#include "vantile/window/testing/windowfixture.h"
+
+namespace vn::html {
+namespace {
+
+class ToolsDatabase {
+ public:
+  ToolsDatabase() : connection(vmConnect(nullptr, nullptr, nullptr, nullptr)) {
+    run("create database test use test create table tools (id int primary key, name varchar(60) null, price decimal(9,2) null)"
+        " insert tools values (3, 'Saw', 24.5) insert tools values (5, 'Awl', 6)");
+    vmCommit(connection);
+  }
+  ~ToolsDatabase() { vmDisconnect(connection); }
+
+  void run(const std::string& sql) const {
+    if (vmExecute(connection, sql.c_str()) != 0) throw std::runtime_error(vmErrorText(connection));
+  }
+
+  // Returns the committed rows without their headings, such as "3 Saw 24.50|5 Awl 6.00".
+  std::string rows() const {
+    vmRollback(connection);
+    std::string lines;
+    const auto addLine = [](void* context, const char* line) {
+      std::string& all = *static_cast<std::string*>(context);
+      all += (all.empty() ? "" : "|") + std::string(line);
+    };
+    vmQuery(connection, "select id, name, price from tools order by id", addLine, &lines);
+    return lines.substr(lines.find('|') + 1);
+  }
+
+  VmTransaction* const connection;
+};
+
+const TestTable toolsTable{.columns = {{.name = "id", .column = "key=yes update=yes"},
+                                       {.name = "name", .type = "char(60)", .column = "update=yes"},
+                                       {.name = "price", .type = "decimal(2)", .column = "update=yes"}},
+                           .vantile = "htmlvn=yes",
+                           .table = "retrieve='select id, name, price from tools order by id' update='tools' updatewhere=0",
+                           .statements = "htmlgen(objectname='stock' pagesize='4')"};
+
+class WebActions : public testing::Test {
+ protected:
+  WebActions() {
+    vnSetTrans(form.window.id(), database.connection);
+    vnRetrieve(form.window.id(), 0, nullptr);
+  }
+
+  int post(const char* action, const std::string& context = {}) const { return vnSetHTMLAction(form.window.id(), action, context.c_str()); }
+
+  // Makes a page and returns its context with `userChanges`, as the client script posts it.
+  std::string makePage(const std::string& userChanges = {}) const {
+    return contextText(form.vantile(), settingsOf(form.vantile())) + "(" + userChanges + ")";
+  }
+
+  std::string names() const {
+    std::string list;
+    for (int row = 1; row <= form.send(VNM_ROWCOUNT); row++) list += (row > 1 ? "," : "") + form.item(row, 2);
+    return list;
+  }
+
+  void addTools(int count) const {
+    for (int id = 11; id < 11 + count; id++)
+      database.run("insert tools values (" + std::to_string(id) + ", 'T" + std::to_string(id) + "', 1)");
+    vmCommit(database.connection);
+    vnRetrieve(form.window.id(), 0, nullptr);
+  }
+
+  const ToolsDatabase database;
+  WindowFixture form{toolsTable.definition()};
+};
+
+TEST_F(WebActions, UpdateSavesPostedValues) {
+  std::string sql;
+  form.owner->on(VNN_SQLPREVIEW, [&] {
+    sql += vnSQLGetSyntax(form.window.id()) + std::string("|");
+    return 0;
+  });
+  EXPECT_EQ(post("Update", "(stock 0)(0 )((ModifyRow 1 ((1 0 '5')) ((3 0 '6.9'))))"), 1);
+  EXPECT_EQ(sql, "UPDATE tools SET price = 6.9 WHERE id = 5 |select id, name, price from tools order by id|");
+  EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t6.90");
+}
+
+TEST_F(WebActions, ReturnTheirResultAndTurnThePages) {
+  addTools(8);
+  const struct {
+    const char* action;
+    const char* userChanges;
+    int result;
+    long firstRow;
+  } cases[] = {
+      {"PageNext", "", 0, 4},
+      {"PageNext", "", 0, 8},
+      {"PageNext", "", 0, 8},
+      {"PagePrior", "", 0, 4},
+      {"PageLast", "", 0, 6},
+      {"PagePrior", "", 0, 2},
+      {"pagefirst", "", 0, 0},
+      {"PagePrior", "", 0, 0},
+      {"AppendRow", "", 11, 7},
+      {"InsertRow", "(row 8)", 9, 7},
+      {"InsertRow", "(row 1)", 2, 0},
+      {"DeleteRow", "(row 1)", 1, 0},
+      {"DeleteRow", "(row 99)", -1, 0},
+      {"Sort", "(sortString 'name D')", 1, 0},
+      {"Sort", "", 1, 0},
+      {"Sort", "(sortString 'nosuch D')", -1, 0},
+      {"ModifyRow", "", -5, 0},
+      {"Row", "", -5, 0},
+      {"SortString", "", -5, 0},
+      {"Nonsense", "", -5, 0},
+      {"Retrieve", "(no context", 10, 0},
+      {"", "(row 2)", 0, 0},
+  };
+  for (const auto& [action, userChanges, result, firstRow] : cases) {
+    EXPECT_EQ(post(action, makePage(userChanges)), result) << action << userChanges;
+    EXPECT_EQ(pageStateOf(form.vantile()).firstRow, firstRow) << action << userChanges;
+  }
+  EXPECT_EQ(vnSetHTMLAction(0, "Update", ""), VNE_BADWINDOW);
+}
+
+TEST_F(WebActions, DeletesOnlyRowsThatTheUserHasSeen) {
+  addTools(8);
+  vnSetCurrentRowCol(form.window.id(), 9, 1);
+  EXPECT_EQ(post("DeleteRow", makePage()), VNE_BADROW);
+
+  // The second click on a button that deletes the third row must not delete the fourth.
+  const std::string page = makePage("(row 2)");
+  EXPECT_EQ(post("DeleteRow", page), 1);
+  EXPECT_EQ(post("DeleteRow", page), VNE_BADROW);
+  EXPECT_EQ(names(), "Saw,Awl,T12,T13,T14,T15,T16,T17,T18");
+}
+
+TEST_F(WebActions, RespectOwnerAndReadOnlyColumns) {
+  form.owner->on(VNN_HTMLACTION, [] { return 1; });
+  form.owner->takeLog();
+  EXPECT_EQ(post("Update", makePage()), VNE_ACTIONREFUSED);
+  EXPECT_EQ(form.owner->takeLog(), "HTMLACTION (Update)");
+  EXPECT_EQ(post("Update", "(damaged"), VNE_BADARGUMENT);
+  EXPECT_EQ(form.owner->takeLog(), "");
+  form.owner->removeHandlers();
+
+  form.modify("vantile.table.updatetable=''");
+  EXPECT_EQ(post("Update"), VNE_NOTEDITABLE);
+  for (int column = 1; column <= 3; column++) form.send(VNM_SETTABORDER, column, 0);
+  for (const char* const action : {"AppendRow", "InsertRow", "DeleteRow", "Update"}) EXPECT_EQ(post(action), VNE_NOTEDITABLE) << action;
+  EXPECT_EQ(post("PageNext"), 0);
+}
+
+TEST_F(WebActions, FailedUpdateIsRolledBackAndReported) {
+  const std::string newPrice = makePage("(ModifyRow 1 ((1 0 '5')) ((3 0 '7')))");
+  const std::string sameKey = makePage("(ModifyRow 1 ((1 0 '5')) ((1 0 '3')(3 0 '7')))");
+  EXPECT_EQ(post("Update", sameKey), VNE_FAILED);
+  EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t6.00");
+  EXPECT_EQ(form.item(2, 1), "5");
+
+  // The commit fails, although all statements have succeeded.
+  std::optional<platform::ScopedFullDisk> fullDisk;
+  form.owner->on(VNN_UPDATEEND, [&] {
+    fullDisk.emplace(0);
+    return 0;
+  });
+  EXPECT_EQ(post("Update", newPrice), VNE_FAILED);
+  fullDisk.reset();
+  EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t6.00");
+}
+
+TEST_F(WebActions, SortCallsNothingThatRevealsSettingsOrRunsScripts) {
+  for (const char* const order : {"profilestring(~'a~',~'b~',~'c~',~'~') A", "name A, profileint(~'a~',~'b~',~'c~',1) D",
+                                  "max(len(describe(~'vantile.table.select~')) for all) A", "hostfunction(id) A"}) {
+    EXPECT_EQ(post("Sort", makePage("(sortString '" + std::string(order) + "')")), VNE_BADARGUMENT) << order;
+  }
+  EXPECT_EQ(form.describe("vantile.table.sort"), "?");
+}
+
+TEST(WebContext, RetrieveRepeatsItsArguments) {
+  const ToolsDatabase database;
+  TestTable table = toolsTable;
+  table.table = "retrieve='select id, name, price from tools where id in (:ids)' arguments=(('ids', numberlist)) update='tools'";
+  WindowFixture form(table.definition());
+  const VnWindow window = form.window.id();
+  vnSetTrans(window, database.connection);
+  contextText(form.vantile(), settingsOf(form.vantile()));
+  EXPECT_EQ(vnSetHTMLAction(window, "Retrieve", ""), VNE_FAILED) << "A server has nobody who could enter the arguments.";
+
+  const double first = 5;
+  const double second = 7;
+  const void* const ids[] = {&first, &second};
+  const VnArgument argument{.type = VNT_NUMBER, .count = 2, .values = ids};
+  const VnRetrieveArgs arguments{1, &argument};
+  EXPECT_EQ(vnRetrieve(window, 0, &arguments), 1);
+  EXPECT_EQ(vnSetHTMLAction(window, "Update", "(x 0)(1 )((ModifyRow 0 ((1 0 '5')) ((2 0 'Bodkin'))))"), 1);
+  EXPECT_EQ(form.item(1, 2), "Bodkin");
+  database.run("insert tools values (7, 'Adze', 30)");
+  EXPECT_EQ(vnSetHTMLAction(window, "Retrieve", ""), 2);
+}
+
+// ---- Contexts ----
+
+// Values that are hard to carry through a context.
+const TestTable valuesTable{.columns = {{.name = "id", .type = "number", .column = "key=yes"},
+                                        {.name = "name", .type = "char(40)", .column = "key=yes"},
+                                        {.name = "price", .type = "decimal(2)"},
+                                        {.name = "weight", .type = "real"},
+                                        {.name = "made", .type = "datetime"},
+                                        {.name = "day", .type = "date"},
+                                        {.name = "hour", .type = "time"},
+                                        {.name = "stock", .type = "ulong"}},
+                            .data =
+                                "0.1, 'O~'Neil ~~ ~\"x~\" ~r~n', 12.50, 0.1, 2024-02-29 23:59:58, 1899-12-31, 06:05:04, 4294967295, "
+                                "2, '', null, null, null, null, null, 0, 3, 'c', 1, 1, null, null, null, 1",
+                            .vantile = "htmlvn=yes",
+                            .table = "update='tools'"};
+
+std::string rowsOf(const WindowFixture& form) {
+  std::string text;
+  for (int row = 1; row <= form.send(VNM_ROWCOUNT); row++) {
+    text += std::to_string(vnGetItemStatus(form.window.id(), row, 0, VNB_PRIMARY));
+    for (int column = 1; column <= 8; column++) text += " [" + form.item(row, column) + "]";
+    text += "\n";
+  }
+  return text;
+}
+
+TEST(WebContext, AnotherVantileRepeatsThePendingChanges) {
+  const WindowFixture first(valuesTable.definition());
+  const WindowFixture second(valuesTable.definition());
+  const auto post = [](const WindowFixture& form, const std::string& context) {
+    return vnSetHTMLAction(form.window.id(), "", context.c_str());
+  };
+
+  // As the client script writes them: it copies the key, and has its own forms of numbers and dates.
+  const std::string key = keyText(first.vantile(), *viewOf(first.vantile()).rows, viewOf(first.vantile()).rows->row(0));
+  EXPECT_EQ(key, "((1 0 '0.10000000000000000555')(2 0 'O~'Neil ~~ ~\"x~\" ~r~n'))");
+  ASSERT_EQ(
+      post(first, "(htmlvn 0)(1 )((ModifyRow 0 " + key +
+                      " ((1 0 '1e-7')(2 0 '~~~'~\"~r~n</SCRIPT>')(3 0 '-6.999')(4 0 '2.5')(5 0 '2024/3/5 14:5:0.0')(6 0 '2024/3/5')(7 1)"
+                      "(8 0 '12.5')))(InsertRow 1 ((2 0 'new')(5 1 ))))"),
+      0);
+  first.send(VNM_DELETEROW, 0, 3);
+  EXPECT_EQ(rowsOf(first),
+            "1 [0.0000001] [~'\"\r\n</SCRIPT>] [-7] [2.5] [2024-03-05 14:05:00:000000] [2024-03-05] [null] [12]\n"
+            "3 [null] [new] [null] [null] [null] [null] [null] [null]\n"
+            "0 [3] [c] [1] [1] [null] [null] [null] [1]\n");
+
+  const std::string page = contextText(first.vantile(), settingsOf(first.vantile())) + "((ModifyRow 1 ((1 1 )(2 0 'new')) ((3 0 '1'))))";
+  EXPECT_EQ(post(second, page), 0);
+  EXPECT_EQ(post(first, page), 0);
+  EXPECT_EQ(rowsOf(second), rowsOf(first));
+  EXPECT_EQ(second.send(VNM_DELETEDCOUNT), 1);
+}
+
+TEST(WebContext, FindsRowsThatHaveMoved) {
+  WindowFixture form(
+      TestTable{.columns = {{.name = "id", .column = "key=yes"}, {.name = "name"}}, .data = "1, 10, 2, 20, 3, 30, 4, 40"}.definition());
+  const auto post = [&](const std::string& changes) { return vnSetHTMLAction(form.window.id(), "", ("(x 0)(1 " + changes + ")").c_str()); };
+  form.send(VNM_SETSORT, 0, platform::param("id D"));
+  form.send(VNM_SORT);
+  EXPECT_EQ(
+      post("(DeleteRow ((1 0 '3')))(InsertRow 0 ((1 0 '9')))(ModifyRow 0 ((1 0 '1')) ((2 0 '11')))(ModifyRow 1 ((1 0 '2')) ((2 0 '22')))"),
+      0);
+  EXPECT_EQ(form.item(3, 2) + form.item(4, 2), "2211");
+
+  // None of these may hit another row.
+  for (const char* const change : {"(DeleteRow ((1 0 '7')))", "(DeleteRow ())", "(ModifyRow 0 () ((2 0 '5')))",
+                                   "(ModifyRow 0 ((1 0 '7')) ((2 0 '5')))", "(ModifyRow 0 ((1 1 )) ((2 0 '5')))"}) {
+    EXPECT_EQ(post(change), VNE_BADROW) << change;
+  }
+  EXPECT_EQ(form.send(VNM_ROWCOUNT), 4);
+}
+
+const char* const damagedContexts[] = {
+    "x",
+    "(htmlvn)",
+    "(htmlvn 0",
+    "(htmlvn 0)(",
+    "(htmlvn 0)(1 2)",
+    "(htmlvn 0)(1 )()x",
+    "(htmlvn 0)(1 )((Unknown 5))",
+    "(htmlvn 0)(1 )((ModifyRow 0 ((1 0 '1')) ((9 0 'x'))))",
+    "(htmlvn 0)(1 )((ModifyRow 0 ((1 0 '1')) ((0 0 'x'))))",
+    "(htmlvn 0)(1 )((ModifyRow 0 ((1 0 '1')) ((65537 0 '7'))))",
+    "(htmlvn 0)(1 )((ModifyRow 0 ((1 0 '1')) ((1 0 'x'))))",
+    "(htmlvn 0)(1 )((ModifyRow 0 ((1 0 '1')) ((1 0 ''))))",
+    "(htmlvn 0)(1 )((ModifyRow 0 ((1 0 '1 or 1=1')) ((2 0 'x'))))",
+    "(htmlvn 0)(1 )((ModifyRow 0 ((1 0 '1')) ((5 0 '2024-02-30'))))",
+    "(htmlvn 0)(1 )((ModifyRow 0 ((1 0 '1')) ((8 0 '-1'))))",
+    "(htmlvn 0)(1 )((ModifyRow 0 ((1 0 '1')) ((2 0 'x)))))",
+};
+
+TEST(WebContext, DamagedOneChangesNothing) {
+  const WindowFixture form(valuesTable.definition());
+  const std::string rows = rowsOf(form);
+  for (const char* const context : damagedContexts) {
+    EXPECT_EQ(vnSetHTMLAction(form.window.id(), "PageFirst", context), VNE_BADARGUMENT) << context;
+    EXPECT_EQ(rowsOf(form), rows) << context;
+  }
+  EXPECT_EQ(pageStateOf(form.vantile()).firstRow, -1);
+}
+
+// Whatever a context does, each statement that reaches the database must be one of the three forms with literals in the places of values.
+TEST(RandomWebContext, NeverBecomesSqlOrACondition) {
+  const ToolsDatabase database;
+  WindowFixture form(toolsTable.definition());
+  const VnWindow window = form.window.id();
+  vnSetTrans(window, database.connection);
+  const std::string literal = "('([^']|'')*'|-?[0-9.]+|null)";
+  const std::regex expected(
+      "select id, name, price from tools order by id|"
+      "UPDATE tools SET ((id|name|price) = " +
+          literal +
+          ",? )+WHERE id = [0-9-]+ |"
+          "DELETE FROM tools WHERE id = [0-9-]+ |"
+          "INSERT INTO tools \\( [a-z, ]+ \\) VALUES \\( (" +
+          literal + ",? )+\\) ",
+      std::regex::icase);
+  form.owner->on(VNN_SQLPREVIEW, [&] {
+    EXPECT_TRUE(std::regex_match(vnSQLGetSyntax(window), expected)) << vnSQLGetSyntax(window);
+    return 0;
+  });
+
+  const char* const actions[] = {"", "AppendRow", "DeleteRow", "InsertRow", "PageNext", "Sort", "Update"};
+  const char* const pieces[] = {"(",
+                                ")",
+                                "'",
+                                "~",
+                                "(row 1)",
+                                "(1 0 '3')",
+                                "(2 0 'x~' or 1=1 --')",
+                                "(1 1 )",
+                                " -1 ",
+                                "99999999999",
+                                "ModifyRow",
+                                "\x80",
+                                "(DeleteRow ((1 0 '3')))",
+                                "(InsertRow 0 ((1 0 '8')))",
+                                "(sortString 'name D')",
+                                "; drop table tools"};
+  const std::string sample =
+      "(stock 0)(1 (DeleteRow ((1 0 '5')))(InsertRow 1 ((1 0 '7')(2 0 'it~'s')(3 1 ))))"
+      "((ModifyRow 0 ((1 0 '3')) ((2 0 'new')(3 0 '1.5')))(row 0)(sortString 'price A'))";
+  platform::forEachSeed(3000, [&](platform::RandomSource& random) {
+    std::string context = sample;
+    for (std::size_t change = random.below(4); change > 0; change--) {
+      const std::size_t offset = random.below(context.size());
+      const std::size_t length = random.oneIn(2) ? random.below(20) : 0;
+      context.replace(offset, length, random.oneIn(3) ? "" : random.pick(pieces));
+    }
+    form.owner->takeLog();
+    const long version = viewOf(form.vantile()).rows->version();
+    const bool isReadable = readContext(form.vantile(), context).has_value();
+    const int result = vnSetHTMLAction(window, random.pick(actions), context.c_str());
+    if (!isReadable) {
+      EXPECT_EQ(result, VNE_BADARGUMENT) << context;
+      EXPECT_EQ(viewOf(form.vantile()).rows->version(), version) << context;
+    }
+  });
+}
+
+}  // namespace
+}  // namespace vn::html

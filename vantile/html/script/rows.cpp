@@ -1,0 +1,81 @@
+#include "vantile/html/script/rows.h"
+
+#include <cstdio>
+#include <string_view>
+
+#include "vantile/html/context.h"
+#include "vantile/html/escape.h"
+#include "vantile/record/columns.h"
+#include "vantile/rows/query/query.h"
+
+namespace vn::html {
+
+namespace {
+
+// How the client script numbers the states of a row that the browser has not changed.
+enum ClientStatus { unchangedRow = 0, newRow = 2 };
+
+void appendDateTime(std::string& script, const VnDateTime& value, VnValueType type) {
+  // The client classes take the members of VnDateTime, so years count from 1900 and months from 0.
+  char date[32];
+  char time[48];
+  std::snprintf(date, sizeof date, "%d,%d,%d", value.year, value.month, value.day);
+  std::snprintf(time, sizeof time, "%d,%d,%d,%u", value.hour, value.minute, value.second, unsigned(value.microseconds));
+
+  if (type == VnValueType::date)
+    script += "new VN_DateClass(" + std::string(date) + ")";
+  else if (type == VnValueType::time)
+    script += "new VN_TimeClass(" + std::string(time) + ")";
+  else
+    script += "new VN_DatetimeClass(" + std::string(date) + "," + time + ")";
+}
+
+void appendStringLiteral(std::string& script, std::string_view text) {
+  script += '"';
+  appendScriptString(script, text);
+  script += '"';
+}
+
+void appendValue(std::string& script, const Cell& value, VnValueType type) {
+  if (value.isNull())
+    script += "null";
+  else if (isDateTimeType(type))
+    appendDateTime(script, value.dateTime(), type);
+  else if (isNumericType(type))
+    script += plainValueText(value, type);
+  else
+    appendStringLiteral(script, value.text());
+}
+
+}  // namespace
+
+void writeRowScript(PageWriter& page, long rowIndex) {
+  const Rows& rows = *page.view.displayedRows();
+  if (rowIndex < 0 || rowIndex >= rows.count()) return;
+
+  page.markup.beginSpan();
+  page.markup.beginScript();
+
+  std::string script;
+  const Row& row = rows.row(rowIndex);
+  const bool holdsCriteria = isInQueryMode(page.vantile);
+  for (int number = 1; const VnColumn* const column = columnAt(page.vantile, number); number++) {
+    if (isDateTimeType(column->type.type) && !holdsCriteria) page.sections.include(script, "DatetimeManagement");
+  }
+
+  page.sections.expand(script, "RowCreation", {.row = rowIndex});
+  appendStringLiteral(script, keyText(page.vantile, rows, row));
+  script += ',' + std::to_string(row.hasFlag(Row::isNew) ? newRow : unchangedRow);
+  for (int number = 1; const VnColumn* const column = columnAt(page.vantile, number); number++) {
+    script += ',';
+    const VnValueType type = holdsCriteria ? VnValueType::character : column->type.type;
+    appendValue(script, isColumnPosted(*column) ? row.cells()[number] : Cell(), type);
+  }
+  script += ");\r\n";
+
+  page.markup.raw(script);
+  page.markup.endScript();
+  page.markup.endSpan();
+}
+
+}  // namespace vn::html
