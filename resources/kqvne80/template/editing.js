@@ -6,11 +6,6 @@ var VN_longDayNames = ["Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "
 var VN_shortMonthNames = ["Jan", "Feb", "Mar", "Apr", "May", "Jun", "Jul", "Aug", "Sept", "Oct", "Nov", "Dec"];
 var VN_longMonthNames = ["January", "February", "March", "April", "May", "June", "July", "August", "September", "October", "November", "December"];
 
-// The positions of month, day and year in a date.
-var VN_PARSEDT_monseq = 0;
-var VN_PARSEDT_dayseq = 1;
-var VN_PARSEDT_yearseq = 2;
-
 function VN_Trim(text)
 {
     var first = 0;
@@ -59,6 +54,60 @@ function VN_IsValidDisplayOrDataValue(text, emptyIsNull)
 {
     if (text == "") return emptyIsNull ? true : false;
     return this.displayValue.indexOf(text) >= 0 || this.dataValue.indexOf(text) >= 0;
+}
+
+// ---- Display formats ----
+
+// Splits a display format into sections, and each of these into tokens: symbols, which may have a meaning, literals, and the keywords in brackets.
+// Returns null if the format is not valid.
+function VN_splitFormat(format, maxSections)
+{
+    var sections = [[]];
+    var parts = String(format == null ? "" : format).match(/\[[^\]]*\]|'[^']*'|\\[^]|[^]/g) || [];
+    for (var i = 0; i < parts.length; i++) {
+        var part = parts[i];
+        var section = sections[sections.length - 1];
+        if (part == ";") {
+            sections.push([]);
+        } else if (part == "[" || part == "'") {
+            return null;
+        } else if (part.length == 1) {
+            section.push({symbol: part.toLowerCase(), text: part});
+        } else if (part.charAt(0) == "[") {
+            section.push({keyword: part.slice(1, -1).toLowerCase()});
+        } else {
+            section.push({text: part.charAt(0) == "'" ? part.slice(1, -1) : part.charAt(1)});
+        }
+    }
+    return sections[0].length == 0 || sections.length > maxSections ? null : sections;
+}
+
+// Replaces the keywords that stand for a format of their own. Of the others only [GENERAL] remains; colors are ignored.
+function VN_expandKeywords(tokens, formats)
+{
+    var expanded = [];
+    for (var i = 0; i < tokens.length; i++) {
+        var keyword = tokens[i].keyword;
+        if (formats[keyword]) {
+            var inner = VN_splitFormat(formats[keyword], 4) || [[]];
+            expanded = expanded.concat(inner[0].filter(function (token) { return token.keyword === undefined; }));
+        } else if (keyword === undefined || keyword == "general") {
+            expanded.push(tokens[i]);
+        }
+    }
+    return expanded;
+}
+
+// Returns a text with one character for each token, in which patterns can be found: the symbol, or "\0" for literals and keywords.
+function VN_symbolsOf(tokens)
+{
+    return tokens.map(function (token) { return token.symbol || "\0"; }).join("");
+}
+
+// Returns the literals of a section for null. A format without such a section shows null as an empty text.
+function VN_literalsOf(pieces)
+{
+    return pieces ? pieces.map(function (piece) { return piece.literal || ""; }).join("") : "";
 }
 
 // ---- Values ----

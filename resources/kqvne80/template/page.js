@@ -40,6 +40,14 @@ $N.dataForm = document.$N_dataForm;
 $N.navLayerForms[$4] = document.$N_dataForm;
 #es
 
+// The values of ROWCOUNT, PAGE, PAGECOUNT and ROWHEIGHT, in this order
+#s PageValues
+$N.rowCount = $0;
+$N.currPage = $1;
+$N.pageCount = $2;
+$N.rowHeight = $3;
+#es
+
 // $A context
 #s AssignContext
 $N.context = "$A";

@@ -126,7 +126,7 @@ std::string ColumnScripts::defineExpression(std::string_view name, std::string_v
   if (!attribute) return std::string(nullScript);
 
   const AttrValue& value = *attribute.operator->();
-  const std::optional<Translation> translation = translate(page_.vantile, value, type, page_.settings.hasModernScript);
+  const std::optional<Translation> translation = translate(value, type, page_.settings.hasModernScript);
   if (!translation || !defineFields(translation->fields)) {
     script_ +=
         "// could not generate " + std::string(role) + " expression function for " + std::string(name) + "\r\n" + sourceComment(value);

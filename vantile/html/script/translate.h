@@ -1,6 +1,6 @@
 #pragma once
 // Translates the engine's expressions into client script. A translated expression gives what the engine gives; what cannot be translated
-// exactly is left to the server.
+// is left to the server.
 
 #include <optional>
 #include <string>
@@ -8,7 +8,6 @@
 #include <vector>
 
 #include "vantile/record/attr.h"
-#include "vantile/record/instance.h"
 
 namespace vn::html {
 
@@ -27,7 +26,7 @@ struct Translation {
 };
 
 // Returns nullopt if some part of the expression has no client form. `hasModernScript` is that of the Settings.
-std::optional<Translation> translate(const VnInstance& vantile, const AttrValue& value, ClientType type, bool hasModernScript);
+std::optional<Translation> translate(const AttrValue& value, ClientType type, bool hasModernScript);
 
 // The expression's source as a comment of the client script.
 std::string sourceComment(const AttrValue& value);

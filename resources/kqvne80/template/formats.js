@@ -1,0 +1,320 @@
+Display formats. They show values as the engine does, so that a value looks the same before and after it is edited. All three functions take the
+format, the value or null, and the control that shows the value. What they share is in editing.js.
+
+#s VN_FormatDate
+// Returns the pieces of a section: literals, and letters of the format with their number. Returns null if the section is not valid.
+function VN_compileDateFormat(section)
+{
+    var maxWidths = {d: 4, m: 4, y: 4, h: 2, s: 2, f: 6};
+    var tokens = VN_expandKeywords(
+        section, {general: VN_shortDateFormat, shortdate: VN_shortDateFormat, longdate: VN_longDateFormat, time: VN_timeFormat});
+    var runs = VN_symbolsOf(tokens).match(/am\/pm|a\/p|d+|m+|y+|h+|s+|f+|[^]/g) || [];
+    var pieces = [];
+    var next = 0;
+    var expectsMinutes = false;
+    for (var i = 0; i < runs.length; i++) {
+        var run = runs[i];
+        var letter = run.charAt(0);
+        var text = tokens[next].text;
+        next += run.length;
+
+        if (letter == "a" && run.length > 1) {
+            var isUpperCase = text == "A";
+            pieces.push({letter: "a", markers: run == "a/p" ? (isUpperCase ? "AP" : "ap") : (isUpperCase ? ["AM", "PM"] : ["am", "pm"])});
+        } else if (!maxWidths[letter]) {
+            pieces.push({literal: text});
+        } else {
+            if (run.length > maxWidths[letter] || (letter == "y" && run.length % 2 != 0)) return null;
+
+            // The first "m" or "mm" after the hour means minutes.
+            var isMinute = letter == "m" && run.length <= 2 && expectsMinutes;
+            if (isMinute) expectsMinutes = false;
+            if (letter == "h") expectsMinutes = true;
+            pieces.push({letter: isMinute ? "min" : letter, width: run.length});
+        }
+    }
+    return pieces;
+}
+
+function VN_padNumber(number, width)
+{
+    var text = String(number);
+    while (text.length < width) text = "0" + text;
+    return text;
+}
+
+function VN_datePieceText(piece, value, hasTwelveHours)
+{
+    var isName = piece.width > 2;
+    switch (piece.letter) {
+        case "d":
+            if (!isName) return VN_padNumber(value.day, piece.width);
+            return (piece.width == 3 ? VN_shortDayNames : VN_longDayNames)[VN_dayOfWeek(value.year + 1900, value.month + 1, value.day)];
+        case "m":
+            if (!isName) return VN_padNumber(value.month + 1, piece.width);
+            return (piece.width == 3 ? VN_shortMonthNames : VN_longMonthNames)[value.month];
+        case "y":
+            return VN_padNumber(value.year + 1900, 4).slice(-piece.width);
+        case "h":
+            return VN_padNumber(hasTwelveHours && value.hour > 12 ? value.hour - 12 : value.hour, piece.width);
+        case "min":
+            return VN_padNumber(value.min, piece.width);
+        case "s":
+            return VN_padNumber(value.sec, piece.width);
+        case "f":
+            return VN_padNumber(value.msec, 6).substring(0, piece.width);
+        case "a":
+            return piece.markers[value.hour < 12 ? 0 : 1];
+    }
+    return piece.literal;
+}
+
+function VN_FormatDate(format, value, control)
+{
+    if (typeof value == "string") value = VN_DateParse(value);
+
+    var sections = VN_splitFormat(format, 2);
+    var compiled = sections == null ? [null] : sections.map(VN_compileDateFormat);
+    var isValid = compiled.indexOf(null) < 0;
+    if (value == null) return isValid ? VN_literalsOf(compiled[1]) : "";
+    if (!isValid) {
+        var isTime = value instanceof VN_TimeClass;
+        return VN_FormatDate(isTime ? "[TIME]" : value instanceof VN_DatetimeClass ? "[SHORTDATE] [TIME]" : "[SHORTDATE]", value, control);
+    }
+
+    var pieces = compiled[0];
+    var hasTwelveHours = pieces.some(function (piece) { return piece.letter == "a"; });
+    var text = "";
+    for (var i = 0; i < pieces.length; i++) {
+        // A time without a date leaves the parts of the date out.
+        var isMissing = value instanceof VN_TimeClass && /^[dmy]$$/.test(pieces[i].letter);
+        if (!isMissing) text += VN_datePieceText(pieces[i], value, hasTwelveHours);
+    }
+    return text;
+}
+
+// What the function STRING gives for a date without a format. It leaves midnight out.
+function VN_DateToString(value)
+{
+    var isMidnight = value.hour == 0 && value.min == 0 && value.sec == 0 && value.msec == 0;
+    return VN_FormatDate(isMidnight ? "[SHORTDATE]" : "[SHORTDATE] [TIME]", value);
+}
+
+#es
+
+#s VN_FormatNumber
+// Returns a section with its pieces: literals, and parts of the number. Returns null if the section is not valid.
+function VN_compileNumberFormat(tokens, index)
+{
+    tokens = VN_expandKeywords(tokens, {currency: index == 1 ? VN_negCurrencyFormat : VN_posCurrencyFormat});
+    if (tokens.length == 0 && index == 0) tokens = [{keyword: "general"}];
+
+    var section = {pieces: [], decimals: 0, mantissaDigits: 0, isGeneral: false, isPercentage: false, groupsThousands: false};
+    var found = {};
+    var symbols = VN_symbolsOf(tokens);
+    for (var next = 0; next < tokens.length;) {
+        var token = tokens[next];
+        var rest = symbols.substring(next);
+        var run = (found.point ? /^[0$#]+/ : /^[0$#](,*[0$#])*/).exec(rest);
+        var exponent = /^e[+-]([0$#]+)/.exec(rest);
+        if (run) {
+            var places = run[0].replace(/,/g, "");
+            if (found.point) {
+                section.pieces.push({part: "fraction", places: places.length, required: places.lastIndexOf("0") + 1});
+                section.decimals += places.length;
+            } else {
+                var firstRequired = places.indexOf("0");
+                section.groupsThousands = section.groupsThousands || run[0] != places;
+                if (found.integer && section.groupsThousands) return null;
+                section.pieces.push(
+                    {part: found.integer ? "group" : "integer", places: places.length, required: firstRequired < 0 ? 0 : places.length - firstRequired});
+                found.groups = found.integer;
+                found.integer = found.integer || section.pieces[section.pieces.length - 1];
+            }
+            next += run[0].length;
+        } else if (exponent) {
+            if (found.exponent) return null;
+            found.exponent = true;
+            var firstZero = exponent[1].indexOf("0");
+            section.pieces.push({part: "exponent", letter: token.text, showsPlus: rest.charAt(1) == "+",
+                                 required: firstZero < 0 ? 0 : exponent[1].length - firstZero});
+            next += exponent[0].length;
+        } else {
+            if (token.keyword) {
+                section.isGeneral = true;
+                section.pieces.push({part: "general"});
+            } else if (token.symbol == ".") {
+                if (found.point) return null;
+                found.point = {part: "point"};
+                section.pieces.push(found.point);
+            } else {
+                if (token.symbol == "%" && section.isPercentage) return null;
+                section.isPercentage = section.isPercentage || token.symbol == "%";
+                section.pieces.push({literal: token.text});
+            }
+            next++;
+        }
+    }
+
+    // A format such as ".00" still shows the digits before the point.
+    if (!found.integer && section.decimals > 0) {
+        found.integer = {part: "integer", places: 0, required: 0};
+        section.pieces.splice(section.pieces.indexOf(found.point), 0, found.integer);
+    }
+    if (found.exponent) {
+        if (!found.integer) return null;
+        section.mantissaDigits = Math.max(found.integer.required, 1);
+    }
+    // Groups such as "$#$#$#-$#$#$#$#" are filled from the left, and the last one takes all digits that remain.
+    if (found.groups) {
+        found.integer.part = "group";
+        var groups = section.pieces.filter(function (piece) { return piece.part == "group"; });
+        groups[groups.length - 1].places = Infinity;
+    }
+    return section;
+}
+
+// The decimal digits of a number without its sign: 0.<digits> times 10 to the power of `point`.
+function VN_DigitsClass(value)
+{
+    var parts = Math.abs(value).toExponential().split("e");
+    this.digits = parts[0].replace(".", "").replace(/0+$$/, "");
+    this.point = this.digits == "" ? 0 : Number(parts[1]) + 1;
+}
+
+VN_DigitsClass.prototype.digitAt = function (index)
+{
+    return index < 0 ? "0" : this.digits.charAt(index) || "0";
+};
+
+// Rounds halves away from zero.
+VN_DigitsClass.prototype.round = function (keptDigits)
+{
+    var isUp = this.digitAt(keptDigits) >= "5";
+    this.digits = this.digits.substring(0, keptDigits);
+    if (isUp) {
+        this.digits = this.digits.replace(/9+$$/, "");
+        if (this.digits == "") this.point++;
+        this.digits = this.digits.slice(0, -1) + (Number(this.digits.slice(-1)) + 1);
+    }
+    this.digits = this.digits.replace(/0+$$/, "");
+    if (this.digits == "") this.point = 0;
+};
+
+// Returns all digits. Very large and very small numbers have an exponent.
+VN_DigitsClass.prototype.toGeneralText = function ()
+{
+    var maxDigits = 15;
+    var hasExponent = this.point > maxDigits || this.point <= -maxDigits;
+    var point = hasExponent ? 1 : this.point;
+    var text = "";
+    for (var index = Math.min(point - 1, 0); index < Math.max(point, this.digits.length); index++) {
+        if (index == point) text += VN_decimalChar;
+        text += this.digitAt(index);
+    }
+    return hasExponent ? text + (this.point > 0 ? "E+" : "E") + (this.point - 1) : text;
+};
+
+// Returns the text of a number in one section. The sign stands before the first digit.
+function VN_numberText(section, number, sign)
+{
+    var point = section.mantissaDigits || number.point;
+    var nextGroupDigit = 0;
+    var nextFractionDigit = point;
+    var text = "";
+    for (var i = 0; i < section.pieces.length; i++) {
+        var piece = section.pieces[i];
+        if (piece.part == "integer" || piece.part == "group" || piece.part == "general") {
+            text += sign;
+            sign = "";
+        }
+        switch (piece.part) {
+            case "integer":
+                for (var remaining = Math.max(point, piece.required, 1) - 1; remaining >= 0; remaining--) {
+                    text += number.digitAt(point - 1 - remaining);
+                    if (section.groupsThousands && remaining > 0 && remaining % 3 == 0) text += VN_thousandsChar;
+                }
+                break;
+            case "group":
+                for (var taken = 0; taken < piece.places && nextGroupDigit < Math.max(point, 1); taken++) text += number.digitAt(nextGroupDigit++);
+                break;
+            case "point":
+                text += VN_decimalChar;
+                break;
+            case "fraction":
+                for (var place = 0; place < piece.places && (place < piece.required || nextFractionDigit < number.digits.length); place++) {
+                    text += number.digitAt(nextFractionDigit++);
+                }
+                break;
+            case "exponent":
+                var exponent = number.digits == "" ? 0 : number.point - point;
+                var digits = String(Math.abs(exponent));
+                while (digits.length < piece.required) digits = "0" + digits;
+                text += piece.letter + (exponent < 0 ? "-" : piece.showsPlus ? "+" : "") + digits;
+                break;
+            case "general":
+                text += number.toGeneralText();
+                break;
+            default:
+                text += piece.literal;
+        }
+    }
+    return text;
+}
+
+function VN_FormatNumber(format, value, control)
+{
+    var sections = VN_splitFormat(format, 4);
+    if (sections != null) {
+        // Negative amounts of money have a form of their own.
+        var isCurrency = sections[0].some(function (token) { return token.keyword == "currency"; });
+        if (isCurrency && !(sections[1] && sections[1].length > 0)) sections[1] = sections[0];
+    }
+    var compiled = sections == null ? [null] : sections.map(VN_compileNumberFormat);
+    var isValid = compiled.indexOf(null) < 0;
+    if (value == null) return isValid && compiled[3] ? VN_literalsOf(compiled[3].pieces) : "";
+    if (!isValid) return String(value);
+
+    var own = compiled[value < 0 ? 1 : value == 0 ? 2 : 0];
+    var hasOwnSection = own && own.pieces.length > 0;
+    var section = hasOwnSection ? own : compiled[0];
+    var number = new VN_DigitsClass(value);
+    if (section.isPercentage && number.digits != "") number.point += 2;
+    if (!section.isGeneral) number.round((section.mantissaDigits || number.point) + section.decimals);
+
+    // A number that is rounded to zero has no sign, and a section for negative numbers shows it in its own way.
+    return VN_numberText(section, number, value < 0 && !hasOwnSection && number.digits != "" ? "-" : "");
+}
+
+#es
+
+#s VN_FormatString
+// Each placeholder takes the next character of the value, and [GENERAL] the rest of it.
+function VN_compileTextFormat(section, index)
+{
+    var tokens = VN_expandKeywords(section, {});
+    if (tokens.length == 0 && index == 0) tokens = [{keyword: "general"}];
+    return tokens.map(function (token) {
+        if (token.keyword) return {takesRest: true};
+        return token.symbol == "@" || token.symbol == "$#" ? {takesCharacter: true} : {literal: token.text};
+    });
+}
+
+function VN_FormatString(format, value, control)
+{
+    var sections = VN_splitFormat(format, 2);
+    if (sections == null) return value == null ? "" : value;
+
+    var compiled = sections.map(VN_compileTextFormat);
+    if (value == null) return VN_literalsOf(compiled[1]);
+
+    var rest = String(value);
+    return compiled[0].map(function (piece) {
+        if (piece.literal !== undefined) return piece.literal;
+        var taken = piece.takesRest ? rest : rest.charAt(0) || " ";
+        rest = rest.substring(taken.length);
+        return taken;
+    }).join("");
+}
+
+#es

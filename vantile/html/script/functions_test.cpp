@@ -1,0 +1,169 @@
+// Calls the functions of the client script in a browser.
+
+#include <initializer_list>
+#include <optional>
+
+#include "hostapi/formats/datetime.h"
+#include "hostapi/formats/displayformat.h"
+#include "hostapi/formats/number.h"
+#include "vantile/html/script/testing/clientscript.h"
+#include "vantile/record/value.h"
+
+namespace vn::html {
+
+namespace {
+
+using vm::DisplayFormat;
+
+struct FunctionCase {
+  const char* call;
+  const char* expected;
+};
+
+constexpr FunctionCase functionCases[] = {
+    // Dates are read in the order in which the page shows them. A year in front changes the order only for its own text.
+    {"VN_DateParse('1/2/03')", "'2003/1/2'"},
+    {"VN_DateParse('1999-12-31')", "'1999/12/31'"},
+    {"VN_DateParse('1/2/50')", "'1950/1/2'"},
+    {"VN_DateParse('Mar 5, 2001') + VN_DateParse('march-5-01') + VN_DateParse('Sep 5 2001')", "'2001/3/52001/3/52001/9/5'"},
+    {"VN_IsDate('31/2/2000') || VN_IsDate('2/30/2000') || VN_IsDate('2/29/1900') || VN_IsDate('1/2') || VN_IsDate('x') || VN_IsDate('')",
+     "false"},
+    {"VN_IsDate('2/29/2000') && VN_IsDate('', true)", "true"},
+    {"VN_IsDate('1/2/003') || VN_IsDate('1/2/03 4') || VN_IsDate('/1/2/03')", "false"},
+    {"VN_shortDateFormat = 'dd.mm.yy', VN_DateParse('1.2.03')", "'2003/2/1'"},
+    {"VN_shortDateFormat = 'm/d/yy', VN_DateParse('1/2/03')", "'2003/1/2'"},
+
+    // Fractions are microseconds. A text of them has six digits.
+    {"VN_TimeParse('10:15:30.5')", "'10:15:30.500000'"},
+    {"VN_TimeParse('10:15:30.005')", "'10:15:30.005000'"},
+    {"VN_TimeParse('10:15')", "'10:15:0.0'"},
+    {"VN_TimeParse('12 am').hour + ' ' + VN_TimeParse('12 pm').hour + ' ' + VN_TimeParse('11:30 PM').hour", "'0 12 23'"},
+    {"VN_IsTime('13 pm') || VN_IsTime('24:00') || VN_IsTime('10:60') || VN_IsTime('pm') || VN_IsTime('1:1:1.1234567')", "false"},
+    {"VN_DatetimeParse('3/5/2001 1:05 pm')", "'2001/3/5 13:5:0.0'"},
+    {"VN_DatetimeParse('3/5/2001')", "'2001/3/5 0:0:0.0'"},
+
+    {"VN_RelativeTime(new VN_TimeClass(23, 59, 59), 1)", "null"},
+    {"VN_RelativeTime(new VN_TimeClass(0, 0, 1), -2)", "null"},
+    {"VN_RelativeTime(new VN_TimeClass(9, 59, 59), 3601)", "'11:0:0.0'"},
+    {"VN_RelativeDate(new VN_DateClass(99, 11, 31), 1)", "'2000/1/1'"},
+    {"VN_RelativeDate(new VN_DateClass(100, 2, 1), -1)", "'2000/2/29'"},
+    {"VN_RelativeDate(new VN_DateClass(100, 2, 1), 1 / 0)", "null"},
+    {"VN_DaysAfter(new VN_DateClass(100, 2, 1), new VN_DateClass(99, 2, 1))", "366"},
+    {"VN_SecondsAfter(new VN_TimeClass(10, 1, 0), new VN_TimeClass(9, 0, 1))", "3659"},
+    {"VN_dayOfWeek(1899, 1, 1) + ' ' + VN_dayOfWeek(1898, 12, 31) + ' ' + VN_DayName(new VN_DateClass(101, 2, 5))", "'0 6 Monday'"},
+    {"VN_TimeCompare(new VN_TimeClass(1, 0, 0, 5), new VN_TimeClass(1, 0, 0, 900))", "-1"},
+    {"VN_DatetimeCompare(new VN_DateClass(101, 2, 5), new VN_DatetimeClass(101, 2, 5, 0, 0, 0, 0))", "0"},
+    {"new VN_DatetimeClass(new VN_DateClass(101, 2, 5), new VN_TimeClass(10, 30, 0, 0))", "'2001/3/5 10:30:0.0'"},
+
+    {"VN_Mid('abcdef', 2, 3) + VN_Mid('abcdef', 5)", "'bcdef'"},
+    {"VN_Replace('abcdef', 2, 3, 'X')", "'aXef'"},
+    {"VN_Fill('*--', 4) + VN_Fill('ab', 0) + VN_Fill('', 3)", "'*--*'"},
+    {"VN_Right('abc', 2) + VN_Right('abc', 9) + VN_Space(2) + '|' + VN_Space(0)", "'bcabc  |'"},
+    {"VN_WordCap('the RED  fox')", "'The Red  Fox'"},
+    {"VN_LeftTrim('  a ') + VN_RightTrim(' b  ') + VN_Trim('   ')", "'a  b'"},
+    {"[VN_Fact(0), VN_Fact(171), VN_Fact(2.5), VN_Fact(null), VN_Fact(5)].join()", "',,,,120'"},
+    {"[VN_Round(-2.5, 0), VN_Truncate(-2.7, 0), VN_Truncate(0.7 + 0.1, 1), VN_Sign(-3), VN_LogTen(1000)].join()", "'-3,-2,0.8,-1,3'"},
+    {"VN_IsNumber('  12.5 ') && !VN_IsNumber('12a') && VN_IsNumber('', true) && !VN_IsNumber(' ')", "true"},
+    {"VN_ConvertLike('a%').test('abc') && !VN_ConvertLike('a%').test('xxabc') && VN_ConvertLike('a_%').test('a\\n')", "true"},
+    {"VN_ConvertLike('a.b').test('a.b') && !VN_ConvertLike('a.b').test('axb') && VN_ConvertLike('50\\\\%', '\\\\').test('50%')", "true"},
+    {"VN_Between(2, 1, 2) && !VN_Between(null, 0, 1) && VN_In('b', 'a', 'b') && !VN_In(1)", "true"},
+};
+
+TEST(ClientScript, SupportFunctions) {
+  ClientScript script;
+  script.addSupportFile();
+  for (const auto& [call, expected] : functionCases) script.compare(call, call, expected);
+  EXPECT_EQ(script.run(), "");
+}
+
+TEST(ClientScript, FormatsValuesAsTheEngineDoes) {
+  ClientScript script;
+  script.addSupportFile();
+
+  const auto compare = [&](std::string_view function, DisplayFormat::Kind kind, std::string_view mask, const std::string& value,
+                           auto apply) {
+    const auto format = DisplayFormat::compile(kind, mask);
+    ASSERT_TRUE(format) << mask;
+    const std::string call = std::string(function) + "(" + ClientScript::literal(mask) + ", " + value + ")";
+    script.compare(call, call, ClientScript::literal(apply(*format).text));
+  };
+
+  const char* const numberMasks[] = {"#,##0.00",
+                                     "0.00;(0.00)",
+                                     "#,##0;(#,##0);zero;none",
+                                     "0%",
+                                     "0.00E+00",
+                                     "0.0####e-0",
+                                     "###-##-####",
+                                     "### ###",
+                                     "000",
+                                     "0.##",
+                                     "#.##",
+                                     ".00",
+                                     "[General]",
+                                     "[RED]",
+                                     "[CURRENCY]",
+                                     "[CURRENCY];;nothing",
+                                     "$#,##0.00;[RED]($#,##0.00)",
+                                     "'no. '0\\0",
+                                     "0.0 'of' 0"};
+  const char* const numbers[] = {"0",      "7",       "-7",        "0.5",  "0.256",   "-0.001", "2.675",      "999.995",
+                                 "1234.5", "-1234.5", "123456789", "1e15", "1.25e-7", "1e-20",  "1234567.891"};
+  for (const std::string_view mask : numberMasks) {
+    for (const char* const number : numbers) {
+      compare("VN_FormatNumber", DisplayFormat::Kind::number, mask, number,
+              [&](const DisplayFormat& format) { return format.formatNumber(*vm::parseNumberLiteral(number)); });
+    }
+    compare("VN_FormatNumber", DisplayFormat::Kind::number, mask, "null", [](const DisplayFormat& format) { return format.formatNull(); });
+  }
+
+  const char* const dateMasks[] = {"dd/mm/yyyy", "m/d/yy;none",    "d-mmm-yy",  "dddd, mmmm d, yyyy", "ddd hh:mm:ss.fff",
+                                   "h:mm:m",     "yyyymmddhhmmss", "[GENERAL]", "[SHORTDATE] [TIME]", "[LONGDATE]",
+                                   "s.ffffff",   "[BLUE]'day' d",  "\\d d",     "mm/dd;[RED]open"};
+  struct DateCase {
+    const char* script;
+    std::optional<VnDateTime> value;
+  };
+  const VnDateTime date = *vm::parseDateTime("2001-03-05", vm::DateKind::date);
+  const VnDateTime time = *vm::parseDateTime("13:05:09.123456", vm::DateKind::time);
+  const VnDateTime both = *vm::parseDateTime("1999-12-31 23:00:00", vm::DateKind::dateTime);
+  const DateCase dates[] = {{"new VN_DateClass(101, 2, 5)", date},
+                            {"new VN_TimeClass(13, 5, 9, 123456)", time},
+                            {"new VN_DatetimeClass(99, 11, 31, 23, 0, 0, 0)", both},
+                            {"null", std::nullopt}};
+  for (const std::string_view mask : dateMasks) {
+    for (const auto& [value, dateTime] : dates) {
+      compare("VN_FormatDate", DisplayFormat::Kind::dateTime, mask, value,
+              [&](const DisplayFormat& format) { return dateTime ? format.formatDateTime(*dateTime) : format.formatNull(); });
+    }
+  }
+
+  for (const std::string_view mask : {"(###) ###-####", "(@@@) @@;none", "[GENERAL]!", "@ [GENERAL]", "'#'@\\@", "[RED]"}) {
+    for (const char* const text : {"1234567", "", "ab"}) {
+      compare("VN_FormatString", DisplayFormat::Kind::text, mask, ClientScript::literal(text),
+              [&](const DisplayFormat& format) { return format.formatText(text); });
+    }
+    compare("VN_FormatString", DisplayFormat::Kind::text, mask, "null", [](const DisplayFormat& format) { return format.formatNull(); });
+  }
+
+  const FunctionCase otherCases[] = {
+      // Unlike the engine, the client shows the hour after midnight as 0, and has longer short names.
+      {"VN_FormatDate('h:mm am/pm', new VN_TimeClass(0, 5, 0, 0)) + VN_FormatDate(' h A/P', new VN_TimeClass(13, 5, 0, 0))",
+       "'0:05 am 1 P'"},
+      {"VN_FormatDate('ddd mmm', new VN_DateClass(101, 8, 4))", "'Tues Sept'"},
+
+      // An invalid format gives the default text of the value.
+
+      {"VN_FormatNumber('0.0.0', 1.5) + VN_FormatNumber('[', 2) + VN_FormatNumber('0%%', null)", "'1.52'"},
+      {"VN_FormatDate('yyy', new VN_DateClass(101, 2, 5))", "'3/5/01'"},
+      {"VN_FormatDate('', new VN_TimeClass(13, 5, 9, 0))", "'13:05:09'"},
+      {"VN_FormatDate(\"'\", new VN_DatetimeClass(101, 2, 5, 13, 5, 9, 0))", "'3/5/01 13:05:09'"},
+      {"VN_FormatDate('dd/mm/yyyy', '3/5/01') + VN_FormatDate('dd', 'no date')", "'05/03/2001'"},
+      {"VN_FormatString('[', 'abc') + VN_FormatString('', null)", "'abc'"}};
+  for (const auto& [call, expected] : otherCases) script.compare(call, call, expected);
+  EXPECT_EQ(script.run(), "");
+}
+
+}  // namespace
+
+}  // namespace vn::html
