@@ -1209,6 +1209,7 @@ typedef struct HtmlJSFileSettings {
    to the file instead of holding these functions, and a browser then loads them once for all pages. Returns 0 or one of these errors. */
 uint32_t vnGenJSFile(const char* file, const HtmlJSFileSettings* settings);
 
+
 /* ---- Methods for scripts ---- */
 
 /* Each method is a VmFunction. It is called on a VmObject that has the Vantile's window; kqvm80.h explains how to make the call. The
@@ -1418,10 +1419,10 @@ int VN_SetValue(VmCall* call, int count);
 /* (transaction, SELECT, style, &error) Returns the text of vnSyntaxFromSQL, or an empty text and the reason in `error`. Restricted. */
 int VN_SyntaxFromSQL(VmCall* call, int count);
 
+/* -- Web pages -- */
+
 /* (&form, &style, action, firstRow, lastRow, firstColumn, lastColumn) Does what vnGenerateHTMLForm does. Returns 1 or -1. */
 int VN_GenerateHTMLForm(VmCall* call, int count);
-
-/* -- Web pages -- */
 
 /* (action, context) Returns what vnSetHTMLAction returns. For a restricted script, Retrieve and Update return VNE_ACTIONREFUSED. */
 int VN_SetHTMLAction(VmCall* call, int count);

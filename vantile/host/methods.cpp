@@ -332,9 +332,8 @@ constexpr HostMethod hostMethods[] = {
     {"VN_SetValue", "column entry display value", setValueMethod},
     {"VN_SyntaxFromSQL", "transaction select style error", syntaxFromSqlMethod, HostMethod::unrestrictedOnly},
 
-    {"VN_GenerateHTMLForm", "form style action firstRow lastRow firstColumn lastColumn", generateHtmlFormMethod},
-
     // ---- Web pages ----
+    {"VN_GenerateHTMLForm", "form style action firstRow lastRow firstColumn lastColumn", generateHtmlFormMethod},
     {"VN_SetHTMLAction", "action context", setHtmlActionMethod},
 
     // ---- Importing and saving ----

@@ -18,6 +18,9 @@ struct PlacedObject {
   // Which row of a line the object displays, counted from 0. It is always 0 unless several rows are side by side.
   int rowInLine = 0;
 
+  // Where the label begins that the object belongs to. Other styles than that of label sheets have no labels.
+  platform::Point labelCorner{};
+
   // The place in the band, in units of the grid. No edge is negative, and neither the width nor the height is 0.
   Rect rect{};
 

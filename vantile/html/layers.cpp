@@ -41,7 +41,9 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
     if (row >= line.end) continue;
 
     moveTo(row);
-    const Element& element = elements_.elementOf(*placed.object, evaluation_, background.look.backColor);
+    Element element = elements_.elementOf(*placed.object, evaluation_, background.look.backColor);
+    if (element.x) *element.x += placed.labelCorner.x;
+    if (element.y) *element.y += placed.labelCorner.y;
     if (element.x && element.width) width_ = std::max(width_, *element.x + *element.width);
     markup.raw("     ");
     writeObject(page_, *placed.object, element, evaluation_, /*wrapsElements=*/true);

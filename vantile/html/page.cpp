@@ -27,11 +27,9 @@ bool hasBandsToWrite(const VnInstance& vantile) {
   return std::ranges::any_of(vantile.bands(), [&](const VnBand* band) { return std::ranges::any_of(band->objects, isNamed); });
 }
 
-long rowsPerPage2(VnInstance& vantile) { return pageSizeOf(vantile) * std::max(vantile.rowsPerDetail, 1); }
-
 // Returns the rows of the current page. If there are no longer that many rows, the last page becomes the current one.
 RowRange rowsOfCurrentPage(VnInstance& vantile, long rowCount) {
-  const long pageLength = rowsPerPage2(vantile);
+  const long pageLength = rowsPerPage(vantile);
   if (pageLength == 0) return {0, rowCount};
 
   long& first = pageStateOf(vantile).firstRow;
@@ -64,7 +62,7 @@ void endDataForm(PageWriter& page) {
 std::string writeBands(VnInstance& vantile, const Settings& settings, RowRange rows, ColumnRange columns) {
   const DefinitionInUse definitionInUse(vantile);
   View& view = viewOf(vantile);
-  const PageNumbers pageNumbers(view, rowsPerPage2(vantile));
+  const PageNumbers pageNumbers(view, rowsPerPage(vantile));
   Evaluation evaluation(vantile, view, pageNumbers);
   evaluation.moveTo(rows.first);
 

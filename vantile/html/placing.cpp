@@ -14,12 +14,15 @@ constexpr int maxLength = 1 << 14;
 
 int limitLength(int length) { return std::clamp(length, 0, maxLength); }
 
+// The right and bottom edges are rounded like the left and top ones, so that objects which end at the same position do so in the grid too.
 Rect measure(const VnObject& object, const Scale& scale, Evaluation& evaluation) {
-  const int left = limitLength(scale.toPixelsX(evalInt(object.x, evaluation)));
-  const int top = limitLength(scale.toPixelsY(evalInt(object.y, evaluation)));
-  const int width = limitLength(scale.toPixelsX(evalInt(object.width, evaluation)));
-  const int height = limitLength(scale.toPixelsY(evalInt(object.height, evaluation)));
-  return {left, top, left + std::max(width, 1), top + std::max(height, 1)};
+  const long x = evalInt(object.x, evaluation);
+  const long y = evalInt(object.y, evaluation);
+  const int left = limitLength(scale.toPixelsX(x));
+  const int top = limitLength(scale.toPixelsY(y));
+  const int right = limitLength(scale.toPixelsX(x + evalInt(object.width, evaluation)));
+  const int bottom = limitLength(scale.toPixelsY(y + evalInt(object.height, evaluation)));
+  return {left, top, std::max(right, left + 1), std::max(bottom, top + 1)};
 }
 
 bool isConstantZero(const VnAttr& attribute) { return attribute && !attribute->expression && attribute.integer() == 0; }
@@ -44,7 +47,8 @@ PlacedObjects placeObjects(const VnInstance& vantile, const VnBand& band, const 
     const Rect place = labelRect(vantile.label, label, scale);
     for (PlacedObject object : objects) {
       object.rowInLine = label;
-      object.rect = object.rect.offsetRect(limitLength(place.left), limitLength(place.top));
+      object.labelCorner = {limitLength(place.left), limitLength(place.top)};
+      object.rect = object.rect.offsetRect(object.labelCorner.x, object.labelCorner.y);
       sheet.push_back(object);
     }
   }

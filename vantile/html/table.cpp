@@ -1,6 +1,8 @@
 #include "vantile/html/table.h"
 
+#include <algorithm>
 #include <cstddef>
+#include <set>
 #include <span>
 #include <string_view>
 #include <utility>
@@ -46,7 +48,21 @@ Rect roundToGrid(const Rect& pixels) {
   const auto round = [](int length) { return (length + screenPixelsPerGridUnit / 2) / screenPixelsPerGridUnit; };
   const int left = round(pixels.left);
   const int top = round(pixels.top);
-  return {left, top, left + std::max(round(pixels.width()), 1), top + std::max(round(pixels.height()), 1)};
+  return {left, top, std::max(round(pixels.right), left + 1), std::max(round(pixels.bottom), top + 1)};
+}
+
+// The columns of a grid are next to each other, with only a line between them. Rounding must not make a column of that.
+void closeGapsBetweenColumns(std::span<PlacedObjects> bands) {
+  std::set<int> leftEdges;
+  for (const PlacedObjects& objects : bands)
+    for (const PlacedObject& placed : objects) leftEdges.insert(placed.rect.left);
+  for (PlacedObjects& objects : bands)
+    for (PlacedObject& placed : objects)
+      if (!leftEdges.contains(placed.rect.right) && leftEdges.contains(placed.rect.right + 1)) placed.rect.right++;
+}
+
+bool isEmptyRow(const std::vector<GridCell>& cells) {
+  return std::ranges::none_of(cells, [](const GridCell& cell) { return cell.object || cell.isCovered; });
 }
 
 std::string_view headingOf(const VnColumn& column) { return column.name.empty() ? vm::lastNamePart(column.dbName) : column.name; }
@@ -65,8 +81,9 @@ void TableLayout::placeAllObjects(ColumnRange columns) {
     std::erase_if(objects, [&](const PlacedObject& placed) { return !isInTable(*placed.object, columns); });
     if (vantile.units == pixelUnits)
       for (PlacedObject& placed : objects) placed.rect = roundToGrid(placed.rect);
-    moveApart(objects);
   }
+  if (page_.settings.isGrid) closeGapsBetweenColumns(bands);
+  for (PlacedObjects& objects : bands) moveApart(objects);
   borders_ = makeTableColumns(bands);
 
   std::size_t index = 0;
@@ -74,6 +91,9 @@ void TableLayout::placeAllObjects(ColumnRange columns) {
     BandTable& table = tables_[band];
     table.objects = std::move(bands[index++]);
     table.rows = tableRows(table.objects, int(borders_.size()) - 1);
+
+    // A grid has lines around its cells, so that even an empty row can be seen.
+    if (page_.settings.isGrid) std::erase_if(table.rows, isEmptyRow);
   }
 }
 
