@@ -84,8 +84,8 @@ TEST(HtmlElement, FontsDecideHowManyCharactersFit) {
       {"font.height='250' font.face='</STYLE>'", Browser::unknown, 96, 0, "18pt \"/STYLE\"", 24, 14},
   };
   for (const auto& expected : cases) {
-    ElementFixture page("text(band=detail name=o text='x'" + place + expected.font + ")", {.browser = expected.browser}, expected.pixelsPerInch,
-                        expected.zoom);
+    ElementFixture page("text(band=detail name=o text='x'" + place + expected.font + ")", {.browser = expected.browser},
+                        expected.pixelsPerInch, expected.zoom);
     const Element& element = page.on(0);
     EXPECT_EQ(element.look.font, expected.text);
     EXPECT_EQ(element.fontHeight, expected.fontHeight);

@@ -11,14 +11,7 @@ PageLayout::PageLayout(PageWriter& page, Evaluation& evaluation)
 
 void PageLayout::beginLine(RowRange line) {
   if (page_.settings.isInteractive && page_.settings.isInputForm) {
-    for (long row = line.first; row < line.end; row++) {
-      moveTo(row);
-      page_.markup.beginSpan();
-      page_.markup.beginScript();
-      writeRowScript(page_, row);
-      page_.markup.endScript();
-      page_.markup.endSpan();
-    }
+    for (long row = line.first; row < line.end; row++) writeRowScript(page_, row);
   }
   moveTo(line.first);
 }

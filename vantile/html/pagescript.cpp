@@ -44,8 +44,7 @@ void writeSubmitForm(PageWriter& page, Evaluation& evaluation) {
     page.markup.newLine();
   };
 
-  const std::string_view address =
-      options.selfLink ? evalText(options.selfLink, evaluation) : missingSelfLink;
+  const std::string_view address = options.selfLink ? evalText(options.selfLink, evaluation) : missingSelfLink;
   page.markup.beginForm(name + "_submitForm", "POST", address);
   for (const VnLinkArgument& argument : options.selfLinkArguments.values)
     writeInput(argument.name, argument.value->expression ? evaluateToText(*argument.value->expression, evaluation) : "");

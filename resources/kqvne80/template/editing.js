@@ -490,6 +490,18 @@ HTVN_VantileClass.prototype.acceptOnEnter = function ()
     });
 };
 
+// Pages for some browsers place only check boxes, radio buttons and text areas in the tab order. These would come before all other controls, so
+// that all controls follow the order of the page instead.
+HTVN_VantileClass.makeTabOrderEven = function ()
+{
+    if (!document.querySelector("input[type=text]:not([tabindex]), input[type=password]:not([tabindex]), select:not([tabindex])")) return;
+
+    var controls = document.querySelectorAll("input, textarea");
+    for (var i = 0; i < controls.length; i++) {
+        if (controls[i].tabIndex > 0) controls[i].tabIndex = 0;
+    }
+};
+
 // ---- Accepting changes ----
 
 // What happens to the text of a control. These are also the replies to the event ItemError.

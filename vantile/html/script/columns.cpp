@@ -12,6 +12,7 @@
 #include "vantile/expr/dependents.h"
 #include "vantile/expr/expression.h"
 #include "vantile/html/escape.h"
+#include "vantile/html/pagenumbers.h"
 #include "vantile/html/script/translate.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/codetable.h"
@@ -106,6 +107,7 @@ class ColumnScripts {
   std::string defineMask(std::string_view name, const VnAttr& mask, const TypeRules& rules);
   std::string includeFormatFunction(const TypeRules& rules, std::initializer_list<std::string_view> formats);
 
+  void definePageValues();
   void defineColumnObject(const VnColumnObject& object);
   void defineCodeTable(const VnColumnObject& object, const VnEdit& style);
 
@@ -133,7 +135,13 @@ std::string ColumnScripts::defineExpression(std::string_view name, std::string_v
     return std::string(nullScript);
   }
 
-  for (const std::string_view section : translation->sections) page_.sections.include(script_, section);
+  for (const std::string_view section : translation->sections) {
+    if (section == "PageValues") {
+      definePageValues();
+    } else {
+      page_.sections.include(script_, section);
+    }
+  }
   const std::string function = page_.settings.objectName + "_" + std::string(name) + "_" + std::string(role);
   page_.sections.expand(script_, "ExprFunction", {.b = translation->body, .s = function});
   return function;
@@ -161,6 +169,15 @@ std::string ColumnScripts::includeFormatFunction(const TypeRules& rules, std::in
 
   page_.sections.include(script_, rules.formatFunction);
   return std::string(rules.formatFunction);
+}
+
+// Sets the values of functions such as PAGE, which are the same in all rows of the page.
+void ColumnScripts::definePageValues() {
+  const PageNumbers numbers(page_.view, rowsPerPage(page_.vantile));
+  const long row = page_.rows.first;
+  page_.sections.expand(
+      script_, "PageValues",
+      {.numbers = {int(page_.view.rowCount()), int(numbers.page(row)), int(numbers.pageCount(row)), int(numbers.rowHeight(row))}});
 }
 
 void ColumnScripts::defineCodeTable(const VnColumnObject& object, const VnEdit& style) {
