@@ -90,8 +90,9 @@ VnParam RTC_WndProc(VnWindow window, uint32_t message, VnParam wParam, VnParam l
 
 /* ---- Events ---- */
 
-/* The parent window receives an event as WM_COMMAND, with the event in the high word of wParam, the control's id in the low word, and the
-   control in lParam. RTCM_EVENTARGUMENTS gives the arguments. The window of a Vantile sends VnNotice codes instead. */
+/* A control reports its events to its RtcEventHandler if it has one. Otherwise it sends WM_COMMAND to its parent, with the event in the
+   high word of wParam, its id in the low word, and its window in lParam; RTCM_EVENTARGUMENTS then gives the arguments. The window of a
+   Vantile sends VnNotice codes instead. */
 enum RtcEventCode {
   RTCE_PICTURESELECTED = 1,    /* A picture was double-clicked or activated with Enter. */
   RTCE_INPUTFIELDSELECTED = 2, /* The same for an input field. Argument 0 is its name in lower case, or 0. */
@@ -119,6 +120,12 @@ enum RtcEventCode {
   RTCE_LOSEFOCUS = 17,
   RTCE_ERROR = 18 /* Argument 0 is an RtcError. */
 };
+
+/* Receives an RtcEventCode with its RTC_EVENT_ARGUMENTS arguments, and returns the result of the event. */
+typedef VnParam (*RtcEventHandler)(VnWindow control, int event, const VnParam* arguments, void* context);
+
+/* Sets the function that receives the events, with a `context` of its own; null undoes this. Returns 0 if the window is no control. */
+int rtcSetEventHandler(VnWindow control, RtcEventHandler handler, void* context);
 
 enum { RTC_EVENT_ARGUMENTS = 6 };
 
@@ -500,7 +507,8 @@ int rtcInputFieldDeleteCurrent(VmCall* call, int count);
 
 /* -- Files. Without an RtcFileType, a name that ends in .txt means plain text, and any other name RTF. -- */
 
-/* (file, clear, [type]) Inserts a file at the caret, or with `clear` replaces the document. Returns 1 or -1. Restricted. */
+/* (file, clear, [type]) Inserts a file at the caret, or with `clear` replaces the document. Returns 1 or -1. While the caret is on an input
+   field, a message box says that this is impossible. Restricted. */
 int rtcInsertDocument(VmCall* call, int count);
 
 /* (file, [type]) Saves the document. Returns 1 or -1. Restricted. */

@@ -551,6 +551,9 @@ inline constexpr Request<bool> selectAll{1219};
 // Selects the word at the caret, and returns false if there is none. The engine does not do this by itself at a double click.
 inline constexpr Request<bool> selectWord{1221};
 
+// Returns whether the selection can be deleted. It cannot if it has text of a line that is not editable or of a heading.
+inline constexpr Request<bool> canDelete{2024};
+
 inline constexpr Request<bool> canCopy{1280};
 inline constexpr Request<bool> canPaste{1281};
 

@@ -69,7 +69,9 @@ void setFieldBackColor(Control& control, const DbValue& color) {
   send(control.engine, msg::shadesFields.set, true);
 }
 
+// The text that the user is typing into a field would be lost.
 void setDisplayOnly(Control& control, const DbValue& isOn) {
+  if (numberIn(isOn)) closeFieldEdit(control);
   control.isDisplayOnly = numberIn(isOn);
   send(control.engine, msg::readOnly.set, control.isDisplayOnly);
 }
@@ -122,8 +124,8 @@ constexpr Attribute barSwitch(std::string_view name, int slot, int id, CreateMem
           slot,
           id,
           member,
-          [](Control& control) { return asValue(bool(barWindow(control, bar))); },
-          [](Control& control, const DbValue& isOn) { showBar(control, bar, numberIn(isOn) != 0); }};
+          [](Control& control) { return asValue(hasBar(control, bar)); },
+          [](Control& control, const DbValue& isOn) { setBar(control, bar, numberIn(isOn) != 0); }};
 }
 
 template <bool Control::*flag, unsigned styleBit>
@@ -148,7 +150,10 @@ constexpr Attribute paperMargin(std::string_view name, int slot, CreateMember me
           noId,
           member,
           [](Control& control) { return asValue(control.printSettings.margins.*side); },
-          [](Control& control, const DbValue& length) { control.printSettings.margins.*side = numberIn(length); }};
+          [](Control& control, const DbValue& length) {
+            control.printSettings.margins.*side = numberIn(length);
+            followPageMargins(control);
+          }};
 }
 
 using Params = RtcCreateParams;

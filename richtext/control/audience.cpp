@@ -89,6 +89,20 @@ class ParentAudience : public Audience {
   Control& control_;
 };
 
+struct EventHandler {
+  RtcEventHandler function = nullptr;
+  void* context = nullptr;
+};
+
+Param deliverEvent(Control& control, RtcEventCode event) {
+  const Window window = control.window;
+  if (const EventHandler handler = control.state<EventHandler>(); handler.function)
+    return handler.function(window.id(), event, control.eventArguments.data(), handler.context);
+
+  const int id = int(window.getWindowLong(platform::GWL_ID));
+  return window.getParent().sendMessage(platform::WM_COMMAND, platform::makeParam(id, event), window.id());
+}
+
 }  // namespace
 
 std::shared_ptr<Audience> makeParentAudience(Control& control) { return std::make_shared<ParentAudience>(control); }
@@ -98,11 +112,19 @@ Param sendEvent(Control& control, RtcEventCode event, std::initializer_list<Para
   const auto outerArguments = std::exchange(control.eventArguments, {});
   std::ranges::copy(arguments, control.eventArguments.begin());
 
-  const Window window = control.window;
-  const int id = int(window.getWindowLong(platform::GWL_ID));
-  const Param result = window.getParent().sendMessage(platform::WM_COMMAND, platform::makeParam(id, event), window.id());
+  const Param result = deliverEvent(control, event);
   control.eventArguments = outerArguments;
   return result;
 }
 
 }  // namespace richtext::control
+
+using namespace richtext::control;
+
+int rtcSetEventHandler(VnWindow window, RtcEventHandler handler, void* context) {
+  const std::shared_ptr<Control> control = controlOf(platform::Window(window));
+  if (!control) return 0;
+
+  control->state<EventHandler>() = {handler, context};
+  return 1;
+}

@@ -33,6 +33,8 @@ struct Margins {
   int right = 0;
   int top = 0;
   int bottom = 0;
+
+  bool operator==(const Margins&) const = default;
 };
 
 struct PrintSettings {

@@ -4,6 +4,7 @@
 #include "richtext/control/testing/controlfixture.h"
 #include "richtext/control/testing/dialogsteps.h"
 #include "richtext/control/verbs/selection.h"
+#include "richtext/window/engine.h"
 
 namespace richtext::control {
 namespace {
@@ -114,15 +115,16 @@ TEST_F(FindCommands, ReplaceAllWhileTheLinesAreBrokenAnew) {
   }
 }
 
-TEST_F(FindCommands, ReplaceAllPassesOverProtectedLines) {
+TEST_F(FindCommands, ReplaceAllPassesOverProtectedLinesAndHeadings) {
   for (const char* direction : {"All", "Up"}) {
     open();
-    setText("a1\ra2\ra3");
+    setText("a1\ra2\ra3 a\ra4");
     send(engine, msg::goTo, 0, 1);
     send(engine, msg::lineEditable.set, false);
+    engineOf(engine)->editor.changeMarks(2, 2, [](Marks& marks) { marks.kind = headingLine; });
     send(engine, msg::goToEnd);
-    replaceAll("a", "x", direction);
-    EXPECT_EQ(text(), "x1\r\na2\r\nx3") << direction;
+    replaceAll("a", "xa", direction);
+    EXPECT_EQ(text(), "xa1\r\na2\r\na3 a\r\nxa4") << direction;
   }
 }
 

@@ -3,8 +3,10 @@
 #include <kqrtc80.h>
 #include <stdio.h>
 
-#define TEXT(text) {.type = VMT_TEXT, .bytes = text}
-#define NUMBER(value) {.type = VMT_INT32, .number = value}
+#define TEXT(text) \
+  { .type = VMT_TEXT, .bytes = text }
+#define NUMBER(value) \
+  { .type = VMT_INT32, .number = value }
 
 /* Calls a function with one or more arguments. */
 #define CALL(function, ...) call(#function, function, (VmValue[]){__VA_ARGS__}, sizeof((VmValue[]){__VA_ARGS__}) / sizeof(VmValue))
@@ -27,6 +29,14 @@ static void call(const char* name, VmFunction function, const VmValue* arguments
   vmCallFree(frame);
 }
 
+/* Receives the events of the control. A field is selected by a double click, or by Enter. */
+static VnParam onEvent(VnWindow control, int event, const VnParam* arguments, void* context) {
+  if (event == RTCE_MODIFIED) printf("The text has changed.\n");
+  if (event == RTCE_INPUTFIELDSELECTED) printf("You have selected the field %s.\n", (const char*)arguments[0]);
+  (void)control, (void)context;
+  return 0;
+}
+
 int main(void) {
   const int hasScreen = vmStart();
   const RtcCreateParams params = {.backColor = 0xFFFFFF,
@@ -41,7 +51,8 @@ int main(void) {
                                   .undoDepth = 20};
   const intptr_t frame = vmFrame("Note", 760, 400);
   editor = vmObjectNew(VMO_RICHTEXT, 0, NULL);
-  if (!rtcCreateWindow(&params, editor, VNS_CHILD | VNS_VISIBLE, 0, 0, 760, 400, frame, 1)) return 1;
+  const VnWindow window = rtcCreateWindow(&params, editor, VNS_CHILD | VNS_VISIBLE, 0, 0, 760, 400, frame, 1);
+  if (!rtcSetEventHandler(window, onEvent, NULL)) return 1;
 
   CALL(rtcReplaceText, TEXT("Please bring plane and saw, "));
   CALL(rtcInputFieldInsert, TEXT("name"));

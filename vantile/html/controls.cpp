@@ -265,14 +265,16 @@ void ObjectWriter::writeText(std::string_view text) {
   const std::string address = linkAddress();
   if (!address.empty()) markup_.beginLink(elementName(page_, object_), address, evalText(html.linkTarget, evaluation_));
 
-  if (evalBool(html.valueIsHtml, evaluation_)) {
+  // Netscape Navigator joins the blanks in a layer. Texts of several lines need them to wrap, though, and so do the values of columns.
+  const bool keepsBlanks = wrapsElements_ && isForNavigator() && object_.type != VnObjectType::column && !element_.isMultiLine;
+  if (evalBool(html.valueIsHtml, evaluation_))
     markup_.raw(text);
-  } else {
-    // The blanks of a layer would be joined, but the value of a column may be long and has to wrap.
-    const std::string shown = isLabel ? labelText(text) : std::string(text);
-    const bool keepsBlanks = wrapsElements_ && isForNavigator() && object_.type != VnObjectType::column;
-    markup_.text(keepsBlanks ? keepBlanks(shown) : shown);
-  }
+  else if (keepsBlanks)
+    markup_.text(keepBlanks(isLabel ? labelText(text) : text));
+  else if (isLabel)
+    markup_.text(labelText(text));
+  else
+    markup_.text(text);
 
   if (!address.empty()) markup_.endLink();
   if (wrapsElements_) markup_.endSpan();
@@ -302,7 +304,7 @@ void ObjectWriter::writeColumn(const VnColumnObject& column) {
   if (column.bitmapName) return writePicture();
   if (const auto* box = std::get_if<VnCheckBox>(&column.style)) return writeCheckBox(column, *box);
   if (const auto* buttons = std::get_if<VnRadioButtons>(&column.style)) return writeRadioButtons(column, *buttons);
-  if (!page_.settings.isInputForm || element_.isReadOnly) return writeText(element_.text);
+  if (!hasOwnBorder(page_, column, element_)) return writeText(element_.text);
 
   if (std::holds_alternative<VnDropDownVantile>(column.style)) return writeList(column, lookupChoices(column, evaluation_));
   if (std::holds_alternative<VnDropDownList>(column.style)) {
@@ -316,7 +318,7 @@ void ObjectWriter::writeCompute(const VnCompute& compute) {
   const bool isPicture =
       compute.expression && compute.expression->expression && compute.expression->expression->type() == ResultType::bitmap;
   if (isPicture && !page_.vantile.showDefinition) return writePicture();
-  if (!page_.settings.isInputForm || !page_.scriptedObjects.contains(&compute)) return writeText(element_.text);
+  if (!hasOwnBorder(page_, compute, element_)) return writeText(element_.text);
 
   // The client computes the field anew whenever the user changes a column that it depends on.
   Element readOnly = element_;
@@ -334,7 +336,11 @@ void ObjectWriter::writeControl(Write write) {
   // Without a client object, all controls must lie in the form that is posted.
   const bool needsForm = wrapsElements_ && isForNavigator() && page_.settings.isInteractive;
   const bool needsSpan = wrapsElements_ && (hasMarks(object_) || isForNavigator());
-  if (needsSpan) markup_.beginSpan({}, &element_);
+  if (needsSpan) {
+    Element place = element_;
+    if (hasOwnBorder(page_, object_, element_)) place.look.border = -1;
+    markup_.beginSpan({}, &place);
+  }
   if (needsForm) markup_.beginForm(page_.formName, "", "");
 
   write();
@@ -481,6 +487,12 @@ void ObjectWriter::writeActionLink(std::string_view action, std::string_view lab
 }
 
 }  // namespace
+
+bool hasOwnBorder(const PageWriter& page, const VnObject& object, const Element& element) {
+  if (!page.settings.isInputForm || hasMarks(object)) return false;
+  if (const auto* column = cast<VnColumnObject>(&object)) return !column->bitmapName && !element.isReadOnly;
+  return page.scriptedObjects.contains(&object);
+}
 
 void writeObject(PageWriter& page, const VnObject& object, const Element& element, Evaluation& evaluation, bool wrapsElements) {
   if (!canShow(page, object, evaluation) || evalInt(object.visible, evaluation, 1) == 0) return;

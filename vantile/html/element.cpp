@@ -38,6 +38,12 @@ std::string_view columnName(const VnInstance& vantile, const VnColumnObject& col
   return column.name.empty() ? vantile.table->columns[std::size_t(column.column.value) - 1].dbName : std::string_view(column.name);
 }
 
+// Converts the "htextalign" property of a button.
+TextAlignment captionAlignment(int alignment) {
+  constexpr TextAlignment alignments[] = {alignCenter, alignLeft, alignRight};
+  return alignment > 0 && alignment < std::ssize(alignments) ? alignments[alignment] : alignCenter;
+}
+
 bool isDisplayOnly(const VnEditStyle& style) {
   if (const auto* edit = std::get_if<VnEdit>(&style)) return edit->displayOnly;
   if (const auto* mask = std::get_if<VnEditMask>(&style)) return mask->readOnly;
@@ -98,11 +104,11 @@ Elements::CachedElement Elements::makeElement(const VnObject& object, Evaluation
   CachedElement made{.bandColor = bandColor};
   Reader reader(evaluation);
   readPlace(reader, object, made.element);
-  if (const auto* textual = dynamic_cast<const VnTextual*>(&object)) readLook(reader, *textual, made.element, bandColor);
-  if (const auto* column = cast<VnColumnObject>(&object)) {
-    readLines(reader, *column, made.element);
-    made.isTabStop = isTabStop(vantile_, *column);
+  if (const auto* textual = dynamic_cast<const VnTextual*>(&object)) {
+    readLook(reader, *textual, made.element, bandColor);
+    readLines(reader, *textual, made.element);
   }
+  if (const auto* column = cast<VnColumnObject>(&object)) made.isTabStop = isTabStop(vantile_, *column);
 
   made.textColor = made.element.look.textColor;
   made.variesByRow = reader.hasMetExpression();
@@ -146,14 +152,42 @@ void Elements::readLook(Reader& reader, const VnTextual& object, Element& elemen
 
   const int ownColor = reader.integer(object.background.color);
   const bool isOpaque = reader.integer(object.background.mode) != platform::TRANSPARENT && !isTransparentColor(ownColor);
-  look.isTransparent = !isOpaque && isTransparentColor(int(bandColor));
-  look.backColor = resolveColor(isOpaque ? ownColor : look.isTransparent ? vantile_.color : int(bandColor));
+  const int colorBehind = isOpaque ? ownColor : colorOfShapeBehind(reader, object).value_or(int(bandColor));
+  look.isTransparent = !isOpaque && isTransparentColor(colorBehind);
+  look.backColor = resolveColor(look.isTransparent ? vantile_.color : colorBehind);
 
   int alignment = alignLeft;
+  if (const auto* button = cast<VnButton>(&object)) alignment = captionAlignment(reader.integer(button->hTextAlign));
   if (const auto* column = cast<VnColumnObject>(&object)) alignment = reader.integer(column->alignment);
   if (const auto* compute = cast<VnCompute>(&object)) alignment = reader.integer(compute->alignment);
   if (const auto* text = cast<VnText>(&object)) alignment = reader.integer(text->alignment);
   look.alignment = alignment == alignRight ? ElementLook::right : alignment == alignCenter ? ElementLook::center : ElementLook::left;
+}
+
+// A page has no rectangles, but a text that lies on a filled one may be invisible without its color.
+std::optional<int> Elements::colorOfShapeBehind(Reader& reader, const VnObject& object) const {
+  constexpr int solidBrush = 6;
+  std::optional<int> color;
+  if (!object.band || settings_.styling == Styling::plain) return color;
+
+  const Rect place = readRect(reader, object);
+  for (const auto& other : object.band->objects) {
+    if (other.get() == &object) break;
+    if (other->type != VnObjectType::rectangle && other->type != VnObjectType::roundRectangle) continue;
+
+    const auto& shape = static_cast<const VnShape&>(*other);
+    const Rect area = readRect(reader, shape);
+    const bool contains = area.left <= place.left && area.top <= place.top && area.right >= place.right && area.bottom >= place.bottom;
+    const bool isFilled = reader.integer(shape.brush.hatch) == solidBrush && reader.integer(shape.visible, 1) != 0;
+    if (contains && isFilled) color = reader.integer(shape.brush.color);
+  }
+  return color;
+}
+
+// The rectangle of an object in the units of the definition.
+Rect Elements::readRect(Reader& reader, const VnObject& object) {
+  const int left = reader.integer(object.x), top = reader.integer(object.y);
+  return {left, top, left + reader.integer(object.width), top + reader.integer(object.height)};
 }
 
 void Elements::readFont(Reader& reader, const VnFont& font, Element& element) const {
@@ -182,14 +216,19 @@ void Elements::readFont(Reader& reader, const VnFont& font, Element& element) co
   element.charWidth = element.fontHeight * (isNavigator ? 90 : 60) / 100;
 }
 
-void Elements::readLines(Reader& reader, const VnColumnObject& column, Element& element) const {
-  const int height = scale_.toPixelsY(reader.integer(column.height));
+void Elements::readLines(Reader& reader, const VnTextual& object, Element& element) const {
+  const int height = scale_.toPixelsY(reader.integer(object.height));
   if (element.fontHeight == 0 || height < 2 * element.fontHeight) return;
 
-  // A text that does not wrap needs space for a scroll bar.
-  const auto* edit = std::get_if<VnEdit>(&column.style);
   element.isMultiLine = true;
-  element.lines = std::max(height / element.fontHeight - (edit && edit->autoHScroll), 1);
+  element.lines = height / element.fontHeight;
+  const auto* column = cast<VnColumnObject>(&object);
+  if (!column) return;
+
+  // The text area gets the height of the object. A text that does not wrap also needs space for a scroll bar.
+  element.height = height;
+  const auto* edit = std::get_if<VnEdit>(&column->style);
+  if (edit && edit->autoHScroll) element.lines = std::max(element.lines - 1, 1);
 }
 
 void Elements::readText(const VnObject& object, Evaluation& evaluation, CachedElement& cached) const {

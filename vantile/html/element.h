@@ -91,8 +91,10 @@ class Elements {
   CachedElement makeElement(const VnObject& object, Evaluation& evaluation, Color bandColor) const;
   void readPlace(Reader& reader, const VnObject& object, Element& element) const;
   void readLook(Reader& reader, const VnTextual& object, Element& element, Color bandColor) const;
+  std::optional<int> colorOfShapeBehind(Reader& reader, const VnObject& object) const;
+  static Rect readRect(Reader& reader, const VnObject& object);
   void readFont(Reader& reader, const VnFont& font, Element& element) const;
-  void readLines(Reader& reader, const VnColumnObject& column, Element& element) const;
+  void readLines(Reader& reader, const VnTextual& object, Element& element) const;
   void readText(const VnObject& object, Evaluation& evaluation, CachedElement& cached) const;
   void readTabIndex(const VnColumnObject& column, Evaluation& evaluation, CachedElement& cached) const;
 

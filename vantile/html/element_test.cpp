@@ -131,6 +131,18 @@ TEST(HtmlElement, OnlyEditableItemsHaveATabIndex) {
   }
 }
 
+// A white text on a dark bar would be invisible, because a page has no rectangles.
+TEST(HtmlElement, AFilledRectangleGivesATextItsColor) {
+  const std::string bar =
+      "rectangle(band=detail name=bar x='0' y='0' width='3000' height='300' brush.color='128' visible='0\tif(id = 1, 1, 0)' brush.hatch=";
+  const std::string text = ") text(band=detail name=o text='x' background.mode='1'" + place + ")";
+  const Settings classes{.styling = Styling::classes};
+  ElementFixture filled(bar + "'6'" + text, classes);
+  EXPECT_EQ(filled.on(0).look.backColor, 128u);
+  EXPECT_EQ(filled.on(1).look.backColor, white);
+  EXPECT_EQ(ElementFixture(bar + "'7'" + text, classes).on(0).look.backColor, white);
+}
+
 TEST(HtmlElement, TheBandShowsThroughATransparentObject) {
   constexpr Color transparent = 0x20000000;
   ElementFixture page("text(band=detail name=hollow text='x'" + place +

@@ -76,7 +76,7 @@ bool readsAsEntity(std::string_view afterAmpersand) {
 void appendText(std::string& out, std::string_view text) {
   appendReplacing(out, text, [](std::string_view rest) -> std::optional<std::string_view> {
     if (rest.front() == '\n') return "<BR>";
-    if (rest.starts_with(ampersandEntity) || rest.starts_with(blankEntity)) return std::nullopt;
+    if (rest.front() == '&' && (rest.starts_with(ampersandEntity) || rest.starts_with(blankEntity))) return std::nullopt;
     return escapeMarkup(rest.front());
   });
 }

@@ -191,7 +191,11 @@ void Markup::textArea(const InputAttributes& attributes, const Element& element,
   attribute("    <TEXTAREA NAME=", attributes.name);
   if (element.lines > 0) attribute(" ROWS=", element.lines);
   raw(wraps ? " WRAP" : " WRAP=\"off\"");
-  style(&element, Use::control);
+
+  // In Netscape Navigator, a layer around the control has its position.
+  Element area = element;
+  if (settings_.browser == Browser::navigator) area.x = area.y = std::nullopt;
+  style(&area, Use::control);
   raw(attributes.events);
   raw(attributes.attributes);
   raw(">");

@@ -74,12 +74,17 @@ const std::string& Styles::classOf(const ElementLook& look) {
   if (!look.isTransparent && look.backColor != 0) {
     rules_ += ";background-color:" + colorText(look.backColor, settings_.browser);
 
-    // Without a position this would give all the width of a table to one column.
-    if (settings_.styling == Styling::positions) rules_ += "; width:100%";
+    // In a table this would give all the width to one column.
+    if (settings_.styling == Styling::positions && !settings_.isGrid) rules_ += "; width:100%";
   } else if (settings_.browser == Browser::explorer) {
     rules_ += ";background-color:transparent";
   }
-  if (!look.font.empty()) appendTextRules(rules_, look, settings_.browser);
+  if (!look.font.empty()) {
+    appendTextRules(rules_, look, settings_.browser);
+  } else if (settings_.isGrid) {
+    // The gaps between the columns are empty cells, which need no lines around them.
+    rules_ += ";empty-cells:hide";
+  }
   rules_.append("}").append(lineEnd);
   return name;
 }

@@ -113,8 +113,8 @@ bool replaceMatch(Window engine, const std::string& replacement, int options) {
   const LinePosition matchEnd = *anchor;
   if (send(engine, msg::readOnly.isOn)) return false;
 
-  // The engine would keep a match in a protected line and insert the new text before it.
-  if (!send(engine, msg::lineEditable.isOn)) return options & backward || send(engine, msg::goTo, matchEnd.column, matchEnd.line);
+  // The engine would keep a match in a protected line or in a heading, and insert the new text before it.
+  if (!send(engine, msg::canDelete)) return options & backward || send(engine, msg::goTo, matchEnd.column, matchEnd.line);
   if (!send(engine, msg::insertText, 0, replacement.c_str())) return false;
 
   if (options & backward) goBackOver(engine, replacement);
@@ -124,7 +124,7 @@ bool replaceMatch(Window engine, const std::string& replacement, int options) {
 void replaceAllMatches(Window engine, const std::string& pattern, const std::string& replacement, int options) {
   engine.sendMessage(WM_SETREDRAW, 0);
 
-  // A text has no more matches than characters. The limit ends the run if the engine keeps a match, as it does in a fixed heading.
+  // A text has no more matches than characters. The limit ends the run if a pattern of wildcards matches an empty text again and again.
   for (Param remaining = engine.sendMessage(WM_GETTEXTLENGTH); remaining > 0; remaining--) {
     if (!replaceMatch(engine, replacement, options) || !findsMatch(engine, pattern, options | fromCaret | newSearch)) break;
   }

@@ -30,7 +30,7 @@ SearchChoice searchReplaceDialogBox(Window owner, SearchRecord& record);
 void replaceConfirmDialogBox(Window owner, SearchRecord& record);
 
 // Replaces the selected match, and leaves the caret where the search has to go on: behind the new text, or before it if `options` has
-// `backward`. A match in a protected line is passed over. Returns false if the document cannot be changed.
+// `backward`. A match in a protected line or a heading is passed over. Returns false if the document cannot be changed.
 bool replaceMatch(Window engine, const std::string& replacement, int options);
 
 // Replaces the selected match and all that follow in the direction of `options`. No replacement is searched again, so this always ends.

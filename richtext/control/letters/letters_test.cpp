@@ -20,6 +20,7 @@
 #include "richtext/control/fields.h"
 #include "richtext/control/letters/print.h"
 #include "richtext/control/testing/controlfixture.h"
+#include "richtext/control/verbs/view.h"
 
 namespace richtext::control {
 namespace {
@@ -269,6 +270,19 @@ TEST_F(Letters, PreviewPaperAndAnOpenJob) {
   EXPECT_EQ(describe("vantile.print.preview vantile.print.margin.left"), "yes\n1000");
 }
 
+TEST_F(Letters, SettingsThatAreChangedDuringThePreviewStay) {
+  const std::string settings = "vantile.richtext.toolbar vantile.richtext.rulerbar vantile.print.margin.left";
+  modify("vantile.richtext.toolbar=yes vantile.print.preview=yes");
+  EXPECT_EQ(describe(settings), "yes\nno\n1000");
+
+  modify("vantile.richtext.toolbar=no vantile.richtext.rulerbar=yes vantile.print.margin.left=2000");
+  EXPECT_EQ(engineMargins(*controlOf(letter)).left, 2000);
+  EXPECT_FALSE(letter.getDlgItem(rulerId)) << "the preview has no bars";
+  modify("vantile.print.preview=no");
+  EXPECT_EQ(describe(settings), "no\nyes\n2000");
+  EXPECT_TRUE(letter.getDlgItem(rulerId));
+}
+
 TEST_F(Letters, TypedTextIsStoredUnlessItIsRefused) {
   const struct {
     const char* text;
@@ -303,6 +317,15 @@ TEST_F(Letters, TypedTextNeverReachesAnotherRow) {
   EXPECT_EQ(shown(), "Ida/5.00");
   request(VNM_SCROLLNEXTROW);
   EXPECT_EQ(shown(), "Zoe/nothing");
+
+  // Neither the first row nor the end of all editing takes what was typed into the second.
+  typeDebt(2, "7");
+  request(RTCM_BINDROWS);
+  person.press(VK_RETURN);
+  EXPECT_EQ(shown(), "Ida/5.00");
+  typeDebt(1, "8");
+  modify("vantile.richtext.displayonly=yes");
+  EXPECT_EQ(describe("vantile.data"), "Ida\t8\r\nZoe\t7");
 }
 
 TEST_F(Letters, ChangesOfTheRowsReachTheFields) {

@@ -118,6 +118,7 @@ int deleteVantileRow(Control& control, None, long given) {
 void applyEntries(Control& control) {
   const std::shared_ptr<BoundRows> rows = control.inVantile ? ownRowsOf(control) : control.rows;
   if (control.inVantile) followVantilePaper(control);
+  followPageMargins(control);
   if (rows) rows->documentChanged();
 }
 

@@ -212,6 +212,8 @@ void SourceRows::fill(const std::string& name, const std::string& text, Color co
 }
 
 int bindRows(Control& control, Window source) {
+  // Text that is being typed belongs to the row that is shown now. Rows may have been shown since a retrieve began.
+  closeFieldEdit(control);
   if (vnrte_terminate_check(source.id(), nullptr)) return failed;
 
   const std::shared_ptr<SourceRows> rows = source == control.window ? ownRowsOf(control) : std::make_shared<SourceRows>(control, source);

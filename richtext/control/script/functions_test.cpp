@@ -97,6 +97,15 @@ TEST_F(ControlScript, Finds) {
       {rtcSelectedLine, {}, "2"},
       {rtcFind, {"A", true, false, false, true}, "0"},
       {rtcFind, {"H*h", false, false, false, false}, "6"},
+
+      // A display-only text has no selection, but its matches have a length.
+      {rtc_attrDisplayOnlySet, {true}, "0"},
+      {rtcFind, {"H*h", false, false, false, false}, "6"},
+      {rtcFind, {"anna", true, true, true, false}, "4"},
+      {rtcFindNext, {}, "4"},
+      {rtcSelectedLine, {}, "2"},
+      {rtcSelectedLength, {}, "0"},
+      {rtcFindNext, {}, "0"},
   });
 }
 
@@ -283,9 +292,11 @@ TEST_F(ControlScript, Files) {
       {rtcInputFieldInsert, {"name"}, "1"},
       {rtcInputFieldLocate, {RTC_FIRST}, "name"},
   });
-  person.answer(platform::IDOK);
-  EXPECT_EQ(call(rtcInsertDocument, {folder + "a.TXT", false}), "-1");
-  EXPECT_EQ(person.modals.at(0).text, "Cannot insert a document into an input field");
+  for (const bool replaces : {false, true}) {
+    person.answer(platform::IDOK);
+    EXPECT_EQ(call(rtcInsertDocument, {folder + "a.TXT", replaces}), "-1");
+    EXPECT_EQ(person.modals.back().text, "Cannot insert a document into an input field");
+  }
 }
 
 TEST_F(ControlScript, ScrollsAndCountsPagesWithoutRows) {

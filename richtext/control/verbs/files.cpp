@@ -46,6 +46,14 @@ bool replaceDocument(Window engine, const std::string& path, int mode) {
   return send(engine, mode == RTC_FILE_TEXT ? msg::openText : msg::openRtf, path.c_str());
 }
 
+// A document can neither be inserted nor opened while the caret is on an input field, whose text may be being edited. The user is told.
+bool refusesDocument(const Control& control) {
+  if (!Fields(control.engine).idAtCaret()) return false;
+
+  platform::messageBox(control.window, loadText(noDocumentInFieldText), loadText(errorCaptionText), platform::MB_ICONEXCLAMATION);
+  return true;
+}
+
 int finishLoading(Control& control, bool wasLoaded) {
   if (wasLoaded && control.isCreated) markDesignChanged(control);
   if (const std::shared_ptr<BoundRows> rows = control.rows; rows && wasLoaded) rows->documentChanged();
@@ -66,15 +74,12 @@ void startNewDocument(Control& control) {
 }
 
 int openFile(Control& control, const std::string& path, int mode) {
-  return isKnownMode(mode) ? finishLoading(control, replaceDocument(control.engine, path, mode)) : failed;
+  if (refusesDocument(control) || !isKnownMode(mode)) return failed;
+  return finishLoading(control, replaceDocument(control.engine, path, mode));
 }
 
 int insertFile(Control& control, const std::string& path, int mode) {
-  if (Fields(control.engine).idAtCaret()) {
-    platform::messageBox(control.window, loadText(noDocumentInFieldText), loadText(errorCaptionText), platform::MB_ICONEXCLAMATION);
-    return failed;
-  }
-  if (!isKnownMode(mode)) return failed;
+  if (refusesDocument(control) || !isKnownMode(mode)) return failed;
   return finishLoading(control, send(control.engine, mode == RTC_FILE_TEXT ? msg::insertTextFile : msg::insertRtfFile, path.c_str()));
 }
 

@@ -14,9 +14,24 @@ struct ScriptSearch {
 
 bool comesBefore(LinePosition a, LinePosition b) { return a.line != b.line ? a.line < b.line : a.column < b.column; }
 
+// A display-only text has no selection. There the match begins at the caret, and is selected only while it is measured.
+int lengthOfMatch(Control& control, const std::string& pattern, int options) {
+  if (!control.isDisplayOnly) return selectedLength(control);
+
+  const RedrawPause pause(control.engine);
+  send(control.engine, msg::pushView);
+  send(control.engine, msg::readOnly.set, false);
+  send(control.engine, msg::find, (options & ~backward) | fromCaret | newSearch, pattern.c_str());
+  const int length = selectedLength(control);
+  send(control.engine, msg::readOnly.set, true);
+  send(control.engine, msg::popView);
+  return length;
+}
+
 int searchWith(Control& control, const std::string& pattern, int options) {
   const SearchResult result = send(control.engine, msg::find, options, pattern.c_str());
-  return result == SearchResult::found ? selectedLength(control) : result == SearchResult::notFound ? 0 : failed;
+  if (result != SearchResult::found) return result == SearchResult::notFound ? 0 : failed;
+  return lengthOfMatch(control, pattern, options);
 }
 
 }  // namespace

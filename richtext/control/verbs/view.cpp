@@ -21,6 +21,9 @@ namespace {
 struct BeforePreview {
   Margins margins{};
   std::vector<Bar> bars{};
+
+  // The margins of the paper that the preview began with.
+  Margins pageMargins{};
 };
 
 struct ViewState {
@@ -105,8 +108,8 @@ void openPreview(Control& control) {
 
   send(control.engine, msg::split, false);
   send(control.engine, msg::routeTo, Pane::body);
-  BeforePreview before{.margins = engineMargins(control)};
-  setEngineMargins(control, printableMargins(control, control.audience->pageMargins()));
+  BeforePreview before{.margins = engineMargins(control), .pageMargins = control.audience->pageMargins()};
+  setEngineMargins(control, printableMargins(control, before.pageMargins));
   for (const Bar bar : {Bar::iconBar, Bar::ruler, Bar::tabBar}) {
     if (barWindow(control, bar)) before.bars.push_back(bar);
     showBar(control, bar, false);
@@ -224,6 +227,28 @@ void showPreview(Control& control, bool shows) {
   if (send(control.engine, msg::isPreviewing) != shows) shows ? openPreview(control) : void(send(control.engine, msg::togglePreview));
   restoreAfterPreview(control);
   control.audience->previewChanged(send(control.engine, msg::isPreviewing));
+}
+
+void followPageMargins(Control& control) {
+  std::optional<BeforePreview>& before = control.state<ViewState>().beforePreview;
+  const Margins wanted = control.audience->pageMargins();
+  if (!before || before->pageMargins == wanted) return;
+
+  before->pageMargins = wanted;
+  setEngineMargins(control, printableMargins(control, wanted));
+}
+
+bool hasBar(Control& control, Bar bar) {
+  const std::optional<BeforePreview>& before = control.state<ViewState>().beforePreview;
+  return before ? std::ranges::find(before->bars, bar) != before->bars.end() : bool(barWindow(control, bar));
+}
+
+void setBar(Control& control, Bar bar, bool shows) {
+  std::optional<BeforePreview>& before = control.state<ViewState>().beforePreview;
+  if (!before) return showBar(control, bar, shows);
+
+  std::erase(before->bars, bar);
+  if (shows) before->bars.push_back(bar);
 }
 
 void showHeaderAndFooter(Control& control, bool shows) {

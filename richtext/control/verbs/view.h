@@ -1,6 +1,7 @@
 #pragma once
 // The operations that change what a control shows: scrolling, the current row, pages and margins, the preview, and header and footer.
 
+#include "richtext/control/bars.h"
 #include "richtext/control/control.h"
 
 namespace richtext::control {
@@ -51,6 +52,13 @@ int scrollToRow(Control& control, long row);
 
 // The bars are removed while the preview is open. The margins that the user sets in it become those of the paper.
 void showPreview(Control& control, bool shows);
+
+// Makes an open preview take margins that the application has given the paper since.
+void followPageMargins(Control& control);
+
+// Whether the control has a bar. During the preview that is a bar which comes back when the preview is closed.
+bool hasBar(Control& control, Bar bar);
+void setBar(Control& control, Bar bar, bool shows);
 
 // Shows header and footer in place of the body, or the body again. Either closes the preview.
 void showHeaderAndFooter(Control& control, bool shows);

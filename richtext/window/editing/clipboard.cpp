@@ -95,6 +95,7 @@ const MessageTable clipboardMessages{
     on(Request<>{WM_CUT}, Guard::editable, Reach::routedPane, cutToClipboard),
     on(Request<>{WM_PASTE}, Guard::none, Reach::routedPane, pasteFromClipboard),
     on(Request<>{WM_CLEAR}, Guard::editable, Reach::routedPane, clearSelection),
+    on(msg::canDelete, Guard::editable, Reach::routedPane, [](Engine& engine) { return canDeleteSelection(engine.editor); }),
     on(msg::canCopy, Guard::editable, Reach::routedPane, canCopy),
     on(msg::canPaste, Guard::none, Reach::routedPane, canPaste),
     on(msg::selectedBlocks, Guard::editable, Reach::routedPane, copySelectedBlocks),

@@ -9,13 +9,16 @@
 namespace vn {
 namespace {
 
-TEST(LetterWithDatabase, UpdateWritesTypedTextAndReselectShowsAnothersChange) {
-  constexpr int amountColumn = 2;
-  const NumbersDatabase database{3};
-  WindowFixture letter(R"(release 8; vantile(units=2 processing=7) detail(text="{\rtf1 Amount {\field{\*\fldinst amount}{\fldrslt ??}}}")
+constexpr int amountColumn = 2;
+constexpr const char* amountLetter =
+    R"(release 8; vantile(units=2 processing=7) detail(text="{\rtf1 Amount {\field{\*\fldinst amount}{\fldrslt ??}}}")
     table(column=(type=long name=id dbname="id" key=yes) column=(type=long name=amount dbname="amount" update=yes)
       retrieve="select id, amount from numbers order by id" update="numbers" updatewhere=0)
-    column(id=2 name=amount tabsequence=10 width.autosize=yes))");
+    column(id=2 name=amount tabsequence=10 width.autosize=yes))";
+
+TEST(LetterWithDatabase, UpdateWritesTypedTextAndReselectShowsAnothersChange) {
+  const NumbersDatabase database{3};
+  WindowFixture letter(amountLetter);
   const VnWindow window = letter.window.id();
   vnSetTrans(window, database.connection());
   ASSERT_EQ(vnRetrieve(window, 0, nullptr), 3);
@@ -32,6 +35,19 @@ TEST(LetterWithDatabase, UpdateWritesTypedTextAndReselectShowsAnothersChange) {
   ASSERT_EQ(vmExecute(database.connection(), "update numbers set amount = 54321 where id = 1"), 0);
   EXPECT_EQ(letter.send(VNM_RESELECTROW, 0, 1), VN_DONE);
   EXPECT_NE(letter.describe("vantile.detail.text").find("54321"), std::string::npos);
+}
+
+TEST(LetterWithDatabase, TextTypedWhileRowsArriveStaysInItsRow) {
+  const NumbersDatabase database{4};
+  WindowFixture letter(amountLetter);
+  vnSetTrans(letter.window.id(), database.connection());
+  letter.owner->on(VNN_RETRIEVEROW, [&] {
+    if (letter.send(VNM_ROWCOUNT) == 3 && vnSetCurrentRowCol(letter.window.id(), 3, amountColumn) >= 0) letter.person.type("77");
+    return 0;
+  });
+  ASSERT_EQ(vnRetrieve(letter.window.id(), /*yields=*/1, nullptr), 4);
+  letter.person.press(platform::VK_RETURN);
+  EXPECT_EQ(letter.describe("vantile.data"), "1\t10\r\n2\t20\r\n3\t77\r\n4\t40");
 }
 
 }  // namespace
