@@ -120,53 +120,54 @@ TEST_F(ClientRuntime, ChecksFormatsAndPostsWhatAPersonEnters) {
 }
 
 TEST_F(ClientRuntime, RaisesEventsAndFollowsTheirReplies) {
-  open(tableLayout, R"(
-    var log = [], replies = {};
-    ["RowFocusChanging", "RowFocusChanged", "ItemFocusChanged", "ItemChanged", "ItemError", "Clicked", "ButtonClicking", "ButtonClicked",
-     "UpdateStart", "OnSubmit"].forEach(function (name) {
-      window["stock_" + name] = function () {
-        log.push(name + "(" + Array.prototype.join.call(arguments, ",") + ")");
-  return replies[name];
-};
-});)");
+  open(tableLayout,
+       "var log = [], replies = {};"
+       "['RowFocusChanging', 'RowFocusChanged', 'ItemFocusChanged', 'ItemChanged', 'ItemError', 'Clicked', 'ButtonClicking', "
+       "'ButtonClicked',"
+       " 'UpdateStart', 'OnSubmit'].forEach(function (name) {"
+       "  window['stock_' + name] = function () {"
+       "    log.push(name + '(' + Array.prototype.join.call(arguments, ',') + ')');"
+       "    return replies[name];"
+       "  };"
+       "});");
 
   const std::string nextControl = Keys::tab;
-const struct {
-  const char* replies;
-  const char* clicked;
-  std::string typed;
-  const char* log;
-  const char* state;
-  const char* value;
-} steps[] = {
-    {"", "name_1", "", "RowFocusChanging(0,2) RowFocusChanged(2) ItemFocusChanged(2,name) Clicked(2,name)", "stock.GetRow()", "2"},
-    {"RowFocusChanging: 1", "price_0", "", "RowFocusChanging(2,1) Clicked(1,price)", "document.activeElement.name", "name_1"},
-    {"ItemChanged: 1, ItemError: 1", "", "x" + nextControl, "ItemChanged(2,name,x) ItemError(2,name,x)", "document.activeElement.value",
-     "x"},
-    {"ItemChanged: 2", "", nextControl, "ItemChanged(2,name,x) ItemFocusChanged(2,price)", "document.getElementsByName('name_1')[0].value",
-     "Awl"},
-    {"ItemError: 2", "", "-5" + nextControl, "ItemError(2,price,-5) ItemFocusChanged(2,kind)", "stock.GetItem(2, 'price')", "-5"},
-    {"ItemError: 3", "price_1", "abc" + nextControl,
-     "ItemFocusChanged(2,price) Clicked(2,price) ItemError(2,price,abc) ItemFocusChanged(2,kind)",
-     "document.getElementsByName('price_1')[0].value", "-5.00"},
-    {"Clicked: 1", "sold_1", "", "ItemFocusChanged(2,sold) ItemChanged(2,sold,n) Clicked(2,sold)",
-     "document.getElementsByName('sold_1')[0].checked + stock.GetItem(2, 'sold')", "truey"},
-    {"", "go", "", "Clicked(3,go) ButtonClicking(3,go) ButtonClicked(3,go)", "posted", ""},
-    {"ButtonClicking: 1", "save", "", "Clicked(3,save) ButtonClicking(3,save)", "posted", ""},
-    {"UpdateStart: 1", "save", "", "Clicked(3,save) ButtonClicking(3,save) UpdateStart()", "posted", ""},
-    {"OnSubmit: 1", "save", "", "Clicked(3,save) ButtonClicking(3,save) UpdateStart() OnSubmit()", "posted", ""},
-    {"", "remove_0", "", "Clicked(1,remove) ButtonClicking(1,remove) OnSubmit()", "posted.replace(/ .*(?=.row)/, ' ')",
-     "DeleteRow (row 0))"},
-};
-for (const auto& step : steps) {
-  SCOPED_TRACE(std::string(step.clicked) + " " + step.log);
-  browser_.run("log = []; replies = {" + std::string(step.replies) + "};");
-  if (*step.clicked) click(step.clicked);
-  if (!step.typed.empty()) browser_.type(step.typed);
-  browser_.waitFor("stock.forcingBackFocusTo == null");
-  EXPECT_EQ(valueOf("log.join(' ')"), step.log);
-  EXPECT_EQ(valueOf(step.state), step.value);
-}
+  const struct {
+    const char* replies;
+    const char* clicked;
+    std::string typed;
+    const char* log;
+    const char* state;
+    const char* value;
+  } steps[] = {
+      {"", "name_1", "", "RowFocusChanging(0,2) RowFocusChanged(2) ItemFocusChanged(2,name) Clicked(2,name)", "stock.GetRow()", "2"},
+      {"RowFocusChanging: 1", "price_0", "", "RowFocusChanging(2,1) Clicked(1,price)", "document.activeElement.name", "name_1"},
+      {"ItemChanged: 1, ItemError: 1", "", "x" + nextControl, "ItemChanged(2,name,x) ItemError(2,name,x)", "document.activeElement.value",
+       "x"},
+      {"ItemChanged: 2", "", nextControl, "ItemChanged(2,name,x) ItemFocusChanged(2,price)",
+       "document.getElementsByName('name_1')[0].value", "Awl"},
+      {"ItemError: 2", "", "-5" + nextControl, "ItemError(2,price,-5) ItemFocusChanged(2,kind)", "stock.GetItem(2, 'price')", "-5"},
+      {"ItemError: 3", "price_1", "abc" + nextControl,
+       "ItemFocusChanged(2,price) Clicked(2,price) ItemError(2,price,abc) ItemFocusChanged(2,kind)",
+       "document.getElementsByName('price_1')[0].value", "-5.00"},
+      {"Clicked: 1", "sold_1", "", "ItemFocusChanged(2,sold) ItemChanged(2,sold,n) Clicked(2,sold)",
+       "document.getElementsByName('sold_1')[0].checked + stock.GetItem(2, 'sold')", "truey"},
+      {"", "go", "", "Clicked(3,go) ButtonClicking(3,go) ButtonClicked(3,go)", "posted", ""},
+      {"ButtonClicking: 1", "save", "", "Clicked(3,save) ButtonClicking(3,save)", "posted", ""},
+      {"UpdateStart: 1", "save", "", "Clicked(3,save) ButtonClicking(3,save) UpdateStart()", "posted", ""},
+      {"OnSubmit: 1", "save", "", "Clicked(3,save) ButtonClicking(3,save) UpdateStart() OnSubmit()", "posted", ""},
+      {"", "remove_0", "", "Clicked(1,remove) ButtonClicking(1,remove) OnSubmit()", "posted.replace(/ .*(?=.row)/, ' ')",
+       "DeleteRow (row 0))"},
+  };
+  for (const auto& step : steps) {
+    SCOPED_TRACE(std::string(step.clicked) + " " + step.log);
+    browser_.run("log = []; replies = {" + std::string(step.replies) + "};");
+    if (*step.clicked) click(step.clicked);
+    if (!step.typed.empty()) browser_.type(step.typed);
+    browser_.waitFor("stock.forcingBackFocusTo == null");
+    EXPECT_EQ(valueOf("log.join(' ')"), step.log);
+    EXPECT_EQ(valueOf(step.state), step.value);
+  }
 }
 
 TEST_F(ClientRuntime, OffersMethodsToScripts) {
