@@ -313,6 +313,10 @@ enum VnMessage {
   /* Adds rows from an array of values that a host runtime supplies. lParam points to its description (vantile/rows/hostrows.h). */
   VNM_LOADROWS = 1359,
 
+  /* Does what vnOleDeactivate does, without another attempt, and then sends WM_CLOSE to the window lParam. The window posts this to itself
+     when the server of an OLE object has been busy. */
+  VNM_OLEDEACTIVATE = 1360,
+
   /* Takes the character size for edit controls and lists from the font lParam. */
   VNM_SETCHARSIZE = 1361,
 
@@ -568,6 +572,22 @@ enum VnNotice {
 
   /* The Vantile needs a database connection and has none. The owner may call vnSetTrans now. */
   VNN_NOTRANSACTION = 0x925,
+
+  /* (VnOleControlInfo) These concern the OLE object that is being edited; see vnOleGetControlInfo. The user has double-clicked the object,
+     and its server is about to be asked to edit it. */
+  VNN_OLEOPENING = 0x930,
+
+  /* The server has begun to edit the object inside the window, and has removed its menus and tool bars at the end. */
+  VNN_OLEACTIVATED = 0x926,
+  VNN_OLEUIDEACTIVATED = 0x927,
+
+  /* The server asks for a value, which the owner stores in `answer`, or gives the owner the value in `argument`. */
+  VNN_OLEASK = 0x928,
+  VNN_OLETELL = 0x929,
+
+  /* While an object is being edited, the window has received WM_ACTIVATE for the end or the start of its activation. */
+  VNN_OLEFRAMELEFT = 0x931,
+  VNN_OLEFRAMEENTERED = 0x932,
 
   /* (row, button) A button is about to perform its action. A nonzero reply prevents this. */
   VNN_BUTTONCLICKING = 0x933,
@@ -1131,6 +1151,64 @@ int vnCrosstabCalcData(VnVantile* crosstab, VnVantile* rows);
 
 /* Shows the dialog "Crosstab Definition" and redefines the crosstab as the user says. Returns 1 if it has done so, otherwise 0. */
 int vnCrosstabDLG(VnWindow window);
+
+/* ---- OLE objects ----
+
+   An OLE object displays a document that is stored with the definition. To edit documents and to send them rows, an application supplies a
+   server; see platform/com/ole.h. The server edits one object at a time, inside the window. */
+
+/* The object that is being edited, and the values that pass between its server and the owner. */
+typedef struct VnOleControlInfo {
+  VnObjectRef object; /* Its window is 0 if no object is being edited. */
+  int frameMode;      /* The owner sets this to nonzero if the server's tool bars belong into the top-level window. */
+
+  /* In that mode, this window is resized to make room for the bars. The owner sets it. */
+  VnWindow positionedWindow;
+
+  VnParam answer;   /* To VNN_OLEASK */
+  VnParam argument; /* Of VNN_OLETELL */
+} VnOleControlInfo;
+
+/* Returns the record of a window, which lasts as long as its Vantile, or null if the window has not displayed an OLE object yet. */
+VnOleControlInfo* vnOleGetControlInfo(VnWindow window);
+
+/* Asks the server to stop editing. Returns 1 if it has, or if it does not edit anything although an object is active. Returns 0 if no
+   object is active or the server is busy. In the latter case the window tries once more later, unless `isLastAttempt` is nonzero, and then
+   sends WM_CLOSE to `windowToClose`, which may be 0. */
+int vnOleDeactivate(VnWindow window, int isLastAttempt, VnWindow windowToClose);
+
+/* Tell the server of the edited object that the top-level window has been activated or deactivated, and that the parent of the Vantile's
+   window has another size. */
+int vnOleIPactivate(VnWindow window, int isActive);
+int vnOleIPResize(VnWindow window);
+
+/* Makes all OLE objects send their rows to their servers again at the next paint, or with a nonzero `releases` load their documents
+   again. */
+int vnOleReset(VnWindow window, int releases);
+
+/* An event that the server of an OLE object reports by its number. C++ servers call the functions of platform::OleSite instead. */
+typedef struct VnOleEventRecord {
+  int code;
+  VnParam value;                /* A value for the window, or the answer to a question */
+  int left, top, right, bottom; /* The same if it is a rectangle, or the widths that event 71 asks for */
+} VnOleEventRecord;
+
+/* Handles an event of the OLE object that `object` names. Returns 0, or 1 for the events 60 to 63 and if event 71 is refused. The events are:
+
+     0, 2 to 4, 6 to 9   the document looks different
+     10                  the document has been saved
+     18, 19              editing has begun inside the window; the server's bars are gone
+     49, 50, 51          asks for the parent of the Vantile's window, for that window itself, and for the one that gets the server's bars
+     52, 53              ask for the object's rectangle
+     54                  asks for the area that the server may cover
+     55                  asks for `frameMode` of the VnOleControlInfo
+     57, 58              ask for the client area of the window that gets the server's bars
+     71                  asks for room for bars of the given widths
+     73, 74              ask the owner for a value, and give it one
+     81                  asks for vnOleDeactivate
+     82, 84              ask whether the object is only a part of the window: 1, or 0 if it fills the window
+     87                  has the answer 1 */
+int VN_ole_control_notify(VnOleEventRecord* event, const VnObjectRef* object);
 
 /* ---- Printing ---- */
 

@@ -87,4 +87,8 @@ std::string evaluateToText(const Expression& expression, Evaluation& evaluation)
   }
 }
 
+std::span<const ExpressionPtr> listItemsOf(const ListAttr& list) {
+  return list && list->expression ? std::span(list->expression->operands) : std::span<const ExpressionPtr>();
+}
+
 }  // namespace vn

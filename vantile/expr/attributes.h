@@ -2,6 +2,7 @@
 // Reads the attributes of a definition for a row. An attribute holds a constant, an expression, or both, as in "10<TAB>qty * 2". Unless
 // noted otherwise, these functions return the value of the expression, and the constant if there is no expression or its value is null.
 
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -27,5 +28,8 @@ std::string_view evalText(const VnAttr& attr, Evaluation& evaluation);
 
 // Evaluates an expression of any type and returns the text that the describe request evaluate(...) gives. Null becomes the empty text.
 std::string evaluateToText(const Expression& expression, Evaluation& evaluation);
+
+// Returns the items of a list, whose `name` is their source text. There are none if the list is not given or has not compiled.
+std::span<const ExpressionPtr> listItemsOf(const ListAttr& list);
 
 }  // namespace vn

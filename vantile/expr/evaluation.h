@@ -41,6 +41,9 @@ class CellReader {
   virtual bool isNew(long row) const = 0;
   virtual bool isModified(long row) const = 0;
 
+  // Returns the number that GETROW gives a row. ROWCOUNT is the number of the last row.
+  virtual long numberOf(long row) const { return row + 1; }
+
   // Returns a number that changes whenever the rows change.
   virtual long version() const = 0;
 };

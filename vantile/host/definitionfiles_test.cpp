@@ -37,7 +37,7 @@ OleBytes& oleBytesIn(VnInstance& vantile) { return vantile.findObject("sheet")->
 
 // Returns the height and the OLE contents, as in "5 bytes", or "null".
 std::string summaryOfLoaded(const OwnedVantile& vantile) {
-  return vantile ? std::to_string(vantile->detail.height) + " " + oleBytesIn(*vantile).loaded.value_or("-") : "null";
+  return vantile ? std::to_string(vantile->detail.height) + " " + oleBytesIn(*vantile).contents.value_or("-") : "null";
 }
 
 std::string inDataFolder(std::string_view name) { return std::getenv("VANTILE_DATA") + ("/" + std::string(name)); }
@@ -149,9 +149,9 @@ TEST(DefinitionFiles, DescendantsAndOleContentsComeBackWithoutTheFile) {
   const std::string longName(50, 'n');
   const WindowFixture fixture(definitionOfHeight(1));
   VnInstance& top = fixture.vantile();
-  oleBytesIn(top) = {"stale", [] { return "top"; }};
-  oleBytesIn(addNamedChild(top, "Lines", 2)).loaded = "of lines";
-  oleBytesIn(addNamedChild(addNamedChild(top, "LINES", 3), longName, 4)).loaded = "deep";
+  oleBytesIn(top) = {"top"};
+  oleBytesIn(addNamedChild(top, "Lines", 2)).contents = "of lines";
+  oleBytesIn(addNamedChild(addNamedChild(top, "LINES", 3), longName, 4)).contents = "deep";
 
   for (const StoredFile::Form form : {StoredFile::compound, StoredFile::single}) {
     const std::string file = inDataFolder("report");

@@ -205,7 +205,7 @@ TEST_F(SavedChildRows, ChildrenOfSiblingReportsKeepTheirOwnRows) {
 
 TEST_F(SavedChildRows, ReportComesBackWithoutLibrariesOrDatabase) {
   const std::string file = scratchFile("report.hvr");
-  original.vantile().findObject("sheet")->state.get<OleBytes>().loaded = "cells";
+  original.vantile().findObject("sheet")->state.get<OleBytes>().contents = "cells";
   sortBy(original.vantile(), "name D");
   const std::string children = childrenOf(original.vantile());
   ASSERT_EQ(original.send(VNM_SAVEAS, VNSAVE_REPORT, param(file.c_str())), 2);
@@ -218,7 +218,7 @@ TEST_F(SavedChildRows, ReportComesBackWithoutLibrariesOrDatabase) {
 
   VnInstance& loaded = *instanceOf(Window(window));
   EXPECT_EQ(childrenOf(loaded), children);
-  EXPECT_EQ(loaded.findObject("sheet")->state.get<OleBytes>().loaded, "cells");
+  EXPECT_EQ(loaded.findObject("sheet")->state.get<OleBytes>().contents, "cells");
   const auto lines = loadNamed(loaded, "lines");
   const auto parts = lines ? loadNamed(*lines, "parts") : nullptr;
   EXPECT_TRUE(parts && parts->findObject("mark"));

@@ -56,6 +56,10 @@ struct PaintContext {
 using PainterFunction = void(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect);
 using Painter = PainterFunction*;
 
+// Call this after foreign code has run, with the version that the rows had before. If they have changed, the rest of this paint is out of
+// date, and the window is invalidated.
+void paintAgainIfRowsChanged(PaintContext& context, long rowsVersion);
+
 // Returns null for the types that are not painted.
 Painter painterOf(VnObjectType type);
 

@@ -77,6 +77,16 @@ inline constexpr Notification<> gridColumnResized{VNN_GRIDCOLUMNRESIZED};
 inline constexpr Notification<std::string_view> statusText{VNN_STATUSTEXT, {.first = VNF1_STATUSTEXT}};
 inline constexpr Notification<std::string_view> htmlAction{VNN_HTMLACTION, {.second = VNF2_HTMLACTION}};
 
+// ---- OLE objects; the argument is the address of the window's VnOleControlInfo ----
+
+inline constexpr Notification<Param> oleOpening{VNN_OLEOPENING};
+inline constexpr Notification<Param> oleActivated{VNN_OLEACTIVATED};
+inline constexpr Notification<Param> oleUiDeactivated{VNN_OLEUIDEACTIVATED};
+inline constexpr Notification<Param> oleAsking{VNN_OLEASK};
+inline constexpr Notification<Param> oleTelling{VNN_OLETELL};
+inline constexpr Notification<Param> oleFrameLeft{VNN_OLEFRAMELEFT};
+inline constexpr Notification<Param> oleFrameEntered{VNN_OLEFRAMEENTERED};
+
 // ---- Printing ----
 
 inline constexpr Notification<Param> printStart{VNN_PRINTSTART, {.first = VNF1_PRINTSTART}};

@@ -5,6 +5,7 @@
 //   PartEvaluator evaluator(view);
 //   for (std::size_t part = 0; part < parts.size(); part++) use(sum.number(evaluator.on(parts.rows(part))));
 
+#include <algorithm>
 #include <cstddef>
 #include <map>
 #include <span>
@@ -43,7 +44,10 @@ class Partition {
 // references to other rows, mean what they mean in the view.
 class PartEvaluator : private CellReader {
  public:
-  explicit PartEvaluator(const View& view) : view_(view), evaluation_(view.vantile(), *this) {}
+  explicit PartEvaluator(const View& view) : PartEvaluator(view, {0, view.rowCount()}) {}
+
+  // The expressions cannot refer to rows outside `span`, and number its rows from 1.
+  PartEvaluator(const View& view, RowSpan span) : view_(view), span_(span), evaluation_(view.vantile(), *this) {}
   PartEvaluator(const PartEvaluator&) = delete;
 
   // Returns an evaluation that stands on the first row of `part`, and may be moved. It is valid until the next call, and `part` must be
@@ -57,8 +61,9 @@ class PartEvaluator : private CellReader {
     std::string text{};
   };
 
-  long rowCount() const override { return view_.rowCount(); }
-  const Cell* cells(long row) const override { return view_.View::cells(row); }
+  long rowCount() const override { return std::min(span_.end, view_.rowCount()); }
+  const Cell* cells(long row) const override { return row >= span_.first && row < span_.end ? view_.View::cells(row) : nullptr; }
+  long numberOf(long row) const override { return row - span_.first + 1; }
   const Cell& originalCell(long row, int column) const override { return view_.originalCell(row, column); }
   Cell aggregateValue(const Aggregate& aggregate, long row) const override;
   Cell retrievalArgument(int index) const override { return view_.retrievalArgument(index); }
@@ -69,6 +74,7 @@ class PartEvaluator : private CellReader {
   void accumulate(const Aggregate& aggregate, std::span<const unsigned> rows, OwnedCell& result) const;
 
   const View& view_;
+  const RowSpan span_;
   std::span<const unsigned> part_;
   Evaluation evaluation_;
 

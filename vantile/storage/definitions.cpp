@@ -170,14 +170,11 @@ bool putOleBytes(Storage& root, const VnInstance& vantile, int index) {
   forEachObject(vantile, [&](const VnObject& object) {
     const auto* const ole = cast<VnOle>(&object);
     const auto* const bytes = ole ? ole->state.find<OleBytes>() : nullptr;
-    if (!bytes) return;
-
-    const std::optional<std::string> contents = bytes->current ? bytes->current() : bytes->loaded;
-    if (!contents) return;
+    if (!bytes || !bytes->contents) return;
 
     platform::ByteWriter out(oleStorage->createStream(oleStreamName(*ole, index)));
-    out.put(std::uint32_t(contents->size()));
-    out.putBytes(*contents);
+    out.put(std::uint32_t(bytes->contents->size()));
+    out.putBytes(*bytes->contents);
   });
   return true;
 }
@@ -190,7 +187,7 @@ void takeOleBytes(const Storage& oleStorage, VnInstance& vantile, int index) {
 
     platform::ByteReader in(*stream);
     const std::string_view contents = in.take(in.take<std::uint32_t>());
-    if (in) object.state.get<OleBytes>().loaded = contents;
+    if (in) object.state.get<OleBytes>() = {std::string(contents)};
   });
 }
 

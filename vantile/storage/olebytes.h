@@ -1,7 +1,6 @@
 #pragma once
 // The contents of an OLE object. They are part of neither the text nor the image of a definition, and are stored beside it as they are.
 
-#include <functional>
 #include <optional>
 #include <string>
 
@@ -9,11 +8,11 @@ namespace vn {
 
 // This lives in VnObject::state.
 struct OleBytes {
-  // The contents that were loaded last.
-  std::optional<std::string> loaded;
+  // The contents as they were loaded, or as they have been edited since.
+  std::optional<std::string> contents{};
 
-  // Whoever displays the object sets this. A save then stores its result instead of `loaded`, or nothing if that is nullopt.
-  std::function<std::optional<std::string>()> current;
+  // The object displays these contents (see ole/objectdocuments.h). Loading others sets this to false.
+  bool isDisplayed = false;
 };
 
 }  // namespace vn

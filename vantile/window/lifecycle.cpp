@@ -27,6 +27,8 @@
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/entervantile.h"
+#include "vantile/window/ole/activeobject.h"
+#include "vantile/window/ole/objectsite.h"
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/painting/timer.h"
 #include "vantile/window/painting/windowinfo.h"
@@ -88,6 +90,7 @@ void attachToWindow(VnInstance& vantile, Window window, unsigned style) {
   if (vantile.processing == labelStyle) vantile.print.preview = true;
   applyLabelSettings(vantile);
   installWindowInfo(vantile);
+  installOleSites(vantile);
   listenToRows(vantile);
   updateChildBarsForStyle(vantile);
 
@@ -227,7 +230,11 @@ Param onCreate(Window window, const CreateStruct& creation) {
 }
 
 Param onDestroy(Window window) {
-  enterVantile(window, [](VnInstance& vantile) { retrievalOf(vantile).finish(); });
+  enterVantile(window, [](VnInstance& vantile) {
+    finishOleEditing(vantile);
+    retrievalOf(vantile).finish();
+    releaseOleObjects(vantile);
+  });
 
   // The window forgets the Vantile first, so that no message can reach it while it is being deleted.
   VnInstance* const vantile = instanceOf(window);

@@ -26,6 +26,7 @@
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/messagetable.h"
 #include "vantile/window/nestedwindow.h"
+#include "vantile/window/ole/activeobject.h"
 #include "vantile/window/painting/mousepointer.h"
 #include "vantile/window/painting/paint.h"
 #include "vantile/window/painting/timer.h"
@@ -93,10 +94,13 @@ Param onSettingsChanged(VnInstance& vantile, Param wParam, Param section) {
   return callDefaultProc(vantile, WM_WININICHANGE, wParam, section);
 }
 
-// Only the application destroys the window. The result tells it whether a print job forbids that now.
-Param onClose(VnInstance& vantile, Param, Param) { return isPrinting(vantile); }
+// Only the application destroys the window. The result tells it whether a print job or the editor of an OLE object forbids that now. If it
+// is the editor, the message comes again when that has ended.
+Param onClose(VnInstance& vantile, Param, Param) {
+  return isPrinting(vantile) || !finishOleEditing(vantile, OleRetry::once, windowOf(vantile));
+}
 
-Param onQueryEndSession(VnInstance& vantile, Param, Param) { return !isPrinting(vantile); }
+Param onQueryEndSession(VnInstance& vantile, Param, Param) { return !isPrinting(vantile) && finishOleEditing(vantile); }
 
 Param onCancelMode(VnInstance& vantile, Param, Param) {
   cancelDrag(vantile);
@@ -108,6 +112,11 @@ Param onActivate(VnInstance& vantile, Param wParam, Param lParam) {
   if (windowStyleOf(vantile) & (VNS_DROPDOWNCHILD | VNS_NOACTIVATE)) return MA_NOACTIVATE;
 
   if (message == WM_MOUSEACTIVATE) callForeign(vantile, [&] { windowOf(vantile).setFocus(); });
+  if (message == WM_ACTIVATE && isOleObjectActive(vantile)) {
+    const bool isActive = loWord(wParam) != WA_INACTIVE && hiWord(wParam) == 0;
+    notifyOleServerOfActivation(vantile, isActive);
+    notifyOfOle(vantile, isActive ? oleFrameEntered : oleFrameLeft);
+  }
   return callDefaultProc(vantile, message, wParam, lParam);
 }
 

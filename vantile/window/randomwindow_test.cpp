@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "include/kqvm80.h"
+#include "platform/com/ole.h"
 #include "platform/files/file.h"
 #include "platform/testing/seededruns.h"
 #include "platform/testing/sqlscript.h"
@@ -162,6 +163,44 @@ TEST(RandomWindow, NestedReports) {
       withReport("band=detail", groupBands),
       withReport("band=header nest_arguments=(('id'))", ""),
   });
+}
+
+// It saves a document whenever it receives rows, edits it inside the window, and is busy every third time.
+class RestlessServer : public platform::OleServer {
+ public:
+  explicit RestlessServer(platform::OleObject& document) : document_(document.weak_from_this()) {}
+
+  bool setData(unsigned, std::string bytes) override {
+    if (const auto document = document_.lock()) document->save(std::move(bytes));
+    return true;
+  }
+  bool activate(Window, const Rect&) override {
+    const auto document = document_.lock();
+    return document && document->site().activated();
+  }
+  platform::OleDeactivation deactivate() override {
+    if (const auto document = document_.lock()) document->site().uiDeactivated();
+    return requests++ % 3 == 0 ? platform::OleDeactivation::busy : platform::OleDeactivation::done;
+  }
+
+ private:
+  static inline int requests = 0;
+  std::weak_ptr<platform::OleObject> document_;
+};
+
+TEST(RandomWindow, OleObjects) {
+  const auto withObject = [](const std::string& properties) {
+    return TestTable{
+        .columns = {{"id"}, {"amount"}},
+        .statements = groupBands + "ole(name=document target='amount, sum(id for object)' groupby='amount' " + properties + ")"};
+  };
+  platform::setOleServerFactory([](platform::OleObject& document) { return std::make_shared<RestlessServer>(document); });
+  runSessionsOnNumbers({
+      withObject("band=foreground x='60' y='10' width='200' height='90' activation=1"),
+      withObject("band=background x='1' y='1' width='1' height='1' sizetodisplay=1 activation=1 range=-1"),
+      withObject("band=detail x='130' y='0' width='60' height='18' range=-2"),
+  });
+  platform::setOleServerFactory({});
 }
 
 TEST(RandomWindow, RetrieveAsNeeded) {

@@ -49,6 +49,7 @@
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/messagetable.h"
 #include "vantile/window/nestedwindow.h"
+#include "vantile/window/ole/activeobject.h"
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
@@ -238,6 +239,11 @@ Param onSetCharSize(VnInstance& vantile, Param, Param font) {
   return VN_OK;
 }
 
+Param onOleDeactivate(VnInstance& vantile, Param, Param windowToClose) {
+  if (deactivateOleObject(vantile, OleRetry::never)) Window(windowToClose).postMessage(WM_CLOSE);
+  return VN_OK;
+}
+
 // ---- The keyboard and the mouse ----
 
 Param onAccelerator(VnInstance& vantile, Param character, Param) {
@@ -369,6 +375,7 @@ constexpr MessageEntry requests[] = {
     {VNM_CLOSEDROPDOWN, onCloseDropDown},
     {VNM_GETEDITWINDOW, onGetEditWindow},
     {VNM_SETCHARSIZE, onSetCharSize},
+    {VNM_OLEDEACTIVATE, onOleDeactivate},
 
     {VNM_ACCELERATOR, onAccelerator},
     {VNM_GETSYSCHAR, onGetSysChar},

@@ -25,7 +25,7 @@ std::optional<std::string> lookupDisplay(Evaluation& eval, const Expression& col
 
 constexpr OperationRow rowTable[] = {
     {"currentrow", OpCode::currentRow, [](Evaluation& eval) -> double { return currentRowNumber(eval); }},
-    {"getrow", OpCode::getRow, [](Evaluation& eval, ThisNode self) -> double { return double(eval.row() + self.node.rowOffset + 1); }},
+    {"getrow", OpCode::getRow, [](Evaluation& eval, ThisNode self) -> double { return double(eval.rows().numberOf(eval.row() + self.node.rowOffset)); }},
     {"if", OpCode::ifText,
      [](Evaluation& eval, bool condition, Lazy<Text> a, SameTypeAsPrevious b) -> Text {
        return (condition ? a.expression : b.expression).text(eval);
@@ -60,7 +60,7 @@ constexpr OperationRow rowTable[] = {
     {"pageacross", OpCode::pageAcross, [](Evaluation& eval) -> double { return eval.layout().pageAcross(); }},
     {"pagecount", OpCode::pageCount, [](Evaluation& eval) -> double { return eval.layout().pageCount(eval.row()); }},
     {"pagecountacross", OpCode::pageCountAcross, [](Evaluation& eval) -> double { return eval.layout().pageCountAcross(); }},
-    {"rowcount", OpCode::rowCount, [](Evaluation& eval) -> double { return double(eval.rows().rowCount()); }},
+    {"rowcount", OpCode::rowCount, [](Evaluation& eval) -> double { return double(eval.rows().numberOf(eval.rows().rowCount() - 1)); }},
     {"rowheight", OpCode::rowHeight,
      [](Evaluation& eval) -> double { return rowExists(eval, eval.row()) ? eval.layout().rowHeight(eval.row()) : nullNumber; }},
 };

@@ -13,6 +13,7 @@
 #include "vantile/expr/expression.h"
 #include "vantile/html/escape.h"
 #include "vantile/html/pagenumbers.h"
+#include "vantile/html/script/forms.h"
 #include "vantile/html/script/translate.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/codetable.h"
@@ -107,7 +108,9 @@ class ColumnScripts {
   std::string defineMask(std::string_view name, const VnAttr& mask, const TypeRules& rules);
   std::string includeFormatFunction(const TypeRules& rules, std::initializer_list<std::string_view> formats);
 
-  void definePageValues();
+  // Writes a section that a translated expression needs, unless the page has it.
+  void includeSection(std::string_view section);
+
   void defineColumnObject(const VnColumnObject& object);
   void defineCodeTable(const VnColumnObject& object, const VnEdit& style);
 
@@ -135,16 +138,21 @@ std::string ColumnScripts::defineExpression(std::string_view name, std::string_v
     return std::string(nullScript);
   }
 
-  for (const std::string_view section : translation->sections) {
-    if (section == "PageValues") {
-      definePageValues();
-    } else {
-      page_.sections.include(script_, section);
-    }
-  }
+  for (const std::string_view section : translation->sections) includeSection(section);
   const std::string function = page_.settings.objectName + "_" + std::string(name) + "_" + std::string(role);
   page_.sections.expand(script_, "ExprFunction", {.b = translation->body, .s = function});
   return function;
+}
+
+void ColumnScripts::includeSection(std::string_view section) {
+  if (section != pageValuesSection) return page_.sections.include(script_, section);
+
+  const PageNumbers numbers(page_.view, rowsPerPage(page_.vantile));
+  const long row = page_.rows.first;
+  const double height = row < page_.view.rowCount() ? numbers.rowHeight(row) : nullNumber;
+  const std::string rowHeight = isNull(height) ? std::string(nullScript) : std::to_string(toInt(height));
+  page_.sections.include(
+      script_, section, {.a = rowHeight, .numbers = {int(page_.view.rowCount()), toInt(numbers.page(row)), toInt(numbers.pageCount(row))}});
 }
 
 std::string ColumnScripts::defineFormat(std::string_view name, std::string_view role, const VnAttr& attribute, const TypeRules& rules) {
@@ -169,15 +177,6 @@ std::string ColumnScripts::includeFormatFunction(const TypeRules& rules, std::in
 
   page_.sections.include(script_, rules.formatFunction);
   return std::string(rules.formatFunction);
-}
-
-// Sets the values of functions such as PAGE, which are the same in all rows of the page.
-void ColumnScripts::definePageValues() {
-  const PageNumbers numbers(page_.view, rowsPerPage(page_.vantile));
-  const long row = page_.rows.first;
-  page_.sections.expand(
-      script_, "PageValues",
-      {.numbers = {int(page_.view.rowCount()), int(numbers.page(row)), int(numbers.pageCount(row)), int(numbers.rowHeight(row))}});
 }
 
 void ColumnScripts::defineCodeTable(const VnColumnObject& object, const VnEdit& style) {

@@ -1,9 +1,7 @@
 #include "vantile/render/graphs/graphcache.h"
 
-#include <algorithm>
 #include <cstddef>
 #include <map>
-#include <span>
 #include <string>
 #include <utility>
 #include <vector>
@@ -47,16 +45,6 @@ struct GraphCache {
   std::weak_ptr<const void> announcement;
 };
 
-RowSpan rowsOfGroup(const View& view, int level, long row) {
-  const Groups& groups = view.groups();
-  if (groups.levelCount() == 0) return {0, view.rowCount()};
-
-  const std::span<const long> starts = groups.firstRows(std::min(level, groups.levelCount() - 1));
-  const auto next = std::ranges::upper_bound(starts, row);
-  if (next == starts.begin()) return {};
-  return {next[-1], next == starts.end() ? view.rowCount() : *next};
-}
-
 RowSpan rowsInRange(const VnGraph& object, const View& view, long row) {
   if (object.range == 0) return {0, view.rowCount()};
   return object.range > 0 ? rowsOfGroup(view, object.range - 1, row) : view.pageRows();
@@ -95,11 +83,7 @@ void announceGraph(PaintContext& context) {
   context.vantile.state.get<GraphCache>().announcement = announcement;
   const long rowsVersion = context.view.version();
   notify(context.vantile, graphCreated);
-  if (context.view.version() == rowsVersion) return;
-
-  // The rest of this paint is out of date, and the owner may already have had the window painted.
-  context.evaluation.moveTo(context.evaluation.row());
-  if (const Window window = windowOf(context.vantile); window.isWindow()) window.invalidateRect();
+  paintAgainIfRowsChanged(context, rowsVersion);
 }
 
 }  // namespace

@@ -23,10 +23,6 @@ struct DataSet {
   ExpressionPtr value;
 };
 
-std::span<const ExpressionPtr> elementsOf(const ListAttr& list) {
-  return list && list->expression ? std::span(list->expression->operands) : std::span<const ExpressionPtr>();
-}
-
 // The last element of a list stands for all later ones.
 ExpressionPtr elementAt(std::span<const ExpressionPtr> list, std::size_t index) {
   if (list.empty()) return nullptr;
@@ -34,9 +30,9 @@ ExpressionPtr elementAt(std::span<const ExpressionPtr> list, std::size_t index) 
 }
 
 std::vector<DataSet> dataSetsOf(const VnGraph& object) {
-  const auto series = elementsOf(object.series);
-  const auto categories = elementsOf(object.category);
-  const auto values = elementsOf(object.values);
+  const auto series = listItemsOf(object.series);
+  const auto categories = listItemsOf(object.category);
+  const auto values = listItemsOf(object.values);
 
   std::vector<DataSet> sets;
   if (categories.empty() || values.empty()) return sets;

@@ -20,6 +20,7 @@ PainterFunction paintButton;
 PainterFunction paintGroupBox;
 PainterFunction paintGraph;
 PainterFunction paintReport;
+PainterFunction paintOle;
 
 // paintColumn passes columns with these edit styles on to a painter of their own.
 void paintCheckBox(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect);

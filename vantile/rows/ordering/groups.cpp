@@ -265,4 +265,14 @@ Cell Groups::computeOnDemand(const Aggregate& aggregate, RowSpan rows, long row)
   return withOwnedText(accumulator->value(evaluation), onDemandTexts_);
 }
 
+RowSpan rowsOfGroup(const View& view, int level, long row) {
+  const Groups& groups = view.groups();
+  if (groups.levelCount() == 0) return {0, view.rowCount()};
+
+  const std::span<const long> starts = groups.firstRows(std::min(level, groups.levelCount() - 1));
+  const auto next = std::ranges::upper_bound(starts, row);
+  if (next == starts.begin()) return {};
+  return {next[-1], next == starts.end() ? view.rowCount() : *next};
+}
+
 }  // namespace vn

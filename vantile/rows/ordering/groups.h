@@ -82,4 +82,8 @@ class Groups : public std::enable_shared_from_this<Groups> {
   mutable TextStorage onDemandTexts_;
 };
 
+// Returns the rows of the group that contains `row`. A level that does not exist stands for the innermost one, and a view without groups is
+// a single group. If the row lies before the first group, there are none.
+RowSpan rowsOfGroup(const View& view, int level, long row);
+
 }  // namespace vn

@@ -374,7 +374,7 @@ TEST(Image, GivesOleObjectsTheirEntriesOfTheCompanion) {
 
     const auto vantile = readImage(writeImage(*compiled(statements), order).value(), nullptr, companion);
     std::string contents;
-    for (const auto& object : vantile->detail.objects) contents += object->state.get<OleBytes>().loaded.value_or("-") + " ";
+    for (const auto& object : vantile->detail.objects) contents += object->state.get<OleBytes>().contents.value_or("-") + " ";
     EXPECT_EQ(contents, "three one - - ");
   }
 }

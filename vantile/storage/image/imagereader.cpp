@@ -56,7 +56,7 @@ void distributeCompanion(VnInstance& vantile, std::string_view companion, ByteOr
   forEachObject(vantile, [&](VnObject& object) {
     const auto* const ole = cast<VnOle>(&object);
     if (ole && ole->binaryIndex > 0 && std::size_t(ole->binaryIndex) <= entries.size())
-      object.state.get<OleBytes>().loaded = entries[ole->binaryIndex - 1];
+      object.state.get<OleBytes>().contents = entries[ole->binaryIndex - 1];
   });
 }
 

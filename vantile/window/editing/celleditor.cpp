@@ -19,6 +19,7 @@
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/nestedwindow.h"
+#include "vantile/window/ole/activeobject.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/windowowner.h"
 
@@ -167,6 +168,7 @@ bool setCurrentCell(VnInstance& vantile, const CellPosition& target) {
     return !target.object || isTabStop(vantile, *target.object);
   };
   if (!targetExists()) return false;
+  if (target != currentCell(vantile) && (!finishOleEditing(vantile) || !targetExists())) return false;
 
   if (const long row = currentRow(vantile); row != target.row) {
     if (!ownerAllowsRowChange(vantile, row, target.row) || !targetExists()) return false;

@@ -23,6 +23,7 @@
 #include "vantile/window/input/editwindowproc.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/navigation.h"
+#include "vantile/window/ole/activeobject.h"
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/refresh.h"
@@ -202,11 +203,13 @@ Param onLeftButtonUp(VnInstance& vantile, Param, Param packedPoint) {
 
     // A pressed button performs its action before the notification. Any other drag ends after it, so that the owner can cancel it.
     if (pressedButton(vantile).button.object) endDrag(vantile, point);
+    const bool isClick = !isDragging(vantile);
     const int reply = notify(vantile, leftButtonUp, rowNumber, object);
     if (reply) {
       cancelDrag(vantile);
     } else {
       endDrag(vantile, point);
+      if (isClick) finishOleEditingOutside(vantile, point);
     }
     return reply;
   });
@@ -220,6 +223,8 @@ Param onLeftDoubleClick(VnInstance& vantile, Param, Param packedPoint) {
     // The second click counts like the first, so that a check box can be toggled quickly.
     const CellPosition cell = cellAtPoint(vantile, point);
     if (cell.object && cell == currentCell(vantile)) clickInCurrentCell(vantile, point);
+    const VnObject* const object = hitTest(vantile, point).object;
+    if (!(object && isCellObject(*object)) && !isInPreview(vantile)) openOleObjectAt(vantile, point);
     return 0;
   });
 }

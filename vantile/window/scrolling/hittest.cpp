@@ -38,7 +38,6 @@ bool isNearLine(const LineEnds& line, const Rect& bounds, Point point) {
   return std::abs(pointY * dx / dy - pointX) <= maxDistance || std::abs(pointX * dy / dx - pointY) <= maxDistance;
 }
 
-bool isCellObject(const VnObject& object) { return object.type == VnObjectType::column || object.type == VnObjectType::tableBlob; }
 bool isGroupBox(const VnObject& object) { return object.type == VnObjectType::groupBox; }
 bool isSolidObject(const VnObject& object) { return !isGroupBox(object) && object.type != VnObjectType::crosstab; }
 
@@ -104,6 +103,8 @@ class HitTester {
 };
 
 }  // namespace
+
+bool isCellObject(const VnObject& object) { return object.type == VnObjectType::column || object.type == VnObjectType::tableBlob; }
 
 HitResult hitTest(VnInstance& vantile, Point point) {
   const WindowGeometry geometry(vantile, paneAt(vantile, point));

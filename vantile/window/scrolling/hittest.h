@@ -23,6 +23,9 @@ struct HitResult {
   VnObject* topmostObject = nullptr;
 };
 
+// Returns whether the object displays an item of the row.
+bool isCellObject(const VnObject& object);
+
 // `point` is in pixels of the client area. Outside that area nothing is hit.
 HitResult hitTest(VnInstance& vantile, Point point);
 

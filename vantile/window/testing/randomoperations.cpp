@@ -16,6 +16,7 @@
 #include "vantile/record/columns.h"
 #include "vantile/record/instance.h"
 #include "vantile/render/gridcolumns.h"
+#include "vantile/storage/olebytes.h"
 #include "vantile/window/dragging/handles.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/entervantile.h"
@@ -120,6 +121,7 @@ const Texts modifyTexts = {
     "{object}.moveable=1 {object}.resizeable=1",
     "create compute(band={layer} name=new{digit} {position} expression='{expression}')",
     "create column(band=detail name=new{digit} id={digit} {position} tabsequence={length})",
+    "{object}.range={digit} {object}.target='{expression}' {object}.groupby='{column}'",
     "create text(band={layer} name=new{digit} {position} text='Text' border='{digit}')",
     "create tablecolumn(type=long name=extra{digit} dbname='extra')",
     "destroy {object}",
@@ -310,6 +312,39 @@ void changeScrollBarStyle(Step step) {
   vnStyleChange(step.window.id(), others | split | variantOf<unsigned>(step, {0, VNS_VSCROLL, VNS_HSCROLL, VNS_VSCROLL | VNS_HSCROLL}));
 }
 
+// The operations on OLE objects do nothing in a Vantile that has none.
+void loadDocuments(Step step) {
+  const Color color = variantOf<Color>(step, {0x0000FF, 0x00FF00});
+  forEachObject(*instanceOf(step.window), [&](VnObject& object) {
+    if (object.type == VnObjectType::ole) object.state.get<OleBytes>() = {Bitmap(2, 2, color).toPng()};
+  });
+  step.window.invalidateRect();
+}
+
+void reportOleEvent(Step step) {
+  constexpr int eventCodeCount = 90;
+  VnOleEventRecord event{step.variant % eventCodeCount, step.row, 0, 0, 5, 5};
+  const VnObjectRef object{step.window.id(), step.text.c_str(), 0};
+  VN_ole_control_notify(&event, &object);
+}
+
+void callOleFunction(Step step) {
+  const VnWindow window = step.window.id();
+  switch (step.variant % 4) {
+    case 0:
+      vnOleReset(window, step.column % 2);
+      break;
+    case 1:
+      vnOleDeactivate(window, step.column % 2, window);
+      break;
+    case 2:
+      vnOleIPactivate(window, step.column % 2);
+      break;
+    default:
+      vnOleIPResize(window);
+  }
+}
+
 // ---- The operations ----
 
 const std::vector<RandomOperation> userOperations = {
@@ -401,6 +436,9 @@ const std::vector<RandomOperation> applicationOperations = {
     {"save and load the rows", 1, saveAndLoadRows},
     {"copy rows through the clipboard", 1, copyRowsThroughClipboard},
     {"share the rows", 1, [](Step step) { vnShareData(step.window.id(), step.otherWindow.id()); }},
+    {"load documents", 2, loadDocuments},
+    {"report an event of an OLE object", 2, reportOleEvent, {"{object}"}},
+    {"call a function for OLE objects", 1, callOleFunction},
     {"end the sharing of rows", 1, [](Step step) { vnShareDataOff(step.window.id()); }},
 };
 
