@@ -53,6 +53,9 @@ void writeRowScript(PageWriter& page, long rowIndex) {
   const Rows& rows = *page.view.displayedRows();
   if (rowIndex < 0 || rowIndex >= rows.count()) return;
 
+  page.markup.beginSpan();
+  page.markup.beginScript();
+
   std::string script;
   const Row& row = rows.row(rowIndex);
   const bool holdsCriteria = isInQueryMode(page.vantile);
@@ -71,6 +74,8 @@ void writeRowScript(PageWriter& page, long rowIndex) {
   script += ");\r\n";
 
   page.markup.raw(script);
+  page.markup.endScript();
+  page.markup.endSpan();
 }
 
 }  // namespace vn::html

@@ -7,7 +7,7 @@
 
 namespace vn::html {
 
-// Writes the script that creates the client object of a row, with its key, its status and its values. Must be called inside a script.
+// Writes an element that holds the script which creates the client object of a row, with its key, its status and its values.
 void writeRowScript(PageWriter& page, long row);
 
 }  // namespace vn::html
