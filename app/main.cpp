@@ -51,6 +51,7 @@ constexpr Step steps[] = {
     {"--describe", "REQUEST", describe},
     {"--call", "METHOD", call, StepKind::action, checkCall},
     {"--rows", "FILE", writeRows},
+    {"--html", "FILE", writeHtml},
     {"--paint", "FILE.png", paint},
     {"--print", "FILE.pdf", print},
     {"--save", "FILE", save},

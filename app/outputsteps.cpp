@@ -1,4 +1,4 @@
-// The steps that write files: --rows, --paint, --print and --save.
+// The steps that write files: --rows, --html, --paint, --print and --save.
 #include <algorithm>
 #include <cctype>
 #include <cerrno>
@@ -79,10 +79,11 @@ struct FileFormat {
 
 // Text has no headings, so that --import reads it back.
 constexpr FileFormat fileFormats[] = {
-    {".txt", saveWithType<VNSAVE_TEXT>},   {".csv", saveWithType<-VNSAVE_CSV>},     {".xls", saveWithType<-VNSAVE_EXCEL5>},
-    {".slk", saveWithType<-VNSAVE_SYLK>},  {".wks", saveWithType<-VNSAVE_WKS>},     {".wk1", saveWithType<-VNSAVE_WK1>},
-    {".dif", saveWithType<-VNSAVE_DIF>},   {".dbf", saveWithType<VNSAVE_DBASE3>},   {".sql", saveWithType<-VNSAVE_SQL>},
-    {".hvr", saveWithType<VNSAVE_REPORT>}, {".wmf", saveWithType<VNSAVE_METAFILE>}, {".vno", saveImage},
+    {".txt", saveWithType<VNSAVE_TEXT>},      {".csv", saveWithType<-VNSAVE_CSV>},       {".xls", saveWithType<-VNSAVE_EXCEL5>},
+    {".slk", saveWithType<-VNSAVE_SYLK>},     {".wks", saveWithType<-VNSAVE_WKS>},       {".wk1", saveWithType<-VNSAVE_WK1>},
+    {".dif", saveWithType<-VNSAVE_DIF>},      {".dbf", saveWithType<VNSAVE_DBASE3>},     {".sql", saveWithType<-VNSAVE_SQL>},
+    {".hvr", saveWithType<VNSAVE_REPORT>},    {".wmf", saveWithType<VNSAVE_METAFILE>},   {".vno", saveImage},
+    {".htm", saveWithType<VNSAVE_HTMLTABLE>}, {".html", saveWithType<VNSAVE_HTMLTABLE>},
 };
 
 const FileFormat& formatOf(const std::string& file) {
@@ -105,6 +106,15 @@ std::string causeOfFailedSave(const std::filesystem::path& file, int error) {
   return std::ranges::count(writeErrors, error) > 0 ? std::string(": ") + std::strerror(error) : "";
 }
 
+// The file "-" is the standard output.
+void writeText(const std::string& file, const std::string& text) {
+  if (file == "-") {
+    std::fwrite(text.data(), 1, text.size(), stdout);
+  } else if (!vmWriteFile(toCodePage(file).c_str(), text.data(), text.size())) {
+    throw Failure{"the file " + file + " could not be written", checkFile};
+  }
+}
+
 }  // namespace
 
 std::string lowerCaseExtension(const std::string& file) {
@@ -114,14 +124,13 @@ std::string lowerCaseExtension(const std::string& file) {
 }
 
 void writeRows(Session& session, Words words) {
-  const std::string& file = words[0];
   const bool hasRows = vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0) > 0;
-  const std::string text = hasRows ? withUnixLineEnds(session.describe("vantile.data")) : "";
-  if (file == "-") {
-    std::fwrite(text.data(), 1, text.size(), stdout);
-  } else if (!vmWriteFile(toCodePage(file).c_str(), text.data(), text.size())) {
-    throw Failure{"the file " + file + " could not be written", checkFile};
-  }
+  writeText(words[0], hasRows ? withUnixLineEnds(session.describe("vantile.data")) : "");
+}
+
+void writeHtml(Session& session, Words words) {
+  const std::string encoding = "<META CHARSET=\"UTF-8\">\r\n";
+  writeText(words[0], encoding + session.describe("vantile.data.html"));
 }
 
 void paint(Session& session, Words words) {

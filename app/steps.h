@@ -44,6 +44,7 @@ void callMethod(Session& session, const VmMethod& method, Words words);
 
 // outputsteps.cpp
 void writeRows(Session& session, Words words);
+void writeHtml(Session& session, Words words);
 void paint(Session& session, Words words);
 void print(Session& session, Words words);
 void save(Session& session, Words words);

@@ -366,7 +366,12 @@ enum VnSaveType {
   VNSAVE_REPORT = 12,
 
   /* The picture of vnMetaFile, as a placeable metafile. */
-  VNSAVE_METAFILE = 13
+  VNSAVE_METAFILE = 13,
+
+  /* A web page in the active code page. The table holds all rows as they are displayed. The page has the HTML and BODY elements too, and
+     whatever the statement "htmlgen(" gives it, such as input fields. */
+  VNSAVE_HTMLTABLE = 14,
+  VNSAVE_HTMLPAGE = 16
 };
 
 enum VnImportKind {
@@ -773,6 +778,11 @@ int vnGetItemType(VnWindow window, int column);
 /* Changes entry `index`, counted from 0, of the column's code table: its stored value if `isValue` is nonzero, otherwise its displayed
    text. Returns VNE_FAILED if the column has no code table. */
 int vnSetColumnValue(VnWindow window, int column, int index, const char* text, int isValue);
+
+/* Opens the document in a cell of a blob column, as a double click does. An empty cell first gets a new document, made from the template of
+   the tableblob object. A document that exists can be edited only if the application has supplied a server for it. Returns VN_OK,
+   VNE_BADROW, VNE_BADCOLUMN, or VNE_BADTYPE if no tableblob object displays the column. */
+int vnOleActivateItem(VnWindow window, int row, int column);
 
 /* Makes a column just wide enough for its heading and its longest value. Returns the new width in the units of the definition. */
 int vnFitColumn(VnWindow window, int column);
@@ -1222,7 +1232,26 @@ typedef struct VnMetafilePict {
    as its contents. Returns null if a side would exceed 32767 pixels. Free the result with vnStgFree. */
 VnMetafilePict* vnMetaFile(VnWindow window, VnParam, int width, int height);
 
-/* ---- Web pages ---- */
+/* ---- Web pages ----
+   The properties "vantile.data.html" and "vantile.data.htmltable" hold the whole page; the manual describes it. This is what an application
+   has to know:
+   - A page is text in the active code page, and so is what a browser posts. Say so in the Content-Type, or convert both.
+   - A page has no DOCTYPE. If yours has one, use a definition whose units are not pixels, since their lengths would not count.
+   - An input form holds the values of all columns of its rows, whether or not they are displayed.
+   - If you set "htmlgen.browser" from a request, remove quotes, tildes and tabs first. A tab would start an expression.
+   - "htmlgen.objectname" must not be a name that a browser or the page uses itself, such as name, top, status, form, action, value or list. */
+
+/* Generates a form in which the user can edit the rows and columns from first to last, counted from 1; 0 stands for the first or last of all.
+   Columns outside the range are left out, but all texts and computed fields are there. A submit button posts the form to `action`. `form`
+   receives the form, and `style` two blanks; free both with vnStgFree. Returns VN_OK. Returns VNE_BADARGUMENT and stores null if the Vantile
+   has nothing to edit, such as a graph. */
+int vnGenerateHTMLForm(VnWindow window, char** form, char** style, const char* action, int firstRow, int lastRow, int firstColumn,
+                       int lastColumn, VnParam);
+
+/* Writes all rows to a text file that is laid out like the Vantile. Each band becomes lines of fields, and each field stands between two
+   quotes and is followed by the separator. Any of the last three texts may be null. Returns VN_DONE, or VNE_FAILED if the file cannot be
+   written; an existing file then stays as it was. */
+int vnSaveAsAscii(VnWindow window, const char* file, const char* separator, const char* quote, const char* lineEnd);
 
 /* Carries out what a browser has posted: `context` holds the user's changes, which are applied first, and `action` is one of the words
    AppendRow, InsertRow, DeleteRow, PageFirst, PagePrior, PageNext, PageLast, Sort, Retrieve and Update. Generate the page again afterwards,
@@ -1262,6 +1291,7 @@ typedef struct HtmlJSFileSettings {
 /* Creates or replaces a script file. Pages whose definition names it in "commonjsfile", "datejsfile", "numberjsfile" or "stringjsfile" refer
    to the file instead of holding these functions, and a browser then loads them once for all pages. Returns 0 or one of these errors. */
 uint32_t vnGenJSFile(const char* file, const HtmlJSFileSettings* settings);
+
 
 /* ---- Methods for scripts ---- */
 
@@ -1473,6 +1503,9 @@ int VN_SetValue(VmCall* call, int count);
 int VN_SyntaxFromSQL(VmCall* call, int count);
 
 /* -- Web pages -- */
+
+/* (&form, &style, action, firstRow, lastRow, firstColumn, lastColumn) Does what vnGenerateHTMLForm does. Returns 1 or -1. */
+int VN_GenerateHTMLForm(VmCall* call, int count);
 
 /* (action, context) Returns what vnSetHTMLAction returns. For a restricted script, Retrieve and Update return VNE_ACTIONREFUSED. */
 int VN_SetHTMLAction(VmCall* call, int count);

@@ -19,13 +19,11 @@ using namespace platform;
 
 namespace {
 
-constexpr int htmlTableSaveType = 14;
-
 // The type of each entry of the save dialog. The names of the entries are in the four messages from Message::saveFileTypes on.
 // clang-format off
 constexpr int saveEntryTypes[] = {
     VNSAVE_CSV, -VNSAVE_CSV, VNSAVE_DBASE2, VNSAVE_DBASE3, VNSAVE_DIF,
-    VNSAVE_EXCEL, -VNSAVE_EXCEL, VNSAVE_EXCEL5, -VNSAVE_EXCEL5, htmlTableSaveType, VNSAVE_REPORT, VNSAVE_SQL,
+    VNSAVE_EXCEL, -VNSAVE_EXCEL, VNSAVE_EXCEL5, -VNSAVE_EXCEL5, VNSAVE_HTMLTABLE, VNSAVE_REPORT, VNSAVE_SQL,
     VNSAVE_SYLK, -VNSAVE_SYLK, VNSAVE_TEXT, -VNSAVE_TEXT,
     VNSAVE_WKS, -VNSAVE_WKS, VNSAVE_WK1, -VNSAVE_WK1, VNSAVE_METAFILE};
 // clang-format on

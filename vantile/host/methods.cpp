@@ -230,6 +230,16 @@ constexpr auto saveAsMethod = [](const ScriptCall& call, std::optional<std::stri
   return send(call, VNM_SAVEAS, hasHeadings.value_or(false) ? -saveType : saveType, param(file->c_str()));
 };
 
+constexpr auto generateHtmlFormMethod = [](const ScriptCall& call, vm::Reference<std::string> form, vm::Reference<std::string> style,
+                                           std::string action, int firstRow, int lastRow, int firstColumn, int lastColumn) -> int {
+  char* formText = nullptr;
+  char* styleText = nullptr;
+  const int result = vnGenerateHTMLForm(call.window, &formText, &styleText, action.c_str(), firstRow, lastRow, firstColumn, lastColumn, 0);
+  form.store(takeString(call, formText));
+  style.store(takeString(call, styleText));
+  return successOrFailure(result);
+};
+
 constexpr HostMethod hostMethods[] = {
     // ---- The database ----
     {"VN_Retrieve", "arguments", retrieveMethod, HostMethod::unrestrictedOnly},
@@ -323,6 +333,7 @@ constexpr HostMethod hostMethods[] = {
     {"VN_SyntaxFromSQL", "transaction select style error", syntaxFromSqlMethod, HostMethod::unrestrictedOnly},
 
     // ---- Web pages ----
+    {"VN_GenerateHTMLForm", "form style action firstRow lastRow firstColumn lastColumn", generateHtmlFormMethod},
     {"VN_SetHTMLAction", "action context", setHtmlActionMethod},
 
     // ---- Importing and saving ----
@@ -402,6 +413,7 @@ constexpr HostMethod hostMethods[] = {
   EACH(VN_CrosstabDialog, __VA_ARGS__)       \
   EACH(VN_SetValue, __VA_ARGS__)             \
   EACH(VN_SyntaxFromSQL, __VA_ARGS__)        \
+  EACH(VN_GenerateHTMLForm, __VA_ARGS__)     \
   EACH(VN_SetHTMLAction, __VA_ARGS__)        \
   EACH(VN_ImportString, __VA_ARGS__)         \
   EACH(VN_ImportFile, __VA_ARGS__)           \

@@ -35,9 +35,6 @@ long rowCountOf(VnInstance& vantile) { return viewOf(vantile).rowCount(); }
 
 // ---- Pages ----
 
-// Returns 0 if all rows are on one page.
-long rowsPerPage(VnInstance& vantile) { return pageSizeOf(vantile) * std::max(vantile.rowsPerDetail, 1); }
-
 // Turns to the page that ends with the row before `endRow`.
 void showPageBefore(VnInstance& vantile, long endRow) {
   const long size = rowsPerPage(vantile);

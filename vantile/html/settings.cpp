@@ -81,14 +81,14 @@ struct EvaluatedPageSize {
 
 PageState& pageStateOf(VnInstance& vantile) { return vantile.state.get<PageState>(); }
 
-long pageSizeOf(VnInstance& vantile) {
+long rowsPerPage(VnInstance& vantile) {
   auto& pageSize = vantile.state.get<EvaluatedPageSize>();
   const IntAttr source = vantile.htmlGen ? vantile.htmlGen->pageSize : IntAttr();
   if (pageSize.source != source) {
     Evaluation evaluation(vantile, viewOf(vantile));
     pageSize = {source, std::max(evalInt(source, evaluation), 0)};
   }
-  return pageSize.lines;
+  return pageSize.lines * std::max(vantile.rowsPerDetail, 1);
 }
 
 Settings settingsOf(VnInstance& vantile) {

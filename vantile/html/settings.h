@@ -100,7 +100,7 @@ struct PageState {
 
 PageState& pageStateOf(VnInstance& vantile);
 
-// The number of detail lines on a page, or 0 if all rows are on one page.
-long pageSizeOf(VnInstance& vantile);
+// The number of rows on a page, or 0 if all rows are on one page.
+long rowsPerPage(VnInstance& vantile);
 
 }  // namespace vn::html

@@ -74,9 +74,9 @@ TEST(HtmlSettings, EachPageHasItsOwnGeneration) {
   EXPECT_GT(settingsOf(fixture.vantile()).generation, 0);
   EXPECT_NE(pageStateOf(fixture.vantile()).generation, first);
 
-  EXPECT_EQ(pageSizeOf(fixture.vantile()), 10);
+  EXPECT_EQ(rowsPerPage(fixture.vantile()), 10);
   fixture.modify("vantile.htmlgen.pagesize=25");
-  EXPECT_EQ(pageSizeOf(fixture.vantile()), 25);
+  EXPECT_EQ(rowsPerPage(fixture.vantile()), 25);
 }
 
 TEST(HtmlSettings, AddressOfAResource) {

@@ -2,7 +2,6 @@
 // The order in which the bands of a Vantile are written: headers, then the rows with the headers and trailers of their groups, then the
 // summary and the footer. All layouts follow it.
 
-#include "vantile/expr/evaluation.h"
 #include "vantile/record/instance.h"
 #include "vantile/rows/store/view.h"
 
@@ -18,16 +17,18 @@ class BandWriter {
  public:
   virtual ~BandWriter() = default;
 
-  // Begins a row, or what stands before the first or behind the last row.
-  enum class Section { row, edge };
-  virtual void beginSection(long row, Section section) = 0;
+  // Begins a line, which is a single row or the rows that the detail band displays side by side.
+  virtual void beginLine(RowRange line) = 0;
 
-  // Writes a band for the evaluation's row. A band with several rows side by side must stop at `endRow`.
-  enum class Repetition { once, eachRow };
-  virtual void writeBand(const VnBand& band, Evaluation& evaluation, Repetition repetition, long endRow) = 0;
+  // Begins what stands before the first or behind the last row, for which expressions use `row`.
+  virtual void beginEdge(long row) = 0;
+
+  // `line` holds the rows of the current line. At the edges this is a single row, which need not exist.
+  enum class BandUse { once, eachLine };
+  virtual void writeBand(const VnBand& band, RowRange line, BandUse use) = 0;
 };
 
-// Moves `evaluation` along and leaves it where it was.
-void walkBands(const View& view, RowRange rows, Evaluation& evaluation, BandWriter& writer);
+// A line ends early where a new group begins, as it does on the screen.
+void walkBands(const View& view, RowRange rows, BandWriter& writer);
 
 }  // namespace vn::html

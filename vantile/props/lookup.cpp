@@ -45,8 +45,10 @@ constexpr TableKeyword tableKeywords[] = {
 // Requests use this name for the "type" of a table column, because "type" is the type of the object.
 constexpr std::string_view columnTypeKeyword = "coltype";
 
-std::array<RuntimeProperties, 5> vantileRuntimeTables() {
-  return {crosstabProperties(), definitionProperties(), rowsProperties(), windowProperties(), tableSectionProperties()};
+std::vector<RuntimeProperties>& vantileRuntimeTables() {
+  static std::vector<RuntimeProperties> tables{crosstabProperties(), definitionProperties(), rowsProperties(), windowProperties(),
+                                               tableSectionProperties()};
+  return tables;
 }
 
 // The tables that describe members of the VnInstance itself.
@@ -170,6 +172,8 @@ void addKeywords(KeywordSet& keywords, std::span<const RuntimeProperties> tables
 }
 
 }  // namespace
+
+RuntimePropertiesRegistration::RuntimePropertiesRegistration(RuntimeProperties properties) { vantileRuntimeTables().push_back(properties); }
 
 std::optional<ResolvedProperty> takeProperty(Tokenizer& tokens, VnInstance& vantile) {
   if (const auto number = tokens.take(TokenKind::columnNumber)) return takeColumnProperty(tokens, vantile, *number);

@@ -52,6 +52,11 @@ RuntimeProperties rowsProperties();
 RuntimeProperties tableSectionProperties();
 RuntimeProperties windowProperties();
 
+// A module above this one adds properties that follow "vantile." with a static object of this type.
+struct RuntimePropertiesRegistration {
+  explicit RuntimePropertiesRegistration(RuntimeProperties properties);
+};
+
 // Returns the table for the object's type and the table for all objects, in this order of precedence. Pass null for a column that no
 // object displays.
 std::array<RuntimeProperties, 2> objectProperties(const VnObject* object);

@@ -145,8 +145,9 @@ function VN_valueOfPart(part, digits)
     var value = parseInt(digits, 10);
     if (value < limits[part][0] || value > limits[part][1]) return -1;
     if (part == "msec") return digits.length <= 6 ? parseInt((digits + "00000").substring(0, 6), 10) : -1;
-    if (part != "year" || digits.length == 4) return value;
-    return digits.length == 2 ? value + (value < 50 ? 2000 : 1900) : -1;
+    if (part != "year") return value;
+    if (digits.length == 2) return value + (value < 50 ? 2000 : 1900);
+    return digits.length == 4 && value > 0 ? value : -1;
 }
 
 // Applies "am" or "pm" to the hour. Returns false if the two do not go together.

@@ -103,75 +103,106 @@ function VN_DateToString(value)
 #es
 
 #s VN_FormatNumber
-// Returns a section with its pieces: literals, and parts of the number. Returns null if the section is not valid.
+// Returns how many of the places are always written: before the point from the first "0" on, and behind it up to the last one.
+function VN_requiredPlaces(places, isFraction)
+{
+    return isFraction ? places.lastIndexOf("0") + 1 : places.length - (places + "0").indexOf("0");
+}
+
+// The functions that add something to a section return false if the format is not valid.
+function VN_addPlaces(section, symbols)
+{
+    var places = symbols.replace(/,/g, "");
+    var isFraction = section.point != null;
+    var part = isFraction ? "fraction" : section.integer ? "group" : "integer";
+    var piece = {part: part, places: places.length, required: VN_requiredPlaces(places, isFraction)};
+    section.pieces.push(piece);
+    if (isFraction) {
+        section.decimals += places.length;
+        return true;
+    }
+    if (part == "integer") section.integer = piece;
+    if (places != symbols) section.groupsThousands = true;
+
+    // Thousands cannot be grouped in digits that literals interrupt.
+    return part == "integer" || !section.groupsThousands;
+}
+
+function VN_addExponent(section, letter, symbols)
+{
+    if (section.exponent) return false;
+
+    section.exponent =
+        {part: "exponent", letter: letter, showsPlus: symbols.charAt(1) == "+", required: VN_requiredPlaces(symbols.substring(2), false)};
+    section.pieces.push(section.exponent);
+    return true;
+}
+
+function VN_addNumberToken(section, token)
+{
+    if (token.keyword) {
+        section.isGeneral = true;
+        section.pieces.push({part: "general"});
+    } else if (token.symbol == ".") {
+        if (section.point) return false;
+        section.point = {part: "point"};
+        section.pieces.push(section.point);
+    } else {
+        if (token.symbol == "%" && section.isPercentage) return false;
+        if (token.symbol == "%") section.isPercentage = true;
+        section.pieces.push({literal: token.text});
+    }
+    return true;
+}
+
+// Makes the changes that depend on the section as a whole.
+function VN_finishNumberFormat(section)
+{
+    // A format such as ".00" still shows the digits before the point.
+    if (!section.integer && section.decimals > 0) {
+        section.integer = {part: "integer", places: 0, required: 0};
+        section.pieces.splice(section.pieces.indexOf(section.point), 0, section.integer);
+    }
+    if (section.exponent) {
+        if (!section.integer) return false;
+        section.mantissaDigits = Math.max(section.integer.required, 1);
+    }
+
+    // Groups such as "$#$#$#-$#$#$#$#" are filled from the left, and the last one takes all digits that remain.
+    var groups = section.pieces.filter(function (piece) { return piece.part == "group"; });
+    if (groups.length > 0) {
+        section.integer.part = "group";
+        groups[groups.length - 1].places = Infinity;
+    }
+    return true;
+}
+
+// Returns a section with its pieces: literals, and parts of the number. Returns null if the format is not valid.
 function VN_compileNumberFormat(tokens, index)
 {
     tokens = VN_expandKeywords(tokens, {currency: index == 1 ? VN_negCurrencyFormat : VN_posCurrencyFormat});
     if (tokens.length == 0 && index == 0) tokens = [{keyword: "general"}];
 
-    var section = {pieces: [], decimals: 0, mantissaDigits: 0, isGeneral: false, isPercentage: false, groupsThousands: false};
-    var found = {};
+    var section = {pieces: [], integer: null, point: null, exponent: null, decimals: 0, mantissaDigits: 0,
+                   isGeneral: false, isPercentage: false, groupsThousands: false};
     var symbols = VN_symbolsOf(tokens);
-    for (var next = 0; next < tokens.length;) {
-        var token = tokens[next];
+    var next = 0;
+    while (next < tokens.length) {
         var rest = symbols.substring(next);
-        var run = (found.point ? /^[0$#]+/ : /^[0$#](,*[0$#])*/).exec(rest);
-        var exponent = /^e[+-]([0$#]+)/.exec(rest);
-        if (run) {
-            var places = run[0].replace(/,/g, "");
-            if (found.point) {
-                section.pieces.push({part: "fraction", places: places.length, required: places.lastIndexOf("0") + 1});
-                section.decimals += places.length;
-            } else {
-                var firstRequired = places.indexOf("0");
-                section.groupsThousands = section.groupsThousands || run[0] != places;
-                if (found.integer && section.groupsThousands) return null;
-                section.pieces.push(
-                    {part: found.integer ? "group" : "integer", places: places.length, required: firstRequired < 0 ? 0 : places.length - firstRequired});
-                found.groups = found.integer;
-                found.integer = found.integer || section.pieces[section.pieces.length - 1];
-            }
-            next += run[0].length;
+        var places = (section.point ? /^[0$#]+/ : /^[0$#](,*[0$#])*/).exec(rest);
+        var exponent = /^e[+-][0$#]+/.exec(rest);
+        var isValid;
+        if (places) {
+            isValid = VN_addPlaces(section, places[0]);
         } else if (exponent) {
-            if (found.exponent) return null;
-            found.exponent = true;
-            var firstZero = exponent[1].indexOf("0");
-            section.pieces.push({part: "exponent", letter: token.text, showsPlus: rest.charAt(1) == "+",
-                                 required: firstZero < 0 ? 0 : exponent[1].length - firstZero});
-            next += exponent[0].length;
+            isValid = VN_addExponent(section, tokens[next].text, exponent[0]);
         } else {
-            if (token.keyword) {
-                section.isGeneral = true;
-                section.pieces.push({part: "general"});
-            } else if (token.symbol == ".") {
-                if (found.point) return null;
-                found.point = {part: "point"};
-                section.pieces.push(found.point);
-            } else {
-                if (token.symbol == "%" && section.isPercentage) return null;
-                section.isPercentage = section.isPercentage || token.symbol == "%";
-                section.pieces.push({literal: token.text});
-            }
-            next++;
+            isValid = VN_addNumberToken(section, tokens[next]);
         }
+        if (!isValid) return null;
+        next += (places || exponent || " ")[0].length;
     }
-
-    // A format such as ".00" still shows the digits before the point.
-    if (!found.integer && section.decimals > 0) {
-        found.integer = {part: "integer", places: 0, required: 0};
-        section.pieces.splice(section.pieces.indexOf(found.point), 0, found.integer);
-    }
-    if (found.exponent) {
-        if (!found.integer) return null;
-        section.mantissaDigits = Math.max(found.integer.required, 1);
-    }
-    // Groups such as "$#$#$#-$#$#$#$#" are filled from the left, and the last one takes all digits that remain.
-    if (found.groups) {
-        found.integer.part = "group";
-        var groups = section.pieces.filter(function (piece) { return piece.part == "group"; });
-        groups[groups.length - 1].places = Infinity;
-    }
-    return section;
+    return VN_finishNumberFormat(section) ? section : null;
 }
 
 // The decimal digits of a number without its sign: 0.<digits> times 10 to the power of `point`.
@@ -215,18 +246,19 @@ VN_DigitsClass.prototype.toGeneralText = function ()
     return hasExponent ? text + (this.point > 0 ? "E+" : "E") + (this.point - 1) : text;
 };
 
-// Returns the text of a number in one section. The sign stands before the first digit.
+// Returns the text of a number in one section. The sign stands before the first digit, and [GENERAL] writes it too.
 function VN_numberText(section, number, sign)
 {
     var point = section.mantissaDigits || number.point;
     var nextGroupDigit = 0;
     var nextFractionDigit = point;
+    var needsSign = true;
     var text = "";
     for (var i = 0; i < section.pieces.length; i++) {
         var piece = section.pieces[i];
-        if (piece.part == "integer" || piece.part == "group" || piece.part == "general") {
+        if (needsSign && (piece.part == "integer" || piece.part == "group")) {
             text += sign;
-            sign = "";
+            needsSign = false;
         }
         switch (piece.part) {
             case "integer":
@@ -253,7 +285,7 @@ function VN_numberText(section, number, sign)
                 text += piece.letter + (exponent < 0 ? "-" : piece.showsPlus ? "+" : "") + digits;
                 break;
             case "general":
-                text += number.toGeneralText();
+                text += sign + number.toGeneralText();
                 break;
             default:
                 text += piece.literal;

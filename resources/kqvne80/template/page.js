@@ -40,12 +40,12 @@ $N.dataForm = document.$N_dataForm;
 $N.navLayerForms[$4] = document.$N_dataForm;
 #es
 
-// The values of ROWCOUNT, PAGE, PAGECOUNT and ROWHEIGHT, in this order
+// $0 row count, $1 page, $2 page count, $A height of a row
 #s PageValues
 $N.rowCount = $0;
 $N.currPage = $1;
 $N.pageCount = $2;
-$N.rowHeight = $3;
+$N.rowHeight = $A;
 #es
 
 // $A context

@@ -135,6 +135,16 @@ function VN_InByFunc(value, compare)
 }
 
 #es
+#s VN_MatchPattern
+// Converts a pattern of MATCH to the source of a regular expression. MATCH has no groups, and takes every character after a backslash literally.
+function VN_MatchPattern(pattern)
+{
+    return pattern.replace(/\\([^])|[(){}|]/g, function (found, escaped) {
+        return /^\w$$/.test(escaped || "") ? escaped : "\\" + (escaped || found);
+    });
+}
+
+#es
 #s VN_ConvertLike
 // Converts a pattern of LIKE to a regular expression for the whole text. The character after an escape character is taken literally.
 function VN_ConvertLike(pattern, escape)

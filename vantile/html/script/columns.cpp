@@ -12,6 +12,8 @@
 #include "vantile/expr/dependents.h"
 #include "vantile/expr/expression.h"
 #include "vantile/html/escape.h"
+#include "vantile/html/pagenumbers.h"
+#include "vantile/html/script/forms.h"
 #include "vantile/html/script/translate.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/codetable.h"
@@ -106,6 +108,9 @@ class ColumnScripts {
   std::string defineMask(std::string_view name, const VnAttr& mask, const TypeRules& rules);
   std::string includeFormatFunction(const TypeRules& rules, std::initializer_list<std::string_view> formats);
 
+  // Writes a section that a translated expression needs, unless the page has it.
+  void includeSection(std::string_view section);
+
   void defineColumnObject(const VnColumnObject& object);
   void defineCodeTable(const VnColumnObject& object, const VnEdit& style);
 
@@ -133,10 +138,21 @@ std::string ColumnScripts::defineExpression(std::string_view name, std::string_v
     return std::string(nullScript);
   }
 
-  for (const std::string_view section : translation->sections) page_.sections.include(script_, section);
+  for (const std::string_view section : translation->sections) includeSection(section);
   const std::string function = page_.settings.objectName + "_" + std::string(name) + "_" + std::string(role);
   page_.sections.expand(script_, "ExprFunction", {.b = translation->body, .s = function});
   return function;
+}
+
+void ColumnScripts::includeSection(std::string_view section) {
+  if (section != pageValuesSection) return page_.sections.include(script_, section);
+
+  const PageNumbers numbers(page_.view, rowsPerPage(page_.vantile));
+  const long row = page_.rows.first;
+  const double height = row < page_.view.rowCount() ? numbers.rowHeight(row) : nullNumber;
+  const std::string rowHeight = isNull(height) ? std::string(nullScript) : std::to_string(toInt(height));
+  page_.sections.include(
+      script_, section, {.a = rowHeight, .numbers = {int(page_.view.rowCount()), toInt(numbers.page(row)), toInt(numbers.pageCount(row))}});
 }
 
 std::string ColumnScripts::defineFormat(std::string_view name, std::string_view role, const VnAttr& attribute, const TypeRules& rules) {

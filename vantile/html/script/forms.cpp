@@ -56,7 +56,7 @@ constexpr ClientForm formTable[] = {
     {OpCode::betweenDate, "VN_BetweenByFunc($1,$2,$3, VN_DatetimeCompare)", "DatetimeManagement VN_BetweenByFunc VN_DatetimeCompare"},
     {OpCode::betweenTime, "VN_BetweenByFunc($1,$2,$3, VN_TimeCompare)", "DatetimeManagement VN_BetweenByFunc VN_TimeCompare"},
     {OpCode::like, "VN_ConvertLike($2{,$3}).test($1)", "VN_ConvertLike", {}, modernScript},
-    {OpCode::match, "(new RegExp($2)).test($1)", "", {}, modernScript},
+    {OpCode::match, "(new RegExp(VN_MatchPattern($2))).test($1)", "VN_MatchPattern", {}, modernScript},
     {OpCode::isNumber, "VN_IsNumber($1)"},
     {OpCode::isDate, "VN_IsDate($1)", dates},
     {OpCode::isTime, "VN_IsTime($1)", dates},
@@ -142,6 +142,10 @@ constexpr ClientForm formTable[] = {
 
     // Rows and pages. The client counts rows from 0.
     {OpCode::currentRow, "(exprCtx.row + 1)"},
+    {OpCode::rowCount, "exprCtx.vn.rowCount", pageValuesSection},
+    {OpCode::rowHeight, "exprCtx.vn.rowHeight", pageValuesSection},
+    {OpCode::page, "exprCtx.vn.currPage", pageValuesSection},
+    {OpCode::pageCount, "exprCtx.vn.pageCount", pageValuesSection},
     {OpCode::pageAcross, "1"},
     {OpCode::pageCountAcross, "1"},
     {OpCode::isRowModified, "(exprCtx.vn.rows[exprCtx.row][0].itemStatus % 2 == 1)"},

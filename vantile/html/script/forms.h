@@ -41,4 +41,8 @@ std::span<const ClientForm> clientForms();
 // Returns null if the operation has no pattern.
 const ClientForm* findClientForm(OpCode code);
 
+// The section that tells the client script the values of ROWCOUNT, PAGE, PAGECOUNT and ROWHEIGHT. It is the only section of a form that
+// needs arguments.
+inline constexpr std::string_view pageValuesSection = "PageValues";
+
 }  // namespace vn::html

@@ -6,6 +6,7 @@
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/number.h"
+#include "platform/testing/seededruns.h"
 #include "vantile/html/script/testing/clientscript.h"
 #include "vantile/record/value.h"
 
@@ -117,6 +118,21 @@ TEST(ClientScript, FormatsValuesAsTheEngineDoes) {
     compare("VN_FormatNumber", DisplayFormat::Kind::number, mask, "null", [](const DisplayFormat& format) { return format.formatNull(); });
   }
 
+  // Most of these are odd, and some are not valid. The value then appears without a format.
+  const char* const maskPieces[] = {"0",   "0",   "#", "#",         ",",          ".", "-",   "%",
+                                    "e+0", "E-#", "x", "[general]", "[currency]", ";", "'a'", "\\;"};
+  constexpr int randomMaskCount = 1000;
+  platform::RandomSource random(/*seed=*/1);
+  for (int i = 0; i < randomMaskCount; i++) {
+    std::string mask;
+    for (int pieces = random.between(1, 8); pieces > 0; pieces--) mask += random.pick(maskPieces);
+    const std::string number = random.pick(numbers);
+    const auto format = DisplayFormat::compile(DisplayFormat::Kind::number, mask);
+    const std::string call = "VN_FormatNumber(" + ClientScript::literal(mask) + ", " + number + ")";
+    script.compare(call, call,
+                   format ? ClientScript::literal(format->formatNumber(*vm::parseNumberLiteral(number)).text) : "String(" + number + ")");
+  }
+
   const char* const dateMasks[] = {"dd/mm/yyyy", "m/d/yy;none",    "d-mmm-yy",  "dddd, mmmm d, yyyy", "ddd hh:mm:ss.fff",
                                    "h:mm:m",     "yyyymmddhhmmss", "[GENERAL]", "[SHORTDATE] [TIME]", "[LONGDATE]",
                                    "s.ffffff",   "[BLUE]'day' d",  "\\d d",     "mm/dd;[RED]open"};
@@ -153,7 +169,6 @@ TEST(ClientScript, FormatsValuesAsTheEngineDoes) {
       {"VN_FormatDate('ddd mmm', new VN_DateClass(101, 8, 4))", "'Tues Sept'"},
 
       // An invalid format gives the default text of the value.
-
       {"VN_FormatNumber('0.0.0', 1.5) + VN_FormatNumber('[', 2) + VN_FormatNumber('0%%', null)", "'1.52'"},
       {"VN_FormatDate('yyy', new VN_DateClass(101, 2, 5))", "'3/5/01'"},
       {"VN_FormatDate('', new VN_TimeClass(13, 5, 9, 0))", "'13:05:09'"},

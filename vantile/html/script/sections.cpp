@@ -120,13 +120,13 @@ void ScriptSections::expand(std::string& out, std::string_view section, const Sc
   appendSection(out, settings_, section, arguments);
 }
 
-void ScriptSections::include(std::string& script, std::string_view section) {
+void ScriptSections::include(std::string& script, std::string_view section, const ScriptArguments& arguments) {
   if (!included_.emplace(section).second) return;
 
   const auto* const found = std::ranges::find_if(
       fileSections, [section](const FileSections& file) { return std::ranges::find(file.sections, section) != file.sections.end(); });
   const bool isInFile = found != std::end(fileSections) && referToFile(settings_.scriptFiles[found->file], /*isInScript=*/true);
-  if (!isInFile) expand(script, section);
+  if (!isInFile) expand(script, section, arguments);
 }
 
 bool ScriptSections::referToFile(std::string_view file, bool isInScript) {

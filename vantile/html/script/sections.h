@@ -40,7 +40,7 @@ class ScriptSections {
 
   // Appends a section with support functions to `script`, unless the page has it or refers to a script file that holds it. Must be called
   // between beginScript() and endScript(), because the reference to a file interrupts the script.
-  void include(std::string& script, std::string_view section);
+  void include(std::string& script, std::string_view section, const ScriptArguments& arguments = {});
 
   // Refers to a script file unless the page already does. Returns false if the settings name no such file.
   bool referToFile(std::string_view file, bool isInScript);

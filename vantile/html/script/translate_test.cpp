@@ -4,9 +4,9 @@
 
 #include <charconv>
 #include <cmath>
-#include <random>
 #include <set>
 
+#include "platform/testing/seededruns.h"
 #include "vantile/expr/operations/table.h"
 #include "vantile/expr/testing/expressionfixture.h"
 #include "vantile/html/script/forms.h"
@@ -19,11 +19,10 @@ namespace {
 // The operations that only the engine can carry out. Those for ranges of rows, for crosstabs and for host functions are found by their
 // kind.
 constexpr OpCode withoutClientForm[] = {
-    OpCode::caseNumber,   OpCode::caseText,        OpCode::caseDate,           OpCode::caseTime,    OpCode::whenList,
-    OpCode::whenRange,    OpCode::whenEqual,       OpCode::whenGreaterOrEqual, OpCode::whenGreater, OpCode::whenLess,
-    OpCode::whenNotEqual, OpCode::whenLessOrEqual, OpCode::rowCount,           OpCode::rowHeight,   OpCode::page,
-    OpCode::pageCount,    OpCode::describe,        OpCode::lookupDisplay,      OpCode::ifBitmap,    OpCode::list,
-    OpCode::itemBoolean,  OpCode::itemNumber,      OpCode::itemText,           OpCode::itemTime,    OpCode::itemDate,
+    OpCode::caseNumber, OpCode::caseText,           OpCode::caseDate,    OpCode::caseTime, OpCode::whenList,     OpCode::whenRange,
+    OpCode::whenEqual,  OpCode::whenGreaterOrEqual, OpCode::whenGreater, OpCode::whenLess, OpCode::whenNotEqual, OpCode::whenLessOrEqual,
+    OpCode::describe,   OpCode::lookupDisplay,      OpCode::ifBitmap,    OpCode::list,     OpCode::itemBoolean,  OpCode::itemNumber,
+    OpCode::itemText,   OpCode::itemTime,           OpCode::itemDate,
 };
 
 bool isLeftToTheEngine(const Operation& operation) {
@@ -38,12 +37,9 @@ bool isLeftToTheEngine(const Operation& operation) {
   }
 }
 
-// Expressions of each type. In these, "<n>" stands for a number, "<t>" for a text, "<b>" for a condition, "<d>" for a date with or without
-// a time, and "<m>" for a time. They avoid the inputs for which the client is known to differ:
-//
-//   the order of texts, and the blanks at their end; a null in a list; a division by 0 in a condition; parts of a date, counts and codes
-//   that are negative, zero or have a fraction; texts that only one of them takes for a number, date or time; rounding halves such
-//   as 1.005.
+// Expressions of each type. In these, "{n}" stands for a number, "{t}" for a text, "{b}" for a condition, "{d}" for a date with or without
+// a time, and "{m}" for a time. They avoid the inputs
+// of knownDifferences.
 struct Pattern {
   char type;
   const char* text;
@@ -56,152 +52,153 @@ constexpr Pattern leaves[] = {
 };
 
 constexpr Pattern patterns[] = {
-    {'n', "-<n>"},
-    {'n', "<n> * <n>"},
-    {'n', "<n> + <n>"},
-    {'n', "<n> - <n>"},
-    {'n', "<n> / (abs(<n>) + 1)"},
-    {'n', "abs(<n>) ^ 2"},
-    {'n', "if(<b>, <n>, <n>)"},
-    {'n', "abs(<n>)"},
-    {'n', "ceiling(<n>)"},
-    {'n', "int(<n>)"},
-    {'n', "sign(<n>)"},
-    {'n', "mod(<n>, 7)"},
-    {'n', "acos(sin(<n>))"},
-    {'n', "asin(cos(<n>))"},
-    {'n', "atan(<n>)"},
-    {'n', "tan(sign(<n>))"},
-    {'n', "exp(sign(<n>))"},
-    {'n', "log(abs(<n>) + 1)"},
-    {'n', "logten(abs(<n>) + 1)"},
-    {'n', "sqrt(abs(<n>))"},
-    {'n', "pi(<n>)"},
-    {'n', "fact(int(abs(mod(<n>, 9))))"},
-    {'n', "round(<n>, 0)"},
-    {'n', "truncate(<n>, 1)"},
+    {'n', "-{n}"},
+    {'n', "{n} * {n}"},
+    {'n', "{n} + {n}"},
+    {'n', "{n} - {n}"},
+    {'n', "{n} / (abs({n}) + 1)"},
+    {'n', "abs({n}) ^ 2"},
+    {'n', "if({b}, {n}, {n})"},
+    {'n', "abs({n})"},
+    {'n', "ceiling({n})"},
+    {'n', "int({n})"},
+    {'n', "sign({n})"},
+    {'n', "mod({n}, 7)"},
+    {'n', "acos(sin({n}))"},
+    {'n', "asin(cos({n}))"},
+    {'n', "atan({n})"},
+    {'n', "tan(sign({n}))"},
+    {'n', "exp(sign({n}))"},
+    {'n', "log(abs({n}) + 1)"},
+    {'n', "logten(abs({n}) + 1)"},
+    {'n', "sqrt(abs({n}))"},
+    {'n', "pi({n})"},
+    {'n', "fact(int(abs(mod({n}, 9))))"},
+    {'n', "round({n}, 0)"},
+    {'n', "truncate({n}, 1)"},
     {'n', "rgb(1, 2, 3)"},
-    {'n', "asc('x' + <t>)"},
-    {'n', "len(<t>)"},
-    {'n', "pos(<t>, 'b')"},
-    {'n', "pos(<t>, 'b', 3)"},
-    {'n', "lastpos(<t>, 'b')"},
-    {'n', "lastpos(<t>, 'b', 4)"},
+    {'n', "asc('x' + {t})"},
+    {'n', "len({t})"},
+    {'n', "pos({t}, 'b')"},
+    {'n', "pos({t}, 'b', 3)"},
+    {'n', "lastpos({t}, 'b')"},
+    {'n', "lastpos({t}, 'b', 4)"},
     {'n', "number('12.5')"},
     {'n', "real('-1.5e2')"},
     {'n', "long('70000')"},
     {'n', "integer('12')"},
     {'n', "profileint('', 'a', 'b', 3)"},
-    {'n', "day(<d>)"},
-    {'n', "month(<d>)"},
-    {'n', "year(<d>)"},
-    {'n', "hour(<m>)"},
-    {'n', "minute(<d>)"},
-    {'n', "second(<m>)"},
-    {'n', "daynumber(<d>)"},
-    {'n', "daysafter(<d>, <d>)"},
-    {'n', "secondsafter(<m>, <m>)"},
+    {'n', "day({d})"},
+    {'n', "month({d})"},
+    {'n', "year({d})"},
+    {'n', "hour({m})"},
+    {'n', "minute({d})"},
+    {'n', "second({m})"},
+    {'n', "daynumber({d})"},
+    {'n', "daysafter({d}, {d})"},
+    {'n', "secondsafter({m}, {m})"},
     {'n', "getrow()"},
     {'n', "pageacross() + pagecountacross()"},
 
-    {'t', "<t> + <t>"},
-    {'t', "<t> + int(<n>)"},
-    {'t', "<d> + <t>"},
-    {'t', "<t> + <m>"},
-    {'t', "<t> + 'x' + 1.5"},
-    {'t', "if(<b>, <t>, <t>)"},
+    {'t', "{t} + {t}"},
+    {'t', "{t} + int({n})"},
+    {'t', "{d} + {t}"},
+    {'t', "{t} + {m}"},
+    {'t', "{t} + 'x' + 1.5"},
+    {'t', "if({b}, {t}, {t})"},
     {'t', "char(65)"},
-    {'t', "fill(<t>, 7)"},
-    {'t', "left(<t>, 3)"},
-    {'t', "right(<t>, 3)"},
-    {'t', "mid(<t>, 2)"},
-    {'t', "mid(<t>, 2, 2)"},
-    {'t', "lefttrim(<t>)"},
-    {'t', "righttrim(<t>)"},
-    {'t', "trim(<t>)"},
-    {'t', "lower(<t>)"},
-    {'t', "upper(<t>)"},
-    {'t', "wordcap(<t>)"},
-    {'t', "replace(<t>, 2, 1, <t>)"},
+    {'t', "fill({t}, 7)"},
+    {'t', "left({t}, 3)"},
+    {'t', "right({t}, 3)"},
+    {'t', "mid({t}, 2)"},
+    {'t', "mid({t}, 2, 2)"},
+    {'t', "lefttrim({t})"},
+    {'t', "righttrim({t})"},
+    {'t', "trim({t})"},
+    {'t', "lower({t})"},
+    {'t', "upper({t})"},
+    {'t', "wordcap({t})"},
+    {'t', "replace({t}, 2, 1, {t})"},
     {'t', "space(3)"},
-    {'t', "dayname(<d>)"},
+    {'t', "dayname({d})"},
     {'t', "gettext()"},
-    {'t', "profilestring('', 'a', 'b', <t>)"},
-    {'t', "string(int(<n>))"},
-    {'t', "string(int(<n>), '#,##0;(0);zero;none')"},
-    {'t', "string(<t>, '@-@@;none')"},
-    {'t', "string(<t>)"},
-    {'t', "string(<d>)"},
-    {'t', "string(<d>, 'yyyy-mm-dd hh:mm')"},
-    {'t', "string(<m>)"},
-    {'t', "string(<m>, 'hh.mm;none')"},
+    {'t', "profilestring('', 'a', 'b', {t})"},
+    {'t', "string(int({n}))"},
+    {'t', "string(int({n}), '#,##0;(0);zero;none')"},
+    {'t', "string({t}, '@-@@;none')"},
+    {'t', "string({t})"},
+    {'t', "string({d})"},
+    {'t', "string({d}, 'yyyy-mm-dd hh:mm')"},
+    {'t', "string({m})"},
+    {'t', "string({m}, 'hh.mm;none')"},
 
-    {'b', "<n> < <n>"},
-    {'b', "<n> <= <n>"},
-    {'b', "<n> <> <n>"},
-    {'b', "<n> = <n>"},
-    {'b', "<n> > <n>"},
-    {'b', "<n> >= <n>"},
+    {'b', "{n} < {n}"},
+    {'b', "{n} <= {n}"},
+    {'b', "{n} <> {n}"},
+    {'b', "{n} = {n}"},
+    {'b', "{n} > {n}"},
+    {'b', "{n} >= {n}"},
     {'b', "'ab' < 'b'"},
     {'b', "'ab' <= 'b'"},
-    {'b', "trim(<t>) <> trim(<t>)"},
-    {'b', "trim(<t>) = trim(<t>)"},
+    {'b', "trim({t}) <> trim({t})"},
+    {'b', "trim({t}) = trim({t})"},
     {'b', "'ab' > 'b'"},
     {'b', "'ab' >= 'b'"},
     {'b', "name = 'Bob'"},
     {'b', "'Ann  ' = name"},
-    {'b', "<m> < <m>"},
-    {'b', "<m> <= <m>"},
-    {'b', "<m> <> <m>"},
-    {'b', "<m> = <m>"},
-    {'b', "<m> > <m>"},
-    {'b', "<m> >= <m>"},
-    {'b', "<d> < <d>"},
-    {'b', "<d> <= <d>"},
-    {'b', "<d> <> <d>"},
-    {'b', "<d> = <d>"},
-    {'b', "<d> > <d>"},
-    {'b', "<d> >= <d>"},
-    {'b', "<b> and <b>"},
-    {'b', "<b> or <b>"},
-    {'b', "not <b>"},
-    {'b', "<n> between -1 and <n>"},
-    {'b', "<t> between 'A' and 'b'"},
-    {'b', "<d> between 1999-06-01 and 2010-12-31"},
-    {'b', "<m> between <m> and <m>"},
-    {'b', "<n> in (5, -1, 12)"},
-    {'b', "<t> in ('Ann', 'x')"},
+    {'b', "{m} < {m}"},
+    {'b', "{m} <= {m}"},
+    {'b', "{m} <> {m}"},
+    {'b', "{m} = {m}"},
+    {'b', "{m} > {m}"},
+    {'b', "{m} >= {m}"},
+    {'b', "{d} < {d}"},
+    {'b', "{d} <= {d}"},
+    {'b', "{d} <> {d}"},
+    {'b', "{d} = {d}"},
+    {'b', "{d} > {d}"},
+    {'b', "{d} >= {d}"},
+    {'b', "{b} and {b}"},
+    {'b', "{b} or {b}"},
+    {'b', "not {b}"},
+    {'b', "{n} between -1 and {n}"},
+    {'b', "{t} between 'A' and 'b'"},
+    {'b', "{d} between 1999-06-01 and 2010-12-31"},
+    {'b', "{m} between {m} and {m}"},
+    {'b', "{n} in (5, -1, 12)"},
+    {'b', "{t} in ('Ann', 'x')"},
     {'b', "born in (2001-03-05, 1999-12-31)"},
-    {'b', "<m> in (9:30, 12:30:05)"},
-    {'b', "<t> like '%b%'"},
-    {'b', "<t> like 'A_n'"},
+    {'b', "{m} in (9:30, 12:30:05)"},
+    {'b', "{t} like '%b%'"},
+    {'b', "{t} like 'A_n'"},
     {'b', "'50%' like '5_!%' escape '!'"},
-    {'b', "match(<t>, '^[A-C].*n$')"},
-    {'b', "isnull(<n>)"},
-    {'b', "isnull(<t>)"},
-    {'b', "isnull(<d>)"},
-    {'b', "isnull(<m>)"},
-    {'b', "isnumber('x' + <t>)"},
-    {'b', "isdate('3/5/2001') and not isdate('x' + <t>)"},
-    {'b', "istime('10:30') and not istime('x' + <t>)"},
+    {'b', "match({t}, '^[A-C].*n$')"},
+    {'b', "match('(a|b) ' + {t}, '^(a|b\\) \\b?')"},
+    {'b', "isnull({n})"},
+    {'b', "isnull({t})"},
+    {'b', "isnull({d})"},
+    {'b', "isnull({m})"},
+    {'b', "isnumber('x' + {t})"},
+    {'b', "isdate('3/5/2001') and not isdate('x' + {t})"},
+    {'b', "istime('10:30') and not istime('x' + {t})"},
     {'b', "isrownew()"},
     {'b', "isrowmodified()"},
     {'b', "isselected()"},
-    {'b', "isnull(date('x' + <t>))"},
+    {'b', "isnull(date('x' + {t}))"},
 
-    {'d', "if(<b>, <d>, <d>)"},
-    {'d', "date('3/5/' + (1990 + len(<t>)))"},
-    {'d', "date(<d>)"},
+    {'d', "if({b}, {d}, {d})"},
+    {'d', "date('3/5/' + (1990 + len({t})))"},
+    {'d', "date({d})"},
     {'d', "date(2001, 5, 17)"},
     {'d', "datetime('3/5/2001 10:30')"},
-    {'d', "datetime(<d>)"},
-    {'d', "datetime(<d>, <m>)"},
-    {'d', "relativedate(<d>, mod(int(<n>), 999))"},
+    {'d', "datetime({d})"},
+    {'d', "datetime({d}, {m})"},
+    {'d', "relativedate({d}, mod(int({n}), 999))"},
 
-    {'m', "if(<b>, <m>, <m>)"},
+    {'m', "if({b}, {m}, {m})"},
     {'m', "time('10:30:15')"},
-    {'m', "time(<d>)"},
-    {'m', "relativetime(<m>, int(<n>) * 3600)"},
+    {'m', "time({d})"},
+    {'m', "relativetime({m}, int({n}) * 3600)"},
 };
 
 // These are tested alone, because they read another row, the computed field or the page, or because their value changes.
@@ -217,33 +214,59 @@ constexpr Pattern singlePatterns[] = {
     {'n', "year(date('x'))"},
     {'n', "sqrt(-1)"},
     {'t', "bitmap('a.bmp')"},
+    {'n', "rowcount()"},
+    {'b', "isnull(rowheight()) or page() = pagecount()"},
     {'b', "isnull(currentrow()) or 1 = 1"},
     {'b', "rand(5) <= 5"},
     {'b', "isnull(today()) or isnull(now())"},
 };
 
-template <class Random>
-std::string expandPlaceholders(std::string_view pattern, int depth, Random& random) {
-  const auto choose = [&](std::span<const Pattern> candidates, char type) {
-    std::vector<const char*> matching;
-    for (const Pattern& candidate : candidates) {
-      if (candidate.type == type) matching.push_back(candidate.text);
-    }
-    return matching[random() % matching.size()];
-  };
+struct KnownDifference {
+  const char* expression;
+  const char* clientValue;
+};
 
-  std::string text;
-  for (std::size_t i = 0; i < pattern.size(); i++) {
-    const bool isPlaceholder = pattern[i] == '<' && i + 2 < pattern.size() && pattern[i + 2] == '>' && std::isalpha(pattern[i + 1]);
-    if (!isPlaceholder) {
-      text += pattern[i];
-      continue;
-    }
-    const char type = pattern[i + 1];
-    text += depth > 0 ? "(" + expandPlaceholders(choose(patterns, type), depth - 1, random) + ")" : choose(leaves, type);
-    i += 2;
+constexpr KnownDifference knownDifferences[] = {
+    // The order of texts, and blanks at their end.
+    {"'B' < 'a'", "true"},
+    {"'x ' = 'x'", "false"},
+
+    {"5 in (qty, 5)", "false"},  // a null in the list
+    {"1 / 0 > 5", "true"},       // a division by 0 in a condition
+    {"round(1.005, 2)", "1"},
+    {"(-8) ^ (1 / 3)", "null"},
+
+    // Texts that only one of them takes for a number, date or time.
+    {"real('12x')", "12"},
+    {"integer('12.5')", "12"},
+    {"istime('3/5/01')", "true"},
+
+    // Counts, codes and parts of a date that are negative, zero or impossible.
+    {"space(0)", "\"\""},
+    {"rgb(-1, 0, 0)", "-1"},
+    {"isnull(date(2001, 13, 1))", "false"},
+
+    {"pos('abc', '')", "1"},
+    {"asc('')", "null"},
+    {"upper('\xDF')", "\"SS\""},
+    {"2001-03-05 00:00:00 between 2001-03-05 and 2001-03-06", "true"},  // a date and its midnight
+};
+
+std::vector<std::string> textsOfType(std::span<const Pattern> candidates, char type) {
+  std::vector<std::string> texts;
+  for (const Pattern& candidate : candidates) {
+    if (candidate.type == type) texts.emplace_back(candidate.text);
   }
-  return text;
+  return texts;
+}
+
+// Fills in a pattern with operands that are nested in `depth` levels.
+std::string expandPattern(const std::string& pattern, int depth, platform::RandomSource& random) {
+  return random.expandPlaceholders(pattern, [&](const std::string& type) {
+    if (depth == 0) return textsOfType(leaves, type[0]);
+    const std::string operand = random.pick(textsOfType(patterns, type[0]));
+    return std::vector<std::string>{"(" + expandPattern(operand, depth - 1, random) + ")"};
+  });
 }
 
 class TranslatedExpressions {
@@ -279,6 +302,15 @@ class TranslatedExpressions {
     }
   }
 
+  // Translates an expression for which the client's value, a script expression, is known to differ from the engine's.
+  void addDifference(const std::string& text, const char* clientValue) {
+    addFunction(text, text);
+    script_.compare(text, "evaluate(" + functionName() + ", " + std::to_string(rowOfNulls) + ")", clientValue);
+
+    Evaluation evaluation(fixture_.vantile, rowOfNulls);
+    EXPECT_NE(expectedValue(*fixture_.parse(text).expression(), evaluation), clientValue) << text;
+  }
+
   std::string run() const { return script_.run(); }
 
   const std::set<OpCode>& translatedCodes() const { return codes_; }
@@ -295,7 +327,7 @@ class TranslatedExpressions {
     const auto translation = translate(*attribute.operator->(), typeOf(*attribute->expression), /*hasModernScript=*/true);
     ASSERT_TRUE(translation) << title;
     for (const std::string_view section : translation->sections) {
-      if (sections_.insert(section).second) script_.add(section, {.numbers = {int(fixture_.rows->rowCount()), 1, 1, 0}});
+      if (sections_.insert(section).second) script_.add(section, {.a = "null", .numbers = {int(fixture_.rows->rowCount()), 1, 1}});
     }
     functionCount_++;
     const std::string name = functionName();
@@ -399,6 +431,8 @@ function evaluate(expression, row)
     }
   }
 
+  static constexpr long rowOfNulls = 2;
+
   ExpressionFixture fixture_;
   ClientScript script_;
   std::set<std::string_view> sections_;
@@ -406,14 +440,15 @@ function evaluate(expression, row)
   int functionCount_ = 0;
 };
 
-TEST(Translate, GivesTheValuesOfTheEngine) {
+TEST(Translate, EachOperationGivesTheValueOfTheEngine) {
+  constexpr int choicesOfOperands = 3;
   TranslatedExpressions expressions;
-  std::mt19937 random(27);
-  for (const Pattern& pattern : singlePatterns) expressions.add(pattern.text);
+  platform::RandomSource random(/*seed=*/1);
   for (const Pattern& pattern : patterns) {
-    for (int i = 0; i < 3; i++) expressions.add(expandPlaceholders(pattern.text, 0, random));
-    for (const int depth : {1, 2}) expressions.add(expandPlaceholders(pattern.text, depth, random));
+    for (int i = 0; i < choicesOfOperands; i++) expressions.add(expandPattern(pattern.text, /*depth=*/0, random));
   }
+  for (const Pattern& pattern : singlePatterns) expressions.add(pattern.text);
+  for (const auto& [expression, clientValue] : knownDifferences) expressions.addDifference(expression, clientValue);
   EXPECT_EQ(expressions.run(), "");
 
   // Each operation has either been tested above or is known to have no client form.
@@ -424,6 +459,16 @@ TEST(Translate, GivesTheValuesOfTheEngine) {
       EXPECT_NE(isTranslated, isLeftToTheEngine(operation)) << operation.name << ", code " << int(operation.code);
     }
   }
+}
+
+TEST(Translate, NestedExpressionsGiveTheValuesOfTheEngine) {
+  platform::forEachSeed(/*defaultRuns=*/1, [](platform::RandomSource& random) {
+    TranslatedExpressions expressions;
+    for (const int depth : {1, 2, 3}) {
+      for (const Pattern& pattern : patterns) expressions.add(expandPattern(pattern.text, depth, random));
+    }
+    EXPECT_EQ(expressions.run(), "");
+  });
 }
 
 std::string bodyOf(const ExpressionFixture& fixture, AttrKind kind, const char* text, ClientType type, bool hasModernScript = true) {

@@ -37,7 +37,11 @@ Rows::~Rows() { freeAllRows(); }
 
 void Rows::adoptTable(const VnTable& table) {
   std::vector<bool> isKeyColumn{false};
-  for (const VnColumn& column : table.columns) isKeyColumn.push_back(column.key);
+  blobColumns_.clear();
+  for (const VnColumn& column : table.columns) {
+    if (column.type.type == VnValueType::blob) blobColumns_.push_back(int(isKeyColumn.size()));
+    isKeyColumn.push_back(column.key);
+  }
   if (isKeyColumn.size() != isKeyColumn_.size()) clear();
 
   isKeyColumn_ = std::move(isKeyColumn);
@@ -56,6 +60,10 @@ std::optional<long> Rows::find(RowId id, Buffer buffer) const {
 
 const Cell& Rows::original(const Row& row, int column) const {
   return (isChanged(row, column) ? originals_.at(row.id()).row : row).cells()[column];
+}
+
+std::optional<std::string_view> Rows::blob(const Row& row, int column) const {
+  return blobs_ ? blobs_->find(row.cells()[column]) : std::nullopt;
 }
 
 bool Rows::isChanged(const Row& row, int column) const {
@@ -77,7 +85,36 @@ VnItemStatus Rows::status(const Row& row, int column) const {
 
 // ---- Memory ----
 
+// Converts the bytes among the values to cells that refer to them. Blobs that are stored already stay as they are.
+std::vector<Cell> Rows::storeBlobs(std::span<const Cell> values) {
+  std::vector<Cell> stored(values.begin(), values.end());
+  for (const int column : blobColumns_) {
+    Cell& value = stored[std::size_t(column) - 1];
+    if (!value.text().data()) continue;
+    if (!blobs_) blobs_ = std::make_unique<BlobStore>(pool_ ? platform::diskPageMemory() : *std::pmr::new_delete_resource());
+    value = blobs_->add(value.text());
+  }
+  return stored;
+}
+
+void Rows::removeBlobs(const Row& row) {
+  if (!blobs_) return;
+  for (const int column : blobColumns_) blobs_->remove(row.cells()[column]);
+}
+
+void Rows::removeReplacedBlobs(const Row& oldRow, const Row& newRow) {
+  if (!blobs_) return;
+  for (const int column : blobColumns_)
+    if (oldRow.cells()[column].number() != newRow.cells()[column].number()) blobs_->remove(oldRow.cells()[column]);
+}
+
 Row Rows::allocateRow(std::span<const Cell> values, Row::Header header) {
+  std::vector<Cell> valuesWithBlobs;
+  if (!blobColumns_.empty()) {
+    valuesWithBlobs = storeBlobs(values);
+    values = valuesWithBlobs;
+  }
+
   std::size_t size = sizeof(Row::Header) + values.size_bytes();
   for (const Cell& value : values)
     if (const std::size_t length = value.text().size(); length > maxInlineText) size += length;
@@ -114,6 +151,7 @@ std::pmr::memory_resource& Rows::memory() const { return pool_ ? *pool_ : *std::
 
 // The rows need no destructor, so a pool releases them all at once.
 void Rows::freeAllRows() {
+  blobs_.reset();
   if (pool_) return pool_->release();
 
   for (const auto& rows : buffers_) std::ranges::for_each(rows, [&](Row row) { freeRow(row); });
@@ -164,6 +202,7 @@ void Rows::set(long index, int column, const Cell& value, Buffer buffer) {
   Row& row = buffers_[buffer][std::size_t(index)];
   const Row oldRow = row;
   row = copyWithValue(oldRow, column, value);
+  removeReplacedBlobs(oldRow, row);
   row.header_->flags = (row.header_->flags | Row::modified) & ~unsigned(Row::sent);
   countStoredValues(row, 1);
 
@@ -222,6 +261,7 @@ void Rows::gather(std::span<const Position> positions, Buffer to, long before) {
 void Rows::erase(Buffer buffer, long first, long end) {
   for (long index = first; index < end; index++) {
     dropOriginal(row(index, buffer).id());
+    removeBlobs(row(index, buffer));
     freeRow(row(index, buffer));
   }
   buffers_[buffer].erase(buffers_[buffer].begin() + first, buffers_[buffer].begin() + end);
@@ -242,6 +282,7 @@ void Rows::acceptChanges() {
 
   for (const Row& row : buffers_[deleted]) {
     rememberIfSentDeletion(row);
+    removeBlobs(row);
     freeRow(row);
   }
   buffers_[deleted].clear();
@@ -310,7 +351,9 @@ void Rows::replace(const Position& position, std::span<const Cell> values, unsig
   header.flags = (header.flags & Row::fromPartner) | flags;
 
   // The new block is filled before the old one is freed, because `values` may point into it.
-  freeRow(std::exchange(row, allocateRow(values, header)));
+  const Row oldRow = std::exchange(row, allocateRow(values, header));
+  removeReplacedBlobs(oldRow, row);
+  freeRow(oldRow);
   dropOriginal(row.id());
   countStoredValues(row, values.size());
   noteValuesChanged();

@@ -4,6 +4,9 @@
 //
 // The methods here only change the storage. Use the functions of operations.h for changes that the windows must learn about.
 // Rows are addressed by their index in a buffer, from 0, and columns by their number, from 1. Neither is checked.
+//
+// A function that takes the value of a blob column expects its bytes, as a text. They are kept outside the row, and `blob` finds them
+// again.
 
 #include <array>
 #include <cstddef>
@@ -13,12 +16,14 @@
 #include <memory_resource>
 #include <optional>
 #include <span>
+#include <string_view>
 #include <unordered_map>
 #include <vector>
 
 #include "include/kqvne80.h"
 #include "vantile/record/table.h"
 #include "vantile/record/value.h"
+#include "vantile/rows/store/blobstore.h"
 #include "vantile/rows/store/row.h"
 #include "vantile/rows/store/rowslistener.h"
 #include "vantile/rows/store/sources.h"
@@ -48,6 +53,7 @@ class Rows {
   // ---- Reading ----
 
   int columnCount() const { return int(isKeyColumn_.size()) - 1; }
+  const std::vector<int>& blobColumns() const { return blobColumns_; }
   long count(Buffer buffer = primary) const { return long(buffers_[buffer].size()); }
   const Row& row(long index, Buffer buffer = primary) const { return buffers_[buffer][std::size_t(index)]; }
 
@@ -59,6 +65,9 @@ class Rows {
 
   // Returns the value that the item had when it was last retrieved or saved.
   const Cell& original(const Row& row, int column) const;
+
+  // Returns the bytes of an item in a blob column, or nullopt if it is null. They are valid until the item is set or the row is freed.
+  std::optional<std::string_view> blob(const Row& row, int column) const;
 
   // Returns whether the item has been set since then. This is never true for the items of a new row.
   bool isChanged(const Row& row, int column) const;
@@ -180,6 +189,9 @@ class Rows {
   Row copyWithValue(const Row& row, int column, const Cell& value);
   void freeRow(Row row);
   void freeAllRows();
+  std::vector<Cell> storeBlobs(std::span<const Cell> values);
+  void removeBlobs(const Row& row);
+  void removeReplacedBlobs(const Row& oldRow, const Row& newRow);
   std::pmr::memory_resource& memory() const;
   void dropOriginal(RowId id);
   void rememberIfSentDeletion(const Row& row);
@@ -190,11 +202,14 @@ class Rows {
 
   // This vector is indexed by column number, so element 0 is unused.
   std::vector<bool> isKeyColumn_;
+  std::vector<int> blobColumns_;
   bool isUpdatable_ = false;
   DataStorage storage_ = DataStorage::memory;
 
   // This is null if the rows are on the heap.
   std::unique_ptr<std::pmr::unsynchronized_pool_resource> pool_;
+  // This is null until there is a blob.
+  std::unique_ptr<BlobStore> blobs_;
   std::array<std::vector<Row>, 3> buffers_;
   std::unordered_map<RowId, Original> originals_;
   RowId lastId_ = 0;

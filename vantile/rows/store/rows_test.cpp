@@ -113,5 +113,34 @@ TEST(Rows, RowOfTenColumnsTakesAtMost300Bytes) {
   EXPECT_LE(bytesPerRow, 300);
 }
 
+TEST(Rows, KeepDocumentsBesideTheirCells) {
+  const auto vantile = makeVantile(
+      "release 8; table(column=(type=long key=yes name=id dbname=\"id\") column=(type=blob name=photo dbname=\"photo\") update=\"staff\")");
+  Rows& rows = *viewOf(*vantile).rows;
+  constexpr int photo = 2;
+  const std::string large(100'000, 'x');
+  rows.append(std::array{Cell(1), Cell::text(large)});
+  rows.append(std::array{Cell(2), Cell::text("")});
+  rows.append(std::array{Cell(3), Cell()});
+
+  // Changes of other items, moves and a change of storage leave a document alone.
+  rows.set(0, idColumn, 9);
+  rows.reorder(std::array{2u, 0u, 1u});
+  vantile->table->dataStorage = DataStorage::disk;
+  markDefinitionChanged(*vantile);
+  EXPECT_EQ(rows.blob(rows.row(0), photo), std::nullopt);
+  EXPECT_EQ(rows.blob(rows.row(1), photo), large);
+  EXPECT_EQ(rows.blob(rows.row(2), photo), "");
+
+  rows.set(1, photo, Cell::text("edited"));
+  EXPECT_EQ(rows.blob(rows.row(1), photo), "edited");
+  EXPECT_TRUE(rows.isChanged(rows.row(1), photo));
+  rows.acceptChanges();
+  EXPECT_EQ(rows.blob(rows.row(1), photo), "edited");
+
+  rows.remove(1);
+  EXPECT_EQ(rows.blob(rows.row(0, Rows::deleted), photo), "edited");
+}
+
 }  // namespace
 }  // namespace vn

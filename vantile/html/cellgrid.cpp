@@ -1,0 +1,307 @@
+#include "vantile/html/cellgrid.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <map>
+#include <optional>
+#include <tuple>
+#include <utility>
+
+namespace vn::html {
+
+namespace {
+
+// ---- Moving objects apart ----
+
+// The left or right edge of an object.
+struct Edge {
+  int x;
+  bool isLeft;
+  int top;
+  std::size_t object;
+
+  // Where one object ends and the next begins, the end comes first, so that they do not overlap.
+  auto operator<=>(const Edge&) const = default;
+};
+
+bool overlapsVertically(const Rect& a, const Rect& b) { return a.top < b.bottom && b.top < a.bottom; }
+
+bool contains(const Rect& outer, const Rect& inner) {
+  return outer.left <= inner.left && outer.top <= inner.top && outer.right >= inner.right && outer.bottom >= inner.bottom;
+}
+
+// Returns which quarter of `length` a position is in, from 0 to 3.
+int quarterOf(int position, int length) { return position * 4 / length; }
+
+class OverlapResolver {
+ public:
+  explicit OverlapResolver(PlacedObjects& objects) : objects_(objects), isSettled_(objects.size()) {
+    for (std::size_t index = 0; index < objects.size(); index++) isSettled_[index] = objects[index].isHidden;
+  }
+
+  // Moves or settles one of two overlapping objects. Returns false if no objects overlap.
+  bool resolveNext();
+
+ private:
+  Rect& rectOf(std::size_t object) { return objects_[object].rect; }
+  std::optional<std::size_t> findOverlapping(std::span<const std::size_t> open, std::size_t object);
+  void resolve(std::size_t first, std::size_t second);
+
+  PlacedObjects& objects_;
+
+  // Objects that no longer take part, because they are hidden or lie inside another one.
+  std::vector<bool> isSettled_;
+};
+
+// Of several candidates, this returns the one that a binary tree finds if it is ordered by top and filled in the given order.
+std::optional<std::size_t> OverlapResolver::findOverlapping(std::span<const std::size_t> open, std::size_t object) {
+  const Rect& rect = rectOf(object);
+  const auto overlaps = [&](std::size_t other) { return overlapsVertically(rectOf(other), rect); };
+  if (std::ranges::none_of(open, overlaps)) return std::nullopt;
+
+  std::vector<std::size_t> subtree(open.begin(), open.end());
+  while (!overlaps(subtree.front())) {
+    const int top = rectOf(subtree.front()).top;
+    const auto isLeft = [&](std::size_t other) { return rectOf(other).top < top; };
+    const bool goesLeft =
+        std::ranges::any_of(subtree, [&](std::size_t other) { return isLeft(other) && rectOf(other).bottom >= rect.top; });
+    subtree.erase(subtree.begin());
+    std::erase_if(subtree, [&](std::size_t other) { return isLeft(other) != goesLeft; });
+    if (subtree.empty()) return *std::ranges::find_if(open, overlaps);
+  }
+  return subtree.front();
+}
+
+// `first` begins at or before the left edge of `second`. The direction depends on which quarters of `first` the other one reaches.
+void OverlapResolver::resolve(std::size_t first, std::size_t second) {
+  constexpr const char* directionsFromBelow[] = {"RRRR", "DRRR", "DDRR", "DDDR"};
+  constexpr const char* directionsFromAbove[] = {"DDDR", "DDRR", "RRRR", "RRRR"};
+
+  Rect& a = rectOf(first);
+  Rect& b = rectOf(second);
+  if (contains(a, b) || contains(b, a)) {
+    isSettled_[a.left == b.left && a.right < b.right ? first : second] = true;
+    return;
+  }
+
+  const bool beginsBelow = b.top >= a.top;
+  const bool reachesAcross = !beginsBelow && b.bottom >= a.bottom;
+  bool movesDown = false;
+  if (!reachesAcross) {
+    const int edge = beginsBelow ? b.top : b.bottom;
+    const int column = a.right - b.left == 1 ? 3 : quarterOf(b.left - a.left, a.right - a.left);
+    const int row = edge - a.top == 1 ? 0 : a.bottom - edge == 1 ? 3 : quarterOf(edge - a.top, a.bottom - a.top);
+    movesDown = (beginsBelow ? directionsFromBelow : directionsFromAbove)[row][column] == 'D';
+  }
+
+  if (!movesDown) {
+    b = b.offsetRect(a.right - b.left, 0);
+  } else if (beginsBelow) {
+    b = b.offsetRect(0, a.bottom - b.top);
+  } else {
+    a = a.offsetRect(0, b.bottom - a.top);
+  }
+}
+
+bool OverlapResolver::resolveNext() {
+  std::vector<Edge> edges;
+  for (std::size_t object = 0; object < objects_.size(); object++) {
+    if (isSettled_[object]) continue;
+    const Rect& rect = rectOf(object);
+    edges.push_back({rect.left, true, rect.top, object});
+    edges.push_back({rect.right, false, rect.top, object});
+  }
+  std::ranges::sort(edges);
+
+  // The objects whose left edge has been passed, but not their right edge.
+  std::vector<std::size_t> open;
+  for (const Edge& edge : edges) {
+    if (!edge.isLeft) {
+      std::erase(open, edge.object);
+    } else if (const auto other = findOverlapping(open, edge.object)) {
+      resolve(*other, edge.object);
+      return true;
+    } else {
+      open.push_back(edge.object);
+    }
+  }
+  return false;
+}
+
+// ---- Tables ----
+
+// Returns the index of the column or row that begins at `position`.
+int indexAt(const std::vector<int>& borders, int position) { return int(std::ranges::lower_bound(borders, position) - borders.begin()); }
+
+void sortBorders(std::vector<int>& borders) {
+  std::ranges::sort(borders);
+  borders.erase(std::ranges::unique(borders).begin(), borders.end());
+}
+
+// ---- Text ----
+
+// A column or line of text, and the objects in it.
+struct TextSpan {
+  int begin;
+  int end;
+  std::vector<PlacedObject*> objects;
+};
+
+void placeInTextColumn(std::vector<TextSpan>& columns, PlacedObject& object, bool mayWidenColumn) {
+  const int left = object.rect.left;
+  const int width = object.rect.width();
+  const int doubledMiddle = 2 * left + width;
+  for (auto column = columns.begin(); column != columns.end(); ++column) {
+    if (left >= column->begin && 2 * column->end >= doubledMiddle) {
+      if (mayWidenColumn) column->end = std::max(column->end, column->begin + width);
+    } else if (left < column->begin && 2 * column->begin > doubledMiddle) {
+      column = columns.insert(column, TextSpan{left, column->begin, {}});
+    } else if (left > column->begin) {
+      continue;
+    }
+    column->objects.push_back(&object);
+    return;
+  }
+  columns.push_back({left, object.rect.right, {&object}});
+}
+
+void numberTextColumns(const std::vector<TextSpan>& columns) {
+  for (std::size_t index = 0; index < columns.size(); index++) {
+    for (PlacedObject* object : columns[index].objects) {
+      object->firstColumn = int(index);
+      object->endColumn = int(index) + 1;
+    }
+  }
+}
+
+std::vector<PlacedObject*> sortedByLeft(std::span<PlacedObjects> bands) {
+  std::vector<PlacedObject*> objects;
+  for (PlacedObjects& band : bands)
+    for (PlacedObject& object : band)
+      if (!object.isHidden) objects.push_back(&object);
+  std::ranges::stable_sort(objects, {},
+                           [](const PlacedObject* object) { return std::tuple(object->rect.left, object->rect.right, object->rect.top); });
+  return objects;
+}
+
+// ---- Cells ----
+
+// An object together with its rows in the grid.
+struct GridPlace {
+  const PlacedObject* object;
+  int firstRow;
+  int endRow;
+
+  template <class Visitor>
+  void forEachCell(Visitor visit) const {
+    for (int row = firstRow; row < endRow; row++)
+      for (int column = object->firstColumn; column < object->endColumn; column++) visit(row, column);
+  }
+};
+
+CellGrid fillGrid(std::vector<GridPlace> places, int rowCount, int columnCount) {
+  // Each object takes its cells from those before it, so the hidden ones come first.
+  std::ranges::stable_partition(places, [](const GridPlace& place) { return place.object->isHidden; });
+
+  std::vector<const GridPlace*> owners(std::size_t(rowCount) * std::size_t(columnCount));
+  const auto ownerAt = [&](int row, int column) -> const GridPlace*& {
+    return owners[std::size_t(row) * std::size_t(columnCount) + std::size_t(column)];
+  };
+  for (const GridPlace& place : places) {
+    place.forEachCell([&](int row, int column) {
+      if (const GridPlace* const previous = ownerAt(row, column)) previous->forEachCell([&](int r, int c) { ownerAt(r, c) = nullptr; });
+    });
+    place.forEachCell([&](int row, int column) { ownerAt(row, column) = &place; });
+  }
+
+  CellGrid grid;
+  grid.resize(std::size_t(rowCount));
+  for (std::vector<GridCell>& cells : grid) cells.resize(std::size_t(columnCount));
+  for (int row = 0; row < rowCount; row++) {
+    for (int column = 0; column < columnCount; column++) {
+      const GridPlace* const owner = ownerAt(row, column);
+      if (!owner) continue;
+      GridCell& cell = grid[std::size_t(row)][std::size_t(column)];
+      if (row == owner->firstRow && column == owner->object->firstColumn)
+        cell = {owner->object, owner->object->endColumn - column, owner->endRow - row};
+      else
+        cell.isCovered = true;
+    }
+  }
+  return grid;
+}
+
+}  // namespace
+
+void moveApart(PlacedObjects& objects) {
+  // No band that somebody has designed comes near this number, but some arrangements would go on forever.
+  constexpr int maxMoves = 10000;
+  OverlapResolver resolver(objects);
+  for (int moves = 0; moves < maxMoves && resolver.resolveNext(); moves++) continue;
+}
+
+std::vector<int> makeTableColumns(std::span<PlacedObjects> bands) {
+  std::vector<int> borders{0};
+  for (const PlacedObjects& band : bands)
+    for (const PlacedObject& object : band) borders.insert(borders.end(), {object.rect.left, object.rect.right});
+  sortBorders(borders);
+
+  for (PlacedObjects& band : bands) {
+    for (PlacedObject& object : band) {
+      object.firstColumn = indexAt(borders, object.rect.left);
+      object.endColumn = indexAt(borders, object.rect.right);
+    }
+  }
+  return borders;
+}
+
+int makeTextColumns(PlacedObjects& detail, std::span<PlacedObjects> otherBands) {
+  std::vector<TextSpan> columns;
+  for (PlacedObject* object : sortedByLeft({&detail, 1})) placeInTextColumn(columns, *object, /*mayWidenColumn=*/true);
+  for (PlacedObject* object : sortedByLeft(otherBands)) placeInTextColumn(columns, *object, /*mayWidenColumn=*/false);
+  numberTextColumns(columns);
+  return int(columns.size());
+}
+
+CellGrid tableRows(const PlacedObjects& objects, int columnCount) {
+  std::vector<int> borders{0};
+  for (const PlacedObject& object : objects) borders.insert(borders.end(), {object.rect.top, object.rect.bottom});
+  sortBorders(borders);
+
+  std::vector<GridPlace> places;
+  for (const PlacedObject& object : objects)
+    places.push_back({&object, indexAt(borders, object.rect.top), indexAt(borders, object.rect.bottom)});
+  return fillGrid(std::move(places), int(borders.size()) - 1, columnCount);
+}
+
+CellGrid textLines(const PlacedObjects& objects, int columnCount) {
+  std::vector<const PlacedObject*> sorted;
+  for (const PlacedObject& object : objects) sorted.push_back(&object);
+  std::ranges::stable_sort(sorted, {},
+                           [](const PlacedObject* object) { return std::tuple(object->rect.top, object->rect.bottom, object->rect.left); });
+
+  struct Line {
+    int top;
+    int bottom;
+  };
+  std::vector<Line> lines;
+  std::map<const PlacedObject*, int> lineOf;
+  for (const PlacedObject* object : sorted) {
+    const Rect& rect = object->rect;
+    const int middle = rect.top + rect.height() / 2;
+    const auto fits = [&](const Line& line) { return middle <= line.bottom || rect.top == line.top; };
+    const auto line = std::ranges::find_if(lines, fits);
+    lineOf[object] = int(line - lines.begin());
+    if (line == lines.end()) {
+      lines.push_back({rect.top, rect.bottom});
+    } else if (middle <= line->bottom) {
+      line->bottom = std::max(line->bottom, line->top + rect.height());
+    }
+  }
+
+  std::vector<GridPlace> places;
+  for (const PlacedObject& object : objects) places.push_back({&object, lineOf[&object], lineOf[&object] + 1});
+  return fillGrid(std::move(places), int(lines.size()), columnCount);
+}
+
+}  // namespace vn::html

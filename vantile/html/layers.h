@@ -1,0 +1,28 @@
+#pragma once
+// The layout that gives each band and each object a position of its own, so that the page looks like the printed Vantile.
+
+#include <string>
+
+#include "vantile/html/layout.h"
+
+namespace vn::html {
+
+class LayerLayout : public PageLayout {
+ public:
+  using PageLayout::PageLayout;
+
+  void beginPage() override;
+  void beginBands() override {}
+  void endBands() override {}
+  std::string complete(std::string written) override;
+  void writeBand(const VnBand& band, RowRange line, BandUse use) override;
+
+ private:
+  bool isForNavigator() const { return page_.settings.browser == Browser::navigator; }
+
+  // The size of all bands written so far, in pixels of the scale.
+  int width_ = 0;
+  int height_ = 0;
+};
+
+}  // namespace vn::html

@@ -1,0 +1,50 @@
+#include "vantile/html/layout.h"
+
+#include "vantile/expr/attributes.h"
+#include "vantile/html/script/rows.h"
+#include "vantile/render/appearance.h"
+
+namespace vn::html {
+
+PageLayout::PageLayout(PageWriter& page, Evaluation& evaluation)
+    : page_(page), evaluation_(evaluation), elements_(page.vantile, page.settings, elementScale(page.vantile, page.settings)) {}
+
+void PageLayout::beginLine(RowRange line) {
+  if (page_.settings.isInteractive && page_.settings.isInputForm) {
+    for (long row = line.first; row < line.end; row++) {
+      moveTo(row);
+      page_.markup.beginSpan();
+      page_.markup.beginScript();
+      writeRowScript(page_, row);
+      page_.markup.endScript();
+      page_.markup.endSpan();
+    }
+  }
+  moveTo(line.first);
+}
+
+void PageLayout::beginEdge(long row) { moveTo(row); }
+
+void PageLayout::moveTo(long row) {
+  constexpr long noRow = -1;
+  page_.currentRow = row < page_.view.rowCount() ? row : noRow;
+  if (evaluation_.row() != row) evaluation_.moveTo(row);
+}
+
+Color PageLayout::colorOf(const VnBand& band) const { return Color(evalInt(band.color, evaluation_)); }
+
+Element PageLayout::backgroundOf(const VnBand& band) const {
+  Element element;
+  element.look.backColor = colorOf(band);
+  element.look.isTransparent = band.height == 0 || (element.look.backColor & Color(transparentColor)) != 0;
+  return element;
+}
+
+Scale elementScale(const VnInstance& vantile, const Settings& settings) {
+  constexpr int thousandthsPerInch = 1000;
+  Scale scale{.units = vantile.units};
+  if (settings.styling == Styling::positions) scale.screenDpiX = scale.screenDpiY = thousandthsPerInch;
+  return scale;
+}
+
+}  // namespace vn::html

@@ -1,0 +1,20 @@
+#pragma once
+// Lists the objects that a band shows, with their places and rows. A detail band may show several rows side by side.
+
+#include <vector>
+
+#include "vantile/expr/evaluation.h"
+#include "vantile/html/cellgrid.h"
+#include "vantile/record/instance.h"
+#include "vantile/record/units.h"
+
+namespace vn::html {
+
+// Returns the objects in the order in which they are painted, measured in pixels of `scale`. The detail band of a label sheet has its
+// objects once for each label.
+PlacedObjects placeObjects(const VnInstance& vantile, const VnBand& band, const Scale& scale, Evaluation& evaluation);
+
+// Whether an object is the same on every row and can never be seen.
+bool isNeverVisible(const VnObject& object);
+
+}  // namespace vn::html

@@ -1,0 +1,197 @@
+#include "vantile/html/table.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <set>
+#include <span>
+#include <string_view>
+#include <utility>
+
+#include "hostapi/database/sqlname.h"
+#include "vantile/html/controls.h"
+#include "vantile/html/placing.h"
+#include "vantile/rows/textvalue.h"
+
+namespace vn::html {
+
+namespace {
+
+// The grid has this many units per inch, and each makes a column of so many pixels.
+constexpr int gridUnitsPerInch = 8;
+constexpr int pixelsPerGridUnit = 11;
+
+bool isInTable(const VnObject& object, ColumnRange columns) {
+  switch (object.type) {
+    case VnObjectType::column: {
+      const int number = cast<VnColumnObject>(&object)->column.value;
+      return number >= columns.first && number <= columns.last;
+    }
+    case VnObjectType::bitmap:
+    case VnObjectType::compute:
+    case VnObjectType::text:
+    case VnObjectType::button:
+      return true;
+    default:
+      return false;
+  }
+}
+
+Scale gridScale(const VnInstance& vantile) {
+  Scale scale{.units = vantile.units};
+  if (vantile.units != pixelUnits) scale.screenDpiX = scale.screenDpiY = gridUnitsPerInch;
+  return scale;
+}
+
+// A definition in pixels has been measured on the screen, and its lengths are rounded to units of the grid.
+Rect roundToGrid(const Rect& pixels) {
+  constexpr int screenPixelsPerGridUnit = Scale{}.screenDpiX / gridUnitsPerInch;
+  const auto round = [](int length) { return (length + screenPixelsPerGridUnit / 2) / screenPixelsPerGridUnit; };
+  const int left = round(pixels.left);
+  const int top = round(pixels.top);
+  return {left, top, std::max(round(pixels.right), left + 1), std::max(round(pixels.bottom), top + 1)};
+}
+
+// The columns of a grid are next to each other, with only a line between them. Rounding must not make a column of that.
+void closeGapsBetweenColumns(std::span<PlacedObjects> bands) {
+  std::set<int> leftEdges;
+  for (const PlacedObjects& objects : bands)
+    for (const PlacedObject& placed : objects) leftEdges.insert(placed.rect.left);
+  for (PlacedObjects& objects : bands)
+    for (PlacedObject& placed : objects)
+      if (!leftEdges.contains(placed.rect.right) && leftEdges.contains(placed.rect.right + 1)) placed.rect.right++;
+}
+
+bool isEmptyRow(const std::vector<GridCell>& cells) {
+  return std::ranges::none_of(cells, [](const GridCell& cell) { return cell.object || cell.isCovered; });
+}
+
+std::string_view headingOf(const VnColumn& column) { return column.name.empty() ? vm::lastNamePart(column.dbName) : column.name; }
+
+}  // namespace
+
+TableLayout::TableLayout(PageWriter& page, Evaluation& evaluation, ColumnRange columns) : PageLayout(page, evaluation) {
+  placeAllObjects(columns);
+}
+
+void TableLayout::placeAllObjects(ColumnRange columns) {
+  const VnInstance& vantile = page_.vantile;
+  std::vector<PlacedObjects> bands;
+  for (const VnBand* band : vantile.bands()) {
+    PlacedObjects& objects = bands.emplace_back(placeObjects(vantile, *band, gridScale(vantile), evaluation_));
+    std::erase_if(objects, [&](const PlacedObject& placed) { return !isInTable(*placed.object, columns); });
+    if (vantile.units == pixelUnits)
+      for (PlacedObject& placed : objects) placed.rect = roundToGrid(placed.rect);
+  }
+  if (page_.settings.isGrid) closeGapsBetweenColumns(bands);
+  for (PlacedObjects& objects : bands) moveApart(objects);
+  borders_ = makeTableColumns(bands);
+
+  std::size_t index = 0;
+  for (const VnBand* band : vantile.bands()) {
+    BandTable& table = tables_[band];
+    table.objects = std::move(bands[index++]);
+    table.rows = tableRows(table.objects, int(borders_.size()) - 1);
+
+    // A grid has lines around its cells, so that even an empty row can be seen.
+    if (page_.settings.isGrid) std::erase_if(table.rows, isEmptyRow);
+  }
+}
+
+void TableLayout::beginBands() {
+  const Settings& settings = page_.settings;
+  Markup& markup = page_.markup;
+  Element background;
+  background.look.backColor = Color(page_.vantile.color);
+  background.look.isTransparent = (page_.vantile.color & (transparentColor | windowColor)) != 0;
+  markup.beginTable({.hasBorder = settings.isGrid,
+                     .borderWidth = settings.border,
+                     .noWrap = settings.noWrap,
+                     .cellSpacing = settings.cellSpacing,
+                     .cellPadding = settings.cellPadding,
+                     .width = borders_.back() * pixelsPerGridUnit},
+                    &background);
+  markup.newLine();
+
+  // An empty row gives each column its width.
+  markup.beginRow();
+  for (std::size_t column = 1; column < borders_.size(); column++)
+    markup.beginCell({.width = (borders_[column] - borders_[column - 1]) * pixelsPerGridUnit});
+  markup.endRow();
+  markup.newLine();
+}
+
+void TableLayout::writeBand(const VnBand& band, RowRange line, BandUse use) {
+  // Lower bands hold nothing that could be seen.
+  constexpr int minimumHeight = 2;
+  if (band.height < minimumHeight) return;
+
+  const Element background = backgroundOf(band);
+  Markup& markup = page_.markup;
+  for (const std::vector<GridCell>& row : tables_[&band].rows) {
+    markup.beginRow(&background);
+    markup.newLine();
+    for (const GridCell& cell : row) {
+      if (!cell.isCovered) writeCell(cell, line, background.look.backColor, use);
+      markup.newLine();
+    }
+    markup.endRow();
+    markup.newLine();
+  }
+}
+
+void TableLayout::writeCell(const GridCell& cell, RowRange line, Color bandColor, BandUse use) {
+  Markup& markup = page_.markup;
+  markup.raw("    ");
+  const long row = cell.object ? line.first + cell.object->rowInLine : line.end;
+  if (row >= line.end) {
+    markup.beginCell();
+    markup.endCell();
+    return;
+  }
+
+  moveTo(row);
+  const VnObject& object = *cell.object->object;
+  const Element& element = elements_.elementOf(object, evaluation_, bandColor);
+  const CellAttributes attributes{.columns = cell.columns, .rows = cell.rows};
+  const Element* const cellElement = object.type == VnObjectType::button ? nullptr : &element;
+  if (use == BandUse::once) {
+    markup.beginHeadingCell(attributes, cellElement);
+    writeObject(page_, object, element, evaluation_, /*wrapsElements=*/false);
+    markup.endHeadingCell();
+  } else {
+    markup.beginCell(attributes, cellElement);
+    writeObject(page_, object, element, evaluation_, /*wrapsElements=*/false);
+    markup.endCell();
+  }
+}
+
+void writeDataTable(PageWriter& page) {
+  Markup& markup = page.markup;
+  markup.beginTable({.hasBorder = true, .noWrap = true});
+  if (page.vantile.table) {
+    const std::vector<VnColumn>& columns = page.vantile.table->columns;
+    markup.beginRow();
+    for (const VnColumn& column : columns) {
+      if (column.dropped) continue;
+      markup.beginHeadingCell();
+      markup.text(headingOf(column));
+      markup.endHeadingCell();
+    }
+    markup.endRow();
+
+    const Rows& rows = *page.view.rows;
+    for (long index = 0; index < rows.count(); index++) {
+      markup.beginRow();
+      for (std::size_t column = 0; column < columns.size(); column++) {
+        if (columns[column].dropped) continue;
+        markup.beginCell();
+        markup.text(rawText(rows.row(index).cells()[column + 1], columns[column].type.type));
+        markup.endCell();
+      }
+      markup.endRow();
+    }
+  }
+  markup.endTable();
+}
+
+}  // namespace vn::html

@@ -1,0 +1,46 @@
+#pragma once
+// The layout of most pages: one table, whose cells reproduce where the objects lie.
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "vantile/html/cellgrid.h"
+#include "vantile/html/layout.h"
+
+namespace vn::html {
+
+// The table columns whose column objects are written, counted from 1.
+struct ColumnRange {
+  int first;
+  int last;
+};
+
+class TableLayout : public PageLayout {
+ public:
+  TableLayout(PageWriter& page, Evaluation& evaluation, ColumnRange columns);
+
+  void beginBands() override;
+  void endBands() override { page_.markup.endTable(); }
+  std::string complete(std::string written) override { return written; }
+  void writeBand(const VnBand& band, RowRange line, BandUse use) override;
+
+ private:
+  struct BandTable {
+    PlacedObjects objects;
+    CellGrid rows;
+  };
+
+  void placeAllObjects(ColumnRange columns);
+  void writeCell(const GridCell& cell, RowRange line, Color bandColor, BandUse use);
+
+  std::map<const VnBand*, BandTable> tables_;
+
+  // The edges of the columns, in units of the grid.
+  std::vector<int> borders_;
+};
+
+// Writes the values of all rows and columns as a table, for a Vantile that has no layout of its own.
+void writeDataTable(PageWriter& page);
+
+}  // namespace vn::html
