@@ -103,6 +103,11 @@ TEST(OleWindow, StoredContentsAreShownAtTheirPlaceAndInTheOleStyleEverywhere) {
   EXPECT_NE(placed.colorAt({181, 60}), storedColor);
   EXPECT_EQ(placed.server.take(), "");
 
+  // Contents that are loaded into the open Vantile replace the document.
+  placed.object().state.get<OleBytes>() = {pictureOf(editedColor)};
+  placed.repaint();
+  EXPECT_EQ(placed.colorAt({110, 60}), editedColor);
+
   OleWindow empty(placedInFront, "");
   EXPECT_NE(empty.colorAt({110, 60}), storedColor);
 
