@@ -33,7 +33,7 @@ vm::Transaction& documentDatabase() {
     return database.commit();
   }();
   vm::Transaction& database = ProductDatabase::instance().connection();
-  if (!isFilled) database.fail(vm::dbFailed, "the documents cannot be written");
+  if (!isFilled) database.fail(dbFailed, "the documents cannot be written");
   return database;
 }
 
