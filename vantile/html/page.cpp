@@ -59,7 +59,17 @@ void endDataForm(PageWriter& page) {
   if (hasForm && hasCommonForm(settings)) page.markup.endForm();
 }
 
+// An expression can ask for the page that contains it. This is alive while a page is being written, and ends that recursion.
+struct PageInProgress {
+  std::weak_ptr<const Settings> settings;
+};
+
 std::string writeBands(VnInstance& vantile, const Settings& settings, RowRange rows, ColumnRange columns) {
+  auto& inProgress = vantile.state.get<PageInProgress>().settings;
+  if (!inProgress.expired()) return {};
+  const auto ownSettings = std::make_shared<const Settings>(settings);
+  inProgress = ownSettings;
+
   const DefinitionInUse definitionInUse(vantile);
   View& view = viewOf(vantile);
   const PageNumbers pageNumbers(view, rowsPerPage(vantile));
