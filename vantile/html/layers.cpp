@@ -46,6 +46,7 @@ void LayerLayout::beginPage() {
 void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
   const Scale scale = elementScale(page_.vantile, page_.settings);
   Markup& markup = page_.markup;
+  moveTo(line.first);
   Element background = backgroundOf(band);
   background.x = 0;
   background.y = height_;
@@ -56,7 +57,6 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
 
   markup.beginSpan(regionEvents(page_), &background);
   const bool isLabel = isLabelBand(page_.vantile, band);
-  moveTo(line.first);
   const PlacedObjects objects = placeObjects(page_.vantile, band, scale, evaluation_);
   if (moving) moving->placer.placeObjects(evaluation_, isLabel ? line.first + 1 : line.end);
   for (const PlacedObject& placed : objects) {
