@@ -1,6 +1,7 @@
 #include "vantile/rows/store/rows.h"
 
 #include <algorithm>
+#include <climits>
 #include <new>
 #include <string_view>
 #include <utility>
@@ -13,6 +14,9 @@ namespace {
 
 // A text of up to this many bytes is stored inside its cell.
 constexpr std::size_t maxInlineText = 12;
+
+// When the list of the latest changes is full, its older half is forgotten.
+constexpr std::size_t maxRememberedChanges = 32;
 
 // One counter serves all Rows objects, so that a cache made for one of them never seems valid for another.
 long nextVersion() {
@@ -179,11 +183,39 @@ void Rows::setStorage(DataStorage storage) {
 
 // ---- Changing ----
 
-void Rows::noteValuesChanged() { version_ = nextVersion(); }
+ChangedRows Rows::changedRows(Buffer buffer, long first, long end, int column) const {
+  if (buffer == primary) return {.first = first, .sameRowsBehind = count() - end, .column = column};
 
-void Rows::noteRowsChanged() {
+  // The primary buffer is the same as before, however many rows it has.
+  return {.first = LONG_MAX, .sameRowsBehind = LONG_MAX, .column = column};
+}
+
+void Rows::noteValuesChanged(const ChangedRows& changed) {
+  if (changes_.size() == maxRememberedChanges) changes_.erase(changes_.begin(), changes_.begin() + maxRememberedChanges / 2);
+  changes_.push_back({version_, changed});
   version_ = nextVersion();
+}
+
+void Rows::noteRowsChanged(const ChangedRows& changed) {
+  noteValuesChanged(changed);
   generation_ = version_;
+}
+
+std::optional<ChangedRows> Rows::changedSince(long version) const {
+  if (version == version_) return ChangedRows{.first = count()};
+
+  auto change = std::ranges::find(changes_, version, &Change::oldVersion);
+  if (change == changes_.end()) return std::nullopt;
+
+  ChangedRows whole = change->rows;
+  for (++change; change != changes_.end(); ++change) {
+    whole.first = std::min(whole.first, change->rows.first);
+    whole.sameRowsBehind = std::min(whole.sameRowsBehind, change->rows.sameRowsBehind);
+    if (change->rows.column != whole.column) whole.column = 0;
+  }
+  whole.first = std::min(whole.first, count());
+  whole.sameRowsBehind = std::min(whole.sameRowsBehind, count() - whole.first);
+  return whole;
 }
 
 void Rows::countStoredValues(const Row& row, std::size_t count) {
@@ -192,10 +224,11 @@ void Rows::countStoredValues(const Row& row, std::size_t count) {
   if (source < sources_.size()) sources_[source].changes += std::uint32_t(count);
 }
 
-void Rows::append(std::span<const Cell> values, unsigned flags) {
-  buffers_[primary].push_back(allocateRow(values, {.id = ++lastId_, .flags = flags}));
-  countStoredValues(buffers_[primary].back(), values.size());
-  noteRowsChanged();
+void Rows::insert(long before, std::span<const Cell> values, unsigned flags) {
+  const Row row = allocateRow(values, {.id = ++lastId_, .flags = flags});
+  buffers_[primary].insert(buffers_[primary].begin() + before, row);
+  countStoredValues(row, values.size());
+  noteRowsChanged(changedRows(primary, before, before + 1));
 }
 
 void Rows::set(long index, int column, const Cell& value, Buffer buffer) {
@@ -215,13 +248,13 @@ void Rows::set(long index, int column, const Cell& value, Buffer buffer) {
     isOldRowOriginal = isFirstChange;
   }
   if (!isOldRowOriginal) freeRow(oldRow);
-  noteValuesChanged();
+  noteValuesChanged(changedRows(buffer, index, index + 1, column));
 }
 
 void Rows::setFlag(long index, Row::Flag flag, bool on, Buffer buffer) {
   unsigned& flags = buffers_[buffer][std::size_t(index)].header_->flags;
   flags = on ? flags | flag : flags & ~unsigned(flag);
-  noteValuesChanged();
+  noteValuesChanged(changedRows(buffer, index, index + 1));
 }
 
 void Rows::remove(long index) {
@@ -240,12 +273,14 @@ void Rows::move(Buffer from, long first, long end, Buffer to, long before) {
   if (from != to) {
     target.insert(target.begin() + before, source.begin() + first, source.begin() + end);
     source.erase(source.begin() + first, source.begin() + end);
-  } else if (before < first) {
-    std::rotate(source.begin() + before, source.begin() + first, source.begin() + end);
-  } else if (before > end) {
-    std::rotate(source.begin() + first, source.begin() + end, source.begin() + before);
+    return noteRowsChanged(from == primary ? changedRows(primary, first, first) : changedRows(to, before, before + end - first));
   }
-  noteRowsChanged();
+
+  if (before < first)
+    std::rotate(source.begin() + before, source.begin() + first, source.begin() + end);
+  else if (before > end)
+    std::rotate(source.begin() + first, source.begin() + end, source.begin() + before);
+  noteRowsChanged(changedRows(to, std::min(first, before), std::max(end, before)));
 }
 
 void Rows::gather(std::span<const Position> positions, Buffer to, long before) {
@@ -265,7 +300,7 @@ void Rows::erase(Buffer buffer, long first, long end) {
     freeRow(row(index, buffer));
   }
   buffers_[buffer].erase(buffers_[buffer].begin() + first, buffers_[buffer].begin() + end);
-  noteRowsChanged();
+  noteRowsChanged(changedRows(buffer, first, first));
 }
 
 void Rows::reorder(std::span<const unsigned> oldIndexes) {
@@ -303,7 +338,7 @@ void Rows::acceptChanges(long index, Buffer buffer) {
   const Row row = buffers_[buffer][std::size_t(index)];
   dropOriginal(row.id());
   row.header_->flags &= ~unsigned(Row::modified | Row::keyChanged);
-  noteValuesChanged();
+  noteValuesChanged(changedRows(buffer, index, index + 1));
 }
 
 void Rows::acceptSentChanges() {
@@ -342,7 +377,7 @@ void Rows::restore(Buffer buffer, std::span<const Cell> values, const State& sta
   if (isFromPartner && state.origin.id != state.id) partnerIds_[state.id] = state.origin.id;
 
   lastId_ = std::max(lastId_, state.id);
-  noteRowsChanged();
+  noteRowsChanged(changedRows(buffer, count(buffer) - 1, count(buffer)));
 }
 
 void Rows::replace(const Position& position, std::span<const Cell> values, unsigned flags) {
@@ -356,7 +391,7 @@ void Rows::replace(const Position& position, std::span<const Cell> values, unsig
   freeRow(oldRow);
   dropOriginal(row.id());
   countStoredValues(row, values.size());
-  noteValuesChanged();
+  noteValuesChanged(changedRows(position.buffer, position.index, position.index + 1));
 }
 
 void Rows::restoreOriginals(long index, std::span<const std::optional<Cell>> values, Buffer buffer) {
@@ -373,7 +408,7 @@ void Rows::restoreOriginals(long index, std::span<const std::optional<Cell>> val
   Original original{allocateRow(cells, *current.header_), std::move(isColumnChanged)};
   dropOriginal(current.id());
   originals_.emplace(current.id(), std::move(original));
-  noteValuesChanged();
+  noteValuesChanged(changedRows(buffer, index, index + 1));
 }
 
 RowOrigin Rows::origin(const Row& row) const {

@@ -30,6 +30,19 @@
 
 namespace vn {
 
+// The part of the primary buffer to which some changes were confined. A cache that knows how many rows there were before can replace what
+// it has derived from this part, and move along the rest.
+struct ChangedRows {
+  // All rows in front of this one are the same as before.
+  long first = 0;
+
+  // This many rows at the end of the buffer are the same as before.
+  long sameRowsBehind = 0;
+
+  // If only values in one column have changed, this is its number, otherwise 0.
+  int column = 0;
+};
+
 class Rows {
  public:
   enum Buffer { primary = VNB_PRIMARY, deleted = VNB_DELETED, filtered = VNB_FILTERED };
@@ -81,7 +94,10 @@ class Rows {
   // ---- Changing ----
 
   // Adds a row to the primary buffer. `values[0]` is column 1, and `flags` combines Row::Flag values. Texts are copied.
-  void append(std::span<const Cell> values, unsigned flags = 0);
+  void append(std::span<const Cell> values, unsigned flags = 0) { insert(count(), values, flags); }
+
+  // Does the same in front of the row `before`.
+  void insert(long before, std::span<const Cell> values, unsigned flags = 0);
 
   // Sets an item, marks the row as modified, and remembers the original value.
   void set(long index, int column, const Cell& value, Buffer buffer = primary);
@@ -170,6 +186,10 @@ class Rows {
   // Changes when the ids start again from 1, which invalidates everything that is stored by id.
   long idEpoch() const { return idEpoch_; }
 
+  // Returns where the rows have changed since they had this version. The result is nullopt if that is so many changes ago that it is no
+  // longer known, or if the version is that of another object.
+  std::optional<ChangedRows> changedSince(long version) const;
+
   // ---- Listeners ----
 
   void addListener(std::weak_ptr<RowsListener> listener);
@@ -197,8 +217,13 @@ class Rows {
   void rememberIfSentDeletion(const Row& row);
   void countStoredValues(const Row& row, std::size_t count);
   void setStorage(DataStorage storage);
-  void noteValuesChanged();
-  void noteRowsChanged();
+
+  // Returns the part that a change of the rows [first, end) affects, after the change.
+  ChangedRows changedRows(Buffer buffer, long first, long end, int column = 0) const;
+
+  // Every change ends with one of these. The second one is for rows that were added, removed or reordered.
+  void noteValuesChanged(const ChangedRows& changed = {});
+  void noteRowsChanged(const ChangedRows& changed = {});
 
   // This vector is indexed by column number, so element 0 is unused.
   std::vector<bool> isKeyColumn_;
@@ -223,6 +248,16 @@ class Rows {
   long version_ = 0;
   long generation_ = 0;
   long idEpoch_ = 0;
+
+  struct Change {
+    // The version that the rows had before the change.
+    long oldVersion;
+    ChangedRows rows;
+  };
+
+  // The latest changes, with the oldest first.
+  std::vector<Change> changes_;
+
   std::vector<std::weak_ptr<RowsListener>> listeners_;
 };
 
