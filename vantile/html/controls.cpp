@@ -18,49 +18,37 @@ namespace vn::html {
 
 namespace {
 
-// What a page makes of the action of a button.
+// What a page makes of the "action" property of a button.
 struct PageAction {
-  int buttonAction;
+  // The action that the page posts; empty if a page cannot offer it, or if a click is left to the application.
+  std::string_view name{};
 
-  // The action that the page posts, or an empty text if a page cannot offer it.
-  std::string_view name;
-
-  // The action changes rows, so it needs a page with input controls.
-  bool needsInputForm = false;
+  enum Availability { never, always, withInputControls };
+  Availability availability = never;
 };
 
-constexpr PageAction pageActions[] = {
-    {1, "Retrieve"},
-    {2, "Retrieve"},
-    {3, ""},
-    {4, "PageNext"},
-    {5, "PagePrior"},
-    {6, "PageFirst"},
-    {7, "PageLast"},
-    {8, ""},
-    {9, ""},
-    {10, "DeleteRow", true},
-    {11, "AppendRow", true},
-    {12, "InsertRow", true},
-    {13, "Update", true},
-    {14, ""},
-    {15, ""},
-    {16, ""},
-    {17, ""},
-    {18, ""},
-    {19, ""},
-    {20, ""},
-};
-
-// Returns null if a click on the button is left to the application.
-const PageAction* pageActionOf(const VnButton& button, Evaluation& evaluation) {
-  const auto* found = std::ranges::find(pageActions, evalInt(button.action, evaluation), &PageAction::buttonAction);
-  return found == std::end(pageActions) ? nullptr : found;
-}
-
-std::string_view actionNameOf(const VnButton& button, Evaluation& evaluation) {
-  const PageAction* action = pageActionOf(button, evaluation);
-  return action ? action->name : std::string_view();
+PageAction pageActionOf(const VnButton& button, Evaluation& evaluation) {
+  using enum PageAction::Availability;
+  constexpr PageAction actions[] = {
+      {"", always},
+      {"Retrieve", always},
+      {"Retrieve", always},
+      {"", never},
+      {"PageNext", always},
+      {"PagePrior", always},
+      {"PageFirst", always},
+      {"PageLast", always},
+      {"", never},
+      {"", never},
+      {"DeleteRow", withInputControls},
+      {"AppendRow", withInputControls},
+      {"InsertRow", withInputControls},
+      {"Update", withInputControls},
+  };
+  constexpr int lastAction = 20;
+  const int action = evalInt(button.action, evaluation);
+  if (action < 0 || action > lastAction) return {"", always};
+  return action < std::ssize(actions) ? actions[action] : PageAction{};
 }
 
 bool canShow(const PageWriter& page, const VnObject& object, Evaluation& evaluation) {
@@ -72,8 +60,8 @@ bool canShow(const PageWriter& page, const VnObject& object, Evaluation& evaluat
     case VnObjectType::column:
       return page.currentRow >= 0;
     case VnObjectType::button: {
-      const PageAction* action = pageActionOf(static_cast<const VnButton&>(object), evaluation);
-      return !action || (!action->name.empty() && (!action->needsInputForm || page.settings.isInputForm));
+      const PageAction::Availability availability = pageActionOf(static_cast<const VnButton&>(object), evaluation).availability;
+      return availability == PageAction::always || (availability == PageAction::withInputControls && page.settings.isInputForm);
     }
     default:
       return false;
@@ -152,8 +140,9 @@ Choices lookupChoices(const VnColumnObject& column, const Evaluation& evaluation
   for (long row = 0; row < count; row++) choices.all.push_back({lookup->display.text(row), lookup->data.text(row)});
 
   const std::size_t index = std::size_t(column.column.value);
-  const Cell& item = evaluation.rows().cells(evaluation.row())[index];
-  choices.selected = lookup->data.rowOfValue(item, evaluation.vantile().table->columns[index - 1].type.type).value_or(-1);
+  const Cell* cells = evaluation.rows().cells(evaluation.row());
+  if (cells)
+    choices.selected = lookup->data.rowOfValue(cells[index], evaluation.vantile().table->columns[index - 1].type.type).value_or(-1);
   return choices;
 }
 
@@ -323,7 +312,9 @@ void ObjectWriter::writeCompute(const VnCompute& compute) {
   // The client computes the field anew whenever the user changes a column that it depends on.
   Element readOnly = element_;
   readOnly.isReadOnly = true;
-  const std::string name = elementName(page_, object_), handlers = events("ComputeEvents"), appended = controlHtml();
+  const std::string name = elementName(page_, object_), handlers = events("ComputeEvents");
+  // The field gives the focus back when it gets it, so Tab could never pass it.
+  const std::string appended = " TABINDEX=-1" + controlHtml();
   writeControl([&] {
     markup_.textInput({.name = name, .value = element_.text, .size = inputSize(), .events = handlers, .attributes = appended}, readOnly);
   });
@@ -445,7 +436,7 @@ void ObjectWriter::writeRadioButtons(const VnColumnObject& column, const VnRadio
 
 void ObjectWriter::writeButton(const VnButton& button) {
   const std::string label = labelText(element_.text);
-  const std::string_view action = actionNameOf(button, evaluation_);
+  const std::string_view action = pageActionOf(button, evaluation_).name;
   if (hasClientObject()) return writeScriptedButton(button, label);
   if (page_.settings.isInteractive) return action.empty() ? void() : writeActionLink(action, label);
   if (!page_.settings.isInputForm) return writeText(element_.text);
@@ -453,7 +444,7 @@ void ObjectWriter::writeButton(const VnButton& button) {
 }
 
 void ObjectWriter::writeScriptedButton(const VnButton& button, const std::string& label) {
-  const std::string_view action = actionNameOf(button, evaluation_);
+  const std::string_view action = pageActionOf(button, evaluation_).name;
   const bool hasStandardPicture = button.defaultPicture && !action.empty();
   const std::string picture = hasStandardPicture ? std::string(action) + ".gif" : std::string(evalText(button.fileName, evaluation_));
   const std::string name = elementName(page_, object_);

@@ -10,14 +10,9 @@ PageLayout::PageLayout(PageWriter& page, Evaluation& evaluation)
     : page_(page), evaluation_(evaluation), elements_(page.vantile, page.settings, elementScale(page.vantile, page.settings)) {}
 
 void PageLayout::beginLine(RowRange line) {
-  // The length of the page can be estimated from its first rows.
+  // The first rows tell how long the page will be.
   constexpr long sampleSize = 100;
-  constexpr double safetyFactor = 1.1;
-  const long rowsWritten = line.first - page_.rows.first;
-  if (!hasReserved_ && rowsWritten >= sampleSize) {
-    hasReserved_ = true;
-    page_.markup.reserve(safetyFactor * double(page_.rows.end - page_.rows.first) / double(rowsWritten));
-  }
+  if (line.first - page_.rows.first == sampleSize) page_.markup.reserveTotal(double(page_.rows.end - page_.rows.first) / sampleSize);
 
   if (page_.settings.isInteractive && page_.settings.isInputForm) {
     for (long row = line.first; row < line.end; row++) writeRowScript(page_, row);

@@ -36,7 +36,6 @@ class PageLayout : public BandWriter {
   // An element with nothing but the background of a band.
   Element backgroundOf(const VnBand& band) const;
 
-  bool hasReserved_ = false;
   PageWriter& page_;
   Evaluation& evaluation_;
   Elements elements_;

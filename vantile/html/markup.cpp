@@ -1,5 +1,6 @@
 #include "vantile/html/markup.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "vantile/html/escape.h"
@@ -284,6 +285,12 @@ void Markup::pictureButton(std::string_view name, std::string_view source, std::
   style(&raised, Use::control);
   raw(events);
   raw(">");
+}
+
+void Markup::reserveTotal(double factor) {
+  constexpr double margin = 1.1;
+  constexpr double maximum = 1 << 30;
+  text_.reserve(std::size_t(std::min(double(text_.size()) * factor * margin, maximum)));
 }
 
 std::string Markup::finish() {

@@ -5,7 +5,6 @@
 // `events` and `attributes` are texts such as " onClick=\"...\"" that are inserted as they are, and a `label` is a result of labelText().
 // All other texts are escaped here.
 
-#include <cstddef>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -106,8 +105,9 @@ class Markup {
   void pictureButton(std::string_view name, std::string_view source, std::string_view label, std::string_view events,
                      const Element& element);
 
-  // Reserves memory for a text that will be `factor` times as long as now, so that a large page is not copied again and again.
-  void reserve(double factor) { text_.reserve(std::size_t(double(text_.size()) * factor)); }
+  // Allocates the memory for a page that will be `factor` times as long as the text written so far. Without this, a long page is copied
+  // again and again as it grows.
+  void reserveTotal(double factor);
 
   // Returns the style block and everything written so far. The object must not be used afterwards.
   std::string finish();

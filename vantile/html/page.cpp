@@ -11,6 +11,7 @@
 #include "vantile/html/pagescript.h"
 #include "vantile/html/table.h"
 #include "vantile/record/lifetime.h"
+#include "vantile/rows/database/retrieve.h"
 
 namespace vn::html {
 
@@ -39,8 +40,11 @@ RowRange rowsOfCurrentPage(VnInstance& vantile, long rowCount) {
 
 bool needsLayers(const Settings& settings) { return settings.styling == Styling::positions && !settings.isGrid; }
 
-// A form has to enclose its controls, but not even Netscape Navigator finds controls within layers, so there each has a form of its own.
-bool hasCommonForm(const Settings& settings) { return !needsLayers(settings) || settings.browser != Browser::navigator; }
+// In the layers of Netscape Navigator each control has a form of its own, and the client object posts their values. A page without a client
+// object needs a form around all controls.
+bool hasCommonForm(const Settings& settings) {
+  return !settings.isInteractive || !needsLayers(settings) || settings.browser != Browser::navigator;
+}
 
 void beginDataForm(PageWriter& page) {
   const Settings& settings = page.settings;
@@ -119,6 +123,9 @@ std::string titleOf(const VnInstance& vantile) {
 }  // namespace
 
 PageText generatePage(VnInstance& vantile, PageKind kind) {
+  // A retrieve as needed would wait until somebody scrolls the window.
+  retrievalOf(primaryVantile(vantile)).fetchMore(/*all=*/true);
+
   Settings settings = settingsOf(vantile);
   if (kind != PageKind::asSettingsSay) settings.isInputForm = false;
   if (kind == PageKind::document) settings.isInteractive = false;

@@ -62,13 +62,14 @@ void appendTextRules(std::string& out, const ElementLook& look, Browser browser)
 
 Styles::Styles(const VnInstance& vantile, const Settings& settings) : vantile_(vantile), settings_(settings) {}
 
-const std::string& Styles::classOf(const ElementLook& look) {
-  const auto [found, isNew] = classNames_.try_emplace(look);
-  std::string& name = found->second;
-  if (!isNew) return name;
+const std::string& Styles::classAttribute(const ElementLook& look) {
+  const auto [found, isNew] = classAttributes_.try_emplace(look);
+  std::string& attribute = found->second;
+  if (!isNew) return attribute;
 
-  name = settings_.objectName + inHexadecimal(vm::uniqueNumber());
+  std::string name = settings_.objectName + inHexadecimal(vm::uniqueNumber());
   std::ranges::replace(name, '_', '-');
+  attribute = " CLASS=" + name;
 
   rules_ += "." + name + "{";
   if (!look.isTransparent && look.backColor != 0) {
@@ -79,14 +80,9 @@ const std::string& Styles::classOf(const ElementLook& look) {
   } else if (settings_.browser == Browser::explorer) {
     rules_ += ";background-color:transparent";
   }
-  if (!look.font.empty()) {
-    appendTextRules(rules_, look, settings_.browser);
-  } else if (settings_.isGrid) {
-    // The gaps between the columns are empty cells, which need no lines around them.
-    rules_ += ";empty-cells:hide";
-  }
+  if (!look.font.empty()) appendTextRules(rules_, look, settings_.browser);
   rules_.append("}").append(lineEnd);
-  return name;
+  return attribute;
 }
 
 std::string Styles::positionOf(const Element& element) const {
@@ -107,7 +103,7 @@ std::string Styles::positionOf(const Element& element) const {
 void Styles::appendAttributes(std::string& out, const Element& element, bool isControl) {
   if (settings_.styling == Styling::plain) return;
 
-  out.append(" CLASS=").append(classOf(element.look));
+  out += classAttribute(element.look);
   if (isControl && element.tabIndex) out.append(" TABINDEX=").append(std::to_string(*element.tabIndex));
   if (settings_.styling != Styling::positions) return;
 

@@ -21,12 +21,13 @@ class Styles {
   std::string styleBlock() const;
 
  private:
-  const std::string& classOf(const ElementLook& look);
+  // Returns an attribute such as " CLASS=htmlvn2A".
+  const std::string& classAttribute(const ElementLook& look);
   std::string positionOf(const Element& element) const;
 
   const VnInstance& vantile_;
   const Settings& settings_;
-  std::map<ElementLook, std::string> classNames_;
+  std::map<ElementLook, std::string> classAttributes_;
   std::string rules_;
 };
 

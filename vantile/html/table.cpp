@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <optional>
 #include <set>
 #include <span>
 #include <string_view>
@@ -10,6 +11,7 @@
 #include "hostapi/database/sqlname.h"
 #include "vantile/html/controls.h"
 #include "vantile/html/placing.h"
+#include "vantile/render/border.h"
 #include "vantile/rows/textvalue.h"
 
 namespace vn::html {
@@ -151,7 +153,13 @@ void TableLayout::writeCell(const GridCell& cell, RowRange line, Color bandColor
   const CellAttributes attributes{.columns = cell.columns, .rows = cell.rows};
   Markup& markup = page_.markup;
   markup.raw("    ");
-  const Element* const cellElement = object.type == VnObjectType::button ? nullptr : &element;
+  const Element* cellElement = object.type == VnObjectType::button ? nullptr : &element;
+  std::optional<Element> withoutBorder;
+  if (hasOwnBorder(page_, object, element)) {
+    withoutBorder = element;
+    withoutBorder->look.border = noBorder;
+    cellElement = &*withoutBorder;
+  }
   if (use == BandUse::once) {
     markup.beginHeadingCell(attributes, cellElement);
     writeObject(page_, object, element, evaluation_, /*wrapsElements=*/false);
