@@ -24,7 +24,7 @@ const std::string& pageDefinition() {
     std::string objects;
     for (int number = 1; number <= 8; number++) {
       const int kind = number % 4;
-      columns += std::string("column=(type=") + types[kind] + " name=c" + std::to_string(number) + ") ";
+      columns += std::string("column=(type=") + types[kind] + " name=c" + std::to_string(number) + " dbname=\"c\") ";
       objects += "column(id=" + std::to_string(number) + " x=\"" + std::to_string(number * 900) +
                  "\" y=\"0\" width=\"880\" height=\"180\" " + "format=\"" + formats[kind] +
                  "\" font.face=\"Arial\" font.height=\"-9\" color=\"" + std::to_string(kind) + "\") ";

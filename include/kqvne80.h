@@ -779,6 +779,11 @@ int vnGetItemType(VnWindow window, int column);
    text. Returns VNE_FAILED if the column has no code table. */
 int vnSetColumnValue(VnWindow window, int column, int index, const char* text, int isValue);
 
+/* Opens the document in a cell of a blob column, as a double click does. An empty cell first gets a new document, made from the template of
+   the tableblob object. A document that exists can be edited only if the application has supplied a server for it. Returns VN_OK,
+   VNE_BADROW, VNE_BADCOLUMN, or VNE_BADTYPE if no tableblob object displays the column. */
+int vnOleActivateItem(VnWindow window, int row, int column);
+
 /* Makes a column just wide enough for its heading and its longest value. Returns the new width in the units of the definition. */
 int vnFitColumn(VnWindow window, int column);
 

@@ -12,7 +12,8 @@ create table orders (id int not null primary key, customer int not null referenc
   sold_in int not null, amount decimal(11,2) not null)
 create table lines (order_id int not null references orders, line int not null, product int not null references products,
   quantity int not null, price decimal(9,2) not null, primary key (order_id, line))
-create table documents (id int not null primary key, title varchar(80) not null, content text null)
+-- The pictures of the catalogue come from pictures.sql.
+create table documents (id int not null primary key references products, description varchar(120) not null, content image null)
 
 create table digits (d int not null)
 insert digits values (0) insert digits values (1) insert digits values (2) insert digits values (3) insert digits values (4)
@@ -94,15 +95,32 @@ insert products values (58, 'Masking tape', 3.45, 540, null)
 insert products values (59, 'White wall paint, 10 l', 46.50, 62, null)
 insert products values (60, 'Wood varnish, 2.5 l', 32.20, 58, null)
 
+-- The department and whether the web shop offers the product.
+alter table products add department char(1) null, online char(1) null
+go
+update products set department = case when id between 21 and 33 then 'p' when id between 36 and 45 then 'f' when id between 46 and 55 then 'w'
+  when id > 20 then 'g' else 'h' end, online = case when stock < 20 then 'n' else 'y' end
+
 insert orders select n + 1, (n * 37 + n / 11 * n) % 200 + 1, dateadd(day, n * 731 / 5000, '2024-01-01'), 2024, 0 from numbers
 insert lines select n + 1, d, (n * 13 + d * 17 + n / 7) % 60 + 1, (n * d * 7 + n / 9) % 6 + 1, 0 from numbers, digits
   where d between 1 and n * 31 % 4 + 1
 update lines set price = (select price from products where id = lines.product)
 update orders set sold_in = datepart(year, ordered), amount = (select sum(quantity * price) from lines where order_id = orders.id)
 
-insert documents values (1, 'Terms of delivery', 'Goods leave our store within two working days.')
-insert documents values (2, 'Terms of payment', 'Invoices are due after 30 days.')
-insert documents values (3, 'Returns', 'Unused goods can be returned for four weeks.')
+insert documents (id, description) values (1, 'Forged head of 450 g and a handle of hickory with a rubber grip.')
+insert documents (id, description) values (2, 'Drives joints together without leaving a mark on the wood.')
+insert documents (id, description) values (3, 'Blade of 500 mm with hardened teeth, for boards and beams.')
+insert documents (id, description) values (9, 'Six slotted and cross-head drivers in a canvas roll.')
+insert documents (id, description) values (12, 'Opens to 34 mm. The jaw stays where you have set it.')
+insert documents (id, description) values (13, 'Grips, bends and cuts wire of up to 3 mm.')
+insert documents (id, description) values (16, 'The tape stops by itself and rolls back at the press of a button.')
+insert documents (id, description) values (18, 'Aluminium, with three vials and ground edges.')
+insert documents (id, description) values (21, 'Two speeds, 18 volts, and two batteries in the case.')
+insert documents (id, description) values (26, 'For curves in wood of up to 80 mm. Blades fit without a tool.')
+insert documents (id, description) values (43, 'Brass body and hardened shackle, with three keys.')
+insert documents (id, description) values (46, 'Five steps, 11 kg, and a tray for the paint.')
+insert documents (id, description) values (51, 'Steel, with five trays that open as you lift the lid.')
+insert documents (id, description) values (57, 'Short pile for smooth walls. The sleeve can be washed.')
 
 drop table numbers
 drop table digits

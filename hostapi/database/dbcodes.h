@@ -281,6 +281,8 @@ enum DbReturnCode : int {
   dbNameNeedsQuotes = 1,
   // The host sets this code when an update or a reselect does not find exactly the row that was retrieved.
   dbRowChanged = -3,
+  // The host sets this code when an update cannot write a document.
+  dbBlobNotWritten = -4,
 };
 
 // The return code reduced to the three outcomes of embedded SQL.

@@ -2,8 +2,6 @@
 
 #include <utility>
 
-#include "platform/files/file.h"
-
 namespace platform {
 namespace {
 
@@ -28,13 +26,9 @@ void OleObject::load(std::string contents) {
   findServer();
 }
 
-bool OleObject::createFromFile(std::string_view path) {
-  std::optional<std::string> contents = readFile(path);
-  if (!contents) return false;
-
-  load(std::move(*contents));
+void OleObject::createFromTemplate(std::string contents) {
+  load(std::move(contents));
   site_->dataChanged();
-  return true;
 }
 
 void OleObject::createOfClass(std::string className) {
@@ -44,7 +38,12 @@ void OleObject::createOfClass(std::string className) {
 }
 
 void OleObject::draw(Dc& dc, const Rect& rect) const {
-  if (const auto server = server_; server && server->draw(dc, rect)) return;
+  const bool wasDrawing = std::exchange(isDrawing_, true);
+  const auto server = server_;
+  const bool isDrawn = server && server->draw(dc, rect);
+  isDrawing_ = wasDrawing;
+  if (isDrawn) return;
+
   if (!picture_) picture_.emplace(contents());
   picture_->draw(dc, rect, name);
 }

@@ -122,13 +122,15 @@ class OleObject : public std::enable_shared_from_this<OleObject> {
   // Sets the contents, which may be any bytes, without a report to the site. An object without a server asks the factory for one.
   void load(std::string contents);
 
-  // Creates a document that is a copy of a file, or an empty one of a class, and reports it to the site as new data. Returns false, and
-  // changes nothing, if the file cannot be read.
-  bool createFromFile(std::string_view path);
+  // Creates a document with the contents of a template, or an empty one of a class, and reports it to the site as new data.
+  void createFromTemplate(std::string contents);
   void createOfClass(std::string className);
 
   // Draws the document into a rectangle. The name is drawn in the font that is selected in `dc`.
   void draw(Dc& dc, const Rect& rect) const;
+
+  // Returns whether `draw` is running. What the server reports meanwhile needs no further painting.
+  bool isDrawing() const { return isDrawing_; }
 
   // These return false and `failed` if the object has no server.
   bool activate(Window window, const Rect& rect);
@@ -175,6 +177,7 @@ class OleObject : public std::enable_shared_from_this<OleObject> {
 
   // The decoded contents, or nullopt until they are first drawn.
   mutable std::optional<OlePicture> picture_;
+  mutable bool isDrawing_ = false;
 };
 
 // Returns the server for an object that has been loaded or created, or null. A server that keeps the object needs a weak pointer to it

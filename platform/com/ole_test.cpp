@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/draw/testing/damage.h"
 #include "platform/files/bytes.h"
+#include "platform/files/file.h"
+#include "platform/testing/seededruns.h"
 
 using namespace platform;
 
@@ -59,6 +62,22 @@ TEST(Ole, PicturesFillTheRectangleAndUnknownBytesAreAFrame) {
     for (const Point outside : {Point{9, 10}, Point{50, 29}}) EXPECT_EQ(target.getPixel(outside), whiteColor) << test.description;
     EXPECT_EQ(object->contents(), test.contents) << test.description;
   }
+}
+
+TEST(Ole, DamagedPicturesStayWithinTheirCells) {
+  const std::string files[] = {Bitmap(30, 20, red).toPng(), readFile("vantile/window/testing/blue.jpg").value(), redMetafile(),
+                               redMetafileFile()};
+  forEachSeed(2000, [&](RandomSource& random) {
+    const std::string contents = damageBytes(random.pick(files), random);
+    const auto object = OleObject::create("name", "", std::make_unique<OleSite>());
+    object->load(contents);
+    Bitmap target(60, 40);
+    Dc dc(target);
+    object->draw(dc, {10, 10, 50, 30});
+
+    EXPECT_EQ(object->contents(), contents);
+    for (int x = 0; x < 60; x++) ASSERT_EQ(target.getPixel({x, 9}), whiteColor);
+  });
 }
 
 TEST(Ole, OnlyAServerEditsDocuments) {

@@ -1,5 +1,7 @@
 #include "platform/com/olepicture.h"
 
+#include <algorithm>
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <utility>
@@ -62,6 +64,14 @@ void OlePicture::draw(Dc& dc, const Rect& rect, std::string_view name) const {
   if (const auto* const bitmap = std::get_if<Bitmap>(&picture_))
     return dc.bitBlt(rect, *bitmap, {0, 0, bitmap->size().cx, bitmap->size().cy});
   drawNamedFrame(dc, name, rect);
+}
+
+void OlePicture::reduceTo(Size size) {
+  auto* const bitmap = std::get_if<Bitmap>(&picture_);
+  if (!bitmap) return;
+
+  const Size reduced{std::min(bitmap->size().cx, size.cx), std::min(bitmap->size().cy, size.cy)};
+  if (reduced != bitmap->size()) *bitmap = bitmap->resize(reduced);
 }
 
 std::size_t OlePicture::memorySize() const {

@@ -1,6 +1,7 @@
 #pragma once
 // The drawable form of a document's bytes. It is decoded once and can then be drawn any number of times.
 
+#include <cstddef>
 #include <string_view>
 #include <variant>
 
@@ -18,7 +19,10 @@ class OlePicture {
   // Stretches the picture to fill `rect`. A frame contains `name`, in the font that is selected in `dc`.
   void draw(Dc& dc, const Rect& rect, std::string_view name) const;
 
-  // The memory in bytes that the decoded picture occupies.
+  // Makes a bitmap that is larger than `size` just as large, which saves memory and looks better than drawing it reduced.
+  void reduceTo(Size size);
+
+  // Returns the memory in bytes that the decoded picture occupies.
   std::size_t memorySize() const;
 
  private:

@@ -7,6 +7,7 @@
 #include <span>
 #include <utility>
 
+#include "platform/draw/cairohandles.h"
 #include "platform/draw/pixels.h"
 #include "platform/files/library.h"
 
@@ -89,6 +90,22 @@ Bitmap Bitmap::rotate(int quarterTurns) const {
   Bitmap rotated = *this;
   for (int i = 0; i < turns; i++) rotated = rotateClockwise(rotated);
   return rotated;
+}
+
+Bitmap Bitmap::resize(Size size) const {
+  Bitmap resized(size.cx, size.cy);
+  const Size source = this->size();
+  if (resized.size().cx == 0 || resized.size().cy == 0 || source.cx == 0 || source.cy == 0) return resized;
+
+  const CairoContext context(cairo_create(resized.surface()));
+  cairo_scale(context.get(), double(resized.size().cx) / source.cx, double(resized.size().cy) / source.cy);
+  cairo_set_source_surface(context.get(), surface_, 0, 0);
+  cairo_pattern_set_filter(cairo_get_source(context.get()), CAIRO_FILTER_GOOD);
+  // The edge is repeated, because averaging with the transparent surroundings would make it pale.
+  cairo_pattern_set_extend(cairo_get_source(context.get()), CAIRO_EXTEND_PAD);
+  cairo_set_operator(context.get(), CAIRO_OPERATOR_SOURCE);
+  cairo_paint(context.get());
+  return resized;
 }
 
 void Bitmap::setTransparentColor(Color color) {

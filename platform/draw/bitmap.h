@@ -56,6 +56,9 @@ class Bitmap {
   // Returns a copy that is rotated clockwise by a multiple of 90 degrees.
   Bitmap rotate(int quarterTurns) const;
 
+  // Returns a copy of another size, for which the pixels are averaged or interpolated.
+  Bitmap resize(Size size) const;
+
   // Makes all opaque pixels of this color transparent.
   void setTransparentColor(Color color);
 

@@ -3,6 +3,8 @@
 
 #include <algorithm>
 #include <climits>
+#include <cstddef>
+#include <cstdint>
 #include <optional>
 #include <span>
 #include <string_view>
@@ -12,6 +14,7 @@
 #include "platform/draw/bitmap.h"
 #include "platform/draw/cairohandles.h"
 #include "platform/draw/pixels.h"
+#include "platform/files/bytes.h"
 
 namespace platform {
 namespace {
@@ -46,6 +49,22 @@ bool looksLikeTga(std::string_view contents) {
   constexpr int depths[] = {8, 15, 16, 24, 32};
   return colorMapType <= 1 && width > 0 && height > 0 && std::ranges::count(imageTypes, imageType) > 0 &&
          std::ranges::count(depths, bitsPerPixel) > 0;
+}
+
+// SDL_image reads on beyond the end of a PNG file, for a very long time if a damaged chunk claims to be large.
+bool hasCompletePngChunks(std::string_view contents) {
+  constexpr std::size_t signatureSize = 8;
+  constexpr std::size_t checksumSize = 4;
+  ByteReader reader(contents, ByteOrder::big);
+  reader.take(signatureSize);
+  while (reader) {
+    const std::size_t size = reader.take<std::uint32_t>();
+    const std::string_view type = reader.take(4);
+    reader.take(size);
+    reader.take(checksumSize);
+    if (reader && type == "IEND") return true;
+  }
+  return false;
 }
 
 // Returns null for an unknown format.
@@ -99,7 +118,7 @@ std::vector<ImageFrame> Bitmap::decode(std::string_view fileContents) {
   if (IMG_isGIF(stream.get())) return decodeGif(stream.get());
 
   const ImageLoader load = findLoader(stream.get(), fileContents);
-  if (!load) return {};
+  if (!load || (load == IMG_LoadPNG_RW && !hasCompletePngChunks(fileContents))) return {};
 
   std::vector<ImageFrame> frames;
   const SdlSurface image(load(stream.get()));

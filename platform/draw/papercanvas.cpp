@@ -95,6 +95,8 @@ class PaperCanvas : public Canvas {
     const Bitmap image = isMonochrome_ ? toGrayscale(bitmap) : bitmap;
     const Owned<cairo_pattern_t, cairo_pattern_destroy> pattern(cairo_pattern_create_for_surface(image.surface()));
     cairo_pattern_set_filter(pattern.get(), bitmapFilter());
+    // Without this, interpolation would mix the pixels at the edge with transparent ones.
+    if (bitmapFilter() != CAIRO_FILTER_NEAREST) cairo_pattern_set_extend(pattern.get(), CAIRO_EXTEND_PAD);
 
     cairo_matrix_t destinationToSource;
     cairo_matrix_init_translate(&destinationToSource, source.left, source.top);

@@ -18,6 +18,7 @@
 #include "vantile/children/lists.h"
 #include "vantile/children/nestedrows.h"
 #include "vantile/record/messages.h"
+#include "vantile/rows/database/blobsql.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/derived.h"
@@ -463,6 +464,7 @@ NestedLoader::Outcome NestedLoader::fetchRows(VnInstance& child, const View& vie
   const auto target = bindRetrievedRows(database_->columns(), child, view.rows);
   if (!target) return Outcome::columnsDiffer;
 
+  std::optional<BlobAccess> blobs = blobAccessFor(child, *database_);
   std::vector<Cell> cells(static_cast<std::size_t>(target->rows->columnCount()));
   for (bool hasRow = true; hasRow;) {
     callOut([&] { hasRow = database_->fetch(); });
@@ -472,7 +474,13 @@ NestedLoader::Outcome NestedLoader::fetchRows(VnInstance& child, const View& vie
     }
     if (hasRow) {
       readResultRow(database_->columns(), target->bindings, cells);
+      bool hasBlobs = true;
+      if (blobs) callOut([&] { hasBlobs = blobs->read(*database_, cells); });
       target->rows->append(cells);
+      if (!hasBlobs && !historyOf(root_).isCancelled) {
+        sql_ = blobs->sql();
+        return Outcome::selectError;
+      }
     }
   }
   return database_->returnCode() == dbNoMoreRows ? Outcome::filled : Outcome::selectError;

@@ -16,6 +16,7 @@ class Dependents::Collector {
 
   void collect(const PropertyTable& properties, Record& record) {
     if (const auto* columnObject = cast<VnColumnObject>(object_)) addDisplayedColumn(columnObject->column.value);
+    if (const auto* blob = cast<VnTableBlob>(object_)) addDisplayedColumn(blob->column.value);
     forEachAttr(properties, record, [this](const VnAttr& attr) { visitAttribute(attr); });
 
     while (!pendingFields_.empty()) {

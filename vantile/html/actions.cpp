@@ -65,6 +65,7 @@ int turnToLastPage(VnInstance& vantile) {
 int turnToNextPage(VnInstance& vantile) {
   long& firstRow = pageStateOf(vantile).firstRow;
   const long size = rowsPerPage(vantile);
+  firstRow = std::max(firstRow, 0L);
   if (firstRow + size < rowCountOf(vantile)) firstRow += size;
   return VN_OK;
 }

@@ -209,6 +209,24 @@ TEST(WebContext, RetrieveRepeatsItsArguments) {
   EXPECT_EQ(vnSetHTMLAction(window, "Retrieve", ""), 2);
 }
 
+// The window asks only for the rows that it shows, but a page counts all.
+TEST(WebPages, CountTheRowsOfARetrieveAsNeeded) {
+  const NumbersDatabase database(100);
+  TestTable table = NumbersDatabase::asNeededTable();
+  table.vantile = "htmlvn=yes";
+  table.statements = "htmlgen(pagesize='8')";
+  const WindowFixture form(table.definition());
+  vnSetTrans(form.window.id(), database.connection());
+  vnRetrieve(form.window.id(), 0, nullptr);
+  ASSERT_LT(form.send(VNM_ROWCOUNT), 100);
+
+  EXPECT_NE(form.describe("vantile.data.html").find("NAME=\"amount_7\""), std::string::npos);
+  EXPECT_EQ(form.send(VNM_ROWCOUNT), 100);
+  vnRetrieve(form.window.id(), 0, nullptr);
+  EXPECT_EQ(vnSetHTMLAction(form.window.id(), "PageLast", ""), 0);
+  EXPECT_EQ(pageStateOf(form.vantile()).firstRow, 92);
+}
+
 // ---- Contexts ----
 
 // Values that are hard to carry through a context.

@@ -312,7 +312,9 @@ void ObjectWriter::writeCompute(const VnCompute& compute) {
   // The client computes the field anew whenever the user changes a column that it depends on.
   Element readOnly = element_;
   readOnly.isReadOnly = true;
-  const std::string name = elementName(page_, object_), handlers = events("ComputeEvents"), appended = controlHtml();
+  const std::string name = elementName(page_, object_), handlers = events("ComputeEvents");
+  // The field gives the focus back when it gets it, so Tab could never pass it.
+  const std::string appended = " TABINDEX=-1" + controlHtml();
   writeControl([&] {
     markup_.textInput({.name = name, .value = element_.text, .size = inputSize(), .events = handlers, .attributes = appended}, readOnly);
   });

@@ -133,7 +133,7 @@ TEST(HtmlControls, TheClientObjectReceivesTheEvents) {
            "ret;}\"" +
            blur + ">Open"},
       {"compute(band=detail name=c expression='price * 2'",
-       "<INPUT TYPE=\"text\" NAME=\"c_0\" SIZE=13 VALUE=\"49\"  onFocus=\"{this.blur();h.restoreFocus();}\">"},
+       "<INPUT TYPE=\"text\" NAME=\"c_0\" SIZE=13 VALUE=\"49\"  onFocus=\"{this.blur();h.restoreFocus();}\" TABINDEX=-1>"},
       {"button(band=detail name=go text='&Go' action='4'",
        "<INPUT TYPE=\"button\" NAME=\"go_0\" VALUE=\"Go\" onClick=\"{h.buttonPress('PageNext',0,'go');h.restoreFocus();}\">"},
       {"button(band=detail name=go text='&Go' action='4' defaultpicture=yes",

@@ -1,10 +1,12 @@
 #include "vantile/html/layers.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "vantile/html/controls.h"
 #include "vantile/html/placing.h"
 #include "vantile/render/appearance.h"
+#include "vantile/render/labels.h"
 
 namespace vn::html {
 
@@ -20,7 +22,21 @@ std::string regionEvents(const PageWriter& page) {
   return events;
 }
 
+// Whether objects of the band move or grow with the content of a row.
+bool hasMovingObjects(const VnBand& band) {
+  const auto moves = [](const auto& object) { return object->heightAutosize || object->slideLeft || object->slideUp != SlideUp::no; };
+  return band.heightAutosize || std::ranges::any_of(band.objects, moves);
+}
+
 }  // namespace
+
+BandObjects* LayerLayout::movingObjectsOf(const VnBand& band, const Scale& scale) {
+  if (!hasMovingObjects(band)) return nullptr;
+
+  std::unique_ptr<BandObjects>& objects = movingObjects_[&band];
+  if (!objects) objects = std::make_unique<BandObjects>(page_.vantile, band, Target{.mode = Target::picture, .scale = scale});
+  return objects.get();
+}
 
 void LayerLayout::beginPage() {
   if (!isForNavigator()) return;
@@ -30,19 +46,34 @@ void LayerLayout::beginPage() {
 void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
   const Scale scale = elementScale(page_.vantile, page_.settings);
   Markup& markup = page_.markup;
+  moveTo(line.first);
   Element background = backgroundOf(band);
   background.x = 0;
   background.y = height_;
   background.height = scale.toPixelsY(band.height);
+  BandObjects* const moving = movingObjectsOf(band, scale);
+  if (band.heightAutosize) background.height = moving->placer.heightNeeded(evaluation_, line.end);
   height_ += *background.height;
 
   markup.beginSpan(regionEvents(page_), &background);
-  for (const PlacedObject& placed : placeObjects(page_.vantile, band, scale, evaluation_)) {
+  const bool isLabel = isLabelBand(page_.vantile, band);
+  const PlacedObjects objects = placeObjects(page_.vantile, band, scale, evaluation_);
+  if (moving) moving->placer.placeObjects(evaluation_, isLabel ? line.first + 1 : line.end);
+  for (const PlacedObject& placed : objects) {
     const long row = line.first + placed.rowInLine;
     if (row >= line.end) continue;
 
+    // Each label is a line of its own.
+    const bool startsLabel = isLabel && row != evaluation_.row();
     moveTo(row);
+    if (moving && startsLabel) moving->placer.placeObjects(evaluation_, row + 1);
+
     Element element = elements_.elementOf(*placed.object, evaluation_, background.look.backColor);
+    if (moving) {
+      const Rect rect = moving->placer.rectOf(*placed.object, moving->appearances.of(*placed.object, evaluation_));
+      element.x = rect.left;
+      element.y = rect.top;
+    }
     if (element.x) *element.x += placed.labelCorner.x;
     if (element.y) *element.y += placed.labelCorner.y;
     if (element.x && element.width) width_ = std::max(width_, *element.x + *element.width);

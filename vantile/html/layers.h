@@ -1,9 +1,12 @@
 #pragma once
 // The layout that gives each band and each object a position of its own, so that the page looks like the printed Vantile.
 
+#include <map>
+#include <memory>
 #include <string>
 
 #include "vantile/html/layout.h"
+#include "vantile/render/objectplacer.h"
 
 namespace vn::html {
 
@@ -19,6 +22,11 @@ class LayerLayout : public PageLayout {
 
  private:
   bool isForNavigator() const { return page_.settings.browser == Browser::navigator; }
+
+  // Returns null for a band whose objects stay where the definition places them.
+  BandObjects* movingObjectsOf(const VnBand& band, const Scale& scale);
+
+  std::map<const VnBand*, std::unique_ptr<BandObjects>> movingObjects_;
 
   // The size of all bands written so far, in pixels of the scale.
   int width_ = 0;

@@ -11,6 +11,7 @@
 #include "vantile/html/pagescript.h"
 #include "vantile/html/table.h"
 #include "vantile/record/lifetime.h"
+#include "vantile/rows/database/retrieve.h"
 
 namespace vn::html {
 
@@ -62,7 +63,17 @@ void endDataForm(PageWriter& page) {
   if (hasForm && hasCommonForm(settings)) page.markup.endForm();
 }
 
+// An expression can ask for the page that contains it. This is alive while a page is being written, and ends that recursion.
+struct PageInProgress {
+  std::weak_ptr<const Settings> settings;
+};
+
 std::string writeBands(VnInstance& vantile, const Settings& settings, RowRange rows, ColumnRange columns) {
+  auto& inProgress = vantile.state.get<PageInProgress>().settings;
+  if (!inProgress.expired()) return {};
+  const auto ownSettings = std::make_shared<const Settings>(settings);
+  inProgress = ownSettings;
+
   const DefinitionInUse definitionInUse(vantile);
   View& view = viewOf(vantile);
   const PageNumbers pageNumbers(view, rowsPerPage(vantile));
@@ -112,6 +123,9 @@ std::string titleOf(const VnInstance& vantile) {
 }  // namespace
 
 PageText generatePage(VnInstance& vantile, PageKind kind) {
+  // A retrieve as needed would wait until somebody scrolls the window.
+  retrievalOf(primaryVantile(vantile)).fetchMore(/*all=*/true);
+
   Settings settings = settingsOf(vantile);
   if (kind != PageKind::asSettingsSay) settings.isInputForm = false;
   if (kind == PageKind::document) settings.isInteractive = false;

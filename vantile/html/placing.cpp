@@ -27,9 +27,14 @@ Rect measure(const VnObject& object, const Scale& scale, Evaluation& evaluation)
 
 bool isConstantZero(const VnAttr& attribute) { return attribute && !attribute->expression && attribute.integer() == 0; }
 
+bool isNeverVisible(const VnObject& object) { return isConstantZero(object.visible) || isConstantZero(object.width); }
+
 }  // namespace
 
-bool isNeverVisible(const VnObject& object) { return isConstantZero(object.visible) || isConstantZero(object.width); }
+bool hasCell(const VnObject& object) {
+  using enum VnObjectType;
+  return object.type == bitmap || object.type == column || object.type == compute || object.type == text || object.type == button;
+}
 
 PlacedObjects placeObjects(const VnInstance& vantile, const VnBand& band, const Scale& scale, Evaluation& evaluation) {
   PlacedObjects objects;

@@ -14,7 +14,10 @@ namespace vn::html {
 // objects once for each label.
 PlacedObjects placeObjects(const VnInstance& vantile, const VnBand& band, const Scale& scale, Evaluation& evaluation);
 
-// Whether an object is the same on every row and can never be seen.
-bool isNeverVisible(const VnObject& object);
+// Whether objects of this type have a cell in a table. Lines and shapes do not, nor do graphs and other Vantiles.
+bool hasCell(const VnObject& object);
+
+// A band that is lower than two units has nothing to show.
+constexpr int minimumBandHeight = 2;
 
 }  // namespace vn::html

@@ -23,19 +23,8 @@ constexpr int gridUnitsPerInch = 8;
 constexpr int pixelsPerGridUnit = 11;
 
 bool isInTable(const VnObject& object, ColumnRange columns) {
-  switch (object.type) {
-    case VnObjectType::column: {
-      const int number = cast<VnColumnObject>(&object)->column.value;
-      return number >= columns.first && number <= columns.last;
-    }
-    case VnObjectType::bitmap:
-    case VnObjectType::compute:
-    case VnObjectType::text:
-    case VnObjectType::button:
-      return true;
-    default:
-      return false;
-  }
+  const auto* const column = cast<VnColumnObject>(&object);
+  return column ? column->column.value >= columns.first && column->column.value <= columns.last : hasCell(object);
 }
 
 Scale gridScale(const VnInstance& vantile) {
@@ -123,10 +112,9 @@ void TableLayout::beginBands() {
 }
 
 void TableLayout::writeBand(const VnBand& band, RowRange line, BandUse use) {
-  // Lower bands hold nothing that could be seen.
-  constexpr int minimumHeight = 2;
-  if (band.height < minimumHeight) return;
+  if (band.height < minimumBandHeight) return;
 
+  moveTo(line.first);
   const Element background = backgroundOf(band);
   Markup& markup = page_.markup;
   for (const std::vector<GridCell>& row : tables_[&band].rows) {
@@ -138,7 +126,7 @@ void TableLayout::writeBand(const VnBand& band, RowRange line, BandUse use) {
         writeCell(cell, line, background.look.backColor, use);
       } else if (!cell.isCovered) {
         markup.raw("    ");
-        markup.beginCell();
+        markup.beginCell({.columns = cell.columns, .rows = cell.rows});
         markup.endCell();
       }
       markup.newLine();

@@ -22,11 +22,6 @@ namespace {
 constexpr int textColumnsPerInch = 8;
 constexpr int textLinesPerInch = 6;
 
-bool isTextObject(const VnObject& object) {
-  using enum VnObjectType;
-  return object.type == bitmap || object.type == column || object.type == compute || object.type == text || object.type == button;
-}
-
 bool isAlwaysVisible(const VnObject& object) { return !object.visible || (!object.visible->expression && object.visible.integer() == 1); }
 
 // Appends the text with each line break turned into a blank.
@@ -78,7 +73,7 @@ class TextGrid : public BandWriter {
 PlacedObjects TextGrid::placeTextObjects(const VnBand& band) {
   const Scale scale{.units = vantile_.units, .screenDpiX = textColumnsPerInch, .screenDpiY = textLinesPerInch};
   PlacedObjects objects = placeObjects(vantile_, band, scale, evaluation_);
-  std::erase_if(objects, [](const PlacedObject& placed) { return !isTextObject(*placed.object); });
+  std::erase_if(objects, [](const PlacedObject& placed) { return !hasCell(*placed.object); });
   for (PlacedObject& placed : objects) placed.isHidden = !isAlwaysVisible(*placed.object);
   return objects;
 }
@@ -105,9 +100,7 @@ void TextGrid::placeAllObjects() {
 }
 
 void TextGrid::writeBand(const VnBand& band, RowRange line, BandUse) {
-  // Lower bands hold nothing that could be seen.
-  constexpr int minimumHeight = 2;
-  if (band.height < minimumHeight) return;
+  if (band.height < minimumBandHeight) return;
 
   for (const std::vector<GridCell>& cells : bands_[&band].lines) {
     line_.clear();

@@ -3,17 +3,12 @@
 #include <algorithm>
 #include <memory>
 
+#include "vantile/html/placing.h"
 #include "vantile/rows/ordering/groups.h"
 
 namespace vn::html {
 
 namespace {
-
-// The headers of groups must also have a height.
-bool isGroupHeaderWritten(const VnBand& band) {
-  constexpr int minimumHeight = 2;
-  return band.height >= minimumHeight && !band.objects.empty();
-}
 
 class Walk {
  public:
@@ -59,7 +54,7 @@ class Walk {
     const int firstLevel = line.first == rows_.first ? 0 : groups_ ? groups_->levelStartingAt(line.first) : levelCount();
     for (int level = firstLevel; level < levelCount(); level++) {
       const VnBand& header = vantile_.groups[std::size_t(level)]->header;
-      if (isGroupHeaderWritten(header)) writeRepeated(header);
+      if (header.height >= minimumBandHeight && !header.objects.empty()) writeRepeated(header);
     }
 
     writeRepeated(vantile_.detail);

@@ -100,7 +100,7 @@ std::shared_ptr<OleObject> createDocument(VnInstance& vantile, const VnOle& obje
 }
 
 // Returns the document with this key as the last of the list. Without a server all documents look the same, so any of them will do.
-Document& findOrCreateDocument(VnInstance& vantile, const VnOle& object, const DocumentKey& key, const std::string& contents) {
+Document& findOrCreateDocument(VnInstance& vantile, const VnOle& object, const DocumentKey& key, const OleBytes& stored) {
   auto& list = documentsOf(object).list;
   const auto suits = [&](const Document& document) { return document.key == key || !document.object->server(); };
   const auto found = std::ranges::find_if(list, suits);
@@ -116,7 +116,7 @@ Document& findOrCreateDocument(VnInstance& vantile, const VnOle& object, const D
       list.erase(list.begin());
     });
   }
-  auto document = createDocument(vantile, object, contents);
+  auto document = createDocument(vantile, object, stored.contents.value_or(""));
   return documentsOf(object).list.emplace_back(key, std::move(document));
 }
 
@@ -146,7 +146,7 @@ void paintDocument(VnInstance& vantile, const View& view, const VnOle& object, l
   if (hasNoRows || !bytes.contents) return;
 
   bytes.isDisplayed = true;
-  Document& document = findOrCreateDocument(vantile, object, keyOf(object, view, rows), *bytes.contents);
+  Document& document = findOrCreateDocument(vantile, object, keyOf(object, view, rows), bytes);
   const auto drawn = document.object;
   if (hasTarget(object)) sendChangedRows(view, object, rows, document);
   callForeign(vantile, [&] { drawn->draw(dc, rect); });

@@ -38,6 +38,8 @@ Painter painterOf(VnObjectType type) {
       return paintGraph;
     case VnObjectType::report:
       return paintReport;
+    case VnObjectType::tableBlob:
+      return paintTableBlob;
     case VnObjectType::ole:
       return paintOle;
     default:

@@ -166,6 +166,15 @@ void arrangeInPlace(VnInstance& vantile, unsigned steps, const RowMapping& mappi
 
 void arrangeInPlace(VnInstance& vantile, unsigned steps) { arrangeInPlace(vantile, steps, RowMapping(*viewOf(vantile).rows)); }
 
+// Long texts are not copied, so the cells must not outlive `values`. Missing values are null.
+std::vector<Cell> cellsOf(std::span<const DbValue> values, int columnCount) {
+  std::vector<Cell> cells;
+  cells.reserve(values.size());
+  for (const DbValue& value : values) cells.push_back(cellOf(value));
+  cells.resize(std::size_t(columnCount));
+  return cells;
+}
+
 }  // namespace
 
 bool arrangeRows(VnInstance& vantile, unsigned steps) {
@@ -267,8 +276,7 @@ long insertRow(VnInstance& vantile, long before) {
   Rows& rows = *viewOf(vantile).displayedRows();
   const long oldCount = rows.count();
   const long index = before >= 0 && before < oldCount ? before : oldCount;
-  appendValues(rows, values, Row::isNew);
-  rows.move(Rows::primary, oldCount, oldCount + 1, Rows::primary, index);
+  rows.insert(index, cellsOf(values, rows.columnCount()), Row::isNew);
 
   notifyDisplayListeners(vantile, [&](RowsListener& listener) { listener.rowInserted(index); });
   return index;
@@ -279,13 +287,7 @@ void removeRow(VnInstance& vantile, long row) {
   notifyDisplayListeners(vantile, [&](RowsListener& listener) { listener.rowRemoved(row); });
 }
 
-void appendValues(Rows& rows, std::span<const DbValue> values, unsigned flags) {
-  std::vector<Cell> cells;
-  cells.reserve(values.size());
-  for (const DbValue& value : values) cells.push_back(cellOf(value));
-  cells.resize(std::size_t(rows.columnCount()));
-  rows.append(cells, flags);
-}
+void appendValues(Rows& rows, std::span<const DbValue> values, unsigned flags) { rows.append(cellsOf(values, rows.columnCount()), flags); }
 
 bool acceptTextInAllWindows(VnInstance& vantile) {
   bool isAccepted = true;

@@ -100,6 +100,14 @@ void putSizedValue(ByteWriter& out, const Cell& value, VnValueType type) {
   out.putAt<std::uint32_t>(start - sizeof noValueLength, out.size() - start);
 }
 
+// A document is preceded by its own length.
+void putDocument(ByteWriter& out, std::optional<std::string_view> document) {
+  if (!document) return out.put(noValueLength);
+  out.put<std::uint32_t>(sizeof(std::uint32_t) + document->size());
+  out.put<std::uint32_t>(document->size());
+  out.putBytes(*document);
+}
+
 void putRowState(ByteWriter& out, const Row& row, const RowOrigin& origin) {
   out.put(statusWordOf(row.flags()));
   for (const std::uint32_t field : {row.id(), origin.id, row.changeCount(), origin.source}) out.put(field);
@@ -125,6 +133,7 @@ std::size_t generousSizeOfRows(const Rows& rows, Rows::Buffer buffer) {
     size += bytesPerCell;
     for (int column = 1; column <= rows.columnCount(); column++)
       size += bytesPerCell + rows.row(index, buffer).cells()[column].text().size();
+    for (const int column : rows.blobColumns()) size += rows.blob(rows.row(index, buffer), column).value_or("").size();
   }
   return size;
 }
@@ -178,9 +187,15 @@ void skipSizedValue(ByteReader& in) {
   if (const auto length = in.take<std::uint32_t>(); length < nullOriginalLength) in.take(length);
 }
 
+Cell takeDocument(std::string_view bytes, ByteReader& in) {
+  ByteReader document(bytes, in.order());
+  if (document.take<std::uint32_t>() != document.left()) in.fail();
+  return Cell::text(document.take(document.left()));
+}
+
 Cell takeValueOfLength(ByteReader& in, std::uint32_t length, VnValueType type) {
   const std::string_view bytes = in.take(length);
-  if (type == VnValueType::blob) return {};
+  if (type == VnValueType::blob) return takeDocument(bytes, in);
 
   const auto value = takeValue(bytes, type, in.order());
   if (!value) in.fail();
@@ -232,7 +247,12 @@ std::string writeRowStream(const View& view, Rows::Buffer buffer, RowState state
     const Row& row = rows.row(index, buffer);
     if (state == RowState::kept) putRowState(out, row, rows.origin(row));
     out.put(noValueLength);
-    for (const StreamColumn& column : columns) putSizedValue(out, row.cells()[column.number], column.type.type);
+    for (const StreamColumn& column : columns) {
+      if (column.type.type == VnValueType::blob)
+        putDocument(out, rows.blob(row, column.number));
+      else
+        putSizedValue(out, row.cells()[column.number], column.type.type);
+    }
   }
 
   if (buffer == Rows::primary && hasArguments) putArguments(out, table->arguments, view.arguments);
@@ -360,11 +380,20 @@ bool RowStreamReader::readOriginals(std::string_view stream, Rows::Buffer buffer
   std::vector<std::optional<Cell>> values(std::size_t(rows_.columnCount()));
   const std::string unchangedRow = unchangedRowBytes(header.columns.size());
   for (long index = 0; index < rowCount; index++) {
-    if (in.takeIfNext(unchangedRow)) continue;
+    const bool isUnchanged = in.takeIfNext(unchangedRow);
+    const bool mayHaveChangedDocuments = !rows_.blobColumns().empty() && rows_.row(index, buffer).hasFlag(Row::modified);
+    if (isUnchanged && !mayHaveChangedDocuments) continue;
 
-    skipSizedValue(in);
-    for (const StreamColumn& column : header.columns) values[std::size_t(column.number) - 1] = takeOriginalValue(in, column.type.type);
-    if (!in) return false;
+    std::ranges::fill(values, std::nullopt);
+    if (!isUnchanged) {
+      skipSizedValue(in);
+      for (const StreamColumn& column : header.columns) values[std::size_t(column.number) - 1] = takeOriginalValue(in, column.type.type);
+      if (!in) return false;
+    }
+
+    // The stream does not say which documents were changed. So that none is lost, the next update writes all those of a modified row.
+    if (mayHaveChangedDocuments)
+      for (const int column : rows_.blobColumns()) values[std::size_t(column) - 1] = Cell();
     if (std::ranges::any_of(values, [](const auto& value) { return value.has_value(); })) rows_.restoreOriginals(index, values, buffer);
   }
   return bool(in);

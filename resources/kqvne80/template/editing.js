@@ -131,6 +131,19 @@ function HTVN_plainText(value)
     return String(typeof value == "number" ? Number(value.toPrecision(15)) : value);
 }
 
+// In lists of values and in choices, this text stands for null.
+var HTVN_NULL_CHOICE = "null!";
+
+function HTVN_isNullChoice(text)
+{
+    return text.toLowerCase() == HTVN_NULL_CHOICE;
+}
+
+function HTVN_choiceText(value)
+{
+    return value == null ? HTVN_NULL_CHOICE : HTVN_plainText(value);
+}
+
 // ---- Rows and columns ----
 
 // An array with the values of a row. Element 0 describes the row.
@@ -191,6 +204,7 @@ HTVN_ColumnClass.prototype.valueFromText = function (text)
 {
     var index = this.displayValue.indexOf(text);
     if (index >= 0) text = this.dataValue[index];
+    if (HTVN_isNullChoice(text)) return null;
     if (this.convertFromString == null) return text;
 
     var value = this.convertFromString(text, 10);
@@ -335,9 +349,9 @@ HTVN_VantileClass.prototype.showItem = function (control, gob, row)
         control.checked = isOriginal ? control.defaultChecked : !control.defaultChecked;
     } else if (control.type == "radio") {
         var buttons = document.getElementsByName(control.name);
-        for (var i = 0; i < buttons.length; i++) buttons[i].checked = buttons[i].value == HTVN_plainText(value);
+        for (var i = 0; i < buttons.length; i++) buttons[i].checked = buttons[i].value == HTVN_choiceText(value);
     } else {
-        control.value = HTVN_plainText(value);
+        control.value = HTVN_choiceText(value);
     }
 };
 
@@ -476,6 +490,18 @@ HTVN_VantileClass.prototype.acceptOnEnter = function ()
     });
 };
 
+// Pages for some browsers place only check boxes, radio buttons and text areas in the tab order. These would come before all other controls, so
+// that all controls follow the order of the page instead.
+HTVN_VantileClass.makeTabOrderEven = function ()
+{
+    if (!document.querySelector("input[type=text]:not([tabindex]), input[type=password]:not([tabindex]), select:not([tabindex])")) return;
+
+    var controls = document.querySelectorAll("input, textarea");
+    for (var i = 0; i < controls.length; i++) {
+        if (controls[i].tabIndex > 0) controls[i].tabIndex = 0;
+    }
+};
+
 // ---- Accepting changes ----
 
 // What happens to the text of a control. These are also the replies to the event ItemError.
@@ -505,10 +531,10 @@ HTVN_VantileClass.prototype.acceptControl = function (control)
 {
     var text = this.enteredText(control);
     var isChanged = this.isChanged(control);
-    var isMissing = isChanged ? text == "" && control.gob.bNilIsNull : this.rows[control.row][control.col] == null;
+    var value = isChanged ? this.valueOfText(control, text) : this.rows[control.row][control.col];
 
     var action = HTVN_ACCEPT;
-    if (isMissing && control.gob.bRequired) {
+    if (value === null && control.gob.bRequired) {
         action = this.itemError(control.row, control.col, this.contextAt(control.row, text), true);
     } else if (isChanged) {
         action = this.checkText(control, text);
@@ -553,7 +579,7 @@ HTVN_VantileClass.prototype.checkText = function (control, text)
 {
     var column = this.cols[control.col];
     var exprCtx = this.contextAt(control.row, text);
-    var isValid = column.validateByType == null || column.validateByType(text, control.gob.bNilIsNull);
+    var isValid = column.validateByType == null || HTVN_isNullChoice(text) || column.validateByType(text, control.gob.bNilIsNull);
     if (isValid) isValid = this.valueOfText(control, text) !== undefined;
     if (isValid && column.validateItem != null) isValid = exprCtx.evaluate(column.validateItem);
 

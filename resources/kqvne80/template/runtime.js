@@ -95,6 +95,7 @@ function HTVN_VantileClass(name, submitForm, actionField, contextField)
     this.forcingBackFocusTo = null;
 #ifdef INPUTFORM
     this.acceptOnEnter();
+    document.addEventListener("DOMContentLoaded", HTVN_VantileClass.makeTabOrderEven);
 #endif
 }
 
@@ -110,10 +111,10 @@ HTVN_VantileClass.formAroundScript = function ()
 };
 
 // Calls the page author's handler of an event. Returns 0 if there is none or if it returns nothing.
-HTVN_VantileClass.prototype.raiseEvent = function (eventName, first, second, third)
+HTVN_VantileClass.prototype.raiseEvent = function (eventName)
 {
     if (!this.eventImplemented || !this.eventImplemented(eventName)) return 0;
-    return _evtDefault(this[eventName](first, second, third));
+    return _evtDefault(this[eventName].apply(this, Array.prototype.slice.call(arguments, 1)));
 };
 
 // Pages without input controls have nothing to accept.

@@ -116,3 +116,13 @@ HTVN_VantileClass.prototype.ScrollPriorPage = function () { return this.acceptAn
 
 #endif
 #es // CommonClass
+
+#s VN_ShowCodeTableDisplayValue
+// Returns the text that the list of values has for a value. It is called as a member of an object that displays a column.
+function VN_ShowCodeTableDisplayValue(format, value)
+{
+    var index = this.column.dataValue.indexOf(HTVN_choiceText(value));
+    return index >= 0 ? this.column.displayValue[index] : HTVN_plainText(value);
+}
+
+#es

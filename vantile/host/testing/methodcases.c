@@ -85,7 +85,7 @@ void runMethodCases(VmObject* vantile, VmObject* transaction, VnWindow secondary
       {VN_ImportClipboard, "1", 1, {LONG(3)}},
       {VN_Describe, "\t7\r\n\t8\r\n\t8", 1, {TEXT("vantile.data")}},
       {VN_ImportFile, "-8", 1, {TEXT("numbers.csv")}},
-      {VN_GenerateHTMLForm, "1", 7, {TEXT(""), TEXT(""), TEXT("save"), LONG(1), LONG(2), LONG(0), LONG(0)}},
+      {VN_GenerateHTMLForm, "1", 7, {TEXT(""), TEXT(""), TEXT("save"), LONG(1), LONG(1), LONG(1), LONG(1)}},
       {VN_SetHTMLAction, "-5", 2, {TEXT("Row"), TEXT("")}},
       {VN_ResetTrans, "1", 0, {{0}}},
   };

@@ -9,7 +9,7 @@
 extern "C" {
 #endif
 
-enum { MAX_CASE_ARGUMENTS = 6 };
+enum { MAX_CASE_ARGUMENTS = 7 };
 
 typedef struct MethodCase {
   VmFunction method;

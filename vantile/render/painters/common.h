@@ -20,6 +20,7 @@ PainterFunction paintButton;
 PainterFunction paintGroupBox;
 PainterFunction paintGraph;
 PainterFunction paintReport;
+PainterFunction paintTableBlob;
 PainterFunction paintOle;
 
 // paintColumn passes columns with these edit styles on to a painter of their own.

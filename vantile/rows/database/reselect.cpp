@@ -9,6 +9,7 @@
 
 #include "platform/window/cursor.h"
 #include "vantile/record/columns.h"
+#include "vantile/rows/database/blobsql.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/rowsql.h"
@@ -95,8 +96,24 @@ VnResult reselectRow(VnInstance& vantile, long row) {
   const auto bindings = bindResult(database->columns(), *vantile.table, builder.reselectedColumns());
   if (!bindings) return refuse(Message::columnListsDiffer);
 
-  const std::vector<int> replacedColumns = storeReselectedValues(vantile, *index, database->columns(), *bindings);
+  std::vector<int> replacedColumns = storeReselectedValues(vantile, *index, database->columns(), *bindings);
   database->cancel();
+
+  // The row counts as unmodified, so a document that was edited would never be written if it stayed.
+  if (std::optional<BlobAccess> blobs = blobAccessFor(vantile, *database)) {
+    std::vector<Cell> values(rows->row(*index).cells() + 1, rows->row(*index).cells() + 1 + rows->columnCount());
+    const bool isRead = callForeign(vantile, [&] { return blobs->read(*database, values); });
+    statement.sql = blobs->sql();
+    if (!isRead) return refuse(Message::selectError);
+
+    index = locateRow();
+    if (!index) return VNE_FAILED;
+    for (const int column : blobs->columns()) {
+      rows->set(*index, column, values[std::size_t(column) - 1]);
+      replacedColumns.push_back(column);
+    }
+    rows->acceptChanges(*index, Rows::primary);
+  }
   notifyRowsListeners(vantile, [&](RowsListener& listener) {
     for (const int column : replacedColumns) listener.cellChanged(*index, column);
   });

@@ -11,6 +11,7 @@
 #include "platform/window/cursor.h"
 #include "platform/window/queue.h"
 #include "vantile/expr/aggregateslots.h"
+#include "vantile/rows/database/blobsql.h"
 #include "vantile/rows/derived.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
@@ -292,6 +293,7 @@ bool Retrieval::fetchRows(long maxCount) {
   };
   bool wantsMore = !isCancelled_ && rowsStillMatch();
 
+  std::optional<BlobAccess> blobs = blobAccessFor(vantile_, *database);
   std::vector<Cell> cells(static_cast<std::size_t>(boundColumnCount_));
   for (long count = 0; wantsMore; count++) {
     if (count == maxCount) return true;
@@ -310,7 +312,14 @@ bool Retrieval::fetchRows(long maxCount) {
     }
 
     readResultRow(database->columns(), bindings_, cells);
+    const bool hasBlobs = !blobs || callForeign(vantile_, [&] { return blobs->read(*database, cells); });
     rows->append(cells);
+    if (isCancelled_) break;
+    if (!hasBlobs) {
+      sql_ = blobs->sql();
+      reportFailure(Message::selectError);
+      return false;
+    }
     if (yields_) wantsMore = yieldAfterRow(*rows) && rowsStillMatch();
   }
 

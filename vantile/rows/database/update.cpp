@@ -8,6 +8,7 @@
 #include <variant>
 
 #include "platform/window/cursor.h"
+#include "vantile/rows/database/blobsql.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/procedurecall.h"
 #include "vantile/rows/database/retrieve.h"
@@ -57,7 +58,8 @@ class UpdateRun {
         database_(std::move(database)),
         rows_(viewOf(vantile).rows),
         idEpoch_(rows_->idEpoch()),
-        builder_(*vantile.table, *database_) {}
+        builder_(*vantile.table, *database_),
+        blobs_(blobAccessFor(vantile, *database_)) {}
 
   // Sends all statements, in a transaction of their own if the connection is the Vantile's. Returns false after reporting a failure.
   bool sendChanges() {
@@ -174,7 +176,8 @@ class UpdateRun {
 
     const bool isNew = rowAt(position).hasFlag(Row::isNew);
     const VnUpdateMethod* const method = procedureFor(*vantile_.table, sqlKindOf(planned.kind));
-    const Outcome outcome = method ? sendToProcedure(planned, position, *method) : sendStatement(planned, position);
+    Outcome outcome = method ? sendToProcedure(planned, position, *method) : sendStatement(planned, position);
+    if (outcome == succeeded) outcome = writeBlobs(planned);
     if (outcome != succeeded) return outcome;
 
     // A row that is deleted and inserted because of its key counts once, as updated.
@@ -279,11 +282,57 @@ class UpdateRun {
     return timestamp;
   }
 
+  // Returns the row's values as the database has them now, including those that it has generated for this statement.
+  std::vector<Cell> savedValues(const PlannedStatement& planned, const Row& row) const {
+    std::vector<Cell> values(row.cells() + 1, row.cells() + 1 + rows_->columnCount());
+    for (const GeneratedValue& generated : generatedValues_)
+      if (generated.statement.rowId == planned.rowId) values[std::size_t(generated.column) - 1] = cellOf(generated.value);
+    return values;
+  }
+
+  // The database has just inserted or updated the row, but only its other columns. An inserted row needs all its documents, even if it only
+  // replaces a row that had another key.
+  Outcome writeBlobs(const PlannedStatement& planned) {
+    if (!blobs_ || sqlKindOf(planned.kind) == VNK_DELETE) return succeeded;
+
+    bool hasWritten = false;
+    for (const int column : blobs_->columns()) {
+      // The owner may have removed the row while the previous statement was running.
+      const auto position = locate(planned);
+      if (!position) return succeeded;
+
+      const Row& row = rowAt(*position);
+      const std::optional<std::string_view> document = rows_->blob(row, column);
+      if (!document || (planned.kind == PlannedStatement::updateRow && !rows_->isChanged(row, column))) continue;
+
+      const std::vector<Cell> values = savedValues(planned, row);
+      const bool isWritten = callForeign(vantile_, [&] { return blobs_->write(*database_, column, values, *document); });
+      if (connectionOf(vantile_).isUpdateCancelled) return stoppedByOwner;
+      sql_ = blobs_->sql();
+      if (!isWritten) return failed;
+      hasWritten = true;
+    }
+    return !hasWritten || !builder_.timestampColumn() || readNewTimestamp(planned) ? succeeded : failed;
+  }
+
+  // Writing a document can change the row's timestamp once more.
+  bool readNewTimestamp(const PlannedStatement& planned) {
+    const auto position = locate(planned);
+    if (!position) return true;
+
+    const int identityColumn = builder_.identityColumn();
+    const Cell identity = identityColumn ? savedValues(planned, rowAt(*position))[std::size_t(identityColumn) - 1] : Cell();
+    const std::optional<std::string> timestamp = selectTimestamp(planned, identity);
+    if (timestamp) generatedValues_.push_back({planned, builder_.timestampColumn(), *timestamp});
+    return timestamp.has_value();
+  }
+
   VnInstance& vantile_;
   const DatabaseHandle database_;
   const std::shared_ptr<Rows> rows_;
   const long idEpoch_;
   const RowSqlBuilder builder_;
+  std::optional<BlobAccess> blobs_;
   // The statement that is being sent, or was sent last.
   std::string sql_;
   std::vector<GeneratedValue> generatedValues_;

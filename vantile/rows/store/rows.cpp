@@ -1,6 +1,7 @@
 #include "vantile/rows/store/rows.h"
 
 #include <algorithm>
+#include <climits>
 #include <new>
 #include <string_view>
 #include <utility>
@@ -13,6 +14,9 @@ namespace {
 
 // A text of up to this many bytes is stored inside its cell.
 constexpr std::size_t maxInlineText = 12;
+
+// When the list of the latest changes is full, its older half is forgotten.
+constexpr std::size_t maxRememberedChanges = 32;
 
 // One counter serves all Rows objects, so that a cache made for one of them never seems valid for another.
 long nextVersion() {
@@ -37,7 +41,11 @@ Rows::~Rows() { freeAllRows(); }
 
 void Rows::adoptTable(const VnTable& table) {
   std::vector<bool> isKeyColumn{false};
-  for (const VnColumn& column : table.columns) isKeyColumn.push_back(column.key);
+  blobColumns_.clear();
+  for (const VnColumn& column : table.columns) {
+    if (column.type.type == VnValueType::blob) blobColumns_.push_back(int(isKeyColumn.size()));
+    isKeyColumn.push_back(column.key);
+  }
   if (isKeyColumn.size() != isKeyColumn_.size()) clear();
 
   isKeyColumn_ = std::move(isKeyColumn);
@@ -56,6 +64,10 @@ std::optional<long> Rows::find(RowId id, Buffer buffer) const {
 
 const Cell& Rows::original(const Row& row, int column) const {
   return (isChanged(row, column) ? originals_.at(row.id()).row : row).cells()[column];
+}
+
+std::optional<std::string_view> Rows::blob(const Row& row, int column) const {
+  return blobs_ ? blobs_->find(row.cells()[column]) : std::nullopt;
 }
 
 bool Rows::isChanged(const Row& row, int column) const {
@@ -77,7 +89,36 @@ VnItemStatus Rows::status(const Row& row, int column) const {
 
 // ---- Memory ----
 
+// Converts the bytes among the values to cells that refer to them. Blobs that are stored already stay as they are.
+std::vector<Cell> Rows::storeBlobs(std::span<const Cell> values) {
+  std::vector<Cell> stored(values.begin(), values.end());
+  for (const int column : blobColumns_) {
+    Cell& value = stored[std::size_t(column) - 1];
+    if (!value.text().data()) continue;
+    if (!blobs_) blobs_ = std::make_unique<BlobStore>(pool_ ? platform::diskPageMemory() : *std::pmr::new_delete_resource());
+    value = blobs_->add(value.text());
+  }
+  return stored;
+}
+
+void Rows::removeBlobs(const Row& row) {
+  if (!blobs_) return;
+  for (const int column : blobColumns_) blobs_->remove(row.cells()[column]);
+}
+
+void Rows::removeReplacedBlobs(const Row& oldRow, const Row& newRow) {
+  if (!blobs_) return;
+  for (const int column : blobColumns_)
+    if (oldRow.cells()[column].number() != newRow.cells()[column].number()) blobs_->remove(oldRow.cells()[column]);
+}
+
 Row Rows::allocateRow(std::span<const Cell> values, Row::Header header) {
+  std::vector<Cell> valuesWithBlobs;
+  if (!blobColumns_.empty()) {
+    valuesWithBlobs = storeBlobs(values);
+    values = valuesWithBlobs;
+  }
+
   std::size_t size = sizeof(Row::Header) + values.size_bytes();
   for (const Cell& value : values)
     if (const std::size_t length = value.text().size(); length > maxInlineText) size += length;
@@ -114,6 +155,7 @@ std::pmr::memory_resource& Rows::memory() const { return pool_ ? *pool_ : *std::
 
 // The rows need no destructor, so a pool releases them all at once.
 void Rows::freeAllRows() {
+  blobs_.reset();
   if (pool_) return pool_->release();
 
   for (const auto& rows : buffers_) std::ranges::for_each(rows, [&](Row row) { freeRow(row); });
@@ -141,11 +183,39 @@ void Rows::setStorage(DataStorage storage) {
 
 // ---- Changing ----
 
-void Rows::noteValuesChanged() { version_ = nextVersion(); }
+ChangedRows Rows::changedRows(Buffer buffer, long first, long end, int column) const {
+  if (buffer == primary) return {.first = first, .sameRowsBehind = count() - end, .column = column};
 
-void Rows::noteRowsChanged() {
+  // The primary buffer is the same as before, however many rows it has.
+  return {.first = LONG_MAX, .sameRowsBehind = LONG_MAX, .column = column};
+}
+
+void Rows::noteValuesChanged(const ChangedRows& changed) {
+  if (changes_.size() == maxRememberedChanges) changes_.erase(changes_.begin(), changes_.begin() + maxRememberedChanges / 2);
+  changes_.push_back({version_, changed});
   version_ = nextVersion();
+}
+
+void Rows::noteRowsChanged(const ChangedRows& changed) {
+  noteValuesChanged(changed);
   generation_ = version_;
+}
+
+std::optional<ChangedRows> Rows::changedSince(long version) const {
+  if (version == version_) return ChangedRows{.first = count()};
+
+  auto change = std::ranges::find(changes_, version, &Change::oldVersion);
+  if (change == changes_.end()) return std::nullopt;
+
+  ChangedRows whole = change->rows;
+  for (++change; change != changes_.end(); ++change) {
+    whole.first = std::min(whole.first, change->rows.first);
+    whole.sameRowsBehind = std::min(whole.sameRowsBehind, change->rows.sameRowsBehind);
+    if (change->rows.column != whole.column) whole.column = 0;
+  }
+  whole.first = std::min(whole.first, count());
+  whole.sameRowsBehind = std::min(whole.sameRowsBehind, count() - whole.first);
+  return whole;
 }
 
 void Rows::countStoredValues(const Row& row, std::size_t count) {
@@ -154,16 +224,18 @@ void Rows::countStoredValues(const Row& row, std::size_t count) {
   if (source < sources_.size()) sources_[source].changes += std::uint32_t(count);
 }
 
-void Rows::append(std::span<const Cell> values, unsigned flags) {
-  buffers_[primary].push_back(allocateRow(values, {.id = ++lastId_, .flags = flags}));
-  countStoredValues(buffers_[primary].back(), values.size());
-  noteRowsChanged();
+void Rows::insert(long before, std::span<const Cell> values, unsigned flags) {
+  const Row row = allocateRow(values, {.id = ++lastId_, .flags = flags});
+  buffers_[primary].insert(buffers_[primary].begin() + before, row);
+  countStoredValues(row, values.size());
+  noteRowsChanged(changedRows(primary, before, before + 1));
 }
 
 void Rows::set(long index, int column, const Cell& value, Buffer buffer) {
   Row& row = buffers_[buffer][std::size_t(index)];
   const Row oldRow = row;
   row = copyWithValue(oldRow, column, value);
+  removeReplacedBlobs(oldRow, row);
   row.header_->flags = (row.header_->flags | Row::modified) & ~unsigned(Row::sent);
   countStoredValues(row, 1);
 
@@ -176,13 +248,13 @@ void Rows::set(long index, int column, const Cell& value, Buffer buffer) {
     isOldRowOriginal = isFirstChange;
   }
   if (!isOldRowOriginal) freeRow(oldRow);
-  noteValuesChanged();
+  noteValuesChanged(changedRows(buffer, index, index + 1, column));
 }
 
 void Rows::setFlag(long index, Row::Flag flag, bool on, Buffer buffer) {
   unsigned& flags = buffers_[buffer][std::size_t(index)].header_->flags;
   flags = on ? flags | flag : flags & ~unsigned(flag);
-  noteValuesChanged();
+  noteValuesChanged(changedRows(buffer, index, index + 1));
 }
 
 void Rows::remove(long index) {
@@ -201,12 +273,14 @@ void Rows::move(Buffer from, long first, long end, Buffer to, long before) {
   if (from != to) {
     target.insert(target.begin() + before, source.begin() + first, source.begin() + end);
     source.erase(source.begin() + first, source.begin() + end);
-  } else if (before < first) {
-    std::rotate(source.begin() + before, source.begin() + first, source.begin() + end);
-  } else if (before > end) {
-    std::rotate(source.begin() + first, source.begin() + end, source.begin() + before);
+    return noteRowsChanged(from == primary ? changedRows(primary, first, first) : changedRows(to, before, before + end - first));
   }
-  noteRowsChanged();
+
+  if (before < first)
+    std::rotate(source.begin() + before, source.begin() + first, source.begin() + end);
+  else if (before > end)
+    std::rotate(source.begin() + first, source.begin() + end, source.begin() + before);
+  noteRowsChanged(changedRows(to, std::min(first, before), std::max(end, before)));
 }
 
 void Rows::gather(std::span<const Position> positions, Buffer to, long before) {
@@ -222,10 +296,11 @@ void Rows::gather(std::span<const Position> positions, Buffer to, long before) {
 void Rows::erase(Buffer buffer, long first, long end) {
   for (long index = first; index < end; index++) {
     dropOriginal(row(index, buffer).id());
+    removeBlobs(row(index, buffer));
     freeRow(row(index, buffer));
   }
   buffers_[buffer].erase(buffers_[buffer].begin() + first, buffers_[buffer].begin() + end);
-  noteRowsChanged();
+  noteRowsChanged(changedRows(buffer, first, first));
 }
 
 void Rows::reorder(std::span<const unsigned> oldIndexes) {
@@ -242,6 +317,7 @@ void Rows::acceptChanges() {
 
   for (const Row& row : buffers_[deleted]) {
     rememberIfSentDeletion(row);
+    removeBlobs(row);
     freeRow(row);
   }
   buffers_[deleted].clear();
@@ -262,7 +338,7 @@ void Rows::acceptChanges(long index, Buffer buffer) {
   const Row row = buffers_[buffer][std::size_t(index)];
   dropOriginal(row.id());
   row.header_->flags &= ~unsigned(Row::modified | Row::keyChanged);
-  noteValuesChanged();
+  noteValuesChanged(changedRows(buffer, index, index + 1));
 }
 
 void Rows::acceptSentChanges() {
@@ -301,7 +377,7 @@ void Rows::restore(Buffer buffer, std::span<const Cell> values, const State& sta
   if (isFromPartner && state.origin.id != state.id) partnerIds_[state.id] = state.origin.id;
 
   lastId_ = std::max(lastId_, state.id);
-  noteRowsChanged();
+  noteRowsChanged(changedRows(buffer, count(buffer) - 1, count(buffer)));
 }
 
 void Rows::replace(const Position& position, std::span<const Cell> values, unsigned flags) {
@@ -310,10 +386,12 @@ void Rows::replace(const Position& position, std::span<const Cell> values, unsig
   header.flags = (header.flags & Row::fromPartner) | flags;
 
   // The new block is filled before the old one is freed, because `values` may point into it.
-  freeRow(std::exchange(row, allocateRow(values, header)));
+  const Row oldRow = std::exchange(row, allocateRow(values, header));
+  removeReplacedBlobs(oldRow, row);
+  freeRow(oldRow);
   dropOriginal(row.id());
   countStoredValues(row, values.size());
-  noteValuesChanged();
+  noteValuesChanged(changedRows(position.buffer, position.index, position.index + 1));
 }
 
 void Rows::restoreOriginals(long index, std::span<const std::optional<Cell>> values, Buffer buffer) {
@@ -330,7 +408,7 @@ void Rows::restoreOriginals(long index, std::span<const std::optional<Cell>> val
   Original original{allocateRow(cells, *current.header_), std::move(isColumnChanged)};
   dropOriginal(current.id());
   originals_.emplace(current.id(), std::move(original));
-  noteValuesChanged();
+  noteValuesChanged(changedRows(buffer, index, index + 1));
 }
 
 RowOrigin Rows::origin(const Row& row) const {

@@ -4,6 +4,9 @@
 //
 // The methods here only change the storage. Use the functions of operations.h for changes that the windows must learn about.
 // Rows are addressed by their index in a buffer, from 0, and columns by their number, from 1. Neither is checked.
+//
+// A function that takes the value of a blob column expects its bytes, as a text. They are kept outside the row, and `blob` finds them
+// again.
 
 #include <array>
 #include <cstddef>
@@ -13,17 +16,32 @@
 #include <memory_resource>
 #include <optional>
 #include <span>
+#include <string_view>
 #include <unordered_map>
 #include <vector>
 
 #include "include/kqvne80.h"
 #include "vantile/record/table.h"
 #include "vantile/record/value.h"
+#include "vantile/rows/store/blobstore.h"
 #include "vantile/rows/store/row.h"
 #include "vantile/rows/store/rowslistener.h"
 #include "vantile/rows/store/sources.h"
 
 namespace vn {
+
+// The part of the primary buffer to which some changes were confined. A cache that knows how many rows there were before can replace what
+// it has derived from this part, and move along the rest.
+struct ChangedRows {
+  // All rows in front of this one are the same as before.
+  long first = 0;
+
+  // This many rows at the end of the buffer are the same as before.
+  long sameRowsBehind = 0;
+
+  // If only values in one column have changed, this is its number, otherwise 0.
+  int column = 0;
+};
 
 class Rows {
  public:
@@ -48,6 +66,7 @@ class Rows {
   // ---- Reading ----
 
   int columnCount() const { return int(isKeyColumn_.size()) - 1; }
+  const std::vector<int>& blobColumns() const { return blobColumns_; }
   long count(Buffer buffer = primary) const { return long(buffers_[buffer].size()); }
   const Row& row(long index, Buffer buffer = primary) const { return buffers_[buffer][std::size_t(index)]; }
 
@@ -59,6 +78,9 @@ class Rows {
 
   // Returns the value that the item had when it was last retrieved or saved.
   const Cell& original(const Row& row, int column) const;
+
+  // Returns the bytes of an item in a blob column, or nullopt if it is null. They are valid until the item is set or the row is freed.
+  std::optional<std::string_view> blob(const Row& row, int column) const;
 
   // Returns whether the item has been set since then. This is never true for the items of a new row.
   bool isChanged(const Row& row, int column) const;
@@ -72,7 +94,10 @@ class Rows {
   // ---- Changing ----
 
   // Adds a row to the primary buffer. `values[0]` is column 1, and `flags` combines Row::Flag values. Texts are copied.
-  void append(std::span<const Cell> values, unsigned flags = 0);
+  void append(std::span<const Cell> values, unsigned flags = 0) { insert(count(), values, flags); }
+
+  // Does the same in front of the row `before`.
+  void insert(long before, std::span<const Cell> values, unsigned flags = 0);
 
   // Sets an item, marks the row as modified, and remembers the original value.
   void set(long index, int column, const Cell& value, Buffer buffer = primary);
@@ -161,6 +186,10 @@ class Rows {
   // Changes when the ids start again from 1, which invalidates everything that is stored by id.
   long idEpoch() const { return idEpoch_; }
 
+  // Returns where the rows have changed since they had this version. The result is nullopt if that is so many changes ago that it is no
+  // longer known, or if the version is that of another object.
+  std::optional<ChangedRows> changedSince(long version) const;
+
   // ---- Listeners ----
 
   void addListener(std::weak_ptr<RowsListener> listener);
@@ -180,21 +209,32 @@ class Rows {
   Row copyWithValue(const Row& row, int column, const Cell& value);
   void freeRow(Row row);
   void freeAllRows();
+  std::vector<Cell> storeBlobs(std::span<const Cell> values);
+  void removeBlobs(const Row& row);
+  void removeReplacedBlobs(const Row& oldRow, const Row& newRow);
   std::pmr::memory_resource& memory() const;
   void dropOriginal(RowId id);
   void rememberIfSentDeletion(const Row& row);
   void countStoredValues(const Row& row, std::size_t count);
   void setStorage(DataStorage storage);
-  void noteValuesChanged();
-  void noteRowsChanged();
+
+  // Returns the part that a change of the rows [first, end) affects, after the change.
+  ChangedRows changedRows(Buffer buffer, long first, long end, int column = 0) const;
+
+  // Every change ends with one of these. The second one is for rows that were added, removed or reordered.
+  void noteValuesChanged(const ChangedRows& changed = {});
+  void noteRowsChanged(const ChangedRows& changed = {});
 
   // This vector is indexed by column number, so element 0 is unused.
   std::vector<bool> isKeyColumn_;
+  std::vector<int> blobColumns_;
   bool isUpdatable_ = false;
   DataStorage storage_ = DataStorage::memory;
 
   // This is null if the rows are on the heap.
   std::unique_ptr<std::pmr::unsynchronized_pool_resource> pool_;
+  // This is null until there is a blob.
+  std::unique_ptr<BlobStore> blobs_;
   std::array<std::vector<Row>, 3> buffers_;
   std::unordered_map<RowId, Original> originals_;
   RowId lastId_ = 0;
@@ -208,6 +248,16 @@ class Rows {
   long version_ = 0;
   long generation_ = 0;
   long idEpoch_ = 0;
+
+  struct Change {
+    // The version that the rows had before the change.
+    long oldVersion;
+    ChangedRows rows;
+  };
+
+  // The latest changes, with the oldest first.
+  std::vector<Change> changes_;
+
   std::vector<std::weak_ptr<RowsListener>> listeners_;
 };
 

@@ -4,10 +4,13 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <array>
 #include <fstream>
 #include <string>
+#include <vector>
 
+#include "platform/testing/seededruns.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/testing/fixtures.h"
 
@@ -78,6 +81,89 @@ TEST(Rows, OnlyRetrievedRowsGoToDeleteBuffer) {
   EXPECT_EQ(rows.row(0, Rows::deleted).cells()[nameColumn].text(), "Ann");
 }
 
+TEST(Rows, KnowWhichPartHasChanged) {
+  struct Snapshot {
+    const Cell* cells;
+    unsigned flags;
+    bool operator==(const Snapshot&) const = default;
+  };
+
+  platform::forEachSeed(4, [](platform::RandomSource& random) {
+    const auto vantile = makeVantile(staff);
+    Rows& rows = *viewOf(*vantile).rows;
+    const std::vector<Cell> values(3);
+    for (int row = 0; row < 20; row++) rows.append(values);
+
+    const auto snapshot = [&] {
+      std::vector<Snapshot> all;
+      for (long row = 0; row < rows.count(); row++) all.push_back({rows.row(row).cells(), rows.row(row).flags()});
+      return all;
+    };
+    const auto changeOneRow = [&] {
+      const long row = random.between(0, int(rows.count()) - 1);
+      switch (random.between(0, 8)) {
+        case 0:
+          return rows.insert(row, values, Row::isNew);
+        case 1:
+          return rows.count() > 1 ? rows.remove(row) : rows.append(values);
+        case 2:
+          return rows.move(Rows::primary, row, row + 1, Rows::primary, random.between(0, int(rows.count())));
+        case 3:
+          return rows.count(Rows::deleted) > 0 ? rows.move(Rows::deleted, 0, 1, Rows::primary, row) : rows.append(values);
+        case 4:
+          return rows.setFlag(row, Row::beingDeleted, random.oneIn(2));
+        case 5:
+          return rows.acceptChanges(row, Rows::primary);
+        case 6:
+          return rows.replace({Rows::primary, row}, values, 0);
+        case 7:
+          return rows.count(Rows::deleted) > 0 ? rows.set(0, nameColumn, Cell::text("Al"), Rows::deleted) : rows.append(values);
+        default:
+          return rows.set(row, nameColumn, Cell::text("Bob"));
+      }
+    };
+
+    for (int step = 0; step < 300; step++) {
+      const long version = rows.version();
+      const std::vector<Snapshot> before = snapshot();
+      for (int change = random.between(0, 3); change > 0; change--) changeOneRow();
+      const std::vector<Snapshot> after = snapshot();
+
+      const auto changed = rows.changedSince(version);
+      ASSERT_TRUE(changed);
+      ASSERT_LE(changed->first + changed->sameRowsBehind, long(std::min(before.size(), after.size())));
+      EXPECT_TRUE(std::equal(before.begin(), before.begin() + changed->first, after.begin()));
+      EXPECT_TRUE(std::equal(before.end() - changed->sameRowsBehind, before.end(), after.end() - changed->sameRowsBehind));
+    }
+  });
+}
+
+TEST(Rows, ReportOnlyThePartThatHasChanged) {
+  const auto vantile = makeVantile(staff);
+  Rows& rows = *viewOf(*vantile).rows;
+  const std::vector<Cell> values(3);
+  for (int row = 2; row < 10; row++) rows.append(values);
+
+  const auto changedSince = [&](long version) {
+    const auto part = rows.changedSince(version);
+    return part ? std::vector<long>{part->first, part->sameRowsBehind, part->column} : std::vector<long>();
+  };
+  long version = rows.version();
+  rows.set(4, nameColumn, Cell::text("Bob"));
+  EXPECT_EQ(changedSince(version), (std::vector<long>{4, 5, nameColumn}));
+  rows.set(6, payColumn, 5.0);
+  EXPECT_EQ(changedSince(version), (std::vector<long>{4, 3, 0}));
+
+  version = rows.version();
+  insertRow(*vantile, 3);
+  EXPECT_EQ(changedSince(version), (std::vector<long>{3, 7, 0}));
+  removeRow(*vantile, 5);
+  EXPECT_EQ(changedSince(version), (std::vector<long>{3, 5, 0}));
+
+  for (int change = 0; change < 1000; change++) rows.set(0, nameColumn, Cell::text("Al"));
+  EXPECT_EQ(changedSince(version), std::vector<long>()) << "too many changes to be remembered";
+}
+
 long residentBytes() {
   long totalPages = 0;
   long residentPages = 0;
@@ -111,6 +197,35 @@ TEST(Rows, RowOfTenColumnsTakesAtMost300Bytes) {
   const long bytesPerRow = (residentBytes() - bytesBefore) / rowCount;
   RecordProperty("bytes", int(bytesPerRow));
   EXPECT_LE(bytesPerRow, 300);
+}
+
+TEST(Rows, KeepDocumentsBesideTheirCells) {
+  const auto vantile = makeVantile(
+      "release 8; table(column=(type=long key=yes name=id dbname=\"id\") column=(type=blob name=photo dbname=\"photo\") update=\"staff\")");
+  Rows& rows = *viewOf(*vantile).rows;
+  constexpr int photo = 2;
+  const std::string large(100'000, 'x');
+  rows.append(std::array{Cell(1), Cell::text(large)});
+  rows.append(std::array{Cell(2), Cell::text("")});
+  rows.append(std::array{Cell(3), Cell()});
+
+  // Changes of other items, moves and a change of storage leave a document alone.
+  rows.set(0, idColumn, 9);
+  rows.reorder(std::array{2u, 0u, 1u});
+  vantile->table->dataStorage = DataStorage::disk;
+  markDefinitionChanged(*vantile);
+  EXPECT_EQ(rows.blob(rows.row(0), photo), std::nullopt);
+  EXPECT_EQ(rows.blob(rows.row(1), photo), large);
+  EXPECT_EQ(rows.blob(rows.row(2), photo), "");
+
+  rows.set(1, photo, Cell::text("edited"));
+  EXPECT_EQ(rows.blob(rows.row(1), photo), "edited");
+  EXPECT_TRUE(rows.isChanged(rows.row(1), photo));
+  rows.acceptChanges();
+  EXPECT_EQ(rows.blob(rows.row(1), photo), "edited");
+
+  rows.remove(1);
+  EXPECT_EQ(rows.blob(rows.row(0, Rows::deleted), photo), "edited");
 }
 
 }  // namespace

@@ -86,18 +86,17 @@ bool putBlobValue(ByteWriter& out, const Cell& cell, VnValueType type) {
     out.put(value.microseconds);
     out.put(value.year);
     for (const std::uint8_t field : {value.month, value.day, value.hour, value.minute, value.second}) out.put(field);
+  } else if (type == VnValueType::blob) {
+    out.put<std::uint32_t>(cell.text().size());
+    out.putBytes(cell.text());
   } else {
     putBlobText(out, cell.text());
   }
   return true;
 }
 
-bool putBlobCell(ByteWriter& out, Cell value, std::optional<Cell> original, VnValueType type) {
+bool putBlobCell(ByteWriter& out, const Cell& value, const std::optional<Cell>& original, VnValueType type) {
   if (type == VnValueType::timestamp) return true;
-  if (type == VnValueType::blob) {
-    value = Cell();
-    original.reset();
-  }
 
   out.put(value.isNull() ? CellTag::null : CellTag::value);
   if (!value.isNull() && !putBlobValue(out, value, type)) return false;
@@ -206,8 +205,7 @@ class ChangeBlobReader {
       case VnValueType::time:
         return takeDateTime(type);
       case VnValueType::blob:
-        in_.take(in_.take<std::uint32_t>());
-        return {};
+        return Cell::text(in_.take(in_.take<std::uint32_t>()));
       default:
         return Cell::text(takeText());
     }

@@ -7,7 +7,7 @@
 //   row      status, id, id in its source, change count, source; then either a marker, if the row has been sent to the database, or its
 //   cells cell     a tag and the value unless it is null, then a tag and the original value if there is one
 //
-// Timestamps have no cell, and blob columns travel as nulls.
+// Timestamps have no cell. A document is its size and its bytes; its original value is null if it has been changed, and missing otherwise.
 
 #include <array>
 #include <optional>

@@ -1,9 +1,11 @@
 #include "vantile/rows/transfer/changes.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <string_view>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -26,24 +28,31 @@ bool wasSent(const ChangedRow& row) { return row.state.flags & Row::sent; }
 
 // ---- Sending ----
 
-ChangedRow describeRow(const Rows& rows, const Row& row) {
+ChangedRow describeRow(const Rows& rows, const Row& row, std::span<const VnColumn> columns) {
   ChangedRow changed{rows.stateOf(row)};
   if (wasSent(changed)) return changed;
 
   for (int column = 1; column <= rows.columnCount(); column++) {
-    changed.values.push_back(row.cells()[column]);
-    changed.originals.push_back(rows.isChanged(row, column) ? std::optional(rows.original(row, column)) : std::nullopt);
+    const bool isBlob = columns[std::size_t(column) - 1].type.type == VnValueType::blob;
+    const std::optional<std::string_view> document = isBlob ? rows.blob(row, column) : std::nullopt;
+    if (isBlob)
+      changed.values.push_back(document ? Cell::text(*document) : Cell());
+    else
+      changed.values.push_back(row.cells()[column]);
+
+    std::optional<Cell>& original = changed.originals.emplace_back();
+    if (rows.isChanged(row, column)) original = isBlob ? Cell() : rows.original(row, column);
   }
   return changed;
 }
 
-ChangeSet collectChangedRows(const Rows& rows) {
+ChangeSet collectChangedRows(const Rows& rows, std::span<const VnColumn> columns) {
   ChangeSet changes;
   for (const Rows::State& state : rows.sentDeletions()) changes.sections[Rows::deleted].push_back({state});
   for (const Rows::Buffer buffer : Rows::allBuffers) {
     for (long index = 0; index < rows.count(buffer); index++) {
       const Row& row = rows.row(index, buffer);
-      if (statusWordOf(row.flags()) != 0) changes.sections[buffer].push_back(describeRow(rows, row));
+      if (statusWordOf(row.flags()) != 0) changes.sections[buffer].push_back(describeRow(rows, row, columns));
     }
   }
   return changes;
@@ -117,8 +126,7 @@ class ChangeReceiver {
   void store(ChangedRow& row, const Rows::Position& position) {
     const Cell* const oldCells = rows_.row(position.index, position.buffer).cells();
     for (std::size_t index = 0; index < columns_.size(); index++) {
-      const VnValueType type = columns_[index].type.type;
-      if (type != VnValueType::timestamp && type != VnValueType::blob) continue;
+      if (columns_[index].type.type != VnValueType::timestamp) continue;
       row.values[index] = oldCells[index + 1];
       row.originals[index].reset();
     }
@@ -143,7 +151,7 @@ long getChanges(VnInstance& vantile, std::string& blob) {
   // A running update needs its marks on the rows, and may still fail.
   if (connectionOf(primary).isUpdating()) return VNE_BADARGUMENT;
 
-  ChangeSet changes = collectChangedRows(rows);
+  ChangeSet changes = collectChangedRows(rows, columnsOf(primary));
   if (std::ranges::all_of(changes.sections, &std::vector<ChangedRow>::empty)) return VNC_NOTCHANGES;
 
   ChangeSources sources = rows.sourcesWithOwn();

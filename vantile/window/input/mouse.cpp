@@ -17,6 +17,7 @@
 #include "vantile/window/editing/checkbox.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/opendocument.h"
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/buttons.h"
@@ -219,6 +220,13 @@ Param onLeftDoubleClick(VnInstance& vantile, Param, Param packedPoint) {
   const Point point = scrollClickedRowIntoView(vantile, pointOf(packedPoint));
   return withClickedCell(vantile, point, [&] {
     if (notifyMouseEvent(vantile, doubleClicked, point)) return 0;
+
+    const HitResult hit = hitTest(vantile, point);
+    const bool isOnRow = hit.band == &vantile.detail && hit.row >= 0 && hit.row < viewOf(vantile).rowCount();
+    if (auto* const blob = cast<VnTableBlob>(hit.object); blob && isOnRow && !isInPreview(vantile)) {
+      openDocument(vantile, *blob, hit.row);
+      return 0;
+    }
 
     // The second click counts like the first, so that a check box can be toggled quickly.
     const CellPosition cell = cellAtPoint(vantile, point);

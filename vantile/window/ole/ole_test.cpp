@@ -3,10 +3,12 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <memory>
 #include <string>
 
 #include "platform/draw/bitmap.h"
+#include "platform/files/file.h"
 #include "platform/window/clipboard.h"
 #include "vantile/storage/olebytes.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -101,11 +103,29 @@ TEST(OleWindow, StoredContentsAreShownAtTheirPlaceAndInTheOleStyleEverywhere) {
   EXPECT_NE(placed.colorAt({181, 60}), storedColor);
   EXPECT_EQ(placed.server.take(), "");
 
+  // Contents that are loaded into the open Vantile replace the document.
+  placed.object().state.get<OleBytes>() = {pictureOf(editedColor)};
+  placed.repaint();
+  EXPECT_EQ(placed.colorAt({110, 60}), editedColor);
+
   OleWindow empty(placedInFront, "");
   EXPECT_NE(empty.colorAt({110, 60}), storedColor);
 
   OleWindow filling("band=background x='1' y='1' width='1' height='1' sizetodisplay=1", pictureOf(storedColor), "");
   for (const Point point : {Point{0, 0}, Point{399, 199}}) EXPECT_EQ(filling.colorAt(point), storedColor) << point.x;
+}
+
+TEST(OleWindow, OleStyleFillsThePage) {
+  OleWindow window("band=background x='1' y='1' width='1' height='1' sizetodisplay=1");
+  const std::string stem = std::string(std::getenv("VANTILE_DATA")) + "/olepage";
+  ASSERT_TRUE(window.fixture.modify("vantile.print.filename='" + stem + ".pdf'"));
+  ASSERT_EQ(window.fixture.send(VNM_PRINT), VN_OK);
+  ASSERT_EQ(std::system(("pdftoppm -png -r 20 -singlefile " + stem + ".pdf " + stem).c_str()), 0);
+
+  const platform::Bitmap page = platform::Bitmap::decode(platform::readFile(stem + ".png").value()).at(0).bitmap;
+  const Size size = page.size();
+  for (const Point point : {Point{size.cx / 10, size.cy / 10}, Point{size.cx * 9 / 10, size.cy * 9 / 10}})
+    EXPECT_EQ(page.getPixel(point), storedColor) << point.x;
 }
 
 TEST(OleWindow, ServerReceivesTheRowsOfTheRange) {

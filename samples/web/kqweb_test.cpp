@@ -1,0 +1,153 @@
+// A person edits the sample page in a real browser, and kqweb saves the changes in a database.
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "include/kqvm80.h"
+#include "platform/testing/browser.h"
+#include "platform/testing/sqlscript.h"
+
+namespace {
+
+using platform::Keys;
+using Lines = std::vector<std::string>;
+
+// The sample database on a connection of its own, so that only committed changes are visible.
+class ShopConnection {
+ public:
+  ShopConnection() : connection_(vmConnect(nullptr, nullptr, nullptr, nullptr)) {
+    run("create database shop");
+    run("use shop");
+    std::ifstream file("samples/shop.sql");
+    for (const std::string& batch : platform::batchesOf({std::istreambuf_iterator<char>(file), {}})) run(batch);
+
+    // A product that has been ordered could not be deleted.
+    run("delete lines where product = 46");
+  }
+  ~ShopConnection() { vmDisconnect(connection_); }
+  ShopConnection(const ShopConnection&) = delete;
+
+  Lines products() const {
+    Lines lines;
+    const auto addLine = [](void* context, const char* line) { static_cast<Lines*>(context)->emplace_back(line); };
+    vmQuery(connection_, "select id, name, department, price, stock, online from products order by id", addLine, &lines);
+    vmCommit(connection_);
+    return lines;
+  }
+
+ private:
+  void run(const std::string& sql) const {
+    if (vmExecute(connection_, sql.c_str()) != 0) throw std::runtime_error(vmErrorText(connection_));
+    vmCommit(connection_);
+  }
+
+  VmTransaction* const connection_;
+};
+
+// Runs kqweb with the sample definition.
+class WebServer {
+ public:
+  WebServer() {
+    int ends[2];
+    if (pipe(ends) != 0) throw std::runtime_error("There is no pipe.");
+    process_ = fork();
+    if (process_ == 0) {
+      prctl(PR_SET_PDEATHSIG, SIGTERM);
+      dup2(ends[1], STDOUT_FILENO);
+      const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "kqweb";
+      execl(program.c_str(), "kqweb", "samples/definitions/stock.vn", "--database", "shop", nullptr);
+      _exit(1);
+    }
+
+    close(ends[1]);
+    for (char byte = 0; read(ends[0], &byte, 1) == 1 && byte != '\n';) address += byte;
+    close(ends[0]);
+  }
+  ~WebServer() {
+    kill(process_, SIGTERM);
+    waitpid(process_, nullptr, 0);
+  }
+  WebServer(const WebServer&) = delete;
+
+  std::string address;
+
+ private:
+  pid_t process_;
+};
+
+// Returns the lines that are only in `lines`.
+Lines without(const Lines& lines, const Lines& others) {
+  Lines result;
+  std::ranges::copy_if(lines, std::back_inserter(result), [&](const std::string& line) { return std::ranges::count(others, line) == 0; });
+  return result;
+}
+
+TEST(WebPage, SavesExactlyWhatAPersonChanges) {
+  const ShopConnection shop;
+  const Lines before = shop.products();
+  const WebServer server;
+  platform::Browser browser;
+  browser.open(server.address);
+
+  const auto valueOf = [&](const std::string& name) { return browser.run("return stock.dataForm." + name + ".value"); };
+  const auto replace = [&](const std::string& name, const std::string& text) {
+    browser.click("[name=" + name + "]");
+    browser.type(Keys::selectAll + text + Keys::tab);
+  };
+  const auto press = [&](const std::string& button, const std::string& nextPage) {
+    browser.run("window.isOldPage = true");
+    browser.click("[name=" + button + "]");
+    browser.waitFor("!window.isOldPage && document.readyState == 'complete' && document.body.innerText.includes('" + nextPage + "')");
+  };
+
+  // A wrong price gives one message and keeps the focus. A right one changes the computed value.
+  replace("price_0", "-5");
+  EXPECT_EQ(browser.acceptAlert(), "The price must be from 0 to 9999.99, not -5.");
+  browser.waitFor("document.activeElement.name == 'price_0'");
+  EXPECT_FALSE(browser.hasAlert());
+  browser.type(Keys::selectAll + "1234.5" + Keys::tab);
+  EXPECT_EQ(valueOf("price_0"), "1,234.50");
+  EXPECT_EQ(valueOf("worth_0"), "172,830.00");
+
+  // Tabbing through the controls changes nothing.
+  for (int i = 0; i < 12; i++) browser.type(Keys::tab);
+
+  press("next_b", "Page 2 of 6");
+  browser.click("[name=online_11]");
+  browser.click("[name=department_12]");
+  browser.type("Paint" + Keys::enter);
+  replace("name_13", "5\" Café & 'Bar' ~n <b>\\");
+
+  press("add_b", "Page 7 of 7");
+  replace("id_60", "61");
+  replace("name_60", "Pocket knife");
+  replace("price_60", "9.9");
+  replace("stock_60", "5");
+
+  press("prior_b", "Page 6 of 7");
+  browser.click("[name=name_45]");
+  press("delete_b", "Page 6 of 6");
+  EXPECT_EQ(shop.products(), before) << "Nothing has been saved yet.";
+
+  press("save_b", "Saved.");
+  const Lines after = shop.products();
+  EXPECT_EQ(without(before, after),
+            (Lines{"1\tClaw hammer\th\t18.90\t140\ty", "12\tAdjustable spanner\th\t22.40\t75\ty",
+                   "13\tCombination pliers\th\t17.30\t120\ty", "14\tSide cutters\th\t16.80\t95\ty", "46\tStep ladder\tw\t64.00\t26\ty"}));
+  EXPECT_EQ(without(after, before), (Lines{"1\tClaw hammer\th\t1234.50\t140\ty", "12\tAdjustable spanner\th\t22.40\t75\tn",
+                                           "13\tCombination pliers\tg\t17.30\t120\ty", "14\t5\" Caf\xE9 & 'Bar' ~n <b>\\\th\t16.80\t95\ty",
+                                           "61\tPocket knife\th\t9.90\t5\ty"}));
+  EXPECT_EQ(browser.consoleErrors(), Lines{});
+}
+
+}  // namespace

@@ -1,0 +1,205 @@
+// A person at a generated page: what the client script does when the user types, clicks and leaves controls, and what it offers to scripts.
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "platform/testing/browser.h"
+#include "vantile/window/testing/testtable.h"
+#include "vantile/window/testing/windowfixture.h"
+
+namespace vn {
+
+namespace {
+
+using platform::Keys;
+
+constexpr const char* tableLayout = "browser='Mozilla/5.0 (X11; Linux x86_64)'";
+constexpr const char* layerLayout = "htmlversion='4.0'";
+
+TestTable stockTable(const std::string& pageOptions) {
+  TestTable table;
+  table.columns = {
+      {"id", "long", "protect='1'", "key=yes"},
+      {"name", "char(20)", "edit.required=yes edit.nilisnull=yes"},
+      {"price", "decimal(2)", "format='#,##0.00'", "validation='number(gettext()) > 0' validationmsg='\"No price: \" + gettext()'"},
+      {"kind", "char(1)", "ddlb.limit=0", "values='Hand tool~th/Power tool~tp'"},
+      {"sold", "char(1)", "checkbox.text='Sold' checkbox.on='y' checkbox.off='n'"},
+      {"size", "char(1)", "radiobuttons.columns=2", "values='Small~ts/Large~tl'"},
+      {"notes", "char(99)", "height='36' edit.autovscroll=yes edit.vscrollbar=yes"},
+      {"since", "date", "format='yyyy-mm-dd'"},
+  };
+  for (TestColumn& column : table.columns) column.object += " font.face='Arial' font.height='-11'";
+  table.data =
+      "1, 'Saw', 1024.5, 'h', 'n', 's', 'a~r~nb', 1949-05-06, 2, 'Awl', 6, 'h', 'y', 'l', 'x', 2024-02-28, 3, 'Axe', 12, 'p', 'n', 's', "
+      "'', 2024-02-29";
+  table.rowHeight = 40;
+  table.vantile = "htmlvn=yes";
+  table.statements =
+      "compute(band=detail name=worth expression='price * 2' format='0.00' x='500' y='0' width='58' height='18') "
+      "button(band=detail name=remove text='Remove' action='10' x='560' y='0' width='58' height='18') "
+      "button(band=footer name=go text='Go' action='0' x='0' y='0' width='58' height='18') "
+      "button(band=footer name=next text='Next' filename='data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7' "
+      "action='4' x='60' y='0' width='58' height='18') "
+      "button(band=footer name=save text='Save' action='13' x='120' y='0' width='58' height='18') footer(height=20) "
+      "htmlgen(objectname='stock' clientscriptable='1' " +
+      pageOptions + ")";
+  return table;
+}
+
+// Shows the page in a browser. What the page posts is kept in the variable `posted` instead of being sent.
+class ClientRuntime : public testing::Test {
+ protected:
+  void open(const std::string& pageOptions, const std::string& script = "") {
+    const WindowFixture fixture(stockTable(pageOptions).definition());
+    browser_.openText("<SCRIPT>" + script + "</SCRIPT>" + fixture.describe("vantile.data.html"));
+    browser_.run(
+        "posted = ''; HTMLFormElement.prototype.submit = function () {"
+        "posted = this.stock_action.value + this.stock_context.value.replace(/.*?\\)\\(\\d+ \\)/, ' '); };");
+  }
+
+  std::string valueOf(const std::string& expression) { return browser_.run("return String(" + expression + ")"); }
+  std::string textOf(const std::string& control) { return valueOf("document.getElementsByName('" + control + "')[0].value"); }
+  std::string focus() { return valueOf("document.activeElement.name"); }
+  void click(const std::string& control) { browser_.click("[name=" + control + "]"); }
+
+  void TearDown() override { EXPECT_EQ(browser_.consoleErrors(), std::vector<std::string>{}); }
+
+  platform::Browser browser_;
+};
+
+}  // namespace
+
+TEST_F(ClientRuntime, ChecksFormatsAndPostsWhatAPersonEnters) {
+  for (const char* layout : {tableLayout, layerLayout}) {
+    SCOPED_TRACE(layout);
+    open(layout);
+
+    // Looking at every control changes nothing, also where the browser has another line end or the date another century.
+    click("name_0");
+    for (int i = 0; i < 25; i++) browser_.type(Keys::tab);
+    EXPECT_EQ(valueOf("stock.GetFullContext().replace(/.*\\)\\(\\d+ \\)/, '')"), "((row 2))");
+    EXPECT_EQ(textOf("price_0") + " " + textOf("since_0"), "1,024.50 1949-05-06");
+
+    // A wrong text gives one message, however the user leaves the control, and can be corrected.
+    click("price_1");
+    EXPECT_EQ(textOf("price_1"), "6");
+    browser_.type(Keys::selectAll + "-5" + Keys::tab);
+    EXPECT_EQ(browser_.acceptAlert(), "No price: -5");
+    browser_.waitFor("document.activeElement.name == 'price_1'");
+    click("name_2");
+    EXPECT_EQ(browser_.acceptAlert(), "No price: -5");
+    browser_.waitFor("document.activeElement.name == 'price_1' && stock.forcingBackFocusTo == null");
+    EXPECT_FALSE(browser_.hasAlert());
+
+    // Enter accepts the text without pressing the picture button.
+    browser_.type(Keys::selectAll + "1234.5" + Keys::enter);
+    EXPECT_EQ(textOf("worth_1") + valueOf("posted"), "2469.00");
+    browser_.type(Keys::tab);
+    EXPECT_EQ(textOf("price_1"), "1,234.50");
+
+    click("name_2");
+    browser_.type(Keys::selectAll + Keys::remove + Keys::tab);
+    EXPECT_EQ(browser_.acceptAlert(), "Value required for item 'name'.");
+    browser_.waitFor("stock.forcingBackFocusTo == null");
+    browser_.type("It's ~ \"1\"" + Keys::tab);
+    click("sold_1");
+    click("size_1");
+    click("notes_1");
+    browser_.type(Keys::selectAll + "y" + Keys::enter + "z");
+    click("since_1");
+    browser_.type(Keys::selectAll + "3/4/49");
+    click("kind_1");
+    browser_.type("P");
+    click("save");
+    EXPECT_EQ(valueOf("posted"),
+              "Update ((ModifyRow 1 ((1 0 '2')) ((3 0 '1234.5')(4 0 'p')(5 0 'n')(6 0 's')(7 0 'y~r~nz')(8 0 '2049/3/4')))"
+              "(ModifyRow 2 ((1 0 '3')) ((2 0 'It~'s ~~ ~\"1~\"')))(row 1))");
+    EXPECT_EQ(focus(), "kind_1");
+  }
+}
+
+TEST_F(ClientRuntime, RaisesEventsAndFollowsTheirReplies) {
+  open(tableLayout,
+       "var log = [], replies = {};"
+       "['RowFocusChanging', 'RowFocusChanged', 'ItemFocusChanged', 'ItemChanged', 'ItemError', 'Clicked', 'ButtonClicking', "
+       "'ButtonClicked',"
+       " 'UpdateStart', 'OnSubmit'].forEach(function (name) {"
+       "  window['stock_' + name] = function () {"
+       "    log.push(name + '(' + Array.prototype.join.call(arguments, ',') + ')');"
+       "    return replies[name];"
+       "  };"
+       "});");
+
+  const std::string nextControl = Keys::tab;
+  const struct {
+    const char* replies;
+    const char* clicked;
+    std::string typed;
+    const char* log;
+    const char* state;
+    const char* value;
+  } steps[] = {
+      {"", "name_1", "", "RowFocusChanging(0,2) RowFocusChanged(2) ItemFocusChanged(2,name) Clicked(2,name)", "stock.GetRow()", "2"},
+      {"RowFocusChanging: 1", "price_0", "", "RowFocusChanging(2,1) Clicked(1,price)", "document.activeElement.name", "name_1"},
+      {"ItemChanged: 1, ItemError: 1", "", "x" + nextControl, "ItemChanged(2,name,x) ItemError(2,name,x)", "document.activeElement.value",
+       "x"},
+      {"ItemChanged: 2", "", nextControl, "ItemChanged(2,name,x) ItemFocusChanged(2,price)",
+       "document.getElementsByName('name_1')[0].value", "Awl"},
+      {"ItemError: 2", "", "-5" + nextControl, "ItemError(2,price,-5) ItemFocusChanged(2,kind)", "stock.GetItem(2, 'price')", "-5"},
+      {"ItemError: 3", "price_1", "abc" + nextControl,
+       "ItemFocusChanged(2,price) Clicked(2,price) ItemError(2,price,abc) ItemFocusChanged(2,kind)",
+       "document.getElementsByName('price_1')[0].value", "-5.00"},
+      {"Clicked: 1", "sold_1", "", "ItemFocusChanged(2,sold) ItemChanged(2,sold,n) Clicked(2,sold)",
+       "document.getElementsByName('sold_1')[0].checked + stock.GetItem(2, 'sold')", "truey"},
+      {"", "go", "", "Clicked(3,go) ButtonClicking(3,go) ButtonClicked(3,go)", "posted", ""},
+      {"ButtonClicking: 1", "save", "", "Clicked(3,save) ButtonClicking(3,save)", "posted", ""},
+      {"UpdateStart: 1", "save", "", "Clicked(3,save) ButtonClicking(3,save) UpdateStart()", "posted", ""},
+      {"OnSubmit: 1", "save", "", "Clicked(3,save) ButtonClicking(3,save) UpdateStart() OnSubmit()", "posted", ""},
+      {"", "remove_0", "", "Clicked(1,remove) ButtonClicking(1,remove) OnSubmit()", "posted.replace(/ .*(?=.row)/, ' ')",
+       "DeleteRow (row 0))"},
+  };
+  for (const auto& step : steps) {
+    SCOPED_TRACE(std::string(step.clicked) + " " + step.log);
+    browser_.run("log = []; replies = {" + std::string(step.replies) + "};");
+    if (*step.clicked) click(step.clicked);
+    if (!step.typed.empty()) browser_.type(step.typed);
+    browser_.waitFor("stock.forcingBackFocusTo == null");
+    EXPECT_EQ(valueOf("log.join(' ')"), step.log);
+    EXPECT_EQ(valueOf(step.state), step.value);
+  }
+}
+
+TEST_F(ClientRuntime, OffersMethodsToScripts) {
+  open(layerLayout);
+  const struct {
+    const char* expression;
+    const char* value;
+  } cases[] = {
+      {"[stock.RowCount(), stock.DeletedCount(), stock.ModifiedCount(), stock.GetRow(), stock.GetColumn()]", "3,0,0,0,-1"},
+      {"[stock.getColNum('price'), stock.getColNum(3), stock.getColNum('none'), stock.getColNum(9)]", "3,3,-1,-1"},
+      {"[stock.GetItem(2, 'price'), stock.GetItem(2, 2), stock.GetItem(4, 2), stock.GetItem(2, 'none')]", "6,Awl,-1,-1"},
+      {"[stock.SetRow(2), document.activeElement.name, stock.SetRow(4)]", "1,name_1,-1"},
+      {"[stock.SetColumn('price'), document.activeElement.name, stock.SetColumn('id'), stock.GetRow(), stock.GetColumn()]",
+       "1,price_1,-1,2,3"},
+      {"[stock.SetItem(2, 'price', '7.5'), stock.SetItem(2, 'price', 'abc'), stock.SetItem(4, 'price', 1)]", "1,-1,-1"},
+      {"[document.getElementsByName('price_1')[0].value, document.getElementsByName('worth_1')[0].value]", "7.5,15.00"},
+      {"[stock.SetItem(2, 'sold', 'n'), stock.SetItem(2, 'size', 's'), stock.SetItem(2, 'kind', 'p')]", "1,1,1"},
+      {"[document.getElementsByName('sold_1')[0].checked, document.getElementsByName('size_1')[0].checked,"
+       " document.getElementsByName('kind_1')[0].value]",
+       "false,true,p"},
+      {"[stock.GetItemStatus(2, 0), stock.GetItemStatus(2, 'price'), stock.GetItemStatus(2, 'name'), stock.GetItemStatus(1, 0)]",
+       "1,1,0,0"},
+      {"[stock.GetNextModified(1), stock.GetNextModified(3), stock.ModifiedCount()]", "2,0,1"},
+      {"[stock.SetItem(2, 'kind', 'h'), stock.AcceptText(), stock.GetClickedRow(), stock.GetClickedColumn()]", "1,1,0,-1"},
+      {"[stock.SetSort('name A'), stock.Sort(), posted.replace(/ .*(?=.row)/, ' ')]", "1,1,Sort (row 1)(sortString 'name A'))"},
+      {"[stock.DeleteRow(3), posted.replace(/ .*(?=.row)/, ' ')]", "1,DeleteRow (row 2)(sortString 'name A'))"},
+      {"[stock.InsertRow(1), posted.replace(/ .*(?=.row)/, ' ')]", "1,InsertRow (row 0)(sortString 'name A'))"},
+      {"['Retrieve', 'Update', 'ScrollFirstPage', 'ScrollLastPage', 'ScrollNextPage', 'ScrollPriorPage'].map("
+       "function (name) { return stock[name]() + posted.replace(/ .*/, ''); })",
+       "1Retrieve,1Update,1PageFirst,1PageLast,1PageNext,1PagePrior"},
+  };
+  for (const auto& [expression, value] : cases) EXPECT_EQ(valueOf(expression), value) << expression;
+}
+
+}  // namespace vn

@@ -1,0 +1,90 @@
+// Paints the documents in the cells of a blob column.
+#include <cstddef>
+#include <list>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "platform/com/olepicture.h"
+#include "vantile/ole/celldocuments.h"
+#include "vantile/record/lifetime.h"
+#include "vantile/render/border.h"
+#include "vantile/render/painters/common.h"
+#include "vantile/rows/owner.h"
+
+namespace vn {
+
+namespace {
+
+// The pictures that were painted last, so that painting the same cells again decodes nothing.
+class DocumentPictures {
+ public:
+  // Returns the picture of the document with this number, reduced to `size` if it is larger. It is valid until the next call.
+  const platform::OlePicture& get(double number, std::string_view document, Size size) {
+    const auto found =
+        std::ranges::find_if(pictures_, [&](const CachedPicture& cached) { return cached.number == number && cached.size == size; });
+    if (found != pictures_.end()) {
+      pictures_.splice(pictures_.begin(), pictures_, found);
+      return pictures_.front().picture;
+    }
+
+    platform::OlePicture picture(document);
+    picture.reduceTo(size);
+    memorySize_ += picture.memorySize();
+    pictures_.push_front({number, size, std::move(picture)});
+    removeOldest();
+    return pictures_.front().picture;
+  }
+
+ private:
+  struct CachedPicture {
+    double number;
+    Size size;
+    platform::OlePicture picture;
+  };
+
+  // Far more than a screen full of pictures needs.
+  static constexpr std::size_t maxMemorySize = std::size_t(64) << 20;
+
+  void removeOldest() {
+    while (memorySize_ > maxMemorySize && pictures_.size() > 1) {
+      memorySize_ -= pictures_.back().picture.memorySize();
+      pictures_.pop_back();
+    }
+  }
+
+  // The one that was painted last comes first.
+  std::list<CachedPicture> pictures_;
+  std::size_t memorySize_ = 0;
+};
+
+Font nameFont(const Scale& scale) {
+  constexpr int points = 8;
+  return Font({.height = fontHeightInPixels(-points, scale), .faceName = "Arial"});
+}
+
+}  // namespace
+
+void paintTableBlob(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
+  drawBorder(context.dc, context.target.scale, rect, appearance.border);
+  const auto& blob = static_cast<const VnTableBlob&>(object);
+  const std::shared_ptr<Rows> rows = context.view.displayedRows();
+  const long row = context.evaluation.row();
+  if (rect.isRectEmpty() || !context.dirtyRegion.rectInRegion(rect) || row < 0 || row >= rows->count()) return;
+
+  const std::optional<std::string_view> document = rows->blob(rows->row(row), blob.column.value);
+  if (!document) return;
+
+  context.dc.selectObject(nameFont(context.target.scale));
+  const OpenDocuments* const openDocuments = primaryVantile(context.vantile).state.find<OpenDocuments>();
+  const auto open = openDocuments ? openDocuments->find(documentCellOf(*rows, rows->row(row), blob.column.value)) : nullptr;
+  if (open && open->server()) return callForeign(context.vantile, [&] { open->draw(context.dc, rect); });
+
+  const double number = rows->row(row).cells()[blob.column.value].number();
+  const std::string name = clientNameOf(blob, context.evaluation);
+  context.vantile.state.get<DocumentPictures>().get(number, *document, {rect.width(), rect.height()}).draw(context.dc, rect, name);
+}
+
+}  // namespace vn
