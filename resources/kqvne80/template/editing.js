@@ -490,16 +490,14 @@ HTVN_VantileClass.prototype.acceptOnEnter = function ()
     });
 };
 
-// Pages for some browsers place only check boxes, radio buttons and text areas in the tab order. These would come before all other controls, so
-// that all controls follow the order of the page instead.
+// Pages for some browsers give a tab index only to check boxes, radio buttons and text areas. These would come before all other controls, so the
+// controls of such a page follow its order instead.
 HTVN_VantileClass.makeTabOrderEven = function ()
 {
-    if (!document.querySelector("input[type=text]:not([tabindex]), input[type=password]:not([tabindex]), select:not([tabindex])")) return;
-
-    var controls = document.querySelectorAll("input, textarea");
-    for (var i = 0; i < controls.length; i++) {
-        if (controls[i].tabIndex > 0) controls[i].tabIndex = 0;
-    }
+    var controls = document.querySelectorAll("[onfocus*=itemGainFocus]");
+    var areAllPlaced = true;
+    for (var i = 0; i < controls.length; i++) areAllPlaced = areAllPlaced && controls[i].hasAttribute("tabindex");
+    for (i = 0; !areAllPlaced && i < controls.length; i++) controls[i].tabIndex = 0;
 };
 
 // ---- Accepting changes ----

@@ -1,9 +1,12 @@
 // A person at a generated page: what the client script does when the user types, clicks and leaves controls, and what it offers to scripts.
 #include <gtest/gtest.h>
+#include <unistd.h>
 
+#include <filesystem>
 #include <string>
 #include <vector>
 
+#include "platform/files/file.h"
 #include "platform/testing/browser.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -16,6 +19,9 @@ using platform::Keys;
 
 constexpr const char* tableLayout = "browser='Mozilla/5.0 (X11; Linux x86_64)'";
 constexpr const char* layerLayout = "htmlversion='4.0'";
+
+// Each control lies in a form of its own, and these forms all have the same name.
+constexpr const char* navigatorLayers = "browser='Mozilla/5.0 (X11; Linux x86_64)' netscapelayers='1'";
 
 TestTable stockTable(const std::string& pageOptions) {
   TestTable table;
@@ -171,7 +177,7 @@ TEST_F(ClientRuntime, RaisesEventsAndFollowsTheirReplies) {
 }
 
 TEST_F(ClientRuntime, OffersMethodsToScripts) {
-  open(layerLayout);
+  open(std::string(navigatorLayers) + " clientevents='0'");
   const struct {
     const char* expression;
     const char* value;
@@ -200,6 +206,44 @@ TEST_F(ClientRuntime, OffersMethodsToScripts) {
        "1Retrieve,1Update,1PageFirst,1PageLast,1PageNext,1PagePrior"},
   };
   for (const auto& [expression, value] : cases) EXPECT_EQ(valueOf(expression), value) << expression;
+}
+
+TEST_F(ClientRuntime, SubmitsTheFormAroundAnEmbeddedPage) {
+  WindowFixture fixture(stockTable(tableLayout).definition());
+  ASSERT_TRUE(fixture.modify("vantile.htmlgen.fourglweb=yes"));
+  browser_.openText("<FORM NAME=outer>" + fixture.describe("vantile.data.html") + "</FORM>");
+  browser_.run("posted = ''; HTMLFormElement.prototype.submit = function () { posted = this.name + ' ' + stock.action; };");
+  click("price_1");
+  browser_.type(Keys::selectAll + "7" + Keys::tab);
+  click("save");
+  EXPECT_EQ(valueOf("posted"), "outer Update");
+  EXPECT_NE(valueOf("stock.GetFullContext()").find("((ModifyRow 1 ((1 0 '2')) ((3 0 '7')))(row 1))"), std::string::npos);
+}
+
+TEST_F(ClientRuntime, PagesReferToScriptFiles) {
+  const std::string file = testing::TempDir() + "vantile-" + std::to_string(getpid()) + ".js";
+  const HtmlJSFileSettings all{1, 1, 1, 1, 1, 1, 1};
+  ASSERT_EQ(vnGenJSFile(file.c_str(), &all), 0u);
+
+  std::string options(tableLayout);
+  for (const char* option : {"commonjsfile", "datejsfile", "numberjsfile", "stringjsfile"})
+    options += " " + std::string(option) + "='file://" + file + "'";
+  open(options);
+  EXPECT_EQ(valueOf("document.scripts[1].src + document.documentElement.innerHTML.indexOf('function VN_')"), "file://" + file + "-1");
+  click("price_1");
+  browser_.type(Keys::selectAll + "1234" + Keys::tab);
+  EXPECT_EQ(textOf("price_1") + " " + textOf("worth_1"), "1,234.00 2468.00");
+
+  // Only 1 switches a group on, and an existing file is replaced.
+  const HtmlJSFileSettings none{0, 2, 0, -1, 1, 1, 1};
+  ASSERT_EQ(vnGenJSFile(file.c_str(), &none), 0u);
+  const std::string text = platform::readFile(file).value_or("");
+  EXPECT_TRUE(text.starts_with("// ") && text.ends_with("\r\n") && text.find("function") == std::string::npos) << text;
+  std::filesystem::remove(file);
+
+  EXPECT_EQ(vnGenJSFile("", &all), VNE_SCRIPTFILE_BADARGUMENT);
+  EXPECT_EQ(vnGenJSFile(nullptr, &all), VNE_SCRIPTFILE_BADARGUMENT);
+  EXPECT_EQ(vnGenJSFile((testing::TempDir() + "missing/folder.js").c_str(), &all), VNE_SCRIPTFILE_NOTWRITTEN);
 }
 
 }  // namespace vn
