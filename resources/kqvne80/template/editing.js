@@ -285,9 +285,10 @@ function HTVN_DependColumn(gob)
 
 HTVN_DependColumn.prototype.update = function (vantile, row, skipCurrent)
 {
-    var control = vantile.findControl(this.gob.name, row, this.gob.region == HTVN_DETAIL);
-    if (control == null || (skipCurrent && control == vantile.currentControl)) return;
-    vantile.showItem(control, this.gob, row);
+    var controls = vantile.findControls(this.gob.name, row, this.gob.region == HTVN_DETAIL);
+    for (var i = 0; i < controls.length; i++) {
+        if (!skipCurrent || controls[i] != vantile.currentControl) vantile.showItem(controls[i], this.gob, row);
+    }
 };
 
 // ---- Controls ----
@@ -305,19 +306,28 @@ HTVN_VantileClass.prototype.contextAt = function (row, text)
     return this.exprCtx;
 };
 
-// Returns the control of an object, or null. The objects of the detail band have one in each row. Radio buttons share a name; of these the chosen
-// one is returned.
-HTVN_VantileClass.prototype.findControl = function (gobName, row, inBody)
+// Returns the controls with the name of an object. The objects of the detail band have one in each row. Radio buttons share a name, and so do
+// objects to which the definition gives the same.
+HTVN_VantileClass.prototype.findControls = function (gobName, row, inBody)
 {
     var candidates = document.getElementsByName(inBody ? gobName + "_" + row : gobName);
-    var found = null;
+    var controls = [];
     for (var i = 0; i < candidates.length; i++) {
-        var control = candidates[i];
         // With layers for Navigator, each control has a form of its own, and all these forms have the same name.
-        var isOurs = control.form && (this.dataForm == null || control.form.name == this.name + "_dataForm");
-        if (isOurs && (found == null || control.checked)) found = control;
+        var form = candidates[i].form;
+        if (form && (this.dataForm == null || form.name == this.name + "_dataForm")) controls.push(candidates[i]);
     }
-    return found;
+    return controls;
+};
+
+// Returns the first control, or the chosen one of several radio buttons. Returns null if there is none.
+HTVN_VantileClass.prototype.findControl = function (gobName, row, inBody)
+{
+    var controls = this.findControls(gobName, row, inBody);
+    for (var i = 0; i < controls.length; i++) {
+        if (controls[i].checked) return controls[i];
+    }
+    return controls.length > 0 ? controls[0] : null;
 };
 
 // Puts a text into a control. The item counts as changed when the control holds another text.
