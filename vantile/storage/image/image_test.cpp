@@ -236,8 +236,9 @@ TEST(Image, GivesBackTheSyntaxOfEverySampleAndOfEveryFunction) {
 
   for (const auto& vantile : vantiles) {
     expectRoundTrip(*vantile);
-    const bool gainsHtmlSettings = vantile->processing != richTextStyle && !vantile->htmlTable;
-    const std::string added = gainsHtmlSettings ? "htmltable()\r\nhtmlgen()\r\n" : "";
+    std::string added;
+    if (vantile->processing != richTextStyle && !vantile->htmlTable) added += "htmltable()\r\n";
+    if (vantile->processing != richTextStyle && !vantile->htmlGen) added += "htmlgen()\r\n";
     for (const ByteOrder order : bothOrders) EXPECT_EQ(writeSyntax(*reloaded(*vantile, order)), writeSyntax(*vantile) + added);
   }
 }
