@@ -262,18 +262,11 @@ function HTVN_DependCompute(gob)
 HTVN_DependCompute.prototype.update = function (vantile, row, skipCurrent)
 {
     var gob = this.gob;
-    var rowOfRegion = {};
-    rowOfRegion[HTVN_DETAIL] = row;
-    rowOfRegion[HTVN_HEADER] = vantile.firstRow;
-    rowOfRegion[HTVN_FOOTER] = vantile.lastRow;
-    rowOfRegion[HTVN_SUMMARY] = vantile.lastRow;
-
-    // The fields of a group's header and trailer follow when the server writes the page again, because only it knows the groups.
-    if (rowOfRegion[gob.region] === undefined) return;
-
-    var control = vantile.findControl(gob.name, row, gob.region == HTVN_DETAIL);
+    var shownRow = vantile.rowShownIn(gob.region, row);
+    var control = shownRow == -1 ? null : vantile.findControl(gob.name, shownRow, gob.region == HTVN_DETAIL);
     if (control == null) return;
-    var exprCtx = vantile.contextAt(rowOfRegion[gob.region]);
+
+    var exprCtx = vantile.contextAt(shownRow);
     control.value = HTVN_formatValue(gob, gob.getDisplayFormat, gob.compute(exprCtx), exprCtx, control);
 };
 
@@ -285,9 +278,12 @@ function HTVN_DependColumn(gob)
 
 HTVN_DependColumn.prototype.update = function (vantile, row, skipCurrent)
 {
-    var controls = vantile.findControls(this.gob.name, row, this.gob.region == HTVN_DETAIL);
+    var shownRow = vantile.rowShownIn(this.gob.region, row);
+    if (shownRow == -1) return;
+
+    var controls = vantile.findControls(this.gob.name, shownRow, this.gob.region == HTVN_DETAIL);
     for (var i = 0; i < controls.length; i++) {
-        if (!skipCurrent || controls[i] != vantile.currentControl) vantile.showItem(controls[i], this.gob, row);
+        if (!skipCurrent || controls[i] != vantile.currentControl) vantile.showItem(controls[i], this.gob, shownRow);
     }
 };
 
@@ -296,6 +292,15 @@ HTVN_DependColumn.prototype.update = function (vantile, row, skipCurrent)
 HTVN_VantileClass.isTextControl = function (control)
 {
     return control.type == "text" || control.type == "password" || control.type == "hidden" || control.type == "textarea";
+};
+
+// Returns the row whose values an object shows after a change in `row`. Returns -1 for the header and trailer of a group: only the server knows the
+// groups, so their objects follow when it writes the page again.
+HTVN_VantileClass.prototype.rowShownIn = function (region, row)
+{
+    if (region == HTVN_DETAIL) return row;
+    if (region == HTVN_HEADER) return this.firstRow;
+    return region == HTVN_FOOTER || region == HTVN_SUMMARY ? this.lastRow : -1;
 };
 
 // Returns the expression context for a row. `text` is the text that is being checked.

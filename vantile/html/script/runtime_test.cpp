@@ -44,6 +44,7 @@ TestTable stockTable(const std::string& pageOptions) {
   table.statements =
       "compute(band=detail name=worth expression='price * 2' format='0.00' x='500' y='0' width='58' height='18') "
       "button(band=detail name=remove text='Remove' action='10' x='560' y='0' width='58' height='18') "
+      "compute(band=footer name=last expression='price' format='0.0' x='200' y='0' width='58' height='18') "
       "button(band=footer name=go text='Go' action='0' x='0' y='0' width='58' height='18') "
       "button(band=footer name=next text='Next' filename='data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7' "
       "action='4' x='60' y='0' width='58' height='18') "
@@ -202,6 +203,9 @@ TEST_F(ClientRuntime, OffersMethodsToScripts) {
       {"[stock.SetSort('name A'), stock.Sort(), posted.replace(/ .*(?=.row)/, ' ')]", "1,1,Sort (row 1)(sortString 'name A'))"},
       {"[stock.DeleteRow(3), posted.replace(/ .*(?=.row)/, ' ')]", "1,DeleteRow (row 2)(sortString 'name A'))"},
       {"[stock.InsertRow(1), posted.replace(/ .*(?=.row)/, ' ')]", "1,InsertRow (row 0)(sortString 'name A'))"},
+      {"[stock.SetItem(1, 'price', 1), document.getElementsByName('last')[0].value, stock.SetItem(3, 'price', 2),"
+       " document.getElementsByName('last')[0].value]",
+       "1,12.0,1,2.0"},
       {"['Retrieve', 'Update', 'ScrollFirstPage', 'ScrollLastPage', 'ScrollNextPage', 'ScrollPriorPage'].map("
        "function (name) { return stock[name]() + posted.replace(/ .*/, ''); })",
        "1Retrieve,1Update,1PageFirst,1PageLast,1PageNext,1PagePrior"},
