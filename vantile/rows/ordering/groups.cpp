@@ -104,8 +104,8 @@ int findBreakLevel(std::span<const BreakKey> keys, int levelCount, Evaluation& e
   return changed == keys.end() ? levelCount : changed->level;
 }
 
-void addColumnsReadBy(std::vector<int>& columns, const Expression& expression) {
-  for (const int column : columnsReadBy(expression)) columns.push_back(column);
+void addColumnsReadBy(std::vector<ReadColumn>& columns, const Expression& expression) {
+  for (const ReadColumn& column : columnsReadBy(expression)) columns.push_back(column);
 }
 
 bool isCumulative(const Aggregate& aggregate) { return aggregate.code == OpCode::cumulativeSum; }
@@ -155,7 +155,7 @@ Groups::Groups(const View& view) : view_(view), rowCount_(view.rowCount()), firs
 
 void Groups::findBreaks() {
   const std::vector<BreakKey> keys = breakKeysOf(view_.vantile());
-  std::vector<int> prefetchedColumns;
+  std::vector<ReadColumn> prefetchedColumns;
   for (const BreakKey& by : keys) addColumnsReadBy(prefetchedColumns, *by.key.value);
 
   breakLevelByRow_.resize(std::size_t(rowCount_));
@@ -214,7 +214,7 @@ void Groups::accumulate(const AggregateList& results, RowSpan rows) const {
     void recordValue(Evaluation& evaluation) { values[nextValue++] = Value(accumulator->value(evaluation)); }
   };
 
-  std::vector<int> prefetchedColumns;
+  std::vector<ReadColumn> prefetchedColumns;
   std::vector<Accumulation> accumulations;
   for (AggregateValues* const result : results) {
     const Aggregate& aggregate = *result->aggregate;
