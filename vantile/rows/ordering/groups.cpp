@@ -202,6 +202,10 @@ void Groups::accumulate(std::span<AggregateValues* const> results) {
     if (!isCumulative(*results[i]->aggregate)) recordValue(i);
 }
 
+bool Groups::hasCurrentAggregates() const {
+  return std::ranges::equal(assignAggregateSlots(view_.vantile()), resultsBySlot_, {}, {}, &AggregateValues::aggregate);
+}
+
 std::size_t Groups::groupIndex(int level, long row) const {
   const std::span<const long> starts = firstRows(level);
   return std::size_t(std::ranges::upper_bound(starts, row) - starts.begin()) - 1;

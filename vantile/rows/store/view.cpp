@@ -12,6 +12,7 @@ namespace {
 
 struct DefinitionVersion {
   long value = 0;
+  long structure = 0;
 };
 
 const VnTable& tableOrEmpty(const VnInstance& vantile) {
@@ -50,6 +51,11 @@ void View::setRows(std::shared_ptr<Rows> newRows) {
 const Groups& View::groups() const {
   const long rowsVersion = displayed().version();
   const long currentDefinition = definitionVersion(*vantile_);
+
+  // A new color can come with a new aggregate.
+  if (groups_ && groupsDefinitionVersion_ != currentDefinition && groupsDefinitionVersion_ >= structureVersion(*vantile_) &&
+      groups_->hasCurrentAggregates())
+    groupsDefinitionVersion_ = currentDefinition;
   if (!groups_ || groupsRowsVersion_ != rowsVersion || groupsDefinitionVersion_ != currentDefinition) {
     groups_ = std::make_shared<const Groups>(*this);
     groupsRowsVersion_ = rowsVersion;
@@ -124,9 +130,15 @@ View& viewOf(VnInstance& vantile) {
   return *view;
 }
 
-void markDefinitionChanged(VnInstance& vantile) {
+void markAppearanceChanged(VnInstance& vantile) {
   static long lastVersion = 0;
   vantile.state.get<DefinitionVersion>().value = ++lastVersion;
+}
+
+void markDefinitionChanged(VnInstance& vantile) {
+  markAppearanceChanged(vantile);
+  DefinitionVersion& version = vantile.state.get<DefinitionVersion>();
+  version.structure = version.value;
   if (&primaryVantile(vantile) == &vantile) viewOf(vantile).rows->adoptTable(tableOrEmpty(vantile));
   adoptQueryColumns(vantile);
 }
@@ -134,6 +146,11 @@ void markDefinitionChanged(VnInstance& vantile) {
 long definitionVersion(const VnInstance& vantile) {
   const DefinitionVersion* version = vantile.state.find<DefinitionVersion>();
   return version ? version->value : 0;
+}
+
+long structureVersion(const VnInstance& vantile) {
+  const DefinitionVersion* version = vantile.state.find<DefinitionVersion>();
+  return version ? version->structure : 0;
 }
 
 }  // namespace vn
