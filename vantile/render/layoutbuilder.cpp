@@ -233,8 +233,8 @@ Layout LayoutBuilder::update(Layout old, const ChangedRows& changed) {
 
   const long oldEndTop = oldEnd < old.rowCount_ ? layout_.detailTops_[oldEnd] : old.height_;
   layout_.detailTops_.replaceRows(first, oldEnd, newEnd);
-  if (!layout_.rowHeights_.empty()) resizePart(layout_.rowHeights_, first, oldEnd, newEnd);
-  if (groups_) resizePart(layout_.firstHeaderLevels_, first, oldEnd, newEnd);
+  if (!layout_.rowHeights_.empty()) platform::resizePart(layout_.rowHeights_, first, oldEnd - first, newEnd - first);
+  if (groups_) platform::resizePart(layout_.firstHeaderLevels_, first, oldEnd - first, newEnd - first);
   measureRows(first, newEnd);
 
   if (havePagesNoInfluence()) {

@@ -4,20 +4,12 @@
 // When a row changes its height, all rows behind it move by the same distance. That distance is not added to each of them at once but kept
 // as a pending shift, so the next change costs only as much as the rows between the two places.
 
-#include <algorithm>
 #include <cstddef>
 #include <vector>
 
-namespace vn {
+#include "platform/support/resizepart.h"
 
-// Replaces the elements from `first` up to `oldEnd` by others, which end at `newEnd`. The caller has to set their values.
-template <class T>
-void resizePart(std::vector<T>& vector, long first, long oldEnd, long newEnd) {
-  if (newEnd < oldEnd)
-    vector.erase(vector.begin() + std::max(first, newEnd), vector.begin() + oldEnd);
-  else
-    vector.insert(vector.begin() + oldEnd, std::size_t(newEnd - oldEnd), T());
-}
+namespace vn {
 
 class RowPositions {
  public:
@@ -37,7 +29,7 @@ class RowPositions {
   // Makes space for the rows from `first` up to `newEnd`, which replace those up to `oldEnd`.
   void replaceRows(long first, long oldEnd, long newEnd) {
     startShiftAt(oldEnd);
-    resizePart(stored_, first, oldEnd, newEnd);
+    platform::resizePart(stored_, first, oldEnd - first, newEnd - first);
     shiftStart_ = newEnd;
   }
 

@@ -51,17 +51,23 @@ void View::setRows(std::shared_ptr<Rows> newRows) {
 const Groups& View::groups() const {
   const long rowsVersion = displayed().version();
   const long currentDefinition = definitionVersion(*vantile_);
-
-  // A new color can come with a new aggregate.
-  if (groups_ && groupsDefinitionVersion_ != currentDefinition && groupsDefinitionVersion_ >= structureVersion(*vantile_) &&
-      groups_->hasCurrentAggregates())
-    groupsDefinitionVersion_ = currentDefinition;
-  if (!groups_ || groupsRowsVersion_ != rowsVersion || groupsDefinitionVersion_ != currentDefinition) {
-    groups_ = std::make_shared<const Groups>(*this);
-    groupsRowsVersion_ = rowsVersion;
-    groupsDefinitionVersion_ = currentDefinition;
-  }
+  const bool isDefinitionCurrent = groups_ && (groupsDefinitionVersion_ == currentDefinition || isSameForGroups());
+  if (!isDefinitionCurrent || !updateGroups()) groups_ = std::make_shared<Groups>(*this);
+  groupsRowsVersion_ = rowsVersion;
+  groupsDefinitionVersion_ = currentDefinition;
   return *groups_;
+}
+
+// Returns whether only the look of objects has changed since the groups were made. Even then a new color can come with a new aggregate.
+bool View::isSameForGroups() const { return groupsDefinitionVersion_ >= structureVersion(*vantile_) && groups_->hasCurrentAggregates(); }
+
+// Makes the cached groups reflect the current rows. Returns false if they have to be built anew.
+bool View::updateGroups() const {
+  if (groupsRowsVersion_ == displayed().version()) return true;
+
+  // Whoever else holds the groups relies on them not to change.
+  const auto changed = groups_.use_count() == 1 ? displayed().changedSince(groupsRowsVersion_) : std::nullopt;
+  return changed && groups_->update(*changed);
 }
 
 Cell View::aggregateValue(const Aggregate& aggregate, long row) const { return groups().value(aggregate, row); }

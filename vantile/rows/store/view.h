@@ -98,6 +98,8 @@ class View : public CellReader {
 
  private:
   const Rows& displayed() const { return criteria ? *criteria : *rows; }
+  bool isSameForGroups() const;
+  bool updateGroups() const;
   bool areIdsCurrent() const { return idEpoch_ == rows->idEpoch(); }
   void dropStaleIds();
   void invalidateSelectionAggregates();
@@ -113,7 +115,7 @@ class View : public CellReader {
   long heightsVersion_ = 0;
 
   // The cached groups, and the versions that they were computed from.
-  mutable std::shared_ptr<const Groups> groups_;
+  mutable std::shared_ptr<Groups> groups_;
   mutable long groupsRowsVersion_ = 0;
   mutable long groupsDefinitionVersion_ = 0;
 };
