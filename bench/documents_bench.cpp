@@ -50,7 +50,10 @@ void retrieveDocuments(benchmark::State& state) {
   vn::connectionOf(*album).ownerTransaction = &documentDatabase();
   for (auto _ : state) {
     vn::discardRows(*album);
-    if (vn::retrievalOf(*album).start({}, /*yields=*/false) != documentCount) state.SkipWithError("the documents were not retrieved");
+    vn::retrievalOf(*album).start({}, /*yields=*/false);
+    const vn::Rows& rows = *vn::viewOf(*album).rows;
+    const bool isComplete = rows.count() == documentCount && rows.blob(rows.row(documentCount - 1), 2).value_or("").size() == documentSize;
+    if (!isComplete) state.SkipWithError("the documents were not retrieved");
   }
 }
 

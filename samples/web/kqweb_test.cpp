@@ -32,7 +32,7 @@ class ShopConnection {
     for (const std::string& batch : platform::batchesOf({std::istreambuf_iterator<char>(file), {}})) run(batch);
 
     // A product that has been ordered could not be deleted.
-    run("delete lines where product = 46");
+    run("delete lines where product = 45");
   }
   ~ShopConnection() { vmDisconnect(connection_); }
   ShopConnection(const ShopConnection&) = delete;
@@ -135,7 +135,7 @@ TEST(WebPage, SavesExactlyWhatAPersonChanges) {
   replace("stock_60", "5");
 
   press("prior_b", "Page 6 of 7");
-  browser.click("[name=name_45]");
+  browser.click("[name=name_44]");
   press("delete_b", "Page 6 of 6");
   EXPECT_EQ(shop.products(), before) << "Nothing has been saved yet.";
 
@@ -143,7 +143,7 @@ TEST(WebPage, SavesExactlyWhatAPersonChanges) {
   const Lines after = shop.products();
   EXPECT_EQ(without(before, after),
             (Lines{"1\tClaw hammer\th\t18.90\t140\ty", "12\tAdjustable spanner\th\t22.40\t75\ty",
-                   "13\tCombination pliers\th\t17.30\t120\ty", "14\tSide cutters\th\t16.80\t95\ty", "46\tStep ladder\tw\t64.00\t26\ty"}));
+                   "13\tCombination pliers\th\t17.30\t120\ty", "14\tSide cutters\th\t16.80\t95\ty", "45\tShelf brackets, pair\tf\t8.15\t190\ty"}));
   EXPECT_EQ(without(after, before), (Lines{"1\tClaw hammer\th\t1234.50\t140\ty", "12\tAdjustable spanner\th\t22.40\t75\tn",
                                            "13\tCombination pliers\tg\t17.30\t120\ty", "14\t5\" Caf\xE9 & 'Bar' ~n <b>\\\th\t16.80\t95\ty",
                                            "61\tPocket knife\th\t9.90\t5\ty"}));

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/support/largememory.h"
 #include "vantile/html/escape.h"
 
 namespace vn::html {
@@ -291,6 +292,7 @@ void Markup::reserveTotal(double factor) {
   constexpr double margin = 1.1;
   constexpr double maximum = 1 << 30;
   text_.reserve(std::size_t(std::min(double(text_.size()) * factor * margin, maximum)));
+  platform::preferLargePages(text_.data(), text_.capacity());
 }
 
 std::string Markup::finish() {

@@ -80,7 +80,12 @@ const std::string& Styles::classAttribute(const ElementLook& look) {
   } else if (settings_.browser == Browser::explorer) {
     rules_ += ";background-color:transparent";
   }
-  if (!look.font.empty()) appendTextRules(rules_, look, settings_.browser);
+  if (!look.font.empty()) {
+    appendTextRules(rules_, look, settings_.browser);
+  } else if (settings_.isGrid) {
+    // The gaps between the objects are empty cells, which need no lines around them.
+    rules_ += ";empty-cells:hide";
+  }
   rules_.append("}").append(lineEnd);
   return attribute;
 }

@@ -62,8 +62,9 @@ TEST(HtmlStyles, EachBrowserGetsItsPositions) {
     std::string attributes, rules;
   } cases[] = {
       {Browser::unknown, false, inchUnits, " STYLE=\"position:absolute; left:1.234in; top:0.005in; width:12.345in\" READONLY", ".#1{}\r\n"},
-      {Browser::explorer, true, inchUnits, " STYLE=\"; width:12.345in\" READONLY", ".#1{;background-color:transparent}\r\n"},
-      {Browser::unknown, true, pixelUnits, " STYLE=\"; width:12345\" READONLY", ".#1{}\r\n"},
+      {Browser::explorer, true, inchUnits, " STYLE=\"; width:12.345in\" READONLY",
+       ".#1{;background-color:transparent;empty-cells:hide}\r\n"},
+      {Browser::unknown, true, pixelUnits, " STYLE=\"; width:12345\" READONLY", ".#1{;empty-cells:hide}\r\n"},
       {Browser::navigator, false, inchUnits, " ID=#2 READONLY",
        ".#1{}\r\n##2 {position:absolute; left:1.234in; top:0.005in; width:12.345in}\r\n"},
   };

@@ -111,21 +111,11 @@ void TableLayout::beginBands() {
   markup.newLine();
 }
 
-// In a grid each cell has its own border, so an empty one looks out of place unless it has the style of the others.
-Element TableLayout::emptyCellOf(const VnBand& band, Color bandColor) {
-  Element element;
-  const PlacedObjects& objects = tables_[&band].objects;
-  if (page_.settings.isGrid && !objects.empty()) element.look = elements_.elementOf(*objects.front().object, evaluation_, bandColor).look;
-  element.look.alignment = ElementLook::left;
-  return element;
-}
-
 void TableLayout::writeBand(const VnBand& band, RowRange line, BandUse use) {
   if (band.height < minimumBandHeight) return;
 
   moveTo(line.first);
   const Element background = backgroundOf(band);
-  const Element emptyCell = emptyCellOf(band, background.look.backColor);
   Markup& markup = page_.markup;
   for (const std::vector<GridCell>& row : tables_[&band].rows) {
     markup.beginRow(&background);
@@ -136,7 +126,7 @@ void TableLayout::writeBand(const VnBand& band, RowRange line, BandUse use) {
         writeCell(cell, line, background.look.backColor, use);
       } else if (!cell.isCovered) {
         markup.raw("    ");
-        markup.beginCell({.columns = cell.columns, .rows = cell.rows}, page_.settings.isGrid ? &emptyCell : nullptr);
+        markup.beginCell({.columns = cell.columns, .rows = cell.rows});
         markup.endCell();
       }
       markup.newLine();
@@ -156,8 +146,9 @@ void TableLayout::writeCell(const GridCell& cell, RowRange line, Color bandColor
   const Element* cellElement = object.type == VnObjectType::button ? nullptr : &element;
   std::optional<Element> withoutBorder;
   if (hasOwnBorder(page_, object, element)) {
+    // Only Netscape Navigator draws the control with a border that no class can change. Elsewhere the line of a grid shows where to type.
     withoutBorder = element;
-    withoutBorder->look.border = noBorder;
+    withoutBorder->look.border = page_.settings.browser == Browser::navigator ? noBorder : -1;
     cellElement = &*withoutBorder;
   }
   if (use == BandUse::once) {

@@ -32,7 +32,6 @@ class TableLayout : public PageLayout {
   };
 
   void placeAllObjects(ColumnRange columns);
-  Element emptyCellOf(const VnBand& band, Color bandColor);
   void writeCell(const GridCell& cell, RowRange line, Color bandColor, BandUse use);
 
   std::map<const VnBand*, BandTable> tables_;

@@ -18,21 +18,21 @@ namespace vn {
 
 namespace {
 
-// Returns the primary rows with `separator` between the items and `rowSeparator` between the rows. It includes the columns that a data
-// statement or an import would fill. `appendItem(text, item, type)` appends one item.
+// Returns the primary buffer of `rows` with `separator` between the items and `rowSeparator` between the rows. It includes the columns that
+// a data statement or an import would fill. `appendItem(text, item, type)` appends one item.
 template <class AppendItem>
-std::string joinItems(VnInstance& vantile, const char* separator, const char* rowSeparator, AppendItem appendItem) {
+std::string joinItems(VnInstance& vantile, const Rows& rows, const char* separator, const char* rowSeparator, AppendItem appendItem) {
   std::vector<int> columns;
   for (int number = 1; const VnColumn* column = columnAt(vantile, number); ++number)
     if (takesDataValue(*column)) columns.push_back(number);
 
-  const View& view = viewOf(vantile);
+  const bool areCriteria = &rows == viewOf(vantile).criteria.get();
   std::string text;
-  for (long row = 0; row < view.rowCount() && !columns.empty(); ++row) {
+  for (long row = 0; row < rows.count() && !columns.empty(); ++row) {
     if (row > 0) text += rowSeparator;
     for (const int number : columns) {
       if (number != columns.front()) text += separator;
-      appendItem(text, view.cells(row)[number], view.criteria ? VnValueType::character : columnAt(vantile, number)->type.type);
+      appendItem(text, rows.row(row).cells()[number], areCriteria ? VnValueType::character : columnAt(vantile, number)->type.type);
     }
   }
   return text;
@@ -42,14 +42,16 @@ PropertyValue getData(const PropertySubject& subject) {
   const auto appendItem = [](std::string& text, const Cell& item, VnValueType type) {
     vm::appendTabSeparatedItem(text, rawText(item, type));
   };
-  return joinItems(subject.vantile, "\t", "\r\n", appendItem);
+  return joinItems(subject.vantile, *viewOf(subject.vantile).displayedRows(), "\t", "\r\n", appendItem);
 }
 
+// Criteria are texts, for which most columns have no literal. So even in query mode this returns the rows themselves.
 PropertyValue getDataStatement(const PropertySubject& subject) {
-  if (viewOf(subject.vantile).rowCount() == 0) return std::nullopt;
+  const Rows& rows = *viewOf(subject.vantile).rows;
+  if (rows.count() == 0) return std::nullopt;
 
   const auto appendItem = [](std::string& text, const Cell& item, VnValueType type) { text += dataLiteral(item, type); };
-  return "data(" + joinItems(subject.vantile, ",", ",\r\n", appendItem) + ")\r\n";
+  return "data(" + joinItems(subject.vantile, rows, ",", ",\r\n", appendItem) + ")\r\n";
 }
 
 PropertyValue getRetrieveAsNeeded(const PropertySubject& subject) {

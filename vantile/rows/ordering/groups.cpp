@@ -5,6 +5,7 @@
 #include <string_view>
 #include <utility>
 
+#include "platform/support/resizepart.h"
 #include "vantile/expr/aggregateslots.h"
 #include "vantile/expr/ownrow.h"
 #include "vantile/expr/rowscan.h"
@@ -245,6 +246,10 @@ void Groups::accumulate(const AggregateList& results, RowSpan rows) const {
     if (!isCumulative(each.aggregate) && each.nextValue < each.values.size()) each.recordValue(evaluation);
 }
 
+bool Groups::hasCurrentAggregates() const {
+  return std::ranges::equal(assignAggregateSlots(view_.vantile()), resultsBySlot_, {}, {}, &AggregateValues::aggregate);
+}
+
 // ---- Updating ----
 
 bool Groups::update(const ChangedRows& changed) {
@@ -262,25 +267,9 @@ bool Groups::update(const ChangedRows& changed) {
   return true;
 }
 
-namespace {
-
-// Replaces `oldCount` elements of a vector by `newCount` others, whose values the caller must set.
-template <class T>
-void resizePart(std::vector<T>& vector, long first, long oldCount, long newCount) {
-  const auto oldEnd = vector.begin() + first + oldCount;
-  if (newCount <= oldCount) {
-    vector.erase(oldEnd - (oldCount - newCount), oldEnd);
-  } else {
-    std::vector<T> added(std::size_t(newCount - oldCount));
-    vector.insert(oldEnd, std::make_move_iterator(added.begin()), std::make_move_iterator(added.end()));
-  }
-}
-
-}  // namespace
-
 // The rows from `first` up to `newEnd` have replaced those up to `oldEnd`.
 void Groups::updateBreaks(long first, long oldEnd, long newEnd) {
-  resizePart(breakLevelByRow_, first, oldEnd - first, newEnd - first);
+  platform::resizePart(breakLevelByRow_, first, oldEnd - first, newEnd - first);
 
   // The row behind the part has another row in front of it now.
   const std::vector<BreakKey> keys = breakKeysOf(view_.vantile());
@@ -305,15 +294,15 @@ void Groups::updateLevel(int level, long first, long oldEnd, long newEnd) {
 
   const long firstGroup = oldStarts - firstRows.begin();
   const long oldGroupCount = startsBehind - oldStarts;
-  resizePart(firstRows, firstGroup, oldGroupCount, long(newStarts.size()));
+  platform::resizePart(firstRows, firstGroup, oldGroupCount, long(newStarts.size()));
   std::ranges::copy(newStarts, firstRows.begin() + firstGroup);
 
   const AggregateList results = aggregatesOver(level);
   for (AggregateValues* const result : results) {
     if (isCumulative(*result->aggregate))
-      resizePart(result->values, first, oldEnd - first, newEnd - first);
+      platform::resizePart(result->values, first, oldEnd - first, newEnd - first);
     else
-      resizePart(result->values, firstGroup, oldGroupCount, long(newStarts.size()));
+      platform::resizePart(result->values, firstGroup, oldGroupCount, long(newStarts.size()));
   }
   if (rowCount_ == 0 || results.empty()) return;
 

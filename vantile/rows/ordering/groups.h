@@ -46,6 +46,9 @@ class Groups : public std::enable_shared_from_this<Groups> {
   // Returns whether an aggregate calls isselected(), so that a change of the selection makes this object stale.
   bool dependsOnSelection() const { return dependsOnSelection_; }
 
+  // Returns whether the definition still has exactly the same aggregates, after a change that affects neither group keys nor computed fields.
+  bool hasCurrentAggregates() const;
+
  private:
   // A cell that owns its text.
   class Value {

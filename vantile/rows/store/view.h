@@ -98,6 +98,7 @@ class View : public CellReader {
 
  private:
   const Rows& displayed() const { return criteria ? *criteria : *rows; }
+  bool isSameForGroups() const;
   bool updateGroups() const;
   bool areIdsCurrent() const { return idEpoch_ == rows->idEpoch(); }
   void dropStaleIds();
@@ -126,7 +127,14 @@ View& viewOf(VnInstance& vantile);
 // number of columns has changed.
 void markDefinitionChanged(VnInstance& vantile);
 
+// Call this instead if only the look of objects has changed, such as a color. Groups and layouts then remain valid.
+void markAppearanceChanged(VnInstance& vantile);
+
+// Changes with both of these calls.
 long definitionVersion(const VnInstance& vantile);
+
+// Changes only with `markDefinitionChanged`.
+long structureVersion(const VnInstance& vantile);
 
 // ---- Sharing rows. The primary Vantile retrieves, sorts, filters and updates them; its secondaries only display and edit them. ----
 
