@@ -344,7 +344,7 @@ TEST(RandomWebContext, NeverBecomesSqlOrACondition) {
           ",? )+WHERE id = [0-9-]+ |"
           "DELETE FROM tools WHERE id = [0-9-]+ |"
           "INSERT INTO tools \\( [a-z, ]+ \\) VALUES \\( (" +
-          literal + ",? )+\\) ",
+          literal + ",? )+\\)",
       std::regex::icase);
   form.owner->on(VNN_SQLPREVIEW, [&] {
     EXPECT_TRUE(std::regex_match(vnSQLGetSyntax(window), expected)) << vnSQLGetSyntax(window);
@@ -371,18 +371,26 @@ TEST(RandomWebContext, NeverBecomesSqlOrACondition) {
   const std::string sample =
       "(stock 0)(1 (DeleteRow ((1 0 '5')))(InsertRow 1 ((1 0 '7')(2 0 'it~'s')(3 1 ))))"
       "((ModifyRow 0 ((1 0 '3')) ((2 0 'new')(3 0 '1.5')))(row 0)(sortString 'price A'))";
-  platform::forEachSeed(3000, [&](platform::RandomSource& random) {
+  const auto damagedContext = [&](platform::RandomSource& random) {
     std::string context = sample;
     for (std::size_t change = random.below(4); change > 0; change--) {
       const std::size_t offset = random.below(context.size());
       const std::size_t length = random.oneIn(2) ? random.below(20) : 0;
       context.replace(offset, length, random.oneIn(3) ? "" : random.pick(pieces));
     }
-    form.owner->takeLog();
-    const long version = viewOf(form.vantile()).rows->version();
-    const bool isReadable = readContext(form.vantile(), context).has_value();
-    const int result = vnSetHTMLAction(window, random.pick(actions), context.c_str());
-    if (!isReadable) {
+    return context;
+  };
+
+  constexpr int contextsPerRun = 20;
+  platform::forEachSeed(150, [&](platform::RandomSource& random) {
+    database.run("delete tools insert tools values (3, 'Saw', 24.5) insert tools values (5, 'Awl', 6)");
+    vnRetrieve(window, 0, nullptr);
+    for (int i = 0; i < contextsPerRun; i++) {
+      const std::string context = damagedContext(random);
+      const long version = viewOf(form.vantile()).rows->version();
+      const bool isReadable = readContext(form.vantile(), context).has_value();
+      const int result = vnSetHTMLAction(window, random.pick(actions), context.c_str());
+      if (isReadable) continue;
       EXPECT_EQ(result, VNE_BADARGUMENT) << context;
       EXPECT_EQ(viewOf(form.vantile()).rows->version(), version) << context;
     }

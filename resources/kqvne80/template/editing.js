@@ -262,18 +262,11 @@ function HTVN_DependCompute(gob)
 HTVN_DependCompute.prototype.update = function (vantile, row, skipCurrent)
 {
     var gob = this.gob;
-    var rowOfRegion = {};
-    rowOfRegion[HTVN_DETAIL] = row;
-    rowOfRegion[HTVN_HEADER] = vantile.firstRow;
-    rowOfRegion[HTVN_FOOTER] = vantile.lastRow;
-    rowOfRegion[HTVN_SUMMARY] = vantile.lastRow;
-
-    // The fields of a group's header and trailer follow when the server writes the page again, because only it knows the groups.
-    if (rowOfRegion[gob.region] === undefined) return;
-
-    var control = vantile.findControl(gob.name, row, gob.region == HTVN_DETAIL);
+    var shownRow = vantile.rowShownIn(gob.region, row);
+    var control = shownRow == -1 ? null : vantile.findControl(gob.name, shownRow, gob.region == HTVN_DETAIL);
     if (control == null) return;
-    var exprCtx = vantile.contextAt(rowOfRegion[gob.region]);
+
+    var exprCtx = vantile.contextAt(shownRow);
     control.value = HTVN_formatValue(gob, gob.getDisplayFormat, gob.compute(exprCtx), exprCtx, control);
 };
 
@@ -285,9 +278,13 @@ function HTVN_DependColumn(gob)
 
 HTVN_DependColumn.prototype.update = function (vantile, row, skipCurrent)
 {
-    var control = vantile.findControl(this.gob.name, row, this.gob.region == HTVN_DETAIL);
-    if (control == null || (skipCurrent && control == vantile.currentControl)) return;
-    vantile.showItem(control, this.gob, row);
+    var shownRow = vantile.rowShownIn(this.gob.region, row);
+    if (shownRow == -1) return;
+
+    var controls = vantile.findControls(this.gob.name, shownRow, this.gob.region == HTVN_DETAIL);
+    for (var i = 0; i < controls.length; i++) {
+        if (!skipCurrent || controls[i] != vantile.currentControl) vantile.showItem(controls[i], this.gob, shownRow);
+    }
 };
 
 // ---- Controls ----
@@ -295,6 +292,15 @@ HTVN_DependColumn.prototype.update = function (vantile, row, skipCurrent)
 HTVN_VantileClass.isTextControl = function (control)
 {
     return control.type == "text" || control.type == "password" || control.type == "hidden" || control.type == "textarea";
+};
+
+// Returns the row whose values an object shows after a change in `row`. Returns -1 for the header and trailer of a group: only the server knows the
+// groups, so their objects follow when it writes the page again.
+HTVN_VantileClass.prototype.rowShownIn = function (region, row)
+{
+    if (region == HTVN_DETAIL) return row;
+    if (region == HTVN_HEADER) return this.firstRow;
+    return region == HTVN_FOOTER || region == HTVN_SUMMARY ? this.lastRow : -1;
 };
 
 // Returns the expression context for a row. `text` is the text that is being checked.
@@ -305,19 +311,28 @@ HTVN_VantileClass.prototype.contextAt = function (row, text)
     return this.exprCtx;
 };
 
-// Returns the control of an object, or null. The objects of the detail band have one in each row. Radio buttons share a name; of these the chosen
-// one is returned.
-HTVN_VantileClass.prototype.findControl = function (gobName, row, inBody)
+// Returns the controls with the name of an object. The objects of the detail band have one in each row. Radio buttons share a name, and so do
+// objects to which the definition gives the same.
+HTVN_VantileClass.prototype.findControls = function (gobName, row, inBody)
 {
     var candidates = document.getElementsByName(inBody ? gobName + "_" + row : gobName);
-    var found = null;
+    var controls = [];
     for (var i = 0; i < candidates.length; i++) {
-        var control = candidates[i];
         // With layers for Navigator, each control has a form of its own, and all these forms have the same name.
-        var isOurs = control.form && (this.dataForm == null || control.form.name == this.name + "_dataForm");
-        if (isOurs && (found == null || control.checked)) found = control;
+        var form = candidates[i].form;
+        if (form && (this.dataForm == null || form.name == this.name + "_dataForm")) controls.push(candidates[i]);
     }
-    return found;
+    return controls;
+};
+
+// Returns the first control, or the chosen one of several radio buttons. Returns null if there is none.
+HTVN_VantileClass.prototype.findControl = function (gobName, row, inBody)
+{
+    var controls = this.findControls(gobName, row, inBody);
+    for (var i = 0; i < controls.length; i++) {
+        if (controls[i].checked) return controls[i];
+    }
+    return controls.length > 0 ? controls[0] : null;
 };
 
 // Puts a text into a control. The item counts as changed when the control holds another text.

@@ -61,11 +61,20 @@ HTVN_VantileClass.prototype.GetNextModified = function (startRow)
     return 0;
 };
 
+// Returns an object of the page, or undefined. An object with a period in its name is a member of another one.
+HTVN_VantileClass.prototype.gobNamed = function (name)
+{
+    var gob = this.gobs;
+    var parts = name.split(".");
+    for (var i = 0; gob && i < parts.length; i++) gob = gob[parts[i]];
+    return gob;
+};
+
 // Moves the focus to the control of a column in a row, which counts from 0. Returns 1, or -1 if there is none.
 HTVN_VantileClass.prototype.focusItem = function (row, col)
 {
     var column = this.cols[col];
-    var gob = column ? this.gobs[column.displayGobName] : null;
+    var gob = column && column.displayGobName ? this.gobNamed(column.displayGobName) : null;
     var control = gob ? this.findControl(gob.name, row, gob.region == HTVN_DETAIL) : null;
     if (control == null) return -1;
 

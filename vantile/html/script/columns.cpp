@@ -111,6 +111,9 @@ class ColumnScripts {
   // Writes a section that a translated expression needs, unless the page has it.
   void includeSection(std::string_view section);
 
+  // In the script, an object with a period in its name is a member of another object.
+  void defineParents(std::string_view name);
+
   void defineColumnObject(const VnColumnObject& object);
   void defineCodeTable(const VnColumnObject& object, const VnEdit& style);
 
@@ -139,7 +142,8 @@ std::string ColumnScripts::defineExpression(std::string_view name, std::string_v
   }
 
   for (const std::string_view section : translation->sections) includeSection(section);
-  const std::string function = page_.settings.objectName + "_" + std::string(name) + "_" + std::string(role);
+  std::string function = page_.settings.objectName + "_" + std::string(name) + "_" + std::string(role);
+  std::ranges::replace(function, '.', '_');
   page_.sections.expand(script_, "ExprFunction", {.b = translation->body, .s = function});
   return function;
 }
@@ -179,6 +183,13 @@ std::string ColumnScripts::includeFormatFunction(const TypeRules& rules, std::in
   return std::string(rules.formatFunction);
 }
 
+void ColumnScripts::defineParents(std::string_view name) {
+  for (std::size_t end = name.find('.'); end != name.npos; end = name.find('.', end + 1)) {
+    const std::string parent = page_.settings.objectName + ".gobs." + std::string(name.substr(0, end));
+    script_ += parent + " = " + parent + " || {};\r\n";
+  }
+}
+
 void ColumnScripts::defineCodeTable(const VnColumnObject& object, const VnEdit& style) {
   const int column = object.column.value;
   page_.sections.include(script_, "VN_ShowCodeTableDisplayValue");
@@ -212,6 +223,7 @@ void ColumnScripts::defineColumnObject(const VnColumnObject& object) {
 
   const int rowOffset = object.rowInDetail - 1;
   const bool hasFocusRectangle = edit ? edit->focusRectangle : mask && mask->focusRectangle;
+  defineParents(object.name);
   page_.sections.expand(script_, "DefineColumnGob",
                         {.column = object.column.value,
                          .name = object.name,
@@ -246,6 +258,7 @@ bool ColumnScripts::defineField(const VnCompute& field) {
     format = defineFormat(field.name, "dispformat", field.format, rules);
     formatFunction = includeFormatFunction(rules, {format});
   }
+  defineParents(field.name);
   page_.sections.expand(
       script_, "DefineComputeGob",
       {.name = field.name, .b = function, .d = format, .s = formatFunction, .numbers = {-1, int(regionOf(page_.vantile, field))}});

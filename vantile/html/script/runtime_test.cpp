@@ -32,7 +32,7 @@ TestTable stockTable(const std::string& pageOptions) {
       {"kind", "char(1)", "ddlb.limit=0", "values='Hand tool~th/Power tool~tp'"},
       {"sold", "char(1)", "checkbox.text='Sold' checkbox.on='y' checkbox.off='n'"},
       {"size", "char(1)", "radiobuttons.columns=2", "values='Small~ts/Large~tl'"},
-      {"notes", "char(99)", "height='36' edit.autovscroll=yes edit.vscrollbar=yes"},
+      {"shop.notes", "char(99)", "height='36' edit.autovscroll=yes edit.vscrollbar=yes", "validation='len(gettext()) < 50'"},
       {"since", "date", "format='yyyy-mm-dd'"},
   };
   for (TestColumn& column : table.columns) column.object += " font.face='Arial' font.height='-11'";
@@ -44,6 +44,7 @@ TestTable stockTable(const std::string& pageOptions) {
   table.statements =
       "compute(band=detail name=worth expression='price * 2' format='0.00' x='500' y='0' width='58' height='18') "
       "button(band=detail name=remove text='Remove' action='10' x='560' y='0' width='58' height='18') "
+      "compute(band=footer name=last expression='price' format='0.0' x='200' y='0' width='58' height='18') "
       "button(band=footer name=go text='Go' action='0' x='0' y='0' width='58' height='18') "
       "button(band=footer name=next text='Next' filename='data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7' "
       "action='4' x='60' y='0' width='58' height='18') "
@@ -67,7 +68,7 @@ class ClientRuntime : public testing::Test {
   std::string valueOf(const std::string& expression) { return browser_.run("return String(" + expression + ")"); }
   std::string textOf(const std::string& control) { return valueOf("document.getElementsByName('" + control + "')[0].value"); }
   std::string focus() { return valueOf("document.activeElement.name"); }
-  void click(const std::string& control) { browser_.click("[name=" + control + "]"); }
+  void click(const std::string& control) { browser_.click("[name='" + control + "']"); }
 
   void TearDown() override { EXPECT_EQ(browser_.consoleErrors(), std::vector<std::string>{}); }
 
@@ -111,7 +112,7 @@ TEST_F(ClientRuntime, ChecksFormatsAndPostsWhatAPersonEnters) {
     browser_.type("It's ~ \"1\"" + Keys::tab);
     click("sold_1");
     click("size_1");
-    click("notes_1");
+    click("shop.notes_1");
     browser_.type(Keys::selectAll + "y" + Keys::enter + "z");
     click("since_1");
     browser_.type(Keys::selectAll + "3/4/49");
@@ -186,6 +187,7 @@ TEST_F(ClientRuntime, OffersMethodsToScripts) {
       {"[stock.getColNum('price'), stock.getColNum(3), stock.getColNum('none'), stock.getColNum(9)]", "3,3,-1,-1"},
       {"[stock.GetItem(2, 'price'), stock.GetItem(2, 2), stock.GetItem(4, 2), stock.GetItem(2, 'none')]", "6,Awl,-1,-1"},
       {"[stock.SetRow(2), document.activeElement.name, stock.SetRow(4)]", "1,name_1,-1"},
+      {"[stock.SetColumn('shop.notes'), document.activeElement.name]", "1,shop.notes_1"},
       {"[stock.SetColumn('price'), document.activeElement.name, stock.SetColumn('id'), stock.GetRow(), stock.GetColumn()]",
        "1,price_1,-1,2,3"},
       {"[stock.SetItem(2, 'price', '7.5'), stock.SetItem(2, 'price', 'abc'), stock.SetItem(4, 'price', 1)]", "1,-1,-1"},
@@ -201,6 +203,9 @@ TEST_F(ClientRuntime, OffersMethodsToScripts) {
       {"[stock.SetSort('name A'), stock.Sort(), posted.replace(/ .*(?=.row)/, ' ')]", "1,1,Sort (row 1)(sortString 'name A'))"},
       {"[stock.DeleteRow(3), posted.replace(/ .*(?=.row)/, ' ')]", "1,DeleteRow (row 2)(sortString 'name A'))"},
       {"[stock.InsertRow(1), posted.replace(/ .*(?=.row)/, ' ')]", "1,InsertRow (row 0)(sortString 'name A'))"},
+      {"[stock.SetItem(1, 'price', 1), document.getElementsByName('last')[0].value, stock.SetItem(3, 'price', 2),"
+       " document.getElementsByName('last')[0].value]",
+       "1,12.0,1,2.0"},
       {"['Retrieve', 'Update', 'ScrollFirstPage', 'ScrollLastPage', 'ScrollNextPage', 'ScrollPriorPage'].map("
        "function (name) { return stock[name]() + posted.replace(/ .*/, ''); })",
        "1Retrieve,1Update,1PageFirst,1PageLast,1PageNext,1PagePrior"},
