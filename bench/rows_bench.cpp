@@ -130,10 +130,31 @@ void sumWithSqlite(benchmark::State& state) {
     if (countResultRows("select sum(qty), avg(price) from t group by dept") != groupCount) state.SkipWithError("wrong number of groups");
 }
 
+// The rows become fewer, but by so few that it makes no difference.
+void deleteWithVantile(benchmark::State& state) {
+  static const auto vantile = makeFilledVantile();
+  const View& view = viewOf(*vantile);
+  long lastGroup = view.groups().firstRows(0).back();
+  for (auto _ : state) {
+    removeRow(*vantile, view.rowCount() / 2);
+    if (view.groups().firstRows(0).back() != --lastGroup) state.SkipWithError("the last group did not move up");
+  }
+}
+
+void deletePointer(benchmark::State& state) {
+  static std::vector<const void*> rows(oneMillion);
+  for (auto _ : state) {
+    rows.erase(rows.begin() + long(rows.size()) / 2);
+    benchmark::DoNotOptimize(rows.data());
+  }
+}
+
 const Compare comparisons[] = {
     Compare({"sort by a text and a falling number", "SQLite's ORDER BY, row ids only", 0.5, sortWithVantile, sortWithSqlite}),
     Compare({"filter over three columns", "SQLite's WHERE", 0.5, filterWithVantile, filterWithSqlite}),
     Compare({"sums and averages for 500 groups", "SQLite's GROUP BY", 0.5, sumWithVantile, sumWithSqlite}),
+    Compare(
+        {"delete one row of a million in 500 groups", "moving the pointers to the rows behind it", 10, deleteWithVantile, deletePointer}),
 };
 
 }  // namespace

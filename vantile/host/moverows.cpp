@@ -2,12 +2,12 @@
 #include <algorithm>
 #include <cstddef>
 #include <memory>
+#include <optional>
+#include <string_view>
 #include <vector>
 
 #include "include/kqvne80.h"
 #include "vantile/host/withvantile.h"
-#include "vantile/record/columns.h"
-#include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 
 using namespace vn;
@@ -36,7 +36,7 @@ bool commonColumnsMatch(const VnTable& a, const VnTable& b) {
   return true;
 }
 
-// The copies are new rows. Their blob items stay null.
+// The copies are new rows with documents of their own.
 void insertCopies(const MoveSource& source, const MoveTarget& target) {
   const Rows& sourceRows = *viewOf(source.vantile).rows;
   Rows& targetRows = *viewOf(target.vantile).rows;
@@ -45,9 +45,12 @@ void insertCopies(const MoveSource& source, const MoveTarget& target) {
 
   std::vector<Cell> values(std::size_t(targetRows.columnCount()));
   for (long row = source.first; row < source.end; row++) {
-    const Cell* const cells = sourceRows.row(row, source.buffer).cells();
-    for (int column = 1; column <= commonColumns; column++)
-      if (columnAt(primaryVantile(target.vantile), column)->type.type != VnValueType::blob) values[std::size_t(column) - 1] = cells[column];
+    const Row& original = sourceRows.row(row, source.buffer);
+    for (int column = 1; column <= commonColumns; column++) values[std::size_t(column) - 1] = original.cells()[column];
+    for (const int column : sourceRows.blobColumns()) {
+      const std::optional<std::string_view> document = sourceRows.blob(original, column);
+      if (column <= commonColumns) values[std::size_t(column) - 1] = document ? Cell::text(*document) : Cell();
+    }
     targetRows.append(values, Row::isNew | Row::modified);
   }
   targetRows.move(Rows::primary, firstCopy, targetRows.count(), target.buffer, target.before);

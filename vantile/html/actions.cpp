@@ -102,15 +102,29 @@ int appendNewRow(VnInstance& vantile) {
 
 int insertNewRow(VnInstance& vantile) { return insertRowBefore(vantile, pageStateOf(vantile).postedRow); }
 
-int deletePostedRow(VnInstance& vantile) {
-  long row = pageStateOf(vantile).postedRow;
-  if (row < 0) {
-    // Without a row from the browser, only one that the user has seen may be deleted.
-    row = currentRow(vantile);
-    if (row < 0 || !isOnPage(vantile, row)) return VNE_BADROW;
-  }
+// The row that was current on the posted page. Rows may move between the post and the action.
+struct PostedRow {
+  // False if rows had moved since the page was made, so that its row numbers meant nothing.
+  bool hasCurrentNumbers = true;
+  TrackedRow row{};
+};
 
-  const int result = int(send(vantile, VNM_DELETEROW, 0, row + 1));
+// Returns nullopt if the row is gone or unknown.
+std::optional<long> findPostedRow(VnInstance& vantile) {
+  const auto& posted = vantile.state.get<PostedRow>();
+  if (!posted.hasCurrentNumbers) return std::nullopt;
+  if (pageStateOf(vantile).postedRow >= 0) return posted.row.find(viewOf(vantile));
+
+  // Without a row from the browser, only one that the user has seen may be deleted.
+  const long row = currentRow(vantile);
+  return row >= 0 && isOnPage(vantile, row) ? std::optional(row) : std::nullopt;
+}
+
+int deletePostedRow(VnInstance& vantile) {
+  const std::optional<long> row = findPostedRow(vantile);
+  if (!row) return VNE_BADROW;
+
+  const int result = int(send(vantile, VNM_DELETEROW, 0, *row + 1));
   keepPageOnRows(vantile);
   return result;
 }
@@ -207,18 +221,15 @@ int sortRows(VnInstance& vantile) {
 int refuse(VnInstance&) { return VNE_BADARGUMENT; }
 
 struct Action {
-  // What must be true before the action.
-  enum Condition { none, isEditable, isEditableAtPostedRow };
-
   std::string_view name;
   int (*perform)(VnInstance& vantile);
-  Condition condition = none;
+  bool needsEditableColumn = false;
 };
 
 constexpr Action actions[] = {
-    {"AppendRow", appendNewRow, Action::isEditable},
-    {"DeleteRow", deletePostedRow, Action::isEditableAtPostedRow},
-    {"InsertRow", insertNewRow, Action::isEditable},
+    {"AppendRow", appendNewRow, true},
+    {"DeleteRow", deletePostedRow, true},
+    {"InsertRow", insertNewRow, true},
     {"ModifyRow", refuse},
     {"PageFirst", turnToFirstPage},
     {"PageLast", turnToLastPage},
@@ -228,7 +239,7 @@ constexpr Action actions[] = {
     {"Row", refuse},
     {"Sort", sortRows},
     {"SortString", refuse},
-    {"Update", updateRows, Action::isEditable},
+    {"Update", updateRows, true},
 };
 
 // Returns null for an unknown action.
@@ -237,10 +248,8 @@ const Action* findAction(std::string_view name) {
   return action != std::end(actions) ? &*action : nullptr;
 }
 
-int performUnlessForbidden(VnInstance& vantile, const Action& action, bool hasCurrentRowNumbers) {
-  if (action.condition != Action::none && tabStopCount(vantile) == 0) return VNE_NOTEDITABLE;
-  if (action.condition == Action::isEditableAtPostedRow && !hasCurrentRowNumbers) return VNE_BADROW;
-  return action.perform(vantile);
+int performUnlessForbidden(VnInstance& vantile, const Action& action) {
+  return action.needsEditableColumn && tabStopCount(vantile) == 0 ? int(VNE_NOTEDITABLE) : action.perform(vantile);
 }
 
 }  // namespace
@@ -259,22 +268,22 @@ int performAction(VnInstance& vantile, std::string_view name, std::string_view c
   callForeign(vantile, [&] { retrievalOf(primaryVantile(vantile)).fetchMore(/*all=*/true); });
 
   int result = VN_OK;
-  bool hasCurrentNumbers = true;
   const bool discardsChanges = action && action->perform == retrieveRows;
   if (!contextText.empty() && !discardsChanges) {
     const std::optional<Context> context = readContext(vantile, contextText);
-    hasCurrentNumbers = context && hasCurrentRowNumbers(vantile, *context);
+    const bool hasCurrentNumbers = context && hasCurrentRowNumbers(vantile, *context);
     result = context ? applyContext(vantile, *context) : int(VNE_BADARGUMENT);
     if (result == VN_OK) {
       state.postedRow = context->currentRow;
       state.postedSort = context->sort;
+      vantile.state.get<PostedRow>() = {hasCurrentNumbers, TrackedRow(viewOf(vantile), context->currentRow)};
     }
   }
   if (name.empty()) return result;
 
   constexpr int refusal = 1;
   if (result == VN_OK && notify(vantile, htmlAction, name) == refusal) result = VNE_ACTIONREFUSED;
-  if (result == VN_OK) result = action ? performUnlessForbidden(vantile, *action, hasCurrentNumbers) : int(VNE_BADARGUMENT);
+  if (result == VN_OK) result = action ? performUnlessForbidden(vantile, *action) : int(VNE_BADARGUMENT);
   state.postedSort.reset();
   return result;
 }

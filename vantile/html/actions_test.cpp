@@ -145,6 +145,36 @@ TEST_F(WebActions, DeletesOnlyRowsThatTheUserHasSeen) {
   EXPECT_EQ(names(), "Saw,Awl,T12,T13,T14,T15,T16,T17,T18");
 }
 
+TEST_F(WebActions, FollowTheRowThatTheUserHasSeen) {
+  addTools(4);
+  const std::string page = makePage("(row 2)");
+  EXPECT_EQ(post("", page), 0);
+  EXPECT_EQ(post("DeleteRow"), 1);
+  EXPECT_EQ(post("DeleteRow"), VNE_BADROW) << "The posted row is gone, and another one has its number.";
+  EXPECT_EQ(post("", page), 0);
+  EXPECT_EQ(post("DeleteRow"), VNE_BADROW) << "The page is older than the first deletion.";
+  EXPECT_EQ(names(), "Saw,Awl,T12,T13,T14");
+
+  // The owner deletes a row before the action.
+  form.owner->on(VNN_HTMLACTION, [&] {
+    form.send(VNM_DELETEROW, 0, 1);
+    return 0;
+  });
+  EXPECT_EQ(post("DeleteRow", makePage("(row 2)")), 1);
+  EXPECT_EQ(names(), "Awl,T13,T14");
+}
+
+// New rows often have no keys yet, so nothing but their numbers tells them apart.
+TEST_F(WebActions, OldPagesDoNotChangeNewRows) {
+  post("AppendRow", makePage());
+  post("AppendRow", makePage());
+  EXPECT_EQ(post("", makePage("(ModifyRow 2 ((1 1 )) ((2 0 'Adze')))(ModifyRow 3 ((1 1 )) ((2 0 'Plane')))")), 0);
+  const std::string oldPage = makePage("(ModifyRow 2 ((1 1 )) ((2 0 'Hatchet')))");
+  EXPECT_EQ(post("DeleteRow", makePage("(row 2)")), 1);
+  EXPECT_EQ(post("", oldPage), VNE_BADROW);
+  EXPECT_EQ(names(), "Saw,Awl,Plane");
+}
+
 TEST_F(WebActions, RespectOwnerAndReadOnlyColumns) {
   form.owner->on(VNN_HTMLACTION, [] { return 1; });
   form.owner->takeLog();

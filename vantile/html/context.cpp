@@ -315,7 +315,8 @@ class ContextReader {
 // over all rows, which looks for all keys of the context at once.
 class RowFinder {
  public:
-  RowFinder(VnInstance& vantile, const Context& context) : vantile_(vantile), context_(context) {}
+  RowFinder(VnInstance& vantile, const Context& context)
+      : vantile_(vantile), context_(context), hasCurrentNumbers_(hasCurrentRowNumbers(vantile, context)) {}
 
   std::optional<long> find(const RowChange& change) {
     if (change.key.columns.empty()) return std::nullopt;
@@ -345,6 +346,9 @@ class RowFinder {
   bool hasKey(long row, const RowKey& key) {
     const Rows& rows = displayedRows();
     if (row < 0 || row >= rows.count()) return false;
+
+    // Several new rows may have the same key, or none yet, so only their numbers tell them apart.
+    if (!hasCurrentNumbers_ && rows.row(row).hasFlag(Row::isNew)) return false;
     keyText_.clear();
     appendKey(keyText_, vantile_, rows, rows.row(row), key.columns);
     return keyText_ == key.text;
@@ -383,6 +387,7 @@ class RowFinder {
 
   VnInstance& vantile_;
   const Context& context_;
+  const bool hasCurrentNumbers_;
   std::unordered_map<std::string, long> index_;
   long indexedGeneration_ = -1;
   std::string keyText_;

@@ -330,7 +330,8 @@ void ObjectWriter::writeControl(Write write) {
     if (hasOwnBorder(page_, object_, element_)) place.look.border = -1;
     markup_.beginSpan({}, &place);
   }
-  if (needsForm) markup_.beginForm(page_.formName, "", "");
+  // Today's browsers would leave space below each form, which shows the background of the layer.
+  if (needsForm) markup_.beginForm(page_.formName, "", "", " STYLE=\"margin:0\"");
 
   write();
 

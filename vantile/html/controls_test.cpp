@@ -162,7 +162,7 @@ TEST(HtmlControls, NetscapeNavigatorHasAFormForEachControlInALayer) {
   layers.browser = Browser::navigator;
   const std::string page = written("column(id=3 name=note tabsequence=10 edit.autoselect=no", layers);
   const std::size_t form = page.find("<FORM");
-  EXPECT_EQ(page.substr(form, page.find("<INPUT") - form), "<FORM  NAME=\"h_dataForm\" METHOD=\"\" ACTION=\"\">\r\n");
+  EXPECT_EQ(page.substr(form, page.find("<INPUT") - form), "<FORM  NAME=\"h_dataForm\" METHOD=\"\" ACTION=\"\" STYLE=\"margin:0\">\r\n");
   const std::string end =
       "</FORM>\r\n<SCRIPT LANGUAGE=\"JavaScript\">\r\nh.navLayerForms[0] = document.h_dataForm;\r\n</SCRIPT>\r\n</SPAN>";
   EXPECT_TRUE(page.ends_with(end)) << page;

@@ -90,6 +90,9 @@ class Markup {
   void raw(std::string_view markup);
   void newLine();
 
+  // The text written so far. The view is valid until more is written.
+  std::string_view written() const { return text_; }
+
   // The controls of controls.h.
   void picture(std::string_view source, std::optional<int> width, std::optional<int> height, const Element* element);
   void textInput(const InputAttributes& input, const Element& element);

@@ -82,6 +82,7 @@ void TableLayout::placeAllObjects(ColumnRange columns) {
     BandTable& table = tables_[band];
     table.objects = std::move(bands[index++]);
     table.rows = tableRows(table.objects, int(borders_.size()) - 1);
+    table.tags.resize(table.objects.size());
 
     // A grid has lines around its cells, so that even an empty row can be seen.
     if (page_.settings.isGrid) std::erase_if(table.rows, isEmptyRow);
@@ -117,13 +118,14 @@ void TableLayout::writeBand(const VnBand& band, RowRange line, BandUse use) {
   moveTo(line.first);
   const Element background = backgroundOf(band);
   Markup& markup = page_.markup;
-  for (const std::vector<GridCell>& row : tables_[&band].rows) {
+  BandTable& table = tables_[&band];
+  for (const std::vector<GridCell>& row : table.rows) {
     markup.beginRow(&background);
     markup.newLine();
     for (const GridCell& cell : row) {
       const bool hasObject = cell.object && line.first + cell.object->rowInLine < line.end;
       if (hasObject) {
-        writeCell(cell, line, background.look.backColor, use);
+        writeCell(table, cell, line, background.look.backColor, use);
       } else if (!cell.isCovered) {
         markup.raw("    ");
         markup.beginCell({.columns = cell.columns, .rows = cell.rows});
@@ -136,13 +138,30 @@ void TableLayout::writeBand(const VnBand& band, RowRange line, BandUse use) {
   }
 }
 
-void TableLayout::writeCell(const GridCell& cell, RowRange line, Color bandColor, BandUse use) {
+void TableLayout::beginCell(CellTag& tag, const CellAttributes& attributes, const Element* element, BandUse use) {
+  Markup& markup = page_.markup;
+  if (element && !tag.text.empty() && tag.look == element->look) {
+    markup.raw(tag.text);
+    return;
+  }
+
+  const std::size_t start = markup.written().size();
+  markup.raw("    ");
+  if (use == BandUse::once) {
+    markup.beginHeadingCell(attributes, element);
+  } else {
+    markup.beginCell(attributes, element);
+  }
+
+  // With positions the tag also depends on the size of the element.
+  if (element && page_.settings.styling != Styling::positions) tag = {element->look, std::string(markup.written().substr(start))};
+}
+
+void TableLayout::writeCell(BandTable& table, const GridCell& cell, RowRange line, Color bandColor, BandUse use) {
   moveTo(line.first + cell.object->rowInLine);
   const VnObject& object = *cell.object->object;
   const Element& element = elements_.elementOf(object, evaluation_, bandColor);
   const CellAttributes attributes{.columns = cell.columns, .rows = cell.rows};
-  Markup& markup = page_.markup;
-  markup.raw("    ");
   const Element* cellElement = object.type == VnObjectType::button ? nullptr : &element;
   std::optional<Element> withoutBorder;
   if (hasOwnBorder(page_, object, element)) {
@@ -151,14 +170,12 @@ void TableLayout::writeCell(const GridCell& cell, RowRange line, Color bandColor
     withoutBorder->look.border = page_.settings.browser == Browser::navigator ? noBorder : -1;
     cellElement = &*withoutBorder;
   }
+  beginCell(table.tags[std::size_t(cell.object - table.objects.data())], attributes, cellElement, use);
+  writeObject(page_, object, element, evaluation_, /*wrapsElements=*/false);
   if (use == BandUse::once) {
-    markup.beginHeadingCell(attributes, cellElement);
-    writeObject(page_, object, element, evaluation_, /*wrapsElements=*/false);
-    markup.endHeadingCell();
+    page_.markup.endHeadingCell();
   } else {
-    markup.beginCell(attributes, cellElement);
-    writeObject(page_, object, element, evaluation_, /*wrapsElements=*/false);
-    markup.endCell();
+    page_.markup.endCell();
   }
 }
 

@@ -26,13 +26,23 @@ class TableLayout : public PageLayout {
   void writeBand(const VnBand& band, RowRange line, BandUse use) override;
 
  private:
+  // The opening tag of a cell, which depends only on the look of its element.
+  struct CellTag {
+    ElementLook look{};
+    std::string text{};
+  };
+
   struct BandTable {
     PlacedObjects objects;
     CellGrid rows;
+
+    // The tag that was written last for each of the objects. Most rows can copy it.
+    std::vector<CellTag> tags;
   };
 
   void placeAllObjects(ColumnRange columns);
-  void writeCell(const GridCell& cell, RowRange line, Color bandColor, BandUse use);
+  void writeCell(BandTable& table, const GridCell& cell, RowRange line, Color bandColor, BandUse use);
+  void beginCell(CellTag& tag, const CellAttributes& attributes, const Element* element, BandUse use);
 
   std::map<const VnBand*, BandTable> tables_;
 

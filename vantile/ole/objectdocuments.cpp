@@ -167,8 +167,10 @@ std::shared_ptr<OleObject> documentOf(const VnOle& object) {
   return documents && !documents->list.empty() ? documents->list.back().object : nullptr;
 }
 
-void storeContents(const VnOle& object) {
-  if (const auto document = documentOf(object)) stateOf<OleBytes>(object).contents = document->contents();
+void storeContents(const VnOle& object, const OleObject& document) {
+  OleBytes& stored = stateOf<OleBytes>(object);
+  stored.contents = document.contents();
+  if (documentOf(object).get() != &document) stored.isDisplayed = false;
 }
 
 void resendRows(const VnOle& object) {

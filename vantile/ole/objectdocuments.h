@@ -33,8 +33,9 @@ std::shared_ptr<platform::OleObject> documentOf(const VnOle& object);
 // Returns the object's rectangle in the window's client area when it was last painted there.
 Rect documentRectOf(const VnOle& object);
 
-// Makes the present contents of that document the stored ones. Call this when its server has saved it.
-void storeContents(const VnOle& object);
+// Makes the contents of a document the stored ones of the object. Call this when its server has saved it. The document may have been
+// released, as happens to one that the user is still editing when its rows disappear.
+void storeContents(const VnOle& object, const platform::OleObject& document);
 
 // Makes the next paint send the rows to the object's server even if they have not changed.
 void resendRows(const VnOle& object);

@@ -136,7 +136,10 @@ void Modification::noteChange(Effects changeEffects) {
   vantile.isSyntaxModified = true;
 
   // The caches are invalidated at once, because they may point to a destroyed object and a later statement of the list may use them.
-  markDefinitionChanged(vantile);
+  if (changeEffects == Effects::paint)
+    markAppearanceChanged(vantile);
+  else
+    markDefinitionChanged(vantile);
 }
 
 ModifyResult modify(VnInstance& vantile, std::string_view statements) {

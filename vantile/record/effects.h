@@ -8,7 +8,8 @@ namespace vn {
 enum class Effects : unsigned {
   none = 0,
 
-  // The window has to be repainted. Every change implies this, so properties do not declare it.
+  // The window has to be repainted. Every change implies this. A property that declares only this effect, such as a color, decides how
+  // something looks but neither where it is nor what it says. Groups and row heights then remain valid.
   paint = 1 << 0,
 
   // Objects may have moved or changed their size, so row heights and page breaks may differ.

@@ -13,6 +13,7 @@
 
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
+#include "vantile/render/rowpositions.h"
 #include "vantile/render/target.h"
 #include "vantile/rows/store/view.h"
 
@@ -52,7 +53,7 @@ struct PagePosition {
   int spaceBelow(int position) const { return pageHeight - ((y + position) % pageHeight + pageHeight) % pageHeight; }
 };
 
-// A layout is immutable. Functions that take a row require 0 <= row < rowCount().
+// A layout never changes. Functions that take a row require 0 <= row < rowCount().
 class Layout {
  public:
   long height() const { return height_; }
@@ -88,13 +89,13 @@ class Layout {
   VisibleRows visibleRowsFrom(long top) const;
 
   // There is always at least one page. A row that is taller than a page continues on the following pages.
-  std::span<const Page> pages() const { return pages_; }
+  std::span<const Page> pages() const;
 
   // The page on which the row's detail band begins.
   const Page& pageOf(long row) const;
 
   // Where the row's detail band begins, for the nested reports in it.
-  PagePosition positionOf(long row) const { return positionAt(detailTop(row), pageOf(row)); }
+  PagePosition positionOf(long row) const { return breaksReports_ ? positionAt(detailTop(row), pageOf(row)) : PagePosition{}; }
 
   // Whether the tallest row, with the bands that may accompany it, exceeds a sheet of paper. This is never true on the screen.
   bool hasRowTallerThanPage() const { return hasRowTallerThanPage_; }
@@ -103,7 +104,9 @@ class Layout {
   friend class LayoutBuilder;
 
   int capacityOf(const Page& page) const { return page.number <= shortPageCount_ ? pageHeight_ - start_ : pageHeight_; }
+  int capacityAt(long y) const { return start_ == 0 ? pageHeight_ : capacityOf(pageAt(y)); }
   const Page& pageAt(long y) const;
+  void findPages() const;
   PagePosition positionAt(long y, const Page& page) const;
 
   long rowCount_ = 0;
@@ -115,14 +118,17 @@ class Layout {
   int shortPageCount_ = 0;
   bool breaksReports_ = false;
   bool hasRowTallerThanPage_ = false;
-  std::vector<Page> pages_{Page{}};
+  int summaryHeight_ = 0;
+
+  // Pages that have no influence on the positions of the rows are only found when they are first asked for. Until then the vector is empty.
+  mutable std::vector<Page> pages_{Page{}};
 
   // Element n is the height of the headers of group n and of all groups inside it. The last element is 0.
   std::vector<int> groupHeaderHeights_{0};
 
   // These have an element for each row, or are empty where that is unnecessary: if all lines are evenly spaced, if all rows have the same
   // height, and if there are no groups.
-  std::vector<long> detailTops_;
+  RowPositions detailTops_;
   std::vector<int> rowHeights_;
   std::vector<std::uint16_t> firstHeaderLevels_;
 };

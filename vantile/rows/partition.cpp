@@ -66,9 +66,9 @@ struct UnorderedParts {
 };
 
 UnorderedParts findParts(Evaluation& evaluation, RowSpan span, std::span<const SortKey> keys) {
-  std::vector<int> columns;
+  std::vector<ReadColumn> columns;
   for (const SortKey& key : keys)
-    for (const int column : columnsReadBy(*key.value)) columns.push_back(column);
+    for (const ReadColumn& column : columnsReadBy(*key.value)) columns.push_back(column);
 
   UnorderedParts parts;
   parts.partOfRow.reserve(std::size_t(std::max(span.end - span.first, 0L)));
@@ -157,14 +157,14 @@ Cell PartEvaluator::aggregateValue(const Aggregate& aggregate, long row) const {
 void PartEvaluator::accumulate(const Aggregate& aggregate, std::span<const unsigned> rows, OwnedCell& result) const {
   // The rows of a part lie far apart in memory.
   constexpr std::size_t prefetchDistance = 12;
-  const std::vector<int> columns =
-      aggregate.argument && rows.size() > prefetchDistance ? columnsReadBy(*aggregate.argument) : std::vector<int>();
+  const std::vector<ReadColumn> columns =
+      aggregate.argument && rows.size() > prefetchDistance ? columnsReadBy(*aggregate.argument) : std::vector<ReadColumn>();
 
   Evaluation evaluation(view_.vantile(), *this);
   const auto accumulator = makeAccumulator(aggregate);
   for (std::size_t index = 0; index < rows.size(); index++) {
     if (const Cell* later = index + prefetchDistance < rows.size() ? cells(rows[index + prefetchDistance]) : nullptr)
-      for (const int column : columns) __builtin_prefetch(later + column);
+      for (const ReadColumn& column : columns) __builtin_prefetch(later + column.number);
 
     evaluation.moveTo(rows[index]);
     accumulator->add(evaluation);

@@ -164,6 +164,9 @@ function HTVN_Col0Class(rowId, itemStatus)
     this.itemStatus = itemStatus;
     this.colModified = [];
     this.original = [];
+
+    // The texts of numbers with more digits than a number of the script can hold.
+    this.exactTexts = [];
 }
 
 HTVN_RowClass.prototype.isModified = function ()
@@ -199,16 +202,41 @@ HTVN_ColumnClass.prototype.updateDependents = function (vantile, row, skipCurren
     for (var i = 0; this.dependents != null && i < this.dependents.length; i++) this.dependents[i].update(vantile, row, skipCurrent);
 };
 
+// Replaces a text of the list of values by the value that it stands for.
+HTVN_ColumnClass.prototype.dataTextOf = function (text)
+{
+    var index = this.displayValue.indexOf(text);
+    return index >= 0 ? this.dataValue[index] : text;
+};
+
 // Returns undefined if the text is no value of the column's type.
 HTVN_ColumnClass.prototype.valueFromText = function (text)
 {
-    var index = this.displayValue.indexOf(text);
-    if (index >= 0) text = this.dataValue[index];
+    text = this.dataTextOf(text);
     if (HTVN_isNullChoice(text)) return null;
     if (this.convertFromString == null) return text;
 
-    var value = this.convertFromString(text, 10);
-    return value == null || value !== value ? undefined : value;
+    var value = this.convertFromString === parseInt ? this.integerFromText(text) : this.convertFromString(text);
+    return value == null || (typeof value == "number" && !isFinite(value)) ? undefined : value;
+};
+
+// Cuts off a fraction. Returns NaN if the column cannot hold the number: the server would refuse it together with all other changes.
+HTVN_ColumnClass.prototype.integerFromText = function (text)
+{
+    var number = parseFloat(text);
+    var integer = number < 0 ? Math.ceil(number) : Math.floor(number);
+    var greatest = this.validateByType === VN_IsNumber ? 2147483647 : 4294967295;
+    return number >= -2147483648 && integer <= greatest ? integer : NaN;
+};
+
+// Returns undefined if a number of the script holds all digits of the text.
+HTVN_ColumnClass.prototype.exactTextOf = function (text)
+{
+    if (this.convertFromString !== parseFloat) return undefined;
+
+    var digits = VN_Trim(this.dataTextOf(text));
+    var safeDigitCount = 15;
+    return digits.replace(/e.*/i, "").replace(/[^0-9]/g, "").replace(/^0+/, "").length > safeDigitCount ? digits : undefined;
 };
 
 // ---- Objects of the page ----
@@ -245,10 +273,10 @@ function HTVN_ComputeGob(name, region, compute, format, getDisplayFormat)
     this.getDisplayFormat = getDisplayFormat;
 }
 
-// Formats a value for display or for editing.
-function HTVN_formatValue(gob, getFormat, value, exprCtx, control)
+// Formats a value for display or for editing. Without a format, a number appears as its exact text if it has one.
+function HTVN_formatValue(gob, getFormat, value, exprCtx, control, exactText)
 {
-    if (gob.format == null || getFormat == null) return HTVN_plainText(value);
+    if (gob.format == null || getFormat == null) return exactText || HTVN_plainText(value);
     var format = typeof getFormat == "function" ? exprCtx.evaluate(getFormat) : getFormat;
     return gob.format(format, value, control);
 }
@@ -356,12 +384,17 @@ HTVN_VantileClass.prototype.showItem = function (control, gob, row)
 
     if (HTVN_VantileClass.isTextControl(control)) {
         var getFormat = control.isEdited ? gob.getEditFormat : gob.getDisplayFormat;
-        this.putText(control, HTVN_formatValue(gob, getFormat, value, this.contextAt(row), control));
+        this.putText(control, HTVN_formatValue(gob, getFormat, value, this.contextAt(row), control, values[0].exactTexts[gob.colNum]));
         control.displayedText = null;
     } else if (control.type == "checkbox") {
-        // A box has two values, and the page showed the original one correctly.
-        var isOriginal = HTVN_areEqual(value, values[0].original[gob.colNum]);
-        control.checked = isOriginal ? control.defaultChecked : !control.defaultChecked;
+        // The page showed the original value correctly. The value for "on" is known after the first click.
+        if (HTVN_areEqual(value, values[0].original[gob.colNum])) {
+            control.checked = control.defaultChecked;
+        } else if (control.onValue !== undefined) {
+            control.checked = HTVN_areEqual(value, this.cols[gob.colNum].valueFromText(control.onValue));
+        } else {
+            control.checked = !control.defaultChecked;
+        }
     } else if (control.type == "radio") {
         var buttons = document.getElementsByName(control.name);
         for (var i = 0; i < buttons.length; i++) buttons[i].checked = buttons[i].value == HTVN_choiceText(value);
@@ -372,6 +405,7 @@ HTVN_VantileClass.prototype.showItem = function (control, gob, row)
 
 HTVN_VantileClass.prototype.setCheckboxValue = function (control, onValue, offValue)
 {
+    control.onValue = onValue;
     control.value = control.checked ? onValue : offValue;
 };
 
@@ -515,6 +549,15 @@ HTVN_VantileClass.makeTabOrderEven = function ()
     for (i = 0; !areAllPlaced && i < controls.length; i++) controls[i].tabIndex = 0;
 };
 
+// After a reload, a browser fills in the texts and choices that the controls had before. The rows do not have them, so they would never be posted.
+HTVN_VantileClass.preventRestoredTexts = function ()
+{
+    var controls = document.querySelectorAll("[onfocus*=itemGainFocus]");
+    for (var i = 0; i < controls.length; i++) {
+        if (controls[i].form) controls[i].form.autocomplete = "off";
+    }
+};
+
 // ---- Accepting changes ----
 
 // What happens to the text of a control. These are also the replies to the event ItemError.
@@ -526,6 +569,7 @@ var HTVN_KEEP_VALUE = 3;
 // Checks the text of the current control and stores it in the row. Returns 1, or -1 if the text was rejected; the control then keeps the focus.
 HTVN_VantileClass.prototype.AcceptText = function ()
 {
+    this.takeBackRefusedChoice();
     var control = this.currentControl;
     if (control == null || control.col == -1) return 1;
 
@@ -538,6 +582,14 @@ HTVN_VantileClass.prototype.AcceptText = function ()
     } finally {
         this.isAccepting = false;
     }
+};
+
+// A check box or list that was refused the focus still follows the click. It shows its item again, because the choice is not stored.
+HTVN_VantileClass.prototype.takeBackRefusedChoice = function ()
+{
+    var control = window.event ? window.event.target : null;
+    if (control == null || control == this.currentControl || !control.gob || !control.bChanged) return;
+    if (!HTVN_VantileClass.isTextControl(control)) this.showItem(control, control.gob, control.row);
 };
 
 HTVN_VantileClass.prototype.acceptControl = function (control)
@@ -569,7 +621,7 @@ HTVN_VantileClass.prototype.finishChange = function (control, text, action)
     if (value !== undefined) {
         control.bChanged = false;
         control.valueBeforeClick = this.rows[control.row][control.col];
-        this.storeItem(control.row, control.col, value);
+        this.storeItem(control.row, control.col, value, this.cols[control.col].exactTextOf(text));
         this.cols[control.col].updateDependents(this, control.row, true);
     }
     if (isText || value === undefined) this.showItem(control, control.gob, control.row);
@@ -584,8 +636,30 @@ HTVN_VantileClass.prototype.enteredText = function (control)
 
 HTVN_VantileClass.prototype.valueOfText = function (control, text)
 {
-    return text == "" && control.gob.bNilIsNull ? null : this.cols[control.col].valueFromText(text);
+    if (text == "" && control.gob.bNilIsNull) return null;
+
+    var column = this.cols[control.col];
+    var value = column.valueFromText(text);
+    var oldValue = this.rows[control.row][control.col];
+    var canHideParts = HTVN_isDateOrTime(value) && HTVN_isDateOrTime(oldValue) && HTVN_VantileClass.isTextControl(control);
+    if (canHideParts) HTVN_keepHiddenParts(value, text, column.valueFromText(control.unchangedText), oldValue);
+    return value;
 };
+
+// The text of a date or time may hide its century or the fractions of a second. They stay when the user changes another part. `shownValue` is what
+// the text meant before the user changed it.
+function HTVN_keepHiddenParts(value, text, shownValue, oldValue)
+{
+    if (!HTVN_isDateOrTime(shownValue)) return;
+
+    var hasCentury = /\b\d{4}\b/.test(text);
+    var isLeapDay = value.month == 1 && value.day == 29;
+    var canKeepYear = !hasCentury && (!isLeapDay || VN_isLeap(oldValue.year + 1900));
+    if (value.year == shownValue.year && canKeepYear) value.year = oldValue.year;
+
+    var isSameTime = value.hour == shownValue.hour && value.min == shownValue.min && value.sec == shownValue.sec && value.msec == shownValue.msec;
+    if (isSameTime) VN_setTime(value, oldValue.hour, oldValue.min, oldValue.sec, oldValue.msec);
+}
 
 // Returns one of the actions above.
 HTVN_VantileClass.prototype.checkText = function (control, text)
@@ -623,13 +697,14 @@ HTVN_VantileClass.prototype.itemError = function (row, col, exprCtx, isRequired)
     return HTVN_SHOW_MESSAGE;
 };
 
-// Stores a value in a row. A value that is already there changes nothing.
-HTVN_VantileClass.prototype.storeItem = function (row, col, value)
+// Stores a value in a row, with its exact text if it has one. A value that is already there changes nothing.
+HTVN_VantileClass.prototype.storeItem = function (row, col, value, exactText)
 {
     var values = this.rows[row];
-    if (HTVN_areEqual(values[col], value)) return;
+    if (HTVN_areEqual(values[col], value) && values[0].exactTexts[col] === exactText) return;
 
     values[col] = value;
+    values[0].exactTexts[col] = exactText;
     values[0].colModified[col] = true;
     if (values.isModified()) return;
 
@@ -657,7 +732,7 @@ HTVN_VantileClass.prototype.getChanges = function ()
         text += "(ModifyRow " + row + " " + values[0].rowId + " (";
         for (var col = 1; col < values.numCols; col++) {
             if (!values[0].colModified[col]) continue;
-            text += values[col] == null ? "(" + col + " 1)" : "(" + col + " 0 '" + escapeString(values[col]) + "')";
+            text += values[col] == null ? "(" + col + " 1)" : "(" + col + " 0 '" + escapeString(values[0].exactTexts[col] || values[col]) + "')";
         }
         text += "))";
     }

@@ -96,6 +96,7 @@ function HTVN_VantileClass(name, submitForm, actionField, contextField)
 #ifdef INPUTFORM
     this.acceptOnEnter();
     document.addEventListener("DOMContentLoaded", HTVN_VantileClass.makeTabOrderEven);
+    document.addEventListener("DOMContentLoaded", HTVN_VantileClass.preventRestoredTexts);
 #endif
 }
 

@@ -33,9 +33,13 @@ HTVN_VantileClass.prototype.SetItem = function (row, column, value)
     var col = this.getColNum(column);
     if (!this.rows[row - 1] || col == -1) return -1;
 
-    if (typeof value == "string") value = this.cols[col].valueFromText(value);
+    var exactText;
+    if (typeof value == "string") {
+        exactText = this.cols[col].exactTextOf(value);
+        value = this.cols[col].valueFromText(value);
+    }
     if (value === undefined) return -1;
-    this.storeItem(row - 1, col, value);
+    this.storeItem(row - 1, col, value, exactText);
     this.cols[col].updateDependents(this, row - 1, false);
     return 1;
 };

@@ -1,8 +1,10 @@
 #include "vantile/html/script/rows.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <string_view>
 
+#include "hostapi/text.h"
 #include "vantile/html/context.h"
 #include "vantile/html/escape.h"
 #include "vantile/record/columns.h"
@@ -14,6 +16,9 @@ namespace {
 
 // How the client script numbers the states of a row that the browser has not changed.
 enum ClientStatus { unchangedRow = 0, newRow = 2 };
+
+// Any decimal number with so many digits comes back unchanged from a double.
+constexpr int safeDigitCount = 15;
 
 void appendDateTime(std::string& script, const VnDateTime& value, VnValueType type) {
   // The client classes take the members of VnDateTime, so years count from 1900 and months from 0.
@@ -72,6 +77,16 @@ void writeRowScript(PageWriter& page, long rowIndex) {
     appendValue(script, isColumnPosted(*column) ? row.cells()[number] : Cell(), type);
   }
   script += ");\r\n";
+  for (int number = 1; const VnColumn* const column = columnAt(page.vantile, number); number++) {
+    const bool isDecimal = column->type.type == VnValueType::decimal && !holdsCriteria && isColumnPosted(*column);
+    if (!isDecimal || row.cells()[number].isNull()) continue;
+
+    // The browser's numbers hold fewer digits than a decimal.
+    const std::string text = plainValueText(row.cells()[number], column->type.type);
+    if (std::ranges::count_if(text, [](char c) { return vm::isDigit(c); }) <= safeDigitCount) continue;
+    script += page.settings.objectName + ".rows[" + std::to_string(rowIndex) + "][0].exactTexts[" + std::to_string(number) + "] = \"" +
+              text + "\";\r\n";
+  }
 
   page.markup.raw(script);
   page.markup.endScript();

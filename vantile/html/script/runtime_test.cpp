@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/files/file.h"
@@ -211,6 +212,66 @@ TEST_F(ClientRuntime, OffersMethodsToScripts) {
        "1Retrieve,1Update,1PageFirst,1PageLast,1PageNext,1PagePrior"},
   };
   for (const auto& [expression, value] : cases) EXPECT_EQ(valueOf(expression), value) << expression;
+}
+
+TEST_F(ClientRuntime, PostsNumbersExactlyAsTyped) {
+  open(tableLayout);
+  const struct {
+    const char* typed;
+    const char* message;
+    const char* shown;
+    const char* posted;
+  } cases[] = {
+      {"1234567890123456.89", "", "1234567890123456.89", "(3 0 '1234567890123456.89')"},
+      {"1234567890123456.91", "", "1234567890123456.91", "(3 0 '1234567890123456.91')"},
+      {"1e999", "No price: 1e999", "1e999", "(3 0 '1234567890123456.91')"},
+      {"7.50", "", "7.5", "(3 0 '7.5')"},
+  };
+  for (const auto& [typed, message, shown, posted] : cases) {
+    SCOPED_TRACE(typed);
+    click("price_1");
+    browser_.type(Keys::selectAll + typed + Keys::tab);
+    if (*message) {
+      EXPECT_EQ(browser_.acceptAlert(), message);
+    }
+    browser_.waitFor("stock.forcingBackFocusTo == null");
+    click("price_1");
+    EXPECT_EQ(textOf("price_1"), shown);
+    EXPECT_EQ(valueOf("stock.getChanges().match(/.3 0 [^)]*./)[0]"), posted);
+  }
+
+  // The server would refuse the whole post because of one number that does not fit.
+  EXPECT_EQ(valueOf("['5000000000', '-2147483649', '1e5', '12.5', '2147483647'].map(function (text) { return '' + "
+                    "stock.cols[1].valueFromText(text); })"),
+            "undefined,undefined,100000,12,2147483647");
+}
+
+TEST_F(ClientRuntime, KeepsTheHiddenPartsOfDates) {
+  open(tableLayout);
+  for (const auto& [typed, posted] : {std::pair("5/7/49", "1949/5/7"), {"5/7/2049", "2049/5/7"}, {"5/7/50", "1950/5/7"}}) {
+    click("since_0");
+    browser_.type(Keys::selectAll + typed + Keys::tab);
+    EXPECT_EQ(valueOf("stock.GetItem(1, 'since')"), posted);
+  }
+  EXPECT_EQ(valueOf("(function () { var value = VN_DatetimeParse('5/7/49 10:20:30'); HTVN_keepHiddenParts(value, '5/7/49 10:20:30', "
+                    "VN_DatetimeParse('5/6/49 10:20:30'), new VN_DatetimeClass(49, 4, 6, 10, 20, 30, 1500)); return value; })()"),
+            "1949/5/7 10:20:30.001500");
+}
+
+// What a control shows is what the page posts.
+TEST_F(ClientRuntime, ControlsShowTheValuesOfTheirItems) {
+  open(tableLayout, "function stock_RowFocusChanging(row, newRow) { return row > 0 && newRow == 1 ? 1 : 0; }");
+  click("name_1");
+  click("sold_0");
+  EXPECT_EQ(valueOf("document.getElementsByName('sold_0')[0].checked + stock.GetItem(1, 'sold')"), "falsen");
+
+  // A browser would fill in the texts of the old page after a reload.
+  click("price_1");
+  browser_.type(Keys::selectAll + "7" + Keys::tab);
+  EXPECT_EQ(textOf("price_1"), "7.00");
+  browser_.run("isOld = true; location.reload();");
+  browser_.waitFor("!window.isOld && document.readyState == 'complete'");
+  EXPECT_EQ(textOf("price_1") + " " + valueOf("stock.GetItem(2, 'price')"), "6.00 6");
 }
 
 TEST_F(ClientRuntime, SubmitsTheFormAroundAnEmbeddedPage) {

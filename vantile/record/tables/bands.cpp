@@ -8,7 +8,7 @@ constexpr PropertyOf<VnBand> heightRows[] = {
 };
 
 constexpr PropertyOf<VnBand> appearanceRows[] = {
-    {"color", &VnBand::color},
+    {"color", &VnBand::color, Effects::paint},
     {"pointer", &VnBand::pointer},
 };
 

@@ -120,7 +120,7 @@ constexpr PropertyOf<VnColumnObject> columnObjectRows[] = {
     {"id", &VnColumnObject::column, required},
     {"row_in_detail", &VnColumnObject::rowInDetail, range(1) | alwaysWritten | writtenIfSeveralRows, Effects::layout},
     {positionRows},
-    {"color", &VnColumnObject::color},
+    {"color", &VnColumnObject::color, Effects::paint},
     {borderRows},
     {"alignment", &VnColumnObject::alignment, ifMissing("0")},
     {"format", &VnColumnObject::format},

@@ -158,7 +158,7 @@ constexpr PropertyOf<VnFont> orientationRows[] = {
 
 constexpr PropertyOf<VnBackground> backgroundRows[] = {
     {"background.mode", &VnBackground::mode},
-    {"background.color", &VnBackground::color},
+    {"background.color", &VnBackground::color, Effects::paint},
 };
 
 constexpr PropertyOf<VnTextual> textualRows[] = {

@@ -6,12 +6,12 @@ namespace vn::tables {
 constexpr PropertyOf<VnPen> penRows[] = {
     {"pen.style", &VnPen::style},
     {"pen.width", &VnPen::width},
-    {"pen.color", &VnPen::color},
+    {"pen.color", &VnPen::color, Effects::paint},
 };
 
 constexpr PropertyOf<VnBrush> brushRows[] = {
     {"brush.hatch", &VnBrush::hatch},
-    {"brush.color", &VnBrush::color},
+    {"brush.color", &VnBrush::color, Effects::paint},
 };
 
 constexpr PropertyOf<VnShape> shapeRows[] = {

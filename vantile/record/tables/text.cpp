@@ -6,7 +6,7 @@ namespace vn::tables {
 constexpr PropertyOf<VnText> textRows[] = {
     {commonRows},
     {textualRows},
-    {"color", &VnText::color},
+    {"color", &VnText::color, Effects::paint},
     {"alignment", &VnText::alignment, ifMissing("0")},
     {borderRows},
     {positionRows, required},
@@ -17,7 +17,7 @@ constexpr PropertyOf<VnText> textRows[] = {
 constexpr PropertyOf<VnGroupBox> groupBoxRows[] = {
     {commonRows},
     {textualRows},
-    {"color", &VnGroupBox::color},
+    {"color", &VnGroupBox::color, Effects::paint},
     {borderRows},
     {positionRows, required},
     {"text", &VnGroupBox::text, Effects::layout},
@@ -26,7 +26,7 @@ constexpr PropertyOf<VnGroupBox> groupBoxRows[] = {
 constexpr PropertyOf<VnCompute> computeRows[] = {
     {commonRows},
     {textualRows},
-    {"color", &VnCompute::color},
+    {"color", &VnCompute::color, Effects::paint},
     {positionRows},
     {"format", &VnCompute::format},
     {"expression", &VnCompute::expression, required, Effects::layout},

@@ -45,11 +45,12 @@ class DocumentPictures {
     platform::OlePicture picture;
   };
 
-  // Far more than a screen full of pictures needs.
+  // Far more than a screen full of pictures needs. Documents that cannot be drawn need no memory, but are counted too.
   static constexpr std::size_t maxMemorySize = std::size_t(64) << 20;
+  static constexpr std::size_t maxPictures = 1000;
 
   void removeOldest() {
-    while (memorySize_ > maxMemorySize && pictures_.size() > 1) {
+    while (pictures_.size() > 1 && (memorySize_ > maxMemorySize || pictures_.size() > maxPictures)) {
       memorySize_ -= pictures_.back().picture.memorySize();
       pictures_.pop_back();
     }
@@ -80,7 +81,10 @@ void paintTableBlob(PaintContext& context, const VnObject& object, const Appeara
   context.dc.selectObject(nameFont(context.target.scale));
   const OpenDocuments* const openDocuments = primaryVantile(context.vantile).state.find<OpenDocuments>();
   const auto open = openDocuments ? openDocuments->find(documentCellOf(*rows, rows->row(row), blob.column.value)) : nullptr;
-  if (open && open->server()) return callForeign(context.vantile, [&] { open->draw(context.dc, rect); });
+
+  // The cell has other contents than the open document if the row has been reselected meanwhile.
+  const bool isCurrent = open && open->server() && open->contents() == *document;
+  if (isCurrent) return callForeign(context.vantile, [&] { open->draw(context.dc, rect); });
 
   const double number = rows->row(row).cells()[blob.column.value].number();
   const std::string name = clientNameOf(blob, context.evaluation);

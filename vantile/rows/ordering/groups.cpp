@@ -1,10 +1,13 @@
 #include "vantile/rows/ordering/groups.h"
 
 #include <algorithm>
+#include <iterator>
 #include <string_view>
 #include <utility>
 
+#include "platform/support/resizepart.h"
 #include "vantile/expr/aggregateslots.h"
+#include "vantile/expr/ownrow.h"
 #include "vantile/expr/rowscan.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/ordering/accumulators.h"
@@ -95,17 +98,29 @@ bool equalsPreviousRow(const BreakKey& by, Evaluation& evaluation) {
   return encodedKey(row) == previous;
 }
 
-void addColumnsReadBy(std::vector<int>& columns, const Expression& expression) {
-  for (const int column : columnsReadBy(expression)) columns.push_back(column);
+// Returns the outermost level at which a group starts with the evaluation's row, or `levelCount` if none does.
+int findBreakLevel(std::span<const BreakKey> keys, int levelCount, Evaluation& evaluation) {
+  if (evaluation.row() == 0) return 0;
+  const auto changed = std::ranges::find_if(keys, [&](const BreakKey& by) { return !equalsPreviousRow(by, evaluation); });
+  return changed == keys.end() ? levelCount : changed->level;
 }
 
-// Returns a cell that no longer points into an accumulator or an evaluation.
-Cell withOwnedText(const Cell& value, std::forward_list<std::string>& storage) {
-  const std::string_view text = value.text();
-  return isNull(text) ? value : Cell::text(storage.emplace_front(text));
+void addColumnsReadBy(std::vector<ReadColumn>& columns, const Expression& expression) {
+  for (const ReadColumn& column : columnsReadBy(expression)) columns.push_back(column);
 }
 
 bool isCumulative(const Aggregate& aggregate) { return aggregate.code == OpCode::cumulativeSum; }
+
+// The columns that a set of expressions reads, or nullopt if one of them depends on anything else.
+using ColumnsRead = std::optional<std::set<int>>;
+
+void addDependencies(ColumnsRead& columnsRead, const VnInstance& vantile, const Expression& expression) {
+  if (!columnsRead) return;
+  if (const ColumnsRead added = ownRowColumnsReadBy(vantile, expression))
+    columnsRead->insert(added->begin(), added->end());
+  else
+    columnsRead.reset();
+}
 
 }  // namespace
 
@@ -127,6 +142,13 @@ struct Groups::Reader : CellReader {
   long version() const override { return view().version(); }
 };
 
+Groups::Value::Value(const Cell& cell) : cell_(cell) {
+  if (const std::string_view text = cell.text(); !isNull(text)) {
+    text_ = std::make_unique<const std::string>(text);
+    cell_ = Cell::text(*text_);
+  }
+}
+
 Groups::Groups(const View& view) : view_(view), rowCount_(view.rowCount()), firstRowsByLevel_(view.vantile().groups.size()) {
   if (levelCount() > 0 && rowCount_ > 0) findBreaks();
   computeAggregates();
@@ -134,19 +156,15 @@ Groups::Groups(const View& view) : view_(view), rowCount_(view.rowCount()), firs
 
 void Groups::findBreaks() {
   const std::vector<BreakKey> keys = breakKeysOf(view_.vantile());
-  std::vector<int> prefetchedColumns;
+  std::vector<ReadColumn> prefetchedColumns;
   for (const BreakKey& by : keys) addColumnsReadBy(prefetchedColumns, *by.key.value);
 
-  breakLevelByRow_.assign(std::size_t(rowCount_), std::uint16_t(levelCount()));
-  breakLevelByRow_[0] = 0;
+  breakLevelByRow_.resize(std::size_t(rowCount_));
   const Reader reader(*this);
   Evaluation evaluation(view_.vantile(), reader);
-  forEachRow(prefetchedColumns, evaluation, 1, rowCount_, [&] {
-    for (const BreakKey& by : keys) {
-      if (equalsPreviousRow(by, evaluation)) continue;
-      breakLevelByRow_[std::size_t(evaluation.row())] = std::uint16_t(by.level);
-      break;
-    }
+  forEachRow(prefetchedColumns, evaluation, 0, rowCount_, [&] {
+    const long row = evaluation.row();
+    breakLevelByRow_[std::size_t(row)] = std::uint16_t(findBreakLevel(keys, levelCount(), evaluation));
   });
 
   for (long row = 0; row < rowCount_; row++)
@@ -155,63 +173,171 @@ void Groups::findBreaks() {
 
 // Computes the aggregates "for all" and "for group" in as few passes over the rows as their dependencies allow.
 void Groups::computeAggregates() {
-  for (auto& aggregate : assignAggregateSlots(view_.vantile())) resultsBySlot_.push_back({std::move(aggregate)});
+  const VnInstance& vantile = view_.vantile();
+  for (auto& aggregate : assignAggregateSlots(vantile)) resultsBySlot_.push_back({std::move(aggregate)});
 
-  PassPlanner planner(view_.vantile());
-  std::map<int, std::vector<AggregateValues*>> resultsByPass;
-  for (AggregateValues& result : resultsBySlot_) {
-    const int range = result.aggregate->range;
-    if (range == Aggregate::allRows || (range >= 0 && range < levelCount()))
-      resultsByPass[planner.passOf(*result.aggregate)].push_back(&result);
+  PassPlanner planner(vantile);
+  std::map<int, AggregateList> resultsByPass;
+  columnsRead_.emplace();
+  for (int range = Aggregate::allRows; range < levelCount(); range++) {
+    for (AggregateValues* const result : aggregatesOver(range)) {
+      resultsByPass[planner.passOf(*result->aggregate)].push_back(result);
+      forEachChild(*result->aggregate, [&](const Expression& child) { addDependencies(columnsRead_, vantile, child); });
+    }
   }
+  for (const BreakKey& by : breakKeysOf(vantile)) addDependencies(columnsRead_, vantile, *by.key.value);
 
-  for (const auto& [pass, results] : resultsByPass) accumulate(results);
+  for (const auto& [pass, results] : resultsByPass) accumulate(results, {0, rowCount_});
   dependsOnSelection_ = planner.hasSeenSelection();
 }
 
-// Makes one pass over the rows, with one accumulator for each aggregate, which starts again at each break of the aggregate's group.
-void Groups::accumulate(std::span<AggregateValues* const> results) {
-  std::vector<int> prefetchedColumns;
-  std::vector<std::unique_ptr<Accumulator>> accumulators;
-  for (const AggregateValues* result : results) {
-    accumulators.push_back(makeAccumulator(*result->aggregate));
-    forEachChild(*result->aggregate, [&](const Expression& child) { addColumnsReadBy(prefetchedColumns, child); });
+void Groups::computeTotals() const {
+  accumulate(aggregatesOver(Aggregate::allRows), {0, rowCount_});
+  areTotalsStale_ = false;
+}
+
+Groups::AggregateList Groups::aggregatesOver(int range) const {
+  AggregateList results;
+  for (AggregateValues& result : resultsBySlot_)
+    if (result.aggregate->range == range) results.push_back(&result);
+  return results;
+}
+
+// Makes one pass over `rows`, which consist of whole groups. There is one accumulator for each aggregate, which starts again at each break
+// of the aggregate's group.
+void Groups::accumulate(const AggregateList& results, RowSpan rows) const {
+  struct Accumulation {
+    const Aggregate& aggregate;
+    std::vector<Value>& values;
+    std::size_t nextValue;
+    std::unique_ptr<Accumulator> accumulator = makeAccumulator(aggregate);
+
+    void recordValue(Evaluation& evaluation) { values[nextValue++] = Value(accumulator->value(evaluation)); }
+  };
+
+  std::vector<ReadColumn> prefetchedColumns;
+  std::vector<Accumulation> accumulations;
+  for (AggregateValues* const result : results) {
+    const Aggregate& aggregate = *result->aggregate;
+    result->values.resize(valueCount(aggregate));
+    accumulations.push_back({aggregate, result->values, valueIndex(aggregate, rows.first)});
+    forEachChild(aggregate, [&](const Expression& child) { addColumnsReadBy(prefetchedColumns, child); });
   }
 
   const Reader reader(*this);
   Evaluation evaluation(view_.vantile(), reader);
-  const auto recordValue = [&](std::size_t i) { results[i]->values.push_back(withOwnedText(accumulators[i]->value(evaluation), texts_)); };
-
-  forEachRow(prefetchedColumns, evaluation, 0, rowCount_, [&] {
+  forEachRow(prefetchedColumns, evaluation, rows.first, rows.end, [&] {
     const long row = evaluation.row();
     const int breakLevel = levelStartingAt(row);
-    for (std::size_t i = 0; i < results.size(); i++) {
-      const Aggregate& aggregate = *results[i]->aggregate;
-      if (row > 0 && breakLevel <= aggregate.range) {
-        if (!isCumulative(aggregate)) recordValue(i);
-        accumulators[i] = makeAccumulator(aggregate);
+    for (Accumulation& each : accumulations) {
+      if (row > rows.first && breakLevel <= each.aggregate.range) {
+        if (!isCumulative(each.aggregate)) each.recordValue(evaluation);
+        each.accumulator = makeAccumulator(each.aggregate);
         // Taking the value may have moved the evaluation.
         evaluation.moveTo(row);
       }
-      if (!view_.isBeingDeleted(row)) accumulators[i]->add(evaluation);
-      if (isCumulative(aggregate)) recordValue(i);
+      if (!view_.isBeingDeleted(row)) each.accumulator->add(evaluation);
+      if (isCumulative(each.aggregate)) each.recordValue(evaluation);
     }
   });
 
-  for (std::size_t i = 0; i < results.size(); i++)
-    if (!isCumulative(*results[i]->aggregate)) recordValue(i);
+  // Without rows there are no groups, but the aggregates "for all" still have a value.
+  for (Accumulation& each : accumulations)
+    if (!isCumulative(each.aggregate) && each.nextValue < each.values.size()) each.recordValue(evaluation);
 }
+
+bool Groups::hasCurrentAggregates() const {
+  return std::ranges::equal(assignAggregateSlots(view_.vantile()), resultsBySlot_, {}, {}, &AggregateValues::aggregate);
+}
+
+// ---- Updating ----
+
+bool Groups::update(const ChangedRows& changed) {
+  if (!columnsRead_) return false;
+
+  // The aggregates that are computed on demand may read any column.
+  forgetOnDemandValues();
+  if (changed.column != 0 && !columnsRead_->contains(changed.column)) return true;
+
+  const long oldEnd = rowCount_ - changed.sameRowsBehind;
+  rowCount_ = view_.rowCount();
+  const long newEnd = rowCount_ - changed.sameRowsBehind;
+  areTotalsStale_ = true;
+  if (levelCount() > 0) updateBreaks(changed.first, oldEnd, newEnd);
+  return true;
+}
+
+// The rows from `first` up to `newEnd` have replaced those up to `oldEnd`.
+void Groups::updateBreaks(long first, long oldEnd, long newEnd) {
+  platform::resizePart(breakLevelByRow_, first, oldEnd - first, newEnd - first);
+
+  // The row behind the part has another row in front of it now.
+  const std::vector<BreakKey> keys = breakKeysOf(view_.vantile());
+  const Reader reader(*this);
+  Evaluation evaluation(view_.vantile(), reader);
+  for (long row = first; row <= newEnd && row < rowCount_; row++) {
+    evaluation.moveTo(row);
+    breakLevelByRow_[std::size_t(row)] = std::uint16_t(findBreakLevel(keys, levelCount(), evaluation));
+  }
+  for (int level = 0; level < levelCount(); level++) updateLevel(level, first, oldEnd, newEnd);
+}
+
+void Groups::updateLevel(int level, long first, long oldEnd, long newEnd) {
+  std::vector<long>& firstRows = firstRowsByLevel_[std::size_t(level)];
+  const auto oldStarts = std::ranges::lower_bound(firstRows, first);
+  const auto startsBehind = std::ranges::upper_bound(oldStarts, firstRows.end(), oldEnd);
+  for (auto start = startsBehind; start != firstRows.end(); ++start) *start += newEnd - oldEnd;
+
+  std::vector<long> newStarts;
+  for (long row = first; row <= newEnd && row < rowCount_; row++)
+    if (levelStartingAt(row) <= level) newStarts.push_back(row);
+
+  const long firstGroup = oldStarts - firstRows.begin();
+  const long oldGroupCount = startsBehind - oldStarts;
+  platform::resizePart(firstRows, firstGroup, oldGroupCount, long(newStarts.size()));
+  std::ranges::copy(newStarts, firstRows.begin() + firstGroup);
+
+  const AggregateList results = aggregatesOver(level);
+  for (AggregateValues* const result : results) {
+    if (isCumulative(*result->aggregate))
+      platform::resizePart(result->values, first, oldEnd - first, newEnd - first);
+    else
+      platform::resizePart(result->values, firstGroup, oldGroupCount, long(newStarts.size()));
+  }
+  if (rowCount_ == 0 || results.empty()) return;
+
+  // The group in front of the part may have lost rows to the part or gained some.
+  const RowSpan firstTouched = groupAt(level, std::max(first - 1, 0L));
+  const RowSpan lastTouched = groupAt(level, std::min(newEnd, rowCount_ - 1));
+  accumulate(results, {firstTouched.first, lastTouched.end});
+}
+
+// ---- Reading ----
 
 std::size_t Groups::groupIndex(int level, long row) const {
   const std::span<const long> starts = firstRows(level);
   return std::size_t(std::ranges::upper_bound(starts, row) - starts.begin()) - 1;
 }
 
-RowSpan Groups::rangeOf(const Aggregate& aggregate, long row) const {
-  if (aggregate.range == Aggregate::allRows) return {0, rowCount_};
-  const std::span<const long> starts = firstRows(aggregate.range);
-  const std::size_t group = groupIndex(aggregate.range, row);
+RowSpan Groups::groupAt(int level, long row) const {
+  const std::span<const long> starts = firstRows(level);
+  const std::size_t group = groupIndex(level, row);
   return {starts[group], group + 1 < starts.size() ? starts[group + 1] : rowCount_};
+}
+
+RowSpan Groups::rangeOf(const Aggregate& aggregate, long row) const {
+  return aggregate.range == Aggregate::allRows ? RowSpan{0, rowCount_} : groupAt(aggregate.range, row);
+}
+
+// Returns where the value for the row is stored, which is beyond the end if there is no such row.
+std::size_t Groups::valueIndex(const Aggregate& aggregate, long row) const {
+  if (isCumulative(aggregate)) return std::size_t(row);
+  return aggregate.range == Aggregate::allRows ? 0 : groupIndex(aggregate.range, row);
+}
+
+std::size_t Groups::valueCount(const Aggregate& aggregate) const {
+  if (isCumulative(aggregate)) return std::size_t(rowCount_);
+  return aggregate.range == Aggregate::allRows ? 1 : firstRows(aggregate.range).size();
 }
 
 Cell Groups::value(const Aggregate& aggregate, long row) const {
@@ -227,20 +353,16 @@ Cell Groups::value(const Aggregate& aggregate, long row) const {
   // An aggregate without a slot is not part of the definition; it comes from evaluate() or vnFind, for example.
   if (aggregate.slot < 0 || aggregate.slot >= int(resultsBySlot_.size())) return computeOnDemand(aggregate, rangeOf(aggregate, row), row);
 
-  const std::vector<Cell>& values = resultsBySlot_[std::size_t(aggregate.slot)].values;
-  std::size_t index = 0;
-  if (isCumulative(aggregate))
-    index = std::size_t(row);
-  else if (isForGroup)
-    index = groupIndex(aggregate.range, row);
-  return index < values.size() ? values[index] : Cell();
+  if (!isForGroup && areTotalsStale_) computeTotals();
+  const std::vector<Value>& values = resultsBySlot_[std::size_t(aggregate.slot)].values;
+  const std::size_t index = valueIndex(aggregate, row);
+  return index < values.size() ? values[index].cell() : Cell();
 }
 
 Cell Groups::pageValue(const Aggregate& aggregate, long row) const {
   if (cachedPage_ != view_.pageRows()) {
     cachedPage_ = view_.pageRows();
-    pageValues_.clear();
-    onDemandTexts_.clear();
+    forgetOnDemandValues();
   }
   if (aggregate.slot < 0) return computeOnDemand(aggregate, cachedPage_, row);
 
@@ -262,7 +384,12 @@ Cell Groups::computeOnDemand(const Aggregate& aggregate, RowSpan rows, long row)
     evaluation.moveTo(index);
     if (!view_.isBeingDeleted(index)) accumulator->add(evaluation);
   }
-  return withOwnedText(accumulator->value(evaluation), onDemandTexts_);
+  return onDemandValues_.emplace_front(accumulator->value(evaluation)).cell();
+}
+
+void Groups::forgetOnDemandValues() const {
+  pageValues_.clear();
+  onDemandValues_.clear();
 }
 
 RowSpan rowsOfGroup(const View& view, int level, long row) {

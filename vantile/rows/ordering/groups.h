@@ -1,6 +1,6 @@
 #pragma once
-// The group breaks of a view's rows and the values of all aggregates in its definition. A Groups object is a snapshot: View::groups builds
-// a new one when the rows or the definition have changed.
+// The group breaks of a view's rows and the values of all aggregates in its definition. A Groups object is a snapshot. When the rows or the
+// definition have changed, View::groups builds a new one, or updates the old one if nobody else holds it and only a few rows have changed.
 //
 // Level 0 is the outermost group. Where a group starts or ends, the groups of all deeper levels do so too.
 
@@ -10,6 +10,8 @@
 #include <forward_list>
 #include <map>
 #include <memory>
+#include <optional>
+#include <set>
 #include <span>
 #include <string>
 #include <vector>
@@ -23,6 +25,10 @@ namespace vn {
 class Groups : public std::enable_shared_from_this<Groups> {
  public:
   explicit Groups(const View& view);
+
+  // Updates the object after a change that was confined to one part of the rows. This takes only as long as adding up the groups that the
+  // part touches. Returns false if that is impossible, because a group key or an aggregate depends on more than the columns of its row.
+  bool update(const ChangedRows& changed);
 
   int levelCount() const { return int(firstRowsByLevel_.size()); }
 
@@ -40,34 +46,63 @@ class Groups : public std::enable_shared_from_this<Groups> {
   // Returns whether an aggregate calls isselected(), so that a change of the selection makes this object stale.
   bool dependsOnSelection() const { return dependsOnSelection_; }
 
+  // Returns whether the definition still has exactly the same aggregates, after a change that affects neither group keys nor computed fields.
+  bool hasCurrentAggregates() const;
+
  private:
+  // A cell that owns its text.
+  class Value {
+   public:
+    Value() = default;
+    explicit Value(const Cell& cell);
+    const Cell& cell() const { return cell_; }
+
+   private:
+    Cell cell_;
+    std::unique_ptr<const std::string> text_;
+  };
+
   struct AggregateValues {
     std::shared_ptr<const Aggregate> aggregate{};
     // There is one value for each group, or a single one "for all". A cumulative sum has one for each row.
-    std::vector<Cell> values{};
+    std::vector<Value> values{};
   };
 
-  // Owns the texts that cells point to.
-  using TextStorage = std::forward_list<std::string>;
+  using AggregateList = std::vector<AggregateValues*>;
 
   struct Reader;
 
   void findBreaks();
   void computeAggregates();
-  void accumulate(std::span<AggregateValues* const> results);
+  void computeTotals() const;
+  AggregateList aggregatesOver(int range) const;
+  void accumulate(const AggregateList& results, RowSpan rows) const;
+
+  void updateBreaks(long first, long oldEnd, long newEnd);
+  void updateLevel(int level, long first, long oldEnd, long newEnd);
+
   std::size_t groupIndex(int level, long row) const;
+  RowSpan groupAt(int level, long row) const;
   RowSpan rangeOf(const Aggregate& aggregate, long row) const;
+  std::size_t valueIndex(const Aggregate& aggregate, long row) const;
+  std::size_t valueCount(const Aggregate& aggregate) const;
   Cell computeOnDemand(const Aggregate& aggregate, RowSpan rows, long row) const;
   Cell pageValue(const Aggregate& aggregate, long row) const;
+  void forgetOnDemandValues() const;
 
   const View& view_;
-  const long rowCount_;
+  long rowCount_;
   std::vector<std::vector<long>> firstRowsByLevel_;
   // This is empty if there are no groups.
   std::vector<std::uint16_t> breakLevelByRow_;
-  std::vector<AggregateValues> resultsBySlot_;
-  TextStorage texts_;
   bool dependsOnSelection_ = false;
+
+  // The columns that group keys and aggregates read, or nullopt if they also depend on anything else.
+  std::optional<std::set<int>> columnsRead_;
+
+  // The totals are the aggregates "for all". After a change they are computed again when one of them is read.
+  mutable std::vector<AggregateValues> resultsBySlot_;
+  mutable bool areTotalsStale_ = false;
 
   // Identifies a value of an aggregate "for page". Only a cumulative sum differs from row to row; the others use row 0.
   struct PageValueKey {
@@ -79,7 +114,9 @@ class Groups : public std::enable_shared_from_this<Groups> {
   // Aggregates "for page" are computed on demand and cached until the page changes.
   mutable RowSpan cachedPage_;
   mutable std::map<PageValueKey, Cell> pageValues_;
-  mutable TextStorage onDemandTexts_;
+
+  // Keeps the texts alive of aggregates that were computed on demand.
+  mutable std::forward_list<Value> onDemandValues_;
 };
 
 // Returns the rows of the group that contains `row`. A level that does not exist stands for the innermost one, and a view without groups is

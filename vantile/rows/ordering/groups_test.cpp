@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <string>
 
+#include "platform/testing/seededruns.h"
+#include "vantile/expr/aggregateslots.h"
 #include "vantile/rows/testing/fixtures.h"
 
 namespace vn {
@@ -108,6 +111,90 @@ TEST(Groups, AlwaysMatchCurrentOrderOfRows) {
   EXPECT_EQ(joinFirstColumn(*vantile), "aebdcf");
   EXPECT_EQ(breakLevels(*vantile), "00 00 02 20 00 00 ");
   EXPECT_EQ(evaluate(*vantile, "sum(x for group 1)", 2), "8");
+}
+
+// Compares the groups that the view has kept up to date with others that are made from scratch.
+void expectGroupsAreCurrent(VnInstance& vantile) {
+  const View& view = viewOf(vantile);
+  const Groups& groups = view.groups();
+  const Groups expected(view);
+  for (int level = 0; level < expected.levelCount(); level++)
+    ASSERT_TRUE(std::ranges::equal(groups.firstRows(level), expected.firstRows(level))) << "level " << level;
+
+  for (const auto& aggregate : assignAggregateSlots(vantile)) {
+    for (long row = 0; row < view.rowCount(); row++) {
+      ASSERT_EQ(groups.levelStartingAt(row), expected.levelStartingAt(row)) << "row " << row;
+
+      const Cell value = groups.value(*aggregate, row);
+      const Cell expectedValue = expected.value(*aggregate, row);
+      const auto function = int(aggregate->code);
+      ASSERT_EQ(value.number(), expectedValue.number()) << "function " << function << ", range " << aggregate->range << ", row " << row;
+      ASSERT_EQ(value.text(), expectedValue.text()) << "function " << function << ", range " << aggregate->range << ", row " << row;
+    }
+  }
+}
+
+TEST(Groups, AreUpdatedWhenRowsChange) {
+  constexpr const char* table =
+      "release 8; table(column=(type=char(30) name=city dbname='c') column=(type=long name=year dbname='y') "
+      "column=(type=number name=x dbname='x') column=(type=char(30) name=note dbname='n') sort='city A year A') "
+      "group(level=1 by=('city')) group(level=2 by=('year / 2', 'left(note, 1)')) ";
+  constexpr const char* aggregates[] = {
+      "sum(x for group 1) + avg(x for group 2) + sum(x / 3 for all) + sum(x for page)",
+      "max(note for group 1) + first(city for group 2) + max(note for all)",
+      "cumulativesum(x for group 2) + cumulativesum(doubled for all) + median(doubled for group 1)",
+      "large(year, x, 1 for group 1) + count(x for group 2 distinct year) + count(x for all)",
+      // These need a new object for each change.
+      "sum(x[-1] for group 2) + sum(getrow() for group 1)",
+      "sum(x / sums for group 1)",
+  };
+  constexpr const char* cities[] = {"Rome", "Oslo", "a city with a long name"};
+  constexpr const char* filters[] = {"", "x > 3", "year <> 2"};
+
+  platform::forEachSeed(20, [&](platform::RandomSource& random) {
+    std::string definition = table;
+    const auto addField = [&](const std::string& name, const std::string& expression) {
+      definition += "compute(band=detail name=" + name + " expression='" + expression + "' x='0' y='0' height='1' width='1') ";
+    };
+    addField("doubled", "x * 2");
+    addField("sums", "sum(x for all)");
+    addField("tested", random.pick(aggregates));
+    const auto vantile = makeVantile(definition);
+    View& view = viewOf(*vantile);
+
+    const auto setRandomItem = [&](long row) {
+      const int column = random.between(1, 4);
+      const double number = random.between(0, 5) + 0.1;
+      storeItem(*vantile, row, column, column == 2 || column == 3 ? DbValue(number) : DbValue(std::string(random.pick(cities))));
+    };
+    const auto changeRows = [&] {
+      const long row = random.between(0, std::max(int(view.rowCount()) - 1, 0));
+      const int kind = view.rowCount() == 0 ? 0 : random.between(0, 11);
+      if (kind <= 2) {
+        setRandomItem(insertRow(*vantile, row));
+      } else if (kind <= 4) {
+        removeRow(*vantile, row);
+      } else if (kind == 5) {
+        view.rows->setFlag(row, Row::beingDeleted, random.oneIn(2));
+      } else if (kind == 6) {
+        arrangeRows(*vantile, sortStep);
+      } else if (kind == 7 && random.oneIn(3)) {
+        setFilter(*vantile, random.pick(filters));
+        arrangeRows(*vantile);
+      } else if (kind == 8) {
+        view.rows->move(Rows::primary, row, row + 1, Rows::primary, random.between(0, int(view.rowCount())));
+      } else {
+        setRandomItem(row);
+      }
+      view.setPageRows(0, random.between(0, int(view.rowCount())));
+    };
+
+    for (int row = 0; row < 12; row++) setRandomItem(insertRow(*vantile, -1));
+    for (int step = 0; step < 60 && !testing::Test::HasFailure(); step++) {
+      for (int change = random.between(1, 3); change > 0; change--) changeRows();
+      expectGroupsAreCurrent(*vantile);
+    }
+  });
 }
 
 TEST(Aggregates, AreNullInTheKeyOfTheirOwnGroup) {

@@ -1,7 +1,9 @@
 #include "vantile/rows/store/row.h"
 
+#include <cstddef>
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <variant>
 
 namespace vn {
@@ -14,6 +16,14 @@ struct StatusBit {
 };
 
 constexpr StatusBit statusBits[] = {{0x8000, Row::isNew}, {0x4000, Row::modified}, {0x1000, Row::keyChanged}, {0x0800, Row::sent}};
+
+// Unlike std::memcmp, which loads whole vectors, this never waits for memory behind the texts that a scan has not prefetched.
+bool textsEqual(std::string_view a, std::string_view b) {
+  if (a.size() != b.size()) return false;
+  for (std::size_t i = 0; i < a.size(); i++)
+    if (a[i] != b[i]) return false;
+  return true;
+}
 
 }  // namespace
 
@@ -45,7 +55,7 @@ bool cellsEqual(const Cell& a, const Cell& b, VnValueType type) {
   switch (type) {
     case VnValueType::character:
     case VnValueType::timestamp:
-      return a.text() == b.text();
+      return textsEqual(a.text(), b.text());
     case VnValueType::decimal:
       return a.decimal() == b.decimal();
     case VnValueType::date:

@@ -12,6 +12,7 @@ namespace {
 
 struct DefinitionVersion {
   long value = 0;
+  long structure = 0;
 };
 
 const VnTable& tableOrEmpty(const VnInstance& vantile) {
@@ -50,12 +51,23 @@ void View::setRows(std::shared_ptr<Rows> newRows) {
 const Groups& View::groups() const {
   const long rowsVersion = displayed().version();
   const long currentDefinition = definitionVersion(*vantile_);
-  if (!groups_ || groupsRowsVersion_ != rowsVersion || groupsDefinitionVersion_ != currentDefinition) {
-    groups_ = std::make_shared<const Groups>(*this);
-    groupsRowsVersion_ = rowsVersion;
-    groupsDefinitionVersion_ = currentDefinition;
-  }
+  const bool isDefinitionCurrent = groups_ && (groupsDefinitionVersion_ == currentDefinition || isSameForGroups());
+  if (!isDefinitionCurrent || !updateGroups()) groups_ = std::make_shared<Groups>(*this);
+  groupsRowsVersion_ = rowsVersion;
+  groupsDefinitionVersion_ = currentDefinition;
   return *groups_;
+}
+
+// Returns whether only the look of objects has changed since the groups were made. Even then a new color can come with a new aggregate.
+bool View::isSameForGroups() const { return groupsDefinitionVersion_ >= structureVersion(*vantile_) && groups_->hasCurrentAggregates(); }
+
+// Makes the cached groups reflect the current rows. Returns false if they have to be built anew.
+bool View::updateGroups() const {
+  if (groupsRowsVersion_ == displayed().version()) return true;
+
+  // Whoever else holds the groups relies on them not to change.
+  const auto changed = groups_.use_count() == 1 ? displayed().changedSince(groupsRowsVersion_) : std::nullopt;
+  return changed && groups_->update(*changed);
 }
 
 Cell View::aggregateValue(const Aggregate& aggregate, long row) const { return groups().value(aggregate, row); }
@@ -124,9 +136,15 @@ View& viewOf(VnInstance& vantile) {
   return *view;
 }
 
-void markDefinitionChanged(VnInstance& vantile) {
+void markAppearanceChanged(VnInstance& vantile) {
   static long lastVersion = 0;
   vantile.state.get<DefinitionVersion>().value = ++lastVersion;
+}
+
+void markDefinitionChanged(VnInstance& vantile) {
+  markAppearanceChanged(vantile);
+  DefinitionVersion& version = vantile.state.get<DefinitionVersion>();
+  version.structure = version.value;
   if (&primaryVantile(vantile) == &vantile) viewOf(vantile).rows->adoptTable(tableOrEmpty(vantile));
   adoptQueryColumns(vantile);
 }
@@ -134,6 +152,11 @@ void markDefinitionChanged(VnInstance& vantile) {
 long definitionVersion(const VnInstance& vantile) {
   const DefinitionVersion* version = vantile.state.find<DefinitionVersion>();
   return version ? version->value : 0;
+}
+
+long structureVersion(const VnInstance& vantile) {
+  const DefinitionVersion* version = vantile.state.find<DefinitionVersion>();
+  return version ? version->structure : 0;
 }
 
 }  // namespace vn

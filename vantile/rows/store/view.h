@@ -98,6 +98,8 @@ class View : public CellReader {
 
  private:
   const Rows& displayed() const { return criteria ? *criteria : *rows; }
+  bool isSameForGroups() const;
+  bool updateGroups() const;
   bool areIdsCurrent() const { return idEpoch_ == rows->idEpoch(); }
   void dropStaleIds();
   void invalidateSelectionAggregates();
@@ -113,7 +115,7 @@ class View : public CellReader {
   long heightsVersion_ = 0;
 
   // The cached groups, and the versions that they were computed from.
-  mutable std::shared_ptr<const Groups> groups_;
+  mutable std::shared_ptr<Groups> groups_;
   mutable long groupsRowsVersion_ = 0;
   mutable long groupsDefinitionVersion_ = 0;
 };
@@ -125,7 +127,14 @@ View& viewOf(VnInstance& vantile);
 // number of columns has changed.
 void markDefinitionChanged(VnInstance& vantile);
 
+// Call this instead if only the look of objects has changed, such as a color. Groups and layouts then remain valid.
+void markAppearanceChanged(VnInstance& vantile);
+
+// Changes with both of these calls.
 long definitionVersion(const VnInstance& vantile);
+
+// Changes only with `markDefinitionChanged`.
+long structureVersion(const VnInstance& vantile);
 
 // ---- Sharing rows. The primary Vantile retrieves, sorts, filters and updates them; its secondaries only display and edit them. ----
 

@@ -221,5 +221,38 @@ TEST_F(DocumentCells, ServerMayDestroyTheWindow) {
   EXPECT_FALSE(fixture->isOpen());
 }
 
+TEST_F(DocumentCells, ShowWhatTheDatabaseHasAfterAReselect) {
+  Editor editor;
+  open(definitionOf());
+  doubleClick(0);
+  EXPECT_EQ(fixture->window.picture().getPixel(middle), red);
+  EXPECT_TRUE(database.updateBlob("photos", "photo", "where id = 1", templateBytes) && database.commit());
+  EXPECT_EQ(fixture->send(VNM_RESELECTROW, 0, 1), VN_DONE) << fixture->owner->log;
+  fixture->settle();
+  EXPECT_EQ(shown(0), templateBytes);
+  EXPECT_EQ(fixture->window.picture().getPixel(middle), green);
+}
+
+TEST_F(DocumentCells, FollowRowsToAnotherVantile) {
+  open(definitionOf());
+  WindowFixture other(definitionOf());
+  EXPECT_EQ(vnRowsMove(fixture->window.id(), 1, 4, VNB_PRIMARY, other.window.id(), 1, VNB_PRIMARY, VN_ROWS_MOVE), VN_DONE);
+  const Rows& rows = *viewOf(other.vantile()).rows;
+  EXPECT_EQ(rows.blob(rows.row(3), photo), std::string("\0unknown", 8));
+}
+
+TEST_F(DocumentCells, OpenFromAWindowThatSharesTheRows) {
+  open(definitionOf());
+  WindowFixture other(definitionOf(), {400, 420});
+  ASSERT_EQ(vnShareData(fixture->window.id(), other.window.id()), VN_OK);
+  other.settle();
+  other.person.doubleClick(other.window, {middle.x, middle.y + 5 * rowHeight});
+  EXPECT_EQ(shown(5), templateBytes);
+  for (WindowFixture* const window : {&*fixture, &other}) {
+    window->settle();
+    EXPECT_EQ(window->window.picture().getPixel({middle.x, middle.y + 5 * rowHeight}), green);
+  }
+}
+
 }  // namespace
 }  // namespace vn

@@ -108,6 +108,11 @@ bool isOleObjectActive(const VnInstance& vantile) {
   return active && active->object.get();
 }
 
+std::shared_ptr<OleObject> editedDocumentOf(const VnInstance& vantile, const VnOle& object) {
+  const auto* const active = vantile.state.find<ActiveOleObject>();
+  return active && active->object.get() == &object ? active->document : nullptr;
+}
+
 bool openOleObjectAt(VnInstance& vantile, Point point) {
   constexpr int openedByDoubleClick = 1;
   const VnOle* const object = findOpenableObject(vantile, point);

@@ -2,7 +2,10 @@
 // The OLE object that its server is editing inside the window. There is at most one. Editing ends when the user clicks elsewhere, moves to
 // another cell or closes the window, unless the server is busy.
 
+#include <memory>
+
 #include "include/kqvne80.h"
+#include "platform/com/ole.h"
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
@@ -24,6 +27,9 @@ void notifyOfOle(VnInstance& vantile, const Notification<Param>& notification);
 void setActiveOleObject(VnInstance& vantile, const VnOle& object);
 
 bool isOleObjectActive(const VnInstance& vantile);
+
+// Returns the object's document if it is being edited, otherwise null.
+std::shared_ptr<platform::OleObject> editedDocumentOf(const VnInstance& vantile, const VnOle& object);
 
 // Asks the server of the object at `point` to edit it, if a double click there is meant to do that. Only objects in the background and the
 // foreground can be edited. Returns whether there is such an object.

@@ -36,7 +36,10 @@ class ObjectSite : public platform::OleSite {
   }
 
   void dataChanged() override {
-    enter([](VnInstance&, const VnOle& object) { storeContents(object); });
+    enter([](VnInstance& vantile, const VnOle& object) {
+      const auto edited = editedDocumentOf(vantile, object);
+      if (const auto document = edited ? edited : documentOf(object)) storeContents(object, *document);
+    });
     viewChanged();
   }
 

@@ -369,6 +369,47 @@ TEST(OleWindow, DocumentThatFillsTheWindowIsEditedInTheParent) {
   EXPECT_EQ(embedded.report(55, 5), "0 1 0 0 0 0");
 }
 
+// The server removes the rows in each of its calls during a transfer, and while the window is painted.
+TEST(OleWindow, ServerMayRemoveTheRowsThatItReceives) {
+  struct RowRemover : OleServer {
+    RowRemover(Window window, int fatalCall) : window(window), fatalCall(fatalCall) {}
+    bool isRunning() const override { return false; }
+    void run() override { removeRowsIn(1); }
+    bool setData(unsigned, std::string) override { return removeRowsIn(2); }
+    void close() override { removeRowsIn(3); }
+    bool draw(platform::Dc&, const Rect&) override { return !removeRowsIn(4); }
+    bool removeRowsIn(int call) const {
+      if (call == fatalCall) window.sendMessage(VNM_RESET);
+      return true;
+    }
+
+    const Window window;
+    const int fatalCall;
+  };
+
+  for (const char* place : {"band=foreground", "band=detail range=1"}) {
+    for (int call = 1; call <= 4; call++) {
+      SCOPED_TRACE(place + std::to_string(call));
+      OleWindow window(std::string(place) + " x='70' y='0' width='18' height='18' target='sum(amount for object)'", "");
+      const Window handle = window.fixture.window;
+      platform::setOleServerFactory([&](OleObject&) { return std::make_shared<RowRemover>(handle, call); });
+      window.object().state.get<OleBytes>().contents = pictureOf(storedColor);
+      window.repaint();
+      EXPECT_EQ(handle.sendMessage(VNM_ROWCOUNT), 0);
+    }
+  }
+}
+
+TEST(OleWindow, EditedDocumentIsStoredEvenIfTheRowsHaveGone) {
+  OleWindow window(std::string(placedInFront) + "target='amount'");
+  window.fixture.person.doubleClick(window.fixture.window, {110, 60});
+  const auto document = window.server.document.lock();
+  window.fixture.send(VNM_RESET);
+  window.fixture.settle();
+  document->save(pictureOf(editedColor));
+  EXPECT_EQ(window.object().state.get<OleBytes>().contents, pictureOf(editedColor));
+}
+
 // Destroys the window in the first call of the server or the owner, then in the second, and so on.
 TEST(OleWindow, ServerAndOwnerMayDestroyTheWindow) {
   bool wasDestroyedEarly = true;

@@ -1,0 +1,55 @@
+#include "vantile/expr/ownrow.h"
+
+#include <algorithm>
+#include <iterator>
+#include <vector>
+
+namespace vn {
+
+namespace {
+
+// The functions that return something else than a result computed from their arguments.
+constexpr OpCode contextFunctions[] = {
+    OpCode::currentRow, OpCode::describe,   OpCode::getRow,          OpCode::getText,    OpCode::isRowModified,
+    OpCode::isRowNew,   OpCode::isSelected, OpCode::lookupDisplay,   OpCode::now,        OpCode::page,
+    OpCode::pageAcross, OpCode::pageCount,  OpCode::pageCountAcross, OpCode::profileInt, OpCode::profileString,
+    OpCode::rand,       OpCode::rowCount,   OpCode::rowHeight,       OpCode::today,
+};
+
+// Does not consider the children of the node.
+bool dependsOnContext(const Expression& node) {
+  switch (node.kind()) {
+    case NodeKind::aggregate:
+    case NodeKind::crosstabFunction:
+    case NodeKind::hostCall:
+    case NodeKind::retrievalArgument:
+      return true;
+    case NodeKind::column:
+      return node.rowOffset != 0 || node.readsOriginal;
+    default:
+      return std::ranges::find(contextFunctions, node.code()) != std::end(contextFunctions);
+  }
+}
+
+}  // namespace
+
+std::optional<std::set<int>> ownRowColumnsReadBy(const VnInstance& vantile, const Expression& expression) {
+  std::set<int> columns;
+  std::set<const Expression*> knownFields;
+  std::vector<const Expression*> pending{&expression};
+  while (!pending.empty()) {
+    const Expression& node = *pending.back();
+    pending.pop_back();
+    if (dependsOnContext(node)) return std::nullopt;
+
+    if (node.kind() == NodeKind::column) columns.insert(node.index);
+    if (node.kind() == NodeKind::computedField) {
+      const Expression* const field = computedFieldExpression(vantile, node.name).get();
+      if (field && knownFields.insert(field).second) pending.push_back(field);
+    }
+    for (const ExpressionPtr& operand : node.operands) pending.push_back(operand.get());
+  }
+  return columns;
+}
+
+}  // namespace vn
