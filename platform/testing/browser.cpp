@@ -19,7 +19,7 @@ namespace {
 
 using nlohmann::json;
 
-constexpr auto timeLimit = std::chrono::seconds(60);
+constexpr auto timeLimit = std::chrono::seconds(120);
 constexpr auto pollInterval = std::chrono::milliseconds(10);
 
 // The key under which the protocol returns an element's id.

@@ -84,7 +84,7 @@ std::string headerOf(MHD_Connection* connection, const char* name) {
   return value ? value : "";
 }
 
-// Other pages that the person has open must not be able to post in his name, nor to read this page under a name of their own.
+// Other pages that the person has open must not be able to post in their name, nor to read this page under a name of their own.
 bool isFromOwnPage(MHD_Connection* connection) {
   const std::string origin = headerOf(connection, "Origin");
   return headerOf(connection, "Host") == ownAddress && (origin.empty() || origin == "http://" + ownAddress);

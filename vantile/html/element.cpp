@@ -202,7 +202,7 @@ void Elements::readFont(Reader& reader, const VnFont& font, Element& element) co
   constexpr int maxPoints = 9999;
   constexpr int defaultPoints = 10;
   const int dpi = scale_.units == pixelUnits ? Scale{}.screenDpiY : scale_.screenDpiY;
-  const int height = reader.integer(font.height);
+  const int height = std::max(reader.integer(font.height), -maxPoints);
   const int size = height > 0 ? Scale{.units = scale_.units, .screenDpiY = dpi}.toPixelsY(height) * pointsPerInch / dpi : -height;
   const int points = std::clamp(size == 0 ? defaultPoints : size, 0, maxPoints);
   const std::string face = fontFace(reader.text(font.face));
