@@ -95,11 +95,13 @@ void showPageTip(VnInstance& vantile) {
   constexpr int distanceFromRight = 100;
   Window& tip = vantile.state.get<PageTip>().window;
   if (!tip) {
+    // In a very small window the tip would cover the scroll bar.
     const Rect area = contentArea(vantile);
+    if (area.height() < tipSize.cy || area.width() < distanceFromRight) return;
     tip = createWindow({.className = "static",
                         .style = WS_CHILD | WS_VISIBLE | WS_BORDER | SS_CENTER,
                         .x = area.right - distanceFromRight,
-                        .y = area.height() / 2,
+                        .y = std::min(area.height() / 2, area.height() - tipSize.cy),
                         .width = tipSize.cx,
                         .height = tipSize.cy,
                         .parent = windowOf(vantile)});
