@@ -179,6 +179,9 @@ int updateRows(VnInstance& vantile) {
 
   const int result = sendChanges(vantile);
   retrieveAgain(vantile);
+
+  // The user may go back to the page and save it again.
+  if (result < 0) notePendingChangesLost(vantile);
   return result;
 }
 

@@ -209,6 +209,20 @@ TEST_F(WebActions, FailedUpdateIsRolledBackAndReported) {
   EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t6.00");
 }
 
+// The page holds one change that the Vantile had before, and one that the user has made on it.
+TEST_F(WebActions, PageOfAFailedUpdateCanBeSavedAgain) {
+  EXPECT_EQ(post("PageFirst", makePage("(ModifyRow 0 ((1 0 '3')) ((3 0 '30')))")), VN_OK);
+  const std::string page = makePage("(ModifyRow 1 ((1 0 '5')) ((3 0 '7')))");
+  form.owner->on(VNN_UPDATESTART, [] { return 1; });
+  EXPECT_LT(post("Update", page), 0);
+  EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t6.00");
+
+  form.owner->removeHandlers();
+  makePage();
+  EXPECT_EQ(post("Update", page), VN_DONE);
+  EXPECT_EQ(database.rows(), "3\tSaw\t30.00|5\tAwl\t7.00");
+}
+
 TEST_F(WebActions, SortCallsNothingThatRevealsSettingsOrRunsScripts) {
   for (const char* const order : {"profilestring(~'a~',~'b~',~'c~',~'~') A", "name A, profileint(~'a~',~'b~',~'c~',1) D",
                                   "max(len(describe(~'vantile.table.select~')) for all) A", "hostfunction(id) A"}) {

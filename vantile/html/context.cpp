@@ -134,6 +134,9 @@ struct IssuedPages {
 
     // The Rows::generation of that time.
     long rowsGeneration;
+
+    // The Vantile no longer has the changes that were pending at that time.
+    bool hasLostChanges = false;
   };
 
   static constexpr std::size_t maxCount = 100000;
@@ -477,14 +480,24 @@ const std::string& contextText(VnInstance& vantile, const Settings& settings) {
 std::optional<Context> readContext(const VnInstance& vantile, std::string_view text) { return ContextReader(vantile, text).read(); }
 
 int applyContext(VnInstance& vantile, const Context& context) {
-  // A Vantile that has made the page itself still has the pending changes, or has saved them.
-  const bool isOwnPage = vantile.state.get<IssuedPages>().find(context.generation);
+  // A Vantile that has made the page itself usually still has the pending changes, or has saved them.
+  auto& issued = vantile.state.get<IssuedPages>();
+  const IssuedPages::Page* const page = issued.find(context.generation);
+  const bool hasPendingChanges = page && !page->hasLostChanges;
+
+  // Other pages have the same changes, which must not be applied twice.
+  if (page && page->hasLostChanges)
+    for (IssuedPages::Page& each : issued.pages) each.hasLostChanges = false;
 
   RowFinder finder(vantile, context);
-  int result = isOwnPage ? int(VN_OK) : applyChanges(vantile, context.pendingChanges, finder);
+  int result = hasPendingChanges ? int(VN_OK) : applyChanges(vantile, context.pendingChanges, finder);
   if (result == VN_OK) result = applyChanges(vantile, context.userChanges, finder);
   if (context.firstRow >= 0) pageStateOf(vantile).firstRow = context.firstRow;
   return result;
+}
+
+void notePendingChangesLost(VnInstance& vantile) {
+  for (IssuedPages::Page& page : vantile.state.get<IssuedPages>().pages) page.hasLostChanges = true;
 }
 
 bool hasCurrentRowNumbers(VnInstance& vantile, const Context& context) {

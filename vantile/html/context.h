@@ -79,6 +79,10 @@ std::optional<Context> readContext(const VnInstance& vantile, std::string_view t
 // earlier changes remain. May throw VantileGone.
 int applyContext(VnInstance& vantile, const Context& context);
 
+// Call this when the Vantile has given up all changes. The next page that is posted then brings back those that were pending when it was
+// made.
+void notePendingChangesLost(VnInstance& vantile);
+
 // Returns false if rows have been added, removed or moved since this Vantile made the page, so that a row number from there may now belong
 // to another row. Returns true for the pages of other Vantiles.
 bool hasCurrentRowNumbers(VnInstance& vantile, const Context& context);

@@ -114,6 +114,9 @@ std::string writeDataTableOf(VnInstance& vantile, Settings settings) {
   return page.markup.finish();
 }
 
+// A retrieve as needed would wait until somebody scrolls the window.
+void fetchRemainingRows(VnInstance& vantile) { retrievalOf(primaryVantile(vantile)).fetchMore(/*all=*/true); }
+
 std::string titleOf(const VnInstance& vantile) {
   std::string title = "<title>";
   appendText(title, vantile.messageTitle);
@@ -123,8 +126,7 @@ std::string titleOf(const VnInstance& vantile) {
 }  // namespace
 
 PageText generatePage(VnInstance& vantile, PageKind kind) {
-  // A retrieve as needed would wait until somebody scrolls the window.
-  retrievalOf(primaryVantile(vantile)).fetchMore(/*all=*/true);
+  fetchRemainingRows(vantile);
 
   Settings settings = settingsOf(vantile);
   if (kind != PageKind::asSettingsSay) settings.isInputForm = false;
@@ -145,6 +147,7 @@ PageText generatePage(VnInstance& vantile, PageKind kind) {
 
 std::optional<std::string> generateForm(VnInstance& vantile, std::string_view action, const FormRange& range) {
   if (!hasBandsToWrite(vantile)) return std::nullopt;
+  fetchRemainingRows(vantile);
 
   Settings settings = settingsOf(vantile);
   settings.isInputForm = true;
