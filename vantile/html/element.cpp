@@ -1,6 +1,7 @@
 #include "vantile/html/element.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstdlib>
 #include <iterator>
 #include <string>
@@ -186,8 +187,11 @@ std::optional<int> Elements::colorOfShapeBehind(Reader& reader, const VnObject& 
 
 // The rectangle of an object in the units of the definition.
 Rect Elements::readRect(Reader& reader, const VnObject& object) {
-  const int left = reader.integer(object.x), top = reader.integer(object.y);
-  return {left, top, left + reader.integer(object.width), top + reader.integer(object.height)};
+  // The sum of two such lengths still fits.
+  constexpr int maxLength = INT_MAX / 2;
+  const auto lengthOf = [&](const auto& attribute) { return std::clamp(reader.integer(attribute), -maxLength, maxLength); };
+  const int left = lengthOf(object.x), top = lengthOf(object.y);
+  return {left, top, left + lengthOf(object.width), top + lengthOf(object.height)};
 }
 
 void Elements::readFont(Reader& reader, const VnFont& font, Element& element) const {
