@@ -338,7 +338,7 @@ TEST(OleWindow, ControlEvents) {
     for (int code = firstCode; code <= lastCode; code++) {
       EXPECT_EQ(embedded.report(code, 5, rect), answer) << code;
       const std::string log = embedded.owner->takeLog();
-      EXPECT_EQ(log.substr(0, log.find(' ')), notification) << code;
+      EXPECT_TRUE(log == notification || log.starts_with(std::string(notification) + " ")) << code << ": " << log;
     }
   }
   EXPECT_EQ(info.argument, 5);
