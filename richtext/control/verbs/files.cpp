@@ -46,7 +46,8 @@ bool replaceDocument(Window engine, const std::string& path, int mode) {
   return send(engine, mode == RTC_FILE_TEXT ? msg::openText : msg::openRtf, path.c_str());
 }
 
-// A document can neither be inserted nor opened while the caret is on an input field, whose text may be being edited. The user is told.
+// A document can neither be inserted nor opened while the caret is on an input field, because the text of the field may be being edited. A
+// message box says so.
 bool refusesDocument(const Control& control) {
   if (!Fields(control.engine).idAtCaret()) return false;
 
