@@ -18,6 +18,8 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <map>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -105,6 +107,60 @@ TEST_P(ManualExamples, Work) {
       EXPECT_EQ(output, block.output.value_or(""));
     } else {
       EXPECT_TRUE(isSuccess) << block.text << output;
+    }
+  }
+}
+
+// ---- Tables of expressions ----
+
+struct ExpressionExample {
+  std::string expression;
+  std::string result;
+};
+
+// Returns the rows of all tables that have the columns "example" and "result", by the definition in whose first row they are evaluated.
+// That is the last one that the text above the table names.
+std::map<std::string, std::vector<ExpressionExample>> expressionsIn(const ManualChapter& chapter) {
+  std::map<std::string, std::vector<ExpressionExample>> examples;
+  std::string definition;
+  for (const ManualSection& section : chapter.sections) {
+    for (const std::string& code : codeIn(section.text))
+      if (code.ends_with(".vn")) definition = code;
+
+    for (const ManualTable& table : section.tables) {
+      for (const ManualTable::Row& row : table.rows) {
+        const std::vector<std::string> example = codeIn(table.cell(row, "example"));
+        const std::vector<std::string> result = codeIn(table.cell(row, "result"));
+        if (!example.empty()) examples[definition].push_back({example[0], result.empty() ? "" : result[0]});
+      }
+    }
+  }
+  return examples;
+}
+
+std::string evaluateRequest(const std::string& expression) {
+  std::string quoted;
+  for (const char c : expression) quoted += c == '"' || c == '~' ? std::string("~") + c : std::string(1, c);
+  return "evaluate(\"" + quoted + "\", 1) ";
+}
+
+TEST_P(ManualExamples, HaveTheResultsInTheTables) {
+  const ManualChapter chapter("docs/" + GetParam() + ".md");
+  const auto expressions = expressionsIn(chapter);
+  if (expressions.empty()) return;
+
+  const ReadersFolder folder;
+  for (const ManualBlock& block : chapter.blocks) prepare(block, folder);
+  for (const auto& [definition, examples] : expressions) {
+    std::string requests;
+    for (const ExpressionExample& example : examples) requests += evaluateRequest(example.expression);
+    folder.write("requests", requests);
+
+    std::istringstream results(folder.run("./run " + definition + " --retrieve --describe \"$(cat requests)\"").output);
+    for (const auto& [expression, expected] : examples) {
+      std::string result;
+      std::getline(results, result);
+      EXPECT_EQ(result, expected) << expression;
     }
   }
 }

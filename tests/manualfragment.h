@@ -5,6 +5,7 @@
 #include <kqvne80_graph.h>
 #include <kqvne80info.h>
 #include <stdio.h>
+#include <stdlib.h>
 
 extern VnWindow window, viewer, parent, frame;
 extern VnStorage* storage;

@@ -6,6 +6,7 @@
 #include <fstream>
 #include <iterator>
 #include <map>
+#include <regex>
 #include <set>
 #include <string>
 #include <string_view>
@@ -13,6 +14,8 @@
 #include <vector>
 
 #include "tests/manualchapter.h"
+#include "vantile/expr/operations/table.h"
+#include "vantile/expr/templates.h"
 #include "vantile/record/instance.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/syntax/propertyvalues.h"
@@ -150,6 +153,47 @@ TEST(ManualReference, PropertiesAreThoseOfTheEngine) {
     }
     for (const auto& [keyword, property] : documented) ADD_FAILURE() << statement << " has no property " << keyword;
   }
+}
+
+// ---- Functions and operators ----
+
+// Returns the code in one column of all tables of a chapter.
+std::set<std::string> codeInColumn(const std::string& chapter, const std::string& heading) {
+  std::set<std::string> codes;
+  for (const ManualSection& section : ManualChapter("docs/" + chapter + ".md").sections)
+    for (const ManualTable& table : section.tables)
+      for (const ManualTable::Row& row : table.rows)
+        for (const std::string& code : codeIn(table.cell(row, heading))) codes.insert(code);
+  return codes;
+}
+
+TEST(ManualReference, FunctionsAndOperatorsAreThoseOfTheEngine) {
+  std::set<std::string> documented;
+  for (const std::string& call : codeInColumn("functions", "function")) documented.insert(call.substr(0, call.find('(')));
+  for (const std::string& name : documented) EXPECT_TRUE(hostFunctionsCalledIn(name + "()").empty()) << name << " is no function.";
+
+  // The last column mentions other names of some functions.
+  const std::set<std::string> mentioned = codeInColumn("functions", "meaning");
+  documented.insert(mentioned.begin(), mentioned.end());
+  for (const OperationTable& table : {numberFunctions, textFunctions, dateFunctions, rowFunctions, aggregateFunctions, crosstabFunctions})
+    for (const OperationRow& row : table) EXPECT_TRUE(documented.contains(std::string(row.name))) << row.name;
+  for (const std::string_view call : functionTemplates())
+    EXPECT_TRUE(documented.contains(inLowerCase(std::string(call.substr(0, call.find_first_of(" (")))))) << call;
+
+  const std::set<std::string> operators = codeInColumn("functions", "operator");
+  for (const OperationRow& row : operatorOperations)
+    EXPECT_TRUE(row.name == "negative" || operators.contains(std::string(row.name))) << row.name;
+}
+
+// ---- Notifications ----
+
+TEST(ManualReference, NotificationsAreThoseOfTheHeader) {
+  const std::string header = readFile("include/kqvne80.h");
+  const std::regex enumerator("(VNN_\\w+) = 0x");
+  std::set<std::string> notifications;
+  for (std::sregex_iterator match(header.begin(), header.end(), enumerator); match != std::sregex_iterator(); ++match)
+    notifications.insert((*match)[1]);
+  EXPECT_EQ(codeInColumn("notifications", "notification"), notifications);
 }
 
 }  // namespace
