@@ -118,8 +118,13 @@ struct ExpressionExample {
   std::string result;
 };
 
-// Returns the rows of all tables that have the columns "example" and "result", by the definition in whose first row they are evaluated.
-// That is the last one that the text above the table names.
+std::string firstCodeIn(const std::string& cell) {
+  const std::vector<std::string> codes = codeIn(cell);
+  return codes.empty() ? "" : codes[0];
+}
+
+// Returns the examples in the tables with the column "result", by the definition in whose first row they are evaluated. That is the last
+// one that the text above the table names. A table has the columns "value" and "format", or whole expressions in the column "example".
 std::map<std::string, std::vector<ExpressionExample>> expressionsIn(const ManualChapter& chapter) {
   std::map<std::string, std::vector<ExpressionExample>> examples;
   std::string definition;
@@ -129,9 +134,10 @@ std::map<std::string, std::vector<ExpressionExample>> expressionsIn(const Manual
 
     for (const ManualTable& table : section.tables) {
       for (const ManualTable::Row& row : table.rows) {
-        const std::vector<std::string> example = codeIn(table.cell(row, "example"));
-        const std::vector<std::string> result = codeIn(table.cell(row, "result"));
-        if (!example.empty()) examples[definition].push_back({example[0], result.empty() ? "" : result[0]});
+        const std::string format = firstCodeIn(table.cell(row, "format"));
+        const std::string expression = format.empty() ? firstCodeIn(table.cell(row, "example"))
+                                                      : "string(" + firstCodeIn(table.cell(row, "value")) + ", \"" + format + "\")";
+        if (!expression.empty()) examples[definition].push_back({expression, firstCodeIn(table.cell(row, "result"))});
       }
     }
   }

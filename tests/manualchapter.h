@@ -27,7 +27,7 @@ struct ManualTable {
   // Returns the cell under a heading, or the empty text if the table has no such column.
   std::string cell(const Row& row, std::string_view heading) const {
     const auto column = std::size_t(std::ranges::find(header, heading) - header.begin());
-    return column < row.size() ? row[column] : "";
+    return column < header.size() ? row.at(column) : "";
   }
 
   Row header;

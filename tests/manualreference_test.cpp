@@ -13,6 +13,7 @@
 #include <type_traits>
 #include <vector>
 
+#include "hostapi/masks/maskentry.h"
 #include "tests/manualchapter.h"
 #include "vantile/expr/operations/table.h"
 #include "vantile/expr/templates.h"
@@ -183,6 +184,32 @@ TEST(ManualReference, FunctionsAndOperatorsAreThoseOfTheEngine) {
   const std::set<std::string> operators = codeInColumn("functions", "operator");
   for (const OperationRow& row : operatorOperations)
     EXPECT_TRUE(row.name == "negative" || operators.contains(std::string(row.name))) << row.name;
+}
+
+// ---- Edit masks ----
+
+TEST(ManualReference, EditMasksWorkAsInTheTables) {
+  const std::map<std::string, vm::MaskKind> kinds = {
+      {"char", vm::MaskKind::text}, {"number", vm::MaskKind::number}, {"date", vm::MaskKind::date}, {"time", vm::MaskKind::time}};
+
+  int count = 0;
+  for (const ManualSection& section : ManualChapter("docs/formats.md").sections) {
+    for (const ManualTable& table : section.tables) {
+      for (const ManualTable::Row& row : table.rows) {
+        const auto code = [&](const char* heading) { return codeIn(table.cell(row, heading) + "``").front(); };
+        const std::string mask = code("mask");
+        if (mask.empty()) continue;
+
+        const auto entry = vm::MaskEntry::forMask(mask, kinds.at(code("column")));
+        vm::MaskSelection caret;
+        for (const char key : code("typed")) entry->typeCharacter({&key, 1}, caret);
+        EXPECT_EQ(entry->displayText(), code("displayed")) << mask;
+        EXPECT_EQ(entry->valueText(), code("stored")) << mask;
+        count++;
+      }
+    }
+  }
+  EXPECT_GT(count, 0);
 }
 
 // ---- Notifications ----
