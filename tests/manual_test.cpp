@@ -18,7 +18,10 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <iterator>
 #include <map>
+#include <regex>
+#include <set>
 #include <sstream>
 #include <string>
 #include <vector>
@@ -111,6 +114,32 @@ TEST_P(ManualExamples, Work) {
   }
 }
 
+// Every link to a file, and to a heading in one of the chapters, must lead somewhere.
+TEST(Manual, LinksLeadToFilesAndHeadings) {
+  std::map<fs::path, std::set<std::string>> anchors;
+  std::vector<fs::path> pages{"README.md", "ARCHITECTURE.md"};
+  for (const std::string& name : chapterNames()) pages.push_back("docs/" + name + ".md");
+  for (const fs::path& page : pages) {
+    std::map<std::string, int> counts;
+    for (const ManualSection& section : ManualChapter(page).sections) {
+      const std::string anchor = anchorOf(section.heading);
+      const int count = counts[anchor]++;
+      anchors[page].insert(count == 0 ? anchor : anchor + "-" + std::to_string(count));
+    }
+  }
+
+  const std::regex link(R"(\]\(([^)#:\s]*)(#([^)\s]*))?\))");
+  for (const fs::path& page : pages) {
+    std::ifstream file(page);
+    const std::string text(std::istreambuf_iterator<char>(file), {});
+    for (std::sregex_iterator match(text.begin(), text.end(), link); match != std::sregex_iterator(); ++match) {
+      const fs::path target = (*match)[1].length() == 0 ? page : (page.parent_path() / match->str(1)).lexically_normal();
+      EXPECT_TRUE(fs::exists(target)) << page << " links to " << target;
+      EXPECT_TRUE(!(*match)[2].matched || anchors[target].contains(match->str(3))) << page << " links to " << match->str();
+    }
+  }
+}
+
 // ---- Tables of expressions ----
 
 struct ExpressionExample {
@@ -134,10 +163,11 @@ std::map<std::string, std::vector<ExpressionExample>> expressionsIn(const Manual
 
     for (const ManualTable& table : section.tables) {
       for (const ManualTable::Row& row : table.rows) {
-        const std::string format = firstCodeIn(table.cell(row, "format"));
-        const std::string expression = format.empty() ? firstCodeIn(table.cell(row, "example"))
-                                                      : "string(" + firstCodeIn(table.cell(row, "value")) + ", \"" + format + "\")";
-        if (!expression.empty()) examples[definition].push_back({expression, firstCodeIn(table.cell(row, "result"))});
+        const auto code = [&](const char* heading) { return firstCodeIn(table.cell(row, heading)); };
+        std::string expression = code("example");
+        if (!code("format").empty()) expression = "string(" + code("value") + ", \"" + code("format") + "\")";
+        if (!code("request").empty()) expression = "describe(\"" + code("request") + "\")";
+        if (!expression.empty() && !table.cell(row, "result").empty()) examples[definition].push_back({expression, code("result")});
       }
     }
   }

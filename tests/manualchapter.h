@@ -2,6 +2,7 @@
 // Reads a chapter of the manual into the parts that manual_test.cpp checks.
 
 #include <algorithm>
+#include <cctype>
 #include <cstddef>
 #include <fstream>
 #include <optional>
@@ -48,6 +49,17 @@ inline std::vector<std::string> codeIn(std::string_view text) {
   for (std::string part; std::getline(parts, part, '`'); isCode = !isCode)
     if (isCode) codes.push_back(part);
   return codes;
+}
+
+// Returns what a link to the heading has after its "#".
+inline std::string anchorOf(std::string_view heading) {
+  std::string anchor;
+  for (const char c : heading) {
+    const auto byte = static_cast<unsigned char>(c);
+    if (std::isalnum(byte) || byte > 127 || c == '-' || c == '_') anchor += char(std::tolower(byte));
+    if (c == ' ') anchor += '-';
+  }
+  return anchor;
 }
 
 class ManualChapter {

@@ -17,6 +17,7 @@
 #include "tests/manualchapter.h"
 #include "vantile/expr/operations/table.h"
 #include "vantile/expr/templates.h"
+#include "vantile/props/lookup.h"
 #include "vantile/record/instance.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/syntax/propertyvalues.h"
@@ -74,13 +75,6 @@ class PropertyChapter {
   }
 
  private:
-  static std::string anchorOf(const std::string& heading) {
-    std::string anchor;
-    for (const char c : inLowerCase(heading))
-      if (std::isalnum(static_cast<unsigned char>(c)) || c == ' ') anchor += c == ' ' ? '-' : c;
-    return anchor;
-  }
-
   static void addTables(const ManualSection& section, const std::string& statement, Properties& properties) {
     for (const ManualTable& table : section.tables) {
       for (const ManualTable::Row& row : table.rows) {
@@ -156,8 +150,6 @@ TEST(ManualReference, PropertiesAreThoseOfTheEngine) {
   }
 }
 
-// ---- Functions and operators ----
-
 // Returns the code in one column of all tables of a chapter.
 std::set<std::string> codeInColumn(const std::string& chapter, const std::string& heading) {
   std::set<std::string> codes;
@@ -167,6 +159,23 @@ std::set<std::string> codeInColumn(const std::string& chapter, const std::string
         for (const std::string& code : codeIn(table.cell(row, heading))) codes.insert(code);
   return codes;
 }
+
+TEST(ManualReference, PropertiesOfAnOpenVantileAreThoseOfTheEngine) {
+  const std::set<std::string> documented = codeInColumn("modifying", "property");
+  const std::vector<std::string> keywords = vantileKeywords();
+  for (const std::string& property : documented) EXPECT_TRUE(std::ranges::count(keywords, property)) << property;
+
+  // The others are in definitions too.
+  const std::set<std::string> ofDefinitions = codeInColumn("properties", "property");
+  const auto isOfDefinition = [&](std::string_view keyword) {
+    for (const std::string_view prefix : {"", "header.", "detail.", "footer.", "summary.", "htmltable.", "htmlgen."})
+      if (keyword.starts_with(prefix) && ofDefinitions.contains(std::string(keyword.substr(prefix.size())))) return true;
+    return keyword.starts_with("table.");
+  };
+  for (const std::string& keyword : keywords) EXPECT_TRUE(documented.contains(keyword) || isOfDefinition(keyword)) << keyword;
+}
+
+// ---- Functions and operators ----
 
 TEST(ManualReference, FunctionsAndOperatorsAreThoseOfTheEngine) {
   std::set<std::string> documented;
