@@ -75,13 +75,16 @@ class ManualChapter {
  private:
   void readLine(const std::string& line) {
     constexpr std::string_view fence = "```";
+    const std::size_t indentation = std::min(line.find_first_not_of(' '), line.size());
     lineNumber_++;
-    if (line.starts_with(fence)) {
+    if (line.substr(indentation).starts_with(fence)) {
       isInBlock_ = !isInBlock_;
-      if (isInBlock_) beginBlock(line.substr(fence.size()));
+      indentation_ = indentation;
+      if (isInBlock_) beginBlock(line.substr(indentation + fence.size()));
       lastFence_ = lineNumber_;
     } else if (isInBlock_) {
-      (isOutput_ ? *blocks.back().output : blocks.back().text) += line + '\n';
+      // A block in a list is indented with its item.
+      (isOutput_ ? *blocks.back().output : blocks.back().text) += line.substr(std::min(indentation, indentation_)) + '\n';
     } else if (line.starts_with('#')) {
       sections.push_back({line.substr(line.find(' ') + 1), {}, {}});
     } else if (line.starts_with('|')) {
@@ -128,6 +131,7 @@ class ManualChapter {
 
   int lineNumber_ = 0;
   int lastFence_ = 0;
+  std::size_t indentation_ = 0;
   bool isInBlock_ = false;
   bool isOutput_ = false;
   bool isInTable_ = false;
