@@ -3,13 +3,18 @@
 # The standard headers that nearly every source needs, compiled once for all of them.
 file(WRITE ${CMAKE_BINARY_DIR}/standard.cpp "")
 add_library(standard OBJECT ${CMAKE_BINARY_DIR}/standard.cpp)
-target_precompile_headers(standard PRIVATE <algorithm> <array> <cmath> <cstdint> <cstring> <filesystem> <functional> <map> <memory> <optional> <set>
-  <span> <string> <string_view> <unordered_map> <utility> <variant> <vector>)
-file(WRITE ${CMAKE_BINARY_DIR}/standard_test.cpp "")
-add_library(standard_test OBJECT ${CMAKE_BINARY_DIR}/standard_test.cpp)
-target_link_libraries(standard_test PRIVATE GTest::gtest)
-target_precompile_headers(standard_test PRIVATE <gtest/gtest.h> <algorithm> <array> <cmath> <cstdint> <cstring> <filesystem> <functional> <map> <memory>
-  <optional> <set> <span> <string> <string_view> <unordered_map> <utility> <variant> <vector>)
+set(standardHeaders <algorithm> <array> <cmath> <cstdint> <cstring> <filesystem> <functional> <map> <memory> <optional> <set> <span> <string>
+  <string_view> <unordered_map> <utility> <variant> <vector>)
+target_precompile_headers(standard PRIVATE ${standardHeaders})
+if(VANTILE_TESTS)
+  include(GoogleTest)
+  enable_testing()
+  find_package(Threads REQUIRED)
+  file(WRITE ${CMAKE_BINARY_DIR}/standard_test.cpp "")
+  add_library(standard_test OBJECT ${CMAKE_BINARY_DIR}/standard_test.cpp)
+  target_link_libraries(standard_test PRIVATE GTest::gtest)
+  target_precompile_headers(standard_test PRIVATE <gtest/gtest.h> ${standardHeaders})
+endif()
 
 # vantile_sources(target sources...) adds sources to a target. With CMAKE_UNITY_BUILD the sources of a folder are compiled as one translation
 # unit, which takes a third of the time. Names in anonymous namespaces must therefore be unique within a folder.
@@ -102,9 +107,10 @@ function(vantile_test_support name)
   endforeach()
 endfunction()
 
-# vantile_library(name MODULES directories... LINK libraries...) builds a shared library with its resources, its test support and its tests.
-function(vantile_library name)
-  cmake_parse_arguments(ARG "" "" "MODULES;LINK" ${ARGN})
+# vantile_library(name description MODULES directories... [USES libraries...] [LINK libraries...]) builds and installs a shared library with
+# its resources, and builds its test support and its tests. USES names the libraries of this project that it and its callers link.
+function(vantile_library name description)
+  cmake_parse_arguments(ARG "" "" "MODULES;USES;LINK" ${ARGN})
   vantile_glob(sources *.cpp ${ARG_MODULES})
   list(FILTER sources EXCLUDE REGEX "_test\\.cpp$")
   set(support ${sources})
@@ -116,11 +122,13 @@ function(vantile_library name)
   add_library(${name} SHARED ${resources})
   vantile_sources(${name} ${sources})
   target_precompile_headers(${name} REUSE_FROM standard)
-  target_link_libraries(${name} PRIVATE ${ARG_LINK})
-  install(TARGETS ${name} LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
+  target_link_libraries(${name} PUBLIC ${ARG_USES} PRIVATE ${ARG_LINK})
+  vantile_install_library(${name} ${description} ${ARG_USES})
 
-  vantile_test_support(${name} SOURCES ${support} LINK ${ARG_LINK})
-  vantile_tests(${name} ${ARG_MODULES} LINK ${name}_testing ${name} ${ARG_LINK})
+  if(VANTILE_TESTS)
+    vantile_test_support(${name} SOURCES ${support} LINK ${ARG_USES} ${ARG_LINK})
+    vantile_tests(${name} ${ARG_MODULES} LINK ${name}_testing ${name} ${ARG_USES} ${ARG_LINK})
+  endif()
 endfunction()
 
 # vantile_program(name directory libraries...) builds a program from the sources of one directory. All of them but main.cpp form the
@@ -135,17 +143,4 @@ function(vantile_program name directory)
   add_executable(${name} ${directory}/main.cpp)
   set_target_properties(${name} PROPERTIES UNITY_BUILD OFF)
   target_link_libraries(${name} PRIVATE ${name}_objects)
-endfunction()
-
-# vantile_install_headers(headers...) installs headers from outside include/ under their paths in the source tree. The files of include/
-# are installed without that folder, so it is removed from the #include lines.
-function(vantile_install_headers)
-  foreach(header ${ARGN})
-    cmake_path(GET header PARENT_PATH folder)
-    install(CODE "
-      file(READ \"${CMAKE_SOURCE_DIR}/${header}\" text)
-      string(REPLACE [[#include \"include/]] [[#include \"]] text \"\${text}\")
-      file(WRITE \"${CMAKE_BINARY_DIR}/installed/${header}\" \"\${text}\")")
-    install(FILES ${CMAKE_BINARY_DIR}/installed/${header} DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/${folder})
-  endforeach()
 endfunction()
