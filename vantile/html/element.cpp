@@ -179,8 +179,9 @@ std::optional<int> Elements::colorOfShapeBehind(Reader& reader, const VnObject& 
     const auto& shape = static_cast<const VnShape&>(*other);
     const Rect area = readRect(reader, shape);
     const bool contains = area.left <= place.left && area.top <= place.top && area.right >= place.right && area.bottom >= place.bottom;
+    if (!contains) continue;
     const bool isFilled = reader.integer(shape.brush.hatch) == solidBrush && reader.integer(shape.visible, 1) != 0;
-    if (contains && isFilled) color = reader.integer(shape.brush.color);
+    if (isFilled) color = reader.integer(shape.brush.color);
   }
   return color;
 }
