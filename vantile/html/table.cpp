@@ -203,7 +203,10 @@ const Element& TableLayout::writeCell(BandTable& table, const GridCell& cell, Ro
   moveTo(line.first + cell.object->rowInLine);
   const VnObject& object = *cell.object->object;
   const Element& element = elements_.elementOf(object, evaluation_, bandColor);
-  const CellAttributes attributes{.columns = cell.columns, .rows = cell.rows};
+
+  // Today's browsers ignore this attribute of a table, but not of its cells.
+  const CellAttributes attributes{
+      .columns = cell.columns, .rows = cell.rows, .attributes = page_.settings.noWrap ? std::string_view(" NOWRAP") : std::string_view()};
   const Element* cellElement = object.type == VnObjectType::button ? nullptr : &element;
   std::optional<Element> withoutBorder;
   if (hasOwnBorder(page_, object, element)) {
