@@ -2,6 +2,7 @@
 // Reads a chapter of the manual into the parts that manual_test.cpp checks.
 
 #include <algorithm>
+#include <cctype>
 #include <cstddef>
 #include <fstream>
 #include <optional>
@@ -27,7 +28,7 @@ struct ManualTable {
   // Returns the cell under a heading, or the empty text if the table has no such column.
   std::string cell(const Row& row, std::string_view heading) const {
     const auto column = std::size_t(std::ranges::find(header, heading) - header.begin());
-    return column < row.size() ? row[column] : "";
+    return column < header.size() ? row.at(column) : "";
   }
 
   Row header;
@@ -50,6 +51,17 @@ inline std::vector<std::string> codeIn(std::string_view text) {
   return codes;
 }
 
+// Returns what a link to the heading has after its "#".
+inline std::string anchorOf(std::string_view heading) {
+  std::string anchor;
+  for (const char c : heading) {
+    const auto byte = static_cast<unsigned char>(c);
+    if (std::isalnum(byte) || byte > 127 || c == '-' || c == '_') anchor += char(std::tolower(byte));
+    if (c == ' ') anchor += '-';
+  }
+  return anchor;
+}
+
 class ManualChapter {
  public:
   explicit ManualChapter(const std::string& file) {
@@ -63,13 +75,16 @@ class ManualChapter {
  private:
   void readLine(const std::string& line) {
     constexpr std::string_view fence = "```";
+    const std::size_t indentation = std::min(line.find_first_not_of(' '), line.size());
     lineNumber_++;
-    if (line.starts_with(fence)) {
+    if (line.substr(indentation).starts_with(fence)) {
       isInBlock_ = !isInBlock_;
-      if (isInBlock_) beginBlock(line.substr(fence.size()));
+      indentation_ = indentation;
+      if (isInBlock_) beginBlock(line.substr(indentation + fence.size()));
       lastFence_ = lineNumber_;
     } else if (isInBlock_) {
-      (isOutput_ ? *blocks.back().output : blocks.back().text) += line + '\n';
+      // A block in a list is indented with its item.
+      (isOutput_ ? *blocks.back().output : blocks.back().text) += line.substr(std::min(indentation, indentation_)) + '\n';
     } else if (line.starts_with('#')) {
       sections.push_back({line.substr(line.find(' ') + 1), {}, {}});
     } else if (line.starts_with('|')) {
@@ -116,6 +131,7 @@ class ManualChapter {
 
   int lineNumber_ = 0;
   int lastFence_ = 0;
+  std::size_t indentation_ = 0;
   bool isInBlock_ = false;
   bool isOutput_ = false;
   bool isInTable_ = false;

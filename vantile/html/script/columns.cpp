@@ -238,7 +238,9 @@ void ColumnScripts::defineColumnObject(const VnColumnObject& object) {
 bool ColumnScripts::defineFields(const std::vector<std::string>& names) {
   return std::ranges::all_of(names, [this](const std::string& name) {
     const auto* const field = cast<VnCompute>(page_.vantile.findObject(name));
-    return field && defineField(*field);
+
+    // Other expressions read a field with a condition as null.
+    return field && resultTypeOf(*field) != ClientType::boolean && defineField(*field);
   });
 }
 

@@ -74,7 +74,7 @@ constexpr Pattern patterns[] = {
     {'n', "sqrt(abs({n}))"},
     {'n', "pi({n})"},
     {'n', "fact(int(abs(mod({n}, 9))))"},
-    {'n', "round({n}, 0)"},
+    {'n', "round({n}, 2)"},
     {'n', "truncate({n}, 1)"},
     {'n', "rgb(1, 2, 3)"},
     {'n', "asc('x' + {t})"},
@@ -208,8 +208,15 @@ constexpr Pattern singlePatterns[] = {
     {'n', "qty.original"},
     {'n', "total + 1"},
     {'t', "greeting + '!'"},
+    {'t', "'x' + price / 3"},
+    {'t', "string(price * 1000000000000000)"},
+    {'t', "'x' + 1 / 0"},
+    {'t', "string(1 / 0, '0.0;;;none')"},
+    {'b', "isnull(qty[-1]) or isnull(qty[1])"},
     {'d', "birthday"},
     {'m', "noon"},
+    {'n', "round(1.005, 2)"},
+    {'n', "truncate(4.35, 2)"},
     {'n', "1 / 0"},
     {'n', "year(date('x'))"},
     {'n', "sqrt(-1)"},
@@ -233,7 +240,6 @@ constexpr KnownDifference knownDifferences[] = {
 
     {"5 in (qty, 5)", "false"},  // a null in the list
     {"1 / 0 > 5", "true"},       // a division by 0 in a condition
-    {"round(1.005, 2)", "1"},
     {"(-8) ^ (1 / 3)", "null"},
 
     // Texts that only one of them takes for a number, date or time.
