@@ -504,12 +504,37 @@ HTVN_VantileClass.prototype.itemGainFocus = function (row, col, control, gob)
     control.row = row;
     control.col = col;
     control.gob = gob;
+    this.enterControl(control);
+    this.limitSelecting(control);
+};
+
+// The handlers of a control may select its text whenever it gets the focus or is clicked. This would bring the focus back to a control that has lost
+// it meanwhile, and a user who clicks again wants to place the caret.
+HTVN_VantileClass.prototype.limitSelecting = function (control)
+{
+    var hasLostFocus = document.activeElement != control || (this.forcingBackFocusTo != null && this.forcingBackFocusTo != control);
+    var isFirstClick = control.matches(":active");
+    control.select = function () {
+        var event = window.event;
+        var isByHandler = event != null && event.currentTarget == control;
+        var isLaterClick = isByHandler && event.type == "click" && !isFirstClick;
+        if (isLaterClick || (isByHandler && hasLostFocus)) return;
+
+        if (isByHandler && event.type == "click") isFirstClick = false;
+        Object.getPrototypeOf(control).select.call(control);
+    };
+};
+
+HTVN_VantileClass.prototype.enterControl = function (control)
+{
     if (this.forcingBackFocusTo != null) return;
     if (control == this.currentControl) {
         this.beginEditing(control);
         return;
     }
 
+    var row = control.row;
+    var col = control.col;
     var isOtherRow = row != this.currRow;
     if (isOtherRow && this.raiseEvent("RowFocusChanging", this.currRow + 1, row + 1) == 1) {
         this.refuseFocus(control);
@@ -730,8 +755,9 @@ HTVN_VantileClass.prototype.readText = function (control, text)
     var column = this.cols[control.col];
     if (text == "" || column.displayValue.indexOf(text) >= 0) return text;
 
-    var hasFormat = gob.format != null && gob.format.read && gob.getEditFormat != null;
-    if (hasFormat) text = gob.format.read(HTVN_formatText(gob.getEditFormat, this.contextAt(control.row)), text);
+    // Without a format for editing, the user may still write the value as it is displayed.
+    var format = HTVN_formatText(gob.getEditFormat || gob.getDisplayFormat, this.contextAt(control.row));
+    if (gob.format != null && gob.format.read) text = gob.format.read(format, text);
     return column.isNumber() ? HTVN_readNumber(text) : text;
 };
 

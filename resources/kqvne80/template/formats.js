@@ -312,14 +312,14 @@ VN_FormatNumber.read = function (format, text)
     var sections = (VN_splitFormat(format, 4) || []).map(VN_compileNumberFormat);
     var pieces = sections.reduce(function (all, section) { return section ? all.concat(section.pieces) : all; }, []);
 
-    // In groups such as "$#$#$#-$#$#$#$#", only the digits count.
+    // Between groups such as "$#$#$#-$#$#$#$#", signs are literals too.
     var hasGroups = pieces.some(function (piece) { return piece.part == "group"; });
-    if (hasGroups) return (/^\s*-/.test(text) ? "-" : "") + text.replace(/[^0-9]/g, "");
-
+    var sign = hasGroups && text.charAt(0) == "-" ? "-" : "";
+    var digits = text.substring(sign.length);
     pieces.forEach(function (piece) {
-        if (piece.literal && !/^[-+()%]$$/.test(piece.literal)) text = text.replace(VN_Trim(piece.literal), "");
+        if (piece.literal && (hasGroups || !/^[-+()%]$$/.test(piece.literal))) digits = digits.replace(VN_Trim(piece.literal), "");
     });
-    return text;
+    return sign + digits;
 };
 
 #es

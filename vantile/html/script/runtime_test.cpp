@@ -61,10 +61,16 @@ class ClientRuntime : public testing::Test {
  protected:
   void open(const std::string& pageOptions, const std::string& script = "") {
     const WindowFixture fixture(stockTable(pageOptions).definition());
-    browser_.openText("<SCRIPT>" + script + "</SCRIPT>" + fixture.describe("vantile.data.html"));
+    show("<SCRIPT>" + script + "</SCRIPT>" + fixture.describe("vantile.data.html"));
     browser_.run(
         "posted = ''; HTMLFormElement.prototype.submit = function () {"
         "posted = this.stock_action.value + this.stock_context.value.replace(/.*?\\)\\(\\d+ \\)/, ' '); };");
+  }
+
+  // Until the page has the focus, its controls get no focus events.
+  void show(const std::string& html) {
+    browser_.openText(html);
+    browser_.waitFor("document.hasFocus()");
   }
 
   std::string valueOf(const std::string& expression) { return browser_.run("return String(" + expression + ")"); }
@@ -136,7 +142,7 @@ TEST_F(ClientRuntime, RaisesEventsAndFollowsTheirReplies) {
        " 'UpdateStart', 'OnSubmit'].forEach(function (name) {"
        "  window['stock_' + name] = function () {"
        "    log.push(name + '(' + Array.prototype.join.call(arguments, ',') + ')');"
-       "    return replies[name];"
+       "    return typeof replies[name] == 'function' ? replies[name]() : replies[name];"
        "  };"
        "});");
 
@@ -149,7 +155,11 @@ TEST_F(ClientRuntime, RaisesEventsAndFollowsTheirReplies) {
     const char* state;
     const char* value;
   } steps[] = {
-      {"", "name_1", "", "RowFocusChanging(0,2) RowFocusChanged(2) ItemFocusChanged(2,name) Clicked(2,name)", "stock.GetRow()", "2"},
+      {"RowFocusChanging: 1", "name_1", "", "RowFocusChanging(0,2) Clicked(2,name)", "document.activeElement.name", "undefined"},
+      {"ItemFocusChanged: function () { stock.SetColumn('price'); }", "name_0", "",
+       "RowFocusChanging(0,1) RowFocusChanged(1) ItemFocusChanged(1,name) ItemFocusChanged(1,price) Clicked(1,name)",
+       "document.activeElement.name", "price_0"},
+      {"", "name_1", "", "RowFocusChanging(1,2) RowFocusChanged(2) ItemFocusChanged(2,name) Clicked(2,name)", "stock.GetRow()", "2"},
       {"RowFocusChanging: 1", "price_0", "", "RowFocusChanging(2,1) Clicked(1,price)", "document.activeElement.name", "name_1"},
       {"ItemChanged: 1, ItemError: 1", "", "x" + nextControl, "ItemChanged(2,name,x) ItemError(2,name,x)", "document.activeElement.value",
        "x"},
@@ -237,6 +247,7 @@ TEST_F(ClientRuntime, ReadsTextsAsTheyAreShownForEditing) {
           {"char(20)", "(@@@) @@@-@@@@", "'5551234567'", "(555) 123-4567", "(555) 123-4568", "5551234568", "5551234568"},
           {"char(20)", "(@@@) @@@-@@@@", "'5551234567'", "(555) 123-4567", "5551234568", "5551234568", "5551234568"},
           {"char(20)", "@@@-@@", "'abcd'", "abc-d ", "abd-e ", "abde", "abde"},
+          {"char(9)", "", "'123456789'", "123456789", "123-45-6780", "123456780", "123-45-6780"},
           {"date", "dd.mm.yyyy", "2001-03-05", "05.03.2001", "06.04.2002", "2002/4/6", "4/6/02"},
           {"date", "dd.mm.yyyy", "2001-03-05", "05.03.2001", "2002-04-06", "2002/4/6", "4/6/02"},
           {"date", "dd.mm.yy", "1949-03-05", "05.03.49", "06.03.49", "1949/3/6", "3/6/49"},
@@ -260,11 +271,12 @@ TEST_F(ClientRuntime, ReadsTextsAsTheyAreShownForEditing) {
     for (const auto& test : cases) {
       const std::string type = test.type;
       const bool isNumber = type == "number" || type == "long" || type.starts_with("decimal");
-      const std::string edit = *test.format ? "edit.format=\"" + std::string(test.format) + "\"" : "edit.limit=0";
+      std::string edit = "edit.format=\"" + std::string(test.format) + "\"";
+      if (!*test.format) edit = type == "char(9)" ? "editmask.mask='###-##-####'" : "edit.limit=0";
       table.columns.push_back({"c" + std::to_string(table.columns.size()), type, edit + (isNumber ? " format='#,##0.00'" : "")});
       table.data += ", " + std::string(test.value);
     }
-    browser_.openText(WindowFixture(table.definition()).describe("vantile.data.html"));
+    show(WindowFixture(table.definition()).describe("vantile.data.html"));
 
     std::size_t column = 1;
     for (const auto& test : cases) {
@@ -380,7 +392,12 @@ TEST_F(ClientRuntime, KeepsTheHiddenPartsOfDates) {
 // What a control shows is what the page posts.
 TEST_F(ClientRuntime, ControlsShowTheValuesOfTheirItems) {
   open(tableLayout, "function stock_RowFocusChanging(row, newRow) { return row > 0 && newRow == 1 ? 1 : 0; }");
-  click("name_1");
+
+  // The first click selects the text, and the next one places the caret.
+  for (const char* selectionStart : {"0", "3"}) {
+    click("name_1");
+    EXPECT_EQ(valueOf("document.activeElement.selectionStart"), selectionStart);
+  }
   click("sold_0");
   EXPECT_EQ(valueOf("document.getElementsByName('sold_0')[0].checked + stock.GetItem(1, 'sold')"), "falsen");
 
