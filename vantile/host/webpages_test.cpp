@@ -98,6 +98,19 @@ TEST(HtmlForm, HoldsTheGivenRowsAndColumns) {
   }
 }
 
+TEST(HtmlPage, HiddenObjectsGiveTheirCellsToOthers) {
+  const WindowFixture fixture(R"-(release 8; vantile(units=2) detail(height=250)
+    table(column=(type=char(40) name=name dbname="name") column=(type=number name=price dbname="price"))
+    column(id=1 x="0" y="0" width="1000" height="250" visible="1~tif(price > 10, 1, 0)")
+    text(band=detail text="cheap" x="0" y="0" width="1000" height="250" visible="1~tif(price > 10, 0, 1)")
+    data("Saw", 24, "Awl", 6, "Axe", 40))-");
+  const std::string page = fixture.describe("vantile.data.html");
+  std::string cells;
+  for (const char* text : {"Saw", "Awl", "Axe", "cheap"})
+    if (page.find(std::string("<TD>") + text + "</TD>") != page.npos) cells += std::string(text) + " ";
+  EXPECT_EQ(cells, "Saw Axe cheap ");
+}
+
 TEST(HtmlForm, NeedsBandsWithColumns) {
   for (const char* definition : {"release 8; vantile(processing=5) table(column=(type=long name=a dbname='a'))",
                                  "release 8; vantile() table(column=(type=long name=a dbname='a')) detail(height=9)"}) {

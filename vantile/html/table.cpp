@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "hostapi/database/sqlname.h"
+#include "vantile/expr/attributes.h"
 #include "vantile/html/controls.h"
 #include "vantile/html/placing.h"
 #include "vantile/render/border.h"
@@ -81,12 +82,29 @@ void TableLayout::placeAllObjects(ColumnRange columns) {
   for (const VnBand* band : vantile.bands()) {
     BandTable& table = tables_[band];
     table.objects = std::move(bands[index++]);
-    table.rows = tableRows(table.objects, int(borders_.size()) - 1);
     table.tags.resize(table.objects.size());
-
-    // A grid has lines around its cells, so that even an empty row can be seen.
-    if (page_.settings.isGrid) std::erase_if(table.rows, isEmptyRow);
+    for (PlacedObject& placed : table.objects)
+      if (placed.object->visible && placed.object->visible->expression) table.changingObjects.push_back(&placed);
   }
+}
+
+const CellGrid& TableLayout::rowsFor(BandTable& table, RowRange line) {
+  std::vector<bool> hidden;
+  for (PlacedObject* placed : table.changingObjects) {
+    moveTo(std::min(line.first + placed->rowInLine, line.end - 1));
+    placed->isHidden = evalInt(placed->object->visible, evaluation_, 1) == 0;
+    hidden.push_back(placed->isHidden);
+  }
+
+  const auto [found, isNew] = table.rows.try_emplace(std::move(hidden));
+  CellGrid& rows = found->second;
+  if (!isNew) return rows;
+
+  rows = tableRows(table.objects, int(borders_.size()) - 1);
+
+  // A grid has lines around its cells, so that even an empty row can be seen.
+  if (page_.settings.isGrid) std::erase_if(rows, isEmptyRow);
+  return rows;
 }
 
 void TableLayout::beginBands() {
@@ -115,11 +133,12 @@ void TableLayout::beginBands() {
 void TableLayout::writeBand(const VnBand& band, RowRange line, BandUse use) {
   if (band.height < minimumBandHeight) return;
 
+  BandTable& table = tables_[&band];
+  const CellGrid& rows = rowsFor(table, line);
   moveTo(line.first);
   const Element background = backgroundOf(band);
   Markup& markup = page_.markup;
-  BandTable& table = tables_[&band];
-  for (const std::vector<GridCell>& row : table.rows) {
+  for (const std::vector<GridCell>& row : rows) {
     markup.beginRow(&background);
     markup.newLine();
     for (const GridCell& cell : row) {

@@ -34,13 +34,21 @@ class TableLayout : public PageLayout {
 
   struct BandTable {
     PlacedObjects objects;
-    CellGrid rows;
+
+    // The objects that only some rows show, according to an expression.
+    std::vector<PlacedObject*> changingObjects;
+
+    // The cells of the band, for each set of `changingObjects` that were hidden on some row.
+    std::map<std::vector<bool>, CellGrid> rows;
 
     // The tag that was written last for each of the objects. Most rows can copy it.
     std::vector<CellTag> tags;
   };
 
   void placeAllObjects(ColumnRange columns);
+
+  // Returns the rows of cells for a line. Where objects share a cell, those that the line hides give way to the others.
+  const CellGrid& rowsFor(BandTable& table, RowRange line);
   void writeCell(BandTable& table, const GridCell& cell, RowRange line, Color bandColor, BandUse use);
   void beginCell(CellTag& tag, const CellAttributes& attributes, const Element* element, BandUse use);
 
