@@ -8,6 +8,11 @@ using namespace platform;
 
 bool isOnPaper(const PaintContext& context) { return context.target.scale.printing; }
 
+Font documentNameFont(const PaintContext& context) {
+  constexpr int points = 8;
+  return Font({.height = fontHeightInPixels(-points, context.target.scale), .faceName = "Arial"});
+}
+
 const VnEditStyle& editStyleOf(const PaintContext& context, const VnColumnObject& column) {
   const VnEditStyle* const queryStyle = queryEditStyle(context.vantile, column, context.evaluation.row());
   return queryStyle ? *queryStyle : column.style;

@@ -88,6 +88,13 @@ TEST_F(Documents, AreWrittenOnceAfterTheirRow) {
   EXPECT_EQ(reselectRow(*vantile, 0), VN_DONE) << log;
   EXPECT_EQ(rows().blob(rows().row(0), photo), "A");
   EXPECT_FALSE(rows().isChanged(rows().row(0), photo));
+
+  // If the document cannot be read, the row keeps its changes.
+  storeItem(*vantile, 0, photo, "edited");
+  static_cast<VnTableBlob*>(vantile->table->columns[photo - 1].object)->keyClause = "nosuch = 1";
+  EXPECT_EQ(reselectRow(*vantile, 0), VNE_FAILED);
+  EXPECT_EQ(rows().blob(rows().row(0), photo), "edited");
+  EXPECT_TRUE(rows().isChanged(rows().row(0), photo));
 }
 
 TEST_F(Documents, FollowARowThatIsReplacedBecauseOfItsKey) {

@@ -103,6 +103,10 @@ TEST(OleWindow, StoredContentsAreShownAtTheirPlaceAndInTheOleStyleEverywhere) {
   EXPECT_NE(placed.colorAt({181, 60}), storedColor);
   EXPECT_EQ(placed.server.take(), "");
 
+  ASSERT_TRUE(placed.fixture.modify("doc.clientname='Logo'"));
+  placed.repaint();
+  EXPECT_EQ(placed.server.document.lock()->name, "Logo");
+
   // Contents that are loaded into the open Vantile replace the document.
   placed.object().state.get<OleBytes>() = {pictureOf(editedColor)};
   placed.repaint();
@@ -172,6 +176,17 @@ TEST(OleWindow, RowsAreSentAgainOnlyWhenTheyHaveChanged) {
   EXPECT_NE(window.colorAt({110, 60}), storedColor);
   EXPECT_TRUE(window.server.document.expired());
   EXPECT_EQ(sentAfter([&] { filter(""); }), "3\r\n");
+}
+
+TEST(OleWindow, RowsAreSentAgainWhenTheSelectionOrTheCurrentRowChangesTheirValues) {
+  OleWindow window(std::string(placedInFront) + "target='sum(if(isselected(), amount, 0) for object), currentrow()'");
+  EXPECT_EQ(window.server.take(), "0\t1\r\n");
+  window.fixture.send(VNM_SELECTROW, 1, 2);
+  window.fixture.settle();
+  EXPECT_EQ(window.server.take(), "20\t1\r\n");
+  vnSetCurrentRowCol(window.fixture.window.id(), 3, 1);
+  window.fixture.settle();
+  EXPECT_EQ(window.server.take(), "20\t3\r\n");
 }
 
 TEST(OleWindow, DoubleClickOpensTheDocumentAndAClickOutsideClosesIt) {
