@@ -192,6 +192,7 @@ void Markup::passwordInput(const InputAttributes& attributes, const Element& ele
 void Markup::textArea(const InputAttributes& attributes, const Element& element, bool wraps) {
   attribute("    <TEXTAREA NAME=", attributes.name);
   if (element.lines > 0) attribute(" ROWS=", element.lines);
+  if (attributes.size > 0) attribute(" COLS=", attributes.size);
   raw(wraps ? " WRAP" : " WRAP=\"off\"");
 
   // In Netscape Navigator, a layer around the control has its position.
