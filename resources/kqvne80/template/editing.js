@@ -581,11 +581,7 @@ HTVN_VantileClass.prototype.beginEditing = function (control)
 
     var displayedText = control.value;
     control.isEdited = true;
-    if (control.gob.format != null || !HTVN_isDateOrTime(this.rows[control.row][control.col])) {
-        this.showItem(control, control.gob, control.row);
-    } else {
-        this.putText(control, displayedText);
-    }
+    this.showItem(control, control.gob, control.row);
     control.displayedText = displayedText;
 };
 

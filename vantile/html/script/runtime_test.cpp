@@ -388,6 +388,13 @@ TEST_F(ClientRuntime, KeepsTheHiddenPartsOfDates) {
   EXPECT_EQ(valueOf("(function () { var value = VN_DatetimeParse('5/7/49 10:20:30'); HTVN_keepHiddenParts(value, '5/7/49 10:20:30', "
                     "VN_DatetimeParse('5/6/49 10:20:30'), new VN_DatetimeClass(49, 4, 6, 10, 20, 30, 1500)); return value; })()"),
             "1949/5/7 10:20:30.001500");
+
+  // Without formats, the client does not know the order of the parts that the server has written.
+  open(std::string(tableLayout) + " clientformatting='0'");
+  click("since_0");
+  EXPECT_EQ(textOf("since_0"), "1949/5/6");
+  browser_.type(Keys::tab);
+  EXPECT_EQ(textOf("since_0") + " " + valueOf("stock.ModifiedCount()"), "1949-05-06 0");
 }
 
 // What a control shows is what the page posts.
