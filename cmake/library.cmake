@@ -13,6 +13,7 @@ if(VANTILE_TESTS)
   file(WRITE ${CMAKE_BINARY_DIR}/standard_test.cpp "")
   add_library(standard_test OBJECT ${CMAKE_BINARY_DIR}/standard_test.cpp)
   target_link_libraries(standard_test PRIVATE GTest::gtest)
+  target_compile_options(standard_test PRIVATE ${testOptions})
   target_precompile_headers(standard_test PRIVATE <gtest/gtest.h> ${standardHeaders})
 endif()
 
@@ -74,18 +75,22 @@ function(vantile_glob out pattern)
   set(${out} ${files} PARENT_SCOPE)
 endfunction()
 
-# vantile_tests(name directories... [LINK libraries...]) builds the program <name>_tests from every *_test.cpp below the directories.
-# CTest runs each test in a process of its own, in the root of the source tree.
+# vantile_tests(name directories... [LINK libraries...] [COST number]) builds the program <name>_tests from every *_test.cpp below the
+# directories. CTest runs each test in a process of its own, in the root of the source tree, and starts those with the highest cost first.
 function(vantile_tests name)
-  cmake_parse_arguments(ARG "" "" "LINK" ${ARGN})
+  cmake_parse_arguments(ARG "" "COST" "LINK" ${ARGN})
+  if(NOT ARG_COST)
+    set(ARG_COST 0)
+  endif()
   vantile_glob(sources *_test.cpp ${ARG_UNPARSED_ARGUMENTS})
   add_library(${name}_test_objects OBJECT ${CMAKE_SOURCE_DIR}/tests/main.cpp)
   vantile_sources(${name}_test_objects ${sources})
+  target_compile_options(${name}_test_objects PRIVATE ${testOptions})
   target_precompile_headers(${name}_test_objects REUSE_FROM standard_test)
   target_link_libraries(${name}_test_objects PUBLIC GTest::gtest Threads::Threads ${ARG_LINK})
   add_executable(${name}_tests)
   target_link_libraries(${name}_tests PRIVATE ${name}_test_objects)
-  gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} PROPERTIES TIMEOUT 600)
+  gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} PROPERTIES TIMEOUT 600 COST ${ARG_COST})
 endfunction()
 
 # vantile_test_support(name SOURCES sources... LINK libraries...) defines <name>_testing: the sources of a library's testing/ folders,
@@ -95,6 +100,7 @@ function(vantile_test_support name)
   if(ARG_SOURCES)
     add_library(${name}_testing STATIC)
     vantile_sources(${name}_testing ${ARG_SOURCES})
+    target_compile_options(${name}_testing PRIVATE ${testOptions})
     target_precompile_headers(${name}_testing REUSE_FROM standard_test)
     target_link_libraries(${name}_testing PRIVATE GTest::gtest ${name} ${ARG_LINK})
   else()

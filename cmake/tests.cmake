@@ -15,13 +15,13 @@ foreach(library kqvnp80 kqsys80)
   add_dependencies(kqrtc80_tests ${library})
 endforeach()
 
-vantile_tests(project tests LINK kqvne80 kqvm80)
+vantile_tests(project tests LINK kqvne80 kqvm80 COST 1)
 add_dependencies(project_tests kqrun kqdb)  # The examples in the manual start these programs.
 vantile_program(kqpage tests/testpage kqvm80)
 vantile_tests(kqrun app LINK kqmss80_testing kqvm80_testing kqvne80 kqmss80 kqvm80)
 target_link_libraries(kqrun_tests PRIVATE kqrun_objects)
 add_dependencies(kqrun_tests kqrun)  # One test starts the program.
-vantile_tests(kqweb samples/web LINK kqvm80_testing kqvm80)
+vantile_tests(kqweb samples/web LINK kqvm80_testing kqvm80 COST 1)
 add_dependencies(kqweb_tests kqweb)
 vantile_tests(kqdb samples/database LINK kqvm80_testing kqmss80 kqvm80)
 target_link_libraries(kqdb_tests PRIVATE kqdb_objects)
@@ -31,6 +31,7 @@ file(GLOB scripts CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR} app/tests/*.txt
 foreach(script ${scripts})
   add_test(NAME ${script} COMMAND ${CMAKE_SOURCE_DIR}/app/tests/run ${CMAKE_BINARY_DIR} ${script} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 endforeach()
+set_tests_properties(${scripts} PROPERTIES COST 1)
 
 add_test(NAME headers COMMAND tests/headers WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 add_test(NAME samples/text COMMAND samples/text/test ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})

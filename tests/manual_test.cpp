@@ -104,9 +104,9 @@ std::string prepare(const ManualBlock& block, const ReadersFolder& folder) {
   if (!isFragment) return {};
 #endif
   const std::string compile = block.language == "c" ? "cc -std=gnu11" : "c++ -std=c++20";
-  const std::string options = " -Wall -Werror -I$PROJECT -I$PROJECT/include " + file;
+  const std::string options = R"( -Wall -Werror -I"$PROJECT" -I"$PROJECT/include" )" + file;
   if (isFragment) return compile + options + " -Wno-unused -fsyntax-only";
-  return compile + options + " -o program -L$BUILD -lkqrtc80 -lkqvne80 -lkqmss80 -lkqvm80 -Wl,-rpath,$BUILD && ./program";
+  return compile + options + R"( -o program -L"$BUILD" -lkqrtc80 -lkqvne80 -lkqmss80 -lkqvm80 -Wl,-rpath,"$BUILD" && ./program)";
 }
 
 class ManualExamples : public testing::TestWithParam<std::string> {};

@@ -73,7 +73,9 @@ std::optional<std::string> findFile(std::string_view name, std::span<const std::
   }
 
   if (found == candidates.end()) return std::nullopt;
-  return fromPath(std::filesystem::absolute(*found).lexically_normal());
+  const path absolute = std::filesystem::absolute(*found).lexically_normal();
+  const std::string absoluteName = fromPath(absolute);
+  return toPath(absoluteName) == absolute ? absoluteName : fromPath(*found);
 }
 
 }  // namespace platform

@@ -16,8 +16,9 @@ std::filesystem::path toPath(std::string_view name);
 // A character that the code page lacks becomes "?".
 std::string fromPath(const std::filesystem::path& path);
 
-// Looks for a regular file, first under `name` itself and then in each folder of `searchPath`, and returns its absolute name. If there is
-// no exact match in any of these places, they are searched again ignoring case.
+// Looks for a regular file, first under `name` itself and then in each folder of `searchPath`, and returns its absolute name, or the
+// name as found if the code page lacks a character of the folder. If there is no exact match in any of these places, they are searched again
+// ignoring case.
 std::optional<std::string> findFile(std::string_view name, std::span<const std::string> searchPath = {});
 
 }  // namespace platform

@@ -3,6 +3,7 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <regex>
 #include <string>
 
 #include "include/kqvne80.h"
@@ -109,6 +110,18 @@ TEST(HtmlPage, HiddenObjectsGiveTheirCellsToOthers) {
   for (const char* text : {"Saw", "Awl", "Axe", "cheap"})
     if (page.find(std::string("<TD>") + text + "</TD>") != page.npos) cells += std::string(text) + " ";
   EXPECT_EQ(cells, "Saw Axe cheap ");
+}
+
+TEST(HtmlPage, TheColorBehindTwoTextsHasNoHole) {
+  const WindowFixture fixture(R"(release 8; vantile(units=2) header(height=250) detail(height=0) htmltable(generatecss="yes")
+    table(column=(type=long name=id dbname="id"))
+    rectangle(band=header x="0" y="0" width="1500" height="250" brush.hatch="6" brush.color="255")
+    text(band=header name=left text="Left" x="0" y="0" width="500" height="250" background.mode="1")
+    text(band=header text="Right" x="1000" y="0" width="500" height="250" background.mode="1")
+    text(band=header text="Outside" x="2000" y="0" width="500" height="250" background.mode="1"))");
+  const std::string page = fixture.describe("vantile.data.html");
+  const std::regex cells("Left</TH>\r\n    <TD CLASS=\\w+></TD>\r\n.*Right</TH>\r\n    <TD></TD>\r\n.*Outside");
+  EXPECT_TRUE(std::regex_search(page, cells)) << page;
 }
 
 TEST(HtmlForm, NeedsBandsWithColumns) {
