@@ -115,9 +115,8 @@ void appendPendingChange(std::string& out, const VnInstance& vantile, const Rows
     appendKey(out, vantile, rows, row, keyColumns);
     out += ' ';
   }
-  appendItems(out, vantile, row, [&](int column) {
-    return isNew || rows.isChanged(row, column) || (isCriterion && !row.cells()[column].isNull());
-  });
+  appendItems(out, vantile, row,
+              [&](int column) { return isNew || rows.isChanged(row, column) || (isCriterion && !row.cells()[column].isNull()); });
   out += ')';
 }
 

@@ -267,7 +267,8 @@ void Elements::readText(const VnObject& object, Evaluation& evaluation, CachedEl
 
 void Elements::readTabIndex(const VnColumnObject& column, Evaluation& evaluation, CachedElement& cached) const {
   constexpr int sequencesPerStop = 10;
-  const bool isEditable = cached.isTabStop && !isDisplayOnly(editStyleOn(vantile_, column, evaluation.row())) && evalInt(column.protect, evaluation) == 0;
+  const bool isEditable =
+      cached.isTabStop && !isDisplayOnly(editStyleOn(vantile_, column, evaluation.row())) && evalInt(column.protect, evaluation) == 0;
   cached.element.isReadOnly = !isEditable;
   cached.element.tabIndex.reset();
   if (!isEditable) return;

@@ -238,14 +238,15 @@ void ColumnScripts::defineColumnObject(const VnColumnObject& object) {
   const int rowOffset = object.rowInDetail - 1;
   const bool hasFocusRectangle = edit ? edit->focusRectangle : mask && mask->focusRectangle;
   defineParents(object.name);
-  page_.sections.expand(script_, "DefineColumnGob",
-                        {.column = object.column.value,
-                         .name = object.name,
-                         .d = displayFormat,
-                         .e = editFormat,
-                         .s = formatFunction,
-                         .numbers = {rowOffset, int(regionOf(page_.vantile, object))},
-                         .flags = {requiresValue(object) && !isInQueryMode(page_.vantile), emptyTextMeansNull(object.style, type), hasFocusRectangle}});
+  page_.sections.expand(
+      script_, "DefineColumnGob",
+      {.column = object.column.value,
+       .name = object.name,
+       .d = displayFormat,
+       .e = editFormat,
+       .s = formatFunction,
+       .numbers = {rowOffset, int(regionOf(page_.vantile, object))},
+       .flags = {requiresValue(object) && !isInQueryMode(page_.vantile), emptyTextMeansNull(object.style, type), hasFocusRectangle}});
   if (edit && edit->codeTable) defineCodeTable(object, *edit);
 }
 
