@@ -181,8 +181,9 @@ const VnShape* Elements::findShapeBehind(Reader& reader, const VnObject& object)
     const auto& shape = static_cast<const VnShape&>(*other);
     const Rect area = readRect(reader, shape);
     const bool contains = area.left <= place.left && area.top <= place.top && area.right >= place.right && area.bottom >= place.bottom;
+    if (!contains) continue;
     const bool isFilled = reader.integer(shape.brush.hatch) == solidBrush && reader.integer(shape.visible, 1) != 0;
-    if (contains && isFilled) found = &shape;
+    if (isFilled) found = &shape;
   }
   return found;
 }

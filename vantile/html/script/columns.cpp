@@ -1,7 +1,10 @@
 #include "vantile/html/script/columns.h"
 
 #include <algorithm>
+#include <charconv>
+#include <cmath>
 #include <iterator>
+#include <limits>
 #include <optional>
 #include <set>
 #include <utility>
@@ -81,6 +84,14 @@ std::string scriptLiteral(std::string_view text) {
   std::string literal = "\"";
   appendScriptString(literal, text);
   return literal + "\"";
+}
+
+// Returns the length of the longest text, or the greatest number, that a column can hold. Other types have no limit of this kind.
+std::optional<double> maximumOf(VnColumnType type) {
+  if (type.type == VnValueType::character && type.size > 0) return type.size;
+  if (type.type == VnValueType::real) return std::numeric_limits<float>::max();
+  if (type.type == VnValueType::decimal) return std::nextafter(std::pow(10.0, vm::Decimal::maxDigits - type.size), 0.0);
+  return std::nullopt;
 }
 
 // Returns the display format with the effect of a text mask. A mask has several placeholders for any character, and a format only "@".
@@ -210,11 +221,12 @@ void ColumnScripts::defineColumnObject(const VnColumnObject& object) {
 
   const auto* const edit = std::get_if<VnEdit>(&object.style);
   const auto* const mask = std::get_if<VnEditMask>(&object.style);
+  const VnValueType type = columnOf(page_.vantile, object)->type.type;
   std::string displayFormat(nullScript);
   std::string editFormat(nullScript);
   std::string formatFunction(nullScript);
   if (page_.settings.formatsValues) {
-    const TypeRules& rules = rulesOf(columnOf(page_.vantile, object)->type.type);
+    const TypeRules& rules = rulesOf(type);
     const bool usesMask = mask && mask->mask && !mask->useFormat;
     displayFormat = usesMask ? defineMask(object.name, mask->mask, rules) : defineFormat(object.name, "dispformat", object.format, rules);
     editFormat = defineFormat(object.name, "editformat", edit ? edit->format : FormatAttr(), rules);
@@ -231,7 +243,7 @@ void ColumnScripts::defineColumnObject(const VnColumnObject& object) {
                          .e = editFormat,
                          .s = formatFunction,
                          .numbers = {rowOffset, int(regionOf(page_.vantile, object))},
-                         .flags = {requiresValue(object), edit && edit->nilIsNull, hasFocusRectangle}});
+                         .flags = {requiresValue(object), emptyTextMeansNull(object.style, type), hasFocusRectangle}});
   if (edit && edit->codeTable) defineCodeTable(object, *edit);
 }
 
@@ -283,6 +295,11 @@ std::string ColumnScripts::scriptOf(int number) {
   page_.sections.expand(script_, "ColumnCreation", {.column = number});
   script_.append("'").append(column.name).append("',").append(rules.conversion).append(",").append(rules.check).append(",");
   script_ += rule + "," + message + ",null," + displayedBy + ");\r\n";
+  if (const std::optional<double> maximum = maximumOf(column.type)) {
+    char text[32];
+    const std::string_view digits(text, std::to_chars(text, std::end(text), *maximum).ptr);
+    page_.sections.expand(script_, "ColumnMaximum", {.column = number, .a = digits});
+  }
 
   for (const Dependents::Entry& entry : dependents_.ofColumn(number)) {
     if (const auto* const object = cast<VnColumnObject>(entry.object)) {
