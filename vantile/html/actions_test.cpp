@@ -215,6 +215,48 @@ TEST_F(WebActions, FailedUpdateIsRolledBackAndReported) {
   EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t6.00");
 }
 
+TEST_F(WebActions, FailedCommitOfAnOwnConnectionIsReported) {
+  const VnWindow window = form.window.id();
+  vnResetTrans(window);
+  vnSetDBvendor(window, "MSS");
+  vnSetDBparm(window, "secure=1");
+  vnSetDBdatabase(window, "test");
+  EXPECT_EQ(post("Update", makePage("(ModifyRow 1 ((1 0 '5')) ((3 0 '7')))")), VN_DONE);
+  EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t7.00");
+
+  std::optional<platform::ScopedFullDisk> fullDisk;
+  form.owner->on(VNN_SQLPREVIEW, [&] {
+    fullDisk.emplace(0);
+    return 0;
+  });
+  form.owner->on(VNN_DATABASEERROR, [&] {
+    fullDisk.reset();
+    return 0;
+  });
+  const std::string page = makePage("(ModifyRow 1 ((1 0 '5')) ((3 0 '8')))");
+  EXPECT_EQ(post("Update", page), VNE_FAILED);
+  form.owner->removeHandlers();
+  fullDisk.reset();
+  EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t7.00");
+  EXPECT_EQ(form.item(2, 3), "7");
+  EXPECT_EQ(post("Update", page), VN_DONE);
+  EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t8.00");
+}
+
+TEST_F(WebActions, CriteriaOfQueryModeAreTexts) {
+  const WindowFixture other(toolsTable.definition());
+  vnSetTrans(other.window.id(), database.connection);
+  for (const WindowFixture* each : {&std::as_const(form), &other}) ASSERT_TRUE(each->modify("vantile.querysort=yes"));
+  EXPECT_EQ(post("", makePage("(ModifyRow 0 () ((1 0 'Descending')))(ModifyRow 1 () ((3 0 '> 10')))(ModifyRow 2 () ((3 0 '6')))")), 0);
+
+  // Another Vantile repeats them in its own rows of criteria.
+  EXPECT_EQ(vnSetHTMLAction(other.window.id(), "", makePage().c_str()), 0);
+  EXPECT_EQ(other.send(VNM_ROWCOUNT), form.send(VNM_ROWCOUNT));
+  ASSERT_TRUE(other.modify("vantile.querymode=no"));
+  EXPECT_EQ(vnRetrieve(other.window.id(), 0, nullptr), 2);
+  EXPECT_EQ(other.item(1, 2) + other.item(2, 2), "AwlSaw");
+}
+
 // The page holds one change that the Vantile had before, and one that the user has made on it.
 TEST_F(WebActions, PageOfAFailedUpdateCanBeSavedAgain) {
   EXPECT_EQ(post("PageFirst", makePage("(ModifyRow 0 ((1 0 '3')) ((3 0 '30')))")), VN_OK);

@@ -29,11 +29,6 @@ namespace {
 using vm::Token;
 using vm::TokenKind;
 
-// In query mode the items are the texts of criteria, whatever the types of their columns.
-VnColumnType itemTypeOf(const VnInstance& vantile, int column) {
-  return isInQueryMode(vantile) ? VnColumnType{VnValueType::character} : columnAt(vantile, column)->type;
-}
-
 // ---- Writing ----
 
 void appendNumber(std::string& out, long number) {
@@ -81,8 +76,10 @@ void appendKey(std::string& out, const VnInstance& vantile, const Rows& rows, co
   out += ')';
 }
 
+// Criteria have no keys. Their rows are known by their numbers.
 std::vector<int> keyColumnsOf(const VnInstance& vantile) {
   std::vector<int> columns;
+  if (isInQueryMode(vantile)) return columns;
   for (int column = 1; const VnColumn* const definition = columnAt(vantile, column); column++)
     if (definition->key && isColumnPosted(*definition)) columns.push_back(column);
   return columns;
@@ -107,7 +104,10 @@ void appendPendingChange(std::string& out, const VnInstance& vantile, const Rows
   const Row& row = rows.row(position.index, position.buffer);
   if (!(row.flags() & (Row::isNew | Row::modified | Row::keyChanged)) || row.hasFlag(Row::sent)) return;
 
-  const bool isNew = row.hasFlag(Row::isNew);
+  // In query mode another Vantile has as many rows for criteria.
+  const bool isCriterion = isInQueryMode(vantile);
+  if (isCriterion && !row.hasFlag(Row::modified)) return;
+  const bool isNew = row.hasFlag(Row::isNew) && !isCriterion;
   out += isNew ? "(InsertRow " : "(ModifyRow ";
   appendNumber(out, position.buffer == Rows::primary ? position.index : hiddenRow);
   out += ' ';
@@ -115,7 +115,8 @@ void appendPendingChange(std::string& out, const VnInstance& vantile, const Rows
     appendKey(out, vantile, rows, row, keyColumns);
     out += ' ';
   }
-  appendItems(out, vantile, row, [&](int column) { return isNew || rows.isChanged(row, column); });
+  appendItems(out, vantile, row,
+              [&](int column) { return isNew || rows.isChanged(row, column) || (isCriterion && !row.cells()[column].isNull()); });
   out += ')';
 }
 
@@ -478,6 +479,7 @@ class ContextChanges {
 
   // Finds a displayed row by its number on the page and its key. Most rows are where they were when the page was made.
   std::optional<long> find(long pageRow, const RowKey& key) {
+    if (isInQueryMode(vantile_)) return find(pageRow);
     if (key.columns.empty()) return std::nullopt;
     const std::optional<long> expected = rowOfNumber(pageRow);
     if (expected && hasKey(*expected, key)) return expected;
@@ -615,6 +617,10 @@ class ContextChanges {
 };
 
 }  // namespace
+
+VnColumnType itemTypeOf(const VnInstance& vantile, int column) {
+  return isInQueryMode(vantile) ? VnColumnType{VnValueType::character} : columnAt(vantile, column)->type;
+}
 
 bool isColumnPosted(const VnColumn& column) {
   return column.type.type != VnValueType::blob && column.type.type != VnValueType::timestamp && !column.dropped;

@@ -71,6 +71,9 @@ std::string keyText(const VnInstance& vantile, const Rows& rows, const Row& row)
 // Returns the value as a number, a decimal or a date stands in a context, without quotes. The client script uses the same numbers.
 std::string plainValueText(const Cell& value, VnValueType type);
 
+// Returns the type of a column's items on a page. In query mode they are the texts of criteria, whatever the column's own type is.
+VnColumnType itemTypeOf(const VnInstance& vantile, int column);
+
 // Returns whether pages hold the items of this column. They leave out blobs and timestamps.
 bool isColumnPosted(const VnColumn& column);
 

@@ -11,6 +11,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/render/appearance.h"
 #include "vantile/render/celltext.h"
+#include "vantile/rows/query/querystyle.h"
 #include "vantile/window/editing/taborder.h"
 
 namespace vn::html {
@@ -53,7 +54,7 @@ bool isDisplayOnly(const VnEditStyle& style) {
 
 FormattedText textOfColumn(const VnColumnObject& column, Evaluation& evaluation) {
   const bool hasRow = evaluation.rows().cells(evaluation.row()) != nullptr;
-  if (hasRow && std::holds_alternative<VnRadioButtons>(column.style))
+  if (hasRow && std::holds_alternative<VnRadioButtons>(editStyleOn(evaluation.vantile(), column, evaluation.row())))
     return {evaluation.storeText(codeTableText(column.column.value, &column, evaluation))};
   return displayText(column, evaluation);
 }
@@ -266,7 +267,8 @@ void Elements::readText(const VnObject& object, Evaluation& evaluation, CachedEl
 
 void Elements::readTabIndex(const VnColumnObject& column, Evaluation& evaluation, CachedElement& cached) const {
   constexpr int sequencesPerStop = 10;
-  const bool isEditable = cached.isTabStop && !isDisplayOnly(column.style) && evalInt(column.protect, evaluation) == 0;
+  const bool isEditable =
+      cached.isTabStop && !isDisplayOnly(editStyleOn(vantile_, column, evaluation.row())) && evalInt(column.protect, evaluation) == 0;
   cached.element.isReadOnly = !isEditable;
   cached.element.tabIndex.reset();
   if (!isEditable) return;
