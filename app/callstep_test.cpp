@@ -29,7 +29,7 @@ TEST(CallStep, PassesBlobsAsFiles) {
   session.open("samples/definitions/products.vn");
   const VmMethod method = doubleBlob.describe([](VmCall* call, int count) { return vm::callMethod(doubleBlob, "test", call, count); });
 
-  const std::string source = "samples/orders.png";
+  const std::string source = "samples/gallery/gallery.png";
   const std::string target = std::filesystem::path(std::getenv("VANTILE_DATA")) / "twice.bin";
   testing::internal::CaptureStdout();
   app::callMethod(session, method, std::vector<std::string>{"@" + source, "@" + target, "2025-12-31 18:30", "12x"});

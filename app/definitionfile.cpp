@@ -15,6 +15,7 @@
 
 #include "app/encoding.h"
 #include "app/failure.h"
+#include "include/kqvne80info.h"
 
 namespace app {
 
@@ -66,6 +67,13 @@ std::string markErrorPosition(const std::string& definition, const char* error) 
   return "\n" + toUtf8(line.c_str()) + "\n" + indent + "^";
 }
 
+// A definition compiles in spite of such mistakes, so nobody else would tell the user about them.
+void warnOfIgnoredValues(VnVantile* vantile) {
+  VnInfoList* const lines = vnInfoIgnoredValues(vantile);
+  for (int i = 0; lines && i < lines->count; i++) std::fprintf(stderr, "kqrun: ignored: %s\n", toUtf8(lines->texts[i]).c_str());
+  vnInfoFreeList(lines);
+}
+
 VnVantile* compileText(std::string text) {
   constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
   if (text.starts_with(byteOrderMark)) text.erase(0, byteOrderMark.size());
@@ -75,7 +83,10 @@ VnVantile* compileText(std::string text) {
   const std::string definition = toCodePage(text);
   char error[VN_ERROR_SIZE];
   VnVantile* const vantile = vnCompile(definition.c_str(), error, nullptr, 0);
-  if (vantile) return vantile;
+  if (vantile) {
+    warnOfIgnoredValues(vantile);
+    return vantile;
+  }
 
   const std::string position = markErrorPosition(definition, error);
   throw Failure{toUtf8(error) + position, position.empty() ? "Correct the definition." : "Correct the text at or just before the mark."};

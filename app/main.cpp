@@ -183,9 +183,9 @@ void show(Session& session, bool hasScreen) {
   }
 
   if (needsRows) retrieveAllRows(session);
-  const std::string file = std::filesystem::absolute(std::filesystem::path(session.file()).stem()).string() + ".pdf";
+  const std::string file = std::filesystem::path(session.file()).stem().string() + ".pdf";
   print(session, std::span(&file, 1));
-  std::printf("There is no screen here: the pages are in %s\n", file.c_str());
+  std::printf("There is no screen here: the pages are in %s\n", std::filesystem::absolute(file).c_str());
   flushOutput();
 }
 

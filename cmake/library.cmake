@@ -3,13 +3,19 @@
 # The standard headers that nearly every source needs, compiled once for all of them.
 file(WRITE ${CMAKE_BINARY_DIR}/standard.cpp "")
 add_library(standard OBJECT ${CMAKE_BINARY_DIR}/standard.cpp)
-target_precompile_headers(standard PRIVATE <algorithm> <array> <cmath> <cstdint> <cstring> <filesystem> <functional> <map> <memory> <optional> <set>
-  <span> <string> <string_view> <unordered_map> <utility> <variant> <vector>)
-file(WRITE ${CMAKE_BINARY_DIR}/standard_test.cpp "")
-add_library(standard_test OBJECT ${CMAKE_BINARY_DIR}/standard_test.cpp)
-target_link_libraries(standard_test PRIVATE GTest::gtest)
-target_precompile_headers(standard_test PRIVATE <gtest/gtest.h> <algorithm> <array> <cmath> <cstdint> <cstring> <filesystem> <functional> <map> <memory>
-  <optional> <set> <span> <string> <string_view> <unordered_map> <utility> <variant> <vector>)
+set(standardHeaders <algorithm> <array> <cmath> <cstdint> <cstring> <filesystem> <functional> <map> <memory> <optional> <set> <span> <string>
+  <string_view> <unordered_map> <utility> <variant> <vector>)
+target_precompile_headers(standard PRIVATE ${standardHeaders})
+if(VANTILE_TESTS)
+  include(GoogleTest)
+  enable_testing()
+  find_package(Threads REQUIRED)
+  file(WRITE ${CMAKE_BINARY_DIR}/standard_test.cpp "")
+  add_library(standard_test OBJECT ${CMAKE_BINARY_DIR}/standard_test.cpp)
+  target_link_libraries(standard_test PRIVATE GTest::gtest)
+  target_compile_options(standard_test PRIVATE ${testOptions})
+  target_precompile_headers(standard_test PRIVATE <gtest/gtest.h> ${standardHeaders})
+endif()
 
 # vantile_sources(target sources...) adds sources to a target. With CMAKE_UNITY_BUILD the sources of a folder are compiled as one translation
 # unit, which takes a third of the time. Names in anonymous namespaces must therefore be unique within a folder.
@@ -69,18 +75,22 @@ function(vantile_glob out pattern)
   set(${out} ${files} PARENT_SCOPE)
 endfunction()
 
-# vantile_tests(name directories... [LINK libraries...]) builds the program <name>_tests from every *_test.cpp below the directories.
-# CTest runs each test in a process of its own, in the root of the source tree.
+# vantile_tests(name directories... [LINK libraries...] [COST number]) builds the program <name>_tests from every *_test.cpp below the
+# directories. CTest runs each test in a process of its own, in the root of the source tree, and starts those with the highest cost first.
 function(vantile_tests name)
-  cmake_parse_arguments(ARG "" "" "LINK" ${ARGN})
+  cmake_parse_arguments(ARG "" "COST" "LINK" ${ARGN})
+  if(NOT ARG_COST)
+    set(ARG_COST 0)
+  endif()
   vantile_glob(sources *_test.cpp ${ARG_UNPARSED_ARGUMENTS})
   add_library(${name}_test_objects OBJECT ${CMAKE_SOURCE_DIR}/tests/main.cpp)
   vantile_sources(${name}_test_objects ${sources})
+  target_compile_options(${name}_test_objects PRIVATE ${testOptions})
   target_precompile_headers(${name}_test_objects REUSE_FROM standard_test)
   target_link_libraries(${name}_test_objects PUBLIC GTest::gtest Threads::Threads ${ARG_LINK})
   add_executable(${name}_tests)
   target_link_libraries(${name}_tests PRIVATE ${name}_test_objects)
-  gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} PROPERTIES TIMEOUT 600)
+  gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} PROPERTIES TIMEOUT 600 COST ${ARG_COST})
 endfunction()
 
 # vantile_test_support(name SOURCES sources... LINK libraries...) defines <name>_testing: the sources of a library's testing/ folders,
@@ -90,6 +100,7 @@ function(vantile_test_support name)
   if(ARG_SOURCES)
     add_library(${name}_testing STATIC)
     vantile_sources(${name}_testing ${ARG_SOURCES})
+    target_compile_options(${name}_testing PRIVATE ${testOptions})
     target_precompile_headers(${name}_testing REUSE_FROM standard_test)
     target_link_libraries(${name}_testing PRIVATE GTest::gtest ${name} ${ARG_LINK})
   else()
@@ -102,9 +113,10 @@ function(vantile_test_support name)
   endforeach()
 endfunction()
 
-# vantile_library(name MODULES directories... LINK libraries...) builds a shared library with its resources, its test support and its tests.
-function(vantile_library name)
-  cmake_parse_arguments(ARG "" "" "MODULES;LINK" ${ARGN})
+# vantile_library(name description MODULES directories... [USES libraries...] [LINK libraries...]) builds and installs a shared library with
+# its resources, and builds its test support and its tests. USES names the libraries of this project that it and its callers link.
+function(vantile_library name description)
+  cmake_parse_arguments(ARG "" "" "MODULES;USES;LINK" ${ARGN})
   vantile_glob(sources *.cpp ${ARG_MODULES})
   list(FILTER sources EXCLUDE REGEX "_test\\.cpp$")
   set(support ${sources})
@@ -116,11 +128,13 @@ function(vantile_library name)
   add_library(${name} SHARED ${resources})
   vantile_sources(${name} ${sources})
   target_precompile_headers(${name} REUSE_FROM standard)
-  target_link_libraries(${name} PRIVATE ${ARG_LINK})
-  install(TARGETS ${name} LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
+  target_link_libraries(${name} PUBLIC ${ARG_USES} PRIVATE ${ARG_LINK})
+  vantile_install_library(${name} ${description} ${ARG_USES})
 
-  vantile_test_support(${name} SOURCES ${support} LINK ${ARG_LINK})
-  vantile_tests(${name} ${ARG_MODULES} LINK ${name}_testing ${name} ${ARG_LINK})
+  if(VANTILE_TESTS)
+    vantile_test_support(${name} SOURCES ${support} LINK ${ARG_USES} ${ARG_LINK})
+    vantile_tests(${name} ${ARG_MODULES} LINK ${name}_testing ${name} ${ARG_USES} ${ARG_LINK})
+  endif()
 endfunction()
 
 # vantile_program(name directory libraries...) builds a program from the sources of one directory. All of them but main.cpp form the
@@ -135,17 +149,4 @@ function(vantile_program name directory)
   add_executable(${name} ${directory}/main.cpp)
   set_target_properties(${name} PROPERTIES UNITY_BUILD OFF)
   target_link_libraries(${name} PRIVATE ${name}_objects)
-endfunction()
-
-# vantile_install_headers(headers...) installs headers from outside include/ under their paths in the source tree. The files of include/
-# are installed without that folder, so it is removed from the #include lines.
-function(vantile_install_headers)
-  foreach(header ${ARGN})
-    cmake_path(GET header PARENT_PATH folder)
-    install(CODE "
-      file(READ \"${CMAKE_SOURCE_DIR}/${header}\" text)
-      string(REPLACE [[#include \"include/]] [[#include \"]] text \"\${text}\")
-      file(WRITE \"${CMAKE_BINARY_DIR}/installed/${header}\" \"\${text}\")")
-    install(FILES ${CMAKE_BINARY_DIR}/installed/${header} DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/${folder})
-  endforeach()
 endfunction()

@@ -761,8 +761,8 @@ int vnSetItemULong(VnWindow window, int row, int column, const uint32_t* value);
 /* A 16-byte decimal consists of little-endian numbers: 2 bytes for the sign (1 if negative, else 0), 2 for the number of places, and 8
    for the digits as a whole number. The last 4 bytes are zero. */
 
-/* Sets an item of any type as if the user had typed `text`, with the same validation, notifications and message boxes. Returns VN_DONE, or
-   VNE_BADTYPE if the text was rejected. */
+/* Sets an item of any type but blob from a text, with the same validation as if the user had typed it. A wrong text causes VNN_ITEMERROR and
+   a message box, but a valid one no VNN_ITEMCHANGED. Returns VN_DONE, or VNE_BADTYPE if the text was rejected. */
 int vnSetItemText(VnWindow window, int row, int column, const char* text);
 
 /* ---- Columns and objects ---- */
@@ -1198,7 +1198,8 @@ typedef struct VnOleEventRecord {
   int left, top, right, bottom; /* The same if it is a rectangle, or the widths that event 71 asks for */
 } VnOleEventRecord;
 
-/* Handles an event of the OLE object that `object` names. Returns 0, or 1 for the events 60 to 63 and if event 71 is refused. The events are:
+/* Handles an event of the OLE object that `object` names. Returns 0, or 1 for the events 60 to 63 and if event 71 is refused. The events
+   are:
 
      0, 2 to 4, 6 to 9   the document looks different
      10                  the document has been saved
@@ -1265,8 +1266,8 @@ int vnSaveAsAscii(VnWindow window, const char* file, const char* separator, cons
    Returns the number of the new row for AppendRow and InsertRow, the number of rows for Retrieve, VN_DONE for Update and DeleteRow, VN_DONE
    or 0 for Sort, and 0 for the rest. After a failure the action is not performed:
    - VNE_BADARGUMENT: The context is damaged or does not fit the columns, and no change was applied; or the action is unknown, or its sort
-     order calls a function that a browser must not call.
-   - VNE_BADROW: A changed row no longer exists, or rows have moved since the page was made and DeleteRow could mean another row.
+     order has more than 20 keys or calls a function that a browser must not call.
+   - VNE_BADROW: A changed row, or the one to delete, no longer exists or cannot be told from others. All other changes were applied.
    - VNE_NOTEDITABLE, or VNE_ACTIONREFUSED if the reply to VNN_HTMLACTION was 1.
    - VNE_FAILED: The database has refused the request. */
 int vnSetHTMLAction(VnWindow window, const char* action, const char* context);

@@ -501,6 +501,11 @@ typedef struct VnInfoCheck {
   char message[256];
 } VnInfoCheck;
 
+/* Lists the values of the definition that are ignored, because an expression in them does not compile or a constant is no number. Each is
+   a line such as `compute total: expression="sum(totl)": Expression is not valid.` Returns null if there are none; free the result with
+   vnInfoFreeList. */
+VnInfoList* vnInfoIgnoredValues(VnVantile* vantile);
+
 /* These return 1 if the text is valid, otherwise 0. A computed field may have any type. A filter must be true or false, and cannot contain
    an aggregate function. */
 int vnInfoVerifyCompute(VnInfoCheck* check);

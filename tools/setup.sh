@@ -1,27 +1,54 @@
-# Sourced by ./test, ./run and ./format: installs what a fresh Debian machine lacks, and builds.
+# Sourced by ./run, ./test and ./format: installs what a fresh Debian machine lacks, and builds.
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
 
-packages="g++ cmake ninja-build pkg-config clang-format libgtest-dev libbenchmark-dev libcairo2-dev libfreetype-dev libfontconfig-dev libsdl2-dev
-  libsdl2-image-dev libsqlite3-dev libcrypt-dev libx11-dev fonts-liberation2 xvfb xclip poppler-utils bsdextrautils locales python3-olefile
-  python3-xlrd python3-dbfread unrtf libwmf-bin fonts-urw-base35 chromium chromium-driver libmicrohttpd-dev libcpp-httplib-dev
-  nlohmann-json3-dev"
+packages_to_run="g++ cmake ninja-build pkg-config libcairo2-dev libfreetype-dev libfontconfig-dev libsdl2-dev libsdl2-image-dev libsqlite3-dev
+  libcrypt-dev libmicrohttpd-dev fonts-liberation2"
+packages_to_test="$packages_to_run libgtest-dev libbenchmark-dev libx11-dev libcpp-httplib-dev nlohmann-json3-dev chromium chromium-driver xvfb xclip
+  poppler-utils bsdextrautils locales python3-olefile python3-xlrd python3-dbfread unrtf libwmf-bin fonts-urw-base35"
 
-install_missing() {
-  local missing
-  missing=$(for package in $packages; do dpkg -s "$package" >/dev/null 2>&1 || echo "$package"; done)
-  [ -n "$missing" ] || return 0
-  echo "Installing" $missing
-  local root=""
-  [ "$(id -u)" = 0 ] || root=sudo
-  { $root apt-get update && DEBIAN_FRONTEND=noninteractive $root apt-get install -y --no-install-recommends $missing; } >/dev/null
+# show_percent N: shows how far a task is, in place on a terminal, and in steps of ten percent in a log.
+show_percent() {
+  if [ -t 1 ]; then
+    local text="$1 %"
+    [ "$1" != 100 ] || text=""
+    printf '%-5s\r' "$text"
+  elif [ $(($1 / 10)) != "$shown" ]; then
+    shown=$(($1 / 10))
+    echo "${shown}0 %"
+  fi
 }
 
-# build FOLDER [CMake option ...] builds everything, or only the target in the variable `target`. It prints only errors.
+# install_missing PACKAGE ...
+install_missing() {
+  local missing root="" shown=0 kind percent
+  missing=$(for package in "$@"; do dpkg -s "$package" >/dev/null 2>&1 || echo "$package"; done)
+  [ -n "$missing" ] || return 0
+  echo "Installing" $missing
+  [ "$(id -u)" = 0 ] || root=sudo
+  $root apt-get update >/dev/null
+  $root env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends -o APT::Status-Fd=1 $missing |
+    while IFS=: read -r kind _ percent _; do
+      case $kind in
+        dlstatus) show_percent $((${percent%.*} / 2)) ;;       # The first half is downloading,
+        pmstatus) show_percent $((50 + ${percent%.*} / 2)) ;;  # and the second installing.
+      esac
+    done
+}
+
+# build FOLDER [TARGET ...] builds everything, or only these targets. The array `options` holds the CMake options for a new folder.
 build() {
-  local folder=$1
+  local folder=$1 shown=0 line
   shift
   echo "Building in $folder/"
   # A unity build is fastest for a full build. To edit and rebuild single files, configure another folder without it.
-  if [ ! -f "$folder/build.ninja" ]; then cmake -G Ninja -DCMAKE_UNITY_BUILD=ON -S . -B "$folder" "$@" >/dev/null; fi
-  cmake --build "$folder" ${target:+--target "$target"} -- --quiet | { grep -v "no work to do" || true; }
+  if [ ! -f "$folder/build.ninja" ]; then cmake -G Ninja -DCMAKE_UNITY_BUILD=ON "${options[@]}" -S . -B "$folder" >/dev/null; fi
+  NINJA_STATUS="[%f/%t] " cmake --build "$folder" ${1:+--target "$@"} |
+    while IFS= read -r line; do
+      if [[ $line =~ ^\[([0-9]+)/([0-9]+)\]" " ]]; then
+        # Before it builds, ninja checks in two or three steps whether there are new files.
+        if ((BASH_REMATCH[2] > 3)); then show_percent $((100 * BASH_REMATCH[1] / BASH_REMATCH[2])); fi
+      elif [ "$line" != "ninja: no work to do." ]; then
+        echo "$line"
+      fi
+    done
 }

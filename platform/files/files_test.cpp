@@ -17,6 +17,7 @@
 #include "platform/files/profile.h"
 #include "platform/files/resources.h"
 #include "platform/files/testing/fulldisk.h"
+#include "platform/files/testing/workingfolder.h"
 #include "platform/text/testing/scopedcodepage.h"
 
 namespace platform {
@@ -64,6 +65,10 @@ TEST_F(Files, FindFileSearchesThePathAndThenIgnoresCase) {
   EXPECT_EQ(findFile(pathOf("ONE\\report.vn")), pathOf("one/Report.VN"));
   EXPECT_EQ(findFile("one", searchPath), std::nullopt);
   EXPECT_EQ(findFile("", searchPath), std::nullopt);
+
+  createFile("\u03A9/list.txt", "");  // The code page has no Omega.
+  const ScopedWorkingFolder folder(pathOf("\u03A9"));
+  EXPECT_EQ(findFile("list.txt"), "list.txt");
 }
 
 TEST_F(Files, WriterReplacesTheTargetOnlyAtCommit) {

@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <span>
 #include <system_error>
+#include <vector>
 
 #include "platform/files/resources.h"
 #include "platform/text/codepage.h"
@@ -43,16 +44,30 @@ std::filesystem::path programPath() {
   return std::filesystem::read_symlink("/proc/self/exe", ignored);
 }
 
+// Returns the file names that the library can have. Those of this project end with their version, as in "libkqvne80.so.8", which is also
+// that of the runtime library. The libraries of an application need not have one.
+std::vector<std::string> fileNames(const std::string& name) {
+  const std::string unversioned = "lib" + name + ".so";
+  const std::string runtime = runtimeLibraryPath().filename();
+  const std::size_t extension = runtime.find(".so.");
+  if (extension == std::string::npos) return {unversioned};
+  return {"lib" + name + runtime.substr(extension), unversioned};
+}
+
 void* openSharedObject(const std::string& name) {
-  const std::string fileName = "lib" + name + ".so";
-  if (void* const alreadyLoaded = dlopen(fileName.c_str(), RTLD_NOW | RTLD_NOLOAD)) return alreadyLoaded;
+  const std::vector<std::string> files = fileNames(name);
+  for (const std::string& file : files) {
+    if (void* const alreadyLoaded = dlopen(file.c_str(), RTLD_NOW | RTLD_NOLOAD)) return alreadyLoaded;
+  }
 
   // If the resources are registered although no such file is loaded, the library has been linked into the program itself.
   if (resourcesByLibrary().contains(name)) return dlopen(nullptr, RTLD_NOW);
 
   for (const std::filesystem::path& neighbor : {runtimeLibraryPath(), programPath()}) {
     if (!neighbor.has_parent_path()) continue;
-    if (void* const handle = dlopen((neighbor.parent_path() / fileName).c_str(), RTLD_NOW)) return handle;
+    for (const std::string& file : files) {
+      if (void* const handle = dlopen((neighbor.parent_path() / file).c_str(), RTLD_NOW)) return handle;
+    }
   }
   return nullptr;
 }

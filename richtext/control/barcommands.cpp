@@ -1,5 +1,7 @@
 #include "richtext/control/barcommands.h"
 
+#include <functional>
+
 #include "platform/window/input.h"
 #include "richtext/control/bars.h"
 #include "richtext/control/dialogs/font.h"
@@ -17,32 +19,39 @@ Window formatDialogOwner(const Control& control) {
   return active ? active : control.window;
 }
 
-void applyBarFont(Control& control, Window bar, FontChange change) {
+using FormatChange = std::function<void(Control& control)>;
+
+FormatChange fontChangeFrom(Window bar, FontChange change) {
   FontDescription description;
   send(bar, iconbar::font, &description);
-  send(control.engine, msg::setFont, change | (send(bar, iconbar::isScreenFont) ? screenPixels : printerPixels), &description);
+  const int unit = send(bar, iconbar::isScreenFont) ? screenPixels : printerPixels;
+  return [=](Control& control) { send(control.engine, msg::setFont, change | unit, &description); };
 }
 
-void applyBarFormat(Control& control, IconBarNotification code, Window bar) {
+// Returns what applies the choice that the user has made in the icon bar, or null if that choice changes no format.
+FormatChange formatChangeFrom(IconBarNotification code, Window bar) {
   switch (code) {
     case IconBarNotification::style:
-      return setTextStyle(control, send(bar, iconbar::style));
+      return [style = send(bar, iconbar::style)](Control& control) { setTextStyle(control, style); };
     case IconBarNotification::color:
-      return setTextColor(control, send(bar, iconbar::color));
+      return [color = send(bar, iconbar::color)](Control& control) { setTextColor(control, color); };
     case IconBarNotification::alignment:
-      return send(control.engine, msg::setAlignment, send(bar, iconbar::alignment));
+      return [alignment = send(bar, iconbar::alignment)](Control& control) { send(control.engine, msg::setAlignment, alignment); };
     case IconBarNotification::spacing:
-      return send(control.engine, msg::setSpacing, send(bar, iconbar::spacing));
+      return [spacing = send(bar, iconbar::spacing)](Control& control) { send(control.engine, msg::setSpacing, spacing); };
     case IconBarNotification::face:
-      return applyBarFont(control, bar, changeFace);
+      return fontChangeFrom(bar, changeFace);
     case IconBarNotification::size:
-      return applyBarFont(control, bar, changeSize);
+      return fontChangeFrom(bar, changeSize);
     case IconBarNotification::doubleClicked:
-      return editFont(control);
+      return editFont;
     default:
-      return;
+      return nullptr;
   }
 }
+
+// Returns whether formats may be changed. The engine refuses that while the user is typing into a field, so such an edit is closed.
+bool beginFormatChange(const Control& control) { return !control.isDisplayOnly && closeFieldEdit(control); }
 
 void showMarks(Control& control, bool shows) {
   const RedrawPause pause(control.engine);
@@ -54,16 +63,19 @@ void onIconBar(Control& control, IconBarNotification code) {
   const Window bar = barWindow(control, Bar::iconBar);
   routeToShownPane(control);
   if (code == IconBarNotification::marks) showMarks(control, send(bar, iconbar::showsMarks.isOn));
-  if (!control.isDisplayOnly) applyBarFormat(control, code, bar);
+
+  // Closing a field edit makes the bar show the formats at the caret again, so the choice is read first.
+  const FormatChange change = formatChangeFrom(code, bar);
+  if (change && beginFormatChange(control)) change(control);
   focusText(control);
   refreshBars(control);
 }
 
 void onRuler(Control& control, int code) {
-  if (control.isDisplayOnly || (code != rulerLeftDoubleClick && code != rulerRightDoubleClick)) return;
+  if (code != rulerLeftDoubleClick && code != rulerRightDoubleClick) return;
 
   routeToShownPane(control);
-  editParagraph(control);
+  if (beginFormatChange(control)) editParagraph(control);
 }
 
 void applyMarker(Control& control, TabBarNotification code, Window bar) {
@@ -83,7 +95,7 @@ void onTabBar(Control& control, int codeAndKind) {
   if (code != TabBarNotification::added && code != TabBarNotification::moved && code != TabBarNotification::removed) return;
 
   routeToShownPane(control);
-  if (!control.isDisplayOnly) applyMarker(control, code, barWindow(control, Bar::tabBar));
+  if (beginFormatChange(control)) applyMarker(control, code, barWindow(control, Bar::tabBar));
   refreshBars(control);
 }
 

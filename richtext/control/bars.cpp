@@ -76,12 +76,6 @@ void showScrollPosition(Control& control) {
   send(barWindow(control, Bar::ruler), ruler::setOrigin, /*repaints=*/true, scrollX);
 }
 
-void scrollWithText(Control& control) {
-  const int shift = send(control.engine, msg::notifiedShiftX);
-  send(barWindow(control, Bar::tabBar), tabbar::scroll, shift);
-  send(barWindow(control, Bar::ruler), ruler::scroll, shift);
-}
-
 const ListenerTable barListeners{
     {Notification::alignmentChanged, showAlignment},
     {Notification::spacingChanged, showSpacing},
@@ -90,7 +84,10 @@ const ListenerTable barListeners{
     {Notification::sizeChanged, showFontSize},
     {Notification::tabsChanged, [](Control& control) { showMarkers(control, send(control.engine, msg::notifiedTabs)); }},
     {Notification::documentLoaded, showDefaultTabs},
-    {Notification::scrolledX, scrollWithText},
+    {Notification::scrolledX, showScrollPosition},
+
+    // Each pane notifies only what changes at its own caret, and the user may have come from another pane.
+    {Notification::focusGained, refreshBars},
 };
 
 }  // namespace

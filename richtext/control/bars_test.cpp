@@ -233,6 +233,32 @@ TEST_F(Bars, FollowScrollingTheUnitAndTheHeader) {
   picture(window, "bars-metric");
 }
 
+TEST_F(Bars, CloseAFieldEditBeforeTheyChangeAFormat) {
+  const NewField field{firstFieldId, editable | visible | showsValue, "Amount"};
+  ASSERT_TRUE(send(engine, msg::insertField, &field));
+  const auto typeIntoField = [&](const char* typed) {
+    send(engine, msg::goTo, 0, 0);
+    person.type(typed);
+    ASSERT_TRUE(send(engine, msg::isEditingField));
+  };
+  typeIntoField("99");
+  clickButton(styleGroupId, 0, 4);
+  EXPECT_EQ(send(engine, msg::style), bold);
+  EXPECT_EQ(text(), "99first line\r\nsecond\tline");
+
+  typeIntoField("7");
+  person.click(tabBar(), {100, 8});
+  EXPECT_EQ(tabStops(), "0:1062 ");
+
+  typeIntoField("8");
+  person.onNextModal([&](Window dialog) {
+    EXPECT_FALSE(send(engine, msg::isEditingField));
+    clickItem(person, dialog, IDCANCEL);
+  });
+  person.doubleClick(window.getDlgItem(rulerId), {50, 8});
+  EXPECT_EQ(text(), "8first line\r\nsecond\tline");
+}
+
 TEST_F(Bars, ChangeNothingWhileDisplayOnly) {
   attributeNamed("DisplayOnly").write(control(), std::int64_t(1));
   clickButton(alignmentGroupId, 2, 4);
@@ -258,11 +284,18 @@ TEST_F(Bars, AgreeWithTheEngineAfterRandomInput) {
       if (random.oneIn(3)) person.press(random.pick(shortcuts), MK_CONTROL);
       const int modifiers = random.oneIn(3) ? MK_SHIFT : 0;
       person.press(random.pick(keys), modifiers);
+      if (random.oneIn(8)) showHeaderAndFooter(control(), random.oneIn(2));
+      if (random.oneIn(3)) person.click(engine, {from.x, from.y * 4});
+
+      const Bitmap shown = picture(window, "bars-random");
+      refreshBars(control());
+      const Size size = shown.size();
+      EXPECT_TRUE(std::equal(shown.pixels(), shown.pixels() + size.cx * size.cy, picture(window, "bars-refreshed").pixels()));
 
       TabList stops;
       send(engine, msg::tabs, &stops);
       EXPECT_EQ(send(tabBar(), tabbar::firstIndent)->key, std::ranges::find(stops, TabStop::firstIndent, &TabStop::kind)->device);
-      EXPECT_EQ(send(tabBar(), tabbar::origin), send(engine, msg::scrollX));
+      EXPECT_EQ(send(tabBar(), tabbar::origin), send(activePaneWindow(control()), msg::scrollX));
       EXPECT_EQ(send(iconBar(), iconbar::style), send(engine, msg::style));
       EXPECT_EQ(send(iconBar(), iconbar::alignment), send(engine, msg::alignment));
       EXPECT_EQ(send(iconBar(), iconbar::spacing), send(engine, msg::spacing));

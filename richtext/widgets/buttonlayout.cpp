@@ -18,8 +18,11 @@ int rowsForFixedButtons(int count, Size button, Size client) {
   int rows = 1;
   while (rows < count && surplusWidth(rows) < 0) {
     const bool nextIsWorse = surplusWidth(rows + 1) > -surplusWidth(rows);
+    if (!nextIsWorse) rows++;
+
+    // A second column for a single button looks worse than one full column.
+    if (rows == count - 1) return count;
     if (nextIsWorse) break;
-    rows++;
   }
   return rows;
 }

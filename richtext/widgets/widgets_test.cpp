@@ -112,6 +112,7 @@ TEST(ButtonLayout, ChoosesRowsByTheShapeOfTheWindow) {
   using Rects = std::vector<Rect>;
   EXPECT_EQ(layOutFixedButtons(2, {20, 20}, {70, 30}), (Rects{{9, 4, 31, 26}, {39, 4, 61, 26}}));
   EXPECT_EQ(layOutFixedButtons(2, {20, 20}, {30, 70}), (Rects{{4, 9, 26, 31}, {4, 39, 26, 61}}));
+  EXPECT_EQ(layOutFixedButtons(3, {20, 20}, {60, 60}), (Rects{{19, -1, 41, 21}, {19, 19, 41, 41}, {19, 39, 41, 61}}));
   EXPECT_EQ(layOutFillingButtons(2, {102, 32}), (Rects{{2, 2, 49, 29}, {52, 2, 99, 29}}));
   EXPECT_EQ(layOutFillingButtons(3, {102, 102}), (Rects{{2, 2, 49, 49}, {52, 2, 99, 49}, {2, 52, 49, 99}}));
   EXPECT_EQ(layOutFillingButtons(3, {0, 0}).size(), 3u);

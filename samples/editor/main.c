@@ -1,5 +1,5 @@
 /* A word processor in a window: it creates a rich text control, and writes and formats a note with the functions that scripts call.
-   Build it with: cc main.c -lkqrtc80 -lkqvne80 -lkqvm80 */
+   Build it with: cc main.c $(pkg-config --cflags --libs kqrtc80) */
 #include <kqrtc80.h>
 #include <stdio.h>
 

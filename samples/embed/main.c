@@ -1,4 +1,4 @@
-/* Shows a Vantile, adds a row, sorts the rows and prints their total. Build it with: cc main.c -lkqvne80 -lkqvm80 */
+/* Shows a Vantile, adds a row, sorts the rows and prints their total. Build it with: cc main.c $(pkg-config --cflags --libs kqvne80) */
 #include <kqvne80.h>
 #include <stdio.h>
 

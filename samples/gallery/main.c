@@ -1,5 +1,5 @@
 /* Prints all 17 types of graphs on one sheet, gallery.pdf, and saves a picture of it as gallery.png. The graphs are objects of one Vantile
-   and get their colors when it notifies its owner that they have been created. Build it with: cc main.c -lkqvne80 -lkqvm80 */
+   and get their colors when it notifies its owner that they have been created. Build it with: cc main.c $(pkg-config --cflags --libs kqvne80) */
 #include <kqvne80.h>
 #include <stdio.h>
 

@@ -1,5 +1,5 @@
 /* Drives a Vantile as a script's runtime does: it lends a function to expressions, and retrieves, changes and updates rows by methods.
-   Build it with: cc main.c -lkqvne80 -lkqvm80 */
+   Build it with: cc main.c $(pkg-config --cflags --libs kqvne80) */
 #include <kqvne80.h>
 #include <stdio.h>
 

@@ -91,7 +91,7 @@ void handOverRows(VnInstance& previous, VnInstance& list) {
     return;
   }
   const Rows& from = *viewOf(previous).rows;
-  for (long row = 0; row < from.count(); row++) viewOf(list).rows->append({from.row(row).cells() + 1, std::size_t(from.columnCount())});
+  for (long row = 0; row < from.count(); row++) viewOf(list).rows->append(from.values(from.row(row)));
 }
 
 void attachLookup(VnInstance& list, const VnDropDownVantile& style) {

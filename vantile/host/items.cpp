@@ -227,7 +227,9 @@ int vnSetItemULong(VnWindow window, int row, int column, const uint32_t* value) 
 int vnSetItemText(VnWindow window, int row, int column, const char* text) {
   return withVantile(window, [&](VnInstance& vantile) {
     if (!hasRow(vantile, row)) return VNE_BADROW;
-    if (!columnAt(vantile, column)) return VNE_BADCOLUMN;
+    const VnColumn* const definition = columnAt(vantile, column);
+    if (!definition) return VNE_BADCOLUMN;
+    if (definition->type.type == VnValueType::blob) return VNE_BADTYPE;
 
     const ValidatedText validated = validateText(vantile, text ? std::optional<std::string>(text) : std::nullopt, row - 1, column, nullptr);
     if (validated.outcome == ValidatedText::rejected) return VNE_BADTYPE;

@@ -2,8 +2,6 @@
 #include <algorithm>
 #include <cstddef>
 #include <memory>
-#include <optional>
-#include <string_view>
 #include <vector>
 
 #include "include/kqvne80.h"
@@ -40,17 +38,10 @@ bool commonColumnsMatch(const VnTable& a, const VnTable& b) {
 void insertCopies(const MoveSource& source, const MoveTarget& target) {
   const Rows& sourceRows = *viewOf(source.vantile).rows;
   Rows& targetRows = *viewOf(target.vantile).rows;
-  const int commonColumns = std::min(sourceRows.columnCount(), targetRows.columnCount());
   const long firstCopy = targetRows.count();
-
-  std::vector<Cell> values(std::size_t(targetRows.columnCount()));
   for (long row = source.first; row < source.end; row++) {
-    const Row& original = sourceRows.row(row, source.buffer);
-    for (int column = 1; column <= commonColumns; column++) values[std::size_t(column) - 1] = original.cells()[column];
-    for (const int column : sourceRows.blobColumns()) {
-      const std::optional<std::string_view> document = sourceRows.blob(original, column);
-      if (column <= commonColumns) values[std::size_t(column) - 1] = document ? Cell::text(*document) : Cell();
-    }
+    std::vector<Cell> values = sourceRows.values(sourceRows.row(row, source.buffer));
+    values.resize(std::size_t(targetRows.columnCount()));
     targetRows.append(values, Row::isNew | Row::modified);
   }
   targetRows.move(Rows::primary, firstCopy, targetRows.count(), target.buffer, target.before);

@@ -79,7 +79,9 @@ void OverlapResolver::resolve(std::size_t first, std::size_t second) {
 
   Rect& a = rectOf(first);
   Rect& b = rectOf(second);
-  if (contains(a, b) || contains(b, a)) {
+  const Rect& preciseA = objects_[first].preciseRect;
+  const Rect& preciseB = objects_[second].preciseRect;
+  if (contains(preciseA, preciseB) || contains(preciseB, preciseA)) {
     isSettled_[a.left == b.left && a.right < b.right ? first : second] = true;
     return;
   }
@@ -140,48 +142,127 @@ void sortBorders(std::vector<int>& borders) {
 
 // ---- Text ----
 
-// A column or line of text, and the objects in it.
-struct TextSpan {
-  int begin;
-  int end;
-  std::vector<PlacedObject*> objects;
+// Whether the middle of the shorter range lies within the longer one.
+bool shareMiddle(int beginA, int endA, int beginB, int endB) {
+  if (endA - beginA < endB - beginB) return shareMiddle(beginB, endB, beginA, endA);
+  return 2 * beginA <= beginB + endB && beginB + endB <= 2 * endA;
+}
+
+bool areOnOneLine(const PlacedObject& a, const PlacedObject& b) {
+  return shareMiddle(a.preciseRect.top, a.preciseRect.bottom, b.preciseRect.top, b.preciseRect.bottom);
+}
+
+bool areSideBySide(const PlacedObject& a, const PlacedObject& b) {
+  return areOnOneLine(a, b) && !shareMiddle(a.preciseRect.left, a.preciseRect.right, b.preciseRect.left, b.preciseRect.right);
+}
+
+// An object that needs a column of text.
+struct TextObject {
+  PlacedObject* placed;
+  const PlacedObjects* band;
 };
 
-void placeInTextColumn(std::vector<TextSpan>& columns, PlacedObject& object, bool mayWidenColumn) {
-  const int left = object.rect.left;
-  const int width = object.rect.width();
-  const int doubledMiddle = 2 * left + width;
+struct TextColumn {
+  int begin;
+  int end;
+  std::vector<TextObject> objects;
+
+  bool hasObjectBeside(const TextObject& object) const {
+    return std::ranges::any_of(
+        objects, [&](const TextObject& other) { return other.band == object.band && areSideBySide(*other.placed, *object.placed); });
+  }
+};
+
+void placeInTextColumn(std::vector<TextColumn>& columns, const TextObject& object, bool mayWidenColumn) {
+  const Rect& rect = object.placed->rect;
+  const int doubledMiddle = rect.left + rect.right;
   for (auto column = columns.begin(); column != columns.end(); ++column) {
-    if (left >= column->begin && 2 * column->end >= doubledMiddle) {
-      if (mayWidenColumn) column->end = std::max(column->end, column->begin + width);
-    } else if (left < column->begin && 2 * column->begin > doubledMiddle) {
-      column = columns.insert(column, TextSpan{left, column->begin, {}});
-    } else if (left > column->begin) {
-      continue;
-    }
-    column->objects.push_back(&object);
+    const bool beginsBefore = rect.left < column->begin;
+    const bool endsNear = doubledMiddle <= 2 * column->end;
+    const bool isNear = beginsBefore ? doubledMiddle >= 2 * column->begin : endsNear || rect.left == column->begin;
+    const bool joins = isNear && !column->hasObjectBeside(object);
+    if (!joins && !beginsBefore) continue;
+
+    if (!joins) column = columns.insert(column, TextColumn{rect.left, column->begin, {}});
+    const bool widens = joins && !beginsBefore && endsNear && mayWidenColumn;
+    if (widens) column->end = std::max(column->end, column->begin + rect.width());
+    column->objects.push_back(object);
     return;
   }
-  columns.push_back({left, object.rect.right, {&object}});
+  columns.push_back({rect.left, rect.right, {object}});
 }
 
-void numberTextColumns(const std::vector<TextSpan>& columns) {
+void numberTextColumns(const std::vector<TextColumn>& columns) {
   for (std::size_t index = 0; index < columns.size(); index++) {
-    for (PlacedObject* object : columns[index].objects) {
-      object->firstColumn = int(index);
-      object->endColumn = int(index) + 1;
+    for (const TextObject& object : columns[index].objects) {
+      object.placed->firstColumn = int(index);
+      object.placed->endColumn = int(index) + 1;
     }
   }
 }
 
-std::vector<PlacedObject*> sortedByLeft(std::span<PlacedObjects> bands) {
-  std::vector<PlacedObject*> objects;
+std::vector<TextObject> sortedByLeft(std::span<PlacedObjects> bands) {
+  std::vector<TextObject> objects;
   for (PlacedObjects& band : bands)
     for (PlacedObject& object : band)
-      if (!object.isHidden) objects.push_back(&object);
-  std::ranges::stable_sort(objects, {},
-                           [](const PlacedObject* object) { return std::tuple(object->rect.left, object->rect.right, object->rect.top); });
+      if (!object.isHidden) objects.push_back({&object, &band});
+  std::ranges::stable_sort(objects, {}, [](const TextObject& object) {
+    const Rect& rect = object.placed->rect;
+    return std::tuple(rect.left, rect.right, rect.top);
+  });
   return objects;
+}
+
+struct TextLine {
+  int top;
+  int bottom;
+  std::vector<const PlacedObject*> objects;
+};
+
+// How much two objects must have in common to share a line of text.
+enum class LineRule {
+  // The middle of the object lies above the lower end of the line, or both begin at the same height.
+  nearLine,
+
+  // The object is beside all others in the line.
+  besideAll
+};
+
+bool fitsInLine(const PlacedObject& object, const TextLine& line, LineRule rule) {
+  if (rule == LineRule::besideAll)
+    return std::ranges::all_of(line.objects, [&](const PlacedObject* other) { return areOnOneLine(object, *other); });
+  return object.rect.top + object.rect.height() / 2 <= line.bottom || object.rect.top == line.top;
+}
+
+std::vector<TextLine> makeTextLines(const PlacedObjects& objects, LineRule rule) {
+  std::vector<const PlacedObject*> sorted;
+  for (const PlacedObject& object : objects) sorted.push_back(&object);
+  std::ranges::stable_sort(sorted, {},
+                           [](const PlacedObject* object) { return std::tuple(object->rect.top, object->rect.bottom, object->rect.left); });
+
+  std::vector<TextLine> lines;
+  for (const PlacedObject* object : sorted) {
+    const Rect& rect = object->rect;
+    const auto line = std::ranges::find_if(lines, [&](const TextLine& candidate) { return fitsInLine(*object, candidate, rule); });
+    if (line == lines.end()) {
+      lines.push_back({rect.top, rect.bottom, {object}});
+      continue;
+    }
+    if (rect.top + rect.height() / 2 <= line->bottom) line->bottom = std::max(line->bottom, line->top + rect.height());
+    line->objects.push_back(object);
+  }
+  return lines;
+}
+
+// Whether some line has two objects in one column although one is below the other.
+bool losesObject(const std::vector<TextLine>& lines) {
+  const auto isLost = [](const PlacedObject* object, const PlacedObject* other) {
+    return !object->isHidden && !other->isHidden && object->firstColumn == other->firstColumn && !areOnOneLine(*object, *other);
+  };
+  for (const TextLine& line : lines)
+    for (const PlacedObject* object : line.objects)
+      if (std::ranges::any_of(line.objects, [&](const PlacedObject* other) { return isLost(object, other); })) return true;
+  return false;
 }
 
 // ---- Cells ----
@@ -256,9 +337,9 @@ std::vector<int> makeTableColumns(std::span<PlacedObjects> bands) {
 }
 
 int makeTextColumns(PlacedObjects& detail, std::span<PlacedObjects> otherBands) {
-  std::vector<TextSpan> columns;
-  for (PlacedObject* object : sortedByLeft({&detail, 1})) placeInTextColumn(columns, *object, /*mayWidenColumn=*/true);
-  for (PlacedObject* object : sortedByLeft(otherBands)) placeInTextColumn(columns, *object, /*mayWidenColumn=*/false);
+  std::vector<TextColumn> columns;
+  for (const TextObject& object : sortedByLeft({&detail, 1})) placeInTextColumn(columns, object, /*mayWidenColumn=*/true);
+  for (const TextObject& object : sortedByLeft(otherBands)) placeInTextColumn(columns, object, /*mayWidenColumn=*/false);
   numberTextColumns(columns);
   return int(columns.size());
 }
@@ -275,30 +356,12 @@ CellGrid tableRows(const PlacedObjects& objects, int columnCount) {
 }
 
 CellGrid textLines(const PlacedObjects& objects, int columnCount) {
-  std::vector<const PlacedObject*> sorted;
-  for (const PlacedObject& object : objects) sorted.push_back(&object);
-  std::ranges::stable_sort(sorted, {},
-                           [](const PlacedObject* object) { return std::tuple(object->rect.top, object->rect.bottom, object->rect.left); });
+  std::vector<TextLine> lines = makeTextLines(objects, LineRule::nearLine);
+  if (losesObject(lines)) lines = makeTextLines(objects, LineRule::besideAll);
 
-  struct Line {
-    int top;
-    int bottom;
-  };
-  std::vector<Line> lines;
   std::map<const PlacedObject*, int> lineOf;
-  for (const PlacedObject* object : sorted) {
-    const Rect& rect = object->rect;
-    const int middle = rect.top + rect.height() / 2;
-    const auto fits = [&](const Line& line) { return middle <= line.bottom || rect.top == line.top; };
-    const auto line = std::ranges::find_if(lines, fits);
-    lineOf[object] = int(line - lines.begin());
-    if (line == lines.end()) {
-      lines.push_back({rect.top, rect.bottom});
-    } else if (middle <= line->bottom) {
-      line->bottom = std::max(line->bottom, line->top + rect.height());
-    }
-  }
-
+  for (std::size_t index = 0; index < lines.size(); index++)
+    for (const PlacedObject* object : lines[index].objects) lineOf[object] = int(index);
   std::vector<GridPlace> places;
   for (const PlacedObject& object : objects) places.push_back({&object, lineOf[&object], lineOf[&object] + 1});
   return fillGrid(std::move(places), int(lines.size()), columnCount);

@@ -24,6 +24,9 @@ struct PlacedObject {
   // The place in the band, in units of the grid. No edge is negative, and neither the width nor the height is 0.
   Rect rect{};
 
+  // The same place in much smaller units. It tells whether two objects in one cell overlap, or are only too close for the grid.
+  Rect preciseRect{};
+
   // An object that is never visible gives way to those that are.
   bool isHidden = false;
 
@@ -42,8 +45,8 @@ void moveApart(PlacedObjects& objects);
 // the nth to the next element of the result.
 std::vector<int> makeTableColumns(std::span<PlacedObjects> bands);
 
-// Gives each object the single column of text that matches its position best. Those of the detail band decide where the columns are.
-// Returns the number of columns.
+// Gives each object the single column of text that matches its position best. Those of the detail band decide where the columns are, but
+// objects side by side never share one. Returns the number of columns.
 int makeTextColumns(PlacedObjects& detail, std::span<PlacedObjects> otherBands);
 
 struct GridCell {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -12,12 +13,16 @@ namespace {
 struct TestObject {
   Rect rect;
   bool isHidden = false;
+
+  // Without it, the object is as large as its cells.
+  std::optional<Rect> preciseRect{};
 };
 
 PlacedObjects makeObjects(const std::vector<TestObject>& given) {
   static const VnText object;
   PlacedObjects objects;
-  for (const auto& [rect, isHidden] : given) objects.push_back({.object = &object, .rect = rect, .isHidden = isHidden});
+  for (const auto& [rect, isHidden, preciseRect] : given)
+    objects.push_back({.object = &object, .rect = rect, .preciseRect = preciseRect.value_or(rect), .isHidden = isHidden});
   return objects;
 }
 
@@ -57,6 +62,8 @@ TEST(CellGrid, MovesOverlappingObjectsApart) {
       {{{{0, 0, 40, 16}}, {{8, 4, 16, 8}}}, "(0,0)-(40,16) (8,4)-(16,8) "},
       {{{{0, 0, 10, 2}}, {{10, 0, 20, 2}}, {{0, 2, 20, 4}}}, "(0,0)-(10,2) (10,0)-(20,2) (0,2)-(20,4) "},
       {{{{0, 0, 40, 16}, true}, {{20, 8, 60, 24}}}, "(0,0)-(40,16) (20,8)-(60,24) "},
+      // Two low objects are in one cell, although one is below the other.
+      {{{{0, 0, 4, 1}, false, Rect{0, 0, 40, 3}}, {{0, 0, 4, 1}, false, Rect{0, 4, 40, 9}}}, "(0,0)-(4,1) (0,1)-(4,2) "},
   };
   for (const auto& [given, moved] : cases) {
     PlacedObjects objects = makeObjects(given);
@@ -104,6 +111,11 @@ TEST(CellGrid, TextColumnsFollowTheDetailBand) {
       {{{{0, 0, 4, 2}}, {{8, 1, 12, 3}}}, {}, "AB", ""},
       {{{{0, 0, 4, 1}}, {{8, 2, 12, 3}}}, {}, "A.|.B", ""},
       {{{{0, 0, 4, 1}}, {{0, 3, 4, 4}, true}}, {}, "A|.", ""},
+      {{{{0, 0, 4, 1}}, {{0, 1, 4, 2}}}, {}, "A|B", ""},
+      // The title is as wide as the texts below it.
+      {{{{0, 0, 16, 1}}, {{0, 2, 4, 3}}, {{5, 2, 16, 3}}}, {}, "A.|BC", ""},
+      // A picture stands beside two lines.
+      {{{{0, 0, 4, 6}}, {{5, 0, 9, 1}}, {{5, 3, 9, 4}}}, {}, "AB|.C", ""},
   };
   for (const auto& [givenDetail, givenHeader, detailDrawing, headerDrawing] : cases) {
     PlacedObjects detail = makeObjects(givenDetail);

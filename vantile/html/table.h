@@ -2,6 +2,7 @@
 // The layout of most pages: one table, whose cells reproduce where the objects lie.
 
 #include <map>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -34,14 +35,24 @@ class TableLayout : public PageLayout {
 
   struct BandTable {
     PlacedObjects objects;
-    CellGrid rows;
+
+    // The objects that only some rows show, according to an expression.
+    std::vector<PlacedObject*> changingObjects;
+
+    // The cells of the band, for each set of `changingObjects` that were hidden on some row.
+    std::map<std::vector<bool>, CellGrid> rows;
 
     // The tag that was written last for each of the objects. Most rows can copy it.
     std::vector<CellTag> tags;
   };
 
   void placeAllObjects(ColumnRange columns);
-  void writeCell(BandTable& table, const GridCell& cell, RowRange line, Color bandColor, BandUse use);
+
+  // Returns the rows of cells for a line. Where objects share a cell, those that the line hides give way to the others.
+  const CellGrid& rowsFor(BandTable& table, RowRange line);
+  void writeCells(BandTable& table, std::span<const GridCell> cells, RowRange line, Color bandColor, BandUse use);
+  const Element& writeCell(BandTable& table, const GridCell& cell, RowRange line, Color bandColor, BandUse use);
+  const VnObject* shapeBehindNext(std::span<const GridCell> cells, RowRange line, Color bandColor);
   void beginCell(CellTag& tag, const CellAttributes& attributes, const Element* element, BandUse use);
 
   std::map<const VnBand*, BandTable> tables_;

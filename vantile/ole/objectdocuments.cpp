@@ -148,6 +148,7 @@ void paintDocument(VnInstance& vantile, const View& view, const VnOle& object, l
   bytes.isDisplayed = true;
   Document& document = findOrCreateDocument(vantile, object, keyOf(object, view, rows), bytes);
   const auto drawn = document.object;
+  drawn->name = object.clientName;
   if (hasTarget(object)) sendChangedRows(view, object, rows, document);
   callForeign(vantile, [&] { drawn->draw(dc, rect); });
 }

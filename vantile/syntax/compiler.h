@@ -20,7 +20,7 @@ struct CompileResult {
   std::string error{};
 };
 
-// An expression that does not compile is not an error: its attribute keeps the text and evaluates to a default.
+// An expression that does not compile is not an error: its attribute keeps the text and evaluates to a default. ignoredvalues.h finds it.
 // `host` supplies the application's functions; it may be null, and must outlive the Vantile.
 CompileResult compileSyntax(std::string_view text, vm::HostContext* host = nullptr);
 

@@ -8,10 +8,12 @@
 #include <filesystem>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "include/kqvm80.h"
 #include "platform/com/ole.h"
+#include "platform/draw/bitmap.h"
 #include "platform/files/file.h"
 #include "platform/testing/seededruns.h"
 #include "platform/testing/sqlscript.h"
@@ -199,6 +201,41 @@ TEST(RandomWindow, OleObjects) {
       withObject("band=foreground x='60' y='10' width='200' height='90' activation=1"),
       withObject("band=background x='1' y='1' width='1' height='1' sizetodisplay=1 activation=1 range=-1"),
       withObject("band=detail x='130' y='0' width='60' height='18' range=-2"),
+  });
+  platform::setOleServerFactory({});
+}
+
+// When it opens a document, the one that was opened before is saved, wherever its row is by now.
+class LateServer : public platform::OleServer {
+ public:
+  explicit LateServer(platform::OleObject& document) : document_(document.weak_from_this()) {}
+
+  bool activate(Window, const Rect&) override {
+    const auto previous = std::exchange(openedBefore, document_).lock();
+    if (previous) previous->save(platform::Bitmap(2, 2, 0x00FF00).toPng());
+    return true;
+  }
+
+ private:
+  static inline std::weak_ptr<platform::OleObject> openedBefore;
+  const std::weak_ptr<platform::OleObject> document_;
+};
+
+TEST(RandomWindow, DocumentCells) {
+  const auto withPhotos = [](const std::string& vantile, const std::string& table, const std::string& statements) {
+    return TestTable{.columns = {{"id"}, {"amount"}},
+                     .vantile = vantile,
+                     .table = "column=(type=blob name=photo dbname='photo') " + table,
+                     .statements =
+                         "tableblob(band=detail name=photo id=3 x='130' y='1' width='40' height='17' table='numbers' "
+                         "keyclause='id = :id' template='samples/definitions/logo.png' clientname='string(amount)') " +
+                         statements};
+  };
+  platform::setOleServerFactory([](platform::OleObject& document) { return std::make_shared<LateServer>(document); });
+  runSessionsOnNumbers({
+      withPhotos("", "", totalBands + rowButtons),
+      withPhotos("", "retrieve.asneeded=yes", groupBands),
+      withPhotos("processing=1", "updatekeyinplace=no", "compute(band=detail expression='~'~'' x='130' y='0' width='40' height='18')"),
   });
   platform::setOleServerFactory({});
 }

@@ -158,7 +158,6 @@ function VN_applyHalfOfDay(found, isAfternoon)
         if (found.hour != 12) found.hour += 12;
         return found.hour <= 23;
     }
-    if (found.hour == 0 && !(found.min > 0)) return false;
     if (found.hour == 12) found.hour = 0;
     return true;
 }

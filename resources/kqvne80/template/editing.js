@@ -15,12 +15,12 @@ function VN_Trim(text)
     return text.substring(first, end);
 }
 
-// Rounds halves away from zero.
+// Rounds halves away from zero. Raising the last bit makes 1.005, which is stored as slightly less, give 1.01.
 function VN_Round(number, places)
 {
     var scale = Math.pow(10, places);
-    var scaled = number * scale;
-    return (number >= 0 ? Math.floor(scaled + 0.5) : Math.ceil(scaled - 0.5)) / scale;
+    var scaled = Math.abs(number * scale) + 0.5;
+    return (number < 0 ? -1 : 1) * Math.floor(scaled + scaled * Number.EPSILON / 2) / scale;
 }
 
 function allowInString(text, allowedCharacters)
@@ -110,6 +110,72 @@ function VN_literalsOf(pieces)
     return pieces ? pieces.map(function (piece) { return piece.literal || ""; }).join("") : "";
 }
 
+// ---- Numbers as texts ----
+
+// The decimal digits of a number without its sign: 0.<digits> times 10 to the power of `point`.
+function VN_DigitsClass(value)
+{
+    var parts = Math.abs(value).toExponential().split("e");
+    this.digits = parts[0].replace(".", "").replace(/0+$$/, "");
+    this.point = this.digits == "" ? 0 : Number(parts[1]) + 1;
+}
+
+VN_DigitsClass.prototype.digitAt = function (index)
+{
+    return index < 0 ? "0" : this.digits.charAt(index) || "0";
+};
+
+// Rounds halves away from zero.
+VN_DigitsClass.prototype.round = function (keptDigits)
+{
+    var isUp = this.digitAt(keptDigits) >= "5";
+    this.digits = this.digits.substring(0, keptDigits);
+    if (isUp) {
+        this.digits = this.digits.replace(/9+$$/, "");
+        if (this.digits == "") this.point++;
+        this.digits = this.digits.slice(0, -1) + (Number(this.digits.slice(-1)) + 1);
+    }
+    this.digits = this.digits.replace(/0+$$/, "");
+    if (this.digits == "") this.point = 0;
+};
+
+// Returns all digits. Very large and very small numbers have an exponent.
+VN_DigitsClass.prototype.toGeneralText = function ()
+{
+    var maxDigits = 15;
+    var hasExponent = this.point > maxDigits || this.point <= -maxDigits;
+    var point = hasExponent ? 1 : this.point;
+    var text = "";
+    for (var index = Math.min(point - 1, 0); index < Math.max(point, this.digits.length); index++) {
+        if (index == point) text += VN_decimalChar;
+        text += this.digitAt(index);
+    }
+    return hasExponent ? text + (this.point > 0 ? "E+" : "E") + (this.point - 1) : text;
+};
+
+// The text of a number without a format, as the engine writes it. Returns null if the number is not finite, as after a division by 0.
+function VN_NumberToString(value)
+{
+    if (value == null || !isFinite(value)) return null;
+    return (value < 0 ? "-" : "") + new VN_DigitsClass(value).toGeneralText();
+}
+
+// Converts a number as the user writes it, such as "($$1,234.50)" or "12%", to one of the script. Returns any other text as it is.
+function HTVN_readNumber(text)
+{
+    var currency = VN_splitFormat(VN_posCurrencyFormat, 4)[0].map(function (token) { return token.symbol ? "" : token.text; }).join("");
+    var separator = VN_thousandsChar && "\\" + VN_thousandsChar;
+    var point = "[\\" + VN_decimalChar + (VN_thousandsChar == "." ? "]" : ".]");
+    var digits = "(\\d{1,3}(?:" + separator + "\\d{3})+|\\d*)(?:" + point + "(\\d*))?(?:e([-+]?\\d+))?";
+    var parts = new RegExp("^([-+(]?) *" + digits + " *(%?) *([-)]?)$$", "i").exec(VN_Trim(text.replace(currency, "")));
+    if (parts == null || !/\d/.test(parts[2] + parts[3]) || (parts[1] == "(") != (parts[6] == ")") || (parts[1] && parts[6] == "-")) return text;
+
+    var sign = /[-(]/.test(parts[1] + parts[6]) ? "-" : "";
+    var number = sign + parts[2].replace(/[^0-9]/g, "") + (parts[3] ? "." + parts[3] : "");
+    if (parts[5]) return String(Number(number + "e" + (Number(parts[4] || 0) - 2)));
+    return parts[4] ? number + "e" + parts[4] : number;
+}
+
 // ---- Values ----
 
 function HTVN_isDateOrTime(value)
@@ -124,11 +190,12 @@ function HTVN_areEqual(first, second)
            first.min == second.min && first.sec == second.sec && first.msec == second.msec;
 }
 
-// The text of a value without a format. Fifteen digits hide the errors of binary fractions, such as 20.700000000000003.
-function HTVN_plainText(value)
+// The text of a value without a format. `exactText` is that of a number with more digits than a number of the script can hold.
+function HTVN_plainText(value, exactText)
 {
-    if (value == null) return "";
-    return String(typeof value == "number" ? Number(value.toPrecision(15)) : value);
+    if (exactText) return exactText.replace(".", VN_decimalChar);
+    if (typeof value == "number") return VN_NumberToString(value);
+    return value == null ? "" : String(value);
 }
 
 // In lists of values and in choices, this text stands for null.
@@ -141,7 +208,7 @@ function HTVN_isNullChoice(text)
 
 function HTVN_choiceText(value)
 {
-    return value == null ? HTVN_NULL_CHOICE : HTVN_plainText(value);
+    return value == null ? HTVN_NULL_CHOICE : String(value);
 }
 
 // ---- Rows and columns ----
@@ -186,6 +253,9 @@ function HTVN_ColumnClass(colId, name, convertFromString, validateByType, valida
     this.displayGobName = displayGobName;
     this.dependents = null;
 
+    // The length of the longest text, or the greatest number, that the column can hold.
+    this.maximum = Infinity;
+
     // The list of values, if the column has one.
     this.displayValue = [];
     this.dataValue = [];
@@ -209,18 +279,25 @@ HTVN_ColumnClass.prototype.dataTextOf = function (text)
     return index >= 0 ? this.dataValue[index] : text;
 };
 
-// Returns undefined if the text is no value of the column's type.
+HTVN_ColumnClass.prototype.isNumber = function ()
+{
+    return this.convertFromString === parseFloat || this.convertFromString === parseInt;
+};
+
+// Returns undefined if the text is no value of the column's type, or if the column cannot hold it: the server would cut off a text, and refuse a
+// number together with all other changes.
 HTVN_ColumnClass.prototype.valueFromText = function (text)
 {
     text = this.dataTextOf(text);
     if (HTVN_isNullChoice(text)) return null;
-    if (this.convertFromString == null) return text;
+    if (this.convertFromString == null) return text.length <= this.maximum ? text : undefined;
 
     var value = this.convertFromString === parseInt ? this.integerFromText(text) : this.convertFromString(text);
-    return value == null || (typeof value == "number" && !isFinite(value)) ? undefined : value;
+    if (typeof value == "number" && (!isFinite(value) || Math.abs(value) > this.maximum)) return undefined;
+    return value == null ? undefined : value;
 };
 
-// Cuts off a fraction. Returns NaN if the column cannot hold the number: the server would refuse it together with all other changes.
+// Cuts off a fraction. Returns NaN if the column cannot hold the number.
 HTVN_ColumnClass.prototype.integerFromText = function (text)
 {
     var number = parseFloat(text);
@@ -247,7 +324,7 @@ var HTVN_HEADER = 1;
 var HTVN_FOOTER = 2;
 var HTVN_SUMMARY = 3;
 
-// An object that displays a column. A format is a text or a function of the expression context.
+// An object that displays a column.
 function HTVN_ColumnGob(name, colNum, rowInDetail, region, bRequired, bNilIsNull, bFocusRect, format, getDisplayFormat, getEditFormat, column)
 {
     this.name = name;
@@ -273,12 +350,17 @@ function HTVN_ComputeGob(name, region, compute, format, getDisplayFormat)
     this.getDisplayFormat = getDisplayFormat;
 }
 
+// Returns the format of an object, which is a text or a function of the expression context.
+function HTVN_formatText(getFormat, exprCtx)
+{
+    return typeof getFormat == "function" ? exprCtx.evaluate(getFormat) : getFormat;
+}
+
 // Formats a value for display or for editing. Without a format, a number appears as its exact text if it has one.
 function HTVN_formatValue(gob, getFormat, value, exprCtx, control, exactText)
 {
-    if (gob.format == null || getFormat == null) return exactText || HTVN_plainText(value);
-    var format = typeof getFormat == "function" ? exprCtx.evaluate(getFormat) : getFormat;
-    return gob.format(format, value, control);
+    if (gob.format == null || getFormat == null) return HTVN_plainText(value, exactText);
+    return gob.format(HTVN_formatText(getFormat, exprCtx), value, control);
 }
 
 // Computes a field again when a column that it reads has changed.
@@ -289,12 +371,22 @@ function HTVN_DependCompute(gob)
 
 HTVN_DependCompute.prototype.update = function (vantile, row, skipCurrent)
 {
+    var shownRow = vantile.rowShownIn(this.gob.region, row);
+    if (shownRow == -1) return;
+
+    vantile.exprCtx.readsOtherRows = false;
+    this.show(vantile, shownRow);
+    if (!vantile.exprCtx.readsOtherRows || this.gob.region != HTVN_DETAIL) return;
+    for (var otherRow = vantile.firstRow; otherRow <= vantile.lastRow; otherRow++) this.show(vantile, otherRow);
+};
+
+HTVN_DependCompute.prototype.show = function (vantile, row)
+{
     var gob = this.gob;
-    var shownRow = vantile.rowShownIn(gob.region, row);
-    var control = shownRow == -1 ? null : vantile.findControl(gob.name, shownRow, gob.region == HTVN_DETAIL);
+    var control = vantile.findControl(gob.name, row, gob.region == HTVN_DETAIL);
     if (control == null) return;
 
-    var exprCtx = vantile.contextAt(shownRow);
+    var exprCtx = vantile.contextAt(row);
     control.value = HTVN_formatValue(gob, gob.getDisplayFormat, gob.compute(exprCtx), exprCtx, control);
 };
 
@@ -400,6 +492,7 @@ HTVN_VantileClass.prototype.showItem = function (control, gob, row)
         for (var i = 0; i < buttons.length; i++) buttons[i].checked = buttons[i].value == HTVN_choiceText(value);
     } else {
         control.value = HTVN_choiceText(value);
+        if (value == null && control.selectedIndex < 0) control.value = "";
     }
 };
 
@@ -417,12 +510,37 @@ HTVN_VantileClass.prototype.itemGainFocus = function (row, col, control, gob)
     control.row = row;
     control.col = col;
     control.gob = gob;
+    this.enterControl(control);
+    this.limitSelecting(control);
+};
+
+// The handlers of a control may select its text whenever it gets the focus or is clicked. This would bring the focus back to a control that has lost
+// it meanwhile, and a user who clicks again wants to place the caret.
+HTVN_VantileClass.prototype.limitSelecting = function (control)
+{
+    var hasLostFocus = document.activeElement != control || (this.forcingBackFocusTo != null && this.forcingBackFocusTo != control);
+    var isFirstClick = control.matches(":active");
+    control.select = function () {
+        var event = window.event;
+        var isByHandler = event != null && event.currentTarget == control;
+        var isLaterClick = isByHandler && event.type == "click" && !isFirstClick;
+        if (isLaterClick || (isByHandler && hasLostFocus)) return;
+
+        if (isByHandler && event.type == "click") isFirstClick = false;
+        Object.getPrototypeOf(control).select.call(control);
+    };
+};
+
+HTVN_VantileClass.prototype.enterControl = function (control)
+{
     if (this.forcingBackFocusTo != null) return;
     if (control == this.currentControl) {
         this.beginEditing(control);
         return;
     }
 
+    var row = control.row;
+    var col = control.col;
     var isOtherRow = row != this.currRow;
     if (isOtherRow && this.raiseEvent("RowFocusChanging", this.currRow + 1, row + 1) == 1) {
         this.refuseFocus(control);
@@ -463,11 +581,7 @@ HTVN_VantileClass.prototype.beginEditing = function (control)
 
     var displayedText = control.value;
     control.isEdited = true;
-    if (control.gob.format != null || !HTVN_isDateOrTime(this.rows[control.row][control.col])) {
-        this.showItem(control, control.gob, control.row);
-    } else {
-        this.putText(control, displayedText);
-    }
+    this.showItem(control, control.gob, control.row);
     control.displayedText = displayedText;
 };
 
@@ -630,19 +744,42 @@ HTVN_VantileClass.prototype.finishChange = function (control, text, action)
 // Returns the text that the user has entered, or the value of the chosen option or button.
 HTVN_VantileClass.prototype.enteredText = function (control)
 {
+    return HTVN_VantileClass.isTextControl(control) ? this.readText(control, control.value) : control.value;
+};
+
+// Converts a text from the form in which the user edits it to the one that the checks and conversions of the column understand.
+HTVN_VantileClass.prototype.readText = function (control, text)
+{
     // The engine ends lines with CR LF, and a browser with LF.
-    return control.type == "textarea" ? control.value.replace(/\r?\n/g, "\r\n") : control.value;
+    if (control.type == "textarea") text = text.replace(/\r?\n/g, "\r\n");
+
+    var gob = control.gob;
+    var column = this.cols[control.col];
+    if (text == "" || column.displayValue.indexOf(text) >= 0) return text;
+
+    // Without a format for editing, the user may still write the value as it is displayed.
+    var format = HTVN_formatText(gob.getEditFormat || gob.getDisplayFormat, this.contextAt(control.row));
+    if (gob.format != null && gob.format.read) text = gob.format.read(format, text);
+    return column.isNumber() ? HTVN_readNumber(text) : text;
+};
+
+// In a list, the empty choice is the null that the item had, or one of the list itself.
+HTVN_VantileClass.prototype.emptyMeansNull = function (control)
+{
+    if (control.gob.bNilIsNull) return true;
+    if (control.type != "select-one") return false;
+    return this.cols[control.col].convertFromString != null || this.rows[control.row][0].original[control.col] == null;
 };
 
 HTVN_VantileClass.prototype.valueOfText = function (control, text)
 {
-    if (text == "" && control.gob.bNilIsNull) return null;
+    if (text == "" && this.emptyMeansNull(control)) return null;
 
     var column = this.cols[control.col];
     var value = column.valueFromText(text);
     var oldValue = this.rows[control.row][control.col];
     var canHideParts = HTVN_isDateOrTime(value) && HTVN_isDateOrTime(oldValue) && HTVN_VantileClass.isTextControl(control);
-    if (canHideParts) HTVN_keepHiddenParts(value, text, column.valueFromText(control.unchangedText), oldValue);
+    if (canHideParts) HTVN_keepHiddenParts(value, text, column.valueFromText(this.readText(control, control.unchangedText)), oldValue);
     return value;
 };
 
@@ -666,8 +803,9 @@ HTVN_VantileClass.prototype.checkText = function (control, text)
 {
     var column = this.cols[control.col];
     var exprCtx = this.contextAt(control.row, text);
-    var isValid = column.validateByType == null || HTVN_isNullChoice(text) || column.validateByType(text, control.gob.bNilIsNull);
-    if (isValid) isValid = this.valueOfText(control, text) !== undefined;
+    var value = this.valueOfText(control, text);
+    var isValid = value === null;
+    if (value != null) isValid = column.validateByType == null || column.validateByType(text, control.gob.bNilIsNull);
     if (isValid && column.validateItem != null) isValid = exprCtx.evaluate(column.validateItem);
 
     if (isValid) {

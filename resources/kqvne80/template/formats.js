@@ -1,6 +1,9 @@
 Display formats. They show values as the engine does, so that a value looks the same before and after it is edited. All three functions take the
 format, the value or null, and the control that shows the value. What they share is in editing.js.
 
+A person edits a value in the form that a format gives it. Each function therefore has a member `read`, which takes the format and the entered
+text, and returns the text without what the format adds to it.
+
 #s VN_FormatDate
 // Returns the pieces of a section: literals, and letters of the format with their number. Returns null if the section is not valid.
 function VN_compileDateFormat(section)
@@ -92,6 +95,31 @@ function VN_FormatDate(format, value, control)
     }
     return text;
 }
+
+// Brings the parts of a date into the order in which the page reads them.
+VN_FormatDate.read = function (format, text)
+{
+    var sections = VN_splitFormat(format, 2);
+    var pieces = (sections && VN_compileDateFormat(sections[0])) || [];
+    var hasSeparators = pieces.some(function (piece) { return !piece.width; });
+    if (!hasSeparators && /^\d+$$/.test(text)) {
+        // In a format such as "ddmmyyyy", the widths separate the parts.
+        var rest = text;
+        text = pieces.map(function (piece) {
+            var digits = rest.substring(0, piece.width);
+            rest = rest.substring(piece.width);
+            return digits;
+        }).join("/");
+    }
+
+    var partOfLetter = {d: "day", m: "month", y: "year"};
+    var order = pieces.map(function (piece) { return partOfLetter[piece.letter]; }).filter(function (part) { return part; });
+    var parts = /^\s*([A-Za-z]+|\d+)[^A-Za-z0-9]+([A-Za-z]+|\d+)[^A-Za-z0-9]+([A-Za-z]+|\d+)/.exec(text);
+    var pageOrder = VN_dateOrder();
+    if (parts == null || order.length != 3 || order.join() == pageOrder.join() || /^\d{4}$$/.test(parts[1])) return text;
+
+    return pageOrder.map(function (part) { return parts[order.indexOf(part) + 1]; }).join("/") + text.substring(parts[0].length);
+};
 
 // What the function STRING gives for a date without a format. It leaves midnight out.
 function VN_DateToString(value)
@@ -205,47 +233,6 @@ function VN_compileNumberFormat(tokens, index)
     return VN_finishNumberFormat(section) ? section : null;
 }
 
-// The decimal digits of a number without its sign: 0.<digits> times 10 to the power of `point`.
-function VN_DigitsClass(value)
-{
-    var parts = Math.abs(value).toExponential().split("e");
-    this.digits = parts[0].replace(".", "").replace(/0+$$/, "");
-    this.point = this.digits == "" ? 0 : Number(parts[1]) + 1;
-}
-
-VN_DigitsClass.prototype.digitAt = function (index)
-{
-    return index < 0 ? "0" : this.digits.charAt(index) || "0";
-};
-
-// Rounds halves away from zero.
-VN_DigitsClass.prototype.round = function (keptDigits)
-{
-    var isUp = this.digitAt(keptDigits) >= "5";
-    this.digits = this.digits.substring(0, keptDigits);
-    if (isUp) {
-        this.digits = this.digits.replace(/9+$$/, "");
-        if (this.digits == "") this.point++;
-        this.digits = this.digits.slice(0, -1) + (Number(this.digits.slice(-1)) + 1);
-    }
-    this.digits = this.digits.replace(/0+$$/, "");
-    if (this.digits == "") this.point = 0;
-};
-
-// Returns all digits. Very large and very small numbers have an exponent.
-VN_DigitsClass.prototype.toGeneralText = function ()
-{
-    var maxDigits = 15;
-    var hasExponent = this.point > maxDigits || this.point <= -maxDigits;
-    var point = hasExponent ? 1 : this.point;
-    var text = "";
-    for (var index = Math.min(point - 1, 0); index < Math.max(point, this.digits.length); index++) {
-        if (index == point) text += VN_decimalChar;
-        text += this.digitAt(index);
-    }
-    return hasExponent ? text + (this.point > 0 ? "E+" : "E") + (this.point - 1) : text;
-};
-
 // Returns the text of a number in one section. The sign stands before the first digit, and [GENERAL] writes it too.
 function VN_numberText(section, number, sign)
 {
@@ -296,6 +283,7 @@ function VN_numberText(section, number, sign)
 
 function VN_FormatNumber(format, value, control)
 {
+    if (!isFinite(value)) value = null;
     var sections = VN_splitFormat(format, 4);
     if (sections != null) {
         // Negative amounts of money have a form of their own.
@@ -317,6 +305,22 @@ function VN_FormatNumber(format, value, control)
     // A number that is rounded to zero has no sign, and a section for negative numbers shows it in its own way.
     return VN_numberText(section, number, value < 0 && !hasOwnSection && number.digits != "" ? "-" : "");
 }
+
+// Removes the literals of a format, such as a unit behind the number. Signs and percent signs remain.
+VN_FormatNumber.read = function (format, text)
+{
+    var sections = (VN_splitFormat(format, 4) || []).map(VN_compileNumberFormat);
+    var pieces = sections.reduce(function (all, section) { return section ? all.concat(section.pieces) : all; }, []);
+
+    // Between groups such as "$#$#$#-$#$#$#$#", signs are literals too.
+    var hasGroups = pieces.some(function (piece) { return piece.part == "group"; });
+    var sign = hasGroups && text.charAt(0) == "-" ? "-" : "";
+    var digits = text.substring(sign.length);
+    pieces.forEach(function (piece) {
+        if (piece.literal && (hasGroups || !/^[-+()%]$$/.test(piece.literal))) digits = digits.replace(VN_Trim(piece.literal), "");
+    });
+    return sign + digits;
+};
 
 #es
 
@@ -348,5 +352,24 @@ function VN_FormatString(format, value, control)
         return taken;
     }).join("");
 }
+
+// Removes the literals that stand at their places.
+VN_FormatString.read = function (format, text)
+{
+    var sections = VN_splitFormat(format, 2);
+    if (sections == null) return text;
+
+    var value = "";
+    VN_compileTextFormat(sections[0], 0).forEach(function (piece) {
+        if (piece.literal !== undefined) {
+            if (text.indexOf(piece.literal) == 0) text = text.substring(piece.literal.length);
+            return;
+        }
+        var taken = piece.takesRest ? text : text.charAt(0);
+        value += taken;
+        text = text.substring(taken.length);
+    });
+    return (value + text).replace(/ +$$/, "");
+};
 
 #es

@@ -42,7 +42,18 @@ function HTVN_exprContextClass(vantile)
     this.vn = vantile;
     this.row = -1;
     this.currentText = "";
+
+    // Set by expressions such as "price - price[-1]".
+    this.readsOtherRows = false;
 }
+
+// Returns the values of the row that is so many rows further. A row that does not exist has only nulls. The result is undefined for a row of another
+// page, so the expression fails.
+HTVN_exprContextClass.prototype.rowAt = function (offset)
+{
+    var row = this.row + offset;
+    return row < 0 || row >= this.vn.rowCount ? [{original: []}] : this.vn.rows[row];
+};
 
 // Returns null if the expression fails or if its value is not finite.
 HTVN_exprContextClass.prototype.evaluate = function (expression)
@@ -166,7 +177,11 @@ HTVN_VantileClass.prototype.GetFullContext = function ()
 {
     var text = this.context + "(";
     if (this.getChanges) text += this.getChanges();
-    if (this.currRow >= 0) text += "(row " + this.currRow + ")";
+    if (this.currRow >= 0) {
+        // Somebody else may have moved or deleted the row by now, so its key says which one it is.
+        var values = this.rows[this.currRow];
+        text += "(row " + this.currRow + (values ? " " + values[0].rowId : "") + ")";
+    }
     if (this.sortString && this.sortString != "?") text += "(sortString '" + escapeString(this.sortString) + "')";
     return text + ")";
 };

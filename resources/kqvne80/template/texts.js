@@ -89,12 +89,14 @@ function VN_Sign(n)
 
 #es
 #s VN_Truncate
-// The small addend makes up for decimal fractions that are stored as slightly less, such as 0.1 + 0.7.
+// Cuts the digits that the user sees, because 4.35 * 100 is slightly less than 435. The small addend makes up for sums that are slightly too small,
+// such as 0.1 + 0.7.
 function VN_Truncate(n, places)
 {
     var tolerance = 0.000000000000005;
-    var scale = Math.pow(10, places);
-    return (n >= 0 ? Math.floor(n * scale + tolerance) : Math.ceil(n * scale - tolerance)) / scale;
+    var parts = Math.abs(n).toExponential().split("e");
+    var scaled = Number(parts[0] + "e" + (Number(parts[1]) + places));
+    return (n < 0 ? -1 : 1) * Math.floor(scaled + tolerance) / Math.pow(10, places);
 }
 
 #es

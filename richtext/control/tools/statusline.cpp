@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "mbcs/mbcs.h"
 #include "platform/controls/control.h"
 
 namespace richtext::control {
@@ -27,10 +28,14 @@ constexpr int progressTextLeft = 4;
 
 constexpr unsigned statusTextFormat = DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX;
 
-// The text ends at its terminator, or after `length` bytes.
+// The text ends at its terminator, or after `length` bytes. A character of which only the first byte fits is left out.
 std::string statusTextOf(Param address, Param length) {
-  const char* const text = unpack<const char*>(address);
-  return text ? std::string(text, strnlen(text, std::size_t(std::clamp<Param>(length, 0, maxStatusTextLength)))) : "";
+  const char* const given = unpack<const char*>(address);
+  if (!given) return "";
+
+  std::string text(given, strnlen(given, std::size_t(std::clamp<Param>(length, 0, maxStatusTextLength))));
+  if (mbcs::endsWithLoneLeadByte(text)) text.pop_back();
+  return text;
 }
 
 void drawSunkenFrame(Dc& dc, const Rect& rect) {

@@ -48,7 +48,7 @@ class TabBar {
   void handleChange(unsigned message, Param wParam, Param lParam);
   void load(bool replaces, const TabList* stops);
   void setUnits(int unitsPerInch);
-  void placeMarker(int x);
+  void placeMarker(bool replaces, int x);
   Param returnPlace(MarkerPlace place);
   Param returnIndent(TabStop::Kind kind);
 
@@ -66,6 +66,7 @@ class TabBar {
 
   // Puts the current marker into the list, in place of `original` if there is one, and notifies the parent of the outcome.
   void commit(const std::optional<Marker>& original);
+  void report(const std::optional<Marker>& original, bool isAccepted) const;
 
   void notify(TabBarNotification code, int kind) const;
 
@@ -161,8 +162,7 @@ void TabBar::handleChange(unsigned message, Param wParam, Param lParam) {
       markers_.add({TabStop::rightIndent, limitedLength(lParam)});
       break;
     case tabbar::placeMarker.number:
-      if (wParam != 0) markers_.removeTabStops();
-      placeMarker(limitedLength(lParam));
+      placeMarker(/*replaces=*/wParam != 0, limitedLength(lParam));
       break;
     case tabbar::setKeys.number:
       if (lParam == 0) return;
@@ -204,13 +204,15 @@ void TabBar::setUnits(int unitsPerInch) {
   unitsPerInch_ = unitsPerInch;
 }
 
-void TabBar::placeMarker(int x) {
+void TabBar::placeMarker(bool replaces, int x) {
   constexpr int testedRow = 5;
-  const std::optional<Marker> found = markers_.hit({x, testedRow});
+  if (replaces) markers_.removeTabStops();
+  const std::optional<Marker> found = replaces ? std::nullopt : markers_.hit({x, testedRow});
+
   current_ = found.value_or(Marker{.kind = newKind_});
   current_.x = x;
   currentPosition_ = toUnits(x);
-  commit(found);
+  report(found, found ? markers_.move(*found, x) : markers_.add(current_));
 }
 
 Param TabBar::returnPlace(MarkerPlace place) {
@@ -278,7 +280,10 @@ std::optional<TabBar::Drag> TabBar::endDrag() {
 }
 
 void TabBar::commit(const std::optional<Marker>& original) {
-  const bool isAccepted = original ? markers_.move(*original, current_.x) : !markers_.overlaps(current_) && markers_.add(current_);
+  report(original, original ? markers_.move(*original, current_.x) : !markers_.overlaps(current_) && markers_.add(current_));
+}
+
+void TabBar::report(const std::optional<Marker>& original, bool isAccepted) const {
   const TabBarNotification success = original ? TabBarNotification::moved : TabBarNotification::added;
   notify(isAccepted ? success : TabBarNotification::refused, current_.kind);
 }

@@ -1,5 +1,6 @@
 #include "richtext/control/tools/tools.h"
 
+#include "platform/text/testing/scopedcodepage.h"
 #include "richtext/control/testing/controlfixture.h"
 
 namespace richtext::control {
@@ -83,6 +84,10 @@ TEST_F(Tools, TabBarKeepsKeysAndBrackets) {
   send(bar, tabbar::placeMarker, false, 400);
   EXPECT_EQ(lastCode(), TabBarNotification::added);
 
+  // A stop that replaces the others does not move the bracket at its place.
+  send(bar, tabbar::placeMarker, true, 240);
+  EXPECT_EQ(notifications.back(), int(TabBarNotification::added) << 8 | TabStop::left);
+
   person.drag(bar, {2, 11}, {48, 11});
   const MarkerKeys keys{11, 12};
   send(bar, tabbar::setKeys, &keys);
@@ -134,6 +139,12 @@ TEST_F(Tools, StatusLineShowsFieldsOrProgress) {
   // The message area ends at 218, and now at 302.
   send(line, statusline::setMinimumMessageWidth, 300);
   EXPECT_TRUE(looksSame(normal, {215, 0, 400, 22}, picture(line, "status-narrow"), 84));
+
+  const ScopedCodePage japanese(932);
+  send(line, statusline::setMessage, 2, "ab");
+  const Bitmap wholeCharacters = picture(line, "status-japanese");
+  send(line, statusline::setMessage, 3, "ab\x8A\xBF");
+  EXPECT_TRUE(looksSame(wholeCharacters, whole, picture(line, "status-japanese"), 0)) << "half a character is not shown";
 }
 
 }  // namespace

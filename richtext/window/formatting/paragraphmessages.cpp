@@ -84,7 +84,7 @@ const MessageTable paragraphMessages{
     on(msg::spacing, Guard::none, Reach::routedPane, [](Engine& engine) { return paragraphFormatAtCaret(engine).spacing; }),
     on(msg::setSpacing, Guard::notEditingField, Reach::routedPane,
        [](Engine& engine, Spacing spacing) { setSpacing(engine.editor, Spacing(int(spacing) & 3)); }),
-    on(msg::tabs, Guard::editable, Reach::routedPane, copyTabs),
+    on(msg::tabs, Guard::usable, Reach::routedPane, copyTabs),
     on(msg::setTabs, Guard::editable, Reach::routedPane, replaceTabs),
     on(msg::addTab, Guard::editable, Reach::routedPane, addTab),
     on(msg::removeTab, Guard::editable, Reach::routedPane, removeTab),

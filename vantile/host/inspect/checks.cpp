@@ -12,6 +12,7 @@
 #include "vantile/expr/attributepool.h"
 #include "vantile/host/inspect/inspection.h"
 #include "vantile/rows/truncate.h"
+#include "vantile/syntax/ignoredvalues.h"
 
 using namespace vn;
 using namespace vn::inspect;
@@ -156,6 +157,11 @@ std::vector<std::string> itemTextsOf(const Expression& list) {
 }
 
 }  // namespace
+
+VnInfoList* vnInfoIgnoredValues(VnVantile* vantile) {
+  const std::vector<std::string> lines = ignoredValues(*reinterpret_cast<VnInstance*>(vantile));
+  return lines.empty() ? nullptr : newTextList(lines);
+}
 
 int vnInfoVerifyCompute(VnInfoCheck* check) { return compileChecked(*check, AttrKind::any) != nullptr; }
 

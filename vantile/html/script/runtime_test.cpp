@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "hostapi/testing/userlocale.h"
 #include "platform/files/file.h"
 #include "platform/testing/browser.h"
 #include "vantile/window/testing/testtable.h"
@@ -38,7 +39,7 @@ TestTable stockTable(const std::string& pageOptions) {
   };
   for (TestColumn& column : table.columns) column.object += " font.face='Arial' font.height='-11'";
   table.data =
-      "1, 'Saw', 1024.5, 'h', 'n', 's', 'a~r~nb', 1949-05-06, 2, 'Awl', 6, 'h', 'y', 'l', 'x', 2024-02-28, 3, 'Axe', 12, 'p', 'n', 's', "
+      "1, 'Saw', 1024.5, 'h', 'n', 's', 'a~r~nb', 1949-05-06, 2, 'Awl', 6, 'h', 'y', 'l', 'x', 2024-02-28, 3, 'Axe', 12, null, 'n', 's', "
       "'', 2024-02-29";
   table.rowHeight = 40;
   table.vantile = "htmlvn=yes";
@@ -60,10 +61,16 @@ class ClientRuntime : public testing::Test {
  protected:
   void open(const std::string& pageOptions, const std::string& script = "") {
     const WindowFixture fixture(stockTable(pageOptions).definition());
-    browser_.openText("<SCRIPT>" + script + "</SCRIPT>" + fixture.describe("vantile.data.html"));
+    show("<SCRIPT>" + script + "</SCRIPT>" + fixture.describe("vantile.data.html"));
     browser_.run(
         "posted = ''; HTMLFormElement.prototype.submit = function () {"
         "posted = this.stock_action.value + this.stock_context.value.replace(/.*?\\)\\(\\d+ \\)/, ' '); };");
+  }
+
+  // Until the page has the focus, its controls get no focus events.
+  void show(const std::string& html) {
+    browser_.openText(html);
+    browser_.waitFor("document.hasFocus()");
   }
 
   std::string valueOf(const std::string& expression) { return browser_.run("return String(" + expression + ")"); }
@@ -86,7 +93,7 @@ TEST_F(ClientRuntime, ChecksFormatsAndPostsWhatAPersonEnters) {
     // Looking at every control changes nothing, also where the browser has another line end or the date another century.
     click("name_0");
     for (int i = 0; i < 25; i++) browser_.type(Keys::tab);
-    EXPECT_EQ(valueOf("stock.GetFullContext().replace(/.*\\)\\(\\d+ \\)/, '')"), "((row 2))");
+    EXPECT_EQ(valueOf("stock.GetFullContext().replace(/.*\\)\\(\\d+ \\)/, '')"), "((row 2 ((1 0 '3'))))");
     EXPECT_EQ(textOf("price_0") + " " + textOf("since_0"), "1,024.50 1949-05-06");
 
     // A wrong text gives one message, however the user leaves the control, and can be corrected.
@@ -122,7 +129,7 @@ TEST_F(ClientRuntime, ChecksFormatsAndPostsWhatAPersonEnters) {
     click("save");
     EXPECT_EQ(valueOf("posted"),
               "Update ((ModifyRow 1 ((1 0 '2')) ((3 0 '1234.5')(4 0 'p')(5 0 'n')(6 0 's')(7 0 'y~r~nz')(8 0 '2049/3/4')))"
-              "(ModifyRow 2 ((1 0 '3')) ((2 0 'It~'s ~~ ~\"1~\"')))(row 1))");
+              "(ModifyRow 2 ((1 0 '3')) ((2 0 'It~'s ~~ ~\"1~\"')))(row 1 ((1 0 '2'))))");
     EXPECT_EQ(focus(), "kind_1");
   }
 }
@@ -135,7 +142,7 @@ TEST_F(ClientRuntime, RaisesEventsAndFollowsTheirReplies) {
        " 'UpdateStart', 'OnSubmit'].forEach(function (name) {"
        "  window['stock_' + name] = function () {"
        "    log.push(name + '(' + Array.prototype.join.call(arguments, ',') + ')');"
-       "    return replies[name];"
+       "    return typeof replies[name] == 'function' ? replies[name]() : replies[name];"
        "  };"
        "});");
 
@@ -148,7 +155,11 @@ TEST_F(ClientRuntime, RaisesEventsAndFollowsTheirReplies) {
     const char* state;
     const char* value;
   } steps[] = {
-      {"", "name_1", "", "RowFocusChanging(0,2) RowFocusChanged(2) ItemFocusChanged(2,name) Clicked(2,name)", "stock.GetRow()", "2"},
+      {"RowFocusChanging: 1", "name_1", "", "RowFocusChanging(0,2) Clicked(2,name)", "document.activeElement.name", "undefined"},
+      {"ItemFocusChanged: function () { stock.SetColumn('price'); }", "name_0", "",
+       "RowFocusChanging(0,1) RowFocusChanged(1) ItemFocusChanged(1,name) ItemFocusChanged(1,price) Clicked(1,name)",
+       "document.activeElement.name", "price_0"},
+      {"", "name_1", "", "RowFocusChanging(1,2) RowFocusChanged(2) ItemFocusChanged(2,name) Clicked(2,name)", "stock.GetRow()", "2"},
       {"RowFocusChanging: 1", "price_0", "", "RowFocusChanging(2,1) Clicked(1,price)", "document.activeElement.name", "name_1"},
       {"ItemChanged: 1, ItemError: 1", "", "x" + nextControl, "ItemChanged(2,name,x) ItemError(2,name,x)", "document.activeElement.value",
        "x"},
@@ -165,7 +176,7 @@ TEST_F(ClientRuntime, RaisesEventsAndFollowsTheirReplies) {
       {"UpdateStart: 1", "save", "", "Clicked(3,save) ButtonClicking(3,save) UpdateStart()", "posted", ""},
       {"OnSubmit: 1", "save", "", "Clicked(3,save) ButtonClicking(3,save) UpdateStart() OnSubmit()", "posted", ""},
       {"", "remove_0", "", "Clicked(1,remove) ButtonClicking(1,remove) OnSubmit()", "posted.replace(/ .*(?=.row)/, ' ')",
-       "DeleteRow (row 0))"},
+       "DeleteRow (row 0 ((1 0 '1'))))"},
   };
   for (const auto& step : steps) {
     SCOPED_TRACE(std::string(step.clicked) + " " + step.log);
@@ -201,9 +212,9 @@ TEST_F(ClientRuntime, OffersMethodsToScripts) {
        "1,1,0,0"},
       {"[stock.GetNextModified(1), stock.GetNextModified(3), stock.ModifiedCount()]", "2,0,1"},
       {"[stock.SetItem(2, 'kind', 'h'), stock.AcceptText(), stock.GetClickedRow(), stock.GetClickedColumn()]", "1,1,0,-1"},
-      {"[stock.SetSort('name A'), stock.Sort(), posted.replace(/ .*(?=.row)/, ' ')]", "1,1,Sort (row 1)(sortString 'name A'))"},
-      {"[stock.DeleteRow(3), posted.replace(/ .*(?=.row)/, ' ')]", "1,DeleteRow (row 2)(sortString 'name A'))"},
-      {"[stock.InsertRow(1), posted.replace(/ .*(?=.row)/, ' ')]", "1,InsertRow (row 0)(sortString 'name A'))"},
+      {"[stock.SetSort('name A'), stock.Sort(), posted.replace(/ .*(?=.row)/, ' ')]", "1,1,Sort (row 1 ((1 0 '2')))(sortString 'name A'))"},
+      {"[stock.DeleteRow(3), posted.replace(/ .*(?=.row)/, ' ')]", "1,DeleteRow (row 2 ((1 0 '3')))(sortString 'name A'))"},
+      {"[stock.InsertRow(1), posted.replace(/ .*(?=.row)/, ' ')]", "1,InsertRow (row 0 ((1 0 '1')))(sortString 'name A'))"},
       {"[stock.SetItem(1, 'price', 1), document.getElementsByName('last')[0].value, stock.SetItem(3, 'price', 2),"
        " document.getElementsByName('last')[0].value]",
        "1,12.0,1,2.0"},
@@ -212,6 +223,126 @@ TEST_F(ClientRuntime, OffersMethodsToScripts) {
        "1Retrieve,1Update,1PageFirst,1PageLast,1PageNext,1PagePrior"},
   };
   for (const auto& [expression, value] : cases) EXPECT_EQ(valueOf(expression), value) << expression;
+}
+
+// A person edits a value in the form that "edit.format" gives it, or in the notation of the user's locale. What that adds is not posted.
+TEST_F(ClientRuntime, ReadsTextsAsTheyAreShownForEditing) {
+  const struct {
+    const char* type;
+    const char* format;
+    const char* value;
+    const char* edited;
+    const char* typed;
+    const char* stored;
+    const char* shown;
+  } american[] =
+      {
+          {"decimal(2)", "#,##0.00", "1024.5", "1,024.50", "2,048.60", "2048.6", "2,048.60"},
+          {"decimal(2)", "", "1024.5", "1024.5", "2,048.60", "2048.6", "2,048.60"},
+          {"number", "$#,##0.00;($#,##0.00)", "-1024.5", "($1,024.50)", "($2,048.50)", "-2048.5", "-2,048.50"},
+          {"number", "[currency]", "5", "$5.00", "$6", "6", "6.00"},
+          {"number", "0.0%", "0.25", "25.0%", "7.1%", "0.071", "0.07"},
+          {"number", "0.00 'kg'", "5", "5.00 kg", "6.5 kg", "6.5", "6.50"},
+          {"long", "###-##-####", "123456789", "123-45-6789", "123-45-6780", "123456780", "123,456,780.00"},
+          {"char(20)", "(@@@) @@@-@@@@", "'5551234567'", "(555) 123-4567", "(555) 123-4568", "5551234568", "5551234568"},
+          {"char(20)", "(@@@) @@@-@@@@", "'5551234567'", "(555) 123-4567", "5551234568", "5551234568", "5551234568"},
+          {"char(20)", "@@@-@@", "'abcd'", "abc-d ", "abd-e ", "abde", "abde"},
+          {"char(9)", "", "'123456789'", "123456789", "123-45-6780", "123456780", "123-45-6780"},
+          {"date", "dd.mm.yyyy", "2001-03-05", "05.03.2001", "06.04.2002", "2002/4/6", "4/6/02"},
+          {"date", "dd.mm.yyyy", "2001-03-05", "05.03.2001", "2002-04-06", "2002/4/6", "4/6/02"},
+          {"date", "dd.mm.yy", "1949-03-05", "05.03.49", "06.03.49", "1949/3/6", "3/6/49"},
+          {"date", "d mmmm yyyy", "2001-03-05", "5 March 2001", "6 Apr 2001", "2001/4/6", "4/6/01"},
+          {"date", "ddmmyyyy", "2001-03-05", "05032001", "06042002", "2002/4/6", "4/6/02"},
+          {"datetime", "m/d/yy h:mm am/pm", "2001-03-05 00:00:30", "3/5/01 0:00 am", "3/6/01 0:00 am", "2001/3/6 0:0:30.0",
+           "3/6/01 00:00:30"},
+      },
+    german[] = {
+        {"decimal(2)", "#,##0.00", "1024.5", "1.024,50", "2.048,60", "2048.6", "2.048,60"},
+        {"number", "", "1024.5", "1024,5", "1.234", "1234", "1.234,00"},
+        {"number", "[currency]", "5", "5,00 EUR", "6,50 EUR", "6.5", "6,50"},
+        {"date", "", "2001-03-05", "05.03.01", "06.04.02", "2002/4/6", "06.04.02"},
+    };
+  const auto check = [this](const auto& cases) {
+    TestTable table;
+    table.columns = {{"id", "long", "protect='1'", "key=yes"}};
+    table.data = "1";
+    table.vantile = "htmlvn=yes";
+    table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
+    for (const auto& test : cases) {
+      const std::string type = test.type;
+      const bool isNumber = type == "number" || type == "long" || type.starts_with("decimal");
+      std::string edit = "edit.format=\"" + std::string(test.format) + "\"";
+      if (!*test.format) edit = type == "char(9)" ? "editmask.mask='###-##-####'" : "edit.limit=0";
+      table.columns.push_back({"c" + std::to_string(table.columns.size()), type, edit + (isNumber ? " format='#,##0.00'" : "")});
+      table.data += ", " + std::string(test.value);
+    }
+    show(WindowFixture(table.definition()).describe("vantile.data.html"));
+
+    std::size_t column = 1;
+    for (const auto& test : cases) {
+      const std::string result =
+          browser_.run("var control = document.getElementsByName('c" + std::to_string(column) + "_0')[0]; control.focus();" +
+                       "var edited = control.value; control.value = '" + test.typed + "'; control.blur();" +
+                       "return edited + '|' + stock.GetItem(1, " + std::to_string(column + 1) + ") + '|' + control.value;");
+      EXPECT_EQ(result, std::string(test.edited) + "|" + test.stored + "|" + test.shown) << test.format << " " << test.typed;
+      column++;
+    }
+  };
+  check(american);
+  const vm::ScopedUserLocale locale("sDecimal=,\nsThousand=.\nsShortDate=dd.mm.yy\niDate=1\nsCurrency=EUR\niCurrency=3\n");
+  check(german);
+}
+
+// After a change, the objects show what the server would write. The locale differs from the script's notation of numbers.
+TEST_F(ClientRuntime, FieldsFollowChangesAsTheServerWritesThem) {
+  const vm::ScopedUserLocale locale("sDecimal=,\nsThousand=.\nsShortDate=dd.mm.yy\niDate=1\nsCurrency=EUR\niCurrency=3\n");
+  constexpr std::pair<const char*, const char*> fields[] = {
+      {"qty * price", ""},
+      {"price / qty", "#,##0.00;(0.0)"},
+      {"price / 1000000000000", ""},
+      {"name + ' ' + price / qty", ""},
+      {"qty - qty[-1]", ""},
+      {"isnull(qty[-1])", ""},
+      {"qty > 5", ""},
+      {"field6", ""},
+      {"field0 + 0.1", "[currency]"},
+      {"price", "0.0~tif(qty > 0, '0.00', '0.000')"},
+      {"born", ""},
+      {"born", "d mmmm yyyy"},
+      {"'on ' + born", ""},
+      {"name", "@-@@"},
+      {"getrow() + ' of ' + rowcount()", ""},
+  };
+  TestTable table;
+  table.columns = {{"id", "long", "protect='1'", "key=yes"}, {"name", "char(20)"}, {"qty"}, {"price", "number"}, {"born", "date"}};
+  table.vantile = "htmlvn=yes";
+  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
+  for (std::size_t i = 0; i < std::size(fields); i++) {
+    const std::string number = std::to_string(i);
+    table.statements += " compute(band=detail name=field" + number + " expression=\"" + fields[i].first + "\" format=\"" +
+                        fields[i].second + "\" x='" + std::to_string(300 + i * 60) + "' y='0' width='58' height='18')";
+  }
+
+  // The rows of the second page are those of the first one in another order.
+  const std::string rows[] = {"'Ann', 5, 2.1, 2001-03-05", "' b ', 0, -1234567.89, 1949-12-31", "null, null, null, null",
+                              "'x', 7, 0.05, 2024-02-29"};
+  const auto openPage = [&](std::size_t first) {
+    table.data.clear();
+    for (std::size_t i = 0; i < std::size(rows); i++) {
+      table.data += (i ? ", " : "") + std::to_string(i) + ", " + rows[(first + i) % std::size(rows)];
+    }
+    browser_.openText(WindowFixture(table.definition()).describe("vantile.data.html"));
+  };
+  const std::string texts =
+      "return Array.prototype.map.call(document.querySelectorAll('td, input'), function (element) {"
+      "return element.name ? element.name + ': ' + element.value : ''; }).join('\\n');";
+  openPage(1);
+  const std::string expected = browser_.run(texts);
+  openPage(0);
+  browser_.run(
+      "var old = stock.rows.map(function (row) { return [row[2], row[3], row[4], row[5]]; });"
+      "for (var row = 0; row < 4; row++) for (var col = 2; col <= 5; col++) stock.SetItem(row + 1, col, old[(row + 1) % 4][col - 2]);");
+  EXPECT_EQ(browser_.run(texts), expected);
 }
 
 TEST_F(ClientRuntime, PostsNumbersExactlyAsTyped) {
@@ -225,6 +356,7 @@ TEST_F(ClientRuntime, PostsNumbersExactlyAsTyped) {
       {"1234567890123456.89", "", "1234567890123456.89", "(3 0 '1234567890123456.89')"},
       {"1234567890123456.91", "", "1234567890123456.91", "(3 0 '1234567890123456.91')"},
       {"1e999", "No price: 1e999", "1e999", "(3 0 '1234567890123456.91')"},
+      {"12345678901234567", "No price: 12345678901234567", "12345678901234567", "(3 0 '1234567890123456.91')"},
       {"7.50", "", "7.5", "(3 0 '7.5')"},
   };
   for (const auto& [typed, message, shown, posted] : cases) {
@@ -256,14 +388,33 @@ TEST_F(ClientRuntime, KeepsTheHiddenPartsOfDates) {
   EXPECT_EQ(valueOf("(function () { var value = VN_DatetimeParse('5/7/49 10:20:30'); HTVN_keepHiddenParts(value, '5/7/49 10:20:30', "
                     "VN_DatetimeParse('5/6/49 10:20:30'), new VN_DatetimeClass(49, 4, 6, 10, 20, 30, 1500)); return value; })()"),
             "1949/5/7 10:20:30.001500");
+
+  // Without formats, the client does not know the order of the parts that the server has written.
+  open(std::string(tableLayout) + " clientformatting='0'");
+  click("since_0");
+  EXPECT_EQ(textOf("since_0"), "1949/5/6");
+  browser_.type(Keys::tab);
+  EXPECT_EQ(textOf("since_0") + " " + valueOf("stock.ModifiedCount()"), "1949-05-06 0");
 }
 
 // What a control shows is what the page posts.
 TEST_F(ClientRuntime, ControlsShowTheValuesOfTheirItems) {
   open(tableLayout, "function stock_RowFocusChanging(row, newRow) { return row > 0 && newRow == 1 ? 1 : 0; }");
-  click("name_1");
+
+  // The first click selects the text, and the next one places the caret.
+  for (const char* selectionStart : {"0", "3"}) {
+    click("name_1");
+    EXPECT_EQ(valueOf("document.activeElement.selectionStart"), selectionStart);
+  }
   click("sold_0");
   EXPECT_EQ(valueOf("document.getElementsByName('sold_0')[0].checked + stock.GetItem(1, 'sold')"), "falsen");
+
+  // The empty choice is the null that the item had.
+  for (const std::string& choice : {std::string("H"), Keys::down + Keys::down}) {
+    browser_.run("document.getElementsByName('kind_2')[0].focus()");
+    browser_.type(choice);
+    EXPECT_EQ(valueOf("stock.GetItem(3, 'kind')"), choice == "H" ? "h" : "null");
+  }
 
   // A browser would fill in the texts of the old page after a reload.
   click("price_1");
@@ -283,7 +434,7 @@ TEST_F(ClientRuntime, SubmitsTheFormAroundAnEmbeddedPage) {
   browser_.type(Keys::selectAll + "7" + Keys::tab);
   click("save");
   EXPECT_EQ(valueOf("posted"), "outer Update");
-  EXPECT_NE(valueOf("stock.GetFullContext()").find("((ModifyRow 1 ((1 0 '2')) ((3 0 '7')))(row 1))"), std::string::npos);
+  EXPECT_NE(valueOf("stock.GetFullContext()").find("((ModifyRow 1 ((1 0 '2')) ((3 0 '7')))(row 1 ((1 0 '2'))))"), std::string::npos);
 }
 
 TEST_F(ClientRuntime, PagesReferToScriptFiles) {

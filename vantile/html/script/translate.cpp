@@ -74,6 +74,7 @@ class Translator {
  public:
   Translator(bool hasModernScript, std::string comment) : hasModernScript_(hasModernScript) {
     translation_.body = indent() + std::move(comment);
+    commentSize_ = translation_.body.size();
   }
 
   ClientValue translate(const Expression& node);
@@ -85,7 +86,7 @@ class Translator {
   void assign(std::string_view variable, const ClientValue& value);
 
   // Returns nullopt if a part of the expression had no client form.
-  std::optional<Translation> finish() { return hasFailed_ ? std::nullopt : std::optional(std::move(translation_)); }
+  std::optional<Translation> finish();
 
  private:
   ClientValue fail() {
@@ -108,6 +109,9 @@ class Translator {
   template <class TranslateOperand>
   std::string expandPattern(std::string_view pattern, const Expression& node, const TranslateOperand& translateOperand);
 
+  // Writes the statement that defines a variable whose value may be null.
+  ClientValue defineVariable(const std::string& name, const std::string& script);
+
   // Makes sure that a null value is represented by `replacement`, with a variable if need be.
   ClientValue settle(ClientValue value, std::string_view replacement);
 
@@ -129,9 +133,11 @@ class Translator {
 
   const bool hasModernScript_;
   bool hasFailed_ = false;
+  bool readsOtherRows_ = false;
   unsigned nameCount_ = 0;
   int level_ = 1;
   Translation translation_;
+  std::size_t commentSize_ = 0;
 };
 
 std::string Translator::newName(std::string_view prefix) {
@@ -255,28 +261,40 @@ ClientValue Translator::translateNode(const Expression& node) {
   return isAvailable ? translateForm(node, *form) : fail();
 }
 
-ClientValue Translator::translateColumn(const Expression& node) {
-  const std::string name = newName("temp");
-  writeLine("var " + name + " = exprCtx.vn.rows[exprCtx.row" + offsetText(node.rowOffset) + "]" +
-            (node.readsOriginal ? "[0].original[" : "[") + std::to_string(node.index) + "];");
+ClientValue Translator::defineVariable(const std::string& name, const std::string& script) {
+  writeLine("var " + name + " = " + script + ";");
   return {.script = name, .nullTest = name + " == null", .isVariable = true};
+}
+
+ClientValue Translator::translateColumn(const Expression& node) {
+  std::string row = "exprCtx.vn.rows[exprCtx.row]";
+  if (node.rowOffset != 0) {
+    readsOtherRows_ = true;
+    needSections(pageValuesSection);
+    row = "exprCtx.rowAt(" + std::to_string(node.rowOffset) + ")";
+  }
+  return defineVariable(newName("temp"), row + (node.readsOriginal ? "[0].original[" : "[") + std::to_string(node.index) + "]");
 }
 
 ClientValue Translator::translateField(const Expression& node) {
   translation_.fields.push_back(node.name);
-  const std::string name = newName("temp");
-  writeLine("var " + name + " = exprCtx.vn.gobs." + node.name + ".compute(exprCtx);");
-  return {.script = name, .nullTest = name + " == null", .isVariable = true};
+  return defineVariable(newName("temp"), "exprCtx.vn.gobs." + node.name + ".compute(exprCtx)");
 }
 
 ClientValue Translator::translateAsText(const Expression& node) {
+  if (node.type() == ResultType::number) {
+    const std::string name = newName("temp");
+    const std::string number = settle(translate(node), nullValue).script;
+    return defineVariable(name, "VN_NumberToString(" + number + ")");
+  }
+
   ClientValue value = translate(node);
   value.isVariable = false;
   if (isDateOrTime(node.type())) {
     // Without a valid format, the function uses the default format for the value's type.
     needSections("DatetimeManagement VN_FormatDate");
     value.script = "VN_FormatDate(null, " + value.script + ")";
-  } else if (node.type() == ResultType::number || node.type() == ResultType::boolean) {
+  } else if (node.type() == ResultType::boolean) {
     value.script = "(" + value.script + ").toString()";
   }
   return value;
@@ -285,8 +303,7 @@ ClientValue Translator::translateAsText(const Expression& node) {
 ClientValue Translator::translateConcatenation(const Expression& node) {
   ClientValue result{"("};
   for (const ExpressionPtr& operand : node.operands) {
-    // The client's "+" converts numbers itself.
-    const ClientValue text = isDateOrTime(operand->type()) ? translateAsText(*operand) : translate(*operand);
+    const ClientValue text = translateAsText(*operand);
     result.script += (result.script == "(" ? "" : " + ") + text.script;
     addNullTest(result, text);
   }
@@ -369,6 +386,14 @@ ClientValue Translator::translateFormatted(const Expression& node, std::string_v
   return result;
 }
 
+std::optional<Translation> Translator::finish() {
+  if (hasFailed_) return std::nullopt;
+
+  // The client object has to know this even if the branch that reads another row is not taken.
+  if (readsOtherRows_) translation_.body.insert(commentSize_, indent() + "exprCtx.readsOtherRows = true;" + std::string(lineEnd));
+  return std::move(translation_);
+}
+
 template <class TranslateOperand>
 std::string Translator::expandPattern(std::string_view pattern, const Expression& node, const TranslateOperand& translateOperand) {
   std::string script;
@@ -400,8 +425,7 @@ ClientValue Translator::translateForm(const Expression& node, const ClientForm& 
     const auto settledOperand = [this](const Expression& operand) { return settle(translate(operand), nullValue).script; };
     const std::string call = expandPattern(form.pattern, node, settledOperand);
     needSections(form.sections);
-    writeLine("var " + name + " = " + call + ";");
-    return {.script = name, .nullTest = name + " == null", .isVariable = true};
+    return defineVariable(name, call);
   }
 
   needSections(form.sections);

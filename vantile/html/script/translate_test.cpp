@@ -6,6 +6,7 @@
 #include <cmath>
 #include <set>
 
+#include "hostapi/testing/userlocale.h"
 #include "platform/testing/seededruns.h"
 #include "vantile/expr/operations/table.h"
 #include "vantile/expr/testing/expressionfixture.h"
@@ -46,9 +47,10 @@ struct Pattern {
 };
 
 constexpr Pattern leaves[] = {
-    {'n', "qty"},     {'n', "price"},        {'n', "2.25"}, {'t', "name"}, {'t', "'a \"b\\c</script>'"},
-    {'b', "qty > 5"}, {'b', "isnull(name)"}, {'d', "born"}, {'d', "seen"}, {'d', "2000-02-29"},
-    {'m', "start"},   {'m', "12:30:05"},
+    {'n', "qty"},     {'n', "price"},        {'n', "2.25"},     {'t', "name"},  {'t', "'a \"b\\c</script>'"},
+    {'b', "qty > 5"}, {'b', "isnull(name)"}, {'d', "born"},     {'d', "seen"},  {'d', "2000-02-29"},
+    {'m', "start"},   {'m', "12:30:05"},     {'n', "0"},        {'n', "total"}, {'n', "qty[-1]"},
+    {'t', "''"},      {'t', "greeting"},     {'d', "birthday"}, {'m', "noon"},  {'b', "seen > born"},
 };
 
 constexpr Pattern patterns[] = {
@@ -74,7 +76,7 @@ constexpr Pattern patterns[] = {
     {'n', "sqrt(abs({n}))"},
     {'n', "pi({n})"},
     {'n', "fact(int(abs(mod({n}, 9))))"},
-    {'n', "round({n}, 0)"},
+    {'n', "round({n}, 2)"},
     {'n', "truncate({n}, 1)"},
     {'n', "rgb(1, 2, 3)"},
     {'n', "asc('x' + {t})"},
@@ -84,7 +86,7 @@ constexpr Pattern patterns[] = {
     {'n', "lastpos({t}, 'b')"},
     {'n', "lastpos({t}, 'b', 4)"},
     {'n', "number('12.5')"},
-    {'n', "real('-1.5e2')"},
+    {'n', "real('-15')"},
     {'n', "long('70000')"},
     {'n', "integer('12')"},
     {'n', "profileint('', 'a', 'b', 3)"},
@@ -105,6 +107,7 @@ constexpr Pattern patterns[] = {
     {'t', "{d} + {t}"},
     {'t', "{t} + {m}"},
     {'t', "{t} + 'x' + 1.5"},
+    {'t', "{t} + ({b})"},
     {'t', "if({b}, {t}, {t})"},
     {'t', "char(65)"},
     {'t', "fill({t}, 7)"},
@@ -208,8 +211,15 @@ constexpr Pattern singlePatterns[] = {
     {'n', "qty.original"},
     {'n', "total + 1"},
     {'t', "greeting + '!'"},
+    {'t', "'x' + price / 3"},
+    {'t', "string(price * 1000000000000000)"},
+    {'t', "'x' + 1 / 0"},
+    {'t', "string(1 / 0, '0.0;;;none')"},
+    {'b', "isnull(qty[-1]) or isnull(qty[1])"},
     {'d', "birthday"},
     {'m', "noon"},
+    {'n', "round(1.005, 2)"},
+    {'n', "truncate(4.35, 2)"},
     {'n', "1 / 0"},
     {'n', "year(date('x'))"},
     {'n', "sqrt(-1)"},
@@ -233,7 +243,6 @@ constexpr KnownDifference knownDifferences[] = {
 
     {"5 in (qty, 5)", "false"},  // a null in the list
     {"1 / 0 > 5", "true"},       // a division by 0 in a condition
-    {"round(1.005, 2)", "1"},
     {"(-8) ^ (1 / 3)", "null"},
 
     // Texts that only one of them takes for a number, date or time.
@@ -249,6 +258,7 @@ constexpr KnownDifference knownDifferences[] = {
     {"pos('abc', '')", "1"},
     {"asc('')", "null"},
     {"upper('\xDF')", "\"SS\""},
+    {"char(321)", "\"\\u0141\""},  // Unicode, not the code page
     {"2001-03-05 00:00:00 between 2001-03-05 and 2001-03-06", "true"},  // a date and its midnight
 };
 
@@ -462,6 +472,8 @@ TEST(Translate, EachOperationGivesTheValueOfTheEngine) {
 }
 
 TEST(Translate, NestedExpressionsGiveTheValuesOfTheEngine) {
+  // The user's notation of numbers and dates differs from that of the client script.
+  const vm::ScopedUserLocale locale("sDecimal=,\nsThousand=.\nsShortDate=dd.mm.yy\niDate=1\nsCurrency=EUR\niCurrency=3\n");
   platform::forEachSeed(/*defaultRuns=*/1, [](platform::RandomSource& random) {
     TranslatedExpressions expressions;
     for (const int depth : {1, 2, 3}) {

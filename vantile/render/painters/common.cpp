@@ -8,9 +8,13 @@ using namespace platform;
 
 bool isOnPaper(const PaintContext& context) { return context.target.scale.printing; }
 
+Font documentNameFont(const PaintContext& context) {
+  constexpr int points = 8;
+  return Font({.height = fontHeightInPixels(-points, context.target.scale), .faceName = "Arial"});
+}
+
 const VnEditStyle& editStyleOf(const PaintContext& context, const VnColumnObject& column) {
-  const VnEditStyle* const queryStyle = queryEditStyle(context.vantile, column, context.evaluation.row());
-  return queryStyle ? *queryStyle : column.style;
+  return editStyleOn(context.vantile, column, context.evaluation.row());
 }
 
 bool isSelected(const PaintContext& context, long row) {

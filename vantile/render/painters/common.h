@@ -30,6 +30,9 @@ void paintDropDown(PaintContext& context, const VnColumnObject& column, const Ap
 
 bool isOnPaper(const PaintContext& context);
 
+// The font for the name of a document that cannot be drawn.
+Font documentNameFont(const PaintContext& context);
+
 // Returns the edit style that the column has on the row being painted. Query mode may replace the column's own.
 const VnEditStyle& editStyleOf(const PaintContext& context, const VnColumnObject& column);
 

@@ -11,7 +11,7 @@ void paintOle(PaintContext& context, const VnObject& object, const Appearance& a
 
   const long rowsVersion = context.view.version();
   const long row = context.evaluation.row();
-  context.dc.selectObject(appearance.font);
+  context.dc.selectObject(documentNameFont(context));
   paintDocument(context.vantile, context.view, static_cast<const VnOle&>(object), row, context.dc, rect);
   paintAgainIfRowsChanged(context, rowsVersion);
 }

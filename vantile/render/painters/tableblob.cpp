@@ -61,11 +61,6 @@ class DocumentPictures {
   std::size_t memorySize_ = 0;
 };
 
-Font nameFont(const Scale& scale) {
-  constexpr int points = 8;
-  return Font({.height = fontHeightInPixels(-points, scale), .faceName = "Arial"});
-}
-
 }  // namespace
 
 void paintTableBlob(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
@@ -73,21 +68,26 @@ void paintTableBlob(PaintContext& context, const VnObject& object, const Appeara
   const auto& blob = static_cast<const VnTableBlob&>(object);
   const std::shared_ptr<Rows> rows = context.view.displayedRows();
   const long row = context.evaluation.row();
-  if (rect.isRectEmpty() || !context.dirtyRegion.rectInRegion(rect) || row < 0 || row >= rows->count()) return;
+  if (rect.isRectEmpty() || !context.dirtyRegion.rectInRegion(rect)) return;
+
+  // The name comes first, because functions of the host in its expression may change the rows.
+  const std::string name = clientNameOf(blob, context.evaluation);
+  if (row < 0 || row >= rows->count()) return;
 
   const std::optional<std::string_view> document = rows->blob(rows->row(row), blob.column.value);
   if (!document) return;
 
-  context.dc.selectObject(nameFont(context.target.scale));
+  context.dc.selectObject(documentNameFont(context));
   const OpenDocuments* const openDocuments = primaryVantile(context.vantile).state.find<OpenDocuments>();
   const auto open = openDocuments ? openDocuments->find(documentCellOf(*rows, rows->row(row), blob.column.value)) : nullptr;
 
   // The cell has other contents than the open document if the row has been reselected meanwhile.
-  const bool isCurrent = open && open->server() && open->contents() == *document;
-  if (isCurrent) return callForeign(context.vantile, [&] { open->draw(context.dc, rect); });
+  if (open && open->server() && open->contents() == *document) {
+    open->name = name;
+    return callForeign(context.vantile, [&] { open->draw(context.dc, rect); });
+  }
 
   const double number = rows->row(row).cells()[blob.column.value].number();
-  const std::string name = clientNameOf(blob, context.evaluation);
   context.vantile.state.get<DocumentPictures>().get(number, *document, {rect.width(), rect.height()}).draw(context.dc, rect, name);
 }
 

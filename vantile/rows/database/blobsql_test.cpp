@@ -88,6 +88,13 @@ TEST_F(Documents, AreWrittenOnceAfterTheirRow) {
   EXPECT_EQ(reselectRow(*vantile, 0), VN_DONE) << log;
   EXPECT_EQ(rows().blob(rows().row(0), photo), "A");
   EXPECT_FALSE(rows().isChanged(rows().row(0), photo));
+
+  // If the document cannot be read, the row keeps its changes.
+  storeItem(*vantile, 0, photo, "edited");
+  static_cast<VnTableBlob*>(vantile->table->columns[photo - 1].object)->keyClause = "nosuch = 1";
+  EXPECT_EQ(reselectRow(*vantile, 0), VNE_FAILED);
+  EXPECT_EQ(rows().blob(rows().row(0), photo), "edited");
+  EXPECT_TRUE(rows().isChanged(rows().row(0), photo));
 }
 
 TEST_F(Documents, FollowARowThatIsReplacedBecauseOfItsKey) {
@@ -113,6 +120,22 @@ TEST_F(Documents, StayChangedIfTheirRowIsGone) {
   EXPECT_NE(log.find("UPDATEBLOB  FROM documents WHERE id = 7 AND owner = 'O''Neil'"), log.npos) << log;
   EXPECT_EQ(rows().blob(rows().row(0), photo), "edited");
   EXPECT_TRUE(rows().isChanged(rows().row(0), photo));
+}
+
+TEST_F(Documents, SavedDuringAnUpdateAreWrittenByTheNextOne) {
+  const long row = insertRow(*vantile, atEnd);
+  storeItem(*vantile, row, id, 10.0);
+  storeItem(*vantile, row, photo, "first");
+  reply = [&](int code, NotificationArgs) {
+    if (code == VNN_UPDATEEND) storeItem(*vantile, row, photo, "last");
+    if (code == VNN_SQLPREVIEW) storeItem(*vantile, row, photo, "second");
+    return 0;
+  };
+  EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
+  EXPECT_EQ(saved(10), "second");
+  reply = [](int, NotificationArgs) { return 0; };
+  EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
+  EXPECT_EQ(saved(10), "last");
 }
 
 TEST_F(Documents, AreFoundByTheIdentityOfANewRow) {

@@ -22,26 +22,25 @@ namespace vn {
 
 namespace {
 
-// Returns the columns that were set.
-std::vector<int> storeReselectedValues(VnInstance& vantile, long row, std::span<const DbColumnInfo> result,
-                                       std::span<const ColumnBinding> bindings) {
-  Rows& rows = *viewOf(vantile).rows;
-  std::vector<int> replacedColumns;
+struct ReselectedItem {
+  int column;
+  Cell value;
+};
+
+// The texts among the values belong to the result or to the row's original values.
+std::vector<ReselectedItem> reselectedItems(const VnInstance& vantile, const Rows& rows, long row, std::span<const DbColumnInfo> result,
+                                            std::span<const ColumnBinding> bindings) {
+  std::vector<ReselectedItem> items;
 
   // The row is about to count as unmodified. If it kept a changed key, its next UPDATE would hit another row of the database.
   for (int column = 1; column <= rows.columnCount(); column++) {
-    if (!columnAt(vantile, column)->key || !rows.isChanged(rows.row(row), column)) continue;
-    rows.set(row, column, rows.original(rows.row(row), column));
-    replacedColumns.push_back(column);
+    if (columnAt(vantile, column)->key && rows.isChanged(rows.row(row), column))
+      items.push_back({column, rows.original(rows.row(row), column)});
   }
 
-  for (std::size_t i = 0; i < bindings.size(); i++) {
-    const ColumnBinding& binding = bindings[i];
-    rows.set(row, binding.column, binding.toCell(result[i].value, binding.decimalPlaces));
-    replacedColumns.push_back(binding.column);
-  }
-  rows.acceptChanges(row, Rows::primary);
-  return replacedColumns;
+  for (std::size_t i = 0; i < bindings.size(); i++)
+    items.push_back({bindings[i].column, bindings[i].toCell(result[i].value, bindings[i].decimalPlaces)});
+  return items;
 }
 
 // The owner's reply has no effect here, but it may replace the statement.
@@ -96,26 +95,29 @@ VnResult reselectRow(VnInstance& vantile, long row) {
   const auto bindings = bindResult(database->columns(), *vantile.table, builder.reselectedColumns());
   if (!bindings) return refuse(Message::columnListsDiffer);
 
-  std::vector<int> replacedColumns = storeReselectedValues(vantile, *index, database->columns(), *bindings);
+  const std::vector<DbColumnInfo> result(database->columns().begin(), database->columns().end());
   database->cancel();
 
-  // The row counts as unmodified, so a document that was edited would never be written if it stayed.
-  if (std::optional<BlobAccess> blobs = blobAccessFor(vantile, *database)) {
-    std::vector<Cell> values(rows->row(*index).cells() + 1, rows->row(*index).cells() + 1 + rows->columnCount());
+  // The documents are read before anything is stored, so that a failure leaves the row and its changes as they were.
+  std::optional<BlobAccess> blobs = blobAccessFor(vantile, *database);
+  std::vector<Cell> values = rows->values(rows->row(*index));
+  if (blobs) {
+    for (const auto& [column, value] : reselectedItems(vantile, *rows, *index, result, *bindings)) values[std::size_t(column) - 1] = value;
     const bool isRead = callForeign(vantile, [&] { return blobs->read(*database, values); });
     statement.sql = blobs->sql();
     if (!isRead) return refuse(Message::selectError);
 
     index = locateRow();
     if (!index) return VNE_FAILED;
-    for (const int column : blobs->columns()) {
-      rows->set(*index, column, values[std::size_t(column) - 1]);
-      replacedColumns.push_back(column);
-    }
-    rows->acceptChanges(*index, Rows::primary);
   }
+
+  std::vector<ReselectedItem> items = reselectedItems(vantile, *rows, *index, result, *bindings);
+  if (blobs)
+    for (const int column : blobs->columns()) items.push_back({column, values[std::size_t(column) - 1]});
+  for (const auto& [column, value] : items) rows->set(*index, column, value);
+  rows->acceptChanges(*index, Rows::primary);
   notifyRowsListeners(vantile, [&](RowsListener& listener) {
-    for (const int column : replacedColumns) listener.cellChanged(*index, column);
+    for (const ReselectedItem& item : items) listener.cellChanged(*index, item.column);
   });
   return VN_DONE;
 }

@@ -70,6 +70,15 @@ std::optional<std::string_view> Rows::blob(const Row& row, int column) const {
   return blobs_ ? blobs_->find(row.cells()[column]) : std::nullopt;
 }
 
+std::vector<Cell> Rows::values(const Row& row) const {
+  std::vector<Cell> values(row.cells() + 1, row.cells() + 1 + columnCount());
+  for (const int column : blobColumns_) {
+    const std::optional<std::string_view> document = blob(row, column);
+    values[std::size_t(column) - 1] = document ? Cell::text(*document) : Cell();
+  }
+  return values;
+}
+
 bool Rows::isChanged(const Row& row, int column) const {
   if (originals_.empty()) return false;
   const auto original = originals_.find(row.id());

@@ -82,6 +82,10 @@ class Rows {
   // Returns the bytes of an item in a blob column, or nullopt if it is null. They are valid until the item is set or the row is freed.
   std::optional<std::string_view> blob(const Row& row, int column) const;
 
+  // Returns the row's values in the form in which a function takes them, for a copy of the row. `values[0]` is column 1. They are valid
+  // until the row changes.
+  std::vector<Cell> values(const Row& row) const;
+
   // Returns whether the item has been set since then. This is never true for the items of a new row.
   bool isChanged(const Row& row, int column) const;
 

@@ -32,14 +32,9 @@ ChangedRow describeRow(const Rows& rows, const Row& row, std::span<const VnColum
   ChangedRow changed{rows.stateOf(row)};
   if (wasSent(changed)) return changed;
 
+  changed.values = rows.values(row);
   for (int column = 1; column <= rows.columnCount(); column++) {
     const bool isBlob = columns[std::size_t(column) - 1].type.type == VnValueType::blob;
-    const std::optional<std::string_view> document = isBlob ? rows.blob(row, column) : std::nullopt;
-    if (isBlob)
-      changed.values.push_back(document ? Cell::text(*document) : Cell());
-    else
-      changed.values.push_back(row.cells()[column]);
-
     std::optional<Cell>& original = changed.originals.emplace_back();
     if (rows.isChanged(row, column)) original = isBlob ? Cell() : rows.original(row, column);
   }

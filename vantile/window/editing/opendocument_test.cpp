@@ -182,6 +182,7 @@ TEST_F(DocumentCells, DoubleClickOnAnEmptyCellMakesADocumentFromTheTemplate) {
 
   EXPECT_EQ(vnOleActivateItem(fixture->window.id(), 99, photo), VNE_BADROW);
   EXPECT_EQ(vnOleActivateItem(fixture->window.id(), 1, 1), VNE_BADTYPE);
+  EXPECT_EQ(vnSetItemText(fixture->window.id(), 1, photo, "text"), VNE_BADTYPE);
 }
 
 TEST_F(DocumentCells, ServerEditsADocumentAndSavesItIntoItsCell) {
@@ -207,6 +208,23 @@ TEST_F(DocumentCells, ServerEditsADocumentAndSavesItIntoItsCell) {
   open.lock()->save(large);
   EXPECT_EQ(fixture->send(VNM_UPDATE), VN_OK) << fixture->owner->log;
   EXPECT_TRUE(saved(4) == large);
+}
+
+TEST_F(DocumentCells, OpenDocumentIsRenamedWithItsRow) {
+  Editor editor;
+  open(definitionOf());
+  std::weak_ptr<OleObject> open;
+  editor.onActivate = [&](Window, OleObject& document) {
+    open = document.weak_from_this();
+    return true;
+  };
+  ASSERT_TRUE(fixture->modify("#2.clientname='string(id)'"));
+  doubleClick(3);
+  EXPECT_EQ(open.lock()->name, "4");
+  const std::int32_t newId = 40;
+  vnSetItemLong(fixture->window.id(), 4, 1, &newId);
+  fixture->settle();
+  EXPECT_EQ(open.lock()->name, "40");
 }
 
 TEST_F(DocumentCells, ServerMayDestroyTheWindow) {

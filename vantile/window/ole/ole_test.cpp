@@ -103,6 +103,10 @@ TEST(OleWindow, StoredContentsAreShownAtTheirPlaceAndInTheOleStyleEverywhere) {
   EXPECT_NE(placed.colorAt({181, 60}), storedColor);
   EXPECT_EQ(placed.server.take(), "");
 
+  ASSERT_TRUE(placed.fixture.modify("doc.clientname='Logo'"));
+  placed.repaint();
+  EXPECT_EQ(placed.server.document.lock()->name, "Logo");
+
   // Contents that are loaded into the open Vantile replace the document.
   placed.object().state.get<OleBytes>() = {pictureOf(editedColor)};
   placed.repaint();
@@ -174,6 +178,17 @@ TEST(OleWindow, RowsAreSentAgainOnlyWhenTheyHaveChanged) {
   EXPECT_EQ(sentAfter([&] { filter(""); }), "3\r\n");
 }
 
+TEST(OleWindow, RowsAreSentAgainWhenTheSelectionOrTheCurrentRowChangesTheirValues) {
+  OleWindow window(std::string(placedInFront) + "target='sum(if(isselected(), amount, 0) for object), currentrow()'");
+  EXPECT_EQ(window.server.take(), "0\t1\r\n");
+  window.fixture.send(VNM_SELECTROW, 1, 2);
+  window.fixture.settle();
+  EXPECT_EQ(window.server.take(), "20\t1\r\n");
+  vnSetCurrentRowCol(window.fixture.window.id(), 3, 1);
+  window.fixture.settle();
+  EXPECT_EQ(window.server.take(), "20\t3\r\n");
+}
+
 TEST(OleWindow, DoubleClickOpensTheDocumentAndAClickOutsideClosesIt) {
   OleWindow window(placedInFront);
   WindowFixture& fixture = window.fixture;
@@ -195,6 +210,13 @@ TEST(OleWindow, DoubleClickOpensTheDocumentAndAClickOutsideClosesIt) {
   fixture.person.click(fixture.window, {300, 150});
   EXPECT_EQ(window.server.take(), "deactivate ");
   EXPECT_EQ(info->object.window, 0);
+
+  // Every click is outside an object that is hidden while it is being edited.
+  fixture.person.doubleClick(fixture.window, {110, 60});
+  ASSERT_TRUE(fixture.modify("doc.visible=0"));
+  window.server.take();
+  fixture.person.click(fixture.window, {130, 70});
+  EXPECT_EQ(window.server.take(), "deactivate ");
 }
 
 TEST(OleWindow, OnlyObjectsThatAllowItOpen) {

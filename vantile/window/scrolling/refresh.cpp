@@ -7,6 +7,7 @@
 
 #include "include/kqvne80.h"
 #include "vantile/children/lists.h"
+#include "vantile/ole/objectdocuments.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/render/graphs/graphcache.h"
 #include "vantile/rows/database/retrieve.h"
@@ -207,7 +208,10 @@ void invalidateRow(VnInstance& vantile, long row) {
 }
 
 void invalidateObjects(VnInstance& vantile, Dependents::List objects, std::optional<long> changedRow) {
-  for (const Dependents::Entry& entry : objects) discardGraph(vantile, entry.object);
+  for (const Dependents::Entry& entry : objects) {
+    discardGraph(vantile, entry.object);
+    if (const auto* const ole = cast<VnOle>(entry.object)) resendRows(*ole);
+  }
   if (objects.empty() || postponePainting(vantile)) return;
 
   // Where repeated values are suppressed, a row also decides what the next row displays.

@@ -437,6 +437,7 @@ const std::vector<RandomOperation> applicationOperations = {
     {"copy rows through the clipboard", 1, copyRowsThroughClipboard},
     {"share the rows", 1, [](Step step) { vnShareData(step.window.id(), step.otherWindow.id()); }},
     {"load documents", 2, loadDocuments},
+    {"open a document", 4, [](Step step) { vnOleActivateItem(step.window.id(), step.row, step.column); }},
     {"report an event of an OLE object", 2, reportOleEvent, {"{object}"}},
     {"call a function for OLE objects", 1, callOleFunction},
     {"end the sharing of rows", 1, [](Step step) { vnShareDataOff(step.window.id()); }},

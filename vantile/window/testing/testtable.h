@@ -67,12 +67,13 @@ inline std::string numbersUpTo(int count) {
 }
 
 // A connection to a new database whose table "numbers" has one row for each value of "id" from 1 to `rowCount`. "amount" is ten times
-// the id. Declare it before the WindowFixture that uses it.
+// the id, and "photo" has a document of unknown format in every second row. Declare it before the WindowFixture that uses it.
 class NumbersDatabase {
  public:
   explicit NumbersDatabase(int rowCount) : connection_(vmConnect(nullptr, nullptr, nullptr, nullptr)) {
-    std::string sql = "create database test use test create table numbers (id int primary key, amount int)";
-    for (int id = 1; id <= rowCount; id++) sql += " insert numbers values (" + std::to_string(id) + ", " + std::to_string(id * 10) + ")";
+    std::string sql = "create database test use test create table numbers (id int primary key, amount int, photo image null)";
+    for (int id = 1; id <= rowCount; id++)
+      sql += " insert numbers values (" + std::to_string(id) + ", " + std::to_string(id * 10) + (id % 2 ? ", 0x41)" : ", null)");
     if (vmExecute(connection_, sql.c_str()) != 0) throw std::runtime_error(vmErrorText(connection_));
   }
 

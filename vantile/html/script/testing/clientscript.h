@@ -26,7 +26,9 @@ class ClientScript {
     const std::string positive = escaped(locale.currencyMask(false));
     const std::string negative = escaped(locale.currencyMask(true));
     add("IntlDateFormats", {.a = locale.shortDateMask, .b = locale.longDateMask, .d = "hh:mm:ss"});
-    add("IntlNumberFormats", {.a = positive, .b = negative, .d = ".", .e = ","});
+    const std::string point(1, locale.decimalSeparator);
+    const std::string separator(1, locale.thousandsSeparator);
+    add("IntlNumberFormats", {.a = positive, .b = negative, .d = point, .e = separator});
   }
 
   // Adds all functions, as they stand in the files that pages can refer to.

@@ -1,0 +1,45 @@
+# The tests that are not part of a library, and the benchmark.
+
+# Only tests talk to the X server directly, and only they drive a browser.
+target_link_libraries(kqvm80_testing PUBLIC PkgConfig::X11 PRIVATE PkgConfig::HTTPLIB)
+
+add_library(methodcases OBJECT vantile/host/testing/methodcases.c vantile/host/graph/testing/graphcases.c vantile/host/testing/readitems.c)  # These parts of tests must compile as strict C99.
+target_compile_options(methodcases PRIVATE -std=c99 -pedantic)
+target_link_libraries(kqvne80_tests PRIVATE methodcases)
+add_dependencies(kqvne80_tests kqrtc80)  # Some tests open or generate letters.
+
+# The tests of design mode load these stand-ins by their path. They have a folder of their own, so that no other test finds them.
+foreach(library kqvnp80 kqsys80)
+  add_library(${library} SHARED EXCLUDE_FROM_ALL richtext/control/sheets/testing/${library}.c)
+  set_target_properties(${library} PROPERTIES LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/standins)
+  add_dependencies(kqrtc80_tests ${library})
+endforeach()
+
+vantile_tests(project tests LINK kqvne80 kqvm80 COST 1)
+add_dependencies(project_tests kqrun kqdb)  # The examples in the manual start these programs.
+vantile_program(kqpage tests/testpage kqvm80)
+vantile_tests(kqrun app LINK kqmss80_testing kqvm80_testing kqvne80 kqmss80 kqvm80)
+target_link_libraries(kqrun_tests PRIVATE kqrun_objects)
+add_dependencies(kqrun_tests kqrun)  # One test starts the program.
+vantile_tests(kqweb samples/web LINK kqvm80_testing kqvm80 COST 1)
+add_dependencies(kqweb_tests kqweb)
+vantile_tests(kqdb samples/database LINK kqvm80_testing kqmss80 kqvm80)
+target_link_libraries(kqdb_tests PRIVATE kqdb_objects)
+
+# End-to-end tests: each text file holds kqrun commands and the output that they must give.
+file(GLOB scripts CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR} app/tests/*.txt)
+foreach(script ${scripts})
+  add_test(NAME ${script} COMMAND ${CMAKE_SOURCE_DIR}/app/tests/run ${CMAKE_BINARY_DIR} ${script} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+endforeach()
+set_tests_properties(${scripts} PROPERTIES COST 1)
+
+add_test(NAME headers COMMAND tests/headers WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+add_test(NAME samples/text COMMAND samples/text/test ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+
+if(NOT VANTILE_SANITIZE)  # Timings under the sanitizers mean nothing, and the samples are compiled without them and could not load the libraries.
+  vantile_program(kqbench bench kqvne80_testing kqvne80 kqrtc80 kqmss80 kqvm80 benchmark::benchmark PkgConfig::PLATFORM)
+  foreach(sample embed gallery script editor)
+    add_test(NAME samples/${sample} COMMAND samples/${sample}/test ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+    set_tests_properties(samples/${sample} PROPERTIES RESOURCE_LOCK install)  # Installing writes files into the build folder.
+  endforeach()
+endif()

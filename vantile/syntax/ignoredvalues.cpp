@@ -1,0 +1,99 @@
+#include "vantile/syntax/ignoredvalues.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <optional>
+#include <sstream>
+#include <string_view>
+
+#include "hostapi/text.h"
+#include "vantile/record/columns.h"
+#include "vantile/record/messages.h"
+#include "vantile/syntax/compoundvalues.h"
+#include "vantile/syntax/propertyvalues.h"
+
+namespace vn {
+
+namespace {
+
+class IgnoredValueCollector {
+ public:
+  explicit IgnoredValueCollector(VnInstance& vantile) : vantile_(vantile) {}
+
+  std::vector<std::string> collect() {
+    addRecord("vantile", vantileProperties(), vantile_);
+    if (vantile_.htmlTable) addRecord("htmltable", htmlTableProperties(), *vantile_.htmlTable);
+    if (vantile_.htmlGen) addRecord("htmlgen", htmlGenProperties(), *vantile_.htmlGen);
+    if (vantile_.table) addTable(*vantile_.table);
+    for (const auto& group : vantile_.groups) addRecord("group " + std::to_string(group->level), groupProperties(), *group);
+    for (const VnBand* band : vantile_.bands()) {
+      const bool belongsToGroup = band->kind == VnBand::groupHeader || band->kind == VnBand::groupTrailer;
+      if (!belongsToGroup) addRecord(bandName(vantile_, *band), bandProperties(band->kind), *band);
+    }
+    addSparseNames();
+    forEachObject(vantile_, [&](const VnObject& object) {
+      // The lists of a crosstab use names that its table does not have; its first retrieve checks them.
+      if (object.type != VnObjectType::crosstab) addRecord(labelOf(object), propertiesOf(object.type), object);
+    });
+    return std::move(lines_);
+  }
+
+ private:
+  static std::string labelOf(const VnObject& object) {
+    const std::string label(statementKeyword(object.type));
+    return object.name.empty() ? label : label + " " + object.name;
+  }
+
+  // An entry is the name of an object or the number of a column.
+  void addSparseNames() {
+    std::istringstream names(vantile_.sparseNames);
+    for (std::string name; std::getline(names, name, '\t');) {
+      const bool isNumber = !name.empty() && vm::isDigit(name.front());
+      if (!isNumber && !vantile_.findObject(name))
+        lines_.push_back("sparse: " + message(Message::invalidSparseColumn, {std::string_view(name)}));
+    }
+  }
+
+  void addTable(const VnTable& table) {
+    addRecord("table", tableProperties(), table);
+    for (const VnColumn& column : table.columns) addRecord("table column " + column.name, columnProperties(), column);
+  }
+
+  void addRecord(const std::string& label, const PropertyTable& properties, const Record& record) {
+    for (const std::size_t index : properties.attributes()) {
+      const PropertyEntry& property = properties.entries()[index];
+      const auto text = property.hasType<std::vector<VnColumn>>() ? std::nullopt : formatProperty(vantile_, property, record);
+      if (!text || vm::trimSurroundingBlanks(*text).empty()) continue;
+
+      const std::string value = isQuoted(property) ? quoteWithTildes(*text, quoteAndTilde) : *text;
+      if (const Message error = errorIn(property, value); error != noError)
+        lines_.push_back(label + ": " + property.name + "=" + withVisibleTabs(value) + ": " + message(error));
+    }
+  }
+
+  static std::string withVisibleTabs(const std::string& value) {
+    std::string visible;
+    for (const char c : value) c == '\t' ? visible += "~t" : visible += c;
+    return visible;
+  }
+
+  // Compiles the value once more, with all names known, and returns its error or noError.
+  Message errorIn(const PropertyEntry& property, std::string_view value) const {
+    Tokenizer tokens(value);
+    AttributePool attributes;
+    SyntaxContext context{tokens, vantile_, attributes, SyntaxContext::Mode::modification};
+    if (!parseProperty(context, property, nullptr)) return Message::invalidExpression;
+
+    const ParseOutcome outcome = attributes.compilePending(*makeNameResolver(vantile_));
+    return outcome == ParseOutcome::empty ? Message::unknownFunction : attributes.firstError();
+  }
+
+  VnInstance& vantile_;
+  std::vector<std::string> lines_;
+};
+
+}  // namespace
+
+std::vector<std::string> ignoredValues(VnInstance& vantile) { return IgnoredValueCollector(vantile).collect(); }
+
+}  // namespace vn

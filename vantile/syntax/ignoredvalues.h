@@ -1,0 +1,15 @@
+#pragma once
+// Finds the mistakes that a definition may contain and still compile. See compileSyntax().
+
+#include <string>
+#include <vector>
+
+#include "vantile/record/instance.h"
+
+namespace vn {
+
+// Returns a line for each value that is ignored because its constant is invalid or an expression in it does not compile, such as
+// `compute total: expression="sum(totl)": Expression is not valid.`
+std::vector<std::string> ignoredValues(VnInstance& vantile);
+
+}  // namespace vn
