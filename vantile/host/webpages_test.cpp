@@ -1,13 +1,18 @@
 // Tests the exported functions that generate pages and text files laid out like them.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cstddef>
 #include <cstdlib>
 #include <filesystem>
 #include <regex>
 #include <string>
+#include <vector>
 
 #include "include/kqvne80.h"
+#include "platform/draw/geometry.h"
 #include "platform/files/file.h"
+#include "platform/testing/seededruns.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
@@ -97,6 +102,47 @@ TEST(HtmlForm, HoldsTheGivenRowsAndColumns) {
     EXPECT_TRUE(form.text.find("METHOD=\"POST\" ACTION=\"save.cgi?a=1\"") != std::string::npos) << form.text;
     EXPECT_TRUE(form.text.ends_with("</TABLE>\r\n</FORM>\r\n"));
   }
+}
+
+// Texts that do not overlap in the definition all appear, however close they are and however they lie.
+TEST(HtmlPage, RandomLayoutsLoseNoText) {
+  struct Unit {
+    int units;
+    double perInchX, perInchY;
+  };
+  constexpr Unit allUnits[] = {{0, 439, 384}, {1, 96, 96}, {2, 1000, 1000}, {3, 2540, 2540}};
+
+  platform::forEachSeed(20, [&](platform::RandomSource& random) {
+    const Unit unit = random.pick(allUnits);
+    const auto randomEdge = [&](double perInch, int inches) { return int(random.below(std::size_t(perInch * inches))); };
+    std::vector<platform::Rect> places;
+    std::string texts;
+    for (int attempt = 0; attempt < 200; attempt++) {
+      const int left = randomEdge(unit.perInchX, 6);
+      const int top = randomEdge(unit.perInchY, 2);
+      const int width = randomEdge(unit.perInchX, 1) + 1;
+      const int height = randomEdge(unit.perInchY, 1) / 2 + 1;
+      const platform::Rect place{left, top, left + width, top + height};
+      const auto overlaps = [&](const platform::Rect& other) { return !other.intersectRect(place).isRectEmpty(); };
+      if (std::ranges::any_of(places, overlaps)) continue;
+
+      texts += "text(band=detail text='[" + std::to_string(places.size()) + "]' x='" + std::to_string(left) + "' y='" +
+               std::to_string(top) + "' width='" + std::to_string(width) + "' height='" + std::to_string(height) + "')";
+      places.push_back(place);
+    }
+
+    const WindowFixture fixture("release 8; vantile(units=" + std::to_string(unit.units) +
+                                ") detail(height=9999) table(column=(type=long name=id dbname='id')) column(id=1 x='0' y='9000' width='99' "
+                                "height='99') data(1)" +
+                                texts);
+    const std::string page = fixture.describe("vantile.data.html");
+    const std::string text = savedText(fixture, ";", "", "\n");
+    for (std::size_t index = 0; index < places.size(); index++) {
+      const std::string word = "[" + std::to_string(index) + "]";
+      EXPECT_TRUE(page.find(word) != page.npos) << word << " is not in the page of " << texts;
+      EXPECT_TRUE(text.find(word) != text.npos) << word << " is not in the text file of " << texts;
+    }
+  });
 }
 
 TEST(HtmlPage, HiddenObjectsGiveTheirCellsToOthers) {

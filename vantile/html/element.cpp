@@ -11,6 +11,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/render/appearance.h"
 #include "vantile/render/celltext.h"
+#include "vantile/rows/query/querystyle.h"
 #include "vantile/window/editing/taborder.h"
 
 namespace vn::html {
@@ -53,7 +54,7 @@ bool isDisplayOnly(const VnEditStyle& style) {
 
 FormattedText textOfColumn(const VnColumnObject& column, Evaluation& evaluation) {
   const bool hasRow = evaluation.rows().cells(evaluation.row()) != nullptr;
-  if (hasRow && std::holds_alternative<VnRadioButtons>(column.style))
+  if (hasRow && std::holds_alternative<VnRadioButtons>(editStyleOn(evaluation.vantile(), column, evaluation.row())))
     return {evaluation.storeText(codeTableText(column.column.value, &column, evaluation))};
   return displayText(column, evaluation);
 }
@@ -181,8 +182,9 @@ const VnShape* Elements::findShapeBehind(Reader& reader, const VnObject& object)
     const auto& shape = static_cast<const VnShape&>(*other);
     const Rect area = readRect(reader, shape);
     const bool contains = area.left <= place.left && area.top <= place.top && area.right >= place.right && area.bottom >= place.bottom;
+    if (!contains) continue;
     const bool isFilled = reader.integer(shape.brush.hatch) == solidBrush && reader.integer(shape.visible, 1) != 0;
-    if (contains && isFilled) found = &shape;
+    if (isFilled) found = &shape;
   }
   return found;
 }
@@ -265,7 +267,8 @@ void Elements::readText(const VnObject& object, Evaluation& evaluation, CachedEl
 
 void Elements::readTabIndex(const VnColumnObject& column, Evaluation& evaluation, CachedElement& cached) const {
   constexpr int sequencesPerStop = 10;
-  const bool isEditable = cached.isTabStop && !isDisplayOnly(column.style) && evalInt(column.protect, evaluation) == 0;
+  const bool isEditable =
+      cached.isTabStop && !isDisplayOnly(editStyleOn(vantile_, column, evaluation.row())) && evalInt(column.protect, evaluation) == 0;
   cached.element.isReadOnly = !isEditable;
   cached.element.tabIndex.reset();
   if (!isEditable) return;
