@@ -39,7 +39,7 @@ class WholeReport : public testing::Test {
       for (const std::string& batch : platform::batchesOf(platform::readFile(script).value())) app::runSql(session, Texts{batch});
 
     // A definition finds its pictures and children in its own folder.
-    fs::copy("samples/definitions", folder, fs::copy_options::overwrite_existing);
+    fs::copy("samples/definitions", folder, fs::copy_options::recursive | fs::copy_options::overwrite_existing);
   }
 
   void TearDown() override { vmDestroyWindow(frame); }
@@ -51,7 +51,9 @@ class WholeReport : public testing::Test {
     session.open(fileNamed(file));
   }
 
+  // Only one window can have the focus, which is visible.
   std::string pictureOf(Session& session) const {
+    platform::Window(frame).setFocus();
     app::paint(session, Texts{fileNamed("picture.png")});
     return platform::readFile(fileNamed("picture.png")).value();
   }
@@ -66,7 +68,8 @@ TEST_F(WholeReport, LooksTheSameSavedPreviewedAndShared) {
       {"bestsellers", "2025-10-01"}, {"customer", "7"},   {"order", "1042"},        {"orders", "2025-10-01"},
       {"statementlines", "1042"},    {"statements", "3"}, {"statementorders", "3"},
   };
-  const std::string criteriaSample = "search";
+  const std::string sampleThatAsksForCriteria = "search";
+  const std::string sampleThatOpensInThePreview = "labels";
 
   for (const auto& sample : fs::directory_iterator("samples/definitions")) {
     if (sample.path().extension() != ".vn") continue;
@@ -75,7 +78,7 @@ TEST_F(WholeReport, LooksTheSameSavedPreviewedAndShared) {
     SCOPED_TRACE(name);
     const auto retrieve = [&](Session& session) {
       if (const auto argument = arguments.find(name); argument != arguments.end()) session.arguments = {argument->second};
-      if (name == criteriaSample) person->answer(platform::IDOK);
+      if (name == sampleThatAsksForCriteria) person->answer(platform::IDOK);
       app::retrieveAllRows(session);
     };
 
@@ -100,7 +103,7 @@ TEST_F(WholeReport, LooksTheSameSavedPreviewedAndShared) {
 
     for (Session* session : {&original, &withRows, &withoutRows}) app::modify(*session, Texts{"vantile.print.preview=yes"});
     const std::string preview = pictureOf(original);
-    EXPECT_FALSE(preview == picture && name != "labels");
+    EXPECT_EQ(preview == picture, name == sampleThatOpensInThePreview);
     EXPECT_TRUE(pictureOf(withRows) == preview);
     EXPECT_TRUE(pictureOf(withoutRows) == preview);
   }

@@ -18,7 +18,7 @@ namespace {
 using namespace platform;
 
 std::string paperName(int code) {
-  const int id = firstPaperName + code - DMPAPER_LETTER;
+  const unsigned id = unsigned(firstPaperName) + unsigned(code - 1);
   if (id >= firstPaperName && id <= lastPaperName) return loadText(id);
 
   std::string name = loadText(unknownPaperName);

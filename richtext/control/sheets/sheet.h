@@ -34,7 +34,7 @@ enum SheetText : unsigned {
   portraitChoice = 528,
   landscapeChoice = 529,
 
-  // The names of the papers DMPAPER_LETTER to 41.
+  // The names of the papers from code 1 on.
   firstPaperName = 3660,
   lastPaperName = 3700,
   unknownPaperName = 3702,
