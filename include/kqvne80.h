@@ -1266,8 +1266,8 @@ int vnSaveAsAscii(VnWindow window, const char* file, const char* separator, cons
    Returns the number of the new row for AppendRow and InsertRow, the number of rows for Retrieve, VN_DONE for Update and DeleteRow, VN_DONE
    or 0 for Sort, and 0 for the rest. After a failure the action is not performed:
    - VNE_BADARGUMENT: The context is damaged or does not fit the columns, and no change was applied; or the action is unknown, or its sort
-     order calls a function that a browser must not call.
-   - VNE_BADROW: A changed row no longer exists, or rows have moved since the page was made and DeleteRow could mean another row.
+     order has more than 20 keys or calls a function that a browser must not call.
+   - VNE_BADROW: A changed row, or the one to delete, no longer exists or cannot be told from others. All other changes were applied.
    - VNE_NOTEDITABLE, or VNE_ACTIONREFUSED if the reply to VNN_HTMLACTION was 1.
    - VNE_FAILED: The database has refused the request. */
 int vnSetHTMLAction(VnWindow window, const char* action, const char* context);

@@ -203,7 +203,8 @@ void FileDialog::onOk(bool isFromList) {
 
 void FileDialog::acceptFile(const fs::path& file) {
   const std::string name = fromPath(file);
-  if (toPath(name) != file) return refuse("The name " + name + " has characters that this program cannot use.");
+  const std::optional<std::string> usableName = nameOfPath(file);
+  if (!usableName) return refuse("The name " + name + " has characters that this program cannot use.");
   if (request_.mustExist && !isExistingFile(file)) return refuse("There is no file " + name + ".");
 
   if (request_.askOverwrite && isExistingFile(file)) {
@@ -212,7 +213,7 @@ void FileDialog::acceptFile(const fs::path& file) {
   }
   if (!dialog.isWindow()) return;
 
-  request_.file = name;
+  request_.file = *usableName;
   request_.filterIndex = int(typeIndex_) + 1;
   accept();
 }

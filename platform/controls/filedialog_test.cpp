@@ -9,6 +9,7 @@
 
 #include "platform/controls/controls.h"
 #include "platform/controls/messagebox.h"
+#include "platform/files/testing/workingfolder.h"
 #include "platform/window/testing/person.h"
 
 namespace platform {
@@ -60,6 +61,16 @@ TEST_F(FileDialogs, OpenBrowsesFoldersAndRefusesMissingFiles) {
   EXPECT_EQ(request.file, folder + "/sub/d.txt");
   EXPECT_EQ(person.modals.at(0).text, "There is no file " + folder + "/missing.txt.");
   EXPECT_EQ(person.modals.at(1).text, "There is no folder " + folder + "/nowhere.");
+}
+
+TEST_F(FileDialogs, NameIsRelativeIfTheCodePageLacksACharacterOfTheFolder) {
+  const std::string greekFolder = folder + "/\u03A9";
+  std::filesystem::create_directory(greekFolder);
+  const ScopedWorkingFolder workingFolder(greekFolder);
+  request.initialDir = "";
+  person.onNextModal([&](Dialog) { person.type("new.txt\r"); });
+  ASSERT_TRUE(getSaveFileName({}, request));
+  EXPECT_EQ(request.file, "new.txt");
 }
 
 TEST_F(FileDialogs, SaveAsksBeforeReplacingAndFollowsTheType) {

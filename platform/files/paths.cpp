@@ -60,6 +60,15 @@ path toPath(std::string_view name) {
 
 std::string fromPath(const path& path) { return CodePage::active().fromUtf8(path.native()); }
 
+std::optional<std::string> nameOfPath(const path& wanted) {
+  std::error_code ignored;
+  for (const path& way : {wanted, wanted.lexically_relative(std::filesystem::current_path(ignored))}) {
+    const std::string name = fromPath(way);
+    if (!name.empty() && toPath(name) == way) return name;
+  }
+  return std::nullopt;
+}
+
 std::optional<std::string> findFile(std::string_view name, std::span<const std::string> searchPath) {
   if (name.empty()) return std::nullopt;
 
@@ -73,9 +82,7 @@ std::optional<std::string> findFile(std::string_view name, std::span<const std::
   }
 
   if (found == candidates.end()) return std::nullopt;
-  const path absolute = std::filesystem::absolute(*found).lexically_normal();
-  const std::string absoluteName = fromPath(absolute);
-  return toPath(absoluteName) == absolute ? absoluteName : fromPath(*found);
+  return nameOfPath(std::filesystem::absolute(*found).lexically_normal());
 }
 
 }  // namespace platform

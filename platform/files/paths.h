@@ -16,9 +16,12 @@ std::filesystem::path toPath(std::string_view name);
 // A character that the code page lacks becomes "?".
 std::string fromPath(const std::filesystem::path& path);
 
-// Looks for a regular file, first under `name` itself and then in each folder of `searchPath`, and returns its absolute name, or the
-// name as found if the code page lacks a character of the folder. If there is no exact match in any of these places, they are searched again
-// ignoring case.
+// Returns a name that leads to this absolute path. It is relative to the working folder if the code page can express only that, and
+// nullopt if the code page can express neither.
+std::optional<std::string> nameOfPath(const std::filesystem::path& path);
+
+// Looks for a regular file, first under `name` itself and then in each folder of `searchPath`, and returns what nameOfPath returns for it.
+// If there is no exact match in any of these places, they are searched again ignoring case.
 std::optional<std::string> findFile(std::string_view name, std::span<const std::string> searchPath = {});
 
 }  // namespace platform

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <iostream>
 #include <iterator>
@@ -167,6 +168,11 @@ int main(int count, char** words) {
   char error[VN_ERROR_SIZE] = "The file cannot be read.";
   VnVantile* const vantile = file ? vnCompile(takeText(vmFromUtf8(definition.c_str())).c_str(), error, host, 0) : nullptr;
   if (!vantile) return fail(std::string(words[1]) + ": " + error);
+
+  // Drop-down lists have definitions of their own, in the same folder.
+  const std::string folder = std::filesystem::absolute(words[1]).parent_path();
+  const char* const libraries[] = {folder.c_str()};
+  vnSetLibrary(vantile, libraries, 1);
 
   const auto orNull = [&](const char* option) { return options[option].empty() ? nullptr : options[option].c_str(); };
   VmTransaction* const database = vmConnect(orNull("--server"), orNull("--database"), nullptr, nullptr);

@@ -1,12 +1,18 @@
 // Tests the exported functions that generate pages and text files laid out like them.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cstddef>
 #include <cstdlib>
 #include <filesystem>
+#include <regex>
 #include <string>
+#include <vector>
 
 #include "include/kqvne80.h"
+#include "platform/draw/geometry.h"
 #include "platform/files/file.h"
+#include "platform/testing/seededruns.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
@@ -98,6 +104,47 @@ TEST(HtmlForm, HoldsTheGivenRowsAndColumns) {
   }
 }
 
+// Texts that do not overlap in the definition all appear, however close they are and however they lie.
+TEST(HtmlPage, RandomLayoutsLoseNoText) {
+  struct Unit {
+    int units;
+    double perInchX, perInchY;
+  };
+  constexpr Unit allUnits[] = {{0, 439, 384}, {1, 96, 96}, {2, 1000, 1000}, {3, 2540, 2540}};
+
+  platform::forEachSeed(20, [&](platform::RandomSource& random) {
+    const Unit unit = random.pick(allUnits);
+    const auto randomEdge = [&](double perInch, int inches) { return int(random.below(std::size_t(perInch * inches))); };
+    std::vector<platform::Rect> places;
+    std::string texts;
+    for (int attempt = 0; attempt < 200; attempt++) {
+      const int left = randomEdge(unit.perInchX, 6);
+      const int top = randomEdge(unit.perInchY, 2);
+      const int width = randomEdge(unit.perInchX, 1) + 1;
+      const int height = randomEdge(unit.perInchY, 1) / 2 + 1;
+      const platform::Rect place{left, top, left + width, top + height};
+      const auto overlaps = [&](const platform::Rect& other) { return !other.intersectRect(place).isRectEmpty(); };
+      if (std::ranges::any_of(places, overlaps)) continue;
+
+      texts += "text(band=detail text='[" + std::to_string(places.size()) + "]' x='" + std::to_string(left) + "' y='" +
+               std::to_string(top) + "' width='" + std::to_string(width) + "' height='" + std::to_string(height) + "')";
+      places.push_back(place);
+    }
+
+    const WindowFixture fixture("release 8; vantile(units=" + std::to_string(unit.units) +
+                                ") detail(height=9999) table(column=(type=long name=id dbname='id')) column(id=1 x='0' y='9000' width='99' "
+                                "height='99') data(1)" +
+                                texts);
+    const std::string page = fixture.describe("vantile.data.html");
+    const std::string text = savedText(fixture, ";", "", "\n");
+    for (std::size_t index = 0; index < places.size(); index++) {
+      const std::string word = "[" + std::to_string(index) + "]";
+      EXPECT_TRUE(page.find(word) != page.npos) << word << " is not in the page of " << texts;
+      EXPECT_TRUE(text.find(word) != text.npos) << word << " is not in the text file of " << texts;
+    }
+  });
+}
+
 TEST(HtmlPage, HiddenObjectsGiveTheirCellsToOthers) {
   const WindowFixture fixture(R"-(release 8; vantile(units=2) detail(height=250)
     table(column=(type=char(40) name=name dbname="name") column=(type=number name=price dbname="price"))
@@ -109,6 +156,18 @@ TEST(HtmlPage, HiddenObjectsGiveTheirCellsToOthers) {
   for (const char* text : {"Saw", "Awl", "Axe", "cheap"})
     if (page.find(std::string("<TD>") + text + "</TD>") != page.npos) cells += std::string(text) + " ";
   EXPECT_EQ(cells, "Saw Axe cheap ");
+}
+
+TEST(HtmlPage, TheColorBehindTwoTextsHasNoHole) {
+  const WindowFixture fixture(R"(release 8; vantile(units=2) header(height=250) detail(height=0) htmltable(generatecss="yes")
+    table(column=(type=long name=id dbname="id"))
+    rectangle(band=header x="0" y="0" width="1500" height="250" brush.hatch="6" brush.color="255")
+    text(band=header name=left text="Left" x="0" y="0" width="500" height="250" background.mode="1")
+    text(band=header text="Right" x="1000" y="0" width="500" height="250" background.mode="1")
+    text(band=header text="Outside" x="2000" y="0" width="500" height="250" background.mode="1"))");
+  const std::string page = fixture.describe("vantile.data.html");
+  const std::regex cells("Left</TH>\r\n    <TD CLASS=\\w+></TD>\r\n.*Right</TH>\r\n    <TD></TD>\r\n.*Outside");
+  EXPECT_TRUE(std::regex_search(page, cells)) << page;
 }
 
 TEST(HtmlForm, NeedsBandsWithColumns) {

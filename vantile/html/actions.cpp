@@ -100,8 +100,6 @@ int appendNewRow(VnInstance& vantile) {
   return number;
 }
 
-int insertNewRow(VnInstance& vantile) { return insertRowBefore(vantile, pageStateOf(vantile).postedRow); }
-
 // The row that was current on the posted page. Rows may move between the post and the action.
 struct PostedRow {
   // False if rows had moved since the page was made, so that its row numbers meant nothing.
@@ -112,12 +110,16 @@ struct PostedRow {
 // Returns nullopt if the row is gone or unknown.
 std::optional<long> findPostedRow(VnInstance& vantile) {
   const auto& posted = vantile.state.get<PostedRow>();
-  if (!posted.hasCurrentNumbers) return std::nullopt;
   if (pageStateOf(vantile).postedRow >= 0) return posted.row.find(viewOf(vantile));
 
   // Without a row from the browser, only one that the user has seen may be deleted.
   const long row = currentRow(vantile);
-  return row >= 0 && isOnPage(vantile, row) ? std::optional(row) : std::nullopt;
+  return posted.hasCurrentNumbers && row >= 0 && isOnPage(vantile, row) ? std::optional(row) : std::nullopt;
+}
+
+int insertNewRow(VnInstance& vantile) {
+  const long postedRow = pageStateOf(vantile).postedRow;
+  return insertRowBefore(vantile, postedRow >= 0 ? findPostedRow(vantile).value_or(postedRow) : postedRow);
 }
 
 int deletePostedRow(VnInstance& vantile) {
@@ -204,7 +206,13 @@ bool isHarmlessSort(VnInstance& vantile, const std::string& text) {
   if (!hostFunctionsCalledIn(text).empty()) return false;
   AttributePool attributes;
   const std::optional<VnSortList> sort = parseSort(attributes, text, *makeNameResolver(primary));
-  return !sort || std::ranges::all_of(sort->keys, [](const VnSortKey& key) {
+  if (!sort) return true;
+
+  // Thousands of keys would keep the server busy for hours.
+  constexpr std::size_t maxSortKeys = 20;
+  constexpr std::size_t maxSortLength = 2000;
+  if (sort->keys.size() > maxSortKeys || text.size() > maxSortLength) return false;
+  return std::ranges::all_of(sort->keys, [](const VnSortKey& key) {
     const Expression* const expression = key.expression ? key.expression->expression.get() : nullptr;
     return !expression || isHarmless(*expression);
   });
@@ -275,11 +283,12 @@ int performAction(VnInstance& vantile, std::string_view name, std::string_view c
   if (!contextText.empty() && !discardsChanges) {
     const std::optional<Context> context = readContext(vantile, contextText);
     const bool hasCurrentNumbers = context && hasCurrentRowNumbers(vantile, *context);
-    result = context ? applyContext(vantile, *context) : int(VNE_BADARGUMENT);
+    const AppliedContext applied = context ? applyContext(vantile, *context) : AppliedContext{.result = VNE_BADARGUMENT};
+    result = applied.result;
     if (result == VN_OK) {
       state.postedRow = context->currentRow;
       state.postedSort = context->sort;
-      vantile.state.get<PostedRow>() = {hasCurrentNumbers, TrackedRow(viewOf(vantile), context->currentRow)};
+      vantile.state.get<PostedRow>() = {hasCurrentNumbers, applied.currentRow};
     }
   }
   if (name.empty()) return result;

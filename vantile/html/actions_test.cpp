@@ -119,6 +119,7 @@ TEST_F(WebActions, ReturnTheirResultAndTurnThePages) {
       {"Sort", "(sortString 'name D')", 1, 0},
       {"Sort", "", 1, 0},
       {"Sort", "(sortString 'nosuch D')", -1, 0},
+      {"Sort", "(sortString 'id,id,id,id,id,id,id,id,id,id,id,id,id,id,id,id,id,id,id,id,id')", -5, 0},
       {"ModifyRow", "", -5, 0},
       {"Row", "", -5, 0},
       {"SortString", "", -5, 0},
@@ -155,13 +156,18 @@ TEST_F(WebActions, FollowTheRowThatTheUserHasSeen) {
   EXPECT_EQ(post("DeleteRow"), VNE_BADROW) << "The page is older than the first deletion.";
   EXPECT_EQ(names(), "Saw,Awl,T12,T13,T14");
 
+  // With its key, the row is found wherever it is.
+  EXPECT_EQ(post("DeleteRow", "(stock 0)(1 )((row 0 ((1 0 '12'))))"), 1);
+  EXPECT_EQ(post("DeleteRow", "(stock 0)(1 )((row 0 ((1 0 '12'))))"), VNE_BADROW);
+  EXPECT_EQ(names(), "Saw,Awl,T13,T14");
+
   // The owner deletes a row before the action.
   form.owner->on(VNN_HTMLACTION, [&] {
     form.send(VNM_DELETEROW, 0, 1);
     return 0;
   });
   EXPECT_EQ(post("DeleteRow", makePage("(row 2)")), 1);
-  EXPECT_EQ(names(), "Awl,T13,T14");
+  EXPECT_EQ(names(), "Awl,T14");
 }
 
 // New rows often have no keys yet, so nothing but their numbers tells them apart.
@@ -207,6 +213,48 @@ TEST_F(WebActions, FailedUpdateIsRolledBackAndReported) {
   EXPECT_EQ(post("Update", newPrice), VNE_FAILED);
   fullDisk.reset();
   EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t6.00");
+}
+
+TEST_F(WebActions, FailedCommitOfAnOwnConnectionIsReported) {
+  const VnWindow window = form.window.id();
+  vnResetTrans(window);
+  vnSetDBvendor(window, "MSS");
+  vnSetDBparm(window, "secure=1");
+  vnSetDBdatabase(window, "test");
+  EXPECT_EQ(post("Update", makePage("(ModifyRow 1 ((1 0 '5')) ((3 0 '7')))")), VN_DONE);
+  EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t7.00");
+
+  std::optional<platform::ScopedFullDisk> fullDisk;
+  form.owner->on(VNN_SQLPREVIEW, [&] {
+    fullDisk.emplace(0);
+    return 0;
+  });
+  form.owner->on(VNN_DATABASEERROR, [&] {
+    fullDisk.reset();
+    return 0;
+  });
+  const std::string page = makePage("(ModifyRow 1 ((1 0 '5')) ((3 0 '8')))");
+  EXPECT_EQ(post("Update", page), VNE_FAILED);
+  form.owner->removeHandlers();
+  fullDisk.reset();
+  EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t7.00");
+  EXPECT_EQ(form.item(2, 3), "7");
+  EXPECT_EQ(post("Update", page), VN_DONE);
+  EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t8.00");
+}
+
+TEST_F(WebActions, CriteriaOfQueryModeAreTexts) {
+  const WindowFixture other(toolsTable.definition());
+  vnSetTrans(other.window.id(), database.connection);
+  for (const WindowFixture* each : {&std::as_const(form), &other}) ASSERT_TRUE(each->modify("vantile.querysort=yes"));
+  EXPECT_EQ(post("", makePage("(ModifyRow 0 () ((1 0 'Descending')))(ModifyRow 1 () ((3 0 '> 10')))(ModifyRow 2 () ((3 0 '6')))")), 0);
+
+  // Another Vantile repeats them in its own rows of criteria.
+  EXPECT_EQ(vnSetHTMLAction(other.window.id(), "", makePage().c_str()), 0);
+  EXPECT_EQ(other.send(VNM_ROWCOUNT), form.send(VNM_ROWCOUNT));
+  ASSERT_TRUE(other.modify("vantile.querymode=no"));
+  EXPECT_EQ(vnRetrieve(other.window.id(), 0, nullptr), 2);
+  EXPECT_EQ(other.item(1, 2) + other.item(2, 2), "AwlSaw");
 }
 
 // The page holds one change that the Vantile had before, and one that the user has made on it.
@@ -326,6 +374,43 @@ TEST(WebContext, AnotherVantileRepeatsThePendingChanges) {
   EXPECT_EQ(second.send(VNM_DELETEDCOUNT), 1);
 }
 
+// The page was made after the filter had been applied to the changed rows. The new Vantile has applied it to the rows of the database.
+TEST(WebContext, ChangedRowsStayHiddenOrDisplayed) {
+  const TestTable table{.columns = {{.name = "id", .column = "key=yes"}, {.name = "size"}},
+                        .data = "1, 5, 2, 50, 3, 5, 4, 50, 5, 50, 6, 5",
+                        .table = "update='t' filter='size < 10'"};
+  const auto rowsIn = [](const WindowFixture& form) {
+    std::string text;
+    for (int row = 1; row <= form.send(VNM_ROWCOUNT); row++) text += form.item(row, 1) + ":" + form.item(row, 2) + " ";
+    return text + "- " + std::to_string(form.send(VNM_DELETEDCOUNT)) + " " + std::to_string(form.send(VNM_FILTEREDCOUNT));
+  };
+
+  const WindowFixture first(table.definition());
+  const VnWindow window = first.window.id();
+  first.send(VNM_SETFILTER, 0, platform::param(""));
+  first.send(VNM_FILTER);
+  first.send(VNM_SETSORT, 0, platform::param("id A"));
+  first.send(VNM_SORT);
+  for (const auto& [row, size] : {std::pair(1, 60), {2, 6}, {4, 7}}) vnSetItemLong(window, row, 2, &size);
+  for (const auto& [id, size] : {std::pair(7, 8), {8, 80}}) {
+    const int row = int(first.send(VNM_INSERTROW, 0, 0));
+    vnSetItemLong(window, row, 1, &id);
+    vnSetItemLong(window, row, 2, &size);
+  }
+  first.send(VNM_SETFILTER, 0, platform::param("size < 10"));
+  first.send(VNM_FILTER);
+  first.send(VNM_DELETEROW, 0, 3);
+  EXPECT_EQ(rowsIn(first), "2:6 3:5 6:5 7:8 - 1 3");
+
+  const WindowFixture second(table.definition());
+  EXPECT_EQ(rowsIn(second), "1:5 3:5 6:5 - 0 3");
+  const Settings settings = settingsOf(first.vantile());
+  const std::string page = contextText(first.vantile(), settings);
+  EXPECT_EQ(vnSetHTMLAction(second.window.id(), "", page.c_str()), 0);
+  EXPECT_EQ(rowsIn(second), rowsIn(first));
+  EXPECT_EQ(contextText(second.vantile(), settings), page);
+}
+
 TEST(WebContext, FindsRowsThatHaveMoved) {
   WindowFixture form(
       TestTable{.columns = {{.name = "id", .column = "key=yes"}, {.name = "name"}}, .data = "1, 10, 2, 20, 3, 30, 4, 40"}.definition());
@@ -336,6 +421,10 @@ TEST(WebContext, FindsRowsThatHaveMoved) {
       post("(DeleteRow ((1 0 '3')))(InsertRow 0 ((1 0 '9')))(ModifyRow 0 ((1 0 '1')) ((2 0 '11')))(ModifyRow 1 ((1 0 '2')) ((2 0 '22')))"),
       0);
   EXPECT_EQ(form.item(3, 2) + form.item(4, 2), "2211");
+
+  // Changes of other rows are not lost when a row is missing.
+  EXPECT_EQ(post("(ModifyRow 0 ((1 0 '7')) ((2 0 '5')))(ModifyRow 0 ((1 0 '4')) ((2 0 '44')))"), VNE_BADROW);
+  EXPECT_EQ(form.item(2, 2), "44");
 
   // None of these may hit another row.
   for (const char* const change : {"(DeleteRow ((1 0 '7')))", "(DeleteRow ())", "(ModifyRow 0 () ((2 0 '5')))",

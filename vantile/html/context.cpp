@@ -29,11 +29,6 @@ namespace {
 using vm::Token;
 using vm::TokenKind;
 
-// In query mode the items are the texts of criteria, whatever the types of their columns.
-VnColumnType itemTypeOf(const VnInstance& vantile, int column) {
-  return isInQueryMode(vantile) ? VnColumnType{VnValueType::character} : columnAt(vantile, column)->type;
-}
-
 // ---- Writing ----
 
 void appendNumber(std::string& out, long number) {
@@ -81,8 +76,10 @@ void appendKey(std::string& out, const VnInstance& vantile, const Rows& rows, co
   out += ')';
 }
 
+// Criteria have no keys. Their rows are known by their numbers.
 std::vector<int> keyColumnsOf(const VnInstance& vantile) {
   std::vector<int> columns;
+  if (isInQueryMode(vantile)) return columns;
   for (int column = 1; const VnColumn* const definition = columnAt(vantile, column); column++)
     if (definition->key && isColumnPosted(*definition)) columns.push_back(column);
   return columns;
@@ -98,6 +95,31 @@ void appendItems(std::string& out, const VnInstance& vantile, const Row& row, Pr
   out += ')';
 }
 
+// Stands for the number of a changed row that the filter hides.
+constexpr long hiddenRow = -1;
+
+// Appends the change of a new or modified row, and nothing for any other row.
+void appendPendingChange(std::string& out, const VnInstance& vantile, const Rows& rows, const Rows::Position& position,
+                         const std::vector<int>& keyColumns) {
+  const Row& row = rows.row(position.index, position.buffer);
+  if (!(row.flags() & (Row::isNew | Row::modified | Row::keyChanged)) || row.hasFlag(Row::sent)) return;
+
+  // In query mode another Vantile has as many rows for criteria.
+  const bool isCriterion = isInQueryMode(vantile);
+  if (isCriterion && !row.hasFlag(Row::modified)) return;
+  const bool isNew = row.hasFlag(Row::isNew) && !isCriterion;
+  out += isNew ? "(InsertRow " : "(ModifyRow ";
+  appendNumber(out, position.buffer == Rows::primary ? position.index : hiddenRow);
+  out += ' ';
+  if (!isNew) {
+    appendKey(out, vantile, rows, row, keyColumns);
+    out += ' ';
+  }
+  appendItems(out, vantile, row,
+              [&](int column) { return isNew || rows.isChanged(row, column) || (isCriterion && !row.cells()[column].isNull()); });
+  out += ')';
+}
+
 void appendPendingChanges(std::string& out, const VnInstance& vantile, const Rows& rows) {
   const std::vector<int> keyColumns = keyColumnsOf(vantile);
   for (long index = 0; index < rows.count(Rows::deleted); index++) {
@@ -108,21 +130,9 @@ void appendPendingChanges(std::string& out, const VnInstance& vantile, const Row
     out += ')';
   }
 
-  for (long index = 0; index < rows.count(); index++) {
-    const Row& row = rows.row(index);
-    if (!(row.flags() & (Row::isNew | Row::modified | Row::keyChanged)) || row.hasFlag(Row::sent)) continue;
-
-    const bool isNew = row.hasFlag(Row::isNew);
-    out += isNew ? "(InsertRow " : "(ModifyRow ";
-    appendNumber(out, index);
-    out += ' ';
-    if (!isNew) {
-      appendKey(out, vantile, rows, row, keyColumns);
-      out += ' ';
-    }
-    appendItems(out, vantile, row, [&](int column) { return isNew || rows.isChanged(row, column); });
-    out += ')';
-  }
+  // The hidden rows come first, so that the others then find the places that their numbers say.
+  for (const Rows::Buffer buffer : {Rows::filtered, Rows::primary})
+    for (long index = 0; index < rows.count(buffer); index++) appendPendingChange(out, vantile, rows, {buffer, index}, keyColumns);
 }
 
 // ---- The pages of a Vantile ----
@@ -154,11 +164,24 @@ struct IssuedPages {
 
 // ---- Reading ----
 
+// Rounds a text with more digits than a Decimal can hold to the places of the column. Returns nullopt if too many digits remain.
+std::optional<Decimal> roundLongDecimal(std::string_view text, int places) {
+  const std::size_t point = text.find('.');
+  if (point == text.npos || text.find_first_not_of("+-.0123456789") != text.npos) return std::nullopt;
+
+  const std::size_t end = point + 1 + std::size_t(places);
+  std::optional<Decimal> decimal = Decimal::parse(text.substr(0, end));
+  if (decimal) decimal = decimal->rescaled(places);
+  if (decimal && end < text.size() && text[end] >= '5') decimal->units += text.starts_with('-') ? -1 : 1;
+  return decimal;
+}
+
 std::optional<DbValue> readNumber(std::string_view text, VnColumnType type) {
   // A decimal has more digits than fit into a double.
   if (type.type == VnValueType::decimal) {
-    if (const std::optional<Decimal> decimal = Decimal::parse(text))
-      return decimal->scale > type.size ? decimal->rescaled(type.size) : decimal;
+    std::optional<Decimal> decimal = Decimal::parse(text);
+    if (!decimal) decimal = roundLongDecimal(text, type.size);
+    if (decimal) return decimal->scale > type.size ? decimal->rescaled(type.size) : decimal;
   }
   const std::optional<double> number = vm::parseNumberLiteral(text);
   return number ? numberValue(*number, type) : std::nullopt;
@@ -254,7 +277,10 @@ class ContextReader {
     return readInteger(change.row, -1) && readKey(change.key) && readItems(change.values);
   }
 
-  bool readCurrentRow(std::vector<RowChange>&) { return readInteger(context_.currentRow, -1); }
+  // Pages of older versions have no key here.
+  bool readCurrentRow(std::vector<RowChange>&) {
+    return readInteger(context_.currentRow, -1) && (!isAtList() || readKey(context_.currentRowKey));
+  }
 
   bool readSort(std::vector<RowChange>&) {
     const std::optional<Token> text = tokens_.take(TokenKind::string);
@@ -314,126 +340,287 @@ class ContextReader {
 
 // ---- Applying ----
 
-// Finds the rows of posted changes. Most rows are where they were when the page was made. The first one that is not causes a single pass
-// over all rows, which looks for all keys of the context at once.
-class RowFinder {
+// Knows where some rows of a buffer are while the context inserts and removes others.
+class FollowedRows {
  public:
-  RowFinder(VnInstance& vantile, const Context& context)
-      : vantile_(vantile), context_(context), hasCurrentNumbers_(hasCurrentRowNumbers(vantile, context)) {}
+  FollowedRows(const Rows& rows, Rows::Buffer buffer) : rows_(rows), buffer_(buffer), idEpoch_(rows.idEpoch()) {}
 
-  std::optional<long> find(const RowChange& change) {
-    if (change.key.columns.empty()) return std::nullopt;
-    if (hasKey(change.row, change.key)) return change.row;
-    if (change.key.hasNull && change.row >= 0) return std::nullopt;
-
-    if (const std::optional<long> row = findInIndex(change.key)) return row;
-    if (indexedGeneration_ == displayedRows().generation()) return std::nullopt;
-    buildIndex();
-    return findInIndex(change.key);
+  // Returns a handle of the row for `find`.
+  std::size_t add(long index) {
+    ids_.push_back(rows_.row(index, buffer_).id());
+    indexes_.push_back(index);
+    return ids_.size() - 1;
   }
 
-  // These keep the index valid, so that each further row is found without another pass.
-  void noteInsertedRow(long inserted) {
-    for (auto& [key, row] : index_) row += row >= inserted;
-    indexedGeneration_ = -1;
+  // Returns nullopt if the row has left the buffer.
+  std::optional<long> find(std::size_t handle) const {
+    const RowId id = ids_[handle];
+    const long index = indexes_[handle];
+    if (index == removed || rows_.idEpoch() != idEpoch_) return std::nullopt;
+    if (index < rows_.count(buffer_) && rows_.row(index, buffer_).id() == id) return index;
+
+    // Foreign code has moved the rows.
+    return rows_.find(id, buffer_);
   }
 
-  void noteRemovedRow(long removed) {
-    for (auto& [key, row] : index_) row -= row > removed;
-    indexedGeneration_ = -1;
+  void noteInserted(long inserted) {
+    for (long& index : indexes_) index += index >= inserted;
+  }
+
+  void noteRemoved(long removedIndex) {
+    for (long& index : indexes_) index = index == removedIndex ? removed : index - (index > removedIndex);
   }
 
  private:
-  const Rows& displayedRows() const { return *viewOf(vantile_).displayedRows(); }
+  static constexpr long removed = -1;
 
-  bool hasKey(long row, const RowKey& key) {
-    const Rows& rows = displayedRows();
-    if (row < 0 || row >= rows.count()) return false;
+  const Rows& rows_;
+  const Rows::Buffer buffer_;
+  const long idEpoch_;
+  std::vector<RowId> ids_;
+  std::vector<long> indexes_;
+};
 
-    // Several new rows may have the same key, or none yet, so only their numbers tell them apart.
-    if (!hasCurrentNumbers_ && rows.row(row).hasFlag(Row::isNew)) return false;
-    keyText_.clear();
-    appendKey(keyText_, vantile_, rows, rows.row(row), key.columns);
-    return keyText_ == key.text;
+// Finds the rows of a buffer that have one of the keys in a context. The first search makes a single pass over all rows for all keys.
+class KeyIndex {
+ public:
+  KeyIndex(const VnInstance& vantile, const Context& context, const Rows& rows, Rows::Buffer buffer, bool includesNewRows)
+      : vantile_(vantile), context_(context), rows_(rows), buffer_(buffer), includesNewRows_(includesNewRows), followed_(rows, buffer) {}
+
+  // Returns the first row with the key. A row that has been deleted gives way to the next one.
+  std::optional<long> find(const RowKey& key) {
+    if (columnLists_.empty()) build();
+    const auto found = rowsByKey_.find(key.text);
+    if (found == rowsByKey_.end()) return std::nullopt;
+
+    KeyedRows& keyed = found->second;
+    for (; keyed.first < keyed.handles.size(); keyed.first++)
+      if (const std::optional<long> row = followed_.find(keyed.handles[keyed.first])) return row;
+    return std::nullopt;
   }
 
-  std::optional<long> findInIndex(const RowKey& key) {
-    const auto entry = index_.find(key.text);
-    return entry != index_.end() && hasKey(entry->second, key) ? std::optional(entry->second) : std::nullopt;
+  // Call these after each change, so that the index stays valid. `noteInserted` returns a handle of the new row, which `add` needs as soon
+  // as the row has its key.
+  std::size_t noteInserted(long index) {
+    followed_.noteInserted(index);
+    return followed_.add(index);
+  }
+  void noteRemoved(long index) { followed_.noteRemoved(index); }
+
+  void add(std::size_t handle) {
+    if (const std::optional<long> index = followed_.find(handle)) addRow(*index, [&] { return handle; });
   }
 
-  void buildIndex() {
-    // Nearly always all keys have the same columns.
-    std::vector<std::vector<int>> columnLists;
-    index_.clear();
-    for (const auto* changes : {&context_.pendingChanges, &context_.userChanges}) {
-      for (const RowChange& change : *changes) {
-        if (change.key.columns.empty()) continue;
-        index_.emplace(change.key.text, noRow);
-        if (std::ranges::find(columnLists, change.key.columns) == columnLists.end()) columnLists.push_back(change.key.columns);
-      }
+  std::optional<long> rowOf(std::size_t handle) const { return followed_.find(handle); }
+
+ private:
+  struct KeyedRows {
+    // The context names the key so often, and therefore needs no more rows than that.
+    std::size_t uses = 0;
+    std::vector<std::size_t> handles{};
+    std::size_t first = 0;
+  };
+
+  void build() {
+    addKey(context_.currentRowKey);
+    for (const auto* changes : {&context_.pendingChanges, &context_.userChanges})
+      for (const RowChange& change : *changes) addKey(change.key);
+    for (long index = 0; index < rows_.count(buffer_); index++) addRow(index, [&] { return followed_.add(index); });
+  }
+
+  // A page names the same columns in all keys. Someone who posts many other combinations must not make the server search for each of them.
+  void addKey(const RowKey& key) {
+    constexpr std::size_t maxColumnLists = 4;
+    if (key.columns.empty()) return;
+    if (std::ranges::find(columnLists_, key.columns) == columnLists_.end()) {
+      if (columnLists_.size() == maxColumnLists) return;
+      columnLists_.push_back(key.columns);
     }
-
-    const Rows& rows = displayedRows();
-    for (const std::vector<int>& columns : columnLists) {
-      for (long row = 0; row < rows.count(); row++) {
-        keyText_.clear();
-        appendKey(keyText_, vantile_, rows, rows.row(row), columns);
-        const auto entry = index_.find(keyText_);
-        if (entry != index_.end() && entry->second == noRow) entry->second = row;
-      }
-    }
-    indexedGeneration_ = rows.generation();
+    rowsByKey_[key.text].uses++;
   }
 
-  static constexpr long noRow = -1;
+  template <class MakeHandle>
+  void addRow(long index, MakeHandle makeHandle) {
+    const Row& row = rows_.row(index, buffer_);
+    if (row.hasFlag(Row::isNew) && !includesNewRows_) return;
+    for (const std::vector<int>& columns : columnLists_) {
+      keyText_.clear();
+      appendKey(keyText_, vantile_, rows_, row, columns);
+      const auto found = rowsByKey_.find(keyText_);
+      if (found != rowsByKey_.end() && found->second.handles.size() < found->second.uses) found->second.handles.push_back(makeHandle());
+    }
+  }
 
-  VnInstance& vantile_;
+  const VnInstance& vantile_;
   const Context& context_;
-  const bool hasCurrentNumbers_;
-  std::unordered_map<std::string, long> index_;
-  long indexedGeneration_ = -1;
+  const Rows& rows_;
+  const Rows::Buffer buffer_;
+  const bool includesNewRows_;
+  FollowedRows followed_;
+  std::vector<std::vector<int>> columnLists_;
+  std::unordered_map<std::string, KeyedRows> rowsByKey_;
   std::string keyText_;
 };
 
-// The window's listeners run foreign code, so the row may move between two items, and the column may disappear.
-int storeItems(VnInstance& vantile, long row, const std::vector<PostedItem>& items) {
-  View& view = viewOf(vantile);
-  const TrackedRow trackedRow(view, row);
-  for (const PostedItem& item : items) {
-    const std::optional<long> index = trackedRow.find(view);
-    if (!index) return VNE_BADROW;
-    if (!columnAt(vantile, item.column)) return VNE_BADCOLUMN;
-    storeItem(vantile, *index, item.column, item.value);
+// Applies the changes of one context.
+class ContextChanges {
+ public:
+  ContextChanges(VnInstance& vantile, const Context& context)
+      : vantile_(vantile),
+        rows_(viewOf(vantile).displayedRows()),
+        hasCurrentNumbers_(hasCurrentRowNumbers(vantile, context)),
+        displayed_(vantile, context, *rows_, Rows::primary, hasCurrentNumbers_),
+        hidden_(vantile, context, *rows_, Rows::filtered, hasCurrentNumbers_) {}
+
+  // These return VN_OK, or the negative code of the first change that fails. Only a missing row does not keep the others from being
+  // changed: the user could not know that it is gone, and must not lose the rest of the work.
+  int applyPending(const std::vector<RowChange>& changes) { return apply(changes, &ContextChanges::applyPendingChange); }
+  int applyUsers(const std::vector<RowChange>& changes) { return apply(changes, &ContextChanges::applyChange); }
+
+  // Finds a displayed row by its number on the page and its key. Most rows are where they were when the page was made.
+  std::optional<long> find(long pageRow, const RowKey& key) {
+    if (isInQueryMode(vantile_)) return find(pageRow);
+    if (key.columns.empty()) return std::nullopt;
+    const std::optional<long> expected = rowOfNumber(pageRow);
+    if (expected && hasKey(*expected, key)) return expected;
+
+    // Several new rows may have no keys yet, so only their numbers tell them apart.
+    return key.hasNull && pageRow >= 0 ? std::nullopt : displayed_.find(key);
   }
-  return VN_OK;
-}
 
-int applyChange(VnInstance& vantile, const RowChange& change, RowFinder& finder) {
-  if (change.kind == RowChange::insertRow) {
-    const long row = callForeign(vantile, [&] { return windowOf(vantile).sendMessage(VNM_INSERTROW, 0, change.row + 1); });
-    if (row <= 0) return VNE_FAILED;
-    finder.noteInsertedRow(row - 1);
-    return storeItems(vantile, row - 1, change.values);
+  // Finds a displayed row by its number alone, which is possible only while no row has moved.
+  std::optional<long> find(long pageRow) const {
+    const std::optional<long> row = rowOfNumber(pageRow);
+    return hasCurrentNumbers_ && row && *row >= 0 && *row < rows_->count() ? row : std::nullopt;
   }
 
-  const std::optional<long> row = finder.find(change);
-  if (!row) return VNE_BADROW;
-  if (change.kind == RowChange::modifyRow) return storeItems(vantile, *row, change.values);
+ private:
+  int apply(const std::vector<RowChange>& changes, int (ContextChanges::*applyOne)(const RowChange&)) {
+    int outcome = VN_OK;
+    for (const RowChange& change : changes) {
+      // Foreign code may have given the Vantile other rows.
+      if (viewOf(vantile_).displayedRows() != rows_) return VNE_BADROW;
 
-  const long result = callForeign(vantile, [&] { return windowOf(vantile).sendMessage(VNM_DELETEROW, 0, *row + 1); });
-  finder.noteRemovedRow(*row);
-  return result < 0 ? int(result) : VN_OK;
-}
-
-int applyChanges(VnInstance& vantile, const std::vector<RowChange>& changes, RowFinder& finder) {
-  for (const RowChange& change : changes) {
-    if (const int result = applyChange(vantile, change, finder); result < 0) return result;
+      const int result = (this->*applyOne)(change);
+      if (outcome == VN_OK) outcome = result;
+      if (result != VN_OK && result != VNE_BADROW) break;
+    }
+    return outcome;
   }
-  return VN_OK;
-}
+
+  int applyChange(const RowChange& change) {
+    if (change.kind == RowChange::insertRow) return insertRow(change).result;
+
+    const std::optional<long> row = find(change.row, change.key);
+    if (!row) return VNE_BADROW;
+    return change.kind == RowChange::modifyRow ? storeItems(*row, change.values) : deleteRow(*row);
+  }
+
+  // The filter has been applied to the rows as they are in the database, but the page was made when it had been applied to the changed
+  // rows. Each changed row goes where it was then: those without a number were hidden.
+  int applyPendingChange(const RowChange& change) {
+    const bool wasHidden = change.kind != RowChange::deleteRow && change.row == hiddenRow;
+    if (change.kind == RowChange::insertRow) {
+      const InsertedRow inserted = insertRow(change);
+      if (inserted.result != VN_OK) return inserted.result;
+      if (wasHidden)
+        hide(displayed_.rowOf(inserted.handle));
+      else
+        insertedRows_[change.row] = inserted.handle;
+      return VN_OK;
+    }
+
+    if (!find(change.row, change.key)) show(hidden_.find(change.key), change.row);
+    const int result = applyChange(change);
+    if (result == VN_OK && wasHidden) hide(find(change.row, change.key));
+    return result;
+  }
+
+  // A Vantile may have fewer rows than the one that made the page, so a row that was inserted then can now have another number.
+  std::optional<long> rowOfNumber(long pageRow) const {
+    const auto inserted = insertedRows_.find(pageRow);
+    return inserted == insertedRows_.end() ? std::optional(pageRow) : displayed_.rowOf(inserted->second);
+  }
+
+  bool hasKey(long index, const RowKey& key) {
+    if (index < 0 || index >= rows_->count()) return false;
+    const Row& row = rows_->row(index);
+    if (!hasCurrentNumbers_ && row.hasFlag(Row::isNew)) return false;
+    keyText_.clear();
+    appendKey(keyText_, vantile_, *rows_, row, key.columns);
+    return keyText_ == key.text;
+  }
+
+  struct InsertedRow {
+    int result;
+    std::size_t handle = 0;
+  };
+
+  InsertedRow insertRow(const RowChange& change) {
+    const long number = callForeign(vantile_, [&] { return windowOf(vantile_).sendMessage(VNM_INSERTROW, 0, change.row + 1); });
+    if (number <= 0 || number > rows_->count()) return {VNE_FAILED};
+
+    const std::size_t handle = displayed_.noteInserted(number - 1);
+    const int result = storeItems(number - 1, change.values);
+    displayed_.add(handle);
+    return {result, handle};
+  }
+
+  // The window's listeners run foreign code, so the row may move between two items, and the column may disappear.
+  int storeItems(long row, const std::vector<PostedItem>& items) {
+    View& view = viewOf(vantile_);
+    const TrackedRow trackedRow(view, row);
+    for (const PostedItem& item : items) {
+      const std::optional<long> index = trackedRow.find(view);
+      if (!index) return VNE_BADROW;
+      if (!columnAt(vantile_, item.column)) return VNE_BADCOLUMN;
+      storeItem(vantile_, *index, item.column, item.value);
+    }
+    return VN_OK;
+  }
+
+  int deleteRow(long row) {
+    const long result = callForeign(vantile_, [&] { return windowOf(vantile_).sendMessage(VNM_DELETEROW, 0, row + 1); });
+    if (result < 0) return int(result);
+    displayed_.noteRemoved(row);
+    return VN_OK;
+  }
+
+  // Moves a row from the filter buffer in front of the row `before`, or to the end if there is no such row.
+  void show(std::optional<long> index, long before) {
+    if (!index) return;
+    const long row = before >= 0 && before < rows_->count() ? before : rows_->count();
+    rows_->move(Rows::filtered, *index, *index + 1, Rows::primary, row);
+    hidden_.noteRemoved(*index);
+    displayed_.add(displayed_.noteInserted(row));
+    notifyDisplayListeners(vantile_, [&](RowsListener& listener) { listener.rowInserted(row); });
+  }
+
+  void hide(std::optional<long> row) {
+    if (!row) return;
+    const long end = rows_->count(Rows::filtered);
+    rows_->move(Rows::primary, *row, *row + 1, Rows::filtered, end);
+    displayed_.noteRemoved(*row);
+    hidden_.add(hidden_.noteInserted(end));
+    notifyDisplayListeners(vantile_, [&](RowsListener& listener) { listener.rowRemoved(*row); });
+  }
+
+  VnInstance& vantile_;
+  const std::shared_ptr<Rows> rows_;
+  const bool hasCurrentNumbers_;
+  KeyIndex displayed_;
+  KeyIndex hidden_;
+
+  // The rows that pending changes have inserted, by their numbers on the page.
+  std::unordered_map<long, std::size_t> insertedRows_;
+  std::string keyText_;
+};
 
 }  // namespace
+
+VnColumnType itemTypeOf(const VnInstance& vantile, int column) {
+  return isInQueryMode(vantile) ? VnColumnType{VnValueType::character} : columnAt(vantile, column)->type;
+}
 
 bool isColumnPosted(const VnColumn& column) {
   return column.type.type != VnValueType::blob && column.type.type != VnValueType::timestamp && !column.dropped;
@@ -479,7 +666,7 @@ const std::string& contextText(VnInstance& vantile, const Settings& settings) {
 
 std::optional<Context> readContext(const VnInstance& vantile, std::string_view text) { return ContextReader(vantile, text).read(); }
 
-int applyContext(VnInstance& vantile, const Context& context) {
+AppliedContext applyContext(VnInstance& vantile, const Context& context) {
   // A Vantile that has made the page itself usually still has the pending changes, or has saved them.
   auto& issued = vantile.state.get<IssuedPages>();
   const IssuedPages::Page* const page = issued.find(context.generation);
@@ -489,11 +676,22 @@ int applyContext(VnInstance& vantile, const Context& context) {
   if (page && page->hasLostChanges)
     for (IssuedPages::Page& each : issued.pages) each.hasLostChanges = false;
 
-  RowFinder finder(vantile, context);
-  int result = hasPendingChanges ? int(VN_OK) : applyChanges(vantile, context.pendingChanges, finder);
-  if (result == VN_OK) result = applyChanges(vantile, context.userChanges, finder);
+  ContextChanges changes(vantile, context);
+  AppliedContext applied;
+  if (!hasPendingChanges) applied.result = changes.applyPending(context.pendingChanges);
+
+  // The user's changes may include the key.
+  const bool hasKey = !context.currentRowKey.columns.empty();
+  const std::optional<long> currentRow =
+      hasKey ? changes.find(context.currentRow, context.currentRowKey) : changes.find(context.currentRow);
+  if (currentRow) applied.currentRow = TrackedRow(viewOf(vantile), *currentRow);
+
+  if (applied.result == VN_OK || applied.result == VNE_BADROW) {
+    const int result = changes.applyUsers(context.userChanges);
+    if (applied.result == VN_OK) applied.result = result;
+  }
   if (context.firstRow >= 0) pageStateOf(vantile).firstRow = context.firstRow;
-  return result;
+  return applied;
 }
 
 void notePendingChangesLost(VnInstance& vantile) {

@@ -4,9 +4,9 @@
 //
 //   (stock 10)                                              the client object and the first row of the page
 //   (42 (DeleteRow ((1 0 '7')))(InsertRow 3 ((1 1 ))))      the page's generation and the changes that the server had
-//   ((ModifyRow 0 ((1 0 '5')) ((3 0 '6.9')))(row 0))        the changes, the current row and the sort order of the browser
+//   ((ModifyRow 0 ((1 0 '5')) ((3 0 '6.9')))(row 0 ((1 0 '5'))))    the changes, the current row and the sort order of the browser
 //
-// An item is "(column 0 'value')", or "(column 1 )" for null. Rows count from 0.
+// An item is "(column 0 'value')", or "(column 1 )" for null. Rows count from 0, and -1 is a changed row that the filter hides.
 
 #include <optional>
 #include <string>
@@ -17,6 +17,7 @@
 #include "vantile/html/settings.h"
 #include "vantile/record/instance.h"
 #include "vantile/rows/store/rows.h"
+#include "vantile/window/editing/tracking.h"
 
 namespace vn::html {
 
@@ -49,6 +50,7 @@ struct Context {
   // These are -1 if the context does not say.
   long firstRow = -1;
   long currentRow = -1;
+  RowKey currentRowKey{};
 
   // Identifies the page that the context comes from.
   std::optional<int> generation{};
@@ -69,15 +71,25 @@ std::string keyText(const VnInstance& vantile, const Rows& rows, const Row& row)
 // Returns the value as a number, a decimal or a date stands in a context, without quotes. The client script uses the same numbers.
 std::string plainValueText(const Cell& value, VnValueType type);
 
+// Returns the type of a column's items on a page. In query mode they are the texts of criteria, whatever the column's own type is.
+VnColumnType itemTypeOf(const VnInstance& vantile, int column);
+
 // Returns whether pages hold the items of this column. They leave out blobs and timestamps.
 bool isColumnPosted(const VnColumn& column);
 
 // Returns nullopt if the text is damaged, names a column that does not exist, or has a value that does not fit its column.
 std::optional<Context> readContext(const VnInstance& vantile, std::string_view text);
 
-// Applies the changes to the rows and turns to the page of the context. Returns VN_OK, or the negative code of the first change that fails;
-// earlier changes remain. May throw VantileGone.
-int applyContext(VnInstance& vantile, const Context& context);
+struct AppliedContext {
+  // VN_OK, or the negative code of the first change that failed. Earlier changes remain.
+  int result = VN_OK;
+
+  // The browser's current row. It is not found if another user has deleted it, or if it has no key and rows have moved since.
+  TrackedRow currentRow{};
+};
+
+// Applies the changes to the rows and turns to the page of the context. May throw VantileGone.
+AppliedContext applyContext(VnInstance& vantile, const Context& context);
 
 // Call this when the Vantile has given up all changes. The next page that is posted then brings back those that were pending when it was
 // made.

@@ -13,6 +13,7 @@
 #include "vantile/render/celltext.h"
 #include "vantile/render/painters/checkmarks.h"
 #include "vantile/rows/codetable.h"
+#include "vantile/rows/query/querystyle.h"
 
 namespace vn::html {
 
@@ -120,9 +121,9 @@ struct Choices {
 };
 
 // Several choices may have the same text, so the first one counts.
-Choices codeTableChoices(const VnInstance& vantile, int column, std::string_view itemDisplay) {
+Choices codeTableChoices(const Evaluation& evaluation, int column, std::string_view itemDisplay) {
   Choices choices;
-  const CodeTable* codes = codeTableOf(vantile, column);
+  const CodeTable* codes = codeTableAt(evaluation.vantile(), column, evaluation.row());
   for (int index = 0; codes && index < codes->count(); index++) {
     const CodeTable::Entry& entry = codes->entry(index);
     choices.all.push_back({entry.displayText(), entry.valueText()});
@@ -155,17 +156,25 @@ struct TextInputOptions {
   bool isMultiLine = false;
 };
 
-TextInputOptions textInputOptions(const VnColumnObject& column, const Element& element) {
-  if (std::holds_alternative<VnEditMask>(column.style)) return {.selectsText = true};
-  if (const auto* list = std::get_if<VnDropDownList>(&column.style)) return {.limit = list->limit, .isMultiLine = element.isMultiLine};
+TextInputOptions textInputOptions(const VnEditStyle& style, const Element& element) {
+  if (std::holds_alternative<VnEditMask>(style)) return {.selectsText = true};
+  if (const auto* list = std::get_if<VnDropDownList>(&style)) return {.limit = list->limit, .isMultiLine = element.isMultiLine};
 
-  const auto* edit = std::get_if<VnEdit>(&column.style);
+  const auto* edit = std::get_if<VnEdit>(&style);
   if (!edit) return {};
   return {.limit = edit->limit,
           .isPassword = edit->password,
           .wraps = !edit->autoHScroll,
           .selectsText = edit->autoSelect,
           .isMultiLine = element.isMultiLine};
+}
+
+// Returns whether the object is a check box or radio buttons on the current row.
+bool hasMarksOn(const PageWriter& page, const VnObject& object) {
+  const auto* const column = cast<VnColumnObject>(&object);
+  if (!column) return false;
+  const VnEditStyle& style = editStyleOn(page.vantile, *column, page.currentRow);
+  return std::holds_alternative<VnCheckBox>(style) || std::holds_alternative<VnRadioButtons>(style);
 }
 
 // Writes one object on one row.
@@ -291,13 +300,14 @@ void ObjectWriter::writePicture() {
 
 void ObjectWriter::writeColumn(const VnColumnObject& column) {
   if (column.bitmapName) return writePicture();
-  if (const auto* box = std::get_if<VnCheckBox>(&column.style)) return writeCheckBox(column, *box);
-  if (const auto* buttons = std::get_if<VnRadioButtons>(&column.style)) return writeRadioButtons(column, *buttons);
+  const VnEditStyle& style = editStyleOn(page_.vantile, column, evaluation_.row());
+  if (const auto* box = std::get_if<VnCheckBox>(&style)) return writeCheckBox(column, *box);
+  if (const auto* buttons = std::get_if<VnRadioButtons>(&style)) return writeRadioButtons(column, *buttons);
   if (!hasOwnBorder(page_, column, element_)) return writeText(element_.text);
 
-  if (std::holds_alternative<VnDropDownVantile>(column.style)) return writeList(column, lookupChoices(column, evaluation_));
-  if (std::holds_alternative<VnDropDownList>(column.style)) {
-    Choices choices = codeTableChoices(page_.vantile, column.column.value, element_.text);
+  if (std::holds_alternative<VnDropDownVantile>(style)) return writeList(column, lookupChoices(column, evaluation_));
+  if (std::holds_alternative<VnDropDownList>(style)) {
+    Choices choices = codeTableChoices(evaluation_, column.column.value, element_.text);
     if (!choices.all.empty()) return writeList(column, std::move(choices));
   }
   writeTextInput(column);
@@ -324,7 +334,7 @@ template <class Write>
 void ObjectWriter::writeControl(Write write) {
   // Without a client object, all controls must lie in the form that is posted.
   const bool needsForm = wrapsElements_ && isForNavigator() && page_.settings.isInteractive;
-  const bool needsSpan = wrapsElements_ && (hasMarks(object_) || isForNavigator());
+  const bool needsSpan = wrapsElements_ && (hasMarksOn(page_, object_) || isForNavigator());
   if (needsSpan) {
     Element place = element_;
     if (hasOwnBorder(page_, object_, element_)) place.look.border = -1;
@@ -347,7 +357,7 @@ void ObjectWriter::writeControl(Write write) {
 }
 
 void ObjectWriter::writeTextInput(const VnColumnObject& column) {
-  const TextInputOptions options = textInputOptions(column, element_);
+  const TextInputOptions options = textInputOptions(editStyleOn(page_.vantile, column, evaluation_.row()), element_);
   const std::string name = elementName(page_, object_), appended = controlHtml();
   const std::string handlers = events("InputEvents", {.column = column.column.value, .selectsText = options.selectsText});
 
@@ -413,7 +423,7 @@ void ObjectWriter::writeCheckBox(const VnColumnObject& column, const VnCheckBox&
 void ObjectWriter::writeRadioButtons(const VnColumnObject& column, const VnRadioButtons& style) {
   const std::string name = elementName(page_, object_), appended = controlHtml();
   const std::string handlers = events("InputEventsRadio", {.column = column.column.value});
-  const Choices choices = codeTableChoices(page_.vantile, column.column.value, element_.text);
+  const Choices choices = codeTableChoices(evaluation_, column.column.value, element_.text);
   writeControl([&] {
     for (long index = 0; index < std::ssize(choices.all); index++) {
       if (index > 0 && index % std::max(style.columns, 1) == 0) {
@@ -479,7 +489,7 @@ void ObjectWriter::writeActionLink(std::string_view action, std::string_view lab
 }  // namespace
 
 bool hasOwnBorder(const PageWriter& page, const VnObject& object, const Element& element) {
-  if (!page.settings.isInputForm || hasMarks(object)) return false;
+  if (!page.settings.isInputForm || hasMarksOn(page, object)) return false;
   if (const auto* column = cast<VnColumnObject>(&object)) return !column->bitmapName && !element.isReadOnly;
   return page.scriptedObjects.contains(&object);
 }

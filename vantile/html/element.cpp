@@ -11,6 +11,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/render/appearance.h"
 #include "vantile/render/celltext.h"
+#include "vantile/rows/query/querystyle.h"
 #include "vantile/window/editing/taborder.h"
 
 namespace vn::html {
@@ -53,7 +54,7 @@ bool isDisplayOnly(const VnEditStyle& style) {
 
 FormattedText textOfColumn(const VnColumnObject& column, Evaluation& evaluation) {
   const bool hasRow = evaluation.rows().cells(evaluation.row()) != nullptr;
-  if (hasRow && std::holds_alternative<VnRadioButtons>(column.style))
+  if (hasRow && std::holds_alternative<VnRadioButtons>(editStyleOn(evaluation.vantile(), column, evaluation.row())))
     return {evaluation.storeText(codeTableText(column.column.value, &column, evaluation))};
   return displayText(column, evaluation);
 }
@@ -153,7 +154,9 @@ void Elements::readLook(Reader& reader, const VnTextual& object, Element& elemen
 
   const int ownColor = reader.integer(object.background.color);
   const bool isOpaque = reader.integer(object.background.mode) != platform::TRANSPARENT && !isTransparentColor(ownColor);
-  const int colorBehind = isOpaque ? ownColor : colorOfShapeBehind(reader, object).value_or(int(bandColor));
+  const VnShape* const shape = isOpaque ? nullptr : findShapeBehind(reader, object);
+  element.shapeBehind = shape;
+  const int colorBehind = isOpaque ? ownColor : shape ? reader.integer(shape->brush.color) : int(bandColor);
   look.isTransparent = !isOpaque && isTransparentColor(colorBehind);
   look.backColor = resolveColor(look.isTransparent ? vantile_.color : colorBehind);
 
@@ -166,10 +169,10 @@ void Elements::readLook(Reader& reader, const VnTextual& object, Element& elemen
 }
 
 // A page has no rectangles, but a text that lies on a filled one may be invisible without its color.
-std::optional<int> Elements::colorOfShapeBehind(Reader& reader, const VnObject& object) const {
+const VnShape* Elements::findShapeBehind(Reader& reader, const VnObject& object) const {
   constexpr int solidBrush = 6;
-  std::optional<int> color;
-  if (!object.band || settings_.styling == Styling::plain) return color;
+  const VnShape* found = nullptr;
+  if (!object.band || settings_.styling == Styling::plain) return found;
 
   const Rect place = readRect(reader, object);
   for (const auto& other : object.band->objects) {
@@ -179,10 +182,11 @@ std::optional<int> Elements::colorOfShapeBehind(Reader& reader, const VnObject& 
     const auto& shape = static_cast<const VnShape&>(*other);
     const Rect area = readRect(reader, shape);
     const bool contains = area.left <= place.left && area.top <= place.top && area.right >= place.right && area.bottom >= place.bottom;
+    if (!contains) continue;
     const bool isFilled = reader.integer(shape.brush.hatch) == solidBrush && reader.integer(shape.visible, 1) != 0;
-    if (contains && isFilled) color = reader.integer(shape.brush.color);
+    if (isFilled) found = &shape;
   }
-  return color;
+  return found;
 }
 
 // The rectangle of an object in the units of the definition.
@@ -263,7 +267,8 @@ void Elements::readText(const VnObject& object, Evaluation& evaluation, CachedEl
 
 void Elements::readTabIndex(const VnColumnObject& column, Evaluation& evaluation, CachedElement& cached) const {
   constexpr int sequencesPerStop = 10;
-  const bool isEditable = cached.isTabStop && !isDisplayOnly(column.style) && evalInt(column.protect, evaluation) == 0;
+  const bool isEditable =
+      cached.isTabStop && !isDisplayOnly(editStyleOn(vantile_, column, evaluation.row())) && evalInt(column.protect, evaluation) == 0;
   cached.element.isReadOnly = !isEditable;
   cached.element.tabIndex.reset();
   if (!isEditable) return;

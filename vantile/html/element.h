@@ -62,6 +62,9 @@ struct Element {
 
   bool isMultiLine = false;
   bool isReadOnly = false;
+
+  // The filled rectangle on which the text lies and whose color it has, or null.
+  const VnObject* shapeBehind = nullptr;
 };
 
 class Elements {
@@ -91,7 +94,7 @@ class Elements {
   CachedElement makeElement(const VnObject& object, Evaluation& evaluation, Color bandColor) const;
   void readPlace(Reader& reader, const VnObject& object, Element& element) const;
   void readLook(Reader& reader, const VnTextual& object, Element& element, Color bandColor) const;
-  std::optional<int> colorOfShapeBehind(Reader& reader, const VnObject& object) const;
+  const VnShape* findShapeBehind(Reader& reader, const VnObject& object) const;
   static Rect readRect(Reader& reader, const VnObject& object);
   void readFont(Reader& reader, const VnFont& font, Element& element) const;
   void readLines(Reader& reader, const VnTextual& object, Element& element) const;

@@ -34,7 +34,8 @@ BandObjects* LayerLayout::movingObjectsOf(const VnBand& band, const Scale& scale
   if (!hasMovingObjects(band)) return nullptr;
 
   std::unique_ptr<BandObjects>& objects = movingObjects_[&band];
-  if (!objects) objects = std::make_unique<BandObjects>(page_.vantile, band, Target{.mode = Target::picture, .scale = scale});
+  if (!objects)
+    objects = std::make_unique<BandObjects>(page_.vantile, band, Target{.mode = Target::picture, .scale = scale, .hasReports = false});
   return objects.get();
 }
 

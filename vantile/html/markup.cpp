@@ -192,11 +192,15 @@ void Markup::passwordInput(const InputAttributes& attributes, const Element& ele
 void Markup::textArea(const InputAttributes& attributes, const Element& element, bool wraps) {
   attribute("    <TEXTAREA NAME=", attributes.name);
   if (element.lines > 0) attribute(" ROWS=", element.lines);
+  if (attributes.size > 0) attribute(" COLS=", attributes.size);
   raw(wraps ? " WRAP" : " WRAP=\"off\"");
 
-  // In Netscape Navigator, a layer around the control has its position.
+  // In Netscape Navigator, a layer around the control has its position, and the area gets the same border as the other controls.
   Element area = element;
-  if (settings_.browser == Browser::navigator) area.x = area.y = std::nullopt;
+  if (settings_.browser == Browser::navigator) {
+    area.x = area.y = std::nullopt;
+    area.look.border = -1;
+  }
   style(&area, Use::control);
   raw(attributes.events);
   raw(attributes.attributes);

@@ -7,6 +7,7 @@
 #include "hostapi/uniquenumber.h"
 #include "mbcs/mbcs.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/taborder.h"
 
@@ -108,9 +109,11 @@ Settings settingsOf(VnInstance& vantile) {
 
   settings.hasScript = evalBool(options.generateJavaScript, evaluation, true);
   settings.raisesEvents = evalBool(options.clientEvents, evaluation, true);
-  settings.validates = evalBool(options.clientValidation, evaluation, true);
-  settings.formatsValues = evalBool(options.clientFormatting, evaluation, true);
-  settings.computesFields = evalBool(options.clientComputedFields, evaluation, true);
+  // In query mode the user enters criteria, which the rules and formats of the columns do not fit.
+  const bool holdsValues = !isInQueryMode(vantile);
+  settings.validates = holdsValues && evalBool(options.clientValidation, evaluation, true);
+  settings.formatsValues = holdsValues && evalBool(options.clientFormatting, evaluation, true);
+  settings.computesFields = holdsValues && evalBool(options.clientComputedFields, evaluation, true);
   settings.isScriptable = evalBool(options.clientScriptable, evaluation);
   settings.tabIndexBase = evalInt(options.tabIndexBase, evaluation);
   if (const std::string_view name = evalText(options.objectName, evaluation); !isNull(name)) settings.objectName = name;

@@ -62,13 +62,18 @@ void appendTextRules(std::string& out, const ElementLook& look, Browser browser)
 
 Styles::Styles(const VnInstance& vantile, const Settings& settings) : vantile_(vantile), settings_(settings) {}
 
+std::string Styles::classPrefix() const {
+  std::string prefix = settings_.objectName;
+  std::ranges::replace(prefix, '_', '-');
+  return prefix;
+}
+
 const std::string& Styles::classAttribute(const ElementLook& look) {
   const auto [found, isNew] = classAttributes_.try_emplace(look);
   std::string& attribute = found->second;
   if (!isNew) return attribute;
 
-  std::string name = settings_.objectName + inHexadecimal(vm::uniqueNumber());
-  std::ranges::replace(name, '_', '-');
+  const std::string name = classPrefix() + inHexadecimal(vm::uniqueNumber());
   attribute = " CLASS=" + name;
 
   rules_ += "." + name + "{";
@@ -123,9 +128,26 @@ void Styles::appendAttributes(std::string& out, const Element& element, bool isC
   if (isControl && element.isReadOnly) out += " READONLY";
 }
 
+// Netscape Navigator does not style its input controls. Today's browsers count as one, but can give a control the font, the color and the
+// alignment of the element around it. There, a computed field looks like the text that it is.
+std::string Styles::inheritanceRules() const {
+  if (settings_.browser != Browser::navigator || !settings_.isInputForm) return {};
+
+  const std::string element = "[CLASS^=\"" + classPrefix() + "\"]>";
+  const std::string controls = element + ":is(INPUT,SELECT)," + element + "FORM>:is(INPUT,SELECT)";
+  return controls +
+         "{font:inherit;color:inherit;text-align:inherit}\r\nINPUT[onFocus][TABINDEX=\"-1\"]{border-color:transparent;background:none}\r\n";
+}
+
+// A control that is sized by its characters would widen its column and squeeze the others.
+std::string Styles::widthRules() const {
+  if (settings_.styling != Styling::classes || !settings_.isInputForm) return {};
+  return "TD[CLASS^=\"" + classPrefix() + "\"]>:is(INPUT[SIZE],SELECT,TEXTAREA){width:100%;box-sizing:border-box}\r\n";
+}
+
 std::string Styles::styleBlock() const {
   if (settings_.styling == Styling::plain) return {};
-  return "<STYLE TYPE=\"text/css\">\r\n<!--\r\n" + rules_ + "-->\r\n</STYLE>\r\n";
+  return "<STYLE TYPE=\"text/css\">\r\n<!--\r\n" + rules_ + inheritanceRules() + widthRules() + "-->\r\n</STYLE>\r\n";
 }
 
 std::string colorText(Color color, Browser browser) {

@@ -24,6 +24,9 @@ class Styles {
   // Returns an attribute such as " CLASS=htmlvn2A".
   const std::string& classAttribute(const ElementLook& look);
   std::string positionOf(const Element& element) const;
+  std::string classPrefix() const;
+  std::string inheritanceRules() const;
+  std::string widthRules() const;
 
   const VnInstance& vantile_;
   const Settings& settings_;

@@ -53,6 +53,22 @@ void closeGapsBetweenColumns(std::span<PlacedObjects> bands) {
       if (!leftEdges.contains(placed.rect.right) && leftEdges.contains(placed.rect.right + 1)) placed.rect.right++;
 }
 
+// Whether a color covers more than single cells: that of a band, or that of a rectangle behind the texts.
+bool hasColoredAreas(const VnInstance& vantile) {
+  const auto isColored = [&](const VnBand* band) {
+    const int color = band->color.integer();
+    const bool hasOwnColor = color != 0 && color != vantile.color && (color & transparentColor) == 0;
+    const auto isRectangle = [](const auto& object) {
+      return object->type == VnObjectType::rectangle || object->type == VnObjectType::roundRectangle;
+    };
+    return hasOwnColor || (band->color && band->color->expression) || std::ranges::any_of(band->objects, isRectangle);
+  };
+  return std::ranges::any_of(vantile.bands(), isColored);
+}
+
+// The last line of a group may have fewer rows than there are objects for.
+bool isShown(const GridCell& cell, RowRange line) { return cell.object && line.first + cell.object->rowInLine < line.end; }
+
 bool isEmptyRow(const std::vector<GridCell>& cells) {
   return std::ranges::none_of(cells, [](const GridCell& cell) { return cell.object || cell.isCovered; });
 }
@@ -113,13 +129,22 @@ void TableLayout::beginBands() {
   Element background;
   background.look.backColor = Color(page_.vantile.color);
   background.look.isTransparent = (page_.vantile.color & (transparentColor | windowColor)) != 0;
-  markup.beginTable({.hasBorder = settings.isGrid,
-                     .borderWidth = settings.border,
-                     .noWrap = settings.noWrap,
-                     .cellSpacing = settings.cellSpacing,
-                     .cellPadding = settings.cellPadding,
-                     .width = borders_.back() * pixelsPerGridUnit},
-                    &background);
+
+  TableAttributes attributes{.hasBorder = settings.isGrid,
+                             .borderWidth = settings.border,
+                             .noWrap = settings.noWrap,
+                             .cellSpacing = settings.cellSpacing,
+                             .cellPadding = settings.cellPadding,
+                             .width = borders_.back() * pixelsPerGridUnit};
+
+  // Browsers leave gaps between the cells, which would cut a colored area into pieces. A wider margin in the cells replaces them.
+  constexpr int notGiven = -1;
+  const bool hasStyledCells = settings.styling == Styling::classes && !settings.isGrid && settings.border <= 0;
+  if (hasStyledCells && settings.cellSpacing == notGiven && hasColoredAreas(page_.vantile)) {
+    attributes.cellSpacing = 0;
+    if (settings.cellPadding == notGiven) attributes.cellPadding = 2;
+  }
+  markup.beginTable(attributes, &background);
   markup.newLine();
 
   // An empty row gives each column its width.
@@ -141,20 +166,40 @@ void TableLayout::writeBand(const VnBand& band, RowRange line, BandUse use) {
   for (const std::vector<GridCell>& row : rows) {
     markup.beginRow(&background);
     markup.newLine();
-    for (const GridCell& cell : row) {
-      const bool hasObject = cell.object && line.first + cell.object->rowInLine < line.end;
-      if (hasObject) {
-        writeCell(table, cell, line, background.look.backColor, use);
-      } else if (!cell.isCovered) {
-        markup.raw("    ");
-        markup.beginCell({.columns = cell.columns, .rows = cell.rows});
-        markup.endCell();
-      }
-      markup.newLine();
-    }
+    writeCells(table, row, line, background.look.backColor, use);
     markup.endRow();
     markup.newLine();
   }
+}
+
+void TableLayout::writeCells(BandTable& table, std::span<const GridCell> cells, RowRange line, Color bandColor, BandUse use) {
+  Markup& markup = page_.markup;
+  const VnObject* shape = nullptr;
+  Element filling;
+  for (std::size_t column = 0; column < cells.size(); column++) {
+    const GridCell& cell = cells[column];
+    if (isShown(cell, line)) {
+      const Element& element = writeCell(table, cell, line, bandColor, use);
+      shape = element.shapeBehind;
+      filling.look.backColor = element.look.backColor;
+    } else if (!cell.isCovered) {
+      // Between two texts on the same rectangle, the color of that rectangle must not have a hole.
+      const bool isOnShape = shape && shapeBehindNext(cells.subspan(column), line, bandColor) == shape;
+      markup.raw("    ");
+      markup.beginCell({.columns = cell.columns, .rows = cell.rows}, isOnShape ? &filling : nullptr);
+      markup.endCell();
+    }
+    markup.newLine();
+  }
+}
+
+// The shape on which the first object of the cells lies.
+const VnObject* TableLayout::shapeBehindNext(std::span<const GridCell> cells, RowRange line, Color bandColor) {
+  const auto next = std::ranges::find_if(cells, [&](const GridCell& cell) { return isShown(cell, line); });
+  if (next == cells.end()) return nullptr;
+
+  moveTo(line.first + next->object->rowInLine);
+  return elements_.elementOf(*next->object->object, evaluation_, bandColor).shapeBehind;
 }
 
 void TableLayout::beginCell(CellTag& tag, const CellAttributes& attributes, const Element* element, BandUse use) {
@@ -176,11 +221,14 @@ void TableLayout::beginCell(CellTag& tag, const CellAttributes& attributes, cons
   if (element && page_.settings.styling != Styling::positions) tag = {element->look, std::string(markup.written().substr(start))};
 }
 
-void TableLayout::writeCell(BandTable& table, const GridCell& cell, RowRange line, Color bandColor, BandUse use) {
+const Element& TableLayout::writeCell(BandTable& table, const GridCell& cell, RowRange line, Color bandColor, BandUse use) {
   moveTo(line.first + cell.object->rowInLine);
   const VnObject& object = *cell.object->object;
   const Element& element = elements_.elementOf(object, evaluation_, bandColor);
-  const CellAttributes attributes{.columns = cell.columns, .rows = cell.rows};
+
+  // Today's browsers ignore this attribute of a table, but not of its cells.
+  const CellAttributes attributes{
+      .columns = cell.columns, .rows = cell.rows, .attributes = page_.settings.noWrap ? std::string_view(" NOWRAP") : std::string_view()};
   const Element* cellElement = object.type == VnObjectType::button ? nullptr : &element;
   std::optional<Element> withoutBorder;
   if (hasOwnBorder(page_, object, element)) {
@@ -196,6 +244,7 @@ void TableLayout::writeCell(BandTable& table, const GridCell& cell, RowRange lin
   } else {
     page_.markup.endCell();
   }
+  return element;
 }
 
 void writeDataTable(PageWriter& page) {

@@ -2,6 +2,7 @@
 // The layout of most pages: one table, whose cells reproduce where the objects lie.
 
 #include <map>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -49,7 +50,9 @@ class TableLayout : public PageLayout {
 
   // Returns the rows of cells for a line. Where objects share a cell, those that the line hides give way to the others.
   const CellGrid& rowsFor(BandTable& table, RowRange line);
-  void writeCell(BandTable& table, const GridCell& cell, RowRange line, Color bandColor, BandUse use);
+  void writeCells(BandTable& table, std::span<const GridCell> cells, RowRange line, Color bandColor, BandUse use);
+  const Element& writeCell(BandTable& table, const GridCell& cell, RowRange line, Color bandColor, BandUse use);
+  const VnObject* shapeBehindNext(std::span<const GridCell> cells, RowRange line, Color bandColor);
   void beginCell(CellTag& tag, const CellAttributes& attributes, const Element* element, BandUse use);
 
   std::map<const VnBand*, BandTable> tables_;

@@ -205,7 +205,7 @@ void ObjectPlacer::moveToNewPage(Item& item, PagePosition position) const {
 // A growing report without rows has no height, so that the objects below it can take its place.
 void ObjectPlacer::placeReport(Item& item, const Evaluation& evaluation, PagePosition position) const {
   const VnReport& report = *cast<VnReport>(item.object);
-  const std::optional<NestedRows> rows = nestedRowsAt(report, evaluation);
+  const std::optional<NestedRows> rows = target_.hasReports ? nestedRowsAt(report, evaluation) : std::nullopt;
   if (!rows) {
     if (item.grows) item.rect.bottom = item.rect.top;
     return;

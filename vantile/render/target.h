@@ -26,6 +26,9 @@ struct Target {
   // The width in pixels of each margin, measured from the edge of the area that the device can draw on.
   Rect margins{};
 
+  // A web page has no nested reports, so those that grow with their rows take no space.
+  bool hasReports = true;
+
   // The remaining members describe the place of a nested report (nestedlayout.h).
   bool isNested = false;
 

@@ -121,6 +121,16 @@ bool requiresValue(const VnColumnObject& object) {
       object.style);
 }
 
+bool emptyTextMeansNull(const VnEditStyle& style, VnValueType type) {
+  if (std::holds_alternative<VnEditMask>(style)) return isNumericType(type) || isDateTimeType(type);
+  return std::visit(
+      [](const auto& each) {
+        if constexpr (requires { each.nilIsNull; }) return each.nilIsNull;
+        return false;
+      },
+      style);
+}
+
 ItemErrorAction reportItemError(VnInstance& vantile, const std::optional<std::string>& text, long row, int column, bool isMissing) {
   const int reply =
       notify(vantile, itemError, row + 1, columnReference(vantile, column), text ? std::string_view(*text) : std::string_view());

@@ -38,6 +38,9 @@ bool exceedsLength(const std::string& text, VnColumnType type);
 // Returns whether the object's edit style forbids null.
 bool requiresValue(const VnColumnObject& object);
 
+// Returns whether an empty text that the user has entered stands for null.
+bool emptyTextMeansNull(const VnEditStyle& style, VnValueType type);
+
 // What happens to a rejected text.
 enum ItemErrorAction { rejectSilently = VNR_ERROR_NOMESSAGE, acceptAnyway = VNR_ERROR_ACCEPT, keepOldValue = VNR_ERROR_DISCARD };
 

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <functional>
 #include <map>
 #include <memory>
@@ -585,6 +586,15 @@ TEST_F(NestedReports, UserIsAskedOnceForArgumentsThatTheReportDoesNotPass) {
   fixture->settle();
   EXPECT_EQ(print(), "a x1 x2 b x1 x2 ");
   EXPECT_EQ(fixture->person.modals.size(), 1u);
+}
+
+TEST_F(NestedReports, TakeNoSpaceInAWebPage) {
+  open(parentWith("'a', 40", childAt("detail", "kid", usualPlace)) + "htmlgen(htmlversion='4.0')");
+  print();
+  EXPECT_EQ(window.sendMessage(VNM_NESTEDROWCOUNT), 40);
+
+  const std::unique_ptr<char, decltype(&std::free)> page(vnDescribe(window.id(), "vantile.data.html"), &std::free);
+  EXPECT_NE(std::string(page.get()).find("position:relative; height:1.000in"), std::string::npos) << page.get();
 }
 
 TEST_F(NestedReports, ImportedRowsGetTheirChildren) {

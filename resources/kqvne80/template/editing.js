@@ -253,6 +253,9 @@ function HTVN_ColumnClass(colId, name, convertFromString, validateByType, valida
     this.displayGobName = displayGobName;
     this.dependents = null;
 
+    // The length of the longest text, or the greatest number, that the column can hold.
+    this.maximum = Infinity;
+
     // The list of values, if the column has one.
     this.displayValue = [];
     this.dataValue = [];
@@ -281,18 +284,20 @@ HTVN_ColumnClass.prototype.isNumber = function ()
     return this.convertFromString === parseFloat || this.convertFromString === parseInt;
 };
 
-// Returns undefined if the text is no value of the column's type.
+// Returns undefined if the text is no value of the column's type, or if the column cannot hold it: the server would cut off a text, and refuse a
+// number together with all other changes.
 HTVN_ColumnClass.prototype.valueFromText = function (text)
 {
     text = this.dataTextOf(text);
     if (HTVN_isNullChoice(text)) return null;
-    if (this.convertFromString == null) return text;
+    if (this.convertFromString == null) return text.length <= this.maximum ? text : undefined;
 
     var value = this.convertFromString === parseInt ? this.integerFromText(text) : this.convertFromString(text);
-    return value == null || (typeof value == "number" && !isFinite(value)) ? undefined : value;
+    if (typeof value == "number" && (!isFinite(value) || Math.abs(value) > this.maximum)) return undefined;
+    return value == null ? undefined : value;
 };
 
-// Cuts off a fraction. Returns NaN if the column cannot hold the number: the server would refuse it together with all other changes.
+// Cuts off a fraction. Returns NaN if the column cannot hold the number.
 HTVN_ColumnClass.prototype.integerFromText = function (text)
 {
     var number = parseFloat(text);
@@ -487,6 +492,7 @@ HTVN_VantileClass.prototype.showItem = function (control, gob, row)
         for (var i = 0; i < buttons.length; i++) buttons[i].checked = buttons[i].value == HTVN_choiceText(value);
     } else {
         control.value = HTVN_choiceText(value);
+        if (value == null && control.selectedIndex < 0) control.value = "";
     }
 };
 
@@ -575,11 +581,7 @@ HTVN_VantileClass.prototype.beginEditing = function (control)
 
     var displayedText = control.value;
     control.isEdited = true;
-    if (control.gob.format != null || !HTVN_isDateOrTime(this.rows[control.row][control.col])) {
-        this.showItem(control, control.gob, control.row);
-    } else {
-        this.putText(control, displayedText);
-    }
+    this.showItem(control, control.gob, control.row);
     control.displayedText = displayedText;
 };
 
@@ -761,9 +763,17 @@ HTVN_VantileClass.prototype.readText = function (control, text)
     return column.isNumber() ? HTVN_readNumber(text) : text;
 };
 
+// In a list, the empty choice is the null that the item had, or one of the list itself.
+HTVN_VantileClass.prototype.emptyMeansNull = function (control)
+{
+    if (control.gob.bNilIsNull) return true;
+    if (control.type != "select-one") return false;
+    return this.cols[control.col].convertFromString != null || this.rows[control.row][0].original[control.col] == null;
+};
+
 HTVN_VantileClass.prototype.valueOfText = function (control, text)
 {
-    if (text == "" && control.gob.bNilIsNull) return null;
+    if (text == "" && this.emptyMeansNull(control)) return null;
 
     var column = this.cols[control.col];
     var value = column.valueFromText(text);
@@ -793,8 +803,9 @@ HTVN_VantileClass.prototype.checkText = function (control, text)
 {
     var column = this.cols[control.col];
     var exprCtx = this.contextAt(control.row, text);
-    var isValid = column.validateByType == null || HTVN_isNullChoice(text) || column.validateByType(text, control.gob.bNilIsNull);
-    if (isValid) isValid = this.valueOfText(control, text) !== undefined;
+    var value = this.valueOfText(control, text);
+    var isValid = value === null;
+    if (value != null) isValid = column.validateByType == null || column.validateByType(text, control.gob.bNilIsNull);
     if (isValid && column.validateItem != null) isValid = exprCtx.evaluate(column.validateItem);
 
     if (isValid) {

@@ -59,6 +59,11 @@ $N.context = "$A";
 // The other arguments of the column follow.
 #s ColumnCreation $N.cols[$C] = new HTVN_ColumnClass($C, #es
 
+// $A the length of the longest text, or the greatest number
+#s ColumnMaximum
+$N.cols[$C].maximum = $A;
+#es
+
 #s InputEvents  onFocus="{$N.itemGainFocus($R,$C,this,$N.gobs.$G);#if AUTOSELECT this.select();#eif}" onClick="{var ret; #if CLIENTEVENTS ret= $N.itemClicked($R,$C,'$G');#eif #if AUTOSELECT this.select();#eif return ret;}" onChange="{this.bChanged = true;}" onBlur="{$N.itemLoseFocus (this);}"#es
 #s InputEventsWithAcceptText  onFocus="{$N.itemGainFocus($R,$C,this,$N.gobs.$G);#if AUTOSELECT this.select();#eif}" onClick="{var ret; #if CLIENTEVENTS ret= $N.itemClicked($R,$C,'$G');#eif #if AUTOSELECT this.select();#eif return ret;}" onChange="{this.bChanged = true;$N.AcceptText();}" onBlur="{$N.itemLoseFocus (this);}"#es
 #s InputEventsRadio  onFocus="{$N.itemGainFocus($R,$C,this,$N.gobs.$G);#if AUTOSELECT this.select();#eif}" onClick="{var ret; this.bChanged = true;$N.AcceptText(); #if CLIENTEVENTS ret= $N.itemClicked($R,$C,'$G');#eif #if AUTOSELECT this.select();#eif return ret;}" onBlur="{$N.itemLoseFocus (this);}"#es

@@ -177,7 +177,11 @@ HTVN_VantileClass.prototype.GetFullContext = function ()
 {
     var text = this.context + "(";
     if (this.getChanges) text += this.getChanges();
-    if (this.currRow >= 0) text += "(row " + this.currRow + ")";
+    if (this.currRow >= 0) {
+        // Somebody else may have moved or deleted the row by now, so its key says which one it is.
+        var values = this.rows[this.currRow];
+        text += "(row " + this.currRow + (values ? " " + values[0].rowId : "") + ")";
+    }
     if (this.sortString && this.sortString != "?") text += "(sortString '" + escapeString(this.sortString) + "')";
     return text + ")";
 };

@@ -128,7 +128,11 @@ void FileNameDialog::onOk() {
 // A long name is shortened only if there is no such file; otherwise the result would name another file than the user chose.
 void FileNameDialog::acceptName(fs::path file) {
   if (!file.has_extension()) file += formatExtension();
-  std::optional<std::string> existing = findFile(fromPath(file));
+  const std::optional<std::string> name = nameOfPath(file);
+  if (!name) return focusAndSelectAll(item(nameId));
+
+  file = toPath(*name);
+  std::optional<std::string> existing = findFile(*name);
   if (!existing) {
     const std::string base = fromPath(file.stem());
     file.replace_filename(toPath(base.substr(0, mbcs::charsToBytes(base, maxBaseNameLength)) + fromPath(file.extension())));

@@ -1,7 +1,10 @@
 #include "vantile/html/script/columns.h"
 
 #include <algorithm>
+#include <charconv>
+#include <cmath>
 #include <iterator>
+#include <limits>
 #include <optional>
 #include <set>
 #include <utility>
@@ -11,12 +14,14 @@
 #include "hostapi/text.h"
 #include "vantile/expr/dependents.h"
 #include "vantile/expr/expression.h"
+#include "vantile/html/context.h"
 #include "vantile/html/escape.h"
 #include "vantile/html/pagenumbers.h"
 #include "vantile/html/script/forms.h"
 #include "vantile/html/script/translate.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/codetable.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/validation.h"
 #include "vantile/syntax/objectstatements.h"
 
@@ -81,6 +86,14 @@ std::string scriptLiteral(std::string_view text) {
   std::string literal = "\"";
   appendScriptString(literal, text);
   return literal + "\"";
+}
+
+// Returns the length of the longest text, or the greatest number, that a column can hold. Other types have no limit of this kind.
+std::optional<double> maximumOf(VnColumnType type) {
+  if (type.type == VnValueType::character && type.size > 0) return type.size;
+  if (type.type == VnValueType::real) return std::numeric_limits<float>::max();
+  if (type.type == VnValueType::decimal) return std::nextafter(std::pow(10.0, vm::Decimal::maxDigits - type.size), 0.0);
+  return std::nullopt;
 }
 
 // Returns the display format with the effect of a text mask. A mask has several placeholders for any character, and a format only "@".
@@ -210,11 +223,12 @@ void ColumnScripts::defineColumnObject(const VnColumnObject& object) {
 
   const auto* const edit = std::get_if<VnEdit>(&object.style);
   const auto* const mask = std::get_if<VnEditMask>(&object.style);
+  const VnValueType type = itemTypeOf(page_.vantile, object.column.value).type;
   std::string displayFormat(nullScript);
   std::string editFormat(nullScript);
   std::string formatFunction(nullScript);
   if (page_.settings.formatsValues) {
-    const TypeRules& rules = rulesOf(columnOf(page_.vantile, object)->type.type);
+    const TypeRules& rules = rulesOf(type);
     const bool usesMask = mask && mask->mask && !mask->useFormat;
     displayFormat = usesMask ? defineMask(object.name, mask->mask, rules) : defineFormat(object.name, "dispformat", object.format, rules);
     editFormat = defineFormat(object.name, "editformat", edit ? edit->format : FormatAttr(), rules);
@@ -224,14 +238,15 @@ void ColumnScripts::defineColumnObject(const VnColumnObject& object) {
   const int rowOffset = object.rowInDetail - 1;
   const bool hasFocusRectangle = edit ? edit->focusRectangle : mask && mask->focusRectangle;
   defineParents(object.name);
-  page_.sections.expand(script_, "DefineColumnGob",
-                        {.column = object.column.value,
-                         .name = object.name,
-                         .d = displayFormat,
-                         .e = editFormat,
-                         .s = formatFunction,
-                         .numbers = {rowOffset, int(regionOf(page_.vantile, object))},
-                         .flags = {requiresValue(object), edit && edit->nilIsNull, hasFocusRectangle}});
+  page_.sections.expand(
+      script_, "DefineColumnGob",
+      {.column = object.column.value,
+       .name = object.name,
+       .d = displayFormat,
+       .e = editFormat,
+       .s = formatFunction,
+       .numbers = {rowOffset, int(regionOf(page_.vantile, object))},
+       .flags = {requiresValue(object) && !isInQueryMode(page_.vantile), emptyTextMeansNull(object.style, type), hasFocusRectangle}});
   if (edit && edit->codeTable) defineCodeTable(object, *edit);
 }
 
@@ -271,9 +286,10 @@ bool ColumnScripts::defineField(const VnCompute& field) {
 
 std::string ColumnScripts::scriptOf(int number) {
   const VnColumn& column = page_.vantile.table->columns[std::size_t(number) - 1];
-  const TypeRules& rules = rulesOf(column.type.type);
+  const VnColumnType type = itemTypeOf(page_.vantile, number);
+  const TypeRules& rules = rulesOf(type.type);
   script_.clear();
-  if (isDateTimeType(column.type.type)) page_.sections.include(script_, "DatetimeManagement");
+  if (isDateTimeType(type.type)) page_.sections.include(script_, "DatetimeManagement");
 
   const VnAttr validation = page_.settings.validates ? VnAttr(column.validation) : VnAttr();
   const VnAttr validationMessage = page_.settings.validates ? VnAttr(column.validationMessage) : VnAttr();
@@ -283,6 +299,11 @@ std::string ColumnScripts::scriptOf(int number) {
   page_.sections.expand(script_, "ColumnCreation", {.column = number});
   script_.append("'").append(column.name).append("',").append(rules.conversion).append(",").append(rules.check).append(",");
   script_ += rule + "," + message + ",null," + displayedBy + ");\r\n";
+  if (const std::optional<double> maximum = maximumOf(type)) {
+    char text[32];
+    const std::string_view digits(text, std::to_chars(text, std::end(text), *maximum).ptr);
+    page_.sections.expand(script_, "ColumnMaximum", {.column = number, .a = digits});
+  }
 
   for (const Dependents::Entry& entry : dependents_.ofColumn(number)) {
     if (const auto* const object = cast<VnColumnObject>(entry.object)) {

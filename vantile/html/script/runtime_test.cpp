@@ -39,7 +39,7 @@ TestTable stockTable(const std::string& pageOptions) {
   };
   for (TestColumn& column : table.columns) column.object += " font.face='Arial' font.height='-11'";
   table.data =
-      "1, 'Saw', 1024.5, 'h', 'n', 's', 'a~r~nb', 1949-05-06, 2, 'Awl', 6, 'h', 'y', 'l', 'x', 2024-02-28, 3, 'Axe', 12, 'p', 'n', 's', "
+      "1, 'Saw', 1024.5, 'h', 'n', 's', 'a~r~nb', 1949-05-06, 2, 'Awl', 6, 'h', 'y', 'l', 'x', 2024-02-28, 3, 'Axe', 12, null, 'n', 's', "
       "'', 2024-02-29";
   table.rowHeight = 40;
   table.vantile = "htmlvn=yes";
@@ -93,7 +93,7 @@ TEST_F(ClientRuntime, ChecksFormatsAndPostsWhatAPersonEnters) {
     // Looking at every control changes nothing, also where the browser has another line end or the date another century.
     click("name_0");
     for (int i = 0; i < 25; i++) browser_.type(Keys::tab);
-    EXPECT_EQ(valueOf("stock.GetFullContext().replace(/.*\\)\\(\\d+ \\)/, '')"), "((row 2))");
+    EXPECT_EQ(valueOf("stock.GetFullContext().replace(/.*\\)\\(\\d+ \\)/, '')"), "((row 2 ((1 0 '3'))))");
     EXPECT_EQ(textOf("price_0") + " " + textOf("since_0"), "1,024.50 1949-05-06");
 
     // A wrong text gives one message, however the user leaves the control, and can be corrected.
@@ -129,7 +129,7 @@ TEST_F(ClientRuntime, ChecksFormatsAndPostsWhatAPersonEnters) {
     click("save");
     EXPECT_EQ(valueOf("posted"),
               "Update ((ModifyRow 1 ((1 0 '2')) ((3 0 '1234.5')(4 0 'p')(5 0 'n')(6 0 's')(7 0 'y~r~nz')(8 0 '2049/3/4')))"
-              "(ModifyRow 2 ((1 0 '3')) ((2 0 'It~'s ~~ ~\"1~\"')))(row 1))");
+              "(ModifyRow 2 ((1 0 '3')) ((2 0 'It~'s ~~ ~\"1~\"')))(row 1 ((1 0 '2'))))");
     EXPECT_EQ(focus(), "kind_1");
   }
 }
@@ -176,7 +176,7 @@ TEST_F(ClientRuntime, RaisesEventsAndFollowsTheirReplies) {
       {"UpdateStart: 1", "save", "", "Clicked(3,save) ButtonClicking(3,save) UpdateStart()", "posted", ""},
       {"OnSubmit: 1", "save", "", "Clicked(3,save) ButtonClicking(3,save) UpdateStart() OnSubmit()", "posted", ""},
       {"", "remove_0", "", "Clicked(1,remove) ButtonClicking(1,remove) OnSubmit()", "posted.replace(/ .*(?=.row)/, ' ')",
-       "DeleteRow (row 0))"},
+       "DeleteRow (row 0 ((1 0 '1'))))"},
   };
   for (const auto& step : steps) {
     SCOPED_TRACE(std::string(step.clicked) + " " + step.log);
@@ -212,9 +212,9 @@ TEST_F(ClientRuntime, OffersMethodsToScripts) {
        "1,1,0,0"},
       {"[stock.GetNextModified(1), stock.GetNextModified(3), stock.ModifiedCount()]", "2,0,1"},
       {"[stock.SetItem(2, 'kind', 'h'), stock.AcceptText(), stock.GetClickedRow(), stock.GetClickedColumn()]", "1,1,0,-1"},
-      {"[stock.SetSort('name A'), stock.Sort(), posted.replace(/ .*(?=.row)/, ' ')]", "1,1,Sort (row 1)(sortString 'name A'))"},
-      {"[stock.DeleteRow(3), posted.replace(/ .*(?=.row)/, ' ')]", "1,DeleteRow (row 2)(sortString 'name A'))"},
-      {"[stock.InsertRow(1), posted.replace(/ .*(?=.row)/, ' ')]", "1,InsertRow (row 0)(sortString 'name A'))"},
+      {"[stock.SetSort('name A'), stock.Sort(), posted.replace(/ .*(?=.row)/, ' ')]", "1,1,Sort (row 1 ((1 0 '2')))(sortString 'name A'))"},
+      {"[stock.DeleteRow(3), posted.replace(/ .*(?=.row)/, ' ')]", "1,DeleteRow (row 2 ((1 0 '3')))(sortString 'name A'))"},
+      {"[stock.InsertRow(1), posted.replace(/ .*(?=.row)/, ' ')]", "1,InsertRow (row 0 ((1 0 '1')))(sortString 'name A'))"},
       {"[stock.SetItem(1, 'price', 1), document.getElementsByName('last')[0].value, stock.SetItem(3, 'price', 2),"
        " document.getElementsByName('last')[0].value]",
        "1,12.0,1,2.0"},
@@ -356,6 +356,7 @@ TEST_F(ClientRuntime, PostsNumbersExactlyAsTyped) {
       {"1234567890123456.89", "", "1234567890123456.89", "(3 0 '1234567890123456.89')"},
       {"1234567890123456.91", "", "1234567890123456.91", "(3 0 '1234567890123456.91')"},
       {"1e999", "No price: 1e999", "1e999", "(3 0 '1234567890123456.91')"},
+      {"12345678901234567", "No price: 12345678901234567", "12345678901234567", "(3 0 '1234567890123456.91')"},
       {"7.50", "", "7.5", "(3 0 '7.5')"},
   };
   for (const auto& [typed, message, shown, posted] : cases) {
@@ -387,6 +388,13 @@ TEST_F(ClientRuntime, KeepsTheHiddenPartsOfDates) {
   EXPECT_EQ(valueOf("(function () { var value = VN_DatetimeParse('5/7/49 10:20:30'); HTVN_keepHiddenParts(value, '5/7/49 10:20:30', "
                     "VN_DatetimeParse('5/6/49 10:20:30'), new VN_DatetimeClass(49, 4, 6, 10, 20, 30, 1500)); return value; })()"),
             "1949/5/7 10:20:30.001500");
+
+  // Without formats, the client does not know the order of the parts that the server has written.
+  open(std::string(tableLayout) + " clientformatting='0'");
+  click("since_0");
+  EXPECT_EQ(textOf("since_0"), "1949/5/6");
+  browser_.type(Keys::tab);
+  EXPECT_EQ(textOf("since_0") + " " + valueOf("stock.ModifiedCount()"), "1949-05-06 0");
 }
 
 // What a control shows is what the page posts.
@@ -400,6 +408,13 @@ TEST_F(ClientRuntime, ControlsShowTheValuesOfTheirItems) {
   }
   click("sold_0");
   EXPECT_EQ(valueOf("document.getElementsByName('sold_0')[0].checked + stock.GetItem(1, 'sold')"), "falsen");
+
+  // The empty choice is the null that the item had.
+  for (const std::string& choice : {std::string("H"), Keys::down + Keys::down}) {
+    browser_.run("document.getElementsByName('kind_2')[0].focus()");
+    browser_.type(choice);
+    EXPECT_EQ(valueOf("stock.GetItem(3, 'kind')"), choice == "H" ? "h" : "null");
+  }
 
   // A browser would fill in the texts of the old page after a reload.
   click("price_1");
@@ -419,7 +434,7 @@ TEST_F(ClientRuntime, SubmitsTheFormAroundAnEmbeddedPage) {
   browser_.type(Keys::selectAll + "7" + Keys::tab);
   click("save");
   EXPECT_EQ(valueOf("posted"), "outer Update");
-  EXPECT_NE(valueOf("stock.GetFullContext()").find("((ModifyRow 1 ((1 0 '2')) ((3 0 '7')))(row 1))"), std::string::npos);
+  EXPECT_NE(valueOf("stock.GetFullContext()").find("((ModifyRow 1 ((1 0 '2')) ((3 0 '7')))(row 1 ((1 0 '2'))))"), std::string::npos);
 }
 
 TEST_F(ClientRuntime, PagesReferToScriptFiles) {

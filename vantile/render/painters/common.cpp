@@ -14,8 +14,7 @@ Font documentNameFont(const PaintContext& context) {
 }
 
 const VnEditStyle& editStyleOf(const PaintContext& context, const VnColumnObject& column) {
-  const VnEditStyle* const queryStyle = queryEditStyle(context.vantile, column, context.evaluation.row());
-  return queryStyle ? *queryStyle : column.style;
+  return editStyleOn(context.vantile, column, context.evaluation.row());
 }
 
 bool isSelected(const PaintContext& context, long row) {

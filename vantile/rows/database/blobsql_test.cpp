@@ -122,6 +122,22 @@ TEST_F(Documents, StayChangedIfTheirRowIsGone) {
   EXPECT_TRUE(rows().isChanged(rows().row(0), photo));
 }
 
+TEST_F(Documents, SavedDuringAnUpdateAreWrittenByTheNextOne) {
+  const long row = insertRow(*vantile, atEnd);
+  storeItem(*vantile, row, id, 10.0);
+  storeItem(*vantile, row, photo, "first");
+  reply = [&](int code, NotificationArgs) {
+    if (code == VNN_UPDATEEND) storeItem(*vantile, row, photo, "last");
+    if (code == VNN_SQLPREVIEW) storeItem(*vantile, row, photo, "second");
+    return 0;
+  };
+  EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
+  EXPECT_EQ(saved(10), "second");
+  reply = [](int, NotificationArgs) { return 0; };
+  EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
+  EXPECT_EQ(saved(10), "last");
+}
+
 TEST_F(Documents, AreFoundByTheIdentityOfANewRow) {
   runAndCommit("create table pages (id int identity, owner varchar(20) null, photo image null)");
   std::string definition = documents;

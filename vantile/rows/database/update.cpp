@@ -13,6 +13,7 @@
 #include "vantile/rows/database/procedurecall.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/rowsql.h"
+#include "vantile/rows/database/sentrows.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/view.h"
@@ -59,7 +60,8 @@ class UpdateRun {
         rows_(viewOf(vantile).rows),
         idEpoch_(rows_->idEpoch()),
         builder_(*vantile.table, *database_),
-        blobs_(blobAccessFor(vantile, *database_)) {}
+        blobs_(blobAccessFor(vantile, *database_)),
+        sentRows_(*vantile.table) {}
 
   // Sends all statements, in a transaction of their own if the connection is the Vantile's. Returns false after reporting a failure.
   bool sendChanges() {
@@ -91,16 +93,20 @@ class UpdateRun {
       // A key that the database has returned is no change of the key, for which a repeated update would delete the row.
       const unsigned oldFlags = rowAt(*position).flags();
       rows_->set(position->index, generated.column, cellOf(generated.value), position->buffer);
+      sentRows_.set(generated.statement.rowId, generated.column, cellOf(generated.value));
       for (const Row::Flag flag : {Row::sent, Row::keyChanged}) rows_->setFlag(position->index, flag, oldFlags & flag, position->buffer);
     }
   }
 
-  // Marks the rows as unmodified, except those that the owner has changed after their statement was built.
+  // Marks the rows as unmodified, except those that have changed after their statement was built.
   void acceptSentChanges() {
-    if (hasUnsentRows())
-      rows_->acceptSentChanges();
-    else
-      rows_->acceptChanges();
+    if (!hasUnsentRows()) return rows_->acceptChanges();
+
+    for (const Rows::Buffer buffer : undeletedBuffers) {
+      for (long index = 0; index < rows_->count(buffer) && rows_->idEpoch() == idEpoch_; index++)
+        if (hasUnsentChanges(rows_->row(index, buffer), buffer)) sentRows_.compareWithSentValues(*rows_, {buffer, index}, *vantile_.table);
+    }
+    rows_->acceptSentChanges();
   }
 
   void displayGeneratedValues() {
@@ -189,20 +195,23 @@ class UpdateRun {
   }
 
   // The flag is set before the owner is notified, so that it is cleared again if the owner changes the row.
-  void markAsSent(const Rows::Position& position) { rows_->setFlag(position.index, Row::sent, true, position.buffer); }
+  void markAsSent(const PlannedStatement& planned, const Rows::Position& position) {
+    if (sqlKindOf(planned.kind) != VNK_DELETE) sentRows_.add(rowAt(position));
+    rows_->setFlag(position.index, Row::sent, true, position.buffer);
+  }
 
   Outcome sendStatement(const PlannedStatement& planned, const Rows::Position& position) {
     const RowStatement statement = buildStatement(planned.kind, rowAt(position));
     sql_ = statement.sql;
     if (!isSendable(statement.error)) return failed;
 
-    markAsSent(position);
+    markAsSent(planned, position);
     return sql_.empty() ? succeeded : previewAndExecute(planned);
   }
 
   // The owner can stop the update in the preview, but can neither skip the call nor change it.
   Outcome sendToProcedure(const PlannedStatement& planned, const Rows::Position& position, const VnUpdateMethod& method) {
-    markAsSent(position);
+    markAsSent(planned, position);
     ProcedureUpdate procedure(vantile_, method, position);
     sql_ = procedure.previewText();
     if (!isSendable(procedure.error())) return failed;
@@ -305,11 +314,13 @@ class UpdateRun {
       const std::optional<std::string_view> document = rows_->blob(row, column);
       if (!document || (planned.kind == PlannedStatement::updateRow && !rows_->isChanged(row, column))) continue;
 
+      const Cell written = row.cells()[column];
       const std::vector<Cell> values = savedValues(planned, row);
       const bool isWritten = callForeign(vantile_, [&] { return blobs_->write(*database_, column, values, *document); });
       if (connectionOf(vantile_).isUpdateCancelled) return stoppedByOwner;
       sql_ = blobs_->sql();
       if (!isWritten) return failed;
+      sentRows_.set(planned.rowId, column, written);
       hasWritten = true;
     }
     return !hasWritten || !builder_.timestampColumn() || readNewTimestamp(planned) ? succeeded : failed;
@@ -333,6 +344,7 @@ class UpdateRun {
   const long idEpoch_;
   const RowSqlBuilder builder_;
   std::optional<BlobAccess> blobs_;
+  SentRows sentRows_;
   // The statement that is being sent, or was sent last.
   std::string sql_;
   std::vector<GeneratedValue> generatedValues_;

@@ -84,10 +84,26 @@ TEST_F(Update, RowChangedDuringPreviewStaysModified) {
   };
   EXPECT_EQ(updateDatabase(*vantile), VN_OK);
 
-  // The second update can only be stopped if it has a statement to send.
-  reply = [](int code, NotificationArgs) { return code == VNN_SQLPREVIEW ? int(VNR_SQL_STOP) : 0; };
-  EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED);
   EXPECT_EQ(query("select name from emp where id < 3 order by id"), "Anna Otto ");
+
+  // The next update compares the row with what the first one has sent.
+  takeLog();
+  reply = [](int, NotificationArgs) { return 0; };
+  EXPECT_EQ(updateDatabase(*vantile), VN_OK);
+  EXPECT_EQ(takeLog(), "UPDATE emp SET name = 'Antonia' WHERE id = 1 AND name = 'Anna' AND sal = 100 \n");
+}
+
+TEST_F(Update, NewRowChangedDuringPreviewIsInsertedOnce) {
+  const long row = insertRow(*vantile, atEnd);
+  storeItem(*vantile, row, idColumn, 9.0);
+  reply = [&](int code, NotificationArgs) {
+    if (code == VNN_SQLPREVIEW) storeItem(*vantile, row, nameColumn, "Late");
+    return 0;
+  };
+  EXPECT_EQ(updateDatabase(*vantile), VN_OK);
+  reply = [](int, NotificationArgs) { return 0; };
+  EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
+  EXPECT_EQ(query("select id, name from emp where id > 6"), "9 Late ");
 }
 
 TEST_F(Update, OwnerMayReselectDuringRetrieveAndUpdate) {

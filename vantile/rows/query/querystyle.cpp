@@ -37,6 +37,11 @@ const VnEditStyle* queryEditStyle(const VnInstance& vantile, const VnColumnObjec
   return object.criteriaOverrideEdit && isInQueryMode(vantile) ? &criterionEdit : nullptr;
 }
 
+const VnEditStyle& editStyleOn(const VnInstance& vantile, const VnColumnObject& object, long row) {
+  const VnEditStyle* const queryStyle = queryEditStyle(vantile, object, row);
+  return queryStyle ? *queryStyle : object.style;
+}
+
 const CodeTable* codeTableAt(const VnInstance& vantile, int column, long row) {
   if (!isSortRow(vantile, row)) return codeTableOf(vantile, column);
 

@@ -11,6 +11,9 @@ namespace vn {
 // Returns the style that replaces the object's own on this row, or null if none does. The result is valid for ever.
 const VnEditStyle* queryEditStyle(const VnInstance& vantile, const VnColumnObject& object, long row);
 
+// Returns the style with which the object edits its item on this row.
+const VnEditStyle& editStyleOn(const VnInstance& vantile, const VnColumnObject& object, long row);
+
 // Returns the choices for a cell: the directions in the sort row, and elsewhere the result of `codeTableOf`.
 const CodeTable* codeTableAt(const VnInstance& vantile, int column, long row);
 

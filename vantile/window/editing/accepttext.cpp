@@ -26,18 +26,8 @@ namespace {
 // Nullopt stands for the null value.
 using NullableText = std::optional<std::string>;
 
-bool emptyTextMeansNull(const VnInstance& vantile, const CellPosition& cell) {
-  if (cell.style<VnEditMask>()) return maskKindOf(valueTypeOf(vantile, cell)) != vm::MaskKind::text;
-  return std::visit(
-      [](const auto& style) {
-        if constexpr (requires { style.nilIsNull; }) return style.nilIsNull;
-        return false;
-      },
-      cell.editStyle());
-}
-
 NullableText textOrNull(const VnInstance& vantile, const CellPosition& cell, std::string text) {
-  if (text.empty() && emptyTextMeansNull(vantile, cell)) return std::nullopt;
+  if (text.empty() && emptyTextMeansNull(cell.editStyle(), valueTypeOf(vantile, cell))) return std::nullopt;
   if (mbcs::compareNoCase(text, nullValueText) == 0) return std::nullopt;
   return text;
 }

@@ -1,0 +1,32 @@
+#pragma once
+// Remembers the values that an update sends. The owner, or the server of a document, can change a row while the update goes on. The row
+// then stays modified, but only in comparison with what the database has by now: the next update must neither insert it again nor look for
+// values that are no longer there.
+
+#include <unordered_map>
+
+#include "vantile/record/table.h"
+#include "vantile/record/value.h"
+#include "vantile/rows/store/rows.h"
+
+namespace vn {
+
+class SentRows {
+ public:
+  explicit SentRows(const VnTable& table) : values_(table, Rows::onHeap) {}
+
+  // Call this for each row that is inserted or updated.
+  void add(const Row& row);
+
+  // Replaces a value that the database has received later, or has generated. Does nothing if the row has not been added.
+  void set(RowId row, int column, const Cell& value);
+
+  // Makes the values that were sent the original ones of a row that has changed since. A row that has its old values again counts as sent.
+  void compareWithSentValues(Rows& rows, const Rows::Position& position, const VnTable& table) const;
+
+ private:
+  Rows values_;
+  std::unordered_map<RowId, long> indexes_;
+};
+
+}  // namespace vn
