@@ -139,8 +139,13 @@ void PlacedReport::layOutOnPages(int pageHeight, int start) {
 
 void PlacedReport::placeFirstPage(int height) {
   rect_.bottom = rect_.top + height;
-  const bool needsPages = naturalHeight() > height || (target_.hasSheets() && mayForcePageBreak(rows_.vantile));
-  if (needsPages && height > fixedBandsHeight()) layOutOnPages(height, 0);
+  const bool isCutOff = naturalHeight() > height;
+  const bool mayBreak = target_.hasSheets() && mayForcePageBreak(rows_.vantile);
+  if (height <= fixedBandsHeight() || !(isCutOff || mayBreak)) return;
+
+  // The page is high enough for the whole last row, of which the object then shows a part.
+  const long lastRow = isCutOff && !mayBreak && columnCount_ == 1 ? layout_->rowAt(height - fixedBandsHeight() - 1) : -1;
+  layOutOnPages(lastRow < 0 ? height : int(layout_->nextBlockTop(lastRow)) + fixedBandsHeight(), 0);
 }
 
 // The first row must fit between the headers and the footer. Of a row that no page can hold, the height of its band must fit.

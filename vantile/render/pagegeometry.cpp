@@ -30,7 +30,7 @@ PageGeometry::PageGeometry(VnInstance& vantile, const View& view, const Target& 
   // On the screen a page can be taller than the window, if a single row is.
   const int usedHeight =
       mode_ == Target::screen ? std::min(layout.pageHeight(), target.page.cy) : layout.usedHeightOfPageAt(viewport.scrollY);
-  rowsArea_.bottom = layout.pageHeight() > 0 ? int(std::min<long>(rowsArea_.top + long(usedHeight), device.bottom)) : footerTop_;
+  rowsArea_.bottom = layout.pageHeight() > 0 ? int(std::min<long>(rowsArea_.top + long(usedHeight), footerTop_)) : footerTop_;
 }
 
 int PageGeometry::deviceY(long layoutY) const {

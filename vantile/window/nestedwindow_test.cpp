@@ -144,7 +144,9 @@ TEST_F(NestedReports, SettingsOfTheChildAndItsObject) {
     const char* place;
   } cases[] = {
       {"no rows", plainChild + "header(height=250)" + fieldAt("header", "'Head'"), growing, 0, "a End ", "End", "0: 0, 250"},
-      {"fixed height", plainChild, "", 9, "a a1 End ", "End", "0: 0, 750"},
+      {"fixed height", plainChild, "", 9, "a a1 a2 End ", "End", "0: 0, 750"},
+      {"a row that is cut off", plainChild + "footer(height=100)" + fieldAt("footer", "sum(n for page)", 0, 0, "height='100'"), "", 9,
+       "a a1 a2 3 End ", "3", "0: 0, 650"},
       {"border", plainChild, growing + "border='2'", 2, "a a1 a2 End ", "End", "0: 0, 750"},
       {"criteria", plainChild + "column(id=1" + placeOf(0, 0, 0, 0) + ")", growing + "criteria='>= :size\n1'", 5, "a a1 a5 End ", "a5",
        "0: 0, 500"},
