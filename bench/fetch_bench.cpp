@@ -82,6 +82,8 @@ void applyChanges(benchmark::State& state) {
 
 const Compare applying({"apply 10,000 changes to a million rows", "retrieving them", 1, applyChanges, retrieveIntoVantile});
 const Compare fetching({"fetch a million rows", "a bare SQLite loop", 2, fetchWithDriver, fetchWithSqlite});
-const Compare retrieving({"retrieve a million rows", "a bare fetch loop", 2, retrieveIntoVantile, fetchWithDriver});
+
+// Much of what a retrieve adds is the time in which the memory of new rows is first written.
+const Compare retrieving({"retrieve a million rows", "a bare fetch loop", 1.6, retrieveIntoVantile, fetchWithDriver});
 
 }  // namespace

@@ -95,7 +95,7 @@ void printWithBareCairo(benchmark::State& state) {
   }
 }
 
-const Compare printing({"print 100,000 rows of eight columns", "bare cairo", 1 / 0.7, printList, printWithBareCairo});
+const Compare printing({"print 100,000 rows of eight columns", "bare cairo", 1.3, printList, printWithBareCairo});
 
 VnInstance& groupedVantile() {
   static const auto vantile = [] {

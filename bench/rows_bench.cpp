@@ -149,10 +149,11 @@ void deletePointer(benchmark::State& state) {
   }
 }
 
+// The filter takes about 0.45, and a loop written by hand for this one condition 0.2. The difference is the calls of the operations.
 const Compare comparisons[] = {
     Compare({"sort by a text and a falling number", "SQLite's ORDER BY, row ids only", 0.5, sortWithVantile, sortWithSqlite}),
     Compare({"filter over three columns", "SQLite's WHERE", 0.5, filterWithVantile, filterWithSqlite}),
-    Compare({"sums and averages for 500 groups", "SQLite's GROUP BY", 0.2, sumWithVantile, sumWithSqlite}),
+    Compare({"sums and averages for 500 groups", "SQLite's GROUP BY", 0.15, sumWithVantile, sumWithSqlite}),
     Compare(
         {"delete one row of a million in 500 groups", "moving the pointers to the rows behind it", 10, deleteWithVantile, deletePointer}),
 };

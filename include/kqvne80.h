@@ -761,8 +761,8 @@ int vnSetItemULong(VnWindow window, int row, int column, const uint32_t* value);
 /* A 16-byte decimal consists of little-endian numbers: 2 bytes for the sign (1 if negative, else 0), 2 for the number of places, and 8
    for the digits as a whole number. The last 4 bytes are zero. */
 
-/* Sets an item of any type but blob from a text, with the same validation as if the user had typed it. A wrong text causes VNN_ITEMERROR and
-   a message box, but a valid one no VNN_ITEMCHANGED. Returns VN_DONE, or VNE_BADTYPE if the text was rejected. */
+/* Sets an item of any type but blob from a text, with the same validation as if the user had typed it. A wrong text causes VNN_ITEMERROR
+   and a message box, but a valid one no VNN_ITEMCHANGED. Returns VN_DONE, or VNE_BADTYPE if the text was rejected. */
 int vnSetItemText(VnWindow window, int row, int column, const char* text);
 
 /* ---- Columns and objects ---- */
@@ -1116,6 +1116,9 @@ typedef struct VnCriteriaPage {
   char* criteria;
 
   int flags;
+
+  /* The sheet's Help button passes this to KQ_HelpForDialogEx in the library kqsys80 of a design environment. */
+  VnParam helpContext;
 } VnCriteriaPage;
 
 /* The dialog procedure that shows the grid of that dialog as a page of a property sheet; use it with the library's template 16. The page
@@ -1230,7 +1233,8 @@ typedef struct VnMetafilePict {
 } VnMetafilePict;
 
 /* Draws all rows on one page, without changing the window. Unless both `width` and `height` are given, in pixels, the picture is as large
-   as its contents. Returns null if a side would exceed 32767 pixels. Free the result with vnStgFree. */
+   as its contents. Returns null for a rich text Vantile, which consists of pages, and if a side would exceed 32767 pixels. Free the
+   result with vnStgFree. */
 VnMetafilePict* vnMetaFile(VnWindow window, VnParam, int width, int height);
 
 /* ---- Web pages ----

@@ -99,10 +99,14 @@ void FontRecord::buildCharacterTable() {
   }
   singleByteCharacters_['\t'] = singleByteCharacters_[' '];
 
-  // Check boxes draw their mark with this byte of Wingdings, so it must also work with a replacement font. Nearly every font has the
-  // square root sign, which looks similar.
+  // Check boxes draw their mark with a byte of Wingdings, and the criteria dialog an arrow, so these must also work with a replacement
+  // font. Nearly every font has the square root sign, which looks similar to the mark.
   const bool replacesWingdings = !face.isSymbolFont && CodePage::active().compareNoCase(logFont.faceName, "Wingdings") == 0;
   if (replacesWingdings) {
+    constexpr unsigned char wingdingsDownArrow = 0xF2;
+    constexpr char16_t downArrow = 0x21E9;
+    singleByteCharacters_[wingdingsDownArrow] = makeCharacter(downArrow);
+
     constexpr unsigned char wingdingsCheckMark = 0xFC;
     constexpr char16_t checkMark = 0x2713;
     constexpr char16_t squareRoot = 0x221A;

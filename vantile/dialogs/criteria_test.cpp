@@ -143,7 +143,7 @@ TEST_F(CriteriaDialogTest, ExportReturnsAStatementOrTheCriteria) {
 
 TEST_F(CriteriaDialogTest, PageStoresItsCriteriaWhenTheSheetIsApplied) {
   const char* const names[] = {nullptr};
-  VnCriteriaPage page{.window = id, .names = names, .criteria = strdup("1"), .flags = 0};
+  VnCriteriaPage page{.window = id, .names = names, .criteria = strdup("1"), .flags = 0, .helpContext = 0};
   const DialogProc proc = [](Dialog dialog, unsigned message, Param wParam, Param lParam) {
     return VN_CriteriaDlgProc(dialog.id(), message, wParam, lParam);
   };

@@ -164,6 +164,19 @@ std::string layoutStatements(const VnInstance& source, const ArgumentNames& name
   return statements;
 }
 
+// An arrow at the right end of the first column's heading points to the cell where the user begins.
+std::string arrowStatement(VnInstance& grid, const VnInstance& source, const ArgumentNames& names, int rowHeight) {
+  int first = 1;
+  while (columnAt(source, first) && !isOffered(*columnAt(source, first), names)) first++;
+  const std::string heading = gridColumnName(first) + "_t";
+  const std::string width = describe(grid, heading + ".width").value_or("");
+
+  return "create text(band=header text='~242' x='" + describe(grid, heading + ".x").value_or("") + "' y='" + std::to_string(cellMargin) +
+         "' height='" + std::to_string(rowHeight - 2 * cellMargin) + "' width='" + width +
+         "' color='0' alignment='1' border='0' font.face='Wingdings' font.height='-8' font.weight='400' font.charset='2' "
+         "background.mode='1')";
+}
+
 // ---- The criteria ----
 
 // They are not validated, because the user must be able to see and correct one that no longer fits its column.
@@ -217,6 +230,7 @@ void CriteriaGrid::create(VnInstance& source, Dialog dialog, const ArgumentNames
 
   enterVantile(window_, [&](VnInstance& created) {
     modify(created, statements);
+    modify(created, arrowStatement(created, source, names, rowHeight));
     if (!setQueryMode(created, true)) return;
 
     queryOf(created)->argumentNames = names;

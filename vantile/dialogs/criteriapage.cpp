@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "hostapi/pages/environmenthelp.h"
 #include "include/kqvne80.h"
 #include "platform/controls/messagebox.h"
 #include "platform/controls/propertysheet.h"
@@ -22,6 +23,7 @@ using namespace platform;
 namespace {
 
 constexpr std::string_view criteriaPageProperty = "CriteriaPage";
+constexpr int criteriaPageHelpId = 200;
 
 class CriteriaPage {
  public:
@@ -47,6 +49,7 @@ class CriteriaPage {
 
   // Returns whether the sheet may go on.
   bool onSheetNotification(int code) const {
+    if (code == PSN_HELP) vm::showEnvironmentHelp(settings_.helpContext, criteriaPageHelpId);
     if (!hasGrid_ || (code != PSN_KILLACTIVE && code != PSN_APPLY)) return true;
     if (!grid_.validate()) return false;
 

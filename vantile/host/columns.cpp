@@ -12,7 +12,9 @@
 #include "include/kqvne80.h"
 #include "mbcs/mbcs.h"
 #include "vantile/host/withvantile.h"
+#include "vantile/render/layout.h"
 #include "vantile/rows/codetable.h"
+#include "vantile/rows/store/view.h"
 #include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/windowowner.h"
@@ -61,7 +63,8 @@ int vnSetColumnValue(VnWindow window, int column, int index, const char* text, i
 
     table->setEntry(index, text ? text : "", isValue);
     table->storeIn(*definition);
-    refresh(vantile, Effects::editWindows);
+    markDefinitionChanged(vantile);
+    refresh(vantile, Effects::editWindows | (layoutDependsOnItems(vantile) ? Effects::layout : Effects::none));
     return VN_OK;
   });
 }

@@ -139,9 +139,15 @@ std::string Styles::inheritanceRules() const {
          "{font:inherit;color:inherit;text-align:inherit}\r\nINPUT[onFocus][TABINDEX=\"-1\"]{border-color:transparent;background:none}\r\n";
 }
 
+// A control that is sized by its characters would widen its column and squeeze the others.
+std::string Styles::widthRules() const {
+  if (settings_.styling != Styling::classes || !settings_.isInputForm) return {};
+  return "TD[CLASS^=\"" + classPrefix() + "\"]>:is(INPUT[SIZE],SELECT,TEXTAREA){width:100%;box-sizing:border-box}\r\n";
+}
+
 std::string Styles::styleBlock() const {
   if (settings_.styling == Styling::plain) return {};
-  return "<STYLE TYPE=\"text/css\">\r\n<!--\r\n" + rules_ + inheritanceRules() + "-->\r\n</STYLE>\r\n";
+  return "<STYLE TYPE=\"text/css\">\r\n<!--\r\n" + rules_ + inheritanceRules() + widthRules() + "-->\r\n</STYLE>\r\n";
 }
 
 std::string colorText(Color color, Browser browser) {

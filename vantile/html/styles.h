@@ -26,6 +26,7 @@ class Styles {
   std::string positionOf(const Element& element) const;
   std::string classPrefix() const;
   std::string inheritanceRules() const;
+  std::string widthRules() const;
 
   const VnInstance& vantile_;
   const Settings& settings_;

@@ -53,6 +53,19 @@ void closeGapsBetweenColumns(std::span<PlacedObjects> bands) {
       if (!leftEdges.contains(placed.rect.right) && leftEdges.contains(placed.rect.right + 1)) placed.rect.right++;
 }
 
+// Whether a color covers more than single cells: that of a band, or that of a rectangle behind the texts.
+bool hasColoredAreas(const VnInstance& vantile) {
+  const auto isColored = [&](const VnBand* band) {
+    const int color = band->color.integer();
+    const bool hasOwnColor = color != 0 && color != vantile.color && (color & transparentColor) == 0;
+    const auto isRectangle = [](const auto& object) {
+      return object->type == VnObjectType::rectangle || object->type == VnObjectType::roundRectangle;
+    };
+    return hasOwnColor || (band->color && band->color->expression) || std::ranges::any_of(band->objects, isRectangle);
+  };
+  return std::ranges::any_of(vantile.bands(), isColored);
+}
+
 // The last line of a group may have fewer rows than there are objects for.
 bool isShown(const GridCell& cell, RowRange line) { return cell.object && line.first + cell.object->rowInLine < line.end; }
 
@@ -116,13 +129,22 @@ void TableLayout::beginBands() {
   Element background;
   background.look.backColor = Color(page_.vantile.color);
   background.look.isTransparent = (page_.vantile.color & (transparentColor | windowColor)) != 0;
-  markup.beginTable({.hasBorder = settings.isGrid,
-                     .borderWidth = settings.border,
-                     .noWrap = settings.noWrap,
-                     .cellSpacing = settings.cellSpacing,
-                     .cellPadding = settings.cellPadding,
-                     .width = borders_.back() * pixelsPerGridUnit},
-                    &background);
+
+  TableAttributes attributes{.hasBorder = settings.isGrid,
+                             .borderWidth = settings.border,
+                             .noWrap = settings.noWrap,
+                             .cellSpacing = settings.cellSpacing,
+                             .cellPadding = settings.cellPadding,
+                             .width = borders_.back() * pixelsPerGridUnit};
+
+  // Browsers leave gaps between the cells, which would cut a colored area into pieces. A wider margin in the cells replaces them.
+  constexpr int notGiven = -1;
+  const bool hasStyledCells = settings.styling == Styling::classes && !settings.isGrid && settings.border <= 0;
+  if (hasStyledCells && settings.cellSpacing == notGiven && hasColoredAreas(page_.vantile)) {
+    attributes.cellSpacing = 0;
+    if (settings.cellPadding == notGiven) attributes.cellPadding = 2;
+  }
+  markup.beginTable(attributes, &background);
   markup.newLine();
 
   // An empty row gives each column its width.

@@ -7,6 +7,7 @@
 #include "vantile/children/lists.h"
 #include "vantile/crosstab/expand.h"
 #include "vantile/expr/dependents.h"
+#include "vantile/expr/expression.h"
 #include "vantile/props/modification.h"
 #include "vantile/props/props.h"
 #include "vantile/props/tables/crosstab.h"
@@ -105,6 +106,20 @@ Effects rearrangeLabels(VnInstance& vantile, Effects effects) {
   return Effects::layout | Effects::bands | (entersPreview ? Effects::device : Effects::none);
 }
 
+// Whether the expression can ask for any property: with DESCRIBE, or in a function of the host.
+bool canReadProperties(const Expression& expression) {
+  bool result = expression.code() == OpCode::describe || expression.kind() == NodeKind::hostCall;
+  forEachChild(expression, [&](const Expression& child) { result = result || canReadProperties(child); });
+  return result;
+}
+
+// A sum or a height can then depend even on a color.
+bool canReadProperties(const VnInstance& vantile) {
+  bool result = false;
+  forEachExpression(vantile, [&](const Expression& expression) { result = result || canReadProperties(expression); });
+  return result;
+}
+
 void applyEffects(const Modification& modification, const TimerSettings& timerBefore) {
   VnInstance& vantile = modification.vantile;
   if (LiveDocument* const document = liveDocumentOf(vantile)) return document->definitionChanged();
@@ -136,7 +151,7 @@ void Modification::noteChange(Effects changeEffects) {
   vantile.isSyntaxModified = true;
 
   // The caches are invalidated at once, because they may point to a destroyed object and a later statement of the list may use them.
-  if (changeEffects == Effects::paint)
+  if (changeEffects == Effects::paint && !canReadProperties(vantile))
     markAppearanceChanged(vantile);
   else
     markDefinitionChanged(vantile);

@@ -94,6 +94,9 @@ class alignas(8) Cell {
 
   // The size of a short text, or the number of places of a decimal.
   std::uint8_t sizeOrScale_ = 0;
+
+  // Without these bytes, compilers copy a cell in two parts that overlap, which is much slower if the cell has just been written.
+  std::uint16_t unused_ = 0;
 };
 static_assert(sizeof(Cell) == 16);
 

@@ -225,7 +225,8 @@ Layout LayoutBuilder::update(Layout old, const ChangedRows& changed) {
   // Whether a row starts a page can depend on the row behind it, and the row in front of the changed ones has another one there now.
   const long lastCertainRow = first - 2;
   const bool hasSamePages = old.pageHeight_ == pageHeight_ && !havePagesNoInfluence();
-  const std::size_t samePageCount = hasSamePages && lastCertainRow >= 0 ? std::size_t(old.pageOf(lastCertainRow).number) : 0;
+  const auto firstUncertainPage = std::ranges::upper_bound(old.pages_, lastCertainRow, {}, &Page::firstRow);
+  const long samePageCount = hasSamePages ? firstUncertainPage - old.pages_.begin() : 0;
 
   layout_.detailTops_ = std::move(old.detailTops_);
   layout_.rowHeights_ = std::move(old.rowHeights_);
@@ -243,7 +244,7 @@ Layout LayoutBuilder::update(Layout old, const ChangedRows& changed) {
     layout_.height_ = old.height_ + shift;
   } else if (hasSamePages) {
     const OldPages oldPages{old.pages_, newEnd - oldEnd, newEnd, old.height_};
-    if (samePageCount > 0) layout_.pages_.assign(old.pages_.begin(), old.pages_.begin() + long(samePageCount));
+    if (samePageCount > 0) layout_.pages_.assign(old.pages_.begin(), firstUncertainPage);
     placeRows(layout_.pages_.back().firstRow, &oldPages);
   } else {
     placeRows(0);

@@ -103,6 +103,9 @@ const SaveFormat metafileFormat(VNSAVE_METAFILE, saveMetafile);
 }  // namespace
 
 std::optional<platform::MetafilePict> drawAsMetafile(VnInstance& vantile, Size size) {
+  // A letter consists of pages, and has no bands to draw.
+  if (vantile.processing == richTextStyle) return std::nullopt;
+
   loadNestedReports(vantile, pictureTarget(vantile));
   const Target target = pictureTarget(vantile);
   if (size.cx <= 0 || size.cy <= 0) size = naturalSize(vantile, target);

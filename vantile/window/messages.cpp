@@ -90,6 +90,7 @@ Param onShowWindow(VnInstance& vantile, Param isShown, Param reason) {
 
 Param onSettingsChanged(VnInstance& vantile, Param wParam, Param section) {
   vm::reloadLocaleSettings();
+  markDefinitionChanged(vantile);
   refresh(vantile, Effects::layout);
   return callDefaultProc(vantile, WM_WININICHANGE, wParam, section);
 }

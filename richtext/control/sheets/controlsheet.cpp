@@ -17,6 +17,14 @@ namespace {
 
 using namespace platform;
 
+std::string paperName(int code) {
+  const unsigned id = unsigned(firstPaperName) + unsigned(code - 1);
+  if (id >= firstPaperName && id <= lastPaperName) return loadText(id);
+
+  std::string name = loadText(unknownPaperName);
+  return name.replace(name.find("%d"), 2, std::to_string(code));
+}
+
 class GeneralPage : public ControlPage {
  public:
   explicit GeneralPage(PropertySheetRun& run) : ControlPage(run, {.dialog = 1001, .help = 247}), settings_(store.general()) {}
@@ -148,16 +156,20 @@ class PrintSpecificationPage : public ControlPage {
     const bool isPrompted = paper.orientation == promptedOrientation;
     offer(orientationId, {{portrait, loadText(portraitChoice)}, {landscape, loadText(landscapeChoice)}},
           isPrompted ? 0 : paper.orientation);
-    offer(sizeId, printer ? printer->papers() : std::vector<PrinterOption>(), paper.size);
+    offer(sizeId, printer ? printer->papers() : std::vector<PrinterOption>(), paper.size, paperName);
     offer(sourceId, printer ? printer->bins() : std::vector<PrinterOption>(), paper.source);
     dialog.checkDlgButton(promptId, paper.prompt || isPrompted);
   }
 
-  // The first item is the default, with the code 0. A code that this printer lacks is offered as a number, so that it is not lost.
-  void offer(ItemId id, std::vector<PrinterOption> options, int selectedCode) const {
-    options.insert(options.begin(), {0, loadText(defaultChoice)});
-    if (std::ranges::count(options, selectedCode, &PrinterOption::code) == 0)
+  // The first item is the default, with the code 0. A code that this printer lacks is offered too, so that it is not lost. `nameOf`
+  // replaces the printer's own names.
+  void offer(ItemId id, std::vector<PrinterOption> options, int selectedCode, std::string (*nameOf)(int code) = nullptr) const {
+    if (selectedCode != 0 && std::ranges::count(options, selectedCode, &PrinterOption::code) == 0)
       options.push_back({selectedCode, std::to_string(selectedCode)});
+    if (nameOf) {
+      for (PrinterOption& option : options) option.name = nameOf(option.code);
+    }
+    options.insert(options.begin(), {0, loadText(defaultChoice)});
 
     for (int index = 0; index < std::ssize(options); index++) {
       addChoice(id, options[index].name);

@@ -33,6 +33,11 @@ enum SheetText : unsigned {
   defaultChoice = 527,
   portraitChoice = 528,
   landscapeChoice = 529,
+
+  // The names of the papers from code 1 on.
+  firstPaperName = 3660,
+  lastPaperName = 3700,
+  unknownPaperName = 3702,
 };
 
 class ControlPage;

@@ -411,6 +411,7 @@ TEST_F(DesignMode, ControlSheetEditsTheDefinition) {
     nextPage();
     EXPECT_TRUE(isVisible(centimetersId) && !isVisible(inchesId));
     EXPECT_EQ(shown(orientationId), "Default");
+    EXPECT_EQ(shown(paperSizeId), "Unknown - 300");
     type(leftId, "2");
   });
   EXPECT_EQ(takeCalls(), "save;general 0110101001000 2540 123456 FF;pointer Cross!;print Memo 2000 2 3 4 0 300 0 1;view;");

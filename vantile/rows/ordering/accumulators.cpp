@@ -92,14 +92,22 @@ struct Sum : UnaryAccumulator {
   double sum = 0;
 
   void add(Evaluation& evaluation) override {
-    if (readsColumn && addExactly(evaluation.cell(argument))) return;
-    if (const double number = argument.number(evaluation); !isNull(number)) sum += number;
+    if (readsColumn)
+      addCell(evaluation.cell(argument));
+    else
+      addNumber(argument.number(evaluation));
   }
   Cell value(Evaluation&) override { return sum + exactSum.toDouble(); }
 
-  bool addExactly(const Cell& cell) {
-    if (!cell.isDecimal()) return false;
+  void addNumber(double number) {
+    if (!isNull(number)) sum += number;
+  }
 
+  void addCell(const Cell& cell) {
+    if (!cell.isDecimal() || !addExactly(cell)) addNumber(cell.number());
+  }
+
+  bool addExactly(const Cell& cell) {
     const Decimal item = cell.decimal();
     std::int64_t units = 0;
     if ((exactSum.units != 0 && exactSum.scale != item.scale) || __builtin_add_overflow(exactSum.units, item.units, &units)) return false;

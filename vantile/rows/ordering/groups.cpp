@@ -29,7 +29,7 @@ class PassPlanner {
     return pass;
   }
 
-  // Returns whether any aggregate examined so far calls isselected().
+  // Returns whether any aggregate examined so far calls isselected() or currentrow().
   bool hasSeenSelection() const { return hasSeenSelection_; }
 
  private:
@@ -45,7 +45,7 @@ class PassPlanner {
       if (const auto field = computedFieldExpression(vantile_, expression.name)) passes = std::max(passes, passesNeededBy(*field));
     depth_--;
 
-    if (expression.code() == OpCode::isSelected) hasSeenSelection_ = true;
+    if (expression.code() == OpCode::isSelected || expression.code() == OpCode::currentRow) hasSeenSelection_ = true;
     entry->second = expression.aggregate ? passes + 1 : passes;
     return entry->second;
   }
@@ -185,6 +185,7 @@ void Groups::computeAggregates() {
       forEachChild(*result->aggregate, [&](const Expression& child) { addDependencies(columnsRead_, vantile, child); });
     }
   }
+  for (const AggregateValues* const result : aggregatesOver(Aggregate::pageRows)) planner.passOf(*result->aggregate);
   for (const BreakKey& by : breakKeysOf(vantile)) addDependencies(columnsRead_, vantile, *by.key.value);
 
   for (const auto& [pass, results] : resultsByPass) accumulate(results, {0, rowCount_});

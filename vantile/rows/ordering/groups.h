@@ -43,10 +43,12 @@ class Groups : public std::enable_shared_from_this<Groups> {
   // Returns the value of the aggregate as seen from the row, or null if its range does not exist there.
   Cell value(const Aggregate& aggregate, long row) const;
 
-  // Returns whether an aggregate calls isselected(), so that a change of the selection makes this object stale.
+  // Returns whether an aggregate calls isselected() or currentrow(), so that a change of the selection or the current row makes this object
+  // stale.
   bool dependsOnSelection() const { return dependsOnSelection_; }
 
-  // Returns whether the definition still has exactly the same aggregates, after a change that affects neither group keys nor computed fields.
+  // Returns whether the definition still has exactly the same aggregates, after a change that affects neither group keys nor computed
+  // fields.
   bool hasCurrentAggregates() const;
 
  private:

@@ -1,7 +1,9 @@
 #include "vantile/rows/store/row.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 #include <string>
 #include <string_view>
 #include <variant>
@@ -19,10 +21,16 @@ constexpr StatusBit statusBits[] = {{0x8000, Row::isNew}, {0x4000, Row::modified
 
 // Unlike std::memcmp, which loads whole vectors, this never waits for memory behind the texts that a scan has not prefetched.
 bool textsEqual(std::string_view a, std::string_view b) {
+  using Word = std::uint64_t;
+  const auto wordsEqual = [&](std::size_t offset) { return std::memcmp(a.data() + offset, b.data() + offset, sizeof(Word)) == 0; };
   if (a.size() != b.size()) return false;
-  for (std::size_t i = 0; i < a.size(); i++)
-    if (a[i] != b[i]) return false;
-  return true;
+  if (a.size() < sizeof(Word)) return std::equal(a.begin(), a.end(), b.begin());
+
+  // The last word overlaps the one before it.
+  const std::size_t last = a.size() - sizeof(Word);
+  for (std::size_t offset = 0; offset < last; offset += sizeof(Word))
+    if (!wordsEqual(offset)) return false;
+  return wordsEqual(last);
 }
 
 }  // namespace

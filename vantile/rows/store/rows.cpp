@@ -363,7 +363,8 @@ void Rows::acceptSentChanges() {
 
 void Rows::clear() {
   freeAllRows();
-  for (auto& rows : buffers_) rows = {};
+  // The lists keep their memory, because the next retrieve usually brings as many rows again.
+  for (auto& rows : buffers_) rows.clear();
   originals_.clear();
   sources_.clear();
   sentDeletions_.clear();

@@ -72,6 +72,9 @@ class View : public CellReader {
   void select(long row, bool on);
   void clearSelection();
 
+  // Call this when another row has become the current one, in case an aggregate depends on that.
+  void invalidateSelectionAggregates();
+
   // Returns the height that vnSetDetailHeight has given a row, in the units of the definition, or nullopt if it has the band's height.
   std::optional<int> customHeight(long row) const;
   void setCustomHeight(long row, std::optional<int> height);
@@ -102,7 +105,6 @@ class View : public CellReader {
   bool updateGroups() const;
   bool areIdsCurrent() const { return idEpoch_ == rows->idEpoch(); }
   void dropStaleIds();
-  void invalidateSelectionAggregates();
 
   const VnInstance* vantile_;
   std::weak_ptr<RowsListener> listener_;

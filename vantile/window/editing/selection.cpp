@@ -33,6 +33,7 @@ long nextSelectedRow(VnInstance& vantile, long start) {
 
 void highlightCurrentRow(VnInstance& vantile, long previousRow) {
   const long row = currentRow(vantile);
+  viewOf(vantile).invalidateSelectionAggregates();
   if (windowStyleOf(vantile) & VNS_SELECTCURRENTROW) {
     viewOf(vantile).clearSelection();
     if (row != noRow) viewOf(vantile).select(row, true);

@@ -152,7 +152,8 @@ bool finishOleEditing(VnInstance& vantile, OleRetry retry, Window windowToClose)
 void finishOleEditingOutside(VnInstance& vantile, Point point) {
   if (!activeDocument(vantile)) return;
   const auto rect = objectRect(vantile, *vantile.state.find<ActiveOleObject>()->object.get(), anyRow);
-  if (rect && !rect->ptInRect(point)) deactivateOleObject(vantile, OleRetry::once);
+  const bool isInside = rect && rect->ptInRect(point);
+  if (!isInside) deactivateOleObject(vantile, OleRetry::once);
 }
 
 void notifyOleServerOfActivation(VnInstance& vantile, bool isActive) {

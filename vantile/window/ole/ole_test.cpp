@@ -210,6 +210,13 @@ TEST(OleWindow, DoubleClickOpensTheDocumentAndAClickOutsideClosesIt) {
   fixture.person.click(fixture.window, {300, 150});
   EXPECT_EQ(window.server.take(), "deactivate ");
   EXPECT_EQ(info->object.window, 0);
+
+  // Every click is outside an object that is hidden while it is being edited.
+  fixture.person.doubleClick(fixture.window, {110, 60});
+  ASSERT_TRUE(fixture.modify("doc.visible=0"));
+  window.server.take();
+  fixture.person.click(fixture.window, {130, 70});
+  EXPECT_EQ(window.server.take(), "deactivate ");
 }
 
 TEST(OleWindow, OnlyObjectsThatAllowItOpen) {

@@ -32,12 +32,34 @@ const std::string pageGroups =
     "group(level=2 by=('amount') trailer.height=12) "
     "compute(band=trailer.2 name=subtotal expression='avg(amount for group 2)' x='0' y='0' width='80' height='10') ";
 
+const std::string textGroups =
+    "group(level=1 by=('left(note, 9)') trailer.height=9) group(level=2 by=('note', 'mod(amount, 3)') header.height=11 newpage=yes) "
+    "compute(band=trailer.2 name=subtotal expression='cumulativesum(amount / 3 for group 2)' x='0' y='0' width='80' height='8') ";
+
+// A row without a note has no height, and the copy of the note moves up where the note is short.
+const std::string vanishingDetail =
+    "detail(height=0 height.autosize=yes) "
+    "compute(band=detail name=copied expression='note' x='60' y='18' width='90' height='0' height.autosize=yes slideup=allabove) ";
+
 const std::string statements[] = {
-    growingDetail + summary, growingDetail + group, growingDetail + pageGroups + summary, group + summary, pageGroups, summary,
+    growingDetail + summary,
+    growingDetail + group,
+    growingDetail + pageGroups + summary,
+    group + summary,
+    pageGroups,
+    summary,
+    vanishingDetail + group,
+    vanishingDetail + pageGroups,
+    vanishingDetail + textGroups + summary,
+    vanishingDetail + summary,
+    textGroups,
 };
 
 std::string makeDefinition(const std::string& furtherStatements) {
-  return TestTable{.columns = {{"amount"}, {"note", "char(100)", "height.autosize=yes"}}, .statements = furtherStatements}.definition();
+  return TestTable{.columns = {{"amount", "long", "", "update=yes"}, {"note", "char(100)", "height.autosize=yes"}},
+                   .table = "update='notes'",
+                   .statements = furtherStatements}
+      .definition();
 }
 
 std::string randomNote(platform::RandomSource& random) {
@@ -64,6 +86,10 @@ constexpr const char* sortOrders[] = {"amount A", "amount D, note A", "note D"};
 constexpr const char* filters[] = {"", "amount > 4", "amount < 15"};
 constexpr const char* modifications[] = {
     "amount.color='255'",
+    "amount.color='0'",
+    "amount.visible='0'",
+    "amount.visible='1~tif(amount > 7, 1, 0)'",
+    "vantile.detail.height=0",
     "amount.color='0~tif(sum(amount for all) > 99, 255, 0)'",
     "note.background.color='0~tif(amount > 5, 255, 65535)'",
     "note.width='120'",
@@ -84,6 +110,14 @@ void setItem(const ChangeStep& step) {
     storeItem(step.fixture.vantile(), step.row, 2, randomNote(step.random));
 }
 
+// The row goes to any place, which is the end if there is no such row.
+template <VnBuffer from>
+void moveRow(const ChangeStep& step) {
+  const int row = from == VNB_PRIMARY ? int(step.row) + 1 : 1;
+  const int before = step.random.between(0, 20);
+  vnRowsMove(step.fixture.window.id(), row, row, from, step.fixture.window.id(), before, VNB_PRIMARY, VN_ROWS_MOVE);
+}
+
 struct Change {
   const char* name;
   void (*apply)(const ChangeStep& step);
@@ -98,6 +132,8 @@ constexpr Change changes[] = {
      [](const ChangeStep& step) {
        if (step.row >= 0) removeRow(step.fixture.vantile(), step.row);
      }},
+    {"move a row", moveRow<VNB_PRIMARY>},
+    {"restore a deleted row", moveRow<VNB_DELETED>},
     {"sort",
      [](const ChangeStep& step) {
        setSort(step.fixture.vantile(), step.random.pick(sortOrders));
@@ -113,7 +149,7 @@ constexpr Change changes[] = {
     {"select a row", [](const ChangeStep& step) { step.fixture.send(VNM_SELECTROW, 1, step.row + 1); }},
     {"give a row its own height",
      [](const ChangeStep& step) {
-       if (step.row >= 0) vnSetDetailHeight(step.fixture.window.id(), int(step.row) + 1, int(step.row) + 1, step.random.between(0, 50));
+       if (step.row >= 0) vnSetDetailHeight(step.fixture.window.id(), int(step.row) + 1, int(step.row) + 1, step.random.oneIn(2) ? 0 : 50);
      }},
 };
 
@@ -169,6 +205,34 @@ TEST(ChangedLayout, EqualsOneMadeAfresh) {
           << log;
     }
   });
+}
+
+// A color, a code table, the selection and the current row are no part of the rows either.
+TEST(ChangedLayout, NoticesChangesOutsideTheRows) {
+  const TestTable table{
+      .columns = {{"amount"}, {"kind", "char(100)", "height.autosize=yes edit.codetable=yes", "values='short~tA'"}},
+      .data = "1, 'A', 2, 'A', 3, 'A'",
+      .statements =
+          "detail(height=20 height.autosize=yes) footer(height=40) "
+          "compute(band=footer name=red x='0' y='0' width='9' height='9' expression='sum(if(describe(~\"amount.color~\") = ~\"255~\", "
+          "amount, 0) for all)') "
+          "compute(band=footer name=selected x='0' y='0' width='9' height='9' expression='sum(if(isselected(), amount, 0) for page)') "
+          "compute(band=footer name=current x='0' y='0' width='9' height='9' expression='sum(if(getrow() = currentrow(), amount, 0) for "
+          "all)')"};
+  const WindowFixture fixture(table.definition());
+  VnInstance& vantile = fixture.vantile();
+  const auto sums = [&] { return evaluate(vantile, "red") + " " + evaluate(vantile, "selected") + " " + evaluate(vantile, "current"); };
+  EXPECT_EQ(sums(), "0 0 1");
+
+  fixture.modify("amount.color='255'");
+  fixture.send(VNM_SELECTROW, 1, 2);
+  vnSetCurrentRowCol(fixture.window.id(), 3, 1);
+  EXPECT_EQ(sums(), "6 2 3");
+
+  const long height = screenLayout(vantile)->height();
+  vnSetColumnValue(fixture.window.id(), 2, 0, "a text that takes up more than a single line", /*isValue=*/0);
+  storeItem(vantile, 0, 1, 5.0);
+  EXPECT_GE(screenLayout(vantile)->height(), height + 3 * 15);
 }
 
 }  // namespace

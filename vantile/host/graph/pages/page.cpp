@@ -2,10 +2,10 @@
 
 #include <utility>
 
+#include "hostapi/pages/environmenthelp.h"
 #include "platform/controls/control.h"
 #include "platform/controls/messagebox.h"
 #include "platform/controls/propertysheet.h"
-#include "platform/files/library.h"
 #include "platform/window/input.h"
 #include "vantile/graph/model/axis.h"
 #include "vantile/host/graph/anchor.h"
@@ -147,11 +147,7 @@ void Page::applyAxisTo(Graph& target, int axisCode) const {
 }
 
 void Page::showHelp() const {
-  const Library* const library = Library::loadLibrary("kqsys80.dll");
-  if (!library) return showMessage("Error loading KQSYS.DLL", libraryMessageCaption);
-
-  using HelpEntry = void (*)(void* context, int helpId);
-  if (const auto entry = reinterpret_cast<HelpEntry>(library->getProcAddress("KQ_HelpForDialogEx"))) entry(applicationContext(), helpId_);
+  if (!vm::showEnvironmentHelp(param(applicationContext()), helpId_)) showMessage("Error loading KQSYS.DLL", libraryMessageCaption);
 }
 
 Graph& Page::change() const {
