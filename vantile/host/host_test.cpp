@@ -1,5 +1,4 @@
 // The exported functions and script methods that need no database.
-#include <dlfcn.h>
 #include <gtest/gtest.h>
 
 #include <climits>
@@ -9,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/files/library.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -251,10 +251,9 @@ TEST(Host, ReportsBandsTallerThanPage) {
 
 TEST(Host, ExportsTheExitProcedureUnderItsPlainName) {
   // The SQL Server driver exports the same name, so the search is limited to the engine.
-  void* const engine = dlopen("libkqvne80.so", RTLD_NOW | RTLD_NOLOAD);
+  const platform::Library* const engine = platform::Library::loadLibrary("kqvne80");
   ASSERT_NE(engine, nullptr);
-  EXPECT_NE(dlsym(engine, "WEP"), nullptr);
-  dlclose(engine);
+  EXPECT_NE(engine->getProcAddress("WEP"), nullptr);
 }
 
 TEST(Host, CompileWritesErrorToBuffer) {

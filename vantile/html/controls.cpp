@@ -173,7 +173,7 @@ TextInputOptions textInputOptions(const VnEditStyle& style, const Element& eleme
 bool hasMarksOn(const PageWriter& page, const VnObject& object) {
   const auto* const column = cast<VnColumnObject>(&object);
   if (!column) return false;
-  const VnEditStyle& style = editStyleOn(page.vantile, *column, page.currentRow);
+  const VnEditStyle& style = editStyleOf(page.settings, page.vantile, *column, page.currentRow);
   return std::holds_alternative<VnCheckBox>(style) || std::holds_alternative<VnRadioButtons>(style);
 }
 
@@ -300,7 +300,7 @@ void ObjectWriter::writePicture() {
 
 void ObjectWriter::writeColumn(const VnColumnObject& column) {
   if (column.bitmapName) return writePicture();
-  const VnEditStyle& style = editStyleOn(page_.vantile, column, evaluation_.row());
+  const VnEditStyle& style = editStyleOf(page_.settings, page_.vantile, column, evaluation_.row());
   if (const auto* box = std::get_if<VnCheckBox>(&style)) return writeCheckBox(column, *box);
   if (const auto* buttons = std::get_if<VnRadioButtons>(&style)) return writeRadioButtons(column, *buttons);
   if (!hasOwnBorder(page_, column, element_)) return writeText(element_.text);
@@ -357,7 +357,7 @@ void ObjectWriter::writeControl(Write write) {
 }
 
 void ObjectWriter::writeTextInput(const VnColumnObject& column) {
-  const TextInputOptions options = textInputOptions(editStyleOn(page_.vantile, column, evaluation_.row()), element_);
+  const TextInputOptions options = textInputOptions(editStyleOf(page_.settings, page_.vantile, column, evaluation_.row()), element_);
   const std::string name = elementName(page_, object_), appended = controlHtml();
   const std::string handlers = events("InputEvents", {.column = column.column.value, .selectsText = options.selectsText});
 

@@ -52,9 +52,9 @@ bool isDisplayOnly(const VnEditStyle& style) {
   return false;
 }
 
-FormattedText textOfColumn(const VnColumnObject& column, Evaluation& evaluation) {
+FormattedText textOfColumn(const VnColumnObject& column, const VnEditStyle& style, Evaluation& evaluation) {
   const bool hasRow = evaluation.rows().cells(evaluation.row()) != nullptr;
-  if (hasRow && std::holds_alternative<VnRadioButtons>(editStyleOn(evaluation.vantile(), column, evaluation.row())))
+  if (hasRow && std::holds_alternative<VnRadioButtons>(style))
     return {evaluation.storeText(codeTableText(column.column.value, &column, evaluation))};
   return displayText(column, evaluation);
 }
@@ -66,6 +66,11 @@ std::string pictureFile(const VnBitmap& bitmap, Evaluation& evaluation) {
 }
 
 }  // namespace
+
+// Most pages need not look for another style in each cell.
+const VnEditStyle& editStyleOf(const Settings& settings, const VnInstance& vantile, const VnColumnObject& column, long row) {
+  return settings.holdsCriteria ? editStyleOn(vantile, column, row) : column.style;
+}
 
 // Evaluates properties, and records whether any of them has an expression.
 class Elements::Reader {
@@ -260,15 +265,16 @@ void Elements::readText(const VnObject& object, Evaluation& evaluation, CachedEl
     return;
   }
 
-  const FormattedText formatted = column ? textOfColumn(*column, evaluation) : displayText(object, evaluation);
+  const FormattedText formatted = column ? textOfColumn(*column, editStyleOf(settings_, vantile_, *column, evaluation.row()), evaluation)
+                                         : displayText(object, evaluation);
   element.text = formatted.text;
   if (formatted.color) element.look.textColor = formatted.color;
 }
 
 void Elements::readTabIndex(const VnColumnObject& column, Evaluation& evaluation, CachedElement& cached) const {
   constexpr int sequencesPerStop = 10;
-  const bool isEditable =
-      cached.isTabStop && !isDisplayOnly(editStyleOn(vantile_, column, evaluation.row())) && evalInt(column.protect, evaluation) == 0;
+  const bool isEditable = cached.isTabStop && !isDisplayOnly(editStyleOf(settings_, vantile_, column, evaluation.row())) &&
+                          evalInt(column.protect, evaluation) == 0;
   cached.element.isReadOnly = !isEditable;
   cached.element.tabIndex.reset();
   if (!isEditable) return;

@@ -67,6 +67,9 @@ struct Element {
   const VnObject* shapeBehind = nullptr;
 };
 
+// Returns the style with which a page edits the column on this row.
+const VnEditStyle& editStyleOf(const Settings& settings, const VnInstance& vantile, const VnColumnObject& column, long row);
+
 class Elements {
  public:
   // `scale` decides how lengths are measured. Its screen has 1000 pixels per inch where elements have a position (Styling::positions).

@@ -28,13 +28,14 @@ bool hasBandsToWrite(const VnInstance& vantile) {
   return std::ranges::any_of(vantile.bands(), [&](const VnBand* band) { return std::ranges::any_of(band->objects, isNamed); });
 }
 
-// Returns the rows of the current page. If there are no longer that many rows, the last page becomes the current one.
+// Returns the rows of the current page. If there are no longer that many rows, the last page becomes the current one. A page that has room
+// for all rows shows all of them.
 RowRange rowsOfCurrentPage(VnInstance& vantile, long rowCount) {
   const long pageLength = rowsPerPage(vantile);
   if (pageLength == 0) return {0, rowCount};
 
   long& first = pageStateOf(vantile).firstRow;
-  if (first >= rowCount) first = std::max(rowCount - 1, 0L) / pageLength * pageLength;
+  if (first >= rowCount || rowCount <= pageLength) first = std::max(rowCount - 1, 0L) / pageLength * pageLength;
   return {first, std::min(first + pageLength, rowCount)};
 }
 

@@ -110,10 +110,10 @@ Settings settingsOf(VnInstance& vantile) {
   settings.hasScript = evalBool(options.generateJavaScript, evaluation, true);
   settings.raisesEvents = evalBool(options.clientEvents, evaluation, true);
   // In query mode the user enters criteria, which the rules and formats of the columns do not fit.
-  const bool holdsValues = !isInQueryMode(vantile);
-  settings.validates = holdsValues && evalBool(options.clientValidation, evaluation, true);
-  settings.formatsValues = holdsValues && evalBool(options.clientFormatting, evaluation, true);
-  settings.computesFields = holdsValues && evalBool(options.clientComputedFields, evaluation, true);
+  settings.holdsCriteria = isInQueryMode(vantile);
+  settings.validates = !settings.holdsCriteria && evalBool(options.clientValidation, evaluation, true);
+  settings.formatsValues = !settings.holdsCriteria && evalBool(options.clientFormatting, evaluation, true);
+  settings.computesFields = !settings.holdsCriteria && evalBool(options.clientComputedFields, evaluation, true);
   settings.isScriptable = evalBool(options.clientScriptable, evaluation);
   settings.tabIndexBase = evalInt(options.tabIndexBase, evaluation);
   if (const std::string_view name = evalText(options.objectName, evaluation); !isNull(name)) settings.objectName = name;

@@ -30,6 +30,9 @@ struct Settings {
   // Columns in the tab order become input controls.
   bool isInputForm = false;
 
+  // The Vantile is in query mode, so the rows are criteria.
+  bool holdsCriteria = false;
+
   // The Vantile is a grid or a crosstab.
   bool isGrid = false;
 

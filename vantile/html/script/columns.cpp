@@ -21,7 +21,6 @@
 #include "vantile/html/script/translate.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/codetable.h"
-#include "vantile/rows/query/query.h"
 #include "vantile/rows/validation.h"
 #include "vantile/syntax/objectstatements.h"
 
@@ -246,7 +245,7 @@ void ColumnScripts::defineColumnObject(const VnColumnObject& object) {
        .e = editFormat,
        .s = formatFunction,
        .numbers = {rowOffset, int(regionOf(page_.vantile, object))},
-       .flags = {requiresValue(object) && !isInQueryMode(page_.vantile), emptyTextMeansNull(object.style, type), hasFocusRectangle}});
+       .flags = {requiresValue(object) && !page_.settings.holdsCriteria, emptyTextMeansNull(object.style, type), hasFocusRectangle}});
   if (edit && edit->codeTable) defineCodeTable(object, *edit);
 }
 

@@ -8,7 +8,6 @@
 #include "vantile/html/context.h"
 #include "vantile/html/escape.h"
 #include "vantile/record/columns.h"
-#include "vantile/rows/query/query.h"
 
 namespace vn::html {
 
@@ -63,7 +62,7 @@ void writeRowScript(PageWriter& page, long rowIndex) {
 
   std::string script;
   const Row& row = rows.row(rowIndex);
-  const bool holdsCriteria = isInQueryMode(page.vantile);
+  const bool holdsCriteria = page.settings.holdsCriteria;
   for (int number = 1; const VnColumn* const column = columnAt(page.vantile, number); number++) {
     if (isDateTimeType(column->type.type) && !holdsCriteria) page.sections.include(script, "DatetimeManagement");
   }
