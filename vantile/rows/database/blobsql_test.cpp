@@ -138,6 +138,22 @@ TEST_F(Documents, SavedDuringAnUpdateAreWrittenByTheNextOne) {
   EXPECT_EQ(saved(10), "last");
 }
 
+TEST_F(Documents, FindTheirRowIfItsKeyChangesDuringTheUpdate) {
+  retrieveDocuments();
+  storeItem(*vantile, 1, owner, "Anna");
+  storeItem(*vantile, 1, photo, "first");
+  reply = [&](int code, NotificationArgs) {
+    if (code == VNN_SQLPREVIEW) storeItem(*vantile, 1, id, 80.0);
+    return 0;
+  };
+  EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
+  EXPECT_EQ(saved(8), "first");
+  reply = [](int, NotificationArgs) { return 0; };
+  EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
+  EXPECT_EQ(saved(80), "first");
+  EXPECT_EQ(query("select count(*) from documents"), "3 ");
+}
+
 TEST_F(Documents, AreFoundByTheIdentityOfANewRow) {
   runAndCommit("create table pages (id int identity, owner varchar(20) null, photo image null)");
   std::string definition = documents;

@@ -41,4 +41,22 @@ void SentRows::compareWithSentValues(Rows& rows, const Rows::Position& position,
   rows.restoreOriginals(position.index, originals, position.buffer);
 }
 
+void SentRows::prepareDeletion(Rows& rows, long index, const VnTable& table) const {
+  const Row row = rows.row(index, Rows::deleted);
+  const auto sent = indexes_.find(row.id());
+  if (sent == indexes_.end()) {
+    if (deletedKeys_.contains(row.id())) rows.setFlag(index, Row::sent, true, Rows::deleted);
+    return;
+  }
+
+  // A document that was sent may have been replaced and freed since, and the deletion does not need it.
+  const Row& sentRow = values_.row(sent->second);
+  std::vector<Cell> values;
+  for (const VnColumn& column : table.columns) {
+    const std::size_t number = values.size() + 1;
+    values.push_back((column.type.type == VnValueType::blob ? row : sentRow).cells()[number]);
+  }
+  rows.replace({Rows::deleted, index}, values, Row::modified);
+}
+
 }  // namespace vn

@@ -40,6 +40,11 @@ VnSqlKind sqlKindOf(PlannedStatement::Kind kind) {
   return kind == PlannedStatement::updateRow ? VNK_UPDATE : VNK_DELETE;
 }
 
+// A row with a new key is deleted and inserted again if the key must not change in place.
+bool needsReinsertion(const VnTable& table, const Row& row) {
+  return !table.updateKeyInPlace && !row.hasFlag(Row::isNew) && row.hasFlag(Row::keyChanged);
+}
+
 bool hasUnsentChanges(const Row& row, Rows::Buffer buffer) {
   if (row.hasFlag(Row::sent)) return false;
   return buffer == Rows::deleted ? !row.hasFlag(Row::isNew) : row.hasFlag(Row::modified);
@@ -87,19 +92,21 @@ class UpdateRun {
   // unchanged.
   void storeGeneratedValues() {
     for (const GeneratedValue& generated : generatedValues_) {
+      sentRows_.set(generated.statement.rowId, generated.column, cellOf(generated.value));
       const auto position = locate(generated.statement);
       if (!position) continue;
 
       // A key that the database has returned is no change of the key, for which a repeated update would delete the row.
       const unsigned oldFlags = rowAt(*position).flags();
       rows_->set(position->index, generated.column, cellOf(generated.value), position->buffer);
-      sentRows_.set(generated.statement.rowId, generated.column, cellOf(generated.value));
       for (const Row::Flag flag : {Row::sent, Row::keyChanged}) rows_->setFlag(position->index, flag, oldFlags & flag, position->buffer);
     }
   }
 
   // Marks the rows as unmodified, except those that have changed after their statement was built.
   void acceptSentChanges() {
+    if (rows_->idEpoch() == idEpoch_)
+      for (long index = 0; index < rows_->count(Rows::deleted); index++) sentRows_.prepareDeletion(*rows_, index, *vantile_.table);
     if (!hasUnsentRows()) return rows_->acceptChanges();
 
     for (const Rows::Buffer buffer : undeletedBuffers) {
@@ -107,6 +114,19 @@ class UpdateRun {
         if (hasUnsentChanges(rows_->row(index, buffer), buffer)) sentRows_.compareWithSentValues(*rows_, {buffer, index}, *vantile_.table);
     }
     rows_->acceptSentChanges();
+  }
+
+  // Call this at the end of the update. New rows that were deleted meanwhile, but are not to be deleted from the database, go away.
+  void forgetInsertedRows() {
+    for (const Rows::Buffer buffer : Rows::allBuffers) {
+      for (long index = rows_->count(buffer) - 1; index >= 0; index--) {
+        if (!rows_->row(index, buffer).hasFlag(Row::inserted)) continue;
+        if (buffer == Rows::deleted)
+          rows_->erase(buffer, index, index + 1);
+        else
+          rows_->setFlag(index, Row::inserted, false, buffer);
+      }
+    }
   }
 
   void displayGeneratedValues() {
@@ -162,9 +182,18 @@ class UpdateRun {
 
   Outcome sendPlannedStatements() {
     clearSentFlags();
-    for (const PlannedStatement& planned : planUpdate(*vantile_.table, *rows_)) {
-      const auto position = locate(planned);
+    for (PlannedStatement& planned : planUpdate(*vantile_.table, *rows_)) {
+      auto position = locate(planned);
       if (!position) continue;
+
+      // The owner can change a key after the statements were planned.
+      if (planned.kind == PlannedStatement::updateRow && needsReinsertion(*vantile_.table, rowAt(*position))) {
+        planned.kind = PlannedStatement::deleteOldKey;
+        if (const Outcome outcome = sendRow(planned, *position); outcome != succeeded) return outcome;
+        planned.kind = PlannedStatement::insertRow;
+        position = locate(planned);
+        if (!position) continue;
+      }
       if (const Outcome outcome = sendRow(planned, *position); outcome != succeeded) return outcome;
     }
     return succeeded;
@@ -196,7 +225,11 @@ class UpdateRun {
 
   // The flag is set before the owner is notified, so that it is cleared again if the owner changes the row.
   void markAsSent(const PlannedStatement& planned, const Rows::Position& position) {
-    if (sqlKindOf(planned.kind) != VNK_DELETE) sentRows_.add(rowAt(position));
+    if (planned.kind == PlannedStatement::deleteOldKey)
+      sentRows_.addDeletedKey(planned.rowId);
+    else if (planned.kind != PlannedStatement::deleteRow)
+      sentRows_.add(rowAt(position));
+    if (rowAt(position).hasFlag(Row::isNew)) rows_->setFlag(position.index, Row::inserted, true, position.buffer);
     rows_->setFlag(position.index, Row::sent, true, position.buffer);
   }
 
@@ -275,12 +308,9 @@ class UpdateRun {
     return timestamp.has_value();
   }
 
-  // Returns nullopt after a database error, and an empty text if the owner has removed the row.
+  // Returns nullopt after a database error.
   std::optional<std::string> selectTimestamp(const PlannedStatement& planned, const Cell& identity) {
-    const auto position = locate(planned);
-    if (!position) return "";
-
-    const RowStatement query = builder_.timestampQuery(rowAt(*position), identity);
+    const RowStatement query = builder_.timestampQuery(sentRows_.row(planned.rowId), identity);
     if (!isSendable(query.error)) return std::nullopt;
     if (!callForeign(vantile_, [&] { return database_->prepare(query.sql) && database_->execute() && database_->fetch(); }))
       return std::nullopt;
@@ -292,7 +322,8 @@ class UpdateRun {
   }
 
   // Returns the row's values as the database has them now, including those that it has generated for this statement.
-  std::vector<Cell> savedValues(const PlannedStatement& planned, const Row& row) const {
+  std::vector<Cell> savedValues(const PlannedStatement& planned) const {
+    const Row& row = sentRows_.row(planned.rowId);
     std::vector<Cell> values(row.cells() + 1, row.cells() + 1 + rows_->columnCount());
     for (const GeneratedValue& generated : generatedValues_)
       if (generated.statement.rowId == planned.rowId) values[std::size_t(generated.column) - 1] = cellOf(generated.value);
@@ -315,7 +346,7 @@ class UpdateRun {
       if (!document || (planned.kind == PlannedStatement::updateRow && !rows_->isChanged(row, column))) continue;
 
       const Cell written = row.cells()[column];
-      const std::vector<Cell> values = savedValues(planned, row);
+      const std::vector<Cell> values = savedValues(planned);
       const bool isWritten = callForeign(vantile_, [&] { return blobs_->write(*database_, column, values, *document); });
       if (connectionOf(vantile_).isUpdateCancelled) return stoppedByOwner;
       sql_ = blobs_->sql();
@@ -328,11 +359,8 @@ class UpdateRun {
 
   // Writing a document can change the row's timestamp once more.
   bool readNewTimestamp(const PlannedStatement& planned) {
-    const auto position = locate(planned);
-    if (!position) return true;
-
     const int identityColumn = builder_.identityColumn();
-    const Cell identity = identityColumn ? savedValues(planned, rowAt(*position))[std::size_t(identityColumn) - 1] : Cell();
+    const Cell identity = identityColumn ? savedValues(planned)[std::size_t(identityColumn) - 1] : Cell();
     const std::optional<std::string> timestamp = selectTimestamp(planned, identity);
     if (timestamp) generatedValues_.push_back({planned, builder_.timestampColumn(), *timestamp});
     return timestamp.has_value();
@@ -358,22 +386,20 @@ std::vector<PlannedStatement> planUpdate(const VnTable& table, const Rows& rows)
   const auto add = [&](PlannedStatement::Kind kind, Rows::Buffer buffer, long index) {
     plan.push_back({kind, buffer, index, rows.row(index, buffer).id()});
   };
-  const auto needsReinsertion = [&](const Row& row) {
-    return !table.updateKeyInPlace && !row.hasFlag(Row::isNew) && row.hasFlag(Row::keyChanged);
-  };
 
   for (long index = 0; index < rows.count(Rows::deleted); index++)
     if (!rows.row(index, Rows::deleted).hasFlag(Row::isNew)) add(PlannedStatement::deleteRow, Rows::deleted, index);
 
   for (const Rows::Buffer buffer : undeletedBuffers)
     for (long index = 0; index < rows.count(buffer); index++)
-      if (needsReinsertion(rows.row(index, buffer))) add(PlannedStatement::deleteOldKey, buffer, index);
+      if (needsReinsertion(table, rows.row(index, buffer))) add(PlannedStatement::deleteOldKey, buffer, index);
 
   for (const Rows::Buffer buffer : undeletedBuffers) {
     for (long index = 0; index < rows.count(buffer); index++) {
       const Row& row = rows.row(index, buffer);
       if (!row.hasFlag(Row::modified)) continue;
-      add(row.hasFlag(Row::isNew) || needsReinsertion(row) ? PlannedStatement::insertRow : PlannedStatement::updateRow, buffer, index);
+      add(row.hasFlag(Row::isNew) || needsReinsertion(table, row) ? PlannedStatement::insertRow : PlannedStatement::updateRow, buffer,
+          index);
     }
   }
   return plan;
@@ -406,6 +432,9 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
   if (succeeded) {
     run.storeGeneratedValues();
     if (options.resetsFlags) run.acceptSentChanges();
+  }
+  run.forgetInsertedRows();
+  if (succeeded) {
     run.displayGeneratedValues();
     if (options.resetsFlags) notifyRowsListeners(vantile, &RowsListener::changesAccepted);
   }

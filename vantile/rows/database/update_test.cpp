@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
 #include <string>
 
+#include "platform/testing/seededruns.h"
 #include "vantile/rows/testing/employeefixture.h"
 
 namespace vn {
@@ -104,6 +106,47 @@ TEST_F(Update, NewRowChangedDuringPreviewIsInsertedOnce) {
   reply = [](int, NotificationArgs) { return 0; };
   EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
   EXPECT_EQ(query("select id, name from emp where id > 6"), "9 Late ");
+}
+
+TEST_F(Update, RandomChangesDuringAnUpdateAreSavedByTheNextOne) {
+  int lastValue = 100;
+  const auto changeRows = [&](platform::RandomSource& random) {
+    const long count = viewOf(*vantile).rowCount();
+    const std::size_t change = count == 0 ? 0 : random.below(5);
+    const long row = change == 0 ? insertRow(*vantile, 0) : long(random.below(std::size_t(count)));
+    if (change == 1) return removeRow(*vantile, row);
+    if (change <= 2) storeItem(*vantile, row, idColumn, double(++lastValue));
+    if (change != 2) storeItem(*vantile, row, nameColumn, std::to_string(++lastValue));
+  };
+  const auto displayedRows = [&] {
+    std::map<long, std::string> names;
+    for (long row = 0; row < viewOf(*vantile).rowCount(); row++)
+      names[long(viewOf(*vantile).cells(row)[idColumn].number())] = viewOf(*vantile).cells(row)[nameColumn].text();
+    std::string text;
+    for (const auto& [id, name] : names) text += std::to_string(id) + " " + name + " ";
+    return text;
+  };
+
+  platform::forEachSeed(60, [&](platform::RandomSource& random) {
+    ASSERT_GE(retrieveAbove(0), 0) << log;
+    takeLog();
+    vantile->table->updateKeyInPlace = random.oneIn(2);
+    for (int i = 0; i < 4; i++) changeRows(random);
+
+    const bool canFail = random.oneIn(3);
+    reply = [&](int code, NotificationArgs arguments) {
+      if ((isUpdatePreview(code, arguments) || code == VNN_UPDATEEND) && random.oneIn(2)) changeRows(random);
+      return canFail && isUpdatePreview(code, arguments) && random.oneIn(4) ? int{VNR_SQL_STOP} : 0;
+    };
+    const bool isSaved = updateDatabase(*vantile) == VN_OK;
+    EXPECT_TRUE(isSaved || canFail) << log;
+    ASSERT_TRUE(isSaved ? database.commit() : database.rollback());
+
+    reply = [](int, NotificationArgs) { return 0; };
+    EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
+    EXPECT_EQ(query("select id, name from emp order by id"), displayedRows()) << log;
+    ASSERT_TRUE(database.commit());
+  });
 }
 
 TEST_F(Update, OwnerMayReselectDuringRetrieveAndUpdate) {

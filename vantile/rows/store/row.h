@@ -26,7 +26,9 @@ class Row {
     // An update has sent the row to the database, and the row has not changed since.
     sent = 16,
     // The row has come from the partner of this Vantile; see sources.h.
-    fromPartner = 32
+    fromPartner = 32,
+    // The update that is going on has inserted the row into the database. If the row is deleted now, it must be deleted there as well.
+    inserted = 64
   };
 
   // Returns an array that is indexed by column number, so index 0 must not be read. It is valid until the row changes.

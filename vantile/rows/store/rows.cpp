@@ -268,7 +268,8 @@ void Rows::setFlag(long index, Row::Flag flag, bool on, Buffer buffer) {
 
 void Rows::remove(long index) {
   const Row row = buffers_[primary][std::size_t(index)];
-  if (row.hasFlag(Row::isNew) || !isUpdatable_) return erase(primary, index, index + 1);
+  const bool isUnknownToDatabase = row.hasFlag(Row::isNew) && !row.hasFlag(Row::inserted);
+  if (isUnknownToDatabase || !isUpdatable_) return erase(primary, index, index + 1);
 
   row.header_->flags &= ~unsigned(Row::beingDeleted);
   // If an update has just sent this row, its DELETE is still to come, unless the update deleted it because its key had changed.

@@ -30,6 +30,7 @@ struct ServerLog {
   std::string text;
   OleDeactivation deactivation = OleDeactivation::done;
   std::function<void()> onCall = [] {};
+  std::function<bool(Dc&, const Rect&)> onDraw = [](Dc&, const Rect&) { return false; };
   std::weak_ptr<OleObject> document;
 
   std::string take() { return std::exchange(text, {}); }
@@ -40,6 +41,7 @@ class TestServer : public OleServer {
   TestServer(OleObject& document, ServerLog& log) : log_(log) { log.document = document.weak_from_this(); }
 
   bool setData(unsigned, std::string bytes) override { return add(bytes); }
+  bool draw(Dc& dc, const Rect& rect) override { return log_.onDraw(dc, rect); }
   bool activate(Window, const Rect& rect) override {
     const auto document = log_.document.lock();
     add("activate " + std::to_string(rect.left) + "," + std::to_string(rect.top) + " ");
@@ -117,6 +119,18 @@ TEST(OleWindow, StoredContentsAreShownAtTheirPlaceAndInTheOleStyleEverywhere) {
 
   OleWindow filling("band=background x='1' y='1' width='1' height='1' sizetodisplay=1", pictureOf(storedColor), "");
   for (const Point point : {Point{0, 0}, Point{399, 199}}) EXPECT_EQ(filling.colorAt(point), storedColor) << point.x;
+}
+
+TEST(OleWindow, NothingCoversADocumentThatFillsTheWindowWhileItIsDrawn) {
+  OleWindow window("band=foreground x='1' y='1' width='1' height='1' sizetodisplay=1");
+  window.server.onDraw = [&](Dc& dc, const Rect& rect) {
+    dc.fillRect(rect, editedColor);
+    window.fixture.window.invalidateRect();
+    window.fixture.window.updateWindow();
+    return true;
+  };
+  window.repaint();
+  EXPECT_EQ(window.colorAt({10, 10}), editedColor);
 }
 
 TEST(OleWindow, OleStyleFillsThePage) {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "include/kqvne80.h"
+#include "vantile/ole/objectdocuments.h"
 #include "vantile/render/appearance.h"
 #include "vantile/render/paintbands.h"
 #include "vantile/rows/owner.h"
@@ -63,6 +64,16 @@ void paintRowsInWindow(VnInstance& vantile, Dc& dc, const Region& dirtyRegion) {
   if (const int split = splitPosition(vantile)) paintSplitBar(vantile, dc, split);
 }
 
+// Anything else that is painted meanwhile would cover what the server of the document has drawn.
+bool isPaintingFillingDocument(const VnInstance& vantile) {
+  bool isPainting = false;
+  forEachObject(vantile, [&](const VnObject& object) {
+    const auto* const ole = cast<VnOle>(&object);
+    isPainting = isPainting || (ole && ole->sizeToDisplay && isPaintingDocument(*ole));
+  });
+  return isPainting;
+}
+
 struct RunningPaint {
   // This is alive during the outermost paint, and becomes true if another one begins meanwhile.
   std::weak_ptr<bool> isInterrupted;
@@ -76,7 +87,8 @@ void paintAndRepair(VnInstance& vantile, Dc& dc, const Region& dirtyRegion) {
   RunningPaint& running = vantile.state.get<RunningPaint>();
   if (const auto isOuterInterrupted = running.isInterrupted.lock()) {
     *isOuterInterrupted = true;
-    return paintWindow(vantile, dc, dirtyRegion);
+    if (!isPaintingFillingDocument(vantile)) paintWindow(vantile, dc, dirtyRegion);
+    return;
   }
 
   const bool isRepair = std::exchange(running.isRepairPending, false);
