@@ -88,8 +88,10 @@ VnVantile* compileText(std::string text) {
     return vantile;
   }
 
-  const std::string position = markErrorPosition(definition, error);
-  throw Failure{toUtf8(error) + position, position.empty() ? "Correct the definition." : "Correct the text at or just before the mark."};
+  char mistake[VN_ERROR_SIZE];
+  vnInfoSyntaxMistake(definition.c_str(), mistake);
+  throw Failure{toUtf8(error) + markErrorPosition(definition, error),
+                *mistake ? "The mistake: " + toUtf8(mistake) + "." : "Correct the text at or just before the mark."};
 }
 
 // As a library entry the image finds the pictures and the other files beside it, but an entry's name needs an extension.

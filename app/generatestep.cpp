@@ -2,9 +2,15 @@
 #include <strings.h>
 
 #include <algorithm>
+#include <cstddef>
+#include <cstdint>
 #include <cstdio>
+#include <iterator>
+#include <span>
+#include <sstream>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "app/encoding.h"
 #include "app/failure.h"
@@ -29,15 +35,123 @@ constexpr StyleWord styleWords[] = {
     {"label",
      "style(type=label left_margin=150 detail_top_margin=40 vertical_spread=40) vantile(units=2 label.width=2500 label.height=1000 "
      "label.columns=3 label.rows=10 label.columns.spacing=125 label.sheet=yes)"},
+    {"letter",
+     "style(type=richtext) vantile(units=3 print.margin.left=2500 print.margin.right=2500 print.margin.top=2500 print.margin.bottom=2500)"},
+    {"crosstab", "style(type=crosstab)"},
+    {"graph", "style(type=graph)"},
 };
 
 constexpr std::string_view boldHeadings = R"( text(font.face="MS Sans Serif" font.height=-8 font.weight=700 font.family=2 font.pitch=2))";
 
+bool isWord(const std::string& style, const char* word) { return strcasecmp(word, style.c_str()) == 0; }
+
 std::string styleTextOf(const std::string& style) {
   if (style.find('(') != style.npos) return style;
 
-  const auto known = std::ranges::find_if(styleWords, [&](const StyleWord& entry) { return strcasecmp(entry.word, style.c_str()) == 0; });
+  const auto known = std::ranges::find_if(styleWords, [&](const StyleWord& entry) { return isWord(style, entry.word); });
   return (known == std::end(styleWords) ? "style(type=" + style + ")" : std::string(known->text)) + std::string(boldHeadings);
+}
+
+// A window that nobody sees, with the Vantile of a definition. All texts are in the active code page.
+class HiddenVantile {
+ public:
+  explicit HiddenVantile(const std::string& syntax) : frame_(vmFrame("", 1, 1)) {
+    vantile_ = vnCompile(syntax.c_str(), nullptr, nullptr, 0);
+    window_ = vnCreateWindow(0, "", VNS_CHILD, 0, 0, 1, 1, frame_, 1, 0, vantile_);
+  }
+  ~HiddenVantile() { vmDestroyWindow(frame_); }
+  HiddenVantile(const HiddenVantile&) = delete;
+
+  VnVantile* vantile() const { return vantile_; }
+  VnWindow window() const { return window_; }
+
+ private:
+  std::intptr_t frame_;
+  VnVantile* vantile_;
+  VnWindow window_;
+};
+
+std::string describeWindow(VnWindow window, const std::string& request) {
+  char* const value = vnDescribe(window, request.c_str());
+  std::string text = value ? value : "";
+  vnStgFree(window, value);
+  return text;
+}
+
+// How a crosstab or a graph uses the columns of its SELECT. The last column is summed up if it holds numbers, and otherwise counted.
+struct SummaryLists {
+  std::vector<std::string> groups;
+  std::string value;
+  std::string valueType;
+  std::string aggregate;
+};
+
+SummaryLists summaryListsOf(VnWindow window, std::size_t minimumColumns) {
+  const auto count = std::size_t(std::stoi(describeWindow(window, "vantile.column.count")));
+  if (count < minimumColumns) {
+    throw Failure{"the SELECT has too few columns",
+                  "A crosstab needs those of its rows, one for its headers and one to sum up; a graph needs a category and a value."};
+  }
+
+  SummaryLists lists;
+  for (std::size_t i = 1; i < count; i++) lists.groups.push_back(describeWindow(window, "#" + std::to_string(i) + ".name"));
+  lists.value = describeWindow(window, "#" + std::to_string(count) + ".name");
+  lists.valueType = describeWindow(window, "#" + std::to_string(count) + ".coltype");
+  const int type = vnGetColumnType(window, int(count));
+  lists.aggregate = type == VNT_NUMBER || type >= VNT_DECIMAL ? "sum" : "count";
+  return lists;
+}
+
+std::string joinNames(std::span<const std::string> names) {
+  std::string text;
+  for (const std::string& name : names) text += (text.empty() ? "" : ", ") + name;
+  return text;
+}
+
+// A crosstab adds up decimals as floating-point numbers, whose last digits nobody wants to see.
+std::string withDecimalFormat(const std::string& syntax, const std::string& value, int places) {
+  constexpr std::string_view generalFormat = R"(format="[general]")";
+  const std::string decimalFormat = "format=\"#,##0" + (places > 0 ? "." + std::string(std::size_t(places), '0') : "") + "\"";
+
+  std::istringstream lines(syntax);
+  std::string text;
+  for (std::string line; std::getline(lines, line); text += line + '\n') {
+    const std::size_t format = line.find(generalFormat);
+    const bool showsValue = line.find(line.starts_with("compute(") ? value : "name=" + value + ' ') != line.npos;
+    if (showsValue && format != line.npos) line.replace(format, generalFormat.size(), decimalFormat);
+  }
+  return text;
+}
+
+// The engine generates the columns of the statement; this turns them into a crosstab whose headers follow the data.
+std::string completeCrosstab(const std::string& syntax) {
+  constexpr std::size_t minimumColumns = 3;
+  const SummaryLists lists = summaryListsOf(HiddenVantile(syntax).window(), minimumColumns);
+  const std::span<const std::string> groups = lists.groups;
+
+  const HiddenVantile source(syntax + " crosstab(band=foreground rows=\"" + joinNames(groups.first(groups.size() - 1)) + "\" columns=\"" +
+                             groups.back() + "\" values=\"" + lists.aggregate + "(" + lists.value + " for crosstab)\" sourcenames=\"" +
+                             joinNames(groups) + ", " + lists.value + "\")");
+  const VnWindow crosstab = vnCrosstabDefDynamic(source.vantile(), nullptr);
+  std::string text = describeWindow(crosstab, "vantile.syntax");
+  vmDestroyWindow(crosstab);
+
+  int places = 0;
+  const bool isDecimal = std::sscanf(lists.valueType.c_str(), "decimal(%d)", &places) == 1;
+  return isDecimal ? withDecimalFormat(text, lists.value, places) : text;
+}
+
+// The first column gives the categories, and a second one before the value gives the series.
+std::string completeGraph(const std::string& syntax) {
+  constexpr std::size_t minimumColumns = 2;
+  const HiddenVantile graph(syntax);
+  const SummaryLists lists = summaryListsOf(graph.window(), minimumColumns);
+
+  std::string changes = "gr_1.category='" + lists.groups[0] + "' gr_1.values='" + lists.aggregate + "(" + lists.value +
+                        " for graph)' gr_1.title='' gr_1.category.label='" + lists.groups[0] + "' gr_1.values.label='" + lists.value + "'";
+  if (lists.groups.size() > 1) changes += " gr_1.series='" + lists.groups[1] + "' gr_1.series.label='" + lists.groups[1] + "'";
+  vnModify(graph.window(), changes.c_str());
+  return describeWindow(graph.window(), "vantile.syntax");
 }
 
 }  // namespace
@@ -51,13 +165,18 @@ void generate(Session& session, Words words) {
   // A procedure has been run to find its columns.
   vmRollback(connection);
   if (!syntax) {
-    throw Failure{*error ? toUtf8(error) : "this style cannot be generated",
-                  "Give one of the styles tabular, grid, form, group and label, and a SELECT that runs with --sql.\n"
-                  "It can have up to 1000 columns; leave out those of a binary or image type."};
+    throw Failure{
+        *error ? toUtf8(error) : "this style cannot be generated",
+        "Give one of the styles tabular, grid, form, group, label, letter, crosstab and graph, and a SELECT that runs with --sql.\n"
+        "It can have up to 1000 columns; leave out those of a binary or image type."};
   }
 
-  std::string text = toUtf8(syntax);
+  std::string definition = syntax;
   vnSyntaxFree(0, syntax);
+  if (isWord(words[0], "crosstab")) definition = completeCrosstab(definition);
+  if (isWord(words[0], "graph")) definition = completeGraph(definition);
+
+  std::string text = toUtf8(definition.c_str());
   std::erase(text, '\r');
   std::puts(text.c_str());
 }

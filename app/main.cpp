@@ -84,7 +84,8 @@ Save the rows for another program, as .txt, .csv, .xls, .slk, .wks, .wk1, .dif, 
   kqrun --database shop products.vn --retrieve --save products.csv --save products.xls
   kqrun --database shop products.vn --import new.txt --update
 
-Make a definition from a SELECT. The style is tabular, grid, form, group or label, or a style text as the manual describes it:
+Make a definition from a SELECT. The style is tabular, grid, form, group, label, letter, crosstab or graph, or a style text as
+the manual describes it:
   kqrun --database shop --generate form "select * from customers" > c.vn
   kqrun --database shop c.vn
 
@@ -100,7 +101,10 @@ Run SQL. Each --sql and each --update is committed if it succeeds and rolled bac
 Work on another server, under another name; the password is asked for:
   kqrun --server accounts --login anna --database ledger --sql "select count(*) from entries"
 
-Without --server the databases of this computer are used. Without --login you are logged in as the operating system's user.
+A server is a folder with databases. Every empty folder can become one, for tables of your own:
+  kqrun --server ./data --sql "create database club" --database club --sql "create table members (id int identity primary key, name varchar(40))"
+
+Without --server the databases in $VANTILE_DATA/local or ~/.local/share/vantile/local are used. Without --login you are logged in as the operating system's user.
 )help";
 
 // A step together with its arguments from the command line.
@@ -215,7 +219,7 @@ void runCommandLine(Words words, std::string& currentLabel) {
 
 int main(int count, char** arguments) {
   const std::vector<std::string> words(arguments + 1, arguments + count);
-  if (words.empty() || words[0] == "--help") {
+  if (words.empty() || std::ranges::find(words, "--help") != words.end()) {
     const bool isWritten = std::fputs(app::help, stdout) != EOF && std::fflush(stdout) == 0;
     if (!isWritten) std::perror("kqrun: the output could not be written");
     return isWritten ? EXIT_SUCCESS : EXIT_FAILURE;

@@ -43,7 +43,10 @@ VmTransaction* Session::connection() {
   if (error.empty()) return connection_.get();
 
   connection_.reset();
-  throw Failure{"no connection: " + error, "Check --server, --database and --login, which must come before this step."};
+  constexpr const char* advice =
+      "Check --server, --database and --login, which must come before this step.\n"
+      "A server is a folder, which may be empty at first; --sql \"create database NAME\" makes a database in it.";
+  throw Failure{"no connection: " + error, advice};
 }
 
 std::string Session::askPassword() const {

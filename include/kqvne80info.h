@@ -506,6 +506,10 @@ typedef struct VnInfoCheck {
    vnInfoFreeList. */
 VnInfoList* vnInfoIgnoredValues(VnVantile* vantile);
 
+/* Copies to `mistake`, a buffer of VN_ERROR_SIZE bytes, what is wrong at the place that vnCompile names, as in "x needs quotes". The text
+   is empty if the definition is valid or the place has to speak for itself. */
+void vnInfoSyntaxMistake(const char* definition, char* mistake);
+
 /* These return 1 if the text is valid, otherwise 0. A computed field may have any type. A filter must be true or false, and cannot contain
    an aggregate function. */
 int vnInfoVerifyCompute(VnInfoCheck* check);

@@ -141,9 +141,9 @@ TEST(WebPage, SavesExactlyWhatAPersonChanges) {
 
   press("save_b", "Saved.");
   const Lines after = shop.products();
-  EXPECT_EQ(without(before, after),
-            (Lines{"1\tClaw hammer\th\t18.90\t140\ty", "12\tAdjustable spanner\th\t22.40\t75\ty",
-                   "13\tCombination pliers\th\t17.30\t120\ty", "14\tSide cutters\th\t16.80\t95\ty", "45\tShelf brackets, pair\tf\t8.15\t190\ty"}));
+  EXPECT_EQ(without(before, after), (Lines{"1\tClaw hammer\th\t18.90\t140\ty", "12\tAdjustable spanner\th\t22.40\t75\ty",
+                                           "13\tCombination pliers\th\t17.30\t120\ty", "14\tSide cutters\th\t16.80\t95\ty",
+                                           "45\tShelf brackets, pair\tf\t8.15\t190\ty"}));
   EXPECT_EQ(without(after, before), (Lines{"1\tClaw hammer\th\t1234.50\t140\ty", "12\tAdjustable spanner\th\t22.40\t75\tn",
                                            "13\tCombination pliers\tg\t17.30\t120\ty", "14\t5\" Caf\xE9 & 'Bar' ~n <b>\\\th\t16.80\t95\ty",
                                            "61\tPocket knife\th\t9.90\t5\ty"}));

@@ -46,7 +46,7 @@ CompileResult compileSyntax(std::string_view text, vm::HostContext* host) {
   if (text.empty()) return {};
 
   Tokenizer tokens(withoutExportLines(text));
-  if (!parseSupportedRelease(tokens)) return {nullptr, message(Message::wrongRelease)};
+  if (!parseSupportedRelease(tokens)) return {nullptr, message(Message::wrongRelease), "the text must begin with \"release 8;\""};
 
   auto vantile = std::make_unique<VnInstance>();
   vantile->host = host;
@@ -54,8 +54,10 @@ CompileResult compileSyntax(std::string_view text, vm::HostContext* host) {
 
   AttributePool attributes;
   SyntaxContext context{tokens, *vantile, attributes};
-  while (!tokens.take(TokenKind::end))
-    if (!parseStatement(context)) return {nullptr, message(Message::incorrectSyntax, {long(tokens.line()), long(tokens.column())})};
+  while (!tokens.take(TokenKind::end)) {
+    if (parseStatement(context)) continue;
+    return {nullptr, message(Message::incorrectSyntax, {long(tokens.line()), long(tokens.column())}), std::move(context.mistake)};
+  }
 
   finishDefinition(*vantile, attributes);
   return {std::move(vantile)};

@@ -18,6 +18,9 @@ struct CompileResult {
 
   // The message for the first error, with its line and column.
   std::string error{};
+
+  // What is wrong at that place, as in "x needs quotes"; empty if the parser cannot tell.
+  std::string mistake{};
 };
 
 // An expression that does not compile is not an error: its attribute keeps the text and evaluates to a default. ignoredvalues.h finds it.

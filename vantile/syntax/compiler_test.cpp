@@ -149,6 +149,30 @@ TEST(Compiler, ReportsThePositionOfTheFirstError) {
   for (const auto& [text, error] : cases) EXPECT_EQ(compileSyntax(text).error, error);
 }
 
+TEST(Compiler, ExplainsTheMistake) {
+  const std::string table = "table(column=(type=long name=a dbname=\"a\")) ";
+  const struct {
+    std::string statements;
+    const char* mistake;
+  } cases[] = {
+      {"label(x=\"1\")", "there is no statement label"},
+      {"/* note */", "a statement such as text( must follow; there are no comments"},
+      {"text(colour=\"255\")", "there is no property colour here"},
+      {"text(x=20)", "x needs quotes"},
+      {"detail(height=\"20\")", "height must have no quotes"},
+      {"text(band=detial)", "band cannot be detial"},
+      {"text(band=detail x=\"1\", y=\"1\")", "properties are separated by blanks, not by commas"},
+      {"detail(height=20", "a closing parenthesis is missing"},
+      {"table(column=(type=decimal name=a))", "decimal needs its places, as in decimal(2)"},
+      {table + "group(level=1 by=\"a\")", "by needs parentheses"},
+      {table + "column(x=\"1\")", "id is missing"},
+      {table + "column(id=1 x=\"1\")", "x, y, width and height are required"},
+      {table + "column(id=2)", "id cannot be 2"},
+      {table, ""},
+  };
+  for (const auto& [statements, mistake] : cases) EXPECT_EQ(compileSyntax("release 8; " + statements).mistake, mistake) << statements;
+}
+
 template <class T>
 const T& objectNamed(const CompileResult& compiled, std::string_view name) {
   return dynamic_cast<const T&>(*compiled.vantile->findObject(name));

@@ -285,7 +285,11 @@ bool parseValue(SyntaxContext& context, const PropertyEntry&, VnColumnType& type
   if (!hasSize(type.type)) return true;
 
   const auto size = takeOpenParen(tokens) ? tokens.takeSignedInteger() : std::nullopt;
-  if (!size || *size < 0 || *size >= INT_MAX) return false;
+  if (!size || *size < 0 || *size >= INT_MAX) {
+    context.explain(type.type == VnValueType::decimal ? "decimal needs its places, as in decimal(2)"
+                                                      : "char needs its length, as in char(40)");
+    return false;
+  }
 
   type.size = type.type == VnValueType::decimal ? std::min(int(*size), maxDecimalPlaces) : int(*size);
   return takeCloseParen(tokens);
@@ -363,7 +367,10 @@ bool parseValue(SyntaxContext& context, const PropertyEntry&, std::vector<VnColu
   VnColumn& column = columns.emplace_back();
   const auto given = parseProperties(context, columnProperties(), column);
   if (!given || !takeCloseParen(context.tokens)) return false;
-  return column.compute || (given->contains("type") && given->contains("dbname"));
+  if (column.compute || (given->contains("type") && given->contains("dbname"))) return true;
+
+  context.explain("a column needs type and dbname");
+  return false;
 }
 
 std::string formatValue(const VnInstance& vantile, const PropertyEntry& property, const std::vector<VnColumn>& columns) {

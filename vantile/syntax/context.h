@@ -4,6 +4,8 @@
 
 #include <functional>
 #include <memory>
+#include <string>
+#include <string_view>
 #include <utility>
 
 #include "hostapi/tokenizer.h"
@@ -31,6 +33,14 @@ struct SyntaxContext {
 
   // If this is set, parseProperty calls it after parsing a value, and stores the value only if it returns true.
   std::function<bool()> acceptValue{};
+
+  // Says what is wrong, as in "x needs quotes". It stays empty where the position alone has to tell the user.
+  std::string mistake{};
+
+  // Records the cause of a syntax error. The innermost parsing function knows it best, and is the first to call this.
+  void explain(std::string_view cause) {
+    if (mistake.empty()) mistake = cause;
+  }
 
   // The index that the last keyword of the form "crosstabdata(2)" has given.
   int listIndex = 0;

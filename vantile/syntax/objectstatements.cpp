@@ -118,8 +118,10 @@ std::unique_ptr<VnObject> parseObject(SyntaxContext& context, VnObjectType type)
   }
 
   const bool hasPosition = object->x && object->y && object->width && object->height;
-  if (!object->band || (isField && !hasPosition)) return nullptr;
-  return object;
+  if (object->band && (!isField || hasPosition)) return object;
+
+  context.explain(object->band ? "x, y, width and height are required" : "band is missing");
+  return nullptr;
 }
 
 VnObject& placeObject(VnInstance& vantile, std::unique_ptr<VnObject> object) {

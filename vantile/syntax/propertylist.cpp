@@ -102,6 +102,30 @@ class EditStyleParser {
   std::vector<PostponedValue> postponed_;
 };
 
+// Explains why a value was refused whose first token is `value`.
+std::string mistakeIn(const SyntaxContext& context, const PropertyEntry& property, const Token& value) {
+  const std::string& name = property.name;
+  if (value.kind == TokenKind::unterminatedString) return "the closing quote is missing";
+  if (isQuoted(property)) return name + (value.kind == TokenKind::string ? " cannot have this value" : " needs quotes");
+  if (value.kind == TokenKind::openParen) return name + " cannot contain " + std::string(context.tokens.peek().text);
+  if (value.kind != TokenKind::string) return name + " cannot be " + std::string(value.text);
+
+  const auto isValid = [&](const std::string& text) {
+    Tokenizer tokens(text);
+    SyntaxContext valueContext{tokens, context.vantile, context.attributes, context.mode};
+    return parseProperty(valueContext, property, nullptr);
+  };
+  if (isValid(std::string(value.text))) return name + " must have no quotes";
+  return name + (isValid("(" + quoteWithTildes(value.text) + ")") ? " needs parentheses" : " cannot have this value");
+}
+
+// Explains why a list of properties ends before a token that is no keyword.
+std::string mistakeAtEndOfList(const Token& next) {
+  if (next.kind == TokenKind::end) return "a closing parenthesis is missing";
+  if (next.text == ",") return "properties are separated by blanks, not by commas";
+  return "a property or a closing parenthesis must follow";
+}
+
 bool isAllowedInStyle(const PropertyEntry& property, int presentationStyle) {
   return !property.options.has(presentationStyle == richTextStyle ? PropertyFlag::notInRichText : PropertyFlag::richTextOnly);
 }
@@ -117,18 +141,33 @@ std::optional<GivenProperties> parseProperties(SyntaxContext& context, const Pro
 
   while (const auto keyword = context.tokens.take(TokenKind::word)) {
     const PropertyEntry* const property = table.find(keyword->text);
-    if (!property || (isStyleKnown && !isAllowedInStyle(*property, context.vantile.processing))) return std::nullopt;
-    if (!parseListIndex(context, *property) || !context.tokens.take(TokenKind::symbol, "=")) return std::nullopt;
+    if (!property || (isStyleKnown && !isAllowedInStyle(*property, context.vantile.processing))) {
+      context.explain("there is no property " + std::string(keyword->text) + " here");
+      return std::nullopt;
+    }
+    if (!parseListIndex(context, *property) || !context.tokens.take(TokenKind::symbol, "=")) {
+      context.explain("= must follow " + property->name);
+      return std::nullopt;
+    }
 
+    const Token value = context.tokens.peek();
     const bool isValid = property->editStyle ? editStyleParser.parse(*property) : parseProperty(context, *property, &record);
-    if (!isValid) return std::nullopt;
+    if (!isValid) {
+      if (context.mistake.empty()) context.explain(mistakeIn(context, *property, value));
+      return std::nullopt;
+    }
     given.insert(*property);
   }
+
+  if (const Token& next = context.tokens.peek(); next.kind != TokenKind::closeParen) context.explain(mistakeAtEndOfList(next));
 
   const Property* const editStyle = editStyleParser.finish();
   for (const PropertyEntry& property : table.entries()) {
     const bool isRequired = property.options.has(PropertyFlag::required) && (!property.editStyle || property.editStyle == editStyle);
-    if (isRequired && !given.contains(property)) return std::nullopt;
+    if (isRequired && !given.contains(property)) {
+      context.explain(property.name + " is missing");
+      return std::nullopt;
+    }
   }
   return given;
 }

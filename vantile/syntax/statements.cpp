@@ -63,6 +63,7 @@ bool parseHeader(SyntaxContext& context, int number) {
 }
 
 bool parseGroup(SyntaxContext& context) {
+  if (!context.vantile.table) context.explain("a group must follow the table");
   auto group = std::make_unique<VnGroup>();
   if (!context.vantile.table || !parseProperties(context, groupProperties(), *group) || group->level == 0) return false;
 
@@ -73,7 +74,10 @@ bool parseGroup(SyntaxContext& context) {
 }
 
 bool parseTable(SyntaxContext& context) {
-  if (context.vantile.table) return false;
+  if (context.vantile.table) {
+    context.explain("there is a table already");
+    return false;
+  }
 
   auto table = std::make_unique<VnTable>();
   const auto given = parseProperties(context, tableProperties(), *table);
@@ -83,7 +87,10 @@ bool parseTable(SyntaxContext& context) {
   if (!table->retrieve.empty()) table->procedure.clear();
   const bool isUnbound = given->contains("unbound") && table->retrieve.empty() && table->procedure.empty();
   table->unbound = isUnbound ? "yes" : "";
-  if (!declaresAllArguments(*table, table->arguments)) return false;
+  if (!declaresAllArguments(*table, table->arguments)) {
+    context.explain("arguments= does not declare all arguments of the SELECT");
+    return false;
+  }
 
   context.vantile.table = std::move(table);
   return true;
@@ -164,7 +171,9 @@ bool parseStatement(SyntaxContext& context) {
       return takeStatementOpening(tokens) && statement.parseBody(context) && tokens.take(TokenKind::closeParen);
 
   // The error is reported behind the unknown keyword.
-  tokens.take(TokenKind::word);
+  const auto keyword = tokens.take(TokenKind::word);
+  context.explain(keyword ? "there is no statement " + std::string(keyword->text)
+                          : "a statement such as text( must follow; there are no comments");
   return false;
 }
 

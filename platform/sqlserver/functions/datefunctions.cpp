@@ -18,6 +18,12 @@ DatePart partArgument(const FunctionCall& call) { return *parseDatePart(call.tex
 
 Datum statementTime(const FunctionCall& call) { return call.connection().statementTicks; }
 Datum partAsNumber(const FunctionCall& call) { return datePartValue(call.integer(1), partArgument(call)); }
+// year(date), month(date) and day(date)
+template <DatePart Part>
+Datum partOfDate(const FunctionCall& call) {
+  return datePartValue(call.integer(0), Part);
+}
+
 Datum partAsText(const FunctionCall& call) { return datePartText(call.integer(1), partArgument(call)); }
 
 // dateadd(part, count, date)
@@ -41,6 +47,9 @@ std::vector<Function> dateFunctions() {
       {"getdate", {}, returnsDateTime, statementTime},
       {"current_timestamp", {}, returnsDateTime, statementTime},
       {"datepart", {datePart, dateTime}, returnsInteger, partAsNumber},
+      {"year", {dateTime}, returnsInteger, partOfDate<DatePart::year>},
+      {"month", {dateTime}, returnsInteger, partOfDate<DatePart::month>},
+      {"day", {dateTime}, returnsInteger, partOfDate<DatePart::day>},
       {"datename", {datePart, dateTime}, returnsName, partAsText},
       {"dateadd", {datePart, integer, dateTime}, returnsDateTime, addParts},
       {"datediff", {datePart, dateTime, dateTime}, returnsInteger, countParts},

@@ -259,7 +259,7 @@ Type Parser::parseType(int defaultLength) {
 
   const Token& word = take();
   std::optional<TypeKind> kind = findTypeKind(word);
-  if (!kind) throw notSupported("type " + word.value);
+  if (!kind) throw notSupported("type " + word.value + (word.is("date") ? "; use datetime" : ""));
   if (*kind == TypeKind::chars && accept("varying")) kind = TypeKind::varChars;
 
   if (peek().is("(")) return parseTypeSize(*kind);

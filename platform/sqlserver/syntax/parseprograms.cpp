@@ -32,6 +32,7 @@ Program Parser::parseWholeBatch() {
 
   // The first statement of a batch may call a procedure without the word EXEC.
   if (atName()) program_.statements.push_back(parseExec());
+  skipSemicolons();
   while (!atEnd()) addStatement();
   return std::move(program_);
 }
@@ -56,6 +57,11 @@ void Parser::addStatement() {
     Statement statement = parseProgramStatement();
     program_.statements.push_back(std::move(statement));
   }
+  skipSemicolons();
+}
+
+void Parser::skipSemicolons() {
+  while (accept(";")) {}
 }
 
 std::size_t Parser::addJump(std::optional<Expression> unless) {
@@ -105,7 +111,7 @@ Statement Parser::parseProgramStatement() {
 
 Return Parser::parseReturn() {
   const bool atStatement = peek().kind == Token::Kind::word && isReserved(peek().value) && !peek().is("case") && !peek().is("null");
-  if (atEnd() || atStatement) return {};
+  if (atEnd() || atStatement || peek().is(";")) return {};
   if (!isInProcedure_) throw ServerError(ErrorCode::returnValueOutsideProcedure);
   return {parseValue()};
 }
@@ -189,7 +195,7 @@ Exec Parser::parseExec() {
   call.procedure = parseProcedureName();
 
   const bool atKeyword = peek().kind == Token::Kind::word && !atName() && !peek().is("null") && !peek().is("default");
-  if (!atEnd() && !atKeyword) call.arguments = parseList(&Parser::parseArgument);
+  if (!atEnd() && !atKeyword && !peek().is(";")) call.arguments = parseList(&Parser::parseArgument);
   acceptWithRecompile();
 
   const auto isPositional = [](const Argument& argument) { return argument.parameter.empty(); };
@@ -200,7 +206,8 @@ Exec Parser::parseExec() {
 // Procedures of one name can be numbered, as in report;2. This server has only number 1.
 ObjectName Parser::parseProcedureName() {
   ObjectName name = parseObjectName();
-  if (accept(";") && parseInteger() != 1) throw notSupported("a numbered procedure");
+  const bool isNumbered = peek().is(";") && peek(1).kind == Token::Kind::integer;
+  if (isNumbered && accept(";") && parseInteger() != 1) throw notSupported("a numbered procedure");
   return name;
 }
 
@@ -299,6 +306,7 @@ CreateView Parser::parseCreateView() {
   statement.query = parseQuery();
   if (!statement.query.orderBy.empty()) throw notSupported("order by in a view");
   if (peek().is("with")) throw notSupported("with check option");
+  skipSemicolons();
   if (!atEnd()) fail();
   return statement;
 }

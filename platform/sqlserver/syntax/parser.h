@@ -78,6 +78,9 @@ class Parser {
 
   // These append to `program_` as many statements as the construct needs.
   void addStatement();
+
+  // A semicolon may end a statement, but need not.
+  void skipSemicolons();
   void addIf();
   void addWhile();
   void addDeclarations();
@@ -119,6 +122,9 @@ class Parser {
   SetOption parseSet();
   SetOption parseIsolationLevel();
   Insert parseInsert();
+
+  // Parses the further rows of VALUES, and turns `insert` into one that takes all its rows from a query.
+  void parseFurtherRows(Insert& insert);
   Update parseUpdate();
   Assignment parseAssignment();
   Expression parseValueOrDefault();

@@ -1,8 +1,10 @@
 // The parser's functions for statements that change rows, transactions and options.
 
+#include <cstddef>
 #include <string>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 #include "platform/sqlserver/errors.h"
 #include "platform/sqlserver/syntax/parser.h"
@@ -40,6 +42,9 @@ constexpr OptionSyntax optionSyntaxes[] = {
     {"implicit_transactions", SetOption::Option::withoutEffect, "off"},
     {"xact_abort", SetOption::Option::withoutEffect, "off"},
 };
+
+// SQLite joins at most this many queries by UNION.
+constexpr std::size_t maxInsertedRows = 500;
 
 bool acceptsValue(const OptionSyntax& syntax, const std::string& value) {
   constexpr std::size_t maxDigits = 10;
@@ -135,10 +140,32 @@ Insert Parser::parseInsert() {
     expect("(");
     insert.values = parseList(&Parser::parseValueOrDefault);
     expect(")");
+    if (peek().is(",")) parseFurtherRows(insert);
   } else {
     insert.query = parseQuery();
   }
   return insert;
+}
+
+void Parser::parseFurtherRows(Insert& insert) {
+  insert.query.emplace();
+  std::vector<Expression> row = std::exchange(insert.values, {});
+  const std::size_t rowSize = row.size();
+  while (true) {
+    if (insert.query->selects.size() >= maxInsertedRows) throw notSupported("an insert of so many rows");
+    Select& select = insert.query->selects.emplace_back();
+    select.isUnionAll = true;
+    for (Expression& value : row) {
+      if (value.kind == Expression::Kind::defaultKeyword) throw notSupported("default in an insert of several rows");
+      select.items.push_back({std::move(value)});
+    }
+    if (!accept(",")) return;
+
+    expect("(");
+    row = parseList(&Parser::parseValueOrDefault);
+    if (row.size() != rowSize) fail();
+    expect(")");
+  }
 }
 
 Update Parser::parseUpdate() {

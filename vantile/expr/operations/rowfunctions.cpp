@@ -25,7 +25,8 @@ std::optional<std::string> lookupDisplay(Evaluation& eval, const Expression& col
 
 constexpr OperationRow rowTable[] = {
     {"currentrow", OpCode::currentRow, [](Evaluation& eval) -> double { return currentRowNumber(eval); }},
-    {"getrow", OpCode::getRow, [](Evaluation& eval, ThisNode self) -> double { return double(eval.rows().numberOf(eval.row() + self.node.rowOffset)); }},
+    {"getrow", OpCode::getRow,
+     [](Evaluation& eval, ThisNode self) -> double { return double(eval.rows().numberOf(eval.row() + self.node.rowOffset)); }},
     {"if", OpCode::ifText,
      [](Evaluation& eval, bool condition, Lazy<Text> a, SameTypeAsPrevious b) -> Text {
        return (condition ? a.expression : b.expression).text(eval);

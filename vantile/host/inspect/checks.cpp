@@ -12,6 +12,7 @@
 #include "vantile/expr/attributepool.h"
 #include "vantile/host/inspect/inspection.h"
 #include "vantile/rows/truncate.h"
+#include "vantile/syntax/compiler.h"
 #include "vantile/syntax/ignoredvalues.h"
 
 using namespace vn;
@@ -161,6 +162,10 @@ std::vector<std::string> itemTextsOf(const Expression& list) {
 VnInfoList* vnInfoIgnoredValues(VnVantile* vantile) {
   const std::vector<std::string> lines = ignoredValues(*reinterpret_cast<VnInstance*>(vantile));
   return lines.empty() ? nullptr : newTextList(lines);
+}
+
+void vnInfoSyntaxMistake(const char* definition, char* mistake) {
+  copyToBuffer(compileSyntax(definition ? definition : "").mistake, mistake, VN_ERROR_SIZE);
 }
 
 int vnInfoVerifyCompute(VnInfoCheck* check) { return compileChecked(*check, AttrKind::any) != nullptr; }

@@ -258,7 +258,7 @@ constexpr KnownDifference knownDifferences[] = {
     {"pos('abc', '')", "1"},
     {"asc('')", "null"},
     {"upper('\xDF')", "\"SS\""},
-    {"char(321)", "\"\\u0141\""},  // Unicode, not the code page
+    {"char(321)", "\"\\u0141\""},                                       // Unicode, not the code page
     {"2001-03-05 00:00:00 between 2001-03-05 and 2001-03-06", "true"},  // a date and its midnight
 };
 

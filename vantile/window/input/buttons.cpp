@@ -12,6 +12,7 @@
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/dragging/objectdrag.h"
@@ -120,12 +121,18 @@ Param updateAndCommit(VnInstance& vantile) {
     return 0;
   }
 
-  const bool wasSent = sendToSelf(vantile, VNM_ACCEPTTEXT) >= 0 && sendToSelf(vantile, VNM_UPDATE) >= 0;
+  // The rows count as unmodified only after the commit, so that they keep their changes if it fails.
+  constexpr Param keepsChangeFlags = 1;
+  const bool wasSent = sendToSelf(vantile, VNM_ACCEPTTEXT) >= 0 && sendToSelf(vantile, VNM_UPDATE, 0, keepsChangeFlags) >= 0;
   if (!wasSent) {
     rollBackOwnerTransaction(vantile);
     return VNE_FAILED;
   }
-  return commitOwnerTransaction(vantile) ? VN_DONE : VNE_FAILED;
+  if (!commitOwnerTransaction(vantile)) return VNE_FAILED;
+
+  viewOf(vantile).rows->acceptSentChanges();
+  notifyRowsListeners(vantile, &RowsListener::changesAccepted);
+  return VN_DONE;
 }
 
 // Without a text, the request `set` shows its dialog. The request `apply` also brings the groups up to date.

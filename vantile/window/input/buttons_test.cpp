@@ -55,7 +55,7 @@ TEST(Buttons, InsertAboveTheirOwnRow) {
   EXPECT_EQ(fixture.item(1, 1) + fixture.item(2, 1) + fixture.item(3, 1), "xnully");
 }
 
-TEST(Buttons, UpdateReportsFailedCommit) {
+TEST(Buttons, UpdateKeepsChangesIfTheCommitFails) {
   const NumbersDatabase database(3);
   vmCommit(database.connection());
   TestTable table = NumbersDatabase::asNeededTable();
@@ -74,6 +74,13 @@ TEST(Buttons, UpdateReportsFailedCommit) {
 
   EXPECT_NE(fixture.owner->log.find("disk I/O error"), std::string::npos) << fixture.owner->log;
   EXPECT_NE(fixture.owner->log.find("BUTTONCLICKED (1, -1, save)"), std::string::npos) << fixture.owner->log;
+  EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), 1);
+
+  fixture.person.press('S', MK_ALT);
+  EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), 0);
+  vmRollback(database.connection());
+  fixture.send(VNM_RETRIEVE);
+  EXPECT_EQ(fixture.item(1, 2), "99");
 }
 
 TEST(Buttons, OwnerMayDestroyWindow) {
