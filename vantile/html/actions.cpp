@@ -15,6 +15,7 @@
 #include "vantile/html/settings.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/database/update.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
@@ -169,8 +170,7 @@ int sendChanges(VnInstance& vantile) {
     return std::min(result, int(VNE_FAILED));
   }
 
-  viewOf(vantile).rows->acceptSentChanges();
-  notifyRowsListeners(vantile, &RowsListener::changesAccepted);
+  acceptCommittedUpdate(vantile);
   return VN_DONE;
 }
 

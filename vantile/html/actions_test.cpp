@@ -271,6 +271,20 @@ TEST_F(WebActions, PageOfAFailedUpdateCanBeSavedAgain) {
   EXPECT_EQ(database.rows(), "3\tSaw\t30.00|5\tAwl\t7.00");
 }
 
+// The user corrects the key of a new row on the page that could not be saved.
+TEST_F(WebActions, NewRowOfAFailedUpdateCanBeCorrected) {
+  EXPECT_EQ(post("AppendRow", makePage()), 3);
+  const std::string page = makePage();
+  const std::string pending = page.substr(0, page.size() - 2);
+  const auto withKey = [&](const char* key) { return pending + "((ModifyRow 2 ((1 1 )) ((1 0 '" + key + "')(2 0 'Nut'))))"; };
+  form.owner->on(VNN_DATABASEERROR, [] { return 1; });
+  EXPECT_LT(post("Update", withKey("3")), 0);
+  EXPECT_EQ(form.send(VNM_ROWCOUNT), 2);
+  makePage();
+  EXPECT_EQ(post("Update", withKey("9")), VN_DONE);
+  EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t6.00|9\tNut\t");
+}
+
 TEST_F(WebActions, SortCallsNothingThatRevealsSettingsOrRunsScripts) {
   for (const char* const order : {"profilestring(~'a~',~'b~',~'c~',~'~') A", "name A, profileint(~'a~',~'b~',~'c~',1) D",
                                   "max(len(describe(~'vantile.table.select~')) for all) A", "hostfunction(id) A"}) {

@@ -482,7 +482,8 @@ class ContextChanges {
     if (isInQueryMode(vantile_)) return find(pageRow);
     if (key.columns.empty()) return std::nullopt;
     const std::optional<long> expected = rowOfNumber(pageRow);
-    if (expected && hasKey(*expected, key)) return expected;
+    const bool canBeNew = hasCurrentNumbers_ || insertedRows_.contains(pageRow);
+    if (expected && hasKey(*expected, key, canBeNew)) return expected;
 
     // Several new rows may have no keys yet, so only their numbers tell them apart.
     return key.hasNull && pageRow >= 0 ? std::nullopt : displayed_.find(key);
@@ -542,10 +543,11 @@ class ContextChanges {
     return inserted == insertedRows_.end() ? std::optional(pageRow) : displayed_.rowOf(inserted->second);
   }
 
-  bool hasKey(long index, const RowKey& key) {
+  // A new row may not have its key yet, so it can only be the right one if its number is.
+  bool hasKey(long index, const RowKey& key, bool canBeNew) {
     if (index < 0 || index >= rows_->count()) return false;
     const Row& row = rows_->row(index);
-    if (!hasCurrentNumbers_ && row.hasFlag(Row::isNew)) return false;
+    if (!canBeNew && row.hasFlag(Row::isNew)) return false;
     keyText_.clear();
     appendKey(keyText_, vantile_, *rows_, row, key.columns);
     return keyText_ == key.text;

@@ -2,9 +2,22 @@
 
 #include <cstddef>
 #include <optional>
+#include <utility>
 #include <vector>
 
 namespace vn {
+
+namespace {
+
+bool isUnsent(const Row& row, Rows::Buffer buffer) {
+  if (row.hasFlag(Row::sent)) return false;
+  return buffer == Rows::deleted ? !row.hasFlag(Row::isNew) : row.hasFlag(Row::modified);
+}
+
+}  // namespace
+
+SentRows::SentRows(std::shared_ptr<Rows> rows, const VnTable& table)
+    : rows_(std::move(rows)), idEpoch_(rows_->idEpoch()), values_(table, Rows::onHeap) {}
 
 void SentRows::add(const Row& row) {
   indexes_[row.id()] = values_.count();
@@ -15,8 +28,60 @@ void SentRows::set(RowId row, int column, const Cell& value) {
   if (const auto index = indexes_.find(row); index != indexes_.end()) values_.set(index->second, column, value);
 }
 
-void SentRows::compareWithSentValues(Rows& rows, const Rows::Position& position, const VnTable& table) const {
-  const Row row = rows.row(position.index, position.buffer);
+void SentRows::endUpdate() {
+  for (const Rows::Buffer buffer : Rows::allBuffers) {
+    for (long index = rows_->count(buffer) - 1; index >= 0; index--) {
+      const Row& row = rows_->row(index, buffer);
+      if (!row.hasFlag(Row::inserted)) continue;
+      if (buffer == Rows::deleted) {
+        if (indexes_.contains(row.id())) removedRows_.push_back(rows_->stateOf(row));
+        rows_->erase(buffer, index, index + 1);
+      } else {
+        rows_->setFlag(index, Row::inserted, false, buffer);
+      }
+    }
+  }
+}
+
+bool SentRows::hasUnsentChanges() const {
+  if (!removedRows_.empty()) return true;
+  for (const Rows::Buffer buffer : Rows::allBuffers) {
+    for (long index = 0; index < rows_->count(buffer); index++) {
+      const Row& row = rows_->row(index, buffer);
+      if (isUnsent(row, buffer) || (buffer == Rows::deleted && indexes_.contains(row.id()))) return true;
+    }
+  }
+  return false;
+}
+
+void SentRows::acceptChanges(const VnTable& table) {
+  const bool hasSameRows = rows_->idEpoch() == idEpoch_;
+  if (hasSameRows) {
+    restoreDeletedRows();
+    for (long index = 0; index < rows_->count(Rows::deleted); index++) prepareDeletion(index, table);
+  }
+  if (!hasUnsentChanges()) return rows_->acceptChanges();
+
+  for (const Rows::Buffer buffer : {Rows::primary, Rows::filtered}) {
+    for (long index = 0; index < rows_->count(buffer) && hasSameRows; index++)
+      if (isUnsent(rows_->row(index, buffer), buffer)) compareWithSentValues({buffer, index}, table);
+  }
+  rows_->acceptSentChanges();
+}
+
+void SentRows::restoreDeletedRows() {
+  for (Rows::State state : std::exchange(removedRows_, {})) {
+    // The documents of the row have been freed.
+    const Cell* const firstCell = row(state.id).cells() + 1;
+    std::vector<Cell> values(firstCell, firstCell + values_.columnCount());
+    for (const int column : values_.blobColumns()) values[std::size_t(column) - 1] = Cell();
+    state.flags = Row::modified;
+    rows_->restore(Rows::deleted, values, state);
+  }
+}
+
+void SentRows::compareWithSentValues(const Rows::Position& position, const VnTable& table) {
+  const Row row = rows_->row(position.index, position.buffer);
   const auto index = indexes_.find(row.id());
   if (index == indexes_.end()) return;
 
@@ -35,17 +100,17 @@ void SentRows::compareWithSentValues(Rows& rows, const Rows::Position& position,
     isKeyChanged |= column.key;
   }
 
-  rows.setFlag(position.index, Row::isNew, false, position.buffer);
-  rows.setFlag(position.index, Row::keyChanged, isKeyChanged, position.buffer);
-  rows.setFlag(position.index, Row::sent, !isChanged, position.buffer);
-  rows.restoreOriginals(position.index, originals, position.buffer);
+  rows_->setFlag(position.index, Row::isNew, false, position.buffer);
+  rows_->setFlag(position.index, Row::keyChanged, isKeyChanged, position.buffer);
+  rows_->setFlag(position.index, Row::sent, !isChanged, position.buffer);
+  rows_->restoreOriginals(position.index, originals, position.buffer);
 }
 
-void SentRows::prepareDeletion(Rows& rows, long index, const VnTable& table) const {
-  const Row row = rows.row(index, Rows::deleted);
+void SentRows::prepareDeletion(long index, const VnTable& table) {
+  const Row row = rows_->row(index, Rows::deleted);
   const auto sent = indexes_.find(row.id());
   if (sent == indexes_.end()) {
-    if (deletedKeys_.contains(row.id())) rows.setFlag(index, Row::sent, true, Rows::deleted);
+    if (deletedKeys_.contains(row.id())) rows_->setFlag(index, Row::sent, true, Rows::deleted);
     return;
   }
 
@@ -56,7 +121,7 @@ void SentRows::prepareDeletion(Rows& rows, long index, const VnTable& table) con
     const std::size_t number = values.size() + 1;
     values.push_back((column.type.type == VnValueType::blob ? row : sentRow).cells()[number]);
   }
-  rows.replace({Rows::deleted, index}, values, Row::modified);
+  rows_->replace({Rows::deleted, index}, values, Row::modified);
 }
 
 }  // namespace vn

@@ -3,8 +3,10 @@
 // then stays modified, but only in comparison with what the database has by now: the next update must neither insert it again nor look for
 // values that are no longer there.
 
+#include <memory>
 #include <unordered_map>
 #include <unordered_set>
+#include <vector>
 
 #include "vantile/record/table.h"
 #include "vantile/record/value.h"
@@ -14,7 +16,7 @@ namespace vn {
 
 class SentRows {
  public:
-  explicit SentRows(const VnTable& table) : values_(table, Rows::onHeap) {}
+  SentRows(std::shared_ptr<Rows> rows, const VnTable& table);
 
   // Call this for each row that is inserted or updated.
   void add(const Row& row);
@@ -28,17 +30,33 @@ class SentRows {
   // Replaces a value that the database has received later, or has generated. Does nothing if the row has not been added.
   void set(RowId row, int column, const Cell& value);
 
+  // Call this at the end of the update. The rows that it has inserted lose their flag Row::inserted. Those that were deleted meanwhile go
+  // away until `acceptChanges` brings them back, because the transaction may still be rolled back.
+  void endUpdate();
+
+  // Returns whether any row has changed, or was deleted, after it had been sent.
+  bool hasUnsentChanges() const;
+
+  // Marks the rows as unmodified, except those that have changed after they were sent. The next update will save these.
+  void acceptChanges(const VnTable& table);
+
+ private:
   // Makes the values that were sent the original ones of a row that has changed since. A row that has its old values again counts as sent.
-  void compareWithSentValues(Rows& rows, const Rows::Position& position, const VnTable& table) const;
+  void compareWithSentValues(const Rows::Position& position, const VnTable& table);
 
   // Gives a row that was deleted after it had been sent the values of the database, so that the next update finds and deletes it there. A
   // row that the database does not have any more counts as sent.
-  void prepareDeletion(Rows& rows, long index, const VnTable& table) const;
+  void prepareDeletion(long index, const VnTable& table);
 
- private:
+  // Puts the inserted rows that `endUpdate` has removed back into the delete buffer.
+  void restoreDeletedRows();
+
+  const std::shared_ptr<Rows> rows_;
+  const long idEpoch_;
   Rows values_;
   std::unordered_map<RowId, long> indexes_;
   std::unordered_set<RowId> deletedKeys_;
+  std::vector<Rows::State> removedRows_;
 };
 
 }  // namespace vn

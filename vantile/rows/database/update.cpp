@@ -45,15 +45,15 @@ bool needsReinsertion(const VnTable& table, const Row& row) {
   return !table.updateKeyInPlace && !row.hasFlag(Row::isNew) && row.hasFlag(Row::keyChanged);
 }
 
-bool hasUnsentChanges(const Row& row, Rows::Buffer buffer) {
-  if (row.hasFlag(Row::sent)) return false;
-  return buffer == Rows::deleted ? !row.hasFlag(Row::isNew) : row.hasFlag(Row::modified);
-}
-
 struct RowCounts {
   int inserted = 0;
   int updated = 0;
   int deleted = 0;
+};
+
+// The last update has left the rows modified until its transaction is committed, and some have changed since they were sent.
+struct UncommittedUpdate {
+  std::shared_ptr<SentRows> sentRows;
 };
 
 // The state of one update.
@@ -66,7 +66,7 @@ class UpdateRun {
         idEpoch_(rows_->idEpoch()),
         builder_(*vantile.table, *database_),
         blobs_(blobAccessFor(vantile, *database_)),
-        sentRows_(*vantile.table) {}
+        sentRows_(std::make_shared<SentRows>(rows_, *vantile.table)) {}
 
   // Sends all statements, in a transaction of their own if the connection is the Vantile's. Returns false after reporting a failure.
   bool sendChanges() {
@@ -92,7 +92,7 @@ class UpdateRun {
   // unchanged.
   void storeGeneratedValues() {
     for (const GeneratedValue& generated : generatedValues_) {
-      sentRows_.set(generated.statement.rowId, generated.column, cellOf(generated.value));
+      sentRows_->set(generated.statement.rowId, generated.column, cellOf(generated.value));
       const auto position = locate(generated.statement);
       if (!position) continue;
 
@@ -103,31 +103,8 @@ class UpdateRun {
     }
   }
 
-  // Marks the rows as unmodified, except those that have changed after their statement was built.
-  void acceptSentChanges() {
-    if (rows_->idEpoch() == idEpoch_)
-      for (long index = 0; index < rows_->count(Rows::deleted); index++) sentRows_.prepareDeletion(*rows_, index, *vantile_.table);
-    if (!hasUnsentRows()) return rows_->acceptChanges();
-
-    for (const Rows::Buffer buffer : undeletedBuffers) {
-      for (long index = 0; index < rows_->count(buffer) && rows_->idEpoch() == idEpoch_; index++)
-        if (hasUnsentChanges(rows_->row(index, buffer), buffer)) sentRows_.compareWithSentValues(*rows_, {buffer, index}, *vantile_.table);
-    }
-    rows_->acceptSentChanges();
-  }
-
-  // Call this at the end of the update. New rows that were deleted meanwhile, but are not to be deleted from the database, go away.
-  void forgetInsertedRows() {
-    for (const Rows::Buffer buffer : Rows::allBuffers) {
-      for (long index = rows_->count(buffer) - 1; index >= 0; index--) {
-        if (!rows_->row(index, buffer).hasFlag(Row::inserted)) continue;
-        if (buffer == Rows::deleted)
-          rows_->erase(buffer, index, index + 1);
-        else
-          rows_->setFlag(index, Row::inserted, false, buffer);
-      }
-    }
-  }
+  // Returns what was sent. After a success, the caller accepts the changes at once or when the transaction has been committed.
+  std::shared_ptr<SentRows> sentRows() const { return sentRows_; }
 
   void displayGeneratedValues() {
     for (const GeneratedValue& generated : generatedValues_) {
@@ -160,13 +137,6 @@ class UpdateRun {
     for (const Rows::Buffer buffer : undeletedBuffers)
       if (const auto index = rows_->find(planned.rowId, buffer)) return Rows::Position{buffer, *index};
     return std::nullopt;
-  }
-
-  bool hasUnsentRows() const {
-    for (const Rows::Buffer buffer : Rows::allBuffers)
-      for (long index = 0; index < rows_->count(buffer); index++)
-        if (hasUnsentChanges(rows_->row(index, buffer), buffer)) return true;
-    return false;
   }
 
   // Rows that an earlier update has saved keep their flag, because a partner may not have heard of them yet.
@@ -226,9 +196,9 @@ class UpdateRun {
   // The flag is set before the owner is notified, so that it is cleared again if the owner changes the row.
   void markAsSent(const PlannedStatement& planned, const Rows::Position& position) {
     if (planned.kind == PlannedStatement::deleteOldKey)
-      sentRows_.addDeletedKey(planned.rowId);
+      sentRows_->addDeletedKey(planned.rowId);
     else if (planned.kind != PlannedStatement::deleteRow)
-      sentRows_.add(rowAt(position));
+      sentRows_->add(rowAt(position));
     if (rowAt(position).hasFlag(Row::isNew)) rows_->setFlag(position.index, Row::inserted, true, position.buffer);
     rows_->setFlag(position.index, Row::sent, true, position.buffer);
   }
@@ -310,7 +280,7 @@ class UpdateRun {
 
   // Returns nullopt after a database error.
   std::optional<std::string> selectTimestamp(const PlannedStatement& planned, const Cell& identity) {
-    const RowStatement query = builder_.timestampQuery(sentRows_.row(planned.rowId), identity);
+    const RowStatement query = builder_.timestampQuery(sentRows_->row(planned.rowId), identity);
     if (!isSendable(query.error)) return std::nullopt;
     if (!callForeign(vantile_, [&] { return database_->prepare(query.sql) && database_->execute() && database_->fetch(); }))
       return std::nullopt;
@@ -323,7 +293,7 @@ class UpdateRun {
 
   // Returns the row's values as the database has them now, including those that it has generated for this statement.
   std::vector<Cell> savedValues(const PlannedStatement& planned) const {
-    const Row& row = sentRows_.row(planned.rowId);
+    const Row& row = sentRows_->row(planned.rowId);
     std::vector<Cell> values(row.cells() + 1, row.cells() + 1 + rows_->columnCount());
     for (const GeneratedValue& generated : generatedValues_)
       if (generated.statement.rowId == planned.rowId) values[std::size_t(generated.column) - 1] = cellOf(generated.value);
@@ -351,7 +321,7 @@ class UpdateRun {
       if (connectionOf(vantile_).isUpdateCancelled) return stoppedByOwner;
       sql_ = blobs_->sql();
       if (!isWritten) return failed;
-      sentRows_.set(planned.rowId, column, written);
+      sentRows_->set(planned.rowId, column, written);
       hasWritten = true;
     }
     return !hasWritten || !builder_.timestampColumn() || readNewTimestamp(planned) ? succeeded : failed;
@@ -372,7 +342,7 @@ class UpdateRun {
   const long idEpoch_;
   const RowSqlBuilder builder_;
   std::optional<BlobAccess> blobs_;
-  SentRows sentRows_;
+  const std::shared_ptr<SentRows> sentRows_;
   // The statement that is being sent, or was sent last.
   std::string sql_;
   std::vector<GeneratedValue> generatedValues_;
@@ -423,17 +393,20 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
   if (vantile.table->updateTable.empty()) vantile.table->updateTable = procedureTableName;
   connection.updateTransaction = &*database;
   connection.isUpdateCancelled = false;
+  vantile.state.get<UncommittedUpdate>().sentRows.reset();
   UpdateRun run(vantile, database);
   const bool succeeded = run.sendChanges();
   connection.updateTransaction = nullptr;
   connection.buffer = Rows::primary;
   connection.row = 0;
 
+  const std::shared_ptr<SentRows> sentRows = run.sentRows();
   if (succeeded) {
     run.storeGeneratedValues();
-    if (options.resetsFlags) run.acceptSentChanges();
+    if (options.resetsFlags) sentRows->acceptChanges(*vantile.table);
   }
-  run.forgetInsertedRows();
+  const bool awaitsCommit = succeeded && !options.resetsFlags;
+  if (!awaitsCommit) sentRows->endUpdate();
   if (succeeded) {
     run.displayGeneratedValues();
     if (options.resetsFlags) notifyRowsListeners(vantile, &RowsListener::changesAccepted);
@@ -441,7 +414,22 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
 
   const RowCounts counts = succeeded ? run.counts() : RowCounts();
   notify(vantile, updateEnd, counts.inserted, counts.updated, counts.deleted);
+
+  // The owner may have changed the rows once more.
+  if (awaitsCommit) {
+    sentRows->endUpdate();
+    if (sentRows->hasUnsentChanges()) vantile.state.get<UncommittedUpdate>().sentRows = sentRows;
+  }
   return succeeded ? VN_OK : VNE_FAILED;
+}
+
+void acceptCommittedUpdate(VnInstance& vantile) {
+  VnInstance& primary = primaryVantile(vantile);
+  if (const auto sentRows = std::exchange(primary.state.get<UncommittedUpdate>().sentRows, nullptr); sentRows && primary.table)
+    sentRows->acceptChanges(*primary.table);
+  else
+    viewOf(primary).rows->acceptSentChanges();
+  notifyRowsListeners(vantile, &RowsListener::changesAccepted);
 }
 
 VnResult cancelUpdate(VnInstance& vantile) {

@@ -138,9 +138,11 @@ TEST_F(Update, RandomChangesDuringAnUpdateAreSavedByTheNextOne) {
       if ((isUpdatePreview(code, arguments) || code == VNN_UPDATEEND) && random.oneIn(2)) changeRows(random);
       return canFail && isUpdatePreview(code, arguments) && random.oneIn(4) ? int{VNR_SQL_STOP} : 0;
     };
-    const bool isSaved = updateDatabase(*vantile) == VN_OK;
+    const bool resetsFlags = random.oneIn(2);
+    const bool isSaved = updateDatabase(*vantile, {.resetsFlags = resetsFlags}) == VN_OK;
     EXPECT_TRUE(isSaved || canFail) << log;
     ASSERT_TRUE(isSaved ? database.commit() : database.rollback());
+    if (isSaved && !resetsFlags) acceptCommittedUpdate(*vantile);
 
     reply = [](int, NotificationArgs) { return 0; };
     EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;

@@ -11,6 +11,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/database/update.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
@@ -130,8 +131,7 @@ Param updateAndCommit(VnInstance& vantile) {
   }
   if (!commitOwnerTransaction(vantile)) return VNE_FAILED;
 
-  viewOf(vantile).rows->acceptSentChanges();
-  notifyRowsListeners(vantile, &RowsListener::changesAccepted);
+  acceptCommittedUpdate(vantile);
   return VN_DONE;
 }
 

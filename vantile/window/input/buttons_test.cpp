@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cstddef>
+#include <cstdint>
 #include <optional>
 #include <string>
 
@@ -81,6 +82,37 @@ TEST(Buttons, UpdateKeepsChangesIfTheCommitFails) {
   vmRollback(database.connection());
   fixture.send(VNM_RETRIEVE);
   EXPECT_EQ(fixture.item(1, 2), "99");
+}
+
+TEST(Buttons, RowsThatChangeDuringAnUpdateAreSavedByTheNextOne) {
+  const NumbersDatabase database(0);
+  vmCommit(database.connection());
+  TestTable table = NumbersDatabase::asNeededTable();
+  table.columns[0].column = "key=yes update=yes";
+  table.statements = "footer(height=20) button(band=footer name=save text='&Save' x='0' y='0' height='18' width='40' action='13')";
+  WindowFixture fixture(table.definition());
+  const VnWindow window = fixture.window.id();
+  vnSetTrans(window, database.connection());
+  for (std::int32_t row = 1; row <= 3; row++) {
+    fixture.send(VNM_INSERTROW);
+    for (const int column : {1, 2}) vnSetItemLong(window, row, column, &row);
+  }
+
+  // When the third row is inserted, the first two are in the database already.
+  const std::int32_t amount = 11;
+  fixture.owner->on(VNN_SQLPREVIEW, [&] {
+    if (vnUpdateSQLGetRow(window) != 3) return 0;
+    fixture.owner->removeHandlers();
+    vnSetItemLong(window, 1, 2, &amount);
+    fixture.send(VNM_DELETEROW, 0, 2);
+    return 0;
+  });
+  for (int update = 0; update < 2; update++) fixture.person.press('S', MK_ALT);
+  EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT) + fixture.send(VNM_DELETEDCOUNT), 0) << fixture.owner->log;
+
+  vmRollback(database.connection());
+  EXPECT_EQ(vnRetrieve(window, 0, nullptr), 2);
+  EXPECT_EQ(fixture.item(1, 1) + " " + fixture.item(1, 2) + " " + fixture.item(2, 1), "1 11 3");
 }
 
 TEST(Buttons, OwnerMayDestroyWindow) {
