@@ -761,8 +761,9 @@ int vnSetItemULong(VnWindow window, int row, int column, const uint32_t* value);
 /* A 16-byte decimal consists of little-endian numbers: 2 bytes for the sign (1 if negative, else 0), 2 for the number of places, and 8
    for the digits as a whole number. The last 4 bytes are zero. */
 
-/* Sets an item of any type but blob from a text, with the same validation as if the user had typed it. A wrong text causes VNN_ITEMERROR
-   and a message box, but a valid one no VNN_ITEMCHANGED. Returns VN_DONE, or VNE_BADTYPE if the text was rejected. */
+/* Sets an item of any type but blob from a text, with the same validation as if the user had typed it. The text may be a value or what the
+   column's list displays for it. A wrong text causes VNN_ITEMERROR and a message box, but a valid one no VNN_ITEMCHANGED. Returns VN_DONE,
+   or VNE_BADTYPE if the text was rejected. */
 int vnSetItemText(VnWindow window, int row, int column, const char* text);
 
 /* ---- Columns and objects ---- */
@@ -903,7 +904,8 @@ int vnShareData(VnWindow primary, VnWindow secondary);
 /* Ends the sharing of rows: for a primary Vantile with all its secondaries, for a secondary only its own. */
 int vnShareDataOff(VnWindow window);
 
-/* Marks all rows as unmodified and empties the delete buffer, as a successful update does. */
+/* Marks all rows as unmodified and empties the delete buffer, as a successful update does. What the owner has changed while VNM_UPDATE with
+   a nonzero lParam was sending the rows stays modified, because the database has not received it. */
 int vnClearOriginalValues(VnWindow window);
 
 /* ---- Generating definitions ----

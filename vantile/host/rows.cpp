@@ -14,6 +14,7 @@
 #include "vantile/host/withvantile.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/livedocument.h"
+#include "vantile/rows/database/update.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/query/query.h"
@@ -174,9 +175,4 @@ int vnShareDataOff(VnWindow window) {
   return withVantile(window, [](VnInstance& vantile) { callForeign(vantile, [&] { stopSharingRows(vantile); }); });
 }
 
-int vnClearOriginalValues(VnWindow window) {
-  return withVantile(window, [](VnInstance& vantile) {
-    viewOf(vantile).rows->acceptChanges();
-    notifyRowsListeners(vantile, &RowsListener::changesAccepted);
-  });
-}
+int vnClearOriginalValues(VnWindow window) { return withVantile(window, acceptAllChanges); }

@@ -432,6 +432,16 @@ void acceptCommittedUpdate(VnInstance& vantile) {
   notifyRowsListeners(vantile, &RowsListener::changesAccepted);
 }
 
+void acceptAllChanges(VnInstance& vantile) {
+  VnInstance& primary = primaryVantile(vantile);
+  const std::shared_ptr<Rows>& rows = viewOf(primary).rows;
+  const std::shared_ptr<SentRows>& sentRows = primary.state.get<UncommittedUpdate>().sentRows;
+  if (sentRows && sentRows->describes(rows)) return acceptCommittedUpdate(vantile);
+
+  rows->acceptChanges();
+  notifyRowsListeners(vantile, &RowsListener::changesAccepted);
+}
+
 VnResult cancelUpdate(VnInstance& vantile) {
   ConnectionState& connection = connectionOf(vantile);
   if (!connection.isUpdating()) return VNE_NOTRUNNING;

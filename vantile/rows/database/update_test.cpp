@@ -142,7 +142,7 @@ TEST_F(Update, RandomChangesDuringAnUpdateAreSavedByTheNextOne) {
     const bool isSaved = updateDatabase(*vantile, {.resetsFlags = resetsFlags}) == VN_OK;
     EXPECT_TRUE(isSaved || canFail) << log;
     ASSERT_TRUE(isSaved ? database.commit() : database.rollback());
-    if (isSaved && !resetsFlags) acceptCommittedUpdate(*vantile);
+    if (isSaved && !resetsFlags) (random.oneIn(2) ? acceptCommittedUpdate : acceptAllChanges)(*vantile);
 
     reply = [](int, NotificationArgs) { return 0; };
     EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
