@@ -65,8 +65,9 @@ class HostFunctionFixture : public PropertyFixture {
   std::function<double()> lent;
 
  private:
-  const vm::HostFunction function_{vm::HostType::number,
-                                   [this](std::span<const vm::HostValue>) { return vm::HostValue{vm::HostType::number, lent()}; }};
+  const vm::HostFunction function_{vm::HostType::number, [this](std::span<const vm::HostValue>) {
+                                     return vm::HostValue{vm::HostType::number, lent()};
+                                   }};
   vm::HostContext host_;
 };
 
