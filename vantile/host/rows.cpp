@@ -123,7 +123,7 @@ int vnCanChangeQryMode(VnWindow window) {
   return withVantile(window, [](VnInstance& vantile) { return int(!isNestedReport(vantile) && canChangeQueryMode(vantile)); }) > 0;
 }
 
-// The breaks and totals are recomputed whenever they are read, so only the order of the groups is left to do.
+// The breaks and totals are recomputed when they are read next, so only the order of the groups is left to do.
 int vnGroupCalc(VnWindow window) { return withVantile(window, sortGroups); }
 
 int vnGetCurrentRowCol(VnWindow window, int* row, int* column) {
