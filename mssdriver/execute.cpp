@@ -131,6 +131,14 @@ bool runCommand(DbTransaction& block, std::string_view sql) {
   return false;
 }
 
+bool translateOnly(DbTransaction& block, std::string_view sql) {
+  DbProcess& process = *block.connection->process;
+  process.setOption(platform::sqlserver::noExecuteOption);
+  const bool succeeded = runCommand(block, sql);
+  process.clearOption(platform::sqlserver::noExecuteOption);
+  return succeeded;
+}
+
 void cancelPending(DbTransaction& block) {
   DbProcess& process = *block.connection->process;
   const auto runSilently = [&](std::string_view sql) {
@@ -239,11 +247,7 @@ void checkStatement(DbTransaction& block) {
 
   // The server obeys USE even under NOEXEC.
   const InDatabase inDatabase(block);
-  if (!inDatabase || !runCommand(block, "SET NOEXEC ON")) return;
-  runCommand(block, rewritten ? *rewritten : block.argText);
-
-  // NOEXEC is turned off in a batch of its own, because the checked text may end inside a comment or a string.
-  cancelPending(block);
+  if (inDatabase) translateOnly(block, rewritten ? *rewritten : block.argText);
 }
 
 void cancel(DbTransaction& block) {

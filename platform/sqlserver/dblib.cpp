@@ -104,13 +104,13 @@ void DbProcess::setOption(int option, std::string_view value) {
   const std::size_t number = std::strtoul(std::string(value).c_str(), nullptr, 10);
   if (option == textLimitOption) state_->connection.options.textLimit = number;
   if (option == textSizeOption) command("\nset textsize " + std::to_string(std::min(number, maxTextSize)) + "\n");
-  if (option == noExecuteOption) command("\nset noexec on\n");
+  if (option == noExecuteOption) state_->connection.options.noExecute = state_->connection.options.mustNotExecute = true;
 }
 
 void DbProcess::clearOption(int option) {
   if (option == textLimitOption) state_->connection.options.textLimit = ConnectionOptions().textLimit;
   if (option == textSizeOption) command("\nset textsize 0\n");
-  if (option == noExecuteOption) command("\nset noexec off\n");
+  if (option == noExecuteOption) state_->connection.options.noExecute = state_->connection.options.mustNotExecute = false;
 }
 
 bool DbProcess::execute() {

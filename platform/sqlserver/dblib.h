@@ -132,8 +132,10 @@ enum ProcessOption {
   // The client library cuts text and image values to this many bytes.
   textLimitOption = 4,
 
-  // These two add SET TEXTSIZE and SET NOEXEC to the batch, so they take effect when the batch runs.
+  // This adds SET TEXTSIZE to the batch, so it takes effect when the batch runs.
   textSizeOption = 5,
+
+  // Statements are only translated, as under SET NOEXEC, until the option is cleared. The batch cannot turn that off.
   noExecuteOption = 10,
 };
 
