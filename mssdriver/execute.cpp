@@ -98,12 +98,12 @@ NextResult sendToResultSet(DbTransaction& block, std::string_view sql, DbArgumen
   return next;
 }
 
-// Returns the date part of a literal, such as "12-31-1999" for the order "MDY".
+// Returns the date part of a literal, such as "12-31-1999" for the order "mdy".
 std::string formatDatePart(const VnDateTime& value, std::string_view order) {
   std::string text;
   for (const char field : order) {
     if (!text.empty()) text += '-';
-    text += std::to_string(field == 'D' ? value.day : field == 'M' ? value.month + 1 : value.year + VN_BASE_YEAR);
+    text += std::to_string(field == 'd' ? value.day : field == 'm' ? value.month + 1 : value.year + VN_BASE_YEAR);
   }
   return text;
 }
@@ -285,8 +285,11 @@ void dateTimeLiteral(DbTransaction& block) {
   const auto* value = reinterpret_cast<const VnDateTime*>(block.arg2);
   if (!value) return fail(block, "The request for a date literal has no value to write.");
 
+  // A statement may have changed the order since the login.
+  const std::string order = block.connection ? block.connection->process->dateOrder() : "mdy";
+
   std::string text;
-  if (vm::hasDate(*value)) text = formatDatePart(*value, block.connection ? block.connection->dateOrder : defaultDateOrder);
+  if (vm::hasDate(*value)) text = formatDatePart(*value, order);
   if (vm::hasTime(*value)) text += (text.empty() ? "" : " ") + formatTimePart(*value);
   returnText(block, "'" + text + "'");
 }

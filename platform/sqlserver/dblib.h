@@ -262,6 +262,9 @@ class DbProcess {
   // until the next transaction begins.
   bool hasLostChanges() const;
 
+  // The order of day, month and year in dates that are written as texts, such as "mdy". SET DATEFORMAT changes it.
+  const std::string& dateOrder() const;
+
   // The row's new 8-byte timestamp, if the last change was an UPDATE of one row with `tsequal`.
   std::optional<std::string> newTimestamp() const;
 
