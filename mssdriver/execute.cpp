@@ -301,6 +301,13 @@ void readIdentity(DbTransaction& block) {
   if (!identity) return fail(block, "The request for an identity value has no place to store it.");
   if (!table && !connection.atAtIdentity) return fail(block, "The request for an identity value names no table.");
 
+  // The highest value need not be the new one: identities can count down, and other users insert rows too.
+  if (const auto inserted = connection.process->newIdentity(); inserted && !connection.atAtIdentity) {
+    *identity = *inserted;
+    block.result = 1;
+    return;
+  }
+
   const std::string sql = connection.atAtIdentity ? "select @@identity" : "select MAX(IDENTITYCOL) from " + std::string(table) + " ";
   const NextResult next = sendAndWait(block, sql);
   block.result = 1;

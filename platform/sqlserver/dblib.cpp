@@ -154,6 +154,7 @@ void DbProcess::cancel() { state_->runner.cancel(); }
 int DbProcess::transactionCount() const { return state_->connection.session->transactionCount(); }
 bool DbProcess::hasLostChanges() const { return state_->connection.session->hasLostChanges(); }
 const std::string& DbProcess::dateOrder() const { return state_->connection.state.dateOrder; }
+std::optional<std::int64_t> DbProcess::newIdentity() const { return state_->runner.newIdentity(); }
 std::optional<std::string> DbProcess::newTimestamp() const { return state_->runner.newTimestamp(); }
 void DbProcess::setWait(std::function<bool()> keepWaiting) { state_->connection.waitCallback = std::move(keepWaiting); }
 

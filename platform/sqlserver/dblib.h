@@ -268,6 +268,9 @@ class DbProcess {
   // The row's new 8-byte timestamp, if the last change was an UPDATE of one row with `tsequal`.
   std::optional<std::string> newTimestamp() const;
 
+  // The identity value of the new row, if the last change of the batch was an INSERT, outside procedures, into a table that has one.
+  std::optional<std::int64_t> newIdentity() const;
+
   // Installs a callback that is called ten times a second while a statement runs. If it returns false, the statement ends with
   // ErrorCode::timedOut. Interrupting a change rolls back the open transaction; the error's text then says so.
   void setWait(std::function<bool()> keepWaiting);
