@@ -51,13 +51,17 @@ bool readBatch(DbProcess& process, std::string_view sql, std::vector<Record>& re
 
 // Runs the statements up to the first that fails, and then undoes the others. The savepoint spares the host's own transaction.
 bool runAsUnit(DbTransaction& block, std::span<const std::string> statements) {
-  if (!runCommand(block, "begin tran save tran mss_unit")) return false;
+  const DbProcess& process = *block.connection->process;
+  const int countBefore = process.transactionCount();
 
   const auto run = [&](const std::string& statement) { return runCommand(block, statement); };
-  if (std::ranges::all_of(statements, run)) return runCommand(block, "commit tran");
+  if (run("begin tran save tran mss_unit") && std::ranges::all_of(statements, run) && run("commit tran")) return true;
 
   // Some failures have already ended the transaction.
-  if (block.connection->process->transactionCount() > 0) query(block, "rollback tran mss_unit commit tran", OnFailure::ignore);
+  if (process.transactionCount() > countBefore) {
+    query(block, "rollback tran mss_unit", OnFailure::ignore);
+    query(block, "commit tran", OnFailure::ignore);
+  }
   return false;
 }
 
