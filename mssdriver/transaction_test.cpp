@@ -177,6 +177,9 @@ TEST_F(ShopDatabase, ReturnsIdentitiesAndTimestamps) {
   ASSERT_TRUE(database.run("create table notes (id int identity primary key, body varchar(20) null, timestamp)") &&
               database.run("insert notes (body) values ('a') insert notes (body) values ('b')"));
   EXPECT_EQ(std::get<std::int64_t>(database.fetchIdentity("notes", "id").value()), 2);
+  ASSERT_TRUE(
+      database.run("create table countdown (id int identity(9, -1), a int) insert countdown values (1) insert countdown values (2)"));
+  EXPECT_EQ(std::get<std::int64_t>(database.fetchIdentity("countdown", "id").value()), 8);
   EXPECT_FALSE(database.newTimestamp());
 
   ASSERT_TRUE(database.prepare("select timestamp from notes where id = 1") && database.execute() && database.fetch());

@@ -222,5 +222,19 @@ TEST_F(Update, ReadsBackIdentityAndTimestamp) {
   EXPECT_EQ(updateDatabase(*notes), VNE_FAILED);
 }
 
+TEST_F(Update, ReadsBackADecimalIdentityThatCountsDown) {
+  runAndCommit("create table queue (id numeric(9, 0) identity(9, -1), text varchar(20)) insert queue values ('first')");
+  const auto queue = makeConnectedVantile(
+      "release 8; table(column=(type=decimal(0) key=yes identity=yes name=id dbname=\"id\") "
+      "column=(type=char(20) update=yes name=text dbname=\"text\") retrieve=\"SELECT id, text FROM queue\" update=\"queue\" "
+      "updatewhere=0)");
+
+  storeItem(*queue, insertRow(*queue, atEnd), 2, "second");
+  ASSERT_EQ(updateDatabase(*queue), VN_OK) << log;
+  storeItem(*queue, 0, 2, "changed");
+  ASSERT_EQ(updateDatabase(*queue), VN_OK) << log;
+  EXPECT_EQ(query("select text from queue order by id"), "changed first ");
+}
+
 }  // namespace
 }  // namespace vn
