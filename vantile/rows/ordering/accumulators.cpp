@@ -122,7 +122,12 @@ struct Sum : UnaryAccumulator {
 
 struct Average : Sum {
   using Sum::Sum;
-  Cell value(Evaluation& evaluation) override { return count > 0 ? Cell(Sum::value(evaluation).number() / count) : Cell(); }
+
+  Cell value(Evaluation&) override {
+    if (count == 0) return {};
+    // The units are whole numbers, so this division is the only step that rounds.
+    return sum / count + double(exactSum.units) / (count * std::pow(10, exactSum.scale));
+  }
 };
 
 enum class Population { sample, whole };

@@ -68,9 +68,9 @@ TEST(Aggregates, ComputeEveryFunction) {
 }
 
 TEST(Aggregates, AddDecimalsExactly) {
-  const auto vantile = makeVantile("release 8; table(column=(type=decimal(2) name=price dbname='p')) data(735.80, null, 272.40)");
-  EXPECT_EQ(evaluate(*vantile, "sum(price for all)"), "1008.2");
-  EXPECT_EQ(evaluate(*vantile, "avg(price for all)"), "504.1");
+  const auto vantile = makeVantile("release 8; table(column=(type=decimal(2) name=price dbname='p')) data(0.10, null, 0.20, 0.75)");
+  EXPECT_EQ(evaluate(*vantile, "sum(price for all)"), "1.05");
+  EXPECT_EQ(evaluate(*vantile, "avg(price for all)"), "0.35");
 }
 
 // Returns two digits for each row: the outermost level that starts there, and the outermost that ends there.
