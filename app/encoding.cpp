@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <bit>
 #include <cstdlib>
+#include <filesystem>
 #include <memory>
+#include <system_error>
 
 #include "app/failure.h"
 #include "include/kqvm80.h"
@@ -41,6 +43,14 @@ std::string toCodePage(const std::string& utf8) {
   if (!isUtf8) throw Failure{"the text is not encoded in UTF-8", "Convert it to UTF-8."};
   throw Failure{"the active code page has no character '" + missing + "'",
                 "Use another character, or choose another code page with iCodePage in the section [intl] of win.ini."};
+}
+
+std::string toFileName(const std::string& file) {
+  const std::filesystem::path path(file);
+  std::error_code ignored;
+  const std::string relative =
+      path.is_absolute() && !firstMissingCharacter(file).empty() ? std::filesystem::relative(path, ignored).string() : "";
+  return toCodePage(!relative.empty() && firstMissingCharacter(relative).empty() ? relative : file);
 }
 
 std::string toCodePageLossy(const std::string& utf8) { return copyAndFree(vmFromUtf8(utf8.c_str())); }
