@@ -291,11 +291,11 @@ TEST(DropDownVantile, OffersItsRowsAsCriteria) {
 TEST(DropDownVantile, IsRetrievedBeforeItsParentIsFilteredAndSorted) {
   const NumbersDatabase database(3);
   TestTable table = retrievedTableWithList(amountList);
-  table.table += " filter=\"lookupdisplay(a) <> 'No. 2'\" sort='lookupdisplay(a) D'";
+  table.table += " filter=\"lookupdisplay(a) like 'No%'\" sort='lookupdisplay(a) D'";
   const ListFixture fixture(table);
   vnSetTrans(fixture.window.id(), database.connection());
   EXPECT_EQ(fixture.send(VNM_RETRIEVE), 2);
-  EXPECT_EQ(fixture.item(1, 1) + " " + fixture.item(2, 1), "30 10");
+  EXPECT_EQ(fixture.item(1, 1) + " " + fixture.item(2, 1), "20 10");
 }
 
 TEST(DropDownVantile, ChosenKeyIsNeverReadAsACriterion) {
