@@ -17,8 +17,8 @@ void loadLookups(VnInstance& vantile);
 // Vantile's connection, and their database errors are reported as its own. This may throw VantileGone.
 void prepareLookups(VnInstance& vantile);
 
-// Loads the lists of a nested report, and gives them the rows that were saved with `view`, one of its views. Returns `none` if that view was
-// not loaded from a storage, and `damaged` if the rows of any list are. This may throw VantileGone.
+// Loads the lists of a nested report, and gives them the rows that were saved with `view`, one of its views. Returns `none` if that view
+// was not loaded from a storage, and `damaged` if the rows of any list are. This may throw VantileGone.
 SavedRows restoreLookups(VnInstance& nested, View& view);
 
 // Lends a connection to the Vantile, its lists and its nested reports. Null takes it back.

@@ -1,6 +1,6 @@
 #pragma once
-// The function LOOKUPDISPLAY needs the code tables, lists and formats of columns. The module that knows them is above this one, and registers
-// the function that looks up a text.
+// The function LOOKUPDISPLAY needs the code tables, lists and formats of columns. The module that knows them is above this one, and
+// registers the function that looks up a text.
 
 #include <string>
 

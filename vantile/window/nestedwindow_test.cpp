@@ -441,8 +441,8 @@ TEST_F(NestedReports, SavedReportNeedsNeitherDatabaseNorLibraries) {
   writeDefinition("list", reportHead() +
                               "table(column=(type=long name=id dbname='id') column=(type=char(20) name=name dbname='name') "
                               "retrieve='SELECT id, name FROM emp')");
-  writeDefinition("leaf", reportHead() + numbersTable("sort='lookupdisplay(n) D'") + "detail(height=250) column(id=1" + placeOf(0, 0, 1000, 170) +
-                              "font.height='-8' ddvn.name=list ddvn.datacolumn=id ddvn.displaycolumn=name)");
+  writeDefinition("leaf", reportHead() + numbersTable("sort='lookupdisplay(n) D'") + "detail(height=250) column(id=1" +
+                              placeOf(0, 0, 1000, 170) + "font.height='-8' ddvn.name=list ddvn.datacolumn=id ddvn.displaycolumn=name)");
   writeDefinition("kid", plainChild + "detail(height=500 height.autosize=yes) report(band=detail dataobject='leaf'" +
                              placeOf(0, 250, 3000, 250) + nestArguments({"n * 2 - 1", "tag"}) + growing + "criteria='<> 2')");
   open(parentWith("'a', 1, 'b', 2", childAt("detail", "kid", usualPlace)));
