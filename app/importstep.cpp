@@ -77,7 +77,7 @@ constexpr ImportFailure importFailures[] = {
 // A file without rows is no failure.
 void importFile(Session& session, Words words) {
   const std::optional<std::string> text = readUtf8Text(words[0]);
-  const std::string file = text ? "" : toCodePage(words[0]);
+  const std::string file = text ? "" : toFileName(words[0]);
   VnImportRequest request{};
   request.kind = text ? VNIMPORT_STRING : VNIMPORT_FILE;
   request.source = text ? text->c_str() : file.c_str();
