@@ -126,9 +126,11 @@ int setItem(VnWindow window, int row, int column, VnValueType valueType, DbValue
   });
 }
 
-// Returns the value that the column's list or code table has for a displayed text, such as "y" for "Yes". A text that is a value itself, or
-// that is not listed, is returned as it is. The result is nullopt for the null value.
+// Returns the value that the column's list or code table has for a displayed text, such as "y" for "Yes". A text that is empty, is a value
+// itself or is not listed is returned as it is. The result is nullopt for the null value.
 std::optional<std::string> valueForDisplayedText(const VnInstance& vantile, int column, std::string text) {
+  if (text.empty()) return text;
+
   const auto* const object = cast<VnColumnObject>(columnAt(vantile, column)->object);
   if (const Lookup* const lookup = object ? lookupOf(*object) : nullptr) {
     const std::optional<long> row = lookup->data.rowOfText(text) ? std::nullopt : lookup->display.rowOfText(text);
