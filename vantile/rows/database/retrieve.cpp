@@ -117,6 +117,13 @@ Retrieval& retrievalOf(VnInstance& vantile) {
   return *vantile.state.find<Retrieval>();
 }
 
+bool fetchRemainingRows(VnInstance& vantile) {
+  return callForeign(vantile, [&] {
+    Retrieval& retrieval = retrievalOf(primaryVantile(vantile));
+    return retrieval.state() != Retrieval::pending || retrieval.fetchMore(/*all=*/true);
+  });
+}
+
 long Retrieval::start(RetrieveArguments arguments, bool yields) {
   acceptTypedCriterion(vantile_);
   if (state_ == fetching || connectionOf(vantile_).isUpdating() || !hasDataSource(vantile_)) return VNE_FAILED;
@@ -269,7 +276,7 @@ bool Retrieval::executeStatement() {
 
   auto target = bindRetrievedRows(database->columns(), vantile_, viewOf(vantile_).rows);
   if (!target) {
-    reportFailure(Message::columnListsDiffer);
+    reportColumnMismatch(vantile_, *database, *vantile_.table, databaseColumns(*vantile_.table), sql_);
     return false;
   }
   bindings_ = std::move(target->bindings);
