@@ -291,8 +291,10 @@ bool Retrieval::fetchRows(long maxCount) {
 
   const LifetimeToken lifetime = lifetimeOf(vantile_);
   const std::shared_ptr<Rows> rows = fetchedRowsOf(vantile_);
-  const long rowsToFillWindows = std::max(1L, rowsInLargestWindow(*rows));
-  nextProgressCount_ = rows->count() + std::min(rowsToFillWindows, unlimitedRows - rows->count());
+
+  // A window that needs all rows is still to show the first ones early.
+  constexpr long maxRowsBeforeProgress = 100;
+  nextProgressCount_ = rows->count() + std::clamp(rowsInLargestWindow(*rows), 1L, maxRowsBeforeProgress);
 
   // Between two rows or two batches the owner may have changed the columns, or made the Vantile display another one's rows.
   const auto rowsStillMatch = [&] {
