@@ -1256,7 +1256,7 @@ int vnGenerateHTMLForm(VnWindow window, char** form, char** style, const char* a
 
 /* Writes all rows to a text file that is laid out like the Vantile. Each band becomes lines of fields, and each field stands between two
    quotes and is followed by the separator. Any of the last three texts may be null. Returns VN_DONE, or VNE_FAILED if the file cannot be
-   written; an existing file then stays as it was. */
+   written or the Vantile has no such text, like a graph or a letter; an existing file then stays as it was. */
 int vnSaveAsAscii(VnWindow window, const char* file, const char* separator, const char* quote, const char* lineEnd);
 
 /* Carries out what a browser has posted: `context` holds the user's changes, which are applied first, and `action` is one of the words

@@ -388,7 +388,13 @@ void NestedLoader::reportFailure(const Place& place, Outcome outcome) {
   const bool isNew = outcome == Outcome::selectError || historyOf(root_).shownMessages.insert(message(reason)).second;
   const DatabaseHandle database = database_;
   if (!isNew) return void(database->cancel());
-  callOut([&] { reportSelectError(root_, *database, reason, sql_); });
+  callOut([&] {
+    const VnTable& table = *place.child.table;
+    if (outcome == Outcome::columnsDiffer)
+      reportColumnMismatch(root_, *database, table, databaseColumns(table), sql_);
+    else
+      reportSelectError(root_, *database, reason, sql_);
+  });
 }
 
 // ---- Retrieving ----
