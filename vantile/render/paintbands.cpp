@@ -105,8 +105,7 @@ void BandPainter::paintLabels(const PlacedBand& sheet, const Region& clip) {
     paintObjects({sheet.band, label.offsetRect(sheet.rect.left, sheet.rect.top), row, row + 1});
   }
   context_.dc.selectClipRgn(clip);
-  if (context_.target.mode == Target::preview)
-    paintLabelOutlines(context_, origin);
+  if (context_.target.mode == Target::preview) paintLabelOutlines(context_, origin);
 }
 
 // A window with groups marks the start of each page above the outermost group header.
