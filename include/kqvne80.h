@@ -1235,8 +1235,8 @@ typedef struct VnMetafilePict {
 } VnMetafilePict;
 
 /* Draws all rows on one page, without changing the window. Unless both `width` and `height` are given, in pixels, the picture is as large
-   as its contents. Returns null for a rich text Vantile, which consists of pages, and if a side would exceed 32767 pixels. Free the
-   result with vnStgFree. */
+   as its contents. With OLE objects it always is, and at least as large as the window. Returns null for a rich text Vantile, which consists
+   of pages, and if a side would exceed 32767 pixels. Free the result with vnStgFree. */
 VnMetafilePict* vnMetaFile(VnWindow window, VnParam, int width, int height);
 
 /* ---- Web pages ----

@@ -280,8 +280,8 @@ TEST_F(NestedReports, CompositeBeginsPagesAndPlacesFooters) {
            growing + more + ")";
   };
   open(reportHead("processing=5") + "table(column=(type=char(1) name=a dbname='a') unbound='yes') detail(height=2200 height.autosize=yes)" +
-       part("a", 0, "newpage=yes") + part("b", 500, "") + part("c", 1000, "newpage=yes name=c") + part("d", 1500, "name=d"));
-  ASSERT_EQ(vnModify(window.id(), "c.trail_footer=no d.trail_footer=no"), 0);
+       part("a", 0, "newpage=yes") + part("b", 500, "") + part("c", 1000, "newpage=yes trail_footer=no") + part("d", 1500, "name=d"));
+  ASSERT_EQ(vnModify(window.id(), "d.trail_footer=no"), 0);
   ASSERT_EQ(vnRetrieve(window.id(), 0, nullptr), 1);
 
   EXPECT_EQ(print(), "a1 aFoot b1 bFoot | c1 cFoot | d1 dFoot ");
