@@ -3,6 +3,11 @@
 #include <algorithm>
 #include <cstddef>
 
+#include "vantile/expr/attributes.h"
+#include "vantile/record/lengths.h"
+#include "vantile/record/lifetime.h"
+#include "vantile/rows/store/view.h"
+
 namespace vn {
 
 namespace {
@@ -45,6 +50,23 @@ std::vector<GridColumn> gridColumnsOf(const VnInstance& vantile, const Target& t
     columns.push_back(column);
   }
   return columns;
+}
+
+bool evaluateGridWidths(VnInstance& vantile) {
+  const GridTable* const table = gridTableOf(vantile);
+  if (!table || viewOf(vantile).rowCount() == 0) return false;
+
+  // An expression can call a function of the host, which must not change the columns meanwhile.
+  const DefinitionInUse guard(vantile);
+  Evaluation evaluation(vantile, viewOf(vantile), 0);
+  for (const GridTable::Entry& entry : table->entries()) {
+    VnAttr& width = entry.column->width;
+    if (!width || !width->expression) continue;
+
+    const int units = std::max(evalInt(width, evaluation), 0);
+    if (units != width.integer()) setLength(width, units, OldExpression::keep);
+  }
+  return updateGridTable(vantile);
 }
 
 bool showsGridLines(const VnInstance& vantile, const Target& target) {

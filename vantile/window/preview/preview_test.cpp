@@ -186,16 +186,21 @@ TEST(Preview, ThumbShowsThePageNumberWhileItIsDragged) {
   PreviewFixture fixture(tenRowsPerPage(40), {400, 300}, VNS_VSCROLL);
   const auto tip = [&] {
     for (const Window child : fixture.window.children()) {
-      if (child != fixture.editWindow()) return child.getWindowText();
+      if (child != fixture.editWindow()) return child;
     }
-    return std::string();
+    return Window();
   };
   fixture.send(WM_VSCROLL, SB_THUMBTRACK | 6000 << 16);
-  EXPECT_EQ(tip(), "Page: 3");
+  EXPECT_EQ(tip().getWindowText(), "Page: 3");
   EXPECT_TRUE(fixture.wasNotified("VSCROLL"));
 
+  // The tip stays beside the scroll bar when the application resizes the window meanwhile.
+  fixture.window.moveWindow(0, 0, 300, 300);
+  fixture.send(WM_VSCROLL, SB_THUMBTRACK | 6000 << 16);
+  EXPECT_LT(fixture.rectOf(tip()).right, fixture.window.getClientRect().right);
+
   fixture.send(WM_VSCROLL, SB_THUMBPOSITION | 6000 << 16);
-  EXPECT_EQ(tip(), "");
+  EXPECT_FALSE(tip());
   EXPECT_EQ(fixture.describe("vantile.firstrowonpage"), "21");
 }
 
