@@ -84,6 +84,19 @@ TEST(Preview, FittedZoomFollowsTheWindowUntilTheWheelChangesIt) {
   EXPECT_FALSE(fixture.modify("vantile.print.preview.zoom=1001"));
 }
 
+TEST(Preview, FittedSheetRemovesScrollBarsThatTheRowsNeeded) {
+  const std::string wideObject = "text(band=header text='Wide' x='450' y='0' width='50' height='18')";
+  WindowFixture fixture(tenRowsPerPage(8, "", wideObject).definition(), {400, 300}, VNS_VSCROLL | VNS_HSCROLL);
+  const Rect whole{0, 0, 400, 300};
+  EXPECT_NE(fixture.window.getClientRect(), whole);
+
+  // While redraw is off, the preview and its zoom take effect together.
+  fixture.send(WM_SETREDRAW, false);
+  fixture.modify("vantile.print.preview=yes vantile.print.preview.zoom=-1");
+  fixture.send(WM_SETREDRAW, true);
+  EXPECT_EQ(fixture.window.getClientRect(), whole);
+}
+
 TEST(Preview, RulersCountInchesOrCentimetres) {
   const struct {
     int units;
