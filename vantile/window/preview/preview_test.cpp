@@ -86,8 +86,8 @@ TEST(Preview, FittedZoomFollowsTheWindowUntilTheWheelChangesIt) {
 
 TEST(Preview, FittedSheetRemovesScrollBarsThatTheRowsNeeded) {
   const std::string wideObject = "text(band=header text='Wide' x='450' y='0' width='50' height='18')";
-  WindowFixture fixture(tenRowsPerPage(8, "", wideObject).definition(), {400, 300}, VNS_VSCROLL | VNS_HSCROLL);
-  const Rect whole{0, 0, 400, 300};
+  const Rect whole{0, 0, 400, 518};  // In the proportions of the paper
+  WindowFixture fixture(tenRowsPerPage(8, "", wideObject).definition(), {400, 518}, VNS_VSCROLL | VNS_HSCROLL);
   EXPECT_NE(fixture.window.getClientRect(), whole);
 
   // While redraw is off, the preview and its zoom take effect together.
