@@ -56,6 +56,14 @@ TEST(VantileMetafile, HasAllRowsAndLooksLikeTheWindow) {
   EXPECT_FALSE(metafileOf(fixture));
 }
 
+TEST(VantileMetafile, WithAnOleObjectIsAsLargeAsTheWindow) {
+  const WindowFixture fixture(
+      "release 8; vantile(units=1 processing=6) table(column=(type=char(9) name=name dbname='name')) data('Ann') "
+      "ole(band=foreground x='0' y='0' width='10' height='10' sizetodisplay=1)",
+      {300, 200});
+  EXPECT_EQ(metafileOf(fixture).value().metafile.windowExt(), (Size{300, 200}));
+}
+
 TEST(LabelOutlines, HaveTheirShapeAndAppearOnlyInThePreview) {
   WindowFixture fixture(
       "release 8; vantile(units=2 processing=2 print.margin.left=1000 print.margin.top=1000 label.sheet=yes label.width=1000 "
@@ -147,6 +155,24 @@ TEST_F(AnimatedPictures, MoveInAWindowAndStandStillElsewhere) {
   EXPECT_EQ(colorsAfter(450), "GG??");
   ASSERT_TRUE(fixture.modify("picture.visible=1"));
   EXPECT_EQ(colorsAfter(0), "GGRR");
+}
+
+TEST_F(AnimatedPictures, HaveACompleteBorderInThePreview) {
+  WindowFixture fixture("release 8; vantile(units=1) header(height=60) bitmap(band=header filename='" + file +
+                            "' x='10' y='10' width='35' height='35' border='2')",
+                        {120, 120});
+  ASSERT_TRUE(fixture.modify("vantile.print.preview=yes"));
+  fixture.settle();
+
+  // The sheet begins with a border of 16 pixels on which nothing is printed, and has a frame of its own.
+  const platform::Bitmap picture = fixture.window.picture();
+  const auto blackPixelsAlong = [&](Point step) {
+    int count = 0;
+    for (int i = 20; i < 100; i++) count += picture.getPixel({step.x ? i : 42, step.y ? i : 42}) == 0;
+    return count;
+  };
+  EXPECT_EQ(blackPixelsAlong({1, 0}), 2);
+  EXPECT_EQ(blackPixelsAlong({0, 1}), 2);
 }
 
 }  // namespace

@@ -32,6 +32,8 @@ Rect borderWidths(int border, const Scale& scale);
 // Enlarges a rectangle by the widths of its border.
 Rect withBorder(Rect rect, int border, const Scale& scale);
 
+// The content of the object is painted before its border. On paper and in the preview it can cover a part of a pixel beyond its edge, and
+// would hide a thin border.
 void drawBorder(Dc& dc, const Scale& scale, const Rect& rect, int border);
 
 // Like drawBorder, but the 3D styles look etched and the border is interrupted inside `title`.

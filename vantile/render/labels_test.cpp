@@ -49,6 +49,19 @@ TEST(Labels, EachShowsItsOwnRowAndCutsItsObjects) {
             "...........\n");
 }
 
+TEST(Labels, RotatedTextLeavesItsObjectButNotItsLabel) {
+  const auto vantile = makeLabels("units=1 label.width=20 label.height=20 label.columns=2 label.columns.spacing=10 label.rows=1",
+                                  "text(band=detail text='WWWWWWWWWW' x='0' y='0' width='5' height='20' font.escapement='1')", 1);
+  const platform::Bitmap picture = PaintedVantile(*vantile, {60, 20}).picture;
+  const auto hasInk = [&](int x) {
+    for (int y = 0; y < 20; y++)
+      if (picture.getPixel({x, y}) != 0xFFFFFF) return true;
+    return false;
+  };
+  EXPECT_TRUE(hasInk(10) || hasInk(11));
+  for (int x = 22; x < 60; x++) EXPECT_FALSE(hasInk(x)) << x;
+}
+
 TEST(Labels, SheetThatExceedsThePaperIsCutOff) {
   const auto vantile = makeLabels("units=2 label.sheet=yes label.width=6000 label.height=6000 label.columns=2 label.rows=2", "", 9);
   const Target paper = paperTarget(*vantile, printerOf(*vantile)->deviceFor(paperSettings(*vantile)));

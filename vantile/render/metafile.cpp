@@ -64,6 +64,16 @@ Size naturalSize(VnInstance& vantile, const Target& target) {
   return {width + metafileRightMargin, int(std::clamp(height, 1L, maxMetafileExtent + 1))};
 }
 
+// An OLE object may fill the window or stand beside the rows, so a picture with one is at least as large as the window.
+Size metafileSize(VnInstance& vantile, const Target& target, Size requested) {
+  if (vantile.objectCount(VnObjectType::ole) > 0) {
+    const Size natural = naturalSize(vantile, target);
+    const Rect client = windowOf(vantile).getClientRect();
+    return {std::max(natural.cx, client.width()), std::max(natural.cy, client.height())};
+  }
+  return requested.cx > 0 && requested.cy > 0 ? requested : naturalSize(vantile, target);
+}
+
 int toHundredthsOfMillimeters(int pixels, int dotsPerInch) {
   constexpr int hundredthsPerInch = 2540;
   return (pixels * hundredthsPerInch + dotsPerInch / 2) / dotsPerInch;
@@ -102,13 +112,13 @@ const SaveFormat metafileFormat(VNSAVE_METAFILE, saveMetafile);
 
 }  // namespace
 
-std::optional<platform::MetafilePict> drawAsMetafile(VnInstance& vantile, Size size) {
+std::optional<platform::MetafilePict> drawAsMetafile(VnInstance& vantile, Size requestedSize) {
   // A letter consists of pages, and has no bands to draw.
   if (vantile.processing == richTextStyle) return std::nullopt;
 
   loadNestedReports(vantile, pictureTarget(vantile));
   const Target target = pictureTarget(vantile);
-  if (size.cx <= 0 || size.cy <= 0) size = naturalSize(vantile, target);
+  const Size size = metafileSize(vantile, target, requestedSize);
   if (size.cx > maxMetafileExtent || size.cy > maxMetafileExtent) return std::nullopt;
 
   const Rect area{0, 0, size.cx, size.cy};

@@ -9,8 +9,9 @@
 
 namespace vn {
 
-// Unless both sides of `size` are positive, the picture is as large as its contents. Returns nullopt if a side would exceed 32767 pixels.
-// Expressions may call the host, so this may throw VantileGone.
-std::optional<platform::MetafilePict> drawAsMetafile(VnInstance& vantile, Size size = {});
+// Unless both sides of `requestedSize` are positive, the picture is as large as its contents. With OLE objects it always is, and at least
+// as large as the window. Returns nullopt if a side would exceed 32767 pixels. Expressions may call the host, so this may throw
+// VantileGone.
+std::optional<platform::MetafilePict> drawAsMetafile(VnInstance& vantile, Size requestedSize = {});
 
 }  // namespace vn

@@ -39,7 +39,7 @@ class BandPainter {
   void paintPageSeparator(int y);
   void fillBackground(const PlacedBand& placed);
   bool startsPageOrGroup(long row) const;
-  void paintLabels(const PlacedBand& sheet);
+  void paintLabels(const PlacedBand& sheet, const Region& clip);
   void paintObjects(const PlacedBand& placed);
   void paintObject(const PlacedBand& placed, const VnObject& object, BandObjects& objects);
 
@@ -87,20 +87,25 @@ void BandPainter::paintBand(const PlacedBand& placed, const Rect& bounds) {
   context_.evaluation.moveTo(placed.row);
   fillBackground(placed);
   if (isLabelBand(vantile_, *placed.band))
-    paintLabels(placed);
+    paintLabels(placed, clip);
   else
     paintObjects(placed);
 }
 
-// Each label is painted as if it were a detail band with a single row.
-void BandPainter::paintLabels(const PlacedBand& sheet) {
+// Each label is painted as if it were a detail band with a single row. A text that overflows its object must not reach the next label.
+void BandPainter::paintLabels(const PlacedBand& sheet, const Region& clip) {
+  const Point origin{sheet.rect.left - geometry_.viewport().scrollX, sheet.rect.top};
   for (long row = sheet.row; row < sheet.endRow; row++) {
     const Rect label = labelRect(vantile_.label, row - sheet.row, context_.target.scale);
+    Region labelClip(label.offsetRect(origin.x, origin.y).inflateRect(borderOverhang, borderOverhang));
+    labelClip &= clip;
+    context_.dc.selectClipRgn(labelClip);
+
     context_.evaluation.moveTo(row);
     paintObjects({sheet.band, label.offsetRect(sheet.rect.left, sheet.rect.top), row, row + 1});
   }
-  if (context_.target.mode == Target::preview)
-    paintLabelOutlines(context_, {sheet.rect.left - geometry_.viewport().scrollX, sheet.rect.top});
+  context_.dc.selectClipRgn(clip);
+  if (context_.target.mode == Target::preview) paintLabelOutlines(context_, origin);
 }
 
 // A window with groups marks the start of each page above the outermost group header.

@@ -52,7 +52,9 @@ bool completeObject(const VnInstance& vantile, VnObject& object, const GivenProp
 
   if (auto* text = cast<VnText>(&object)) dropTargetWithoutLink(text->html);
   if (auto* field = cast<VnCompute>(&object)) dropTargetWithoutLink(field->html);
-  if (auto* report = cast<VnReport>(&object)) report->trailFooter |= vantile.processing == compositeStyle;
+  if (auto* report = cast<VnReport>(&object); report && !given.contains("trail_footer")) {
+    report->trailFooter = vantile.processing == compositeStyle;
+  }
   return true;
 }
 

@@ -89,7 +89,8 @@ const StyleCase styleCases[] = {
      "crosstab(columns=\"a\" rows=\"a\" values=\"sum(a for crosstab)\" sourcenames = \"b\" crosstabonly=no  band=foreground )\n"},
     {compositeStyle, " selected.mouse=no",
      "report(name=r1 band=detail x=\"1\" y=\"2\" height=\"3\" width=\"4\" trail_footer=yes dataobject=\"d_emp\" "
-     "nest_arguments=\r((\"a\"),(\"if(a > 1, ~\"x~\", ~\"y~\")\")))\n"},
+     "nest_arguments=\r((\"a\"),(\"if(a > 1, ~\"x~\", ~\"y~\")\")))\n"
+     "report(name=r2 band=detail x=\"1\" y=\"2\" height=\"3\" width=\"4\" trail_footer=no dataobject=\"d_emp\" )\n"},
     {oleStyle, " selected.mouse=no",
      "ole(name=o1 band=foreground x=\"1\" y=\"2\" height=\"3\" width=\"4\" target=\"a\" clientname=\"c\" range=0 displaytype=0 "
      "activation=1 "

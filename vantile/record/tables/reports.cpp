@@ -3,11 +3,16 @@
 
 namespace vn::tables {
 
+// In a composite the default is "yes", so that "no" has to be written.
+constexpr PropertyOptions writtenInCompositeOrIfSet = writtenIf([](const VnInstance& vantile, const Record& report) {
+  return vantile.processing == compositeStyle || static_cast<const VnReport&>(report).trailFooter;
+});
+
 constexpr PropertyOf<VnReport> reportRows[] = {
     {commonRows},
     {positionRows, required},
     {borderRows},
-    {"trail_footer", &VnReport::trailFooter, Effects::layout},
+    {"trail_footer", &VnReport::trailFooter, alwaysWritten | writtenInCompositeOrIfSet, Effects::layout},
     {"newpage", &VnReport::newPage, Effects::layout},
     {"criteria", &VnReport::criteria},
     {"dataobject", &VnReport::dataObject},

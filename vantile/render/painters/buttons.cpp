@@ -125,7 +125,10 @@ void paintButton(PaintContext& context, const VnObject& object, const Appearance
     const Rect pictureArea{face.left - pixel.cx, face.top - pixel.cy, face.right, face.bottom};
     drawPicture(context, object, pictureRequestOf(button, evaluation), pictureArea.offsetRect(shift.cx, shift.cy));
   }
-  drawLabel(context, appearance, text, textArea, textColorsOf(context, object, appearance).text, buttonTextFlags(button, evaluation));
+
+  // On a selected row the face of the button stays as it is, and the highlighted text would not be legible on it.
+  const Color textColor = appearance.opaque ? appearance.color : textColorsOf(context, object, appearance).text;
+  drawLabel(context, appearance, text, textArea, textColor, buttonTextFlags(button, evaluation));
 
   if (isPressed) context.dc.drawFocusRect(content);
   drawBorder(context.dc, scale, face, isDown ? loweredFlatBorder : raisedButtonBorder);
@@ -137,11 +140,9 @@ void paintGroupBox(PaintContext& context, const VnObject& object, const Appearan
   const GroupBoxRects rects = groupBoxRects(box, appearance, text, rect, context.target.scale);
   const TextColors colors = textColorsOf(context, object, appearance);
 
+  if (colors.background) context.dc.fillRect(rects.frame, *colors.background);
   drawGroupBoxBorder(context.dc, context.target.scale, rects.frame, appearance.border, rects.title);
-  if (colors.background) {
-    context.dc.fillRect(rects.frame, *colors.background);
-    context.dc.fillRect(rects.title, *colors.background);
-  }
+  if (colors.background) context.dc.fillRect(rects.title, *colors.background);
   drawLabel(context, appearance, text, rects.text, colors.text, DT_SINGLELINE | readingOrderFlags(box.rightToLeft));
 }
 

@@ -68,14 +68,15 @@ void drawCheckBoxMark(PaintContext& context, const VnCheckBox& style, const Rect
   dc.lineTo({mark.left - 1, mark.bottom});
 }
 
-void drawRadioButtonMark(PaintContext& context, const VnRadioButtons& style, const Rect& mark, MarkState state, Color color,
-                         Color background) {
-  // The text of a selected row may have the colour of the circle's inside, which would make the dot invisible.
-  const Color dotColor = color == background ? getSysColor(COLOR_HIGHLIGHT) : color;
+// The circle has the colour of the label. Its inside looks the same on a selected row as on others, and so does the dot.
+void drawRadioButtonMark(PaintContext& context, const VnRadioButtons& style, const Rect& mark, MarkState state,
+                         const Appearance& appearance, Color circleColor) {
+  const Color background = appearance.background;
+  const Color dotColor = appearance.color == background ? getSysColor(COLOR_HIGHLIGHT) : appearance.color;
   Dc& dc = context.dc;
   if (usesSystemImage(context, style)) return drawControlImage(dc, {mark.left, mark.top}, BS_RADIOBUTTON, state, dotColor, style.threeD);
 
-  selectMarkPen(context, color);
+  selectMarkPen(context, circleColor);
   dc.selectObject(Brush(background));
   dc.ellipse(mark);
   if (state != markChecked) return;
@@ -170,7 +171,7 @@ void paintRadioButtons(PaintContext& context, const VnColumnObject& column, cons
     hasCheckedButton |= isChecked;
 
     drawLabel(context, appearance, label, buttons[index].label, colors.text, DT_SINGLELINE | readingOrderFlags(column.rightToLeft));
-    drawRadioButtonMark(context, style, buttons[index].mark, isChecked ? markChecked : markUnchecked, colors.text, appearance.background);
+    drawRadioButtonMark(context, style, buttons[index].mark, isChecked ? markChecked : markUnchecked, appearance, colors.text);
   }
 }
 

@@ -24,6 +24,16 @@ TEST(RadioButtons, FillOneColumnAfterTheOther) {
   EXPECT_EQ(positions, "3,2 3,22 3,42 103,2 103,22 ");
 }
 
+TEST(RadioButtons, DotStaysVisibleOnASelectedRow) {
+  const auto vantile = makeVantile(
+      "release 8; vantile(units=1) detail(height=40) table(column=(type=char(1) name=a dbname='a' values='a/b')) data('a')"
+      "column(id=1 name=a x='0' y='0' height='40' width='90' color='255' radiobuttons.columns=1)");
+  viewOf(*vantile).select(0, true);
+  constexpr Color red = 0xFF;
+  constexpr Point dot{11, gapBelowHeader + 10};
+  EXPECT_EQ(PaintedVantile(*vantile, {90, 41}).picture.getPixel(dot), red);
+}
+
 TEST(CheckBoxes, AreCheckedOnlyForTheOnValue) {
   const auto vantile = makeVantile(
       "release 8; vantile(units=1) detail(height=20) table(column=(type=char(1) name=a dbname='a')) data('Y', 'y', 'N', null)"

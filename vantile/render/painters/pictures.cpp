@@ -61,9 +61,9 @@ void drawPicture(PaintContext& context, const VnObject& object, PictureRequest r
 
 void paintBitmap(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
   const auto& bitmap = static_cast<const VnBitmap&>(object);
-  drawBorder(context.dc, context.target.scale, rect, appearance.border);
   drawPicture(context, object, pictureRequestOf(bitmap, context.evaluation), rect);
   if (evalInt(bitmap.invert, context.evaluation)) context.dc.invertRgn(rect);
+  drawBorder(context.dc, context.target.scale, rect, appearance.border);
 }
 
 }  // namespace vn

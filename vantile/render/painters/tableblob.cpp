@@ -61,11 +61,7 @@ class DocumentPictures {
   std::size_t memorySize_ = 0;
 };
 
-}  // namespace
-
-void paintTableBlob(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
-  drawBorder(context.dc, context.target.scale, rect, appearance.border);
-  const auto& blob = static_cast<const VnTableBlob&>(object);
+void paintCellDocument(PaintContext& context, const VnTableBlob& blob, const Rect& rect) {
   const std::shared_ptr<Rows> rows = context.view.displayedRows();
   const long row = context.evaluation.row();
   if (rect.isRectEmpty() || !context.dirtyRegion.rectInRegion(rect)) return;
@@ -89,6 +85,13 @@ void paintTableBlob(PaintContext& context, const VnObject& object, const Appeara
 
   const double number = rows->row(row).cells()[blob.column.value].number();
   context.vantile.state.get<DocumentPictures>().get(number, *document, {rect.width(), rect.height()}).draw(context.dc, rect, name);
+}
+
+}  // namespace
+
+void paintTableBlob(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
+  paintCellDocument(context, static_cast<const VnTableBlob&>(object), rect);
+  drawBorder(context.dc, context.target.scale, rect, appearance.border);
 }
 
 }  // namespace vn

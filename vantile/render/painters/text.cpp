@@ -35,10 +35,12 @@ int paddingBeforeGridLine(const PaintContext& context, const Appearance& appeara
   return surelyFits ? padding : std::clamp(rect.width() - appearance.font.calcRect(text, 0, flags & DT_NOPREFIX).cx, 0, padding);
 }
 
-// Rotated text gets no background, because it does not follow its rectangle.
+// Rotated text does not follow its rectangle. It therefore gets no background, and may leave the rectangle.
 void drawTextWithBackground(PaintContext& context, const Appearance& appearance, std::string_view text, const Rect& rect,
                             const TextColors& colors, unsigned flags) {
-  if (colors.background && appearance.font.logFont().escapement <= 0) context.dc.fillRect(rect, *colors.background);
+  const int escapement = appearance.font.logFont().escapement;
+  if (colors.background && escapement <= 0) context.dc.fillRect(rect, *colors.background);
+  if (escapement != 0) flags |= DT_NOCLIP;
 
   Rect textArea = rect;
   textArea.right -= paddingBeforeGridLine(context, appearance, text, rect, flags);

@@ -275,7 +275,9 @@ class ImageReader {
     if (isGenerated || fields_.displaysOmittedColumn(object, layout)) return;
 
     text_.append(statementKeyword(VnObjectType(type))).append("(band=").append(bandName) += ' ';
-    fields_.read(text_, object, layout);
+
+    // The default place of a report's footer depends on the presentation style.
+    fields_.read(text_, object, layout, VnObjectType(type) == VnObjectType::report ? Defaults::written : Defaults::omitted);
     if (VnObjectType(type) == VnObjectType::column) readEditStyle(object);
     if (VnObjectType(type) == VnObjectType::compute) computeIds_.push_back(object.get<std::uint16_t>(object_record::computeId));
     text_ += ")\n";

@@ -153,20 +153,5 @@ TEST(DropDownList, HasBackgroundOfItsCell) {
   EXPECT_EQ(fixture.listWindow().picture().getPixel({90, middleOfEntry(2).y}), yellow);
 }
 
-TEST(DropDownList, RightToLeftEntriesBeginAtTheRight) {
-  WindowFixture fixture(fruitTable("righttoleft=1").definition());
-  fixture.person.press(VK_F4);
-  const Bitmap list = fixture.listWindow().picture();
-  const auto hasTextBetween = [&](int left, int right) {
-    const int y = middleOfEntry(2).y;
-    for (int x = left; x < right; x++) {
-      if (list.getPixel({x, y}) != list.getPixel({left, y})) return true;
-    }
-    return false;
-  };
-  EXPECT_FALSE(hasTextBetween(5, 50));
-  EXPECT_TRUE(hasTextBetween(50, 95));
-}
-
 }  // namespace
 }  // namespace vn

@@ -99,7 +99,8 @@ void showPageTip(VnInstance& vantile) {
   if (area.height() < tipSize.cy || area.width() < distanceFromRight) return closePageTip(vantile);
 
   Window& tip = vantile.state.get<PageTip>().window;
-  if (!tip) tip = createWindow({.className = "static", .style = WS_CHILD | WS_VISIBLE | WS_BORDER | SS_CENTER, .parent = windowOf(vantile)});
+  if (!tip)
+    tip = createWindow({.className = "static", .style = WS_CHILD | WS_VISIBLE | WS_BORDER | SS_CENTER, .parent = windowOf(vantile)});
   tip.moveWindow(area.right - distanceFromRight, std::min(area.height() / 2, area.height() - tipSize.cy), tipSize.cx, tipSize.cy);
 
   const Preview preview(vantile);
