@@ -481,7 +481,7 @@ enum VnNotice {
   VNN_UPDATEEND = 0x401,
 
   /* (x, y, row, object) The user has used the mouse. Here x and y are in the units of the definition, not in pixels. A nonzero reply to
-     VNN_CLICKED keeps the current cell where it is. */
+     VNN_CLICKED keeps the current cell where it is, and one to VNN_DOUBLECLICKED keeps a document from being opened. */
   VNN_DOUBLECLICKED = 0x500,
   VNN_CLICKED = 0x501,
   VNN_RIGHTDOUBLECLICKED = 0x502,
@@ -489,7 +489,7 @@ enum VnNotice {
   VNN_RIGHTBUTTONDOWN = 0x90A,
   VNN_RIGHTBUTTONUP = 0x90B,
 
-  /* (row, object) The user has released the left mouse button. */
+  /* (row, object) The user has released the left mouse button. A nonzero reply cancels a drag. */
   VNN_LEFTBUTTONUP = 0x909,
 
   /* (error code, error text, statement, VnBuffer, row) The database has reported an error. A nonzero reply suppresses the message box. */
@@ -507,7 +507,8 @@ enum VnNotice {
   /* (current row, new row) Another row is about to become the current one. A nonzero reply prevents this. */
   VNN_ROWFOCUSCHANGING = 0x802,
 
-  /* The user has pressed Tab in the last cell, Shift+Tab in the first cell, Up in the first row, Down in the last row, or Enter. */
+  /* The user has pressed Tab in the last cell, Shift+Tab in the first cell, Up in the first row, Down in the last row, or Enter. A nonzero
+     reply to VNN_ENTER consumes the key. */
   VNN_TABOUT = 0x900,
   VNN_BACKTABOUT = 0x901,
   VNN_UPOUT = 0x902,
@@ -548,7 +549,8 @@ enum VnNotice {
   /* (number of sheets) The print job has ended. */
   VNN_PRINTEND = 0x915,
 
-  /* (virtual key code, VnKeyModifier bits) The user has pressed a key. A nonzero reply consumes it. */
+  /* (virtual key code, VnKeyModifier bits) The user has pressed a key. A nonzero reply consumes it, unless it only edits the text of the
+     cell. */
   VNN_KEYDOWN = 0x916,
 
   /* A drop-down list is about to open. A nonzero reply keeps it closed. */

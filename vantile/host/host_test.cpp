@@ -61,6 +61,11 @@ TEST(HostItems, AreReadAsTextsAndNumbers) {
   EXPECT_EQ(vnGetItemDouble(window, 1, nameColumn, &number, VNB_PRIMARY, 0), VNE_BADTYPE);
 }
 
+TEST(HostItems, DateWithoutTimeIsReadAsMidnight) {
+  const WindowFixture fixture("release 8; table(column=(type=datetime name=day dbname='day')) data(2024-02-28)");
+  EXPECT_EQ(resultAndText(fixture.window.id(), 1, 1), outcome(VN_OK, "2024-02-28 00:00:00:000000"));
+}
+
 TEST(HostItems, AcceptOnlyValuesOfTheirType) {
   const WindowFixture fixture(twoPeople);
   const VnWindow window = fixture.window.id();

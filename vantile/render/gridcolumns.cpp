@@ -3,9 +3,16 @@
 #include <algorithm>
 #include <cstddef>
 
+#include "vantile/expr/attributes.h"
+#include "vantile/record/lengths.h"
+#include "vantile/record/lifetime.h"
+#include "vantile/rows/store/view.h"
+
 namespace vn {
 
 namespace {
+
+bool hasComputedWidth(const GridTable::Entry& entry) { return entry.column->width && entry.column->width->expression; }
 
 // Returns where a column starts that would otherwise start at `x`. It moves to the next sheet if it would cross the edge of this one.
 int leftEdgeOnSheets(int x, int width, int gap, int sheetWidth) {
@@ -45,6 +52,27 @@ std::vector<GridColumn> gridColumnsOf(const VnInstance& vantile, const Target& t
     columns.push_back(column);
   }
   return columns;
+}
+
+bool hasComputedGridWidths(const VnInstance& vantile) {
+  const GridTable* const table = gridTableOf(vantile);
+  return table && std::ranges::any_of(table->entries(), hasComputedWidth);
+}
+
+bool evaluateGridWidths(VnInstance& vantile) {
+  if (!hasComputedGridWidths(vantile) || viewOf(vantile).rowCount() == 0) return false;
+
+  // An expression can call a function of the host, which must not change the columns meanwhile.
+  const DefinitionInUse guard(vantile);
+  Evaluation evaluation(vantile, viewOf(vantile), 0);
+  for (const GridTable::Entry& entry : gridTableOf(vantile)->entries()) {
+    if (!hasComputedWidth(entry)) continue;
+
+    VnAttr& width = entry.column->width;
+    const int units = std::max(evalInt(width, evaluation), 0);
+    if (units != width.integer()) setLength(width, units, OldExpression::keep);
+  }
+  return updateGridTable(vantile);
 }
 
 bool showsGridLines(const VnInstance& vantile, const Target& target) {

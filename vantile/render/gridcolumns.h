@@ -35,6 +35,13 @@ struct GridColumn {
 // Returns the columns in the order of the GridTable. The result is empty if the Vantile is not a grid.
 std::vector<GridColumn> gridColumnsOf(const VnInstance& vantile, const Target& target);
 
+// Whether a column has an expression for its width.
+bool hasComputedGridWidths(const VnInstance& vantile);
+
+// Evaluates the expressions that the columns have for their widths, for the first row. If a width has changed, places the columns again and
+// returns true.
+bool evaluateGridWidths(VnInstance& vantile);
+
 // The width in pixels of the gap between two columns, in which the grid line is drawn.
 int gapBetweenColumns(const Scale& scale);
 

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "vantile/children/nestedrows.h"
+#include "vantile/render/gridcolumns.h"
 #include "vantile/render/layoutbuilder.h"
 
 namespace vn {
@@ -112,7 +113,7 @@ int Layout::usedHeightOfPageAt(long top) const {
 void setRowsOfPage(View& view, const VisibleRows& rows) { view.setPageRows(std::max(rows.first, 0L), std::max(rows.end, 0L)); }
 
 bool layoutDependsOnItems(const VnInstance& vantile) {
-  return !vantile.groups.empty() || vantile.detail.heightAutosize || hasNestedReports(vantile);
+  return !vantile.groups.empty() || vantile.detail.heightAutosize || hasNestedReports(vantile) || hasComputedGridWidths(vantile);
 }
 
 bool rowsHaveEqualHeight(const VnInstance& vantile, const View& view) {

@@ -146,7 +146,8 @@ std::shared_ptr<const Layout> layoutOf(const VnInstance& vantile, View& view, co
 // Sets the rows that aggregates "for page" cover.
 void setRowsOfPage(View& view, const VisibleRows& rows);
 
-// Whether a changed item can move rows, because it may start a new group, change the height of its row or load a nested report.
+// Whether a changed item can move rows or columns, because it may start a new group, change the height of its row or the width of a grid's
+// column, or load a nested report.
 bool layoutDependsOnItems(const VnInstance& vantile);
 
 // Whether all rows have the height of the detail band.

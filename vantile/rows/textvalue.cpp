@@ -66,7 +66,8 @@ std::string rawDateTimeText(const VnDateTime& value, VnValueType type) {
   char date[64];
   char time[64];
   std::snprintf(date, sizeof date, "%04d-%02d-%02d", value.year + firstYear, value.month + 1, value.day);
-  std::snprintf(time, sizeof time, "%02d:%02d:%02d:%06u", value.hour, value.minute, value.second, unsigned(value.microseconds));
+  const int hour = vm::hasTime(value) ? value.hour : 0;
+  std::snprintf(time, sizeof time, "%02d:%02d:%02d:%06u", hour, value.minute, value.second, unsigned(value.microseconds));
 
   if (type == VnValueType::date) return date;
   if (type == VnValueType::time) return time;

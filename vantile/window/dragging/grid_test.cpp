@@ -95,6 +95,7 @@ TEST(Grid, HeadingsAndSumsFollowModifiedColumns) {
   } steps[] = {
       {"p.x=1", "p 2+60, q 64+90, r 156+40"},
       {"p.width='30~t30 + 0'", "p 2+\"30\t30 + 0\" without p_t without p_sum, q 34+90, r 126+40"},
+      {"p.width='30~tp * 50'", "p 2+\"50\tp * 50\" without p_t without p_sum, q 54+90, r 146+40"},
       {"p.width=20", "p 2+20, q 24+90, r 116+40"},
       {"q.visible=0", "p 2+20, r 24+40"},
       {"q.visible=1", "p 2+20, r 24+40, q 66+90"},

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "include/kqvne80.h"
+#include "vantile/expr/attributes.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/query/querystyle.h"
@@ -206,9 +207,13 @@ void updateEditorForRows(VnInstance& vantile, const RowsChange& change) {
 }
 
 void updateEditorForDefinition(VnInstance& vantile) {
+  // A column that has become protected stays current until the user leaves it.
   const auto hasUsableColumn = [&] {
-    const VnColumnObject* const object = currentCell(vantile).object;
-    return object && isTabStop(vantile, *object);
+    const CellPosition cell = currentCell(vantile);
+    if (!cell.object || !isTabStop(vantile, *cell.object)) return false;
+
+    Evaluation evaluation(vantile, viewOf(vantile), cell.row);
+    return evalInt(cell.object->visible, evaluation, /*missing=*/1) != 0;
   };
   if (hasUsableColumn()) return applyChangedImeMode(vantile);
 

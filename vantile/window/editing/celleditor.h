@@ -38,7 +38,8 @@ bool setCurrentCell(VnInstance& vantile, const CellPosition& target);
 // its row and its item do.
 void updateEditorForRows(VnInstance& vantile, const RowsChange& change);
 
-// Adapts the editor to a changed definition. If the current column has left the tab order, the row stays current without a column.
+// Adapts the editor to a changed definition. If the current column has left the tab order or is hidden, the row stays current
+// without a column.
 void updateEditorForDefinition(VnInstance& vantile);
 
 }  // namespace vn

@@ -220,6 +220,7 @@ TEST(CellEditor, TypedTextStaysWithItsColumnWhenDefinitionChanges) {
       {"destroy b", "1 a"},
       {"a.edit.autohscroll=yes", "1 a"},  // This replaces the edit window.
       {"a.tabsequence=0", "1 -"},
+      {"a.visible=0", "1 -"},
       {"destroy a create column(band=detail name=c id=2 tabsequence=10 x='0' y='0' width='58' height='18')", "1 -"},
   };
   for (const auto& [statements, currentCell] : cases) {
@@ -244,6 +245,20 @@ TEST(CellEditor, ColumnLeavingTabOrderPassesFocusToNext) {
 
   fixture.send(VNM_SETTABORDER, 2, 0);
   EXPECT_EQ(fixture.currentCellName(), "1 -");
+}
+
+TEST(CellEditor, EditingGoesOnInTheSameColumnAfterReadOnly) {
+  WindowFixture fixture(twoByThree);
+  fixture.person.press(VK_TAB);
+  fixture.modify("vantile.readonly=yes");
+  EXPECT_EQ(fixture.currentCellName(), "1 -");
+  fixture.person.press(VK_DOWN);
+
+  fixture.modify("vantile.readonly=no");
+  EXPECT_EQ(fixture.currentCellName(), "2 b");
+  fixture.person.type("7");
+  fixture.send(VNM_ACCEPTTEXT);
+  EXPECT_EQ(fixture.item(2, 2), "7");
 }
 
 TEST(CellEditor, OwnerMayDestroyWindowDuringEditing) {

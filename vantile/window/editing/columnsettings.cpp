@@ -72,9 +72,16 @@ bool isReadOnly(const VnInstance& vantile) {
 }
 
 bool setReadOnly(VnInstance& vantile, bool readOnly) {
+  CellEditor& editor = editorOf(vantile);
+  if (readOnly == editor.isReadOnly) return true;
   if (readOnly && !acceptText(vantile)) return false;
 
-  editorOf(vantile).isReadOnly = readOnly;
+  editor.isReadOnly = readOnly;
+  if (readOnly) {
+    editor.columnBeforeReadOnly = editor.column;
+  } else {
+    moveToRow(vantile, currentRow(vantile), editor.columnBeforeReadOnly.get());
+  }
   return true;
 }
 

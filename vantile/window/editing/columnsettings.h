@@ -19,7 +19,8 @@ int setColumnBorder(VnInstance& vantile, int column, int border);
 // A read-only Vantile has a current row, but no current column.
 bool isReadOnly(const VnInstance& vantile);
 
-// Returns false and changes nothing if the text being typed is rejected. After a change, call updateEditorForDefinition.
+// Editing goes on in the column in which it was when the Vantile became read-only. Returns false and changes nothing if the text being
+// typed is rejected. After a change, call updateEditorForDefinition.
 bool setReadOnly(VnInstance& vantile, bool readOnly);
 
 }  // namespace vn

@@ -111,6 +111,7 @@ struct CellEditor {
 
   bool hasFocus = false;
   bool isReadOnly = false;
+  TrackedColumn columnBeforeReadOnly{};
 
   // The smallest size in pixels of the edit window and the list. VNM_SETCHARSIZE sets it.
   Size characterSize{};

@@ -55,6 +55,16 @@ TEST(EditWindow, LimitDoesNotSplitDoubleByteCharacter) {
   EXPECT_EQ(fixture.editText(), "\x82\xA0z");
 }
 
+TEST(EditWindow, TypedAndPastedTextGetsTheCaseOfItsColumn) {
+  const ScopedCodePage codePage(japaneseCodePage);
+  const std::string withSecondByteLikeLetter = "\x83\x61";
+  WindowFixture fixture(textCellWith("edit.case=upper edit.limit=7"));
+  setClipboardData({{CF_TEXT, "b" + withSecondByteLikeLetter + "cde"}});
+  fixture.person.type("a" + withSecondByteLikeLetter);
+  fixture.person.press('V', MK_CONTROL);
+  EXPECT_EQ(fixture.editText(), "A" + withSecondByteLikeLetter + "B" + withSecondByteLikeLetter + "C");
+}
+
 TEST(EditWindow, DisplayOnlyCellTakesNoInput) {
   for (const char* keywords : {"edit.displayonly=yes", "edit.displayonly=yes edit.password=yes"}) {
     WindowFixture fixture(textCellWith(keywords));

@@ -156,22 +156,21 @@ std::optional<int> freeTextLength(VnInstance& vantile, Window edit) {
 }
 
 // A double-byte character arrives as two messages. If it would exceed the column's limit, both are dropped.
-bool dropsDoubleByteCharacter(VnInstance& vantile, Window edit, int byte) {
+bool dropsDoubleByteCharacter(VnInstance& vantile, Window edit, int byte, bool isSecondByte) {
   bool& isLeadByteDropped = keyboardStateOf(vantile).isLeadByteDropped;
-  if (std::exchange(isLeadByteDropped, false)) return true;
-  if (!CodePage::active().isLeadByte(std::uint8_t(byte))) return false;
+  if (isSecondByte) return isLeadByteDropped;
 
   const std::optional<int> freeLength = freeTextLength(vantile, edit);
-  isLeadByteDropped = freeLength && *freeLength < 2;
+  isLeadByteDropped = CodePage::active().isLeadByte(std::uint8_t(byte)) && freeLength && *freeLength < 2;
   return isLeadByteDropped;
 }
 
-Routing routeCharacter(VnInstance& vantile, Window edit, int character) {
+Routing routeCharacter(VnInstance& vantile, Window edit, int character, bool isSecondByte) {
   const KeyboardState& state = keyboardStateOf(vantile);
   if (character == VK_TAB || character == VK_ESCAPE) return Routing::handled;
   if (character == VK_RETURN) return state.enterInsertsLineBreak ? Routing::toControl : Routing::handled;
   if (state.isDecimalSeparatorTyped && (character == '.' || character == ',')) return Routing::handled;
-  if (dropsDoubleByteCharacter(vantile, edit, character)) return Routing::handled;
+  if (dropsDoubleByteCharacter(vantile, edit, character, isSecondByte)) return Routing::handled;
 
   showCellBeforeChange(vantile);
 
@@ -190,19 +189,21 @@ TextCase textCaseOf(const VnEditStyle& style) {
       style);
 }
 
-Param applyTextCase(VnInstance& vantile, Param character) {
+// Converts a text to the letter case of the current column.
+std::string inCaseOfColumn(VnInstance& vantile, std::string text) {
   const CellPosition cell = currentCell(vantile);
-  if (!cell.object || character < ' ') return character;
-
-  const mbcs::Character typed = char(character);
-  switch (textCaseOf(cell.editStyle())) {
+  switch (cell.object ? textCaseOf(cell.editStyle()) : TextCase::any) {
     case TextCase::upper:
-      return mbcs::toUpper(typed);
+      return mbcs::upper(text);
     case TextCase::lower:
-      return mbcs::toLower(typed);
+      return mbcs::lower(text);
     default:
-      return typed;
+      return text;
   }
+}
+
+Param applyTextCase(VnInstance& vantile, Param character) {
+  return character < ' ' ? character : std::uint8_t(inCaseOfColumn(vantile, std::string(1, char(character)))[0]);
 }
 
 // A cell of one line would hide tabs and line breaks from the user and still store them. Only the first line is pasted into it, with
@@ -210,12 +211,14 @@ Param applyTextCase(VnInstance& vantile, Param character) {
 Routing routePaste(VnInstance& vantile, Window edit) {
   showCellBeforeChange(vantile);
 
-  std::string text = getClipboardData(CF_TEXT).value_or("");
-  if (text.find_first_of("\t\r\n") == std::string::npos || takesLineBreaks(vantile)) return Routing::toControl;
+  const std::string copied = getClipboardData(CF_TEXT).value_or("");
+  std::string text = inCaseOfColumn(vantile, copied);
+  if (!takesLineBreaks(vantile)) {
+    text = text.substr(0, text.find_first_of("\r\n"));
+    std::ranges::replace(text, '\t', ' ');
+  }
+  if (text == copied) return Routing::toControl;
   if (edit.getWindowLong(GWL_STYLE) & ES_READONLY) return Routing::handled;
-
-  text = text.substr(0, text.find_first_of("\r\n"));
-  std::ranges::replace(text, '\t', ' ');
 
   // EM_REPLACESEL does not observe the limit.
   const std::optional<int> freeLength = freeTextLength(vantile, edit);
@@ -270,8 +273,13 @@ Routing routeMessage(VnInstance& vantile, Window edit, unsigned message, Param& 
     case WM_SYSKEYDOWN:
       return routeDropDownKey(vantile, int(wParam));
     case WM_CHAR: {
-      const Routing routing = routeCharacter(vantile, edit, int(wParam));
-      wParam = applyTextCase(vantile, wParam);
+      bool& expectsSecondByte = keyboardStateOf(vantile).expectsSecondByte;
+      const bool isSecondByte = expectsSecondByte;
+      expectsSecondByte = !isSecondByte && CodePage::active().isLeadByte(std::uint8_t(wParam));
+
+      // The second byte can look like a letter.
+      const Routing routing = routeCharacter(vantile, edit, int(wParam), isSecondByte);
+      if (!isSecondByte) wParam = applyTextCase(vantile, wParam);
       return routing;
     }
     case WM_SYSCHAR:

@@ -22,6 +22,9 @@ struct KeyboardState {
   // The WM_KEYDOWN of the numeric pad's decimal key has already typed the separator, so the following WM_CHAR is dropped.
   bool isDecimalSeparatorTyped = false;
 
+  // The last WM_CHAR was the first byte of a double-byte character, and the next one is its second byte.
+  bool expectsSecondByte = false;
+
   // The first byte of a double-byte character did not fit into the cell, so its second byte is dropped as well.
   bool isLeadByteDropped = false;
 };

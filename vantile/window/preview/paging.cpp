@@ -93,19 +93,15 @@ struct PageTip {
 void showPageTip(VnInstance& vantile) {
   constexpr Size tipSize{80, 25};
   constexpr int distanceFromRight = 100;
+
+  // In a very small window the tip would cover the scroll bar.
+  const Rect area = contentArea(vantile);
+  if (area.height() < tipSize.cy || area.width() < distanceFromRight) return closePageTip(vantile);
+
   Window& tip = vantile.state.get<PageTip>().window;
-  if (!tip) {
-    // In a very small window the tip would cover the scroll bar.
-    const Rect area = contentArea(vantile);
-    if (area.height() < tipSize.cy || area.width() < distanceFromRight) return;
-    tip = createWindow({.className = "static",
-                        .style = WS_CHILD | WS_VISIBLE | WS_BORDER | SS_CENTER,
-                        .x = area.right - distanceFromRight,
-                        .y = std::min(area.height() / 2, area.height() - tipSize.cy),
-                        .width = tipSize.cx,
-                        .height = tipSize.cy,
-                        .parent = windowOf(vantile)});
-  }
+  if (!tip)
+    tip = createWindow({.className = "static", .style = WS_CHILD | WS_VISIBLE | WS_BORDER | SS_CENTER, .parent = windowOf(vantile)});
+  tip.moveWindow(area.right - distanceFromRight, std::min(area.height() / 2, area.height() - tipSize.cy), tipSize.cx, tipSize.cy);
 
   const Preview preview(vantile);
   const std::string text = "Page: " + std::to_string(preview.sheets().numbersOn(preview.sheet()).page);

@@ -84,6 +84,19 @@ TEST(Preview, FittedZoomFollowsTheWindowUntilTheWheelChangesIt) {
   EXPECT_FALSE(fixture.modify("vantile.print.preview.zoom=1001"));
 }
 
+TEST(Preview, FittedSheetRemovesScrollBarsThatTheRowsNeeded) {
+  const std::string wideObject = "text(band=header text='Wide' x='450' y='0' width='50' height='18')";
+  const Rect whole{0, 0, 400, 518};  // In the proportions of the paper
+  WindowFixture fixture(tenRowsPerPage(8, "", wideObject).definition(), {400, 518}, VNS_VSCROLL | VNS_HSCROLL);
+  EXPECT_NE(fixture.window.getClientRect(), whole);
+
+  // While redraw is off, the preview and its zoom take effect together.
+  fixture.send(WM_SETREDRAW, false);
+  fixture.modify("vantile.print.preview=yes vantile.print.preview.zoom=-1");
+  fixture.send(WM_SETREDRAW, true);
+  EXPECT_EQ(fixture.window.getClientRect(), whole);
+}
+
 TEST(Preview, RulersCountInchesOrCentimetres) {
   const struct {
     int units;
@@ -186,16 +199,21 @@ TEST(Preview, ThumbShowsThePageNumberWhileItIsDragged) {
   PreviewFixture fixture(tenRowsPerPage(40), {400, 300}, VNS_VSCROLL);
   const auto tip = [&] {
     for (const Window child : fixture.window.children()) {
-      if (child != fixture.editWindow()) return child.getWindowText();
+      if (child != fixture.editWindow()) return child;
     }
-    return std::string();
+    return Window();
   };
   fixture.send(WM_VSCROLL, SB_THUMBTRACK | 6000 << 16);
-  EXPECT_EQ(tip(), "Page: 3");
+  EXPECT_EQ(tip().getWindowText(), "Page: 3");
   EXPECT_TRUE(fixture.wasNotified("VSCROLL"));
 
+  // The tip stays beside the scroll bar when the application resizes the window meanwhile.
+  fixture.window.moveWindow(0, 0, 300, 300);
+  fixture.send(WM_VSCROLL, SB_THUMBTRACK | 6000 << 16);
+  EXPECT_LT(fixture.rectOf(tip()).right, fixture.window.getClientRect().right);
+
   fixture.send(WM_VSCROLL, SB_THUMBPOSITION | 6000 << 16);
-  EXPECT_EQ(tip(), "");
+  EXPECT_FALSE(tip());
   EXPECT_EQ(fixture.describe("vantile.firstrowonpage"), "21");
 }
 

@@ -7,10 +7,12 @@
 
 #include "include/kqvne80.h"
 #include "vantile/children/lists.h"
+#include "vantile/crosstab/expand.h"
 #include "vantile/expr/aggregateslots.h"
 #include "vantile/ole/objectdocuments.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/render/graphs/graphcache.h"
+#include "vantile/render/gridcolumns.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/owner.h"
@@ -64,6 +66,13 @@ void fetchRowsToFillWindow(VnInstance& vantile) {
   }
 }
 
+void updateGridWidths(VnInstance& vantile) {
+  if (!evaluateGridWidths(vantile)) return;
+
+  if (vantile.processing == crosstabStyle) crosstab::fitHeadingsToColumns(vantile);
+  markDefinitionChanged(vantile);
+}
+
 // Reports the scrolling that was a side effect of new rows or a new zoom.
 void notifyPostponedScrolling(VnInstance& vantile) {
   WindowViewport& viewport = viewportOf(vantile);
@@ -81,6 +90,7 @@ void addEffectsAndApply(VnInstance& vantile, Effects effects) {
 
   // A scroll bar that appears resizes the window, which leads here again. The loop takes over the effects of such nested calls.
   viewport.isRefreshing = true;
+  if (hasAny(viewport.pendingEffects, Effects::layout)) updateGridWidths(vantile);
   const bool mayFitMoreRows = hasAny(viewport.pendingEffects, capacityEffects);
   if (hasAny(viewport.pendingEffects, rangeEffects)) hideUnneededScrollBars(vantile);
   for (int round = 0; hasAny(std::exchange(viewport.pendingEffects, Effects::none), rangeEffects) && round < maxRangeUpdates; round++) {

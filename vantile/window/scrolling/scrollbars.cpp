@@ -214,6 +214,8 @@ void updateScrollBars(VnInstance& vantile) {
 }
 
 void hideUnneededScrollBars(VnInstance& vantile) {
+  // A preview that is fitted to the window needs no bars at its new zoom.
+  if (isInPreview(vantile)) fitPreview(vantile);
   if (!isBarShown(vantile, SB_HORZ) || !isBarShown(vantile, SB_VERT) || splitPosition(vantile) > 0) return;
 
   const long excessHeight = isInPreview(vantile) ? maxVerticalScroll(vantile) : contentHeight(vantile) - screenTargetOf(vantile).page.cy;

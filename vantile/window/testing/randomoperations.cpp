@@ -58,6 +58,7 @@ const Texts modifyTexts = {
     "{object}.x={length}",
     "{object}.y={length}",
     "{object}.width={length}",
+    "{column}.width='60~t{column} * 3'",
     "{object}.height={length}",
     "{object}.border={digit}",
     "{object}.font.height=-1{digit}",
