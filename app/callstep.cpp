@@ -112,7 +112,7 @@ void printByReference(const CallParameter& matched, const VmValue& value) {
   }
 
   const std::string file = blobFileOf(matched.words[0]);
-  if (!vmWriteFile(toCodePage(file).c_str(), value.bytes, value.size))
+  if (!vmWriteFile(toFileName(file).c_str(), value.bytes, value.size))
     throw Failure{"'" + file + "' cannot be written", "Check that its folder exists and that you may write there."};
   std::puts(matched.words[0].c_str());
 }

@@ -110,7 +110,7 @@ LoadedDefinition loadStorageFile(const std::string& file) {
     throw Failure{"a saved report cannot be read from a pipe or a device", "Copy it to an ordinary file first."};
 
   // Unlike vnLoadStorage, vnLoadFile gives the Vantile its name.
-  const std::string name = toCodePage(file);
+  const std::string name = toFileName(file);
   VnVantile* const vantile = vnLoadFile(name.c_str(), nullptr);
   VnStorage* opened = nullptr;
   KQStgOpenStorage(name.c_str(), 0, 0, 0, 0, &opened);
@@ -143,7 +143,7 @@ LoadedDefinition loadDefinitionFile(const std::string& file) {
 
 LibraryEntry libraryEntryOf(const std::string& file) {
   const std::filesystem::path path(file);
-  return {toCodePage(path.has_parent_path() ? path.parent_path().string() : "."), toCodePage(path.filename().string())};
+  return {toFileName(path.has_parent_path() ? path.parent_path().string() : "."), toCodePage(path.filename().string())};
 }
 
 }  // namespace app

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <bit>
 #include <cstdlib>
+#include <filesystem>
 #include <memory>
+#include <system_error>
 
 #include "app/failure.h"
 #include "include/kqvm80.h"
@@ -31,16 +33,29 @@ std::string firstMissingCharacter(const std::string& utf8) {
   return {};
 }
 
-}  // namespace
-
-std::string toCodePage(const std::string& utf8) {
+// `advice` says what the user can do about a character that the code page lacks.
+std::string convertAll(const std::string& utf8, const char* advice) {
   const std::string missing = firstMissingCharacter(utf8);
   if (missing.empty()) return toCodePageLossy(utf8);
 
   const bool isUtf8 = missing.size() > 1 && static_cast<unsigned char>(missing[0]) >= 0xC2;
   if (!isUtf8) throw Failure{"the text is not encoded in UTF-8", "Convert it to UTF-8."};
-  throw Failure{"the active code page has no character '" + missing + "'",
-                "Use another character, or choose another code page with iCodePage in the section [intl] of win.ini."};
+  throw Failure{"the active code page has no character '" + missing + "'", advice};
+}
+
+}  // namespace
+
+std::string toCodePage(const std::string& utf8) {
+  return convertAll(utf8, "Use another character, or choose another code page with iCodePage in the section [intl] of win.ini.");
+}
+
+std::string toFileName(const std::string& file) {
+  const std::filesystem::path path(file);
+  std::error_code ignored;
+  const std::string relative =
+      path.is_absolute() && !firstMissingCharacter(file).empty() ? std::filesystem::relative(path, ignored).string() : "";
+  return convertAll(!relative.empty() && firstMissingCharacter(relative).empty() ? relative : file,
+                    "Go to the folder of the file first and name it from there, or rename it.");
 }
 
 std::string toCodePageLossy(const std::string& utf8) { return copyAndFree(vmFromUtf8(utf8.c_str())); }

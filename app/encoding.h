@@ -8,6 +8,10 @@ namespace app {
 // Converts a text for the libraries. Throws Failure if the code page lacks one of its characters, so that no "?" is stored in its place.
 std::string toCodePage(const std::string& utf8);
 
+// Converts the name of a file or a folder for the libraries. If the code page lacks a character of an absolute path, the name that leads
+// there from the working folder is used. Throws Failure if it cannot express that either.
+std::string toFileName(const std::string& file);
+
 // Converts a text that is only displayed. A character that the code page lacks becomes "?".
 std::string toCodePageLossy(const std::string& utf8);
 

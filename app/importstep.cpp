@@ -67,8 +67,7 @@ constexpr ImportFailure importFailures[] = {
     {VNIE_BADCOLUMNS, "no row can be imported", "The definition needs a \"table(\" with columns."},
     {VNIE_CANNOTOPEN, "the file cannot be read", "Check its name, and that you may read it."},
     {VNIE_DAMAGED, "the file is damaged or in UTF-16", "Get another copy of the file, or convert a text to UTF-8."},
-    {VNIE_BADEXTENSION, "the name of the file does not tell its format",
-     "End it with .txt for tab-separated text, or with .dbf for dBase."},
+    {VNIE_BADEXTENSION, "only .txt and .dbf files can be imported", "Save the rows as tab-separated text or as dBase III."},
     {VNIE_BADVERSION, "the file is not one of dBase II or III", "Have the program that wrote it save it as dBase III."},
 };
 
@@ -77,7 +76,7 @@ constexpr ImportFailure importFailures[] = {
 // A file without rows is no failure.
 void importFile(Session& session, Words words) {
   const std::optional<std::string> text = readUtf8Text(words[0]);
-  const std::string file = text ? "" : toCodePage(words[0]);
+  const std::string file = text ? "" : toFileName(words[0]);
   VnImportRequest request{};
   request.kind = text ? VNIMPORT_STRING : VNIMPORT_FILE;
   request.source = text ? text->c_str() : file.c_str();
@@ -91,6 +90,9 @@ void importFile(Session& session, Words words) {
   if (result == VNIE_REFUSED) throw Failure{refusedItem.description(), "Check the column's type, length and validation rule."};
   const auto failure = std::ranges::find(importFailures, result, &ImportFailure::error);
   if (failure != std::end(importFailures)) throw Failure{failure->reason, failure->advice};
+
+  // Only a crosstab takes no row of a file that has some.
+  if (result == 0) throw Failure{"the rows of a crosstab are computed, so none can be added", "Import them into the table that it reads."};
 }
 
 }  // namespace app

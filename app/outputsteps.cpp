@@ -58,7 +58,7 @@ std::string printFailureAdvice(const Session& session) {
 // `type` is a VnSaveType, which is negative for column headings.
 template <int type>
 bool saveWithType(Session& session, const std::string& file) {
-  return vnSendMessage(session.window(), VNM_SAVEAS, type, reinterpret_cast<VnParam>(toCodePage(file).c_str())) >= 0;
+  return vnSendMessage(session.window(), VNM_SAVEAS, type, reinterpret_cast<VnParam>(toFileName(file).c_str())) >= 0;
 }
 
 bool saveImage(Session& session, const std::string& file) {
@@ -111,7 +111,7 @@ std::string causeOfFailedSave(const std::filesystem::path& file, int error) {
 void writeText(const std::string& file, const std::string& text) {
   if (file == "-") {
     std::fwrite(text.data(), 1, text.size(), stdout);
-  } else if (!vmWriteFile(toCodePage(file).c_str(), text.data(), text.size())) {
+  } else if (!vmWriteFile(toFileName(file).c_str(), text.data(), text.size())) {
     throw Failure{"the file " + file + " could not be written", checkFile};
   }
 }
@@ -135,12 +135,12 @@ void writeHtml(Session& session, Words words) {
 }
 
 void paint(Session& session, Words words) {
-  if (!vmSavePicture(session.window(), toCodePage(words[0]).c_str()))
+  if (!vmSavePicture(session.window(), toFileName(words[0]).c_str()))
     throw Failure{"the picture " + words[0] + " could not be written", checkFile};
 }
 
 void print(Session& session, Words words) {
-  const std::string setFileName = toCodePage("vantile.print.filename=" + stringLiteral(words[0]));
+  const std::string setFileName = toCodePage("vantile.print.filename=" + stringLiteral(toUtf8(toFileName(words[0]).c_str())));
   constexpr VnParam withoutDialogs = 1;
 
   // Letters do not say how many sheets they have printed.

@@ -22,23 +22,19 @@ function(vantile_install_library name description)
   install(FILES ${CMAKE_BINARY_DIR}/${name}.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)
 endfunction()
 
-# vantile_install_headers(headers...) installs headers from outside include/ under their paths in the source tree. The files of include/
-# are installed without that folder, so it is removed from the #include lines.
+# vantile_install_headers(headers...) installs headers under the paths that they have in the source tree.
 function(vantile_install_headers)
   foreach(header ${ARGN})
     cmake_path(GET header PARENT_PATH folder)
-    install(CODE "
-      file(READ \"${CMAKE_SOURCE_DIR}/${header}\" text)
-      string(REPLACE [[#include \"include/]] [[#include \"]] text \"\${text}\")
-      file(WRITE \"${CMAKE_BINARY_DIR}/installed/${header}\" \"\${text}\")")
-    install(FILES ${CMAKE_BINARY_DIR}/installed/${header} DESTINATION ${headerFolder}/${folder})
+    install(FILES ${header} DESTINATION ${headerFolder}/${folder})
   endforeach()
 endfunction()
 
 install(DIRECTORY include/ DESTINATION ${headerFolder} FILES_MATCHING PATTERN "*.h")
 
-# A host that calls KQ_DB_Rout needs the records of that protocol and the headers that they include.
-vantile_install_headers(
+# A host that calls KQ_DB_Rout needs the records of that protocol and the headers that they include. One of them includes kqvm80.h by its
+# path in the source tree.
+vantile_install_headers(include/kqvm80.h
   hostapi/database/dbadmin.h hostapi/database/dbblock.h hostapi/database/dbcatalog.h hostapi/database/dbcodes.h hostapi/database/dbprofile.h
   hostapi/formats/decimal.h platform/draw/constants.h platform/draw/font.h platform/draw/geometry.h)
 

@@ -43,6 +43,5 @@ if(NOT VANTILE_SANITIZE)  # Timings under the sanitizers mean nothing, and the s
   target_link_options(kqbench PRIVATE -Wl,--exclude-libs,ALL)
   foreach(sample embed gallery script editor)
     add_test(NAME samples/${sample} COMMAND samples/${sample}/test ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-    set_tests_properties(samples/${sample} PROPERTIES RESOURCE_LOCK install)  # Installing writes files into the build folder.
   endforeach()
 endif()

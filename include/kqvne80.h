@@ -761,8 +761,9 @@ int vnSetItemULong(VnWindow window, int row, int column, const uint32_t* value);
 /* A 16-byte decimal consists of little-endian numbers: 2 bytes for the sign (1 if negative, else 0), 2 for the number of places, and 8
    for the digits as a whole number. The last 4 bytes are zero. */
 
-/* Sets an item of any type but blob from a text, with the same validation as if the user had typed it. A wrong text causes VNN_ITEMERROR
-   and a message box, but a valid one no VNN_ITEMCHANGED. Returns VN_DONE, or VNE_BADTYPE if the text was rejected. */
+/* Sets an item of any type but blob from a text, with the same validation as if the user had typed it. The text may be a value or what the
+   column's list displays for it. A wrong text causes VNN_ITEMERROR and a message box, but a valid one no VNN_ITEMCHANGED. Returns VN_DONE,
+   or VNE_BADTYPE if the text was rejected. */
 int vnSetItemText(VnWindow window, int row, int column, const char* text);
 
 /* ---- Columns and objects ---- */
@@ -903,7 +904,8 @@ int vnShareData(VnWindow primary, VnWindow secondary);
 /* Ends the sharing of rows: for a primary Vantile with all its secondaries, for a secondary only its own. */
 int vnShareDataOff(VnWindow window);
 
-/* Marks all rows as unmodified and empties the delete buffer, as a successful update does. */
+/* Marks all rows as unmodified and empties the delete buffer, as a successful update does. What the owner has changed while VNM_UPDATE with
+   a nonzero lParam was sending the rows stays modified, because the database has not received it. */
 int vnClearOriginalValues(VnWindow window);
 
 /* ---- Generating definitions ----
@@ -1254,7 +1256,7 @@ int vnGenerateHTMLForm(VnWindow window, char** form, char** style, const char* a
 
 /* Writes all rows to a text file that is laid out like the Vantile. Each band becomes lines of fields, and each field stands between two
    quotes and is followed by the separator. Any of the last three texts may be null. Returns VN_DONE, or VNE_FAILED if the file cannot be
-   written; an existing file then stays as it was. */
+   written or the Vantile has no such text, like a graph or a letter; an existing file then stays as it was. */
 int vnSaveAsAscii(VnWindow window, const char* file, const char* separator, const char* quote, const char* lineEnd);
 
 /* Carries out what a browser has posted: `context` holds the user's changes, which are applied first, and `action` is one of the words

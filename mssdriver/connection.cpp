@@ -6,7 +6,6 @@
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "include/kqmss80.h"
-#include "mbcs/mbcs.h"
 #include "mssdriver/execute.h"
 #include "mssdriver/query.h"
 
@@ -108,16 +107,6 @@ Login makeLogin(const DbTransaction& block, const DbParm& parm) {
           .integrated = parmIsTrue(parm, "secure")};
 }
 
-// ---- Questions to the server after the login. If one fails, the default stays. ----
-
-void readDateOrder(DbTransaction& block) {
-  const auto language = queryValue(block, "select @@langid ", OnFailure::ignore);
-  if (!language) return;
-
-  const auto order = queryValue(block, "select dateformat from master.dbo.syslanguages where langid = " + *language, OnFailure::ignore);
-  if (order && order->size() == defaultDateOrder.size()) block.connection->dateOrder = mbcs::upper(*order);
-}
-
 // The version is the first number in a text such as "SQL Server 6.50".
 void readServerVersion(DbTransaction& block) {
   constexpr std::string_view decimalDigits = "0123456789";
@@ -179,7 +168,6 @@ void connect(DbTransaction& block) {
   block.connection = connection;
   block.connected = true;
   block.async = connection->async;
-  readDateOrder(block);
   readServerVersion(block);
 }
 
@@ -196,7 +184,6 @@ void shareConnection(DbTransaction& block) {
 
   connection->sessionBusy = shared->sessionBusy;
   connection->serverVersion = shared->serverVersion;
-  connection->dateOrder = shared->dateOrder;
   connection->cursorOptions = shared->cursorOptions;
   connection->staticBind = shared->staticBind;
   connection->dateTimeAllowed = shared->dateTimeAllowed;

@@ -22,8 +22,6 @@ constexpr int serverVersion7 = 70;
 // The user name of a database's owner.
 constexpr std::string_view databaseOwner = "dbo";
 
-constexpr std::string_view defaultDateOrder = "MDY";
-
 }  // namespace mss
 
 struct DbConnection {
@@ -54,9 +52,6 @@ struct DbConnection {
   std::shared_ptr<bool> sessionBusy = std::make_shared<bool>(false);
 
   int serverVersion = mss::serverVersion6;
-
-  // The order of day, month and year in a date literal, which depends on the login's language.
-  std::string dateOrder{mss::defaultDateOrder};
 
   // ---- Settings from DBParm ----
 

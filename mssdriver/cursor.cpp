@@ -69,7 +69,7 @@ bool storeInSlot(DbColumnSlot& slot, const Column& column, const platform::sqlse
   constexpr int maxDigits = vm::Decimal::maxDigits;
   std::string spareBuffer;
   const auto* const number = std::get_if<double>(&value);
-  if (!number || !roundsFloat(slot, column)) return storeValue(slot.value, deliveredType(slot), value, spareBuffer);
+  if (!number || !roundsFloat(slot, column)) return storeValue(slot.value, deliveredType(slot), value, spareBuffer, excessPlacesOf(column));
 
   // The digits before the point leave room for fewer decimals.
   int room = maxDigits;
@@ -77,7 +77,7 @@ bool storeInSlot(DbColumnSlot& slot, const Column& column, const platform::sqlse
   const int decimals = slot.decimals > 0 ? std::min(slot.decimals, room) : room;
   char text[std::numeric_limits<double>::max_exponent10 + 2 * maxDigits];
   char* const end = std::to_chars(text, std::end(text), *number, std::chars_format::fixed, decimals).ptr;
-  return storeValue(slot.value, DbValueType::decimal, std::string(text, end), spareBuffer);
+  return storeValue(slot.value, DbValueType::decimal, std::string(text, end), spareBuffer, ExcessPlaces::refused);
 }
 
 // ---- The source of the rows ----

@@ -98,12 +98,12 @@ NextResult sendToResultSet(DbTransaction& block, std::string_view sql, DbArgumen
   return next;
 }
 
-// Returns the date part of a literal, such as "12-31-1999" for the order "MDY".
+// Returns the date part of a literal, such as "12-31-1999" for the order "mdy".
 std::string formatDatePart(const VnDateTime& value, std::string_view order) {
   std::string text;
   for (const char field : order) {
     if (!text.empty()) text += '-';
-    text += std::to_string(field == 'D' ? value.day : field == 'M' ? value.month + 1 : value.year + VN_BASE_YEAR);
+    text += std::to_string(field == 'd' ? value.day : field == 'm' ? value.month + 1 : value.year + VN_BASE_YEAR);
   }
   return text;
 }
@@ -129,6 +129,14 @@ bool runCommand(DbTransaction& block, std::string_view sql) {
 
   failPending(block);
   return false;
+}
+
+bool translateOnly(DbTransaction& block, std::string_view sql) {
+  DbProcess& process = *block.connection->process;
+  process.setOption(platform::sqlserver::noExecuteOption);
+  const bool succeeded = runCommand(block, sql);
+  process.clearOption(platform::sqlserver::noExecuteOption);
+  return succeeded;
 }
 
 void cancelPending(DbTransaction& block) {
@@ -239,11 +247,7 @@ void checkStatement(DbTransaction& block) {
 
   // The server obeys USE even under NOEXEC.
   const InDatabase inDatabase(block);
-  if (!inDatabase || !runCommand(block, "SET NOEXEC ON")) return;
-  runCommand(block, rewritten ? *rewritten : block.argText);
-
-  // NOEXEC is turned off in a batch of its own, because the checked text may end inside a comment or a string.
-  cancelPending(block);
+  if (inDatabase) translateOnly(block, rewritten ? *rewritten : block.argText);
 }
 
 void cancel(DbTransaction& block) {
@@ -281,8 +285,11 @@ void dateTimeLiteral(DbTransaction& block) {
   const auto* value = reinterpret_cast<const VnDateTime*>(block.arg2);
   if (!value) return fail(block, "The request for a date literal has no value to write.");
 
+  // A statement may have changed the order since the login.
+  const std::string order = block.connection ? block.connection->process->dateOrder() : "mdy";
+
   std::string text;
-  if (vm::hasDate(*value)) text = formatDatePart(*value, block.connection ? block.connection->dateOrder : defaultDateOrder);
+  if (vm::hasDate(*value)) text = formatDatePart(*value, order);
   if (vm::hasTime(*value)) text += (text.empty() ? "" : " ") + formatTimePart(*value);
   returnText(block, "'" + text + "'");
 }
@@ -293,6 +300,13 @@ void readIdentity(DbTransaction& block) {
   const auto* const table = reinterpret_cast<const char*>(block.arg3);
   if (!identity) return fail(block, "The request for an identity value has no place to store it.");
   if (!table && !connection.atAtIdentity) return fail(block, "The request for an identity value names no table.");
+
+  // The highest value need not be the new one: identities can count down, and other users insert rows too.
+  if (const auto inserted = connection.process->newIdentity(); inserted && !connection.atAtIdentity) {
+    *identity = *inserted;
+    block.result = 1;
+    return;
+  }
 
   const std::string sql = connection.atAtIdentity ? "select @@identity" : "select MAX(IDENTITYCOL) from " + std::string(table) + " ";
   const NextResult next = sendAndWait(block, sql);

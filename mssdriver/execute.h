@@ -14,6 +14,9 @@ namespace mss {
 // Runs all statements in `sql` and discards their rows. Any message makes the request fail, and the function returns false then.
 bool runCommand(DbTransaction& block, std::string_view sql);
 
+// Like runCommand, but the server only translates the statements, whatever options they set.
+bool translateOnly(DbTransaction& block, std::string_view sql);
+
 // Discards the pending rows and statements, and turns off FMTONLY and NOEXEC so that the next statement really runs.
 void cancelPending(DbTransaction& block);
 

@@ -165,15 +165,30 @@ DbValue toDbValue(const ServerValue& value, DbValueType valueType) {
   return {};
 }
 
+// Leaves out the decimal places that do not fit. Returns nullopt if the integer part alone is too long.
+std::optional<vm::Decimal> parseRounded(std::string_view text) {
+  // One digit less than the most, so that rounding up cannot make the number too long.
+  constexpr std::size_t maxDigits = vm::Decimal::maxDigits - 1;
+  const std::size_t point = std::min(text.find('.'), text.size());
+  const std::size_t integerDigits = point - std::min(text.find_first_not_of("-0"), point);
+  if (integerDigits > maxDigits) return std::nullopt;
+
+  const std::size_t end = std::min(point + 1 + maxDigits - integerDigits, text.size());
+  std::optional<vm::Decimal> decimal = vm::Decimal::parse(text.substr(0, end));
+  if (decimal && end < text.size() && text[end] >= '5') decimal->units += text.starts_with('-') ? -1 : 1;
+  return decimal;
+}
+
 // Returns nullopt if the number has more significant digits than a vm::Decimal holds. The server writes all decimal places of the
 // column's type, which are 15 and more for a quotient, so trailing zeros are dropped if the number does not fit with them.
-std::optional<vm::Decimal> parseServerDecimal(std::string_view text) {
+std::optional<vm::Decimal> parseServerDecimal(std::string_view text, ExcessPlaces excessPlaces) {
   if (const auto decimal = vm::Decimal::parse(text)) return decimal;
   if (text.find('.') == std::string_view::npos) return std::nullopt;
 
   while (text.ends_with('0')) text.remove_suffix(1);
   if (text.ends_with('.')) text.remove_suffix(1);
-  return vm::Decimal::parse(text);
+  const auto exact = vm::Decimal::parse(text);
+  return exact || excessPlaces == ExcessPlaces::refused ? exact : parseRounded(text);
 }
 
 }  // namespace
@@ -203,7 +218,7 @@ std::optional<Bind> bindingFor(DbValueType valueType, DbServerType serverType) {
   return binding != std::end(bindings) ? std::optional(binding->bind) : std::nullopt;
 }
 
-bool storeValue(DbValue& target, DbValueType valueType, const ServerValue& value, std::string& spareBuffer) {
+bool storeValue(DbValue& target, DbValueType valueType, const ServerValue& value, std::string& spareBuffer, ExcessPlaces excessPlaces) {
   const auto* text = std::get_if<std::string>(&value);
   auto* buffer = std::get_if<std::string>(&target);
 
@@ -214,7 +229,7 @@ bool storeValue(DbValue& target, DbValueType valueType, const ServerValue& value
   }
 
   if (valueType == DbValueType::decimal) {
-    const auto decimal = parseServerDecimal(*text);
+    const auto decimal = parseServerDecimal(*text, excessPlaces);
     if (decimal) target = *decimal;
     return decimal.has_value();
   }
@@ -255,7 +270,7 @@ bool readRow(DbTransaction& block) {
 
   for (std::size_t i = 0; i < connection.columns.size(); i++) {
     const bool fits = storeValue(connection.columns[i].value, connection.columns[i].valueType, connection.process->value(int(i) + 1),
-                                 connection.spareBuffers[i]);
+                                 connection.spareBuffers[i], excessPlacesOf(connection.process->columns()[i]));
     if (!fits) fail(block, driverMessage(DriverMessage::decimalTooLong));
   }
   return block.returnCode == dbSuccess || block.returnCode == dbValueConverted;

@@ -16,9 +16,18 @@ DbColumnInfo describeColumn(const platform::sqlserver::Column& column);
 // Returns the form in which the client library has to deliver a column so that it can become `valueType`, or nullopt for an unknown type.
 std::optional<platform::sqlserver::Bind> bindingFor(DbValueType valueType, DbServerType serverType);
 
+// What happens to decimal places for which a vm::Decimal has no room. An item that can be written back must be exact, whereas a computed
+// one, such as a quotient, may be rounded.
+enum class ExcessPlaces { refused, rounded };
+
+inline ExcessPlaces excessPlacesOf(const platform::sqlserver::Column& column) {
+  return column.updatable ? ExcessPlaces::refused : ExcessPlaces::rounded;
+}
+
 // Converts a value that was bound with bindingFor(). While the value is null, the memory of its string is parked in `spareBuffer`, so
 // that later rows need no allocation. Returns false if the value is a decimal that does not fit.
-bool storeValue(DbValue& target, DbValueType valueType, const platform::sqlserver::Value& value, std::string& spareBuffer);
+bool storeValue(DbValue& target, DbValueType valueType, const platform::sqlserver::Value& value, std::string& spareBuffer,
+                ExcessPlaces excessPlaces);
 
 // Reports the message that came with a row, which must be in the inbox. Returns whether the row can be used all the same.
 bool reportRowMessage(DbTransaction& block);

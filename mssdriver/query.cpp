@@ -1,5 +1,6 @@
 #include "mssdriver/query.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <variant>
 
@@ -45,6 +46,22 @@ bool readBatch(DbProcess& process, std::string_view sql, std::vector<Record>& re
   if (status == platform::sqlserver::noMoreResults) return true;
 
   process.cancel();
+  return false;
+}
+
+// Runs the statements up to the first that fails, and then undoes the others. The savepoint spares the host's own transaction.
+bool runAsUnit(DbTransaction& block, std::span<const std::string> statements) {
+  const DbProcess& process = *block.connection->process;
+  const int countBefore = process.transactionCount();
+
+  const auto run = [&](const std::string& statement) { return runCommand(block, statement); };
+  if (run("begin tran save tran mss_unit") && std::ranges::all_of(statements, run) && run("commit tran")) return true;
+
+  // Some failures have already ended the transaction.
+  if (process.transactionCount() > countBefore) {
+    query(block, "rollback tran mss_unit", OnFailure::ignore);
+    query(block, "commit tran", OnFailure::ignore);
+  }
   return false;
 }
 
@@ -108,11 +125,8 @@ bool submit(DbTransaction& block, std::span<const std::string> statements) {
     return true;
   }
   if (!requireConnection(block)) return false;
-
-  for (const std::string& statement : statements) {
-    if (!runCommand(block, statement)) return false;
-  }
-  return true;
+  if (statements.empty()) return true;
+  return statements.size() == 1 ? runCommand(block, statements[0]) : runAsUnit(block, statements);
 }
 
 bool submit(DbTransaction& block, const std::string& statement) { return submit(block, std::span(&statement, 1)); }

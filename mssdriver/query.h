@@ -57,8 +57,8 @@ std::vector<std::string> firstColumnOf(const std::vector<Record>& records);
 
 // ---- Changes ----
 
-// Appends the statements to the block's `keptStatements` if its `collectMode` asks for that. Otherwise runs each as a batch of its own; the
-// first that fails ends the run and makes the request fail. Returns whether all were kept or have succeeded.
+// Appends the statements to the block's `keptStatements` if its `collectMode` asks for that. Otherwise runs each as a batch of its own. If
+// one fails, so does the request, and none of them has an effect. Returns whether all were kept or have succeeded.
 bool submit(DbTransaction& block, std::span<const std::string> statements);
 bool submit(DbTransaction& block, const std::string& statement);
 

@@ -177,6 +177,9 @@ TEST_F(ShopDatabase, ReturnsIdentitiesAndTimestamps) {
   ASSERT_TRUE(database.run("create table notes (id int identity primary key, body varchar(20) null, timestamp)") &&
               database.run("insert notes (body) values ('a') insert notes (body) values ('b')"));
   EXPECT_EQ(std::get<std::int64_t>(database.fetchIdentity("notes", "id").value()), 2);
+  ASSERT_TRUE(
+      database.run("create table countdown (id int identity(9, -1), a int) insert countdown values (1) insert countdown values (2)"));
+  EXPECT_EQ(std::get<std::int64_t>(database.fetchIdentity("countdown", "id").value()), 8);
   EXPECT_FALSE(database.newTimestamp());
 
   ASSERT_TRUE(database.prepare("select timestamp from notes where id = 1") && database.execute() && database.fetch());
@@ -215,11 +218,15 @@ TEST_F(ShopDatabase, QuotedNamesCannotBeBrokenOutOf) {
   EXPECT_EQ(vm::lastNamePart("dbo.[\x95].x]"), "[\x95].x]");
 }
 
-TEST_F(ShopDatabase, TrailingZerosOfADecimalDoNotCountAsDigits) {
-  ASSERT_TRUE(database.run("create table p (a decimal(12,2), b decimal(12,2)) insert p values (250000, 4)"));
+TEST_F(ShopDatabase, ComputedDecimalsAreRoundedButItemsAreNot) {
+  ASSERT_TRUE(
+      database.run("create table p (a decimal(12,2), b decimal(12,2), c decimal(30,20)) "
+                   "insert p values (250000, 4, 1.2345678901234567890)"));
   EXPECT_EQ(rowsOf(database, "select a / b, -a / b, round((a + 1) / b, 1) from p"), "62500|-62500|62500.3\n");
+  EXPECT_EQ(rowsOf(database, "select a / (b - 1), -2 * a / (b - 1), (a - 0.01) / (b - 1), c + 0 from p"),
+            "83333.333333333333|-166666.66666666667|83333.33|1.2345678901234568\n");
 
-  for (const char* tooManyDigits : {"select a / (b - 1) from p", "select convert(decimal(30,2), 10000000000000000000)"})
+  for (const char* tooManyDigits : {"select c from p", "select convert(decimal(30,2), 10000000000000000000)"})
     EXPECT_TRUE(rowsOf(database, tooManyDigits).starts_with("Decimal conversion error.")) << tooManyDigits;
 }
 

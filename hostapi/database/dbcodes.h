@@ -194,8 +194,7 @@ enum class DbOperation : int {
   // These add the DbPrimaryKeyInfo or the list of DbForeignKeyInfo at arg2 to the last kept statement, which `createTable` has made.
   appendPrimaryKey = 205,
   appendForeignKeys = 208,
-  // These replace the key or keys at arg5 with those at arg2. Either may be 0. An old key stays dropped if the new one is refused, so
-  // the host should have a transaction open.
+  // These replace the key or keys at arg5 with those at arg2. Either may be 0. If the server refuses a new key, the old ones stay.
   replacePrimaryKey = 206,
   replaceForeignKeys = 209,
 

@@ -199,6 +199,20 @@ std::optional<double> parseUserNumber(std::string_view text) {
   return literal ? parseNumberLiteral(*literal) : std::nullopt;
 }
 
+double parseLeadingUserNumber(std::string_view text) {
+  if (const auto whole = parseUserNumber(text)) return *whole;
+
+  const LocaleSettings& locale = localeSettings();
+  const auto mayBelongToNumber = [&locale](char c) {
+    return isDigit(c) || std::string_view("+-.eE").find(c) != std::string_view::npos || c == locale.decimalSeparator ||
+           c == locale.thousandsSeparator;
+  };
+  text = skipWhiteSpace(text);
+  const auto end = std::ranges::find_if_not(text, mayBelongToNumber);
+  if (const auto leading = parseUserNumber({text.begin(), end})) return *leading;
+  return parseLeadingNumber(withDecimalPoint(text));
+}
+
 std::string formatGeneralNumber(double value) {
   if (std::isnan(value)) return "nan";
   if (std::isinf(value)) return value < 0 ? "-inf" : "inf";

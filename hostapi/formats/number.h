@@ -31,6 +31,9 @@ std::optional<std::string> normalizeUserNumber(std::string_view text);
 // Returns nullopt if the text is no user number or is beyond the range of a double.
 std::optional<double> parseUserNumber(std::string_view text);
 
+// Parses the user number that the text begins with, as in "1,234.50 kg". Returns 0 if there is none.
+double parseLeadingUserNumber(std::string_view text);
+
 // Returns the text of the "[GENERAL]" format: the fewest digits that parse back to the same number, with the user's decimal separator.
 std::string formatGeneralNumber(double value);
 

@@ -73,6 +73,10 @@ TEST(Numbers, UserNumbersMayBeDecorated) {
       {"12 Main St", "none"},
   });
   EXPECT_EQ(parseUserNumber("(1,234.50)"), -1234.5);
+  EXPECT_EQ(parseLeadingUserNumber(" 1,234.50 kg"), 1234.5);
+  EXPECT_EQ(parseLeadingUserNumber("1.5e3x"), 1500);
+  EXPECT_EQ(parseLeadingUserNumber("2eggs"), 2);
+  EXPECT_EQ(parseLeadingUserNumber("none"), 0);
   EXPECT_EQ(parseUserNumber("1e999"), std::nullopt);
   EXPECT_FALSE(isUserNumber("1e5x"));
 }
@@ -83,6 +87,8 @@ TEST(Numbers, UserNumbersFollowTheLocaleSettings) {
   EXPECT_EQ(formatGeneralNumber(-1234.5), "-1234,5");
   EXPECT_EQ(withDecimalPoint(formatGeneralNumber(-1234.5)), "-1234.5");
   EXPECT_EQ(parseUserNumber("1.234"), 1234);
+  EXPECT_EQ(parseLeadingUserNumber("1.234,50 kg"), 1234.5);
+  EXPECT_EQ(parseLeadingUserNumber("12.5 kg"), 12.5);
 }
 
 TEST(Numbers, GeneralFormatParsesBackToTheSameNumber) {

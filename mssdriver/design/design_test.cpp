@@ -99,7 +99,19 @@ TEST_F(TableDesign, ReplacesThePrimaryKey) {
       Op::replacePrimaryKey, &key,
       {"ALTER TABLE dbo.t\n DROP CONSTRAINT old\n", "ALTER TABLE dbo.t\n ADD CONSTRAINT pk\n PRIMARY KEY  CLUSTERED \n(\nb, \na)"});
 
-  // The old key is gone by now. That failure is the outcome, and nothing follows it.
+  // If the new key is refused, the old one stays, and so do the changes of a transaction that the host has begun.
+  const DbPrimaryKeyInfo presentKey = key;
+  key.columns = {2};
+  block.arg5 = toDbArgument(&presentKey);
+  EXPECT_EQ(request(Op::replacePrimaryKey, &key), int(ErrorCode::duplicateKeyInConstraint));
+  EXPECT_EQ(constraintNames(), "pk");
+  run("begin tran update t set b = 7");
+  EXPECT_EQ(request(Op::replacePrimaryKey, &key), int(ErrorCode::duplicateKeyInConstraint));
+  EXPECT_EQ(rows("select @@trancount, min(b) from t"), "1|7");
+  run("commit tran");
+
+  // An old key that is gone is the outcome, and nothing follows that failure.
+  block.arg5 = toDbArgument(&oldKey);
   run("alter table t drop constraint pk");
   EXPECT_EQ(request(Op::replacePrimaryKey, &key), int(ErrorCode::notAConstraint));
   block.arg5 = 0;

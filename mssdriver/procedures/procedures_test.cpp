@@ -290,6 +290,11 @@ TEST_F(Procedures, PlanNamesTablesAndKeysAndRunsNothing) {
   EXPECT_EQ(requestText(DbOperation::listPlan, "use master select * from products"), "!208");
   EXPECT_EQ(requestText(DbOperation::checkStatement, "use master"), "!0");
 
+  for (const DbOperation operation : {DbOperation::listPlan, DbOperation::checkStatement}) {
+    requestText(operation, "set noexec off delete products");
+    EXPECT_EQ(select("select stock from products"), "85 ");
+  }
+
   const std::string byStock = "select * from products where stock = 1";
   EXPECT_TRUE(requestText(DbOperation::listPlan, byStock).ends_with("SCAN products\r\n"));
   run("create index by_stock on products (stock)");

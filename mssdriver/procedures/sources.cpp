@@ -126,11 +126,11 @@ DbColumnInfo describeParameter(const Record& row) {
 
 // ---- Plans ----
 
-// The server translates `sql` without running it. Returns the lines that it sends meanwhile, or nullopt if the request has failed.
+// Returns the lines that the server sends while it translates `sql`, or nullopt if the request has failed.
 std::optional<std::string> readPlan(DbTransaction& block, std::string_view sql) {
   MessageInbox& inbox = block.connection->inbox;
   inbox.takePlan();
-  if (!runCommand(block, sql)) return std::nullopt;
+  if (!translateOnly(block, sql)) return std::nullopt;
   return inbox.takePlan();
 }
 
@@ -188,11 +188,8 @@ void listPlan(DbTransaction& block) {
 
   // The server obeys USE even under NOEXEC.
   const InDatabase inDatabase(block);
-  if (!inDatabase || !runCommand(block, "set showplan on set noexec on")) return;
+  if (!inDatabase || !runCommand(block, "set showplan on")) return;
   const auto plan = readPlan(block, block.argText);
-
-  // The options are cleared in batches of their own, because the statement may end inside a comment. NOEXEC has to go first.
-  cancelPending(block);
   if (runCommand(block, "set showplan off") && plan) returnText(block, "COMMAND: " + block.argText + "\r\n\r\n" + *plan);
 }
 

@@ -409,6 +409,9 @@ void ListBox::paint(Dc& dc) const {
   // A drop-down list never takes the focus from its edit field, but the user is working in it.
   const bool looksFocused = hasFocus() || style() & WS_POPUP;
 
+  const bool isRightToLeft = window.getWindowLong(GWL_EXSTYLE) & WS_EX_RTLREADING;
+  const unsigned textFormat = DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | (isRightToLeft ? DT_RIGHT | DT_RTLREADING : DT_LEFT);
+
   for (int index = topIndex_; index < count(); index++) {
     const Rect area = itemRect(index);
     if (area.top >= client.bottom || area.left >= client.right) break;
@@ -420,7 +423,7 @@ void ListBox::paint(Dc& dc) const {
     if (isOwnerDrawn()) {
       requestItemDrawing(dc, area, index, (item.selected ? ODS_SELECTED : 0) | (isFocused ? ODS_FOCUS : 0), item.data);
     } else {
-      dc.drawText(item.text, area.inflateRect(-textPadding, 0), DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
+      dc.drawText(item.text, area.inflateRect(-textPadding, 0), textFormat);
     }
     if (isFocused && isMultiSelect()) dc.drawFocusRect(area);
   }

@@ -68,6 +68,22 @@ TEST_F(Lists, DataAndSelectionMoveWithTheirItem) {
   EXPECT_EQ(list.sendMessage(LB_DELETESTRING, 6), LB_ERR);
 }
 
+TEST_F(Lists, RightToLeftListAlignsItsItemsAtTheRight) {
+  const auto hasInkAtLeft = [&](unsigned exStyle) {
+    const Window list =
+        createWindow({.className = "listbox", .style = visibleChild, .exStyle = exStyle, .width = 200, .height = 20, .parent = main});
+    list.sendMessage(LB_ADDSTRING, 0, param("fig"));
+    person.wait(0);
+    const Bitmap picture = list.picture();
+    const int width = picture.size().cx;
+    for (int i = 0; i < width * picture.size().cy; i++)
+      if (i % width < width / 2 && picture.pixels()[i] != picture.pixels()[width / 2]) return true;
+    return false;
+  };
+  EXPECT_TRUE(hasInkAtLeft(0));
+  EXPECT_FALSE(hasInkAtLeft(WS_EX_RTLREADING));
+}
+
 TEST_F(Lists, SelectByKeysAndMouse) {
   const Window list = addList(0);
   const int lineHeight = Font().getTextMetrics().height;

@@ -104,13 +104,13 @@ void DbProcess::setOption(int option, std::string_view value) {
   const std::size_t number = std::strtoul(std::string(value).c_str(), nullptr, 10);
   if (option == textLimitOption) state_->connection.options.textLimit = number;
   if (option == textSizeOption) command("\nset textsize " + std::to_string(std::min(number, maxTextSize)) + "\n");
-  if (option == noExecuteOption) command("\nset noexec on\n");
+  if (option == noExecuteOption) state_->connection.options.noExecute = state_->connection.options.mustNotExecute = true;
 }
 
 void DbProcess::clearOption(int option) {
   if (option == textLimitOption) state_->connection.options.textLimit = ConnectionOptions().textLimit;
   if (option == textSizeOption) command("\nset textsize 0\n");
-  if (option == noExecuteOption) command("\nset noexec off\n");
+  if (option == noExecuteOption) state_->connection.options.noExecute = state_->connection.options.mustNotExecute = false;
 }
 
 bool DbProcess::execute() {
@@ -153,6 +153,8 @@ bool DbProcess::isInProcedureTransaction() const { return state_->runner.isInPro
 void DbProcess::cancel() { state_->runner.cancel(); }
 int DbProcess::transactionCount() const { return state_->connection.session->transactionCount(); }
 bool DbProcess::hasLostChanges() const { return state_->connection.session->hasLostChanges(); }
+const std::string& DbProcess::dateOrder() const { return state_->connection.state.dateOrder; }
+std::optional<std::int64_t> DbProcess::newIdentity() const { return state_->runner.newIdentity(); }
 std::optional<std::string> DbProcess::newTimestamp() const { return state_->runner.newTimestamp(); }
 void DbProcess::setWait(std::function<bool()> keepWaiting) { state_->connection.waitCallback = std::move(keepWaiting); }
 

@@ -132,8 +132,10 @@ enum ProcessOption {
   // The client library cuts text and image values to this many bytes.
   textLimitOption = 4,
 
-  // These two add SET TEXTSIZE and SET NOEXEC to the batch, so they take effect when the batch runs.
+  // This adds SET TEXTSIZE to the batch, so it takes effect when the batch runs.
   textSizeOption = 5,
+
+  // Statements are only translated, as under SET NOEXEC, until the option is cleared. The batch cannot turn that off.
   noExecuteOption = 10,
 };
 
@@ -260,8 +262,14 @@ class DbProcess {
   // until the next transaction begins.
   bool hasLostChanges() const;
 
+  // The order of day, month and year in dates that are written as texts, such as "mdy". SET DATEFORMAT changes it.
+  const std::string& dateOrder() const;
+
   // The row's new 8-byte timestamp, if the last change was an UPDATE of one row with `tsequal`.
   std::optional<std::string> newTimestamp() const;
+
+  // The identity value of the new row, if the last change of the batch was an INSERT, outside procedures, into a table that has one.
+  std::optional<std::int64_t> newIdentity() const;
 
   // Installs a callback that is called ten times a second while a statement runs. If it returns false, the statement ends with
   // ErrorCode::timedOut. Interrupting a change rolls back the open transaction; the error's text then says so.

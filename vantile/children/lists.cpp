@@ -194,14 +194,15 @@ void prepareLookups(VnInstance& vantile) {
   });
 }
 
-bool restoreLookups(VnInstance& nested, View& view) {
+SavedRows restoreLookups(VnInstance& nested, View& view) {
   loadLookups(nested);
-  bool isSaved = false;
+  SavedRows result = SavedRows::none;
   forEachList(nested, [&](VnInstance& list) {
-    if (&primaryVantile(list) == &list && restoreRows(view, attachedList(list)) != SavedRows::none) isSaved = true;
+    const SavedRows saved = &primaryVantile(list) == &list ? restoreRows(view, attachedList(list)) : SavedRows::none;
+    if (saved != SavedRows::none && result != SavedRows::damaged) result = saved;
   });
-  if (isSaved) markDefinitionChanged(nested);
-  return isSaved;
+  if (result != SavedRows::none) markDefinitionChanged(nested);
+  return result;
 }
 
 void lendTransaction(VnInstance& vantile, Transaction* transaction) {

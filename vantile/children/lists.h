@@ -5,6 +5,7 @@
 #include "hostapi/database/transaction.h"
 #include "vantile/record/instance.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/storage/children.h"
 
 namespace vn {
 
@@ -16,9 +17,9 @@ void loadLookups(VnInstance& vantile);
 // Vantile's connection, and their database errors are reported as its own. This may throw VantileGone.
 void prepareLookups(VnInstance& vantile);
 
-// Loads the lists of a nested report, and gives them the rows that were saved with `view`, one of its views. Returns false if that view was
-// not loaded from a storage. This may throw VantileGone.
-bool restoreLookups(VnInstance& nested, View& view);
+// Loads the lists of a nested report, and gives them the rows that were saved with `view`, one of its views. Returns `none` if that view
+// was not loaded from a storage, and `damaged` if the rows of any list are. This may throw VantileGone.
+SavedRows restoreLookups(VnInstance& nested, View& view);
 
 // Lends a connection to the Vantile, its lists and its nested reports. Null takes it back.
 void lendTransaction(VnInstance& vantile, Transaction* transaction);

@@ -166,6 +166,7 @@ class NestedLoader {
   void loadRow(const Place& place, ReportChildren& children, long row, Evaluation& evaluation);
   Outcome fill(const Place& place, const NestedInputs& inputs, View& view, bool replacesRows);
   Outcome fillCrosstab(const Place& place, const NestedInputs& inputs, View& view);
+  void arrange(VnInstance& child, View& view);
   void fillLists(VnInstance& child, View& view);
   void reportFailure(const Place& place, Outcome outcome);
 
@@ -321,6 +322,8 @@ NestedLoader::Outcome NestedLoader::fill(const Place& place, const NestedInputs&
     const Attached attached{.name = childLinkOf(child)->name, .vantile = child, .view = view, .shownBy = place.report, .row = place.key};
     callOut([&] { saved = restoreRows(place.parentView, attached); });
   }
+  const bool hasSavedRows = saved == SavedRows::restored || saved == SavedRows::damaged;
+  if (hasSavedRows && !derivedRowsOf(child)) arrange(child, view);
   if (saved != SavedRows::none) return saved == SavedRows::damaged ? Outcome::damaged : Outcome::filled;
   if (!child.table) return Outcome::filled;
 
@@ -333,10 +336,14 @@ NestedLoader::Outcome NestedLoader::fill(const Place& place, const NestedInputs&
     appendValues(*view.rows, {});
   }
 
-  // The sort order and the filter may need the texts of the lists.
+  arrange(child, view);
+  return Outcome::filled;
+}
+
+// The sort order and the filter may need the texts of the lists.
+void NestedLoader::arrange(VnInstance& child, View& view) {
   fillLists(child, view);
   callOut([&] { arrangeChildRows(child, view); });
-  return Outcome::filled;
 }
 
 // The columns of a crosstab may depend on its rows, so it has only one set of rows, which the views of all parent rows display.
@@ -361,9 +368,12 @@ NestedLoader::Outcome NestedLoader::fillCrosstab(const Place& place, const Neste
 void NestedLoader::fillLists(VnInstance& child, View& view) {
   if (view.rowCount() == 0 || !historyOf(root_).childrenWithLists.insert(lifetimeOf(child)).second) return;
 
+  SavedRows saved = SavedRows::none;
   callOut([&] {
-    if (!restoreLookups(child, view)) prepareLookups(child);
+    saved = restoreLookups(child, view);
+    if (saved == SavedRows::none) prepareLookups(child);
   });
+  if (saved == SavedRows::damaged) reportOnce(message(Message::reportNotLoaded, {childLinkOf(child)->name}));
 }
 
 void NestedLoader::reportFailure(const Place& place, Outcome outcome) {
@@ -378,7 +388,13 @@ void NestedLoader::reportFailure(const Place& place, Outcome outcome) {
   const bool isNew = outcome == Outcome::selectError || historyOf(root_).shownMessages.insert(message(reason)).second;
   const DatabaseHandle database = database_;
   if (!isNew) return void(database->cancel());
-  callOut([&] { reportSelectError(root_, *database, reason, sql_); });
+  callOut([&] {
+    const VnTable& table = *place.child.table;
+    if (outcome == Outcome::columnsDiffer)
+      reportColumnMismatch(root_, *database, table, databaseColumns(table), sql_);
+    else
+      reportSelectError(root_, *database, reason, sql_);
+  });
 }
 
 // ---- Retrieving ----

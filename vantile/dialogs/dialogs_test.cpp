@@ -142,6 +142,9 @@ TEST_F(Dialogs, FilterIsComposedFromListsAndVerified) {
 
   person.onNextModal([&](Dialog dialog) {
     EXPECT_EQ(dialog.getDlgItemText(editId), "abs( sal ) > 100 + #4 ");
+    person.type("sal > avg(sal)");
+    EXPECT_EQ(messageAfter(VK_RETURN), "Expression cannot contain an aggregate function.");
+    dialog.getDlgItem(editId).sendMessage(EM_SETSEL, 0, -1);
     person.type(" \r");
   });
   clickButtonWithAction(9);

@@ -37,6 +37,9 @@ struct EditorVariant {
 
   // Of an inserted text with "#x" or "#3" only that is selected, instead of all that is in parentheses.
   bool selectsColumnNumber;
+
+  // A filter changes the rows that an aggregate in it would cover, so the user may not write one there.
+  bool allowsAggregates;
 };
 
 constexpr EditorVariant expressionVariant{.description = {.templateId = 18,
@@ -49,7 +52,8 @@ constexpr EditorVariant expressionVariant{.description = {.templateId = 18,
                                           .columnListId = 112,
                                           .confirmation = Message::expressionOk,
                                           .confirmsBlank = false,
-                                          .selectsColumnNumber = true};
+                                          .selectsColumnNumber = true,
+                                          .allowsAggregates = true};
 
 constexpr EditorVariant filterVariant{
     .description = {.templateId = 7, .helpButtonId = 114, .helpTopic = &HelpSettings::filterTopic, .messageTitle = Message::vantile},
@@ -59,7 +63,8 @@ constexpr EditorVariant filterVariant{
     .columnListId = 106,
     .confirmation = Message::filterOk,
     .confirmsBlank = true,
-    .selectsColumnNumber = false};
+    .selectsColumnNumber = false,
+    .allowsAggregates = false};
 
 // The bytes of an inserted text that the user is expected to type over.
 struct Placeholder {
@@ -192,7 +197,9 @@ std::optional<Message> ExpressionEditor::findError(const VnInstance& vantile) co
   const VnAttr attribute(attributes.intern(rules_.isCondition ? AttrKind::condition : AttrKind::any, text_));
   if (attributes.compilePending(*makeNameResolver(rules_.subject ? *rules_.subject : vantile)) == ParseOutcome::failed)
     return Message(attributes.firstError());
-  return attribute->expression ? std::nullopt : std::optional(Message::invalidExpression);
+  if (!attribute->expression) return Message::invalidExpression;
+  if (!variant_.allowsAggregates && hasAggregate(*attribute->expression)) return Message::aggregateNotAllowed;
+  return std::nullopt;
 }
 
 }  // namespace

@@ -76,7 +76,8 @@ TEST(Expression, ReadsColumnsArgumentsAndFields) {
       {"isrownew() or isrownew(0) or isrownew(4) or isselected(1)", "false"},
       {"isnull(qty[2]) and isnull(born[2]) and isnull(start[2]) and isnull(name[2])", "true"},
       {"page() + pagecount() + pageacross() + pagecountacross()", "4"},
-      {"isnull(rowheight()) and isnull(currentrow()) and isnull(gettext()) and isnull(lookupdisplay(name))", "true"},
+      {"isnull(rowheight()) and isnull(currentrow()) and isnull(gettext()) and isnull(lookupdisplay(name[3]))", "true"},
+      {"lookupdisplay(name) + lookupdisplay(name[1])", "AnnBob  "},
       {"sum(qty) + 1", "5301"},
       {"percent(qty for page)", "0.0009433962264150943"},  // 5 divided by the fixture's sum, 5300
   };

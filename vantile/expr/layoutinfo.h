@@ -39,14 +39,11 @@ class LayoutInfo {
   // The text that is being accepted, else the text in the edit window, or nullopt if no cell is being edited.
   virtual std::optional<std::string> editText() const = 0;
 
-  // The text that the cell of an existing row displays, after its code table has been applied.
-  virtual std::optional<std::string> lookupDisplay(long row, int column) const = 0;
-
   // The result of a describe request, or nullopt if requests cannot be served.
   virtual std::optional<std::string> describe(std::string_view request) const = 0;
 };
 
-// Without a window everything is on one page, no row is current or selected, and nothing is displayed or edited.
+// Without a window everything is on one page, no row is current or selected, and nothing is edited.
 class NoWindowInfo : public LayoutInfo {
  public:
   double page(long) const override { return 1; }
@@ -58,7 +55,6 @@ class NoWindowInfo : public LayoutInfo {
   bool isSelected(long) const override { return false; }
   VnDateTime now() const override;
   std::optional<std::string> editText() const override { return std::nullopt; }
-  std::optional<std::string> lookupDisplay(long, int) const override { return std::nullopt; }
   std::optional<std::string> describe(std::string_view) const override { return std::nullopt; }
 };
 

@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 
 #include <cstdint>
+#include <cstdlib>
+#include <functional>
 #include <limits>
 #include <string>
 #include <vector>
@@ -105,6 +107,35 @@ TEST_F(HostDatabase, LaterBatchesOfYieldingRetrieveReportTheirRows) {
   EXPECT_EQ(reportedRows, lastWantedRow);
   EXPECT_EQ(fixture.send(VNM_ROWCOUNT), lastWantedRow);
   EXPECT_EQ(vnDBCancel(fixture.window.id()), VNE_NOTRUNNING);
+}
+
+// Nobody scrolls to the end before printing or saving, and the result must not lack rows without a word.
+TEST_F(HostDatabase, WorkThatNeedsAllRowsCompletesARetrieveAsNeeded) {
+  const std::string folder = std::string(std::getenv("VANTILE_SETTINGS")) + "/";
+  const std::string text = folder + "all.txt";
+  const std::string report = folder + "all.hvr";
+  const struct {
+    const char* name;
+    std::function<void(const WindowFixture&)> work;
+  } cases[] = {
+      {"save as text", [&](const WindowFixture& form) { form.send(VNM_SAVEAS, VNSAVE_TEXT, platform::param(text.c_str())); }},
+      {"save the report", [&](const WindowFixture& form) { form.send(VNM_SAVEAS, VNSAVE_REPORT, platform::param(report.c_str())); }},
+      {"save like the window", [&](const WindowFixture& form) { vnSaveAsAscii(form.window.id(), text.c_str(), "", "", ""); }},
+      {"print", [](const WindowFixture& form) { form.send(VNM_PRINT, 1); }},
+      {"draw", [](const WindowFixture& form) { vnStgFree(form.window.id(), vnMetaFile(form.window.id(), 0, 0, 0)); }},
+      {"sort",
+       [](const WindowFixture& form) {
+         form.send(VNM_SETSORT, 0, platform::param("id D"));
+         form.send(VNM_SORT);
+         EXPECT_EQ(form.item(1, 1), std::to_string(rowCount));
+       }},
+  };
+  for (const auto& [name, work] : cases) {
+    const WindowFixture form(NumbersDatabase::asNeededTable().definition());
+    ASSERT_LT(vnRetrieve(connect(form), 0, nullptr), rowCount);
+    work(form);
+    EXPECT_EQ(form.send(VNM_ROWCOUNT), rowCount) << name;
+  }
 }
 
 TEST_F(HostDatabase, CancelStopsUpdate) {

@@ -84,6 +84,24 @@ TEST(HostItems, AcceptOnlyValuesOfTheirType) {
   EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), 2);
 }
 
+TEST(HostItems, TextOfTheCodeTableStandsForItsValue) {
+  const WindowFixture fixture(
+      "release 8; table(column=(type=long name=size dbname='size' values='Small~t1/Large~t2/2~t3/None~tnull!')) data(null) "
+      "detail(height=20) column(id=1 x='0' y='0' width='50' height='18' ddlb.limit=0) ");
+  const struct {
+    const char* text;
+    const char* item;
+  } cases[] = {
+      {"Large", "2"},   {"1", "1"}, {"2", "2"},  // a value comes before a displayed text
+      {"None", "null"}, {"7", "7"},
+  };
+  for (const auto& [text, item] : cases) {
+    EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, text), VN_DONE) << text;
+    EXPECT_EQ(fixture.item(1, 1), item) << text;
+  }
+  EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, "Huge"), VNE_BADTYPE);
+}
+
 TEST(HostItems, DateColumnTakesOnlyTheDateOfAValidValue) {
   const WindowFixture fixture(twoPeople);
   const VnWindow window = fixture.window.id();

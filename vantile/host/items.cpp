@@ -10,10 +10,12 @@
 
 #include "hostapi/formats/datetime.h"
 #include "include/kqvne80.h"
+#include "vantile/children/lookup.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
+#include "vantile/rows/codetable.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
@@ -124,6 +126,23 @@ int setItem(VnWindow window, int row, int column, VnValueType valueType, DbValue
   });
 }
 
+// Returns the value that the column's list or code table has for a displayed text, such as "y" for "Yes". A text that is empty, is a value
+// itself or is not listed is returned as it is. The result is nullopt for the null value.
+std::optional<std::string> valueForDisplayedText(const VnInstance& vantile, int column, std::string text) {
+  if (text.empty()) return text;
+
+  const auto* const object = cast<VnColumnObject>(columnAt(vantile, column)->object);
+  if (const Lookup* const lookup = object ? lookupOf(*object) : nullptr) {
+    const std::optional<long> row = lookup->data.rowOfText(text) ? std::nullopt : lookup->display.rowOfText(text);
+    return row ? lookup->data.text(*row) : text;
+  }
+
+  const CodeTable* const codes = codeTableOf(vantile, column);
+  const std::string* const value = codes && !codes->displayFor(text) ? codes->valueFor(text) : nullptr;
+  if (!value) return text;
+  return *value == nullValueText ? std::nullopt : std::optional(*value);
+}
+
 template <class Number>
 DbValue numberOrNull(const Number* number) {
   return number ? DbValue(double(*number)) : DbValue();
@@ -231,7 +250,9 @@ int vnSetItemText(VnWindow window, int row, int column, const char* text) {
     if (!definition) return VNE_BADCOLUMN;
     if (definition->type.type == VnValueType::blob) return VNE_BADTYPE;
 
-    const ValidatedText validated = validateText(vantile, text ? std::optional<std::string>(text) : std::nullopt, row - 1, column, nullptr);
+    std::optional<std::string> value;
+    if (text) value = isInQueryMode(vantile) ? text : valueForDisplayedText(vantile, column, text);
+    const ValidatedText validated = validateText(vantile, std::move(value), row - 1, column, nullptr);
     if (validated.outcome == ValidatedText::rejected) return VNE_BADTYPE;
     if (validated.outcome == ValidatedText::changed) storeItem(vantile, row - 1, column, validated.value);
     return VN_DONE;

@@ -9,6 +9,7 @@
 #include "vantile/render/metafile.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/render/target.h"
+#include "vantile/rows/database/retrieve.h"
 
 using namespace vn;
 
@@ -27,6 +28,7 @@ bool exceedsPage(const VnInstance& vantile, const Target& paper) {
 VnMetafilePict* vnMetaFile(VnWindow window, VnParam, int width, int height) {
   std::string bytes;
   withVantile(window, [&](VnInstance& vantile) {
+    if (!fetchRemainingRows(vantile)) return;
     if (const auto picture = drawAsMetafile(vantile, {width, height})) bytes = picture->toBytes();
   });
 

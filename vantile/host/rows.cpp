@@ -14,6 +14,7 @@
 #include "vantile/host/withvantile.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/livedocument.h"
+#include "vantile/rows/database/update.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/query/query.h"
@@ -122,7 +123,7 @@ int vnCanChangeQryMode(VnWindow window) {
   return withVantile(window, [](VnInstance& vantile) { return int(!isNestedReport(vantile) && canChangeQueryMode(vantile)); }) > 0;
 }
 
-// The breaks and totals are recomputed whenever they are read, so only the order of the groups is left to do.
+// The breaks and totals are recomputed when they are read next, so only the order of the groups is left to do.
 int vnGroupCalc(VnWindow window) { return withVantile(window, sortGroups); }
 
 int vnGetCurrentRowCol(VnWindow window, int* row, int* column) {
@@ -174,9 +175,4 @@ int vnShareDataOff(VnWindow window) {
   return withVantile(window, [](VnInstance& vantile) { callForeign(vantile, [&] { stopSharingRows(vantile); }); });
 }
 
-int vnClearOriginalValues(VnWindow window) {
-  return withVantile(window, [](VnInstance& vantile) {
-    viewOf(vantile).rows->acceptChanges();
-    notifyRowsListeners(vantile, &RowsListener::changesAccepted);
-  });
-}
+int vnClearOriginalValues(VnWindow window) { return withVantile(window, acceptAllChanges); }

@@ -12,6 +12,7 @@
 #include "hostapi/testing/userlocale.h"
 #include "platform/controls/controls.h"
 #include "platform/storage/testing/storagetools.h"
+#include "platform/testing/seededruns.h"
 #include "platform/window/clipboard.h"
 #include "vantile/host/testing/readitems.h"
 #include "vantile/rows/import/import.h"
@@ -208,6 +209,26 @@ TEST(Import, SurvivesDamagedDbaseFiles) {
     for (std::size_t size = 0; size < intact.size(); size++) importBytes(intact.substr(0, size));
     platform::forEachChangedByte(intact, importBytes);
   }
+}
+
+// Whatever rows an import makes of a text, writing them as text and importing that must give the same rows.
+TEST(Import, RowsOfAnyTextComeBackFromTheirOwnText) {
+  WindowFixture fixture("release 8; table(column=(type=char(999) name=a dbname='a') column=(type=char(999) name=b dbname='b'))");
+  const auto importText = [&](const std::string& text) {
+    fixture.send(VNM_RESET);
+    const VnImportRequest request = textRequest(text.c_str());
+    const Param result = fixture.send(VNM_IMPORT, 0, param(&request));
+    EXPECT_EQ(fixture.send(VNM_ROWCOUNT), result == VNIE_NOROW ? 0 : result);
+    return fixture.describe("vantile.data");
+  };
+  platform::forEachSeed(500, [&](platform::RandomSource& random) {
+    constexpr const char* pieces[] = {"a", "b c", "\xE9", " ", ",", "'", "\t", "\t", "\n", "\r", "\r\n", "\"", "\"", "\"\""};
+    std::string text;
+    for (int count = random.between(1, 25); count > 0; count--) text += random.pick(pieces);
+
+    const std::string rows = importText(text);
+    EXPECT_EQ(importText(rows), rows) << text;
+  });
 }
 
 TEST(SaveAs, RowsComeBackFromTextAndDbaseInAnyLocale) {

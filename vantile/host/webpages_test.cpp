@@ -81,6 +81,11 @@ TEST(TextGrid, AFailedExportLeavesTheOldFile) {
   EXPECT_EQ(vnSaveAsAscii(tools.window.id(), "/no/such/folder/file", "", "", ""), VNE_FAILED);
   EXPECT_EQ(vnSaveAsAscii(tools.window.id(), nullptr, "", "", ""), VNE_FAILED);
   EXPECT_EQ(vnSaveAsAscii(0, temporaryFile().c_str(), "", "", ""), VNE_BADWINDOW);
+
+  ASSERT_EQ(savedText(tools, "", "", ""), "ToolPrice");
+  const WindowFixture graph("release 8; vantile(processing=3) table(column=(type=number name=n dbname='n'))");
+  EXPECT_EQ(vnSaveAsAscii(graph.window.id(), temporaryFile().c_str(), "", "", ""), VNE_FAILED);
+  EXPECT_EQ(platform::readFile(temporaryFile()), "ToolPrice");
 }
 
 TEST(HtmlForm, HoldsTheGivenRowsAndColumns) {

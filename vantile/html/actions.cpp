@@ -276,7 +276,7 @@ int performAction(VnInstance& vantile, std::string_view name, std::string_view c
   PageState& state = pageStateOf(vantile);
 
   // Pages count all rows. The windows of a server may be too small to ask for them.
-  callForeign(vantile, [&] { retrievalOf(primaryVantile(vantile)).fetchMore(/*all=*/true); });
+  fetchRemainingRows(vantile);
 
   int result = VN_OK;
   const bool discardsChanges = action && action->perform == retrieveRows;

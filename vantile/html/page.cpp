@@ -115,9 +115,6 @@ std::string writeDataTableOf(VnInstance& vantile, Settings settings) {
   return page.markup.finish();
 }
 
-// A retrieve as needed would wait until somebody scrolls the window.
-void fetchRemainingRows(VnInstance& vantile) { retrievalOf(primaryVantile(vantile)).fetchMore(/*all=*/true); }
-
 std::string titleOf(const VnInstance& vantile) {
   std::string title = "<title>";
   appendText(title, vantile.messageTitle);

@@ -25,7 +25,6 @@ class PageNumbers : public LayoutInfo {
   bool isSelected(long row) const override { return window_.isSelected(row); }
   VnDateTime now() const override { return window_.now(); }
   std::optional<std::string> editText() const override { return window_.editText(); }
-  std::optional<std::string> lookupDisplay(long row, int column) const override { return window_.lookupDisplay(row, column); }
   std::optional<std::string> describe(std::string_view request) const override { return window_.describe(request); }
 
  private:

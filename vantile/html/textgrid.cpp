@@ -1,5 +1,6 @@
 #include "vantile/html/textgrid.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <map>
 #include <string>
@@ -12,6 +13,7 @@
 #include "vantile/html/placing.h"
 #include "vantile/html/walk.h"
 #include "vantile/record/lifetime.h"
+#include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn::html {
@@ -50,6 +52,11 @@ class TextGrid : public BandWriter {
   void beginLine(RowRange) override {}
   void beginEdge(long) override {}
   void writeBand(const VnBand& band, RowRange line, BandUse use) override;
+
+  // Returns false for a Vantile without texts and columns, such as a graph or a letter.
+  bool hasText() const {
+    return std::ranges::any_of(bands_, [](const auto& band) { return !band.second.lines.empty(); });
+  }
 
  private:
   struct BandText {
@@ -122,6 +129,7 @@ void TextGrid::writeBand(const VnBand& band, RowRange line, BandUse) {
 }  // namespace
 
 bool saveTextGrid(VnInstance& vantile, std::string_view file, const TextGridFormat& format) {
+  if (!fetchRemainingRows(vantile)) return false;
   platform::FileWriter writer(file);
   if (!writer) return false;
 
@@ -130,6 +138,8 @@ bool saveTextGrid(VnInstance& vantile, std::string_view file, const TextGridForm
   const PageNumbers onePage(view, PageNumbers::allRowsOnOnePage);
   Evaluation evaluation(vantile, view, onePage);
   TextGrid grid(vantile, evaluation, format, writer);
+  if (!grid.hasText()) return false;
+
   walkBands(view, {0, view.rowCount()}, grid);
   return writer.commit();
 }

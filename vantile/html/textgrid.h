@@ -14,7 +14,8 @@ struct TextGridFormat {
   std::string_view lineEnd;
 };
 
-// Returns false, and leaves an existing file as it was, if the file cannot be written. May throw VantileGone.
+// Returns false, and leaves an existing file as it was, if the file cannot be written or the Vantile has no text, like a graph. May throw
+// VantileGone.
 bool saveTextGrid(VnInstance& vantile, std::string_view file, const TextGridFormat& format);
 
 }  // namespace vn::html

@@ -47,7 +47,8 @@ bool destroyColumn(VnInstance& vantile, std::string_view name) {
 
   // The owner may add columns during destroyObject, which would invalidate the pointer.
   const auto index = std::size_t(column - vantile.table->columns.data());
-  if (column->object && !destroyObject(vantile, *column->object)) return false;
+  VnObject* const object = objectDisplaying(vantile, *column);
+  if (object && !destroyObject(vantile, *object)) return false;
 
   vantile.table->columns[index].dropped = true;
   return true;

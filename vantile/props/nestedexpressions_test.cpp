@@ -1,6 +1,7 @@
 // Computed fields that nest deeply or refer to themselves, in a real window: with aggregates, describe and painting on the stack as well.
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -53,29 +54,74 @@ TEST(NestedExpressions, FieldThatRefersToItselfIsPaintedAndEvaluated) {
   }
 }
 
+// A window whose host lends a function to expressions: every name that is not built in calls it.
+class HostFunctionFixture : public PropertyFixture {
+ public:
+  explicit HostFunctionFixture(const std::string& definition) : PropertyFixture(definition) {
+    host_.findFunction = [this](std::string_view, std::span<const vm::HostType>) { return &function_; };
+    vantile().host = &host_;
+  }
+
+  std::function<double()> lent;
+
+ private:
+  const vm::HostFunction function_{vm::HostType::number, [this](std::span<const vm::HostValue>) {
+                                     return vm::HostValue{vm::HostType::number, lent()};
+                                   }};
+  vm::HostContext host_;
+};
+
 TEST(NestedExpressions, FieldFollowsAnItemThatAHostFunctionChanges) {
-  vm::HostContext host;
-  const PropertyFixture fixture(definitionWithChain("", 0));
-  const vm::HostFunction change{vm::HostType::number, [&](std::span<const vm::HostValue>) {
-                                  const double value = 50;
-                                  vnSetItemDouble(fixture.window.id(), 1, 1, &value);
-                                  return vm::HostValue{vm::HostType::number, 0.0};
-                                }};
-  host.findFunction = [&](std::string_view, std::span<const vm::HostType>) { return &change; };
-  fixture.vantile().host = &host;
+  HostFunctionFixture fixture(definitionWithChain("", 0));
+  fixture.lent = [&] {
+    const double value = 50;
+    vnSetItemDouble(fixture.window.id(), 1, 1, &value);
+    return 0.0;
+  };
   EXPECT_EQ(fixture.describe("evaluate('f0 + change() + f0', 1)"), "51");
 }
 
+constexpr const char* oneWord = "release 8; vantile(units=1) table(column=(type=char(40) name=word dbname='word')) data('first')";
+
 TEST(NestedExpressions, TextOfAnItemOutlivesAHostFunctionThatChangesIt) {
-  vm::HostContext host;
-  const PropertyFixture fixture("release 8; vantile(units=1) table(column=(type=char(9) name=word dbname='word')) data('first')");
-  const vm::HostFunction change{vm::HostType::number, [&](std::span<const vm::HostValue>) {
-                                  vnSetItemString(fixture.window.id(), 1, 1, "other");
-                                  return vm::HostValue{vm::HostType::number, 0.0};
-                                }};
-  host.findFunction = [&](std::string_view, std::span<const vm::HostType>) { return &change; };
-  fixture.vantile().host = &host;
+  HostFunctionFixture fixture(oneWord);
+  fixture.lent = [&] {
+    vnSetItemString(fixture.window.id(), 1, 1, "other");
+    return 0.0;
+  };
   EXPECT_EQ(fixture.describe("evaluate('word + string(change()) + word', 1)"), "first0other");
+}
+
+TEST(NestedExpressions, AggregateOutlivesAHostFunctionThatChangesTheRowsAndReadsAnother) {
+  HostFunctionFixture fixture(oneWord);
+  fixture.lent = [&] {
+    vnSetItemString(fixture.window.id(), 1, 1, "too long to be stored inside a cell");
+    return double(fixture.describe("evaluate('max(word for all)', 1)").size());
+  };
+  EXPECT_EQ(fixture.describe("evaluate('max(string(change()) + word for all)', 1)"), "35too long to be stored inside a cell");
+}
+
+TEST(NestedExpressions, AggregateOverAHostFunctionIsCurrentAfterGroupCalc) {
+  HostFunctionFixture fixture(definitionWithChain("", 0));
+  double price = 2;
+  fixture.lent = [&] { return price; };
+  ASSERT_EQ(fixture.modify("f0.expression='sum(price() for all)'"), "done");
+  EXPECT_EQ(fixture.describe("f0.expression evaluate('f0', 1)"), "sum(price() for all)\n6");
+
+  price = 5;
+  EXPECT_EQ(vnGroupCalc(fixture.window.id()), VN_OK);
+  EXPECT_EQ(fixture.describe("evaluate('f0', 1)"), "15");
+}
+
+TEST(NestedExpressions, AggregateOverTheClockIsCurrentAfterEachTick) {
+  const PropertyFixture fixture(definitionWithChain("", 0));
+  ASSERT_EQ(fixture.modify("f0.expression=\"string(max(now() for all), 'hh:mm:ss:ffffff')\""), "done");
+  const std::string before = fixture.describe("evaluate('f0', 1)");
+  EXPECT_EQ(fixture.describe("evaluate('f0', 1)"), before);
+
+  constexpr int clockTimer = 1;
+  fixture.window.sendMessage(platform::WM_TIMER, clockTimer);
+  EXPECT_NE(fixture.describe("evaluate('f0', 1)"), before);
 }
 
 }  // namespace

@@ -20,7 +20,7 @@ enum class TextCase { any, upper, lower };
 
 // The plain edit field, "edit.".
 struct VnEdit : Record {
-  // The format of the text while the cell is being edited.
+  // The format of the text while the cell is being edited on a web page. In a window the text keeps the format of the column object.
   FormatAttr format;
 
   bool focusRectangle = true;

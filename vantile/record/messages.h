@@ -164,6 +164,8 @@ enum class Message : int {
   unknownProcedureArgument = 287,
   proceduresNotSupported = 288,
   noResultColumns = 290,
+  resultColumnUnsuitable = 291,
+  wrongResultColumnCount = 292,
 
   // The texts of graphs.
   graphNoTitle = 1008,

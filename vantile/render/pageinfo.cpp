@@ -4,8 +4,6 @@
 #include <cstddef>
 #include <span>
 
-#include "vantile/render/celltext.h"
-
 namespace vn {
 
 double PageInfo::page(long row) const {
@@ -35,16 +33,5 @@ double PageInfo::rowHeight(long row) const {
 }
 
 bool PageInfo::isSelected(long row) const { return view().isSelected(row); }
-
-std::optional<std::string> PageInfo::lookupDisplay(long row, int column) const {
-  const auto evaluation = std::make_shared<Evaluation>(vantile_, view(), *this);
-  evaluation->moveTo(row);
-
-  // A nested lookup does without the format, which ends the recursion.
-  if (!runningLookup_.expired()) return codeTableText(column, nullptr, *evaluation);
-
-  runningLookup_ = evaluation;
-  return codeTableText(column, cast<VnColumnObject>(vantile_.table->columns[std::size_t(column) - 1].object), *evaluation);
-}
 
 }  // namespace vn

@@ -1,9 +1,7 @@
-// The part of LayoutInfo that a window and a print job have in common: page numbers, row heights, the selection and displayed texts.
+// The part of LayoutInfo that a window and a print job have in common: page numbers, row heights and the selection.
 #pragma once
 
 #include <memory>
-#include <optional>
-#include <string>
 
 #include "vantile/expr/layoutinfo.h"
 #include "vantile/record/instance.h"
@@ -23,7 +21,6 @@ class PageInfo : public LayoutInfo {
 
   double rowHeight(long row) const override;
   bool isSelected(long row) const override;
-  std::optional<std::string> lookupDisplay(long row, int column) const override;
 
  protected:
   // The target for which the rows are laid out.
@@ -36,9 +33,6 @@ class PageInfo : public LayoutInfo {
 
  private:
   std::shared_ptr<const Layout> layout() const { return layoutOf(vantile_, view(), target()); }
-
-  // This is alive while lookupDisplay evaluates a format, whose expression may call lookupDisplay again.
-  mutable std::weak_ptr<const Evaluation> runningLookup_;
 };
 
 }  // namespace vn

@@ -146,6 +146,9 @@ bool runArrangeSteps(VnInstance& primary, unsigned steps) {
   View view(primary, viewOf(primary).rows);
   view.arguments = viewOf(primary).arguments;
 
+  // An aggregate can depend on more than the rows, and is computed again even if none of them moves.
+  view.rows->invalidateDerivedValues();
+
   if ((steps & sortStep) && !sortRows(view)) return false;
   if ((steps & filterStep) && !filterRows(primary, view)) return false;
   return !(steps & groupSortStep) || reorderGroups(view);

@@ -15,6 +15,7 @@
 #include "platform/window/cursor.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/database/connection.h"
+#include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/prompts.h"
 #include "vantile/rows/query/query.h"
@@ -127,6 +128,8 @@ bool saveTable(VnInstance& vantile, std::string_view file, SaveType type, vm::He
 bool saveWithType(VnInstance& vantile, std::string_view file, int type) {
   const platform::WaitCursor waitCursor;
   acceptTypedCriterion(vantile);
+  if (!fetchRemainingRows(vantile)) return false;
+
   const DataRowsScope dataRows(vantile);
   if (const auto tableType = tableTypeOf(std::labs(type)))
     return saveTable(vantile, file, *tableType, type < 0 ? vm::Headings::with : vm::Headings::without);

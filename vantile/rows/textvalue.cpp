@@ -35,11 +35,11 @@ NumberLimits limitsOfType(VnValueType type) {
 
 std::optional<DbValue> parseNumberValue(const std::string& text, VnValueType type, NumberParsing parsing) {
   const NumberLimits limits = limitsOfType(type);
-  std::optional<double> number = vm::parseUserNumber(text);
   if (parsing == NumberParsing::lenient)
-    number = std::clamp(number ? *number : vm::parseLeadingNumber(text), limits.least, limits.greatest);
-  if (!number) return std::nullopt;
-  return numberValue(*number, {type});
+    return numberValue(std::clamp(vm::parseLeadingUserNumber(text), limits.least, limits.greatest), {type});
+
+  const std::optional<double> number = vm::parseUserNumber(text);
+  return number ? numberValue(*number, {type}) : std::nullopt;
 }
 
 std::optional<DbValue> parseDecimalValue(const std::string& text, int places, NumberParsing parsing) {

@@ -223,7 +223,7 @@ SavedRows restoreChild(const VnInstance& parent, const SavedChildren& saved, con
 
     const bool isIntact = RowStreamReader(child.view, RowState::dropped).readRows(*stream, Rows::primary);
     rememberChildrenOf(child.view, {section.storage}, RowState::dropped, address.path);
-    arrangeChildRows(child.vantile, child.view);
+    if (dropDownColumnOf(child)) arrangeChildRows(child.vantile, child.view);
     return isIntact ? SavedRows::restored : SavedRows::damaged;
   }
   return SavedRows::missing;

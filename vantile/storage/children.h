@@ -26,7 +26,8 @@ void rememberChildRows(View& parent, const ChildStorages& from, RowState state);
 // `none` means that the parent's rows were not loaded from a storage. In all other cases the child must not retrieve.
 enum class SavedRows { none, restored, missing, damaged };
 
-// Gives the child the rows that were saved for it. It stays as it is if there are none, and gets those in front of any damage.
+// Gives the child the rows that were saved for it. It stays as it is if there are none, and gets those in front of any damage. The caller
+// arranges the rows of a nested report, because their order may depend on its drop-down Vantiles, which have to be restored first.
 SavedRows restoreRows(View& parent, const Attached& child);
 
 // Restores the drop-down Vantiles that already exist and share no rows. Returns false if the stream of one of them is missing or damaged.

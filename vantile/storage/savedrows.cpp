@@ -65,6 +65,8 @@ bool readAllStreams(const Storage& from, View& view, RowState state) {
 }  // namespace
 
 bool putRows(Storage& into, VnInstance& vantile, RowState state) {
+  if (!fetchRemainingRows(vantile)) return false;
+
   loadAttached(vantile);
   const View* const saved = viewToSave(vantile, viewOf(vantile));
   if (!saved) return false;
@@ -83,6 +85,8 @@ bool putRows(Storage& into, VnInstance& vantile, RowState state) {
 }
 
 bool putPrimaryRows(Storage& into, VnInstance& vantile) {
+  if (!fetchRemainingRows(vantile)) return false;
+
   loadAttached(vantile);
   const View* const saved = viewToSave(vantile, viewOf(vantile));
   if (!saved) return false;

@@ -17,8 +17,8 @@ using platform::Storage;
 // The stream of the change sources, which is written and read with the state of the rows.
 constexpr std::string_view sourcesStreamName = "RSM";
 
-// These return false if the rows of the children cannot be saved, or for a crosstab that has no source yet. They call foreign code, and may
-// throw VantileGone.
+// These first fetch what a retrieve as needed has left. They return false if that fails, if the rows of the children cannot be saved, and
+// for a crosstab that has no source yet. They call foreign code, and may throw VantileGone.
 bool putRows(Storage& into, VnInstance& vantile, RowState state);
 
 // Writes only the primary buffer, without state and original values.

@@ -441,8 +441,8 @@ TEST_F(NestedReports, SavedReportNeedsNeitherDatabaseNorLibraries) {
   writeDefinition("list", reportHead() +
                               "table(column=(type=long name=id dbname='id') column=(type=char(20) name=name dbname='name') "
                               "retrieve='SELECT id, name FROM emp')");
-  writeDefinition("leaf", reportHead() + numbersTable() + "detail(height=250) column(id=1" + placeOf(0, 0, 1000, 170) +
-                              "font.height='-8' ddvn.name=list ddvn.datacolumn=id ddvn.displaycolumn=name)");
+  writeDefinition("leaf", reportHead() + numbersTable("sort='lookupdisplay(n) D'") + "detail(height=250) column(id=1" +
+                              placeOf(0, 0, 1000, 170) + "font.height='-8' ddvn.name=list ddvn.datacolumn=id ddvn.displaycolumn=name)");
   writeDefinition("kid", plainChild + "detail(height=500 height.autosize=yes) report(band=detail dataobject='leaf'" +
                              placeOf(0, 250, 3000, 250) + nestArguments({"n * 2 - 1", "tag"}) + growing + "criteria='<> 2')");
   open(parentWith("'a', 1, 'b', 2", childAt("detail", "kid", usualPlace)));
@@ -453,7 +453,7 @@ TEST_F(NestedReports, SavedReportNeedsNeitherDatabaseNorLibraries) {
   window = Window(vnCreateWindow(0, "", platform::WS_POPUP, 0, 0, 100, 100, 0, 0, 0, vnLoadFile(file.c_str(), nullptr)));
   ASSERT_EQ(vnLoadData(file.c_str(), window.id()), VN_OK);
   sortWindow(window, "name A");
-  EXPECT_EQ(print(), "a a1 Ann b b1 Ann b2 Ann Cid ");
+  EXPECT_EQ(print(), "a a1 Ann b b1 Ann b2 Cid Ann ");
   EXPECT_EQ(takeBoxes(), "");
 
   const auto storage = std::make_shared<Storage>();
@@ -464,7 +464,7 @@ TEST_F(NestedReports, SavedReportNeedsNeitherDatabaseNorLibraries) {
   children.createStream("datanest111") = std::string(*children.stream("datanest_1_1_1"));
   children.remove("datanest_1_1_1");
   takeRows(storage, *instanceOf(window), RowState::dropped);
-  EXPECT_EQ(print(), "a a1 Ann b b1 Ann b2 Ann Cid ");
+  EXPECT_EQ(print(), "a a1 Ann b b1 Ann b2 Cid Ann ");
 
   for (const char* name : {"datanest_1_1_1", "datanest_2_1_1"}) children.createStream(name) = "damaged";
   takeRows(storage, *instanceOf(window), RowState::dropped);

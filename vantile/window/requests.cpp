@@ -161,6 +161,7 @@ Param onSetFilter(VnInstance& vantile, Param, Param condition) {
 Param onSort(VnInstance& vantile, Param, Param) {
   if (!acceptText(vantile)) return VNE_FAILED;
   if (!vantile.table || vantile.table->sort.keys.empty() || viewOf(vantile).rows->count() == 0) return 0;
+  if (!fetchRemainingRows(vantile)) return VNE_FAILED;
 
   return doneOrFailed(arrangeRows(vantile, sortStep | groupSortStep));
 }
@@ -315,6 +316,7 @@ Param onNestedRowCount(VnInstance& vantile, Param, Param) { return nestedRowCoun
 // ---- Printing ----
 
 Param onPrint(VnInstance& vantile, Param suppressesDialogs, Param printerDc) {
+  if (!fetchRemainingRows(vantile)) return VNE_FAILED;
   return printerDc ? printInto(vantile, object<PrinterDc>(printerDc))
                    : printJob(vantile, suppressesDialogs ? PrintDialogs::suppressed : PrintDialogs::shown);
 }

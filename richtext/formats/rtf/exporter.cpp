@@ -19,6 +19,19 @@ namespace {
 
 int twipsOf(int units, const PageSetup& page) { return scaled(units, twipsPerInch, page.unitsPerInch); }
 
+// In document units. Without a printer the paper is Letter.
+Size paperOf(const PageSetup& page) {
+  if (!page.printer.hasPrinter()) return {page.unitsPerInch * 17 / 2, page.unitsPerInch * 11};
+  return {page.xFromDevice(page.printer.device.physicalWidth).units, page.yFromDevice(page.printer.device.physicalHeight).units};
+}
+
+// The width of the text, in document units, that a reader works out from the written page. A text that is as wide as its window may be
+// wider than the paper. It is then written with a right margin of 0, because other word processors show nothing beside a negative one.
+int writtenTextWidth(const PageSetup& page) {
+  const int available = paperOf(page).cx - page.left.units;
+  return page.width.units == 0 ? available : std::min(page.width.units, available);
+}
+
 // ---- Paragraphs
 
 CharState charStateOf(const FontEntry& font, int number, const PageSetup& page) {
@@ -144,7 +157,7 @@ void ParagraphExport::exportTabs(const TabList& tabs) {
       if (stop.kind == TabStop::firstIndent)
         request(Write::firstIndent, twipsOf(stop.position - (left == tabs.end() ? 0 : left->position), page_));
     } else if (stop.kind == TabStop::rightIndent) {
-      request(Write::rightIndent, twipsOf(page_.width.units - stop.position, page_));
+      request(Write::rightIndent, twipsOf(std::max(writtenTextWidth(page_) - stop.position, 0), page_));
     } else {
       if (stop.kind == TabStop::right) request(Write::rightTab);
       if (stop.kind == TabStop::decimal) request(Write::decimalTab);
@@ -248,21 +261,13 @@ void writeInfo(Writer& writer, const DocumentInfo& info) {
   writer.write(Write::infoEnd);
 }
 
-// In document units. Without a printer the paper is Letter.
-Size paperOf(const PageSetup& page) {
-  if (!page.printer.hasPrinter()) return {page.unitsPerInch * 17 / 2, page.unitsPerInch * 11};
-  return {page.xFromDevice(page.printer.device.physicalWidth).units, page.yFromDevice(page.printer.device.physicalHeight).units};
-}
-
 void writePage(Writer& writer, const PageSetup& page) {
   const auto put = [&](Write request, int units) { writer.write(request, twipsOf(units, page)); };
   const Size paper = paperOf(page);
   put(Write::paperWidth, paper.cx);
   put(Write::paperHeight, paper.cy);
   put(Write::leftMargin, page.left.units);
-
-  // A text that is as wide as its window may be wider than the paper. Other word processors show nothing beside a negative margin.
-  put(Write::rightMargin, page.width.units == 0 ? 0 : std::max(paper.cx - page.width.units - page.left.units, 0));
+  put(Write::rightMargin, paper.cx - page.left.units - writtenTextWidth(page));
   put(Write::topMargin, page.top.units);
   put(Write::bottomMargin, paper.cy - page.height.units - page.top.units);
   put(Write::defaultTab, page.defaultTab.units);

@@ -119,6 +119,23 @@ TEST_F(Rtf, InsertsFromMemoryAndReturnsTheSelection) {
                                 R"({\colortbl\red0\green0\blue0;\red0\green0\blue255;)"));
 }
 
+// The window sets such a width after every import, so a difference would add up each time the document is saved.
+TEST_F(Rtf, TextWiderThanThePaperKeepsItsIndents) {
+  const auto exportWideText = [&] {
+    send(window, msg::setTextArea, {20000, 0});
+    send(window, msg::selectAll);
+    return selection();
+  };
+  insert(R"({\rtf1\ansi\li720\ri1440 abcd})");
+  const std::string before = exportWideText();
+  EXPECT_EQ(before.find("\\ri0"), before.npos);
+
+  const std::string file = *send(window, msg::selectedRtf);
+  setText("");
+  insert(file);
+  EXPECT_EQ(exportWideText(), before);
+}
+
 TEST_F(Rtf, ExportsPartsOfLines) {
   insert(R"({\rtf1\ansi\sl480\li720\fi-360 abcd\par\par efg\tab h})");
   send(window, msg::goTo, 2, 0);

@@ -70,12 +70,6 @@ double rgbColor(double red, double green, double blue) {
   return double(lowByte(red) | lowByte(green) << 8 | lowByte(blue) << 16);
 }
 
-// NUMBER also accepts a text that merely begins with a number.
-double parseLeniently(Text text) {
-  const auto number = parseUserNumber(text);
-  return number ? *number : parseLeadingNumber(text);
-}
-
 // LONG and INTEGER return null for a number with a fraction or an exponent, but 0 for one out of range and for any other text.
 double parseWholeNumber(Text text, double min, double max) {
   const auto literal = normalizeUserNumber(text);
@@ -132,7 +126,7 @@ constexpr OperationRow numberTable[] = {
     {"logten", OpCode::logTen, [](double x) -> double { return std::log10(x); }},
     {"long", OpCode::longFromText, [](Text text) -> double { return parseWholeNumber(text, INT32_MIN, INT32_MAX); }},
     {"mod", OpCode::mod, [](double a, double b) -> double { return std::fmod(a, b); }},
-    {"number", OpCode::numberFromText, [](Text text) -> double { return parseLeniently(text); }},
+    {"number", OpCode::numberFromText, [](Text text) -> double { return parseLeadingUserNumber(text); }},
     {"pi", OpCode::pi, [](double x) -> double { return x * std::numbers::pi; }},
     {"pos", OpCode::pos,
      [](Text text, Text searched, std::optional<double> start) -> double { return firstPosition(text, searched, start); }},

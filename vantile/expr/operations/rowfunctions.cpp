@@ -3,13 +3,14 @@
 #include <optional>
 #include <string>
 
+#include "vantile/expr/lookupdisplay.h"
 #include "vantile/expr/operations/table.h"
 
 namespace vn {
 
 namespace {
 
-bool rowExists(Evaluation& eval, long row) { return row >= 0 && row < eval.rows().rowCount(); }
+bool rowExists(Evaluation& eval, long row) { return eval.rows().cells(row) != nullptr; }
 
 bool isNullDateTime(const VnDateTime& value) { return !hasDate(value) && !hasTime(value); }
 
@@ -18,9 +19,12 @@ double currentRowNumber(Evaluation& eval) {
   return rowExists(eval, row) ? double(row + 1) : nullNumber;
 }
 
+LookupDisplayFunction lookupDisplayFunction = nullptr;
+
 std::optional<std::string> lookupDisplay(Evaluation& eval, const Expression& column) {
   const long row = eval.row() + column.rowOffset;
-  return rowExists(eval, row) ? eval.layout().lookupDisplay(row, column.index) : std::nullopt;
+  if (!lookupDisplayFunction || !rowExists(eval, row)) return std::nullopt;
+  return lookupDisplayFunction(eval, row, column.index);
 }
 
 constexpr OperationRow rowTable[] = {
@@ -69,5 +73,7 @@ constexpr OperationRow rowTable[] = {
 }  // namespace
 
 const OperationTable rowFunctions = rowTable;
+
+LookupDisplay::LookupDisplay(LookupDisplayFunction function) { lookupDisplayFunction = function; }
 
 }  // namespace vn

@@ -40,8 +40,10 @@ std::optional<std::string> verifySelect(VnInstance& vantile, const std::string& 
   if (!callForeign(vantile, [&] { return database->prepareToDescribe(*sql) && database->describe(); })) return refuse(Message::selectError);
 
   const std::vector<int> columns = databaseColumns(*vantile.table);
-  if (database->columns().size() != columns.size() || !bindResult(database->columns(), *vantile.table, columns))
-    return refuse(Message::columnListsDiffer);
+  if (database->columns().size() != columns.size() || !bindResult(database->columns(), *vantile.table, columns)) {
+    reportColumnMismatch(vantile, *database, *vantile.table, columns, *sql);
+    return std::nullopt;
+  }
   return sql;
 }
 

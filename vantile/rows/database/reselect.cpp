@@ -93,7 +93,10 @@ VnResult reselectRow(VnInstance& vantile, long row) {
     return VNE_FAILED;
   }
   const auto bindings = bindResult(database->columns(), *vantile.table, builder.reselectedColumns());
-  if (!bindings) return refuse(Message::columnListsDiffer);
+  if (!bindings) {
+    reportColumnMismatch(vantile, *database, *vantile.table, builder.reselectedColumns(), statement.sql, Message::databaseError);
+    return VNE_FAILED;
+  }
 
   const std::vector<DbColumnInfo> result(database->columns().begin(), database->columns().end());
   database->cancel();

@@ -92,6 +92,14 @@ const Conversion* findConversion(DbValueType source, VnValueType columnType) {
   return accepts ? conversion : nullptr;
 }
 
+std::string describeMismatch(std::span<const DbColumnInfo> result, const VnTable& table, std::span<const int> columns) {
+  for (std::size_t i = 0; i < std::min(result.size(), columns.size()); i++) {
+    const VnColumn& column = table.columns[std::size_t(columns[i]) - 1];
+    if (!findConversion(result[i].valueType, column.type.type)) return message(Message::resultColumnUnsuitable, {long(i) + 1, column.name});
+  }
+  return message(Message::wrongResultColumnCount, {long(result.size()), long(columns.size())});
+}
+
 }  // namespace
 
 std::vector<int> databaseColumns(const VnTable& table) {
@@ -118,6 +126,13 @@ std::optional<std::vector<ColumnBinding>> bindResult(std::span<const DbColumnInf
     bindings.push_back({columns[i], column.type.size, conversion->toCell});
   }
   return bindings;
+}
+
+void reportColumnMismatch(VnInstance& vantile, Transaction& database, const VnTable& table, std::span<const int> columns,
+                          const std::string& sql, Message title) {
+  const std::string difference = describeMismatch(database.columns(), table, columns);
+  database.cancel();
+  reportDatabaseError(vantile, dbSuccess, message(Message::twoTexts, {message(Message::columnListsDiffer), difference}), sql, title);
 }
 
 }  // namespace vn

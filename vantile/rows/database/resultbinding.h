@@ -4,11 +4,13 @@
 #include <cstddef>
 #include <optional>
 #include <span>
+#include <string>
 #include <vector>
 
 #include "hostapi/database/dbblock.h"
 #include "vantile/record/table.h"
 #include "vantile/record/value.h"
+#include "vantile/rows/database/connection.h"
 
 namespace vn {
 
@@ -32,6 +34,10 @@ std::optional<std::vector<ColumnBinding>> bindResult(std::span<const DbColumnInf
 
 // Does the same for a table that was made for the result, with one column for each of its columns.
 std::optional<std::vector<ColumnBinding>> bindWholeResult(std::span<const DbColumnInfo> result, VnTable& table);
+
+// Ends a SELECT whose result does not match the table's columns numbered in `columns`, and reports the first difference.
+void reportColumnMismatch(VnInstance& vantile, Transaction& database, const VnTable& table, std::span<const int> columns,
+                          const std::string& sql, Message title = Message::vantileError);
 
 // Converts the fetched row; `cells[0]` is column 1. Long texts point into `result`, so they are valid only until the next fetch.
 inline void readResultRow(std::span<const DbColumnInfo> result, std::span<const ColumnBinding> bindings, std::span<Cell> cells) {

@@ -117,6 +117,13 @@ Retrieval& retrievalOf(VnInstance& vantile) {
   return *vantile.state.find<Retrieval>();
 }
 
+bool fetchRemainingRows(VnInstance& vantile) {
+  return callForeign(vantile, [&] {
+    Retrieval& retrieval = retrievalOf(primaryVantile(vantile));
+    return retrieval.state() != Retrieval::pending || retrieval.fetchMore(/*all=*/true);
+  });
+}
+
 long Retrieval::start(RetrieveArguments arguments, bool yields) {
   acceptTypedCriterion(vantile_);
   if (state_ == fetching || connectionOf(vantile_).isUpdating() || !hasDataSource(vantile_)) return VNE_FAILED;
@@ -269,7 +276,7 @@ bool Retrieval::executeStatement() {
 
   auto target = bindRetrievedRows(database->columns(), vantile_, viewOf(vantile_).rows);
   if (!target) {
-    reportFailure(Message::columnListsDiffer);
+    reportColumnMismatch(vantile_, *database, *vantile_.table, databaseColumns(*vantile_.table), sql_);
     return false;
   }
   bindings_ = std::move(target->bindings);
@@ -284,8 +291,10 @@ bool Retrieval::fetchRows(long maxCount) {
 
   const LifetimeToken lifetime = lifetimeOf(vantile_);
   const std::shared_ptr<Rows> rows = fetchedRowsOf(vantile_);
-  const long rowsToFillWindows = std::max(1L, rowsInLargestWindow(*rows));
-  nextProgressCount_ = rows->count() + std::min(rowsToFillWindows, unlimitedRows - rows->count());
+
+  // A window that needs all rows is still to show the first ones early.
+  constexpr long maxRowsBeforeProgress = 100;
+  nextProgressCount_ = rows->count() + std::clamp(rowsInLargestWindow(*rows), 1L, maxRowsBeforeProgress);
 
   // Between two rows or two batches the owner may have changed the columns, or made the Vantile display another one's rows.
   const auto rowsStillMatch = [&] {

@@ -87,6 +87,10 @@ class Retrieval {
 
 Retrieval& retrievalOf(VnInstance& vantile);
 
+// Completes a retrieve as needed, for work such as printing that needs all rows and cannot wait for the user to scroll. For a Vantile that
+// shows another's rows, this completes the retrieve of the other. Returns false if the database fails.
+bool fetchRemainingRows(VnInstance& vantile);
+
 // Where the rows of a result go.
 struct RetrieveTarget {
   std::shared_ptr<Rows> rows;

@@ -143,6 +143,7 @@ TEST(RetrieveSql, LiteralsNeverMergeWithTheirNeighbours) {
       {"id in (:list) and 1-:list", "id in (-1,2) and 1- -1,2"},
       {"1-:empty-1", "1- -1"},
       {"1/:empty*2", "1/ *2"},
+      {"id not IN ( :empty) or getdate(:empty)", "id not IN ( select null where 1 = 0) or getdate()"},
       {"set rowcount:positive", "set rowcount 7"},
       {":positive:positive.5", "7 7 .5"},
       {"1e:negative", "1e -5"},

@@ -11,6 +11,7 @@
 #include "hostapi/database/kqselect.h"
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/number.h"
+#include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "vantile/record/messages.h"
 #include "vantile/rows/database/sqlliteral.h"
@@ -64,6 +65,19 @@ bool matchesDeclaration(const RetrieveArgument& argument, const VnRetrieveArgume
 bool isNonFiniteNumber(const DbValue& value) {
   const auto* number = std::get_if<double>(&value);
   return number && !std::isfinite(*number);
+}
+
+// No value is in this list, while "in ()" would be a syntax error.
+constexpr std::string_view emptyList = "select null where 1 = 0";
+
+// Returns whether the text ends with "in (".
+bool endsWithOpenList(std::string_view sql) {
+  constexpr std::string_view keyword = " in";
+  sql = vm::trimSurroundingBlanks(sql);
+  if (!sql.ends_with('(')) return false;
+
+  sql = vm::trimSurroundingBlanks(sql.substr(0, sql.size() - 1));
+  return sql.size() >= keyword.size() && vm::equalsIgnoringAsciiCase(sql.substr(sql.size() - keyword.size()), keyword);
 }
 
 std::optional<std::string> commaSeparatedLiterals(const RetrieveArgument& argument, const Transaction& database) {
@@ -128,6 +142,7 @@ std::optional<std::string> buildRetrieveSql(const VnInstance& vantile, const Ret
 
     auto literals = commaSeparatedLiterals(arguments[std::size_t(reference.argument)], database);
     if (!literals) return std::nullopt;
+    if (literals->empty() && endsWithOpenList(sql)) literals = emptyList;
 
     // The comparison "= NULL" is never true. In a procedure call, however, the equals sign assigns a parameter.
     if (*literals == "NULL" && !isCall && sql.ends_with(" = ")) {

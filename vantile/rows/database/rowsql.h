@@ -51,6 +51,8 @@ class RowSqlBuilder {
   const std::string& tableName() const { return tableName_; }
   const std::string& columnName(int column) const { return infoOf(column).sqlName; }
 
+  VnValueType valueType(int column) const { return infoOf(column).type.type; }
+
  private:
   // When a column takes part in the WHERE clause of DELETE and UPDATE.
   enum class Comparison { never, always, ifChanged };

@@ -34,6 +34,9 @@ class SentRows {
   // away until `acceptChanges` brings them back, because the transaction may still be rolled back.
   void endUpdate();
 
+  // Returns whether these are still the rows that were sent, and not those of a later retrieve.
+  bool describes(const std::shared_ptr<Rows>& rows) const { return rows == rows_ && rows->idEpoch() == idEpoch_; }
+
   // Returns whether any row has changed, or was deleted, after it had been sent.
   bool hasUnsentChanges() const;
 

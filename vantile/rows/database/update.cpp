@@ -1,5 +1,6 @@
 #include "vantile/rows/database/update.h"
 
+#include <cstdint>
 #include <memory>
 #include <optional>
 #include <string>
@@ -267,6 +268,10 @@ class UpdateRun {
     if (const int column = builder_.identityColumn(); column && planned.kind == PlannedStatement::insertRow) {
       identity = database_->fetchIdentity(builder_.tableName(), builder_.columnName(column)).value_or(DbValue());
       if (database_->returnCode() != dbSuccess) return false;
+
+      // The database counts in integers, whatever the type of the column is.
+      const auto* const number = std::get_if<std::int64_t>(&identity);
+      if (number && builder_.valueType(column) == VnValueType::decimal) identity = vm::Decimal{*number, 0};
       if (!std::holds_alternative<std::monostate>(identity)) generatedValues_.push_back({planned, column, identity});
     }
     if (!builder_.timestampColumn()) return true;
@@ -429,6 +434,16 @@ void acceptCommittedUpdate(VnInstance& vantile) {
     sentRows->acceptChanges(*primary.table);
   else
     viewOf(primary).rows->acceptSentChanges();
+  notifyRowsListeners(vantile, &RowsListener::changesAccepted);
+}
+
+void acceptAllChanges(VnInstance& vantile) {
+  VnInstance& primary = primaryVantile(vantile);
+  const std::shared_ptr<Rows>& rows = viewOf(primary).rows;
+  const std::shared_ptr<SentRows>& sentRows = primary.state.get<UncommittedUpdate>().sentRows;
+  if (sentRows && sentRows->describes(rows)) return acceptCommittedUpdate(vantile);
+
+  rows->acceptChanges();
   notifyRowsListeners(vantile, &RowsListener::changesAccepted);
 }
 

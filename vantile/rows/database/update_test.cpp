@@ -142,7 +142,7 @@ TEST_F(Update, RandomChangesDuringAnUpdateAreSavedByTheNextOne) {
     const bool isSaved = updateDatabase(*vantile, {.resetsFlags = resetsFlags}) == VN_OK;
     EXPECT_TRUE(isSaved || canFail) << log;
     ASSERT_TRUE(isSaved ? database.commit() : database.rollback());
-    if (isSaved && !resetsFlags) acceptCommittedUpdate(*vantile);
+    if (isSaved && !resetsFlags) (random.oneIn(2) ? acceptCommittedUpdate : acceptAllChanges)(*vantile);
 
     reply = [](int, NotificationArgs) { return 0; };
     EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
@@ -220,6 +220,20 @@ TEST_F(Update, ReadsBackIdentityAndTimestamp) {
   ASSERT_TRUE(database.run("update notes set text = 'others'"));
   storeItem(*notes, 0, textColumn, "three");
   EXPECT_EQ(updateDatabase(*notes), VNE_FAILED);
+}
+
+TEST_F(Update, ReadsBackADecimalIdentityThatCountsDown) {
+  runAndCommit("create table queue (id numeric(9, 0) identity(9, -1), text varchar(20)) insert queue values ('first')");
+  const auto queue = makeConnectedVantile(
+      "release 8; table(column=(type=decimal(0) key=yes identity=yes name=id dbname=\"id\") "
+      "column=(type=char(20) update=yes name=text dbname=\"text\") retrieve=\"SELECT id, text FROM queue\" update=\"queue\" "
+      "updatewhere=0)");
+
+  storeItem(*queue, insertRow(*queue, atEnd), 2, "second");
+  ASSERT_EQ(updateDatabase(*queue), VN_OK) << log;
+  storeItem(*queue, 0, 2, "changed");
+  ASSERT_EQ(updateDatabase(*queue), VN_OK) << log;
+  EXPECT_EQ(query("select text from queue order by id"), "changed first ");
 }
 
 }  // namespace

@@ -90,6 +90,7 @@ struct Sum : UnaryAccumulator {
   const bool readsColumn = argument.kind() == NodeKind::column;
   Decimal exactSum{};
   double sum = 0;
+  double count = 0;
 
   void add(Evaluation& evaluation) override {
     if (readsColumn)
@@ -100,7 +101,9 @@ struct Sum : UnaryAccumulator {
   Cell value(Evaluation&) override { return sum + exactSum.toDouble(); }
 
   void addNumber(double number) {
-    if (!isNull(number)) sum += number;
+    if (isNull(number)) return;
+    sum += number;
+    count++;
   }
 
   void addCell(const Cell& cell) {
@@ -112,22 +115,19 @@ struct Sum : UnaryAccumulator {
     std::int64_t units = 0;
     if ((exactSum.units != 0 && exactSum.scale != item.scale) || __builtin_add_overflow(exactSum.units, item.units, &units)) return false;
     exactSum = {units, item.scale};
+    count++;
     return true;
   }
 };
 
-struct Average : UnaryAccumulator {
-  using UnaryAccumulator::UnaryAccumulator;
-  double sum = 0;
-  double count = 0;
+struct Average : Sum {
+  using Sum::Sum;
 
-  void add(Evaluation& evaluation) override {
-    const double number = argument.number(evaluation);
-    if (isNull(number)) return;
-    sum += number;
-    count++;
+  Cell value(Evaluation&) override {
+    if (count == 0) return {};
+    // The units are whole numbers, so this division is the only step that rounds.
+    return sum / count + double(exactSum.units) / (count * std::pow(10, exactSum.scale));
   }
-  Cell value(Evaluation&) override { return count > 0 ? Cell(sum / count) : Cell(); }
 };
 
 enum class Population { sample, whole };

@@ -32,6 +32,9 @@ class PassPlanner {
   // Returns whether any aggregate examined so far calls isselected() or currentrow().
   bool hasSeenSelection() const { return hasSeenSelection_; }
 
+  // Returns whether any aggregate examined so far calls today() or now().
+  bool hasSeenClock() const { return hasSeenClock_; }
+
  private:
   int passesNeededBy(const Expression& expression) {
     // The entry is made before descending, which ends the recursion if computed fields refer to each other.
@@ -46,6 +49,7 @@ class PassPlanner {
     depth_--;
 
     if (expression.code() == OpCode::isSelected || expression.code() == OpCode::currentRow) hasSeenSelection_ = true;
+    if (expression.code() == OpCode::today || expression.code() == OpCode::now) hasSeenClock_ = true;
     entry->second = expression.aggregate ? passes + 1 : passes;
     return entry->second;
   }
@@ -54,6 +58,7 @@ class PassPlanner {
   std::map<const Expression*, int> passesByExpression_;
   int depth_ = 0;
   bool hasSeenSelection_ = false;
+  bool hasSeenClock_ = false;
 };
 
 // One of the expressions in the "by" list of a group.
@@ -190,6 +195,7 @@ void Groups::computeAggregates() {
 
   for (const auto& [pass, results] : resultsByPass) accumulate(results, {0, rowCount_});
   dependsOnSelection_ = planner.hasSeenSelection();
+  dependsOnClock_ = planner.hasSeenClock();
 }
 
 void Groups::computeTotals() const {

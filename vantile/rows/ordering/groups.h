@@ -47,6 +47,9 @@ class Groups : public std::enable_shared_from_this<Groups> {
   // stale.
   bool dependsOnSelection() const { return dependsOnSelection_; }
 
+  // Returns whether an aggregate calls today() or now().
+  bool dependsOnClock() const { return dependsOnClock_; }
+
   // Returns whether the definition still has exactly the same aggregates, after a change that affects neither group keys nor computed
   // fields.
   bool hasCurrentAggregates() const;
@@ -98,6 +101,7 @@ class Groups : public std::enable_shared_from_this<Groups> {
   // This is empty if there are no groups.
   std::vector<std::uint16_t> breakLevelByRow_;
   bool dependsOnSelection_ = false;
+  bool dependsOnClock_ = false;
 
   // The columns that group keys and aggregates read, or nullopt if they also depend on anything else.
   std::optional<std::set<int>> columnsRead_;

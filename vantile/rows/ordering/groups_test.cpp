@@ -67,6 +67,12 @@ TEST(Aggregates, ComputeEveryFunction) {
   EXPECT_EQ(evaluate(*vantile, "sum(x for all)"), "13");
 }
 
+TEST(Aggregates, AddDecimalsExactly) {
+  const auto vantile = makeVantile("release 8; table(column=(type=decimal(2) name=price dbname='p')) data(0.10, null, 0.20, 0.75)");
+  EXPECT_EQ(evaluate(*vantile, "sum(price for all)"), "1.05");
+  EXPECT_EQ(evaluate(*vantile, "avg(price for all)"), "0.35");
+}
+
 // Returns two digits for each row: the outermost level that starts there, and the outermost that ends there.
 std::string breakLevels(VnInstance& vantile) {
   const View& view = viewOf(vantile);

@@ -31,8 +31,8 @@ void encodeExpression(const View& view, const SortKey& key, KeyList& encoded) {
 }  // namespace
 
 std::string_view RowKeyEncoder::keyOf(long row) {
-  reader_.row = row;
-  evaluation_.moveTo(0);
+  reader_.visibleRow = row;
+  evaluation_.moveTo(row);
   bytes_.clear();
   for (const SortKey& key : keys_) appendSortKey(bytes_, key, evaluation_);
   return bytes_;

@@ -23,19 +23,20 @@ class RowKeyEncoder {
   std::string_view keyOf(long row);
 
  private:
-  // Presents one row of `source` as row 0 of a table with no other rows.
+  // Hides all rows of `source` but one. That row keeps its index, so that the window knows which it is, but has the number 1.
   struct SingleRowReader : CellReader {
     const CellReader& source;
-    long row = 0;
+    long visibleRow = 0;
 
     explicit SingleRowReader(const CellReader& rows) : source(rows) {}
-    long rowCount() const override { return 1; }
-    const Cell* cells(long index) const override { return index == 0 ? source.cells(row) : nullptr; }
-    const Cell& originalCell(long, int column) const override { return source.originalCell(row, column); }
-    Cell aggregateValue(const Aggregate& aggregate, long) const override { return source.aggregateValue(aggregate, row); }
+    long rowCount() const override { return visibleRow + 1; }
+    const Cell* cells(long row) const override { return row == visibleRow ? source.cells(row) : nullptr; }
+    long numberOf(long row) const override { return row - visibleRow + 1; }
+    const Cell& originalCell(long row, int column) const override { return source.originalCell(row, column); }
+    Cell aggregateValue(const Aggregate& aggregate, long row) const override { return source.aggregateValue(aggregate, row); }
     Cell retrievalArgument(int index) const override { return source.retrievalArgument(index); }
-    bool isNew(long) const override { return source.isNew(row); }
-    bool isModified(long) const override { return source.isModified(row); }
+    bool isNew(long row) const override { return source.isNew(row); }
+    bool isModified(long row) const override { return source.isModified(row); }
     long version() const override { return source.version(); }
   };
 

@@ -190,6 +190,10 @@ class Rows {
   // Changes when the ids start again from 1, which invalidates everything that is stored by id.
   long idEpoch() const { return idEpoch_; }
 
+  // Changes the version although no row has changed, so that what is derived from the rows is checked again. An aggregate can also depend
+  // on a function of the host, for example.
+  void invalidateDerivedValues() { noteValuesChanged(changedRows(filtered, 0, 0)); }
+
   // Returns where the rows have changed since they had this version. The result is nullopt if that is so many changes ago that it is no
   // longer known, or if the version is that of another object.
   std::optional<ChangedRows> changedSince(long version) const;

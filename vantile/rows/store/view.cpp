@@ -70,7 +70,13 @@ bool View::updateGroups() const {
   return changed && groups_->update(*changed);
 }
 
-Cell View::aggregateValue(const Aggregate& aggregate, long row) const { return groups().value(aggregate, row); }
+// The aggregate may call a function of the host that changes the rows and has them painted, which replaces the view's groups.
+Cell View::aggregateValue(const Aggregate& aggregate, long row) const {
+  const std::shared_ptr<const Groups> groups = this->groups().shared_from_this();
+  const Cell value = groups->value(aggregate, row);
+  if (groups != groups_) replacedGroups_ = groups;
+  return value;
+}
 
 Cell View::retrievalArgument(int index) const {
   return index >= 0 && index < int(arguments.size()) ? cellOf(arguments[std::size_t(index)]) : Cell();
@@ -85,6 +91,10 @@ void View::dropStaleIds() {
 
 void View::invalidateSelectionAggregates() {
   if (groups_ && groups_->dependsOnSelection()) groups_ = nullptr;
+}
+
+void View::invalidateClockAggregates() {
+  if (groups_ && groups_->dependsOnClock()) groups_ = nullptr;
 }
 
 bool View::isSelected(long row) const {

@@ -75,6 +75,9 @@ class View : public CellReader {
   // Call this when another row has become the current one, in case an aggregate depends on that.
   void invalidateSelectionAggregates();
 
+  // Call this when time has passed, in case an aggregate depends on the clock.
+  void invalidateClockAggregates();
+
   // Returns the height that vnSetDetailHeight has given a row, in the units of the definition, or nullopt if it has the band's height.
   std::optional<int> customHeight(long row) const;
   void setCustomHeight(long row, std::optional<int> height);
@@ -120,6 +123,9 @@ class View : public CellReader {
   mutable std::shared_ptr<Groups> groups_;
   mutable long groupsRowsVersion_ = 0;
   mutable long groupsDefinitionVersion_ = 0;
+
+  // Keeps the text of the last aggregate value alive if the groups that it belongs to were replaced while it was computed.
+  mutable std::shared_ptr<const Groups> replacedGroups_;
 };
 
 // Returns the Vantile's view. The first call creates it, with no rows.

@@ -161,11 +161,6 @@ class ControlInfo : public NoWindowInfo {
     return reinterpret_cast<const char*>(ask(RTCM_GETFIELDTEXT));
   }
 
-  std::optional<std::string> lookupDisplay(long row, int column) const override {
-    Evaluation evaluation(vantile_, viewOf(vantile_), row);
-    return codeTableText(column, nullptr, evaluation);
-  }
-
  private:
   Param ask(unsigned message) const { return askControl(vantile_, message); }
 

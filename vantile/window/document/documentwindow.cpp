@@ -10,6 +10,7 @@
 #include "platform/window/messages.h"
 #include "vantile/render/print.h"
 #include "vantile/render/printersettings.h"
+#include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
@@ -61,6 +62,11 @@ void attachToControl(VnInstance& vantile, Window window, unsigned style) {
 
   // The application does not know the window's handle yet, so it must not be notified of anything above.
   setOwner(vantile, owner);
+}
+
+bool fetchRowsForControl(VnInstance& vantile) {
+  const ChangeByControl change(vantile);
+  return fetchRemainingRows(vantile);
 }
 
 }  // namespace
@@ -126,6 +132,8 @@ bool controlRefreshesAfter(unsigned message) {
 }
 
 Param prepareDocumentPrint(VnInstance& vantile, Param suppressesDialogs, Param openJob) {
+  if (!fetchRowsForControl(vantile)) return VNE_FAILED;
+
   if (openJob) {
     vantile.state.get<DocumentPrint>().isIntoOpenJob = true;
     return openJob;

@@ -50,5 +50,15 @@ TEST(LetterWithDatabase, TextTypedWhileRowsArriveStaysInItsRow) {
   EXPECT_EQ(letter.describe("vantile.data"), "1\t10\r\n2\t20\r\n3\t77\r\n4\t40");
 }
 
+TEST(Letter, NumberOfAColumnNamesItsField) {
+  const WindowFixture letter(amountLetter);
+  EXPECT_EQ(letter.describe("#2.tabsequence #1.name #1.tabsequence"), "10\nid\n!");
+  EXPECT_TRUE(letter.modify("#2.format='0.00'"));
+  EXPECT_EQ(letter.describe("amount.format"), "0.00");
+
+  EXPECT_TRUE(letter.modify("destroy column amount"));
+  EXPECT_EQ(letter.describe("vantile.objects vantile.table.columns"), "\nid");
+}
+
 }  // namespace
 }  // namespace vn

@@ -288,14 +288,14 @@ TEST(DropDownVantile, OffersItsRowsAsCriteria) {
   EXPECT_EQ(criteria, "1 2 null 4 ");
 }
 
-TEST(DropDownVantile, IsRetrievedBeforeItsParentIsFiltered) {
+TEST(DropDownVantile, IsRetrievedBeforeItsParentIsFilteredAndSorted) {
   const NumbersDatabase database(3);
   TestTable table = retrievedTableWithList(amountList);
-  table.table += " filter=\"lookupdisplay(a) = 'No. 2'\"";
+  table.table += " filter=\"lookupdisplay(a) like 'No%'\" sort='lookupdisplay(a) D'";
   const ListFixture fixture(table);
   vnSetTrans(fixture.window.id(), database.connection());
-  EXPECT_EQ(fixture.send(VNM_RETRIEVE), 1);
-  EXPECT_EQ(fixture.item(1, 1), "20");
+  EXPECT_EQ(fixture.send(VNM_RETRIEVE), 2);
+  EXPECT_EQ(fixture.item(1, 1) + " " + fixture.item(2, 1), "20 10");
 }
 
 TEST(DropDownVantile, ChosenKeyIsNeverReadAsACriterion) {

@@ -26,6 +26,7 @@ void onClockTick(VnInstance& vantile) {
   if (now - viewport.lastClockUpdate < clockInterval(vantile)) return;
 
   viewport.lastClockUpdate = now;
+  viewOf(vantile).invalidateClockAggregates();
   invalidateObjects(vantile, dependentsOf(vantile).ofClock());
 }
 

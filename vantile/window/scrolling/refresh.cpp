@@ -7,6 +7,7 @@
 
 #include "include/kqvne80.h"
 #include "vantile/children/lists.h"
+#include "vantile/expr/aggregateslots.h"
 #include "vantile/ole/objectdocuments.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/render/graphs/graphcache.h"
@@ -154,8 +155,9 @@ class WindowRowsListener : public RowsListener {
     VnInstance* const vantile = instanceOf(window_);
     if (!vantile) return 0;
 
-    // A graph shows all rows, also those that another Vantile retrieves and shares with this one.
-    return vantile->objectCount(VnObjectType::graph) > 0 ? std::numeric_limits<long>::max() : rowsToFillWindow(*vantile);
+    // Graphs and sums need all rows, also those that another Vantile retrieves and shares with this one.
+    const bool needsAllRows = vantile->objectCount(VnObjectType::graph) > 0 || !assignAggregateSlots(*vantile).empty();
+    return needsAllRows ? std::numeric_limits<long>::max() : rowsToFillWindow(*vantile);
   }
 
  private:

@@ -110,6 +110,7 @@ bool BatchRunner::start(BatchKind kind, const std::function<Program()>& makeBatc
   batchKind_ = kind;
   rowCount_ = noRowCount;
   newTimestamp_.reset();
+  newIdentity_.reset();
   connection_.session->waitMonitor().restartClock();
   if (!attempt([&] { startBatch(connection_, makeBatch()); })) return false;
 
@@ -217,6 +218,10 @@ BatchRunner::Outcome BatchRunner::recordChange(std::optional<ChangeResult> chang
     rowCount_ = change->rowCount;
     connection_.state.lastRowCount = rowCount_;
     newTimestamp_ = std::move(change->newTimestamp);
+
+    // A procedure may end with an insert into some other table, such as a log.
+    const bool isInProcedure = connection_.frames.size() > 1;
+    newIdentity_ = isInProcedure ? std::nullopt : change->newIdentity;
   }
   return resultUnlessNoExecute();
 }

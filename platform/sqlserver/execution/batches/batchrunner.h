@@ -46,6 +46,7 @@ class BatchRunner {
 
   long rowCount() const { return rows() && batchKind_ == BatchKind::text ? rows()->rowsRead() : rowCount_; }
   const std::optional<std::string>& newTimestamp() const { return newTimestamp_; }
+  std::optional<std::int64_t> newIdentity() const { return newIdentity_; }
 
  private:
   static constexpr long noRowCount = -1;
@@ -111,6 +112,7 @@ class BatchRunner {
   QueryResult query_;
   long rowCount_ = noRowCount;
   std::optional<std::string> newTimestamp_;
+  std::optional<std::int64_t> newIdentity_;
 };
 
 }  // namespace platform::sqlserver

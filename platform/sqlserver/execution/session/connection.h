@@ -23,6 +23,9 @@ struct ConnectionOptions {
   // SET NOEXEC: statements are only translated, and have no results.
   bool noExecute = false;
 
+  // Whether the client wants that for the whole batch, whatever it contains. SET NOEXEC OFF then has no effect.
+  bool mustNotExecute = false;
+
   // SET SHOWPLAN: the plan of each statement is sent as messages.
   bool showPlan = false;
 

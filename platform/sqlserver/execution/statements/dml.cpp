@@ -21,7 +21,9 @@ ChangeResult runChange(Connection& connection, const ChangeTranslation& change) 
 ChangeResult runInsert(Connection& connection, const ChangeTranslation& insert) {
   // After an insert into a table without an identity column, @@identity is null.
   connection.state.lastIdentity.reset();
-  return runChange(connection, insert);
+  ChangeResult result = runChange(connection, insert);
+  result.newIdentity = connection.state.lastIdentity;
+  return result;
 }
 
 bool affectsSeveralRows(Sqlite& sqlite, const ChangeTranslation& update) {

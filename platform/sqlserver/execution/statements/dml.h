@@ -26,6 +26,9 @@ struct ChangeResult {
 
   // The row's new timestamp, if an UPDATE with tsequal has changed exactly one row.
   std::optional<std::string> newTimestamp{};
+
+  // The last identity value that an INSERT has stored.
+  std::optional<std::int64_t> newIdentity{};
 };
 
 // The description that the client gets of a result column.

@@ -11,7 +11,7 @@ void applyOption(Connection& connection, const SetOption& statement) {
 
   switch (statement.option) {
     case SetOption::Option::noExecute:
-      options.noExecute = statement.on;
+      options.noExecute = statement.on || options.mustNotExecute;
       break;
     case SetOption::Option::formatOnly:
       options.formatOnly = statement.on;
