@@ -12,6 +12,7 @@
 #include "app/definitionfile.h"
 #include "app/encoding.h"
 #include "app/failure.h"
+#include "app/notifications.h"
 #include "app/steps.h"
 
 namespace app {
@@ -141,8 +142,19 @@ void paint(Session& session, Words words) {
 void print(Session& session, Words words) {
   const std::string setFileName = toCodePage("vantile.print.filename=" + stringLiteral(toUtf8(toFileName(words[0]).c_str())));
   constexpr VnParam withoutDialogs = 1;
-  if (vnModify(session.window(), setFileName.c_str()) != 0 || vnSendMessage(session.window(), VNM_PRINT, withoutDialogs, 0) != VN_OK)
-    throw Failure{words[0] + " could not be printed", printFailureAdvice(session)};
+
+  // Letters do not say how many sheets they have printed.
+  const bool countsSheets = session.describe("vantile.processing") != "7";
+  bool isEmpty = false;
+  setNotificationListener([&](int notice) {
+    if (notice == VNN_PRINTEND) isEmpty = countsSheets && vnGetEventArg(session.window(), 0) == 0;
+  });
+  const bool isPrinted =
+      vnModify(session.window(), setFileName.c_str()) == 0 && vnSendMessage(session.window(), VNM_PRINT, withoutDialogs, 0) == VN_OK;
+  setNotificationListener({});
+
+  if (!isPrinted) throw Failure{words[0] + " could not be printed", printFailureAdvice(session)};
+  if (isEmpty) throw Failure{"no page was printed", "print.page.range and print.page.rangeinclude leave out all pages."};
 }
 
 void save(Session& session, Words words) {

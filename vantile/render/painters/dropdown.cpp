@@ -90,8 +90,11 @@ void paintDropDown(PaintContext& context, const VnColumnObject& column, const Ap
 
   if (colors.background) context.dc.fillRect(rect, *colors.background);
   drawArrowButton(context.dc, scale, rects.button);
+
+  // On paper the text stands at the same height as in the cells without a button.
+  const unsigned verticalAlignment = lineBreakFlags(context, appearance, rect) & DT_VCENTER;
   drawLabel(context, appearance, displayText(column, context.evaluation).text, rects.textArea, colors.text,
-            DT_SINGLELINE | DT_NOPREFIX | readingOrderFlags(column.rightToLeft));
+            DT_SINGLELINE | DT_NOPREFIX | verticalAlignment | readingOrderFlags(column.rightToLeft));
   if (appearance.border == noBorder) drawBorder(context.dc, scale, rect, boxBorder);
 }
 
