@@ -225,6 +225,7 @@ TEST_F(Crosstabs, ListsOfEveryKind) {
       EXPECT_EQ(values(each.expressions), each.expected) << each.lists.columns;
     }
   }
+  EXPECT_EQ(shown->describe("#1.coltype"), "date");
 }
 
 TEST_F(Crosstabs, KeysAreData) {
@@ -391,6 +392,9 @@ TEST_F(Crosstabs, RedefiningRunsNoStatement) {
   EXPECT_EQ(cells(), "2024,Q1,10,,;2024,Q2,20,,5;2025,Q1,31,7,;");
   EXPECT_EQ(fixture.describe("amount_2.format vantile.crosstab.staticmode vantile.crosstab.rows"), "0.000\nno\nsold, qtr");
   EXPECT_TRUE(fixture.matchesFreshPainting());
+
+  ASSERT_TRUE(fixture.modify("vantile.crosstab.values='avg(amount for crosstab), count(amount for crosstab)'"));
+  EXPECT_EQ(fixture.describe("amount.format amount_1.format"), "0.000\n[general]");
 }
 
 TEST_F(Crosstabs, ACallerRedefinesThroughTheExports) {
