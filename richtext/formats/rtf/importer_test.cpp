@@ -35,6 +35,7 @@ std::string shown(const Section& section, const FieldTable& fields = {}) {
 TEST(RtfImport, PutsOnlyRunningTextIntoTheDocument) {
   const char* const cases[][2] = {
       {R"(a\line b\par c\tab d\pagebb e\'0d\'0af{\v g})", "a/b|c\td|e|f"},
+      {R"(a\sect b\par\sect c)", "a|b|c"},
       {"{\\fonttbl\t{\\f0 A;}}{\\colortbl\\par;}{\\stylesheet{\\par S;}}{\\info\\par}a", "a"},
       {R"({\header h\par}{\footerf\trowd f\cell\row}a{\*\pntext x\par}b)", "ab"},
       {R"(\trowd a\cell b\cell\row c)", "a b /c"},
@@ -48,6 +49,9 @@ TEST(RtfImport, PutsOnlyRunningTextIntoTheDocument) {
        "[11{Name}=a][12{x}=][11{NAME}=a]"},
       {R"({\field{\fldinst n}}{\field{\fldinst n}{\fldrslt 1}}{\field{\fldinst n}{\fldrslt 2}}{\field{\fldinst n}})",
        "[11{n}=1][11{n}=1]2[11{n}=1]"},
+      {R"({\field{\*\fldinst Stra\u223\'dfe}{\fldrslt O\rquote Neil}})",
+       "[11{Stra\xDF"
+       "e}=O\x92Neil]"},
       {R"({\field\fldmuli{\*\fldinst n}{\fldrslt a\par\par b\tab c{d}}})", "[11{n}=a\r\n\r\nb\tc\r\nd]"},
       {R"({\field{\*\fldinst n}{\fldrslt a{\b b}c}}{\field{\*\fldinst n{m}}{\fldrslt d}}{\field{\fldrslt e}})", "abcde"},
       {R"({\field{\*\fldinst n}{\fldrslt a\par b\tab}})", "a|b\t"},
@@ -115,6 +119,12 @@ TEST(RtfImport, SetsIndentsAndTabs) {
     EXPECT_EQ(text, stops) << content;
     EXPECT_EQ(format.spacing, Spacing::single);
   }
+
+  // The number of a list item stands in a group with a \pard of its own.
+  const ParagraphFormat item = imported(R"(\qj\sl480\tx720 a\par{\listtext\pard\plain 2.\tab}b)").body.text[1].format;
+  EXPECT_EQ(item.alignment, Alignment::justified);
+  EXPECT_EQ(item.spacing, Spacing::twice);
+  EXPECT_TRUE(item.tabs);
 }
 
 TEST(RtfImport, SetsThePageAndTheInformation) {

@@ -122,11 +122,9 @@ void SectionImport::setPaper(Paper paper) {
 
 // ---- The paragraph
 
-void SectionImport::resetParagraph(bool keepsTabs) {
+void SectionImport::resetParagraph() {
   builder_.format().alignment = Alignment::left;
   builder_.format().spacing = Spacing::single;
-  if (keepsTabs) return;
-
   tabs_.clear();
   tabsChanged_ = true;
 }
