@@ -247,6 +247,14 @@ TEST_F(Crosstabs, SubtotalsTellApartHeadersThatReadTheSameWhenRunTogether) {
     openGenerated(generator, {"city, sold, qtr", "1"});
     EXPECT_EQ(values({"sum_amount", "sum_amount_2", "crosstabsum(1, 2, '111')"}), "1,2,3;");
   }
+
+  // Null and the empty text have the same header, and one subtotal for both.
+  execute("update sales set city = case sold when 1 then null else '' end, sold = 2025");
+  for (const CrosstabGenerator generator : {vnCrosstabDef, vnCrosstabDefDynamic}) {
+    openGenerated(generator, {"city, qtr", "1"});
+    EXPECT_EQ(shown->describe("vantile.table.crosstabdata(1) sum_amount_1.name"), " 2\n!");
+    EXPECT_EQ(values({"amount", "amount_1", "sum_amount", "grand_sum_amount"}), "2,1,3,3;");
+  }
 }
 
 TEST_F(Crosstabs, AppendingAddsToTheSumsUntilAReset) {
