@@ -105,11 +105,12 @@ TEST(RtfImport, SetsIndentsAndTabs) {
   // Each stop is shown as kind:position. The text area is 15240 wide.
   const char* const cases[][2] = {
       {R"(\li720\fi-360\ri1440)", "9:630 6:1270 7:12700 "},
-      {R"(\fi-360\li720)", "9:630 6:1270 7:15240 "},
-      {R"(\li720\fi-360\fi0)", "6:1270 9:1270 7:15240 "},
+      {R"(\fi-360\li720)", "9:630 6:1270 "},
+      {R"(\li720\fi-360\fi0)", "6:1270 9:1270 "},
       {R"(\fi-360\absw1440)", "9:0 6:0 7:2540 "},
       {R"(\tqdec\tx1440\tx720\tqr\tx720\tqc\tx100)", "3:180 0:1270 2:2540 "},
       {R"(\tx720{\pntext\pard})", "0:1270 "},
+      {R"(\tx720\li0\ri0\fi0)", "0:1270 "},
       {R"(\tx720\pard{\stylesheet{\tqr\tx5\sl480 S;}}\tx1440)", "0:2540 "},
   };
   for (const auto& [content, stops] : cases) {
