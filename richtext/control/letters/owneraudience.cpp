@@ -125,7 +125,8 @@ class OwnerAudience : public Audience {
   // Other characters, such as that of the Enter key, leave the value of the field at the caret as it is.
   bool beginsFieldEdit() const {
     const bool isPrintable = send(control_.engine, msg::notifiedKey) >= ' ';
-    return isPrintable && !control_.isDisplayOnly && Fields(control_.engine).idAtCaret() && send(control_.engine, msg::fieldFlags) & editable;
+    return isPrintable && !control_.isDisplayOnly && Fields(control_.engine).idAtCaret() &&
+           send(control_.engine, msg::fieldFlags) & editable;
   }
 
   void enterColumn(int column) {
