@@ -322,6 +322,20 @@ TEST_F(Letters, ReadOnlyVantileTakesNoTextAndItsPointerReachesTheControl) {
   EXPECT_EQ(shown(), "Ida/7.00");
 }
 
+TEST_F(Letters, OnlyTheKeyThatBeginsAnEditIsAnEditChange) {
+  int changes = 0;
+  onNotification = [&](int code) {
+    changes += code == VNN_EDITCHANGED;
+    return 0;
+  };
+  typeDebt(1, "55\r");
+  EXPECT_EQ(changes, 1);
+
+  ASSERT_TRUE(letterFields().locate(Fields::Location::first, "name"));
+  person.type("x");
+  EXPECT_EQ(changes, 1) << "the name cannot be edited";
+}
+
 TEST_F(Letters, TypedTextNeverReachesAnotherRow) {
   typeDebt(1, "5");
   request(VNM_SCROLLNEXTROW);
