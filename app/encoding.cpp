@@ -60,6 +60,15 @@ std::string toFileName(const std::string& file) {
 
 std::string toCodePageLossy(const std::string& utf8) { return copyAndFree(vmFromUtf8(utf8.c_str())); }
 
+std::string quoteForModify(const std::string& utf8) {
+  std::string quoted = "\"";
+  for (const char byte : utf8) {
+    if (byte == '"' || byte == '~') quoted += '~';
+    quoted += byte;
+  }
+  return quoted + '"';
+}
+
 bool isUtf8Text(const std::string& bytes) {
   constexpr int maxCharacterSize = 4;
   int missingBytes = 0;

@@ -18,6 +18,9 @@ std::string toCodePageLossy(const std::string& utf8);
 // Converts a text from the libraries; null gives an empty string.
 std::string toUtf8(const char* text);
 
+// Encloses a text in UTF-8 in double quotes, as a value for vnModify.
+std::string quoteForModify(const std::string& utf8);
+
 // Returns whether the bytes are well-formed UTF-8 without a zero.
 bool isUtf8Text(const std::string& bytes);
 

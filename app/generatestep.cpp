@@ -136,13 +136,8 @@ std::string completeCrosstab(const std::string& syntax) {
 
 // Returns the statement that labels an axis with a column's own name, without that of its table.
 std::string labelAxis(VnWindow graph, const std::string& axis, const std::string& column) {
-  const std::string name = describeWindow(graph, column + ".dbname");
-  std::string label;
-  for (const char byte : name.substr(name.rfind('.') + 1)) {
-    if (byte == '\'' || byte == '~') label += '~';
-    label += byte;
-  }
-  return " gr_1." + axis + ".label='" + label + "'";
+  const std::string name = toUtf8(describeWindow(graph, column + ".dbname").c_str());
+  return toCodePage(" gr_1." + axis + ".label=" + quoteForModify(name.substr(name.rfind('.') + 1)));
 }
 
 // The first column gives the categories, and a second one before the value gives the series.

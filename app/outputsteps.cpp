@@ -22,16 +22,6 @@ namespace {
 constexpr const char* checkFile =
     "Check that its folder exists and has free space, that you may write in it, and that it is an ordinary file.";
 
-// Quotes a text for a modify statement.
-std::string stringLiteral(const std::string& text) {
-  std::string literal = "\"";
-  for (const char character : text) {
-    if (character == '"' || character == '~') literal += '~';
-    literal += character;
-  }
-  return literal + '"';
-}
-
 // Ends each row of tab-separated text with LF instead of CR LF. A value that contains a tab or a line break is enclosed in double quotes,
 // in which a quote is doubled; such values stay as they are.
 std::string withUnixLineEnds(const std::string& rows) {
@@ -140,7 +130,7 @@ void paint(Session& session, Words words) {
 }
 
 void print(Session& session, Words words) {
-  const std::string setFileName = toCodePage("vantile.print.filename=" + stringLiteral(toUtf8(toFileName(words[0]).c_str())));
+  const std::string setFileName = toCodePage("vantile.print.filename=" + quoteForModify(toUtf8(toFileName(words[0]).c_str())));
   constexpr VnParam withoutDialogs = 1;
 
   // Letters do not say how many sheets they have printed.

@@ -30,15 +30,6 @@ bool hasDataSource(const VnInstance& vantile) {
   return !retrieveStatementOf(*vantile.table).empty() || !vantile.table->unbound.empty() || vantile.processing == compositeStyle;
 }
 
-// Returns whether the first rows cannot be displayed correctly before all rows are there.
-bool needsAllRows(const VnInstance& vantile) {
-  const VnTable& table = *vantile.table;
-  const bool hasFlatRows = vantile.detail.height == 0 && vantile.processing != richTextStyle;
-  return !table.sort.keys.empty() || table.filter || !vantile.groups.empty() || vantile.objectCount(VnObjectType::graph) > 0 ||
-         vantile.objectCount(VnObjectType::crosstab) > 0 || vantile.objectCount(VnObjectType::report) > 0 || hasFlatRows ||
-         !assignAggregateSlots(vantile).empty();
-}
-
 // Returns 0 if no window displays the rows.
 long rowsInLargestWindow(Rows& rows) {
   long count = 0;
@@ -47,7 +38,9 @@ long rowsInLargestWindow(Rows& rows) {
 }
 
 long batchSize(VnInstance& vantile) {
-  if (!vantile.table->retrieveAsNeeded || needsAllRows(vantile)) return unlimitedRows;
+  const VnTable& table = *vantile.table;
+  if (!table.retrieveAsNeeded || !table.sort.keys.empty() || table.filter || displayNeedsAllRows(vantile)) return unlimitedRows;
+
   const long count = rowsInLargestWindow(*viewOf(vantile).rows);
   return count > 0 ? count : unlimitedRows;
 }
@@ -115,6 +108,12 @@ std::optional<RetrieveTarget> bindRetrievedRows(std::span<const DbColumnInfo> re
 Retrieval& retrievalOf(VnInstance& vantile) {
   if (!vantile.state.find<Retrieval>()) vantile.state.set(std::make_shared<Retrieval>(vantile));
   return *vantile.state.find<Retrieval>();
+}
+
+bool displayNeedsAllRows(const VnInstance& vantile) {
+  const bool hasFlatRows = vantile.detail.height == 0 && vantile.processing != richTextStyle;
+  return !vantile.groups.empty() || vantile.objectCount(VnObjectType::graph) > 0 || vantile.objectCount(VnObjectType::crosstab) > 0 ||
+         vantile.objectCount(VnObjectType::report) > 0 || hasFlatRows || !assignAggregateSlots(vantile).empty();
 }
 
 bool fetchRemainingRows(VnInstance& vantile) {

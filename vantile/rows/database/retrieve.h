@@ -87,6 +87,9 @@ class Retrieval {
 
 Retrieval& retrievalOf(VnInstance& vantile);
 
+// Returns whether the definition has anything, such as groups, sums or graphs, that is wrong until all rows are there.
+bool displayNeedsAllRows(const VnInstance& vantile);
+
 // Completes a retrieve as needed, for work such as printing that needs all rows and cannot wait for the user to scroll. For a Vantile that
 // shows another's rows, this completes the retrieve of the other. Returns false if the database fails.
 bool fetchRemainingRows(VnInstance& vantile);

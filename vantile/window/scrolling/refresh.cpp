@@ -8,7 +8,6 @@
 #include "include/kqvne80.h"
 #include "vantile/children/lists.h"
 #include "vantile/crosstab/expand.h"
-#include "vantile/expr/aggregateslots.h"
 #include "vantile/ole/objectdocuments.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/render/graphs/graphcache.h"
@@ -165,9 +164,8 @@ class WindowRowsListener : public RowsListener {
     VnInstance* const vantile = instanceOf(window_);
     if (!vantile) return 0;
 
-    // Graphs and sums need all rows, also those that another Vantile retrieves and shares with this one.
-    const bool needsAllRows = vantile->objectCount(VnObjectType::graph) > 0 || !assignAggregateSlots(*vantile).empty();
-    return needsAllRows ? std::numeric_limits<long>::max() : rowsToFillWindow(*vantile);
+    // Another Vantile may retrieve the rows and share them with this one.
+    return displayNeedsAllRows(*vantile) ? std::numeric_limits<long>::max() : rowsToFillWindow(*vantile);
   }
 
  private:

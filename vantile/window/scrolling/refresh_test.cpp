@@ -53,17 +53,20 @@ TEST(Refresh, EnlargedWindowFetchesRowsToFillIt) {
   EXPECT_LT(fixture.send(VNM_ROWCOUNT), 100);
 }
 
-TEST(Refresh, SumOfASharingWindowNeedsAllRows) {
-  const NumbersDatabase database(100);
-  const WindowFixture list(NumbersDatabase::asNeededTable().definition());
-  TestTable table = NumbersDatabase::asNeededTable();
-  table.statements = "summary(height=20) compute(band=summary expression='sum(id for all)' x='0' y='0' height='18' width='80')";
-  const WindowFixture total(table.definition());
-  vnSetTrans(list.window.id(), database.connection());
-  ASSERT_LT(vnRetrieve(list.window.id(), 0, nullptr), 100);
+TEST(Refresh, SharingWindowWithSumsOrGroupsNeedsAllRows) {
+  for (const char* statements : {"summary(height=20) compute(band=summary expression='sum(id for all)' x='0' y='0' height='18' width='80')",
+                                 "group(level=1 by=('id / 60') trailer.height=20)"}) {
+    const NumbersDatabase database(100);
+    const WindowFixture list(NumbersDatabase::asNeededTable().definition());
+    TestTable table = NumbersDatabase::asNeededTable();
+    table.statements = statements;
+    const WindowFixture sharing(table.definition());
+    vnSetTrans(list.window.id(), database.connection());
+    ASSERT_LT(vnRetrieve(list.window.id(), 0, nullptr), 100);
 
-  ASSERT_EQ(vnShareData(list.window.id(), total.window.id()), VN_OK);
-  EXPECT_EQ(vnRetrieve(list.window.id(), 0, nullptr), 100);
+    ASSERT_EQ(vnShareData(list.window.id(), sharing.window.id()), VN_OK);
+    EXPECT_EQ(vnRetrieve(list.window.id(), 0, nullptr), 100) << statements;
+  }
 }
 
 TEST(Refresh, MovingRowsKeepsScrollPositionButSortingResetsIt) {
