@@ -7,7 +7,6 @@
 #include <cstdio>
 #include <iterator>
 #include <span>
-#include <sstream>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -108,19 +107,15 @@ std::string joinNames(std::span<const std::string> names) {
   return text;
 }
 
-// A crosstab adds up decimals as floating-point numbers, whose last digits nobody wants to see.
-std::string withDecimalFormat(const std::string& syntax, const std::string& value, int places) {
-  constexpr std::string_view generalFormat = R"(format="[general]")";
-  const std::string decimalFormat = "format=\"#,##0" + (places > 0 ? "." + std::string(std::size_t(places), '0') : "") + "\"";
+// A crosstab adds up decimals as floating-point numbers, whose last digits nobody wants to see. Its values and totals take their format
+// from the column of the statement.
+void limitDecimalPlaces(VnWindow source, const SummaryLists& lists) {
+  int places = 0;
+  const bool isDecimal = std::sscanf(lists.valueType.c_str(), "decimal(%d)", &places) == 1;
+  if (!isDecimal || describeWindow(source, lists.value + ".format") != "[general]") return;
 
-  std::istringstream lines(syntax);
-  std::string text;
-  for (std::string line; std::getline(lines, line); text += line + '\n') {
-    const std::size_t format = line.find(generalFormat);
-    const bool showsValue = line.find(line.starts_with("compute(") ? value : "name=" + value + ' ') != line.npos;
-    if (showsValue && format != line.npos) line.replace(format, generalFormat.size(), decimalFormat);
-  }
-  return text;
+  const std::string decimals = places > 0 ? "." + std::string(std::size_t(places), '0') : "";
+  vnModify(source, (lists.value + ".format='#,##0" + decimals + "'").c_str());
 }
 
 // The engine generates the columns of the statement; this turns them into a crosstab whose headers follow the data.
@@ -132,13 +127,22 @@ std::string completeCrosstab(const std::string& syntax) {
   const HiddenVantile source(syntax + " crosstab(band=foreground rows=\"" + joinNames(groups.first(groups.size() - 1)) + "\" columns=\"" +
                              groups.back() + "\" values=\"" + lists.aggregate + "(" + lists.value + " for crosstab)\" sourcenames=\"" +
                              joinNames(groups) + ", " + lists.value + "\")");
+  limitDecimalPlaces(source.window(), lists);
   const VnWindow crosstab = vnCrosstabDefDynamic(source.vantile(), nullptr);
-  std::string text = describeWindow(crosstab, "vantile.syntax");
+  const std::string text = describeWindow(crosstab, "vantile.syntax");
   vmDestroyWindow(crosstab);
+  return text;
+}
 
-  int places = 0;
-  const bool isDecimal = std::sscanf(lists.valueType.c_str(), "decimal(%d)", &places) == 1;
-  return isDecimal ? withDecimalFormat(text, lists.value, places) : text;
+// Returns the statement that labels an axis with a column's own name, without that of its table.
+std::string labelAxis(VnWindow graph, const std::string& axis, const std::string& column) {
+  const std::string name = describeWindow(graph, column + ".dbname");
+  std::string label;
+  for (const char byte : name.substr(name.rfind('.') + 1)) {
+    if (byte == '\'' || byte == '~') label += '~';
+    label += byte;
+  }
+  return " gr_1." + axis + ".label='" + label + "'";
 }
 
 // The first column gives the categories, and a second one before the value gives the series.
@@ -147,9 +151,10 @@ std::string completeGraph(const std::string& syntax) {
   const HiddenVantile graph(syntax);
   const SummaryLists lists = summaryListsOf(graph.window(), minimumColumns);
 
-  std::string changes = "gr_1.category='" + lists.groups[0] + "' gr_1.values='" + lists.aggregate + "(" + lists.value +
-                        " for graph)' gr_1.title='' gr_1.category.label='" + lists.groups[0] + "' gr_1.values.label='" + lists.value + "'";
-  if (lists.groups.size() > 1) changes += " gr_1.series='" + lists.groups[1] + "' gr_1.series.label='" + lists.groups[1] + "'";
+  std::string changes =
+      "gr_1.category='" + lists.groups[0] + "' gr_1.values='" + lists.aggregate + "(" + lists.value + " for graph)' gr_1.title=''";
+  changes += labelAxis(graph.window(), "category", lists.groups[0]) + labelAxis(graph.window(), "values", lists.value);
+  if (lists.groups.size() > 1) changes += " gr_1.series='" + lists.groups[1] + "'" + labelAxis(graph.window(), "series", lists.groups[1]);
   vnModify(graph.window(), changes.c_str());
   return describeWindow(graph.window(), "vantile.syntax");
 }

@@ -68,6 +68,8 @@ constexpr LogFormat logFormats[] = {
     {VNN_BUTTONCLICKED, "button clicked", 3},
     {VNN_OBJECTPLACED, "object placed", 0},
     {VNN_GRIDCOLUMNRESIZED, "grid column resized", 0},
+    {VNN_GRAPHCREATED, "graph created", 0},
+    {VNN_HTMLACTION, "action posted", 1},
 };
 
 const bool isOnTerminal = isatty(STDERR_FILENO);

@@ -149,7 +149,8 @@ void deletePointer(benchmark::State& state) {
   }
 }
 
-// The filter takes about 0.45, and a loop written by hand for this one condition 0.2. The difference is the calls of the operations.
+// The filter takes about 0.45, and a loop written by hand for this one condition 0.2. Running each operation through a block of rows saves
+// most of the calls, but only brings 0.37, because then the processor no longer computes while it waits for the next rows.
 const Compare comparisons[] = {
     Compare({"sort by a text and a falling number", "SQLite's ORDER BY, row ids only", 0.5, sortWithVantile, sortWithSqlite}),
     Compare({"filter over three columns", "SQLite's WHERE", 0.5, filterWithVantile, filterWithSqlite}),

@@ -129,6 +129,9 @@ function(vantile_library name description)
   vantile_sources(${name} ${sources})
   target_precompile_headers(${name} REUSE_FROM standard)
   target_link_libraries(${name} PUBLIC ${ARG_USES} PRIVATE ${ARG_LINK})
+
+  # Makes the library call its own copies of inline functions and templates. Those of the program may not be optimized.
+  target_link_options(${name} PRIVATE -Wl,-Bsymbolic-functions)
   vantile_install_library(${name} ${description} ${ARG_USES})
 
   if(VANTILE_TESTS)

@@ -38,9 +38,6 @@ add_test(NAME samples/text COMMAND samples/text/test ${CMAKE_BINARY_DIR} WORKING
 
 if(NOT VANTILE_SANITIZE)  # Timings under the sanitizers mean nothing, and the samples are compiled without them and could not load the libraries.
   vantile_program(kqbench bench kqvne80_testing kqvne80 kqrtc80 kqmss80 kqvm80 benchmark::benchmark PkgConfig::PLATFORM)
-
-  # The test support is not optimized. Its copies of standard functions must not replace those that the libraries call.
-  target_link_options(kqbench PRIVATE -Wl,--exclude-libs,ALL)
   foreach(sample embed gallery script editor)
     add_test(NAME samples/${sample} COMMAND samples/${sample}/test ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
   endforeach()

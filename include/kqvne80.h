@@ -954,7 +954,7 @@ typedef struct VnSynHeader {
 } VnSynHeader;
 
 typedef struct VnSynColumn {
-  const char* name;
+  const char* name;       /* Used as it is, so it must be a valid name, such as vnGenTableName makes */
   int type;               /* A VnType */
   int length;             /* In characters */
   int scale;              /* The places of a decimal */

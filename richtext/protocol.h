@@ -616,7 +616,8 @@ inline constexpr Switch lineUnprinted{{1399}, {1400}};
 inline constexpr Request<bool, bool> selectedLinesEditable{1388};
 inline constexpr Request<bool, bool> selectedLinesUnprinted{1403};
 
-// Undoes the newest step and as many more as wParam says.
+// Undoes the newest step and as many more as wParam says. It stops at an edit of a line that was locked afterwards, and returns false if
+// nothing was undone. The header and the footer have steps of their own.
 inline constexpr Request<bool, int> undo{1352};
 
 inline constexpr Request<bool> canUndo{1353};
@@ -861,7 +862,10 @@ inline constexpr Switch grayBackground{{1228}, {1305}};
 inline constexpr Switch shadesFields{{1238}, {1306}};
 inline constexpr Switch showsTabs{{1246}, {1307}};
 inline constexpr Switch showsMarks{{1226}, {1308}};
+
+// A blank then takes the width of its dot, which can move the ends of lines.
 inline constexpr Switch showsSpaces{{1243}, {1309}};
+
 inline constexpr Switch showsFieldNames{{1239}, {1310}};
 inline constexpr Switch showsHiddenFields{{1293}, {1311}};
 inline constexpr Switch showsHiddenLines{{1295}, {1312}};

@@ -153,12 +153,15 @@ insert kqcatedt values ('kind', 'Public', 87, 1, 6, 0, null) insert kqcatedt val
 
 insert kqcattbl (kqt_tnam, kqt_ownr) values ('customers', 'dbo')
 insert kqcattbl (kqt_tnam, kqt_ownr) values ('lines', 'dbo')
+insert kqcattbl (kqt_tnam, kqt_ownr) values ('orders', 'dbo')
 insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_hdr, kqc_labl) values ('customers', 'dbo', 'id', 'Number', 'Number:')
 insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_wdth, kqc_init, kqc_edit) values ('customers', 'dbo', 'kind', 200, 'p', 'kind')
 insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_wdth, kqc_init, kqc_edit) values ('customers', 'dbo', 'newsletter', 40, 'n', 'yes or no')
 insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_wdth) values ('customers', 'dbo', 'language', 60)
 insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_mask, kqc_ptrn) values ('customers', 'dbo', 'discount', '0%', 'fraction')
 insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_hdr, kqc_labl, kqc_mask) values ('lines', 'dbo', 'price', 'Unit Price', 'Unit price:', 'money')
+insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_mask) values ('orders', 'dbo', 'ordered', '[shortdate]')
+insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_mask) values ('orders', 'dbo', 'amount', 'money')
 go
 create procedure bestsellers @since datetime as
   -- The products that have earned more than the average one since the date, with what is left of them in stock.

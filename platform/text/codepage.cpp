@@ -441,10 +441,7 @@ char16_t CodePage::toUnicode(unsigned character) const {
   return character < doubleByteToUnicode_.size() ? doubleByteToUnicode_[character] : char16_t(0);
 }
 
-unsigned CodePage::fromUnicode(char32_t character) const {
-  const unsigned found = character < fromUnicode_.size() ? fromUnicode_[character] : 0u;
-  return found != 0 || character == 0 ? found : '?';
-}
+unsigned CodePage::fromUnicode(char32_t unicode) const { return unicode < fromUnicode_.size() ? fromUnicode_[unicode] : 0u; }
 
 std::string CodePage::toUtf8(std::string_view text) const {
   std::string utf8;
@@ -465,7 +462,9 @@ std::string CodePage::fromUtf8(std::string_view utf8) const {
   std::string text;
   text.reserve(utf8.size());
   for (std::size_t offset = 0; offset < utf8.size();) {
-    const unsigned character = fromUnicode(decodeUtf8(utf8, offset));
+    const char32_t unicode = decodeUtf8(utf8, offset);
+    unsigned character = fromUnicode(unicode);
+    if (character == 0 && unicode != 0) character = '?';
     if (character >= byteCount) text += char(character >> 8);
     text += char(character);
   }

@@ -74,6 +74,9 @@ class CodePage {
   // Returns 0 for a pair of bytes to which the code page assigns no character.
   char16_t toUnicode(unsigned character) const;
 
+  // Returns 0 if the code page lacks the character.
+  unsigned fromUnicode(char32_t unicode) const;
+
   // Every single byte survives the round trip through UTF-8, even an unassigned one. An unassigned pair of bytes becomes U+FFFD.
   std::string toUtf8(std::string_view text) const;
 
@@ -112,7 +115,6 @@ class CodePage {
   void buildSortWeights();
 
   const ByteInfo& infoOf(char byte) const { return bytes_[static_cast<unsigned char>(byte)]; }
-  unsigned fromUnicode(char32_t character) const;
   int compareIgnorables(std::string_view a, std::string_view b) const;
   void appendTieBreakers(std::string& key, std::string_view text) const;
 

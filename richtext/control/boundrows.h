@@ -12,6 +12,9 @@ class BoundRows {
   // Returns the number of rows that have been retrieved so far.
   virtual long count() = 0;
 
+  // Returns whether there is such a row, fetching more of them if they are retrieved as needed.
+  virtual bool hasRow(long row) = 0;
+
   // Brings Control::row within the rows, fetching more of them if they are retrieved as needed, and fills the fields from it.
   virtual void showCurrentRow() = 0;
 

@@ -180,6 +180,19 @@ TEST_F(ControlMessages, PagesAreCountedAndScrolledOverAllRows) {
   EXPECT_GE(lastLineShown, 80);
   EXPECT_EQ(caretOf(control()).line, 0);
 
+  // The preview turns one page at a time, and stays on the last.
+  call(rtcScrollToRow, {3});
+  call(rtcPreview, {true});
+  std::string pages;
+  for (const unsigned message :
+       {RTCM_SCROLLNEXTPAGE, RTCM_SCROLLNEXTPAGE, RTCM_SCROLLNEXTPAGE, RTCM_SCROLLNEXTPAGE, RTCM_SCROLLPRIORPAGE, RTCM_SCROLLPRIORPAGE}) {
+    window.sendMessage(message);
+    pages += std::to_string(window.sendMessage(RTCM_PAGENUMBER)) + " ";
+  }
+  EXPECT_EQ(pages, "6 7 8 8 7 6 ");
+  call(rtcPreview, {false});
+  call(rtcScrollToRow, {2});
+
   setText("a short\rletter");
   EXPECT_EQ(window.sendMessage(RTCM_SCROLLNEXTPAGE), 3);
   EXPECT_EQ(window.sendMessage(RTCM_SCROLLPRIORPAGE), 2);

@@ -1,6 +1,6 @@
 #include "richtext/model/tabs.h"
 
-#include "richtext/model/tabedits.h"
+#include <algorithm>
 
 namespace richtext {
 
@@ -18,11 +18,10 @@ Indents indentsOf(const ParagraphFormat& format, const PageSetup& page) {
 }
 
 TabList tabsWithIndents(const ParagraphFormat& format, const PageSetup& page) {
-  TabList tabs = format.tabs ? *format.tabs : TabList();
-  if (std::ranges::none_of(tabs, isIndent)) {
-    tabs.insert(tabs.begin(),
-                {{0, 0, TabStop::leftIndent}, {0, 0, TabStop::firstIndent}, {page.width.device, page.width.units, TabStop::rightIndent}});
-  }
+  const TabList own = format.tabs ? *format.tabs : TabList();
+  TabList tabs{{0, 0, TabStop::leftIndent}, {0, 0, TabStop::firstIndent}, {page.width.device, page.width.units, TabStop::rightIndent}};
+  std::erase_if(tabs, [&](const TabStop& indent) { return std::ranges::count(own, indent.kind, &TabStop::kind) > 0; });
+  tabs.insert(tabs.end(), own.begin(), own.end());
   return tabs;
 }
 

@@ -17,7 +17,7 @@ struct Indents {
 // Returns the indents of a paragraph. Those that its list lacks are at the edges of the text area.
 Indents indentsOf(const ParagraphFormat& format, const PageSetup& page);
 
-// Returns the tab list of a paragraph as its parent sees it: if the list has no indents, the three default ones come first.
+// Returns the tab list of a paragraph as its parent sees it: the indents that the list lacks come first.
 TabList tabsWithIndents(const ParagraphFormat& format, const PageSetup& page);
 
 // Returns the stop to which a tab at `x` (in printer pixels) advances, or null if it advances to the next default stop. `byte` is a tab

@@ -62,11 +62,15 @@ Param SplitBox::handleMessage(unsigned message, Param wParam, Param lParam) {
   }
 }
 
-// The black grip lines up with the scroll bars of the panes.
+// The black grip lines up with the scroll bars of the panes. The rest is the line between their texts.
 void SplitBox::paint() const {
-  Rect grip = window_.getClientRect();
+  const Rect client = window_.getClientRect();
+  Rect grip = client;
   grip.left = grip.right - (getSystemMetrics(SM_CXVSCROLL) - 1);
-  window_.beginPaint().dc.fillRect(grip, blackBrush);
+
+  Paint painting = window_.beginPaint();
+  painting.dc.fillRect(client, grayBrush);
+  painting.dc.fillRect(grip, blackBrush);
 }
 
 void SplitBox::beginDrag() {

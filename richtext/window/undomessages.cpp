@@ -1,8 +1,12 @@
 #include "richtext/window/undomessages.h"
 
 #include <algorithm>
+#include <optional>
+#include <vector>
 
+#include "richtext/edit/erase.h"
 #include "richtext/window/dispatch.h"
+#include "richtext/window/editing/commands.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
 
@@ -29,6 +33,20 @@ void undoInsertion(Engine& engine) {
   engine.asksBeforeDeleting = false;
 }
 
+// Returns whether a line that the step has changed was locked afterwards. A step may also have brought locked lines with it, or have been
+// made in a fill-in stretch of one.
+bool isLockedSince(const Editor& editor, const UndoStep& step) {
+  const auto hasLockedLine = [](const std::vector<Line>& lines) {
+    return std::ranges::any_of(lines, [](const Line& line) { return line.marks.locked; });
+  };
+  if (std::ranges::any_of(step.linesAfter, hasLockedLine)) return false;
+
+  const int last = editor.text().lineOf(step.inserted.to).number;
+  std::optional<LineView> line = editor.text().lineOf(step.inserted.from);
+  while (line && line->number <= last && !isLocked(editor, *line)) line = editor.text().next(*line);
+  return line && line->number <= last;
+}
+
 int undoKindAt(Engine& engine, int index) {
   const UndoStep* const step = engine.editor.undoList.at(index);
   if (!step) return noUndoStep;
@@ -51,8 +69,13 @@ bool undoSteps(Engine& engine, int furtherSteps) {
   UndoList& steps = engine.editor.undoList;
   if (!engine.hasStyle(keepsUndo) || !endFieldEdit(engine) || steps.empty()) return false;
 
+  int done = 0;
   beginBatch(engine);
-  for (int done = 0; done <= std::max(furtherSteps, 0) && !steps.empty() && engine.isAlive(); done++) {
+  for (; done <= std::max(furtherSteps, 0) && !steps.empty() && engine.isAlive(); done++) {
+    if (isLockedSince(engine.editor, *steps.at(0))) {
+      beepIfRefused(Outcome::refused);
+      break;
+    }
     if (steps.at(0)->kind == UndoKind::inserted) {
       undoInsertion(engine);
     } else {
@@ -60,7 +83,7 @@ bool undoSteps(Engine& engine, int furtherSteps) {
     }
   }
   endBatch(engine);
-  return true;
+  return done > 0;
 }
 
 }  // namespace richtext

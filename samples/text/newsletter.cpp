@@ -116,6 +116,13 @@ void writePane(Window window, Pane pane, Alignment alignment, const std::string&
   send(window, msg::routeTo, Pane::body);
 }
 
+// The header and the footer have undo steps of their own.
+void clearUndoSteps(Window window) {
+  Panes panes;
+  send(window, msg::panes, &panes);
+  for (const Window part : {window, panes.header, panes.footer}) send(part, msg::clearUndo);
+}
+
 }  // namespace
 
 void writeNewsletter(Window window) {
@@ -129,7 +136,7 @@ void writeNewsletter(Window window) {
 
   send(window, msg::paginate, nullptr);
   send(window, msg::goToStart);
-  send(window, msg::clearUndo);
+  clearUndoSteps(window);
   send(window, msg::modified.set, false);
   window.sendMessage(platform::WM_SETREDRAW, true);
 }

@@ -158,7 +158,7 @@ int fail(const std::string& message) {
 int main(int count, char** words) {
   std::map<std::string, std::string> options{{"--server", ""}, {"--database", ""}, {"--port", "0"}};
   for (int i = 2; i + 1 < count; i += 2) options[words[i]] = words[i + 1];
-  if (count < 2 || count % 2 != 0 || options.size() != 3)
+  if (count < 2 || count % 2 != 0 || options.size() != 3 || words[1][0] == '-')
     return fail("usage: kqweb DEFINITION [--server NAME] [--database NAME] [--port N]");
 
   vmStart();
@@ -182,7 +182,8 @@ int main(int count, char** words) {
   vnSendMessage(window, VNM_CALLBACK, 0, reinterpret_cast<VnParam>(&onNotification));
   vnSetTrans(window, database);
   vnModify(window, "vantile.htmlvn=yes vantile.htmlgen.selflink='/'");
-  if (vnRetrieve(window, 0, nullptr) < 0) return fail("The rows cannot be retrieved. " + databaseError);
+  if (vnRetrieve(window, 0, nullptr) < 0)
+    return fail("The rows cannot be retrieved. " + (databaseError.empty() ? "The definition must not have arguments." : databaseError));
   vmCommit(database);
 
   sockaddr_in address{};

@@ -122,7 +122,7 @@ class Definer {
 };
 
 const VnTextual* Definer::lookOf(std::size_t item) const {
-  const VnColumn* const column = inheritedColumn(item);
+  const VnColumn* const column = columnAt(model_.vantile, model_.lookOfItem[item]);
   return column ? cast<VnColumnObject>(column->object) : nullptr;
 }
 
@@ -364,6 +364,13 @@ std::unique_ptr<VnInstance> Definer::define() {
   return result;
 }
 
+// A count has no unit, so it looks like no other value.
+bool haveSameUnit(const std::string& value, const std::string& otherValue) {
+  const std::optional<std::string_view> argument = aggregateArgumentOf(value);
+  const bool isCount = totalFunctionOf(value) == "count" || totalFunctionOf(otherValue) == "count";
+  return argument && !isCount && argument == aggregateArgumentOf(otherValue);
+}
+
 }  // namespace
 
 Model modelOfSourceRows(const VnInstance& vantile, const Lists& lists) {
@@ -371,6 +378,7 @@ Model modelOfSourceRows(const VnInstance& vantile, const Lists& lists) {
   for (const auto* list : {&lists.rows, &lists.values})
     for (const ListItem& item : *list)
       model.columnOfItem.push_back(totalFunctionOf(item.text) == "count" ? 0 : firstColumnReadBy(*item.value, item, vantile));
+  model.lookOfItem = model.columnOfItem;
   return model;
 }
 
@@ -378,13 +386,15 @@ Model modelOfFormerCrosstab(const VnInstance& vantile, const Lists& lists) {
   Model model{.vantile = vantile, .isCrosstab = true};
   int firstColumn = 1;
   const auto match = [&](const std::vector<ListItem>& items, const std::string& formerList) {
-    std::vector<std::string> former = itemTextsOf(formerList);
+    const std::vector<std::string> former = itemTextsOf(formerList);
+    const auto numberOf = [&](auto text) { return text == former.end() ? 0 : firstColumn + int(text - former.begin()); };
     for (const ListItem& item : items) {
-      const auto found = std::ranges::find(former, item.text);
-      model.columnOfItem.push_back(found == former.end() ? 0 : firstColumn + int(found - former.begin()));
+      const int column = numberOf(std::ranges::find(former, item.text));
+      const int similar = numberOf(std::ranges::find_if(former, [&](const std::string& text) { return haveSameUnit(text, item.text); }));
 
-      // No column is inherited twice, because its name would be too.
-      if (found != former.end()) found->clear();
+      // No column is continued twice, because its name would be too.
+      model.columnOfItem.push_back(std::ranges::count(model.columnOfItem, column) > 0 ? 0 : column);
+      model.lookOfItem.push_back(column ? column : similar);
     }
     firstColumn += int(former.size());
   };

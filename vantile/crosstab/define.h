@@ -15,8 +15,11 @@ namespace vn::crosstab {
 struct Model {
   const VnInstance& vantile;
 
-  // For each row expression and then each value expression, the number of the column whose look it inherits, or 0.
+  // For each row expression and then each value expression, the number of the column that it continues, or 0.
   std::vector<int> columnOfItem{};
+
+  // The same for the columns whose look they take. These can also belong to another expression.
+  std::vector<int> lookOfItem{};
 
   // The model is an earlier definition of the same crosstab, and passes on its names and headings too.
   bool isCrosstab = false;
@@ -25,7 +28,8 @@ struct Model {
 // In a Vantile that displays the source rows, each expression takes the look of the first column of its own type that it reads.
 Model modelOfSourceRows(const VnInstance& vantile, const Lists& lists);
 
-// In an earlier definition, each expression whose text is unchanged takes the look of its former column.
+// In an earlier definition, each expression whose text is unchanged takes the look of its former column. A new value looks like a former one
+// that was computed from the same argument, such as an average like a sum.
 Model modelOfFormerCrosstab(const VnInstance& vantile, const Lists& lists);
 
 // Returns the only key of a dynamic design, whose headers are placeholders.

@@ -66,9 +66,15 @@ std::vector<ColumnKey> Pivot::keys(std::size_t maxCount) const {
   for (std::size_t index = 0; index < keys.size(); index++) {
     evaluation.moveTo(parts_.rows(firstPartOfKey_[index]).front());
     for (const ListItem& level : lists_.columns) keys[index].headers.push_back(headerText(*level.value, evaluation));
+  }
 
-    const std::size_t firstChangingLevel = index + 1 < keys.size() ? parts_.differsAt(firstPartOfKey_[index + 1]) : 0;
-    keys[index].closedLevels = int(lists_.columns.size() - 1 - firstChangingLevel);
+  // Subtotals find their columns by the headers. Keys that differ but read the same, such as null and the empty text, therefore share one.
+  const int innermostLevel = int(lists_.columns.size()) - 1;
+  for (std::size_t index = 0; index < keys.size(); index++) {
+    const Headers& headers = keys[index].headers;
+    const Headers nextHeaders = index + 1 < keys.size() ? keys[index + 1].headers : Headers();
+    const auto firstChange = std::ranges::mismatch(headers, nextHeaders).in1;
+    keys[index].closedLevels = innermostLevel - std::min(int(firstChange - headers.begin()), innermostLevel);
   }
 
   const Joining joining = joiningFor(keys);

@@ -9,8 +9,8 @@
 #include "vantile/expr/attributepool.h"
 #include "vantile/generate/described.h"
 #include "vantile/generate/names.h"
-#include "vantile/record/columns.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/syntax/objectstatements.h"
 #include "vantile/syntax/sourcenames.h"
 
 namespace vn::crosstab {
@@ -23,9 +23,7 @@ VnValueType storedTypeOf(const Expression& value, const VnInstance& source) {
   if (value.type() == ResultType::number) return VnValueType::number;
   if (value.type() == ResultType::time) return VnValueType::time;
   if (value.type() != ResultType::date) return VnValueType::character;
-
-  const VnColumn* const column = value.kind() == NodeKind::column ? columnAt(source, value.index) : nullptr;
-  return column && column->type.type == VnValueType::date ? VnValueType::date : VnValueType::dateTime;
+  return yieldsDateOnly(source, value) ? VnValueType::date : VnValueType::dateTime;
 }
 
 std::vector<ListItem> itemsOf(const ListAttr& list, const VnInstance& source) {

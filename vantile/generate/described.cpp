@@ -105,10 +105,17 @@ std::optional<int> alignmentOfCode(int code) {
   return code >= storedLeft && code <= storedCentered ? std::optional(code - storedLeft) : std::nullopt;
 }
 
+// In the definition, a tab would end the text and begin an expression.
+std::string withoutTabs(std::string text) {
+  std::ranges::replace(text, '\t', ' ');
+  return text;
+}
+
 // These attributes hold for criteria too.
 void addEditingAttributes(Field& field, const DbColumnAttributes& stored, vm::Transaction& database, const Style& style) {
   field.width = style.unitsX(pixelsOfStoredWidth(stored.width));
   field.initial = stored.initial;
+  field.comment = withoutTabs(stored.comment);
   if (!stored.editStyle.empty()) field.editStyle = vm::findEditStyle(database.entries(DbOperation::listEditStyles), stored.editStyle);
   if (const DbCatalogEntry* rule = findEntry(database, DbOperation::listValidationRules, stored.pattern)) {
     field.rule = rule->text;
@@ -118,10 +125,10 @@ void addEditingAttributes(Field& field, const DbColumnAttributes& stored, vm::Tr
 
 void addDisplayAttributes(Field& field, const DbColumnAttributes& stored, vm::Transaction& database, const Style& style) {
   if (!stored.heading.empty()) {
-    field.heading = stored.heading;
+    field.heading = withoutTabs(stored.heading);
     field.headingLines = 1 + int(std::ranges::count(stored.heading, '\n'));
   }
-  if (!stored.label.empty()) field.label = stored.label;
+  if (!stored.label.empty()) field.label = withoutTabs(stored.label);
   field.hasLabelOnRight = stored.labelPosition == storedRight;
   field.height = style.unitsY(pixelsOfStoredHeight(stored.height));
   field.alignment = alignmentOfCode(stored.justification).value_or(field.isNumeric() ? rightAligned : leftAligned);

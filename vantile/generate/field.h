@@ -58,6 +58,7 @@ struct Field {
   std::optional<int> headingAlignment{};
   std::string format{};
   std::string initial{};
+  std::string comment{};
   std::string rule{};
   std::string ruleMessage{};
   std::optional<vm::StoredEditStyle> editStyle{};

@@ -149,6 +149,7 @@ TEST_F(Generator, KeywordsActInTheirOrder) {
       {"style(header_top_margin=10 header_bottom_margin=20 detail_top_margin=1 detail_bottom_margin=2)",
        "header(height=82)\r\ndetail(height=67)"},
       {"style(type=form vertical_spread=6)", "id=2 x=\"201\" y=\"74\""},
+      {"style(type=form) vantile(units=1)", "id=2 x=\"44\" y=\"32\""},
       {"style(report=Yes)", "edit.autohscroll=no"},
       {"style(table_qualify_names=yes) ", "name=emp_name_t "},
       {"Column(Font.Face='Arial' font.height=-12 font.italic=1 font.pitch=1 font.family=3 color=9 edit.autovscroll=true)",
@@ -274,14 +275,15 @@ TEST_F(Generator, StoredAttributesAndEditStyles) {
       "insert kqcattbl (kqt_tnam, kqt_ownr, kqh_fhgt, kqh_fwgt, kqh_ffce) values ('emp', 'dbo', -12, 700, 'Arial') "
       "insert kqcatvld values ('paid', '@pay > 0 and \"@no\" <> ''~''''', 81, 1, '@pay + \"?\"') "
       "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_edit) values ('emp', 'dbo', 'name', 'mine') "
-      "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_hdr, kqc_hpos, kqc_jtfy, kqc_mask, kqc_hght, kqc_wdth, kqc_ptrn, kqc_init) "
-      "values ('emp', 'dbo', 'sal', 'Pay', 24, 25, '0.00', 128, 320, 'paid', '10')");
+      "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_hdr, kqc_hpos, kqc_jtfy, kqc_mask, kqc_hght, kqc_wdth, kqc_ptrn, kqc_init, "
+      "kqc_cmnt) values ('emp', 'dbo', 'sal', 'Pay', 24, 25, '0.00', 128, 320, 'paid', '10', 'for a year,' + char(9) + '\"gross\"')");
   const Generated attributed = generate("style(type=tabular)");
   EXPECT_TRUE(compiles(attributed));
   for (const char* expected :
        {" validation=\" real(gettext())  > 0 and ~\"@no~\" <> ~'~~~'~'\" validationmsg=\" gettext()  + ~\"?~\"\"", " initial=\"10\" ",
-        "detail(height=136)", "height=\"128\" width=\"640\" tabsequence=30 format=\"0.00\" alignment=\"2\"", "text=\"Pay\"",
-        "font.face=\"Arial\" font.height=\"-12\" font.weight=\"700\"", "alignment=\"1\"  name=sal_t "}) {
+        "detail(height=136)", "height=\"128\" width=\"640\" tabsequence=30 format=\"0.00\" alignment=\"2\"",
+        "tag=\"for a year, ~\"gross~\"\"", "text=\"Pay\"", "font.face=\"Arial\" font.height=\"-12\" font.weight=\"700\"",
+        "alignment=\"1\"  name=sal_t "}) {
     EXPECT_PRED2(contains, attributed.syntax, expected);
   }
 

@@ -114,6 +114,7 @@ Appearance appearanceOf(const VnTextual& object) {
 
 void writeColumnLook(Draft& draft, const Field& field) {
   const Style& style = draft.style;
+  if (!field.comment.empty()) draft << "tag=" << Quoted{field.comment};
   writeFont(draft, draft.description.columns, draft.columnFont, style.columns);
   if (!field.editStyle) {
     draft << " edit.autoselect=" << YesNo{style.autoSelect} << " edit.autohscroll=" << YesNo{style.autoHScroll};

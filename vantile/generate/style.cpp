@@ -72,6 +72,17 @@ void applyLateDefaults(Style& style) {
   for (int* margin : {&style.printMarginTop, &style.printMarginBottom}) *margin = *margin ? *margin : style.unitsY(screen.logPixelsY / 4);
 }
 
+// Call this after the units have changed. The distances that were given are in the new units already.
+void convertDefaultDistances(Style& style, const Scale& formerScale) {
+  for (Distance* distance : {&style.leftMargin, &style.horizontalSpread}) {
+    if (!distance->isGiven) distance->value = style.unitsX(formerScale.toPixelsX(distance->value));
+  }
+  for (Distance* distance :
+       {&style.verticalSpread, &style.headerTopMargin, &style.headerBottomMargin, &style.detailTopMargin, &style.detailBottomMargin}) {
+    if (!distance->isGiven) distance->value = style.unitsY(formerScale.toPixelsY(distance->value));
+  }
+}
+
 // ---- The words of TYPE
 
 void prepareGrid(Style& style) {
@@ -355,6 +366,7 @@ class StyleParser {
 
   // The clause starts from its own defaults, so it resets the units and some other settings that it does not give.
   void parseVantileClause() {
+    const Scale formerScale = style_.scale();
     style_.units = hostUnits;
     style_.color = source_ ? source_->color : defaultBackgroundColor;
     style_.timerInterval = 0;
@@ -365,6 +377,7 @@ class StyleParser {
     while (hasWord()) parseVantileKeyword(richText);
     require(style_.units >= hostUnits && style_.units <= centimetreUnits && style_.rowsPerDetail >= 1 &&
             style_.rowsPerDetail <= maxRepetitions);
+    if (style_.units != formerScale.units) convertDefaultDistances(style_, formerScale);
     style_.maxColumnWidth = widestColumn(style_);
     if (style_.processing == richTextStyle) style_.richText = richText;
   }

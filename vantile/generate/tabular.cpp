@@ -16,7 +16,7 @@ constexpr std::string_view grandTotalSample = "GrandWWWTotal";
 // In a grid a column is as wide as its heading.
 int columnWidthBelow(const Draft& draft, const Field& field, std::string_view heading) {
   const bool isGrid = draft.style.processing == gridStyle || draft.style.processing == crosstabStyle;
-  return std::max(draft.widthOf(field), isGrid ? draft.textWidth(heading) : 0);
+  return std::max(draft.widthOf(field), isGrid ? std::max(draft.textWidth(heading), widthInCallersFont(draft, heading)) : 0);
 }
 
 int headerHeightFor(const Draft& draft, int lines) {

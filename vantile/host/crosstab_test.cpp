@@ -225,6 +225,7 @@ TEST_F(Crosstabs, ListsOfEveryKind) {
       EXPECT_EQ(values(each.expressions), each.expected) << each.lists.columns;
     }
   }
+  EXPECT_EQ(shown->describe("#1.coltype"), "date");
 }
 
 TEST_F(Crosstabs, KeysAreData) {
@@ -245,6 +246,14 @@ TEST_F(Crosstabs, SubtotalsTellApartHeadersThatReadTheSameWhenRunTogether) {
   for (const CrosstabGenerator generator : {vnCrosstabDef, vnCrosstabDefDynamic}) {
     openGenerated(generator, {"city, sold, qtr", "1"});
     EXPECT_EQ(values({"sum_amount", "sum_amount_2", "crosstabsum(1, 2, '111')"}), "1,2,3;");
+  }
+
+  // Null and the empty text have the same header, and one subtotal for both.
+  execute("update sales set city = case sold when 1 then null else '' end, sold = 2025");
+  for (const CrosstabGenerator generator : {vnCrosstabDef, vnCrosstabDefDynamic}) {
+    openGenerated(generator, {"city, qtr", "1"});
+    EXPECT_EQ(shown->describe("vantile.table.crosstabdata(1) sum_amount_1.name"), " 2\n!");
+    EXPECT_EQ(values({"amount", "amount_1", "sum_amount", "grand_sum_amount"}), "2,1,3,3;");
   }
 }
 
@@ -391,6 +400,9 @@ TEST_F(Crosstabs, RedefiningRunsNoStatement) {
   EXPECT_EQ(cells(), "2024,Q1,10,,;2024,Q2,20,,5;2025,Q1,31,7,;");
   EXPECT_EQ(fixture.describe("amount_2.format vantile.crosstab.staticmode vantile.crosstab.rows"), "0.000\nno\nsold, qtr");
   EXPECT_TRUE(fixture.matchesFreshPainting());
+
+  ASSERT_TRUE(fixture.modify("vantile.crosstab.values='avg(amount for crosstab), count(amount for crosstab)'"));
+  EXPECT_EQ(fixture.describe("amount.format amount_1.format"), "0.000\n[general]");
 }
 
 TEST_F(Crosstabs, ACallerRedefinesThroughTheExports) {

@@ -24,6 +24,7 @@
 #include "vantile/rows/validation.h"
 #include "vantile/window/document/controllink.h"
 #include "vantile/window/document/documentwindow.h"
+#include "vantile/window/editing/columnsettings.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/windowowner.h"
 
@@ -259,8 +260,11 @@ int vnrte_column_updateable(VnEntry* firstColumn, int column) {
 }
 
 int vnrte_check_gobcol_update(VnEntry* column) {
-  const VnColumnObject* const entry = cast<VnColumnObject>(objectOfEntry(column));
-  return entry && entry->tabSequence != 0;
+  VnColumnObject* const entry = cast<VnColumnObject>(objectOfEntry(column));
+  if (!entry || entry->tabSequence == 0) return false;
+
+  const VnInstance* const vantile = entry->state.get<EntryLink>().vantile;
+  return !vantile || !isReadOnly(*vantile);
 }
 
 int vnrte_check_tblcol_compute(VnWindow window, int column) {

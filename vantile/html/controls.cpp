@@ -332,8 +332,8 @@ void ObjectWriter::writeCompute(const VnCompute& compute) {
 
 template <class Write>
 void ObjectWriter::writeControl(Write write) {
-  // Without a client object, all controls must lie in the form that is posted.
-  const bool needsForm = wrapsElements_ && isForNavigator() && page_.settings.isInteractive;
+  // Without a client object, and on an embedded page, all controls must lie in the form that is posted.
+  const bool needsForm = wrapsElements_ && isForNavigator() && page_.settings.isInteractive && !page_.settings.isEmbedded;
   const bool needsSpan = wrapsElements_ && (hasMarksOn(page_, object_) || isForNavigator());
   if (needsSpan) {
     Element place = element_;

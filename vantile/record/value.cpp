@@ -23,18 +23,11 @@ int compareDateTime(const VnDateTime& a, const VnDateTime& b) {
 }
 
 Cell Cell::text(std::string_view text) {
-  Cell cell;
-  if (vn::isNull(text)) return cell;
+  if (vn::isNull(text)) return {};
+  if (text.size() > maxShortText) return {Kind::longText, reinterpret_cast<std::uintptr_t>(text.data()), std::uint32_t(text.size())};
 
-  if (text.size() <= sizeof cell.bytes_) {
-    cell.kind_ = Kind::shortText;
-    cell.sizeOrScale_ = std::uint8_t(text.size());
-    text.copy(cell.bytes_, text.size());
-  } else {
-    cell.kind_ = Kind::longText;
-    cell.store(text.data());
-    cell.store(std::uint32_t(text.size()), longTextSizeOffset);
-  }
+  Cell cell(Kind::shortText, 0, 0, std::uint8_t(text.size()));
+  text.copy(reinterpret_cast<char*>(&cell), text.size());
   return cell;
 }
 

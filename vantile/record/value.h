@@ -1,6 +1,8 @@
 #pragma once
 // The values that rows store and expressions compute. Null has no flag of its own in expressions: each type reserves one value for it.
 
+#include <array>
+#include <bit>
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
@@ -32,72 +34,69 @@ int compareTime(const VnDateTime& a, const VnDateTime& b);
 int compareDateTime(const VnDateTime& a, const VnDateTime& b);
 
 // One item of a row, in 16 bytes. The caller knows the type from the column and uses the matching getter.
-class alignas(8) Cell {
+class Cell {
  public:
   // Constructs a null cell.
   Cell() : Cell(nullNumber) {}
 
   // All numeric types but decimal are stored as a double. A blob column stores the number of its blob.
-  Cell(double number) : kind_(vn::isNull(number) ? Kind::null : Kind::number) { store(number); }
+  Cell(double number) : Cell(vn::isNull(number) ? Kind::null : Kind::number, std::bit_cast<std::uint64_t>(number)) {}
 
-  Cell(const Decimal& decimal) : kind_(Kind::decimal), sizeOrScale_(decimal.scale) { store(decimal.units); }
+  Cell(const Decimal& decimal) : Cell(Kind::decimal, std::uint64_t(decimal.units), 0, decimal.scale) {}
 
-  Cell(const VnDateTime& value) : kind_(hasDate(value) || hasTime(value) ? Kind::dateTime : Kind::null) {
-    if (kind_ == Kind::null)
-      store(nullNumber);
-    else
-      store(value);
+  Cell(const VnDateTime& value) : Cell() {
+    if (!hasDate(value) && !hasTime(value)) return;
+    const auto words = std::bit_cast<std::array<std::uint32_t, 3>>(value);
+    *this = Cell(Kind::dateTime, words[0] | std::uint64_t(words[1]) << 32, words[2]);
   }
 
   // A text of up to 12 bytes is copied into the cell. A longer text is only referenced, and must outlive the cell.
   static Cell text(std::string_view text);
 
-  bool isNull() const { return kind_ == Kind::null; }
-  bool isDecimal() const { return kind_ == Kind::decimal; }
+  bool isNull() const { return kind() == Kind::null; }
+  bool isDecimal() const { return kind() == Kind::decimal; }
 
   // If the cell is null or holds another type, these return the null of their own type; decimal() returns zero.
   double number() const {
-    if (kind_ <= Kind::number) return load<double>();
-    return kind_ == Kind::decimal ? decimal().toDouble() : nullNumber;
+    // A null cell stores nullNumber, so one comparison handles the first two kinds.
+    if (kind() <= Kind::number) return std::bit_cast<double>(first_);
+    return kind() == Kind::decimal ? decimal().toDouble() : nullNumber;
   }
-  Decimal decimal() const { return kind_ == Kind::decimal ? Decimal{load<std::int64_t>(), sizeOrScale_} : Decimal{}; }
-  VnDateTime dateTime() const { return kind_ == Kind::dateTime ? load<VnDateTime>() : nullDateTime; }
+  Decimal decimal() const { return kind() == Kind::decimal ? Decimal{std::int64_t(first_), sizeOrScale()} : Decimal{}; }
+  VnDateTime dateTime() const {
+    VnDateTime value = nullDateTime;
+    if (kind() == Kind::dateTime) std::memcpy(&value, this, sizeof value);
+    return value;
+  }
 
   // The result may point into the cell, so it is valid only until the cell is moved or changed.
   std::string_view text() const {
-    if (kind_ == Kind::shortText) return {bytes_, sizeOrScale_};
-    if (kind_ == Kind::longText) return {load<const char*>(), load<std::uint32_t>(longTextSizeOffset)};
+    if (kind() == Kind::shortText) return {reinterpret_cast<const char*>(this), sizeOrScale()};
+    if (kind() == Kind::longText) return {reinterpret_cast<const char*>(first_), std::uint32_t(second_)};
     return {};
   }
 
  private:
-  // A null cell stores nullNumber, so that number() handles the first two kinds with one comparison.
   enum class Kind : std::uint8_t { null, number, decimal, dateTime, shortText, longText };
 
-  // A long text is stored as its address followed by its size.
-  static constexpr std::size_t longTextSizeOffset = sizeof(const char*);
+  static constexpr std::size_t maxShortText = 12;
+  static constexpr int kindShift = 32;
+  static constexpr int sizeOrScaleShift = 40;
 
-  template <class T>
-  void store(const T& value, std::size_t offset = 0) {
-    std::memcpy(bytes_ + offset, &value, sizeof value);
-  }
+  Cell(Kind kind, std::uint64_t first, std::uint32_t rest = 0, std::uint8_t sizeOrScale = 0)
+      : first_(first), second_(rest | std::uint64_t(kind) << kindShift | std::uint64_t(sizeOrScale) << sizeOrScaleShift) {}
 
-  template <class T>
-  T load(std::size_t offset = 0) const {
-    T value;
-    std::memcpy(&value, bytes_ + offset, sizeof value);
-    return value;
-  }
-
-  char bytes_[12]{};
-  Kind kind_;
+  Kind kind() const { return Kind(std::uint8_t(second_ >> kindShift)); }
 
   // The size of a short text, or the number of places of a decimal.
-  std::uint8_t sizeOrScale_ = 0;
+  std::uint8_t sizeOrScale() const { return std::uint8_t(second_ >> sizeOrScaleShift); }
 
-  // Without these bytes, compilers copy a cell in two parts that overlap, which is much slower if the cell has just been written.
-  std::uint16_t unused_ = 0;
+  // The value takes up to 12 bytes, and the kind and the size or scale follow it. They are not members of their own, because processors
+  // are slow to copy a cell of which single bytes have just been written.
+  std::uint64_t first_;
+  std::uint64_t second_;
 };
+static_assert(std::endian::native == std::endian::little, "A short text must come before the kind in memory.");
 static_assert(sizeof(Cell) == 16);
 
 }  // namespace vn

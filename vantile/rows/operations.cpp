@@ -51,18 +51,18 @@ struct AppliedFilter {
 
 bool hideFailingRows(const View& view, const Expression& filter) {
   const long generation = view.rows->generation();
-  std::vector<unsigned> passing;
-  std::vector<unsigned> failing;
+
+  // The rows that pass come first. Applications can see the order of the filter buffer: the other rows enter it from the last to the first.
+  std::vector<unsigned> order(std::size_t(view.rowCount()));
+  auto passingEnd = order.begin();
+  auto failingStart = order.end();
   Evaluation evaluation(view.vantile(), view);
   forEachRow(filter, evaluation, 0, view.rowCount(),
-             [&] { (filter.boolean(evaluation) ? passing : failing).push_back(unsigned(evaluation.row())); });
+             [&] { (filter.boolean(evaluation) ? *passingEnd++ : *--failingStart) = unsigned(evaluation.row()); });
   if (view.rows->generation() != generation) return false;
-  if (failing.empty()) return true;
+  if (failingStart == order.end()) return true;
 
-  // Applications can see the order of the filter buffer: the rows enter it from the last to the first.
-  const long passingCount = long(passing.size());
-  std::vector<unsigned> order = std::move(passing);
-  order.insert(order.end(), failing.rbegin(), failing.rend());
+  const long passingCount = passingEnd - order.begin();
   Rows& rows = *view.rows;
   rows.reorder(order);
   rows.countMove(Rows::primary, passingCount, rows.count());

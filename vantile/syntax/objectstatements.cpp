@@ -58,36 +58,6 @@ bool completeObject(const VnInstance& vantile, VnObject& object, const GivenProp
   return true;
 }
 
-// Expressions have one type for dates with and without a time. Returns whether an expression of that type yields dates without one.
-bool yieldsDateOnly(const VnInstance& vantile, const Expression& expression) {
-  if (expression.kind() == NodeKind::column) return columnAt(vantile, expression.index)->type.type == VnValueType::date;
-  if (expression.kind() == NodeKind::retrievalArgument) return vantile.table->arguments[expression.index].type == VNT_DATE;
-  if (expression.kind() == NodeKind::literal) return !hasTime(expression.dateTimeValue);
-
-  switch (expression.code()) {
-    case OpCode::dateFromText:
-    case OpCode::dateFromDateTime:
-    case OpCode::dateFromNumbers:
-    case OpCode::today:
-      return true;
-    case OpCode::dateTimeFromText:
-    case OpCode::dateTimeFromDate:
-      return false;
-    default:
-      break;
-  }
-
-  // Any other function, such as if() or max(), passes on the kind of its date operands.
-  bool hasDateOperand = false;
-  bool areAllDateOnly = true;
-  forEachChild(expression, [&](const Expression& operand) {
-    if (operand.type() != ResultType::date) return;
-    hasDateOperand = true;
-    areAllDateOnly = areAllDateOnly && yieldsDateOnly(vantile, operand);
-  });
-  return hasDateOperand && areAllDateOnly;
-}
-
 FormatAttr defaultFormat(AttributePool& attributes, VnValueType type) {
   const char* format = "[general]";
   if (type == VnValueType::time) format = "[time]";
@@ -148,6 +118,35 @@ bool isBlobColumn(const VnColumn& column) { return column.type.type == VnValueTy
 void normalizeEditStyle(VnInstance& vantile, VnColumnObject& column) {
   if (auto* edit = std::get_if<VnEdit>(&column.style)) edit->codeTable |= edit->validateCode;
   if (const auto* box = std::get_if<VnCheckBox>(&column.style)) columnOf(vantile, column)->values = checkBoxCodeTable(*box);
+}
+
+bool yieldsDateOnly(const VnInstance& vantile, const Expression& expression) {
+  if (expression.kind() == NodeKind::column) return columnAt(vantile, expression.index)->type.type == VnValueType::date;
+  if (expression.kind() == NodeKind::retrievalArgument) return vantile.table->arguments[expression.index].type == VNT_DATE;
+  if (expression.kind() == NodeKind::literal) return !hasTime(expression.dateTimeValue);
+
+  switch (expression.code()) {
+    case OpCode::dateFromText:
+    case OpCode::dateFromDateTime:
+    case OpCode::dateFromNumbers:
+    case OpCode::today:
+      return true;
+    case OpCode::dateTimeFromText:
+    case OpCode::dateTimeFromDate:
+      return false;
+    default:
+      break;
+  }
+
+  // Any other function, such as if() or max(), passes on the kind of its date operands.
+  bool hasDateOperand = false;
+  bool areAllDateOnly = true;
+  forEachChild(expression, [&](const Expression& operand) {
+    if (operand.type() != ResultType::date) return;
+    hasDateOperand = true;
+    areAllDateOnly = areAllDateOnly && yieldsDateOnly(vantile, operand);
+  });
+  return hasDateOperand && areAllDateOnly;
 }
 
 VnValueType computedValueType(const VnInstance& vantile, const VnAttr& expression) {

@@ -25,6 +25,9 @@ bool isBlobColumn(const VnColumn& column);
 // Updates the settings that follow from a column's edit style, such as the code table of a check box. Call it after changing the style.
 void normalizeEditStyle(VnInstance& vantile, VnColumnObject& column);
 
+// Expressions have one type for dates with and without a time. Returns whether an expression of that type yields dates without one.
+bool yieldsDateOnly(const VnInstance& vantile, const Expression& expression);
+
 // Returns the type of the values of a computed field's expression, or VnValueType::none if the expression did not compile.
 VnValueType computedValueType(const VnInstance& vantile, const VnAttr& expression);
 

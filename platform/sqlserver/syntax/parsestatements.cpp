@@ -152,7 +152,8 @@ void Parser::parseFurtherRows(Insert& insert) {
   std::vector<Expression> row = std::exchange(insert.values, {});
   const std::size_t rowSize = row.size();
   while (true) {
-    if (insert.query->selects.size() >= maxInsertedRows) throw notSupported("an INSERT of more than " + std::to_string(maxInsertedRows) + " rows");
+    if (insert.query->selects.size() >= maxInsertedRows)
+      throw notSupported("an INSERT of more than " + std::to_string(maxInsertedRows) + " rows");
     Select& select = insert.query->selects.emplace_back();
     select.isUnionAll = true;
     for (Expression& value : row) {

@@ -825,14 +825,20 @@ HTVN_VantileClass.prototype.itemError = function (row, col, exprCtx, isRequired)
     var reply = this.raiseEvent("ItemError", row + 1, column.name, text);
     if (reply == HTVN_REJECT || reply == HTVN_ACCEPT || reply == HTVN_KEEP_VALUE) return reply;
 
-    // A password must not appear on the screen.
-    var isPassword = this.currentControl != null && this.currentControl.type == "password";
     if (column.validationError != null) this.errorMessage = this.contextAt(row, text).evaluate(column.validationError);
     if (!this.errorMessage) {
         this.errorMessage = isRequired ? "Value required for item '" + column.name + "'."
-                                       : "Item '" + (isPassword ? column.name : text) + "' does not pass validation test.";
+                                       : "Item '" + this.entryForMessage(column, text) + "' does not pass validation test.";
     }
     return HTVN_SHOW_MESSAGE;
+};
+
+// Returns the rejected text as the user has entered it, which may be another form of `text`. A password must not appear on the screen.
+HTVN_VantileClass.prototype.entryForMessage = function (column, text)
+{
+    var control = this.currentControl;
+    if (control == null || !HTVN_VantileClass.isTextControl(control)) return text;
+    return control.type == "password" ? column.name : control.value;
 };
 
 // Stores a value in a row, with its exact text if it has one. A value that is already there changes nothing.

@@ -76,6 +76,7 @@ function HTVN_VantileClass(name, submitForm, actionField, contextField)
     this.actionField = actionField || null;
     this.contextField = contextField || null;
     this.enclosingForm = HTVN_VantileClass.formAroundScript();
+    if (this.submitForm == null) this.joinEnclosingForm();
 
     this.action = "";
     this.context = "";
@@ -161,8 +162,8 @@ HTVN_VantileClass.prototype.performAction = function (action)
 {
     this.action = action;
     if (this.b4GLWeb) {
-        // The server of the surrounding page asks this object for the action and the context.
         if (this.enclosingForm != null) this.enclosingForm.submit();
+        this.action = "";
         return;
     }
     if (this.raiseEvent("OnSubmit") == 1) return;
@@ -170,6 +171,18 @@ HTVN_VantileClass.prototype.performAction = function (action)
     this.actionField.value = action;
     this.contextField.value = this.GetFullContext();
     this.submitForm.submit();
+};
+
+// The form around an embedded page posts the same fields as a page with a form of its own. The action is empty if a button of the surrounding page
+// submits the form.
+HTVN_VantileClass.prototype.joinEnclosingForm = function ()
+{
+    var vantile = this;
+    if (this.enclosingForm == null) return;
+    this.enclosingForm.addEventListener("formdata", function (event) {
+        event.formData.set(vantile.name + "_action", vantile.action);
+        event.formData.set(vantile.name + "_context", vantile.GetFullContext());
+    });
 };
 
 // Returns what the server needs to know: its own context, the changes, the current row and the sort order.

@@ -308,6 +308,34 @@ TEST_F(Letters, TypedTextIsStoredUnlessItIsRefused) {
   EXPECT_EQ(vnSetCurrentRowCol(letter.id(), 1, nameColumn), VNE_FAILED);
 }
 
+TEST_F(Letters, ReadOnlyVantileTakesNoTextAndItsPointerReachesTheControl) {
+  typeDebt(1, "8");
+  ASSERT_EQ(modify("vantile.readonly=yes vantile.pointer='cross!'"), 0);
+  EXPECT_EQ(vnSetCurrentRowCol(letter.id(), 1, debtColumn), VNE_FAILED);
+  ASSERT_TRUE(letterFields().locate(Fields::Location::first, "debt"));
+  person.type("7\r");
+  EXPECT_EQ(shown(), "Ida/8.00");
+  EXPECT_EQ(controlOf(letter)->pointerName, "CROSS!");
+
+  modify("vantile.readonly=no");
+  typeDebt(1, "7\r");
+  EXPECT_EQ(shown(), "Ida/7.00");
+}
+
+TEST_F(Letters, OnlyTheKeyThatBeginsAnEditIsAnEditChange) {
+  int changes = 0;
+  onNotification = [&](int code) {
+    changes += code == VNN_EDITCHANGED;
+    return 0;
+  };
+  typeDebt(1, "55\r");
+  EXPECT_EQ(changes, 1);
+
+  ASSERT_TRUE(letterFields().locate(Fields::Location::first, "name"));
+  person.type("x");
+  EXPECT_EQ(changes, 1) << "the name cannot be edited";
+}
+
 TEST_F(Letters, TypedTextNeverReachesAnotherRow) {
   typeDebt(1, "5");
   request(VNM_SCROLLNEXTROW);

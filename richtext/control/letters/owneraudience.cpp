@@ -41,7 +41,7 @@ class OwnerAudience : public Audience {
         enterColumn(columnAtCaret());
         break;
       case Notification::character:
-        if (Fields(control_.engine).idAtCaret()) notifyOwner(VNN_EDITCHANGED);
+        if (beginsFieldEdit()) notifyOwner(VNN_EDITCHANGED);
         break;
       case Notification::scrolledX:
         notifyOwner(VNN_HSCROLL, {pack(send(control_.engine, msg::notifiedBandX))});
@@ -120,6 +120,13 @@ class OwnerAudience : public Audience {
     const std::shared_ptr<BoundRows> rows = control_.rows;
     const std::optional<int> field = Fields(control_.engine).idAtCaret();
     return rows && field ? rows->columnOfField(*field) : noColumn;
+  }
+
+  // Other characters, such as that of the Enter key, leave the value of the field at the caret as it is.
+  bool beginsFieldEdit() const {
+    const bool isPrintable = send(control_.engine, msg::notifiedKey) >= ' ';
+    return isPrintable && !control_.isDisplayOnly && Fields(control_.engine).idAtCaret() &&
+           send(control_.engine, msg::fieldFlags) & editable;
   }
 
   void enterColumn(int column) {

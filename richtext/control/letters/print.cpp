@@ -179,13 +179,13 @@ void PrintJob::showRow(long row) {
   rows->showCurrentRow();
 }
 
-// Without rows there is one document.
+// Without rows there is one document. Rows that are retrieved as needed are fetched on the way.
 std::vector<int> PrintJob::paginateRows() {
   const std::shared_ptr<BoundRows> rows = control_.rows;
-  const long rowCount = rows ? std::max(rows->count(), 1L) : 1;
-
   std::vector<int> pagesOfRows;
-  for (long row = 1; row <= rowCount && (cancelDialog_.isWindow() ? pollUser() : goesOn()); row++) {
+  for (long row = 1; row == 1 || (rows && rows->hasRow(row)); row++) {
+    if (!(cancelDialog_.isWindow() ? pollUser() : goesOn())) break;
+
     showRow(row);
     send(control_.engine, msg::paginate, nullptr);
     pagesOfRows.push_back(std::max(send(control_.engine, msg::pageAndCount).y, 1));

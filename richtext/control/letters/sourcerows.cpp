@@ -59,6 +59,13 @@ struct OwnRows {
 
 long SourceRows::count() { return std::max<long>(source_.sendMessage(VNM_ROWCOUNT), 0); }
 
+bool SourceRows::hasRow(long row) {
+  if (row > count() && vnrte_retrieve_as_required(source_.id())) {
+    while (row > count() && vnrte_retrieve_pending(source_.id())) continue;
+  }
+  return row >= 1 && row <= count();
+}
+
 int SourceRows::columnOf(std::string_view fieldName) {
   const auto found = columns_.find(mbcs::lower(fieldName));
   return found == columns_.end() ? 0 : found->second;
@@ -94,10 +101,7 @@ void SourceRows::documentChanged() {
 }
 
 void SourceRows::bringRowIntoRange() {
-  if (control_.row > count() && vnrte_retrieve_as_required(source_.id())) {
-    while (control_.row > count() && vnrte_retrieve_pending(source_.id())) continue;
-  }
-  control_.row = count() > 0 ? std::clamp(control_.row, 1L, count()) : 0;
+  if (!hasRow(control_.row)) control_.row = count() > 0 ? std::clamp(control_.row, 1L, count()) : 0;
 }
 
 // Filling a field can scroll the text, which asks for the computed fields again. During an edit the names of the fields cannot be read.

@@ -18,6 +18,7 @@ class SourceRows : public BoundRows {
   SourceRows(Control& control, Window source) : control_(control), source_(source) {}
 
   long count() override;
+  bool hasRow(long row) override;
   void showCurrentRow() override;
   void recompute() override;
   void documentChanged() override;

@@ -322,6 +322,7 @@ TEST_F(VantileSheets, ValueFlagsAndFontAreAppliedTogetherAndAgain) {
   EXPECT_EQ(Fields(engine).value("debt"), "8.0");
   EXPECT_EQ(send(engine, msg::style), bold);
   EXPECT_NEAR(send(engine, msg::fieldWidth), 2000, 15);
+  EXPECT_EQ(describe("debt.width debt.width.autosize"), "2000\nno");
 }
 
 TEST_F(VantileSheets, PaperAndPointerReachTheDefinition) {
@@ -336,6 +337,7 @@ TEST_F(VantileSheets, PaperAndPointerReachTheDefinition) {
     picture(sheet, "sheet-print");
   });
   EXPECT_EQ(describe("vantile.print.orientation vantile.print.margin.top"), "2\n750");
+  EXPECT_LT(send(engine, msg::paperSize).x, send(engine, msg::paperSize).y);
   EXPECT_NE(describe("vantile.print.copies"), "9");
   EXPECT_NE(describe("vantile.pointer").find("copies"), std::string::npos);
 }

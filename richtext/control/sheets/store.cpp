@@ -10,6 +10,7 @@
 #include "richtext/control/audience.h"
 #include "richtext/control/designer.h"
 #include "richtext/control/fields.h"
+#include "richtext/control/letters/print.h"
 #include "richtext/control/verbs/view.h"
 
 namespace richtext::control {
@@ -37,6 +38,20 @@ constexpr GeneralAttribute generalAttributes[] = {
     {RTCA_RULERBAR, &GeneralSettings::rulerBar},
     {RTCA_TABBAR, &GeneralSettings::tabBar},
     {RTCA_TOOLBAR, &GeneralSettings::toolBar},
+};
+
+// The property of a letter's column or computed field that stands for a flag of its fields.
+struct FlagProperty {
+  FieldFlag flag;
+  const char* property;
+  const char* valueIfSet;
+  const char* valueIfClear;
+};
+
+constexpr FlagProperty flagProperties[] = {
+    {alignsRight, ".alignment=", "1", "0"},
+    {multiLine, ".multiline=", "yes", "no"},
+    {fixedWidth, ".width.autosize=", "no", "yes"},
 };
 
 // Returns the text as a value for vnModify, in which a tilde escapes a quote or a tilde.
@@ -106,6 +121,8 @@ class ControlStore : public SettingsStore {
     info.paperSource = specification.paper->source;
     info.prompt = specification.paper->prompt;
     vnrte_print_info_set(vantile(), &info);
+    followVantilePaper(control_);
+    followPageMargins(control_);
   }
 
   std::string pointer() override {
@@ -134,13 +151,26 @@ class ControlStore : public SettingsStore {
   void setField(const FieldSettings& field) override {
     if (Fields(control_.engine).atCaret() != field.name) return;
 
-    if (field.flags != send(control_.engine, msg::fieldFlags)) send(control_.engine, msg::assignFieldFlags, field.flags);
-    if (field.flags & fixedWidth && field.width != send(control_.engine, msg::fieldWidth))
-      send(control_.engine, msg::setFieldWidth, field.width);
+    const int formerFlags = send(control_.engine, msg::fieldFlags);
+    const bool hasNewWidth = field.flags & fixedWidth && field.width != send(control_.engine, msg::fieldWidth);
+    if (field.flags != formerFlags) send(control_.engine, msg::assignFieldFlags, field.flags);
+    if (hasNewWidth) send(control_.engine, msg::setFieldWidth, field.width);
+    if (control_.inVantile) changeDefinitionOfField(field, field.flags ^ formerFlags, hasNewWidth);
   }
 
  private:
   VnWindow vantile() const { return control_.window.id(); }
+
+  // The definition of a letter gives the fields their look anew with each retrieve.
+  void changeDefinitionOfField(const FieldSettings& field, int changedFlags, bool hasNewWidth) const {
+    std::string statements;
+    for (const FlagProperty& row : flagProperties) {
+      if (changedFlags & row.flag)
+        statements += " " + field.name + row.property + (field.flags & row.flag ? row.valueIfSet : row.valueIfClear);
+    }
+    if (hasNewWidth) statements += " " + field.name + ".width=" + std::to_string(field.width);
+    if (!statements.empty()) vnModify(vantile(), statements.c_str());
+  }
   std::uint32_t attribute(RtcAttributeId id) const { return std::uint32_t(control_.window.sendMessage(RTCM_GETATTRIBUTE, id)); }
 
   // Setting an attribute has side effects even if its value stays: the color of the fields, for one, turns their shading on.

@@ -32,6 +32,7 @@ class RowsWithoutColumns : public BoundRows {
   RowsWithoutColumns(Control& control, long count) : control_(control), count_(count) {}
 
   long count() override { return count_; }
+  bool hasRow(long row) override { return row >= 1 && row <= count_; }
   void showCurrentRow() override { control_.row = std::clamp(control_.row, 1L, count_); }
   void recompute() override {}
   void documentChanged() override {}

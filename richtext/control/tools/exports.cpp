@@ -28,6 +28,11 @@ Param SVIconSizeComboWndFn(Param window, unsigned message, Param wParam, Param l
   return sizeEditProc(Window(window), message, wParam, lParam);
 }
 
+// The list of the font box is an ordinary list box.
+Param SVIconNameListWndFn(Param window, unsigned message, Param wParam, Param lParam) {
+  return platform::getClassInfo("listbox")->proc(Window(window), message, wParam, lParam);
+}
+
 // These add a face or a size of the printer to the lists, and return 1 to have an enumeration go on.
 int EnumFuncFonts(const platform::LogFont* font, const platform::TextMetrics* /*metrics*/, int type, FontLists* lists) {
   lists->addFace({.font = *font, .type = type});

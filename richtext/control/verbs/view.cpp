@@ -87,6 +87,19 @@ bool pageDown(Control& control) {
   return line > oldLine && line < send(control.engine, msg::lineCount) - 1;
 }
 
+// For msg::goToPage.
+constexpr int lastPage = INT_MAX;
+
+// The preview shows the page of the caret. Returns false if there is no page in that direction.
+bool turnPreviewedPage(const Control& control, int direction) {
+  const auto [page, count] = send(control.engine, msg::pageAndCount);
+  const int wanted = page + direction;
+  if (wanted < 0 || wanted >= count) return false;
+
+  send(control.engine, msg::goToPage, wanted + 1);
+  return true;
+}
+
 enum class RowNotification { ifChanged, always };
 
 // Returns false if no rows are shown, or if the text typed into a field was refused.
@@ -204,11 +217,20 @@ void scrollLines(Control& control, int lines) {
 }
 
 long scrollNextPage(Control& control) {
-  if (!pageDown(control)) scrollNextRow(control);
+  const bool isPreviewing = send(control.engine, msg::isPreviewing);
+  const bool isAtEnd = isPreviewing ? !turnPreviewedPage(control, 1) : !pageDown(control);
+  const std::shared_ptr<BoundRows> rows = control.rows;
+  if (isAtEnd && rows && rows->hasRow(control.row + 1)) scrollNextRow(control);
   return rowOrOne(control);
 }
 
 long scrollPriorPage(Control& control) {
+  if (send(control.engine, msg::isPreviewing)) {
+    const bool leavesRow = !turnPreviewedPage(control, -1) && control.row > 1;
+    if (leavesRow && scrollPriorRow(control) != failed) send(control.engine, msg::goToPage, lastPage);
+    return rowOrOne(control);
+  }
+
   const bool leavesRow = caretOf(control).line == 0 && control.row > 1;
   if (leavesRow && scrollPriorRow(control) != failed) {
     while (pageDown(control)) continue;

@@ -39,7 +39,8 @@ int caretPage(Control& control);
 // A negative number scrolls up.
 void scrollLines(Control& control, int lines);
 
-// These go on to the neighboring row at the end of the document. They return the current row, or 1 while no rows are shown.
+// These scroll by the height of the view, or turn a page of the preview, and go on to the neighboring row at the end of the document. They
+// return the current row, or 1 while no rows are shown.
 long scrollNextPage(Control& control);
 long scrollPriorPage(Control& control);
 

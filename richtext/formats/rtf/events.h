@@ -272,6 +272,9 @@ struct Event {
 
   // The format in force at a line break, which gives an empty line its height. A converter window does not pass it on.
   const CharState* format = nullptr;
+
+  // A section ends, and with it a paragraph that has text. A converter window does not pass this on.
+  bool endsSection = false;
 };
 
 // What a listener returns. The last two are its results for cannotOpen and notRtf.

@@ -49,7 +49,7 @@ int Importer::report(const Event& event) {
   if (handleGroup(report) || handleTable(report, value) || handlePage(report, number) || handleInfo(report, value)) return goOn;
 
   SectionImport* const section = destinations_.back();
-  if (!section) return goOn;
+  if (!section || (event.endsSection && section->atLineStart())) return goOn;
 
   if (!handleField(*section, report, value) && optionalDepth_ == 0 && !handleParagraph(*section, report, number)) {
     if (event.format) section->setFormat(*event.format);
@@ -184,10 +184,14 @@ bool Importer::handleField(SectionImport& section, Report report, Param value) {
 
 bool Importer::handleParagraph(SectionImport& section, Report report, int twips) {
   using enum Report;
+
+  // \pard within the number of a list item resets only the characters, for the number stands in the item's paragraph.
+  if (isInNumberText_ && (report == lineSpacing || report == alignLeft || report == paragraphDefaults)) return true;
+
   switch (report) {
     case paragraphDefaults:
       applyPaper();
-      section.resetParagraph(/*keepsTabs=*/isInNumberText_);
+      section.resetParagraph();
       return true;
     case alignLeft:
     case alignRight:

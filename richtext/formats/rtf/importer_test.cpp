@@ -35,6 +35,7 @@ std::string shown(const Section& section, const FieldTable& fields = {}) {
 TEST(RtfImport, PutsOnlyRunningTextIntoTheDocument) {
   const char* const cases[][2] = {
       {R"(a\line b\par c\tab d\pagebb e\'0d\'0af{\v g})", "a/b|c\td|e|f"},
+      {R"(a\sect b\par\sect c)", "a|b|c"},
       {"{\\fonttbl\t{\\f0 A;}}{\\colortbl\\par;}{\\stylesheet{\\par S;}}{\\info\\par}a", "a"},
       {R"({\header h\par}{\footerf\trowd f\cell\row}a{\*\pntext x\par}b)", "ab"},
       {R"(\trowd a\cell b\cell\row c)", "a b /c"},
@@ -48,6 +49,9 @@ TEST(RtfImport, PutsOnlyRunningTextIntoTheDocument) {
        "[11{Name}=a][12{x}=][11{NAME}=a]"},
       {R"({\field{\fldinst n}}{\field{\fldinst n}{\fldrslt 1}}{\field{\fldinst n}{\fldrslt 2}}{\field{\fldinst n}})",
        "[11{n}=1][11{n}=1]2[11{n}=1]"},
+      {R"({\field{\*\fldinst Stra\u223\'dfe}{\fldrslt O\rquote Neil}})",
+       "[11{Stra\xDF"
+       "e}=O\x92Neil]"},
       {R"({\field\fldmuli{\*\fldinst n}{\fldrslt a\par\par b\tab c{d}}})", "[11{n}=a\r\n\r\nb\tc\r\nd]"},
       {R"({\field{\*\fldinst n}{\fldrslt a{\b b}c}}{\field{\*\fldinst n{m}}{\fldrslt d}}{\field{\fldrslt e}})", "abcde"},
       {R"({\field{\*\fldinst n}{\fldrslt a\par b\tab}})", "a|b\t"},
@@ -101,11 +105,12 @@ TEST(RtfImport, SetsIndentsAndTabs) {
   // Each stop is shown as kind:position. The text area is 15240 wide.
   const char* const cases[][2] = {
       {R"(\li720\fi-360\ri1440)", "9:630 6:1270 7:12700 "},
-      {R"(\fi-360\li720)", "9:630 6:1270 7:15240 "},
-      {R"(\li720\fi-360\fi0)", "6:1270 9:1270 7:15240 "},
+      {R"(\fi-360\li720)", "9:630 6:1270 "},
+      {R"(\li720\fi-360\fi0)", "6:1270 9:1270 "},
       {R"(\fi-360\absw1440)", "9:0 6:0 7:2540 "},
       {R"(\tqdec\tx1440\tx720\tqr\tx720\tqc\tx100)", "3:180 0:1270 2:2540 "},
       {R"(\tx720{\pntext\pard})", "0:1270 "},
+      {R"(\tx720\li0\ri0\fi0)", "0:1270 "},
       {R"(\tx720\pard{\stylesheet{\tqr\tx5\sl480 S;}}\tx1440)", "0:2540 "},
   };
   for (const auto& [content, stops] : cases) {
@@ -115,6 +120,12 @@ TEST(RtfImport, SetsIndentsAndTabs) {
     EXPECT_EQ(text, stops) << content;
     EXPECT_EQ(format.spacing, Spacing::single);
   }
+
+  // The number of a list item stands in a group with a \pard of its own.
+  const ParagraphFormat item = imported(R"(\qj\sl480\tx720 a\par{\listtext\pard\plain 2.\tab}b)").body.text[1].format;
+  EXPECT_EQ(item.alignment, Alignment::justified);
+  EXPECT_EQ(item.spacing, Spacing::twice);
+  EXPECT_TRUE(item.tabs);
 }
 
 TEST(RtfImport, SetsThePageAndTheInformation) {

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "mbcs/mbcs.h"
+#include "richtext/formats/rtf/characters.h"
 #include "richtext/formats/rtf/picture.h"
 #include "richtext/formats/rtf/tokens.h"
 
@@ -24,6 +25,9 @@ enum class Destination { text, fontTable, colorTable, styleSheet, styleName, inf
 struct Group {
   CharState chars{};
   Destination destination = Destination::text;
+
+  // The number of characters behind each \u that stand for it in programs without Unicode.
+  int standInLength = 1;
 
   // The size that Reader::endings had when the group began.
   std::size_t firstEnding = 0;
@@ -44,6 +48,8 @@ struct Reader {
 
   Ending run();
   void handle(const Token& token);
+  bool takeCharacter(const Token& word);
+  void finishRun();
   void handleWord(const Token& token);
   void handleText(std::string_view text);
   void beginGroup();
@@ -72,13 +78,19 @@ struct Reader {
   // pictureBegin.
   std::vector<Report> endings{};
 
-  // The previous token was a text, or the word \*.
+  // Texts and the words for single characters are one run until something else follows.
+  std::string pendingText{};
+
+  // The previous token belonged to a run, or was the word \*.
   bool followsText = false;
   bool followsAsterisk = false;
 
   // The number of bytes to 5 percent, or 0 if no progress is reported.
   const std::size_t progressStep;
   int percent = 0;
+
+  // The font of text after \plain.
+  int defaultFont = CharState().font;
 
   // The records that are being filled. `name` collects the name of a font or a style, or an information text.
   std::string name{};
@@ -103,17 +115,50 @@ Ending Reader::run() {
     if (isStopped) return Ending::stopped;
     if (isComplete) return Ending::complete;
   }
-  return Ending::early;
+  finishRun();
+  return isStopped ? Ending::stopped : Ending::early;
 }
 
 void Reader::handle(const Token& token) {
+  if (token.kind == Token::text) pendingText += token.bytes;
+  if (token.kind == Token::text || (token.kind == Token::word && takeCharacter(token))) {
+    followsAsterisk = false;
+    return;
+  }
+  finishRun();
   if (token.kind == Token::groupBegin) beginGroup();
   if (token.kind == Token::groupEnd) endGroup();
   if (token.kind == Token::word) handleWord(token);
-  if (token.kind == Token::text) handleText(token.bytes);
-
-  followsText = token.kind == Token::text;
   followsAsterisk = token.kind == Token::word && token.bytes == "*";
+}
+
+// Returns false if the word does not stand for a character.
+bool Reader::takeCharacter(const Token& word) {
+  if (word.bytes == "uc") {
+    group.standInLength = word.number < 0 ? 1 : word.number;
+    return true;
+  }
+  if (word.bytes != "u") {
+    const std::string character = namedCharacter(word.bytes);
+    pendingText += character;
+    return !character.empty();
+  }
+
+  // The stand-in is read only if the code page lacks the character.
+  const std::string character = unicodeCharacter(word.number);
+  if (!character.empty()) {
+    pendingText += character;
+    tokens.skipCharacters(group.standInLength);
+  } else if (group.standInLength == 0) {
+    pendingText += '?';
+  }
+  return true;
+}
+
+void Reader::finishRun() {
+  followsText = !pendingText.empty();
+  if (followsText) handleText(pendingText);
+  pendingText.clear();
 }
 
 void Reader::handleWord(const Token& token) {
@@ -376,6 +421,7 @@ void onFont(Reader& reader, int number) {
 }
 
 void onDefaultFont(Reader& reader, int number) {
+  reader.defaultFont = number;
   reader.group.chars.font = number;
   reader.report(Report::defaultFont, static_cast<std::uint16_t>(number));
 }
@@ -387,7 +433,7 @@ void onBlue(Reader& reader, int blue) {
 
 void onPlain(Reader& reader, int) {
   CharState& chars = reader.group.chars;
-  chars = {.font = chars.font, .size = plainSize, .doubleByte = chars.doubleByte, .charSetKind = chars.charSetKind};
+  chars = {.font = reader.defaultFont, .size = plainSize, .doubleByte = chars.doubleByte, .charSetKind = chars.charSetKind};
 }
 
 void onParagraphDefaults(Reader& reader, int) {
@@ -441,7 +487,7 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"*", onAsterisk},
       {"-", doNothing},
       {"absw", reportsSigned(frameWidth)},
-      {"af", setsChars(&CharState::font)},
+      {"af", doNothing},  // This is the font of text in another script. The font of this text is always given by \f.
       {"author", collects(Destination::infoText, author)},
       {"b", switchesFlag(boldFlag)},
       {"bkmkend", onBookmark},
@@ -504,6 +550,7 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"lang", orInStyle(reports(language), setsStyle(&StyleEntry::language))},
       {"li", orInStyle(reportsSigned(leftIndent), setsStyle(&StyleEntry::left))},
       {"line", onLineBreak},
+      {"listtext", opens(flowing, numberTextBegin, numberTextEnd)},
       {"loch", setsCharSet(lowCharSet)},
       {"margb", reportsSigned(bottomMargin)},
       {"margl", reportsSigned(leftMargin)},
@@ -512,6 +559,7 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"min", setsTime(&DateTime::minute)},
       {"mo", setsTime(&DateTime::month)},
       {"nextfile", doNothing},
+      {"nosupersub", [](Reader& reader, int) { reader.group.chars.raise = reader.group.chars.lower = 0; }},
       {"ogutter", doNothing},
       {"operator", collects(Destination::infoText, operatorName)},
       {"page", reportsOrAligns(pageBreak, styleLeft)},
@@ -550,6 +598,7 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"sbasedon", setsStyle(&StyleEntry::basedOn)},
       {"scaps", switchesFlag(smallCapsFlag)},
       {"sec", setsTime(&DateTime::second)},
+      {"sect", [](Reader& reader, int) { reader.report({.report = paragraphEnd, .endsSection = true}); }},
       {"sl", reportsSigned(lineSpacing)},
       {"snext", setsStyle(&StyleEntry::next)},
       {"strike", switchesFlag(strikeFlag)},
@@ -567,6 +616,7 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"trowd", reports(rowBegin)},
       {"tx", reportsSigned(tabStop)},
       {"ul", switchesFlag(underlineFlag)},
+      {"ulnone", [](Reader& reader, int) { reader.group.chars.flags &= ~underlineFlag; }},
       {"up", shiftsByNumber(&CharState::raise)},
       {"v", switchesFlag(hiddenFlag)},
       {"vern", reportsNumber<int>(programVersion)},

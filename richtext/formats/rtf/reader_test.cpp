@@ -92,11 +92,33 @@ TEST(RtfReader, CutsWordsFromText) {
   expectReports({{"\x95\x5C\x83\x7D\\'95\\\\", "<\x95\x5C\x83\x7D\x95\x5C>"}});
 }
 
+TEST(RtfReader, KeepsEveryCharacterThatTheCodePageHas) {
+  expectReports({
+      {"\\ldblquote it\\rquote s\\rdblquote\\emdash 5\\enspace\\bullet\\_",
+       "<\x93it\x92s\x94\x97"
+       "5 \x95->"},
+      {"a\\u233?b\\u-9999?\\u937\\'57c",
+       "<a\xE9"
+       "b?Wc>"},
+      {"\\uc0\\u233 a\\u937 {\\uc3\\u233\\'e9\\par xb}\\u233 c",
+       "<\xE9"
+       "a?> <\xE9"
+       "b> <\xE9"
+       "c>"},
+      {"{\\u233}a{\\u233\r\n{b}\\u233\\", "<\xE9> <a> <\xE9> <b> <\xE9>"},
+  });
+
+  const platform::ScopedCodePage japanese(932);
+  expectReports({{"\\ldblquote\\u26085?\\emdash", "<\x81\x67\x93\xFA->"}});
+}
+
 TEST(RtfReader, RestoresTheFormatAfterEveryGroup) {
   expectReports({
       {"{\\b{\\i{\\ul{\\strike{\\v\\b0 a}b}c}d}e}f",
        "<a>(101,-1,0,0,0,0) <b>(71,-1,0,0,0,0) <c>(67,-1,0,0,0,0) <d>(3,-1,0,0,0,0) <e>(2,-1,0,0,0,0) <f>"},
-      {"\\deff2\\fs30\\cf4\\up5 a\\sub b\\af3\\plain c", "81(2) <a>(0,2,30,4,5,0) <b>(0,2,30,4,0,10) <c>(0,3,24,0,0,0)"},
+      {"\\deff2\\fs30\\cf4\\up5 a\\sub b\\f3\\dbch\\af4\\cf0 c\\plain d",
+       "81(2) <a>(0,2,30,4,5,0) <b>(0,2,30,4,0,10) <c>(0,3,30,0,0,10) <d>(0,2,24,0,0,0)"},
+      {"\\ul\\super a\\ulnone b\\nosupersub c", "<a>(64,-1,0,0,1,0) <b>(0,-1,0,0,1,0) <c>"},
       {"{\\caps a\\'e9\\scaps B}{\\v\\pard c}", "<A\xC9>(16,-1,0,0,0,0) <b>(24,-1,0,0,0,0) 58(0) 52 50 <c>"},
   });
 }
@@ -120,7 +142,7 @@ TEST(RtfReader, ReportsTablesInformationAndGroups) {
       {R"(a{\*\unknown b\par{\b c}}d{\*\bkmkstart e}{\bkmkend f}g)", "<a> 97 98 <d> 97 98 <g>"},
       {R"(\paperw40000\paperh2\margl-3\margr4\margt5\margb6\pgnstart7\landscape\footery8\headery9\deftab10)",
        "39(40000) 40(2) 41(-3) 42(4) 43(5) 44(6) 45(7) 46(0) 47(8) 48(9) 49(10)"},
-      {R"(\qr\qc\qj\sl-240\tqr\tqc\tqdec\tx5\line\page\lang1\absw6\pagebb)", "53 54 55 58(-240) 59 60 61 62(5) 82 84 88 99(6) 104"},
+      {R"(\qr\qc\qj\sl-240\tqr\tqc\tqdec\tx5\line\page\lang1\absw6\pagebb\sect)", "53 54 55 58(-240) 59 60 61 62(5) 82 84 88 99(6) 104 69"},
       {R"(\trowd\trgaph1\trleft-2\cellx3\intbl a\cell\row)", "90 91(1) 92(-2) 93(3) 96 <a> 94 95"},
   });
 }

@@ -122,11 +122,9 @@ void SectionImport::setPaper(Paper paper) {
 
 // ---- The paragraph
 
-void SectionImport::resetParagraph(bool keepsTabs) {
+void SectionImport::resetParagraph() {
   builder_.format().alignment = Alignment::left;
   builder_.format().spacing = Spacing::single;
-  if (keepsTabs) return;
-
   tabs_.clear();
   tabsChanged_ = true;
 }
@@ -149,7 +147,7 @@ void SectionImport::addTab(int twips) {
 
 void SectionImport::setIndent(Report report, int twips) {
   // A paragraph without indents needs no list to say so.
-  if (report == Report::firstIndent && twips == 0 && std::ranges::count(tabs_, TabStop::firstIndent, &TabStop::kind) == 0) return;
+  if (twips == 0 && report != Report::frameWidth && std::ranges::none_of(tabs_, isIndent)) return;
 
   const auto leftIndent = std::ranges::find(tabs_, TabStop::leftIndent, &TabStop::kind);
   const int left = leftIndent == tabs_.end() ? 0 : leftIndent->position;
@@ -164,11 +162,14 @@ void SectionImport::setIndent(Report report, int twips) {
   if (report == Report::frameWidth) move(TabStop::rightIndent, left + unitsOf(twips));
 }
 
-// Text to the left of the text area could not be seen, so negative positions become 0.
+// Text to the left of the text area could not be seen, so negative positions become 0. A right indent at the edge of the text area is left
+// out, because without it the lines follow that edge when the page or the window changes.
 void SectionImport::storeTabs() {
   if (!std::exchange(tabsChanged_, false)) return;
 
   TabList stored = tabs_;
+  const int edge = page().width.units;
+  std::erase_if(stored, [&](const TabStop& stop) { return stop.kind == TabStop::rightIndent && stop.position == edge; });
   for (TabStop& stop : stored) {
     const Length place = page().xFromUnits(std::clamp(stop.position, 0, maxTabPosition));
     if (place.units != stop.position) stop = {place.device, place.units, stop.kind};

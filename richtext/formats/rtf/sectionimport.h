@@ -31,6 +31,7 @@ class SectionImport {
 
   Tables& tables() { return builder_.tables; }
   bool isFontTableFull() const { return builder_.fontTableFull; }
+  bool atLineStart() const { return builder_.atLineStart(); }
 
   // ---- The tables and the page
 
@@ -42,8 +43,7 @@ class SectionImport {
 
   // ---- The paragraph
 
-  // The alignment and the spacing go back to their defaults, and so does the tab list unless it is to be kept.
-  void resetParagraph(bool keepsTabs);
+  void resetParagraph();
   void setAlignment(Alignment alignment);
   void setSpacing(int twips);
   void setNextTabKind(TabStop::Kind kind) { nextTabKind_ = kind; }

@@ -43,6 +43,15 @@ Token Tokenizer::next() {
   }
 }
 
+void Tokenizer::skipCharacters(int count) {
+  for (; count > 0; count--) {
+    while (isLineEnd(peek())) offset_++;
+    if (offset_ == source_.size() || peek() == '{' || peek() == '}') return;
+    if (peek() == '\\' && takeEscape()) continue;
+    if (source_[offset_++] == '\\') takeWord();
+  }
+}
+
 // The backslash has been consumed.
 Token Tokenizer::takeWord() {
   if (offset_ == source_.size()) return {};

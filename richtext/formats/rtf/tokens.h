@@ -30,6 +30,9 @@ class Tokenizer {
   // A text is never empty. A tab character gives the word "tab", and a backslash at the end of a line the word "par".
   Token next();
 
+  // Passes over characters, of which an escape or a control word is one. A brace ends them early.
+  void skipCharacters(int count);
+
   // Returns the number of bytes that have been consumed.
   std::size_t offset() const { return offset_; }
 

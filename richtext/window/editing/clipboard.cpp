@@ -58,6 +58,10 @@ Outcome pasteTextOrPicture(Editor& editor) {
   return picture ? insertPicture(editor, std::move(*picture)) : Outcome::refused;
 }
 
+void cutSelection(Engine& engine) {
+  if (!engine.editor.options.readOnly) cutToClipboard(engine);
+}
+
 void clearSelection(Engine& engine) {
   Editor& editor = engine.editor;
   if (editor.options.readOnly || !checkSomethingSelected(engine)) return;
@@ -92,7 +96,7 @@ bool insertGivenBlocks(Engine& engine, bool records, const Blocks* given) {
 
 const MessageTable clipboardMessages{
     on(Request<>{WM_COPY}, Guard::editable, Reach::routedPane, copyToClipboard),
-    on(Request<>{WM_CUT}, Guard::editable, Reach::routedPane, cutToClipboard),
+    on(Request<>{WM_CUT}, Guard::editable, Reach::routedPane, cutSelection),
     on(Request<>{WM_PASTE}, Guard::none, Reach::routedPane, pasteFromClipboard),
     on(Request<>{WM_CLEAR}, Guard::editable, Reach::routedPane, clearSelection),
     on(msg::canDelete, Guard::editable, Reach::routedPane, [](Engine& engine) { return canDeleteSelection(engine.editor); }),

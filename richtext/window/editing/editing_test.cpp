@@ -146,6 +146,16 @@ TEST_F(TextMessages, CutCopyAndPaste) {
   EXPECT_EQ(getClipboardData(CF_TEXT), "other");
 }
 
+TEST_F(TextMessages, CommandsOfTheEditMenuLeaveAReadOnlyDocumentAlone) {
+  setText("one two");
+  send(window, msg::readOnly.set, true);
+  send(window, msg::caretWhileReadOnly.set, true);
+  send(window, msg::select, 3, 0);
+  for (const unsigned command : {WM_COPY, WM_CUT, WM_CLEAR, WM_PASTE}) window.sendMessage(command);
+  EXPECT_EQ(lines(), Lines{"one two"});
+  EXPECT_EQ(getClipboardData(CF_TEXT), "one");
+}
+
 TEST_F(TextMessages, PasteOverASelectionStaysOutOfALockedLine) {
   setText("one\nlocked\nthree");
   send(window, msg::goTo, 0, 1);
@@ -155,6 +165,40 @@ TEST_F(TextMessages, PasteOverASelectionStaysOutOfALockedLine) {
   person.press(VK_INSERT, MK_SHIFT);
   EXPECT_EQ(lines(), (Lines{"locked", "three"}));
   EXPECT_EQ(person.beeps, 1);
+}
+
+TEST_F(TextMessages, UndoStopsAtALineThatWasLockedSinceTheEdit) {
+  setText("one\ntwo");
+  person.type("a");
+  send(window, msg::goTo, 0, 1);
+  person.type("b");
+  send(window, msg::lineEditable.set, false);
+  EXPECT_FALSE(send(window, msg::undo, 1));
+  EXPECT_EQ(person.beeps, 1);
+  EXPECT_EQ(lines(), (Lines{"aone", "btwo"}));
+
+  send(window, msg::lineEditable.set, true);
+  EXPECT_TRUE(send(window, msg::undo, 1));
+  EXPECT_EQ(lines(), (Lines{"one", "two"}));
+}
+
+TEST_F(TextMessages, UndoWorksOnALineThatWasLockedBefore) {
+  setText("\2Ann\3\nend");
+  send(window, msg::lineEditable.set, false);
+  send(window, msg::goTo, 4, 0);
+  person.type("a");
+  EXPECT_TRUE(send(window, msg::undo));
+  EXPECT_EQ(lines(), (Lines{"\2Ann\3", "end"}));
+
+  setText("one\ntwo");
+  send(window, msg::lineEditable.set, false);
+  send(window, msg::selectAll);
+  window.sendMessage(WM_COPY);
+  setText("");
+  window.sendMessage(WM_PASTE);
+  EXPECT_FALSE(send(window, msg::lineEditable.isOn));
+  EXPECT_TRUE(send(window, msg::undo));
+  EXPECT_EQ(lines(), Lines{""});
 }
 
 TEST_F(TextMessages, CopyingFromAFillInStretchLeavesOutTheForm) {

@@ -140,9 +140,9 @@ TEST_F(Rtf, ExportsPartsOfLines) {
   insert(R"({\rtf1\ansi\sl480\li720\fi-360 abcd\par\par efg\tab h})");
   send(window, msg::goTo, 2, 0);
   send(window, msg::select, 3, 2);
-  EXPECT_EQ(selection(), R"(\pard\ql\sl480\li720\fi-362\ri0{\f0\fs20\cf0\up0\dn0 \loch\af0 cd}\par)"
-                         R"(\pard\ql\sl480\li720\fi-362\ri0{\f0\fs20\cf0\up0\dn0\par})"
-                         R"(\pard\ql\sl480\li720\fi-362\ri0{\f0\fs20\cf0\up0\dn0 \loch\af0 efg}})");
+  EXPECT_EQ(selection(), R"(\pard\ql\sl480\li720\fi-362{\f0\fs20\cf0\up0\dn0 \loch\af0 cd}\par)"
+                         R"(\pard\ql\sl480\li720\fi-362{\f0\fs20\cf0\up0\dn0\par})"
+                         R"(\pard\ql\sl480\li720\fi-362{\f0\fs20\cf0\up0\dn0 \loch\af0 efg}})");
 }
 
 TEST_F(Rtf, InsertsAFileWithinALineAndFitsTheOldTextToItsPage) {
@@ -218,17 +218,17 @@ TEST_F(Rtf, ReadsLettersOfOtherPrograms) {
     for (std::string word; in >> word;) all += (all.empty() ? "" : " ") + word;
     return all;
   };
-  const std::string middle = " Dear guests; we offer fresh and very good bread, daily at the corner shop. ";
-  const std::string end = " 1. Order early 2. Pay later Item Price Loaf 3.20 Our flag waves. Kind regards";
-
-  ASSERT_TRUE(send(window, msg::openRtf, "richtext/formats/rtf/testing/pandoc.rtf"));
-  EXPECT_EQ(words(), "Offer for Caf? M?ller" + middle + "Rolls with seeds Cr?me br?l?e" + end);
-
-  ASSERT_TRUE(send(window, msg::openRtf, "richtext/formats/rtf/testing/libreoffice.rtf"));
-  EXPECT_EQ(words(), "Offer for Caf\xE9 M\xFCller" + middle +
-                         "\x95 Rolls with seeds \x95 Cr\xE8me br\xFBl\xE9"
-                         "e" +
-                         end);
+  for (const char* writer : {"pandoc", "libreoffice"}) {
+    ASSERT_TRUE(send(window, msg::openRtf, ("richtext/formats/rtf/testing/" + std::string(writer) + ".rtf").c_str()));
+    EXPECT_EQ(
+        words(),
+        "Offer for Caf\xE9 M\xFCller Dear guests; we offer fresh and very good bread, daily at the corner shop. "
+        "\x95 Rolls with seeds \x95 Cr\xE8me br\xFBl\xE9\x65 1. Order early 2. Pay later Item Price Loaf 3.20 Our flag waves. Kind regards")
+        << writer;
+  }
+  const auto faceOf = [&](int paragraph) { return document().tables.fontOf(document().text[paragraph].runs.back().format).face(); };
+  EXPECT_EQ(faceOf(0), "Arial");
+  EXPECT_EQ(faceOf(1), "Times New Roman");
   const platform::Bitmap shown = picture("rtf-letter");
   for (const Color half : {0x0000FF, 0xFF0000}) EXPECT_NEAR(pixelsOf(half, shown), 75 * 56 / 2, 200);
 }

@@ -146,8 +146,10 @@ class ValueFormatter {
  public:
   ValueFormatter(std::string_view displayFormat, int dataType) {
     if (!isDefaultFormat(displayFormat)) format_ = compileDisplayFormat(displayFormat, dataType);
-    if (!format_ && dataType != BGR_DATA_TEXT)
-      format_ = compileDisplayFormat(dataType == BGR_DATA_TIME ? timeFormat : generalFormat, dataType);
+    if (format_ || dataType == BGR_DATA_TEXT) return;
+
+    format_ = compileDisplayFormat(dataType == BGR_DATA_TIME ? timeFormat : generalFormat, dataType);
+    if (dataType == BGR_DATA_DATETIME) formatWithTime_ = compileDisplayFormat(defaultDateTimeMask, dataType);
   }
 
   vm::FormattedValue format(const Cell& value) const {
@@ -155,11 +157,19 @@ class ValueFormatter {
     if (!format_) return {std::string(text)};
     if (value.isNull()) return format_->formatNull();
     if (!vn::isNull(text)) return format_->formatText(text);
-    return vn::isNull(value.number()) ? format_->formatDateTime(value.dateTime()) : format_->formatNumber(value.number());
+    return vn::isNull(value.number()) ? formatDateTime(value.dateTime()) : format_->formatNumber(value.number());
   }
 
  private:
+  vm::FormattedValue formatDateTime(const VnDateTime& value) const {
+    const bool isWithinDay = hasTime(value) && (value.hour || value.minute || value.second || value.microseconds);
+    return (formatWithTime_ && isWithinDay ? formatWithTime_ : format_)->formatDateTime(value);
+  }
+
   std::optional<DisplayFormat> format_;
+
+  // The general format shows only the date, so it would give all moments of a day the same text.
+  std::optional<DisplayFormat> formatWithTime_;
 };
 
 // A text in the result refers to the value.

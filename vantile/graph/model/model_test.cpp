@@ -221,6 +221,13 @@ TEST(GraphLabels, ExpressionsReadTheFactsOfTheirSubject) {
   }
 }
 
+TEST(GraphLabels, MomentsOfADayHaveDifferentTexts) {
+  const std::string date = formatValue(dateOrTime("2025-03-03"));
+  EXPECT_EQ(formatValue(dateOrTime("2025-03-03 0:00")), date);
+  EXPECT_EQ(formatValue(dateOrTime("2025-03-03 9:30")), date + " 09:30:00");
+  EXPECT_EQ(formatValue(dateOrTime("2025-03-03 9:30"), "hh:mm"), "09:30");
+}
+
 TEST(GraphLabels, DefaultsShowTitlesAndShares) {
   Graph graph = salesGraph();
   setType(graph, BGR_PIE);

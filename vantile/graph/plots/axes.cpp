@@ -27,6 +27,12 @@ double foreshorteningOf(const AxisEdge& edge, const View3D& view) {
   return std::min(view.scale(), std::hypot(to.x - from.x, to.y - from.y) / std::max(edge.span.length(), 1));
 }
 
+// Only an axis that is drawn, and that has a linear scale with numbers on both sides of 0, shows its origin line.
+bool showsOriginLine(const Axis& axis) {
+  const bool isLinear = axis.dataType == BGR_DATA_NUMBER && axis.scaleType == BGR_SCALE_LINEAR;
+  return isLinear && axis.minimum < 0 && axis.maximum > 0 && isVisibleLine(axis.originLine) && isVisibleLine(axis.primaryLine);
+}
+
 class AxisPainter {
  public:
   AxisPainter(const PlotContext& context, int axisCode)
@@ -135,7 +141,7 @@ class AxisPainter {
     addAt(edge_.near);
 
     const Ruler* otherRuler = context_.rulers.of(otherAxisCode());
-    if (!otherRuler || !isVisibleLine(context_.graph.axes[otherAxisCode()].originLine)) return;
+    if (!otherRuler || !showsOriginLine(context_.graph.axes[otherAxisCode()])) return;
     const AxisSpan other = edgeOfAxis(context_, otherAxisCode()).span;
     const int origin = otherRuler->baseline(other.from, other.to);
     if (origin != edge_.near && origin != edge_.far) addAt(origin);
@@ -179,8 +185,7 @@ class AxisPainter {
 
   // A click on the origin line means the other axis, to which it is parallel.
   void addOriginLine() const {
-    if (!ruler_ || axis_.dataType != BGR_DATA_NUMBER || axis_.scaleType != BGR_SCALE_LINEAR) return;
-    if (axis_.minimum >= 0 || axis_.maximum <= 0) return;
+    if (!ruler_ || !showsOriginLine(axis_)) return;
 
     const int origin = ruler_->baseline(edge_.span.from, edge_.span.to);
     addAxisLine(context_, otherAxisCode(), edge_.point(origin, edge_.near), edge_.point(origin, edge_.far), axis_.originLine, frontOrder);

@@ -231,6 +231,28 @@ TEST(GraphAxes, TicksAndGridLinesOfALogarithmicScale) {
   EXPECT_EQ(drawn.inkIn({left + 1, top, left + 2, bottom}), 3 + 3 * 8);
 }
 
+TEST(GraphAxes, TicksAreRepeatedOnlyOnAnOriginLine) {
+  const struct {
+    double lowest;
+    int scaleType;
+    int valueLine;
+    bool hasOriginLine;
+  } cases[] = {
+      {-100, BGR_SCALE_LINEAR, BGR_LINE_SOLID, true},
+      {-100, BGR_SCALE_LINEAR, BGR_LINE_NONE, false},
+      {0.01, BGR_SCALE_LOG10, BGR_LINE_SOLID, false},
+  };
+  for (const auto& test : cases) {
+    Graph graph = bareGraph(BGR_LINE, {{test.lowest, nullItem, 100.0}});
+    graph.series[0].lineType = BGR_LINE_NONE;
+    graph.axes[BGR_CATEGORY_AXIS].primaryLine = BGR_LINE_SOLID;
+    graph.axes[BGR_VALUE_AXIS].primaryLine = test.valueLine;
+    graph.axes[BGR_VALUE_AXIS].scaleType = test.scaleType;
+    const DrawnPlot drawn(graph);
+    EXPECT_EQ(drawn.hasInkNear(drawn.at(0.5, 0.5)), test.hasOriginLine) << test.lowest << " " << test.valueLine;
+  }
+}
+
 TEST(GraphAxes, CrowdedLabelsAreDrawnOnlyIfMostAreSkipped) {
   Graph graph = bareGraph(BGR_LINE, {{1.0}});
   graph.categories.assign(2000, std::string("label"));

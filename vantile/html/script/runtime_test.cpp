@@ -428,13 +428,19 @@ TEST_F(ClientRuntime, ControlsShowTheValuesOfTheirItems) {
 TEST_F(ClientRuntime, SubmitsTheFormAroundAnEmbeddedPage) {
   WindowFixture fixture(stockTable(tableLayout).definition());
   ASSERT_TRUE(fixture.modify("vantile.htmlgen.fourglweb=yes"));
-  browser_.openText("<FORM NAME=outer>" + fixture.describe("vantile.data.html") + "</FORM>");
-  browser_.run("posted = ''; HTMLFormElement.prototype.submit = function () { posted = this.name + ' ' + stock.action; };");
+  browser_.openText("<FORM NAME=outer><INPUT NAME=city VALUE=Graz>" + fixture.describe("vantile.data.html") + "</FORM>");
+  browser_.run("posted = ''; HTMLFormElement.prototype.submit = function () { posted = new FormData(this); };");
+  const auto posted = [&](const std::string& field) { return valueOf("posted.get('" + field + "')"); };
   click("price_1");
   browser_.type(Keys::selectAll + "7" + Keys::tab);
   click("save");
-  EXPECT_EQ(valueOf("posted"), "outer Update");
-  EXPECT_NE(valueOf("stock.GetFullContext()").find("((ModifyRow 1 ((1 0 '2')) ((3 0 '7')))(row 1 ((1 0 '2'))))"), std::string::npos);
+  EXPECT_EQ(posted("city") + " " + posted("stock_action"), "Graz Update");
+  EXPECT_NE(posted("stock_context").find("((ModifyRow 1 ((1 0 '2')) ((3 0 '7')))(row 1 ((1 0 '2'))))"), std::string::npos);
+
+  // A button of the surrounding page brings the changes too, but no action.
+  browser_.run("document.forms.outer.submit()");
+  EXPECT_EQ(posted("stock_action"), "");
+  EXPECT_NE(posted("stock_context").find("(3 0 '7')"), std::string::npos);
 }
 
 TEST_F(ClientRuntime, PagesReferToScriptFiles) {

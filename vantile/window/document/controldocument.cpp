@@ -54,12 +54,14 @@ void forEachControlSetting(Visitor visit) {
   for (const auto& setting : switchSettings) visit(setting);
 }
 
+std::string pointerOf(const VnInstance& vantile) { return vantile.pointer ? vantile.pointer->source : std::string(); }
+
 // The messages that direct the control to a part of its document, by RtcBand.
 constexpr unsigned routingMessages[] = {RTCM_EDITBODY, RTCM_EDITHEADER, RTCM_EDITFOOTER};
 
 class ControlDocument : public LiveDocument {
  public:
-  explicit ControlDocument(VnInstance& vantile) : vantile_(vantile) {}
+  explicit ControlDocument(VnInstance& vantile) : vantile_(vantile), pointer_(pointerOf(vantile)) {}
 
   void fetch(const Record& record) override {
     const std::optional<RtcBand> part = partOf(record);
@@ -71,11 +73,24 @@ class ControlDocument : public LiveDocument {
     part ? putText(*part, textOf(*part)) : putSettings();
   }
 
-  void definitionChanged() override { sendToControl(vantile_, RTCM_ENTRIESCHANGED); }
+  void definitionChanged() override {
+    putPointer();
+    sendToControl(vantile_, RTCM_ENTRIESCHANGED);
+  }
+
   void showPreview(bool shows) override { sendToControl(vantile_, RTCM_PREVIEW, shows); }
 
  private:
   Param ask(unsigned message, Param wParam = 0, Param lParam = 0) { return askControl(vantile_, message, wParam, lParam); }
+
+  // A script may have given the control another pointer, which stays until that of the definition changes.
+  void putPointer() {
+    const std::string pointer = pointerOf(vantile_);
+    if (pointer == pointer_) return;
+
+    pointer_ = pointer;
+    ask(RTCM_SETPOINTER, 0, platform::param(pointer.c_str()));
+  }
 
   std::optional<RtcBand> partOf(const Record& record) const {
     if (&record == &vantile_.detail) return RTC_BODY;
@@ -144,6 +159,7 @@ class ControlDocument : public LiveDocument {
   }
 
   VnInstance& vantile_;
+  std::string pointer_;
 };
 
 class ControlInfo : public NoWindowInfo {

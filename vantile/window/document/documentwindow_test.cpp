@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "include/kqrtc80.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -48,6 +49,21 @@ TEST(LetterWithDatabase, TextTypedWhileRowsArriveStaysInItsRow) {
   ASSERT_EQ(vnRetrieve(letter.window.id(), /*yields=*/1, nullptr), 4);
   letter.person.press(platform::VK_RETURN);
   EXPECT_EQ(letter.describe("vantile.data"), "1\t10\r\n2\t20\r\n3\t77\r\n4\t40");
+}
+
+TEST(LetterWithDatabase, PrintingTheControlFetchesAllRows) {
+  const NumbersDatabase database{4};
+  WindowFixture letter(amountLetter);
+  letter.modify("vantile.retrieve.asneeded=yes");
+  vnSetTrans(letter.window.id(), database.connection());
+  ASSERT_LT(vnRetrieve(letter.window.id(), 0, nullptr), 4);
+
+  // A control on its own prints with these settings, too.
+  RtcPrintInfo info{};
+  info.copies = 1;
+  info.quiet = 1;
+  EXPECT_EQ(letter.send(RTCM_PRINT, 0, platform::param(&info)), 1);
+  EXPECT_EQ(letter.send(VNM_ROWCOUNT), 4);
 }
 
 TEST(Letter, NumberOfAColumnNamesItsField) {

@@ -7,7 +7,9 @@
 
 #include "include/kqvne80.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/document/controllink.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/taborder.h"
@@ -74,9 +76,15 @@ bool isReadOnly(const VnInstance& vantile) {
 bool setReadOnly(VnInstance& vantile, bool readOnly) {
   CellEditor& editor = editorOf(vantile);
   if (readOnly == editor.isReadOnly) return true;
-  if (readOnly && !acceptText(vantile)) return false;
+
+  // The control that displays a letter has the typed text and the current column.
+  const bool isLetter = liveDocumentOf(vantile) != nullptr;
+  const bool isAccepted = !readOnly || (isLetter ? sendToControl(vantile, VNM_ACCEPTTEXT) == VN_OK : acceptText(vantile));
+  if (!isAccepted) return false;
 
   editor.isReadOnly = readOnly;
+  if (isLetter) return true;
+
   if (readOnly) {
     editor.columnBeforeReadOnly = editor.column;
   } else {

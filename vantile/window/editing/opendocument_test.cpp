@@ -210,6 +210,40 @@ TEST_F(DocumentCells, ServerEditsADocumentAndSavesItIntoItsCell) {
   EXPECT_TRUE(saved(4) == large);
 }
 
+TEST_F(DocumentCells, ServerMaySaveDuringAnUpdate) {
+  Editor editor;
+  open(definitionOf());
+  std::weak_ptr<OleObject> first;
+  std::weak_ptr<OleObject> third;
+  editor.onActivate = [&](Window, OleObject& document) {
+    (first.lock() ? third : first) = document.weak_from_this();
+    return true;
+  };
+  doubleClick(0);
+  doubleClick(2);
+  first.lock()->save("first draft");
+
+  // Only a changed number causes a statement, and with it a preview. It belongs to the second row, so the first document has been written
+  // by then and the third one has not.
+  const std::int32_t newId = 20;
+  vnSetItemLong(fixture->window.id(), 2, 1, &newId);
+  ASSERT_TRUE(fixture->modify("vantile.table.updatekeyinplace=yes"));
+  fixture->owner->once(VNN_SQLPREVIEW, [&] {
+    first.lock()->save("first document");
+    third.lock()->save("third document");
+  });
+  EXPECT_EQ(fixture->send(VNM_UPDATE), VN_OK) << fixture->owner->log;
+  EXPECT_EQ(saved(1), "first draft");
+  EXPECT_EQ(shown(0), "first document");
+  EXPECT_EQ(shown(2), "third document");
+  EXPECT_EQ(fixture->send(VNM_MODIFIEDCOUNT), 2);
+
+  EXPECT_EQ(fixture->send(VNM_UPDATE), VN_OK) << fixture->owner->log;
+  EXPECT_EQ(saved(1), "first document");
+  EXPECT_EQ(saved(3), "third document");
+  EXPECT_EQ(fixture->send(VNM_MODIFIEDCOUNT), 0);
+}
+
 TEST_F(DocumentCells, OpenDocumentIsRenamedWithItsRow) {
   Editor editor;
   open(definitionOf());

@@ -73,7 +73,7 @@ const AxisField* findAxisField(int id) {
   return found == std::end(axisFields) ? nullptr : found;
 }
 
-// The general format would leave out the time of day, and the century.
+// The general format would leave out the century.
 std::string boundText(const Value& bound) {
   const int dataType = dataTypeOf(bound);
   if (dataType == BGR_DATA_DATETIME) return formatValue(bound, "yyyy-mm-dd hh:mm:ss");
