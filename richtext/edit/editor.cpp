@@ -229,8 +229,10 @@ void Editor::keepSelectionInText() {
   selection_.caret = text().normalize(selection_.caret);
   if (selection_.anchor) selection_.anchor = text().normalize(*selection_.anchor);
 
-  const LineView line = caretLine();
-  const bool atLineEnd = selection_.caret.offset == line.start.offset + line.columns();
+  // The number of the caret's line is of no interest here, and counting the lines above it after each change would take long.
+  const Paragraph& paragraph = text()[selection_.caret.paragraph];
+  const Line& line = paragraph.lines[paragraph.lineAt(selection_.caret.offset, selection_.caret.onNextLine)];
+  const bool atLineEnd = selection_.caret.offset == line.end - !line.isWrapped();
   selection_.beyond = atLineEnd ? std::max(selection_.beyond, 0) : 0;
   selection_.onObject = selection_.onObject && !atLineEnd && canHoldObject(selection_.caret);
 }

@@ -110,7 +110,10 @@ Outcome deleteSelection(Editor& editor, UndoKind kind) {
     return isRefused ? Outcome::refused : Outcome::nothing;
   }
   if (!locked) {
+    // What is typed or inserted in the place of the text takes over its format.
+    const Run firstRun = first.paragraph->runAt(range.from.offset);
     editor.change(range, {}, kind);
+    if (!firstRun.endsLine()) editor.setTyping(firstRun.format);
     return Outcome::done;
   }
 

@@ -17,7 +17,7 @@ class LiveDocument {
   // Copies the same from the definition to the control.
   virtual void put(const Record& record) = 0;
 
-  // Makes the control apply the columns, the computed fields and the paper anew.
+  // Makes the control apply the columns, the computed fields, the paper and the pointer anew.
   virtual void definitionChanged() = 0;
 
   virtual void showPreview(bool shows) = 0;

@@ -174,11 +174,14 @@ HTVN_VantileClass.prototype.performAction = function (action)
 };
 
 // The form around an embedded page posts the same fields as a page with a form of its own. The action is empty if a button of the surrounding page
-// submits the form.
+// submits the form, which it cannot do while a text is rejected.
 HTVN_VantileClass.prototype.joinEnclosingForm = function ()
 {
     var vantile = this;
     if (this.enclosingForm == null) return;
+    this.enclosingForm.addEventListener("submit", function (event) {
+        if (vantile.AcceptText() != 1) event.preventDefault();
+    });
     this.enclosingForm.addEventListener("formdata", function (event) {
         event.formData.set(vantile.name + "_action", vantile.action);
         event.formData.set(vantile.name + "_context", vantile.GetFullContext());

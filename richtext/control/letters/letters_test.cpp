@@ -602,6 +602,8 @@ TEST_F(Letters, TheControlsOwnMessagesStoreAFieldAndNameAComputedOne) {
   EXPECT_TRUE(letterFields().find("twice"));
   modify("create compute(name=twice expression='debt * 2')");
   EXPECT_EQ(letterFields().value("twice"), "16");
+  modify("destroy twice");
+  EXPECT_EQ(letterFields().value("twice"), "??");
 }
 
 // The owner destroys the window in the first notification, then in the second, and so on.

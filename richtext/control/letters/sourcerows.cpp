@@ -98,6 +98,20 @@ void SourceRows::bind() {
 void SourceRows::documentChanged() {
   bind();
   showCurrentRow();
+  clearUnboundFields();
+}
+
+// Without its column or computed field, a field would show the value of the current row on all others.
+void SourceRows::clearUnboundFields() {
+  whileFilling([this] {
+    for (const auto& [id, field] : std::map(shown_)) {
+      const std::string name = Fields(control_.engine).nameOf(id);
+      if (columns_.contains(name) || looks_.contains(name)) continue;
+
+      shown_.erase(id);
+      send(control_.engine, msg::setFieldValue, id, noValueText.c_str());
+    }
+  });
 }
 
 void SourceRows::bringRowIntoRange() {

@@ -54,6 +54,7 @@ class SourceRows : public BoundRows {
   void readFieldIds();
   void applyLook(const RtcEntryInfo& entry);
   ByName<std::string> applyColumnEntries();
+  void clearUnboundFields();
   void fillColumns();
   void fillComputes();
   void fill(const std::string& name, const std::string& text, Color color = 0);

@@ -325,6 +325,14 @@ TEST_F(VantileSheets, ValueFlagsAndFontAreAppliedTogetherAndAgain) {
   EXPECT_EQ(describe("debt.width debt.width.autosize"), "2000\nno");
 }
 
+TEST_F(VantileSheets, NameOfAForeignFieldCannotChangeTheDefinition) {
+  insertField("debt.format='x' debt", visible | editable);
+  const std::string format = describe("debt.format");
+  runSheet(RTCM_OBJECTSHEET, [&] { click(multiLineId); });
+  EXPECT_TRUE(send(engine, msg::fieldFlags) & multiLine);
+  EXPECT_EQ(describe("debt.format"), format);
+}
+
 TEST_F(VantileSheets, PaperAndPointerReachTheDefinition) {
   runSheet(RTCM_CONTROLSHEET, [&] {
     nextPage();

@@ -8,6 +8,7 @@
 #include "mbcs/mbcs.h"
 #include "platform/support/cstring.h"
 #include "richtext/control/audience.h"
+#include "richtext/control/boundrows.h"
 #include "richtext/control/designer.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/letters/print.h"
@@ -155,11 +156,17 @@ class ControlStore : public SettingsStore {
     const bool hasNewWidth = field.flags & fixedWidth && field.width != send(control_.engine, msg::fieldWidth);
     if (field.flags != formerFlags) send(control_.engine, msg::assignFieldFlags, field.flags);
     if (hasNewWidth) send(control_.engine, msg::setFieldWidth, field.width);
-    if (control_.inVantile) changeDefinitionOfField(field, field.flags ^ formerFlags, hasNewWidth);
+    if (isInDefinition(field)) changeDefinitionOfField(field, field.flags ^ formerFlags, hasNewWidth);
   }
 
  private:
   VnWindow vantile() const { return control_.window.id(); }
+
+  // A document from outside may hold fields with any name. Only one that the definition has may become part of a statement.
+  bool isInDefinition(const FieldSettings& field) const {
+    const std::shared_ptr<BoundRows> rows = control_.rows;
+    return control_.inVantile && (field.expression || (rows && rows->columnOf(field.name)));
+  }
 
   // The definition of a letter gives the fields their look anew with each retrieve.
   void changeDefinitionOfField(const FieldSettings& field, int changedFlags, bool hasNewWidth) const {

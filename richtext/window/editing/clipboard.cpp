@@ -14,6 +14,7 @@
 #include "richtext/window/editing/blocktransfer.h"
 #include "richtext/window/editing/clipboardview.h"
 #include "richtext/window/editing/commands.h"
+#include "richtext/window/fields/overlay.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
 
@@ -56,6 +57,15 @@ Outcome pasteTextOrPicture(Editor& editor) {
   }
   std::optional<Picture> picture = pictureOnClipboard();
   return picture ? insertPicture(editor, std::move(*picture)) : Outcome::refused;
+}
+
+Outcome pasteFirstLine(Editor& editor) {
+  const std::string text = getClipboardData(CF_TEXT).value_or("").c_str();
+  const std::string firstLine = text.substr(0, text.find_first_of("\r\n"));
+  if (firstLine.empty()) return Outcome::refused;
+
+  insertText(editor, firstLine);
+  return Outcome::done;
 }
 
 void cutSelection(Engine& engine) {
@@ -139,7 +149,9 @@ void pasteFromClipboard(Engine& engine) {
   if (!acceptsPaste(engine)) return;
 
   const Blocks blocks = blocksOnClipboard();
-  if (isLocked(engine.editor, engine.editor.caretLine())) {
+  if (isOneLineOverlay(engine)) {
+    beepIfRefused(pasteFirstLine(engine.editor));
+  } else if (isLocked(engine.editor, engine.editor.caretLine())) {
     beepIfRefused(Outcome::refused);
   } else if (blocks.native.empty()) {
     beepIfRefused(pasteTextOrPicture(engine.editor));

@@ -8,6 +8,7 @@
 
 #include "platform/controls/messagebox.h"
 #include "platform/text/testing/scopedcodepage.h"
+#include "platform/window/clipboard.h"
 #include "platform/window/input.h"
 #include "richtext/window/testing/enginefixture.h"
 
@@ -350,9 +351,23 @@ TEST_F(Fields, OnlyAGrowingOverlayTakesFurtherLines) {
   person.press('N', MK_CONTROL);
   EXPECT_EQ(person.beeps, 2);
 
+  setClipboardData({{CF_TEXT, "yz\r\nhidden"}});
+  person.press(VK_INSERT, MK_SHIFT);
+  EXPECT_EQ(typed(), "xyz");
+
   send(overlay(), msg::overlayGrows, true);
   person.press(VK_RETURN, MK_CONTROL);
-  EXPECT_EQ(typed(), "x\r\n");
+  EXPECT_EQ(typed(), "xyz\r\n");
+}
+
+TEST_F(Fields, WheelScrollsTheDocumentAroundAnOpenEdit) {
+  setText(numberedLines(99));
+  add({1, 0}, 10);
+  send(window, msg::scrollsWithoutCaret.set, true);
+  person.type("x");
+  person.wheel(window, {9, 9}, -2);
+  EXPECT_EQ(engine().view.top, engine().editor.text().before(6).height);
+  EXPECT_TRUE(isEditing());
 }
 
 TEST_F(Fields, OverlayHasTheBackgroundOfTheFields) {
@@ -385,6 +400,7 @@ TEST_F(Fields, LeavingAPaneStoresItsEditUnlessTheParentRefuses) {
       [&] { engine().panes.footer.sendMessage(WM_VSCROLL, SB_LINEDOWN); },
       [&] { send(window, msg::split, false); },
       [&] { send(window, msg::togglePreview); },
+      [&] { send(window, msg::goToPage, 1); },
   };
   onNotification = [&](Notification notification) -> Param {
     if (notification != Notification::fieldEdited) return notification == Notification::wantsFieldText;

@@ -220,6 +220,8 @@ bool overlayGrows(Engine& overlay) {
   return overlay.hasStyle(overlayEditor) && overlayStateOf(overlay).grows.value_or(overlay.hasStyle(growsToLines));
 }
 
+bool isOneLineOverlay(Engine& engine) { return engine.hasStyle(overlayEditor) && !overlayGrows(engine); }
+
 Param overlayBrush(Engine& host, Dc* dc) {
   struct FieldBrush {
     Brush brush = whiteBrush;

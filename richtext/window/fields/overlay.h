@@ -28,6 +28,9 @@ void fitOverlayToText(Engine& overlay);
 // Returns whether the window is an overlay that grows with its lines. Only there does Ctrl+Enter begin a new line.
 bool overlayGrows(Engine& overlay);
 
+// Returns whether the window is the overlay of a field of one line, whose text must not get line ends.
+bool isOneLineOverlay(Engine& engine);
+
 // Returns the handle of the brush behind the fields, which the host returns when its overlay asks for a background.
 Param overlayBrush(Engine& host, Dc* dc);
 

@@ -150,8 +150,7 @@ int handleCharacter(Engine& engine, int character, Param) {
     return characterIgnored;
   }
   if (character == openLineCharacter && !engine.editsField) {
-    const bool hasOneLineOnly = engine.hasStyle(overlayEditor) && !overlayGrows(engine);
-    beepIfRefused(hasOneLineOnly ? Outcome::refused : openLineAbove(editor));
+    beepIfRefused(isOneLineOverlay(engine) ? Outcome::refused : openLineAbove(editor));
     return characterUsed;
   }
 

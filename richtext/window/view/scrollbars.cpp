@@ -204,6 +204,12 @@ void scrollVertically(Engine& engine, Pair requestAndPosition) {
 void scrollByWheel(Engine& engine, SignedPair keysAndRotation) {
   if (engine.preview || engine.isSplit) return;
 
+  // An overlay that shows its whole text has nothing to scroll, but the document around it may have.
+  if (engine.hasStyle(overlayEditor) && engine.editor.text().totals().height <= engine.view.size.cy) {
+    engine.window.getParent().sendMessage(WM_MOUSEWHEEL, pack(keysAndRotation));
+    return;
+  }
+
   const int notches = keysAndRotation.y / WHEEL_DELTA;
   for (int step = 0; step < std::abs(notches) * linesPerNotch; step++)
     engine.window.sendMessage(WM_VSCROLL, notches > 0 ? SB_LINEUP : SB_LINEDOWN);

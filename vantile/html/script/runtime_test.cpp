@@ -428,7 +428,8 @@ TEST_F(ClientRuntime, ControlsShowTheValuesOfTheirItems) {
 TEST_F(ClientRuntime, SubmitsTheFormAroundAnEmbeddedPage) {
   WindowFixture fixture(stockTable(tableLayout).definition());
   ASSERT_TRUE(fixture.modify("vantile.htmlgen.fourglweb=yes"));
-  browser_.openText("<FORM NAME=outer><INPUT NAME=city VALUE=Graz>" + fixture.describe("vantile.data.html") + "</FORM>");
+  browser_.openText("<FORM NAME=outer><INPUT NAME=city VALUE=Graz><INPUT TYPE=submit NAME=send>" + fixture.describe("vantile.data.html") +
+                    "</FORM>");
   browser_.run("posted = ''; HTMLFormElement.prototype.submit = function () { posted = new FormData(this); };");
   const auto posted = [&](const std::string& field) { return valueOf("posted.get('" + field + "')"); };
   click("price_1");
@@ -441,6 +442,18 @@ TEST_F(ClientRuntime, SubmitsTheFormAroundAnEmbeddedPage) {
   browser_.run("document.forms.outer.submit()");
   EXPECT_EQ(posted("stock_action"), "");
   EXPECT_NE(posted("stock_context").find("(3 0 '7')"), std::string::npos);
+
+  browser_.run(
+      "isSubmitted = false; document.forms.outer.onsubmit = function (event) { isSubmitted = !event.defaultPrevented; return false; }");
+  for (const bool isValid : {false, true}) {
+    click("price_1");
+    browser_.type(Keys::selectAll + (isValid ? "8" : "-5"));
+    click("send");
+    if (!isValid) {
+      EXPECT_EQ(browser_.acceptAlert(), "No price: -5");
+    }
+    EXPECT_EQ(valueOf("isSubmitted"), isValid ? "true" : "false");
+  }
 }
 
 TEST_F(ClientRuntime, PagesReferToScriptFiles) {
