@@ -796,7 +796,7 @@ inline constexpr Request<void, int> setTextWidth{1249};
 
 inline constexpr Request<void, int> setTextWidthInPixels{1604};
 
-// Paginates as far as necessary and moves the caret to a page, counted from 1, or to the last page.
+// Paginates if necessary, and moves the caret to a page, counted from 1, or to the last page.
 inline constexpr Request<void, int> goToPage{1379};
 
 // Sets the page number that the progress dialog shows.

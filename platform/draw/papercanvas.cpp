@@ -111,12 +111,15 @@ class PaperCanvas : public Canvas {
     cairo_fill(cairo());
   }
 
-  // PDF has no exclusive or. The difference from white gives the same result for the full mask, and other masks are ignored.
+  // PDF has no exclusive or. The difference from white gives the same result for the full mask, and other masks are ignored. Blank paper
+  // is transparent, so it is made white first; multiplying by white leaves everything else as it is.
   void invert(std::span<const Rect> rects, Color mask) override {
     if ((mask & whiteColor) != whiteColor) return;
 
-    cairo_set_operator(cairo(), CAIRO_OPERATOR_DIFFERENCE);
-    fill(rects, {whiteColor});
+    for (const cairo_operator_t blending : {CAIRO_OPERATOR_MULTIPLY, CAIRO_OPERATOR_DIFFERENCE}) {
+      cairo_set_operator(cairo(), blending);
+      fill(rects, {whiteColor});
+    }
     cairo_set_operator(cairo(), CAIRO_OPERATOR_OVER);
   }
 

@@ -146,6 +146,20 @@ TEST_F(Printing, ScaleShrinksWhatIsDrawn) {
   EXPECT_NE(words.find("xMin=\"144.0"), words.npos) << words;
 }
 
+TEST_F(Printing, InvertsBlankPaperToo) {
+  const auto dc = printer.createDC({});
+  ASSERT_GT(dc->startDoc(""), 0);
+  dc->fillRect({0, 0, 600, 600}, blackBrush);
+  dc->invertRgn(Rect{0, 0, 1200, 600});
+  dc->endPage();
+  ASSERT_GT(dc->endDoc(), 0);
+
+  outputOf("pdftoppm -png -r 60 -singlefile " + file + " " + file);
+  const Bitmap page = Bitmap::decode(readFile(file + ".png").value()).at(0).bitmap;
+  EXPECT_EQ(page.getPixel({40, 40}), whiteColor);
+  EXPECT_EQ(page.getPixel({100, 40}), blackColor);
+}
+
 TEST_F(Printing, EqualJobsGiveEqualFiles) {
   setenv("SOURCE_DATE_EPOCH", "1000000000", 1);
   std::string files[2];

@@ -263,6 +263,9 @@ void SdlDisplay::caretChanged(Window window, const Rect& caret) {
   caretBlinkedOn_ = true;
   lastBlinkTime_ = SDL_GetTicks();
   invalidateCaret();
+
+  // An input method takes the keys to itself while text is being composed, so it must know the place before the first of them.
+  if (!caret.isRectEmpty()) compositionAreaChanged(window, caret);
 }
 
 void SdlDisplay::compositionAreaChanged(Window window, const Rect& area) {
@@ -449,6 +452,9 @@ void setSdlHints() {
   SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
+
+  // Input methods are to show the text that is being composed themselves.
+  SDL_SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");
 }
 
 void adoptScreenSize() {

@@ -138,6 +138,21 @@ TEST(TextEditing, LockedLinesStay) {
   }
 }
 
+// The second line is hidden.
+TEST(TextEditing, HiddenLinesAreNotJoined) {
+  const CommandCase cases[] = {
+      {"a|\nb\nc", deleteForward, "a|\nb\nc", Outcome::refused},
+      {"a\nb\n|c", deleteBackward, "a\nb\n|c", Outcome::refused},
+      {"a[a\nb\nc|c", clear, "a|c"},
+  };
+  for (const auto& [before, command, after, outcome] : cases) {
+    Editor editor = editorWith(before);
+    editor.changeMarks(1, 1, [](Marks& marks) { marks.hidden = true; });
+    EXPECT_EQ(command(editor), outcome) << before;
+    EXPECT_EQ(markedText(editor), after);
+  }
+}
+
 TEST(TextEditing, FillInStretchesJoin) {
   const CommandCase cases[] = {
       {"\2x|\3.\n:\2y\3", deleteForward, "\2x|y\3.\n:\2\3"},
@@ -292,6 +307,16 @@ void expectRandomEditsUndoneExactly(int codePage) {
       ASSERT_TRUE(std::ranges::equal(paragraphsOf(undone), before, {}, contentOf, contentOf)) << "edit " << edit;
     }
   });
+}
+
+TEST(TextEditing, ReplacedTextComesBackAlthoughWordsHaveMoved) {
+  std::string before = "[word|";
+  for (int count = 0; count < 100; count++) before += " word";
+  Editor editor = editorWith(before);
+  insertText(editor, std::string(60, 'x'));
+  EXPECT_TRUE(editor.undo());
+  EXPECT_TRUE(editor.undo());
+  EXPECT_EQ(markedText(editor), before);
 }
 
 TEST(TextEditing, RandomEditsAreEachUndoneExactly) { expectRandomEditsUndoneExactly(1252); }

@@ -49,6 +49,9 @@ Outcome removeCharacter(Editor& editor, const LineView& line, int first, int end
 
 bool cannotBeDeleted(const Run& run) { return run.field() || run.type == embeddedRun; }
 
+// Joining a hidden line with a visible one would hide text that the user sees, or show what is hidden.
+bool refusesJoin(const Editor& editor, const LineView& line) { return isLocked(editor, line) || line.line->height() == 0; }
+
 // Removes the end of `upper`, and puts `blanks` in its place. A wrap is no character, and cannot be removed while lines are being wrapped.
 Outcome joinWithNextLine(Editor& editor, const LineView& upper, int blanks) {
   const Range lineEnd{upper.at(upper.columns()), editor.text().next(upper)->start};
@@ -66,7 +69,7 @@ Outcome joinWithNextLine(Editor& editor, const LineView& upper, int blanks) {
 Outcome backspaceAtLineStart(Editor& editor, const LineView& line) {
   const std::optional<LineView> upper = editor.text().previous(line);
   if (!upper) return Outcome::nothing;
-  if (isLocked(editor, *upper)) return Outcome::refused;
+  if (refusesJoin(editor, *upper)) return Outcome::refused;
 
   if (editor.options.overwrites) {
     editor.moveCaret(upper->at(upper->columns()));
@@ -107,7 +110,10 @@ Outcome deleteSelection(Editor& editor, UndoKind kind) {
     return isRefused ? Outcome::refused : Outcome::nothing;
   }
   if (!locked) {
+    // What is typed or inserted in the place of the text takes over its format.
+    const Run firstRun = first.paragraph->runAt(range.from.offset);
     editor.change(range, {}, kind);
+    if (!firstRun.endsLine()) editor.setTyping(firstRun.format);
     return Outcome::done;
   }
 
@@ -127,13 +133,13 @@ Outcome deleteForward(Editor& editor) {
   const bool canJoin = lower && !editor.options.overwrites;
   if (column >= line.columns()) {
     if (!canJoin) return Outcome::nothing;
-    return isLocked(editor, *lower) ? Outcome::refused : joinWithNextLine(editor, line, lower->length > 0 ? column - line.columns() : 0);
+    return refusesJoin(editor, *lower) ? Outcome::refused : joinWithNextLine(editor, line, lower->length > 0 ? column - line.columns() : 0);
   }
 
   if (cannotBeDeleted(runAtColumn(line, column)) || isAtFillInMark(line, column, fillInStartByte)) return Outcome::nothing;
   if (isAtFillInMark(line, column, fillInEndByte)) {
     if (!canJoin) return Outcome::nothing;
-    return isLocked(editor, *lower) ? Outcome::refused : joinFillInStretches(editor, line.number, CaretAfterJoin::beforeMovedText);
+    return refusesJoin(editor, *lower) ? Outcome::refused : joinFillInStretches(editor, line.number, CaretAfterJoin::beforeMovedText);
   }
   return removeCharacter(editor, line, column, column + int(mbcs::charSize(line.text(), column)), UndoKind::deleted);
 }
@@ -155,7 +161,7 @@ Outcome deleteBackward(Editor& editor) {
   if (isAtFillInMark(line, column - 1, fillInStartByte)) {
     const std::optional<LineView> upper = editor.text().previous(line);
     if (!upper) return Outcome::nothing;
-    return isLocked(editor, *upper) ? Outcome::refused : joinFillInStretches(editor, upper->number, CaretAfterJoin::afterMovedText);
+    return refusesJoin(editor, *upper) ? Outcome::refused : joinFillInStretches(editor, upper->number, CaretAfterJoin::afterMovedText);
   }
   return removeCharacter(editor, line, int(mbcs::charStart(line.text(), column - 1)), column, UndoKind::backspaced);
 }

@@ -160,6 +160,9 @@ void insertText(Editor& editor, std::string_view text, UndoKind kind) {
   const bool breaksLine = fragment.size() > 1;
   editor.insert(std::move(fragment), kind);
   if (breaksLine) markSecondPart(editor, former);
+
+  // Behind a line end, the caret stands next to text of another format.
+  editor.setTyping(typing);
 }
 
 bool overwriteText(Editor& editor, std::string_view text) {

@@ -189,6 +189,16 @@ TEST(Search, StartsAtTheCaretOnlyIfAskedTo) {
   EXPECT_EQ(matchesOf("ab ab ab", "ab", fromCaret | backward), "");
 }
 
+TEST(Search, PassesOverHiddenLines) {
+  TestDocument document("ab\nab\nab");
+  document.setMarks(1, {.hidden = true});
+  Editor editor = editorOver(document);
+  EXPECT_EQ(findText(editor, "ab", 0), SearchResult::found);
+  EXPECT_EQ(caretStop(editor), "2:0");
+  EXPECT_EQ(findText(editor, "ab", backward), SearchResult::found);
+  EXPECT_EQ(caretStop(editor), "0:0");
+}
+
 TEST(Search, ComparesWholeDoubleByteCharacters) {
   const platform::ScopedCodePage japanese(932);
 

@@ -143,6 +143,8 @@ std::optional<Match> searchStretch(const Pattern& pattern, std::string_view text
 std::optional<Range> searchForward(const Text& text, const Pattern& pattern, Position from, bool skipsMatchAtStart) {
   const LineView first = text.lineOf(from);
   for (std::optional<LineView> line = first; line; line = text.next(*line)) {
+    if (line->line->height() == 0) continue;
+
     const bool isFirst = line->number == first.number;
     const int column = isFirst ? from.offset - first.start.offset : 0;
     const std::size_t earliest = isFirst && skipsMatchAtStart ? 1 : 0;
@@ -155,6 +157,8 @@ std::optional<Range> searchForward(const Text& text, const Pattern& pattern, Pos
 std::optional<Range> searchBackward(const Text& text, const Pattern& pattern, Position from) {
   const LineView first = text.lineOf(from);
   for (std::optional<LineView> line = first; line; line = text.previous(*line)) {
+    if (line->line->height() == 0) continue;
+
     const int columns = line->number == first.number ? from.offset - first.start.offset : line->columns();
     if (const std::optional<Match> match = searchStretch(pattern, line->text().substr(0, columns), 0, /*searchesBackward=*/true))
       return Range{line->at(int(match->start)), line->at(int(match->end))};

@@ -18,6 +18,12 @@ UndoStep UndoList::pop() {
 
 UndoStep* UndoList::at(int index) { return index >= 0 && index < std::ssize(steps_) ? &steps_[index] : nullptr; }
 
+void UndoList::keepNewest() {
+  const bool replacesText = steps_.size() > 1 && !steps_[1].inserted.hasBytes() &&
+                            !Range{steps_[1].inserted.from, steps_[0].inserted.from}.hasBytes() && steps_[0].inserted.hasBytes();
+  trimTo(replacesText ? 2 : 1);
+}
+
 void UndoList::setDepth(int depth) {
   depth_ = std::max(depth, 1);
   trimTo(depth_);

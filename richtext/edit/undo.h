@@ -63,7 +63,10 @@ class UndoList {
 
   bool empty() const { return steps_.empty(); }
   void clear() { steps_.clear(); }
-  void keepNewest() { trimTo(1); }
+
+  // Drops the older steps. If the newest one has put text in the place of what the step before it took out, both are kept, so that the
+  // replaced text can be brought back.
+  void keepNewest();
 
   // The depth is at least 1.
   int depth() const { return depth_; }

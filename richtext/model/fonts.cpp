@@ -42,9 +42,16 @@ Font screenFontFor(const Font& printer, int size) {
 int sizeOf(const FontDescription& description, int unit, const PrinterPage& page) {
   if (description.size != 0) return std::abs(std::clamp(description.size, -maxFontSize, maxFontSize));
 
+  // A height of 0 stands for the default one, as it does in any description of a font.
+  const platform::Device& screen = platform::screenDevice();
+  if (description.font.height == 0) {
+    const platform::TextMetrics metrics = Font(description.font).getTextMetrics();
+    return pixelsToQuarterPoints(metrics.height - metrics.internalLeading, screen.logPixelsY);
+  }
+
   const int height = std::abs(std::clamp(description.font.height, -maxFontSize, maxFontSize));
   if (unit >= quarterPoints) return height;
-  const platform::Device& device = unit == screenPixels ? platform::screenDevice() : page.device;
+  const platform::Device& device = unit == screenPixels ? screen : page.device;
   return std::min(pixelsToQuarterPoints(height, device.logPixelsY), maxFontSize);
 }
 

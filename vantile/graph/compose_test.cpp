@@ -183,6 +183,12 @@ TEST(GraphLayout, OnlyAutomaticFontsShrinkToFit) {
   graph.title = "Short";
   compose(graph, pictureSize, nullptr);
   EXPECT_EQ(format.font.height, 30);
+
+  setType(graph, BGR_PIE);
+  graph.categories.assign(30, std::string("Category"));
+  const Layout layout = compose(graph, pictureSize, nullptr).layout;
+  EXPECT_GE(layout.legend.top, layout.title.bottom);
+  EXPECT_LE(layout.legend.bottom, pictureSize.cy);
 }
 
 TEST(GraphLayout, WithoutRoomOnlyTitleAndLegendRemain) {

@@ -213,6 +213,18 @@ TEST_F(TextMessages, CopyingFromAFillInStretchLeavesOutTheForm) {
   EXPECT_EQ(getClipboardData(CF_TEXT), "nn\r\nRome");
 }
 
+TEST_F(TextMessages, ReplacedTextKeepsItsFormat) {
+  const std::function<void()> replacements[] = {[&] { person.type("new"); }, [&] { send(window, msg::insertText, 0, "new"); }};
+  for (const auto& replace : replacements) {
+    setText("the old word");
+    send(window, msg::find, newSearch, "old");
+    send(window, msg::setStyleAndColor, bold, -1);
+    replace();
+    EXPECT_EQ(lines().front(), "the new word");
+    EXPECT_EQ(send(window, msg::style), bold);
+  }
+}
+
 TEST_F(TextMessages, TypingOverAWholeLineKeepsItsFormat) {
   setText("title\nbody");
   person.press(VK_END, MK_SHIFT);

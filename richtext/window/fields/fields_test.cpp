@@ -400,6 +400,7 @@ TEST_F(Fields, LeavingAPaneStoresItsEditUnlessTheParentRefuses) {
       [&] { engine().panes.footer.sendMessage(WM_VSCROLL, SB_LINEDOWN); },
       [&] { send(window, msg::split, false); },
       [&] { send(window, msg::togglePreview); },
+      [&] { send(window, msg::goToPage, 1); },
   };
   onNotification = [&](Notification notification) -> Param {
     if (notification != Notification::fieldEdited) return notification == Notification::wantsFieldText;

@@ -60,12 +60,17 @@ TEST_F(TextFormat, FontChangesLeaveTheOtherPropertiesAlone) {
   EXPECT_FALSE(send(window, msg::setFont, quarterPoints, &arial));
 }
 
-TEST_F(TextFormat, FontWithoutAFaceNameTakesTheFaceAtTheCaret) {
+TEST_F(TextFormat, ADescriptionNeedsNeitherAFaceNorASize) {
   setText("abc");
   send(window, msg::selectAll);
   const FontDescription nameless{.size = 48};
   EXPECT_TRUE(send(window, msg::setFont, changeFace | changeSize, &nameless));
   EXPECT_EQ(formatAt(1, 0), "Courier New 48 0 0");
+
+  // The default height of a line is 16 pixels.
+  const FontDescription sizeless{.font = {.faceName = "Arial"}};
+  EXPECT_TRUE(send(window, msg::setFont, changeFace | changeSize, &sizeless));
+  EXPECT_NEAR(engine().editor.text().line(0).line->height(), 16, 1);
 }
 
 TEST_F(TextFormat, WithoutASelectionTheNextCharactersGetTheFormat) {
@@ -75,6 +80,11 @@ TEST_F(TextFormat, WithoutASelectionTheNextCharactersGetTheFormat) {
   send(window, msg::insertText, 0, "x");
   EXPECT_EQ(formatAt(1, 0), "Courier New 40 17 0");
   EXPECT_EQ(formatAt(2, 0), "Courier New 40 0 0");
+
+  send(window, msg::goToEnd);
+  send(window, msg::setStyleAndColor, bold, -1);
+  for (const char* text : {"\r", "next line"}) send(window, msg::insertText, 0, text);
+  EXPECT_EQ(formatAt(0, 1), "Courier New 40 1 0");
 
   for (const int charSet : {238, 204}) window.sendMessage(WM_INPUTLANGCHANGE, charSet);
   EXPECT_EQ(Font::fromHandle(window.sendMessage(WM_GETFONT)).logFont().faceName, "Courier New CYR");

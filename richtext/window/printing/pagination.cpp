@@ -1,7 +1,6 @@
 #include "richtext/window/printing/pagination.h"
 
 #include <algorithm>
-#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -99,28 +98,6 @@ class Paginator {
   PageCursor cursor_;
 };
 
-// Paginates while the user waits, until the text ends or `isEnough` is true.
-void paginateUntil(Engine& engine, const std::function<bool(const PageCursor&)>& isEnough) {
-  Paginator paginator(engine);
-  const auto goesOn = [&] { return !paginator.isDone() && !isEnough(paginator.cursor()); };
-  if (!goesOn()) return;
-
-  const platform::WaitCursor waiting;
-  const std::string pageLabel = loadLabel(Label::page);
-  const auto progressText = [&] { return pageLabel + std::to_string(paginator.cursor().page); };
-  std::optional<Progress> progress;
-  if (engine.redraws) progress.emplace(engine, Label::paginate, progressText());
-
-  while (goesOn()) {
-    paginator.findPage();
-    if (paginator.isDone()) break;
-
-    detailsOf(engine).page = paginator.cursor().page;
-    notify(engine, Notification::paginated);
-    if (progress) progress->show(progressText());
-  }
-}
-
 bool isOtherMessageWaiting() {
   using namespace platform;
   const unsigned harmless[] = {WM_MOUSEMOVE, WM_SETCURSOR, msg::continuePagination.number};
@@ -144,6 +121,8 @@ void paginateWithPanes(Engine& engine, const Panes* panes) {
 }
 
 void goToPageNumber(Engine& engine, int number) {
+  if (!endFieldEdit(engine)) return;
+
   beginBatch(engine);
   moveToPage(engine, std::max(number, 1) - 1);
   endBatch(engine);
@@ -169,17 +148,32 @@ void reserveRoomForPanes(Engine& engine, Panes panes) {
 
 void paginateAll(Engine& engine) {
   paginationOf(engine).cursor = {};
-  paginateUntil(engine, [](const PageCursor&) { return false; });
+  completePagination(engine);
 }
 
-void paginatePastCaret(Engine& engine) {
-  paginateUntil(engine, [&](const PageCursor& cursor) { return cursor.line > engine.editor.caretLine().number; });
+void completePagination(Engine& engine) {
+  Paginator paginator(engine);
+  if (paginator.isDone()) return;
+
+  const platform::WaitCursor waiting;
+  const std::string pageLabel = loadLabel(Label::page);
+  const auto progressText = [&] { return pageLabel + std::to_string(paginator.cursor().page); };
+  std::optional<Progress> progress;
+  if (engine.redraws) progress.emplace(engine, Label::paginate, progressText());
+
+  while (!paginator.isDone()) {
+    paginator.findPage();
+    if (paginator.isDone()) break;
+
+    detailsOf(engine).page = paginator.cursor().page;
+    notify(engine, Notification::paginated);
+    if (progress) progress->show(progressText());
+  }
 }
 
 void moveToPage(Engine& engine, int page) {
   Editor& editor = engine.editor;
-  paginateUntil(engine, [&](const PageCursor& cursor) { return cursor.page > page && cursor.line > editor.caretLine().number; });
-
+  completePagination(engine);
   if (page != caretPage(editor)) editor.moveCaret(LinePosition{0, firstLineOfPage(editor.text(), page)});
   moveToLineStart(editor, MoveMode::move);
 }

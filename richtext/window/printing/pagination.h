@@ -16,10 +16,10 @@ void reserveRoomForPanes(Engine& engine, Panes panes);
 // Paginates the whole document from its start.
 void paginateAll(Engine& engine);
 
-// Paginates until the end of the caret's page is known.
-void paginatePastCaret(Engine& engine);
+// Paginates the rest of the document, if anything has changed since the last pagination or that has not reached the end.
+void completePagination(Engine& engine);
 
-// Paginates as far as necessary, and puts the caret at the start of a page, counted from 0, or of the last page. A caret that is on that
+// Completes the pagination, and puts the caret at the start of a page, counted from 0, or of the last page. A caret that is on that
 // page already only goes to the start of its line.
 void moveToPage(Engine& engine, int page);
 

@@ -84,7 +84,7 @@ TEST_F(Pagination, GoesToPagesAndNoticesEdits) {
   newText(numberedLines(400));
   send(window, msg::goToPage, 3);
   EXPECT_EQ(caret(), (LinePosition{0, 132}));
-  EXPECT_EQ(send(window, msg::pageAndCount), (Pair{2, 4}));
+  EXPECT_EQ(send(window, msg::pageAndCount), (Pair{2, 7}));
 
   send(window, msg::goToPage, 99);
   EXPECT_EQ(caret(), (LinePosition{0, 396}));
@@ -93,6 +93,7 @@ TEST_F(Pagination, GoesToPagesAndNoticesEdits) {
   person.type("\r\r");
   send(window, msg::goToPage, 2);
   EXPECT_EQ(lines()[caret().line], "line 64");
+  EXPECT_EQ(send(window, msg::pageAndCount), (Pair{1, 7}));
 
   send(window, msg::setPaneHeights, Pair{10 * 96, 6 * 96});
   send(window, msg::goToPage, 3);

@@ -108,7 +108,7 @@ void drawCaretPage(Engine& engine, Dc& dc, Size size) {
   const PreviewRequest preview = previewStateOf(engine).request;
   Editor& editor = engine.editor;
   reserveRoomForPanes(engine, panesOrOwn(engine, preview.panes));
-  paginatePastCaret(engine);
+  completePagination(engine);
 
   const int page = caretPage(editor);
   editor.moveCaret(LinePosition{0, firstLineOfPage(editor.text(), page)});

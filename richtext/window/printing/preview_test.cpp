@@ -56,6 +56,13 @@ TEST_F(TextPreview, ShowsThePageOfAMatch) {
   EXPECT_EQ(control(pageNumberId).getWindowText(), "3");
 }
 
+TEST_F(TextPreview, CountsThePagesAfterAnEdit) {
+  toggle();
+  send(window, msg::insertText, 0, "one more line\r");
+  person.wait(0);
+  EXPECT_EQ(send(window, msg::pageAndCount), (Pair{0, 4}));
+}
+
 TEST_F(TextPreview, TurnsPagesAndRestoresTheWindow) {
   const Rect client = window.getClientRect();
   toggle();

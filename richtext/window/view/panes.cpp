@@ -20,9 +20,8 @@ using namespace platform;
 
 constexpr unsigned frameStyles = WS_BORDER | WS_VSCROLL | WS_HSCROLL;
 
-// The split box overlaps the borders of both panes.
+// The split box lies between the panes, which would paint over it if they overlapped.
 constexpr int splitBoxHeight = 5;
-constexpr int gapBetweenPanes = 2;
 constexpr int minFooterHeight = 4;
 
 struct SplitState {
@@ -202,11 +201,12 @@ void arrangePanes(Engine& host) {
   std::optional<int>& chosen = splitStateOf(host).headerHeight;
   if (!chosen || *chosen <= 0 || *chosen > client.height() - minFooterHeight) chosen = client.height() / 2;
 
-  const int footerTop = *chosen + gapBetweenPanes;
-  const int headerHeight = *chosen;
+  // The split line, which the user drags, is the second row of the box.
+  const int headerHeight = *chosen - 1;
+  const int footerTop = headerHeight + splitBoxHeight;
   constexpr unsigned flags = SWP_NOZORDER | SWP_NOACTIVATE;
   host.panes.header.setWindowPos(0, 0, client.width(), headerHeight, flags);
-  host.window.getDlgItem(splitterId).setWindowPos(0, headerHeight - 1, client.width(), splitBoxHeight, flags);
+  host.window.getDlgItem(splitterId).setWindowPos(0, headerHeight, client.width(), splitBoxHeight, flags);
   host.panes.footer.setWindowPos(0, footerTop, client.width(), client.height() - footerTop, flags);
 }
 

@@ -44,8 +44,9 @@ class LayoutBuilder {
   }
 
   Layout build(const AxisLabelExtents& labelExtents) {
+    layout_.labelExtents = labelExtents;
     placeTitle();
-    layout_.hasPlot = placeLegendAndArea() && placeAxes(labelExtents) && (!graph_.isPie() || placePie());
+    layout_.hasPlot = placeLegendAndArea() && placeAxes() && (!graph_.isPie() || placePie());
     layout_.depth = roundToPixel(layout_.horizontalLabels.width() * (graph_.depthPercent / 100.0));
     layout_.view = View3D(graph_, {layout_.area.width(), layout_.area.height()}, layout_.depth, layout_.center);
     if (!graph_.is3D) return layout_;
@@ -75,6 +76,7 @@ class LayoutBuilder {
 
     const int entryCount = legendEntryCount(graph_);
     if (entryCount > 0) {
+      if (isLegendAtSide(graph_)) shrinkLegendFont(entryCount);
       const Size label = largestLegendLabel(graph_, labels_);
       const Size entry{label.cx + width_ / 35 + 4 * padX_, label.cy + label.cy / 10};
       if (isLegendAtSide(graph_)) {
@@ -90,11 +92,24 @@ class LayoutBuilder {
     return !area.isRectEmpty() && graph_.legendPosition <= BGR_LEGEND_BOTTOM;
   }
 
+  int legendColumnHeight(double entryHeight, int entryCount) const { return truncateToPixel(entryHeight * entryCount + 5 * padY_); }
+
+  // A column with many entries would be higher than the picture.
+  void shrinkLegendFont(int entryCount) {
+    TextFormat& format = graph_.texts[BGR_TEXT_LEGEND];
+    const int linesPerEntry = largestLegendLabel(graph_, labels_).cy / std::max(TextStyle(format).lineHeight(), 1);
+    const int availableHeight = height_ - layout_.title.bottom - 2 * padY_;
+    shrinkFont(format, [&](const TextStyle& style) {
+      return legendColumnHeight(1.1 * linesPerEntry * style.lineHeight(), entryCount) <= availableHeight;
+    });
+  }
+
   void placeLegendColumn(Size entry, int entryCount) {
     const int width = std::min(entry.cx, width_ / 2);
-    const int height = truncateToPixel(double(entry.cy) * entryCount + 5 * padY_);
+    const int height = legendColumnHeight(entry.cy, entryCount);
     const bool isLeft = graph_.legendPosition == BGR_LEGEND_LEFT;
-    layout_.legend = rectAt(isLeft ? padX_ : width_ - 2 * padX_ - width, (height_ - height) / 2, width, height);
+    const int top = std::max((height_ - height) / 2, layout_.title.bottom);
+    layout_.legend = rectAt(isLeft ? padX_ : width_ - 2 * padX_ - width, top, width, height);
     if (isLeft) {
       layout_.area.left = layout_.legend.right + padX_;
     } else {
@@ -114,7 +129,8 @@ class LayoutBuilder {
     }
   }
 
-  bool placeAxes(const AxisLabelExtents& labelExtents) {
+  bool placeAxes() {
+    const AxisLabelExtents& labelExtents = layout_.labelExtents;
     const Rect area = layout_.area;
     const int gap = layout_.labelGap();
     const int horizontal = horizontalAxisOf(graph_);

@@ -10,9 +10,14 @@
 
 namespace vn::graph {
 
+// The largest width and height among the labels of each axis, indexed by BgrAxisCode.
+using AxisLabelExtents = std::array<Size, BGR_AXIS_COUNT>;
+
 struct Layout {
   Size size{};
   Size margin{};
+
+  AxisLabelExtents labelExtents{};
 
   // The lengths of the ticks of all axes.
   int majorTick = 0;
@@ -57,9 +62,6 @@ struct Layout {
 // The BgrAxisCodes of the axes along the bottom and along the side of the plot. Bar graphs have them the other way round.
 int horizontalAxisOf(const Graph& graph);
 int verticalAxisOf(const Graph& graph);
-
-// The largest width and height among the labels of each axis, indexed by BgrAxisCode.
-using AxisLabelExtents = std::array<Size, BGR_AXIS_COUNT>;
 
 // The automatic fonts must have their initial heights for this size. They are left as the picture needs them: the titles and the labels of
 // a pie shrunk to fit, and the axis labels of a 3-D graph scaled with its box.

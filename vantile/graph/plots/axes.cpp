@@ -3,8 +3,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <cstdlib>
 #include <iterator>
+#include <string>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -19,6 +21,11 @@ namespace {
 // The minor ticks of a decade stand at the logarithms of the digits from this one on.
 constexpr int firstMinorDigit = 2;
 constexpr int digitsPerDecade = 10;
+
+// These count in line heights. A longer name can be cut to its readable length, but names with numbers often differ only at their ends.
+constexpr double readableLength = 3;
+constexpr double readableLengthWithDigits = 5;
+constexpr double spaceBetweenLabels = 0.5;
 
 // Returns the factor by which an axis of a 3-D graph appears shorter than it is.
 double foreshorteningOf(const AxisEdge& edge, const View3D& view) {
@@ -41,6 +48,7 @@ class AxisPainter {
         axis_(context.graph.axes[axisCode]),
         ruler_(context.rulers.of(axisCode)),
         edge_(edgeOfAxis(context, axisCode)),
+        style_(context.graph.texts[labelsTextOf(axisCode)]),
         solidOffset_(solidOffset(context.graph, context.layout.plot)),
         foreshortening_(context.graph.is3D ? foreshorteningOf(edge_, context.layout.view) : 1) {}
 
@@ -87,16 +95,43 @@ class AxisPainter {
   }
 
   void addMarksOfScale() {
-    step_ = ruler_->stepLength(edge_.span.from, edge_.span.to);
+    setStep(ruler_->stepLength(edge_.span.from, edge_.span.to));
     for (const Tick& tick : ruler_->ticks())
       addMark(roundToPixel(ruler_->tickPosition(tick, edge_.span.from, edge_.span.to)), std::abs(tick.steps), {.tick = tick.value});
   }
 
   void addMarksOfCategories() {
     const Slots centers = PlotFrame(context_).categoryCenters();
-    step_ = centers.step;
+    if (context_.graph.categories.empty()) return;
+
+    setStep(centers.step);
     for (int item = 1; item <= std::ssize(context_.graph.categories); item++) addMark(centers.at(item), item - 1, {.item = item});
   }
+
+  void setStep(double step) {
+    step_ = step;
+    if (step != 0) stride_ = labelStride(readableRoom(), std::abs(step) * foreshortening_ * labelEvery());
+  }
+
+  // Returns how much of the axis a label needs. Numbers, dates and times are never cut, because they would turn into others.
+  double readableRoom() const {
+    const double lineHeight = style_.lineHeight();
+    const double angle = toRadians(style_.angle());
+    if (style_.angle() % quarterTurn != 0)
+      return tightestLineSpacing * lineHeight / std::abs(edge_.isVertical ? std::cos(angle) : std::sin(angle));
+
+    const Size largest = context_.layout.labelExtents[axisCode_];
+    const double length = edge_.isVertical ? largest.cy : largest.cx;
+    if (!runsAlongAxis()) return tightestLineSpacing * length;
+    const double space = spaceBetweenLabels * lineHeight;
+    if (ruler_ || context_.labels.dataTypeOf(labelsTextOf(axisCode_)).value_or(BGR_DATA_TEXT) != BGR_DATA_TEXT) return length + space;
+
+    const std::string name = context_.labels.text(labelsTextOf(axisCode_), {.item = 1}).text;
+    const bool hasDigits = name.find_first_of("0123456789") != name.npos;
+    return std::min(length, (hasDigits ? readableLengthWithDigits : readableLength) * lineHeight) + space;
+  }
+
+  bool runsAlongAxis() const { return style_.angle() % halfTurn == (edge_.isVertical ? quarterTurn : 0); }
 
   // Adds what belongs to one tick of the scale or one category. Where its label is skipped, so are its ticks, but not its grid lines.
   void addMark(int position, int index, const LabelSubject& subject) {
@@ -105,7 +140,7 @@ class AxisPainter {
     for (const int minor : minorPositions) addGridLine(minor, axis_.minorGridLine, minorGridLines_);
     if (index % labelEvery() != 0) return;
 
-    if (step_ == 0 || roomPerLabel() > 0)
+    if (index % (std::int64_t{labelEvery()} * stride_) == 0)
       labels_.push_back({context_.labels.text(labelsTextOf(axisCode_), subject), position, subject.item});
     if (axis_.majorTick == BGR_TICK_NONE) return;
     addTick(position, axis_.majorTick, context_.layout.majorTick, majorTicks_);
@@ -158,16 +193,15 @@ class AxisPainter {
       addLine(edge_.point(position, edge_.near), backPoint(position, edge_.near), lineType);
   }
 
-  // Returns the distance between two labels.
+  // Returns the distance between two labels, less the space between them.
   int roomPerLabel() const {
-    const double step = std::abs(step_) * foreshortening_;
-    return roundToPixel((step < 1 ? step : std::round(step)) * labelEvery());
+    const double space = runsAlongAxis() ? spaceBetweenLabels * style_.lineHeight() : 0;
+    return roundToPixel(std::abs(step_) * foreshortening_ * labelEvery() * stride_ - space);
   }
 
   void addLabels() {
-    const TextStyle style(context_.graph.texts[labelsTextOf(axisCode_)]);
     Size largest;
-    for (const PendingLabel& label : labels_) largest = largerOf(largest, style.extent(label.text.text));
+    for (const PendingLabel& label : labels_) largest = largerOf(largest, style_.extent(label.text.text));
     const AxisLabelPlacer placer(context_, axisCode_, edge_, largest);
 
     // Slanted labels, and those of a vertical scale, take all the room up to their neighbors. The label of a
@@ -198,11 +232,15 @@ class AxisPainter {
   // Null for an axis of categories.
   const Ruler* ruler_;
   AxisEdge edge_;
+  TextStyle style_;
   int solidOffset_;
   double foreshortening_;
 
   // The distance from one major tick to the next, which is negative on a vertical axis.
   double step_ = 0;
+
+  // Where there is no room for all labels, only every so many are drawn.
+  int stride_ = 1;
   std::vector<PendingLabel> labels_;
 
   // The positions that have such a line already. An axis may have many more categories than pixels.

@@ -1,5 +1,6 @@
 #include "vantile/graph/plots/axisedge.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -74,6 +75,11 @@ AxisSpan spanOfTick(const AxisEdge& edge, int across, int style, int length) {
   return {across - edge.outward * inside, across + edge.outward * outside};
 }
 
+int labelStride(double room, double distance) {
+  if (room <= distance) return 1;
+  return int(std::min<double>(std::ceil(room / distance), coordinateLimit));
+}
+
 AxisLabelPlacer::AxisLabelPlacer(const PlotContext& context, int axisCode, const AxisEdge& edge, Size largest)
     : context_(context),
       edge_(edge),
@@ -108,7 +114,7 @@ std::vector<Point> AxisLabelPlacer::outline(int start, int room) const {
 
   // The corner of a text that is placed by its baseline reaches towards the axis.
   const int inner = across_ - (verticalAnchor_ == VerticalAnchor::baseline ? edge_.outward * context_.layout.labelGap() : 0);
-  const int outer = across_ + edge_.outward * edge_.labelBand;
+  const int outer = across_ + edge_.outward * (edge_.labelBand - (isSlanted() ? 0 : context_.layout.labelGap()));
   return {corner(start, inner), corner(start + room, inner), corner(start + room, outer), corner(start, outer)};
 }
 

@@ -33,9 +33,10 @@ class BarGeometry {
   // The positions at which the bars of each category begin.
   const Slots& groups() const { return groups_; }
 
-  // Returns the rectangle of a bar that begins at `start` on the category axis and reaches from one value position to another.
+  // Returns the rectangle of a bar that begins at `start` on the category axis and reaches from one value position to another. It is never
+  // too thin to be seen.
   Rect rectangle(int start, int from, int to) const {
-    const int end = start + frame_.categories().direction() * thickness_;
+    const int end = start + frame_.categories().direction() * std::max(thickness_, 1);
     return frame_.isSideways() ? Rect::spanning({from, start}, {to, end}) : Rect::spanning({start, from}, {end, to});
   }
 

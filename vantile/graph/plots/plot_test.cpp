@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cstddef>
 #include <optional>
 #include <string>
 #include <vector>
@@ -184,6 +185,20 @@ TEST(GraphPlot, NullItemsAreBridgedByLinesAndBreakAreasAndRibbons) {
   EXPECT_EQ(ribbon.click(ribbon.project(ribbon.at(0.5, 2.0 / 3), 0.5)), noClick);
 }
 
+TEST(GraphPlot, ThinBarsAndSingleItemsAreVisible) {
+  for (const int categoryCount : {150, 400}) {
+    const DrawnPlot columns(bareGraph(BGR_COLUMN, {std::vector<Cell>(categoryCount, 90.0)}));
+    int coloredPixels = 0;
+    for (int x = columns.plot.left; x <= columns.plot.right; x++)
+      coloredPixels += columns.bitmap.getPixel({x, columns.at(0, 0.5).y}) == paletteColor(1);
+    EXPECT_GE(coloredPixels, categoryCount);
+  }
+
+  const DrawnPlot ribbon(bareGraph(BGR_LINE_3D, {{60.0}}));
+  const Point middle = ribbon.project(ribbon.at(0.5, 6.0 / 7), 0.5);
+  EXPECT_GT(ribbon.inkIn(Rect::spanning(middle, middle).inflateRect(20, 20)), 0);
+}
+
 TEST(GraphPlot, SolidAreaIsSplitAtTheBaseline) {
   const DrawnPlot drawn(bareGraph(BGR_AREA_3D, {{100.0, -100.0}}));
   for (const Point front : {drawn.at(0.3, 0.6), drawn.at(0.7, 0.4)})
@@ -253,21 +268,27 @@ TEST(GraphAxes, TicksAreRepeatedOnlyOnAnOriginLine) {
   }
 }
 
-TEST(GraphAxes, CrowdedLabelsAreDrawnOnlyIfMostAreSkipped) {
-  Graph graph = bareGraph(BGR_LINE, {{1.0}});
-  graph.categories.assign(2000, std::string("label"));
+TEST(GraphAxes, CrowdedLabelsAreSkippedInsteadOfCut) {
+  Graph graph = bareGraph(BGR_COLUMN, {{nullItem}});
+  graph.hasBorder = 0;
   Axis& axis = graph.axes[BGR_CATEGORY_AXIS];
   axis.primaryLine = BGR_LINE_SOLID;
-  const auto inkOfLabels = [](const DrawnPlot& drawn) {
-    Rect band = drawn.picture.layout.horizontalLabels;
-    band.top += drawn.picture.layout.labelGap();
-    return drawn.inkIn(band);
+  const auto inkOfLabels = [&](std::size_t categoryCount) {
+    graph.categories.assign(categoryCount, std::string("2025-01"));
+    const DrawnPlot drawn(graph);
+    return drawn.inkIn({0, drawn.plot.bottom + drawn.picture.layout.labelGap(), plotTestSize.cx, plotTestSize.cy});
   };
-  EXPECT_EQ(inkOfLabels(DrawnPlot(graph)), 0);
+  const int inkOfOne = inkOfLabels(1);
+  for (const int categoryCount : {4, 31, 365}) {
+    const int ink = inkOfLabels(categoryCount);
+    EXPECT_GE(ink, 4 * inkOfOne) << categoryCount;
+    EXPECT_EQ(ink % inkOfOne, 0) << categoryCount;
+  }
 
+  setType(graph, BGR_LINE);
+  graph.categories.assign(2000, std::string("label"));
   axis.labelEveryN = 500;
   const DrawnPlot drawn(graph);
-  EXPECT_GT(inkOfLabels(drawn), 0);
   EXPECT_EQ(drawn.click({drawn.at(0.5, 0).x, drawn.plot.bottom + 15}), (std::vector<int>{BGR_OBJECT_CATEGORY, 0, 1001}));
 }
 

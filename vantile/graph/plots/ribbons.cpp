@@ -31,7 +31,7 @@ class RibbonRenderer {
       const int previous = frame_.isLastCategoryFarthest() ? position + 1 : position - 1;
       if (visibleItem(series(), previous))
         addRibbon(pointOf(std::min(previous, position)), pointOf(std::max(previous, position)), series().fill, hitOfLine(number));
-      if (count > 1 && isIsolated(series(), position)) addStub(position);
+      if (isIsolated(series(), position)) addStub(position);
       addHitLine(position);
       addDropLines(position);
     }
@@ -50,10 +50,11 @@ class RibbonRenderer {
     order_ -= ordersPerRibbon;
   }
 
-  // The stubs of the first and of the last item stay inside the plot.
+  // The stubs of the first and of the last item stay inside the plot. A single category stands in its middle.
   void addStub(int position) {
-    const double length = centers_.step * stubShare;
-    const double shareBefore = position == 1 ? 0 : position == itemCountOf(series()) ? 1 : 0.5;
+    const bool hasOneCategory = centers_.step == 0;
+    const double length = stubShare * (hasOneCategory ? frame_.categories().length() : centers_.step);
+    const double shareBefore = hasOneCategory ? 0.5 : position == 1 ? 0 : position == itemCountOf(series()) ? 1 : 0.5;
     const int center = centers_.at(position);
     addRibbon(frame_.point(center - std::round(length * shareBefore), valueAt(position)),
               frame_.point(center + std::round(length * (1 - shareBefore)), valueAt(position)),

@@ -1,5 +1,7 @@
 // The box of a 3-D graph, and the series axis that leads into its depth.
 #include <algorithm>
+#include <cmath>
+#include <cstdint>
 #include <iterator>
 #include <numeric>
 #include <vector>
@@ -68,6 +70,17 @@ std::vector<int> seriesByDepth(const Graph& graph) {
   return numbers;
 }
 
+// Returns how many series to advance from one label to the next, so that they do not cover each other. The labels stand at `corner`, moved
+// into the depth.
+int seriesLabelStride(const PlotContext& context, Point3D corner, const Slots& slots, Size largest) {
+  const auto labelAt = [&](int slot) { return context.layout.view.project({corner.x, corner.y, slots.exact(slot)}); };
+  const double slotCount = double(context.graph.series.size());
+  const Point3D first = labelAt(1);
+  const Point3D last = labelAt(int(slotCount));
+  return std::min(labelStride(tightestLineSpacing * largest.cy, std::abs(last.y - first.y) / (slotCount - 1)),
+                  labelStride(largest.cx, std::abs(last.x - first.x) / (slotCount - 1)));
+}
+
 }  // namespace
 
 void addWalls(const PlotContext& context) {
@@ -95,11 +108,12 @@ void addSeriesAxis(const PlotContext& context) {
   const AxisSpan tick = spanOfTick(edge, edge.near, axis.majorTick, context.layout.majorTick);
   const int floor = edgeOfAxis(context, horizontalAxisOf(graph)).near;
   const Slots slots = seriesSlotsOf(context);
+  const int stride = numbers.size() > 1 ? seriesLabelStride(context, {edge.near, floor}, slots, largest) : 1;
   const int room = placer.isSlanted() ? edge.span.length() : largest.cy;
   for (int index = 0; index < std::ssize(numbers); index++) {
     const int number = numbers[index];
     const int z = slots.at(index + 1);
-    if (index % std::max(axis.labelEveryN, 1) == 0)
+    if (index % (std::int64_t{std::max(axis.labelEveryN, 1)} * stride) == 0)
       placer.add(textOf(number), floor, z, room, {BGR_OBJECT_SERIES, objectTypeOfAxis(BGR_SERIES_AXIS), number, 0});
     if (axis.majorTick != BGR_TICK_NONE) addAxisLine(context, BGR_SERIES_AXIS, {tick.from, floor, z}, {tick.to, floor, z}, BGR_LINE_SOLID);
   }

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "platform/draw/dc.h"
+#include "platform/draw/lengthunits.h"
 #include "vantile/graph/scene/markers.h"
 #include "vantile/graph/scene/scene.h"
 
@@ -51,7 +52,15 @@ class Scene::Drawer {
         dc_(dc),
         origin_(origin),
         isCrowded_(scene.flatShapes_.size() + scene.spatialShapes_.size() >= crowdedShapeCount),
+        lineWidth_(std::max(1, platform::mulDiv(1, dc.device().logPixelsX, platform::referenceDpi))),
         canStamp_(dc.isScreen() && dc.mapping() == platform::Mapping{}) {}
+
+  // The edges of thin boxes are all that can be seen of them, so spatial shapes keep their outlines.
+  void drawSpatial(const Shape& shape) {
+    isSpatial_ = true;
+    draw(shape);
+    isSpatial_ = false;
+  }
 
   void draw(const Shape& shape) {
     if (shape.isHidden) return;
@@ -70,6 +79,7 @@ class Scene::Drawer {
     runStyle_ = shape.style;
     if (!drawnInRun_.empty()) drawnInRun_ = std::unordered_set<std::uint64_t>();
 
+    hasOwnOutline_ = true;
     if (shape.kind == Kind::polygon) selectAreaPaint(dc_, scene_.styles_[shape.style].paint);
     if (shape.kind == Kind::line) selectLinePaint(dc_, scene_.styles_[shape.style].paint);
   }
@@ -93,7 +103,22 @@ class Scene::Drawer {
     });
 
     thinLine(path_);
+    if (shape.kind == Kind::polygon && !isSpatial_) selectOutline(scene_.styles_[shape.style].paint);
     dc_.drawPath(path_, shape.kind == Kind::polygon ? platform::PathKind::closed : platform::PathKind::open);
+  }
+
+  // Outlines would cover a thin bar completely, so such a bar is outlined in its own color.
+  void selectOutline(Paint paint) {
+    constexpr int thinnestOutlined = 3;  // in widths of a line
+    const auto [leftmost, rightmost] = std::ranges::minmax(path_, {}, &platform::PathPoint::x);
+    const auto [highest, lowest] = std::ranges::minmax(path_, {}, &platform::PathPoint::y);
+    const double thickness = std::min(rightmost.x - leftmost.x, lowest.y - highest.y);
+    const bool isThin = thickness > 0 && thickness < thinnestOutlined * lineWidth_;
+    const bool hasOwnOutline = !isThin || paint.fill.pattern != 0 || isTransparent(paint.color()) || dc_.device().monochrome;
+    if (std::exchange(hasOwnOutline_, hasOwnOutline) == hasOwnOutline) return;
+
+    if (!hasOwnOutline) paint.fill.background = paint.color();
+    selectAreaPaint(dc_, paint);
   }
 
   void drawMarkerOf(const Shape& shape) {
@@ -130,10 +155,18 @@ class Scene::Drawer {
   Dc& dc_;
   Point origin_;
   bool isCrowded_;
+
+  // The width of a line of one pixel of a screen.
+  int lineWidth_;
   bool canStamp_;
 
   std::optional<Kind> runKind_;
   std::uint32_t runStyle_ = 0;
+
+  bool isSpatial_ = false;
+
+  // Whether the selected pen is that of the run's style.
+  bool hasOwnOutline_ = true;
   std::unordered_set<std::uint64_t> drawnInRun_;
 
   std::optional<platform::Bitmap> stamp_;
@@ -146,7 +179,7 @@ class Scene::Drawer {
 void Scene::draw(Dc& dc, Point origin) const {
   const auto savedState = dc.saveDC();
   Drawer drawer(*this, dc, origin);
-  for (const SpatialShape& spatial : spatialShapes_) drawer.draw(spatial.shape);
+  for (const SpatialShape& spatial : spatialShapes_) drawer.drawSpatial(spatial.shape);
   for (const Shape& shape : flatShapes_) drawer.draw(shape);
 }
 
