@@ -54,9 +54,9 @@ TEST(Refresh, EnlargedWindowFetchesRowsToFillIt) {
 }
 
 TEST(Refresh, SharingWindowWithSumsOrGroupsNeedsAllRows) {
+  const NumbersDatabase database(100);
   for (const char* statements : {"summary(height=20) compute(band=summary expression='sum(id for all)' x='0' y='0' height='18' width='80')",
                                  "group(level=1 by=('id / 60') trailer.height=20)"}) {
-    const NumbersDatabase database(100);
     const WindowFixture list(NumbersDatabase::asNeededTable().definition());
     TestTable table = NumbersDatabase::asNeededTable();
     table.statements = statements;
