@@ -184,6 +184,11 @@ TEST(GraphLayout, OnlyAutomaticFontsShrinkToFit) {
   compose(graph, pictureSize, nullptr);
   EXPECT_EQ(format.font.height, 30);
 
+  graph.texts[BGR_TEXT_LEGEND].expression = "'The rather long name of a series'";
+  compose(graph, pictureSize, nullptr);
+  EXPECT_LT(graph.texts[BGR_TEXT_LEGEND].font.height, 20);
+  EXPECT_GE(graph.texts[BGR_TEXT_LEGEND].font.height, 10);
+
   setType(graph, BGR_PIE);
   graph.categories.assign(30, std::string("Category"));
   const Layout layout = compose(graph, pictureSize, nullptr).layout;

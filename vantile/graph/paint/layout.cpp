@@ -76,7 +76,7 @@ class LayoutBuilder {
 
     const int entryCount = legendEntryCount(graph_);
     if (entryCount > 0) {
-      if (isLegendAtSide(graph_)) shrinkLegendFont(entryCount);
+      isLegendAtSide(graph_) ? shrinkFontOfLegendColumn(entryCount) : shrinkFontOfLegendRow(entryCount);
       const Size label = largestLegendLabel(graph_, labels_);
       const Size entry{label.cx + width_ / 35 + 4 * padX_, label.cy + label.cy / 10};
       if (isLegendAtSide(graph_)) {
@@ -95,12 +95,25 @@ class LayoutBuilder {
   int legendColumnHeight(double entryHeight, int entryCount) const { return truncateToPixel(entryHeight * entryCount + 5 * padY_); }
 
   // A column with many entries would be higher than the picture.
-  void shrinkLegendFont(int entryCount) {
+  void shrinkFontOfLegendColumn(int entryCount) {
     TextFormat& format = graph_.texts[BGR_TEXT_LEGEND];
     const int linesPerEntry = largestLegendLabel(graph_, labels_).cy / std::max(TextStyle(format).lineHeight(), 1);
     const int availableHeight = height_ - layout_.title.bottom - 2 * padY_;
     shrinkFont(format, [&](const TextStyle& style) {
       return legendColumnHeight(1.1 * linesPerEntry * style.lineHeight(), entryCount) <= availableHeight;
+    });
+  }
+
+  // The entries of a row share its width. Names that do not even fit at half the height are cut.
+  void shrinkFontOfLegendRow(int entryCount) {
+    const int entryWidth = (width_ - 7 * padX_) / entryCount;
+    const int labelWidth = entryWidth * 3 / 4 - padX_;
+    if (labelWidth <= 0) return;
+
+    TextFormat& format = graph_.texts[BGR_TEXT_LEGEND];
+    const int smallestHeight = std::abs(format.font.height) / 2;
+    shrinkFont(format, [&](const TextStyle&) {
+      return std::abs(format.font.height) <= smallestHeight || largestLegendLabel(graph_, labels_).cx <= labelWidth;
     });
   }
 
