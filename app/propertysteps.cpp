@@ -73,7 +73,8 @@ void modify(Session& session, Words words) {
   if (errorPosition == 0) return;
 
   const std::string rest = statements.substr(std::min(std::size_t(errorPosition) - 1, statements.size()));
-  const bool lacksDatabase = !session.isConnected() && !session.isSavedReport() && rest.find(".crosstab.") != std::string::npos;
+  const bool isCrosstabList = statements.rfind(".crosstab.", std::size_t(errorPosition)) != std::string::npos;
+  const bool lacksDatabase = isCrosstabList && !session.isConnected() && !session.isSavedReport();
   throw Failure{"invalid statement at: " + toUtf8(rest.c_str()),
                 lacksDatabase ? "The lists of a crosstab need the database. Write --retrieve before this step."
                               : "The statements before it were applied. Write \"amount.color=255 city.x='10'\"."};
