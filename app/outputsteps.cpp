@@ -38,9 +38,12 @@ std::string withUnixLineEnds(const std::string& rows) {
   return text + '\n';
 }
 
-std::string printFailureAdvice(const Session& session) {
+// A job that has not begun had no space for rows or no printer. If its file cannot be written, it ends later.
+std::string printFailureAdvice(const Session& session, bool hasBegun) {
+  constexpr const char* addPrinter = "There is no printer: the section [devices] of your win.ini removes them all. Delete \"PDF=\" there.";
+
   char* const message = vnGetExceedPageMessage(session.window());
-  const std::string advice = message ? toUtf8(message) : checkFile;
+  const std::string advice = message ? toUtf8(message) : hasBegun ? checkFile : addPrinter;
   vnStgFree(session.window(), message);
   return advice;
 }
@@ -136,14 +139,16 @@ void print(Session& session, Words words) {
   // Letters do not say how many sheets they have printed.
   const bool countsSheets = session.describe("vantile.processing") != "7";
   bool isEmpty = false;
+  bool hasBegun = false;
   setNotificationListener([&](int notice) {
+    if (notice == VNN_PRINTSTART) hasBegun = true;
     if (notice == VNN_PRINTEND) isEmpty = countsSheets && vnGetEventArg(session.window(), 0) == 0;
   });
   const bool isPrinted =
       vnModify(session.window(), setFileName.c_str()) == 0 && vnSendMessage(session.window(), VNM_PRINT, withoutDialogs, 0) == VN_OK;
   setNotificationListener({});
 
-  if (!isPrinted) throw Failure{words[0] + " could not be printed", printFailureAdvice(session)};
+  if (!isPrinted) throw Failure{words[0] + " could not be printed", printFailureAdvice(session, hasBegun)};
   if (isEmpty) throw Failure{"no page was printed", "print.page.range and print.page.rangeinclude leave out all pages."};
 }
 

@@ -73,8 +73,11 @@ void modify(Session& session, Words words) {
   if (errorPosition == 0) return;
 
   const std::string rest = statements.substr(std::min(std::size_t(errorPosition) - 1, statements.size()));
+  const bool isCrosstabList = statements.rfind(".crosstab.", std::size_t(errorPosition)) != std::string::npos;
+  const bool lacksDatabase = isCrosstabList && !session.isConnected() && !session.isSavedReport();
   throw Failure{"invalid statement at: " + toUtf8(rest.c_str()),
-                "The statements before it were applied. Write \"amount.color=255 city.x='10'\"."};
+                lacksDatabase ? "The lists of a crosstab need the database. Write --retrieve before this step."
+                              : "The statements before it were applied. Write \"amount.color=255 city.x='10'\"."};
 }
 
 }  // namespace app

@@ -80,7 +80,8 @@ void Session::open(const std::string& file) {
 
   isSavedReport_ = savedRows != nullptr;
   if (savedRows && vnLoadDataStorage(savedRows.get(), window_, /*withState=*/0) != VN_OK)
-    throw Failure{"the rows in the file are damaged", "Get another copy of the file, or write it again with --save."};
+    throw Failure{"the rows in the file are damaged, or it has none for a drop-down list",
+                  "Get another copy of the file, or write it again with --save."};
 }
 
 VnWindow Session::window() const {

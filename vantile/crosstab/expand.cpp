@@ -225,9 +225,11 @@ void Expander::copyKey(const ColumnKey& key, int number) {
     if (isValueRole(column.role)) copies.push_back(&copyColumn(column, substitution));
   }
 
-  // A heading without a placeholder has the level -1. It covers only its own column, and is never made again.
+  // A heading without a placeholder has the level -1, and is never made again. It covers only its own column if others can stand beside it.
+  // Otherwise it may use the space above the following keys, but only a left-aligned text stays where it is when its object is widened.
   for (const auto& [designed, heading] : openHeadings_) {
-    if (heading.level < 0) continue;
+    const bool mayGrow = copies.size() == 1 && cast<VnText>(heading.copy)->alignment.integer() == 0;
+    if (heading.level < 0 && !mayGrow) continue;
     for (VnObject* copy : copies) heading.copy->state.get<CoveredColumns>().all.emplace_back(copy);
   }
   const int outermostClosed = int(key.headers.size()) - 1 - key.closedLevels;

@@ -161,8 +161,10 @@ InputResult storeTypedInput(VnInstance& vantile, const TypedInput& input) {
   constexpr int keepsOldValue = 1;
   if (!hasItemAt(vantile, input.row, input.column)) return inputRefused;
 
-  const bool isNull = input.emptyIsNull && input.text.empty();
-  const std::optional<DbValue> value = isNull ? DbValue() : convertTypedText(input.text, tableColumnAt(vantile, input.column)->type);
+  // Only a text can be empty without being null.
+  const VnColumnType type = tableColumnAt(vantile, input.column)->type;
+  const bool isNull = input.text.empty() && (input.emptyIsNull || isNumericType(type.type) || isDateTimeType(type.type));
+  const std::optional<DbValue> value = isNull ? DbValue() : convertTypedText(input.text, type);
   if (!value) return inputRefused;
 
   // The owner may sort, filter or replace the rows.

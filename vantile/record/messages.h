@@ -161,6 +161,7 @@ enum class Message : int {
   definitionInUse = 282,
   argumentNotFinite = 283,
   itemNotFinite = 284,
+  textWasCut = 285,
   unknownProcedureArgument = 287,
   proceduresNotSupported = 288,
   noResultColumns = 290,

@@ -74,18 +74,19 @@ Size metafileSize(VnInstance& vantile, const Target& target, Size requested) {
   return requested.cx > 0 && requested.cy > 0 ? requested : naturalSize(vantile, target);
 }
 
+// The extent of a picture is in hundredths of a millimeter.
+constexpr int hundredthsPerInch = 2540;
+
 int toHundredthsOfMillimeters(int pixels, int dotsPerInch) {
-  constexpr int hundredthsPerInch = 2540;
   return (pixels * hundredthsPerInch + dotsPerInch / 2) / dotsPerInch;
 }
 
 // A file begins with a header that gives the picture's bounds, and ends that header with the exclusive or of its other words.
 std::string placeableHeader(const platform::MetafilePict& picture) {
   constexpr std::uint16_t keyWords[] = {0xCDD7, 0x9AC6};
-  constexpr std::uint16_t unitsPerInch = 1000;
   const auto right = std::uint16_t(std::min<long>(picture.xExt, maxMetafileExtent));
   const auto bottom = std::uint16_t(std::min<long>(picture.yExt, maxMetafileExtent));
-  const std::uint16_t words[] = {keyWords[0], keyWords[1], 0, 0, 0, right, bottom, unitsPerInch, 0, 0};
+  const std::uint16_t words[] = {keyWords[0], keyWords[1], 0, 0, 0, right, bottom, hundredthsPerInch, 0, 0};
 
   std::string header;
   platform::ByteWriter out(header);

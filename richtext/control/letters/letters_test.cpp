@@ -308,6 +308,14 @@ TEST_F(Letters, TypedTextIsStoredUnlessItIsRefused) {
   EXPECT_EQ(vnSetCurrentRowCol(letter.id(), 1, nameColumn), VNE_FAILED);
 }
 
+TEST_F(Letters, AnEmptiedNumberIsNull) {
+  typeDebt(1, "5");
+  person.press(VK_BACK);
+  person.press(VK_RETURN);
+  EXPECT_EQ(shown(), "Ida/nothing");
+  EXPECT_EQ(request(VNM_MODIFIEDCOUNT), 1);
+}
+
 TEST_F(Letters, ReadOnlyVantileTakesNoTextAndItsPointerReachesTheControl) {
   typeDebt(1, "8");
   ASSERT_EQ(modify("vantile.readonly=yes vantile.pointer='cross!'"), 0);

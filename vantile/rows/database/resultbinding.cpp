@@ -62,6 +62,9 @@ constexpr DbValueType dateSources[] = {DbValueType::dateTime, DbValueType::date}
 constexpr DbValueType timeSources[] = {DbValueType::dateTime, DbValueType::time};
 constexpr DbValueType timestampSources[] = {DbValueType::timestamp};
 
+// A column keeps this in its state if its texts come from a long text of the database.
+struct LongTextSource {};
+
 struct Conversion {
   VnValueType columnType;
   std::span<const DbValueType> acceptedSources;
@@ -109,6 +112,8 @@ std::vector<int> databaseColumns(const VnTable& table) {
   return columns;
 }
 
+bool holdsLongTexts(const VnColumn& column) { return column.state.find<LongTextSource>() != nullptr; }
+
 std::optional<std::vector<ColumnBinding>> bindWholeResult(std::span<const DbColumnInfo> result, VnTable& table) {
   std::vector<int> columns(table.columns.size());
   std::iota(columns.begin(), columns.end(), 1);
@@ -122,7 +127,11 @@ std::optional<std::vector<ColumnBinding>> bindResult(std::span<const DbColumnInf
     const Conversion* const conversion = findConversion(result[i].valueType, column.type.type);
     if (!conversion) return std::nullopt;
 
-    if (result[i].valueType == DbValueType::longText) column.updateWhereClause = false;
+    column.state.set<LongTextSource>(nullptr);
+    if (result[i].valueType == DbValueType::longText) {
+      column.updateWhereClause = false;
+      column.state.get<LongTextSource>();
+    }
     bindings.push_back({columns[i], column.type.size, conversion->toCell});
   }
   return bindings;

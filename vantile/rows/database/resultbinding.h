@@ -35,6 +35,9 @@ std::optional<std::vector<ColumnBinding>> bindResult(std::span<const DbColumnInf
 // Does the same for a table that was made for the result, with one column for each of its columns.
 std::optional<std::vector<ColumnBinding>> bindWholeResult(std::span<const DbColumnInfo> result, VnTable& table);
 
+// Returns whether the texts of the column come from a long text of the database, of which the connection may fetch only the beginning.
+bool holdsLongTexts(const VnColumn& column);
+
 // Ends a SELECT whose result does not match the table's columns numbered in `columns`, and reports the first difference.
 void reportColumnMismatch(VnInstance& vantile, Transaction& database, const VnTable& table, std::span<const int> columns,
                           const std::string& sql, Message title = Message::vantileError);

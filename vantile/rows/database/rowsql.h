@@ -53,6 +53,8 @@ class RowSqlBuilder {
 
   VnValueType valueType(int column) const { return infoOf(column).type.type; }
 
+  bool isWritable(int column) const { return infoOf(column).isWritable; }
+
  private:
   // When a column takes part in the WHERE clause of DELETE and UPDATE.
   enum class Comparison { never, always, ifChanged };

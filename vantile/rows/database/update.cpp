@@ -1,6 +1,9 @@
 #include "vantile/rows/database/update.h"
 
+#include <algorithm>
+#include <cstddef>
 #include <cstdint>
+#include <iterator>
 #include <memory>
 #include <optional>
 #include <string>
@@ -8,10 +11,12 @@
 #include <utility>
 #include <variant>
 
+#include "hostapi/database/driver.h"
 #include "platform/window/cursor.h"
 #include "vantile/rows/database/blobsql.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/procedurecall.h"
+#include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/rowsql.h"
 #include "vantile/rows/database/sentrows.h"
@@ -52,6 +57,13 @@ struct RowCounts {
   int deleted = 0;
 };
 
+// Returns the number of bytes to which the connection cuts long texts, or nullopt if it fetches them whole.
+std::optional<long> textLimitOf(Transaction& database) {
+  const vm::DbParm settings = vm::DbParm::parse(database.block().dbParm);
+  const vm::DbParm::Entry* const limit = settings.find("DBTextLimit");
+  return limit && !limit->text.empty() ? std::optional(limit->number) : std::nullopt;
+}
+
 // The last update has left the rows modified until its transaction is committed, and some have changed since they were sent.
 struct UncommittedUpdate {
   std::shared_ptr<SentRows> sentRows;
@@ -67,6 +79,7 @@ class UpdateRun {
         idEpoch_(rows_->idEpoch()),
         builder_(*vantile.table, *database_),
         blobs_(blobAccessFor(vantile, *database_)),
+        textLimit_(textLimitOf(*database_)),
         sentRows_(std::make_shared<SentRows>(rows_, *vantile.table)) {}
 
   // Sends all statements, in a transaction of their own if the connection is the Vantile's. Returns false after reporting a failure.
@@ -175,6 +188,33 @@ class UpdateRun {
     return kind == PlannedStatement::updateRow ? builder_.updateStatement(*rows_, row) : builder_.deleteStatement(*rows_, row);
   }
 
+  // Returns whether saving the row sends the item in the column to the database.
+  bool isSent(int column, const PlannedStatement& planned, const Row& row, const VnUpdateMethod* method) const {
+    if (planned.kind != PlannedStatement::updateRow) return builder_.isWritable(column);
+    if (!method) return builder_.isWritable(column) && rows_->isChanged(row, column);
+    return std::ranges::any_of(method->arguments, [&](const VnUpdateArgument& argument) {
+      return argument.kind == VnUpdateArgument::Kind::column && argument.column == column &&
+             argument.version == VnUpdateArgument::Version::current;
+    });
+  }
+
+  // Returns whether the retrieve may have fetched only the beginning of the text, so that saving the item would delete the rest. A null is
+  // saved, because nobody takes it for the whole text.
+  bool isCut(int column, const Row& row) const {
+    const Cell& original = rows_->original(row, column);
+    return holdsLongTexts(vantile_.table->columns[std::size_t(column) - 1]) && !row.cells()[column].isNull() && !original.isNull() &&
+           std::ssize(original.text()) == *textLimit_;
+  }
+
+  // Returns a message for the user if saving the row would shorten a text in the database, and otherwise an empty text.
+  std::string findLostText(const PlannedStatement& planned, const Row& row, const VnUpdateMethod* method) const {
+    if (!textLimit_ || planned.kind == PlannedStatement::deleteRow || row.hasFlag(Row::isNew)) return {};
+    for (const int column : databaseColumns(*vantile_.table))
+      if (isSent(column, planned, row, method) && isCut(column, row))
+        return message(Message::textWasCut, {*textLimit_, vantile_.table->columns[std::size_t(column) - 1].name});
+    return {};
+  }
+
   Outcome sendRow(const PlannedStatement& planned, const Rows::Position& position) {
     ConnectionState& connection = connectionOf(vantile_);
     connection.buffer = position.buffer;
@@ -182,6 +222,9 @@ class UpdateRun {
 
     const bool isNew = rowAt(position).hasFlag(Row::isNew);
     const VnUpdateMethod* const method = procedureFor(*vantile_.table, sqlKindOf(planned.kind));
+    sql_.clear();
+    if (!isSendable(findLostText(planned, rowAt(position), method))) return failed;
+
     Outcome outcome = method ? sendToProcedure(planned, position, *method) : sendStatement(planned, position);
     if (outcome == succeeded) outcome = writeBlobs(planned);
     if (outcome != succeeded) return outcome;
@@ -347,6 +390,7 @@ class UpdateRun {
   const long idEpoch_;
   const RowSqlBuilder builder_;
   std::optional<BlobAccess> blobs_;
+  const std::optional<long> textLimit_;
   const std::shared_ptr<SentRows> sentRows_;
   // The statement that is being sent, or was sent last.
   std::string sql_;

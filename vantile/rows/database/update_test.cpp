@@ -196,6 +196,46 @@ TEST_F(Update, OwnConnectionRollsBackIfOwnerDestroysVantile) {
   }
 }
 
+TEST_F(Update, NeverSavesATextThatWasCutByTheRetrieve) {
+  enum { idColumn = 1, titleColumn, bodyColumn };
+  runAndCommit(
+      "create table notes (id int not null primary key, title varchar(10) null, body text null) "
+      "insert notes values (1, '0123456789', 'a text of more than ten bytes') insert notes values (2, 'short', 'whole')");
+  Transaction limited({.dbms = "MSS", .database = "shop", .dbParm = "secure=1,DBTextLimit=10"});
+  ASSERT_TRUE(limited.connect());
+  const auto notes = makeConnectedVantile(
+      "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"id\") "
+      "column=(type=char(10) update=yes name=title dbname=\"title\") column=(type=char(100) update=yes name=body dbname=\"body\") "
+      "retrieve=\"SELECT id, title, body FROM notes ORDER BY id\" update=\"notes\" updatewhere=1 updatekeyinplace=no)");
+  connectionOf(*notes).ownerTransaction = &limited;
+  const auto retrieveNotes = [&] { ASSERT_EQ(retrievalOf(*notes).start({}, /*yields=*/false), 2) << log; };
+
+  const struct {
+    long row;
+    int column;
+    DbValue value;
+    const char* saved;
+  } cases[] = {
+      {0, titleColumn, "new title", "1 new title a text of more than ten bytes 2 short whole "},
+      {0, bodyColumn, "a text, edited", nullptr},
+      {0, idColumn, 3.0, nullptr},
+      {1, bodyColumn, "all of it is known", "1 new title a text of more than ten bytes 2 short all of it is known "},
+      {0, bodyColumn, {}, "1 new title null 2 short all of it is known "},
+  };
+  std::string saved = query("select id, title, body from notes order by id");
+  for (const auto& change : cases) {
+    retrieveNotes();
+    storeItem(*notes, change.row, change.column, change.value);
+    takeLog();
+    EXPECT_EQ(updateDatabase(*notes), change.saved ? VN_OK : VNE_FAILED) << log;
+    const bool isRefused = log.find("Only the first 10 bytes of the text in column body were retrieved.") != std::string::npos;
+    EXPECT_EQ(isRefused, !change.saved) << log;
+    ASSERT_TRUE(limited.commit());
+    if (change.saved) saved = change.saved;
+    EXPECT_EQ(query("select id, title, body from notes order by id"), saved);
+  }
+}
+
 TEST_F(Update, ReadsBackIdentityAndTimestamp) {
   enum { identityColumn = 1, textColumn, timestampColumn };
   runAndCommit("create table notes (id int identity, text varchar(20) null, timestamp)");
