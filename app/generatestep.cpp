@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <iterator>
 #include <span>
+#include <sstream>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -118,17 +119,58 @@ void limitDecimalPlaces(VnWindow source, const SummaryLists& lists) {
   vnModify(source, (lists.value + ".format='#,##0" + decimals + "'").c_str());
 }
 
+// The lists of a crosstab cannot name a column by one of these words.
+constexpr const char* reservedNames[] = {"column", "data", "not", "vantile"};
+
+// The engine names a computed column after its position, but derives its heading from the alias. Here the alias becomes the name, unless
+// the engine refuses it.
+void renameForCrosstab(VnWindow source, const std::string& column) {
+  const std::string name = describeWindow(source, column + ".name");
+  const bool isComputed = describeWindow(source, column + ".dbname") == name;
+  std::string newName = toUtf8((isComputed ? describeWindow(source, name + "_t.text") : name).c_str());
+  std::ranges::replace(newName, ' ', '_');
+  if (std::ranges::any_of(reservedNames, [&](const char* word) { return isWord(newName, word); })) newName += "_c";
+  vnModify(source, (column + ".name=" + toCodePage(quoteForModify(newName))).c_str());
+}
+
+// A crosstab takes the heights of its headings from the source, where they may also have a line for the name of the table.
+void prepareForCrosstab(VnWindow source) {
+  vnModify(source, ("vantile.header.height=" + describeWindow(source, "vantile.detail.height")).c_str());
+
+  const int count = std::stoi(describeWindow(source, "vantile.column.count"));
+  for (int i = 1; i <= count; i++) {
+    const std::string column = "#" + std::to_string(i);
+    const std::string heading = describeWindow(source, column + ".name") + "_t";
+    vnModify(source, (heading + ".height='" + describeWindow(source, column + ".height") + "'").c_str());
+    renameForCrosstab(source, column);
+  }
+}
+
+// Numbers are aligned right, and so are the headings above them. A blank at the end would move a heading to the left.
+void alignHeadings(VnWindow crosstab) {
+  std::istringstream names(describeWindow(crosstab, "vantile.objects"));
+  for (std::string name; std::getline(names, name, '\t');) {
+    const std::string heading = name + "_t";
+    vnModify(crosstab, (heading + ".alignment='" + describeWindow(crosstab, name + ".alignment") + "'").c_str());
+    if (describeWindow(crosstab, heading + ".text") == "Grand Total ") vnModify(crosstab, (heading + ".text='Grand Total'").c_str());
+  }
+}
+
 // The engine generates the columns of the statement; this turns them into a crosstab whose headers follow the data.
 std::string completeCrosstab(const std::string& syntax) {
   constexpr std::size_t minimumColumns = 3;
-  const SummaryLists lists = summaryListsOf(HiddenVantile(syntax).window(), minimumColumns);
+  const HiddenVantile columns(syntax);
+  prepareForCrosstab(columns.window());
+  const SummaryLists lists = summaryListsOf(columns.window(), minimumColumns);
   const std::span<const std::string> groups = lists.groups;
 
-  const HiddenVantile source(syntax + " crosstab(band=foreground rows=\"" + joinNames(groups.first(groups.size() - 1)) + "\" columns=\"" +
-                             groups.back() + "\" values=\"" + lists.aggregate + "(" + lists.value + " for crosstab)\" sourcenames=\"" +
-                             joinNames(groups) + ", " + lists.value + "\")");
+  const HiddenVantile source(describeWindow(columns.window(), "vantile.syntax") + " crosstab(band=foreground rows=\"" +
+                             joinNames(groups.first(groups.size() - 1)) + "\" columns=\"" + groups.back() + "\" values=\"" +
+                             lists.aggregate + "(" + lists.value + " for crosstab)\" sourcenames=\"" + joinNames(groups) + ", " +
+                             lists.value + "\")");
   limitDecimalPlaces(source.window(), lists);
   const VnWindow crosstab = vnCrosstabDefDynamic(source.vantile(), nullptr);
+  alignHeadings(crosstab);
   const std::string text = describeWindow(crosstab, "vantile.syntax");
   vmDestroyWindow(crosstab);
   return text;
