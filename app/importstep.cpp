@@ -81,6 +81,7 @@ void importFile(Session& session, Words words) {
   request.kind = text ? VNIMPORT_STRING : VNIMPORT_FILE;
   request.source = text ? text->c_str() : file.c_str();
 
+  session.lendConnection();
   const RefusedItemWatcher refusedItem(session.window());
   const bool mayPrompt = session.describe("vantile.nouserprompt") == "no";
   vnModify(session.window(), "vantile.nouserprompt=yes");

@@ -49,6 +49,10 @@ VmTransaction* Session::connection() {
   throw Failure{"no connection: " + error, advice};
 }
 
+void Session::lendConnection() {
+  if (connection_ || !database_.empty()) vnSetTrans(window(), connection());
+}
+
 std::string Session::askPassword() const {
   const char* const typed = getpass(("Password of " + toUtf8(login_->c_str()) + ": ").c_str());
   return typed ? toCodePage(typed) : "";

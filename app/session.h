@@ -27,6 +27,10 @@ class Session {
   VmTransaction* connection();
   bool isConnected() const { return connection_ != nullptr; }
 
+  // Lets the open definition use the connection, if there is one or a database to connect to is named. Its drop-down lists get their rows
+  // from there as soon as a row is added.
+  void lendConnection();
+
   // Loads a definition and creates its window. A saved report also gets its rows.
   void open(const std::string& file);
   const std::string& file() const { return file_; }

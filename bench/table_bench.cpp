@@ -8,6 +8,7 @@
 
 #include "bench/bench.h"
 #include "bench/support.h"
+#include "vantile/children/lookup.h"
 #include "vantile/rows/import/import.h"
 #include "vantile/rows/saveas.h"
 #include "vantile/rows/testing/fixtures.h"
@@ -47,7 +48,7 @@ const std::string& tabSeparatedRows() {
 std::unique_ptr<VnInstance> importIntoVantile() {
   auto vantile = makeVantile(importDefinition);
   const VnImportRequest request{tabSeparatedRows().c_str(), VNIMPORT_STRING, 0, 0, 0, 0, 0};
-  importRows(*vantile, &request);
+  importRows(*vantile, &request, valueForListedText);
   return vantile;
 }
 

@@ -144,4 +144,12 @@ const Lookup* lookupOf(const VnColumnObject& column) {
   return list ? list->state.find<Lookup>() : nullptr;
 }
 
+std::string valueForListedText(const VnColumnObject& column, std::string text) {
+  const Lookup* const lookup = lookupOf(column);
+  if (!lookup || lookup->data.rowOfText(text)) return text;
+
+  const std::optional<long> row = lookup->display.rowOfText(text);
+  return row ? lookup->data.text(*row) : text;
+}
+
 }  // namespace vn

@@ -82,4 +82,8 @@ struct Lookup {
 // Returns null if the column has another edit style, or if its list is missing or is already one of its ancestors.
 const Lookup* lookupOf(const VnColumnObject& column);
 
+// Returns the value that the column's list has for a displayed text, such as "3" for "France". A text that is a value itself or is not
+// listed is returned as it is, and so is every text if the column has no list.
+std::string valueForListedText(const VnColumnObject& column, std::string text);
+
 }  // namespace vn

@@ -132,10 +132,7 @@ std::optional<std::string> valueForDisplayedText(const VnInstance& vantile, int 
   if (text.empty()) return text;
 
   const auto* const object = cast<VnColumnObject>(columnAt(vantile, column)->object);
-  if (const Lookup* const lookup = object ? lookupOf(*object) : nullptr) {
-    const std::optional<long> row = lookup->data.rowOfText(text) ? std::nullopt : lookup->display.rowOfText(text);
-    return row ? lookup->data.text(*row) : text;
-  }
+  if (object && lookupOf(*object)) return valueForListedText(*object, std::move(text));
 
   const CodeTable* const codes = codeTableOf(vantile, column);
   const std::string* const value = codes && !codes->displayFor(text) ? codes->valueFor(text) : nullptr;

@@ -14,6 +14,7 @@
 #include "platform/storage/testing/storagetools.h"
 #include "platform/testing/seededruns.h"
 #include "platform/window/clipboard.h"
+#include "vantile/children/lookup.h"
 #include "vantile/host/testing/readitems.h"
 #include "vantile/rows/import/import.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -202,7 +203,7 @@ TEST(Import, SurvivesDamagedDbaseFiles) {
     std::filesystem::remove(file);
     std::ofstream(file, std::ios::binary) << bytes;
     const VnImportRequest request = fileRequest(file);
-    const long result = importRows(*vantile, &request);
+    const long result = importRows(*vantile, &request, valueForListedText);
     EXPECT_TRUE(result > 0 || result == VNIE_NOROW || result == VNIE_DAMAGED || result == VNIE_BADVERSION) << result;
   };
   for (const std::string& intact : {*platform::readFile(file), smallDbaseFile()}) {

@@ -14,6 +14,7 @@
 #include "platform/window/queue.h"
 #include "vantile/children/child.h"
 #include "vantile/children/lists.h"
+#include "vantile/children/lookup.h"
 #include "vantile/children/nestedloader.h"
 #include "vantile/children/nestedrows.h"
 #include "vantile/record/livedocument.h"
@@ -133,9 +134,11 @@ Param onLoadRows(VnInstance& vantile, Param, Param rows) {
   return rows ? Param(loadHostRows(vantile, object<const HostRows>(rows))) : Param(VNE_FAILED);
 }
 
-// The rows of a crosstab are computed, so none can be added.
+// The rows of a crosstab are computed, so none can be added. Displayed texts can only be translated once the lists have their rows.
 Param onImport(VnInstance& vantile, Param, Param request) {
-  return vantile.processing == crosstabStyle ? 0 : importRows(vantile, reinterpret_cast<const VnImportRequest*>(request));
+  if (vantile.processing == crosstabStyle) return 0;
+  prepareLookups(vantile);
+  return importRows(vantile, reinterpret_cast<const VnImportRequest*>(request), valueForListedText);
 }
 
 Param onSaveAs(VnInstance& vantile, Param type, Param file) { return saveAs(vantile, file ? stringAt(file) : "", int(type)); }

@@ -36,10 +36,16 @@ struct ImportTarget {
   int column;
   VnColumnType type;
   bool hasCodeTable;
+  bool hasList;
 
   // An item has to pass more than the checks of type and length.
   bool hasRule;
 };
+
+bool hasList(const VnColumn& column) {
+  const auto* const object = cast<VnColumnObject>(column.object);
+  return object && std::holds_alternative<VnDropDownVantile>(object->style);
+}
 
 bool hasImportRule(const VnColumn& column) {
   const auto* const object = cast<VnColumnObject>(column.object);
@@ -53,7 +59,7 @@ std::vector<ImportTarget> importTargets(const VnInstance& vantile, const VnImpor
   std::vector<ImportTarget> targets;
   for (int number = request.toColumn; const VnColumn* column = columnAt(vantile, number); number++) {
     if (takesDataValue(*column) && std::ssize(targets) < itemCount)
-      targets.push_back({number, column->type, codeTableOf(vantile, number) != nullptr, hasImportRule(*column)});
+      targets.push_back({number, column->type, codeTableOf(vantile, number) != nullptr, hasList(*column), hasImportRule(*column)});
   }
   return targets;
 }
@@ -75,8 +81,9 @@ bool userWantsToContinue(VnInstance& vantile) {
 // appended as soon as an item needs either of them, and its remaining items are stored one by one.
 class RowImporter {
  public:
-  RowImporter(VnInstance& vantile, const VnImportRequest& request)
+  RowImporter(VnInstance& vantile, const VnImportRequest& request, ListTranslation valueForListedText)
       : vantile_(vantile),
+        valueForListedText_(valueForListedText),
         rows_(viewOf(vantile).rows),
         idEpoch_(rows_->idEpoch()),
         skippedItems_(request.firstColumn - 1),
@@ -107,7 +114,10 @@ class RowImporter {
     const std::string* const code = codeTable ? codeTable->valueFor(item) : nullptr;
     if (code && vm::equalsIgnoringAsciiCase(*code, nullValueText)) return validateAndStore(target, std::nullopt);
 
-    const std::string_view text = code ? *code : item;
+    std::string listedValue;
+    std::string_view text = code ? *code : item;
+    if (const auto* const object = target.hasList ? cast<VnColumnObject>(columnAt(vantile_, target.column)->object) : nullptr)
+      text = listedValue = valueForListedText_(*object, std::string(text));
     if (!appendedId_ && !target.hasRule && convertIntoCell(target, text)) return true;
     return validateAndStore(target, std::string(text));
   }
@@ -153,6 +163,7 @@ class RowImporter {
   }
 
   VnInstance& vantile_;
+  const ListTranslation valueForListedText_;
   const std::shared_ptr<Rows> rows_;
   const long idEpoch_;
   const int skippedItems_;
@@ -169,8 +180,8 @@ class RowImporter {
 };
 
 // Returns the number of rows or a VnImportError. The source is on the first row to import.
-long appendSourceRows(VnInstance& vantile, ImportSource& source, const VnImportRequest& request) {
-  RowImporter importer(vantile, request);
+long appendSourceRows(VnInstance& vantile, ImportSource& source, const VnImportRequest& request, ListTranslation valueForListedText) {
+  RowImporter importer(vantile, request, valueForListedText);
   const long wanted = long(request.lastRow) - request.firstRow + 1;
   long count = 0;
   while (count < wanted) {
@@ -211,7 +222,7 @@ long fillCriteriaRows(VnInstance& vantile, ImportSource& source, const VnImportR
   return status == VN_OK || status == VNIE_NOROW ? count : status;
 }
 
-long importAsRequested(VnInstance& vantile, const VnImportRequest& request) {
+long importAsRequested(VnInstance& vantile, const VnImportRequest& request, ListTranslation valueForListedText) {
   const platform::WaitCursor waitCursor;
 
   // Text that is rejected does not keep the rows from being imported.
@@ -225,19 +236,20 @@ long importAsRequested(VnInstance& vantile, const VnImportRequest& request) {
   if (isInQueryMode(vantile)) return fillCriteriaRows(vantile, *source, request);
 
   const bool wasEmpty = viewOf(vantile).rows->count() == 0;
-  const long result = appendSourceRows(vantile, *source, request);
+  const long result = appendSourceRows(vantile, *source, request, valueForListedText);
   notifyRowsListeners(vantile, wasEmpty ? &RowsListener::rowsReplaced : &RowsListener::rowsAppended);
   return result;
 }
 
 }  // namespace
 
-long importRows(VnInstance& vantile, const VnImportRequest* request) {
-  if (request) return importAsRequested(vantile, withDefaults(*request));
+long importRows(VnInstance& vantile, const VnImportRequest* request, ListTranslation valueForListedText) {
+  if (request) return importAsRequested(vantile, withDefaults(*request), valueForListedText);
 
   Prompts* const prompts = promptsFor(vantile);
   const std::optional<std::string> file = prompts ? prompts->fileToImport(vantile) : std::nullopt;
-  return file ? importAsRequested(vantile, withDefaults({file->c_str(), VNIMPORT_FILE, 0, 0, 0, 0, 0})) : 0;
+  if (!file) return 0;
+  return importAsRequested(vantile, withDefaults({file->c_str(), VNIMPORT_FILE, 0, 0, 0, 0, 0}), valueForListedText);
 }
 
 }  // namespace vn

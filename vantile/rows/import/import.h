@@ -1,13 +1,20 @@
 #pragma once
 // Appends the rows of a string, the clipboard or a file to a Vantile. Each item is checked and converted like a typed text.
 
+#include <string>
+
 #include "include/kqvne80.h"
 #include "vantile/record/instance.h"
+#include "vantile/record/objects.h"
 
 namespace vn {
 
+// Translates a text that the list of a column with the edit style "ddvn" displays into the value to store, and returns any other text as it
+// is. The lists belong to a higher module.
+using ListTranslation = std::string (*)(const VnColumnObject& column, std::string text);
+
 // The result is that of VNM_IMPORT. With a null request the user is asked for a file. A refused item is reported to the owner and the user,
 // so this may throw VantileGone.
-long importRows(VnInstance& vantile, const VnImportRequest* request);
+long importRows(VnInstance& vantile, const VnImportRequest* request, ListTranslation valueForListedText);
 
 }  // namespace vn
