@@ -1062,7 +1062,8 @@ VnVantile* vnLoadMemory(const void* image, uint32_t size);
 
 /* Loads an entry from the first of the libraries that has it. The entry is an image, or a definition text in UTF-8; a name without an
    extension gets ".vno", or else ".vn". An entry of the same name with the extension ".bin" supplies the contents of an image's OLE
-   objects. The Vantile searches the same libraries for its pictures and children, as after vnSetLibrary. */
+   objects. The Vantile searches the same libraries for its pictures and children, as after vnSetLibrary. The function does not say why it
+   has failed; for a definition text that exists, vnCompile names the mistake if it is given the text as converted by vmFromUtf8. */
 VnVantile* vnLoadLibrary(const char* const* libraries, int count, const char* entry, void* host);
 
 /* These load the definition of a storage or a storage file, with the contents of its OLE objects. If the image is damaged, the text that

@@ -31,6 +31,8 @@ class HostDatabase : public testing::Test {
 
   void execute(const char* sql) const { ASSERT_EQ(vmExecute(database_.connection(), sql), 0) << vmErrorText(database_.connection()); }
 
+  std::string errorText() const { return vmErrorText(database_.connection()); }
+
   // Returns the rows of the result, with tabs between the values and a semicolon after each row.
   std::string query(const char* sql) const {
     std::string lines;
@@ -86,6 +88,30 @@ TEST_F(HostDatabase, UnusableArgumentIsRefusedWithMessage) {
 
     EXPECT_EQ(vnRetrieve(connect(fixture), 0, &list), VNE_FAILED) << declaredType << " " << type;
     EXPECT_EQ(fixture.person.modals.empty() ? "" : fixture.person.modals.back().text, message) << declaredType << " " << type;
+  }
+}
+
+TEST_F(HostDatabase, FailedRetrieveLeavesItsReasonInTheConnection) {
+  const struct {
+    const char* select;
+    const char* reason;
+  } cases[] = {
+      {"select id, amount from nosuch", "nosuch"},
+      {"select id, wrong from numbers", "wrong"},
+      {"select id from numbers", "Column lists do not match."},
+  };
+  for (const auto& [select, reason] : cases) {
+    // A yielding retrieve uses a second connection.
+    for (const int yields : {0, 1}) {
+      WindowFixture fixture(numbersTable("retrieve='" + std::string(select) + "'").definition());
+      fixture.person.answer(platform::IDOK);
+      const VnWindow window = connect(fixture);
+
+      EXPECT_EQ(vnRetrieve(window, yields, nullptr), VNE_FAILED) << select;
+      EXPECT_TRUE(contains(errorText(), reason)) << select << ": " << errorText();
+      execute("select 1");
+      EXPECT_EQ(errorText(), "");
+    }
   }
 }
 

@@ -46,6 +46,10 @@ void reportDatabaseError(VnInstance& vantile, int code, const std::string& text,
   connection.errorCode = code;
   connection.errorText = text;
 
+  // The application can also ask the connection that it has lent. That does not know the reason if it was cancelled after the failure, or
+  // if the Vantile has found the fault itself or used a second connection.
+  if (connection.ownerTransaction) connection.ownerTransaction->fail(code == dbSuccess ? int(dbFailed) : code, text);
+
   const int reply = notify(vantile, databaseError, code, text, sql, connection.buffer, connection.row);
 
   connection.sql = std::move(outerSql);

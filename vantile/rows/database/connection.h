@@ -72,7 +72,8 @@ DatabaseHandle connectDatabase(VnInstance& vantile, OnDisconnect onDisconnect = 
 // Sends VNN_SQLPREVIEW and returns the reply. The owner may replace `sql`.
 int previewSql(VnInstance& vantile, VnSqlRequest request, VnSqlKind kind, std::string& sql);
 
-// Sends VNN_DATABASEERROR, and shows `text` in a message box unless the owner has handled the error.
+// Records the failure in the lent connection, sends VNN_DATABASEERROR, and shows `text` in a message box unless the owner has handled the
+// error.
 void reportDatabaseError(VnInstance& vantile, int code, const std::string& text, const std::string& sql,
                          Message title = Message::vantileError);
 

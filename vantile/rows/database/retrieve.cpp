@@ -216,7 +216,7 @@ void Retrieval::becomeIdle() {
 
 // Here and below, a local copy of the handle keeps the connection alive in case foreign code destroys the Vantile, and this object with it.
 void Retrieval::reportFailure(Message reason) {
-  const DatabaseHandle database = database_;
+  const DatabaseHandle database = std::exchange(database_, {});
   reportSelectError(vantile_, *database, reason, sql_);
 }
 
@@ -275,6 +275,7 @@ bool Retrieval::executeStatement() {
 
   auto target = bindRetrievedRows(database->columns(), vantile_, viewOf(vantile_).rows);
   if (!target) {
+    database_ = {};
     reportColumnMismatch(vantile_, *database, *vantile_.table, databaseColumns(*vantile_.table), sql_);
     return false;
   }
