@@ -9,6 +9,7 @@
 #include "app/encoding.h"
 #include "app/failure.h"
 #include "app/steps.h"
+#include "include/kqvne80info.h"
 
 namespace app {
 
@@ -49,13 +50,31 @@ std::vector<std::string> splitRequests(const std::string& text) {
   return requests;
 }
 
+// Returns the name that makes the expression of a request such as "evaluate('prise * 2', 1)" invalid, or an empty text.
+std::string unknownNameIn(const Session& session, const std::string& request) {
+  const std::size_t begin = request.find_first_of("'\"");
+  if (begin == request.npos) return {};
+
+  // The escape characters belong to the quotes around the expression and to its literals, never to a name.
+  std::string expression = request.substr(begin + 1, request.rfind(request[begin]) - begin - 1);
+  std::erase(expression, '~');
+
+  char name[VN_ERROR_SIZE];
+  vnInfoUnknownName(session.window(), toCodePage(expression).c_str(), name);
+  return toUtf8(name);
+}
+
 Failure invalidRequest(const Session& session, const std::string& text) {
   const std::vector<std::string> requests = splitRequests(text);
   const auto invalid = std::ranges::find_if(requests, [&](const std::string& request) { return !describeIfValid(session, request); });
   const std::string& request = invalid == requests.end() ? text : *invalid;
 
-  if (request.find('(') != request.npos)
-    return {request + " cannot be evaluated", "Check the names and the syntax of the expression: \"evaluate('sum(amount for all)', 1)\""};
+  if (request.find('(') != request.npos) {
+    const std::string name = unknownNameIn(session, request);
+    return {request + " cannot be evaluated", name.empty()
+                                                  ? "Check the syntax of the expression: \"evaluate('sum(amount for all)', 1)\""
+                                                  : "Correct '" + name + "': no column, computed field or argument has this name."};
+  }
   return {"there is no '" + request + "'", "Name an object and its property: \"amount.color\", \"vantile.table.sort\""};
 }
 

@@ -502,9 +502,13 @@ typedef struct VnInfoCheck {
 } VnInfoCheck;
 
 /* Lists the values of the definition that are ignored, because an expression in them does not compile or a constant is no number. Each is
-   a line such as `compute total: expression="sum(totl)": Expression is not valid.` Returns null if there are none; free the result with
-   vnInfoFreeList. */
+   a line such as `compute total: expression="sum(totl)": Expecting NUMBER expression. Unknown name: totl`. Returns null if there are none;
+   free the result with vnInfoFreeList. */
 VnInfoList* vnInfoIgnoredValues(VnVantile* vantile);
+
+/* Copies to `name`, a buffer of VN_ERROR_SIZE bytes, the first word of the expression that names no column, computed field or retrieval
+   argument of the Vantile in the window. The text is empty if there is no such word. */
+void vnInfoUnknownName(VnWindow window, const char* expression, char* name);
 
 /* Copies to `mistake`, a buffer of VN_ERROR_SIZE bytes, what is wrong at the place that vnCompile names, as in "x needs quotes". The text
    is empty if the definition is valid or the place has to speak for itself. */

@@ -198,6 +198,12 @@ std::shared_ptr<const AttrValue> AttributePool::intern(AttrKind kind, std::strin
   return value;
 }
 
+std::string_view AttributePool::PendingValue::expressionText() const {
+  const std::string_view source = value->source;
+  const std::size_t begin = beginsWithConstant(kind) ? value->constantSize + 1 : 0;
+  return source.substr(std::min(begin, source.size()));
+}
+
 ParseOutcome AttributePool::compile(PendingValue& pending, const NameResolver& names) {
   AttrValue& value = *pending.value;
   if (value.expression) return ParseOutcome::compiled;
@@ -205,8 +211,7 @@ ParseOutcome AttributePool::compile(PendingValue& pending, const NameResolver& n
   const bool hasInvalidConstant = isIntegerKind(pending.kind) && isNull(value.number);
   if (hasInvalidConstant) return ParseOutcome::failed;
 
-  const std::size_t expressionBegin = beginsWithConstant(pending.kind) ? value.constantSize + 1 : 0;
-  const ParseResult parsed = parseAttributeExpression(pending.kind, std::string_view(value.source).substr(expressionBegin), names);
+  const ParseResult parsed = parseAttributeExpression(pending.kind, pending.expressionText(), names);
   pending.error = parsed.error();
   value.expression = parsed.expression();
   return parsed.outcome();
@@ -234,6 +239,10 @@ ParseOutcome AttributePool::compilePending(const NameResolver& names) {
 }
 
 Message AttributePool::firstError() const { return pending_.empty() ? noError : pending_.front().error; }
+
+std::string_view AttributePool::firstInvalidExpression() const {
+  return pending_.empty() ? std::string_view() : pending_.front().expressionText();
+}
 
 void AttributePool::useDefaultsForErrors() {
   for (const PendingValue& pending : pending_) {

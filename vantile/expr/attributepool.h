@@ -31,6 +31,9 @@ class AttributePool {
   // Returns the error of the first value that is still pending, or noError.
   Message firstError() const;
 
+  // Returns the expression of that value, or an empty text if it has only a constant.
+  std::string_view firstInvalidExpression() const;
+
   // Gives each pending value the default of its kind: true for booleans and conditions, else 0 or the empty text. Its source is preserved.
   void useDefaultsForErrors();
 
@@ -39,6 +42,8 @@ class AttributePool {
     AttrKind kind;
     std::shared_ptr<AttrValue> value;
     Message error = noError;
+
+    std::string_view expressionText() const;
   };
 
   static constexpr std::size_t kindCount = std::size_t(AttrKind::list) + 1;

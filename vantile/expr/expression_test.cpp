@@ -322,6 +322,21 @@ TEST(Expression, ReportsTheFirstError) {
   for (const auto& [text, error] : cases) EXPECT_EQ(fixture.parse(text).error(), error) << text;
 }
 
+TEST(Expression, FindsTheNameThatIsUnknown) {
+  const ExpressionFixture fixture;
+  const struct {
+    const char* text;
+    const char* name;
+  } cases[] = {
+      {"'Town ' + Twon", "Twon"},
+      {"qty.original + #2.original + least + sum(pirce for all)", "pirce"},
+      {"price A, nmae D", "nmae"},
+      {"case(qty when is > 1 then 'a' when 0 to 1 then 'b' else 5)", ""},
+      {"year + 1", ""},
+  };
+  for (const auto& [text, name] : cases) EXPECT_EQ(unknownNameIn(text, *makeNameResolver(fixture.vantile)), name) << text;
+}
+
 TEST(Expression, SurvivesDamagedAndDeeplyNestedTexts) {
   const ExpressionFixture fixture;
   EXPECT_EQ(fixture.evaluate(repeated("(", 200) + "1" + repeated(")", 200)), "1");

@@ -114,6 +114,23 @@ std::vector<std::string> hostFunctionsCalledIn(std::string_view text) {
   return names;
 }
 
+std::string unknownNameIn(std::string_view text, const NameResolver& names) {
+  constexpr std::string_view keywords[] = {
+      "a",     "all", "and", "ascending", "between", "crosstab", "d",  "descending", "distinct", "else", "escape", "for", "graph",
+      "group", "in",  "is",  "like",      "not",     "object",   "or", "original",   "page",     "then", "to",     "when"};
+
+  Tokenizer tokens(text);
+  while (tokens.peek().kind != TokenKind::end) {
+    const Token token = tokens.next();
+    const bool isName = token.kind == TokenKind::word && tokens.peek().kind != TokenKind::openParen;
+    if (!isName || std::ranges::count(keywords, mbcs::lower(token.text)) > 0) continue;
+
+    // The name of a built-in function gives another error: its parenthesis is missing.
+    if (parseExpression(token.text, names).error() == Message::invalidExpression) return std::string(token.text);
+  }
+  return {};
+}
+
 ExpressionPtr ExpressionParser::parseCall(const std::string& name) {
   const auto syntax = callSyntaxOf(name);
   if (!syntax) return parseHostCall(name);

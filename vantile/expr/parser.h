@@ -56,4 +56,8 @@ ParseResult parseLeadingExpression(Tokenizer& tokens, const NameResolver& names)
 // tokens, so it works without the host that has these functions.
 std::vector<std::string> hostFunctionsCalledIn(std::string_view text);
 
+// Returns the first word of an expression or sort specification that should name a value but is unknown, such as a misspelled column, or an
+// empty text. Names in front of a parenthesis are skipped, because only the host knows all functions.
+std::string unknownNameIn(std::string_view text, const NameResolver& names);
+
 }  // namespace vn

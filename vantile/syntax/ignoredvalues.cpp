@@ -66,8 +66,8 @@ class IgnoredValueCollector {
       if (!text || vm::trimSurroundingBlanks(*text).empty()) continue;
 
       const std::string value = isQuoted(property) ? quoteWithTildes(*text, quoteAndTilde) : *text;
-      if (const Message error = errorIn(property, value); error != noError)
-        lines_.push_back(label + ": " + property.name + "=" + withVisibleTabs(value) + ": " + message(error));
+      if (const std::string error = errorIn(property, value); !error.empty())
+        lines_.push_back(label + ": " + property.name + "=" + withVisibleTabs(value) + ": " + error);
     }
   }
 
@@ -77,15 +77,24 @@ class IgnoredValueCollector {
     return visible;
   }
 
-  // Compiles the value once more, with all names known, and returns its error or noError.
-  Message errorIn(const PropertyEntry& property, std::string_view value) const {
+  // Compiles the value once more, with all names known, and returns what is wrong with it or an empty text.
+  std::string errorIn(const PropertyEntry& property, std::string_view value) const {
     Tokenizer tokens(value);
     AttributePool attributes;
     SyntaxContext context{tokens, vantile_, attributes, SyntaxContext::Mode::modification};
-    if (!parseProperty(context, property, nullptr)) return Message::invalidExpression;
+
+    // A sort specification is compiled while it is parsed, so it never becomes a pending attribute.
+    if (!parseProperty(context, property, nullptr)) return describeError(Message::invalidExpression, Tokenizer(value).next().text);
 
     const ParseOutcome outcome = attributes.compilePending(*makeNameResolver(vantile_));
-    return outcome == ParseOutcome::empty ? Message::unknownFunction : attributes.firstError();
+    if (outcome == ParseOutcome::empty) return message(Message::unknownFunction);
+    return outcome == ParseOutcome::failed ? describeError(attributes.firstError(), attributes.firstInvalidExpression()) : "";
+  }
+
+  // Returns the message, and names the word of the expression that is unknown.
+  std::string describeError(Message error, std::string_view expression) const {
+    const std::string name = unknownNameIn(expression, *makeNameResolver(vantile_));
+    return message(error) + (name.empty() ? "" : " Unknown name: " + name);
   }
 
   VnInstance& vantile_;

@@ -9,7 +9,7 @@
 namespace vn {
 
 // Returns a line for each value that is ignored because its constant is invalid or an expression in it does not compile, such as
-// `compute total: expression="sum(totl)": Expression is not valid.`
+// `compute total: expression="sum(totl)": Expecting NUMBER expression. Unknown name: totl`
 std::vector<std::string> ignoredValues(VnInstance& vantile);
 
 }  // namespace vn

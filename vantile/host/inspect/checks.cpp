@@ -11,6 +11,7 @@
 #include "mbcs/mbcs.h"
 #include "vantile/expr/attributepool.h"
 #include "vantile/host/inspect/inspection.h"
+#include "vantile/host/withvantile.h"
 #include "vantile/rows/truncate.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/syntax/ignoredvalues.h"
@@ -162,6 +163,14 @@ std::vector<std::string> itemTextsOf(const Expression& list) {
 VnInfoList* vnInfoIgnoredValues(VnVantile* vantile) {
   const std::vector<std::string> lines = ignoredValues(*reinterpret_cast<VnInstance*>(vantile));
   return lines.empty() ? nullptr : newTextList(lines);
+}
+
+void vnInfoUnknownName(VnWindow window, const char* expression, char* name) {
+  *name = '\0';
+  withVantile(window, [&](const VnInstance& vantile) {
+    copyToBuffer(unknownNameIn(expression ? expression : "", *makeNameResolver(vantile)), name, VN_ERROR_SIZE);
+    return 1;
+  });
 }
 
 void vnInfoSyntaxMistake(const char* definition, char* mistake) {
