@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <initializer_list>
 #include <string_view>
-#include <unordered_map>
 
 #include "vantile/expr/attributes.h"
+#include "vantile/rows/ordering/keynumbers.h"
 #include "vantile/rows/ordering/sort.h"
 
 namespace vn::crosstab {
@@ -85,16 +85,13 @@ std::vector<ColumnKey> Pivot::keys(std::size_t maxCount) const {
 void Pivot::findRows() {
   const std::vector<SortKey> rowKeys = sortKeysOfLists({lists_.rows});
   RowKeyEncoder encoder(source_, rowKeys);
-  std::unordered_map<std::string, unsigned> rowByKey;
-  std::string key;
+  KeyNumbers rowNumbers;
 
   rowOfPart_.reserve(parts_.size());
   for (std::size_t part = 0; part < parts_.size(); part++) {
     const unsigned sourceRow = parts_.rows(part).front();
-    key = encoder.keyOf(sourceRow);
-    const auto [entry, isNew] = rowByKey.try_emplace(key, unsigned(sourceRowOfRow_.size()));
-    if (isNew) sourceRowOfRow_.push_back(sourceRow);
-    rowOfPart_.push_back(entry->second);
+    const unsigned row = rowOfPart_.emplace_back(rowNumbers.numberOf(encoder.keyOf(sourceRow)));
+    if (row == sourceRowOfRow_.size()) sourceRowOfRow_.push_back(sourceRow);
   }
 }
 

@@ -1,52 +1,16 @@
 #include "vantile/rows/partition.h"
 
 #include <algorithm>
-#include <functional>
 #include <string_view>
 
 #include "vantile/expr/rowscan.h"
 #include "vantile/rows/ordering/accumulators.h"
+#include "vantile/rows/ordering/keynumbers.h"
 #include "vantile/rows/ordering/radixsort.h"
 
 namespace vn {
 
 namespace {
-
-// Gives each distinct byte string a number, from 0 in the order of their first appearance. It is a hash table with linear probing.
-class KeyNumbers {
- public:
-  unsigned numberOf(std::string_view key) {
-    unsigned& slot = slotOf(key);
-    if (slot != emptySlot) return slot;
-
-    const auto number = unsigned(keys_.size());
-    slot = number;
-    keys_.add(key);
-    if (keys_.size() * 2 > slots_.size()) grow();
-    return number;
-  }
-
- private:
-  static constexpr unsigned emptySlot = ~0u;
-  static constexpr std::size_t initialSlotCount = 256;
-
-  unsigned& slotOf(std::string_view key) {
-    const std::size_t mask = slots_.size() - 1;
-    std::size_t index = std::hash<std::string_view>()(key) & mask;
-    while (slots_[index] != emptySlot && keys_[slots_[index]] != key) index = (index + 1) & mask;
-    return slots_[index];
-  }
-
-  void grow() {
-    slots_.assign(slots_.size() * 4, emptySlot);
-    for (unsigned number = 0; number < keys_.size(); number++) slotOf(keys_[number]) = number;
-  }
-
-  KeyList keys_;
-
-  // The size is a power of two.
-  std::vector<unsigned> slots_ = std::vector<unsigned>(initialSlotCount, emptySlot);
-};
 
 // Appends bytes that are the same for two rows exactly if their keys are equal. For a text that is much cheaper than its sort key.
 void appendKeyIdentity(std::string& bytes, const SortKey& key, Evaluation& evaluation) {
@@ -133,7 +97,7 @@ Partition::Partition(const View& view, RowSpan span, std::span<const SortKey> ke
 
 Evaluation& PartEvaluator::on(std::span<const unsigned> part) {
   part_ = part;
-  if (!values_.empty()) values_.clear();
+  for (auto& [aggregate, value] : values_) value.isCurrent = false;
   evaluation_.moveTo(part.empty() ? -1 : long(part.front()));
   return evaluation_;
 }
@@ -141,20 +105,23 @@ Evaluation& PartEvaluator::on(std::span<const unsigned> part) {
 Cell PartEvaluator::aggregateValue(const Aggregate& aggregate, long row) const {
   if (aggregate.range != Aggregate::objectRows) return view_.aggregateValue(aggregate, row);
 
-  const auto [entry, isFirstUse] = values_.try_emplace(&aggregate);
-  if (!isFirstUse) return entry->second.cell;
+  PartValue& value = values_[&aggregate];
+  if (value.isCurrent) return value.cell;
+
+  value.cell = Cell();
+  value.isCurrent = true;
   if (aggregate.code != OpCode::cumulativeSum) {
-    accumulate(aggregate, part_, entry->second);
-    return entry->second.cell;
+    accumulate(aggregate, part_, value);
+    return value.cell;
   }
 
   // A cumulative sum differs from row to row, so it is not cached.
-  accumulate(aggregate, {part_.begin(), std::ranges::upper_bound(part_, row, {}, [](unsigned index) { return long(index); })},
-             entry->second);
-  return values_.extract(entry).mapped().cell;
+  accumulate(aggregate, {part_.begin(), std::ranges::upper_bound(part_, row, {}, [](unsigned index) { return long(index); })}, value);
+  value.isCurrent = false;
+  return value.cell;
 }
 
-void PartEvaluator::accumulate(const Aggregate& aggregate, std::span<const unsigned> rows, OwnedCell& result) const {
+void PartEvaluator::accumulate(const Aggregate& aggregate, std::span<const unsigned> rows, PartValue& result) const {
   // The rows of a part lie far apart in memory.
   constexpr std::size_t prefetchDistance = 12;
   const std::vector<ReadColumn> columns =

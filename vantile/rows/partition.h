@@ -55,10 +55,14 @@ class PartEvaluator : private CellReader {
   Evaluation& on(std::span<const unsigned> part);
 
  private:
-  // A value together with the text to which it may refer.
-  struct OwnedCell {
+  // The value of an aggregate, together with the text to which it may refer.
+  struct PartValue {
     Cell cell{};
     std::string text{};
+
+    // Whether the value belongs to the current part. It is null while it is being computed, which ends the recursion if the aggregate
+    // contains itself.
+    bool isCurrent = false;
   };
 
   long rowCount() const override { return std::min(span_.end, view_.rowCount()); }
@@ -71,15 +75,15 @@ class PartEvaluator : private CellReader {
   bool isModified(long row) const override { return view_.isModified(row); }
   long version() const override { return view_.version(); }
 
-  void accumulate(const Aggregate& aggregate, std::span<const unsigned> rows, OwnedCell& result) const;
+  void accumulate(const Aggregate& aggregate, std::span<const unsigned> rows, PartValue& result) const;
 
   const View& view_;
   const RowSpan span_;
   std::span<const unsigned> part_;
   Evaluation evaluation_;
 
-  // The aggregates of the current part. One that is being computed is null, which ends the recursion if it contains itself.
-  mutable std::map<const Aggregate*, OwnedCell> values_;
+  // The entries stay from part to part, because there can be a million parts.
+  mutable std::map<const Aggregate*, PartValue> values_;
 };
 
 }  // namespace vn
