@@ -98,7 +98,7 @@ TEST_F(HostDatabase, FailedRetrieveLeavesItsReasonInTheConnection) {
   } cases[] = {
       {"select id, amount from nosuch", "nosuch"},
       {"select id, wrong from numbers", "wrong"},
-      {"select id from numbers", "Column lists do not match."},
+      {"select id, getdate() from numbers", "Column lists do not match."},
   };
   for (const auto& [select, reason] : cases) {
     // A yielding retrieve uses a second connection.
