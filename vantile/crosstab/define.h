@@ -28,8 +28,8 @@ struct Model {
 // In a Vantile that displays the source rows, each expression takes the look of the first column of its own type that it reads.
 Model modelOfSourceRows(const VnInstance& vantile, const Lists& lists);
 
-// In an earlier definition, each expression whose text is unchanged takes the look of its former column. A new value looks like a former one
-// that was computed from the same argument, such as an average like a sum.
+// In an earlier definition, each expression whose text is unchanged takes the look of its former column. A new value looks like a former
+// one that was computed from the same argument, such as an average like a sum.
 Model modelOfFormerCrosstab(const VnInstance& vantile, const Lists& lists);
 
 // Returns the only key of a dynamic design, whose headers are placeholders.

@@ -77,9 +77,7 @@ Size metafileSize(VnInstance& vantile, const Target& target, Size requested) {
 // The extent of a picture is in hundredths of a millimeter.
 constexpr int hundredthsPerInch = 2540;
 
-int toHundredthsOfMillimeters(int pixels, int dotsPerInch) {
-  return (pixels * hundredthsPerInch + dotsPerInch / 2) / dotsPerInch;
-}
+int toHundredthsOfMillimeters(int pixels, int dotsPerInch) { return (pixels * hundredthsPerInch + dotsPerInch / 2) / dotsPerInch; }
 
 // A file begins with a header that gives the picture's bounds, and ends that header with the exclusive or of its other words.
 std::string placeableHeader(const platform::MetafilePict& picture) {
