@@ -130,12 +130,12 @@ LoadedDefinition loadStorageFile(const std::string& file) {
 
 LoadedDefinition loadDefinitionFile(const std::string& file) {
   constexpr std::string_view imageStart = "KVN0800";
+  const std::string folder = libraryEntryOf(file).library;
   auto bytes = readUnlessStorageFile(file);
   LoadedDefinition loaded =
       bytes ? LoadedDefinition{bytes->starts_with(imageStart) ? loadImage(file, *bytes) : compileText(std::move(*bytes))}
             : loadStorageFile(file);
 
-  const std::string folder = libraryEntryOf(file).library;
   const char* const libraries[] = {folder.c_str()};
   vnSetLibrary(loaded.vantile, libraries, 1);
   return loaded;
