@@ -11,7 +11,7 @@ namespace vn {
 // Returns the text that stands for a cell of the caller's rows when it is displayed. The row must exist.
 using LookupDisplayFunction = std::string (*)(Evaluation& caller, long row, int column);
 
-// Registers the function. The object is static.
+// Registers the function. The module that knows the texts defines one static object of this type.
 struct LookupDisplay {
   explicit LookupDisplay(LookupDisplayFunction function);
 };
