@@ -63,17 +63,46 @@ void Builder::endLine(End how, CharFormat markFormat, Marks marks) {
   if (how == End::paragraph) text_.push_back({.format = paragraph.format});
 }
 
-Marks* Builder::lineBefore() {
-  if (!text_.back().lines.empty()) return &text_.back().lines.back().marks;
-  return text_.size() > 1 ? &text_[text_.size() - 2].lines.back().marks : nullptr;
+void Builder::endParagraphAtLineBreak() {
+  if (!atLineStart() || text_.back().lines.empty() || text_.back().lines.back().how != End::lineBreak) return;
+
+  LineEnd end = takeBackLineEnd();
+  endLine(End::paragraph, end.format, std::move(end.marks));
 }
+
+void Builder::reopenLastParagraph() {
+  if (text_.size() == 1 || !text_.back().bytes.empty()) return;
+
+  text_.pop_back();
+  lastEnd_ = takeBackLineEnd();
+}
+
+Builder::LineEnd Builder::takeBackLineEnd() {
+  Paragraph& last = text_.back();
+  LineEnd end{std::move(last.lines.back().marks), last.runs.back().format};
+  last.bytes.pop_back();
+  last.runs.pop_back();
+  last.lines.pop_back();
+  return end;
+}
+
+Marks* Builder::lineBefore() { return text_.back().lines.empty() ? paragraphBefore() : &text_.back().lines.back().marks; }
+
+Marks* Builder::paragraphBefore() { return text_.size() > 1 ? &text_[text_.size() - 2].lines.back().marks : nullptr; }
 
 bool Builder::atLineStart() const {
   const Paragraph& paragraph = text_.back();
   return paragraph.size() == paragraph.lineStart(int(paragraph.lines.size()));
 }
 
-Section Builder::finish() { return {std::move(tables), std::move(text_)}; }
+Section Builder::finish() {
+  Section section{std::move(tables), std::move(text_)};
+  if (lastEnd_) {
+    section.lastMarks = std::move(lastEnd_->marks);
+    section.lastMarkFormat = lastEnd_->format;
+  }
+  return section;
+}
 
 CharFormat Builder::checked(CharFormat format) const {
   if (format.font >= tables.fonts.size()) format.font = 0;

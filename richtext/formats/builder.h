@@ -44,6 +44,12 @@ class Builder {
   // Adds the run of a picture, a drawing or a field.
   void add(Run object);
 
+  // Turns the line break that was added last into the end of a paragraph. Does nothing if something else was added last.
+  void endParagraphAtLineBreak();
+
+  // Takes back the end of the last paragraph if nothing follows it, so that the text ends within that paragraph.
+  void reopenLastParagraph();
+
   // `format` is that of the paragraph mark or line break. A wrap behind nothing is ignored.
   void endLine(End how, CharFormat format, Marks marks = {});
 
@@ -52,6 +58,12 @@ class Builder {
 
   // Returns the marks of the line that was ended last, or null if there is none. The pointer is valid until something is added.
   Marks* lineBefore();
+
+  // The same for the last line of the paragraph before the one that is being built.
+  Marks* paragraphBefore();
+
+  // Returns whether nothing has been added at all.
+  bool isEmpty() const { return text_.size() == 1 && text_.front().bytes.empty(); }
 
   // Returns whether nothing has been added since the last line end.
   bool atLineStart() const;
@@ -63,9 +75,20 @@ class Builder {
   Section finish();
 
  private:
+  struct LineEnd {
+    Marks marks{};
+    CharFormat format{};
+  };
+
   void addRun(std::string_view bytes, Run run);
 
+  // Removes the line break or paragraph mark with which the last paragraph ends.
+  LineEnd takeBackLineEnd();
+
   Fragment text_;
+
+  // The end of the last paragraph, if it has been taken back.
+  std::optional<LineEnd> lastEnd_;
 };
 
 }  // namespace richtext

@@ -116,7 +116,7 @@ ColorTable takeColors(ByteReader& reader, std::size_t count) {
 
 std::vector<std::uint8_t> findColors(const ColorTable& table, const ColorTable& colors) {
   std::vector<std::uint8_t> indexes(std::min<std::size_t>(colors.size(), UINT8_MAX + 1));
-  for (std::size_t index = 0; index < indexes.size(); index++) indexes[index] = findColor(table, colors[index]);
+  for (std::size_t index = 0; index < indexes.size(); index++) indexes[index] = nearestColor(table, colors[index]);
   return indexes;
 }
 

@@ -84,7 +84,7 @@ std::uint16_t mapFont(Builder& builder, std::vector<StoredFont>& fonts, std::siz
 
 ColorTable takeColors(ByteReader& reader, std::size_t count);
 
-// Returns the index in `table` of each of the colors that a run can name; see findColor.
+// Returns the index in `table` of the color nearest to each of the colors that a run can name.
 std::vector<std::uint8_t> findColors(const ColorTable& table, const ColorTable& colors);
 
 // ---- Tab lists

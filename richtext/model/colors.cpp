@@ -1,10 +1,27 @@
 #include "richtext/model/colors.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <iterator>
-#include <limits>
+#include <span>
 
 namespace richtext {
+
+namespace {
+
+// Runs cannot name a color beyond these.
+constexpr std::size_t maxColors = 256;
+
+int squaredDistance(Color a, Color b) {
+  int sum = 0;
+  for (const int shift : {0, 8, 16}) {
+    const int difference = int(std::uint8_t(a >> shift)) - int(std::uint8_t(b >> shift));
+    sum += difference * difference;
+  }
+  return sum;
+}
+
+}  // namespace
 
 ColorTable defaultColors() {
   return {0x000000, 0xFF0000, 0xFFFF00, 0x00FF00, 0xFF00FF, 0x0000FF, 0x00FFFF, 0xFFFFFF,
@@ -14,8 +31,14 @@ ColorTable defaultColors() {
 std::uint8_t findColor(const ColorTable& colors, Color color) {
   constexpr Color rgbBits = 0xFFFFFF;
   const auto found = std::ranges::find(colors, color & rgbBits, [](Color entry) { return entry & rgbBits; });
-  const auto index = found - colors.begin();
-  return found == colors.end() || index > std::numeric_limits<std::uint8_t>::max() ? 0 : static_cast<std::uint8_t>(index);
+  const std::size_t index = found - colors.begin();
+  return found == colors.end() || index >= maxColors ? 0 : static_cast<std::uint8_t>(index);
+}
+
+std::uint8_t nearestColor(const ColorTable& colors, Color color) {
+  const std::span reachable = std::span(colors).first(std::min<std::size_t>(colors.size(), maxColors));
+  const auto distance = [color](Color entry) { return squaredDistance(entry, color); };
+  return static_cast<std::uint8_t>(std::ranges::min_element(reachable, {}, distance) - reachable.begin());
 }
 
 void setColor(ColorTable& colors, int index, Color color) {

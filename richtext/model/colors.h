@@ -16,6 +16,9 @@ ColorTable defaultColors();
 // Returns the index of a color, or 0 if the table lacks it.
 std::uint8_t findColor(const ColorTable& colors, Color color);
 
+// Returns the index of the color that differs least from this one. The table must not be empty.
+std::uint8_t nearestColor(const ColorTable& colors, Color color);
+
 // Replaces an entry, or the last one if the index is beyond the table. A negative index appends the color.
 void setColor(ColorTable& colors, int index, Color color);
 

@@ -72,6 +72,11 @@ TEST(ColorTable, ReplacesAppendsAndFinds) {
   EXPECT_EQ(findColor(colors, 0x123456), 15);
   EXPECT_EQ(findColor(colors, 0x654321), 16);
   EXPECT_EQ(findColor(colors, 0xC0C0C0), 0);
+
+  EXPECT_EQ(nearestColor(colors, 0x0000FF), 5);
+  EXPECT_EQ(nearestColor(colors, 0x000080), 12);
+  colors.insert(colors.begin(), 256, 0xFFFFFF);
+  EXPECT_EQ(nearestColor(colors, 0x000080), 0);
 }
 
 TEST(PlainText, WritesLineEndsPageBreaksAndFields) {

@@ -13,6 +13,7 @@
 #include "richtext/control/fields.h"
 #include "richtext/control/verbs/selection.h"
 #include "richtext/control/verbs/view.h"
+#include "richtext/model/colors.h"
 
 namespace richtext::control {
 namespace {
@@ -65,25 +66,16 @@ int deleteFieldAtCaret(Control& control, const std::string& name) {
   return Fields(control.engine).deleteAtCaret() ? succeeded : failed;
 }
 
-int squaredDistance(Color a, Color b) {
-  int sum = 0;
-  for (const int shift : {0, 8, 16}) {
-    const int difference = int(std::uint8_t(a >> shift)) - int(std::uint8_t(b >> shift));
-    sum += difference * difference;
-  }
-  return sum;
-}
-
 // The engine would replace a color that the document's table lacks with black.
 Color nearestTextColor(const Control& control, Color wanted) {
   constexpr int maxColorCount = 256;
-  Color nearest = platform::blackColor;
+  ColorTable colors;
   for (int index = 0; index < maxColorCount; index++) {
     const Param entry = send(control.engine, msg::color, index);
     if (entry == -1) break;
-    if (squaredDistance(Color(entry), wanted) < squaredDistance(nearest, wanted)) nearest = Color(entry);
+    colors.push_back(Color(entry));
   }
-  return nearest;
+  return colors.empty() ? platform::blackColor : colors[nearestColor(colors, wanted)];
 }
 
 }  // namespace

@@ -1,6 +1,6 @@
 #pragma once
 // The two blocks in which a part of a document travels through the clipboard. The native block holds the fonts, the colors, and the runs
-// and objects of each line, but no characters: those are in the text block, which other programs read as plain text.
+// and objects of each line, but no characters: those are in the text block, which differs from plain text in what stands for an object.
 
 #include <cstdint>
 #include <optional>
@@ -10,8 +10,9 @@
 
 namespace richtext {
 
-// The name of the native block's clipboard format.
+// The names of the clipboard formats of the two blocks.
 inline constexpr const char* nativeClipboardFormat = "Scrivane";
+inline constexpr const char* textClipboardFormat = "Scrivane Text";
 
 // What is copied of each line.
 enum class BlockScope { wholeLines, fillInStretches };

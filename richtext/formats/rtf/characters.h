@@ -1,16 +1,28 @@
 #pragma once
-// The control words of RTF that stand for a single character. They are read in the active code page.
+// Characters that RTF gives by number or by name, and the code pages in which it gives all others.
 
 #include <string>
 #include <string_view>
 
+#include "platform/text/codepage.h"
+
 namespace richtext::rtf {
 
-// Returns the character that a word such as "emdash" names, or a similar one that every code page has. For any other word the result is
-// empty.
-std::string namedCharacter(std::string_view word);
+// Returns the code page of a font's character set, or null if the character set does not determine one. The characters of symbol fonts are
+// not converted, so theirs is the active one.
+const platform::CodePage* codePageOfCharSet(int charSet);
 
-// Returns the character with the number that follows \u, or an empty text if the code page lacks it.
-std::string unicodeCharacter(int number);
+// Returns the character set of a code page, or 0 if no character set belongs to it. 0 also is that of the code page 1252.
+int charSetOfCodePage(int number);
+
+// Returns the code page that \ansicpg names, or null if RTF does not use one of this number.
+const platform::CodePage* codePageOfNumber(int number);
+
+// Returns the character for which a control word such as "emdash" stands, or a similar one if the code page lacks it. The result is empty
+// for any other word.
+std::string namedCharacter(std::string_view word, const platform::CodePage& codePage);
+
+// Returns the character of a \u word, or an empty text if the code page lacks it.
+std::string unicodeCharacter(int number, const platform::CodePage& codePage);
 
 }  // namespace richtext::rtf

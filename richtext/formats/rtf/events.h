@@ -55,7 +55,7 @@ struct CharState {
 
 enum Family { swissFamily = 1, modernFamily, romanFamily, scriptFamily, decorativeFamily, technicalFamily, unknownFamily };
 
-// An entry of the font table. The reader reports the name with its closing ";", and the writer adds one.
+// An entry of the font table. The reader reports the name with its closing ";", and the writer adds one. It leaves out the character set 0.
 struct FontName {
   int number = 0;
   int family = 0;
@@ -255,7 +255,10 @@ enum class Report {
   optionalEnd,
 
   frameWidth,
+
+  // The value is 0 if the field shows only the first line of its value, and otherwise 1.
   multiLineField,
+
   fieldWidth,
   numberTextBegin,
   numberTextEnd,
@@ -326,7 +329,7 @@ enum class Write : unsigned {
   bottomMargin,
   firstPageNumber,
 
-  // The value `landscapeOff` writes the word with a 0.
+  // The value `switchedOff` writes the word with a 0, here and for multiLineField.
   landscape,
 
   footerDistance,
@@ -380,7 +383,7 @@ enum class Write : unsigned {
   fieldWidth,
 };
 
-inline constexpr int landscapeOff = 102;
+inline constexpr int switchedOff = 102;
 
 // Takes a request and its value, and returns false if it has failed.
 using RequestHandler = std::function<bool(Write, Param)>;

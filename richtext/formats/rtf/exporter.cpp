@@ -10,6 +10,7 @@
 
 #include "mbcs/mbcs.h"
 #include "richtext/formats/lines.h"
+#include "richtext/formats/rtf/characters.h"
 #include "richtext/formats/rtf/fontstyles.h"
 #include "richtext/formats/rtf/writer.h"
 #include "richtext/model/image.h"
@@ -51,19 +52,26 @@ PictureData pictureDataOf(const Picture& picture) {
   const platform::Device& screen = platform::screenDevice();
   const Size shown{picture.box.width, picture.box.ascent + picture.box.descent};
   const Size natural{picture.natural.cx != 0 ? picture.natural.cx : shown.cx, picture.natural.cy != 0 ? picture.natural.cy : shown.cy};
-  const auto naturalIn = [&](int unitsPerInch) {
-    return Size{scaled(natural.cx, unitsPerInch, screen.logPixelsX), scaled(natural.cy, unitsPerInch, screen.logPixelsY)};
+  const auto inUnits = [&](Size size, int unitsPerInch) {
+    return Size{scaled(size.cx, unitsPerInch, screen.logPixelsX), scaled(size.cy, unitsPerInch, screen.logPixelsY)};
   };
 
   // A scale of 0 stands for the natural size, so a very small one is rounded up.
-  const auto percentOf = [](int side, int naturalSide) { return side == naturalSide ? 0 : std::max(side * 100 / naturalSide, 1); };
+  const auto percentOf = [](int side, int naturalSide) {
+    return side == naturalSide ? 0 : std::max((side * 100 + naturalSide / 2) / naturalSide, 1);
+  };
+  const Size scale{percentOf(shown.cx, natural.cx), percentOf(shown.cy, natural.cy)};
+
+  // The scale is a whole percent, so the size before scaling takes what it lacks. A reader then gets the exact size on the page.
+  const auto unscaled = [](int side, int percent) { return percent == 0 ? side : (side * 100 + percent / 2) / percent; };
+  const Size shownTwips = inUnits(shown, twipsPerInch);
 
   const platform::Metafile* const metafile = picture.image->metafile();
   return {.bitmap = metafile ? nullptr : &picture.image->bitmap(),
           .metafile = metafile ? std::string_view(metafile->bits()) : std::string_view(),
-          .goal = naturalIn(twipsPerInch),
-          .size = naturalIn(metricUnitsPerInch),
-          .scale = {percentOf(shown.cx, natural.cx), percentOf(shown.cy, natural.cy)}};
+          .goal = {unscaled(shownTwips.cx, scale.cx), unscaled(shownTwips.cy, scale.cy)},
+          .size = inUnits(natural, metricUnitsPerInch),
+          .scale = scale};
 }
 
 class ParagraphExport {
@@ -189,14 +197,20 @@ void ParagraphExport::exportField(const Run& run) {
     requestRun(code, part);
   };
 
+  const FieldEntry* const entry = field.flags & showsValue ? findField(*document_.fields, run.type) : nullptr;
+  const std::string_view value = entry && entry->value ? *entry->value : std::string_view();
+
   request(Write::fieldBegin);
-  if (field.flags & multiLine) request(Write::multiLineField);
+  if (field.flags & multiLine) {
+    request(Write::multiLineField);
+  } else if (value.find_first_of("\r\n") != value.npos) {
+    request(Write::multiLineField, switchedOff);
+  }
   if (field.flags & fixedWidth) request(Write::fieldWidth, scaled(field.width, twipsPerInch, page_.printer.device.logPixelsX));
   if (field.flags & showsValue) {
     const std::string_view name = field.text;
     requestPart(Write::fieldInstruction, name.starts_with('{') && name.ends_with('}') ? name.substr(1, name.size() - 2) : name);
-    if (const FieldEntry* const entry = findField(*document_.fields, run.type); entry && entry->value)
-      requestPart(Write::fieldResult, *entry->value);
+    if (entry && entry->value) requestPart(Write::fieldResult, value);
   } else {
     requestPart(Write::fieldInstruction, "SVF" + std::to_string(run.type));
     requestPart(Write::fieldResult, field.width != 0 ? std::string_view(field.text) : "");
@@ -205,6 +219,12 @@ void ParagraphExport::exportField(const Run& run) {
 }
 
 // ---- What precedes the paragraphs
+
+// A face such as "Arial CE" has the character set of its script.
+int charSetOf(const FontEntry& font) {
+  const int charSet = charSetOfFace(font.face());
+  return charSet != defaultCharSet ? charSet : charSetOfCodePage(platform::CodePage::active().number());
+}
 
 // Writes the faces of a document that `faces` lacks, and returns the number for each entry of its font table.
 std::vector<int> writeFonts(Writer& writer, const Document* document, std::vector<std::string_view>& faces) {
@@ -217,7 +237,7 @@ std::vector<int> writeFonts(Writer& writer, const Document* document, std::vecto
     if (known != faces.end()) continue;
 
     faces.push_back(font.face());
-    const FontName entry{numbers.back(), familyOf(font.printer.logFont()), font.face()};
+    const FontName entry{numbers.back(), familyOf(font.printer.logFont()), font.face(), charSetOf(font)};
     writer.write(Write::font, pack(&entry));
   }
   return numbers;
@@ -261,15 +281,19 @@ void writeInfo(Writer& writer, const DocumentInfo& info) {
   writer.write(Write::infoEnd);
 }
 
-void writePage(Writer& writer, const PageSetup& page) {
+// The header and the footer stand within the text area, so they begin where the margins end.
+void writePage(Writer& writer, const PageSetup& page, bool hasHeader, bool hasFooter) {
   const auto put = [&](Write request, int units) { writer.write(request, twipsOf(units, page)); };
   const Size paper = paperOf(page);
+  const int bottom = paper.cy - page.height.units - page.top.units;
   put(Write::paperWidth, paper.cx);
   put(Write::paperHeight, paper.cy);
   put(Write::leftMargin, page.left.units);
   put(Write::rightMargin, paper.cx - page.left.units - writtenTextWidth(page));
   put(Write::topMargin, page.top.units);
-  put(Write::bottomMargin, paper.cy - page.height.units - page.top.units);
+  put(Write::bottomMargin, bottom);
+  if (hasHeader) put(Write::headerDistance, page.top.units);
+  if (hasFooter) put(Write::footerDistance, bottom);
   put(Write::defaultTab, page.defaultTab.units);
 }
 
@@ -305,8 +329,9 @@ std::string writeRtf(const Source& source, Medium medium) {
 
   writeColors(writer, source.body.tables.colors);
   writeInfo(writer, source.body.tables.info);
-  writePage(writer, source.body.tables.page);
-  if (medium == Medium::file) {
+  const bool isFile = medium == Medium::file;
+  writePage(writer, source.body.tables.page, isFile && source.header, isFile && source.footer);
+  if (isFile) {
     writePane(writer, source.header, headerFonts, Write::headerBegin, Write::headerEnd);
     writePane(writer, source.footer, footerFonts, Write::footerBegin, Write::footerEnd);
   }

@@ -16,7 +16,7 @@ void FieldImport::begin(SectionImport& section) {
 void FieldImport::end(SectionImport& section) {
   if (depth_ == 0) return;
 
-  const bool hasName = pending_.instructionRuns == 1 || (pending_.instructionRuns > 1 && pending_.isMultiLine);
+  const bool hasName = pending_.instructionRuns == 1 || (pending_.instructionRuns > 1 && pending_.hasLines);
   if (pending_.isText || !hasName || !addField(section)) convertToText(section);
   depth_--;
 }
@@ -25,7 +25,10 @@ void FieldImport::describe(Report report, int number) {
   if (report == Report::instructionBegin) instructionDepth_++;
   if (report == Report::instructionEnd) instructionDepth_ = std::max(instructionDepth_ - 1, 0);
   if (report == Report::resultBegin || report == Report::resultEnd) pending_.isInResult = report == Report::resultBegin;
-  if (report == Report::multiLineField) pending_.isMultiLine = true;
+  if (report == Report::multiLineField) {
+    pending_.hasLines = true;
+    pending_.showsAllLines = number != 0;
+  }
   if (report == Report::fieldWidth) pending_.width = std::max(number, 0);
 }
 
@@ -33,7 +36,7 @@ bool FieldImport::takeRun(SectionImport& section, const CharState& run) {
   if (!isOpen() || pending_.isText || (!isInInstruction() && !pending_.isInResult)) return isInInstruction();
   if (run.text.empty()) return pending_.resultRuns > 0 || isInInstruction();
 
-  if (!isInInstruction() && pending_.resultRuns > 0 && !pending_.isMultiLine) {
+  if (!isInInstruction() && pending_.resultRuns > 0 && !pending_.hasLines) {
     convertToText(section);
     return false;
   }
@@ -47,7 +50,7 @@ bool FieldImport::takeRun(SectionImport& section, const CharState& run) {
     return true;
   }
 
-  // Each run of a multi-line result is a line.
+  // Each run of a result with lines is a line.
   if (pending_.resultRuns++ > 0 && !pending_.endsWithSeparator) pending_.result += "\r\n";
   pending_.result += run.text;
   pending_.endsWithSeparator = false;
@@ -57,7 +60,7 @@ bool FieldImport::takeRun(SectionImport& section, const CharState& run) {
 bool FieldImport::takeSeparator(SectionImport& section, std::string_view separator) {
   if (isInInstruction()) return true;
 
-  if (!isOpen() || !pending_.isMultiLine || pending_.isText) {
+  if (!isOpen() || !pending_.hasLines || pending_.isText) {
     convertToText(section);
     return false;
   }
@@ -87,7 +90,7 @@ bool FieldImport::addField(SectionImport& section) {
   if (!pending_.result.empty()) idsWithResult_.insert(id);
 
   Field field{.flags = editable | visible | showsValue, .text = name};
-  if (pending_.isMultiLine) field.flags |= multiLine;
+  if (pending_.showsAllLines) field.flags |= multiLine;
   if (const int width = scaled(pending_.width, section.tables().page.printer.device.logPixelsX, twipsPerInch); width > 0) {
     field.flags |= fixedWidth;
     field.width = std::min(width, maxFieldWord);

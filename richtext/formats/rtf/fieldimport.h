@@ -1,6 +1,6 @@
 #pragma once
 // Turns the \field groups of an import into input fields. A field is named after its instruction in braces, and its result is the value. If
-// either consists of several runs and the field is not marked as multi-line, or if the result holds anything but text, the result
+// either consists of several runs and the field is not marked as one with lines, or if the result holds anything but text, the result
 // becomes ordinary text. Fields of one name show one value, so a result that differs from an earlier one of that name becomes text too.
 
 #include <string>
@@ -48,7 +48,10 @@ class FieldImport {
     // In twips, or 0 if the width follows the value.
     int width = 0;
 
-    bool isMultiLine = false;
+    // The value may have several lines, of which the field shows all or only the first.
+    bool hasLines = false;
+    bool showsAllLines = false;
+
     bool isInResult = false;
     bool endsWithSeparator = false;
     bool isText = false;

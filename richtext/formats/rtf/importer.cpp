@@ -51,6 +51,7 @@ int Importer::report(const Event& event) {
   SectionImport* const section = destinations_.back();
   if (!section || (event.endsSection && section->atLineStart())) return goOn;
 
+  followsParagraphEnd_ = report == Report::paragraphEnd;
   if (!handleField(*section, report, value) && optionalDepth_ == 0 && !handleParagraph(*section, report, number)) {
     if (event.format) section->setFormat(*event.format);
     handleContent(*section, report, value);
@@ -61,6 +62,7 @@ int Importer::report(const Event& event) {
 ReadResult Importer::finish() {
   fields_.convertToText(destinations_.back() ? *destinations_.back() : body_);
   if (std::ranges::any_of(sections_, &SectionImport::isFontTableFull)) return ReadError::fontTableFull;
+  if (!inserts_) endWithParagraph(body_);
 
   Reading reading{.body = body_.finish(), .fields = fields_.finish()};
   if (header_) reading.header = header_->finish();
@@ -70,7 +72,13 @@ ReadResult Importer::finish() {
 
 void Importer::enterPane(std::optional<SectionImport>& pane) {
   applyPaper();
-  destinations_.push_back(pane && destinations_.back() == &body_ ? &*pane : nullptr);
+  const bool isTaken = pane && destinations_.back() == &body_ && pane->isEmpty();
+  destinations_.push_back(isTaken ? &*pane : nullptr);
+}
+
+// In a whole text, the word \par directly before the end closes the last paragraph and does not begin another one.
+void Importer::endWithParagraph(SectionImport& section) {
+  if (std::exchange(followsParagraphEnd_, false)) section.endWithParagraph();
 }
 
 void Importer::applyPaper() {
@@ -86,6 +94,7 @@ bool Importer::handleGroup(Report report) {
   if (report == headerBegin || report == footerBegin) {
     enterPane(report == headerBegin ? header_ : footer_);
   } else if (endsPane || report == fontTableEnd || report == colorTableEnd || report == styleSheetEnd || report == infoEnd) {
+    if (endsPane && destinations_.back()) endWithParagraph(*destinations_.back());
     if (destinations_.size() > 1) destinations_.pop_back();
   } else if (isOfPane || report == fontTableBegin || report == colorTableBegin || report == styleSheetBegin || report == infoBegin) {
     destinations_.push_back(nullptr);
@@ -188,7 +197,12 @@ bool Importer::handleParagraph(SectionImport& section, Report report, int twips)
   // \pard within the number of a list item resets only the characters, for the number stands in the item's paragraph.
   if (isInNumberText_ && (report == lineSpacing || report == alignLeft || report == paragraphDefaults)) return true;
 
+  if (section.isWithinRow() && ((report >= paragraphDefaults && report <= tabStop) || report == firstIndent)) return true;
+
   switch (report) {
+    case inTable:
+      section.enterCell();
+      return true;
     case paragraphDefaults:
       applyPaper();
       section.resetParagraph();
@@ -201,6 +215,9 @@ bool Importer::handleParagraph(SectionImport& section, Report report, int twips)
       return true;
     case lineSpacing:
       section.setSpacing(twips);
+      return true;
+    case pageBreakBefore:
+      section.beginPage();
       return true;
     case leftIndent:
     case rightIndent:
@@ -237,11 +254,7 @@ void Importer::handleContent(SectionImport& section, Report report, Param value)
       break;
     case paragraphEnd:
     case lineBreak:
-    case rowEnd:
       if (!fields_.takeSeparator(section, "\r\n")) section.endLine(report == paragraphEnd ? End::paragraph : End::lineBreak);
-      break;
-    case pageBreakBefore:
-      if (!fields_.isOpen()) section.endLine(End::paragraph);
       break;
     case pageBreak:
       fields_.convertToText(section);
@@ -249,8 +262,11 @@ void Importer::handleContent(SectionImport& section, Report report, Param value)
       break;
     case cellEnd:
       fields_.convertToText(section);
-      section.setFormat({.font = 0});
-      section.addText(" ");
+      section.endCell();
+      break;
+    case rowEnd:
+      fields_.convertToText(section);
+      section.endRow();
       break;
     case bitmap:
     case metafile:

@@ -34,6 +34,7 @@ class Importer {
   void handleContent(SectionImport& section, Report report, Param value);
 
   void enterPane(std::optional<SectionImport>& pane);
+  void endWithParagraph(SectionImport& section);
   void applyPaper();
 
   const bool inserts_;
@@ -56,6 +57,7 @@ class Importer {
   int defaultFont_ = 0;
   int optionalDepth_ = 0;
   bool isInNumberText_ = false;
+  bool followsParagraphEnd_ = false;
 };
 
 // Reads a whole text. One that ends too early gives what it holds.

@@ -34,14 +34,18 @@ std::string shown(const Section& section, const FieldTable& fields = {}) {
 
 TEST(RtfImport, PutsOnlyRunningTextIntoTheDocument) {
   const char* const cases[][2] = {
-      {R"(a\line b\par c\tab d\pagebb e\'0d\'0af{\v g})", "a/b|c\td|e|f"},
-      {R"(a\sect b\par\sect c)", "a|b|c"},
+      {R"(a\line b\par c\tab d\'0d\'0ae{\v g})", "a/b|c\td|e"},
+      {R"(a\sect b\par\sect\sbknone c\sect{\header h}d)", "a|#b|c|#d"},
       {"{\\fonttbl\t{\\f0 A;}}{\\colortbl\\par;}{\\stylesheet{\\par S;}}{\\info\\par}a", "a"},
       {R"({\header h\par}{\footerf\trowd f\cell\row}a{\*\pntext x\par}b)", "ab"},
       {R"(\trowd a\cell b\cell\row c)", "a b /c"},
+      {R"({\pard\intbl a\par}\cell{\pard\intbl b\par c\par}\cell\row\pard d)", "a b|c |d"},
+      {R"(\pard\intbl a\cell\itap2 b\nestcell c\nestcell{\*\nesttableprops\trowd\nestrow}{\nonesttables\par}\pard\intbl d\cell\row\pard)",
+       "a b c |d |"},
 
       {R"(\page a\par\page b)", "a|#b"},
       {R"(a\page\par b)", "a|#b"},
+      {R"(\pagebb a\par\pard\pagebb b\line c\par d\par\pard e\par\pagebb f)", "a|#b/c|#d|e|#f"},
       {R"(a\page b\page\pard c\page)", "a/#b/#c#"},
       {R"(a \page\ql b)", "a #b"},
 

@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <utility>
+#include <vector>
 
 #include "platform/draw/metafile.h"
 #include "richtext/formats/rtf/tokens.h"
@@ -31,11 +32,16 @@ std::optional<Event> PictureGroup::finish() {
 }
 
 bool PictureGroup::finishBitmap() {
-  bitmap_ = platform::Bitmap::fromBits(record.size, planes, bitsPerPixel, bytesPerRow, bytes_);
+  if (isEncoded) {
+    std::vector<platform::ImageFrame> frames = platform::Bitmap::decode(bytes_);
+    if (!frames.empty()) bitmap_ = std::move(frames.front().bitmap);
+  } else {
+    bitmap_ = platform::Bitmap::fromBits(record.size, planes, bitsPerPixel, bytesPerRow, bytes_);
+  }
   if (!bitmap_) return false;
 
   record.bitmap = &*bitmap_;
-  record.extent = record.size;
+  record.extent = bitmap_->size();
   return true;
 }
 

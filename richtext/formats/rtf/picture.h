@@ -22,6 +22,9 @@ class PictureGroup {
 
   PictureData record;
 
+  // The data of the bitmap is a PNG or JPEG file.
+  bool isEncoded = false;
+
   // The layout of a bitmap's rows.
   int planes = 1;
   int bitsPerPixel = 1;

@@ -14,12 +14,13 @@
 #include "richtext/formats/rtf/characters.h"
 #include "richtext/formats/rtf/picture.h"
 #include "richtext/formats/rtf/tokens.h"
+#include "richtext/model/fonts.h"
 
 namespace richtext::rtf {
 namespace {
 
 // Where the text of a group goes.
-enum class Destination { text, fontTable, colorTable, styleSheet, styleName, infoText, picture, nowhere };
+enum class Destination { text, fontTable, colorTable, styleSheet, styleName, infoText, footnote, picture, nowhere };
 
 // Each group starts with the state of the one around it, which applies again when the group ends.
 struct Group {
@@ -29,8 +30,17 @@ struct Group {
   // The number of characters behind each \u that stand for it in programs without Unicode.
   int standInLength = 1;
 
+  // The text belongs to a header or a footer.
+  bool isInPane = false;
+
   // The size that Reader::endings had when the group began.
   std::size_t firstEnding = 0;
+};
+
+// Texts are converted from the code page of the file to that in which the document shows them.
+struct Encoding {
+  const platform::CodePage* source = &platform::CodePage::active();
+  const platform::CodePage* target = source;
 };
 
 struct Reader;
@@ -59,10 +69,16 @@ struct Reader {
   void reportText(std::string_view text);
   void addToFontName(std::string_view text);
   void reportFont();
+  Encoding encodingOfFont() const;
   void finishGroupWith(Report ending);
+  void reportFootnote();
 
-  void report(const Event& event) { isStopped = isStopped || listener(event) == stopReading; }
+  void report(const Event& event);
   void report(Report code, std::optional<Param> value = {}) { report(Event{code, value}); }
+
+  Token nextToken();
+  Encoding encoding() const;
+  void addText(std::string_view text);
 
   bool inStyleSheet() const { return group.destination == Destination::styleSheet || group.destination == Destination::styleName; }
 
@@ -95,13 +111,40 @@ struct Reader {
   // The records that are being filled. `name` collects the name of a font or a style, or an information text.
   std::string name{};
   FontName font{};
+
+  // The code page of the font that is being filled, if its character set determines one.
+  const platform::CodePage* codePageOfFont = nullptr;
+
+  // The file names a version of this engine as its writer. Small capitals then mean lower case, and elsewhere only a look.
+  bool isOfThisEngine = false;
+
+  // That of all other texts. A file that does not name one is taken to be in the active code page.
+  const platform::CodePage* codePageOfFile = &platform::CodePage::active();
+
+  std::unordered_map<int, Encoding> fontEncodings{};
+
+  // The text that follows belongs to another section, on a new page.
+  bool beginsPage = false;
+
   int colorIndex = 0;
   int red = 0;
   int green = 0;
   StyleEntry style{};
   DateTime time{};
   PictureGroup picture{};
+
+  // The last picture could be read.
+  bool hasReadPicture = false;
 };
+
+// Only the text of a footnote is taken, in which a blank stands between two paragraphs.
+void Reader::report(const Event& event) {
+  if (group.destination != Destination::footnote || event.report == Report::optionalBegin || event.report == Report::optionalEnd) {
+    isStopped = isStopped || listener(event) == stopReading;
+  } else if (event.report == Report::paragraphEnd || event.report == Report::lineBreak || event.report == Report::tab) {
+    name += ' ';
+  }
+}
 
 // ---- Tokens and groups
 
@@ -109,7 +152,7 @@ Ending Reader::run() {
   if (tokens.next().kind != Token::groupBegin) return Ending::notRtf;
   if (const Token first = tokens.next(); first.kind != Token::word || first.bytes != "rtf") return Ending::notRtf;
 
-  for (Token token = tokens.next(); token.kind != Token::end; token = tokens.next()) {
+  for (Token token = nextToken(); token.kind != Token::end; token = nextToken()) {
     reportProgress();
     handle(token);
     if (isStopped) return Ending::stopped;
@@ -119,8 +162,13 @@ Ending Reader::run() {
   return isStopped ? Ending::stopped : Ending::early;
 }
 
+Token Reader::nextToken() {
+  tokens.setCodePage(*encoding().source);
+  return tokens.next();
+}
+
 void Reader::handle(const Token& token) {
-  if (token.kind == Token::text) pendingText += token.bytes;
+  if (token.kind == Token::text) addText(token.bytes);
   if (token.kind == Token::text || (token.kind == Token::word && takeCharacter(token))) {
     followsAsterisk = false;
     return;
@@ -139,20 +187,38 @@ bool Reader::takeCharacter(const Token& word) {
     return true;
   }
   if (word.bytes != "u") {
-    const std::string character = namedCharacter(word.bytes);
+    const std::string character = namedCharacter(word.bytes, *encoding().target);
     pendingText += character;
     return !character.empty();
   }
 
   // The stand-in is read only if the code page lacks the character.
-  const std::string character = unicodeCharacter(word.number);
+  const std::string character = unicodeCharacter(word.number, *encoding().target);
   if (!character.empty()) {
     pendingText += character;
     tokens.skipCharacters(group.standInLength);
-  } else if (group.standInLength == 0) {
+  } else if (group.standInLength == 0 || !tokens.isAtText()) {
     pendingText += '?';
   }
   return true;
+}
+
+Encoding Reader::encoding() const {
+  if (group.destination == Destination::fontTable && codePageOfFont) return {codePageOfFont, &platform::CodePage::active()};
+
+  const auto font = fontEncodings.find(group.chars.font);
+  const bool isOfFont = group.destination == Destination::text && font != fontEncodings.end();
+  return isOfFont ? font->second : Encoding{codePageOfFile, &platform::CodePage::active()};
+}
+
+// A character that the document's code page lacks becomes "?".
+void Reader::addText(std::string_view text) {
+  const auto [source, target] = encoding();
+  if (source->number() == target->number()) {
+    pendingText += text;
+  } else {
+    pendingText += target->fromUtf8(source->toUtf8(text));
+  }
 }
 
 void Reader::finishRun() {
@@ -182,6 +248,7 @@ void Reader::handleText(std::string_view text) {
       return;
     case Destination::styleName:
     case Destination::infoText:
+    case Destination::footnote:
       name += text;
       return;
     case Destination::styleSheet:
@@ -228,7 +295,10 @@ void Reader::finishGroupWith(Report ending) {
   const std::string_view text = name;
   switch (ending) {
     case Report::pictureBegin:
-      if (const std::optional<Event> event = picture.finish()) report(*event);
+      if (const std::optional<Event> event = picture.finish()) {
+        report(*event);
+        hasReadPicture = true;
+      }
       picture = {};
       return;
     case Report::style:
@@ -240,6 +310,8 @@ void Reader::finishGroupWith(Report ending) {
       report(ending, pack(&time));
       time = {};
       return;
+    case Report::text:
+      return reportFootnote();
     case Report::instructionEnd:
     case Report::resultEnd:
       return report(ending, pack(&group.chars));
@@ -248,6 +320,15 @@ void Reader::finishGroupWith(Report ending) {
       if (ending >= Report::title && ending <= Report::comment) return report(ending, pack(&text));
       return report(ending);
   }
+}
+
+// A footnote stands in brackets where its mark was.
+void Reader::reportFootnote() {
+  const std::size_t start = std::min(name.find_first_not_of(' '), name.size());
+  const std::string text = " [" + name.substr(start, name.find_last_not_of(' ') + 1 - start) + "]";
+  group.destination = Destination::text;
+  group.chars = outerGroups.back().chars;
+  if (start < name.size()) reportText(text);
 }
 
 // Passes over the rest of the current group. If the group is a style, that is not reported.
@@ -276,14 +357,14 @@ void Reader::reportProgress() {
 }
 
 void Reader::reportText(std::string_view text) {
+  if (!group.isInPane && std::exchange(beginsPage, false)) report(Report::pageBreak);
+
   CharState run = group.chars;
   run.text = text;
 
   std::string converted;
-  if (!text.empty() && (run.flags & (capsFlag | smallCapsFlag))) {
-    converted = run.flags & smallCapsFlag ? mbcs::lower(text) : mbcs::upper(text);
-    run.text = converted;
-  }
+  if (!text.empty() && (run.flags & capsFlag)) run.text = converted = mbcs::upper(text);
+  if (!text.empty() && (run.flags & smallCapsFlag) && isOfThisEngine) run.text = converted = mbcs::lower(text);
   report(Report::text, pack(&run));
 }
 
@@ -294,11 +375,20 @@ void Reader::addToFontName(std::string_view text) {
   }
 }
 
+// Documents show a face such as "Arial CE" in the code page of its script, and any other one in the active code page.
+Encoding Reader::encodingOfFont() const {
+  const std::string_view face = std::string_view(name).substr(0, name.find_last_not_of(" ;") + 1);
+  const platform::CodePage* const script = codePageOfCharSet(charSetOfFace(face));
+  return {codePageOfFont ? codePageOfFont : script ? script : codePageOfFile, script ? script : &platform::CodePage::active()};
+}
+
 void Reader::reportFont() {
   if (name.find_first_not_of(" ;") != name.npos) {
     font.name = name;
     report(Report::font, pack(&font));
+    fontEncodings.try_emplace(font.number, encodingOfFont());
     font = {};
+    codePageOfFont = nullptr;
   }
   name.clear();
 }
@@ -323,9 +413,20 @@ constexpr auto reportsUnsigned = reportsNumber<std::uint16_t>;
 // The rest of the group belongs to another destination.
 WordAction opens(Destination destination, Report begin, Report end) {
   return [=](Reader& reader, int) {
+    if (reader.group.destination == Destination::footnote) {
+      if (begin == Report::instructionBegin || begin == Report::pictureBegin) reader.skipGroup();
+      return;
+    }
     reader.group.destination = destination;
     reader.endings.push_back(end);
     reader.report(begin);
+  };
+}
+
+WordAction opensPane(Report begin, Report end) {
+  return [=](Reader& reader, int number) {
+    reader.group.isInPane = true;
+    opens(Destination::text, begin, end)(reader, number);
   };
 }
 
@@ -409,11 +510,34 @@ void onAsterisk(Reader& reader, int) {
   reader.report(Report::optionalBegin);
 }
 
+// These groups are marked as optional, but hold something that belongs to the text.
+void takeOptionalGroup(Reader& reader, int) {
+  if (reader.endings.size() <= reader.group.firstEnding || reader.endings.back() != Report::optionalEnd) return;
+
+  reader.endings.pop_back();
+  reader.report(Report::optionalEnd);
+}
+
+void onFootnote(Reader& reader, int number) {
+  takeOptionalGroup(reader, number);
+  if (reader.group.destination == Destination::text && !reader.outerGroups.empty())
+    collects(Destination::footnote, Report::text)(reader, number);
+}
+
 void onBookmark(Reader& reader, int) { reader.group.destination = Destination::nowhere; }
 
 void onFontTable(Reader& reader, int number) {
   reader.name.clear();
   opens(Destination::fontTable, Report::fontTableBegin, Report::fontTableEnd)(reader, number);
+}
+
+void onFontCharSet(Reader& reader, int number) {
+  reader.font.charSet = number;
+  reader.codePageOfFont = codePageOfCharSet(number);
+}
+
+void onCodePage(Reader& reader, int number) {
+  if (const platform::CodePage* const codePage = codePageOfNumber(number)) reader.codePageOfFile = codePage;
 }
 
 void onFont(Reader& reader, int number) {
@@ -429,6 +553,13 @@ void onDefaultFont(Reader& reader, int number) {
 void onBlue(Reader& reader, int blue) {
   const ColorEntry entry{reader.colorIndex, Color((reader.red & 0xFF) | (reader.green & 0xFF) << 8 | (blue & 0xFF) << 16)};
   reader.report(Report::color, pack(&entry));
+}
+
+// The versions of other programs are small numbers.
+void onProgramVersion(Reader& reader, int number) {
+  constexpr int firstEngineVersion = 1 << 16;
+  reader.isOfThisEngine = number >= firstEngineVersion;
+  reader.report(Report::programVersion, number);
 }
 
 void onPlain(Reader& reader, int) {
@@ -475,9 +606,28 @@ void onTab(Reader& reader, int) {
   }
 }
 
+// The next section begins a page, unless it says otherwise before its first text.
+void onSectionEnd(Reader& reader, int) {
+  reader.report({.report = Report::paragraphEnd, .endsSection = true});
+  reader.beginsPage = true;
+}
+
+void continuesPage(Reader& reader, int) { reader.beginsPage = false; }
+
 void onPicture(Reader& reader, int number) {
   reader.picture = {};
+  reader.hasReadPicture = false;
   opens(Destination::picture, Report::pictureBegin, Report::pictureBegin)(reader, number);
+}
+
+// The same picture follows for programs that could not read the first form.
+void onOlderPicture(Reader& reader, int) {
+  if (std::exchange(reader.hasReadPicture, false)) reader.skipGroup();
+}
+
+void onEncodedPicture(Reader& reader, int) {
+  reader.picture.kind = Report::bitmap;
+  reader.picture.isEncoded = true;
 }
 
 std::unordered_map<std::string_view, WordAction> makeWords() {
@@ -488,6 +638,7 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"-", doNothing},
       {"absw", reportsSigned(frameWidth)},
       {"af", doNothing},  // This is the font of text in another script. The font of this text is always given by \f.
+      {"ansicpg", onCodePage},
       {"author", collects(Destination::infoText, author)},
       {"b", switchesFlag(boldFlag)},
       {"bkmkend", onBookmark},
@@ -509,24 +660,25 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"dy", setsTime(&DateTime::day)},
       {"f", onFont},
       {"facingp", doNothing},
-      {"fcharset", [](Reader& reader, int number) { reader.font.charSet = number; }},
+      {"fcharset", onFontCharSet},
       {"fdecor", setsFamily(decorativeFamily)},
       {"fi", orInStyle(reportsSigned(firstIndent), setsStyle(&StyleEntry::left))},
       {"field", opens(flowing, fieldBegin, fieldEnd)},
       {"flddirty", reports(fieldDirty)},
       {"fldedit", doNothing},
       {"fldinst", opens(flowing, instructionBegin, instructionEnd)},
-      {"fldmuli", reports(multiLineField)},
+      {"fldmuli", [](Reader& reader, int number) { reader.report(multiLineField, number != 0); }},
       {"fldrslt", opens(flowing, resultBegin, resultEnd)},
       {"fldwidth", reportsSigned(fieldWidth)},
       {"fmodern", setsFamily(modernFamily)},
       {"fnil", setsFamily(unknownFamily)},
       {"fonttbl", onFontTable},
-      {"footer", opens(flowing, footerBegin, footerEnd)},
-      {"footerf", opens(flowing, firstFooterBegin, firstFooterEnd)},
-      {"footerl", opens(flowing, leftFooterBegin, leftFooterEnd)},
-      {"footerr", opens(flowing, rightFooterBegin, rightFooterEnd)},
+      {"footer", opensPane(footerBegin, footerEnd)},
+      {"footerf", opensPane(firstFooterBegin, firstFooterEnd)},
+      {"footerl", opensPane(leftFooterBegin, leftFooterEnd)},
+      {"footerr", opensPane(rightFooterBegin, rightFooterEnd)},
       {"footery", reportsUnsigned(footerDistance)},
+      {"footnote", onFootnote},
       {"fprq", doNothing},
       {"froman", setsFamily(romanFamily)},
       {"fs", orInStyle(setsChars(&CharState::size), setsStyle(&StyleEntry::size))},
@@ -535,16 +687,17 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"ftech", setsFamily(technicalFamily)},
       {"green", [](Reader& reader, int number) { reader.green = number; }},
       {"gutter", doNothing},
-      {"header", opens(flowing, headerBegin, headerEnd)},
-      {"headerf", opens(flowing, firstHeaderBegin, firstHeaderEnd)},
-      {"headerl", opens(flowing, leftHeaderBegin, leftHeaderEnd)},
-      {"headerr", opens(flowing, rightHeaderBegin, rightHeaderEnd)},
+      {"header", opensPane(headerBegin, headerEnd)},
+      {"headerf", opensPane(firstHeaderBegin, firstHeaderEnd)},
+      {"headerl", opensPane(leftHeaderBegin, leftHeaderEnd)},
+      {"headerr", opensPane(rightHeaderBegin, rightHeaderEnd)},
       {"headery", reportsUnsigned(headerDistance)},
       {"hich", setsCharSet(highCharSet)},
       {"hr", setsTime(&DateTime::hour)},
       {"i", switchesFlag(italicFlag)},
       {"info", opens(Destination::nowhere, infoBegin, infoEnd)},
       {"intbl", reports(inTable)},
+      {"jpegblip", onEncodedPicture},
       {"keywords", collects(Destination::infoText, keywords)},
       {"landscape", [](Reader& reader, int) { reader.report(landscape, 0); }},
       {"lang", orInStyle(reports(language), setsStyle(&StyleEntry::language))},
@@ -558,7 +711,12 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"margt", reportsSigned(topMargin)},
       {"min", setsTime(&DateTime::minute)},
       {"mo", setsTime(&DateTime::month)},
+      {"nestcell", reports(cellEnd)},
+      {"nestrow", reports(rowEnd)},
+      {"nesttableprops", takeOptionalGroup},
       {"nextfile", doNothing},
+      {"nonesttables", [](Reader& reader, int) { reader.skipGroup(); }},
+      {"nonshppict", onOlderPicture},
       {"nosupersub", [](Reader& reader, int) { reader.group.chars.raise = reader.group.chars.lower = 0; }},
       {"ogutter", doNothing},
       {"operator", collects(Destination::infoText, operatorName)},
@@ -583,6 +741,7 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"picwGoal", setsPicture(&PictureData::goal, &Size::cx)},
       {"picwgoal", setsPicture(&PictureData::goal, &Size::cx)},
       {"plain", onPlain},
+      {"pngblip", onEncodedPicture},
       {"pntext", opens(flowing, numberTextBegin, numberTextEnd)},
       {"printim", collects(Destination::nowhere, printed)},
       {"qc", reportsOrAligns(alignCentered, styleCentered)},
@@ -595,10 +754,13 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"row", reports(rowEnd)},
       {"rtf", doNothing},
       {"s", setsStyle(&StyleEntry::number)},
+      {"sbkcol", continuesPage},
+      {"sbknone", continuesPage},
       {"sbasedon", setsStyle(&StyleEntry::basedOn)},
       {"scaps", switchesFlag(smallCapsFlag)},
       {"sec", setsTime(&DateTime::second)},
-      {"sect", [](Reader& reader, int) { reader.report({.report = paragraphEnd, .endsSection = true}); }},
+      {"sect", onSectionEnd},
+      {"shppict", takeOptionalGroup},
       {"sl", reportsSigned(lineSpacing)},
       {"snext", setsStyle(&StyleEntry::next)},
       {"strike", switchesFlag(strikeFlag)},
@@ -619,7 +781,7 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"ulnone", [](Reader& reader, int) { reader.group.chars.flags &= ~underlineFlag; }},
       {"up", shiftsByNumber(&CharState::raise)},
       {"v", switchesFlag(hiddenFlag)},
-      {"vern", reportsNumber<int>(programVersion)},
+      {"vern", onProgramVersion},
       {"version", reportsNumber<int>(revision)},
       {"wbitmap", [](Reader& reader, int) { reader.picture.kind = bitmap; }},
       {"wbmbitspixel", setsBitmap(&PictureGroup::bitsPerPixel)},

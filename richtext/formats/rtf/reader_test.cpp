@@ -119,7 +119,8 @@ TEST(RtfReader, RestoresTheFormatAfterEveryGroup) {
       {"\\deff2\\fs30\\cf4\\up5 a\\sub b\\f3\\dbch\\af4\\cf0 c\\plain d",
        "81(2) <a>(0,2,30,4,5,0) <b>(0,2,30,4,0,10) <c>(0,3,30,0,0,10) <d>(0,2,24,0,0,0)"},
       {"\\ul\\super a\\ulnone b\\nosupersub c", "<a>(64,-1,0,0,1,0) <b>(0,-1,0,0,1,0) <c>"},
-      {"{\\caps a\\'e9\\scaps B}{\\v\\pard c}", "<A\xC9>(16,-1,0,0,0,0) <b>(24,-1,0,0,0,0) 58(0) 52 50 <c>"},
+      {"{\\info{\\vern262367}}{\\scaps AbC}", "8 28(262367) 9 <abc>(8,-1,0,0,0,0)"},
+      {"{\\caps a\\'e9\\scaps B}{\\v\\pard c}", "<A\xC9>(16,-1,0,0,0,0) <B>(24,-1,0,0,0,0) 58(0) 52 50 <c>"},
   });
 }
 
@@ -138,8 +139,10 @@ TEST(RtfReader, ReportsTablesInformationAndGroups) {
       {R"({\header h\b}{\headerl}{\headerr}{\headerf}{\footer f}{\footerl}{\footerr}{\footerf})",
        "12 <h> 13(2) 14 15(0) 16 17(0) 18 19(0) 20 <f> 21(0) 22 23(0) 24 25(0) 26 27(0)"},
       {R"({\field\flddirty\fldedit\fldmuli\fldwidth9{\*\fldinst i}{\fldrslt r}}{\pntext 1})",
-       "70 87 100 101(9) 97 76 <i> 77(0) 98 78 <r> 79(0) 71 102 <1> 103"},
+       "70 87 100(1) 101(9) 97 76 <i> 77(0) 98 78 <r> 79(0) 71 102 <1> 103"},
       {R"(a{\*\unknown b\par{\b c}}d{\*\bkmkstart e}{\bkmkend f}g)", "<a> 97 98 <d> 97 98 <g>"},
+      {R"(a{\super\chftn}{\*\footnote\chftn\~\pard\b b {\field{\*\fldinst x}{\fldrslt c}}\par d\par}e{\footnote}f)",
+       "<a> 97 98 97 98 < [b c d]> <e> <f>"},
       {R"(\paperw40000\paperh2\margl-3\margr4\margt5\margb6\pgnstart7\landscape\footery8\headery9\deftab10)",
        "39(40000) 40(2) 41(-3) 42(4) 43(5) 44(6) 45(7) 46(0) 47(8) 48(9) 49(10)"},
       {R"(\qr\qc\qj\sl-240\tqr\tqc\tqdec\tx5\line\page\lang1\absw6\pagebb\sect)", "53 54 55 58(-240) 59 60 61 62(5) 82 84 88 99(6) 104 69"},

@@ -1,6 +1,7 @@
 #include "richtext/formats/rtf/sectionimport.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstddef>
 #include <cstdlib>
 #include <memory>
@@ -8,6 +9,7 @@
 #include <utility>
 
 #include "mbcs/mbcs.h"
+#include "platform/text/codepage.h"
 #include "richtext/formats/rtf/fontstyles.h"
 #include "richtext/model/image.h"
 #include "richtext/model/tabedits.h"
@@ -33,17 +35,42 @@ std::string faceNameOf(std::string_view name) {
   return std::string(name.size() > maxLength ? name.substr(0, mbcs::charStart(name, maxLength)) : name);
 }
 
-int sideInPixels(long long length, int pixelsPerInch, int unitsPerInch) {
-  constexpr long long maxLength = 1LL << 24;
-  return std::min(scaled(std::clamp(length, 0LL, maxLength), pixelsPerInch, unitsPerInch), maxPictureSide);
+int sideInPixels(long long length, int pixelsPerInch, long long unitsPerInch) {
+  constexpr long long maxLength = 1LL << 40;
+  const long long pixels = (std::clamp(length, 0LL, maxLength) * pixelsPerInch + unitsPerInch / 2) / unitsPerInch;
+  return int(std::min<long long>(pixels, maxPictureSide));
 }
 
-Size sizeInPixels(Size size, int unitsPerInch) {
+Size sizeInPixels(Size size, long long unitsPerInch) {
   const platform::Device& screen = platform::screenDevice();
   return {sideInPixels(size.cx, screen.logPixelsX, unitsPerInch), sideInPixels(size.cy, screen.logPixelsY, unitsPerInch)};
 }
 
-int scaledSide(int side, int percent) { return percent > 0 ? int(std::min<long long>(1LL * side * percent / 100, maxPictureSide)) : side; }
+// The size before scaling may differ a little from the natural one, so that the scaled size is exact. Some programs write another kind of
+// natural size, which is then far from the other one.
+int naturalSide(int goalPixels, int statedPixels) {
+  constexpr int closeFraction = 20;
+  return goalPixels > 0 && std::abs(goalPixels - statedPixels) > goalPixels / closeFraction + 1 ? goalPixels : statedPixels;
+}
+
+Size naturalMetafileSize(const PictureData& data) {
+  const Size goal = sizeInPixels(data.goal, twipsPerInch);
+  const Size stated = sizeInPixels(data.size, metricUnitsPerInch);
+  return {naturalSide(goal.cx, stated.cx), naturalSide(goal.cy, stated.cy)};
+}
+
+// Returns the size of a picture on the page.
+Size shownSize(const PictureData& data, Size natural) {
+  constexpr int wholePercent = 100;
+  const auto percentOf = [](int scale) { return scale > 0 ? scale : wholePercent; };
+  const auto scaledBy = [&](int side, int scale) { return int(std::min(1LL * side * percentOf(scale), 1LL * INT_MAX)); };
+
+  const Size goal =
+      sizeInPixels({scaledBy(data.goal.cx, data.scale.cx), scaledBy(data.goal.cy, data.scale.cy)}, wholePercent * twipsPerInch);
+  const auto ofNatural = [&](int side, int scale) { return std::min(scaledBy(side, scale) / wholePercent, maxPictureSide); };
+  return {data.goal.cx > 0 ? goal.cx : ofNatural(natural.cx, data.scale.cx),
+          data.goal.cy > 0 ? goal.cy : ofNatural(natural.cy, data.scale.cy)};
+}
 
 std::optional<Picture> unscaledPictureOf(const PictureData& data) {
   if (data.bitmap) return pictureFromDib(data.bitmap->toDib());
@@ -52,11 +79,7 @@ std::optional<Picture> unscaledPictureOf(const PictureData& data) {
     if (auto picture = pictureFromPlaceableFile(std::string(data.placeable).append(data.metafile))) return picture;
   }
   std::optional<platform::Metafile> metafile = platform::Metafile::fromBits(std::string(data.metafile));
-  if (!metafile) return std::nullopt;
-
-  const bool hasGoal = data.goal.cx > 0 && data.goal.cy > 0;
-  return pictureFromMetafile(std::move(*metafile),
-                             hasGoal ? sizeInPixels(data.goal, twipsPerInch) : sizeInPixels(data.size, metricUnitsPerInch));
+  return metafile ? std::optional(pictureFromMetafile(std::move(*metafile), naturalMetafileSize(data))) : std::nullopt;
 }
 
 }  // namespace
@@ -75,17 +98,21 @@ void SectionImport::beginFontTable() {
 }
 
 void SectionImport::addFont(const FontName& font) {
-  constexpr std::uint8_t defaultCharSet = 1;
   constexpr std::uint8_t japaneseCharSet = 128;
+  constexpr int japaneseCodePage = 932;
   constexpr std::uint8_t trueTypePrecision = 4;
   constexpr std::uint8_t draftQuality = 1;
   if (!listedFonts_) return;
 
-  listedFonts_->try_emplace(font.number, platform::LogFont{.charSet = font.charSet == japaneseCharSet ? japaneseCharSet : defaultCharSet,
+  // The character set of the active code page is the default one.
+  std::string face = faceNameOf(font.name);
+  const bool isForeignJapanese = font.charSet == japaneseCharSet && platform::CodePage::active().number() != japaneseCodePage;
+  const std::uint8_t charSet = isForeignJapanese ? japaneseCharSet : charSetOfFace(face);
+  listedFonts_->try_emplace(font.number, platform::LogFont{.charSet = charSet,
                                                            .outPrecision = trueTypePrecision,
                                                            .quality = draftQuality,
                                                            .pitchAndFamily = familyBitsOf(font.family),
-                                                           .faceName = faceNameOf(font.name)});
+                                                           .faceName = std::move(face)});
 }
 
 void SectionImport::addColor(const ColorEntry& entry) {
@@ -93,7 +120,7 @@ void SectionImport::addColor(const ColorEntry& entry) {
   if (entry.index < 0 || entry.index > maxColorNumber) return;
 
   if (entry.index >= std::ssize(colorIndexes_)) colorIndexes_.resize(entry.index + 1);
-  colorIndexes_[entry.index] = findColor(tables().colors, entry.color);
+  colorIndexes_[entry.index] = nearestColor(tables().colors, entry.color);
 }
 
 // Lengths are rounded to ten units, which makes up for what the export loses by truncating them.
@@ -123,10 +150,15 @@ void SectionImport::setPaper(Paper paper) {
 // ---- The paragraph
 
 void SectionImport::resetParagraph() {
+  // What follows a table, or the next row, has a format of its own.
+  if (std::exchange(followsRow_, false)) builder_.endParagraphAtLineBreak();
+  isInCell_ = false;
+
   builder_.format().alignment = Alignment::left;
   builder_.format().spacing = Spacing::single;
   tabs_.clear();
   tabsChanged_ = true;
+  beginsPage_ = false;
 }
 
 // The export repeats the alignment on each line, so a page break directly before it stands at a wrap.
@@ -219,6 +251,7 @@ void SectionImport::addText(std::string_view text) {
       text.remove_prefix(text.starts_with("\r\n") ? 2 : 1);
       continue;
     }
+    continueCell();
     placePageBreak(End::lineBreak);
     builder_.add(line, format_);
     lastFormat_ = format_;
@@ -227,6 +260,7 @@ void SectionImport::addText(std::string_view text) {
 }
 
 void SectionImport::addObject(Object object, int runType) {
+  continueCell();
   placePageBreak(End::lineBreak);
   builder_.add(Run{1, runType, format_, std::make_shared<const Object>(std::move(object))});
   lastFormat_ = format_;
@@ -236,16 +270,53 @@ void SectionImport::addPicture(const PictureData& data) {
   std::optional<Picture> picture = unscaledPictureOf(data);
   if (!picture) return;
 
-  const Size goal = sizeInPixels(data.goal, twipsPerInch);
-  picture->box = {.width = scaledSide(goal.cx > 0 ? goal.cx : picture->natural.cx, data.scale.cx),
-                  .ascent = scaledSide(goal.cy > 0 ? goal.cy : picture->natural.cy, data.scale.cy)};
+  const Size shown = shownSize(data, picture->natural);
+  picture->box = {.width = shown.cx, .ascent = shown.cy};
   addObject(std::move(*picture), pictureRun);
 }
 
-// The end of a line has a format of its own only if the line is empty.
 void SectionImport::endLine(End how) {
+  continueCell();
+  if (how == End::paragraph && isInCell_) {
+    endsCellParagraph_ = true;
+  } else {
+    finishLine(how);
+  }
+}
+
+// The end of a line has a format of its own only if the line is empty.
+void SectionImport::finishLine(End how) {
+  followsRow_ = false;
   storeTabs();
+  if (how == End::paragraph) placeBreakBeforeParagraph();
   builder_.endLine(how, builder_.atLineStart() ? format_ : lastFormat_, {.pageBreak = std::exchange(hasPendingPageBreak_, false)});
+}
+
+void SectionImport::continueCell() {
+  followsRow_ = false;
+  if (!std::exchange(endsCellParagraph_, false)) return;
+
+  isWithinRow_ = false;
+  finishLine(End::paragraph);
+}
+
+void SectionImport::endCell() {
+  endsCellParagraph_ = false;
+  addText(" ");
+  isWithinRow_ = true;
+}
+
+void SectionImport::endRow() {
+  endsCellParagraph_ = false;
+  isInCell_ = false;
+  isWithinRow_ = false;
+  finishLine(End::lineBreak);
+  followsRow_ = true;
+}
+
+void SectionImport::placeBreakBeforeParagraph() {
+  Marks* const marks = builder_.paragraphBefore();
+  if (beginsPage_ && marks) marks->pageBreak = true;
 }
 
 void SectionImport::breakPage() {
@@ -262,6 +333,7 @@ void SectionImport::placePageBreak(End how) {
 
 Section SectionImport::finish() {
   storeTabs();
+  placeBreakBeforeParagraph();
   Section section = builder_.finish();
   if (hasPendingPageBreak_) section.lastMarks = Marks{.pageBreak = true};
   return section;

@@ -31,6 +31,7 @@ class SectionImport {
 
   Tables& tables() { return builder_.tables; }
   bool isFontTableFull() const { return builder_.fontTableFull; }
+  bool isEmpty() const { return builder_.isEmpty(); }
   bool atLineStart() const { return builder_.atLineStart(); }
 
   // ---- The tables and the page
@@ -46,6 +47,10 @@ class SectionImport {
   void resetParagraph();
   void setAlignment(Alignment alignment);
   void setSpacing(int twips);
+
+  // Each paragraph begins a page until resetParagraph.
+  void beginPage() { beginsPage_ = true; }
+
   void setNextTabKind(TabStop::Kind kind) { nextTabKind_ = kind; }
 
   // A stop at a place that is taken is left out.
@@ -68,6 +73,19 @@ class SectionImport {
   void endLine(End how);
   void breakPage();
 
+  // ---- Tables. Each row becomes a paragraph in the format of its first cell, with blanks between the cells.
+
+  // The paragraph belongs to a cell.
+  void enterCell() { isInCell_ = true; }
+  void endCell();
+  void endRow();
+
+  // A cell of the row has ended, so that the format of further ones does not count.
+  bool isWithinRow() const { return isWithinRow_; }
+
+  // The text ends with its last paragraph, even if that has an end of its own.
+  void endWithParagraph() { builder_.reopenLastParagraph(); }
+
   Section finish();
 
  private:
@@ -86,7 +104,10 @@ class SectionImport {
   std::uint16_t fontFor(int number, int halfPoints, std::uint8_t style);
   std::uint8_t colorFor(int number) const;
   void storeTabs();
+  void finishLine(End how);
+  void continueCell();
   void placePageBreak(End how);
+  void placeBreakBeforeParagraph();
 
   Builder builder_;
   CharFormat format_;
@@ -105,6 +126,15 @@ class SectionImport {
   TabList tabs_;
   bool tabsChanged_ = false;
   TabStop::Kind nextTabKind_ = TabStop::left;
+
+  bool beginsPage_ = false;
+
+  bool isInCell_ = false;
+  bool isWithinRow_ = false;
+  bool followsRow_ = false;
+
+  // A paragraph has ended that may be the last one of its cell, and then does not end the line.
+  bool endsCellParagraph_ = false;
 
   // A page break stands behind text of the current line. What follows it decides how that line ends.
   bool hasPendingPageBreak_ = false;

@@ -4,13 +4,15 @@
 #include <array>
 #include <limits>
 
-#include "platform/text/codepage.h"
-
 namespace richtext::rtf {
 namespace {
 
 bool isWordLetter(char byte) { return (byte >= 'a' && byte <= 'z') || (byte >= 'A' && byte <= 'Z'); }
 bool isDecimalDigit(char byte) { return byte >= '0' && byte <= '9'; }
+
+// Returns whether a backslash and this sign stand for a character, so that they do not begin a word.
+bool isEscape(char sign) { return sign == '\'' || sign == '\\' || sign == '{' || sign == '}' || sign == '~'; }
+
 bool isLineEnd(char byte) { return byte == '\r' || byte == '\n'; }
 
 constexpr std::array<bool, 256> endsPlainBytes = [] {
@@ -50,6 +52,13 @@ void Tokenizer::skipCharacters(int count) {
     if (peek() == '\\' && takeEscape()) continue;
     if (source_[offset_++] == '\\') takeWord();
   }
+}
+
+bool Tokenizer::isAtText() {
+  while (isLineEnd(peek())) offset_++;
+  if (offset_ == source_.size()) return false;
+  if (peek() == '\\') return isEscape(peek(1));
+  return peek() != '{' && peek() != '}' && peek() != '\t';
 }
 
 // The backslash has been consumed.
@@ -95,12 +104,11 @@ std::string_view Tokenizer::takeText() {
 
 // The second byte of a double-byte character may look like a backslash or a brace.
 void Tokenizer::takePlainBytes() {
-  const platform::CodePage& codePage = platform::CodePage::active();
   std::size_t end = offset_;
   while (end < source_.size()) {
     const auto byte = static_cast<unsigned char>(source_[end]);
     if (endsPlainBytes[byte]) break;
-    end += byte < 0x80 ? 1 : codePage.charSize(source_, end);
+    end += byte < 0x80 ? 1 : codePage_->charSize(source_, end);
   }
   if (end > offset_) text_.append(source_, offset_, end - offset_);
   offset_ = end;
@@ -114,7 +122,7 @@ bool Tokenizer::takeEscape() {
     offset_ += 4;
     return true;
   }
-  if (sign != '\\' && sign != '{' && sign != '}' && sign != '~') return false;
+  if (!isEscape(sign) || sign == '\'') return false;
 
   text_ += sign == '~' ? ' ' : sign;
   offset_ += 2;

@@ -6,6 +6,8 @@
 #include <string>
 #include <string_view>
 
+#include "platform/text/codepage.h"
+
 namespace richtext::rtf {
 
 struct Token {
@@ -33,6 +35,12 @@ class Tokenizer {
   // Passes over characters, of which an escape or a control word is one. A brace ends them early.
   void skipCharacters(int count);
 
+  // Returns whether text follows, and not a word, a brace or the end.
+  bool isAtText();
+
+  // Sets the code page of the text that follows. At first it is the active one.
+  void setCodePage(const platform::CodePage& codePage) { codePage_ = &codePage; }
+
   // Returns the number of bytes that have been consumed.
   std::size_t offset() const { return offset_; }
 
@@ -47,6 +55,7 @@ class Tokenizer {
   char peek(std::size_t ahead = 0) const { return offset_ + ahead < source_.size() ? source_[offset_ + ahead] : '\0'; }
 
   std::string_view source_;
+  const platform::CodePage* codePage_ = &platform::CodePage::active();
   std::size_t offset_ = 0;
   std::string text_;
 };

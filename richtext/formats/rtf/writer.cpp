@@ -15,7 +15,23 @@ namespace richtext::rtf {
 namespace {
 
 // What a request's value is, and so how it is written.
-enum class Value { none, number, longNumber, landscape, run, optionalRun, cell, infoText, time, font, color, style, bitmap, metafile };
+enum class Value {
+  none,
+  codePage,
+  number,
+  longNumber,
+  onOff,
+  run,
+  optionalRun,
+  cell,
+  infoText,
+  time,
+  font,
+  color,
+  style,
+  bitmap,
+  metafile
+};
 
 struct RequestRow {
   Write request;
@@ -28,7 +44,7 @@ struct RequestRow {
 
 // An optional run and the words of its request stand in a group of their own.
 constexpr RequestRow requestRows[] = {
-    {Write::documentBegin, "{\\rtf1\\ansi"},
+    {Write::documentBegin, "{\\rtf1\\ansi", Value::codePage},
     {Write::documentEnd, "}"},
     {Write::defaultFont, "\\deff", Value::number},
     {Write::fontTableBegin, "\n{\\fonttbl"},
@@ -60,7 +76,7 @@ constexpr RequestRow requestRows[] = {
     {Write::topMargin, "\\margt", Value::number},
     {Write::bottomMargin, "\\margb", Value::number},
     {Write::firstPageNumber, "\\pgnstart", Value::number},
-    {Write::landscape, "\\landscape", Value::landscape},
+    {Write::landscape, "\\landscape", Value::onOff},
     {Write::footerDistance, "\\footery", Value::number},
     {Write::headerDistance, "\\headery", Value::number},
     {Write::defaultTab, "\\deftab", Value::number},
@@ -96,7 +112,7 @@ constexpr RequestRow requestRows[] = {
     {Write::bitmap, "{\\pict", Value::bitmap, "}"},
     {Write::metafile, "{\\pict", Value::metafile, "}"},
     {Write::fieldBegin, "{\\field"},
-    {Write::multiLineField, "\\fldmuli"},
+    {Write::multiLineField, "\\fldmuli", Value::onOff},
     {Write::fieldWidth, "\\fldwidth", Value::number},
     {Write::fieldInstruction, "{\\*\\fldinst{", Value::run, "}}"},
     {Write::fieldResult, "{\\fldrslt{", Value::run, "}}"},
@@ -123,6 +139,8 @@ const RequestRow* findRequest(unsigned number) {
 }
 
 // ---- Words and text
+
+constexpr int westernCodePage = 1252;
 
 void putFixedText(std::string& out, std::string_view text, Medium medium) {
   if (text.starts_with('\n')) {
@@ -166,6 +184,11 @@ void moveCharacter(std::string& out, std::string_view& text) {
 
 void putEscaped(std::string& out, std::string_view text) {
   while (!text.empty()) moveCharacter(out, text);
+}
+
+// Readers take a text that does not name its code page to be in 1252.
+void putCodePage(std::string& out) {
+  if (const int number = platform::CodePage::active().number(); number != westernCodePage) putWord(out, "\\ansicpg", number);
 }
 
 // ---- Runs
@@ -237,6 +260,7 @@ bool putFont(std::string& out, const FontName& font) {
   if (font.family < swissFamily || font.family > unknownFamily) return false;
 
   out += families[font.family - swissFamily];
+  if (font.charSet > 0) putWord(out, "\\fcharset", font.charSet);
   out += ' ';
   putEscaped(out, font.name);
   return true;
@@ -326,14 +350,17 @@ bool Writer::write(Write request, Param value) {
   switch (row->value) {
     case Value::none:
       break;
+    case Value::codePage:
+      putCodePage(text_);
+      break;
     case Value::number:
       putWord(text_, "", static_cast<std::int16_t>(value));
       break;
     case Value::longNumber:
       putWord(text_, "", static_cast<std::int32_t>(value));
       break;
-    case Value::landscape:
-      if (static_cast<std::int16_t>(value) == landscapeOff) text_ += '0';
+    case Value::onOff:
+      if (static_cast<std::int16_t>(value) == switchedOff) text_ += '0';
       break;
     case Value::cell:
       if (value != 0) write(Write::text, value);

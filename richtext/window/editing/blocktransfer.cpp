@@ -7,6 +7,7 @@
 
 #include "platform/window/clipboard.h"
 #include "richtext/edit/erase.h"
+#include "richtext/edit/fillin.h"
 #include "richtext/formats/blocks/blocks.h"
 #include "richtext/formats/joining.h"
 #include "richtext/window/files/files.h"
@@ -33,6 +34,20 @@ void pasteReading(Engine& engine, Reading reading, UndoKind kind, bool movesCare
   if (fontTableFull) notify(engine, Notification::fontTableFull);
 }
 
+// Returns the selection, or else the place of the object that the caret holds.
+Range copiedRange(const Editor& editor) {
+  Range range = editor.selection().range();
+  if (!editor.hasSelection() && editor.heldObject()) range.to.offset++;
+  return range;
+}
+
+// The marks of fill-in stretches belong to their form.
+std::string textForOtherPrograms(const Editor& editor) {
+  std::string text = editor.hasSelection() ? selectedPlainText(editor) : plainText(editor.document, copiedRange(editor));
+  std::erase_if(text, [](char byte) { return byte == fillInStartByte || byte == fillInEndByte; });
+  return text;
+}
+
 }  // namespace
 
 Blocks blocksOfSelection(Engine& engine) {
@@ -40,9 +55,8 @@ Blocks blocksOfSelection(Engine& engine) {
   if (engine.redraws) progress.emplace(engine, Label::copy);
 
   const Editor& editor = engine.editor;
-  Range range = editor.selection().range();
-  if (!editor.hasSelection() && editor.heldObject()) range.to.offset++;
-  return writeBlocks(editor.document, range, editor.runTypeAtCaret() == fillInRun ? BlockScope::fillInStretches : BlockScope::wholeLines);
+  return writeBlocks(editor.document, copiedRange(editor),
+                     editor.runTypeAtCaret() == fillInRun ? BlockScope::fillInStretches : BlockScope::wholeLines);
 }
 
 bool makeRoomForPaste(Editor& editor, UndoKind kind) {
@@ -69,9 +83,12 @@ bool insertNativeBlocks(Engine& engine, const Blocks& blocks, UndoKind kind) {
   return true;
 }
 
-void putBlocksOnClipboard(Blocks blocks) {
+void copyBlocksToClipboard(Engine& engine) {
+  Blocks blocks = blocksOfSelection(engine);
+
   std::map<unsigned, std::string> formats{{platform::CF_OWNERDISPLAY, ""}};
-  formats[platform::CF_TEXT] = std::move(blocks.text);
+  formats[platform::CF_TEXT] = textForOtherPrograms(engine.editor);
+  formats[platform::registerClipboardFormat(textClipboardFormat)] = std::move(blocks.text);
   formats[platform::registerClipboardFormat(nativeClipboardFormat)] = std::move(blocks.native);
   platform::setClipboardData(std::move(formats));
 }
@@ -79,7 +96,11 @@ void putBlocksOnClipboard(Blocks blocks) {
 Blocks blocksOnClipboard() {
   std::optional<std::string> native = platform::getClipboardData(platform::registerClipboardFormat(nativeClipboardFormat));
   if (!native) return {};
-  return {platform::getClipboardData(platform::CF_TEXT).value_or(""), std::move(*native)};
+
+  // An application may have put the two blocks there itself, with the text only as CF_TEXT.
+  std::optional<std::string> text = platform::getClipboardData(platform::registerClipboardFormat(textClipboardFormat));
+  if (!text) text = platform::getClipboardData(platform::CF_TEXT);
+  return {text.value_or(""), std::move(*native)};
 }
 
 }  // namespace richtext

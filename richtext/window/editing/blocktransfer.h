@@ -16,7 +16,8 @@ bool makeRoomForPaste(Editor& editor, UndoKind kind);
 // nothing, notifies the parent and returns false.
 bool insertNativeBlocks(Engine& engine, const Blocks& blocks, UndoKind kind);
 
-void putBlocksOnClipboard(Blocks blocks);
+// Other programs receive the selection as plain text, in which each field stands as its value.
+void copyBlocksToClipboard(Engine& engine);
 
 // Both blocks are empty unless the clipboard has a native one.
 Blocks blocksOnClipboard();

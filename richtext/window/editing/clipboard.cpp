@@ -126,7 +126,7 @@ void copyToClipboard(Engine& engine) {
   mention(engine, Notification::caretMoved);
   if (!editor.hasSelection()) return copyPicture(engine, *heldPicture(editor));
 
-  putBlocksOnClipboard(blocksOfSelection(engine));
+  copyBlocksToClipboard(engine);
   refreshClipboardView(engine);
 }
 

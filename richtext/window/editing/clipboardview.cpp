@@ -88,7 +88,8 @@ void refreshClipboardView(Engine& engine) {
 
   view->editor.document.tables.page = engine.editor.document.tables.page;
   *view->editor.document.fields = *engine.editor.document.fields;
-  const Blocks blocks{getClipboardData(CF_TEXT).value_or(""), blocksOnClipboard().native};
+  Blocks blocks = blocksOnClipboard();
+  if (blocks.native.empty()) blocks.text = getClipboardData(CF_TEXT).value_or("");
   send(view->window, msg::insertBlocks, false, &blocks);
   send(view->window, msg::goToStart);
 }

@@ -103,6 +103,24 @@ TEST_F(NativeBlocks, JoinedTextKeepsItsAlignment) {
   EXPECT_EQ(text()[0].format.alignment, Alignment::left);
 }
 
+TEST_F(NativeBlocks, OtherProgramsReceiveTheValuesOfCopiedFields) {
+  const std::string letter = R"({\rtf1 Dear {\field{\*\fldinst name}{\fldrslt Ida}}, you owe {\field{\*\fldinst debt}{\fldrslt 120.50}}.})";
+  ASSERT_TRUE(send(window, msg::insertRtf, &letter));
+  const std::string copied = describeRuns(editor().document, text().all());
+  send(window, msg::selectAll);
+  window.sendMessage(platform::WM_COPY);
+  EXPECT_EQ(platform::getClipboardData(platform::CF_TEXT), "Dear Ida, you owe 120.50.");
+
+  window.sendMessage(platform::WM_PASTE);
+  EXPECT_EQ(describeRuns(editor().document, text().all()), copied);
+
+  // The other program has changed the text.
+  platform::setClipboardData({{platform::CF_TEXT, "Dear Bob"}});
+  send(window, msg::selectAll);
+  window.sendMessage(platform::WM_PASTE);
+  EXPECT_EQ(plain(), "Dear Bob");
+}
+
 TEST_F(NativeBlocks, MessagesForHeldPicturesTheClipboardAndTextAlone) {
   Blocks blocks;
   EXPECT_EQ(send(window, msg::selectedBlocks, &blocks), nullptr);

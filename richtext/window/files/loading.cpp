@@ -8,6 +8,7 @@
 #include "platform/files/file.h"
 #include "platform/window/cursor.h"
 #include "richtext/edit/moves.h"
+#include "richtext/model/image.h"
 #include "richtext/window/files/files.h"
 #include "richtext/window/lifecycle.h"
 #include "richtext/window/notifications.h"
@@ -62,10 +63,34 @@ Range insertSection(Editor& editor, Section section, UndoKind kind) {
   return inserted;
 }
 
+// Compares two runs by what the reader of a header sees in them. A bitmap and the metafile that a file has in its place are the same.
+bool showsSame(const Run& a, const Run& b) {
+  if (a.field() && b.field()) return a.field()->text == b.field()->text;
+  if (!a.picture() || !b.picture()) return a.object == b.object;
+  return a.picture()->box == b.picture()->box &&
+         metafilePictOf(*a.picture()).metafile.bits() == metafilePictOf(*b.picture()).metafile.bits();
+}
+
+bool hasSameContent(const Fragment& a, const Fragment& b) {
+  const auto objectsOf = [](const Paragraph& paragraph) {
+    std::vector<Run> objects = paragraph.runs;
+    std::erase_if(objects, [](const Run& run) { return !run.object; });
+    return objects;
+  };
+  return std::ranges::equal(a, b, [&](const Paragraph& one, const Paragraph& other) {
+    return one.bytes == other.bytes && std::ranges::equal(objectsOf(one), objectsOf(other), showsSame);
+  });
+}
+
+// A header or footer that the pane has already is not inserted a second time.
 void insertIntoPane(Window window, std::optional<Section> section) {
   const std::shared_ptr<Engine> pane = engineOf(window);
   if (!pane || !section) return;
 
+  const Text& text = pane->editor.text();
+  if (hasSameContent(section->text, text.copy(text.all()))) {
+    section = Section{.tables = std::move(section->tables), .text = emptySectionOf(pane->editor).text};
+  }
   insertSection(pane->editor, std::move(*section), UndoKind::none);
   moveToTextStart(pane->editor, MoveMode::move);
   repaintView(*pane);

@@ -15,6 +15,7 @@
 #include "platform/text/testing/scopedcodepage.h"
 #include "richtext/formats/rtf/events.h"
 #include "richtext/model/image.h"
+#include "richtext/model/tabedits.h"
 #include "richtext/window/files/converter.h"
 #include "richtext/window/files/testing/filefixture.h"
 #include "richtext/window/testing/enginefixture.h"
@@ -79,9 +80,49 @@ class Rtf : public EngineFixture {
     return out.str();
   }
 
+  // Returns the header, the footer and the body, with a line for each paragraph: its page and alignment, the indents in twentieths of an
+  // inch, and the text. Each change of the format stands in angle brackets, and a picture as its size in pixels.
+  std::string outline() const {
+    std::ostringstream out;
+    for (const Window part : {engine().panes.header, engine().panes.footer, window}) outline(out, engineOf(part)->editor.document);
+    const PageSetup& page = document().tables.page;
+    out << "page " << page.left.units << " " << page.top.units << " " << page.width.units << " " << page.height.units << "\n";
+    return out.str();
+  }
+
   const std::string file = platform::scratchFile("letter.rtf");
 
  private:
+  static void outline(std::ostream& out, const Document& part) {
+    std::string format;
+    for (int index = 0; index < part.text.paragraphs(); index++) {
+      const Paragraph& paragraph = part.text[index];
+      out << part.text.before(part.text.lineOf({index, 0}).number).pages + 1 << "lrcj"[int(paragraph.format.alignment)];
+      for (const TabStop& stop : paragraph.format.tabs ? *paragraph.format.tabs : TabList()) {
+        if (isIndent(stop)) out << " " << (stop.position * 20 + part.tables.page.unitsPerInch / 2) / part.tables.page.unitsPerInch;
+      }
+      out << ": ";
+      int offset = 0;
+      for (const richtext::Run& run : paragraph.runs) {
+        const FontEntry& font = part.tables.fontOf(run.format);
+        std::ostringstream next;
+        next << "<" << font.face() << " " << font.size / 4;
+        for (const auto& [style, name] :
+             {std::pair(bold, " bold"), {italic, " italic"}, {strikeOut, " struck"}, {superscript, " up"}, {subscript, " down"}})
+          if (run.format.style & style) next << name;
+        if (const Color color = part.tables.colorOf(run.format)) next << " " << std::hex << color;
+        next << ">";
+        if (!run.endsLine() && next.str() != format) out << (format = next.str());
+        if (run.picture()) out << run.picture()->box.width << "x" << run.picture()->box.ascent;
+        if (run.field()) out << textOfField(part, run);
+        if (!run.object && !run.endsLine()) out << paragraph.bytes.substr(offset, run.length);
+        if (run.type == lineBreakRun) out << "/";
+        offset += run.length;
+      }
+      out << "\n";
+    }
+  }
+
   static void describe(std::ostream& out, const Document& part) {
     for (int index = 0; index < part.text.paragraphs(); index++) {
       const Paragraph& paragraph = part.text[index];
@@ -175,6 +216,57 @@ TEST_F(Rtf, ADocumentComesBackFromItsFile) {
   }
 }
 
+TEST_F(Rtf, AFieldThatShowsOneOfSeveralLinesStaysAField) {
+  const std::string value = "1 High Street\r\nBath";
+  ASSERT_TRUE(insert(R"({\rtf1 To {\field{\*\fldinst address}{\fldrslt x}}.})"));
+  findField(*document().fields, 11)->value = value;
+  ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()) && send(window, msg::openRtf, file.c_str()));
+  EXPECT_EQ(text(), "To " + value + ".");
+  const Field* const field = document().text[0].runAt(3).field();
+  EXPECT_TRUE(field && !(field->flags & multiLine));
+}
+
+// The letters of the file are a Czech one, which the other code page lacks, and a German one, which it has in another place.
+TEST_F(Rtf, AFileNamesItsCodePage) {
+  {
+    const platform::ScopedCodePage eastern(1250);
+    setText("\xF8\xDF");
+    ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()));
+    ASSERT_TRUE(send(window, msg::openRtf, file.c_str()));
+    EXPECT_EQ(text(), "\xF8\xDF");
+  }
+  ASSERT_TRUE(send(window, msg::openRtf, file.c_str()));
+  EXPECT_EQ(text(), "?\xDF");
+
+  // A font for another script keeps its letters.
+  setText("");
+  const std::string czech = R"({\rtf1{\fonttbl{\f0\fcharset238 Arial CE;}{\f1\fcharset238 Arial;}}\f0 \'f8\u345 ?\f1 \'f8\u345 \'f8})";
+  ASSERT_TRUE(insert(czech));
+  EXPECT_EQ(text(), "\xF8\xF8??");
+  ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()) && send(window, msg::openRtf, file.c_str()));
+  EXPECT_EQ(text(), "\xF8\xF8??");
+  EXPECT_EQ(document().tables.fontOf(document().text[0].runs[0].format).printer.logFont().charSet, 238);
+}
+
+TEST_F(Rtf, AnInsertedFileBringsNoSecondCopyOfTheHeader) {
+  const auto panes = [&] {
+    return plainText(engineOf(engine().panes.header)->editor.document) + "|" + plainText(engineOf(engine().panes.footer)->editor.document);
+  };
+  ASSERT_TRUE(send(window, msg::openRtf, fileWith(richRtf)));
+  const platform::Bitmap logo(8, 8, platform::blackColor);
+  send(engine().panes.header, msg::insertBitmap, &logo);
+  ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()));
+  const std::string before = panes();
+  const std::string body = text();
+
+  ASSERT_TRUE(send(window, msg::insertRtfFile, file.c_str()));
+  EXPECT_EQ(panes(), before);
+  EXPECT_EQ(text(), body + body);
+
+  ASSERT_TRUE(send(window, msg::insertRtfFile, fileWith(R"({\rtf1{\header Other}a})")));
+  EXPECT_NE(panes(), before);
+}
+
 using RtfFile = FileFixture;
 
 TEST_F(RtfFile, KeepsItsLengthsAtAnotherPrinterResolution) {
@@ -206,6 +298,17 @@ TEST_F(Rtf, PicturesComeBackAtTheirSize) {
     EXPECT_TRUE(read.image->metafile()->bits() == metafile && metafile.size() > 65535);
   }
 
+  // A size that is no whole percent of the natural one must not shrink or grow with each save.
+  for (const Pair size : {Pair{11000, 8800}, Pair{700, 500}}) {
+    send(window, msg::setPictureSize, size);
+    const Box box = pictures().at(0).box;
+    for (int round = 0; round < 5; round++) {
+      ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()) && send(window, msg::openRtf, file.c_str()));
+      EXPECT_EQ(pictures().at(0).box, box) << round;
+      EXPECT_EQ(pictures().at(0).natural, (Size{200, 150}));
+    }
+  }
+
   insert(R"({\rtf1{\pict\wbitmap0\picw1\pich1\wbmbitspixel24\wbmwidthbytes4\picwgoal600\pichgoal300\picscalex50 0000ff00}})");
   EXPECT_EQ(pictures().at(0).box, (Box{20, 20, 0}));
   EXPECT_EQ(pictures().at(0).image->bitmap().getPixel({0, 0}), Color(0x0000FF));
@@ -231,6 +334,19 @@ TEST_F(Rtf, ReadsLettersOfOtherPrograms) {
   EXPECT_EQ(faceOf(1), "Times New Roman");
   const platform::Bitmap shown = picture("rtf-letter");
   for (const Color half : {0x0000FF, 0xFF0000}) EXPECT_NEAR(pixelsOf(half, shown), 75 * 56 / 2, 200);
+}
+
+// The README beside the documents says how they were written. Each has an outline of what other programs show of it.
+TEST_F(Rtf, ReportsOfOtherProgramsAreReadAndSavedAsTheyAre) {
+  for (const std::string writer : {"libreoffice", "pandoc"}) {
+    const std::string report = "richtext/formats/rtf/testing/report-" + writer;
+    ASSERT_TRUE(send(window, msg::openRtf, (report + ".rtf").c_str()));
+    const std::string expected = platform::readFile(report + ".txt").value();
+    EXPECT_EQ(platform::CodePage::active().toUtf8(outline()), expected);
+
+    ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()) && send(window, msg::openRtf, file.c_str()));
+    EXPECT_EQ(platform::CodePage::active().toUtf8(outline()), expected);
+  }
 }
 
 TEST_F(Rtf, UnrtfFindsTheTextAndItsStyles) {
