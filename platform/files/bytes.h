@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cassert>
 #include <cstddef>
 #include <cstring>
 #include <string>
@@ -94,6 +95,7 @@ class ByteWriter {
   // Overwrites bytes that have already been written, for example a length that was not known then.
   template <BinaryNumber T>
   void putAt(std::size_t offset, T value) {
+    assert(offset <= out_.size() && sizeof value <= out_.size() - offset);
     encode(value, out_.data() + offset);
   }
 

@@ -177,6 +177,7 @@ Range Text::normalize(Range range) const {
 }
 
 Text::Entry Text::makeEntry(Paragraph paragraph) {
+  assert(!paragraph.bytes.empty() && !paragraph.lines.empty() && paragraph.lines.back().end == paragraph.size());
   Totals own;
   for (const Line& line : paragraph.lines) own = own + totalsOf(line);
 
@@ -206,6 +207,7 @@ const Totals& Text::sumBefore(int paragraph) const {
 
 LineView Text::viewOf(int paragraphIndex, int index) const {
   const Paragraph& paragraph = (*this)[paragraphIndex];
+  assert(index >= 0 && index < static_cast<int>(paragraph.lines.size()));
   const Line& line = paragraph.lines[index];
   const int start = paragraph.lineStart(index);
   const bool isLast = paragraphIndex == paragraphs() - 1 && line.how == End::paragraph;

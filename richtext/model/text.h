@@ -2,6 +2,7 @@
 // The text of a document: a list of paragraphs, with the sums of their lines, heights and pages. Every edit of the bytes is one call of
 // `replace`, which returns what it took out; the same call with the two exchanged reverses the edit.
 
+#include <cassert>
 #include <compare>
 #include <functional>
 #include <memory>
@@ -96,7 +97,10 @@ class Text {
   Fragment copy(Range range) const;
 
   int paragraphs() const { return static_cast<int>(entries_.size()); }
-  const Paragraph& operator[](int index) const { return *entries_[index].paragraph; }
+  const Paragraph& operator[](int index) const {
+    assert(index >= 0 && index < paragraphs());
+    return *entries_[index].paragraph;
+  }
 
   // Returns the place before the last mark, and the range of everything before it.
   Position end() const;

@@ -2,6 +2,7 @@
 // The context in which expressions are evaluated: a Vantile, its rows, its layout and the row in question. Create one Evaluation, move it
 // from row to row and pass it to the expressions. The modules above supply the data by implementing the interfaces declared here.
 
+#include <cassert>
 #include <forward_list>
 #include <optional>
 #include <string>
@@ -83,6 +84,7 @@ class Evaluation {
 
   // Sets the row, frees the texts computed so far and forgets the values of computed fields. Call it also after the rows have changed.
   void moveTo(long row) {
+    assert(row >= -1);
     row_ = row;
     fields_.clear();
     if (!texts_.empty()) texts_.clear();
@@ -95,6 +97,7 @@ class Evaluation {
 
   // Returns the cell that a column reference reads, or a null cell if its row does not exist.
   const Cell& cell(const Expression& column) const {
+    assert(column.index >= 1);
     const long row = row_ + column.rowOffset;
     const Cell* cells = rows_->cells(row);
     if (!cells) return nullCell_;

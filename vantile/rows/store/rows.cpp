@@ -63,10 +63,12 @@ std::optional<long> Rows::find(RowId id, Buffer buffer) const {
 }
 
 const Cell& Rows::original(const Row& row, int column) const {
+  assert(hasColumn(column));
   return (isChanged(row, column) ? originals_.at(row.id()).row : row).cells()[column];
 }
 
 std::optional<std::string_view> Rows::blob(const Row& row, int column) const {
+  assert(hasColumn(column));
   return blobs_ ? blobs_->find(row.cells()[column]) : std::nullopt;
 }
 
@@ -80,12 +82,14 @@ std::vector<Cell> Rows::values(const Row& row) const {
 }
 
 bool Rows::isChanged(const Row& row, int column) const {
+  assert(hasColumn(column));
   if (originals_.empty()) return false;
   const auto original = originals_.find(row.id());
   return original != originals_.end() && original->second.isColumnChanged[std::size_t(column)];
 }
 
 VnItemStatus Rows::status(const Row& row, int column) const {
+  assert(column == 0 || hasColumn(column));
   const bool isNew = row.hasFlag(Row::isNew);
   const bool isModified = row.hasFlag(Row::modified);
   if (column == 0 && isNew) return isModified ? VNST_NEWMODIFIED : VNST_NEW;
@@ -122,6 +126,7 @@ void Rows::removeReplacedBlobs(const Row& oldRow, const Row& newRow) {
 }
 
 Row Rows::allocateRow(std::span<const Cell> values, Row::Header header) {
+  assert(int(values.size()) == columnCount());
   std::vector<Cell> valuesWithBlobs;
   if (!blobColumns_.empty()) {
     valuesWithBlobs = storeBlobs(values);
@@ -234,6 +239,7 @@ void Rows::countStoredValues(const Row& row, std::size_t count) {
 }
 
 void Rows::insert(long before, std::span<const Cell> values, unsigned flags) {
+  assert(hasRows(before, before, primary));
   const Row row = allocateRow(values, {.id = ++lastId_, .flags = flags});
   buffers_[primary].insert(buffers_[primary].begin() + before, row);
   countStoredValues(row, values.size());
@@ -241,6 +247,7 @@ void Rows::insert(long before, std::span<const Cell> values, unsigned flags) {
 }
 
 void Rows::set(long index, int column, const Cell& value, Buffer buffer) {
+  assert(hasRow(index, buffer) && hasColumn(column));
   Row& row = buffers_[buffer][std::size_t(index)];
   const Row oldRow = row;
   row = copyWithValue(oldRow, column, value);
@@ -261,12 +268,14 @@ void Rows::set(long index, int column, const Cell& value, Buffer buffer) {
 }
 
 void Rows::setFlag(long index, Row::Flag flag, bool on, Buffer buffer) {
+  assert(hasRow(index, buffer));
   unsigned& flags = buffers_[buffer][std::size_t(index)].header_->flags;
   flags = on ? flags | flag : flags & ~unsigned(flag);
   noteValuesChanged(changedRows(buffer, index, index + 1));
 }
 
 void Rows::remove(long index) {
+  assert(hasRow(index, primary));
   const Row row = buffers_[primary][std::size_t(index)];
   const bool isUnknownToDatabase = row.hasFlag(Row::isNew) && !row.hasFlag(Row::inserted);
   if (isUnknownToDatabase || !isUpdatable_) return erase(primary, index, index + 1);
@@ -278,6 +287,7 @@ void Rows::remove(long index) {
 }
 
 void Rows::move(Buffer from, long first, long end, Buffer to, long before) {
+  assert(hasRows(first, end, from) && hasRows(before, before, to));
   std::vector<Row>& source = buffers_[from];
   std::vector<Row>& target = buffers_[to];
   if (from != to) {
@@ -295,15 +305,20 @@ void Rows::move(Buffer from, long first, long end, Buffer to, long before) {
 
 void Rows::gather(std::span<const Position> positions, Buffer to, long before) {
   if (positions.empty()) return;
+  assert(hasRows(before, before, to));
 
   std::vector<Row> gathered;
-  for (const auto& [buffer, index] : positions) gathered.push_back(std::exchange(buffers_[buffer][std::size_t(index)], Row()));
+  for (const auto& [buffer, index] : positions) {
+    assert(buffer != to && hasRow(index, buffer) && row(index, buffer).header_);
+    gathered.push_back(std::exchange(buffers_[buffer][std::size_t(index)], Row()));
+  }
   for (std::vector<Row>& rows : buffers_) std::erase_if(rows, [](const Row& row) { return !row.header_; });
   buffers_[to].insert(buffers_[to].begin() + before, gathered.begin(), gathered.end());
   noteRowsChanged();
 }
 
 void Rows::erase(Buffer buffer, long first, long end) {
+  assert(hasRows(first, end, buffer));
   for (long index = first; index < end; index++) {
     dropOriginal(row(index, buffer).id());
     removeBlobs(row(index, buffer));
@@ -314,9 +329,10 @@ void Rows::erase(Buffer buffer, long first, long end) {
 }
 
 void Rows::reorder(std::span<const unsigned> oldIndexes) {
+  assert(long(oldIndexes.size()) == count());
   std::vector<Row> ordered;
   ordered.reserve(oldIndexes.size());
-  for (const unsigned index : oldIndexes) ordered.push_back(buffers_[primary][index]);
+  for (const unsigned index : oldIndexes) ordered.push_back(row(index));
   buffers_[primary] = std::move(ordered);
   noteRowsChanged();
 }
@@ -340,6 +356,7 @@ void Rows::acceptChanges() {
 }
 
 void Rows::acceptChanges(long index, Buffer buffer) {
+  assert(hasRow(index, buffer));
   if (buffer == deleted) {
     rememberIfSentDeletion(row(index, deleted));
     return erase(deleted, index, index + 1);
@@ -382,6 +399,7 @@ void Rows::countMove(Buffer buffer, long first, long end) {
 // ---- Restoring saved rows ----
 
 void Rows::restore(Buffer buffer, std::span<const Cell> values, const State& state) {
+  assert(state.id != 0);
   const bool isFromPartner = state.origin.source == partnerSource;
   const unsigned flags = isFromPartner ? state.flags | Row::fromPartner : state.flags;
   buffers_[buffer].push_back(allocateRow(values, {.id = state.id, .flags = flags, .changeCount = state.changeCount}));
@@ -392,6 +410,7 @@ void Rows::restore(Buffer buffer, std::span<const Cell> values, const State& sta
 }
 
 void Rows::replace(const Position& position, std::span<const Cell> values, unsigned flags) {
+  assert(hasRow(position.index, position.buffer));
   Row& row = buffers_[position.buffer][std::size_t(position.index)];
   Row::Header header = *row.header_;
   header.flags = (header.flags & Row::fromPartner) | flags;
@@ -406,6 +425,7 @@ void Rows::replace(const Position& position, std::span<const Cell> values, unsig
 }
 
 void Rows::restoreOriginals(long index, std::span<const std::optional<Cell>> values, Buffer buffer) {
+  assert(int(values.size()) == columnCount());
   const Row current = row(index, buffer);
   if (current.hasFlag(Row::isNew)) return;
 

@@ -3,12 +3,14 @@
 // data use one Rows object, each through its own View.
 //
 // The methods here only change the storage. Use the functions of operations.h for changes that the windows must learn about.
-// Rows are addressed by their index in a buffer, from 0, and columns by their number, from 1. Neither is checked.
+// Rows are addressed by their index in a buffer, from 0, and columns by their number, from 1. They must exist,
+// which only builds with tests check.
 //
 // A function that takes the value of a blob column expects its bytes, as a text. They are kept outside the row, and `blob` finds them
 // again.
 
 #include <array>
+#include <cassert>
 #include <cstddef>
 #include <cstdint>
 #include <functional>
@@ -68,7 +70,10 @@ class Rows {
   int columnCount() const { return int(isKeyColumn_.size()) - 1; }
   const std::vector<int>& blobColumns() const { return blobColumns_; }
   long count(Buffer buffer = primary) const { return long(buffers_[buffer].size()); }
-  const Row& row(long index, Buffer buffer = primary) const { return buffers_[buffer][std::size_t(index)]; }
+  const Row& row(long index, Buffer buffer = primary) const {
+    assert(hasRow(index, buffer));
+    return buffers_[buffer][std::size_t(index)];
+  }
 
   // Returns the index of the row with this id, or nullopt if it is not in the buffer. The search is linear.
   std::optional<long> find(RowId id, Buffer buffer = primary) const;
@@ -212,6 +217,11 @@ class Rows {
     Row row;
     std::vector<bool> isColumnChanged;
   };
+
+  // The asserts use these.
+  bool hasRow(long index, Buffer buffer) const { return index >= 0 && index < count(buffer); }
+  bool hasRows(long first, long end, Buffer buffer) const { return first >= 0 && first <= end && end <= count(buffer); }
+  bool hasColumn(int column) const { return column >= 1 && column <= columnCount(); }
 
   Row allocateRow(std::span<const Cell> values, Row::Header header);
   Row copyWithValue(const Row& row, int column, const Cell& value);
