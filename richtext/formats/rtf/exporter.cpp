@@ -13,6 +13,7 @@
 #include "richtext/formats/rtf/characters.h"
 #include "richtext/formats/rtf/fontstyles.h"
 #include "richtext/formats/rtf/writer.h"
+#include "richtext/layout/pictures.h"
 #include "richtext/model/image.h"
 
 namespace richtext::rtf {
@@ -48,13 +49,14 @@ CharState charStateOf(const FontEntry& font, int number, const PageSetup& page) 
   return state;
 }
 
+// The image may be larger than the picture's box, which crops it, or smaller. A negative length to crop stands for an empty border.
 PictureData pictureDataOf(const Picture& picture) {
   const platform::Device& screen = platform::screenDevice();
-  const Size shown{picture.box.width, picture.box.ascent + picture.box.descent};
+  const Rect box{0, 0, picture.box.width, picture.box.ascent + picture.box.descent};
+  const Rect placed = imageRectOf(picture);
+  const Rect image = placed.isRectEmpty() ? box : placed;
+  const Size shown{image.width(), image.height()};
   const Size natural{picture.natural.cx != 0 ? picture.natural.cx : shown.cx, picture.natural.cy != 0 ? picture.natural.cy : shown.cy};
-  const auto inUnits = [&](Size size, int unitsPerInch) {
-    return Size{scaled(size.cx, unitsPerInch, screen.logPixelsX), scaled(size.cy, unitsPerInch, screen.logPixelsY)};
-  };
 
   // A scale of 0 stands for the natural size, so a very small one is rounded up.
   const auto percentOf = [](int side, int naturalSide) {
@@ -62,15 +64,20 @@ PictureData pictureDataOf(const Picture& picture) {
   };
   const Size scale{percentOf(shown.cx, natural.cx), percentOf(shown.cy, natural.cy)};
 
-  // The scale is a whole percent, so the size before scaling takes what it lacks. A reader then gets the exact size on the page.
-  const auto unscaled = [](int side, int percent) { return percent == 0 ? side : (side * 100 + percent / 2) / percent; };
-  const Size shownTwips = inUnits(shown, twipsPerInch);
+  // The scale is a whole percent, so the lengths before scaling take what it lacks. A reader then gets the exact size on the page.
+  const auto unscaled = [](int pixels, int pixelsPerInch, int percent) {
+    const int twips = scaled(pixels, twipsPerInch, pixelsPerInch);
+    return percent == 0 ? twips : (twips * 100 + (twips < 0 ? -percent : percent) / 2) / percent;
+  };
+  const auto unscaledX = [&](int pixels) { return unscaled(pixels, screen.logPixelsX, scale.cx); };
+  const auto unscaledY = [&](int pixels) { return unscaled(pixels, screen.logPixelsY, scale.cy); };
 
   const platform::Metafile* const metafile = picture.image->metafile();
   return {.bitmap = metafile ? nullptr : &picture.image->bitmap(),
           .metafile = metafile ? std::string_view(metafile->bits()) : std::string_view(),
-          .goal = {unscaled(shownTwips.cx, scale.cx), unscaled(shownTwips.cy, scale.cy)},
-          .size = inUnits(natural, metricUnitsPerInch),
+          .goal = {unscaledX(shown.cx), unscaledY(shown.cy)},
+          .crop = {unscaledX(-image.left), unscaledY(-image.top), unscaledX(image.right - box.right), unscaledY(image.bottom - box.bottom)},
+          .size = {scaled(natural.cx, metricUnitsPerInch, screen.logPixelsX), scaled(natural.cy, metricUnitsPerInch, screen.logPixelsY)},
           .scale = scale};
 }
 

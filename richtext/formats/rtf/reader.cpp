@@ -328,6 +328,7 @@ void Reader::reportFootnote() {
   const std::string text = " [" + name.substr(start, name.find_last_not_of(' ') + 1 - start) + "]";
   group.destination = Destination::text;
   group.chars = outerGroups.back().chars;
+  group.chars.raise = group.chars.lower = 0;
   if (start < name.size()) reportText(text);
 }
 

@@ -1,8 +1,8 @@
 #include "richtext/formats/rtf/sectionimport.h"
 
 #include <algorithm>
-#include <climits>
 #include <cstddef>
+#include <cstdint>
 #include <cstdlib>
 #include <memory>
 #include <string>
@@ -59,17 +59,35 @@ Size naturalMetafileSize(const PictureData& data) {
   return {naturalSide(goal.cx, stated.cx), naturalSide(goal.cy, stated.cy)};
 }
 
-// Returns the size of a picture on the page.
-Size shownSize(const PictureData& data, Size natural) {
+// Converts a length of the picture before scaling, in twips, to pixels on the page.
+int shownLength(int twips, int percent, int pixelsPerInch) {
   constexpr int wholePercent = 100;
-  const auto percentOf = [](int scale) { return scale > 0 ? scale : wholePercent; };
-  const auto scaledBy = [&](int side, int scale) { return int(std::min(1LL * side * percentOf(scale), 1LL * INT_MAX)); };
+  const long long hundredths = std::llabs(twips) * (percent > 0 ? percent : wholePercent);
+  const int pixels = sideInPixels(hundredths, pixelsPerInch, 1LL * wholePercent * twipsPerInch);
+  return twips < 0 ? -pixels : pixels;
+}
 
-  const Size goal =
-      sizeInPixels({scaledBy(data.goal.cx, data.scale.cx), scaledBy(data.goal.cy, data.scale.cy)}, wholePercent * twipsPerInch);
-  const auto ofNatural = [&](int side, int scale) { return std::min(scaledBy(side, scale) / wholePercent, maxPictureSide); };
-  return {data.goal.cx > 0 ? goal.cx : ofNatural(natural.cx, data.scale.cx),
-          data.goal.cy > 0 ? goal.cy : ofNatural(natural.cy, data.scale.cy)};
+// Gives the picture its size on the page. A picture that is cropped keeps its whole image.
+void placePicture(Picture& picture, const PictureData& data) {
+  const platform::Device& screen = platform::screenDevice();
+  const auto x = [&](int twips) { return shownLength(twips, data.scale.cx, screen.logPixelsX); };
+  const auto y = [&](int twips) { return shownLength(twips, data.scale.cy, screen.logPixelsY); };
+  const auto scaledSide = [](long long side, int percent) {
+    return int(std::min<long long>(percent > 0 ? side * percent / 100 : side, maxPictureSide));
+  };
+  const Size image{data.goal.cx > 0 ? x(data.goal.cx) : scaledSide(picture.natural.cx, data.scale.cx),
+                   data.goal.cy > 0 ? y(data.goal.cy) : scaledSide(picture.natural.cy, data.scale.cy)};
+  const Rect crop{x(data.crop.left), y(data.crop.top), x(data.crop.right), y(data.crop.bottom)};
+  const Size shown{std::min(image.cx - crop.left - crop.right, maxPictureSide),
+                   std::min(image.cy - crop.top - crop.bottom, maxPictureSide)};
+
+  const bool isCropped = crop != Rect{} && shown.cx > 0 && shown.cy > 0;
+  picture.box = {.width = isCropped ? shown.cx : image.cx, .ascent = isCropped ? shown.cy : image.cy};
+  if (!isCropped) return;
+
+  picture.natural = image;
+  picture.offset = {std::clamp<int>(-crop.left, INT16_MIN, INT16_MAX), std::clamp<int>(-crop.top, INT16_MIN, INT16_MAX)};
+  picture.scaling = Scaling::natural;
 }
 
 std::optional<Picture> unscaledPictureOf(const PictureData& data) {
@@ -270,8 +288,7 @@ void SectionImport::addPicture(const PictureData& data) {
   std::optional<Picture> picture = unscaledPictureOf(data);
   if (!picture) return;
 
-  const Size shown = shownSize(data, picture->natural);
-  picture->box = {.width = shown.cx, .ascent = shown.cy};
+  placePicture(*picture, data);
   addObject(std::move(*picture), pictureRun);
 }
 

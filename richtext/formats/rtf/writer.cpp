@@ -160,6 +160,10 @@ void putUnlessNegative(std::string& out, std::string_view word, int number) {
   if (number >= 0) putWord(out, word, number);
 }
 
+void putUnlessZero(std::string& out, std::string_view word, int number) {
+  if (number != 0) putWord(out, word, number);
+}
+
 void putHex(std::string& out, unsigned char byte) {
   constexpr char digits[] = "0123456789abcdef";
   out += digits[byte / 16];
@@ -312,6 +316,10 @@ void putPicture(std::string& out, const PictureData& picture, std::string_view m
   putWord(out, "\\pich", picture.size.cy);
   putWord(out, "\\picwgoal", picture.goal.cx);
   putWord(out, "\\pichgoal", picture.goal.cy);
+  putUnlessZero(out, "\\piccropl", picture.crop.left);
+  putUnlessZero(out, "\\piccropt", picture.crop.top);
+  putUnlessZero(out, "\\piccropr", picture.crop.right);
+  putUnlessZero(out, "\\piccropb", picture.crop.bottom);
   out += ' ';
   putScale(out, "\\picscalex", picture.scale.cx);
   putScale(out, "\\picscaley", picture.scale.cy);

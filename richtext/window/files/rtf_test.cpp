@@ -13,7 +13,9 @@
 #include "platform/files/testing/fulldisk.h"
 #include "platform/storage/testing/storagetools.h"
 #include "platform/text/testing/scopedcodepage.h"
+#include "richtext/edit/pictures.h"
 #include "richtext/formats/rtf/events.h"
+#include "richtext/layout/pictures.h"
 #include "richtext/model/image.h"
 #include "richtext/model/tabedits.h"
 #include "richtext/window/files/converter.h"
@@ -312,6 +314,22 @@ TEST_F(Rtf, PicturesComeBackAtTheirSize) {
   insert(R"({\rtf1{\pict\wbitmap0\picw1\pich1\wbmbitspixel24\wbmwidthbytes4\picwgoal600\pichgoal300\picscalex50 0000ff00}})");
   EXPECT_EQ(pictures().at(0).box, (Box{20, 20, 0}));
   EXPECT_EQ(pictures().at(0).image->bitmap().getPixel({0, 0}), Color(0x0000FF));
+}
+
+TEST_F(Rtf, ACroppedPictureShowsTheSamePart) {
+  const platform::Bitmap bitmap(100, 80, platform::blackColor);
+  send(window, msg::insertBitmap, &bitmap);
+  changePictureAtCaret(engine().editor, [](Picture& picture) {
+    picture.box = {60, 90, 0};
+    picture.offset = {-30, -5};
+    picture.scaling = Scaling::natural;
+  });
+  for (int round = 0; round < 3; round++) {
+    ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()) && send(window, msg::openRtf, file.c_str()));
+    const Picture read = pictures().at(0);
+    EXPECT_EQ(read.box, (Box{60, 90, 0}));
+    EXPECT_EQ(imageRectOf(read), (Rect{-30, -5, 70, 75}));
+  }
 }
 
 TEST_F(Rtf, ReadsLettersOfOtherPrograms) {
