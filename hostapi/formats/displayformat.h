@@ -49,9 +49,6 @@ class DisplayFormat {
   // Returns whether a currency or date mask from the locale settings was compiled in, so that the format is stale once they change.
   bool dependsOnLocale() const { return dependsOnLocale_; }
 
- private:
-  friend class FormatCompiler;
-
   enum class PieceKind : std::uint8_t {
     literal,
     // [GENERAL] writes all digits of a number, or the rest of a text.
@@ -108,6 +105,13 @@ class DisplayFormat {
     bool groupsThousands = false;
     bool hasAmPm = false;
   };
+
+  // Returns the compiled sections in the order of the mask, for readers outside this class. A section that the mask leaves empty has no
+  // pieces.
+  const std::vector<Section>& sections() const { return sections_; }
+
+ private:
+  friend class FormatCompiler;
 
   // The indexes of the sections. Formats for dates and texts have only the first, followed by the section for null.
   enum SectionIndex : std::size_t { mainSection, negativeSection, zeroSection, nullNumberSection, nullOtherSection = 1 };

@@ -53,7 +53,7 @@ function HTVN_isNumberOf(text, emptyIsNull, allowedCharacters)
 function VN_IsValidDisplayOrDataValue(text, emptyIsNull)
 {
     if (text == "") return emptyIsNull ? true : false;
-    return this.displayValue.indexOf(text) >= 0 || this.dataValue.indexOf(text) >= 0;
+    return this.displayValue.indexOf(text) >= 0 || this.indexOfChoice(this.valueOfDataText(text)) >= 0;
 }
 
 // ---- Display formats ----
@@ -104,10 +104,48 @@ function VN_symbolsOf(tokens)
     return tokens.map(function (token) { return token.symbol || "\0"; }).join("");
 }
 
-// Returns the literals of a section for null. A format without such a section shows null as an empty text.
-function VN_literalsOf(pieces)
+// The pieces of a compiled section are literals, which have a text only, and parts of the value.
+function VN_addLiteral(section, text)
 {
-    return pieces ? pieces.map(function (piece) { return piece.literal || ""; }).join("") : "";
+    var last = section.pieces[section.pieces.length - 1];
+    if (last && last.part === undefined) {
+        last.text += text;
+    } else {
+        section.pieces.push({text: text});
+    }
+}
+
+// Returns the literals of a section for null. A format without such a section shows null as an empty text.
+function VN_literalsOf(section)
+{
+    return section ? section.pieces.map(function (piece) { return piece.part === undefined ? piece.text : ""; }).join("") : "";
+}
+
+// Returns the sections of a format, or null if it is not valid.
+function VN_compiledFormat(formatFunction, format)
+{
+    // The blank keeps formats such as "constructor" apart from the members of every object.
+    var key = " " + (format == null ? "" : format);
+    if (formatFunction.compiled[key] === undefined) {
+        var sections = formatFunction.compile(format);
+        formatFunction.compiled[key] = sections && sections.indexOf(null) < 0 ? sections : null;
+    }
+    return formatFunction.compiled[key];
+}
+
+// Language settings separate thousands by several kinds of blanks, and users type an ordinary one.
+function VN_plainBlanks(text)
+{
+    return text.replace(/\s/g, " ");
+}
+
+// Returns what stands between two literals, whose outer blanks do not count, or null if one of them is missing.
+function VN_withoutEnds(text, start, end)
+{
+    start = VN_Trim(VN_plainBlanks(start));
+    end = VN_Trim(VN_plainBlanks(end));
+    var isBetween = text.length >= start.length + end.length && text.indexOf(start) == 0 && text.slice(text.length - end.length) == end;
+    return isBetween ? VN_Trim(text.substring(start.length, text.length - end.length)) : null;
 }
 
 // ---- Numbers as texts ----
@@ -160,20 +198,21 @@ function VN_NumberToString(value)
     return (value < 0 ? "-" : "") + new VN_DigitsClass(value).toGeneralText();
 }
 
-// Converts a number as the user writes it, such as "($$1,234.50)" or "12%", to one of the script. Returns any other text as it is.
-function HTVN_readNumber(text)
+// Converts a number as the user writes it, such as "($$1,234.50)" or "12%", to the text of one of the script. Returns null for any other text.
+function HTVN_numberTextOf(text)
 {
     var currency = VN_splitFormat(VN_posCurrencyFormat, 4)[0].map(function (token) { return token.symbol ? "" : token.text; }).join("");
-    var separator = VN_thousandsChar && "\\" + VN_thousandsChar;
+    text = VN_plainBlanks(text).replace(VN_plainBlanks(currency), "");
+    var separator = VN_thousandsChar && "\\" + VN_plainBlanks(VN_thousandsChar);
     var point = "[\\" + VN_decimalChar + (VN_thousandsChar == "." ? "]" : ".]");
     var digits = "(\\d{1,3}(?:" + separator + "\\d{3})+|\\d*)(?:" + point + "(\\d*))?(?:e([-+]?\\d+))?";
-    var parts = new RegExp("^([-+(]?) *" + digits + " *(%?) *([-)]?)$$", "i").exec(VN_Trim(text.replace(currency, "")));
-    if (parts == null || !/\d/.test(parts[2] + parts[3]) || (parts[1] == "(") != (parts[6] == ")") || (parts[1] && parts[6] == "-")) return text;
+    var parts = new RegExp("^([-+(]?) *" + digits + " *(%?) *([-)]?)$$", "i").exec(VN_Trim(text));
+    if (parts == null || !/\d/.test(parts[2] + parts[3]) || (parts[1] == "(") != (parts[6] == ")") || (parts[1] && parts[6] == "-")) return null;
 
     var sign = /[-(]/.test(parts[1] + parts[6]) ? "-" : "";
     var number = sign + parts[2].replace(/[^0-9]/g, "") + (parts[3] ? "." + parts[3] : "");
     if (parts[5]) return String(Number(number + "e" + (Number(parts[4] || 0) - 2)));
-    return parts[4] ? number + "e" + parts[4] : number;
+    return parts[4] ? number + "e" + Number(parts[4]) : number;
 }
 
 // ---- Values ----
@@ -188,6 +227,13 @@ function HTVN_areEqual(first, second)
     if (!HTVN_isDateOrTime(first) || !HTVN_isDateOrTime(second)) return first === second;
     return first.year == second.year && first.month == second.month && first.day == second.day && first.hour == second.hour &&
            first.min == second.min && first.sec == second.sec && first.msec == second.msec;
+}
+
+// Compares an item with a value that can be chosen for it. Blanks at the end, which pad the texts of some databases, do not count.
+function HTVN_isChosen(item, choice)
+{
+    if (typeof item != "string" || typeof choice != "string") return HTVN_areEqual(item, choice);
+    return item.replace(/ +$$/, "") == choice.replace(/ +$$/, "");
 }
 
 // The text of a value without a format. `exactText` is that of a number with more digits than a number of the script can hold.
@@ -279,6 +325,15 @@ HTVN_ColumnClass.prototype.dataTextOf = function (text)
     return index >= 0 ? this.dataValue[index] : text;
 };
 
+// Returns the index of a value in the list of values, or -1.
+HTVN_ColumnClass.prototype.indexOfChoice = function (value)
+{
+    for (var i = 0; i < this.dataValue.length; i++) {
+        if (HTVN_isChosen(value, this.valueOfDataText(this.dataValue[i]))) return i;
+    }
+    return -1;
+};
+
 HTVN_ColumnClass.prototype.isNumber = function ()
 {
     return this.convertFromString === parseFloat || this.convertFromString === parseInt;
@@ -288,7 +343,11 @@ HTVN_ColumnClass.prototype.isNumber = function ()
 // number together with all other changes.
 HTVN_ColumnClass.prototype.valueFromText = function (text)
 {
-    text = this.dataTextOf(text);
+    return this.valueOfDataText(this.dataTextOf(text));
+};
+
+HTVN_ColumnClass.prototype.valueOfDataText = function (text)
+{
     if (HTVN_isNullChoice(text)) return null;
     if (this.convertFromString == null) return text.length <= this.maximum ? text : undefined;
 
@@ -472,28 +531,53 @@ HTVN_VantileClass.prototype.showItem = function (control, gob, row)
 {
     var values = this.rows[row];
     var value = values[gob.colNum];
+    var column = this.cols[gob.colNum];
     control.bChanged = false;
 
     if (HTVN_VantileClass.isTextControl(control)) {
-        var getFormat = control.isEdited ? gob.getEditFormat : gob.getDisplayFormat;
-        this.putText(control, HTVN_formatValue(gob, getFormat, value, this.contextAt(row), control, values[0].exactTexts[gob.colNum]));
+        this.putText(control, control.isEdited ? this.textForEditing(control, gob, row) : this.itemText(control, gob, gob.getDisplayFormat, row));
         control.displayedText = null;
     } else if (control.type == "checkbox") {
         // The page showed the original value correctly. The value for "on" is known after the first click.
         if (HTVN_areEqual(value, values[0].original[gob.colNum])) {
             control.checked = control.defaultChecked;
         } else if (control.onValue !== undefined) {
-            control.checked = HTVN_areEqual(value, this.cols[gob.colNum].valueFromText(control.onValue));
+            control.checked = HTVN_isChosen(value, column.valueOfDataText(control.onValue));
         } else {
             control.checked = !control.defaultChecked;
         }
     } else if (control.type == "radio") {
         var buttons = document.getElementsByName(control.name);
-        for (var i = 0; i < buttons.length; i++) buttons[i].checked = buttons[i].value == HTVN_choiceText(value);
+        for (var i = 0; i < buttons.length; i++) buttons[i].checked = HTVN_isChosen(value, column.valueOfDataText(buttons[i].value));
     } else {
         control.value = HTVN_choiceText(value);
         if (value == null && control.selectedIndex < 0) control.value = "";
+        for (i = 0; control.selectedIndex < 0 && i < control.options.length; i++) {
+            if (HTVN_isChosen(value, column.valueOfDataText(control.options[i].value))) control.selectedIndex = i;
+        }
     }
+};
+
+HTVN_VantileClass.prototype.itemText = function (control, gob, getFormat, row)
+{
+    var values = this.rows[row];
+    return HTVN_formatValue(gob, getFormat, values[gob.colNum], this.contextAt(row), control, values[0].exactTexts[gob.colNum]);
+};
+
+// Returns the text that the user edits. A text value appears plain if its format has no way back, for example because it hides the end of a long one.
+HTVN_VantileClass.prototype.textForEditing = function (control, gob, row)
+{
+    var value = this.rows[row][gob.colNum];
+    var canRead = gob.format != null && gob.getEditFormat != null && gob.format.read;
+    control.isPlain = gob.format == null || gob.getEditFormat == null;
+    if (value == null && canRead) return "";
+
+    var text = this.itemText(control, gob, gob.getEditFormat, row);
+    if (typeof value != "string") return text;
+
+    value = value.replace(/ +$$/, "");
+    if (canRead && gob.format.read(HTVN_formatText(gob.getEditFormat, this.contextAt(row)), text) !== value) control.isPlain = true;
+    return control.isPlain ? value : text;
 };
 
 HTVN_VantileClass.prototype.setCheckboxValue = function (control, onValue, offValue)
@@ -753,14 +837,71 @@ HTVN_VantileClass.prototype.readText = function (control, text)
     // The engine ends lines with CR LF, and a browser with LF.
     if (control.type == "textarea") text = text.replace(/\r?\n/g, "\r\n");
 
-    var gob = control.gob;
     var column = this.cols[control.col];
     if (text == "" || column.displayValue.indexOf(text) >= 0) return text;
 
-    // Without a format for editing, the user may still write the value as it is displayed.
-    var format = HTVN_formatText(gob.getEditFormat || gob.getDisplayFormat, this.contextAt(control.row));
-    if (gob.format != null && gob.format.read) text = gob.format.read(format, text);
-    return column.isNumber() ? HTVN_readNumber(text) : text;
+    // The user may always write numbers in the notation of the language settings.
+    var number = column.isNumber() ? HTVN_numberTextOf(text) : null;
+    if (control.isPlain && number != null) return number;
+
+    var valueText = this.readFormattedText(control, text);
+    if (valueText == null) return number == null ? text : number;
+
+    // Scripts of the page get a date as it was typed, if that means the same.
+    var value = column.valueFromText(valueText);
+    return HTVN_isDateOrTime(value) && HTVN_areEqual(column.valueFromText(text), value) ? text : valueText;
+};
+
+// Reads a text that follows one of the object's formats. Returns null for any other text.
+HTVN_VantileClass.prototype.readFormattedText = function (control, text)
+{
+    var gob = control.gob;
+    if (gob.format == null || !gob.format.read) return null;
+
+    var column = this.cols[control.col];
+    var oldValue = this.rows[control.row][control.col];
+    var exprCtx = this.contextAt(control.row);
+    var firstReading = null;
+    var getFormats = [gob.getEditFormat, gob.getDisplayFormat];
+    for (var i = 0; i < getFormats.length; i++) {
+        if (getFormats[i] == null) continue;
+        var format = HTVN_formatText(getFormats[i], exprCtx);
+        if (gob.format(format, null) == text) return HTVN_NULL_CHOICE;
+
+        var reading = gob.format.read(format, text, oldValue, column.convertFromString);
+        if (reading == null) continue;
+        if (column.isNumber() && typeof oldValue == "number") {
+            var shownReading = gob.format.read(format, gob.format(format, oldValue), oldValue);
+            reading = HTVN_withHiddenDigits(reading, shownReading, this.rows[control.row][0].exactTexts[control.col] || String(oldValue));
+        }
+
+        // This is what another row with that value shows, so it means nothing else.
+        var isExact = gob.format(format, column.valueFromText(reading)) == text;
+        if (column.convertFromString != null || !control.isPlain) {
+            if (isExact) return reading;
+            if (firstReading == null) firstReading = reading;
+        } else if (isExact && !this.looksFormatted(gob, format, oldValue)) {
+            return reading;
+        }
+    }
+    if (firstReading != null || !gob.format.defaultFormatFor) return firstReading;
+    return gob.format.read(gob.format.defaultFormatFor(column.convertFromString), text, oldValue, column.convertFromString);
+};
+
+// A format may round a number. All its digits remain when the user writes the same number again, or changes only its sign.
+function HTVN_withHiddenDigits(typed, shown, exactText)
+{
+    var decimalsOf = function (text) { return (text.split(".")[1] || "").length; };
+    if (shown == null || Math.abs(typed) != Math.abs(shown) || decimalsOf(typed) > decimalsOf(shown)) return typed;
+    if (Number(typed) == Number(shown)) return exactText;
+    return exactText.charAt(0) == "-" ? exactText.substring(1) : "-" + exactText;
+}
+
+// Returns whether a plain text could have been written by a format, such as "A12" by "A@@". What the user makes of it is then plain too.
+HTVN_VantileClass.prototype.looksFormatted = function (gob, format, text)
+{
+    var reading = text == null ? null : gob.format.read(format, text);
+    return reading != null && gob.format(format, reading) == text;
 };
 
 // In a list, the empty choice is the null that the item had, or one of the list itself.
@@ -773,30 +914,8 @@ HTVN_VantileClass.prototype.emptyMeansNull = function (control)
 
 HTVN_VantileClass.prototype.valueOfText = function (control, text)
 {
-    if (text == "" && this.emptyMeansNull(control)) return null;
-
-    var column = this.cols[control.col];
-    var value = column.valueFromText(text);
-    var oldValue = this.rows[control.row][control.col];
-    var canHideParts = HTVN_isDateOrTime(value) && HTVN_isDateOrTime(oldValue) && HTVN_VantileClass.isTextControl(control);
-    if (canHideParts) HTVN_keepHiddenParts(value, text, column.valueFromText(this.readText(control, control.unchangedText)), oldValue);
-    return value;
+    return text == "" && this.emptyMeansNull(control) ? null : this.cols[control.col].valueFromText(text);
 };
-
-// The text of a date or time may hide its century or the fractions of a second. They stay when the user changes another part. `shownValue` is what
-// the text meant before the user changed it.
-function HTVN_keepHiddenParts(value, text, shownValue, oldValue)
-{
-    if (!HTVN_isDateOrTime(shownValue)) return;
-
-    var hasCentury = /\b\d{4}\b/.test(text);
-    var isLeapDay = value.month == 1 && value.day == 29;
-    var canKeepYear = !hasCentury && (!isLeapDay || VN_isLeap(oldValue.year + 1900));
-    if (value.year == shownValue.year && canKeepYear) value.year = oldValue.year;
-
-    var isSameTime = value.hour == shownValue.hour && value.min == shownValue.min && value.sec == shownValue.sec && value.msec == shownValue.msec;
-    if (isSameTime) VN_setTime(value, oldValue.hour, oldValue.min, oldValue.sec, oldValue.msec);
-}
 
 // Returns one of the actions above.
 HTVN_VantileClass.prototype.checkText = function (control, text)

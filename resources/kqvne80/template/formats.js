@@ -1,42 +1,51 @@
 Display formats. They show values as the engine does, so that a value looks the same before and after it is edited. All three functions take the
 format, the value or null, and the control that shows the value. What they share is in editing.js.
 
-A person edits a value in the form that a format gives it. Each function therefore has a member `read`, which takes the format and the entered
-text, and returns the text without what the format adds to it.
+What a format writes, it also reads. Each function therefore has a member `read`, which takes the format, an entered text, the value that the text
+replaces, and the conversion of the column. It returns the text of the new value as that conversion understands it, or null if the entered text does
+not follow the format. What the format hides, such as the century or the time of day, comes from the old value.
+
+Compiled formats have a member for each section that the format may have. The page brings those of its own formats from the server, in the member
+`compiled`, and each function compiles the others with its member `compile`.
 
 #s VN_FormatDate
-// Returns the pieces of a section: literals, and letters of the format with their number. Returns null if the section is not valid.
-function VN_compileDateFormat(section)
+// The letters of the format, with their greatest number and the part of the value that they show.
+var VN_dateLetters = {
+    d: {part: "day", maxWidth: 4}, m: {part: "month", maxWidth: 4}, y: {part: "year", maxWidth: 4},
+    h: {part: "hour", maxWidth: 2}, s: {part: "sec", maxWidth: 2}, f: {part: "msec", maxWidth: 6}
+};
+
+// Returns a section, or null if it is not valid.
+function VN_compileDateSection(tokens)
 {
-    var maxWidths = {d: 4, m: 4, y: 4, h: 2, s: 2, f: 6};
-    var tokens = VN_expandKeywords(
-        section, {general: VN_shortDateFormat, shortdate: VN_shortDateFormat, longdate: VN_longDateFormat, time: VN_timeFormat});
+    tokens = VN_expandKeywords(
+        tokens, {general: VN_shortDateFormat, shortdate: VN_shortDateFormat, longdate: VN_longDateFormat, time: VN_timeFormat});
     var runs = VN_symbolsOf(tokens).match(/am\/pm|a\/p|d+|m+|y+|h+|s+|f+|[^]/g) || [];
-    var pieces = [];
+    var section = {pieces: []};
     var next = 0;
     var expectsMinutes = false;
     for (var i = 0; i < runs.length; i++) {
         var run = runs[i];
-        var letter = run.charAt(0);
+        var letter = VN_dateLetters[run.charAt(0)];
         var text = tokens[next].text;
         next += run.length;
 
-        if (letter == "a" && run.length > 1) {
-            var isUpperCase = text == "A";
-            pieces.push({letter: "a", markers: run == "a/p" ? (isUpperCase ? "AP" : "ap") : (isUpperCase ? ["AM", "PM"] : ["am", "pm"])});
-        } else if (!maxWidths[letter]) {
-            pieces.push({literal: text});
+        if (run == "am/pm" || run == "a/p") {
+            section.hasAmPm = true;
+            section.pieces.push({part: "amPm", width: run == "a/p" ? 1 : 2, text: text});
+        } else if (!letter) {
+            VN_addLiteral(section, text);
         } else {
-            if (run.length > maxWidths[letter] || (letter == "y" && run.length % 2 != 0)) return null;
+            if (run.length > letter.maxWidth || (letter.part == "year" && run.length % 2 != 0)) return null;
 
             // The first "m" or "mm" after the hour means minutes.
-            var isMinute = letter == "m" && run.length <= 2 && expectsMinutes;
+            var isMinute = letter.part == "month" && run.length <= 2 && expectsMinutes;
             if (isMinute) expectsMinutes = false;
-            if (letter == "h") expectsMinutes = true;
-            pieces.push({letter: isMinute ? "min" : letter, width: run.length});
+            if (letter.part == "hour") expectsMinutes = true;
+            section.pieces.push({part: isMinute ? "min" : letter.part, width: run.length});
         }
     }
-    return pieces;
+    return section;
 }
 
 function VN_padNumber(number, width)
@@ -49,76 +58,188 @@ function VN_padNumber(number, width)
 function VN_datePieceText(piece, value, hasTwelveHours)
 {
     var isName = piece.width > 2;
-    switch (piece.letter) {
-        case "d":
+    switch (piece.part) {
+        case "day":
             if (!isName) return VN_padNumber(value.day, piece.width);
             return (piece.width == 3 ? VN_shortDayNames : VN_longDayNames)[VN_dayOfWeek(value.year + 1900, value.month + 1, value.day)];
-        case "m":
+        case "month":
             if (!isName) return VN_padNumber(value.month + 1, piece.width);
             return (piece.width == 3 ? VN_shortMonthNames : VN_longMonthNames)[value.month];
-        case "y":
+        case "year":
             return VN_padNumber(value.year + 1900, 4).slice(-piece.width);
-        case "h":
+        case "hour":
             return VN_padNumber(hasTwelveHours && value.hour > 12 ? value.hour - 12 : value.hour, piece.width);
         case "min":
-            return VN_padNumber(value.min, piece.width);
-        case "s":
-            return VN_padNumber(value.sec, piece.width);
-        case "f":
+        case "sec":
+            return VN_padNumber(value[piece.part], piece.width);
+        case "msec":
             return VN_padNumber(value.msec, 6).substring(0, piece.width);
-        case "a":
-            return piece.markers[value.hour < 12 ? 0 : 1];
+        case "amPm":
+            var marker = value.hour < 12 ? "am" : "pm";
+            return (piece.text == "A" ? marker.toUpperCase() : marker).substring(0, piece.width);
     }
-    return piece.literal;
+    return piece.text;
 }
 
 function VN_FormatDate(format, value, control)
 {
     if (typeof value == "string") value = VN_DateParse(value);
 
-    var sections = VN_splitFormat(format, 2);
-    var compiled = sections == null ? [null] : sections.map(VN_compileDateFormat);
-    var isValid = compiled.indexOf(null) < 0;
-    if (value == null) return isValid ? VN_literalsOf(compiled[1]) : "";
-    if (!isValid) {
+    var sections = VN_compiledFormat(VN_FormatDate, format);
+    if (value == null) return sections ? VN_literalsOf(sections[1]) : "";
+    if (!sections) {
         var isTime = value instanceof VN_TimeClass;
         return VN_FormatDate(isTime ? "[TIME]" : value instanceof VN_DatetimeClass ? "[SHORTDATE] [TIME]" : "[SHORTDATE]", value, control);
     }
 
-    var pieces = compiled[0];
-    var hasTwelveHours = pieces.some(function (piece) { return piece.letter == "a"; });
     var text = "";
-    for (var i = 0; i < pieces.length; i++) {
+    sections[0].pieces.forEach(function (piece) {
         // A time without a date leaves the parts of the date out.
-        var isMissing = value instanceof VN_TimeClass && /^[dmy]$$/.test(pieces[i].letter);
-        if (!isMissing) text += VN_datePieceText(pieces[i], value, hasTwelveHours);
-    }
+        var isMissing = value instanceof VN_TimeClass && /^(day|month|year)$$/.test(piece.part);
+        if (!isMissing) text += VN_datePieceText(piece, value, sections[0].hasAmPm);
+    });
     return text;
 }
 
-// Brings the parts of a date into the order in which the page reads them.
-VN_FormatDate.read = function (format, text)
+VN_FormatDate.compiled = {};
+VN_FormatDate.compile = function (format)
 {
     var sections = VN_splitFormat(format, 2);
-    var pieces = (sections && VN_compileDateFormat(sections[0])) || [];
-    var hasSeparators = pieces.some(function (piece) { return !piece.width; });
-    if (!hasSeparators && /^\d+$$/.test(text)) {
-        // In a format such as "ddmmyyyy", the widths separate the parts.
-        var rest = text;
-        text = pieces.map(function (piece) {
-            var digits = rest.substring(0, piece.width);
-            rest = rest.substring(piece.width);
-            return digits;
-        }).join("/");
+    return sections && sections.map(VN_compileDateSection);
+};
+
+// Takes the text of a date or time from left to right.
+function VN_DateTextClass(text)
+{
+    this.rest = text;
+}
+
+// Removes what matches the pattern from the start of the text, and returns it or an empty text.
+VN_DateTextClass.prototype.take = function (pattern)
+{
+    var found = pattern.exec(this.rest);
+    var taken = found && found.index == 0 ? found[0] : "";
+    this.rest = this.rest.substring(taken.length);
+    return taken;
+};
+
+// A user may write other separators than the format, and leave out its words.
+VN_DateTextClass.prototype.skipLiteral = function (literal)
+{
+    this.take(/^\s+/);
+    var word = VN_Trim(VN_plainBlanks(literal));
+    if (VN_plainBlanks(this.rest).toLowerCase().indexOf(word.toLowerCase()) == 0) this.rest = this.rest.substring(word.length);
+    this.take(/^[-\/.,:\s]+/);
+};
+
+// Takes the number or name of a part and stores its value in `found`. `maxDigits` separates the parts of a format such as "yyyymmdd". Returns false
+// if there is something else in the text.
+VN_DateTextClass.prototype.takePart = function (piece, maxDigits, found)
+{
+    this.take(/^\s+/);
+    var isName = /^[A-Za-z]/.test(this.rest);
+    if (piece.part == "day" && piece.width > 2) {
+        // The name of the weekday follows from the date.
+        if (isName) this.take(/^[A-Za-z]+/);
+        return true;
+    }
+    if (piece.part == "month" && isName) {
+        found.month = VN_monthOfName(this.take(/^[A-Za-z]+/));
+        return found.month > 0;
+    }
+    var digits = this.take(new RegExp("^\\d{1," + maxDigits + "}"));
+    if (digits == "" || /^\d/.test(this.rest) && maxDigits > piece.width) return false;
+
+    // Two digits in front of a date are its day or month, unless the format says otherwise.
+    if (piece.part == "year" && piece.width == 4 && digits.length < 4 && found.month === undefined && found.day === undefined) return false;
+    found[piece.part] = VN_valueOfPart(piece.part, digits);
+    if (piece.part == "year") found.hasCentury = digits.length > 2;
+    return found[piece.part] >= 0;
+};
+
+// Returns "am", "pm" or their first letter, or an empty text.
+VN_DateTextClass.prototype.takeHalfOfDay = function ()
+{
+    this.take(/^\s+/);
+    return this.take(/^(am?|pm?)\b/i);
+};
+
+// The user may add the time, or the seconds, that the format hides.
+VN_DateTextClass.prototype.takeHiddenTime = function (found)
+{
+    var written = found.min === undefined ? "" : found.hour + ":" + found.min;
+    var hidden = written == "" ? /^\s*\d+:\d+(:\d+(\.\d+)?)?/ : /^:\d+(\.\d+)?/;
+    var isHidden = written == "" ? found.hour === undefined : found.sec === undefined;
+    var time = isHidden && hidden.test(this.rest) ? VN_TimeParse(written + this.take(hidden)) : null;
+    if (time != null) VN_setTime(found, time.hour, time.min, time.sec, time.msec);
+};
+
+// Returns the numbers of a text that follows the format, with months from 1 and complete years, or null.
+VN_FormatDate.findParts = function (section, text)
+{
+    var input = new VN_DateTextClass(text);
+    var found = {};
+    var half = "";
+    for (var i = 0; i < section.pieces.length; i++) {
+        var piece = section.pieces[i];
+        var next = section.pieces[i + 1];
+        if (piece.part === undefined) {
+            input.skipLiteral(piece.text);
+        } else if (piece.part == "amPm") {
+            half = input.takeHalfOfDay();
+        } else if (VN_Trim(input.rest) != "") {
+            var isFollowedByDigits = next !== undefined && next.part !== undefined && next.part != "amPm";
+            if (!input.takePart(piece, isFollowedByDigits ? piece.width : 9, found)) return null;
+        } else if (piece.part == "hour") {
+            // A date without its time is at midnight.
+            found.hour = found.min = found.sec = found.msec = 0;
+        } else if (/^(day|month|year)$$/.test(piece.part)) {
+            return null;
+        } else {
+            found[piece.part] = 0;
+        }
     }
 
-    var partOfLetter = {d: "day", m: "month", y: "year"};
-    var order = pieces.map(function (piece) { return partOfLetter[piece.letter]; }).filter(function (part) { return part; });
-    var parts = /^\s*([A-Za-z]+|\d+)[^A-Za-z0-9]+([A-Za-z]+|\d+)[^A-Za-z0-9]+([A-Za-z]+|\d+)/.exec(text);
-    var pageOrder = VN_dateOrder();
-    if (parts == null || order.length != 3 || order.join() == pageOrder.join() || /^\d{4}$$/.test(parts[1])) return text;
+    input.takeHiddenTime(found);
+    half = half || input.takeHalfOfDay();
+    if (half != "" && !VN_applyHalfOfDay(found, /^p/i.test(half))) return null;
+    return VN_Trim(input.rest) == "" ? found : null;
+};
 
-    return pageOrder.map(function (part) { return parts[order.indexOf(part) + 1]; }).join("/") + text.substring(parts[0].length);
+// Returns the year with the same two last digits that a correction of another year probably means: 1950 near 1949, but 2024 if that is far away.
+function VN_nearYear(year, oldYear)
+{
+    var nearest = oldYear + (year - oldYear) % 100;
+    if (nearest - oldYear > 50) nearest -= 100;
+    if (oldYear - nearest > 50) nearest += 100;
+    return Math.abs(nearest - oldYear) <= 10 ? nearest : year;
+}
+
+VN_FormatDate.read = function (format, text, oldValue, convert)
+{
+    var sections = VN_compiledFormat(VN_FormatDate, format);
+    var found = sections && VN_FormatDate.findParts(sections[0], text);
+    if (!found) return null;
+
+    var old = oldValue || (convert === VN_TimeParse ? new VN_TimeClass() : VN_Today());
+    var value = new VN_DatetimeClass();
+    ["day", "hour", "min", "sec", "msec"].forEach(function (part) { value[part] = found[part] === undefined ? old[part] : found[part]; });
+    value.month = found.month === undefined ? old.month : found.month - 1;
+    value.year = found.year === undefined ? old.year : found.year - 1900;
+    if (found.day === undefined) value.day = Math.min(old.day, VN_dayTable[VN_isLeap(value.year + 1900) ? 1 : 0][value.month + 1]);
+
+    if (found.hasCentury === false && oldValue) value.year = VN_nearYear(value.year, old.year);
+    if (convert === VN_DateParse && (value.hour || value.min || value.sec || value.msec)) return null;
+
+    if (convert === VN_TimeParse) return VN_timeText(value);
+    return convert === VN_DateParse ? VN_dateText(value) : String(value);
+};
+
+// Users may enter a date as the language settings write it, whatever its format is.
+VN_FormatDate.defaultFormatFor = function (convert)
+{
+    if (convert === VN_TimeParse) return "[TIME]";
+    return convert === VN_DateParse ? "[SHORTDATE]" : "[SHORTDATE] [TIME]";
 };
 
 // What the function STRING gives for a date without a format. It leaves midnight out.
@@ -143,7 +264,7 @@ function VN_addPlaces(section, symbols)
     var places = symbols.replace(/,/g, "");
     var isFraction = section.point != null;
     var part = isFraction ? "fraction" : section.integer ? "group" : "integer";
-    var piece = {part: part, places: places.length, required: VN_requiredPlaces(places, isFraction)};
+    var piece = {part: part, width: VN_requiredPlaces(places, isFraction), maxDigits: places.length};
     section.pieces.push(piece);
     if (isFraction) {
         section.decimals += places.length;
@@ -161,7 +282,7 @@ function VN_addExponent(section, letter, symbols)
     if (section.exponent) return false;
 
     section.exponent =
-        {part: "exponent", letter: letter, showsPlus: symbols.charAt(1) == "+", required: VN_requiredPlaces(symbols.substring(2), false)};
+        {part: "exponent", letter: letter, showsPlus: symbols.charAt(1) == "+", width: VN_requiredPlaces(symbols.substring(2), false)};
     section.pieces.push(section.exponent);
     return true;
 }
@@ -178,7 +299,7 @@ function VN_addNumberToken(section, token)
     } else {
         if (token.symbol == "%" && section.isPercentage) return false;
         if (token.symbol == "%") section.isPercentage = true;
-        section.pieces.push({literal: token.text});
+        VN_addLiteral(section, token.text);
     }
     return true;
 }
@@ -188,25 +309,25 @@ function VN_finishNumberFormat(section)
 {
     // A format such as ".00" still shows the digits before the point.
     if (!section.integer && section.decimals > 0) {
-        section.integer = {part: "integer", places: 0, required: 0};
+        section.integer = {part: "integer", width: 0, maxDigits: 0};
         section.pieces.splice(section.pieces.indexOf(section.point), 0, section.integer);
     }
     if (section.exponent) {
         if (!section.integer) return false;
-        section.mantissaDigits = Math.max(section.integer.required, 1);
+        section.mantissaDigits = Math.max(section.integer.width, 1);
     }
 
     // Groups such as "$#$#$#-$#$#$#$#" are filled from the left, and the last one takes all digits that remain.
     var groups = section.pieces.filter(function (piece) { return piece.part == "group"; });
     if (groups.length > 0) {
         section.integer.part = "group";
-        groups[groups.length - 1].places = Infinity;
+        groups[groups.length - 1].maxDigits = Infinity;
     }
     return true;
 }
 
 // Returns a section with its pieces: literals, and parts of the number. Returns null if the format is not valid.
-function VN_compileNumberFormat(tokens, index)
+function VN_compileNumberSection(tokens, index)
 {
     tokens = VN_expandKeywords(tokens, {currency: index == 1 ? VN_negCurrencyFormat : VN_posCurrencyFormat});
     if (tokens.length == 0 && index == 0) tokens = [{keyword: "general"}];
@@ -249,33 +370,33 @@ function VN_numberText(section, number, sign)
         }
         switch (piece.part) {
             case "integer":
-                for (var remaining = Math.max(point, piece.required, 1) - 1; remaining >= 0; remaining--) {
+                for (var remaining = Math.max(point, piece.width, 1) - 1; remaining >= 0; remaining--) {
                     text += number.digitAt(point - 1 - remaining);
                     if (section.groupsThousands && remaining > 0 && remaining % 3 == 0) text += VN_thousandsChar;
                 }
                 break;
             case "group":
-                for (var taken = 0; taken < piece.places && nextGroupDigit < Math.max(point, 1); taken++) text += number.digitAt(nextGroupDigit++);
+                for (var taken = 0; taken < piece.maxDigits && nextGroupDigit < Math.max(point, 1); taken++) text += number.digitAt(nextGroupDigit++);
                 break;
             case "point":
                 text += VN_decimalChar;
                 break;
             case "fraction":
-                for (var place = 0; place < piece.places && (place < piece.required || nextFractionDigit < number.digits.length); place++) {
+                for (var place = 0; place < piece.maxDigits && (place < piece.width || nextFractionDigit < number.digits.length); place++) {
                     text += number.digitAt(nextFractionDigit++);
                 }
                 break;
             case "exponent":
                 var exponent = number.digits == "" ? 0 : number.point - point;
                 var digits = String(Math.abs(exponent));
-                while (digits.length < piece.required) digits = "0" + digits;
+                while (digits.length < piece.width) digits = "0" + digits;
                 text += piece.letter + (exponent < 0 ? "-" : piece.showsPlus ? "+" : "") + digits;
                 break;
             case "general":
                 text += sign + number.toGeneralText();
                 break;
             default:
-                text += piece.literal;
+                text += piece.text;
         }
     }
     return text;
@@ -284,20 +405,13 @@ function VN_numberText(section, number, sign)
 function VN_FormatNumber(format, value, control)
 {
     if (!isFinite(value)) value = null;
-    var sections = VN_splitFormat(format, 4);
-    if (sections != null) {
-        // Negative amounts of money have a form of their own.
-        var isCurrency = sections[0].some(function (token) { return token.keyword == "currency"; });
-        if (isCurrency && !(sections[1] && sections[1].length > 0)) sections[1] = sections[0];
-    }
-    var compiled = sections == null ? [null] : sections.map(VN_compileNumberFormat);
-    var isValid = compiled.indexOf(null) < 0;
-    if (value == null) return isValid && compiled[3] ? VN_literalsOf(compiled[3].pieces) : "";
-    if (!isValid) return String(value);
+    var sections = VN_compiledFormat(VN_FormatNumber, format);
+    if (value == null) return sections ? VN_literalsOf(sections[3]) : "";
+    if (!sections) return String(value);
 
-    var own = compiled[value < 0 ? 1 : value == 0 ? 2 : 0];
+    var own = sections[value < 0 ? 1 : value == 0 ? 2 : 0];
     var hasOwnSection = own && own.pieces.length > 0;
-    var section = hasOwnSection ? own : compiled[0];
+    var section = hasOwnSection ? own : sections[0];
     var number = new VN_DigitsClass(value);
     if (section.isPercentage && number.digits != "") number.point += 2;
     if (!section.isGeneral) number.round((section.mantissaDigits || number.point) + section.decimals);
@@ -306,70 +420,123 @@ function VN_FormatNumber(format, value, control)
     return VN_numberText(section, number, value < 0 && !hasOwnSection && number.digits != "" ? "-" : "");
 }
 
-// Removes the literals of a format, such as a unit behind the number. Signs and percent signs remain.
-VN_FormatNumber.read = function (format, text)
+VN_FormatNumber.compiled = {};
+VN_FormatNumber.compile = function (format)
 {
-    var sections = (VN_splitFormat(format, 4) || []).map(VN_compileNumberFormat);
-    var pieces = sections.reduce(function (all, section) { return section ? all.concat(section.pieces) : all; }, []);
+    var sections = VN_splitFormat(format, 4);
+    if (sections == null) return null;
 
-    // Between groups such as "$#$#$#-$#$#$#$#", signs are literals too.
-    var hasGroups = pieces.some(function (piece) { return piece.part == "group"; });
-    var sign = hasGroups && text.charAt(0) == "-" ? "-" : "";
-    var digits = text.substring(sign.length);
-    pieces.forEach(function (piece) {
-        if (piece.literal && (hasGroups || !/^[-+()%]$$/.test(piece.literal))) digits = digits.replace(VN_Trim(piece.literal), "");
+    // Negative amounts of money have a form of their own.
+    var isCurrency = sections[0].some(function (token) { return token.keyword == "currency"; });
+    if (isCurrency && !(sections[1] && sections[1].length > 0)) sections[1] = sections[0];
+    return sections.map(VN_compileNumberSection);
+};
+
+// Returns the digits of a text that has all literals of a section around them, or null.
+VN_FormatNumber.digitsOf = function (section, text)
+{
+    var first = 0;
+    var last = section.pieces.length;
+    while (first < last && section.pieces[first].part === undefined) first++;
+    while (last > first && section.pieces[last - 1].part === undefined) last--;
+    if (first == last) return null;
+
+    var sign = /^-/.test(text) && first > 0 && section.pieces[0].text.charAt(0) != "-" ? "-" : "";
+    var digits = VN_withoutEnds(text.substring(sign.length), first > 0 ? section.pieces[0].text : "",
+                                last < section.pieces.length ? section.pieces[last].text : "");
+    if (digits == null) return null;
+
+    // Literals such as those of "###-##-####" divide the digits.
+    var start = /^-/.test(digits) ? 1 : 0;
+    section.pieces.slice(first, last).forEach(function (piece) {
+        var found = piece.part === undefined ? digits.indexOf(piece.text, start) : -1;
+        if (found < 0) return;
+        digits = digits.substring(0, found) + digits.substring(found + piece.text.length);
+        start = found;
     });
-    return sign + digits;
+    return digits == "" ? null : sign + digits + (section.isPercentage && digits.indexOf("%") < 0 ? "%" : "");
+};
+
+VN_FormatNumber.read = function (format, text, oldValue, convert)
+{
+    var sections = VN_compiledFormat(VN_FormatNumber, format) || [];
+    text = VN_Trim(VN_plainBlanks(text));
+
+    // A format may show negative numbers without a sign, in another color. They keep it.
+    var order = oldValue < 0 ? [1, 0, 2] : [0, 1, 2];
+    for (var i = 0; i < order.length; i++) {
+        var section = sections[order[i]];
+        if (!section || section.pieces.length == 0) continue;
+
+        var digits = VN_FormatNumber.digitsOf(section, text);
+        var number = digits == null ? null : HTVN_numberTextOf(digits);
+        if (number != null) return order[i] == 1 && number.charAt(0) != "-" ? "-" + number : number;
+
+        // Zero may be shown as a word.
+        if (order[i] == 2 && VN_Trim(VN_plainBlanks(VN_literalsOf(section))) == text) return "0";
+    }
+    return null;
 };
 
 #es
 
 #s VN_FormatString
 // Each placeholder takes the next character of the value, and [GENERAL] the rest of it.
-function VN_compileTextFormat(section, index)
+function VN_compileTextSection(tokens, index)
 {
-    var tokens = VN_expandKeywords(section, {});
+    tokens = VN_expandKeywords(tokens, {});
     if (tokens.length == 0 && index == 0) tokens = [{keyword: "general"}];
-    return tokens.map(function (token) {
-        if (token.keyword) return {takesRest: true};
-        return token.symbol == "@" || token.symbol == "$#" ? {takesCharacter: true} : {literal: token.text};
+    var section = {pieces: []};
+    tokens.forEach(function (token) {
+        if (token.keyword) {
+            section.pieces.push({part: "general"});
+        } else if (token.symbol == "@" || token.symbol == "$#") {
+            section.pieces.push({part: "character"});
+        } else {
+            VN_addLiteral(section, token.text);
+        }
     });
+    return section;
 }
 
 function VN_FormatString(format, value, control)
 {
-    var sections = VN_splitFormat(format, 2);
-    if (sections == null) return value == null ? "" : value;
-
-    var compiled = sections.map(VN_compileTextFormat);
-    if (value == null) return VN_literalsOf(compiled[1]);
+    var sections = VN_compiledFormat(VN_FormatString, format);
+    if (!sections) return value == null ? "" : value;
+    if (value == null) return VN_literalsOf(sections[1]);
 
     var rest = String(value);
-    return compiled[0].map(function (piece) {
-        if (piece.literal !== undefined) return piece.literal;
-        var taken = piece.takesRest ? rest : rest.charAt(0) || " ";
+    return sections[0].pieces.map(function (piece) {
+        if (piece.part === undefined) return piece.text;
+        var taken = piece.part == "general" ? rest : rest.charAt(0) || " ";
         rest = rest.substring(taken.length);
         return taken;
     }).join("");
 }
 
-// Removes the literals that stand at their places.
-VN_FormatString.read = function (format, text)
+VN_FormatString.compiled = {};
+VN_FormatString.compile = function (format)
 {
     var sections = VN_splitFormat(format, 2);
-    if (sections == null) return text;
+    return sections && sections.map(VN_compileTextSection);
+};
+
+// The user may leave out the end of the text, but every literal before it must stand at its place.
+VN_FormatString.read = function (format, text, oldValue, convert)
+{
+    var sections = VN_compiledFormat(VN_FormatString, format);
+    if (!sections) return null;
 
     var value = "";
-    VN_compileTextFormat(sections[0], 0).forEach(function (piece) {
-        if (piece.literal !== undefined) {
-            if (text.indexOf(piece.literal) == 0) text = text.substring(piece.literal.length);
-            return;
-        }
-        var taken = piece.takesRest ? text : text.charAt(0);
-        value += taken;
+    var pieces = sections[0].pieces;
+    for (var i = 0; i < pieces.length && text != ""; i++) {
+        var piece = pieces[i];
+        var taken = piece.part == "general" ? text : piece.part ? text.charAt(0) : piece.text.substring(0, text.length);
+        if (text.indexOf(taken) != 0) return null;
+        if (piece.part) value += taken;
         text = text.substring(taken.length);
-    });
-    return (value + text).replace(/ +$$/, "");
+    }
+    return text == "" ? value.replace(/ +$$/, "") : null;
 };
 
 #es

@@ -94,6 +94,11 @@ $N.cols[$C].addDepend(new HTVN_DependColumn($N.gobs.$G));
 $N.gobs.$G = new HTVN_ColumnGob('$G',$C, $0, $1, $5, $6, $7, $S, $D, $E, $N.cols[$C]);
 #es
 
+// $S format function, $D format, $B its sections
+#s CompiledFormat
+$S.compiled[" $D"] = $B;
+#es
+
 // $0 index of the value, $D display value, $E data value
 #s ColumnClassDisplayAndDataValues
 $N.cols[$C].displayValue[$0] = "$D";

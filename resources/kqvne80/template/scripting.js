@@ -134,7 +134,7 @@ HTVN_VantileClass.prototype.ScrollPriorPage = function () { return this.acceptAn
 // Returns the text that the list of values has for a value. It is called as a member of an object that displays a column.
 function VN_ShowCodeTableDisplayValue(format, value)
 {
-    var index = this.column.dataValue.indexOf(HTVN_choiceText(value));
+    var index = this.column.indexOfChoice(value);
     return index >= 0 ? this.column.displayValue[index] : HTVN_plainText(value);
 }
 

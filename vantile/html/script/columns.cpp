@@ -10,6 +10,7 @@
 #include <utility>
 #include <variant>
 
+#include "hostapi/formats/displayformat.h"
 #include "hostapi/masks/editmask.h"
 #include "hostapi/text.h"
 #include "vantile/expr/dependents.h"
@@ -17,9 +18,11 @@
 #include "vantile/html/context.h"
 #include "vantile/html/escape.h"
 #include "vantile/html/pagenumbers.h"
+#include "vantile/html/script/compiledformats.h"
 #include "vantile/html/script/forms.h"
 #include "vantile/html/script/translate.h"
 #include "vantile/record/columns.h"
+#include "vantile/render/celltext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/validation.h"
 #include "vantile/syntax/objectstatements.h"
@@ -27,6 +30,9 @@
 namespace vn::html {
 
 namespace {
+
+using vm::DisplayFormat;
+using FormatKind = DisplayFormat::Kind;
 
 constexpr std::string_view nullScript = "null";
 constexpr std::string_view generalFormat = "[general]";
@@ -45,19 +51,20 @@ struct TypeRules {
   // Without a default format, values without a format appear as they are.
   std::string_view formatFunction;
   std::string_view defaultFormat;
+  FormatKind formatKind;
 };
 
-constexpr TypeRules textRules = {VnValueType::character, nullScript, nullScript, "VN_FormatString", ""};
+constexpr TypeRules textRules = {VnValueType::character, nullScript, nullScript, "VN_FormatString", "", FormatKind::text};
 
 constexpr TypeRules typeRules[] = {
-    {VnValueType::number, "VN_IsNumber", "parseFloat", "VN_FormatNumber", ""},
-    {VnValueType::decimal, "VN_IsNumber", "parseFloat", "VN_FormatNumber", ""},
-    {VnValueType::real, "VN_IsNumber", "parseFloat", "VN_FormatNumber", ""},
-    {VnValueType::long_, "VN_IsNumber", "parseInt", "VN_FormatNumber", ""},
-    {VnValueType::ulong, "VN_IsNonNegativeNumber", "parseInt", "VN_FormatNumber", ""},
-    {VnValueType::dateTime, "VN_IsDatetime", "VN_DatetimeParse", "VN_FormatDate", "[SHORTDATE] [TIME]"},
-    {VnValueType::date, "VN_IsDate", "VN_DateParse", "VN_FormatDate", "[SHORTDATE]"},
-    {VnValueType::time, "VN_IsTime", "VN_TimeParse", "VN_FormatDate", "[TIME]"},
+    {VnValueType::number, "VN_IsNumber", "parseFloat", "VN_FormatNumber", "", FormatKind::number},
+    {VnValueType::decimal, "VN_IsNumber", "parseFloat", "VN_FormatNumber", "", FormatKind::number},
+    {VnValueType::real, "VN_IsNumber", "parseFloat", "VN_FormatNumber", "", FormatKind::number},
+    {VnValueType::long_, "VN_IsNumber", "parseInt", "VN_FormatNumber", "", FormatKind::number},
+    {VnValueType::ulong, "VN_IsNonNegativeNumber", "parseInt", "VN_FormatNumber", "", FormatKind::number},
+    {VnValueType::dateTime, "VN_IsDatetime", "VN_DatetimeParse", "VN_FormatDate", "[SHORTDATE] [TIME]", FormatKind::dateTime},
+    {VnValueType::date, "VN_IsDate", "VN_DateParse", "VN_FormatDate", "[SHORTDATE]", FormatKind::dateTime},
+    {VnValueType::time, "VN_IsTime", "VN_TimeParse", "VN_FormatDate", "[TIME]", FormatKind::dateTime},
 };
 
 const TypeRules& rulesOf(VnValueType type) {
@@ -95,15 +102,57 @@ std::optional<double> maximumOf(VnColumnType type) {
   return std::nullopt;
 }
 
-// Returns the display format with the effect of a text mask. A mask has several placeholders for any character, and a format only "@".
-std::string formatOfTextMask(std::string_view mask) {
-  const std::vector<vm::MaskPiece> pieces = vm::splitMask(mask, vm::MaskKind::text);
-  const bool isFormat = std::ranges::none_of(pieces, [](const vm::MaskPiece& piece) { return piece.isPlaceholder && piece.text != "#"; });
-  if (isFormat) return std::string(mask);
+// A format of an object, as the client gets it.
+struct ClientFormat {
+  // A string literal, the name of the function that computes the format, or "null".
+  std::string script = std::string(nullScript);
 
+  // The text of the format, unless a function computes it.
+  std::string text{};
+
+  bool isNull() const { return script == nullScript; }
+};
+
+ClientFormat constantFormat(std::string_view text) { return {scriptLiteral(text), std::string(text)}; }
+
+// Returns the display format with the effect of a mask, or an empty text if there is none. A text mask has several placeholders for any
+// character, and a format only "@".
+std::string formatOfMask(std::string_view mask, vm::MaskKind kind) {
   std::string format;
-  for (const vm::MaskPiece& piece : pieces) format += piece.isPlaceholder ? "@" : "\\" + piece.text;
+  for (const vm::MaskPiece& piece : vm::splitMask(mask, kind)) {
+    if (piece.text == "jjj" && piece.isPlaceholder) return {};
+
+    // Only these characters mean themselves in every format.
+    const bool isPlain = piece.text == " " || piece.text == "/" || piece.text == "(" || piece.text == ")";
+    if (!piece.isPlaceholder)
+      format += (isPlain ? "" : "\\") + piece.text;
+    else
+      format += kind == vm::MaskKind::text ? "@" : piece.text;
+  }
   return format;
+}
+
+// Returns the format in which the user edits a value that the page shows in this one. Texts and dates keep their form, so that day and
+// month stay in their places, but the user must be able to change all parts of a date. Numbers are edited without a format.
+ClientFormat formatForEditing(const ClientFormat& displayFormat, VnValueType type) {
+  const TypeRules& rules = rulesOf(type);
+  if (rules.formatKind == FormatKind::number) return {};
+  if (rules.formatKind == FormatKind::text) return displayFormat;
+
+  const ClientFormat defaultFormat = constantFormat(rules.defaultFormat);
+  const std::optional<DisplayFormat> compiled = DisplayFormat::compile(FormatKind::dateTime, displayFormat.text);
+  if (!compiled) return defaultFormat;
+
+  using enum DisplayFormat::PieceKind;
+  const auto shows = [&pieces = compiled->sections().front().pieces](DisplayFormat::PieceKind kind) {
+    return std::ranges::find(pieces, kind, &DisplayFormat::Piece::kind) != pieces.end();
+  };
+  const bool showsDate = type == VnValueType::time || (shows(day) && shows(month) && shows(year));
+  const bool showsTime = type == VnValueType::date || (shows(hour) && shows(minute));
+  if (showsDate && showsTime) return displayFormat;
+
+  const bool canAddTime = type == VnValueType::dateTime && showsDate && compiled->sections().size() == 1;
+  return canAddTime ? constantFormat(displayFormat.text + " [TIME]") : defaultFormat;
 }
 
 class ColumnScripts {
@@ -116,9 +165,11 @@ class ColumnScripts {
  private:
   // These return the name of a client function, or "null".
   std::string defineExpression(std::string_view name, std::string_view role, const VnAttr& attribute, ClientType type);
-  std::string defineFormat(std::string_view name, std::string_view role, const VnAttr& attribute, const TypeRules& rules);
-  std::string defineMask(std::string_view name, const VnAttr& mask, const TypeRules& rules);
-  std::string includeFormatFunction(const TypeRules& rules, std::initializer_list<std::string_view> formats);
+  std::string includeFormatFunction(const TypeRules& rules, std::initializer_list<ClientFormat> formats);
+
+  // Without a format, these return the default one of the type.
+  ClientFormat defineFormat(std::string_view name, std::string_view role, const VnAttr& attribute, const TypeRules& rules);
+  ClientFormat defineMask(std::string_view name, const VnAttr& mask, const TypeRules& rules);
 
   // Writes a section that a translated expression needs, unless the page has it.
   void includeSection(std::string_view section);
@@ -140,6 +191,9 @@ class ColumnScripts {
   // The fields that the client cannot compute, and those that are being defined.
   std::set<const VnObject*> undefinedFields_;
   int fieldDepth_ = 0;
+
+  // The formats that the page has in their compiled form, behind the names of their functions.
+  std::set<std::string> compiledFormats_;
 };
 
 std::string ColumnScripts::defineExpression(std::string_view name, std::string_view role, const VnAttr& attribute, ClientType type) {
@@ -171,28 +225,37 @@ void ColumnScripts::includeSection(std::string_view section) {
       script_, section, {.a = rowHeight, .numbers = {int(page_.view.rowCount()), toInt(numbers.page(row)), toInt(numbers.pageCount(row))}});
 }
 
-std::string ColumnScripts::defineFormat(std::string_view name, std::string_view role, const VnAttr& attribute, const TypeRules& rules) {
-  std::string format(nullScript);
+ClientFormat ColumnScripts::defineFormat(std::string_view name, std::string_view role, const VnAttr& attribute, const TypeRules& rules) {
+  ClientFormat format;
   if (attribute && attribute->expression) {
-    format = defineExpression(name, role, attribute, ClientType::displayFormat);
+    format.script = defineExpression(name, role, attribute, ClientType::displayFormat);
   } else if (attribute && !attribute->constant().empty()) {
     const bool isGeneral = rules.defaultFormat.empty() && vm::equalsIgnoringAsciiCase(attribute->constant(), generalFormat);
-    if (!isGeneral) format = scriptLiteral(attribute->constant());
+    if (!isGeneral) format = constantFormat(attribute->constant());
   }
-  return format == nullScript && !rules.defaultFormat.empty() ? scriptLiteral(rules.defaultFormat) : format;
+  return format.isNull() && !rules.defaultFormat.empty() ? constantFormat(rules.defaultFormat) : format;
 }
 
-std::string ColumnScripts::defineMask(std::string_view name, const VnAttr& mask, const TypeRules& rules) {
-  const bool isText = rules.type == VnValueType::character;
-  return isText && !mask->expression ? scriptLiteral(formatOfTextMask(mask->constant())) : defineFormat(name, "dispformat", mask, rules);
+ClientFormat ColumnScripts::defineMask(std::string_view name, const VnAttr& mask, const TypeRules& rules) {
+  if (mask->expression) return defineFormat(name, "dispformat", mask, rules);
+
+  const std::string format = formatOfMask(mask->constant(), maskKindOf(rules.type));
+  return format.empty() ? defineFormat(name, "dispformat", VnAttr(), rules) : constantFormat(format);
 }
 
-std::string ColumnScripts::includeFormatFunction(const TypeRules& rules, std::initializer_list<std::string_view> formats) {
-  const bool isNeeded = std::ranges::any_of(formats, [](std::string_view format) { return format != nullScript; });
-  if (!isNeeded) return std::string(nullScript);
+std::string ColumnScripts::includeFormatFunction(const TypeRules& rules, std::initializer_list<ClientFormat> formats) {
+  if (std::ranges::all_of(formats, &ClientFormat::isNull)) return std::string(nullScript);
 
-  page_.sections.include(script_, rules.formatFunction);
-  return std::string(rules.formatFunction);
+  const std::string function(rules.formatFunction);
+  page_.sections.include(script_, function);
+  for (const ClientFormat& format : formats) {
+    const std::optional<DisplayFormat> compiled = DisplayFormat::compile(rules.formatKind, format.text);
+    if (!compiled || !compiledFormats_.insert(function + format.text).second) continue;
+    std::string text;
+    appendScriptString(text, format.text);
+    page_.sections.expand(script_, "CompiledFormat", {.b = compiledFormatScript(*compiled), .d = text, .s = function});
+  }
+  return function;
 }
 
 void ColumnScripts::defineParents(std::string_view name) {
@@ -223,14 +286,15 @@ void ColumnScripts::defineColumnObject(const VnColumnObject& object) {
   const auto* const edit = std::get_if<VnEdit>(&object.style);
   const auto* const mask = std::get_if<VnEditMask>(&object.style);
   const VnValueType type = itemTypeOf(page_.vantile, object.column.value).type;
-  std::string displayFormat(nullScript);
-  std::string editFormat(nullScript);
+  ClientFormat displayFormat;
+  ClientFormat editFormat;
   std::string formatFunction(nullScript);
   if (page_.settings.formatsValues) {
     const TypeRules& rules = rulesOf(type);
     const bool usesMask = mask && mask->mask && !mask->useFormat;
     displayFormat = usesMask ? defineMask(object.name, mask->mask, rules) : defineFormat(object.name, "dispformat", object.format, rules);
-    editFormat = defineFormat(object.name, "editformat", edit ? edit->format : FormatAttr(), rules);
+    editFormat =
+        edit && edit->format ? defineFormat(object.name, "editformat", edit->format, rules) : formatForEditing(displayFormat, type);
     formatFunction = includeFormatFunction(rules, {displayFormat, editFormat});
   }
 
@@ -241,8 +305,8 @@ void ColumnScripts::defineColumnObject(const VnColumnObject& object) {
       script_, "DefineColumnGob",
       {.column = object.column.value,
        .name = object.name,
-       .d = displayFormat,
-       .e = editFormat,
+       .d = displayFormat.script,
+       .e = editFormat.script,
        .s = formatFunction,
        .numbers = {rowOffset, int(regionOf(page_.vantile, object))},
        .flags = {requiresValue(object) && !page_.settings.holdsCriteria, emptyTextMeansNull(object.style, type), hasFocusRectangle}});
@@ -267,7 +331,7 @@ bool ColumnScripts::defineField(const VnCompute& field) {
   fieldDepth_--;
   if (function == nullScript) return false;
 
-  std::string format(nullScript);
+  ClientFormat format;
   std::string formatFunction(nullScript);
   if (page_.settings.formatsValues) {
     const TypeRules& rules = rulesOf(computedValueType(page_.vantile, field.expression));
@@ -277,7 +341,7 @@ bool ColumnScripts::defineField(const VnCompute& field) {
   defineParents(field.name);
   page_.sections.expand(
       script_, "DefineComputeGob",
-      {.name = field.name, .b = function, .d = format, .s = formatFunction, .numbers = {-1, int(regionOf(page_.vantile, field))}});
+      {.name = field.name, .b = function, .d = format.script, .s = formatFunction, .numbers = {-1, int(regionOf(page_.vantile, field))}});
   undefinedFields_.erase(&field);
   page_.scriptedObjects.insert(&field);
   return true;

@@ -247,7 +247,7 @@ TEST_F(ClientRuntime, ReadsTextsAsTheyAreShownForEditing) {
           {"char(20)", "(@@@) @@@-@@@@", "'5551234567'", "(555) 123-4567", "(555) 123-4568", "5551234568", "5551234568"},
           {"char(20)", "(@@@) @@@-@@@@", "'5551234567'", "(555) 123-4567", "5551234568", "5551234568", "5551234568"},
           {"char(20)", "@@@-@@", "'abcd'", "abc-d ", "abd-e ", "abde", "abde"},
-          {"char(9)", "", "'123456789'", "123456789", "123-45-6780", "123456780", "123-45-6780"},
+          {"char(9)", "", "'123456789'", "123-45-6789", "123-45-6780", "123456780", "123-45-6780"},
           {"date", "dd.mm.yyyy", "2001-03-05", "05.03.2001", "06.04.2002", "2002/4/6", "4/6/02"},
           {"date", "dd.mm.yyyy", "2001-03-05", "05.03.2001", "2002-04-06", "2002/4/6", "4/6/02"},
           {"date", "dd.mm.yy", "1949-03-05", "05.03.49", "06.03.49", "1949/3/6", "3/6/49"},
@@ -380,13 +380,13 @@ TEST_F(ClientRuntime, PostsNumbersExactlyAsTyped) {
 
 TEST_F(ClientRuntime, KeepsTheHiddenPartsOfDates) {
   open(tableLayout);
-  for (const auto& [typed, posted] : {std::pair("5/7/49", "1949/5/7"), {"5/7/2049", "2049/5/7"}, {"5/7/50", "1950/5/7"}}) {
+  for (const auto& [typed, posted] : {std::pair("5/7/49", "1949/5/7"), {"5/7/2049", "2049/5/7"}, {"5/7/50", "2050/5/7"}}) {
     click("since_0");
     browser_.type(Keys::selectAll + typed + Keys::tab);
     EXPECT_EQ(valueOf("stock.GetItem(1, 'since')"), posted);
   }
-  EXPECT_EQ(valueOf("(function () { var value = VN_DatetimeParse('5/7/49 10:20:30'); HTVN_keepHiddenParts(value, '5/7/49 10:20:30', "
-                    "VN_DatetimeParse('5/6/49 10:20:30'), new VN_DatetimeClass(49, 4, 6, 10, 20, 30, 1500)); return value; })()"),
+  EXPECT_EQ(valueOf("VN_FormatDate.read('m/d/yy hh:mm:ss', '5/7/49 10:20:30', new VN_DatetimeClass(49, 4, 6, 10, 20, 30, 1500), "
+                    "VN_DatetimeParse)"),
             "1949/5/7 10:20:30.001500");
 
   // Without formats, the client does not know the order of the parts that the server has written.
