@@ -457,6 +457,20 @@ TEST_F(Letters, TextsAndSettingsAreThoseOfTheControl) {
   EXPECT_EQ(printed(), "Kim new header/Kim new detail/Kim new footer|");
 }
 
+TEST_F(Letters, ACopiedLetterHasItsValuesElsewhereAndItsFieldsInALetter) {
+  const Window engine = controlOf(letter)->engine;
+  const auto copyLetter = [&] {
+    send(engine, msg::selectAll);
+    engine.sendMessage(WM_COPY);
+    return getClipboardData(CF_TEXT);
+  };
+  EXPECT_EQ(copyLetter(), "Dear Ida, you owe 120.50.");
+
+  engine.sendMessage(WM_PASTE);
+  request(VNM_SCROLLNEXTROW);
+  EXPECT_EQ(copyLetter(), "Dear Max, you owe -3.00.");
+}
+
 TEST_F(Letters, TheGeneratorMakesALetterAndLeavesTheClipboard) {
   setClipboardData({{CF_TEXT, "mine"}});
   VnSynColumn columns[2]{};
