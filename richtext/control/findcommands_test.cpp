@@ -115,6 +115,20 @@ TEST_F(FindCommands, ReplaceAllWhileTheLinesAreBrokenAnew) {
   }
 }
 
+TEST_F(FindCommands, ReplaceAllFindsAPhraseThatTheWindowHasDivided) {
+  const auto repeated = [](const std::string& phrase) {
+    std::string text;
+    for (int count = 0; count < 40; count++) text += phrase + " ";
+    return text;
+  };
+  for (const int width : {200, 250, 300}) {
+    open(defaultParams(), {width, 200});
+    setText(repeated("alpha beta"));
+    replaceAll("alpha beta", "gamma", "All");
+    EXPECT_EQ(text(), repeated("gamma")) << width;
+  }
+}
+
 TEST_F(FindCommands, ReplaceAllPassesOverProtectedLinesAndHeadings) {
   for (const char* direction : {"All", "Up"}) {
     open();

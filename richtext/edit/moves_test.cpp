@@ -189,6 +189,24 @@ TEST(Search, StartsAtTheCaretOnlyIfAskedTo) {
   EXPECT_EQ(matchesOf("ab ab ab", "ab", fromCaret | backward), "");
 }
 
+TEST(Search, FindsAPhraseWhereverItsLineIsWrapped) {
+  // The lines have room for 20 characters, so some of the phrases are divided after "alpha".
+  std::string text;
+  for (int count = 0; count < 40; count++) text += "alpha beta, ";
+  TestDocument document(text);
+  ASSERT_GT(document.text().totals().lines, 20);
+
+  for (const int direction : {0, int(backward)}) {
+    Editor editor = editorOver(document);
+    int found = 0;
+    for (int options = newSearch | direction; findText(editor, "alpha beta", options) == SearchResult::found; options = direction) {
+      EXPECT_EQ(selectedTextOf(editor), "alpha beta");
+      if (++found > 40) break;
+    }
+    EXPECT_EQ(found, 40);
+  }
+}
+
 TEST(Search, PassesOverHiddenLines) {
   TestDocument document("ab\nab\nab");
   document.setMarks(1, {.hidden = true});

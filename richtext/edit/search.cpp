@@ -68,7 +68,7 @@ struct Match {
   std::size_t end = 0;
 };
 
-// Compares a pattern with a stretch of one line. Both ends of the stretch count as the ends of words.
+// Compares a pattern with a piece of text, both ends of which count as the ends of words.
 class Matcher {
  public:
   Matcher(const Pattern& pattern, std::string_view text) : pattern_(pattern), text_(text) {}
@@ -140,28 +140,66 @@ std::optional<Match> searchStretch(const Pattern& pattern, std::string_view text
   return found;
 }
 
-std::optional<Range> searchForward(const Text& text, const Pattern& pattern, Position from, bool skipsMatchAtStart) {
-  const LineView first = text.lineOf(from);
-  for (std::optional<LineView> line = first; line; line = text.next(*line)) {
-    if (line->line->height() == 0) continue;
+// What is searched at once: the visible lines that follow each other without a break of the author's. Where the window wraps them makes no
+// difference to a match.
+struct Stretch {
+  LineView first{};
+  LineView last{};
 
-    const bool isFirst = line->number == first.number;
-    const int column = isFirst ? from.offset - first.start.offset : 0;
+  std::string_view text() const {
+    const int start = first.start.offset;
+    return std::string_view(first.paragraph->bytes).substr(start, last.start.offset + last.columns() - start);
+  }
+
+  Range rangeOf(const Match& match, int column) const {
+    const auto positionOf = [&](std::size_t offset) { return Position{first.start.paragraph, first.start.offset + column + int(offset)}; };
+    return {positionOf(match.start), positionOf(match.end)};
+  }
+};
+
+bool isVisible(const LineView& line) { return line.line->height() > 0; }
+
+Stretch stretchOf(const Text& text, const LineView& line) {
+  Stretch stretch{line, line};
+  while (stretch.first.start.offset > 0) {
+    const LineView above = *text.previous(stretch.first);
+    if (!above.line->isWrapped() || !isVisible(above)) break;
+    stretch.first = above;
+  }
+  while (stretch.last.line->isWrapped()) {
+    const LineView below = *text.next(stretch.last);
+    if (!isVisible(below)) break;
+    stretch.last = below;
+  }
+  return stretch;
+}
+
+std::optional<Range> searchForward(const Text& text, const Pattern& pattern, Position from, bool skipsMatchAtStart) {
+  const int firstNumber = text.lineOf(from).number;
+  for (std::optional<LineView> line = text.line(firstNumber); line; line = text.next(*line)) {
+    if (!isVisible(*line)) continue;
+
+    const Stretch stretch = stretchOf(text, *line);
+    const bool isFirst = line->number == firstNumber;
+    const int column = isFirst ? from.offset - stretch.first.start.offset : 0;
     const std::size_t earliest = isFirst && skipsMatchAtStart ? 1 : 0;
-    if (const std::optional<Match> match = searchStretch(pattern, line->text().substr(column), earliest, /*searchesBackward=*/false))
-      return Range{line->at(column + int(match->start)), line->at(column + int(match->end))};
+    if (const std::optional<Match> match = searchStretch(pattern, stretch.text().substr(column), earliest, /*searchesBackward=*/false))
+      return stretch.rangeOf(*match, column);
+    line = stretch.last;
   }
   return std::nullopt;
 }
 
 std::optional<Range> searchBackward(const Text& text, const Pattern& pattern, Position from) {
-  const LineView first = text.lineOf(from);
-  for (std::optional<LineView> line = first; line; line = text.previous(*line)) {
-    if (line->line->height() == 0) continue;
+  const int firstNumber = text.lineOf(from).number;
+  for (std::optional<LineView> line = text.line(firstNumber); line; line = text.previous(*line)) {
+    if (!isVisible(*line)) continue;
 
-    const int columns = line->number == first.number ? from.offset - first.start.offset : line->columns();
-    if (const std::optional<Match> match = searchStretch(pattern, line->text().substr(0, columns), 0, /*searchesBackward=*/true))
-      return Range{line->at(int(match->start)), line->at(int(match->end))};
+    const Stretch stretch = stretchOf(text, *line);
+    const std::size_t columns = line->number == firstNumber ? from.offset - stretch.first.start.offset : std::string_view::npos;
+    if (const std::optional<Match> match = searchStretch(pattern, stretch.text().substr(0, columns), 0, /*searchesBackward=*/true))
+      return stretch.rangeOf(*match, 0);
+    line = stretch.first;
   }
   return std::nullopt;
 }

@@ -1,5 +1,6 @@
 #pragma once
-// Searches the text for a pattern. A match lies within one line, and hidden lines are passed over.
+// Searches the text for a pattern. A match may go on where a line is wrapped, but not across a paragraph end or a line break. Hidden lines
+// are passed over.
 //
 // In a pattern "?" stands for any character, and "??" and "**" for the marks themselves. Within a pattern, one "*" may stand for one to
 // ten bytes. At its start or end, a "*" extends the match over the adjoining letters and digits.
