@@ -564,7 +564,7 @@ int rtcPrint(VmCall* call, int count);
   X(InputFieldBackColor)    /* The color behind input fields; setting it sets InputFieldsVisible */             \
   X(InputFieldsVisible)     /* Whether input fields are shaded in that color */                                 \
   X(InputFieldNamesVisible) /* Whether they show their names in place of their values */                        \
-  X(MarginBottom)           /* The four margins of the paper, for printing and the preview */                   \
+  X(MarginBottom)           /* The four margins of a new text, and of every text on paper if they are set */    \
   X(MarginLeft)                                                                                                 \
   X(MarginRight)                                                                                                \
   X(MarginTop)                                                                                                  \
@@ -580,7 +580,7 @@ int rtcPrint(VmCall* call, int count);
   X(TabsVisible)    /* Whether tabs are marked */                                                               \
   X(ToolBar)        /* Whether the bar with the format buttons is shown */                                      \
   X(UndoDepth)      /* The number of steps that can be undone, at least 1 */                                    \
-  X(Unit)           /* An RtcUnit */                                                                            \
+  X(Unit)           /* An RtcUnit; any other number is refused with -1 */                                       \
   X(VScrollBar)     /* Whether there is a vertical scroll bar */                                                \
   X(WordWrap)       /* Whether lines are broken at the right margin */
 

@@ -238,6 +238,9 @@ struct PrintRequest {
   int shownFirstPage = 0;
 
   const char* name = nullptr;
+
+  // The engine sets this if something lies beyond what the printer can reach, such as a picture that is wider than the sheet.
+  bool isIncomplete = false;
 };
 
 // How a print job shows its progress. The engine supplies whatever is left empty.
@@ -289,6 +292,16 @@ struct PrintItem {
 
   Rect body{};
   std::string text{};
+};
+
+// The margins of the sheet, in document units. Where there is none, the document's own counts.
+struct PaperMargins {
+  std::optional<int> left{};
+  std::optional<int> right{};
+  std::optional<int> top{};
+  std::optional<int> bottom{};
+
+  bool operator==(const PaperMargins&) const = default;
 };
 
 struct PreviewRequest {
@@ -791,7 +804,8 @@ inline constexpr Request<void, int> setLeftMargin{1231};
 inline constexpr Request<void, int> setTopMargin{1250};
 inline constexpr Request<void, int> setTextHeight{1248};
 
-// A width of 0 stands for that of the view. While wrapping is on, the lines are broken anew and the caret goes to the start.
+// With a width of 0 the lines are as wide as the view; the text area of the document, which files and paper have, stays as it is. While
+// wrapping is on, the lines are broken anew and the caret goes to the start.
 inline constexpr Request<void, int> setTextWidth{1249};
 
 inline constexpr Request<void, int> setTextWidthInPixels{1604};
@@ -810,6 +824,13 @@ inline constexpr Request<int> printedCaretY{1358};
 
 // Finds all page ends, leaving room for the given header and footer, or with null for the window's own.
 inline constexpr Request<void, None, const Panes*> paginate{1303};
+
+// Lays the document out as it is printed, whatever the width of the window, and with null as before. The preview and the jobs of the engine
+// do so themselves; send it around several messages that belong together, or to print with other margins than those of the document.
+inline constexpr Request<void, None, const PaperMargins*> layOutForPaper{1623};
+
+// Paginates the document as it is printed with these margins, or with null with its own. Returns the caret's page and the number of pages.
+inline constexpr Request<Pair, None, const PaperMargins*> pagesOnPaper{1624};
 
 // Finds one more page end and posts itself again. It stops when other input is waiting, until it is sent anew.
 inline constexpr Request<> continuePagination{1600};
@@ -835,7 +856,7 @@ inline constexpr Request<bool> togglePreview{1184};
 inline constexpr Request<bool> isPreviewing{1328};
 inline constexpr Request<bool, None, const PreviewRequest*> togglePreviewWith{1336};
 
-// Only printIntoDc needs a request. A job returns true if it was delivered to the printer.
+// Only printIntoDc needs a request. A job returns true if it was delivered to the printer and nothing is missing on paper.
 inline constexpr Request<bool, PrintStep, PrintRequest*> print{1185};
 
 // Opens the progress display, or closes it with null. After a cancellation a dialog of the caller is destroyed, and the

@@ -92,6 +92,8 @@ void setWordWrap(Control& control, const DbValue& isOn) {
   fitTextIfDeferred(control);
 }
 
+bool isUnit(const DbValue& unit) { return numberIn(unit) == RTC_UNIT_INCH || numberIn(unit) == RTC_UNIT_CENTIMETER; }
+
 void setUnit(Control& control, const DbValue& unit) {
   send(control.engine, msg::setUnits, numberIn(unit));
   refreshBars(control);
@@ -142,14 +144,14 @@ constexpr Attribute scrollBarSwitch(std::string_view name, int slot, CreateMembe
           }};
 }
 
-template <int Margins::*side>
+template <PaperSide side>
 constexpr Attribute paperMargin(std::string_view name, int slot, CreateMember member) {
   return {name,
           HostType::int32,
           slot,
           noId,
           member,
-          [](Control& control) { return asValue(control.printSettings.margins.*side); },
+          [](Control& control) { return asValue((control.printSettings.margins.*side).value_or(0)); },
           [](Control& control, const DbValue& length) {
             control.printSettings.margins.*side = numberIn(length);
             followPageMargins(control);
@@ -181,7 +183,7 @@ constexpr Attribute attributeTable[] = {
      [](Control& control) { return asValue(send(control.engine, msg::undoDepth)); },
      [](Control& control, const DbValue& depth) { send(control.engine, msg::setUndoDepth, numberIn(depth)); }},
     {"Unit", HostType::int16, noSlot, RTCA_UNIT, &Params::unitsPerInch,
-     [](Control& control) { return asValue(send(control.engine, msg::units)); }, setUnit},
+     [](Control& control) { return asValue(send(control.engine, msg::units)); }, setUnit, isUnit},
 
     engineSwitch<msg::shadesFields>("InputFieldsVisible", 22, RTCA_INPUTFIELDSVISIBLE, &Params::inputFieldsVisible),
     engineSwitch<msg::showsFieldNames>("InputFieldNamesVisible", 23, RTCA_INPUTFIELDNAMESVISIBLE, &Params::inputFieldNamesVisible),
@@ -199,10 +201,10 @@ constexpr Attribute attributeTable[] = {
     scrollBarSwitch<&Control::hasHScrollBar, platform::WS_HSCROLL>("HScrollBar", 12, &Params::hScrollBar),
     scrollBarSwitch<&Control::hasVScrollBar, platform::WS_VSCROLL>("VScrollBar", 13, &Params::vScrollBar),
 
-    paperMargin<&Margins::left>("MarginLeft", 30, &Params::marginLeft),
-    paperMargin<&Margins::top>("MarginTop", 31, &Params::marginTop),
-    paperMargin<&Margins::right>("MarginRight", 32, &Params::marginRight),
-    paperMargin<&Margins::bottom>("MarginBottom", 33, &Params::marginBottom),
+    paperMargin<&PaperMargins::left>("MarginLeft", 30, &Params::marginLeft),
+    paperMargin<&PaperMargins::top>("MarginTop", 31, &Params::marginTop),
+    paperMargin<&PaperMargins::right>("MarginRight", 32, &Params::marginRight),
+    paperMargin<&PaperMargins::bottom>("MarginBottom", 33, &Params::marginBottom),
 };
 
 const Attribute* attributeWithId(int id) {
@@ -219,7 +221,7 @@ const MessageTable attributeMessages{
     on(RTCM_SETATTRIBUTE,
        [](Control& control, int id, std::uint32_t value) {
          const Attribute* const attribute = attributeWithId(id);
-         if (attribute) attribute->write(control, asValue(attribute->isColor() ? vm::colorOfCode(value) : value));
+         if (attribute) attribute->set(control, asValue(attribute->isColor() ? vm::colorOfCode(value) : value));
        }),
     on(RTCM_SETPOINTER,
        [](Control& control, None, const char* name) {

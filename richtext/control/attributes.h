@@ -31,10 +31,17 @@ struct Attribute {
   DbValue (*read)(Control& control);
   void (*write)(Control& control, const DbValue& value);
 
+  // Null if every value is valid.
+  bool (*accepts)(const DbValue& value) = nullptr;
+
   vm::HostValue get(Control& control) const { return {type, read(control)}; }
 
-  // `value` must be of the attribute's kind and not null.
-  void set(Control& control, const vm::HostValue& value) const { write(control, value.value); }
+  // `value` must be of the attribute's kind and not null. Returns false if it is not valid, and then changes nothing.
+  bool set(Control& control, const DbValue& value) const {
+    const bool isValid = !accepts || accepts(value);
+    if (isValid) write(control, value);
+    return isValid;
+  }
 
   // The colors are the only unsigned members of RtcCreateParams.
   bool isColor() const { return std::holds_alternative<std::uint32_t RtcCreateParams::*>(initialValue); }

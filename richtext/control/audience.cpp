@@ -73,8 +73,12 @@ class ParentAudience : public Audience {
 
   Param keyPressed(int key, int shiftState) override { return sendEvent(control_, RTCE_KEY, {key, shiftState}); }
   Param focusChanged(bool hasFocus) override { return sendEvent(control_, hasFocus ? RTCE_GETFOCUS : RTCE_LOSEFOCUS); }
-  Margins pageMargins() override { return control_.printSettings.margins; }
-  void setPageMargins(const Margins& margins) override { control_.printSettings.margins = margins; }
+  PaperMargins pageMargins() override { return control_.printSettings.margins; }
+  void setPageMargins(const PaperMargins& margins) override {
+    for (const PaperSide side : paperSides) {
+      if (margins.*side) control_.printSettings.margins.*side = margins.*side;
+    }
+  }
 
  private:
   Param sendWithText(RtcEventCode event, const std::optional<std::string>& text) {

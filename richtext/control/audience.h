@@ -21,9 +21,10 @@ class Audience {
 
   virtual Param focusChanged(bool hasFocus) = 0;
 
-  // The margins of the paper, for printing and the preview.
-  virtual Margins pageMargins() = 0;
-  virtual void setPageMargins(const Margins& margins) = 0;
+  // The margins that were set for printing and the preview. They take the place of those of the document. The setter leaves a side without
+  // a value as it is.
+  virtual PaperMargins pageMargins() = 0;
+  virtual void setPageMargins(const PaperMargins& margins) = 0;
 
   // Only a Vantile has a use for the following, so they do nothing by default.
   virtual void resized(Param /*sizeType*/, Size /*size*/) {}

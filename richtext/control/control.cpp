@@ -85,6 +85,13 @@ void routeToShownPane(const Control& control) {
   send(control.engine, msg::routeTo, !panes.header.isWindowVisible() ? Pane::body : isInFooter ? Pane::footer : Pane::header);
 }
 
+Margins marginsFrom(const PaperMargins& set, const Margins& otherwise) {
+  return {.left = set.left.value_or(otherwise.left),
+          .right = set.right.value_or(otherwise.right),
+          .top = set.top.value_or(otherwise.top),
+          .bottom = set.bottom.value_or(otherwise.bottom)};
+}
+
 std::string loadText(unsigned id) { return platform::Library::loadLibrary("kqrtc80")->loadString(id); }
 
 RedrawPause::RedrawPause(Window engine) : engine_(engine), pane_(send(engine, msg::route)) {

@@ -37,10 +37,18 @@ struct Margins {
   bool operator==(const Margins&) const = default;
 };
 
+using PaperSide = std::optional<int> PaperMargins::*;
+inline constexpr PaperSide paperSides[] = {&PaperMargins::left, &PaperMargins::right, &PaperMargins::top, &PaperMargins::bottom};
+
+// Returns the margins that are set, and for the other sides those of `otherwise`.
+Margins marginsFrom(const PaperMargins& set, const Margins& otherwise);
+
 struct PrintSettings {
   std::string range{};
   std::string name{};
-  Margins margins{};
+
+  // Where none has been set, the margins are those of the document.
+  PaperMargins margins{};
   int copies = 1;
   int parity = RTC_ALLPAGES;
   bool collate = true;

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <initializer_list>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -44,6 +45,12 @@ DbValue initialValueOf(const Attribute& attribute, const RtcCreateParams& params
     }
   };
   return std::visit(read, attribute.initialValue);
+}
+
+// A margin of 0 has not been set.
+PaperMargins marginsOf(const RtcCreateParams& params) {
+  const auto given = [](int margin) { return margin != 0 ? std::optional(margin) : std::nullopt; };
+  return {given(params.marginLeft), given(params.marginRight), given(params.marginTop), given(params.marginBottom)};
 }
 
 void applyAttributes(Control& control, const RtcCreateParams& params, std::initializer_list<std::string_view> names) {
@@ -122,14 +129,17 @@ bool createControl(Window window, const RtcCreateParams& params) {
   control.engine = createEngineWindow(window, params);
   const int unit = unitOf(params);
   send(control.engine, msg::setUnits, unit);
-  if (!params.inVantile && !params.design)
-    applyAttributes(control, params, {"DocumentName", "MarginLeft", "MarginRight", "MarginTop", "MarginBottom"});
+  if (!params.inVantile && !params.design) {
+    applyAttributes(control, params, {"DocumentName"});
+    control.printSettings.margins = marginsOf(params);
+  }
   applyAttributes(control, params, {"ToolBar", "RulerBar", "TabBar"});
   layOutChildren(control);
   applyAttributes(
       control, params,
       {"WordWrap", "PictureFrame", "TabsVisible", "ReturnsVisible", "SpacesVisible", "BackColor", "UndoDepth", "PopMenu", "Pointer"});
 
+  setMarginsOfNewText(control);
   loadInitialTexts(control, params);
   send(control.engine, msg::setDefaultTab, unit == RTC_UNIT_INCH ? defaultTabInInches : defaultTabInCentimeters);
   send(control.engine, msg::showsThumbTip.set, false);

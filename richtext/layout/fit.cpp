@@ -97,7 +97,7 @@ class LineBreaker {
 
   bool addObject(const Run& run) {
     if (chance_.offset < offset_) chance_ = {offset_};
-    x_ += objectWidth(document_, options_, run).printer;
+    x_ += objectWidth(document_, options_, paragraph_.format, run).printer;
 
     // Unlike anything else, a field may end exactly at the limit.
     const bool fits = run.field() ? x_ <= limit_ : x_ < limit_;
@@ -161,6 +161,7 @@ Marks inheritedMarks(const Paragraph& former, int previousStart, int start, int 
   Marks marks = former.lines[first].marks;
   marks.pageBreak = false;
   marks.pageEnd = false;
+  marks.innerPageEnds = 0;
 
   // A heading that is wrapped does not become two headings.
   const bool continuesLine = previousStart >= former.lineStart(first);
@@ -177,6 +178,7 @@ Marks inheritedMarks(const Paragraph& former, int previousStart, int start, int 
     closes |= closesItem(line.marks);
     marks.pageBreak |= line.marks.pageBreak;
     marks.pageEnd |= line.marks.pageEnd;
+    marks.innerPageEnds += line.marks.innerPageEnds;
   }
   if (opens || closes) marks.kind = !closes ? itemFirstLine : opens ? itemLine : itemLastLine;
   return marks;
@@ -218,7 +220,7 @@ Fit measuringFit(const Document& document, const Options& options) {
 }
 
 Fit fitFor(const Document& document, const Options& options) {
-  return options.wraps ? wrappingFit(document, options) : measuringFit(document, options);
+  return options.wrapsLines() ? wrappingFit(document, options) : measuringFit(document, options);
 }
 
 bool fitAll(Document& document, const Fit& fit) { return document.text.alter(0, document.text.paragraphs() - 1, {}, fit); }

@@ -12,7 +12,7 @@ Fit wrappingFit(const Document& document, const Options& options);
 // Leaves the line ends where they are and only measures the lines. A line of more than maxLineLength bytes is broken, though.
 Fit measuringFit(const Document& document, const Options& options);
 
-// Returns the first of the two while Options::wraps is on, and otherwise the second.
+// Returns the first of the two while the options ask for wrapped lines, and otherwise the second.
 Fit fitFor(const Document& document, const Options& options);
 
 // Fits every paragraph, as is needed after the page, the fonts or an option that affects the layout have changed. Returns whether words

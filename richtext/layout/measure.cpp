@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "richtext/layout/runwalker.h"
+#include "richtext/model/tabs.h"
 
 namespace richtext {
 namespace {
@@ -40,10 +41,19 @@ std::size_t firstWrappedLine(const CharacterWidths& widths, std::string_view tex
   return text.size();
 }
 
-int widthOfField(const Document& document, const Options& options, const Run& run, Medium medium) {
+// Returns how wide a field can be that stands on a line of its own, with a comma or full stop behind it.
+int roomForField(const Document& document, const ParagraphFormat& format, const FontEntry& font) {
+  const Indents indents = indentsOf(format, document.tables.page);
+  const auto& widths = font.printer.getCharWidth();
+  const int room = indents.right.device - std::max(indents.left.device, indents.first.device) - std::max(widths['.'], widths[',']);
+  return std::max(room, 1);
+}
+
+int widthOfField(const Document& document, const Options& options, const ParagraphFormat& format, const Run& run, Medium medium) {
   const platform::Font& font = fontOn(medium, document.tables.fontOf(run.format));
   int width = 0;
-  for (const std::string_view line : linesOfField(document, options, run, medium)) width = std::max(width, font.getTextExtent(line).cx);
+  for (const std::string_view line : linesOfField(document, options, format, run, medium))
+    width = std::max(width, font.getTextExtent(line).cx);
   return width;
 }
 
@@ -53,14 +63,18 @@ struct VerticalExtent {
   int descent = 0;
   int leading = 0;
 
+  // The height of each line of a field that has several.
+  int step = 0;
+
   void include(const VerticalExtent& other) {
+    if (other.descent > descent) step = other.step;
     ascent = std::max(ascent, other.ascent);
     descent = std::max(descent, other.descent);
     leading = std::max(leading, other.leading);
   }
 };
 
-VerticalExtent extentOfRun(const Document& document, const Options& options, const Run& run, Medium medium) {
+VerticalExtent extentOfRun(const Document& document, const Options& options, const ParagraphFormat& format, const Run& run, Medium medium) {
   const Field* field = run.field();
   if (run.object && !field) {
     const Box box = boxOf(run);
@@ -68,11 +82,12 @@ VerticalExtent extentOfRun(const Document& document, const Options& options, con
     return {printerPixelsOf(box.ascent, scale), printerPixelsOf(box.descent, scale)};
   }
 
-  const int lines = field && (field->flags & multiLine) ? static_cast<int>(linesOfField(document, options, run, onPrinter).size()) : 1;
+  const int lines = field ? static_cast<int>(linesOfField(document, options, format, run, onPrinter).size()) : 1;
   const TextMetrics font = metricsOn(medium, document.tables.fontOf(run.format));
   const int raise = raiseOf(font, run.format.style);
 
   VerticalExtent extent{font.ascent, font.descent * lines + font.ascent * (lines - 1), font.externalLeading * lines};
+  if (lines > 1) extent.step = font.ascent + font.descent + font.externalLeading;
   if (run.format.style & superscript) extent.include({.ascent = (font.ascent + raise) * lines});
   if (run.format.style & subscript) extent.include({.descent = (font.descent - raise) * lines});
   return extent;
@@ -96,10 +111,11 @@ LineMetrics metricsOfLine(const Document& document, const Options& options, RunW
   // The mark counts only on an empty line and on the last one, where it is displayed.
   const bool countsEnd = line.isWrapped() || isLast || line.end == start + 1;
   VerticalExtent extent;
-  runs.forEach(start, countsEnd ? line.end : line.end - 1,
-               [&](const Run& run, int, std::string_view) { extent.include(extentOfRun(document, options, run, medium)); });
+  runs.forEach(start, countsEnd ? line.end : line.end - 1, [&](const Run& run, int, std::string_view) {
+    extent.include(extentOfRun(document, options, runs.paragraph().format, run, medium));
+  });
 
-  LineMetrics metrics{.ascent = extent.ascent, .descent = extent.descent + (medium == onPrinter ? extent.leading : 0)};
+  LineMetrics metrics{.ascent = extent.ascent, .descent = extent.descent + (medium == onPrinter ? extent.leading : 0), .step = extent.step};
   const platform::Device& device = medium == onScreen ? platform::screenDevice() : document.tables.page.printer.device;
   metrics.extra = std::max(spacedHeight(runs.paragraph().format.spacing, device) - metrics.height(), 0);
   if (medium == onScreen && line.marks.pageBreak) metrics.descent += pageBreakRoom;
@@ -156,14 +172,19 @@ std::vector<std::string_view> wrapText(const FontEntry& font, std::string_view t
   }
 }
 
-std::vector<std::string_view> linesOfField(const Document& document, const Options& options, const Run& run, Medium medium) {
+std::vector<std::string_view> linesOfField(const Document& document, const Options& options, const ParagraphFormat& format, const Run& run,
+                                           Medium medium) {
   const Field& field = *run.field();
-  const std::string_view text = medium == onScreen && options.showsFieldNames ? std::string_view(field.text) : textOfField(document, run);
-  if (!(field.flags & multiLine)) return {text.substr(0, text.find('\r'))};
-  return wrapText(document.tables.fontOf(run.format), text, field.hasFixedWidth() && field.width > 0 ? field.width : unlimitedWidth);
+  std::string_view text = medium == onScreen && options.showsFieldNames ? std::string_view(field.text) : textOfField(document, run);
+  if (!(field.flags & multiLine)) text = text.substr(0, text.find('\r'));
+
+  const FontEntry& font = document.tables.fontOf(run.format);
+  if (!field.hasFixedWidth()) return wrapText(font, text, options.wrapsLines() ? roomForField(document, format, font) : unlimitedWidth);
+  if (!(field.flags & multiLine)) return {text};
+  return wrapText(font, text, field.width > 0 ? field.width : unlimitedWidth);
 }
 
-Both objectWidth(const Document& document, const Options& options, const Run& run) {
+Both objectWidth(const Document& document, const Options& options, const ParagraphFormat& format, const Run& run) {
   const PageSetup& page = document.tables.page;
   Both width;
   if (const Field* field = run.field(); !field) {
@@ -172,7 +193,7 @@ Both objectWidth(const Document& document, const Options& options, const Run& ru
   } else if (field->hasFixedWidth()) {
     width = fromPrinterX(page, field->width);
   } else {
-    width = {widthOfField(document, options, run, onScreen), widthOfField(document, options, run, onPrinter)};
+    width = {widthOfField(document, options, format, run, onScreen), widthOfField(document, options, format, run, onPrinter)};
   }
   return {std::clamp(width.screen, 0, maxObjectWidth), std::clamp(width.printer, 0, maxObjectWidth)};
 }
@@ -185,7 +206,10 @@ void measureLines(const Document& document, const Options& options, Paragraph& p
     const LineMetrics shown = metricsOfLine(document, options, runs, start, line, isLastLine, onScreen);
     line.ascent = shown.baseline();
     line.descent = shown.descent;
-    line.printedHeight = metricsOfLine(document, options, runs, start, line, isLastLine, onPrinter).height();
+
+    const LineMetrics printed = metricsOfLine(document, options, runs, start, line, isLastLine, onPrinter);
+    line.printedHeight = printed.height();
+    line.printedStep = printed.step;
     start = line.end;
   }
 }

@@ -52,11 +52,13 @@ inline constexpr int unlimitedWidth = std::numeric_limits<int>::max();
 // Splits a text into lines at each CR, and wraps the lines at `limit` printer pixels. There is at least one line.
 std::vector<std::string_view> wrapText(const FontEntry& font, std::string_view text, int limit = unlimitedWidth);
 
-// Returns the lines that a field shows on a device. The screen shows the name instead of the value while Options::showsFieldNames is on.
-std::vector<std::string_view> linesOfField(const Document& document, const Options& options, const Run& run, Medium medium);
+// Returns the lines that a field shows on a device. Its text is wrapped at the width of the field, or else where the lines of the paragraph
+// are. The screen shows the name instead of the value while Options::showsFieldNames is on.
+std::vector<std::string_view> linesOfField(const Document& document, const Options& options, const ParagraphFormat& format, const Run& run,
+                                           Medium medium);
 
 // Returns the width of a picture, drawing or field.
-Both objectWidth(const Document& document, const Options& options, const Run& run);
+Both objectWidth(const Document& document, const Options& options, const ParagraphFormat& format, const Run& run);
 
 // ---- Lines
 
@@ -70,6 +72,9 @@ struct LineMetrics {
 
   // The rest, which on paper includes the leading.
   int descent = 0;
+
+  // See Line::printedStep.
+  int step = 0;
 
   int baseline() const { return extra + ascent; }
   int height() const { return extra + ascent + descent; }

@@ -129,6 +129,10 @@ class PiecePainter {
 
   // ---- Fields
 
+  std::vector<std::string_view> linesOf(const Piece& piece, Medium medium) const {
+    return linesOfField(document_, options_, piece.paragraph->format, *piece.run, medium);
+  }
+
   int fieldLineStep(const Piece& piece) const {
     const platform::TextMetrics metrics = metricsOn(medium_, fontOf(piece));
     return metrics.ascent + metrics.descent + (medium_ == onPrinter ? metrics.externalLeading : 0);
@@ -136,7 +140,7 @@ class PiecePainter {
 
   // The lines of the value decide the height, even while the name is shown.
   Rect fieldBox(const Piece& piece) const {
-    const int lines = static_cast<int>(linesOfField(document_, options_, *piece.run, onPrinter).size());
+    const int lines = static_cast<int>(linesOf(piece, onPrinter).size());
     const Point start = startOf(piece);
     const int top = start.y - metricsOn(medium_, fontOf(piece)).ascent;
     return {start.x, top, start.x + piece.width.*medium_, top + lines * fieldLineStep(piece)};
@@ -151,11 +155,15 @@ class PiecePainter {
 
     const auto saved = dc_.saveDC();
     if (field.hasFixedWidth()) dc_.intersectClipRect(box);
-    int y = startOf(piece).y;
-    for (const std::string_view text :
-         showsNumber ? std::vector<std::string_view>{number} : linesOfField(document_, options_, *piece.run, medium_)) {
-      drawOnBaseline(dc_, font, {isRightAligned(field) ? box.right - font.getTextExtent(text).cx : box.left, y}, text);
-      y += fieldLineStep(piece);
+    const int step = fieldLineStep(piece);
+    const Rect clip = dc_.getClipBox();
+    int top = box.top;
+    for (const std::string_view text : showsNumber ? std::vector<std::string_view>{number} : linesOf(piece, medium_)) {
+      // If the field goes on from one page to the next, each shows its own lines.
+      const int middle = top + step / 2;
+      const int x = isRightAligned(field) ? box.right - font.getTextExtent(text).cx : box.left;
+      if (middle >= clip.top && middle < clip.bottom) drawOnBaseline(dc_, font, {x, startOf(piece).y + top - box.top}, text);
+      top += step;
     }
   }
 
@@ -173,7 +181,7 @@ class PiecePainter {
 
   // Draws a pilcrow behind each line of a field that ends at a CR.
   void drawFieldLineEnds(const Piece& piece, const Field& field) {
-    const std::vector<std::string_view> lines = linesOfField(document_, options_, *piece.run, onScreen);
+    const std::vector<std::string_view> lines = linesOf(piece, onScreen);
     Point point = startOf(piece);
     for (std::size_t index = 0; index + 1 < lines.size(); ++index, point.y += fieldLineStep(piece)) {
       const bool isWrapped = lines[index].data() + lines[index].size() == lines[index + 1].data();

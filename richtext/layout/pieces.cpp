@@ -31,7 +31,8 @@ std::vector<Piece> leftAlignedPieces(const Document& document, const Options& op
   std::vector<Piece> pieces;
   RunWalker runs(*line.paragraph);
   runs.forEach(line.start.offset, line.line->end, [&](const Run& run, int offset, std::string_view bytes) {
-    Piece& piece = pieces.emplace_back(Piece{.run = &run, .text = bytes, .column = offset - line.start.offset, .x = x});
+    Piece& piece =
+        pieces.emplace_back(Piece{.paragraph = line.paragraph, .run = &run, .text = bytes, .column = offset - line.start.offset, .x = x});
     if (run.isText()) {
       measureText(piece, document.tables.fontOf(run.format), options);
     } else if (run.type == tabRun) {
@@ -40,7 +41,7 @@ std::vector<Piece> leftAlignedPieces(const Document& document, const Options& op
     } else if (run.endsLine()) {
       piece.text = {};
     } else {
-      piece.width = objectWidth(document, options, run);
+      piece.width = objectWidth(document, options, line.paragraph->format, run);
     }
     x += piece.width;
   });

@@ -11,6 +11,7 @@ namespace richtext {
 
 // The part of a run that lies on one line. It is valid until the document changes.
 struct Piece {
+  const Paragraph* paragraph = nullptr;
   const Run* run = nullptr;
 
   // The bytes of the paragraph; a tab or an object has one. linesOfField returns what a field shows.

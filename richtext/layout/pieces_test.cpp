@@ -55,6 +55,15 @@ TEST(Pieces, JustifyingStretchesTheBlanksBehindTheLastTab) {
   EXPECT_EQ(placeOf(tabbed, 7), (Both{160, 1000}));
 }
 
+TEST(Pieces, TextBehindACentredStopKeepsToItsLine) {
+  for (const int stop : {300, 600, 900}) {
+    TestDocument test("", formatWithTabs({{stop, 0, TabStop::centered}}));
+    test.add("a\tsome words that need more than one line");
+    ASSERT_GT(test.text().totals().lines, 1);
+    EXPECT_LT(usedWidth(test.document, test.options, test.line(0)).printer, 1000) << stop;
+  }
+}
+
 TEST(Pieces, RoundingNeverClosesTheLastBlankOfAJustifiedLine) {
   // Eight blanks share five pixels more. If each were rounded up, the last would get two less than it has.
   const TestDocument test("a b c d e f g h i long", formatWithTabs({{885, 0, TabStop::rightIndent}}, Alignment::justified));

@@ -104,7 +104,7 @@ void checkSums(const Text& text) {
     ASSERT_EQ(text.locate(text.position({view->columns(), sum.lines})), (LinePosition{view->columns(), sum.lines}));
 
     const Line& line = *view->line;
-    sum = {sum.lines + 1, sum.pages + line.marks.endsPage(), sum.height + line.height(), sum.printedHeight + line.printedHeight};
+    sum = {sum.lines + 1, sum.pages + line.marks.pageEnds(), sum.height + line.height(), sum.printedHeight + line.printedHeight};
   }
   ASSERT_EQ(text.totals(), sum);
 }

@@ -18,7 +18,7 @@ Both widthBehindTab(const Document& document, const Options& options, RunWalker&
     const std::string_view text = runs.bytes(offset, place.lineEnd);
     offset += static_cast<int>(text.size());
     if (!run.isText()) {
-      width += objectWidth(document, options, run);
+      width += objectWidth(document, options, runs.paragraph().format, run);
       continue;
     }
     const std::size_t separator = kind == TabStop::decimal ? mbcs::find(text, options.decimalSeparator) : mbcs::npos;
@@ -44,15 +44,17 @@ Both tabWidth(const Document& document, const Options& options, RunWalker runs, 
     return {toNextMultiple(place.x.screen, distance.screen), toNextMultiple(place.x.printer, distance.printer)};
   }
 
+  // A line must not reach its right indent, so text that ends exactly there would be wrapped.
+  const int rightIndent = indentsOf(paragraph.format, page).right.device;
   Both width = fromPrinterX(page, stop->device) - place.x;
   if (stop->kind == TabStop::right || stop->kind == TabStop::decimal) {
     width = width - widthBehindTab(document, options, runs, place, stop->kind);
-
-    // A line must not reach its right indent, so text that ends exactly there would be wrapped.
-    if (stop->device == indentsOf(paragraph.format, page).right.device) --width.printer;
+    if (stop->device == rightIndent) --width.printer;
   } else if (stop->kind == TabStop::centered) {
     const Both text = widthBehindTab(document, options, runs, place, stop->kind);
+    const Both room = fromPrinterX(page, rightIndent - 1) - place.x - text;
     width = width - Both{text.screen / 2, text.printer / 2};
+    width = {std::min(width.screen, room.screen), std::min(width.printer, room.printer)};
   }
   return {std::max(width.screen, 0), std::max(width.printer, 0)};
 }

@@ -56,6 +56,11 @@ struct Options {
   bool fontsAsDescribed = false;
   bool spareOption = false;
 
+  // The document is laid out for paper, where nothing may lie beyond the edge.
+  bool isOnPaper = false;
+
+  bool wrapsLines() const { return wraps || isOnPaper; }
+
   bool operator==(const Options&) const = default;
 };
 

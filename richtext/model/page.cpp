@@ -17,6 +17,12 @@ PrinterPage printerPageOf(const std::optional<platform::Printer>& printer, const
 
 PrinterPage defaultPrinterPage() { return printerPageOf(platform::Printer::defaultPrinter()); }
 
+platform::Size sheetSize(const PageSetup& page) {
+  if (page.paper) return {unitsOfTwips(page.paper->cx, page.unitsPerInch), unitsOfTwips(page.paper->cy, page.unitsPerInch)};
+  if (!page.printer.hasPrinter()) return {};
+  return {page.xFromDevice(page.printer.device.physicalWidth).units, page.yFromDevice(page.printer.device.physicalHeight).units};
+}
+
 PageSetup newPageSetup(const PrinterPage& printer, int unitsPerInch) {
   const platform::Device& device = printer.device;
   PageSetup page{.printer = printer};
@@ -36,10 +42,19 @@ PageSetup newPageSetup(const PrinterPage& printer, int unitsPerInch) {
   return page;
 }
 
+void measureInPixels(PageSetup& page) {
+  for (Length* length : {&page.left, &page.width, &page.defaultTab}) *length = page.xFromUnits(length->units);
+  for (Length* length : {&page.top, &page.height}) *length = page.yFromUnits(length->units);
+  if (page.ownWidth) page.ownWidth = page.xFromUnits(page.ownWidth->units);
+  page.rightIndentShift = page.xFromUnits(page.rightIndentShift.units);
+  page.defaultTab.device = std::max(page.defaultTab.device, 1);
+}
+
 void changeUnits(PageSetup& page, int unitsPerInch) {
-  for (Length* length : {&page.left, &page.top, &page.width, &page.height, &page.defaultTab}) {
-    length->units = scaled(length->units, unitsPerInch, page.unitsPerInch);
-  }
+  const auto convert = [&](Length& length) { length.units = scaled(length.units, unitsPerInch, page.unitsPerInch); };
+  for (Length* length : {&page.left, &page.top, &page.width, &page.height, &page.defaultTab}) convert(*length);
+  if (page.ownWidth) convert(*page.ownWidth);
+  convert(page.rightIndentShift);
   page.unitsPerInch = unitsPerInch;
 }
 

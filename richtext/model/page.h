@@ -50,11 +50,20 @@ struct PageSetup {
   PrinterPage printer{};
   int unitsPerInch = metricUnitsPerInch;
 
-  // The margins from the edges of the paper, and the size of the text area.
+  // The margins from the edges of the paper, and the size of the text area. The lines are laid out for this width.
   Length left{};
   Length top{};
   Length width{};
   Length height{};
+
+  // While the lines are as wide as the window, `width` is the window's, and this is the width of the document's own text area.
+  std::optional<Length> ownWidth{};
+
+  // A right indent is stored as its place in the document's own text area. This moves it with the right edge of the lines.
+  Length rightIndentShift{};
+
+  // The sheet for which the document was written, in twips. Without one it is that of the printer.
+  std::optional<platform::Size> paper{};
 
   // The distance between the default tab stops.
   Length defaultTab{};
@@ -64,12 +73,44 @@ struct PageSetup {
   Length yFromUnits(int units) const { return {units, scaled(units, printer.device.logPixelsY, unitsPerInch)}; }
   Length xFromDevice(int pixels) const { return {scaled(pixels, unitsPerInch, printer.device.logPixelsX), pixels}; }
   Length yFromDevice(int pixels) const { return {scaled(pixels, unitsPerInch, printer.device.logPixelsY), pixels}; }
+
+  // The width of the document's own text area, whatever the width of the window.
+  Length documentWidth() const { return ownWidth.value_or(width); }
+
+  // Makes the lines as wide as that text area.
+  void setDocumentWidth(Length length) {
+    width = length;
+    ownWidth.reset();
+    rightIndentShift = {};
+  }
+
+  // The same, unless the lines are as wide as the window, which they stay.
+  void changeDocumentWidth(Length length) {
+    const Length windowWidth = width;
+    const bool followsWindow = ownWidth.has_value();
+    setDocumentWidth(length);
+    if (followsWindow) followWindow(windowWidth);
+  }
+
+  // Makes the lines as wide as the window.
+  void followWindow(Length windowWidth) {
+    ownWidth = documentWidth();
+    width = windowWidth;
+    rightIndentShift = {width.units - ownWidth->units, width.device - ownWidth->device};
+  }
 };
+
+// Returns the size of the sheet in document units: that for which the document was written, or else that of the printer. Without both it
+// is zero.
+platform::Size sheetSize(const PageSetup& page);
 
 // Returns the page of a new document, whose text area is the printable area of the paper.
 PageSetup newPageSetup(const PrinterPage& printer, int unitsPerInch = metricUnitsPerInch);
 
-// Converts the five lengths to another unit. Their measures in printer pixels stay.
+// Computes the pixels of all lengths from their units, as another resolution of the printer requires.
+void measureInPixels(PageSetup& page);
+
+// Converts all lengths to another unit. Their measures in printer pixels stay.
 void changeUnits(PageSetup& page, int unitsPerInch);
 
 }  // namespace richtext

@@ -157,6 +157,9 @@ struct Marks {
   bool pageBreak = false;
   bool pageEnd = false;
 
+  // The number of pages that end within the line, because a field in it is higher than a page.
+  std::uint16_t innerPageEnds = 0;
+
   bool locked = false;
   bool unprinted = false;
   bool hidden = false;
@@ -169,6 +172,7 @@ struct Marks {
   std::shared_ptr<const std::string> attached{};
 
   bool endsPage() const { return pageBreak || pageEnd; }
+  int pageEnds() const { return innerPageEnds + (endsPage() ? 1 : 0); }
   bool operator==(const Marks&) const = default;
 };
 
@@ -184,6 +188,10 @@ struct Line {
 
   // In printer pixels, including the line spacing. It is 0 for a line that is not printed.
   int printedHeight = 0;
+
+  // If a field with several lines makes the line this high, the height of each of them on paper, and otherwise 0. Measured from the bottom
+  // of the line, a page may end at any multiple of it.
+  int printedStep = 0;
 
   int height() const { return ascent + descent; }
   bool isWrapped() const { return how == End::forced || how == End::word; }

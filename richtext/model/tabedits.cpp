@@ -81,8 +81,9 @@ bool moveTabStop(TabList& tabs, int device, Length place) {
 }
 
 bool moveIndent(TabList& tabs, TabStop::Kind kind, Length place, const PageSetup& page) {
-  const TabStop defaults[] = {
-      {0, 0, TabStop::leftIndent}, {0, 0, TabStop::firstIndent}, {page.width.device, page.width.units, TabStop::rightIndent}};
+  const TabStop defaults[] = {{0, 0, TabStop::leftIndent},
+                              {0, 0, TabStop::firstIndent},
+                              {page.documentWidth().device, page.documentWidth().units, TabStop::rightIndent}};
   if (!isIndent({.kind = kind})) return false;
 
   for (const TabStop& indent : defaults) {

@@ -4,6 +4,24 @@
 
 namespace richtext {
 
+namespace {
+
+// However narrow the window is, half of it is left for the text.
+Length shownRightIndent(Length stored, const PageSetup& page) {
+  const Length shift = page.rightIndentShift;
+  if (shift == Length{}) return stored;
+
+  const Length shown{stored.units + shift.units, stored.device + shift.device};
+  const Length half{page.width.units / 2, page.width.device / 2};
+  return shown.device < half.device ? half : shown;
+}
+
+}  // namespace
+
+Length storedRightIndent(Length shown, const PageSetup& page) {
+  return {shown.units - page.rightIndentShift.units, shown.device - page.rightIndentShift.device};
+}
+
 Indents indentsOf(const ParagraphFormat& format, const PageSetup& page) {
   Indents indents{.right = page.width};
   if (!format.tabs) return indents;
@@ -11,7 +29,7 @@ Indents indentsOf(const ParagraphFormat& format, const PageSetup& page) {
   for (const TabStop& stop : *format.tabs) {
     const Length length{stop.position, stop.device};
     if (stop.kind == TabStop::leftIndent) indents.left = length;
-    if (stop.kind == TabStop::rightIndent) indents.right = length;
+    if (stop.kind == TabStop::rightIndent) indents.right = shownRightIndent(length, page);
     if (stop.kind == TabStop::firstIndent) indents.first = length;
   }
   return indents;
@@ -19,9 +37,12 @@ Indents indentsOf(const ParagraphFormat& format, const PageSetup& page) {
 
 TabList tabsWithIndents(const ParagraphFormat& format, const PageSetup& page) {
   const TabList own = format.tabs ? *format.tabs : TabList();
-  TabList tabs{{0, 0, TabStop::leftIndent}, {0, 0, TabStop::firstIndent}, {page.width.device, page.width.units, TabStop::rightIndent}};
+  const Length right = indentsOf(format, page).right;
+  TabList tabs{{0, 0, TabStop::leftIndent}, {0, 0, TabStop::firstIndent}, {right.device, right.units, TabStop::rightIndent}};
   std::erase_if(tabs, [&](const TabStop& indent) { return std::ranges::count(own, indent.kind, &TabStop::kind) > 0; });
-  tabs.insert(tabs.end(), own.begin(), own.end());
+  for (const TabStop& stop : own) {
+    tabs.push_back(stop.kind == TabStop::rightIndent ? TabStop{right.device, right.units, stop.kind} : stop);
+  }
   return tabs;
 }
 

@@ -17,6 +17,9 @@ struct Indents {
 // Returns the indents of a paragraph. Those that its list lacks are at the edges of the text area.
 Indents indentsOf(const ParagraphFormat& format, const PageSetup& page);
 
+// Returns what the tab list of a paragraph has to hold for a right indent that is to be at this place of the lines as they are laid out.
+Length storedRightIndent(Length shown, const PageSetup& page);
+
 // Returns the tab list of a paragraph as its parent sees it: the indents that the list lacks come first.
 TabList tabsWithIndents(const ParagraphFormat& format, const PageSetup& page);
 

@@ -19,7 +19,7 @@ Totals operator+(const Totals& a, const Totals& b) {
   return {a.lines + b.lines, a.pages + b.pages, a.height + b.height, a.printedHeight + b.printedHeight};
 }
 
-Totals totalsOf(const Line& line) { return {1, line.marks.endsPage() ? 1 : 0, line.height(), line.printedHeight}; }
+Totals totalsOf(const Line& line) { return {1, line.marks.pageEnds(), line.height(), line.printedHeight}; }
 
 // Returns whether the next byte of an unfinished paragraph would be the first of a line.
 bool endsAtLineStart(const Paragraph& paragraph) {

@@ -38,7 +38,7 @@ struct Range {
 struct Totals {
   int lines = 0;
 
-  // The number of lines after which a page ends. A document has one page more than that.
+  // The number of pages that end in or after these lines.
   int pages = 0;
 
   // In screen pixels and in printer pixels.

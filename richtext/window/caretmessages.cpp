@@ -6,8 +6,10 @@
 #include "richtext/edit/moves.h"
 #include "richtext/edit/search.h"
 #include "richtext/edit/words.h"
+#include "richtext/layout/pages.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/notifications.h"
+#include "richtext/window/printing/pagination.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/view/geometry.h"
 
@@ -133,7 +135,7 @@ const MessageTable caretMessages{
     on(msg::lineCount, Guard::none, Reach::routedPane, [](Engine& engine) { return engine.editor.text().totals().lines; }),
     on(msg::pageAndCount, Guard::none, Reach::own,
        [](Engine& engine) {
-         return Pair{caretPage(engine.editor), engine.editor.text().totals().pages + 1};
+         return Pair{currentPage(engine), pageCountOf(engine.editor.text())};
        }),
     on(msg::notifyTabs, Guard::none, Reach::own, [](Engine& engine) { mention(engine, Notification::tabsChanged); }),
 };

@@ -10,6 +10,7 @@
 #include "richtext/window/files/converter.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/printing/pagination.h"
+#include "richtext/window/printing/paperlayout.h"
 #include "richtext/window/printing/printer.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/view/panes.h"
@@ -102,6 +103,7 @@ void setUpDocument(Engine& engine) {
   engine.view.left = 0;
   dropViewSnapshots(engine);
   resetPagination(engine);
+  resetPaperLayout(engine);
   resetPanes(engine);
 
   for (const Notification notification : {Notification::faceChanged, Notification::formatChanged}) mention(engine, notification);

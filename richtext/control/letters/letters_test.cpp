@@ -491,6 +491,27 @@ TEST_F(Letters, TheGeneratorMakesALetterAndLeavesTheClipboard) {
   EXPECT_EQ(getClipboardData(CF_TEXT), "mine");
 }
 
+TEST_F(Letters, AGeneratedLetterShowsALongTextWhole) {
+  VnSynColumn column{};
+  column.name = "remark";
+  column.type = VNT_CHAR;
+  column.length = 255;
+  const VnSynDesc description{nullptr, 1, &column};
+  char* const syntax = vnSyntaxFromDesc(0, 0, &description, nullptr, nullptr, "style(type=richtext)", nullptr);
+  ASSERT_TRUE(syntax);
+
+  const std::string withBlanks = "The goods were delivered on time. " + std::string(80, 'a') + " " + std::string(80, 'b') + " end";
+  for (const std::string& remark : {withBlanks, std::string(255, 'm')}) {
+    openLetter(syntax + (" data(\"" + remark + "\")"));
+    EXPECT_EQ(print(), VN_OK);
+    std::string text = printed();
+    std::string expected = "Remark: " + remark + "|";
+    for (std::string* const compared : {&text, &expected}) std::erase_if(*compared, [](char byte) { return byte == '/' || byte == ' '; });
+    EXPECT_EQ(text, expected);
+  }
+  vnSyntaxFree(0, syntax);
+}
+
 TEST_F(Letters, AFullStateReplacesALetterOrAForm) {
   const std::string initialFile = pdfPath + ".rtf";
   std::ofstream(initialFile) << R"({\rtf1\ansi File})";

@@ -72,13 +72,14 @@ class OwnerAudience : public Audience {
     return 0;
   }
 
-  Margins pageMargins() override {
+  PaperMargins pageMargins() override {
     RtcPrintInfo info{};
     vnrte_print_info(vantile(), &info);
     return {.left = info.marginLeft, .right = info.marginRight, .top = info.marginTop, .bottom = info.marginBottom};
   }
 
-  void setPageMargins(const Margins& margins) override {
+  void setPageMargins(const PaperMargins& changed) override {
+    const Margins margins = marginsFrom(changed, marginsFrom(pageMargins(), {}));
     vnrte_print_info_set_margins(vantile(), margins.left, margins.right, margins.top, margins.bottom);
   }
 

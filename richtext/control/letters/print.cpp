@@ -62,21 +62,20 @@ struct Destination {
 };
 
 // Lays the document out for the paper of a device and for margins while the object lives.
-class PaperLayout {
+class JobLayout {
  public:
-  PaperLayout(Control& control, const Device& device, const Margins& margins) : control_(control), margins_(engineMargins(control)) {
+  JobLayout(Control& control, const Device& device, const PaperMargins& margins) : control_(control) {
+    send(control.engine, msg::layOutForPaper, &margins);
     const Device* const current = send(control.engine, msg::printerDevice);
     if (!current || current->physicalWidth != device.physicalWidth || current->physicalHeight != device.physicalHeight) choosePaper(device);
-    setEngineMargins(control, printableMargins(control, margins));
   }
 
-  ~PaperLayout() {
+  ~JobLayout() {
     if (formerChoice_) send(control_.engine, msg::choosePrinter, formerChoice_->isDefault ? nullptr : &*formerChoice_);
-    setEngineMargins(control_, margins_);
-    fitTextToWindow(control_);
+    send(control_.engine, msg::layOutForPaper, nullptr);
   }
 
-  PaperLayout(const PaperLayout&) = delete;
+  JobLayout(const JobLayout&) = delete;
 
  private:
   void choosePaper(const Device& device) {
@@ -90,7 +89,6 @@ class PaperLayout {
   }
 
   Control& control_;
-  const Margins margins_;
   std::optional<PrinterChoice> formerChoice_;
 };
 
@@ -99,7 +97,7 @@ class PrintJob {
   PrintJob(Control& control, PrintSettings settings, Destination destination)
       : control_(control), settings_(std::move(settings)), destination_(std::move(destination)) {}
 
-  // Returns whether all pages have been printed.
+  // Returns whether all pages have been printed, with all that is on them.
   bool run();
 
   void cancel() { isCancelled_ = true; }
@@ -133,6 +131,9 @@ class PrintJob {
   const Window formerFocus_ = getFocus();
   bool wasDisabled_ = false;
   bool isCancelled_ = false;
+
+  // Something lies beyond the edge of the paper.
+  bool isIncomplete_ = false;
 };
 
 // Only one job runs at a time, because its cancel dialog lets the user reach all other windows.
@@ -212,7 +213,10 @@ bool PrintJob::printSheet(const Sheet& sheet) {
 
   PrinterDc& dc = destination_.dc;
   PrintRequest request{.dc = &dc, .firstPage = sheet.page, .lastPage = sheet.page};
-  return goesOn() && dc.startPage() > 0 && send(control_.engine, msg::print, printIntoDc, &request) && goesOn() && dc.endPage() > 0;
+  const bool isPrinted =
+      goesOn() && dc.startPage() > 0 && send(control_.engine, msg::print, printIntoDc, &request) && goesOn() && dc.endPage() > 0;
+  isIncomplete_ |= request.isIncomplete;
+  return isPrinted;
 }
 
 bool PrintJob::printRows() {
@@ -244,14 +248,14 @@ bool PrintJob::run() {
 
   bool isPrinted = false;
   {
-    const PaperLayout layout(control_, device, settings_.margins);
+    const JobLayout layout(control_, device, settings_.margins);
     isPrinted = printDocument();
   }
   if (!settings_.quiet) closeCancelDialog();
   pageProgressOf(control_) = {};
   showRow(formerRow);
   control_.audience->printEnds();
-  return isPrinted;
+  return isPrinted && !isIncomplete_;
 }
 
 // The settings are read once the preview is closed, because the user may have changed the margins in it.
@@ -285,18 +289,17 @@ bool printOnEnginePrinter(Control& control, const PrintSettings& settings) {
 }
 
 int printControl(Control& control, None, const RtcPrintInfo* given) {
-  PrintSettings& settings = control.printSettings;
-  if (given) {
-    settings.range = textOrEmpty(given->pageRange);
-    settings.copies = given->copies;
-    settings.parity = RTC_ALLPAGES;
-    settings.collate = given->collate != 0;
-    settings.quiet = given->quiet != 0;
-  }
-
+  // The next print, which the user may start with a key, is not to repeat what is given for this one.
   const auto print = [&] {
-    PrintSettings job = settings;
+    PrintSettings job = control.printSettings;
     job.margins = control.audience->pageMargins();
+    if (given) {
+      job.range = textOrEmpty(given->pageRange);
+      job.copies = given->copies;
+      job.parity = RTC_ALLPAGES;
+      job.collate = given->collate != 0;
+      job.quiet = given->quiet != 0;
+    }
     return printOnEnginePrinter(control, job);
   };
   return printOutsidePreview(control, print) ? succeeded : failed;
@@ -308,7 +311,7 @@ bool printOnVantilePrinter(Control& control, bool isQuiet, PrinterDc* openJob) {
   if (dc == 0 || dc == VNE_FAILED) return false;
 
   // Asking for the margins would invalidate the texts of `info`.
-  const Margins margins = control.audience->pageMargins();
+  const PaperMargins margins = control.audience->pageMargins();
   RtcPrintInfo info{};
   vnrte_print_info(vantile, &info);
   const PrintSettings settings{.range = info.pageRange,

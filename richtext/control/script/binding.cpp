@@ -109,8 +109,8 @@ int callSetter(std::string_view attributeName, VmCall* call, int argumentCount) 
 
   const Window window(frame.object->window);
   if (const std::shared_ptr<Control> control = controlOf(window)) {
-    attribute.set(*control, *value);
-    return finishCall(frame, *control, {HostType::int16, std::int64_t(0)});
+    const bool isSet = attribute.set(*control, value->value);
+    return finishCall(frame, *control, {HostType::int16, std::int64_t(isSet ? 0 : failed)});
   }
 
   if (window.isWindow() || !attribute.slot) {

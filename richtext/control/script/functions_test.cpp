@@ -323,7 +323,6 @@ TEST_F(ControlScript, PreviewUsesThePaperMarginsAndPutsTheViewBack) {
   setText("text");
   const int width = send(engine, msg::textArea).x;
   call(rtc_attrMarginLeftSet, {1500});
-  EXPECT_NE(engineMargins(control()).left, 1500);
 
   const std::function<void()> waysToClose[] = {
       [&] { call(rtcPreview, {false}); },
@@ -424,6 +423,8 @@ TEST_F(ControlScript, AttributesChangeWhatTheUserSees) {
   expectSteps({
       {rtc_attrPointerSet, {"hourglass!"}, "0"},
       {rtc_attrPointerGet, {}, "HOURGLASS!"},
+      {rtc_attrUnitSet, {5}, "-1"},
+      {rtc_attrUnitGet, {}, "1000"},
       {rtc_attrUndoDepthSet, {0}, "0"},
       {rtc_attrUndoDepthGet, {}, "1"},
       {rtc_attrDocumentNameSet, {std::string(300, 'n')}, "0"},

@@ -97,7 +97,7 @@ class ControlStore : public SettingsStore {
   }
 
   PrintSpecification printSpecification() override {
-    const Margins margins = control_.audience->pageMargins();
+    const Margins margins = marginsFrom(control_.audience->pageMargins(), engineMargins(control_));
     if (!control_.inVantile) return {control_.printSettings.name, margins};
 
     RtcPrintInfo info{};
@@ -107,10 +107,14 @@ class ControlStore : public SettingsStore {
   }
 
   void setPrintSpecification(const PrintSpecification& specification) override {
-    control_.audience->setPageMargins(specification.margins);
+    const Margins& margins = specification.margins;
+    const bool changesMargins = margins != printSpecification().margins;
+    if (changesMargins) control_.audience->setPageMargins({margins.left, margins.right, margins.top, margins.bottom});
     if (!specification.paper) {
       control_.printSettings.name = specification.documentName;
-      setEngineMargins(control_, specification.margins);
+      if (!changesMargins) return;
+
+      setEngineMargins(control_, margins);
       send(control_.engine, msg::modified.set, true);
       return;
     }

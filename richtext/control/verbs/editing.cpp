@@ -23,14 +23,15 @@ constexpr Param sameColor = -1;
 int insertRtfInActivePane(Control& control, const std::string& rtf) {
   const int oldLength = textLength(control);
   const LinePosition oldCaret = caretOf(control);
+  const Margins oldMargins = engineMargins(control);
   if (!send(control.engine, msg::insertRtf, &rtf)) return failed;
 
   // A picture or an empty field adds nothing to the plain text, but the caret ends up behind it.
   const int added = textLength(control) - oldLength;
   const bool hasGrown = added > 0 || caretOf(control) != oldCaret;
 
-  // The RTF has brought its own margins and default tab stops.
-  setEngineMargins(control, control.audience->pageMargins());
+  // RTF brings its margins and default tab stops into an empty text.
+  if (engineMargins(control) != oldMargins) keepMarginsOfText(control);
   refreshBars(control);
   return hasGrown ? added : failed;
 }

@@ -9,6 +9,7 @@
 #include "richtext/control/boundrows.h"
 #include "richtext/control/designer.h"
 #include "richtext/control/fields.h"
+#include "richtext/control/verbs/view.h"
 
 namespace richtext::control {
 namespace {
@@ -72,16 +73,24 @@ std::string fileExtension(std::string_view path) {
 void startNewDocument(Control& control) {
   const PreservedAttributes preserved(control.engine);
   send(control.engine, msg::newDocument);
+  setMarginsOfNewText(control);
 }
 
 int openFile(Control& control, const std::string& path, int mode) {
   if (refusesDocument(control) || !isKnownMode(mode)) return failed;
-  return finishLoading(control, replaceDocument(control.engine, path, mode));
+
+  const bool wasLoaded = replaceDocument(control.engine, path, mode);
+  wasLoaded&& mode == RTC_FILE_RTF ? keepMarginsOfText(control) : setMarginsOfNewText(control);
+  return finishLoading(control, wasLoaded);
 }
 
 int insertFile(Control& control, const std::string& path, int mode) {
   if (refusesDocument(control) || !isKnownMode(mode)) return failed;
-  return finishLoading(control, send(control.engine, mode == RTC_FILE_TEXT ? msg::insertTextFile : msg::insertRtfFile, path.c_str()));
+
+  const Margins oldMargins = engineMargins(control);
+  const bool wasLoaded = send(control.engine, mode == RTC_FILE_TEXT ? msg::insertTextFile : msg::insertRtfFile, path.c_str());
+  if (engineMargins(control) != oldMargins) keepMarginsOfText(control);
+  return finishLoading(control, wasLoaded);
 }
 
 int saveFile(Control& control, const std::string& path, int mode) {

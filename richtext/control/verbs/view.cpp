@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <climits>
+#include <cstddef>
 #include <cstdlib>
+#include <iterator>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -17,23 +19,26 @@
 namespace richtext::control {
 namespace {
 
-// What the preview has replaced.
-struct BeforePreview {
-  Margins margins{};
+struct OpenPreview {
+  // The bars that it has replaced.
   std::vector<Bar> bars{};
 
-  // The margins of the paper that the preview began with.
-  Margins pageMargins{};
+  // The margins that were set for the control, and those with which the preview shows the pages unless the user changes them.
+  PaperMargins pageMargins{};
+  Margins shownMargins{};
 };
 
 struct ViewState {
-  std::optional<BeforePreview> beforePreview{};
+  std::optional<OpenPreview> preview{};
+
+  // The text was opened from a file or pasted with its page.
+  bool hasOwnMargins = false;
 
   // The window was resized while the text could not follow it.
   bool isFitDeferred = false;
 };
 
-// The engine moves the caret to the start whenever it breaks the lines anew, and counts new margins as a change. This undoes both.
+// The engine moves the caret to the start when the text gets another width, and counts new margins as a change. This undoes both.
 class LayoutChange {
  public:
   explicit LayoutChange(Control& control) : control_(control), wasChanging_(std::exchange(control.isChangingLayout, true)) {
@@ -59,18 +64,22 @@ long documentCount(Control& control) {
   return rows ? std::max(rows->count(), 1L) : 1;
 }
 
-// Uses the engine's last pagination.
+// Returns the caret's page and the number of pages of the document as it would be printed. The preview shows them like that already.
+Pair caretPageAndCount(Control& control) {
+  if (send(control.engine, msg::isPreviewing)) return send(control.engine, msg::pageAndCount);
+
+  const PaperMargins margins = control.audience->pageMargins();
+  return send(control.engine, msg::pagesOnPaper, &margins);
+}
+
 PageProgress caretProgress(Control& control) {
-  const auto [page, count] = send(control.engine, msg::pageAndCount);
+  const auto [page, count] = caretPageAndCount(control);
   const long long rowsBefore = std::max(control.row - 1, 0L);
   return {.page = clampedPage(rowsBefore * count + page + 1), .total = clampedPage((long long)documentCount(control) * count)};
 }
 
 PageProgress currentProgress(Control& control) {
-  if (pageProgressOf(control).isPrinting) return pageProgressOf(control);
-
-  if (!send(control.engine, msg::isPreviewing)) send(control.engine, msg::paginate, nullptr);
-  return caretProgress(control);
+  return pageProgressOf(control).isPrinting ? pageProgressOf(control) : caretProgress(control);
 }
 
 void notePreviewedPage(Control& control) {
@@ -116,15 +125,21 @@ bool changeRow(Control& control, long row, RowNotification notification) {
 
 long rowOrOne(const Control& control) { return control.rows ? control.row : 1; }
 
+void showWithMargins(const Control& control, OpenPreview& preview, const PaperMargins& margins) {
+  send(control.engine, msg::layOutForPaper, &margins);
+  preview.pageMargins = margins;
+  preview.shownMargins = engineMargins(control);
+}
+
 void openPreview(Control& control) {
   if (!closeFieldEdit(control)) return;
 
   send(control.engine, msg::split, false);
   send(control.engine, msg::routeTo, Pane::body);
-  BeforePreview before{.margins = engineMargins(control), .pageMargins = control.audience->pageMargins()};
-  setEngineMargins(control, printableMargins(control, before.pageMargins));
+  OpenPreview preview;
+  showWithMargins(control, preview, control.audience->pageMargins());
   for (const Bar bar : {Bar::iconBar, Bar::ruler, Bar::tabBar}) {
-    if (barWindow(control, bar)) before.bars.push_back(bar);
+    if (barWindow(control, bar)) preview.bars.push_back(bar);
     showBar(control, bar, false);
   }
 
@@ -132,19 +147,31 @@ void openPreview(Control& control) {
   send(control.engine, msg::goToStart);
   send(control.engine, msg::paginate, nullptr);
   send(control.engine, msg::togglePreview);
-  control.state<ViewState>().beforePreview = std::move(before);
+  control.state<ViewState>().preview = std::move(preview);
+}
+
+// Returns the margins that the user has changed in the preview.
+PaperMargins changedMargins(const Control& control, const OpenPreview& preview) {
+  constexpr int Margins::*sides[] = {&Margins::left, &Margins::right, &Margins::top, &Margins::bottom};
+  const Margins now = engineMargins(control);
+  PaperMargins changed;
+  for (std::size_t index = 0; index < std::size(sides); index++) {
+    if (now.*sides[index] != preview.shownMargins.*sides[index]) changed.*paperSides[index] = now.*sides[index];
+  }
+  return changed;
 }
 
 // Puts back what openPreview has replaced, once the engine has left its preview. Returns whether that was due.
 bool restoreAfterPreview(Control& control) {
-  std::optional<BeforePreview>& saved = control.state<ViewState>().beforePreview;
-  if (!saved || !control.exists() || send(control.engine, msg::isPreviewing)) return false;
+  std::optional<OpenPreview>& open = control.state<ViewState>().preview;
+  if (!open || !control.exists() || send(control.engine, msg::isPreviewing)) return false;
 
-  const BeforePreview before = *std::exchange(saved, std::nullopt);
+  const OpenPreview preview = *std::exchange(open, std::nullopt);
   const Routed routed(control.engine, Pane::body);
-  control.audience->setPageMargins(engineMargins(control));
-  for (const Bar bar : before.bars) showBar(control, bar, true);
-  setEngineMargins(control, before.margins);
+  const PaperMargins changed = changedMargins(control, preview);
+  if (changed != PaperMargins{}) control.audience->setPageMargins(changed);
+  for (const Bar bar : preview.bars) showBar(control, bar, true);
+  send(control.engine, msg::layOutForPaper, nullptr);
   fitTextIfDeferred(control);
   return true;
 }
@@ -175,14 +202,13 @@ void setEngineMargins(Control& control, const Margins& margins) {
   send(control.engine, msg::setRightBottomMargins, Pair{std::max(margins.right, 0), std::max(margins.bottom, 0)});
 }
 
-Margins printableMargins(const Control& control, Margins margins) {
-  const Pair paper = send(control.engine, msg::paperSize);
-  const Pair border = send(control.engine, msg::printOffset);
-  const Pair printable = send(control.engine, msg::printableSize);
-  margins.right = std::max(margins.right, paper.x - border.x - printable.x);
-  margins.bottom = std::max(margins.bottom, paper.y - border.y - printable.y);
-  return margins;
+void setMarginsOfNewText(Control& control) {
+  control.state<ViewState>().hasOwnMargins = false;
+  const PaperMargins margins = control.audience->pageMargins();
+  if (margins != PaperMargins{}) setEngineMargins(control, marginsFrom(margins, engineMargins(control)));
 }
+
+void keepMarginsOfText(Control& control) { control.state<ViewState>().hasOwnMargins = true; }
 
 void fitTextToWindow(Control& control) {
   if (control.keepsWrapWidth) return;
@@ -205,10 +231,7 @@ int pageCount(Control& control) { return currentProgress(control).total; }
 
 int pageNumber(Control& control) { return currentProgress(control).page; }
 
-int caretPage(Control& control) {
-  send(control.engine, msg::paginate, nullptr);
-  return send(control.engine, msg::pageAndCount).x + 1;
-}
+int caretPage(Control& control) { return caretPageAndCount(control).x + 1; }
 
 void scrollLines(Control& control, int lines) {
   const long long steps = std::min<long long>(std::llabs(lines), send(control.engine, msg::lineCount));
@@ -252,25 +275,26 @@ void showPreview(Control& control, bool shows) {
 }
 
 void followPageMargins(Control& control) {
-  std::optional<BeforePreview>& before = control.state<ViewState>().beforePreview;
-  const Margins wanted = control.audience->pageMargins();
-  if (!before || before->pageMargins == wanted) return;
-
-  before->pageMargins = wanted;
-  setEngineMargins(control, printableMargins(control, wanted));
+  std::optional<OpenPreview>& preview = control.state<ViewState>().preview;
+  const PaperMargins wanted = control.audience->pageMargins();
+  if (preview && preview->pageMargins != wanted) {
+    showWithMargins(control, *preview, wanted);
+  } else if (!preview && !control.state<ViewState>().hasOwnMargins) {
+    setMarginsOfNewText(control);
+  }
 }
 
 bool hasBar(Control& control, Bar bar) {
-  const std::optional<BeforePreview>& before = control.state<ViewState>().beforePreview;
-  return before ? std::ranges::find(before->bars, bar) != before->bars.end() : bool(barWindow(control, bar));
+  const std::optional<OpenPreview>& preview = control.state<ViewState>().preview;
+  return preview ? std::ranges::find(preview->bars, bar) != preview->bars.end() : bool(barWindow(control, bar));
 }
 
 void setBar(Control& control, Bar bar, bool shows) {
-  std::optional<BeforePreview>& before = control.state<ViewState>().beforePreview;
-  if (!before) return showBar(control, bar, shows);
+  std::optional<OpenPreview>& preview = control.state<ViewState>().preview;
+  if (!preview) return showBar(control, bar, shows);
 
-  std::erase(before->bars, bar);
-  if (shows) before->bars.push_back(bar);
+  std::erase(preview->bars, bar);
+  if (shows) preview->bars.push_back(bar);
 }
 
 void showHeaderAndFooter(Control& control, bool shows) {

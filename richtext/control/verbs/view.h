@@ -6,13 +6,16 @@
 
 namespace richtext::control {
 
-// The margins that the engine lays its pages out with. The setter keeps the left and top margin outside the unprintable border. It
-// changes neither the caret nor the modified flag.
+// The margins that the engine lays its pages out with, which are those of the document except during a print and the preview. The setter
+// keeps the left and top margin outside the unprintable border. It changes neither the caret nor the modified flag.
 Margins engineMargins(const Control& control);
 void setEngineMargins(Control& control, const Margins& margins);
 
-// Widens the right and the bottom margin to the unprintable border, where a footer would otherwise be lost.
-Margins printableMargins(const Control& control, Margins margins);
+// Gives a new text the margins that were set for the control.
+void setMarginsOfNewText(Control& control);
+
+// Says that the text came with margins of its own, which later settings of the control leave as they are.
+void keepMarginsOfText(Control& control);
 
 // Makes the text as wide as the window, if lines are wrapped and the control does not keep its width. The caret stays.
 void fitTextToWindow(Control& control);
@@ -51,10 +54,10 @@ long scrollPriorRow(Control& control);
 // Row 0 stands for the first. Returns `succeeded` or `failed`.
 int scrollToRow(Control& control, long row);
 
-// The bars are removed while the preview is open. The margins that the user sets in it become those of the paper.
+// The bars are removed while the preview is open. The margins that the user sets in it become those of the document and of the control.
 void showPreview(Control& control, bool shows);
 
-// Makes an open preview take margins that the application has given the paper since.
+// Makes a new text, or an open preview, take margins that were set for the control since.
 void followPageMargins(Control& control);
 
 // Whether the control has a bar. During the preview that is a bar which comes back when the preview is closed.

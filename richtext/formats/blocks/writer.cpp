@@ -39,7 +39,7 @@ class BlockWriter {
     const PageSetup& page = tables.page;
     putSlots({presentBlockMarker, 0, int(engineVersion), plainInsertion, 0});
     putSlots({page.printer.device.logPixelsX, page.printer.device.logPixelsY});
-    putSlots({page.left.units, page.top.units, page.width.units, page.height.units, page.defaultTab.units});
+    putSlots({page.left.units, page.top.units, page.documentWidth().units, page.height.units, page.defaultTab.units});
 
     putSlots({int(tables.fonts.size())});
     for (const FontEntry& font : tables.fonts) {

@@ -7,11 +7,11 @@
 #include <optional>
 #include <string_view>
 
+#include "richtext/model/units.h"
 #include "richtext/protocol.h"
 
 namespace richtext::rtf {
 
-inline constexpr int twipsPerInch = 1440;
 inline constexpr int halfPointsPerInch = 144;
 
 // The size of text after \plain, in half points.

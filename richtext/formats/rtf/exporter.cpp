@@ -23,15 +23,13 @@ int twipsOf(int units, const PageSetup& page) { return scaled(units, twipsPerInc
 
 // In document units. Without a printer the paper is Letter.
 Size paperOf(const PageSetup& page) {
-  if (!page.printer.hasPrinter()) return {page.unitsPerInch * 17 / 2, page.unitsPerInch * 11};
-  return {page.xFromDevice(page.printer.device.physicalWidth).units, page.yFromDevice(page.printer.device.physicalHeight).units};
+  const Size sheet = sheetSize(page);
+  return sheet == Size{} ? Size{page.unitsPerInch * 17 / 2, page.unitsPerInch * 11} : sheet;
 }
 
-// The width of the text, in document units, that a reader works out from the written page. A text that is as wide as its window may be
-// wider than the paper. It is then written with a right margin of 0, because other word processors show nothing beside a negative one.
-int writtenTextWidth(const PageSetup& page) {
-  const int available = paperOf(page).cx - page.left.units;
-  return page.width.units == 0 ? available : std::min(page.width.units, available);
+int textWidthOf(const PageSetup& page) {
+  const int width = page.documentWidth().units;
+  return width == 0 ? paperOf(page).cx - page.left.units : width;
 }
 
 // ---- Paragraphs
@@ -172,7 +170,7 @@ void ParagraphExport::exportTabs(const TabList& tabs) {
       if (stop.kind == TabStop::firstIndent)
         request(Write::firstIndent, twipsOf(stop.position - (left == tabs.end() ? 0 : left->position), page_));
     } else if (stop.kind == TabStop::rightIndent) {
-      request(Write::rightIndent, twipsOf(std::max(writtenTextWidth(page_) - stop.position, 0), page_));
+      request(Write::rightIndent, twipsOf(std::max(textWidthOf(page_) - stop.position, 0), page_));
     } else {
       if (stop.kind == TabStop::right) request(Write::rightTab);
       if (stop.kind == TabStop::decimal) request(Write::decimalTab);
@@ -288,20 +286,35 @@ void writeInfo(Writer& writer, const DocumentInfo& info) {
   writer.write(Write::infoEnd);
 }
 
+// In twips.
+struct WrittenSide {
+  int sheet = 0;
+  int endMargin = 0;
+};
+
+// `used` is the length that the first margin and the text area take up. They may reach beyond the sheet, for example if the printer had a
+// larger one before. No margin can be negative, so the sheet is then written as large as they need it.
+WrittenSide writtenSide(const PageSetup& page, int sheet, int used, std::optional<int> namedTwips) {
+  if (used > sheet) return {twipsOf(used, page), 0};
+  return {namedTwips.value_or(twipsOf(sheet, page)), twipsOf(sheet - used, page)};
+}
+
 // The header and the footer stand within the text area, so they begin where the margins end.
 void writePage(Writer& writer, const PageSetup& page, bool hasHeader, bool hasFooter) {
-  const auto put = [&](Write request, int units) { writer.write(request, twipsOf(units, page)); };
   const Size paper = paperOf(page);
-  const int bottom = paper.cy - page.height.units - page.top.units;
-  put(Write::paperWidth, paper.cx);
-  put(Write::paperHeight, paper.cy);
-  put(Write::leftMargin, page.left.units);
-  put(Write::rightMargin, paper.cx - page.left.units - writtenTextWidth(page));
-  put(Write::topMargin, page.top.units);
-  put(Write::bottomMargin, bottom);
-  if (hasHeader) put(Write::headerDistance, page.top.units);
-  if (hasFooter) put(Write::footerDistance, bottom);
-  put(Write::defaultTab, page.defaultTab.units);
+  const auto named = [&](int Size::*side) { return page.paper ? std::optional((*page.paper).*side) : std::nullopt; };
+  const WrittenSide horizontal = writtenSide(page, paper.cx, page.left.units + textWidthOf(page), named(&Size::cx));
+  const WrittenSide vertical = writtenSide(page, paper.cy, page.top.units + page.height.units, named(&Size::cy));
+
+  writer.write(Write::paperWidth, horizontal.sheet);
+  writer.write(Write::paperHeight, vertical.sheet);
+  writer.write(Write::leftMargin, twipsOf(page.left.units, page));
+  writer.write(Write::rightMargin, horizontal.endMargin);
+  writer.write(Write::topMargin, twipsOf(page.top.units, page));
+  writer.write(Write::bottomMargin, vertical.endMargin);
+  if (hasHeader) writer.write(Write::headerDistance, twipsOf(page.top.units, page));
+  if (hasFooter) writer.write(Write::footerDistance, vertical.endMargin);
+  writer.write(Write::defaultTab, twipsOf(page.defaultTab.units, page));
 }
 
 void writeParagraphs(Writer& writer, const Document& document, Range range, std::span<const int> fontNumbers) {

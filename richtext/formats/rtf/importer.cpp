@@ -82,7 +82,7 @@ void Importer::endWithParagraph(SectionImport& section) {
 }
 
 void Importer::applyPaper() {
-  if (std::exchange(isPaperApplied_, true)) return;
+  if (std::exchange(isPaperApplied_, true) || (inserts_ && !paper_.isNamed)) return;
   for (SectionImport* section : sections_) section->setPaper(paper_);
 }
 
@@ -138,6 +138,7 @@ bool Importer::handlePage(Report report, int twips) {
   constexpr int Paper::*lengths[] = {&Paper::width, &Paper::height, &Paper::left, &Paper::right, &Paper::top, &Paper::bottom};
   if (report >= Report::paperWidth && report <= Report::bottomMargin) {
     paper_.*lengths[int(report) - int(Report::paperWidth)] = std::abs(twips);
+    paper_.isNamed = true;
     return true;
   }
   if (report != Report::defaultTab) return false;

@@ -76,11 +76,7 @@ void SectionImport::addColor(const ColorEntry& entry) {
   colorIndexes_[entry.index] = nearestColor(tables().colors, entry.color);
 }
 
-// Lengths are rounded to ten units, which makes up for what the export loses by truncating them.
-int SectionImport::unitsOf(int twips) const {
-  const long long units = 1LL * twips * page().unitsPerInch / twipsPerInch;
-  return static_cast<int>((units + (units < 0 ? -5 : 5)) / 10 * 10);
-}
+int SectionImport::unitsOf(int twips) const { return unitsOfTwips(twips, page().unitsPerInch); }
 
 void SectionImport::setDefaultTab(int twips) {
   Length& tab = tables().page.defaultTab;
@@ -96,8 +92,9 @@ void SectionImport::setPaper(Paper paper) {
   PageSetup& setup = tables().page;
   setup.left = lengthOf(paper.left);
   setup.top = lengthOf(paper.top);
-  if (const Length width = lengthOf(paper.width - paper.left - paper.right); width.device > 0) setup.width = width;
+  if (const Length width = lengthOf(paper.width - paper.left - paper.right); width.device > 0) setup.setDocumentWidth(width);
   if (const Length height = lengthOf(paper.height - paper.top - paper.bottom); height.device > 0) setup.height = height;
+  if (paper.width > 0 && paper.height > 0) setup.paper = {paper.width, paper.height};
 }
 
 // ---- The paragraph

@@ -22,6 +22,9 @@ struct Paper {
   int right = 1800;
   int top = 1440;
   int bottom = 1440;
+
+  // The text names at least one of these lengths.
+  bool isNamed = false;
 };
 
 class SectionImport {

@@ -48,7 +48,7 @@ void readPage(Loader& loader, ByteReader& record) {
 
   page.left = takeX();
   page.top = takeY();
-  page.width = takeX();
+  page.setDocumentWidth(takeX());
   page.height = takeY();
   page.defaultTab = takeX();
   page.defaultTab.device = std::max(page.defaultTab.device, 1);

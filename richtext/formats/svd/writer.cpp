@@ -93,7 +93,7 @@ class DocumentWriter {
     writeWords(Tag::printerResolution, {page.printer.device.logPixelsX, page.printer.device.logPixelsY});
     writeWords(Tag::screenResolution, {platform::screenDevice().logPixelsX, platform::screenDevice().logPixelsY});
     writeWords(Tag::units, {page.unitsPerInch});
-    writeWords(Tag::page, {page.left.units, page.top.units, page.width.units, page.height.units, page.defaultTab.units});
+    writeWords(Tag::page, {page.left.units, page.top.units, page.documentWidth().units, page.height.units, page.defaultTab.units});
   }
 
   void writeInformation() {

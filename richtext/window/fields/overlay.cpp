@@ -72,7 +72,7 @@ void loadDocument(Editor& overlay, const Editor& host, const Run& run, std::stri
   const Tables& hostTables = host.document.tables;
   Tables tables = newTables(hostTables.page.printer);
   tables.fonts = {hostTables.fontOf(run.format)};
-  if (overlay.options.wraps) tables.page.width = tables.page.xFromDevice(field.width + 1);
+  if (overlay.options.wraps) tables.page.setDocumentWidth(tables.page.xFromDevice(field.width + 1));
   overlay.reset(newDocument(overlay.options, std::move(tables)));
   insertText(overlay, text);
   overlay.select(overlay.text().end(), Position{});
@@ -146,14 +146,16 @@ Param overlayWindowProc(Window window, unsigned message, Param wParam, Param lPa
 
 Window loadOverlay(Engine& host, const Run& field, std::string_view text) {
   const Editor& editor = host.editor;
-  const Line& line = *editor.caretLine().line;
+  const LineView caretLine = editor.caretLine();
+  const Line& line = *caretLine.line;
   const TextMetrics font = metricsOn(onScreen, editor.document.tables.fontOf(field.format));
   const int fontHeight = font.ascent + font.descent;
   const int flags = field.field()->flags;
 
   // The first line of the overlay stands on the baseline of the field.
   const int textTop = overhangAbove(line) + line.ascent - font.ascent - raiseOf(font, field.format.style) - overlayBorder;
-  const Size size{std::min(objectWidth(editor.document, editor.options, field).screen + overlayExtraWidth, maxOverlayWidth),
+  const int fieldWidth = objectWidth(editor.document, editor.options, caretLine.paragraph->format, field).screen;
+  const Size size{std::min(fieldWidth + overlayExtraWidth, maxOverlayWidth),
                   std::max(line.height() + fontHeight / 4, textTop + fontHeight + 2 * overlayBorder)};
 
   const std::shared_ptr<Engine> overlay = engineOf(overlayOf(host));

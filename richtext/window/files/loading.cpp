@@ -40,13 +40,20 @@ ReadResult runReader(Engine& engine, std::string_view bytes, const DocumentReade
   return result;
 }
 
-Range insertSection(Editor& editor, Section section, UndoKind kind) {
+enum class PageOfSection { used, ignored };
+
+Range insertSection(Editor& editor, Section section, PageOfSection use, UndoKind kind) {
   const ParagraphFormat lastFormat = section.text.back().format;
   const PageSetup former = editor.document.tables.page;
   editor.document.tables = std::move(section.tables);
+  PageSetup& page = editor.document.tables.page;
+  if (use == PageOfSection::ignored) {
+    const Length defaultTab = page.defaultTab;
+    page = former;
+    page.defaultTab = defaultTab;
+  }
 
-  // Inserted RTF brings its own page, to which the text that is there must be fitted.
-  const PageSetup& page = editor.document.tables.page;
+  // The text that is there must be fitted to the new page.
   if (page.width != former.width || page.defaultTab != former.defaultTab) editor.refit();
 
   editor.dropSelection();
@@ -83,7 +90,7 @@ bool hasSameContent(const Fragment& a, const Fragment& b) {
 }
 
 // A header or footer that the pane has already is not inserted a second time.
-void insertIntoPane(Window window, std::optional<Section> section) {
+void insertIntoPane(Window window, std::optional<Section> section, PageOfSection use) {
   const std::shared_ptr<Engine> pane = engineOf(window);
   if (!pane || !section) return;
 
@@ -91,7 +98,7 @@ void insertIntoPane(Window window, std::optional<Section> section) {
   if (hasSameContent(section->text, text.copy(text.all()))) {
     section = Section{.tables = std::move(section->tables), .text = emptySectionOf(pane->editor).text};
   }
-  insertSection(pane->editor, std::move(*section), UndoKind::none);
+  insertSection(pane->editor, std::move(*section), use, UndoKind::none);
   moveToTextStart(pane->editor, MoveMode::move);
   repaintView(*pane);
 }
@@ -180,9 +187,13 @@ void replaceFieldTable(Engine& engine, FieldTable fields) {
 
 Range insertReading(Engine& engine, Reading reading, UndoKind kind) {
   replaceFieldTable(engine, std::move(reading.fields));
-  const Range inserted = insertSection(engine.editor, std::move(reading.body), kind);
-  insertIntoPane(engine.panes.header, std::move(reading.header));
-  insertIntoPane(engine.panes.footer, std::move(reading.footer));
+
+  // What is inserted brings its page only into a document that has no text yet.
+  const bool isEmpty = engine.editor.text().end() == Position{};
+  const PageOfSection use = isEmpty && fieldOwnerOf(engine) == engine.window ? PageOfSection::used : PageOfSection::ignored;
+  const Range inserted = insertSection(engine.editor, std::move(reading.body), use, kind);
+  insertIntoPane(engine.panes.header, std::move(reading.header), use);
+  insertIntoPane(engine.panes.footer, std::move(reading.footer), use);
 
   if (reading.fontTableFull) notify(engine, Notification::fontTableFull);
   return inserted;

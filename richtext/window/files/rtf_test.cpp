@@ -162,14 +162,14 @@ TEST_F(Rtf, InsertsFromMemoryAndReturnsTheSelection) {
                                 R"({\colortbl\red0\green0\blue0;\red0\green0\blue255;)"));
 }
 
-// The window sets such a width after every import, so a difference would add up each time the document is saved.
+// A difference would add up each time the document is saved.
 TEST_F(Rtf, TextWiderThanThePaperKeepsItsIndents) {
   const auto exportWideText = [&] {
     send(window, msg::setTextArea, {20000, 0});
     send(window, msg::selectAll);
     return selection();
   };
-  insert(R"({\rtf1\ansi\li720\ri1440 abcd})");
+  insert(R"({\rtf1\ansi\paperw12240\li720\ri1440 abcd})");
   const std::string before = exportWideText();
   EXPECT_EQ(before.find("\\ri0"), before.npos);
 
@@ -188,11 +188,11 @@ TEST_F(Rtf, ExportsPartsOfLines) {
                          R"(\pard\ql\sl480\li720\fi-362{\f0\fs20\cf0\up0\dn0 \loch\af0 efg}})");
 }
 
-TEST_F(Rtf, InsertsAFileWithinALineAndFitsTheOldTextToItsPage) {
-  setText("one two\nthe second paragraph is longer than the new page is wide");
+TEST_F(Rtf, InsertsAFileWithinALineOfADocumentThatKeepsItsPage) {
+  setText("one two\nthe second paragraph is longer than the other page is wide");
   send(window, msg::goTo, 4, 0);
   EXPECT_TRUE(send(window, msg::insertRtfFile, fileWith(R"({\rtf1\paperw8640\qc a\par\pard b})")));
-  EXPECT_EQ(lines(), (std::vector<std::string>{"one a", "btwo", "the second paragraph is longer than the ", "new page is wide"}));
+  EXPECT_EQ(lines(), (std::vector<std::string>{"one a", "btwo", "the second paragraph is longer than the other page is wide"}));
   EXPECT_EQ(document().text[0].format.alignment, Alignment::centered);
   EXPECT_TRUE(wasNotified("status"));
 }

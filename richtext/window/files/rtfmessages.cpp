@@ -12,6 +12,7 @@
 #include "richtext/window/files/converter.h"
 #include "richtext/window/files/files.h"
 #include "richtext/window/notifications.h"
+#include "richtext/window/printing/paperlayout.h"
 #include "richtext/window/settle.h"
 
 namespace richtext {
@@ -42,6 +43,7 @@ const std::string* rtfOfSelection(Engine& engine) {
     notify(engine, Notification::nothingSelected);
     return nullptr;
   }
+  const DocumentPages pages(engine);
   Source source = sourceOf(engine);
   source.range = engine.editor.selection().range();
   return &(engine.state.get<SelectedRtf>().text = rtf::writeRtf(source, rtf::Medium::memory));

@@ -7,6 +7,7 @@
 #include "platform/window/cursor.h"
 #include "richtext/window/files/files.h"
 #include "richtext/window/notifications.h"
+#include "richtext/window/printing/paperlayout.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/view/status.h"
 
@@ -40,6 +41,11 @@ bool writeToFile(const char* name, int mode, const SaveFormat& format, std::stri
   return file.write(bytes) && file.commit();
 }
 
+std::optional<std::string> writeWithOwnPages(Engine& engine, const SaveFormat& format) {
+  const DocumentPages pages(engine);
+  return format.write(sourceOf(engine));
+}
+
 // The parent is not notified between writing the document and clearing its modified flag, so that no edit can be lost.
 bool writeAndStore(Engine& engine, const SaveFormat& format, const std::function<bool(std::string)>& store) {
   const std::vector<std::shared_ptr<Engine>> engines = enginesToSave(engine, format);
@@ -49,7 +55,7 @@ bool writeAndStore(Engine& engine, const SaveFormat& format, const std::function
     info.version = engineVersion;
   }
 
-  std::optional<std::string> bytes = format.write(sourceOf(engine));
+  std::optional<std::string> bytes = writeWithOwnPages(engine, format);
   const bool isStored = bytes && store(std::move(*bytes));
   for (const std::shared_ptr<Engine>& saved : engines) {
     saved->editor.document.tables.info.revision++;

@@ -5,6 +5,7 @@
 #include "richtext/edit/formatting/paragraphs.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/notifications.h"
+#include "richtext/window/printing/paperlayout.h"
 #include "richtext/window/printing/printer.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/view/panes.h"
@@ -17,10 +18,16 @@ PageSetup& pageOf(Engine& engine) { return engine.editor.document.tables.page; }
 // Files store the lengths of a page in 16 bits.
 int asPageLength(int length) { return std::clamp(length, 0, 0xFFFF); }
 
-// A width of 0 stands for that of the view.
+// A width of 0 makes the lines as wide as the view, and leaves the document its own width.
 void setTextWidth(Engine& engine, Length width) {
   PageSetup& page = pageOf(engine);
-  page.width = width.units > 0 ? width : page.xFromDevice(page.printer.toPrinterX(visibleWidth(engine)));
+  if (width.units > 0) {
+    page.setDocumentWidth(width);
+  } else {
+    const Length windowWidth = page.xFromDevice(page.printer.toPrinterX(visibleWidth(engine)));
+    if (followWindowLater(engine, windowWidth)) return;
+    page.followWindow(windowWidth);
+  }
   mention(engine, Notification::tabsChanged);
   repaintView(engine);
   if (engine.editor.options.wraps) send(engine.window, msg::reformat);
@@ -53,10 +60,19 @@ void setLeftTopMargins(Engine& engine, Pair margins) {
 // A text area that reaches beyond the sheet has a negative margin, which travels in 16 bits like any other.
 int extentWithin(int room, int margin) { return room - (margin > room ? std::int16_t(margin) : margin); }
 
+// Lines that are as wide as the window stay so.
 void setRightBottomMargins(Engine& engine, Pair margins) {
-  const PageSetup& page = pageOf(engine);
+  PageSetup& page = pageOf(engine);
   const Pair paper = paperSizeOf(page);
-  setTextArea(engine, extentWithin(paper.x - page.left.units, margins.x), extentWithin(paper.y - page.top.units, margins.y));
+  const int width = asPageLength(extentWithin(paper.x - page.left.units, margins.x));
+  const int height = extentWithin(paper.y - page.top.units, margins.y);
+  if (!page.ownWidth || width == 0) return setTextArea(engine, width, height);
+
+  if (height > 0) setTextHeight(engine, height);
+  page.changeDocumentWidth(page.xFromUnits(width));
+  engine.editor.modified = true;
+  engine.editor.refit();
+  mention(engine, Notification::tabsChanged);
 }
 
 void setUnits(Engine& engine, int unitsPerInch) {

@@ -18,6 +18,10 @@ Length placeAt(const Engine& engine, int position) {
   return engine.editor.document.tables.page.xFromUnits(std::clamp(position, -maxTabPosition, maxTabPosition));
 }
 
+Length storedPlace(const Engine& engine, TabStop::Kind kind, Length place) {
+  return kind == TabStop::rightIndent ? storedRightIndent(place, engine.editor.document.tables.page) : place;
+}
+
 // The parent is notified even if the change was refused, so that a ruler can put its marker back.
 bool changeTabsAndReport(Engine& engine, const std::function<bool(TabList&)>& change) {
   mention(engine, Notification::tabsChanged);
@@ -31,7 +35,7 @@ bool copyTabs(Engine& engine, TabList* tabs) {
 
 int replaceTabs(Engine& engine, const TabList* given) {
   TabList tabs = given ? *given : TabList();
-  for (TabStop& stop : tabs) stop.position = placeAt(engine, stop.position).units;
+  for (TabStop& stop : tabs) stop.position = storedPlace(engine, stop.kind, placeAt(engine, stop.position)).units;
   setTabList(engine.editor, std::move(tabs));
   mention(engine, Notification::tabsChanged);
   return 1;
@@ -41,7 +45,9 @@ int addTab(Engine& engine, TabStop::Kind kind, int position) {
   const PageSetup& page = engine.editor.document.tables.page;
   const Length place =
       position == noTabPosition ? page.xFromDevice(page.printer.toPrinterX(caretPoint(engine.editor).x) + 1) : placeAt(engine, position);
-  return changeTabsAndReport(engine, [&](TabList& tabs) { return addTabStop(tabs, kind, place); }) ? place.device : noTabPosition;
+  return changeTabsAndReport(engine, [&](TabList& tabs) { return addTabStop(tabs, kind, storedPlace(engine, kind, place)); })
+             ? place.device
+             : noTabPosition;
 }
 
 int removeTab(Engine& engine, int device) {
@@ -63,7 +69,9 @@ int moveIndentMarker(Engine& engine, MarkerMove* move) {
 
   const PageSetup& page = engine.editor.document.tables.page;
   const Length place = placeAt(engine, move->position);
-  if (!changeTabsAndReport(engine, [&](TabList& tabs) { return moveIndent(tabs, move->kind, place, page); })) return 0;
+  if (!changeTabsAndReport(engine,
+                           [&](TabList& tabs) { return moveIndent(tabs, move->kind, storedPlace(engine, move->kind, place), page); }))
+    return 0;
 
   move->position = place.device;
   move->device = indentsOf(paragraphFormatAtCaret(engine), page).first.device;

@@ -1,6 +1,7 @@
 #include "richtext/window/printing/pagination.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <vector>
@@ -12,6 +13,7 @@
 #include "richtext/window/dispatch.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/printing/pagerects.h"
+#include "richtext/window/printing/paperlayout.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/view/geometry.h"
 #include "richtext/window/view/status.h"
@@ -31,8 +33,8 @@ struct PageCursor {
   long textVersion = -1;
   int bodyHeight = 0;
 
-  // The first line of the next page to be found, and the number of pages before it.
-  int line = 0;
+  // Where the next page to be found begins, and the number of pages before it.
+  PageStart start{};
   int page = 0;
 
   std::optional<AskedHeading> heading{};
@@ -41,6 +43,10 @@ struct PageCursor {
 struct PaginationState {
   // The sum of the heights of the header and the footer.
   int paneHeights = 0;
+
+  // The caret can only be at the first page of a line. This is how many pages further on moveToPage went, while the caret stays there.
+  int pagesIntoLine = 0;
+  Position caretOfPage{};
 
   PageCursor cursor{};
 };
@@ -56,16 +62,16 @@ class Paginator {
   }
 
   const PageCursor& cursor() const { return cursor_; }
-  bool isDone() const { return !engine_.isAlive() || cursor_.line >= text_.totals().lines; }
+  bool isDone() const { return !engine_.isAlive() || cursor_.start.line >= text_.totals().lines; }
 
   void findPage() {
-    const int end = endOfPage(text_, cursor_.line, cursor_.bodyHeight, [this](int line) { return breaksBefore(line); });
-    if (cursor_.heading && cursor_.heading->line < end) reportHeadingPage();
+    const PageStart end = endOfPage(text_, cursor_.start, cursor_.bodyHeight, [this](int line) { return breaksBefore(line); });
+    if (cursor_.heading && cursor_.heading->line < end.line) reportHeadingPage();
 
     const bool wasCurrent = cursor_.textVersion == text_.version();
-    markPage(cursor_.line, end);
+    markPage(cursor_.start, end);
     if (wasCurrent) cursor_.textVersion = text_.version();
-    cursor_.line = end;
+    cursor_.start = end;
     cursor_.page++;
     paginationOf(engine_).cursor = cursor_;
   }
@@ -84,13 +90,29 @@ class Paginator {
     notify(engine_, Notification::headingPage);
   }
 
-  void markPage(int first, int end) {
-    std::vector<int> wrongLines;
-    for (std::optional<LineView> line = text_.line(first); line && line->number < end; line = text_.next(*line)) {
-      const bool endsFullPage = line->number == end - 1 && !line->isLast && !line->line->marks.pageBreak;
-      if (line->line->marks.pageEnd != endsFullPage) wrongLines.push_back(line->number);
+  struct PageEnds {
+    int line = 0;
+    bool isFullPage = false;
+    int inner = 0;
+  };
+
+  void markPage(PageStart start, PageStart end) {
+    std::vector<PageEnds> wrongLines;
+    const int lastLine = end.done > 0 ? end.line : end.line - 1;
+    for (std::optional<LineView> line = text_.line(start.line); line && line->number <= lastLine; line = text_.next(*line)) {
+      const Marks& marks = line->line->marks;
+      PageEnds ends{.line = line->number};
+      ends.isFullPage = end.done == 0 && line->number == lastLine && !line->isLast && !marks.pageBreak;
+      if (line->number == start.line && start.done > 0) ends.inner = marks.innerPageEnds;
+      if (line->number == end.line) ends.inner++;
+      if (marks.pageEnd != ends.isFullPage || marks.innerPageEnds != ends.inner) wrongLines.push_back(ends);
     }
-    for (const int line : wrongLines) engine_.editor.changeMarks(line, line, [](Marks& marks) { marks.pageEnd = !marks.pageEnd; });
+    for (const PageEnds& ends : wrongLines) {
+      engine_.editor.changeMarks(ends.line, ends.line, [&](Marks& marks) {
+        marks.pageEnd = ends.isFullPage;
+        marks.innerPageEnds = std::uint16_t(ends.inner);
+      });
+    }
   }
 
   Engine& engine_;
@@ -106,15 +128,20 @@ bool isOtherMessageWaiting() {
 }
 
 void continuePagination(Engine& engine) {
+  const PaperLayout layout(engine);
   Paginator paginator(engine);
   if (engine.userIsBusy || paginator.isDone() || isOtherMessageWaiting()) return;
 
-  if (engine.redraws) notifyStatus(engine, "Zeile: " + std::to_string(paginator.cursor().line));
+  // The marks of a page would not outlast this step if the lines are those of the window afterwards.
+  if (layout.changesLines()) return completePagination(engine);
+
+  if (engine.redraws) notifyStatus(engine, "Zeile: " + std::to_string(paginator.cursor().start.line));
   if (!paginator.isDone()) paginator.findPage();
   if (!paginator.isDone()) engine.window.postMessage(msg::continuePagination.number);
 }
 
 void paginateWithPanes(Engine& engine, const Panes* panes) {
+  const PaperLayout layout(engine);
   reserveRoomForPanes(engine, panes ? *panes : engine.panes);
   paginateAll(engine);
   mention(engine, Notification::caretMoved);
@@ -123,6 +150,7 @@ void paginateWithPanes(Engine& engine, const Panes* panes) {
 void goToPageNumber(Engine& engine, int number) {
   if (!endFieldEdit(engine)) return;
 
+  const PaperLayout layout(engine);
   beginBatch(engine);
   moveToPage(engine, std::max(number, 1) - 1);
   endBatch(engine);
@@ -174,8 +202,23 @@ void completePagination(Engine& engine) {
 void moveToPage(Engine& engine, int page) {
   Editor& editor = engine.editor;
   completePagination(engine);
-  if (page != caretPage(editor)) editor.moveCaret(LinePosition{0, firstLineOfPage(editor.text(), page)});
+  if (page != currentPage(engine)) editor.moveCaret(LinePosition{0, firstLineOfPage(editor.text(), page)});
   moveToLineStart(editor, MoveMode::move);
+  showPageOfLine(engine, page);
+}
+
+void showPageOfLine(Engine& engine, int page) {
+  const Editor& editor = engine.editor;
+  const int lastPageOfLine = editor.caretLine().line->marks.innerPageEnds;
+  paginationOf(engine).pagesIntoLine = std::clamp(page - caretPage(editor), 0, lastPageOfLine);
+  paginationOf(engine).caretOfPage = editor.selection().caret;
+}
+
+int currentPage(Engine& engine) {
+  const PaginationState& state = paginationOf(engine);
+  const Editor& editor = engine.editor;
+  const bool isThere = state.caretOfPage == editor.selection().caret;
+  return caretPage(editor) + (isThere ? std::min<int>(state.pagesIntoLine, editor.caretLine().line->marks.innerPageEnds) : 0);
 }
 
 Param notifyOfHeading(Engine& engine, Notification notification, int line) {

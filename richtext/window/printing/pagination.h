@@ -23,6 +23,10 @@ void completePagination(Engine& engine);
 // page already only goes to the start of its line.
 void moveToPage(Engine& engine, int page);
 
+// The page of the caret or, on a line that is higher than a page, the page of that line to which moveToPage or showPageOfLine went last.
+int currentPage(Engine& engine);
+void showPageOfLine(Engine& engine, int page);
+
 // Sends headingBreaks or attachedText for a line, and returns the parent's result.
 Param notifyOfHeading(Engine& engine, Notification notification, int line);
 

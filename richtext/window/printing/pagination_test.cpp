@@ -48,6 +48,10 @@ TEST_F(Pagination, AgreesWithPrintingInAwkwardCases) {
          changeLine(63, [](Marks& marks) { marks.kind = groupEndLine; });
        },
        {0, 66}},
+      {"a break on a last line that is not printed",
+       numberedLines(70),
+       [&] { changeLine(69, [](Marks& marks) { marks.unprinted = marks.pageBreak = true; }); },
+       {0, 66}},
       {"lines are taller than the page", numberedLines(3), [&] { send(window, msg::setTextHeight, 300); }, {0}},
   };
   for (const auto& [name, text, prepare, starts] : cases) {
@@ -60,6 +64,7 @@ TEST_F(Pagination, AgreesWithPrintingInAwkwardCases) {
     Starts printed;
     for (const auto& page : printedPages()) printed.push_back(std::stoi(page.at(0).substr(5)));
     EXPECT_EQ(printed, starts) << name;
+    EXPECT_EQ(send(window, msg::pageAndCount).y, std::ssize(starts)) << name;
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <memory>
 #include <optional>
 #include <utility>
 
@@ -11,6 +12,7 @@
 #include "richtext/window/dispatch.h"
 #include "richtext/window/printing/pagerects.h"
 #include "richtext/window/printing/pagination.h"
+#include "richtext/window/printing/paperlayout.h"
 #include "richtext/window/printing/previewpanel.h"
 #include "richtext/window/printing/print.h"
 #include "richtext/window/printing/printer.h"
@@ -55,6 +57,8 @@ struct PreviewState {
 
   // This is set while the page is being painted.
   Dc* dc = nullptr;
+
+  std::unique_ptr<PaperLayout> layout{};
 };
 
 PreviewState& previewStateOf(Engine& engine) { return engine.state.get<PreviewState>(); }
@@ -68,7 +72,7 @@ PreviewContent previewContentOf(Engine& engine) {
   const Panes panes = panesOrOwn(engine, previewStateOf(engine).request.panes);
   const PageSetup& page = engine.editor.document.tables.page;
   return {{engine.editor.text().version(), textVersionOf(panes.header), textVersionOf(panes.footer)},
-          caretPage(engine.editor),
+          currentPage(engine),
           textAreaOnSheet(page),
           paperSizeOf(page)};
 }
@@ -110,8 +114,9 @@ void drawCaretPage(Engine& engine, Dc& dc, Size size) {
   reserveRoomForPanes(engine, panesOrOwn(engine, preview.panes));
   completePagination(engine);
 
-  const int page = caretPage(editor);
+  const int page = currentPage(engine);
   editor.moveCaret(LinePosition{0, firstLineOfPage(editor.text(), page)});
+  showPageOfLine(engine, page);
 
   const auto saved = dc.saveDC();
   dc.setMapping({.windowExt = sheetSizeOf(engine), .viewportExt = size});
@@ -164,6 +169,7 @@ bool enterPreview(Engine& engine, const PreviewRequest& request) {
                                  .parent = engine.window});
   if (!engine.preview) return false;
 
+  previewStateOf(engine).layout = std::make_unique<PaperLayout>(engine);
   previewStateOf(engine).request = request;
   previewStateOf(engine).shown.reset();
   beginBatch(engine);
@@ -176,6 +182,7 @@ bool enterPreview(Engine& engine, const PreviewRequest& request) {
 void leavePreview(Engine& engine) {
   previewStateOf(engine).request = {};
   std::exchange(engine.preview, {}).destroyWindow();
+  previewStateOf(engine).layout.reset();
   updateWindowFrame(engine);
 
   moveToLineStart(engine.editor, MoveMode::move);

@@ -7,6 +7,7 @@
 
 #include "platform/controls/controls.h"
 #include "platform/window/input.h"
+#include "richtext/layout/pages.h"
 #include "richtext/widgets/buttons.h"
 #include "richtext/window/printing/decimaltext.h"
 #include "richtext/window/printing/pagination.h"
@@ -45,9 +46,9 @@ int lengthOfEdit(const PageSetup& page, int id) {
   }
 }
 
-std::string storedTextOfEdit(const Engine& engine, int id) {
+std::string storedTextOfEdit(Engine& engine, int id) {
   const Editor& editor = engine.editor;
-  if (id == pageNumberId) return std::to_string(caretPage(editor) + 1);
+  if (id == pageNumberId) return std::to_string(currentPage(engine) + 1);
   return formatThousandths(lengthOfEdit(editor.document.tables.page, id), editor.options.decimalSeparator);
 }
 
@@ -86,7 +87,7 @@ void acceptEdit(Dialog panel, Engine& engine, int id) {
 void handlePanelCommand(Dialog panel, Engine& engine, int id, int code) {
   if (id == pageButtonsId && code == buttonActivated) {
     const bool goesForward = panel.getDlgItem(id).sendMessage(BGM_GETCURRENT) == nextPageButton;
-    turnToPage(engine, caretPage(engine.editor) + (goesForward ? 1 : -1));
+    turnToPage(engine, currentPage(engine) + (goesForward ? 1 : -1));
   } else if (id >= paperWidthId && id <= pageNumberId && (code == EN_KILLFOCUS || code == editReverted)) {
     if (code == EN_KILLFOCUS) acceptEdit(panel, engine, id);
     panel.setDlgItemText(id, storedTextOfEdit(engine, id));
@@ -133,7 +134,7 @@ Window createPreviewPanel(Window preview) {
   return createDialog(DialogTemplate(*Library::loadLibrary("kqrtc80"), panelDialogId), preview, previewPanelProc);
 }
 
-void fillPreviewPanel(Window panel, const Engine& engine) {
+void fillPreviewPanel(Window panel, Engine& engine) {
   for (int id = paperWidthId; id <= pageNumberId; id++) {
     const Window edit = panel.getDlgItem(id);
     const std::string text = storedTextOfEdit(engine, id);
@@ -143,9 +144,9 @@ void fillPreviewPanel(Window panel, const Engine& engine) {
     if (getFocus() == edit) edit.sendMessage(EM_SETSEL, 0, -1);
   }
 
-  const int page = caretPage(engine.editor);
+  const int page = currentPage(engine);
   panel.getDlgItem(pageButtonsId).sendMessage(BGM_ENABLE, page > 0, previousPageButton);
-  panel.getDlgItem(pageButtonsId).sendMessage(BGM_ENABLE, page < engine.editor.text().totals().pages, nextPageButton);
+  panel.getDlgItem(pageButtonsId).sendMessage(BGM_ENABLE, page + 1 < pageCountOf(engine.editor.text()), nextPageButton);
 }
 
 Param previewPanelProc(Dialog panel, unsigned message, Param wParam, Param) {

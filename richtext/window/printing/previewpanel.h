@@ -23,7 +23,7 @@ enum PreviewControl {
 Window createPreviewPanel(Window preview);
 
 // Shows the engine's paper, margins and page, and enables the buttons that have a page to turn to.
-void fillPreviewPanel(Window panel, const Engine& engine);
+void fillPreviewPanel(Window panel, Engine& engine);
 
 // The procedures of the panel and of its edits.
 Param previewPanelProc(platform::Dialog panel, unsigned message, Param wParam, Param lParam);

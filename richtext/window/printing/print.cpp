@@ -10,6 +10,7 @@
 #include "richtext/window/dispatch.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/printing/pagerects.h"
+#include "richtext/window/printing/paperlayout.h"
 #include "richtext/window/printing/printer.h"
 #include "richtext/window/printing/printitems.h"
 #include "richtext/window/printing/printprogress.h"
@@ -61,6 +62,9 @@ struct PrintState {
   // These are what the queries return.
   PageRects rects{};
   LinePosition position{};
+
+  // This lasts from printBegin to printEnd.
+  std::unique_ptr<PaperLayout> layout{};
 };
 
 PrintState& printStateOf(Engine& engine) { return engine.state.get<PrintState>(); }
@@ -136,7 +140,7 @@ class CurrentPrintout {
   std::shared_ptr<Printout> outer_;
 };
 
-enum class PagesPrinted { failed, none, some };
+enum class PagesPrinted { failed, none, some, incomplete };
 
 PagesPrinted renderPages(Engine& engine, PrintRequest request) {
   const std::shared_ptr<Printout> printout = beginPrintout(engine, request);
@@ -161,7 +165,8 @@ PagesPrinted renderPages(Engine& engine, PrintRequest request) {
     renderItem(engine, *printout, request);
     if (isLastItem) break;
   }
-  return goesOnPrinting(engine, *printout) ? PagesPrinted::some : PagesPrinted::failed;
+  if (!goesOnPrinting(engine, *printout)) return PagesPrinted::failed;
+  return items.isIncomplete() ? PagesPrinted::incomplete : PagesPrinted::some;
 }
 
 // ---- Jobs
@@ -175,7 +180,8 @@ std::string jobTitle(const char* documentName) {
 bool completeJob(Engine& engine, PrinterDc& dc, PrintRequest request) {
   request.dc = &dc;
   const PagesPrinted pages = renderPages(engine, request);
-  if (pages == PagesPrinted::none || (pages == PagesPrinted::some && dc.endPage() > 0)) return dc.endDoc() > 0;
+  const bool hasPages = pages == PagesPrinted::some || pages == PagesPrinted::incomplete;
+  if (pages == PagesPrinted::none || (hasPages && dc.endPage() > 0)) return dc.endDoc() > 0 && pages != PagesPrinted::incomplete;
 
   dc.abortDoc();
   return false;
@@ -194,6 +200,7 @@ bool printAsJob(Engine& engine, PrinterDc& dc, const PrintRequest& request, Prin
 
 bool runPrintJob(Engine& engine, const PrintRequest& request, PrintStep step) {
   const platform::WaitCursor waiting;
+  const PaperLayout layout(engine);
   const std::shared_ptr<PrinterDc> ownDc = printerDcOf(engine);
   PrinterDc* const dc = request.dc ? asPrinterDc(request.dc) : ownDc.get();
   if (!dc) return false;
@@ -203,10 +210,18 @@ bool runPrintJob(Engine& engine, const PrintRequest& request, PrintStep step) {
   return succeeded;
 }
 
+bool printIntoGivenDc(Engine& engine, PrintRequest& request) {
+  const PaperLayout layout(engine);
+  const PagesPrinted pages = renderPages(engine, request);
+  request.isIncomplete = pages == PagesPrinted::incomplete;
+  return pages != PagesPrinted::failed;
+}
+
 // ---- Printing item by item
 
 bool beginItems(Engine& engine, PrintRequest* request) {
   PrintState& state = printStateOf(engine);
+  if (!state.layout) state.layout = std::make_unique<PaperLayout>(engine);
   state.printout = beginPrintout(engine, request ? *request : PrintRequest{});
   if (!state.printout) return false;
 
@@ -249,6 +264,7 @@ bool runPrintStep(Engine& engine, PrintStep step, PrintRequest* request) {
   switch (step) {
     case printEnd:
       printStateOf(engine).printout = nullptr;
+      printStateOf(engine).layout.reset();
       return true;
     case printBegin:
       return beginItems(engine, request);
@@ -260,7 +276,7 @@ bool runPrintStep(Engine& engine, PrintStep step, PrintRequest* request) {
       return runPrintJob(engine, request ? *request : PrintRequest{.shownFirstPage = 1}, step);
     case printIntoDc:
       if (request) showPrintedPage(engine, request->shownFirstPage);
-      return request && printPages(engine, *request);
+      return request && printIntoGivenDc(engine, *request);
   }
   return false;
 }

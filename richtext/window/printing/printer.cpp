@@ -8,6 +8,7 @@
 #include "mbcs/mbcs.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/notifications.h"
+#include "richtext/window/printing/paperlayout.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/view/status.h"
 
@@ -95,8 +96,11 @@ PrinterChoice* describePrinter(Engine& engine, PrinterChoice* choice) {
 
 // ---- Adapting the document
 
-// The text area turns with the sheet, and grows or shrinks by as much as the sheet does. The page still has its former printer.
+// The text area turns with the sheet, and grows or shrinks by as much as the sheet does, unless the document names a sheet of its own. The
+// page still has its former printer.
 void adaptTextArea(PageSetup& page, const PrinterPage& printer) {
+  if (page.paper) return;
+
   // The screen has no unprintable border, so it corresponds to the printable area of a sheet.
   const bool involvesScreen = !page.printer.hasPrinter() || !printer.hasPrinter();
   const auto sheetOf = [&](const Device& device) {
@@ -105,8 +109,9 @@ void adaptTextArea(PageSetup& page, const PrinterPage& printer) {
 
   const Device& former = page.printer.device;
   Size formerSheet = sheetOf(former);
+  Length& width = page.ownWidth ? *page.ownWidth : page.width;
   if (printer.landscape != page.printer.landscape) {
-    std::swap(page.width, page.height);
+    std::swap(width, page.height);
     std::swap(formerSheet.cx, formerSheet.cy);
   }
 
@@ -115,14 +120,8 @@ void adaptTextArea(PageSetup& page, const PrinterPage& printer) {
   const int higher = sheetOf(device).cy * former.logPixelsY / device.logPixelsY - formerSheet.cy;
   if (wider == 0 && higher == 0) return;
 
-  page.width = page.xFromDevice(std::max(page.width.device + wider, 1));
+  width = page.xFromDevice(std::max(width.device + wider, 1));
   page.height = page.yFromDevice(std::max(page.height.device + higher, 1));
-}
-
-void convertToNewResolution(PageSetup& page) {
-  for (Length* length : {&page.left, &page.width, &page.defaultTab}) *length = page.xFromUnits(length->units);
-  for (Length* length : {&page.top, &page.height}) *length = page.yFromUnits(length->units);
-  page.defaultTab.device = std::max(page.defaultTab.device, 1);
 }
 
 void keepMarginsPrintable(PageSetup& page) {
@@ -161,14 +160,11 @@ void applyPrinter(Engine& engine) {
 
   const bool rescales = changesResolution();
   const int formerScaleX = page.printer.scaleX;
-  adaptTextArea(page, sharedPrinterOf(engine).page);
-  page.printer = sharedPrinterOf(engine).page;
+  changePrinter(engine, sharedPrinterOf(engine).page);
   remakeFonts(document.tables.fonts, page.printer);
   if (rescales) {
-    convertToNewResolution(page);
     editor.convertParagraphs([&](Paragraph& paragraph) { rescaleParagraph(paragraph, page, formerScaleX); });
   }
-  keepMarginsPrintable(page);
   editor.refit();
 
   mention(engine, Notification::faceChanged);
@@ -249,11 +245,22 @@ bool releasePrinterDc(Engine& engine) {
   return true;
 }
 
-Pair paperSizeOf(const PageSetup& page) { return printerLengthsInUnits(page, &Device::physicalWidth, &Device::physicalHeight); }
+void changePrinter(PageSetup& page, const PrinterPage& printer) {
+  const bool rescales = printer.scaleX != page.printer.scaleX || printer.scaleY != page.printer.scaleY;
+  adaptTextArea(page, printer);
+  page.printer = printer;
+  if (rescales) measureInPixels(page);
+  if (!page.paper) keepMarginsPrintable(page);
+}
+
+Pair paperSizeOf(const PageSetup& page) {
+  const Size sheet = sheetSize(page);
+  return {sheet.cx, sheet.cy};
+}
 
 Pair rightBottomMarginsOf(const PageSetup& page) {
   const Pair paper = paperSizeOf(page);
-  return {paper.x - page.left.units - page.width.units, paper.y - page.top.units - page.height.units};
+  return {paper.x - page.left.units - page.documentWidth().units, paper.y - page.top.units - page.height.units};
 }
 
 PrintingScope::PrintingScope() {

@@ -1,6 +1,7 @@
 #include "richtext/window/printing/printitems.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <string>
 
 #include "richtext/layout/pages.h"
@@ -46,14 +47,30 @@ PrintItem::Kind lineStartKindOf(const Run& run) {
   return itemKindOf(run);
 }
 
+// Blanks may hang over, and a field of fixed width shows only what fits into it.
+bool reachesBeyond(const platform::Device& device, const Piece& piece, Point baseline) {
+  const bool isVisible = piece.run->field() ? piece.run->field()->flags & visible : piece.run->type != tabRun;
+  if (device.technology != platform::DT_RASPRINTER || !isVisible) return false;
+
+  int width = piece.width.printer;
+  if (piece.run->isText()) {
+    const std::size_t end = piece.text.find_last_not_of(' ') + 1;
+    width = 0;
+    for (std::size_t index = 0; index < end; index++) width += piece.advances[index].printer;
+  }
+  return width > 0 && (baseline.x + piece.x.printer + width > device.horzRes + 1 || baseline.y > device.vertRes);
+}
+
 }  // namespace
 
 PrintItems::PrintItems(Engine& engine, const Rect& body) : engine_(engine), body_(body), lineCount_(engine.editor.text().totals().lines) {}
 
 void PrintItems::skipToPage(int page) {
   while (page_ < page && !isAtEnd()) {
-    position_.line = findNextPage();
-    if (!isAtEnd() || engine_.editor.text().line(position_.line - 1).line->marks.pageBreak) page_++;
+    const PageStart next = findNextPage();
+    position_.line = next.line;
+    lineDone_ = next.done;
+    if (!isAtEnd() || endsWithPageBreak(engine_.editor.text())) page_++;
   }
 }
 
@@ -61,7 +78,7 @@ const PrintItem* PrintItems::next() {
   if (item_ && item_->kind == PrintItem::pageEnd) {
     page_++;
     y_ = 0;
-    nextPageLine_.reset();
+    nextPage_.reset();
   }
   item_.reset();
   item_ = compose();
@@ -75,8 +92,16 @@ void PrintItems::draw(Dc& dc) {
   if (piecesDone_ > pieces_.size()) return;
 
   const Editor& editor = engine_.editor;
-  const Point baseline{body_.left, body_.top + y_ + baseline_};
-  drawPiece(dc, editor.document, optionsForPaper(editor.options), pieces_[piecesDone_ - 1], baseline, onPrinter);
+  const auto saved = dc.saveDC();
+  if (lineDone_ > 0 || dividesLine()) {
+    const Rect clip = dc.getClipBox();
+    const int top = body_.top + y_;
+    dc.intersectClipRect({clip.left, top, clip.right, dividesLine() ? top + nextPage_->done - lineDone_ : clip.bottom});
+  }
+  const Point baseline{body_.left, body_.top + y_ - lineDone_ + baseline_};
+  const Piece& piece = pieces_[piecesDone_ - 1];
+  drawPiece(dc, editor.document, optionsForPaper(editor.options), piece, baseline, onPrinter);
+  if (lineDone_ == 0) isIncomplete_ |= reachesBeyond(dc.device(), piece, baseline);
 }
 
 void PrintItems::describeLine() {
@@ -102,9 +127,9 @@ bool PrintItems::isAtEnd() const {
   return !engine_.isAlive() || position_.line >= std::min(lineCount_, engine_.editor.text().totals().lines);
 }
 
-int PrintItems::findNextPage() {
+PageStart PrintItems::findNextPage() {
   const auto breaksBefore = [this](int line) { return notifyOfHeading(engine_, Notification::headingBreaks, line) != 0; };
-  return endOfPage(engine_.editor.text(), position_.line, body_.height(), breaksBefore);
+  return endOfPage(engine_.editor.text(), {position_.line, lineDone_}, body_.height(), breaksBefore);
 }
 
 void PrintItems::loadLine() {
@@ -114,13 +139,17 @@ void PrintItems::loadLine() {
   const LineView line = editor.text().line(position_.line);
   const Options options = optionsForPaper(editor.options);
   pieces_ = piecesOf(editor.document, options, line);
-  std::erase_if(pieces_, [](const Piece& piece) { return piece.run->endsLine(); });
+  std::erase_if(pieces_, [this](const Piece& piece) {
+    // Only a field goes on from one page to the next.
+    return piece.run->endsLine() || (lineDone_ > 0 && !piece.run->field());
+  });
   baseline_ = printedMetricsOf(editor.document, options, line).baseline();
   piecesVersion_ = editor.text().version();
 }
 
 void PrintItems::advanceLine() {
   position_ = {0, position_.line + 1};
+  lineDone_ = 0;
   piecesVersion_.reset();
   piecesDone_ = 0;
 }
@@ -129,12 +158,12 @@ std::optional<PrintItem> PrintItems::compose() {
   const Text& text = engine_.editor.text();
   const auto currentLine = [&]() -> const Line& { return *text.line(position_.line).line; };
 
-  if (!nextPageLine_ && !isAtEnd()) nextPageLine_ = findNextPage();
-  while (!isAtEnd() && position_.line < nextPageLine_ && currentLine().printedHeight == 0) advanceLine();
+  if (!nextPage_ && !isAtEnd()) nextPage_ = findNextPage();
+  while (!isAtEnd() && position_.line < nextPage_->line && currentLine().printedHeight == 0) advanceLine();
   if (isAtEnd()) return std::nullopt;
-  if (position_.line >= nextPageLine_) return endItem(PrintItem::pageEnd, currentLine().printedHeight);
+  if (position_.line >= nextPage_->line && !dividesLine()) return endItem(PrintItem::pageEnd, currentLine().printedHeight);
 
-  if (piecesDone_ == 0 && isHeading(currentLine().marks) && currentLine().marks.level > 0) {
+  if (piecesDone_ == 0 && lineDone_ == 0 && isHeading(currentLine().marks) && currentLine().marks.level > 0) {
     notifyOfHeading(engine_, Notification::attachedText, position_.line);
     if (isAtEnd()) return std::nullopt;
   }
@@ -146,9 +175,17 @@ std::optional<PrintItem> PrintItems::compose() {
     return pieceItem(piece);
   }
 
+  if (dividesLine()) {
+    const PrintItem end = endItem(PrintItem::pageEnd, nextPage_->done - lineDone_);
+    lineDone_ = nextPage_->done;
+    piecesVersion_.reset();
+    piecesDone_ = 0;
+    return end;
+  }
   const Line& line = currentLine();
-  const PrintItem end = endItem(line.marks.pageBreak ? PrintItem::pageEnd : PrintItem::lineEnd, line.printedHeight);
-  y_ += line.printedHeight;
+  const int height = line.printedHeight - lineDone_;
+  const PrintItem end = endItem(line.marks.pageBreak ? PrintItem::pageEnd : PrintItem::lineEnd, height);
+  y_ += height;
   advanceLine();
   return end;
 }

@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "richtext/layout/pages.h"
 #include "richtext/layout/pieces.h"
 #include "richtext/window/engine.h"
 
@@ -36,12 +37,16 @@ class PrintItems {
   // Draws the current item, if it is one that can be seen.
   void draw(Dc& dc);
 
+  // Whether some of what was drawn on a printer lies beyond the area that it can reach.
+  bool isIncomplete() const { return isIncomplete_; }
+
   // Sends the notification printLine for the line that is being printed.
   void describeLine();
 
  private:
   bool isAtEnd() const;
-  int findNextPage();
+  PageStart findNextPage();
+  bool dividesLine() const { return nextPage_ && nextPage_->line == position_.line && nextPage_->done > 0; }
   void loadLine();
   void advanceLine();
   std::optional<PrintItem> compose();
@@ -58,8 +63,11 @@ class PrintItems {
   LinePosition position_{};
   int y_ = 0;
 
-  // The first line of the next page. It is found when a page is begun.
-  std::optional<int> nextPageLine_{};
+  // The height of the current line that is on earlier pages.
+  int lineDone_ = 0;
+
+  // Where the next page begins. It is found when a page is begun.
+  std::optional<PageStart> nextPage_{};
 
   // The runs of the current line, as of `piecesVersion_` of the text, and how many of them have become items.
   std::vector<Piece> pieces_{};
@@ -68,6 +76,7 @@ class PrintItems {
   std::size_t piecesDone_ = 0;
 
   std::optional<PrintItem> item_{};
+  bool isIncomplete_ = false;
 };
 
 // Prints a header or a footer, which has no pages: all its lines follow each other from `corner` down, whatever page breaks they have.

@@ -31,7 +31,11 @@ bool wantsCaret(const Engine& engine) {
 Rect caretRect(const Engine& engine) {
   const Editor& editor = engine.editor;
   const Run* const object = editor.heldObject();
-  const int width = object ? std::max(objectWidth(editor.document, editor.options, *object).screen, caretBarWidth) : caretBarWidth;
+  int width = caretBarWidth;
+  if (object) {
+    const ParagraphFormat& format = editor.caretLine().paragraph->format;
+    width = std::max(objectWidth(editor.document, editor.options, format, *object).screen, width);
+  }
 
   // The bar straddles the gap between two characters, except at the left edge of the view.
   Point corner = toClient(engine.view, caretPoint(editor));

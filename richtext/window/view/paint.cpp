@@ -110,7 +110,7 @@ void giveTextAWidth(Window window) {
   if (!engine || engine->editor.document.tables.page.width.device >= 1) return;
 
   PageSetup& page = engine->editor.document.tables.page;
-  page.width = page.xFromDevice(page.printer.toPrinterX(visibleWidth(*engine)));
+  page.followWindow(page.xFromDevice(page.printer.toPrinterX(visibleWidth(*engine))));
   engine->editor.refit();
 }
 

@@ -48,7 +48,7 @@ void PaperFixture::setPageBreak(int line) {
 std::vector<int> PaperFixture::pageStarts() const {
   const Text& text = engine().editor.text();
   std::vector<int> starts;
-  for (int page = 0; page <= text.totals().pages; page++) starts.push_back(firstLineOfPage(text, page));
+  for (int page = 0; page < pageCountOf(text); page++) starts.push_back(firstLineOfPage(text, page));
   return starts;
 }
 

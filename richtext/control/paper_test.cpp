@@ -1,0 +1,198 @@
+// The page of a control's document: its margins, its pages, and what a print makes of them.
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include "platform/files/file.h"
+#include "platform/window/input.h"
+#include "richtext/control/testing/controlfixture.h"
+#include "richtext/control/verbs/view.h"
+
+namespace richtext::control {
+namespace {
+
+using namespace platform;
+
+class Paper : public ControlFixture {
+ protected:
+  Paper() { openOnPdfPrinter(); }
+
+  void openOnPdfPrinter(const RtcCreateParams& params = defaultParams(), int width = 600, const DevMode& mode = {}) {
+    open(params, {width, 300});
+    PrinterChoice choice{.printer = *Printer::byName("PDF"), .mode = mode};
+    choice.printer.port = pdfPath;
+    ASSERT_TRUE(send(engine, msg::choosePrinter, &choice));
+  }
+
+  void openDocument(const std::string& rtf) {
+    FileWriter file(rtfPath);
+    ASSERT_TRUE(file.write(rtf) && file.commit());
+    ASSERT_EQ(call(rtcInsertDocument, {rtfPath, true}), "1");
+  }
+
+  // Returns the paper and the margins with which the text is saved, in twips: width, height, left, right, top and bottom.
+  std::vector<int> savedPage() {
+    EXPECT_EQ(call(rtcSaveDocument, {rtfPath}), "1");
+    const std::string rtf = readFile(rtfPath).value_or("");
+    std::vector<int> lengths;
+    for (const char* const word : {"\\paperw", "\\paperh", "\\margl", "\\margr", "\\margt", "\\margb"}) {
+      const std::size_t place = rtf.find(word);
+      lengths.push_back(place == rtf.npos ? -1 : std::atoi(rtf.c_str() + place + std::string(word).size()));
+    }
+    return lengths;
+  }
+
+  // Returns the text of the printed pages, each of which ends with a form feed, and removes the file.
+  std::string printed() const {
+    if (!std::filesystem::exists(pdfPath)) return "no file";
+
+    std::FILE* const pipe = popen(("pdftotext -raw " + pdfPath + " -").c_str(), "r");
+    std::string text;
+    for (int byte = std::fgetc(pipe); byte != EOF; byte = std::fgetc(pipe)) text += char(byte);
+    pclose(pipe);
+    std::filesystem::remove(pdfPath);
+    return text;
+  }
+
+  int printedPages() const { return int(std::ranges::count(printed(), '\f')); }
+
+  const std::string folder = std::string(std::getenv("VANTILE_DATA")) + "/";
+  const std::string rtfPath = folder + "paper.rtf";
+  const std::string pdfPath = folder + "paper.pdf";
+};
+
+const std::vector<int> inchesOnA4{11906, 16838, 1440, 1440, 1440, 1440};
+const std::string a4Letter = R"({\rtf1\ansi\paperw11906\paperh16838\margl1440\margr1440\margt1440\margb1440 Dear Ida})";
+
+TEST_F(Paper, ADocumentIsSavedWithItsPageWhateverItHasBeenShownAndPrintedOn) {
+  openDocument(a4Letter);
+  const struct {
+    const char* name;
+    std::function<void()> look;
+  } looks[] = {
+      {"nothing", [] {}},
+      {"a small window", [&] { window.moveWindow(0, 0, 150, 200); }},
+      {"a large window", [&] { window.moveWindow(0, 0, 1800, 900); }},
+      {"its pages counted", [&] { EXPECT_EQ(call(rtcPageCount), "1"); }},
+      {"an open preview", [&] { call(rtcPreview, {true}); }},
+      {"a closed preview", [&] { call(rtcPreview, {false}); }},
+      {"a print",
+       [&] {
+         EXPECT_EQ(call(rtcPrint, {1, nullptr, nullptr, false}), "1");
+       }},
+      {"an inserted text", [&] { EXPECT_EQ(call(rtcPasteRTF, {R"({\rtf1\margl5000\paperw9000 and Max})"}), "7"); }},
+      {"other paper in the printer",
+       [&] {
+         PrinterChoice choice{.printer = *Printer::byName("PDF"), .mode = DevMode{.orientation = DMORIENT_LANDSCAPE}};
+         send(engine, msg::choosePrinter, &choice);
+       }},
+  };
+  for (const auto& [name, look] : looks) {
+    look();
+    EXPECT_EQ(savedPage(), inchesOnA4) << name;
+  }
+}
+
+TEST_F(Paper, TheMarginAttributesAreForNewTextsAndForAllThatIsPrinted) {
+  RtcCreateParams params = defaultParams();
+  params.marginLeft = 1500;
+  openOnPdfPrinter(params);
+  EXPECT_EQ(savedPage()[2], 2160);
+  call(rtc_attrMarginRightSet, {1000});
+  EXPECT_EQ(savedPage()[3], 1440);
+
+  Margins onPaper;
+  onEvent = [&](RtcEventCode event) {
+    if (event == RTCE_PRINTHEADER) onPaper = engineMargins(control());
+    return 0;
+  };
+  openDocument(a4Letter);
+  EXPECT_EQ(savedPage(), inchesOnA4);
+  call(rtcPrint, {1, nullptr, nullptr, false});
+  EXPECT_EQ(onPaper, (Margins{.left = 1500, .right = 1000, .top = 1000, .bottom = 1000}));
+  EXPECT_EQ(savedPage(), inchesOnA4);
+
+  window.sendMessage(RTCM_NEWDOCUMENT);
+  EXPECT_EQ(savedPage()[2], 2160);
+}
+
+TEST_F(Paper, CountsThePagesThatPrintAtEveryWidthOfTheWindow) {
+  std::string text;
+  for (int number = 0; number < 2000; number++) text += "word ";
+  for (const int width : {150, 600, 1800}) {
+    openOnPdfPrinter(defaultParams(), width);
+    setText(text + "\r" + text);
+    const std::string lines = call(rtcLineCount);
+    const std::string count = call(rtcPageCount);
+    EXPECT_EQ(call(rtcLineCount), lines);
+    EXPECT_EQ(call(rtcSelectedLine), "1");
+
+    EXPECT_EQ(call(rtcPrint, {1, nullptr, nullptr, false}), "1");
+    EXPECT_EQ(std::to_string(printedPages()), count) << width;
+    EXPECT_EQ(call(rtcLineCount), lines) << "The text follows the window again.";
+  }
+}
+
+TEST_F(Paper, LinesAreWrappedOnPaperEvenIfTheWindowDoesNotWrapThem) {
+  std::string text;
+  for (int number = 0; number < 100; number++) text += "word" + std::to_string(number) + " ";
+  call(rtc_attrWordWrapSet, {false});
+  setText(text);
+  EXPECT_EQ(call(rtcPrint, {1, nullptr, nullptr, false}), "1");
+  EXPECT_NE(printed().find("word99"), std::string::npos);
+  EXPECT_EQ(call(rtcLineCount), "1");
+  EXPECT_EQ(call(rtc_attrWordWrapGet), "false");
+}
+
+TEST_F(Paper, AKeyPrintsTheWholeDocumentOnceWhateverAScriptHasPrinted) {
+  std::string text;
+  for (int number = 0; number < 200; number++) text += "line\r";
+  setText(text);
+  const int pages = std::stoi(call(rtcPageCount));
+  EXPECT_EQ(call(rtcPrint, {2, "2-3", nullptr, false}), "1");
+  EXPECT_EQ(printedPages(), 4);
+
+  person.press('P', MK_CONTROL);
+  EXPECT_EQ(printedPages(), pages);
+}
+
+TEST_F(Paper, ALongFieldIsPrintedWhole) {
+  std::string value;
+  for (int number = 1; number <= 2000; number++) value += "w" + std::to_string(number) + " ";
+  setText("before ");
+  send(engine, msg::goToEnd);
+  ASSERT_EQ(call(rtcInputFieldInsert, {"name"}), "1");
+  call(rtcInputFieldChangeData, {"name", value});
+  send(engine, msg::goToEnd);
+  call(rtcReplaceText, {" after"});
+
+  const std::string count = call(rtcPageCount);
+  EXPECT_EQ(call(rtcPrint, {1, nullptr, nullptr, false}), "1");
+  std::string text = printed();
+  EXPECT_EQ(std::to_string(std::ranges::count(text, '\f')), count);
+  EXPECT_GT(std::stoi(count), 1);
+
+  // Each word is there once, in order.
+  std::ranges::replace_if(
+      text, [](char byte) { return byte == '\n' || byte == '\f'; }, ' ');
+  std::size_t place = 0;
+  for (int number = 1; number <= 2000; number++) {
+    const std::string word = " w" + std::to_string(number) + " ";
+    place = (" " + text).find(word, place);
+    ASSERT_NE(place, text.npos) << word;
+    EXPECT_EQ((" " + text).find(word, place + 1), text.npos) << word;
+  }
+}
+
+TEST_F(Paper, APrintThatLeavesSomethingOutFails) {
+  const Bitmap wide(3000, 20, blackColor);
+  send(engine, msg::insertBitmap, &wide);
+  EXPECT_EQ(call(rtcPrint, {1, nullptr, nullptr, false}), "-1");
+  EXPECT_EQ(printedPages(), 1) << "The rest is on paper nevertheless.";
+}
+
+}  // namespace
+}  // namespace richtext::control
