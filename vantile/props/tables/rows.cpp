@@ -65,7 +65,7 @@ bool setRetrieveAsNeeded(const PropertySubject& subject, const std::string& text
   if (!isAsNeeded || !vantile.table) return false;
 
   vantile.table->retrieveAsNeeded = *isAsNeeded;
-  if (!*isAsNeeded && retrievalOf(vantile).state() == Retrieval::pending) retrievalOf(vantile).fetchMore(true);
+  if (!*isAsNeeded) fetchRemainingRows(vantile);
   return true;
 }
 
