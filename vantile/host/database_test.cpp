@@ -160,6 +160,8 @@ TEST_F(HostDatabase, WorkThatNeedsAllRowsCompletesARetrieveAsNeeded) {
          form.send(VNM_SETFILTER, 0, platform::param("id > 0"));
          EXPECT_EQ(form.send(VNM_FILTER), 0);
        }},
+      {"read the rows", [](const WindowFixture& form) { form.describe("vantile.data"); }},
+      {"evaluate a total", [](const WindowFixture& form) { EXPECT_EQ(form.describe("evaluate('sum(id for all)', 1)"), "1830"); }},
       {"add a total",
        [](const WindowFixture& form) {
          EXPECT_TRUE(form.modify("create compute(band=detail name=total expression='sum(id for all)' x='9' y='0' height='9' width='9')"));
