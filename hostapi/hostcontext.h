@@ -3,10 +3,12 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <optional>
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <variant>
 #include <vector>
 
@@ -83,6 +85,21 @@ struct HostContext {
 
   // Returns the function with this name that accepts arguments of these types, or null. The host owns the function.
   std::function<const HostFunction*(std::string_view lowerName, std::span<const HostType> argumentTypes)> findFunction;
+};
+
+// Refers to the context of a Vantile or a graph, and may be empty. The application owns the context that it passes as a pointer. One that
+// the libraries have made lives as long as anything refers to it.
+class HostReference {
+ public:
+  HostReference() = default;
+  HostReference(HostContext* ownedByApplication) : context_(std::shared_ptr<void>(), ownedByApplication) {}
+  HostReference(std::shared_ptr<HostContext> shared) : context_(std::move(shared)) {}
+
+  operator HostContext*() const { return context_.get(); }
+  HostContext* operator->() const { return context_.get(); }
+
+ private:
+  std::shared_ptr<HostContext> context_;
 };
 
 }  // namespace vm

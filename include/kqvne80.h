@@ -883,8 +883,8 @@ int vnCanChangeQryMode(VnWindow window);
 
 enum VnRowsMoveMode { VN_ROWS_MOVE = 1, VN_ROWS_COPY = 2 };
 
-/* Moves or copies the rows `first` to `last` in front of row `before`, or to the end if that is 0. `mode` is a VnRowsMoveMode. Copies, and
-   rows moved to another Vantile, count as new and modified. Returns VN_DONE, VNE_BADROW or VNE_COLUMNSDIFFER. */
+/* Moves or copies the rows `first` to `last` in front of row `before`, or to the end if it is 0; `mode` is a VnRowsMoveMode. Copies and
+   rows from another Vantile are new and modified. Returns VN_DONE, VNE_BADROW, VNE_COLUMNSDIFFER or, for crosstabs, VNE_BADARGUMENT. */
 int vnRowsMove(VnWindow from, int first, int last, int fromBuffer, VnWindow to, int before, int toBuffer, int mode);
 
 /* Recalculates the groups and their totals, and sorts the groups that have a sort order. Call it after changing rows. */

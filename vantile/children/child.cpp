@@ -19,7 +19,7 @@ struct StoredChild {
   std::string name{};
 
   // The parent's host context gets a new address when its libraries change, which is a reason to search again.
-  const vm::HostContext* host = nullptr;
+  vm::HostReference host;
 
   std::unique_ptr<VnInstance> vantile{};
   ChildError error = ChildError::notFound;

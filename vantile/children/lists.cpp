@@ -164,9 +164,7 @@ void retrieveList(VnInstance& parent, VnInstance& list) {
   connection.ownerTransaction = connectionOf(*connected).ownerTransaction;
   connection.ownSettings = connectionOf(*connected).ownSettings;
 
-  // Any value of the parent may need any row of the list, so the list is never retrieved as needed.
   retrievalOf(list).start({}, /*yields=*/false);
-  retrievalOf(list).fetchMore(/*all=*/true);
   connection.ownerTransaction = connectionOf(parent).ownerTransaction;
 
   // The parent's row heights and totals may depend on the displayed texts.

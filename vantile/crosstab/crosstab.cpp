@@ -157,8 +157,12 @@ bool Crosstab::announce(Message text, const Computation& computation) {
 bool Crosstab::derive() {
   const platform::WaitCursor waitCursor;
   hasTooManyKeys_ = false;
+  hasFailed_ = false;
   const bool fits = compute();
-  if (!fits) viewOf(shown_).rows->clear();
+  if (!fits) {
+    hasFailed_ = true;
+    viewOf(shown_).rows->clear();
+  }
   arrangeRows(shown_);
 
   // The column objects are new, and so are their drop-down lists.

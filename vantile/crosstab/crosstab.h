@@ -27,6 +27,9 @@ class Crosstab : public DerivedRows {
   explicit Crosstab(VnInstance& shown) : shown_(shown) {}
 
   VnInstance* source() override { return source_.get(); }
+
+  // Returns whether the last computation has failed, because the definition does not fit the source.
+  bool hasFailed() const { return hasFailed_; }
   VnInstance& makeSourceFor(std::span<const DbColumnInfo> result) override;
   void discardSourceRows() override;
   bool derive() override;
@@ -79,6 +82,7 @@ class Crosstab : public DerivedRows {
   long generation_ = 0;
 
   bool hasTooManyKeys_ = false;
+  bool hasFailed_ = false;
 };
 
 // Returns null unless the Vantile has the crosstab style and its table holds the computed columns ("crosstabonly=yes").

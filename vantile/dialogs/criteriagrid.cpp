@@ -214,10 +214,7 @@ void CriteriaGrid::create(VnInstance& source, Dialog dialog, const ArgumentNames
   copyTable(source, *grid);
   copyConnection(source, *grid);
   grid->messageTitle = source.messageTitle;
-
-  // The grid may outlive the source, so it needs a context of its own.
   grid->host = source.host;
-  detachHostContext(*grid);
 
   const std::string statements = layoutStatements(source, names, rowHeight);
   const Window frame = dialog.getDlgItem(frameId);

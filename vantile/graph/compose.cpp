@@ -25,7 +25,7 @@ AxisLabelExtents measureAxisLabels(const Graph& graph, const Rulers& rulers, Lab
 
 }  // namespace
 
-Picture compose(Graph& graph, Size size, vm::HostContext* host) {
+Picture compose(Graph& graph, Size size, const vm::HostReference& host) {
   size = {std::clamp(size.cx, 0, maxPictureSide), std::clamp(size.cy, 0, maxPictureSide)};
   setAutomaticFontHeights(graph, size);
   const Rulers rulers = scaleAxes(graph);

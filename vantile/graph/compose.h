@@ -12,6 +12,6 @@ constexpr int maxPictureSide = 32767;
 
 // This stores the automatic bounds of the axes and the automatic heights of the fonts in the graph. `host` supplies the application's
 // functions for the expressions of the texts, and may be null.
-Picture compose(Graph& graph, Size size, vm::HostContext* host);
+Picture compose(Graph& graph, Size size, const vm::HostReference& host);
 
 }  // namespace vn::graph

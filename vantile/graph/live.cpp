@@ -41,14 +41,14 @@ Size sizeOfPlace(const Rect& place) { return {place.width(), place.height()}; }
 
 }  // namespace
 
-LiveGraph::LiveGraph(Graph graph, Size size, Window window, vm::HostContext* host)
+LiveGraph::LiveGraph(Graph graph, Size size, Window window, const vm::HostReference& host)
     : id_(nextGraphId()), window_(window), host_(host), size_(size), graph_(std::make_shared<Graph>(std::move(graph))) {
   liveGraphs()[id_] = this;
 }
 
 LiveGraph::~LiveGraph() { liveGraphs().erase(id_); }
 
-std::shared_ptr<LiveGraph> LiveGraph::create(Graph graph, Size size, Window window, vm::HostContext* host) {
+std::shared_ptr<LiveGraph> LiveGraph::create(Graph graph, Size size, Window window, const vm::HostReference& host) {
   return std::shared_ptr<LiveGraph>(new LiveGraph(std::move(graph), size, window, host));
 }
 

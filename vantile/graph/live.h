@@ -19,7 +19,7 @@ namespace vn::graph {
 class LiveGraph : public std::enable_shared_from_this<LiveGraph> {
  public:
   // The graph can be found by its id for as long as somebody holds the result. `window` and `host` may be null.
-  static std::shared_ptr<LiveGraph> create(Graph graph, Size size, Window window = {}, vm::HostContext* host = nullptr);
+  static std::shared_ptr<LiveGraph> create(Graph graph, Size size, Window window = {}, const vm::HostReference& host = {});
 
   // Returns null if the graph no longer exists. Ids are never 0 and never reused.
   static std::shared_ptr<LiveGraph> find(Param id);
@@ -32,7 +32,7 @@ class LiveGraph : public std::enable_shared_from_this<LiveGraph> {
 
   Param id() const { return id_; }
   Window window() const { return window_; }
-  vm::HostContext* host() const { return host_; }
+  const vm::HostReference& host() const { return host_; }
 
   // change() makes the cached picture out of date. Call it anew for each change instead of keeping its result.
   const Graph& graph() const { return *graph_; }
@@ -64,7 +64,7 @@ class LiveGraph : public std::enable_shared_from_this<LiveGraph> {
   bool invert(Window window, Point origin, int objectType) const;
 
  private:
-  LiveGraph(Graph graph, Size size, Window window, vm::HostContext* host);
+  LiveGraph(Graph graph, Size size, Window window, const vm::HostReference& host);
 
   // Returns null if it is called from an expression of this graph.
   std::unique_ptr<const Picture> makePicture(Size size);
@@ -73,7 +73,7 @@ class LiveGraph : public std::enable_shared_from_this<LiveGraph> {
 
   Param id_;
   Window window_;
-  vm::HostContext* host_;
+  vm::HostReference host_;
   Size size_;
 
   // makePicture() shares this while it runs, and change() then makes a copy.

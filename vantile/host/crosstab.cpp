@@ -14,6 +14,7 @@
 #include "vantile/crosstab/pivot.h"
 #include "vantile/dialogs/crosstab.h"
 #include "vantile/props/props.h"
+#include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/sourcenames.h"
@@ -49,7 +50,11 @@ std::shared_ptr<VnInstance> sourceOfHolder(VnVantile* holder, VnInstance& vantil
   if (!rows.table) return nullptr;
 
   crosstab::Crosstab* const running = crosstab::runningCrosstabOf(rows);
-  return callForeign(vantile, [&] { return running ? running->sourceWith(texts) : crosstab::makeSourceFrom(rows, texts); });
+  return callForeign(vantile, [&] {
+    if (running) return running->sourceWith(texts);
+    fetchRemainingRows(rows);
+    return crosstab::makeSourceFrom(rows, texts);
+  });
 }
 
 crosstab::Model modelOf(VnInstance& vantile, const crosstab::Lists& lists) {
@@ -78,9 +83,6 @@ VnWindow generateCrosstab(VnVantile* handle, VnVantile** result, const VnCrossta
     std::unique_ptr<VnInstance> defined = kind == CrosstabKind::dynamic ? crosstab::defineDynamic(*source, *lists, modelOf(vantile, *lists))
                                                                         : defineFromRows(vantile, *source, *lists);
     if (!defined) return 0;
-
-    // The new Vantile may outlive the old one, and with it a host context that the old one owns.
-    if (vantile.state.find<vm::HostContext>()) detachHostContext(*defined);
 
     auto* const definedHandle = reinterpret_cast<VnVantile*>(defined.get());
     const VnWindow window = vnCreateWindow(0, "", platform::WS_POPUP, 0, 0, 0, 0, 0, 0, 0, definedHandle);
@@ -144,7 +146,10 @@ int vnCrosstabCalcData(VnVantile* crosstab, VnVantile* rows) {
     auto* const holder = reinterpret_cast<vn::VnInstance*>(rows);
     if (!running || holder == &vantile || (holder && !holder->table)) return VNE_BADARGUMENT;
 
-    if (holder) vn::copySourceRows(*holder, *running);
+    if (holder) {
+      vn::callForeign(vantile, [&] { vn::fetchRemainingRows(*holder); });
+      vn::copySourceRows(*holder, *running);
+    }
     return running->derive() ? VN_OK : VNE_FAILED;
   });
 }

@@ -7,6 +7,7 @@
 
 #include "include/kqvne80.h"
 #include "platform/controls/messagebox.h"
+#include "platform/storage/testing/storagetools.h"
 #include "platform/testing/seededruns.h"
 #include "platform/window/input.h"
 #include "vantile/dialogs/draglist.h"
@@ -378,6 +379,9 @@ TEST_F(Crosstabs, StoredColumnsThatDoNotFitGiveNoRows) {
   ASSERT_TRUE(fixture.modify("vantile.table.crosstabdata(1)='2024 3~t2025 1'"));
   EXPECT_EQ(messageOf([&] { EXPECT_EQ(retrieve(fixture), VNE_FAILED); }), "Please refresh your crosstab definition.");
   EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 0);
+
+  // The crosstab would fail again, so nobody could load the report.
+  EXPECT_EQ(vnSaveData(platform::scratchFile("failed.hvr").c_str(), fixture.window.id()), VNE_STORAGE);
 }
 
 TEST_F(Crosstabs, RedefiningRunsNoStatement) {
@@ -560,6 +564,20 @@ TEST_F(Crosstabs, DamagedDefinitionsAreRefusedOrGiveAMessage) {
       EXPECT_TRUE(compileSyntax(fixture.describe("vantile.syntax")).vantile);
     }
   });
+}
+
+// The rows of a crosstab are computed, whichever Vantile displays them.
+TEST_F(Crosstabs, RowsCanOnlyChangePlaces) {
+  const WindowFixture& crosstab = openGenerated(vnCrosstabDefDynamic);
+  const std::string before = cells();
+  const VnWindow window = crosstab.window.id();
+  const VnWindow copy =
+      vnCreateWindow(0, "", platform::WS_POPUP, 0, 0, 99, 99, 0, 0, 0, vnCompile(syntaxOf(window).c_str(), nullptr, nullptr, 0));
+  const auto move = [](VnWindow from, VnWindow to, int mode) { return vnRowsMove(from, 1, 1, VNB_PRIMARY, to, 0, VNB_PRIMARY, mode); };
+  EXPECT_EQ(move(window, window, VN_ROWS_COPY), VNE_BADARGUMENT);
+  EXPECT_EQ(move(window, copy, VN_ROWS_MOVE), VNE_BADARGUMENT);
+  EXPECT_EQ(cells(), before);
+  EXPECT_EQ(move(window, window, VN_ROWS_MOVE), VN_DONE);
 }
 
 }  // namespace

@@ -155,12 +155,96 @@ TEST_F(HostDatabase, WorkThatNeedsAllRowsCompletesARetrieveAsNeeded) {
          form.send(VNM_SORT);
          EXPECT_EQ(form.item(1, 1), std::to_string(rowCount));
        }},
+      {"filter",
+       [](const WindowFixture& form) {
+         form.send(VNM_SETFILTER, 0, platform::param("id > 0"));
+         EXPECT_EQ(form.send(VNM_FILTER), 0);
+       }},
+      {"read the rows", [](const WindowFixture& form) { form.describe("vantile.data"); }},
+      {"evaluate a total", [](const WindowFixture& form) { EXPECT_EQ(form.describe("evaluate('sum(id for all)', 1)"), "1830"); }},
+      {"add a total",
+       [](const WindowFixture& form) {
+         EXPECT_TRUE(form.modify("create compute(band=detail name=total expression='sum(id for all)' x='9' y='0' height='9' width='9')"));
+       }},
+      {"add a color with a total", [](const WindowFixture& form) { form.modify("amount.color='0\tif(sum(id for all) > 1830, 255, 0)'"); }},
+      {"move the last row",
+       [](const WindowFixture& form) {
+         vnRowsMove(form.window.id(), rowCount, rowCount, VNB_PRIMARY, form.window.id(), 1, VNB_PRIMARY, VN_ROWS_MOVE);
+         EXPECT_EQ(form.item(1, 1), std::to_string(rowCount));
+       }},
   };
   for (const auto& [name, work] : cases) {
     const WindowFixture form(NumbersDatabase::asNeededTable().definition());
     ASSERT_LT(vnRetrieve(connect(form), 0, nullptr), rowCount);
     work(form);
     EXPECT_EQ(form.send(VNM_ROWCOUNT), rowCount) << name;
+  }
+}
+
+TEST_F(HostDatabase, AddedRowsFollowThoseThatHaveNotComeYet) {
+  const struct {
+    const char* name;
+    long addedCount;
+    std::function<void(const WindowFixture&)> add;
+  } cases[] = {
+      {"insert", 1, [](const WindowFixture& form) { EXPECT_EQ(form.send(VNM_INSERTROW), rowCount + 1); }},
+      {"import", 1,
+       [](const WindowFixture& form) {
+         VnImportRequest request{};
+         request.source = "7\t8";
+         request.kind = VNIMPORT_STRING;
+         EXPECT_EQ(form.send(VNM_IMPORT, 0, platform::param(&request)), 1);
+       }},
+      {"retrieve", rowCount,
+       [](const WindowFixture& form) {
+         form.owner->on(VNN_RETRIEVESTART, [] { return int(VNR_RETRIEVE_APPEND); });
+         form.send(VNM_RETRIEVE);
+         form.modify("vantile.retrieve.asneeded=no");
+       }},
+  };
+  for (const auto& [name, addedCount, add] : cases) {
+    const WindowFixture form(NumbersDatabase::asNeededTable().definition());
+    ASSERT_LT(vnRetrieve(connect(form), 0, nullptr), rowCount);
+    add(form);
+    EXPECT_EQ(form.send(VNM_ROWCOUNT), rowCount + addedCount) << name;
+    EXPECT_EQ(form.item(rowCount, 1), std::to_string(rowCount)) << name;
+  }
+}
+
+TEST_F(HostDatabase, RetrieveEndsWhenItsRowsAreDiscarded) {
+  const std::string definition = NumbersDatabase::asNeededTable().definition();
+  const struct {
+    const char* name;
+    std::function<void(const WindowFixture&)> discard;
+  } cases[] = {
+      {"reset", [](const WindowFixture& form) { form.send(VNM_RESET); }},
+      {"share the rows of another Vantile",
+       [&](const WindowFixture& form) {
+         VnVantile* const other = vnCompile(definition.c_str(), nullptr, nullptr, 0);
+         const VnWindow primary = vnCreateWindow(0, "", platform::WS_POPUP, 0, 0, 99, 99, 0, 0, 0, other);
+         EXPECT_EQ(vnShareData(primary, form.window.id()), VN_OK);
+         EXPECT_EQ(vnShareDataOff(form.window.id()), VN_OK);
+       }},
+      {"reset while rows arrive",
+       [](const WindowFixture& form) {
+         form.owner->on(VNN_RETRIEVEROW, [&] { return form.send(VNM_RESET) != VN_DONE; });
+         vnRetrieve(form.window.id(), /*yields=*/1, nullptr);
+       }},
+  };
+  for (const auto& [name, discard] : cases) {
+    const WindowFixture form(definition);
+    int endCount = 0;
+    ASSERT_LT(vnRetrieve(connect(form), 0, nullptr), rowCount);
+    form.owner->on(VNN_RETRIEVEEND, [&] { return ++endCount * 0; });
+    discard(form);
+    EXPECT_GE(endCount, 1) << name;
+    EXPECT_EQ(form.send(VNM_ROWCOUNT), 0) << name;
+
+    form.send(VNM_INSERTROW);
+    form.window.moveWindow(0, 0, 400, 900);
+    form.send(VNM_SETSORT, 0, platform::param("id A"));
+    form.send(VNM_SORT);
+    EXPECT_EQ(form.send(VNM_ROWCOUNT), 1) << name;
   }
 }
 

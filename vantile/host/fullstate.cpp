@@ -29,7 +29,7 @@ namespace vn {
 
 namespace {
 
-std::unique_ptr<VnInstance> loadFullState(std::string_view blob, vm::HostContext* host) {
+std::unique_ptr<VnInstance> loadFullState(std::string_view blob, const vm::HostReference& host) {
   std::optional<Storage> storage = readSingle(blob);
   if (!storage) return nullptr;
 
@@ -100,7 +100,7 @@ std::optional<std::string> getFullState(VnInstance& vantile) {
 }
 
 int setFullState(Window window, std::string_view blob) {
-  std::unique_ptr<VnInstance> fresh = loadFullState(blob, instanceOf(window) ? instanceOf(window)->host : nullptr);
+  std::unique_ptr<VnInstance> fresh = loadFullState(blob, instanceOf(window) ? instanceOf(window)->host : vm::HostReference());
 
   // Loading may have called the host, so the window is looked at again.
   VnInstance* const old = instanceOf(window);

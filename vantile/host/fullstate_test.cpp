@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <random>
 #include <string>
+#include <vector>
 
 #include "vantile/host/testing/scriptcalls.h"
 #include "vantile/window/entervantile.h"
@@ -123,6 +124,15 @@ TEST_F(FullState, ReceivedChangesLeaveTheUserInPlace) {
   EXPECT_EQ(serverFixture.describe("vantile.firstrowonpage"), firstRow);
   EXPECT_TRUE(serverFixture.matchesFreshPainting());
   vmDestroyWindow(client);
+}
+
+TEST_F(FullState, LibrariesOutliveTheVantileForWhichTheyWereSet) {
+  const char* const libraries[] = {"a library that does not exist"};
+  auto* const handle = reinterpret_cast<VnVantile*>(&serverFixture.vantile());
+  ASSERT_EQ(vnSetLibrary(handle, libraries, 1), VN_OK);
+
+  ASSERT_EQ(giveBlob(VN_SetFullState, server, takeBlob(VN_GetFullState, server)), "1");
+  EXPECT_EQ(serverFixture.vantile().host->libraries, std::vector<std::string>{libraries[0]});
 }
 
 TEST_F(FullState, EmptyWindowAndCompositeCountAsNew) {

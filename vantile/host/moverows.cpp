@@ -6,6 +6,8 @@
 
 #include "include/kqvne80.h"
 #include "vantile/host/withvantile.h"
+#include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/derived.h"
 #include "vantile/rows/store/view.h"
 
 using namespace vn;
@@ -26,6 +28,12 @@ struct MoveTarget {
   Rows::Buffer buffer;
   long before;
 };
+
+// The rows of a crosstab are computed, so they can only change places.
+bool mayTransfer(VnInstance& source, VnInstance& target, int mode) {
+  if (mode != VN_ROWS_MOVE) return !showsComputedRows(target);
+  return viewOf(source).rows == viewOf(target).rows || (!showsComputedRows(source) && !showsComputedRows(target));
+}
 
 // Columns that only one of the tables has do not matter.
 bool commonColumnsMatch(const VnTable& a, const VnTable& b) {
@@ -71,11 +79,21 @@ void transferRows(const MoveSource& source, const MoveTarget& target, bool keeps
 
 int vnRowsMove(VnWindow from, int first, int last, int fromBuffer, VnWindow to, int before, int toBuffer, int mode) {
   return withVantile(from, [&](VnInstance& source) {
-    VnInstance* const target = instanceOf(Window(to));
+    VnInstance* target = instanceOf(Window(to));
     if (!target) return VNE_BADWINDOW;
     const auto sourceBuffer = toRowBuffer(fromBuffer);
     const auto targetBuffer = toRowBuffer(toBuffer);
     if (!sourceBuffer || !targetBuffer) return VNE_BADARGUMENT;
+
+    // The last rows that are wanted, and those that the moved ones are to follow, may not have come yet.
+    if (*sourceBuffer == Rows::primary && last > viewOf(source).rows->count()) fetchRemainingRows(source);
+    target = instanceOf(Window(to));
+    if (target && *targetBuffer == Rows::primary && (before < 1 || before > viewOf(*target).rows->count())) {
+      callForeign(source, [&] { fetchRemainingRows(*target); });
+      target = instanceOf(Window(to));
+    }
+    if (!target) return VNE_BADWINDOW;
+    if (!mayTransfer(source, *target, mode)) return VNE_BADARGUMENT;
 
     const long sourceCount = viewOf(source).rows->count(*sourceBuffer);
     if (first < 1 || first > last || first > sourceCount) return VNE_BADROW;

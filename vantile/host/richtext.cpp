@@ -343,7 +343,7 @@ int vnrte_retrieve_as_required(VnWindow window) {
 int vnrte_retrieve_pending(VnWindow window) {
   return serveControl(window, [](VnInstance& vantile) {
     const ChangeByControl change(vantile);
-    return retrievalOf(primaryVantile(vantile)).fetchMore();
+    return fetchMoreRows(vantile);
   });
 }
 

@@ -10,6 +10,7 @@
 #include "vantile/props/props.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/livedocument.h"
+#include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/propertyvalues.h"
 #include "vantile/window/painting/windowinfo.h"
@@ -70,6 +71,7 @@ std::optional<std::string> evaluateRequest(Tokenizer& tokens, VnInstance& vantil
   const ParseResult parsed = parseExpression(source->text, *makeNameResolver(vantile));
   if (!parsed.expression()) return std::nullopt;
 
+  if (hasAggregate(*parsed.expression())) fetchRemainingRows(vantile);
   Evaluation evaluation(vantile, viewOf(vantile), long(std::clamp<double>(*row, INT_MIN, INT_MAX)) - 1);
   return evaluateToText(*parsed.expression(), evaluation);
 }

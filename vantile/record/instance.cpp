@@ -134,8 +134,7 @@ std::vector<VnColumnObject*> VnInstance::columnObjects() const {
 
 vm::HostContext& detachHostContext(VnInstance& vantile) {
   const auto copy = vantile.host ? std::make_shared<vm::HostContext>(*vantile.host) : std::make_shared<vm::HostContext>();
-  vantile.host = copy.get();
-  vantile.state.set<vm::HostContext>(copy);
+  vantile.host = copy;
   return *copy;
 }
 

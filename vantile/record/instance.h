@@ -120,7 +120,7 @@ struct VnInstance : VnSettings {
   bool isSyntaxModified = false;
 
   // The services of the host application, or null.
-  vm::HostContext* host = nullptr;
+  vm::HostReference host;
 
   // This is declared after the definition so that it is destroyed first, because run-time state points into the definition.
   platform::StateSlots state;

@@ -1,5 +1,7 @@
 #include "vantile/rows/derived.h"
 
+#include "vantile/rows/store/view.h"
+
 namespace vn {
 
 namespace {
@@ -11,5 +13,9 @@ DerivedRowsRegistration::Lookup derivedRowsLookup = nullptr;
 DerivedRowsRegistration::DerivedRowsRegistration(Lookup lookup) { derivedRowsLookup = lookup; }
 
 DerivedRows* derivedRowsOf(VnInstance& vantile) { return derivedRowsLookup(vantile); }
+
+bool showsComputedRows(VnInstance& vantile) {
+  return vantile.processing == crosstabStyle || primaryVantile(vantile).processing == crosstabStyle;
+}
 
 }  // namespace vn

@@ -9,6 +9,7 @@
 
 #include "hostapi/formats/datetime.h"
 #include "vantile/record/columns.h"
+#include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
@@ -76,18 +77,28 @@ LoadRowsResult appendHostRows(Rows& rows, std::span<const VnColumn> columns, con
   return rowsLoaded;
 }
 
+LoadRowsResult checkColumns(VnInstance& vantile, const HostRows& source) {
+  const VnTable* const table = primaryVantile(vantile).table.get();
+  if (!table || source.columnCount != table->columns.size()) return loadedColumnCountMismatch;
+
+  for (std::size_t i = 0; i < table->columns.size(); i++)
+    if (!suitsColumn(source.columns[i].code, table->columns[i].type.type)) return loadedTypeMismatch;
+  return rowsLoaded;
+}
+
 }  // namespace
 
 LoadRowsResult loadHostRows(VnInstance& vantile, const HostRows& source) {
-  const VnTable* const table = primaryVantile(vantile).table.get();
-  if (!table || source.columnCount != table->columns.size()) return loadedColumnCountMismatch;
-  for (std::size_t i = 0; i < table->columns.size(); i++)
-    if (!suitsColumn(source.columns[i].code, table->columns[i].type.type)) return loadedTypeMismatch;
+  const bool replaces = source.flags & HostRows::replaceExisting;
+  if (const LoadRowsResult mismatch = checkColumns(vantile, source); mismatch != rowsLoaded) return mismatch;
+
+  // The owner is notified if this ends a retrieve, and may change the columns.
+  replaces ? dropRemainingRows(vantile) : static_cast<void>(fetchRemainingRows(vantile));
+  if (const LoadRowsResult mismatch = checkColumns(vantile, source); mismatch != rowsLoaded) return mismatch;
 
   Rows& rows = *viewOf(vantile).rows;
-  const bool replaces = source.flags & HostRows::replaceExisting;
   if (replaces) rows.clear();
-  const LoadRowsResult result = appendHostRows(rows, table->columns, source);
+  const LoadRowsResult result = appendHostRows(rows, primaryVantile(vantile).table->columns, source);
 
   // Even without the flag to arrange, the windows must let go of rows that no longer exist.
   if (result == rowsLoaded && (source.flags & HostRows::arrangeAfterwards))

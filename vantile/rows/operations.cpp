@@ -14,6 +14,7 @@
 #include "vantile/expr/attributepool.h"
 #include "vantile/expr/parser.h"
 #include "vantile/expr/rowscan.h"
+#include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/initialvalues.h"
 #include "vantile/rows/ordering/groups.h"
 #include "vantile/rows/ordering/radixsort.h"
@@ -71,7 +72,7 @@ bool hideFailingRows(const View& view, const Expression& filter) {
 }
 
 bool filterRows(VnInstance& vantile, const View& view) {
-  const ExpressionPtr filter = vantile.table->filter ? vantile.table->filter->expression : nullptr;
+  const ExpressionPtr filter = filterOf(*vantile.table);
   AppliedFilter& applied = vantile.state.get<AppliedFilter>();
   Rows& rows = *view.rows;
 
@@ -141,10 +142,13 @@ bool reorderGroups(const View& view) {
   return true;
 }
 
+// The steps get a view of their own, because in query mode the one that is shown displays the criteria instead of the rows.
+struct ArrangedView : View {
+  explicit ArrangedView(const View& shown) : View(shown.vantile(), shown.rows) { arguments = shown.arguments; }
+};
+
 bool runArrangeSteps(VnInstance& primary, unsigned steps) {
-  // The steps get a view of their own, because in query mode the Vantile's view displays the criteria instead of the rows.
-  View view(primary, viewOf(primary).rows);
-  view.arguments = viewOf(primary).arguments;
+  const ArrangedView view(viewOf(primary));
 
   // An aggregate can depend on more than the rows, and is computed again even if none of them moves.
   view.rows->invalidateDerivedValues();
@@ -156,7 +160,7 @@ bool runArrangeSteps(VnInstance& primary, unsigned steps) {
 
 unsigned stepsForLoadedRows(VnInstance& vantile) {
   const VnTable* const table = primaryVantile(vantile).table.get();
-  return table && table->filter ? unsigned(allArrangeSteps) : sortStep | groupSortStep;
+  return table && filterOf(*table) ? unsigned(allArrangeSteps) : sortStep | groupSortStep;
 }
 
 // Unlike `arrangeRows`, this reports the change as a move. `mapping` dates from the order that the listeners know.
@@ -180,7 +184,11 @@ std::vector<Cell> cellsOf(std::span<const DbValue> values, int columnCount) {
 
 }  // namespace
 
+ExpressionPtr filterOf(const VnTable& table) { return table.filter ? table.filter->expression : nullptr; }
+
 bool arrangeRows(VnInstance& vantile, unsigned steps) {
+  if (!fetchRemainingRows(vantile)) return false;
+
   VnInstance& primary = primaryVantile(vantile);
   if (!primary.table) return true;
 
@@ -196,17 +204,18 @@ void arrangeReceivedRows(VnInstance& vantile, const RowMapping& mapping) { arran
 
 void arrangeChildRows(VnInstance& child, View& childView) {
   if (!child.table) return;
-  sortRows(childView);
-  if (child.table->filter) hideFailingRows(childView, *child.table->filter->expression);
-  reorderGroups(childView);
 
   const std::shared_ptr<Rows> rows = childView.rows;
+  const ArrangedView view(childView);
+  sortRows(view);
+  if (const ExpressionPtr filter = filterOf(*child.table)) hideFailingRows(view, *filter);
+  reorderGroups(view);
   callForeign(child, [&] { rows->notifyListeners([](RowsListener& listener) { listener.rowsReplaced(); }); });
 }
 
 void arrangeAppendedRows(VnInstance& vantile) {
   const VnInstance& primary = primaryVantile(vantile);
-  const bool rowsMayMove = primary.table->filter || !primary.groups.empty();
+  const bool rowsMayMove = filterOf(*primary.table) || !primary.groups.empty();
   if (rowsMayMove)
     arrangeInPlace(vantile, filterStep | groupSortStep);
   else
@@ -257,6 +266,7 @@ void loadDataStatement(VnInstance& vantile) {
 }
 
 void discardRows(VnInstance& vantile) {
+  dropRemainingRows(vantile);
   viewOf(vantile).rows->clear();
   notifyRowsListeners(vantile, [](RowsListener& listener) { listener.rowsReplaced(); });
 }
@@ -267,6 +277,10 @@ void storeItem(VnInstance& vantile, long row, int column, const DbValue& value) 
 }
 
 long insertRow(VnInstance& vantile, long before) {
+  constexpr long atEnd = -1;
+  if (before >= viewOf(vantile).rowCount()) before = atEnd;
+  if (before < 0) fetchRemainingRows(vantile);
+
   const VnInstance& primary = primaryVantile(vantile);
   if (!primary.table) return -1;
 

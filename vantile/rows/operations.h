@@ -10,6 +10,7 @@
 #include <string_view>
 
 #include "hostapi/database/dbblock.h"
+#include "vantile/expr/expression.h"
 #include "vantile/record/instance.h"
 #include "vantile/rows/store/rows.h"
 #include "vantile/rows/store/rowslistener.h"
@@ -30,8 +31,12 @@ enum ArrangeStep : unsigned {
   allArrangeSteps = sortStep | filterStep | groupSortStep
 };
 
-// Runs the steps, a combination of ArrangeStep values, and sends the windows back to the first row. Returns false if a function of the
-// host has inserted, removed or moved rows meanwhile, which ends the steps.
+// Returns the condition that hides rows, or null if there is none. A filter that did not compile is ignored.
+ExpressionPtr filterOf(const VnTable& table);
+
+// Fetches the rows that have not come yet, runs the steps, a combination of ArrangeStep values, and sends the windows back to the first
+// row. Returns false if the database fails, or if a function of the host has inserted, removed or moved rows meanwhile, which ends the
+// steps.
 bool arrangeRows(VnInstance& vantile, unsigned steps = allArrangeSteps);
 
 // Runs all steps on rows that have come from a file or a full state. If there is no filter, rows that arrived hidden stay hidden.
@@ -60,7 +65,7 @@ bool setFilter(VnInstance& vantile, std::string_view text);
 // Moves the rows of the definition's data statement into the buffers and arranges them.
 void loadDataStatement(VnInstance& vantile);
 
-// Empties all three buffers.
+// Ends a retrieve that has not brought all rows yet, and empties all three buffers.
 void discardRows(VnInstance& vantile);
 
 // The next three functions work on the displayed rows, which in query mode are the criteria.

@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <memory>
+#include <string>
+#include <vector>
+
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/testing/fixtures.h"
 
@@ -24,6 +28,33 @@ TEST(Filter, RestoredRowsFollowTheOthersInReverseOrder) {
   EXPECT_TRUE(setFilter(*vantile, " "));
   arrangeRows(*vantile, filterStep);
   EXPECT_EQ(joinFirstColumn(*vantile), "adecb");
+}
+
+// The children are arranged by a function of their own.
+TEST(Filter, IsIgnoredIfItDoesNotCompile) {
+  for (const char* filter : {"", "nosuch > 1"}) {
+    const auto vantile = makeVantile("release 8; table(column=(type=char(9) name=name dbname='n') sort='name A' filter='" +
+                                     std::string(filter) + "') data('b', 'a')");
+    EXPECT_EQ(joinFirstColumn(*vantile), "ab");
+
+    appendValues(*viewOf(*vantile).rows, std::vector<DbValue>{"A"});
+    arrangeChildRows(*vantile, viewOf(*vantile));
+    EXPECT_EQ(viewOf(*vantile).rowCount(), 3);
+  }
+}
+
+TEST(Filter, IgnoresTheCriteriaOfQueryMode) {
+  const auto vantile = makeVantile("release 8; table(column=(type=char(9) name=name dbname='n') sort='name D' filter=\"name > 'a'\")");
+  View& view = viewOf(*vantile);
+  const auto criteria = std::make_shared<Rows>(*vantile->table);
+  for (int row = 0; row < 9; row++) appendValues(*criteria, {});
+  for (const char* name : {"a", "b", "c"}) appendValues(*view.rows, std::vector<DbValue>{name});
+
+  view.showCriteria(criteria);
+  arrangeChildRows(*vantile, view);
+  EXPECT_EQ(view.rowCount(), 9);
+  view.showCriteria(nullptr);
+  EXPECT_EQ(joinFirstColumn(*vantile), "cb");
 }
 
 }  // namespace

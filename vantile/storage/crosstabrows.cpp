@@ -11,7 +11,7 @@ namespace vn {
 View* viewToSave(VnInstance& vantile, View& displayed) {
   crosstab::Crosstab* const running = crosstab::runningCrosstabOf(vantile);
   if (!running) return &displayed;
-  return running->source() ? &viewOf(*running->source()) : nullptr;
+  return running->source() && !running->hasFailed() ? &viewOf(*running->source()) : nullptr;
 }
 
 bool loadCrosstabRows(VnInstance& vantile, std::string_view stream, RowState state) {

@@ -10,7 +10,7 @@
 namespace vn {
 
 // Returns the view whose rows are saved for `displayed`: that view itself, or the one of a crosstab's source. Returns null for a crosstab
-// that has no source yet.
+// that has no source yet, or whose computation has failed, because it would fail again when the rows are loaded.
 View* viewToSave(VnInstance& vantile, View& displayed);
 
 // Makes the rows of a stream the source of a crosstab, whose columns are those that the stream describes, and computes the crosstab.

@@ -87,7 +87,7 @@ std::unique_ptr<VnInstance> withHostSettings(std::unique_ptr<VnInstance> vantile
   return vantile;
 }
 
-std::unique_ptr<VnInstance> readDefinition(const Storage& storage, int index, vm::HostContext* host) {
+std::unique_ptr<VnInstance> readDefinition(const Storage& storage, int index, const vm::HostReference& host) {
   const std::string* const image = storage.stream(indexedName(imageStreamName, index));
   if (!image) return nullptr;
 
@@ -97,9 +97,7 @@ std::unique_ptr<VnInstance> readDefinition(const Storage& storage, int index, vm
   return withHostSettings(std::move(vantile));
 }
 
-// A child may outlive its parent, so it must not point to a host context that the parent owns.
 void inheritFromParent(VnInstance& child, const VnInstance& parent) {
-  if (child.host && child.host == parent.state.find<vm::HostContext>()) detachHostContext(child);
   if (const auto* nested = parent.state.find<NestedDefinitions>()) child.state.get<NestedDefinitions>() = *nested;
   if (const auto* file = parent.state.find<ReportFile>()) setReportFile(child, file->name);
 }
@@ -202,7 +200,7 @@ bool putNestedDefinitions(Storage& root, VnInstance& vantile) {
   return true;
 }
 
-std::unique_ptr<VnInstance> takeDefinition(const std::shared_ptr<Storage>& root, vm::HostContext* host) {
+std::unique_ptr<VnInstance> takeDefinition(const std::shared_ptr<Storage>& root, const vm::HostReference& host) {
   auto vantile = readDefinition(*root, topDefinition, host);
   if (!vantile) return nullptr;
 
@@ -228,7 +226,7 @@ void setReportFile(VnInstance& vantile, std::string_view name) {
   if (!vantile.state.find<ReportFile>()) vantile.state.get<ReportFile>().name = name;
 }
 
-std::unique_ptr<VnInstance> loadEntry(std::span<const std::string> libraries, std::string_view name, vm::HostContext* host) {
+std::unique_ptr<VnInstance> loadEntry(std::span<const std::string> libraries, std::string_view name, const vm::HostReference& host) {
   const std::string stem(name.substr(0, name.find('.')));
   std::string entry = stem == name ? stem + ".vno" : std::string(name);
   if (stem == name && !vm::findLibraryWithEntry(libraries, entry)) entry = stem + ".vn";

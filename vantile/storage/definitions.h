@@ -39,7 +39,7 @@ void takeOleBytes(const Storage& oleStorage, VnInstance& vantile, int index = to
 bool putNestedDefinitions(Storage& root, VnInstance& vantile);
 
 // Loads the top definition with its OLE contents, or returns null. The nested definitions stay in memory with it for loadNamed.
-std::unique_ptr<VnInstance> takeDefinition(const std::shared_ptr<Storage>& root, vm::HostContext* host);
+std::unique_ptr<VnInstance> takeDefinition(const std::shared_ptr<Storage>& root, const vm::HostReference& host);
 
 // Loads a nested definition of the storage that `parent`, or one of its ancestors, was loaded from. Returns null if there is none.
 std::unique_ptr<VnInstance> loadStored(const VnInstance& parent, std::string_view name);
@@ -49,7 +49,7 @@ void setReportFile(VnInstance& vantile, std::string_view name);
 
 // Loads an image, or a definition text in UTF-8, from the first library that has the entry. A name without an extension gets ".vno",
 // or else ".vn". The result searches the same libraries for its own pictures and children. Returns null if the entry is missing or damaged.
-std::unique_ptr<VnInstance> loadEntry(std::span<const std::string> libraries, std::string_view name, vm::HostContext* host);
+std::unique_ptr<VnInstance> loadEntry(std::span<const std::string> libraries, std::string_view name, const vm::HostReference& host);
 
 // Loads the definition of a child from the storage of its parent, or else from the parent's libraries. Returns null if neither has it.
 std::unique_ptr<VnInstance> loadNamed(const VnInstance& parent, std::string_view name);

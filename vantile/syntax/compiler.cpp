@@ -42,7 +42,7 @@ bool parseSupportedRelease(Tokenizer& tokens) {
 
 }  // namespace
 
-CompileResult compileSyntax(std::string_view text, vm::HostContext* host) {
+CompileResult compileSyntax(std::string_view text, const vm::HostReference& host) {
   if (text.empty()) return {};
 
   Tokenizer tokens(withoutExportLines(text));

@@ -25,7 +25,7 @@ struct CompileResult {
 
 // An expression that does not compile is not an error: its attribute keeps the text and evaluates to a default. ignoredvalues.h finds it.
 // `host` supplies the application's functions; it may be null, and must outlive the Vantile.
-CompileResult compileSyntax(std::string_view text, vm::HostContext* host = nullptr);
+CompileResult compileSyntax(std::string_view text, const vm::HostReference& host = {});
 
 // Parses one object statement such as "text(...)" and adds the object to a complete Vantile. Returns null, and changes nothing, if the
 // statement is invalid or another object has the same name.

@@ -12,6 +12,7 @@
 #include "vantile/children/nestedrows.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/render/print.h"
+#include "vantile/rows/derived.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/document/controllink.h"
@@ -205,7 +206,7 @@ bool addsRows(unsigned message) {
 }
 
 Param runHandler(VnInstance& vantile, const MessageEntry& entry, Param wParam, Param lParam) {
-  if (entry.scope == MessageScope::notCrosstab && vantile.processing == crosstabStyle) return 0;
+  if (entry.scope == MessageScope::notCrosstab && showsComputedRows(vantile)) return 0;
   if (entry.scope == MessageScope::notNested && isNestedReport(vantile)) return VNE_FAILED;
 
   std::optional<ChangeByControl> change;

@@ -13,7 +13,7 @@ enum class MessageScope {
   anyVantile,
   // A Vantile that shares the rows of another one forwards the message to that primary Vantile.
   primaryVantile,
-  // A crosstab ignores the message and returns 0.
+  // A Vantile that shows the rows of a crosstab ignores the message and returns 0.
   notCrosstab,
   // A nested report refuses the message with VNE_FAILED.
   notNested,

@@ -72,11 +72,7 @@ bool isRowNumber(VnInstance& vantile, Param row) { return row >= 1 && row <= vie
 
 Param onRetrieve(VnInstance& vantile, Param yields, Param arguments) {
   const RetrieveArguments values = arguments ? toRetrieveArguments(object<const VnRetrieveArgs>(arguments)) : RetrieveArguments();
-  if (!isNestedReport(vantile)) return retrievalOf(vantile).start(values, yields);
-
-  // The parent shows all rows of a nested report, so it is never retrieved as needed.
-  const long count = retrievalOf(vantile).start(values, /*yields=*/false);
-  return retrievalOf(vantile).fetchMore(/*all=*/true) ? viewOf(vantile).rows->count() : count;
+  return retrievalOf(vantile).start(values, yields && !isNestedReport(vantile));
 }
 
 Param onUpdate(VnInstance& vantile, Param ignoresTypedText, Param keepsChangeFlags) {
@@ -136,7 +132,7 @@ Param onLoadRows(VnInstance& vantile, Param, Param rows) {
 
 // The rows of a crosstab are computed, so none can be added. Displayed texts can only be translated once the lists have their rows.
 Param onImport(VnInstance& vantile, Param, Param request) {
-  if (vantile.processing == crosstabStyle) return 0;
+  if (showsComputedRows(vantile)) return 0;
   prepareLookups(vantile);
   return importRows(vantile, reinterpret_cast<const VnImportRequest*>(request), valueForListedText);
 }
@@ -164,8 +160,6 @@ Param onSetFilter(VnInstance& vantile, Param, Param condition) {
 Param onSort(VnInstance& vantile, Param, Param) {
   if (!acceptText(vantile)) return VNE_FAILED;
   if (!vantile.table || vantile.table->sort.keys.empty() || viewOf(vantile).rows->count() == 0) return 0;
-  if (!fetchRemainingRows(vantile)) return VNE_FAILED;
-
   return doneOrFailed(arrangeRows(vantile, sortStep | groupSortStep));
 }
 

@@ -342,7 +342,7 @@ struct Labels::Anchor {
   std::array<Field, BGR_TEXT_OBJECT_COUNT> fields{};
 };
 
-Labels::Labels(const Graph& graph, vm::HostContext* host) {
+Labels::Labels(const Graph& graph, const vm::HostReference& host) {
   // If a text holds a byte that no definition can contain, all expressions count as not compiled.
   std::unique_ptr<VnInstance> vantile = compileSyntax(anchorSyntax(graph), host).vantile;
   anchor_ = std::make_unique<Anchor>(graph, vantile ? std::move(vantile) : std::make_unique<VnInstance>());

@@ -34,7 +34,7 @@ struct LabelSubject {
 class Labels {
  public:
   // `host` supplies the application's functions and may be null.
-  Labels(const Graph& graph, vm::HostContext* host);
+  Labels(const Graph& graph, const vm::HostReference& host);
   ~Labels();
 
   // An expression that does not compile is shown as it is written. Escapes such as "~n" in the result are not expanded.

@@ -57,7 +57,7 @@ int deliverAnchor(LiveGraph& live, intptr_t& result) {
 
 }  // namespace
 
-Window createAnchorWindow(const Graph& graph, int textObject, vm::HostContext* host, Window parent) {
+Window createAnchorWindow(const Graph& graph, int textObject, const vm::HostReference& host, Window parent) {
   // Creating the window runs foreign code, which could change the graph.
   Graph titles;
   titles.title = graph.title;

@@ -9,7 +9,7 @@
 namespace vn::graph {
 
 // Creates a hidden anchor with the facts of a BgrTextObject and one row. The caller owns the window, which is null after a failure.
-Window createAnchorWindow(const Graph& graph, int textObject, vm::HostContext* host, Window parent = {});
+Window createAnchorWindow(const Graph& graph, int textObject, const vm::HostReference& host, Window parent = {});
 
 // Writes the graph's titles into its anchor, if it has one.
 void updateAnchorTitles(LiveGraph& live);

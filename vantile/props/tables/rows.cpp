@@ -39,6 +39,7 @@ std::string joinItems(VnInstance& vantile, const Rows& rows, const char* separat
 }
 
 PropertyValue getData(const PropertySubject& subject) {
+  fetchRemainingRows(subject.vantile);
   const auto appendItem = [](std::string& text, const Cell& item, VnValueType type) {
     vm::appendTabSeparatedItem(text, rawText(item, type));
   };
@@ -47,6 +48,7 @@ PropertyValue getData(const PropertySubject& subject) {
 
 // Criteria are texts, for which most columns have no literal. So even in query mode this returns the rows themselves.
 PropertyValue getDataStatement(const PropertySubject& subject) {
+  fetchRemainingRows(subject.vantile);
   const Rows& rows = *viewOf(subject.vantile).rows;
   if (rows.count() == 0) return std::nullopt;
 
@@ -65,7 +67,7 @@ bool setRetrieveAsNeeded(const PropertySubject& subject, const std::string& text
   if (!isAsNeeded || !vantile.table) return false;
 
   vantile.table->retrieveAsNeeded = *isAsNeeded;
-  if (!*isAsNeeded && retrievalOf(vantile).state() == Retrieval::pending) retrievalOf(vantile).fetchMore(true);
+  if (!*isAsNeeded) fetchRemainingRows(vantile);
   return true;
 }
 

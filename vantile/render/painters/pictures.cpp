@@ -18,7 +18,7 @@ struct CachedPicture {
   PictureRequest request;
 
   // The host supplies the places where pictures are searched, so another host may find another picture.
-  const HostContext* host = nullptr;
+  vm::HostReference host;
 
   // This is null if the picture could not be loaded.
   std::shared_ptr<const Picture> picture;
@@ -40,7 +40,7 @@ void drawPicture(PaintContext& context, const VnObject& object, PictureRequest r
   Animations* const animations = context.target.mode == Target::screen ? &animationsOf(context.vantile) : nullptr;
   if (animations && animations->drawIfRunning(context.dc, object, request, rect)) return;
 
-  const HostContext* const host = context.vantile.host;
+  const vm::HostReference host = context.vantile.host;
   CachedPicture& cached = context.vantile.state.get<PictureCache>().byObject[&object];
   if (!cached.request.namesSamePicture(request) || cached.host != host) {
     if (host) {

@@ -39,7 +39,7 @@ long rowsInLargestWindow(Rows& rows) {
 
 long batchSize(VnInstance& vantile) {
   const VnTable& table = *vantile.table;
-  if (!table.retrieveAsNeeded || !table.sort.keys.empty() || table.filter || displayNeedsAllRows(vantile)) return unlimitedRows;
+  if (!table.retrieveAsNeeded || !table.sort.keys.empty() || filterOf(table) || displayNeedsAllRows(vantile)) return unlimitedRows;
 
   const long count = rowsInLargestWindow(*viewOf(vantile).rows);
   return count > 0 ? count : unlimitedRows;
@@ -116,11 +116,18 @@ bool displayNeedsAllRows(const VnInstance& vantile) {
          vantile.objectCount(VnObjectType::report) > 0 || hasFlatRows || !assignAggregateSlots(vantile).empty();
 }
 
+bool hasRemainingRows(VnInstance& vantile) { return retrievalOf(primaryVantile(vantile)).state() == Retrieval::pending; }
+
+bool fetchMoreRows(VnInstance& vantile) {
+  return callForeign(vantile, [&] { return retrievalOf(primaryVantile(vantile)).fetchMore(); });
+}
+
 bool fetchRemainingRows(VnInstance& vantile) {
-  return callForeign(vantile, [&] {
-    Retrieval& retrieval = retrievalOf(primaryVantile(vantile));
-    return retrieval.state() != Retrieval::pending || retrieval.fetchMore(/*all=*/true);
-  });
+  return !hasRemainingRows(vantile) || callForeign(vantile, [&] { return retrievalOf(primaryVantile(vantile)).fetchMore(/*all=*/true); });
+}
+
+void dropRemainingRows(VnInstance& vantile) {
+  callForeign(vantile, [&] { retrievalOf(primaryVantile(vantile)).finish(); });
 }
 
 long Retrieval::start(RetrieveArguments arguments, bool yields) {
@@ -144,8 +151,7 @@ long Retrieval::start(RetrieveArguments arguments, bool yields) {
   return succeeded ? viewOf(vantile_).rows->count() : long(VNE_FAILED);
 }
 
-// Sends VNN_RETRIEVESTART. Unless the owner refuses or the user cancels, this gives up an earlier retrieve and leaves the state at
-// `fetching`.
+// Sends VNN_RETRIEVESTART. Unless the owner refuses or the user cancels, this ends an earlier retrieve and leaves the state at `fetching`.
 bool Retrieval::prepareToStart(RetrieveArguments& arguments) {
   const State previousState = std::exchange(state_, fetching);
   const int reply = notify(vantile_, retrieveStart);
@@ -154,17 +160,24 @@ bool Retrieval::prepareToStart(RetrieveArguments& arguments) {
     return false;
   }
 
-  if (previousState == pending) {
-    becomeIdle();
-    state_ = fetching;
-  }
-  if (!askForMissingArguments(arguments)) {
+  const bool keepsRows = reply != VNR_RETRIEVE_REPLACE;
+  const bool isReady = previousState != pending || endEarlierRetrieve(keepsRows);
+  if (!isReady || !askForMissingArguments(arguments)) {
     becomeIdle();
     return false;
   }
 
-  if (reply == VNR_RETRIEVE_REPLACE) discardFetchedRows(vantile_);
+  if (!keepsRows) discardFetchedRows(vantile_);
   return true;
+}
+
+// Rows that are kept must be complete before others follow them. Returns false if the database fails.
+bool Retrieval::endEarlierRetrieve(bool keepsRows) {
+  state_ = pending;
+  const bool succeeded = !keepsRows || fetchMore(/*all=*/true);
+  finish();
+  state_ = fetching;
+  return succeeded;
 }
 
 bool Retrieval::askForMissingArguments(RetrieveArguments& arguments) {
@@ -208,6 +221,7 @@ void Retrieval::endBatch(bool succeeded) {
 
 void Retrieval::becomeIdle() {
   if (const DatabaseHandle database = std::exchange(database_, {})) database->cancel();
+  filledRows_ = nullptr;
   state_ = idle;
   isFirstBatch_ = false;
   const Rows& rows = *viewOf(vantile_).rows;
@@ -281,6 +295,8 @@ bool Retrieval::executeStatement() {
   }
   bindings_ = std::move(target->bindings);
   boundColumnCount_ = target->columnCount;
+  filledRows_ = std::move(target->rows);
+  filledIdEpoch_ = filledRows_->idEpoch();
   return true;
 }
 
@@ -290,15 +306,17 @@ bool Retrieval::fetchRows(long maxCount) {
   if (!database) return true;
 
   const LifetimeToken lifetime = lifetimeOf(vantile_);
-  const std::shared_ptr<Rows> rows = fetchedRowsOf(vantile_);
+  const std::shared_ptr<Rows> rows = filledRows_;
 
   // A window that needs all rows is still to show the first ones early.
   constexpr long maxRowsBeforeProgress = 100;
   nextProgressCount_ = rows->count() + std::clamp(rowsInLargestWindow(*rows), 1L, maxRowsBeforeProgress);
 
-  // Between two rows or two batches the owner may have changed the columns, or made the Vantile display another one's rows.
+  // Between two rows or two batches the owner may have discarded the rows, changed the columns, or made the Vantile display another one's
+  // rows.
   const auto rowsStillMatch = [&] {
-    return &primaryVantile(vantile_) == &vantile_ && fetchedRowsOf(vantile_) == rows && rows->columnCount() == boundColumnCount_;
+    const bool areSameRows = fetchedRowsOf(vantile_) == rows && rows->idEpoch() == filledIdEpoch_;
+    return areSameRows && &primaryVantile(vantile_) == &vantile_ && rows->columnCount() == boundColumnCount_;
   };
   bool wantsMore = !isCancelled_ && rowsStillMatch();
 

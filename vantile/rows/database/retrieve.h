@@ -47,7 +47,8 @@ class Retrieval {
   long startAgain() { return start(lastArguments_, /*yields=*/false); }
 
   // Continues a pending retrieve with another windowful of rows, or with all the rest. The rows are appended, so the windows keep their
-  // place. Returns false if no retrieve is pending or the fetch fails.
+  // place. Returns false if no retrieve is pending or the fetch fails. If the rows that the result fills have been discarded, the retrieve
+  // ends without adding any.
   bool fetchMore(bool all = false);
 
   // Ends the retrieve in any state. The rows fetched so far stay.
@@ -59,6 +60,7 @@ class Retrieval {
  private:
   // The steps of a retrieve. Those with a result return false if the retrieve must not go on.
   bool prepareToStart(RetrieveArguments& arguments);
+  bool endEarlierRetrieve(bool keepsRows);
   bool askForMissingArguments(RetrieveArguments& arguments);
   bool openResultSet(const RetrieveArguments& arguments);
   bool executeStatement();
@@ -81,6 +83,10 @@ class Retrieval {
   std::vector<ColumnBinding> bindings_;
   int boundColumnCount_ = 0;
 
+  // The rows that the open result fills, with their Rows::idEpoch, which changes when they are discarded.
+  std::shared_ptr<Rows> filledRows_;
+  long filledIdEpoch_ = 0;
+
   // A yielding retrieve notifies the listeners again when there are this many rows.
   long nextProgressCount_ = 0;
 };
@@ -90,9 +96,21 @@ Retrieval& retrievalOf(VnInstance& vantile);
 // Returns whether the definition has anything, such as groups, sums or graphs, that is wrong until all rows are there.
 bool displayNeedsAllRows(const VnInstance& vantile);
 
-// Completes a retrieve as needed, for work such as printing that needs all rows and cannot wait for the user to scroll. For a Vantile that
-// shows another's rows, this completes the retrieve of the other. Returns false if the database fails.
+// ---- Rows that have not come yet ----
+//
+// The open result of a retrieve as needed belongs to the rows that it fills. Whatever needs all of them, sorts or filters them, or adds
+// others behind them must call `fetchRemainingRows` first. Whatever discards them calls `dropRemainingRows`.
+// If the Vantile shows the rows of another one, these functions work on the retrieve of that one.
+
+bool hasRemainingRows(VnInstance& vantile);
+
+// Fetches another windowful, or all the rest if a window needs them. Returns false if there are none or the database fails.
+bool fetchMoreRows(VnInstance& vantile);
+
+// Returns false if the database fails.
 bool fetchRemainingRows(VnInstance& vantile);
+
+void dropRemainingRows(VnInstance& vantile);
 
 // Where the rows of a result go.
 struct RetrieveTarget {

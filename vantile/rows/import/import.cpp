@@ -16,6 +16,7 @@
 #include "platform/window/cursor.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/codetable.h"
+#include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/import/importsource.h"
 #include "vantile/rows/initialvalues.h"
 #include "vantile/rows/operations.h"
@@ -228,6 +229,7 @@ long importAsRequested(VnInstance& vantile, const VnImportRequest& request, List
   // Text that is rejected does not keep the rows from being imported.
   acceptTextInAllWindows(vantile);
   acceptTypedCriterion(vantile);
+  fetchRemainingRows(vantile);
   if (request.firstColumn > request.lastColumn || !columnAt(vantile, request.toColumn)) return VNIE_BADCOLUMNS;
 
   const auto [source, error] = openImportSource(request.kind, request.source ? request.source : "");

@@ -4,6 +4,8 @@
 #include <utility>
 #include <vector>
 
+#include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/owner.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 
@@ -59,6 +61,12 @@ class CrosstabOfPrimary : public CrosstabInfo {
 // Columns can be shared if their storage types are equal. A date is stored like a datetime.
 VnValueType storageType(const VnColumn& column) { return column.type.type == VnValueType::date ? VnValueType::dateTime : column.type.type; }
 
+VnResult checkSharing(const VnInstance& primary, const VnInstance& secondary) {
+  if (&primary == &secondary || !primary.table || !secondary.table) return VNE_BADARGUMENT;
+  if (primary.table->columns.size() != secondary.table->columns.size()) return VNE_COLUMNSDIFFER;
+  return std::ranges::equal(primary.table->columns, secondary.table->columns, {}, storageType, storageType) ? VN_OK : VNE_BADARGUMENT;
+}
+
 }  // namespace
 
 VnInstance& primaryVantile(VnInstance& vantile) {
@@ -67,11 +75,14 @@ VnInstance& primaryVantile(VnInstance& vantile) {
 }
 
 VnResult shareRows(VnInstance& source, VnInstance& secondary) {
+  if (const VnResult problem = checkSharing(primaryVantile(source), secondary); problem != VN_OK) return problem;
+  if (&primaryVantile(secondary) == &primaryVantile(source)) return VN_OK;
+
+  // The secondary gives up its own rows, and with them a retrieve that has not brought them all. Its owner is notified of that, and may
+  // change both Vantiles.
+  callForeign(source, [&] { callForeign(secondary, [&] { retrievalOf(secondary).finish(); }); });
   VnInstance& primary = primaryVantile(source);
-  if (&primary == &secondary || !primary.table || !secondary.table) return VNE_BADARGUMENT;
-  if (primary.table->columns.size() != secondary.table->columns.size()) return VNE_COLUMNSDIFFER;
-  if (!std::ranges::equal(primary.table->columns, secondary.table->columns, {}, storageType, storageType)) return VNE_BADARGUMENT;
-  if (&primaryVantile(secondary) == &primary) return VN_OK;
+  if (const VnResult problem = checkSharing(primary, secondary); problem != VN_OK) return problem;
 
   discardQuery(secondary);
   stopSharingRows(secondary);

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "vantile/rows/database/connection.h"
+#include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/transfer/changeblob.h"
@@ -140,11 +141,13 @@ class ChangeReceiver {
 }  // namespace
 
 long getChanges(VnInstance& vantile, std::string& blob) {
+  // A running update needs its marks on the rows, and may still fail.
+  if (connectionOf(primaryVantile(vantile)).isUpdating()) return VNE_BADARGUMENT;
+
+  // The partners compare how often the rows have changed, and rows that came later would count as changes.
+  fetchRemainingRows(vantile);
   VnInstance& primary = primaryVantile(vantile);
   Rows& rows = *viewOf(primary).rows;
-
-  // A running update needs its marks on the rows, and may still fail.
-  if (connectionOf(primary).isUpdating()) return VNE_BADARGUMENT;
 
   ChangeSet changes = collectChangedRows(rows, columnsOf(primary));
   if (std::ranges::all_of(changes.sections, &std::vector<ChangedRow>::empty)) return VNC_NOTCHANGES;
@@ -165,9 +168,12 @@ long getChanges(VnInstance& vantile, std::string& blob) {
 }
 
 int setChanges(VnInstance& vantile, std::string_view blob) {
+  if (connectionOf(primaryVantile(vantile)).isUpdating()) return VNE_BADARGUMENT;
+
+  // A row that has not come yet would be taken for a new one.
+  fetchRemainingRows(vantile);
   VnInstance& primary = primaryVantile(vantile);
   Rows& rows = *viewOf(primary).rows;
-  if (connectionOf(primary).isUpdating()) return VNE_BADARGUMENT;
 
   auto result = readChangeBlob(blob, columnsOf(primary));
   if (const int* failure = std::get_if<int>(&result)) return *failure;
@@ -193,6 +199,7 @@ int setChanges(VnInstance& vantile, std::string_view blob) {
 }
 
 std::string getStateStatus(VnInstance& vantile) {
+  fetchRemainingRows(vantile);
   Rows& rows = *viewOf(vantile).rows;
   rows.sources() = rows.sourcesWithOwn();
   return writeStateStatusBlob(reportChanges(rows.sources()));

@@ -22,6 +22,6 @@ std::optional<std::string> writeImage(const VnInstance& vantile, platform::ByteO
 
 // Returns null if the image is damaged. `companion` holds the contents of the OLE objects, each preceded by its length in four bytes; an
 // object's "binaryindex" says which is its own.
-std::unique_ptr<VnInstance> readImage(std::string_view image, vm::HostContext* host, std::string_view companion = {});
+std::unique_ptr<VnInstance> readImage(std::string_view image, const vm::HostReference& host, std::string_view companion = {});
 
 }  // namespace vn

@@ -80,7 +80,7 @@ class ImageReader {
  public:
   explicit ImageReader(std::string_view image) : blocks_(image), fields_(blocks_), main_(blocks_.claim(mainBlock)) {}
 
-  std::unique_ptr<VnInstance> read(vm::HostContext* host, std::string_view companion) {
+  std::unique_ptr<VnInstance> read(const vm::HostReference& host, std::string_view companion) {
     const std::string text = definitionText();
     auto vantile = blocks_ ? compileSyntax(text, host).vantile : nullptr;
     if (!vantile) return nullptr;
@@ -339,6 +339,6 @@ class ImageReader {
 
 }  // namespace vn::image
 
-std::unique_ptr<vn::VnInstance> vn::readImage(std::string_view image, vm::HostContext* host, std::string_view companion) {
+std::unique_ptr<vn::VnInstance> vn::readImage(std::string_view image, const vm::HostReference& host, std::string_view companion) {
   return image::ImageReader(image).read(host, companion);
 }

@@ -1,9 +1,11 @@
 #include "vantile/window/document/controllink.h"
 
+#include <limits>
 #include <memory>
 #include <utility>
 
 #include "include/kqrtc80.h"
+#include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/entervantile.h"
@@ -43,7 +45,12 @@ class ControlRowsListener : public RowsListener {
   }
 
   bool acceptText() override { return window_.sendMessage(VNM_ACCEPTTEXT) >= 0 || !window_.isWindow(); }
-  long rowsThatFit() const override { return window_.sendMessage(RTCM_ROWSTHATFIT); }
+
+  long rowsThatFit() const override {
+    const VnInstance* const vantile = instanceOf(window_);
+    const bool needsAllRows = vantile && displayNeedsAllRows(*vantile);
+    return needsAllRows ? std::numeric_limits<long>::max() : window_.sendMessage(RTCM_ROWSTHATFIT);
+  }
 
  private:
   bool isListening() const {

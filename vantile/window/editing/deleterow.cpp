@@ -17,8 +17,7 @@ namespace {
 
 // During a retrieve as needed, the gap that a deleted row leaves at the bottom of the window is filled with further rows.
 void refillWindow(VnInstance& vantile) {
-  Retrieval& retrieval = retrievalOf(vantile);
-  if (retrieval.state() == Retrieval::pending && visibleRows(vantile).end >= viewOf(vantile).rowCount()) retrieval.fetchMore();
+  if (hasRemainingRows(vantile) && visibleRows(vantile).end >= viewOf(vantile).rowCount()) fetchMoreRows(vantile);
 }
 
 // Marks a row as being deleted, which keeps it out of totals and its typed text from being validated. The destructor removes the mark if

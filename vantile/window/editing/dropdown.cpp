@@ -15,7 +15,6 @@
 #include "vantile/children/child.h"
 #include "vantile/children/lookup.h"
 #include "vantile/render/painters/dropdown.h"
-#include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
@@ -82,13 +81,6 @@ void chooseEntry(VnInstance& vantile, const Popup& popup, long entry) {
   editor.list.chosenEntry = entry;
   highlightEntry(vantile, entry);
   acceptText(vantile);
-}
-
-// The application may have left a retrieve as needed pending in a drop-down Vantile.
-void fetchMoreEntries(VnInstance& vantile) {
-  const VnColumnObject* const column = currentCell(vantile).object;
-  const Lookup* const lookup = column ? lookupOf(*column) : nullptr;
-  if (lookup) callChild(vantile, [&] { retrievalOf(primaryVantile(lookup->list)).fetchMore(); });
 }
 
 // ---- The list window ----
@@ -201,11 +193,7 @@ void stepDropDownValue(VnInstance& vantile, ListStep step) {
   if (!current) return chooseEntry(vantile, *popup, findEntryByPrefix(*popup, editWindowOf(vantile).getWindowText(), 0).value_or(0));
 
   const long entry = *current + (step == ListStep::next ? 1 : -1);
-  if (entry >= popup->count()) {
-    fetchMoreEntries(vantile);
-  } else if (entry >= 0) {
-    chooseEntry(vantile, *popup, entry);
-  }
+  if (entry >= 0 && entry < popup->count()) chooseEntry(vantile, *popup, entry);
 }
 
 void selectEntryByInitial(VnInstance& vantile, char character) {

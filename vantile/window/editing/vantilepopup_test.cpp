@@ -266,6 +266,17 @@ TEST(DropDownVantile, IsRetrievedOnceWithItsParent) {
   EXPECT_EQ(fixture.child().sendMessage(VNM_RETRIEVE), VNE_FAILED);
 }
 
+// Any row of the parent may need any row of the list.
+TEST(DropDownVantile, IsNeverRetrievedAsNeeded) {
+  const NumbersDatabase database(60);
+  ListFixture fixture(retrievedTableWithList(amountList + "ddvn.autoretrieve=no"));
+  vnSetTrans(fixture.window.id(), database.connection());
+  fixture.send(VNM_RETRIEVE);
+
+  ASSERT_EQ(vnModify(fixture.child().id(), "vantile.retrieve.asneeded=yes"), 0);
+  EXPECT_EQ(fixture.child().sendMessage(VNM_RETRIEVE), 60);
+}
+
 TEST(DropDownVantile, OffersItsRowsAsCriteria) {
   const NumbersDatabase database(3);
   ListFixture fixture(retrievedTableWithList(amountList));

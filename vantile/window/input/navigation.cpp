@@ -29,7 +29,7 @@ namespace {
 // meanwhile, so rows and objects must be looked up again afterwards.
 bool fetchRowsUpTo(VnInstance& vantile, long row) {
   bool hasFetched = false;
-  while (row >= viewOf(vantile).rowCount() && retrievalOf(vantile).state() == Retrieval::pending && retrievalOf(vantile).fetchMore()) {
+  while (row >= viewOf(vantile).rowCount() && hasRemainingRows(vantile) && fetchMoreRows(vantile)) {
     hasFetched = true;
   }
   return hasFetched;

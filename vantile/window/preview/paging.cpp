@@ -22,22 +22,20 @@ namespace {
 
 // ---- Fetching rows ----
 
-bool isRetrievePending(VnInstance& vantile) { return retrievalOf(vantile).state() == Retrieval::pending; }
-
 // A page is full once another follows it. The loop also ends if the new rows take up no space.
 void fetchRowsThroughSheet(VnInstance& vantile, long sheetNumber) {
   long previousHeight = -1;
-  while (isRetrievePending(vantile)) {
+  while (hasRemainingRows(vantile)) {
     const auto sheets = previewSheetsOf(vantile);
     const long height = sheets->layout()->height();
-    const bool isFull = sheetNumber / sheets->stripCount() + 1 < sheets->pageCount();
-    if (isFull || height == previousHeight || !retrievalOf(vantile).fetchMore()) return;
+    const bool isFull = sheetNumber / sheets->stripCount() + 1 < sheets->pageCount() && !displayNeedsAllRows(vantile);
+    if (isFull || height == previousHeight || !fetchMoreRows(vantile)) return;
     previousHeight = height;
   }
 }
 
 void fetchRowsThroughRow(VnInstance& vantile, long row) {
-  while (row >= viewOf(vantile).rowCount() && isRetrievePending(vantile) && retrievalOf(vantile).fetchMore()) continue;
+  while (row >= viewOf(vantile).rowCount() && hasRemainingRows(vantile) && fetchMoreRows(vantile)) continue;
 }
 
 // ---- Moving ----
@@ -126,7 +124,7 @@ void scrollPreview(VnInstance& vantile, int code, long position) {
     case SB_PAGEDOWN:
       return stepThroughSheets(vantile, windowHeight);
     case SB_BOTTOM:
-      if (isRetrievePending(vantile)) retrievalOf(vantile).fetchMore(/*all=*/true);
+      fetchRemainingRows(vantile);
       return showPosition(vantile, Preview(vantile).maxPosition());
     case SB_TOP:
     case SB_THUMBPOSITION:

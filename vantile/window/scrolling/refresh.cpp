@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "include/kqvne80.h"
+#include "vantile/children/child.h"
 #include "vantile/children/lists.h"
 #include "vantile/crosstab/expand.h"
 #include "vantile/ole/objectdocuments.h"
@@ -36,9 +37,8 @@ namespace vn {
 
 namespace {
 
-// The effects that can change the scroll ranges, and those that can change how many rows fit into the window.
+// The effects that can change the scroll ranges.
 constexpr Effects rangeEffects = Effects::layout | Effects::bands | Effects::names | Effects::device;
-constexpr Effects capacityEffects = Effects::bands | Effects::device;
 
 // The scroll bars need not settle, for example if the owner changes the definition whenever a bar resizes the window.
 constexpr int maxRangeUpdates = 8;
@@ -52,15 +52,19 @@ void updateScrollRanges(VnInstance& vantile) {
   updateScrollBars(vantile);
 }
 
-// The loop also ends if the new rows take up no space, because the window would then never be full.
+// The parent of a drop-down list may look up any row, and that of a nested report displays them all.
+bool needsAllRows(const VnInstance& vantile) { return childLinkOf(vantile) || displayNeedsAllRows(vantile); }
+
+// The owner may have added a total or another window that needs all rows. The loop also ends if the new rows take up no space, because the
+// window would then never be full.
 void fetchRowsToFillWindow(VnInstance& vantile) {
   if (isInPreview(vantile)) return fetchRowsToFillSheet(vantile);
 
   long previousHeight = -1;
-  while (retrievalOf(vantile).state() == Retrieval::pending) {
+  while (hasRemainingRows(vantile)) {
     const long height = screenLayout(vantile)->height();
-    const bool isFull = height - scrollPositionOf(vantile).y >= screenTargetOf(vantile).page.cy;
-    if (isFull || height == previousHeight || !retrievalOf(vantile).fetchMore()) return;
+    const bool isFull = height - scrollPositionOf(vantile).y >= screenTargetOf(vantile).page.cy && !needsAllRows(vantile);
+    if (isFull || height == previousHeight || !fetchMoreRows(vantile)) return;
     previousHeight = height;
   }
 }
@@ -90,7 +94,6 @@ void addEffectsAndApply(VnInstance& vantile, Effects effects) {
   // A scroll bar that appears resizes the window, which leads here again. The loop takes over the effects of such nested calls.
   viewport.isRefreshing = true;
   if (hasAny(viewport.pendingEffects, Effects::layout)) updateGridWidths(vantile);
-  const bool mayFitMoreRows = hasAny(viewport.pendingEffects, capacityEffects);
   if (hasAny(viewport.pendingEffects, rangeEffects)) hideUnneededScrollBars(vantile);
   for (int round = 0; hasAny(std::exchange(viewport.pendingEffects, Effects::none), rangeEffects) && round < maxRangeUpdates; round++) {
     updateScrollRanges(vantile);
@@ -98,7 +101,7 @@ void addEffectsAndApply(VnInstance& vantile, Effects effects) {
   viewport.isRefreshing = false;
 
   windowOf(vantile).invalidateRect();
-  if (mayFitMoreRows) fetchRowsToFillWindow(vantile);
+  fetchRowsToFillWindow(vantile);
   placeEditWindow(vantile);
   notifyPostponedScrolling(vantile);
 }
@@ -165,7 +168,7 @@ class WindowRowsListener : public RowsListener {
     if (!vantile) return 0;
 
     // Another Vantile may retrieve the rows and share them with this one.
-    return displayNeedsAllRows(*vantile) ? std::numeric_limits<long>::max() : rowsToFillWindow(*vantile);
+    return needsAllRows(*vantile) ? std::numeric_limits<long>::max() : rowsToFillWindow(*vantile);
   }
 
  private:
@@ -179,7 +182,10 @@ class WindowRowsListener : public RowsListener {
 }  // namespace
 
 void refresh(VnInstance& vantile, Effects effects) {
-  if (LiveDocument* const document = liveDocumentOf(vantile)) return document->definitionChanged();
+  if (LiveDocument* const document = liveDocumentOf(vantile)) {
+    if (hasRemainingRows(vantile) && needsAllRows(vantile)) fetchRemainingRows(vantile);
+    return document->definitionChanged();
+  }
 
   if (hasAny(effects, rangeEffects)) viewportOf(vantile).mustScrollToRightEdge = true;
   addEffectsAndApply(vantile, effects);

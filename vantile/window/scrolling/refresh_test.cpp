@@ -65,8 +65,25 @@ TEST(Refresh, SharingWindowWithSumsOrGroupsNeedsAllRows) {
     ASSERT_LT(vnRetrieve(list.window.id(), 0, nullptr), 100);
 
     ASSERT_EQ(vnShareData(list.window.id(), sharing.window.id()), VN_OK);
+    EXPECT_EQ(sharing.send(VNM_ROWCOUNT), 100) << statements;
     EXPECT_EQ(vnRetrieve(list.window.id(), 0, nullptr), 100) << statements;
   }
+}
+
+TEST(Refresh, SharingWindowScrollsToRowsThatHaveNotComeYet) {
+  const NumbersDatabase database(100);
+  const WindowFixture list(NumbersDatabase::asNeededTable().definition());
+  const WindowFixture sharing(NumbersDatabase::asNeededTable().definition(), {400, 101}, VNS_VSCROLL);
+  vnSetTrans(list.window.id(), database.connection());
+  ASSERT_EQ(vnShareData(list.window.id(), sharing.window.id()), VN_OK);
+
+  vnRetrieve(list.window.id(), 0, nullptr);
+  sharing.send(VNM_SCROLLTOROW, 0, 31);
+  EXPECT_EQ(topRow(sharing), "31");
+  EXPECT_LT(list.send(VNM_ROWCOUNT), 100);
+
+  sharing.send(WM_VSCROLL, SB_BOTTOM);
+  EXPECT_EQ(sharing.describe("vantile.lastrowonpage"), "100");
 }
 
 TEST(Refresh, MovingRowsKeepsScrollPositionButSortingResetsIt) {

@@ -270,9 +270,9 @@ Param onVerticalScroll(VnInstance& vantile, int code, int thumb) {
   }
 
   long y = rowPositionAfter(vantile, axis, code, thumb);
-  if (y >= axis.maximum && retrievalOf(vantile).state() == Retrieval::pending) {
+  if (y >= axis.maximum && hasRemainingRows(vantile)) {
     const bool wantsAllRows = code == SB_BOTTOM;
-    retrievalOf(vantile).fetchMore(wantsAllRows);
+    wantsAllRows ? fetchRemainingRows(vantile) : fetchMoreRows(vantile);
     if (wantsAllRows) y = maxVerticalScroll(vantile);
   }
   const ScrollPosition position = scrollPositionOf(vantile);
