@@ -126,6 +126,19 @@ TEST_F(FullState, ReceivedChangesLeaveTheUserInPlace) {
   vmDestroyWindow(client);
 }
 
+TEST_F(FullState, ChangesReachRowsThatHaveNotBeenFetchedYet) {
+  const VnWindow client = openWindow("release 8;");
+  ASSERT_EQ(giveBlob(VN_SetFullState, client, takeBlob(VN_GetFullState, server)), "2");
+  ASSERT_TRUE(serverFixture.modify("vantile.retrieve.asneeded=yes"));
+  ASSERT_LT(vnRetrieve(server, 0, nullptr), 15);
+
+  ASSERT_EQ(vnSetItemLong(client, 15, 2, &newAmount), VN_DONE);
+  EXPECT_EQ(giveBlob(VN_SetChanges, server, takeBlob(VN_GetChanges, client)), "0");
+  EXPECT_EQ(serverFixture.send(VNM_ROWCOUNT), 20);
+  EXPECT_EQ(serverFixture.item(15, 2), "77");
+  vmDestroyWindow(client);
+}
+
 TEST_F(FullState, LibrariesOutliveTheVantileForWhichTheyWereSet) {
   const char* const libraries[] = {"a library that does not exist"};
   auto* const handle = reinterpret_cast<VnVantile*>(&serverFixture.vantile());

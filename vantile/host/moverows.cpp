@@ -29,6 +29,12 @@ struct MoveTarget {
   long before;
 };
 
+// Fetches the rows that have not come yet if `row` is behind those that have. It counts from 1, and 0 stands for the end.
+void fetchRowsThrough(VnInstance& vantile, Rows::Buffer buffer, long row) {
+  const bool isBehindLast = row < 1 || row > viewOf(vantile).rows->count();
+  if (buffer == Rows::primary && isBehindLast) fetchRemainingRows(vantile);
+}
+
 // The rows of a crosstab are computed, so they can only change places.
 bool mayTransfer(VnInstance& source, VnInstance& target, int mode) {
   if (mode != VN_ROWS_MOVE) return !showsComputedRows(target);
@@ -79,19 +85,15 @@ void transferRows(const MoveSource& source, const MoveTarget& target, bool keeps
 
 int vnRowsMove(VnWindow from, int first, int last, int fromBuffer, VnWindow to, int before, int toBuffer, int mode) {
   return withVantile(from, [&](VnInstance& source) {
-    VnInstance* target = instanceOf(Window(to));
-    if (!target) return VNE_BADWINDOW;
+    if (!instanceOf(Window(to))) return VNE_BADWINDOW;
     const auto sourceBuffer = toRowBuffer(fromBuffer);
     const auto targetBuffer = toRowBuffer(toBuffer);
     if (!sourceBuffer || !targetBuffer) return VNE_BADARGUMENT;
 
-    // The last rows that are wanted, and those that the moved ones are to follow, may not have come yet.
-    if (*sourceBuffer == Rows::primary && last > viewOf(source).rows->count()) fetchRemainingRows(source);
-    target = instanceOf(Window(to));
-    if (target && *targetBuffer == Rows::primary && (before < 1 || before > viewOf(*target).rows->count())) {
-      callForeign(source, [&] { fetchRemainingRows(*target); });
-      target = instanceOf(Window(to));
-    }
+    // The owners may destroy or replace a Vantile while rows are fetched.
+    fetchRowsThrough(source, *sourceBuffer, last);
+    callForeign(source, [&] { enterVantile(Window(to), [&](VnInstance& vantile) { fetchRowsThrough(vantile, *targetBuffer, before); }); });
+    VnInstance* const target = instanceOf(Window(to));
     if (!target) return VNE_BADWINDOW;
     if (!mayTransfer(source, *target, mode)) return VNE_BADARGUMENT;
 
