@@ -83,9 +83,9 @@ TEST(NumberFormat, FollowsTheMask) {
 
 TEST(DateFormat, FollowsTheMask) {
   reloadLocaleSettings();
-  const VnDateTime day = *parseDateTime("2001-03-05", DateKind::date);
+  const VnDateTime day = *parseDateTime(ProgramText("2001-03-05"), DateKind::date);
   const VnDateTime afternoon = *makeDateTime(2001, 3, 5, 13, 5, 9);
-  const VnDateTime early = *parseDateTime("6:05:04:123456", DateKind::time);
+  const VnDateTime early = *parseDateTime(ProgramText("6:05:04:123456"), DateKind::time);
   const VnDateTime midnight = *makeDateTime(2001, 3, 5);
   const struct {
     const char* mask;

@@ -166,11 +166,11 @@ std::string DateEntry::valueText() const {
 
   const DateKind dateKind = dateKindOf(kind_);
   const std::string unambiguous = toUnambiguousText(typedValue());
-  if (parseDateTime(unambiguous, dateKind)) return unambiguous;
+  if (parseDateTime(UserText(unambiguous), dateKind)) return unambiguous;
 
   // The error message should quote what the user sees, unless that would pass for another, valid date in the locale's order.
   const std::string displayed = displayText();
-  return parseDateTime(displayed, dateKind) ? unambiguous : displayed;
+  return parseDateTime(UserText(displayed), dateKind) ? unambiguous : displayed;
 }
 
 bool DateEntry::typeCharacter(std::string_view character, MaskSelection& selection) {

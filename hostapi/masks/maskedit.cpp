@@ -54,8 +54,8 @@ Param callPlainEdit(Window window, unsigned message, Param wParam, Param lParam)
 DbValue parseMaskValue(const std::string& text, MaskKind kind) {
   const auto orNull = [](const auto& value) { return value ? DbValue(*value) : DbValue(); };
   if (kind == MaskKind::text) return text;
-  if (isNumberMask(kind)) return orNull(parseUserNumber(text));
-  return orNull(parseDateTime(text, dateKindOf(kind)));
+  if (isNumberMask(kind)) return orNull(parseNumber(UserText(text)));
+  return orNull(parseDateTime(UserText(text), dateKindOf(kind)));
 }
 
 // Compares two numbers or two dates. For any other pair, including null, it returns false.

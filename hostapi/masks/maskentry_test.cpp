@@ -29,7 +29,7 @@ std::string typeKeys(MaskEntry& entry, std::string_view keys, MaskSelection sele
 
 TEST(MaskEntry, AcceptsOnlyCharactersThatFitTheMask) {
   reloadLocaleSettings();
-  const VnDateTime day = *parseDateTime("2024-02-28", DateKind::date);
+  const VnDateTime day = *parseDateTime(ProgramText("2024-02-28"), DateKind::date);
   const struct {
     const char* mask;
     MaskKind kind;

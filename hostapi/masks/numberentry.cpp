@@ -21,7 +21,7 @@ std::optional<Decimal> toExactDecimal(const DbValue& value) {
   if (const auto* integer = std::get_if<std::int64_t>(&value)) return Decimal{*integer, 0};
 
   const auto* number = std::get_if<double>(&value);
-  const auto literal = number ? normalizeUserNumber(formatGeneralNumber(*number)) : std::nullopt;
+  const auto literal = number ? toNumberLiteral(UserText(formatGeneralNumber(*number))) : std::nullopt;
   return literal ? Decimal::parse(*literal) : std::nullopt;
 }
 

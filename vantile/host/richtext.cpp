@@ -141,7 +141,7 @@ const char* formatItem(VnInstance& vantile, const char* format, int column, long
 
 std::optional<DbValue> convertTypedText(const std::string& text, VnColumnType type) {
   if (type.type == VnValueType::blob || exceedsLength(text, type)) return std::nullopt;
-  return parseValue(text, type, NumberParsing::strict);
+  return parseValue(vm::UserText(text), type, NumberParsing::strict);
 }
 
 // The results of vnrte_update_inputfield.

@@ -153,7 +153,7 @@ ValidatedText validateText(VnInstance& vantile, std::optional<std::string> text,
   // The input fields of a rich text document have no edit style.
   if (vantile.processing == richTextStyle) object = nullptr;
 
-  const std::optional<DbValue> value = text ? parseValue(*text, type, NumberParsing::strict) : DbValue();
+  const std::optional<DbValue> value = text ? parseValue(vm::UserText(*text), type, NumberParsing::strict) : DbValue();
   const bool isMissing = !text && object && requiresValue(*object);
   if (!value || isMissing || !isAcceptable(input, object)) {
     const ItemErrorAction action = reportItemError(vantile, text, row, column, isMissing);

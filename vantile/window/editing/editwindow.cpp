@@ -184,7 +184,7 @@ std::string editableTextOf(VnInstance& vantile, const CellPosition& cell) {
 DbValue maskedValueOf(VnInstance& vantile, const CellPosition& cell) {
   const Cell& item = viewOf(vantile).cells(cell.row)[cell.column()];
   if (!isInQueryMode(vantile) || item.isNull()) return toDbValue(item, valueTypeOf(vantile, cell));
-  return parseValue(std::string(item.text()), columnAt(vantile, cell.column())->type, NumberParsing::strict).value_or(DbValue());
+  return parseValue(vm::UserText(item.text()), columnAt(vantile, cell.column())->type, NumberParsing::strict).value_or(DbValue());
 }
 
 void fillMaskWindow(VnInstance& vantile, const CellPosition& cell) {
