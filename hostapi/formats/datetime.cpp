@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstddef>
+#include <cstdlib>
 #include <ctime>
 #include <span>
 
@@ -95,7 +96,7 @@ std::optional<WrittenDate> takeWrittenDate(DateScanner& scanner) {
       continue;
     }
     if (date.namedMonth) return std::nullopt;
-    date.namedMonth = findName(monthNames, scanner.takeLetters());
+    date.namedMonth = findMonth(scanner.takeLetters());
     if (!date.namedMonth) return std::nullopt;
   }
   return date;
@@ -247,6 +248,15 @@ VnDateTime currentDateTime() {
 
 int expandTwoDigitYear(int twoDigits) { return twoDigits + (twoDigits < 50 ? 2000 : 1900); }
 
+int expandTwoDigitYear(int twoDigits, int oldYear) {
+  constexpr int century = 100;
+  constexpr int largestCorrection = 10;
+  int nearest = oldYear - oldYear % century + twoDigits;
+  if (nearest - oldYear > century / 2) nearest -= century;
+  if (oldYear - nearest > century / 2) nearest += century;
+  return std::abs(nearest - oldYear) <= largestCorrection ? nearest : expandTwoDigitYear(twoDigits);
+}
+
 std::optional<VnDateTime> addDays(VnDateTime value, int days) {
   constexpr int maxDays = maxYear * maxDaysPerYear;
   if (!hasDate(value) || days > maxDays || days < -maxDays) return std::nullopt;
@@ -281,5 +291,7 @@ int dayOfYear(VnDateTime value) {
 std::string dayName(int day) { return std::string(dayNames[day]); }
 
 std::string_view monthName(int month) { return monthNames[month]; }
+
+std::optional<int> findMonth(std::string_view name) { return findName(monthNames, name); }
 
 }  // namespace vm

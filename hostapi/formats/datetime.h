@@ -56,6 +56,10 @@ VnDateTime currentDateTime();
 // Returns the year that two digits stand for, from 1950 to 2049.
 int expandTwoDigitYear(int twoDigits);
 
+// Does the same for digits that a person has typed over those of `oldYear`. A year within ten years of the old one is a correction, so that
+// 1949 becomes 1948 and not 2048, and 1999 becomes 2000. Any other is a new year.
+int expandTwoDigitYear(int twoDigits, int oldYear);
+
 // Leaves the time part as it is. Returns nullopt if the value has no date or the result is outside the calendar.
 std::optional<VnDateTime> addDays(VnDateTime value, int days);
 
@@ -74,5 +78,8 @@ int dayOfYear(VnDateTime value);
 // The English names. Day 0 is "Sunday" and month 0 is "January".
 std::string dayName(int day);
 std::string_view monthName(int month);
+
+// Returns the month, from 0, whose name begins with these letters in any case. There must be at least three of them.
+std::optional<int> findMonth(std::string_view name);
 
 }  // namespace vm
