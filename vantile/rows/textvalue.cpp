@@ -35,6 +35,27 @@ NumberLimits limitsOfType(VnValueType type) {
   return type == VnValueType::real ? limitsOf<float> : limitsOf<double>;
 }
 
+vm::DateKind dateKindOf(VnValueType type) {
+  if (type == VnValueType::date) return vm::DateKind::date;
+  return type == VnValueType::time ? vm::DateKind::time : vm::DateKind::dateTime;
+}
+
+std::string_view withoutSurroundingSpace(std::string_view text) {
+  constexpr std::string_view space = " \t\r\n";
+  text.remove_prefix(std::min(text.find_first_not_of(space), text.size()));
+  return text.substr(0, text.find_last_not_of(space) + 1);
+}
+
+// Converts a number that a display format has parsed.
+std::optional<DbValue> fitNumber(const DbValue& number, VnColumnType type) {
+  const auto* const decimal = std::get_if<Decimal>(&number);
+  if (!decimal) return numberValue(std::get<double>(number), type);
+  if (type.type != VnValueType::decimal) return numberValue(decimal->toDouble(), type);
+
+  const std::optional<Decimal> rounded = decimal->rescaled(type.size);
+  return rounded ? std::optional<DbValue>(*rounded) : std::nullopt;
+}
+
 // The lenient forms read as far as the text is a number.
 std::optional<DbValue> parseNumberValue(vm::UserText text, VnValueType type, NumberParsing parsing) {
   const NumberLimits limits = limitsOfType(type);
@@ -73,11 +94,7 @@ std::optional<DbValue> parseLiteral(vm::ProgramText text, VnColumnType type) {
 // The notation of the text, which is ProgramText or UserText, decides how it is read.
 template <class Text>
 std::optional<DbValue> parseDateTimeValue(Text text, VnValueType type) {
-  vm::DateKind kind = vm::DateKind::dateTime;
-  if (type == VnValueType::date) kind = vm::DateKind::date;
-  if (type == VnValueType::time) kind = vm::DateKind::time;
-
-  const auto value = vm::parseDateTime(text, kind);
+  const auto value = vm::parseDateTime(text, dateKindOf(type));
   return value ? std::optional<DbValue>(*value) : std::nullopt;
 }
 
@@ -108,6 +125,18 @@ std::optional<DbValue> parseValue(vm::ProgramText text, VnColumnType type, Numbe
     if (std::optional<DbValue> value = parseLiteral(vm::ProgramText(vm::trimSurroundingBlanks(text.text)), type)) return value;
   }
   return parseValue(vm::UserText(text.text), type, parsing);
+}
+
+std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& shown, const DbValue& oldValue, VnColumnType type) {
+  if (text == shown.text) return oldValue;
+
+  // Other programs copy a cell with a line break.
+  const bool isText = !isNumericType(type.type) && !isDateTimeType(type.type);
+  if (!isText) text = withoutSurroundingSpace(text);
+
+  std::optional<DbValue> value = shown.format ? shown.format->parse(text, shown.text, oldValue, dateKindOf(type.type)) : std::nullopt;
+  if (value && isNumericType(type.type) && !std::holds_alternative<std::monostate>(*value)) value = fitNumber(*value, type);
+  return value ? value : parseValue(vm::UserText(text), type, NumberParsing::strict);
 }
 
 std::optional<DbValue> numberValue(double number, VnColumnType type) {

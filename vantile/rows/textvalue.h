@@ -3,8 +3,10 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "hostapi/database/dbblock.h"
+#include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/texts.h"
 #include "vantile/record/table.h"
 #include "vantile/record/value.h"
@@ -24,6 +26,18 @@ std::optional<DbValue> parseValue(vm::UserText text, VnColumnType type, NumberPa
 
 // A text that is no valid value in the notation for programs, such as "0,5" in a definition, is read in the user's notation.
 std::optional<DbValue> parseValue(vm::ProgramText text, VnColumnType type, NumberParsing parsing);
+
+// An item as it is shown while a person edits it.
+struct ShownItem {
+  std::string text{};
+
+  // The format that has written the text. It is nullopt if the text is the value itself.
+  std::optional<vm::DisplayFormat> format{};
+};
+
+// Returns the value that a person means who has changed `shown`, the text of `oldValue`, to `text`. A text that does not follow the format
+// is read in the user's notation. Returns nullopt if it is no value of the type.
+std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& shown, const DbValue& oldValue, VnColumnType type);
 
 // Returns the number as a value of a numeric column: without its fraction for long and ulong, and rounded to the column's places for
 // decimal. Returns nullopt if the column cannot hold it.
