@@ -70,7 +70,7 @@ std::optional<double> takeNumberWithSign(Tokenizer& tokens, Fractions fractions)
 
   const Token number = tokens.next();
   const bool isAllowed = number.kind == TokenKind::integer || (number.kind == TokenKind::decimal && fractions == Fractions::allowed);
-  if (const auto value = isAllowed ? parseNumberLiteral(number.text) : std::nullopt) return negative ? -*value : *value;
+  if (const auto value = isAllowed ? parseNumber(ProgramText(number.text)) : std::nullopt) return negative ? -*value : *value;
 
   tokens.rewindTo(first);
   return std::nullopt;

@@ -641,9 +641,9 @@ const char* vnrte_expr_compute(VnWindow window, VnEntry* compute, int row);
 /* Returns an item in a display format, or null for a blob. `row` counts from 0. `color` receives the color that the format names, or 0. */
 const char* vnrte_format_column(VnWindow window, const char* format, int column, int row, uint32_t* color);
 
-/* Converts a text and stores it in an item. With `notifies` the owner may refuse it in VNN_ITEMCHANGED, and with `emptyIsNull` an empty
-   text is null. For numbers, dates and times it always is. Returns nonzero if the text does not convert, or if the owner's result is
-   neither 0 nor 1. */
+/* Converts a text by the format of its field and stores it in an item. With `notifies` it is checked like a text that is typed into a cell:
+   the user is told if it is invalid, and the owner may refuse it in VNN_ITEMCHANGED. With `emptyIsNull` an empty text is null. For numbers,
+   dates and times it always is. Returns nonzero if the text is refused, unless the owner's result is 1. */
 int vnrte_update_inputfield(VnWindow window, int row, int column, const char* text, VnEntry* firstColumn, int notifies, int emptyIsNull);
 
 /* Inserts a row before `row`, or at the end for 0, and returns its number or a negative VnResult. */

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstddef>
+#include <cstdlib>
 #include <ctime>
 #include <span>
 
@@ -95,7 +96,7 @@ std::optional<WrittenDate> takeWrittenDate(DateScanner& scanner) {
       continue;
     }
     if (date.namedMonth) return std::nullopt;
-    date.namedMonth = findName(monthNames, scanner.takeLetters());
+    date.namedMonth = findMonth(scanner.takeLetters());
     if (!date.namedMonth) return std::nullopt;
   }
   return date;
@@ -110,9 +111,9 @@ struct DateDigits {
 };
 
 // Decides which of the written numbers is the year, the month and the day.
-DateDigits identifyParts(const WrittenDate& date) {
+DateDigits identifyParts(const WrittenDate& date, DateOrder orderWithoutYearInFront) {
   const auto& [first, second, third] = date.numbers;
-  const DateOrder order = isFullYear(first) ? DateOrder::yearMonthDay : localeSettings().dateOrder;
+  const DateOrder order = isFullYear(first) ? DateOrder::yearMonthDay : orderWithoutYearInFront;
   if (date.namedMonth) {
     const bool isYearFirst = isFullYear(first) || (order == DateOrder::yearMonthDay && !isFullYear(second));
     return isYearFirst ? DateDigits{.year = first, .day = second} : DateDigits{.year = second, .day = first};
@@ -122,12 +123,12 @@ DateDigits identifyParts(const WrittenDate& date) {
   return {.year = third, .month = first, .day = second};
 }
 
-std::optional<VnDateTime> takeDate(DateScanner& scanner) {
+std::optional<VnDateTime> takeDate(DateScanner& scanner, DateOrder order) {
   skipDayName(scanner);
   const auto written = takeWrittenDate(scanner);
   if (!written) return std::nullopt;
 
-  const auto [year, month, day] = identifyParts(*written);
+  const auto [year, month, day] = identifyParts(*written, order);
   if ((year.size() > 2 && !isFullYear(year)) || month.size() > 2 || day.size() > 2) return std::nullopt;
   return makeDateTime(isFullYear(year) ? parseLeadingInteger(year) : expandTwoDigitYear(parseLeadingInteger(year)),
                       written->namedMonth ? *written->namedMonth + 1 : parseLeadingInteger(month), parseLeadingInteger(day));
@@ -173,14 +174,14 @@ bool takeTime(DateScanner& scanner, VnDateTime& value) {
          takeTimeField(scanner, minutesPerHour, value.minute) && takeOptionalSeconds(scanner, value) && takeOptionalAmPm(scanner, value);
 }
 
-std::optional<VnDateTime> takeDateTime(DateScanner& scanner, DateKind kind) {
+std::optional<VnDateTime> takeDateTime(DateScanner& scanner, DateKind kind, DateOrder order) {
   if (kind == DateKind::time) {
     VnDateTime time{};
     time.year = noDate;
     return takeTime(scanner, time) ? std::optional(time) : std::nullopt;
   }
 
-  auto value = takeDate(scanner);
+  auto value = takeDate(scanner, order);
   if (!value) return std::nullopt;
   if (kind == DateKind::date) {
     value->hour = noTime;
@@ -193,13 +194,20 @@ std::optional<VnDateTime> takeDateTime(DateScanner& scanner, DateKind kind) {
   return (hasBlank || scanner.take('T')) && takeTime(scanner, *value) ? value : std::nullopt;
 }
 
-}  // namespace
-
-std::optional<VnDateTime> parseDateTime(std::string_view text, DateKind kind) {
+std::optional<VnDateTime> parseInOrder(std::string_view text, DateKind kind, DateOrder order) {
   DateScanner scanner(text);
-  const auto value = takeDateTime(scanner, kind);
+  const auto value = takeDateTime(scanner, kind, order);
   scanner.takeBlanks();
   return scanner.atEnd() ? value : std::nullopt;
+}
+
+}  // namespace
+
+std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind) { return parseInOrder(text.text, kind, localeSettings().dateOrder); }
+
+std::optional<VnDateTime> parseDateTime(ProgramText text, DateKind kind) {
+  const auto value = parseInOrder(text.text, kind, DateOrder::monthDayYear);
+  return value ? value : parseDateTime(UserText(text.text), kind);
 }
 
 std::optional<VnDateTime> makeDateTime(int year, int month, int day, int hour, int minute, int second, int microseconds) {
@@ -240,6 +248,15 @@ VnDateTime currentDateTime() {
 
 int expandTwoDigitYear(int twoDigits) { return twoDigits + (twoDigits < 50 ? 2000 : 1900); }
 
+int expandTwoDigitYear(int twoDigits, int oldYear) {
+  constexpr int century = 100;
+  constexpr int largestCorrection = 10;
+  int nearest = oldYear - oldYear % century + twoDigits;
+  if (nearest - oldYear > century / 2) nearest -= century;
+  if (oldYear - nearest > century / 2) nearest += century;
+  return std::abs(nearest - oldYear) <= largestCorrection ? nearest : expandTwoDigitYear(twoDigits);
+}
+
 std::optional<VnDateTime> addDays(VnDateTime value, int days) {
   constexpr int maxDays = maxYear * maxDaysPerYear;
   if (!hasDate(value) || days > maxDays || days < -maxDays) return std::nullopt;
@@ -274,5 +291,7 @@ int dayOfYear(VnDateTime value) {
 std::string dayName(int day) { return std::string(dayNames[day]); }
 
 std::string_view monthName(int month) { return monthNames[month]; }
+
+std::optional<int> findMonth(std::string_view name) { return findName(monthNames, name); }
 
 }  // namespace vm

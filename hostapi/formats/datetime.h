@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "hostapi/formats/texts.h"
 #include "include/kqvm80.h"
 
 namespace vm {
@@ -37,7 +38,10 @@ enum class DateKind { dateTime = 1, date = 2, time = 3 };
 // Parses what a user would type, such as "2/28/24", "28 Feb 2024" or "6:05 pm". A date that begins with a four-digit year is read as year,
 // month, day; otherwise the locale settings give the order. The result has the parts of `kind`, and a dateTime without a time is midnight.
 // Returns nullopt unless the whole text is a valid value.
-std::optional<VnDateTime> parseDateTime(std::string_view text, DateKind kind);
+std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind);
+
+// A text that is no valid value in the notation for programs, such as "31.01.2024" in a definition, is read in the user's notation.
+std::optional<VnDateTime> parseDateTime(ProgramText text, DateKind kind);
 
 // Takes the full year and the month from 1, unlike the members of VnDateTime. Returns nullopt if there is no such date or time.
 std::optional<VnDateTime> makeDateTime(int year, int month, int day, int hour = 0, int minute = 0, int second = 0, int microseconds = 0);
@@ -51,6 +55,10 @@ VnDateTime currentDateTime();
 
 // Returns the year that two digits stand for, from 1950 to 2049.
 int expandTwoDigitYear(int twoDigits);
+
+// Does the same for digits that a person has typed over those of `oldYear`. A year within ten years of the old one is a correction, so that
+// 1949 becomes 1948 and not 2048, and 1999 becomes 2000. Any other is a new year.
+int expandTwoDigitYear(int twoDigits, int oldYear);
 
 // Leaves the time part as it is. Returns nullopt if the value has no date or the result is outside the calendar.
 std::optional<VnDateTime> addDays(VnDateTime value, int days);
@@ -70,5 +78,8 @@ int dayOfYear(VnDateTime value);
 // The English names. Day 0 is "Sunday" and month 0 is "January".
 std::string dayName(int day);
 std::string_view monthName(int month);
+
+// Returns the month, from 0, whose name begins with these letters in any case. There must be at least three of them.
+std::optional<int> findMonth(std::string_view name);
 
 }  // namespace vm

@@ -34,7 +34,7 @@ struct DateCase {
 };
 
 static void expectParsed(DateKind kind, std::initializer_list<DateCase> cases) {
-  for (const auto& [text, expected] : cases) EXPECT_EQ(dateTimeToText(parseDateTime(text, kind)), expected) << text;
+  for (const auto& [text, expected] : cases) EXPECT_EQ(dateTimeToText(parseDateTime(UserText(text), kind)), expected) << text;
 }
 
 TEST(ParseDateTime, AcceptsTheUsualNotations) {
@@ -99,8 +99,8 @@ TEST(DateArithmetic, CountsDaysAcrossMonthsAndCenturies) {
   EXPECT_EQ(dateTimeToText(addDays(leapDay, -60)), "2023-12-31 06:05:04.000000");
   EXPECT_EQ(dateTimeToText(addDays(leapDay, 9999999)), "none");
   EXPECT_EQ(differenceInDays(leapDay, *makeDateTime(1899, 12, 30)), 45351);
-  EXPECT_EQ(differenceInDays(leapDay, *parseDateTime("10:30", DateKind::time)), 0);
-  EXPECT_EQ(differenceInSeconds(*parseDateTime("0:00:59:9", DateKind::time), leapDay), 59 - (6 * 3600 + 5 * 60 + 4));
+  EXPECT_EQ(differenceInDays(leapDay, *parseDateTime(UserText("10:30"), DateKind::time)), 0);
+  EXPECT_EQ(differenceInSeconds(*parseDateTime(UserText("0:00:59:9"), DateKind::time), leapDay), 59 - (6 * 3600 + 5 * 60 + 4));
   EXPECT_EQ(dayName(dayOfWeek(leapDay)), "Thursday");
   EXPECT_EQ(dayOfYear(leapDay), 60);
 }

@@ -57,7 +57,7 @@ void Digits::round(int keptDigits) {
 double Digits::toDouble() const {
   // Only rounding up can take the digits of a double out of its range.
   const double overflow = std::copysign(std::numeric_limits<double>::infinity(), negative ? -1 : 1);
-  return parseNumberLiteral(toGeneralText('.', Notation::scientificIfExtreme)).value_or(overflow);
+  return parseNumber(ProgramText(toGeneralText('.', Notation::scientificIfExtreme))).value_or(overflow);
 }
 
 std::string Digits::toGeneralText(char decimalSeparator, Notation notation) const {

@@ -5,6 +5,8 @@
 //   dates     "dd/mm/yyyy hh:mm"          up to two sections: value, null
 //   texts     "(@@@) @@@-@@@@"            up to two sections: value, null
 //
+// A format also reads the texts that people make out of what it has written.
+//
 // Brackets hold a colour, or one of [GENERAL], [CURRENCY], [SHORTDATE], [LONGDATE] and [TIME]. A backslash makes the next character
 // literal, and single quotes a whole text.
 
@@ -15,6 +17,8 @@
 #include <string_view>
 #include <vector>
 
+#include "hostapi/database/dbblock.h"
+#include "hostapi/formats/datetime.h"
 #include "hostapi/formats/digits.h"
 #include "include/kqvm80.h"
 #include "platform/draw/style.h"
@@ -41,6 +45,19 @@ class DisplayFormat {
   FormattedValue formatDateTime(VnDateTime value) const;
   FormattedValue formatText(std::string_view value) const;
   FormattedValue formatNull() const;
+
+  // Returns the value that a person means by `text`, which has been made out of `shownText`. This format, or formatNull(), gave that for
+  // `oldValue`. Numbers are returned as a Decimal or, if they have too many digits, as a double, and the result of a date format has the
+  // parts of `dateKind`.
+  //
+  // The literals of the format and its currency signs are skipped where the text has them, and the parts of a date are taken in the order
+  // of the format. What the format hides comes from the old value: the century, the time of day, or the digits that were rounded away. The
+  // shown text itself therefore gives the old value unchanged. Returns nullopt if the text does not follow the format; try UserText then.
+  std::optional<DbValue> parse(std::string_view text, std::string_view shownText, const DbValue& oldValue,
+                               DateKind dateKind = DateKind::dateTime) const;
+
+  // Returns whether formatText shows every character of the value. Otherwise the value has to be edited without its format.
+  bool showsWholeText(std::string_view value) const;
 
   // Returns a date format with the same layout whose text can be edited and parsed again: all parts are numbers of full width, hours run to
   // 23, and AM/PM becomes a blank. Formats of other kinds are returned unchanged.
@@ -121,6 +138,8 @@ class DisplayFormat {
 
   FormattedValue formatDigits(Digits value, Digits::Notation generalNotation) const;
   static void appendDigits(std::string& text, const Section& section, const Digits& value, Digits::Notation generalNotation);
+  std::optional<DbValue> parseText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const;
+  std::optional<DbValue> parseNumberText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const;
   static void appendDatePiece(std::string& text, const Section& section, const Piece& piece, const VnDateTime& value);
 
   Kind kind_ = Kind::text;

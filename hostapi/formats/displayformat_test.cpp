@@ -3,9 +3,12 @@
 #include <gtest/gtest.h>
 
 #include <limits>
+#include <string>
+#include <variant>
 
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/localesettings.h"
+#include "hostapi/formats/number.h"
 
 using namespace vm;
 
@@ -83,9 +86,9 @@ TEST(NumberFormat, FollowsTheMask) {
 
 TEST(DateFormat, FollowsTheMask) {
   reloadLocaleSettings();
-  const VnDateTime day = *parseDateTime("2001-03-05", DateKind::date);
+  const VnDateTime day = *parseDateTime(ProgramText("2001-03-05"), DateKind::date);
   const VnDateTime afternoon = *makeDateTime(2001, 3, 5, 13, 5, 9);
-  const VnDateTime early = *parseDateTime("6:05:04:123456", DateKind::time);
+  const VnDateTime early = *parseDateTime(ProgramText("6:05:04:123456"), DateKind::time);
   const VnDateTime midnight = *makeDateTime(2001, 3, 5);
   const struct {
     const char* mask;
@@ -134,4 +137,80 @@ TEST(TextFormat, FillsPlaceholdersFromTheLeft) {
   for (const auto& [mask, value, text] : cases)
     EXPECT_EQ(DisplayFormat::compile(DisplayFormat::Kind::text, mask)->formatText(value).text, text);
   EXPECT_EQ(DisplayFormat::compile(DisplayFormat::Kind::text, "@;none")->formatNull().text, "none");
+}
+
+static std::string formatValue(const DisplayFormat& format, const DbValue& value) {
+  if (const auto* const text = std::get_if<std::string>(&value)) return format.formatText(*text).text;
+  if (const auto* const number = std::get_if<double>(&value)) return format.formatNumber(*number).text;
+  const auto* const moment = std::get_if<VnDateTime>(&value);
+  return moment ? format.formatDateTime(*moment).text : format.formatNull().text;
+}
+
+static std::string describeValue(const DbValue& value) {
+  if (const auto* const text = std::get_if<std::string>(&value)) return *text;
+  if (const auto* const number = std::get_if<double>(&value)) return formatGeneralNumber(*number);
+  if (const auto* const decimal = std::get_if<Decimal>(&value)) return decimal->toString();
+  const auto* const moment = std::get_if<VnDateTime>(&value);
+  return moment ? DisplayFormat::compile(DisplayFormat::Kind::dateTime, "yyyy-mm-dd hh:mm:ss.ffffff")->formatDateTime(*moment).text
+                : "null";
+}
+
+// The same cases in a window are in vantile/window/editing/typedvalues_test.cpp.
+TEST(DisplayFormat, ReadsTextsMadeOutOfWhatItHasWritten) {
+  reloadLocaleSettings();
+  using enum DisplayFormat::Kind;
+  const VnDateTime birthday = *makeDateTime(1949, 5, 6, 17, 30, 15, 250000);
+  const struct {
+    DisplayFormat::Kind kind;
+    const char* mask;
+    DbValue oldValue;
+    const char* text;
+    const char* expected;
+  } cases[] = {
+      {number, "#,##0", 1234.56, "1,235", "1234.56"},
+      {number, "#,##0", 1234.56, "-1,235", "-1234.56"},
+      {number, "#,##0", 1234.56, "1,236", "1236"},
+      {number, "#,##0", 1234.56, "1235.0", "1235.0"},
+      {number, "0 'pieces'", 3.0, "7 pieces", "7"},
+      {number, "0 'pieces'", 3.0, "7 PIECES", "7"},
+      {number, "0 'pieces'", 3.0, "7 boxes", "none"},
+      {number, "$#,##0.00", 3.0, "-$7.50", "-7.50"},
+      {number, "#,##0 m2", 3.0, "2024", "2024"},
+      {number, "###-##-####", 123456789.0, "987-65-4321", "987654321"},
+      {number, "0%", 0.5, "25%", "0.25"},
+      {number, "0%", 0.5, "25", "none"},
+      {number, "0;(0);'none';'unknown'", 5.0, "(7)", "-7"},
+      {number, "0;(0);'none';'unknown'", 5.0, "none", "0"},
+      {number, "0;(0);'none';'unknown'", 5.0, "unknown", "null"},
+      {number, "0;[RED]0", -5.0, "7", "-7"},
+      {number, "0;[RED]0", -5.0, "+7", "7"},
+      {number, "0.00E+00", 1.0, "1.50E+03", "1500"},
+      {dateTime, "m/d/yy", birthday, "5/7/49", "1949-05-07 17:30:15.250000"},
+      {dateTime, "m/d/yy", birthday, "5/6/48", "1948-05-06 17:30:15.250000"},
+      {dateTime, "m/d/yy", birthday, "5/6/12", "2012-05-06 17:30:15.250000"},
+      {dateTime, "m/d/yy", birthday, "5/6", "1949-05-06 17:30:15.250000"},
+      {dateTime, "m/d/yy", birthday, "5/6/50 8:00", "1950-05-06 08:00:00.000000"},
+      {dateTime, "m/d/yy", birthday, "1950-05-06", "none"},
+      {dateTime, "dd/mm/yyyy", birthday, "06.02.2025", "2025-02-06 17:30:15.250000"},
+      {dateTime, "yyyymmdd", birthday, "19500203", "1950-02-03 17:30:15.250000"},
+      {dateTime, "dddd, d mmmm yyyy", birthday, "Friday, 7 March 1949", "1949-03-07 17:30:15.250000"},
+      {dateTime, "mm/yyyy", birthday, "13/1949", "none"},
+      {dateTime, "h:mm a/p", birthday, "12:05 a", "1949-05-06 00:05:15.250000"},
+      {dateTime, "h:mm a/p", birthday, "13:05", "1949-05-06 13:05:15.250000"},
+      {dateTime, "hh:mm:ss.ff", birthday, "17:30:15.26", "1949-05-06 17:30:15.260000"},
+      {dateTime, "hh:mm", birthday, "", "none"},
+      {dateTime, "hh:mm", birthday, "17", "none"},
+      {dateTime, "m/d/yy;'never'", birthday, "never", "null"},
+      {text, "(@@@@) @@@@@@", std::string("0316123456"), "(0316) 123457", "0316123457"},
+      {text, "(@@@@) @@@@@@", std::string("0316123456"), "(316) 123456", "316123456"},
+      {text, "(@@@@) @@@@@@", {}, "(0316) 12345678", "031612345678"},
+      {text, "(@@@@) @@@@@@", {}, "0316123457", "none"},
+      {text, "@@-[General]", std::string("ab-12"), "ab--13", "ab-13"},
+      {text, "AT-@@", std::string("12345"), "AT-13", "13345"},
+  };
+  for (const auto& [kind, mask, oldValue, text, expected] : cases) {
+    const DisplayFormat format = *DisplayFormat::compile(kind, mask);
+    const auto parsed = format.parse(text, formatValue(format, oldValue), oldValue);
+    EXPECT_EQ(parsed ? describeValue(*parsed) : "none", expected) << mask << ": " << text;
+  }
 }

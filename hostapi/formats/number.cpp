@@ -137,18 +137,24 @@ std::optional<double> takeLiteral(std::string_view& text) {
   return negative ? -value : value;
 }
 
+std::string formatGeneral(double value, char decimalSeparator) {
+  if (std::isnan(value)) return "nan";
+  if (std::isinf(value)) return value < 0 ? "-inf" : "inf";
+  return Digits(value).toGeneralText(decimalSeparator, Digits::Notation::scientificIfExtreme);
+}
+
 std::string_view skipWhiteSpace(std::string_view text) { return text.substr(std::min(text.find_first_not_of(" \t\r\n"), text.size())); }
 
 }  // namespace
 
-std::optional<double> parseNumberLiteral(std::string_view text) {
-  const auto value = takeLiteral(text);
-  return text.empty() ? value : std::nullopt;
+std::optional<double> parseNumber(ProgramText text) {
+  const auto value = takeLiteral(text.text);
+  return text.text.empty() ? value : std::nullopt;
 }
 
-double parseLeadingNumber(std::string_view text) {
-  text = skipWhiteSpace(text);
-  return takeLiteral(text).value_or(0);
+double parseLeadingNumber(ProgramText text) {
+  std::string_view rest = skipWhiteSpace(text.text);
+  return takeLiteral(rest).value_or(0);
 }
 
 int parseLeadingInteger(std::string_view text) {
@@ -172,10 +178,10 @@ std::optional<int> parseExponent(std::string_view text, int limit) {
   return parseLeadingInteger(text);
 }
 
-bool isUserNumber(std::string_view text) { return normalizeUserNumber(text).has_value(); }
+bool isNumber(UserText text) { return toNumberLiteral(text).has_value(); }
 
-std::optional<std::string> normalizeUserNumber(std::string_view text) {
-  const auto number = removeDecoration(text);
+std::optional<std::string> toNumberLiteral(UserText text) {
+  const auto number = removeDecoration(text.text);
   auto parts = number ? splitUserDigits(number->digits) : std::nullopt;
   if (!parts) return std::nullopt;
 
@@ -189,38 +195,36 @@ std::optional<std::string> normalizeUserNumber(std::string_view text) {
   return literal;
 }
 
-std::optional<double> parseUserNumber(std::string_view text) {
-  // Most user numbers are literals already, and parsing them directly is much faster.
-  if (!text.empty() && isDigit(text[0]) && localeSettings().thousandsSeparator != '.') {
-    if (const auto value = parseNumberLiteral(text)) return value;
+std::optional<double> parseNumber(UserText text) {
+  // Most of these numbers are literals already, and parsing them directly is much faster.
+  if (!text.text.empty() && isDigit(text.text[0]) && localeSettings().thousandsSeparator != '.') {
+    if (const auto value = parseNumber(ProgramText(text.text))) return value;
   }
 
-  const auto literal = normalizeUserNumber(text);
-  return literal ? parseNumberLiteral(*literal) : std::nullopt;
+  const auto literal = toNumberLiteral(text);
+  return literal ? parseNumber(ProgramText(*literal)) : std::nullopt;
 }
 
-double parseLeadingUserNumber(std::string_view text) {
-  if (const auto whole = parseUserNumber(text)) return *whole;
+double parseLeadingNumber(UserText text) {
+  if (const auto whole = parseNumber(text)) return *whole;
 
   const LocaleSettings& locale = localeSettings();
   const auto mayBelongToNumber = [&locale](char c) {
     return isDigit(c) || std::string_view("+-.eE").find(c) != std::string_view::npos || c == locale.decimalSeparator ||
            c == locale.thousandsSeparator;
   };
-  text = skipWhiteSpace(text);
-  const auto end = std::ranges::find_if_not(text, mayBelongToNumber);
-  if (const auto leading = parseUserNumber({text.begin(), end})) return *leading;
-  return parseLeadingNumber(withDecimalPoint(text));
+  const std::string_view rest = skipWhiteSpace(text.text);
+  const auto end = std::ranges::find_if_not(rest, mayBelongToNumber);
+  if (const auto leading = parseNumber(UserText({rest.begin(), end}))) return *leading;
+  return parseLeadingNumber(ProgramText(withDecimalPoint(UserText(rest))));
 }
 
-std::string formatGeneralNumber(double value) {
-  if (std::isnan(value)) return "nan";
-  if (std::isinf(value)) return value < 0 ? "-inf" : "inf";
-  return Digits(value).toGeneralText(localeSettings().decimalSeparator, Digits::Notation::scientificIfExtreme);
-}
+std::string formatGeneralNumber(double value) { return formatGeneral(value, localeSettings().decimalSeparator); }
 
-std::string withDecimalPoint(std::string_view text) {
-  std::string result(text);
+std::string formatNumberLiteral(double value) { return formatGeneral(value, '.'); }
+
+std::string withDecimalPoint(UserText text) {
+  std::string result(text.text);
   std::ranges::replace(result, localeSettings().decimalSeparator, '.');
   return result;
 }

@@ -1,43 +1,46 @@
 #pragma once
-// Conversions between numbers and text. There are two notations. Literals, as in definitions, expressions and SQL, always have a decimal
-// point. User numbers follow the locale settings and may be decorated as display formats write them, such as "($1,234.50)" or "12%".
+// Conversions between numbers and text in both notations. Numbers for programs are literals, as in definitions, expressions and SQL. Those
+// of users follow the locale settings and may be decorated as display formats write them, such as "($1,234.50)" or "12%".
 // No function here depends on the C locale, which the application may have changed; use these instead of strtod and its relatives.
 
 #include <optional>
 #include <string>
 #include <string_view>
 
+#include "hostapi/formats/texts.h"
+
 namespace vm {
 
 // Parses a whole text of the form [+|-]digits[.digits][e[+|-]digits]. The digits on one side of the point may be missing.
 // Returns nullopt for any other text, including "inf" and "nan", and for a number beyond the range of a double.
-std::optional<double> parseNumberLiteral(std::string_view text);
+std::optional<double> parseNumber(ProgramText text);
 
-// Parses the literal at the start of the text, after any white space, and ignores the rest. Returns 0 if there is no valid literal.
-double parseLeadingNumber(std::string_view text);
+// Returns nullopt if the text is no number or is beyond the range of a double.
+std::optional<double> parseNumber(UserText text);
 
-// Does the same for a whole number. A number beyond the range of int gives the nearest int.
+// Parses the number that the text begins with, after any white space, as in "1,234.50 kg". Returns 0 if there is none.
+double parseLeadingNumber(ProgramText text);
+double parseLeadingNumber(UserText text);
+
+// Does the same for a whole number without separators. A number beyond the range of int gives the nearest int.
 int parseLeadingInteger(std::string_view text);
 
 // Parses the exponent that ends a literal, such as "e-5". The empty text gives 0. Returns nullopt for any other text, and if the absolute
 // value exceeds `limit`.
 std::optional<int> parseExponent(std::string_view text, int limit);
 
-bool isUserNumber(std::string_view text);
+bool isNumber(UserText text);
 
-// Rewrites a user number as a literal without losing a digit: "($1,234.50)" becomes "-1234.50". Returns nullopt if it is no number.
-std::optional<std::string> normalizeUserNumber(std::string_view text);
-
-// Returns nullopt if the text is no user number or is beyond the range of a double.
-std::optional<double> parseUserNumber(std::string_view text);
-
-// Parses the user number that the text begins with, as in "1,234.50 kg". Returns 0 if there is none.
-double parseLeadingUserNumber(std::string_view text);
+// Rewrites the number as a literal without losing a digit: "($1,234.50)" becomes "-1234.50". Returns nullopt if it is no number.
+std::optional<std::string> toNumberLiteral(UserText text);
 
 // Returns the text of the "[GENERAL]" format: the fewest digits that parse back to the same number, with the user's decimal separator.
 std::string formatGeneralNumber(double value);
 
+// Returns the same digits with a decimal point, for programs.
+std::string formatNumberLiteral(double value);
+
 // Replaces the user's decimal separator by a point.
-std::string withDecimalPoint(std::string_view text);
+std::string withDecimalPoint(UserText text);
 
 }  // namespace vm

@@ -17,7 +17,7 @@ struct UserNumberCase {
 };
 
 static void expectNormalized(std::initializer_list<UserNumberCase> cases) {
-  for (const auto& [text, expected] : cases) EXPECT_EQ(normalizeUserNumber(text).value_or("none"), expected) << text;
+  for (const auto& [text, expected] : cases) EXPECT_EQ(toNumberLiteral(UserText(text)).value_or("none"), expected) << text;
 }
 
 TEST(Numbers, LiteralsHaveOneNotationInEveryLocale) {
@@ -35,8 +35,8 @@ TEST(Numbers, LiteralsHaveOneNotationInEveryLocale) {
       {"1e999", std::nullopt, 0, 1}, {"-100000000000000000000", -1e20, -1e20, INT_MIN},
   };
   for (const auto& [text, whole, leading, leadingInteger] : cases) {
-    EXPECT_EQ(parseNumberLiteral(text), whole) << text;
-    EXPECT_EQ(parseLeadingNumber(text), leading) << text;
+    EXPECT_EQ(parseNumber(ProgramText(text)), whole) << text;
+    EXPECT_EQ(parseLeadingNumber(ProgramText(text)), leading) << text;
     EXPECT_EQ(parseLeadingInteger(text), leadingInteger) << text;
   }
 }
@@ -72,23 +72,23 @@ TEST(Numbers, UserNumbersMayBeDecorated) {
       {"1.2.3", "none"},
       {"12 Main St", "none"},
   });
-  EXPECT_EQ(parseUserNumber("(1,234.50)"), -1234.5);
-  EXPECT_EQ(parseLeadingUserNumber(" 1,234.50 kg"), 1234.5);
-  EXPECT_EQ(parseLeadingUserNumber("1.5e3x"), 1500);
-  EXPECT_EQ(parseLeadingUserNumber("2eggs"), 2);
-  EXPECT_EQ(parseLeadingUserNumber("none"), 0);
-  EXPECT_EQ(parseUserNumber("1e999"), std::nullopt);
-  EXPECT_FALSE(isUserNumber("1e5x"));
+  EXPECT_EQ(parseNumber(UserText("(1,234.50)")), -1234.5);
+  EXPECT_EQ(parseLeadingNumber(UserText(" 1,234.50 kg")), 1234.5);
+  EXPECT_EQ(parseLeadingNumber(UserText("1.5e3x")), 1500);
+  EXPECT_EQ(parseLeadingNumber(UserText("2eggs")), 2);
+  EXPECT_EQ(parseLeadingNumber(UserText("none")), 0);
+  EXPECT_EQ(parseNumber(UserText("1e999")), std::nullopt);
+  EXPECT_FALSE(isNumber(UserText("1e5x")));
 }
 
 TEST(Numbers, UserNumbersFollowTheLocaleSettings) {
   const ScopedUserLocale locale("sDecimal=,\nsThousand=.\nsCurrency=EUR\niCurrency=3\n");
   expectNormalized({{"1.234,5", "1234.5"}, {"1.5", "none"}, {"1.234", "1234"}, {"12,50 EUR", "12.50"}});
   EXPECT_EQ(formatGeneralNumber(-1234.5), "-1234,5");
-  EXPECT_EQ(withDecimalPoint(formatGeneralNumber(-1234.5)), "-1234.5");
-  EXPECT_EQ(parseUserNumber("1.234"), 1234);
-  EXPECT_EQ(parseLeadingUserNumber("1.234,50 kg"), 1234.5);
-  EXPECT_EQ(parseLeadingUserNumber("12.5 kg"), 12.5);
+  EXPECT_EQ(formatNumberLiteral(-1234.5), "-1234.5");
+  EXPECT_EQ(parseNumber(UserText("1.234")), 1234);
+  EXPECT_EQ(parseLeadingNumber(UserText("1.234,50 kg")), 1234.5);
+  EXPECT_EQ(parseLeadingNumber(UserText("12.5 kg")), 12.5);
 }
 
 TEST(Numbers, GeneralFormatParsesBackToTheSameNumber) {
@@ -109,6 +109,6 @@ TEST(Numbers, GeneralFormatParsesBackToTheSameNumber) {
   };
   for (const auto& [value, expected] : cases) {
     EXPECT_EQ(formatGeneralNumber(value), expected);
-    EXPECT_EQ(parseUserNumber(expected), value);
+    EXPECT_EQ(parseNumber(UserText(expected)), value);
   }
 }

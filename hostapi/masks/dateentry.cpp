@@ -6,6 +6,8 @@
 #include <variant>
 
 #include "hostapi/formats/datetime.h"
+#include "hostapi/masks/maskformat.h"
+#include "hostapi/text.h"
 
 namespace vm {
 
@@ -25,7 +27,8 @@ int microsecondsPerUnit(std::size_t digits) {
 
 }  // namespace
 
-DateEntry::DateEntry(const std::vector<MaskPiece>& pieces, MaskKind kind) : kind_(kind), base_(todayAtMidnight()) {
+DateEntry::DateEntry(const std::vector<MaskPiece>& pieces, MaskKind kind)
+    : kind_(kind), format_(displayFormatOf(pieces, kind)), base_(todayAtMidnight()) {
   bool expectsMinutes = false;
   for (const MaskPiece& piece : pieces) {
     if (!piece.isPlaceholder) {
@@ -49,6 +52,13 @@ bool DateEntry::isBlank() const {
   return std::ranges::all_of(slots_, [](const Slot& slot) { return slot.isLiteral() || slot.text == slot.blankText(); });
 }
 
+bool DateEntry::isShortYear(const Field& field) const {
+  constexpr std::size_t fullYearDigits = 4;
+  if (field.unit != Unit::year || field.slotCount != fullYearDigits) return false;
+  const Slot* const digits = &slots_[field.firstSlot];
+  return !digits[0].isBlank && !digits[1].isBlank && digits[2].isBlank && digits[3].isBlank;
+}
+
 // A blank field gives 0.
 int DateEntry::readField(const Field& field) const {
   const Slot& first = slots_[field.firstSlot];
@@ -63,9 +73,13 @@ int DateEntry::readField(const Field& field) const {
 void DateEntry::writeField(const Field& field, int number) {
   if (slots_[field.firstSlot].kind == SlotKind::monthName) {
     slots_[field.firstSlot].text = monthAbbreviation(number - 1);
+    slots_[field.firstSlot].isBlank = false;
     return;
   }
-  for (std::size_t i = field.slotCount; i-- > 0; number /= 10) slots_[field.firstSlot + i].text = char('0' + number % 10);
+  for (std::size_t i = field.slotCount; i-- > 0; number /= 10) {
+    slots_[field.firstSlot + i].text = char('0' + number % 10);
+    slots_[field.firstSlot + i].isBlank = false;
+  }
 }
 
 int DateEntry::numberForField(const Field& field, const VnDateTime& value) {
@@ -97,23 +111,40 @@ void DateEntry::writeAllFields(const VnDateTime& value) {
 void DateEntry::setValue(const DbValue& value) {
   const auto* dateTime = std::get_if<VnDateTime>(&value);
   isNull_ = !dateTime;
+  hasOldValue_ = dateTime && hasDate(*dateTime);
+  continuedAt_.reset();
   base_ = dateTime ? *dateTime : todayAtMidnight();
 
   blankSlots(0, slots_.size());
   if (dateTime) writeAllFields(*dateTime);
 }
 
+bool DateEntry::pasteValue(std::string_view text) {
+  const bool showsDayOfYear = std::ranges::find(fields_, Unit::dayOfYear, &Field::unit) != fields_.end();
+  const DateKind kind = dateKindOf(kind_);
+  const DbValue oldValue = hasOldValue_ ? DbValue(base_) : DbValue();
+  std::optional<DbValue> value = format_ && !showsDayOfYear ? format_->parse(text, "", oldValue, kind) : std::nullopt;
+  if (!value) {
+    if (const auto typed = parseDateTime(UserText(text), kind)) value = *typed;
+  }
+  if (!value || !std::holds_alternative<VnDateTime>(*value)) return false;
+  setValue(*value);
+  return true;
+}
+
 DateEntry::TypedValue DateEntry::typedValue() const {
-  TypedValue typed{base_.year + VN_BASE_YEAR, base_.month + 1, base_.day, base_.hour, base_.minute, base_.second};
+  TypedValue typed{base_.year + VN_BASE_YEAR, base_.month + 1, base_.day, base_.hour, base_.minute, base_.second, int(base_.microseconds)};
   std::optional<int> typedDayOfYear;
   for (const Field& field : fields_) {
     const int number = readField(field);
     switch (field.unit) {
       case Unit::year:
-        if (field.slotCount > 2) {
+        if (isShortYear(field)) {
+          typed.year = expandTwoDigitYear(number / 100);
+        } else if (field.slotCount > 2) {
           typed.year = number;
         } else if (number != typed.year % 100) {
-          typed.year = expandTwoDigitYear(number);
+          typed.year = hasOldValue_ ? expandTwoDigitYear(number, typed.year) : expandTwoDigitYear(number);
         }
         break;
       case Unit::month:
@@ -135,7 +166,7 @@ DateEntry::TypedValue DateEntry::typedValue() const {
         typed.second = number;
         break;
       case Unit::fraction:
-        typed.microseconds = number * microsecondsPerUnit(field.slotCount);
+        typed.microseconds = number * microsecondsPerUnit(field.slotCount) + int(base_.microseconds) % microsecondsPerUnit(field.slotCount);
         break;
     }
   }
@@ -166,21 +197,34 @@ std::string DateEntry::valueText() const {
 
   const DateKind dateKind = dateKindOf(kind_);
   const std::string unambiguous = toUnambiguousText(typedValue());
-  if (parseDateTime(unambiguous, dateKind)) return unambiguous;
+  if (parseDateTime(UserText(unambiguous), dateKind)) return unambiguous;
 
   // The error message should quote what the user sees, unless that would pass for another, valid date in the locale's order.
   const std::string displayed = displayText();
-  return parseDateTime(displayed, dateKind) ? unambiguous : displayed;
+  return parseDateTime(UserText(displayed), dateKind) ? unambiguous : displayed;
 }
 
 bool DateEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
-  if (!SlotEntry::typeCharacter(character, selection)) return false;
+  // Whoever goes on from the fields before types the whole year anew, perhaps with two digits.
+  const std::size_t begin = slotAtOffset(selection.begin);
+  const auto isYearAhead = [begin](const Field& field) { return field.unit == Unit::year && field.firstSlot == begin; };
+  const auto year = std::ranges::find_if(fields_, isYearAhead);
+  const std::vector<Slot> previous = slots_;
+  if (year != fields_.end() && year != fields_.begin() && continuedAt_ == selection.begin && isDigit(character.front()))
+    blankSlots(begin, begin + year->slotCount);
+
+  if (!SlotEntry::typeCharacter(character, selection)) {
+    slots_ = previous;
+    return false;
+  }
   isNull_ = false;
+  continuedAt_ = selection.begin;
   return true;
 }
 
 void DateEntry::erase(MaskSelection& selection, Direction direction) {
   SlotEntry::erase(selection, direction);
+  continuedAt_.reset();
   isNull_ = isBlank();
 }
 
@@ -219,6 +263,7 @@ void DateEntry::spinField(const Field& field, int amount) {
 }
 
 void DateEntry::spin(double amount, const MaskSelection& selection) {
+  continuedAt_.reset();
   if (isNull_) {
     isNull_ = false;
     writeAllFields(currentDateTime());

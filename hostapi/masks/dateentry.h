@@ -3,6 +3,7 @@
 // is taken from the value that was set last, or from today's date.
 
 #include <cstddef>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -23,6 +24,7 @@ class DateEntry : public SlotEntry {
 
   bool typeCharacter(std::string_view character, MaskSelection& selection) override;
   void erase(MaskSelection& selection, Direction direction) override;
+  bool pasteValue(std::string_view text) override;
 
   // The field wraps around without carrying into the others. A null entry is set to the current date and time instead.
   void spin(double amount, const MaskSelection& selection) override;
@@ -49,6 +51,9 @@ class DateEntry : public SlotEntry {
   };
 
   bool isBlank() const;
+
+  // Whether only the first two digits of a year with four have been typed, as in "05.03.25".
+  bool isShortYear(const Field& field) const;
   int readField(const Field& field) const;
   void writeField(const Field& field, int number);
   static int numberForField(const Field& field, const VnDateTime& value);
@@ -60,11 +65,18 @@ class DateEntry : public SlotEntry {
   void spinField(const Field& field, int amount);
 
   const MaskKind kind_;
+  const std::optional<DisplayFormat> format_;
   std::vector<Field> fields_;
 
   // Supplies the parts that have no field, and the century of an unchanged two-digit year.
   VnDateTime base_;
+
+  // The base is the value that was set, and not today's date.
+  bool hasOldValue_ = false;
   bool isNull_ = true;
+
+  // Where the caret went after the last character, or nullopt after anything but typing.
+  std::optional<std::size_t> continuedAt_{};
 };
 
 }  // namespace vm

@@ -8,6 +8,7 @@
 
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/number.h"
+#include "hostapi/masks/maskformat.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 
@@ -20,9 +21,6 @@ constexpr std::string_view numberPlaceholders = "#0,.";
 constexpr std::string_view datePlaceholders[] = {"dd", "mm", "mmm", "yy",  "yyyy", "jjj",   "hh",
                                                  "ss", "f",  "ff",  "fff", "ffff", "fffff", "ffffff"};
 
-// Display formats cannot show the day of the year. This literal takes its place and is replaced after formatting.
-constexpr std::string_view dayOfYearMarker = "\1\1\1";
-
 // Returns the placeholder with which the rest of a mask begins, or the empty text if it begins with a literal.
 std::string_view leadingPlaceholder(std::string_view mask, MaskKind kind) {
   const char first = asciiLower(mask.front());
@@ -34,15 +32,6 @@ std::string_view leadingPlaceholder(std::string_view mask, MaskKind kind) {
   const std::string_view run(mask.begin(), std::ranges::find_if(mask, [first](char c) { return asciiLower(c) != first; }));
   const auto equalsRun = [run](std::string_view placeholder) { return equalsIgnoringAsciiCase(placeholder, run); };
   return std::ranges::any_of(datePlaceholders, equalsRun) ? run : "";
-}
-
-std::string toDisplayMask(const std::vector<MaskPiece>& pieces) {
-  std::string mask;
-  for (const MaskPiece& piece : pieces) {
-    if (!piece.isPlaceholder) mask += '\\';
-    mask += piece.text == "jjj" ? dayOfYearMarker : piece.text;
-  }
-  return mask;
 }
 
 }  // namespace
@@ -73,8 +62,7 @@ std::optional<EditMask> EditMask::compile(std::string_view mask, MaskKind kind) 
   if (std::ranges::none_of(compiled.pieces_, &MaskPiece::isPlaceholder)) return std::nullopt;
   if (kind == MaskKind::text) return compiled;
 
-  const auto formatKind = isNumberMask(kind) ? DisplayFormat::Kind::number : DisplayFormat::Kind::dateTime;
-  compiled.displayFormat_ = DisplayFormat::compile(formatKind, toDisplayMask(compiled.pieces_));
+  compiled.displayFormat_ = displayFormatOf(compiled.pieces_, kind);
   if (!compiled.displayFormat_) return std::nullopt;
   return compiled;
 }

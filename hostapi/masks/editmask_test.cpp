@@ -12,8 +12,8 @@ using namespace vm;
 
 TEST(EditMask, FormatsValues) {
   reloadLocaleSettings();
-  const VnDateTime day = *parseDateTime("2024-02-28", DateKind::date);
-  const VnDateTime early = *parseDateTime("6:05:04:007", DateKind::time);
+  const VnDateTime day = *parseDateTime(ProgramText("2024-02-28"), DateKind::date);
+  const VnDateTime early = *parseDateTime(ProgramText("6:05:04:007"), DateKind::time);
   const struct {
     const char* mask;
     MaskKind kind;

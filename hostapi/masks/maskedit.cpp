@@ -27,6 +27,7 @@ namespace {
 
 constexpr unsigned setMaskMessage = WM_USER + 1;
 constexpr unsigned setValueMessage = WM_USER + 2;
+constexpr unsigned showsSetValueMessage = WM_USER + 3;
 
 // A spin button that is held down repeats after a delay.
 constexpr int spinTimerId = 1;
@@ -54,8 +55,8 @@ Param callPlainEdit(Window window, unsigned message, Param wParam, Param lParam)
 DbValue parseMaskValue(const std::string& text, MaskKind kind) {
   const auto orNull = [](const auto& value) { return value ? DbValue(*value) : DbValue(); };
   if (kind == MaskKind::text) return text;
-  if (isNumberMask(kind)) return orNull(parseUserNumber(text));
-  return orNull(parseDateTime(text, dateKindOf(kind)));
+  if (isNumberMask(kind)) return orNull(parseNumber(UserText(text)));
+  return orNull(parseDateTime(UserText(text), dateKindOf(kind)));
 }
 
 // Compares two numbers or two dates. For any other pair, including null, it returns false.
@@ -66,6 +67,16 @@ bool isSmallerValue(const DbValue& a, const DbValue& b) {
   const int days = differenceInDays(std::get<VnDateTime>(a), std::get<VnDateTime>(b));
   return days != 0 ? days < 0 : differenceInSeconds(std::get<VnDateTime>(a), std::get<VnDateTime>(b)) < 0;
 }
+
+// What a person sees of an entry.
+struct ShownEntry {
+  std::string displayText{};
+
+  // The value of a choice, because several can have the same display text.
+  std::string choice{};
+
+  bool operator==(const ShownEntry&) const = default;
+};
 
 // The state of one mask edit window. The plain edit control paints the text and handles the caret and the selection. Everything that would
 // change the text goes to the MaskEntry instead, whose display text is then put into the plain edit.
@@ -87,6 +98,7 @@ class MaskEditControl {
   std::optional<Param> handleTextMessage(unsigned message, Param wParam, Param lParam);
 
   void setValue(const DbValue& value);
+  ShownEntry shownEntry() const;
   Param copyValueText(char* buffer, Param bufferSize) const;
   MaskSelection currentSelection() const;
 
@@ -111,6 +123,9 @@ class MaskEditControl {
   std::unique_ptr<MaskEntry> entry_;
   DbValue undoValue_;
 
+  // What the control has shown for the value that was set last.
+  ShownEntry setEntry_;
+
   // A double-byte character arrives in two messages. This holds its first byte in between, and is 0 otherwise.
   char pendingLeadByte_ = 0;
   SpinButton pressedButton_ = SpinButton::none;
@@ -127,8 +142,15 @@ void MaskEditControl::setValue(const DbValue& value) {
   }
   sendToEdit(WM_SETTEXT, 0, param(text.c_str()));
 
+  setEntry_ = shownEntry();
+
   // A number or a choice is selected as a whole, so that typing replaces it.
   sendToEdit(EM_SETSEL, 0, isNumberMask(settings_.kind) || hasChoices() ? -1 : 0);
+}
+
+ShownEntry MaskEditControl::shownEntry() const {
+  if (!entry_) return {.displayText = window_.getWindowText()};
+  return {.displayText = entry_->displayText(), .choice = hasChoices() ? entry_->valueText() : ""};
 }
 
 Param MaskEditControl::copyValueText(char* buffer, Param bufferSize) const {
@@ -193,6 +215,12 @@ void MaskEditControl::paste() {
   if (settings_.readOnly) return;
   const std::string text = getClipboardData(CF_TEXT).value_or("");
   MaskSelection selection = currentSelection();
+  const bool replacesAll = selection.begin == 0 && selection.end == entry_->displayText().size();
+  if (replacesAll && entry_->pasteValue(text)) {
+    const std::size_t end = entry_->displayText().size();
+    return showEntry({end, end});
+  }
+
   for (std::size_t offset = 0; offset < text.size(); offset += mbcs::charSize(text, offset)) {
     entry_->typeCharacter(std::string_view(text).substr(offset, mbcs::charSize(text, offset)), selection);
   }
@@ -326,6 +354,7 @@ Param MaskEditControl::handleMessage(unsigned message, Param wParam, Param lPara
     setValue(object<const DbValue>(lParam));
     return 0;
   }
+  if (message == showsSetValueMessage) return shownEntry() == setEntry_;
 
   std::optional<Param> result;
   if (settings_.hasSpinButtons) result = handleSpinButtonMessage(message, wParam, lParam);
@@ -364,6 +393,8 @@ void drawChevron(Dc& dc, Point center, int size, SpinButton button) {
 void MaskEdit::setMask(const std::string& mask) const { sendMessage(setMaskMessage, 0, param(&mask)); }
 
 void MaskEdit::setValue(const DbValue& value) const { sendMessage(setValueMessage, 0, param(&value)); }
+
+bool MaskEdit::showsSetValue() const { return sendMessage(showsSetValueMessage) != 0; }
 
 void registerMaskEdit() {
   registerControls();

@@ -40,6 +40,10 @@ struct MaskEdit : platform::Window {
 
   // Sets the value that is displayed and that Undo returns to. The parent is not notified.
   void setValue(const DbValue& value) const;
+
+  // Returns whether the control shows the value that was set last as it did then. The value is then unchanged, even if the mask hides a
+  // part of it.
+  bool showsSetValue() const;
 };
 
 // Registers the window class, and the standard controls on which it builds.

@@ -73,7 +73,7 @@ std::unique_ptr<MaskEntry> MaskEntry::forMask(std::string_view mask, MaskKind ki
 
   const std::vector<MaskPiece> pieces = splitMask(mask, kind);
   if (kind == MaskKind::text) return std::make_unique<TextEntry>(pieces);
-  if (isNumberMask(kind)) return std::make_unique<NumberEntry>(*std::move(compiled), pieces);
+  if (isNumberMask(kind)) return std::make_unique<NumberEntry>(*std::move(compiled), pieces, kind);
   return std::make_unique<DateEntry>(pieces, kind);
 }
 

@@ -48,6 +48,10 @@ class MaskEntry {
   // Types one character over the selection and moves the caret. Returns false, and changes nothing, if the mask refuses the character.
   virtual bool typeCharacter(std::string_view character, MaskSelection& selection) = 0;
 
+  // Takes a text over the whole contents at once, as this mask or the user's settings write it. Returns false, and changes nothing, if it
+  // is no value that fits the mask. Its characters can then be typed one by one.
+  virtual bool pasteValue(std::string_view) { return false; }
+
   // Erases the selection or, if it is empty, the character next to the caret, and moves the caret.
   virtual void erase(MaskSelection& selection, Direction direction) = 0;
 

@@ -29,7 +29,7 @@ std::string typeKeys(MaskEntry& entry, std::string_view keys, MaskSelection sele
 
 TEST(MaskEntry, AcceptsOnlyCharactersThatFitTheMask) {
   reloadLocaleSettings();
-  const VnDateTime day = *parseDateTime("2024-02-28", DateKind::date);
+  const VnDateTime day = *parseDateTime(ProgramText("2024-02-28"), DateKind::date);
   const struct {
     const char* mask;
     MaskKind kind;
@@ -47,6 +47,11 @@ TEST(MaskEntry, AcceptsOnlyCharactersThatFitTheMask) {
       {"###,##0.00", MaskKind::decimal, Decimal{123450, 2}, ">", "|234.50 = 234.5"},
       {"#,##0", MaskKind::number, 0.0, "5-", "-5| = -5"},
       {"##0%", MaskKind::number, {}, "12<3", "13|% = 13"},
+      {"#,##0", MaskKind::number, {}, "-7", "-7| = -7"},
+      {"#,##0", MaskKind::number, {}, "-", "-| = -"},  // a sign alone is refused later
+      {"#,##0", MaskKind::number, -57.0, ">", "|57 = 57"},
+      {"#,##0.00 Fr\\.", MaskKind::number, {}, "12.34", "12.34| Fr. = 12.34"},
+      {"\\0\\0 #0", MaskKind::number, {}, "12", "00 12| = 12"},
       {"MM/DD/YYYY", MaskKind::date, {}, "", "|00/00/0000 = "},
       {"MM/DD/YYYY", MaskKind::date, {}, "02282024", "02/28/2024| = 2024-02-28"},
       {"MM/DD/YYYY", MaskKind::date, day, "0230", "02/30/|2024 = 02/30/2024"},  // an invalid date is passed on as displayed
@@ -54,8 +59,15 @@ TEST(MaskEntry, AcceptsOnlyCharactersThatFitTheMask) {
       {"JJJ/YYYY", MaskKind::date, day, "366", "366/|2024 = 2024-12-31"},
       {"DD-MMM-YY", MaskKind::date, day, "01jj", "01-|Jul-24 = 2024-07-01"},
       {"DD.MM.YY", MaskKind::date, *makeDateTime(1925, 3, 4), "05", "05.|03.25 = 1925-03-05"},
+      {"DD.MM.YY", MaskKind::date, *makeDateTime(1949, 3, 4), "04.03.48", "04.03.48| = 1948-03-04"},
+      {"DD.MM.YYYY", MaskKind::date, {}, "05.03.25", "05.03.25|00 = 2025-03-05"},
+      {"DD.MM.YYYY", MaskKind::date, day, "05.03.25", "05.03.25|00 = 2025-03-05"},
+      {"DD-MMM-YYYY", MaskKind::date, {}, "05-Mar-2025", "05-Mar-2025| = 2025-03-05"},
+      {"DD MMM YYYY", MaskKind::date, {}, "05 M 2025", "05 Mar 2025| = 2025-03-05"},
       {"HH:MM", MaskKind::time, {}, "0", "0|0:00 = 00:00:00:000000"},
       {"HH:MM", MaskKind::dateTime, *makeDateTime(2024, 2, 28, 6, 5), "17", "17:|05 = 2024-02-28 17:05:00:000000"},
+      {"HH:MM:SS.FF", MaskKind::dateTime, *makeDateTime(2024, 2, 28, 6, 5, 4, 123456), "17", "17:|05:04.12 = 2024-02-28 17:05:04:123456"},
+      {"##", MaskKind::text, std::string("1234"), "5", "5|2 = 5234"},
   };
   for (const auto& [mask, kind, value, keys, result] : cases) {
     const auto entry = MaskEntry::forMask(mask, kind);
@@ -70,9 +82,35 @@ TEST(MaskEntry, ReplacesAndErasesTheSelection) {
   number->setValue(1234.5);
   EXPECT_EQ(typeKeys(*number, "7", {0, 8}), "7|.00 = 7");
   EXPECT_EQ(typeKeys(*number, "<", {0, 4}), "| = ");  // erasing everything gives null
+  number->setValue(-5.0);
+  EXPECT_EQ(typeKeys(*number, "7.5", {0, 5}), "7.5|0 = 7.5");  // the sign is replaced too
+  number->setValue(-5.0);
+  EXPECT_EQ(typeKeys(*number, "-7", {0, 5}), "-7|.00 = -7");
   const auto text = MaskEntry::forMask("##-##", MaskKind::text);
   text->setValue(std::string("1234"));
   EXPECT_EQ(typeKeys(*text, "9", {0, 5}), "9| -   = 9");
+}
+
+TEST(MaskEntry, TakesAPastedValueAsAWhole) {
+  const struct {
+    const char* mask;
+    MaskKind kind;
+    const char* text;
+    const char* value;
+  } cases[] = {
+      {"#,##0.00", MaskKind::number, "-1,234.50", "-1234.5"},
+      {"#,##0.00", MaskKind::number, "($1,234.567)", "-1234.57"},
+      {"#,##0.00 Fr\\.", MaskKind::number, "12.34 Fr.", "12.34"},
+      {"##0", MaskKind::number, "1234", "refused"},  // its first digits can be typed
+      {"DD.MM.YYYY", MaskKind::date, "05.03.25", "2025-03-05"},
+      {"DD.MM.YYYY", MaskKind::date, "2025-03-05", "2025-03-05"},
+      {"DD.MM.YYYY", MaskKind::date, "", "refused"},
+      {"##-##", MaskKind::text, "12-34", "refused"},
+  };
+  for (const auto& [mask, kind, text, value] : cases) {
+    const auto entry = MaskEntry::forMask(mask, kind);
+    EXPECT_EQ(entry->pasteValue(text) ? entry->valueText() : "refused", value) << text;
+  }
 }
 
 TEST(MaskEntry, SpinsNumbersAndDateFields) {
@@ -86,6 +124,9 @@ TEST(MaskEntry, SpinsNumbersAndDateFields) {
   number->setValue(999.5);
   number->spin(1, {});
   EXPECT_EQ(number->displayText(), "1,000.5");
+  number->setValue(1234.56);
+  number->spin(1, {});
+  EXPECT_EQ(number->valueText(), "1235.56");  // the mask hides the last digit
 }
 
 TEST(MaskEntry, PicksFromChoices) {

@@ -39,12 +39,13 @@ class SlotEntry : public MaskEntry {
     SlotKind kind;
     std::string text{};
 
+    // Nothing has been typed into the slot since it was blanked.
+    bool isBlank = false;
+
     bool isLiteral() const { return kind == SlotKind::literal; }
     std::string_view blankText() const { return kind == SlotKind::dateDigit ? "0" : kind == SlotKind::monthName ? "   " : " "; }
   };
 
-  // Returns the month, from 0, whose abbreviation this is.
-  static std::optional<int> findMonth(std::string_view abbreviation);
   static std::string_view monthAbbreviation(int month);
 
   // Returns the index of the first slot that begins at or after this offset of the display text.
@@ -57,13 +58,19 @@ class SlotEntry : public MaskEntry {
 
  private:
   // Returns the text that the slot gets when the character is typed into it, or nullopt if it refuses the character.
-  static std::optional<std::string> textAfterTyping(const Slot& slot, std::string_view character);
+  std::optional<std::string> textAfterTyping(const Slot& slot, std::string_view character);
+
+  // Finds the month whose name continues the letters that have been typed, or else the next one that begins with the new letter.
+  std::optional<std::string> monthAfterTyping(const Slot& slot, std::string_view letter);
 
   bool typeLiteral(std::string_view character, MaskSelection& selection) const;
   MaskSelection caretBeforeSlot(std::size_t index) const;
 
   // Returns the first slot from `index` on that is no literal, or the number of slots.
   std::size_t nextEditableSlot(std::size_t index) const;
+
+  // The beginning of the month's name, while it is being typed.
+  std::string monthLetters_;
 };
 
 class TextEntry : public SlotEntry {
@@ -75,6 +82,10 @@ class TextEntry : public SlotEntry {
 
   // A text cannot be incremented.
   void spin(double, const MaskSelection&) override {}
+
+ private:
+  // The end of the value, for which the mask has no slots.
+  std::string hiddenRest_;
 };
 
 }  // namespace vm

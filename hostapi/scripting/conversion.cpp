@@ -34,7 +34,7 @@ DbValue numberOfType(double number, HostType type) {
     case HostType::number:
       return number;
     case HostType::decimal:
-      if (const auto decimal = Decimal::parse(withDecimalPoint(formatGeneralNumber(number)))) return *decimal;
+      if (const auto decimal = Decimal::parse(formatNumberLiteral(number))) return *decimal;
       return {};
     case HostType::int16:
       return integerOrNull<std::int16_t>(number);

@@ -120,7 +120,7 @@ std::optional<long> LookupColumn::rowOfText(const std::string& text) const {
 
   // All numbers are compared as doubles, so 1.5 does not find the integer 1.
   const VnValueType parsedType = isNumericType(type()) ? VnValueType::number : type();
-  const std::optional<DbValue> parsed = parseValue(text, {.type = parsedType}, NumberParsing::strict);
+  const std::optional<DbValue> parsed = parseValue(vm::UserText(text), {.type = parsedType}, NumberParsing::strict);
   return parsed ? findRow(cellOf(*parsed)) : std::nullopt;
 }
 

@@ -226,7 +226,7 @@ bool ArgumentsDialog::readValues(const VnInstance& vantile) {
     const std::string& text = *texts_[index];
     RetrieveArgument argument{.type = VnValueType(declared.type), .isList = declared.isList};
     for (const std::string& item : declared.isList ? splitTypedList(text, vm::localeSettings().decimalSeparator) : std::vector{text}) {
-      const std::optional<DbValue> value = parseValue(item, {argument.type}, NumberParsing::lenient);
+      const std::optional<DbValue> value = parseValue(vm::UserText(item), {argument.type}, NumberParsing::lenient);
       if (!value) return refuse(index, message(Message::notDateTime, {item}));
       argument.values.push_back(*value);
     }

@@ -52,7 +52,9 @@ Message parseConstant(AttrKind kind, AttrValue& value) {
     const std::string word = mbcs::lower(value.constant());
     value.number = word == "yes" || word == "true" || word == "1";
   } else if (isIntegerKind(kind)) {
-    const auto number = vm::parseUserNumber(value.constant());
+    // Definitions made on this computer may hold a number in the user's notation.
+    auto number = vm::parseNumber(vm::ProgramText(value.constant()));
+    if (!number) number = vm::parseNumber(vm::UserText(value.constant()));
     if (!number) return Message::numberExpected;
     value.number = toInt(*number);
   }

@@ -57,7 +57,7 @@ double evalNumber(const VnAttr& attr, Evaluation& evaluation) {
 
 VnDateTime evalDateTime(const VnAttr& attr, Evaluation& evaluation) {
   if (const Expression* expression = expressionOf(attr)) return expression->dateTime(evaluation);
-  return attr ? vm::parseDateTime(attr->constant(), vm::DateKind::dateTime).value_or(nullDateTime) : nullDateTime;
+  return attr ? vm::parseDateTime(vm::ProgramText(attr->constant()), vm::DateKind::dateTime).value_or(nullDateTime) : nullDateTime;
 }
 
 std::string_view evalText(const VnAttr& attr, Evaluation& evaluation) {

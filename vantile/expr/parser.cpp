@@ -268,13 +268,13 @@ ExpressionPtr ExpressionParser::parseParenthesized() {
 }
 
 ExpressionPtr ExpressionParser::parseNumber() {
-  const auto value = vm::parseNumberLiteral(tokens_.next().text);
+  const auto value = vm::parseNumber(vm::ProgramText(tokens_.next().text));
   if (!value) return fail(Message::invalidExpression);
   return makeNode({.operation = &operationWithCode(OpCode::literalNumber), .numberValue = *value});
 }
 
 ExpressionPtr ExpressionParser::parseDateTime(vm::DateKind kind) {
-  const auto value = vm::parseDateTime(tokens_.next().text, kind);
+  const auto value = vm::parseDateTime(vm::ProgramText(tokens_.next().text), kind);
   if (!value) return fail(Message::invalidExpression);
 
   const OpCode code = kind == vm::DateKind::time ? OpCode::literalTime : OpCode::literalDate;

@@ -140,6 +140,20 @@ std::optional<std::string> valueForDisplayedText(const VnInstance& vantile, int 
   return *value == nullValueText ? std::nullopt : std::optional(*value);
 }
 
+// An application usually writes a value by the user's settings, but may also pass the text that a cell shows, such as "7 pieces".
+EnteredItem readGivenText(VnInstance& vantile, int row, int column, std::optional<std::string> text) {
+  if (!text || isInQueryMode(vantile)) return {std::move(text)};
+
+  const VnColumn& definition = *columnAt(vantile, column);
+  std::optional<DbValue> value = parseValue(vm::UserText(*text), definition.type, NumberParsing::strict);
+  if (const auto* const object = value ? nullptr : cast<VnColumnObject>(definition.object)) {
+    Evaluation evaluation(vantile, viewOf(vantile), row - 1);
+    const DbValue oldValue = toDbValue(viewOf(vantile).cells(row - 1)[column], definition.type.type);
+    value = parseEditedText(*text, shownItem(*object, evaluation), oldValue, definition.type);
+  }
+  return {std::move(text), std::move(value)};
+}
+
 template <class Number>
 DbValue numberOrNull(const Number* number) {
   return number ? DbValue(double(*number)) : DbValue();
@@ -249,7 +263,7 @@ int vnSetItemText(VnWindow window, int row, int column, const char* text) {
 
     std::optional<std::string> value;
     if (text) value = isInQueryMode(vantile) ? text : valueForDisplayedText(vantile, column, text);
-    const ValidatedText validated = validateText(vantile, std::move(value), row - 1, column, nullptr);
+    const ValidatedText validated = validateText(vantile, readGivenText(vantile, row, column, std::move(value)), row - 1, column, nullptr);
     if (validated.outcome == ValidatedText::rejected) return VNE_BADTYPE;
     if (validated.outcome == ValidatedText::changed) storeItem(vantile, row - 1, column, validated.value);
     return VN_DONE;

@@ -9,11 +9,13 @@
 #include <string_view>
 #include <type_traits>
 #include <utility>
+#include <variant>
 #include <vector>
 
 #include "include/kqrtc80.h"
 #include "platform/support/cstring.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/record/columns.h"
 #include "vantile/record/units.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/printersettings.h"
@@ -125,23 +127,38 @@ RtcEntryInfo describeEntry(VnInstance& vantile, Entry& entry, std::string& forma
 
 bool hasItemAt(VnInstance& vantile, long row, int column) { return tableColumnAt(vantile, column) && viewOf(vantile).cells(row); }
 
+// A column object that exists only to format items of the column.
+VnColumnObject columnWithFormat(int column, const std::string& format) {
+  VnColumnObject object;
+  object.column.value = column;
+  object.format = FormatAttr(std::make_shared<const AttrValue>(AttrValue{.source = format, .constantSize = format.size()}));
+  return object;
+}
+
 const char* formatItem(VnInstance& vantile, const char* format, int column, long row, std::uint32_t* color) {
   if (!hasItemAt(vantile, row, column) || tableColumnAt(vantile, column)->type.type == VnValueType::blob) return nullptr;
 
-  const std::string source(platform::textOrEmpty(format));
-  VnColumnObject object;
-  object.column.value = column;
-  object.format = FormatAttr(std::make_shared<const AttrValue>(AttrValue{.source = source, .constantSize = source.size()}));
-
+  const VnColumnObject object = columnWithFormat(column, std::string(platform::textOrEmpty(format)));
   Evaluation evaluation(vantile, viewOf(vantile), row);
   const FormattedText formatted = displayText(object, evaluation);
   if (color) *color = formatted.color;
   return (servicesOf(vantile).itemText = formatted.text).c_str();
 }
 
-std::optional<DbValue> convertTypedText(const std::string& text, VnColumnType type) {
-  if (type.type == VnValueType::blob || exceedsLength(text, type)) return std::nullopt;
-  return parseValue(text, type, NumberParsing::strict);
+// The text is read by the format that the field has in the document.
+std::optional<DbValue> readTypedText(VnInstance& vantile, const std::string& text, long row, int column) {
+  const VnColumnType type = tableColumnAt(vantile, column)->type;
+  if (type.type == VnValueType::blob) return std::nullopt;
+
+  Evaluation evaluation(vantile, viewOf(vantile), row);
+  const auto showsColumn = [column](const std::unique_ptr<VnObject>& entry) {
+    const auto* const object = cast<VnColumnObject>(entry.get());
+    return object && object->column.value == column;
+  };
+  const auto entry = std::ranges::find_if(vantile.richTextColumns, showsColumn);
+  const std::string format(entry == vantile.richTextColumns.end() ? "" : evalText(cast<VnColumnObject>(entry->get())->format, evaluation));
+  const VnColumnObject object = columnWithFormat(column, format);
+  return parseEditedText(text, shownItem(object, evaluation), toDbValue(viewOf(vantile).cells(row)[column], type.type), type);
 }
 
 // The results of vnrte_update_inputfield.
@@ -164,22 +181,36 @@ InputResult storeTypedInput(VnInstance& vantile, const TypedInput& input) {
   // Only a text can be empty without being null.
   const VnColumnType type = tableColumnAt(vantile, input.column)->type;
   const bool isNull = input.text.empty() && (input.emptyIsNull || isNumericType(type.type) || isDateTimeType(type.type));
-  const std::optional<DbValue> value = isNull ? DbValue() : convertTypedText(input.text, type);
-  if (!value) return inputRefused;
+  EnteredItem entered;
+  if (!isNull) entered = {input.text, readTypedText(vantile, input.text, input.row, input.column)};
 
   // The owner may sort, filter or replace the rows.
   const std::shared_ptr<Rows> rows = viewOf(vantile).rows;
   const long idEpoch = rows->idEpoch();
   const RowId id = rows->row(input.row).id();
+  const auto isSameRow = [&] {
+    return hasItemAt(vantile, input.row, input.column) && rows == viewOf(vantile).rows && rows->idEpoch() == idEpoch &&
+           rows->row(input.row).id() == id;
+  };
+
+  DbValue value;
   if (input.entry) {
+    // The same checks as in a cell, with the same message.
+    const ValidatedText validated = validateText(vantile, entered, input.row, input.column, nullptr);
+    if (validated.outcome == ValidatedText::rejected || !isSameRow()) return inputRefused;
+    if (validated.outcome == ValidatedText::unchanged) return inputHandled;
+
     const int reply = notify(vantile, itemChanged, input.row + 1, objectReference(vantile, input.entry), input.text);
     if (reply != 0) return reply == keepsOldValue ? inputHandled : inputRefused;
+    if (!isSameRow()) return inputRefused;
+    value = validated.value;
+  } else if (!isNull) {
+    const auto* const text = entered.value ? std::get_if<std::string>(&*entered.value) : nullptr;
+    if (!entered.value || (text && exceedsLength(*text, type))) return inputRefused;
+    value = *entered.value;
   }
-  const bool isSameRow = hasItemAt(vantile, input.row, input.column) && rows == viewOf(vantile).rows && rows->idEpoch() == idEpoch &&
-                         rows->row(input.row).id() == id;
-  if (!isSameRow) return inputRefused;
 
-  storeItem(vantile, input.row, input.column, *value);
+  storeItem(vantile, input.row, input.column, value);
   return inputHandled;
 }
 

@@ -183,7 +183,7 @@ std::optional<DbValue> readNumber(std::string_view text, VnColumnType type) {
     if (!decimal) decimal = roundLongDecimal(text, type.size);
     if (decimal) return decimal->scale > type.size ? decimal->rescaled(type.size) : decimal;
   }
-  const std::optional<double> number = vm::parseNumberLiteral(text);
+  const std::optional<double> number = vm::parseNumber(vm::ProgramText(text));
   return number ? numberValue(*number, type) : std::nullopt;
 }
 
@@ -191,7 +191,8 @@ std::optional<DbValue> readNumber(std::string_view text, VnColumnType type) {
 std::optional<DbValue> readValue(std::string_view text, VnColumnType type) {
   if (isNumericType(type.type)) return readNumber(vm::trimSurroundingBlanks(text), type);
 
-  std::optional<DbValue> value = isDateTimeType(type.type) ? parseValue(std::string(text), type, NumberParsing::strict) : std::string(text);
+  std::optional<DbValue> value =
+      isDateTimeType(type.type) ? parseValue(vm::ProgramText(text), type, NumberParsing::strict) : std::string(text);
   return value && fitToColumn(*value, type) ? value : std::nullopt;
 }
 

@@ -174,9 +174,12 @@ FormattedText storeIn(Evaluation& evaluation, FormattedValue formatted) {
   return {evaluation.storeText(std::move(formatted.text)), formatted.color};
 }
 
+// A retrieved value that has too many digits for a Decimal is held as a double.
+bool isExactDecimal(const Cell& value) { return value.decimal().toDouble() == value.number(); }
+
 FormattedValue applyFormat(const DisplayFormat& format, const Cell& value, const TypeFormatting& formatting) {
   if (value.isNull()) return format.formatNull();
-  if (formatting.type == VnValueType::decimal) return format.formatDecimal(value.decimal());
+  if (formatting.type == VnValueType::decimal && isExactDecimal(value)) return format.formatDecimal(value.decimal());
   if (formatting.formatKind == FormatKind::text) return format.formatText(value.text());
   return formatting.formatKind == FormatKind::number ? format.formatNumber(value.number()) : format.formatDateTime(value.dateTime());
 }
@@ -307,6 +310,28 @@ std::string itemText(const VnColumnObject& column, const Cell& value, Evaluation
   return formatter.formatting ? std::string(formatCell(formatter, value, evaluation).text) : "";
 }
 
+ShownItem shownItem(const VnColumnObject& column, Evaluation& evaluation) {
+  const Cell* const value = itemOf(column.column.value, evaluation);
+  ObjectFormatter& formatter = formatterOf(column, evaluation);
+  if (!value || !formatter.formatting) return {};
+
+  const DisplayFormat* const format = formatter.format->forRow(evaluation);
+  if (!format) return {.text = std::string(value->text())};
+  return {.text = applyFormat(*format, *value, *formatter.formatting).text, .format = *format};
+}
+
+ShownItem editableItem(const VnColumnObject& column, Evaluation& evaluation) {
+  ShownItem shown = shownItem(column, evaluation);
+  const Cell* const value = itemOf(column.column.value, evaluation);
+  if (!value || value->isNull()) {
+    shown.text.clear();
+  } else if (shown.format && formatterOf(column, evaluation).formatting->formatKind == FormatKind::text &&
+             !shown.format->showsWholeText(value->text())) {
+    return {.text = std::string(value->text())};
+  }
+  return shown;
+}
+
 std::string markValueOf(const VnColumnObject& column, Evaluation& evaluation) {
   const Cell* const value = itemOf(column.column.value, evaluation);
   if (!value || value->isNull()) return std::string(nullValueText);
@@ -339,7 +364,7 @@ DbValue toDbValue(const Cell& value, VnValueType type) {
   const TypeFormatting* formatting = formattingOf(type);
   if (value.isNull() || !formatting) return {};
 
-  if (type == VnValueType::decimal) return value.decimal();
+  if (type == VnValueType::decimal && isExactDecimal(value)) return value.decimal();
   if (formatting->formatKind == FormatKind::text) return std::string(value.text());
   return formatting->formatKind == FormatKind::number ? DbValue(value.number()) : DbValue(value.dateTime());
 }

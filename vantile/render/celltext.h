@@ -33,6 +33,12 @@ FormattedText itemText(const VnObject& object, Evaluation& evaluation);
 // Formats a value that is not stored in any row yet.
 std::string itemText(const VnColumnObject& column, const Cell& value, Evaluation& evaluation);
 
+// The formatted item on the evaluation's row, with the format that reads a text made out of it.
+ShownItem shownItem(const VnColumnObject& column, Evaluation& evaluation);
+
+// Does the same for the edit window of a cell. A null value is empty there, and a text that its format would cut appears without it.
+ShownItem editableItem(const VnColumnObject& column, Evaluation& evaluation);
+
 // The item on the evaluation's row as the text that is compared with the values of a check box or of radio buttons.
 std::string markValueOf(const VnColumnObject& column, Evaluation& evaluation);
 

@@ -26,7 +26,7 @@ std::string formatWithMask(const VnDateTime& value, std::string_view mask) {
 // A datetime at midnight can be written with or without its time. Returns the spelling that `text` does not use, or nullopt if `text` is
 // not such a datetime.
 std::optional<std::string> otherMidnightSpelling(std::string_view text) {
-  const auto value = vm::parseDateTime(text, vm::DateKind::dateTime);
+  const auto value = vm::parseDateTime(vm::UserText(text), vm::DateKind::dateTime);
   if (!value || value->hour || value->minute || value->second || value->microseconds) return std::nullopt;
   const std::string dateOnly = formatWithMask(*value, "[SHORTDATE]");
   return dateOnly == text ? formatWithMask(*value, "[SHORTDATE] [TIME]") : dateOnly;

@@ -48,7 +48,7 @@ std::optional<DbValue> readHostValue(const void* address, HostRows::ValueCode co
   if (!address) return DbValue();
   switch (code) {
     case HostRows::text:
-      return parseValue(static_cast<const char*>(address), type, NumberParsing::lenient);
+      return parseValue(vm::UserText(static_cast<const char*>(address)), type, NumberParsing::lenient);
     case HostRows::number:
       return readUnaligned<double>(address);
     case HostRows::int16:

@@ -36,7 +36,7 @@ DbValue initialValue(const VnColumn& column) {
   if (isKeyword("today")) return isDateTimeType(type) ? DbValue(todayAs(type)) : DbValue();
 
   if (!isText && !isNumericType(type) && !isDateTimeType(type)) return {};
-  return parseValue(column.initial, column.type, NumberParsing::lenient).value_or(DbValue());
+  return parseValue(vm::ProgramText(column.initial), column.type, NumberParsing::lenient).value_or(DbValue());
 }
 
 }  // namespace vn

@@ -8,10 +8,12 @@
 #include <cstdio>
 #include <iterator>
 #include <limits>
+#include <string_view>
 
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/number.h"
+#include "hostapi/text.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/truncate.h"
 
@@ -33,20 +35,43 @@ NumberLimits limitsOfType(VnValueType type) {
   return type == VnValueType::real ? limitsOf<float> : limitsOf<double>;
 }
 
-std::optional<DbValue> parseNumberValue(const std::string& text, VnValueType type, NumberParsing parsing) {
+vm::DateKind dateKindOf(VnValueType type) {
+  if (type == VnValueType::date) return vm::DateKind::date;
+  return type == VnValueType::time ? vm::DateKind::time : vm::DateKind::dateTime;
+}
+
+std::string_view withoutSurroundingSpace(std::string_view text) {
+  constexpr std::string_view space = " \t\r\n";
+  text.remove_prefix(std::min(text.find_first_not_of(space), text.size()));
+  return text.substr(0, text.find_last_not_of(space) + 1);
+}
+
+// Converts a number that a display format has parsed.
+std::optional<DbValue> fitNumber(const DbValue& number, VnColumnType type) {
+  const auto* const decimal = std::get_if<Decimal>(&number);
+  if (!decimal) return numberValue(std::get<double>(number), type);
+  if (type.type != VnValueType::decimal) return numberValue(decimal->toDouble(), type);
+
+  const std::optional<Decimal> rounded = decimal->rescaled(type.size);
+  return rounded ? std::optional<DbValue>(*rounded) : std::nullopt;
+}
+
+// The lenient forms read as far as the text is a number.
+std::optional<DbValue> parseNumberValue(vm::UserText text, VnValueType type, NumberParsing parsing) {
   const NumberLimits limits = limitsOfType(type);
   if (parsing == NumberParsing::lenient)
-    return numberValue(std::clamp(vm::parseLeadingUserNumber(text), limits.least, limits.greatest), {type});
+    return numberValue(std::clamp(vm::parseLeadingNumber(text), limits.least, limits.greatest), {type});
 
-  const std::optional<double> number = vm::parseUserNumber(text);
+  const std::optional<double> number = vm::parseNumber(text);
   return number ? numberValue(*number, {type}) : std::nullopt;
 }
 
-std::optional<DbValue> parseDecimalValue(const std::string& text, int places, NumberParsing parsing) {
-  std::optional<Decimal> decimal = Decimal::parse(vm::normalizeUserNumber(text).value_or(parsing == NumberParsing::lenient ? text : ""));
+std::optional<DbValue> parseDecimalValue(vm::UserText text, int places, NumberParsing parsing) {
+  const std::string_view otherwise = parsing == NumberParsing::lenient ? text.text : "";
+  std::optional<Decimal> decimal = Decimal::parse(vm::toNumberLiteral(text).value_or(std::string(otherwise)));
   if (!decimal) {
     // Decimal::parse does not accept an exponent, as in "1.5e3".
-    if (const auto number = vm::parseUserNumber(text)) decimal = exactDecimal(*number);
+    if (const auto number = vm::parseNumber(text)) decimal = exactDecimal(*number);
   }
   if (decimal) decimal = decimal->rescaled(places);
 
@@ -55,10 +80,22 @@ std::optional<DbValue> parseDecimalValue(const std::string& text, int places, Nu
   return std::nullopt;
 }
 
-std::optional<DbValue> parseDateTimeValue(const std::string& text, vm::DateKind kind) {
-  const auto value = vm::parseDateTime(text, kind);
-  if (!value) return std::nullopt;
-  return *value;
+// Returns nullopt if the text is no number literal, or if the column cannot hold the number.
+std::optional<DbValue> parseLiteral(vm::ProgramText text, VnColumnType type) {
+  if (type.type == VnValueType::decimal) {
+    // A double could not hold all the digits of a decimal.
+    const std::optional<Decimal> exact = Decimal::parse(text.text);
+    if (const auto decimal = exact ? exact->rescaled(type.size) : std::nullopt) return *decimal;
+  }
+  const std::optional<double> number = vm::parseNumber(text);
+  return number ? numberValue(*number, type) : std::nullopt;
+}
+
+// The notation of the text, which is ProgramText or UserText, decides how it is read.
+template <class Text>
+std::optional<DbValue> parseDateTimeValue(Text text, VnValueType type) {
+  const auto value = vm::parseDateTime(text, dateKindOf(type));
+  return value ? std::optional<DbValue>(*value) : std::nullopt;
 }
 
 std::string rawDateTimeText(const VnDateTime& value, VnValueType type) {
@@ -76,19 +113,30 @@ std::string rawDateTimeText(const VnDateTime& value, VnValueType type) {
 
 }  // namespace
 
-std::optional<DbValue> parseValue(const std::string& text, VnColumnType type, NumberParsing parsing) {
-  switch (type.type) {
-    case VnValueType::dateTime:
-      return parseDateTimeValue(text, vm::DateKind::dateTime);
-    case VnValueType::date:
-      return parseDateTimeValue(text, vm::DateKind::date);
-    case VnValueType::time:
-      return parseDateTimeValue(text, vm::DateKind::time);
-    case VnValueType::decimal:
-      return parseDecimalValue(text, type.size, parsing);
-    default:
-      return isNumericType(type.type) ? parseNumberValue(text, type.type, parsing) : DbValue(text);
+std::optional<DbValue> parseValue(vm::UserText text, VnColumnType type, NumberParsing parsing) {
+  if (isDateTimeType(type.type)) return parseDateTimeValue(text, type.type);
+  if (type.type == VnValueType::decimal) return parseDecimalValue(text, type.size, parsing);
+  return isNumericType(type.type) ? parseNumberValue(text, type.type, parsing) : DbValue(std::string(text.text));
+}
+
+std::optional<DbValue> parseValue(vm::ProgramText text, VnColumnType type, NumberParsing parsing) {
+  if (isDateTimeType(type.type)) return parseDateTimeValue(text, type.type);
+  if (isNumericType(type.type)) {
+    if (std::optional<DbValue> value = parseLiteral(vm::ProgramText(vm::trimSurroundingBlanks(text.text)), type)) return value;
   }
+  return parseValue(vm::UserText(text.text), type, parsing);
+}
+
+std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& shown, const DbValue& oldValue, VnColumnType type) {
+  if (text == shown.text) return oldValue;
+
+  // Other programs copy a cell with a line break.
+  const bool isText = !isNumericType(type.type) && !isDateTimeType(type.type);
+  if (!isText) text = withoutSurroundingSpace(text);
+
+  std::optional<DbValue> value = shown.format ? shown.format->parse(text, shown.text, oldValue, dateKindOf(type.type)) : std::nullopt;
+  if (value && isNumericType(type.type) && !std::holds_alternative<std::monostate>(*value)) value = fitNumber(*value, type);
+  return value ? value : parseValue(vm::UserText(text), type, NumberParsing::strict);
 }
 
 std::optional<DbValue> numberValue(double number, VnColumnType type) {

@@ -1,10 +1,13 @@
 #pragma once
-// Converts a text to a value of a column's type, and back. Numbers, dates and times are written as the user's locale writes them.
+// Converts a text, in the notation of users or of programs, to a value of a column's type, and back.
 
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "hostapi/database/dbblock.h"
+#include "hostapi/formats/displayformat.h"
+#include "hostapi/formats/texts.h"
 #include "vantile/record/table.h"
 #include "vantile/record/value.h"
 
@@ -19,13 +22,28 @@ enum class NumberParsing {
 
 // Returns nullopt if the text is not a value of the type. Fractions are cut off for long and ulong, and rounded to the column's places for
 // decimal. For a type that is neither numeric nor a date or time, the result is the text itself, whatever its length.
-std::optional<DbValue> parseValue(const std::string& text, VnColumnType type, NumberParsing parsing);
+std::optional<DbValue> parseValue(vm::UserText text, VnColumnType type, NumberParsing parsing);
+
+// A text that is no valid value in the notation for programs, such as "0,5" in a definition, is read in the user's notation.
+std::optional<DbValue> parseValue(vm::ProgramText text, VnColumnType type, NumberParsing parsing);
+
+// An item as it is shown while a person edits it.
+struct ShownItem {
+  std::string text{};
+
+  // The format that has written the text. It is nullopt if the text is the value itself.
+  std::optional<vm::DisplayFormat> format{};
+};
+
+// Returns the value that a person means who has changed `shown`, the text of `oldValue`, to `text`. A text that does not follow the format
+// is read in the user's notation. Returns nullopt if it is no value of the type.
+std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& shown, const DbValue& oldValue, VnColumnType type);
 
 // Returns the number as a value of a numeric column: without its fraction for long and ulong, and rounded to the column's places for
 // decimal. Returns nullopt if the column cannot hold it.
 std::optional<DbValue> numberValue(double number, VnColumnType type);
 
-// The text of the value without any format. Dates are written year first; a null value is empty.
+// The text of the value without any format, for users. Dates are written year first; a null value is empty.
 std::string rawText(const Cell& value, VnValueType type);
 
 // Returns the decimal with the shortest digits that denote the number, or nullopt if a Decimal cannot hold that many.

@@ -56,6 +56,16 @@ bool isAcceptable(const Input& input, const VnColumnObject* object) {
   return passesValidationRule(input);
 }
 
+// Returns the text for the validation rule and the code table, which know nothing of the column's format. It is the typed text, unless that
+// means another value without the format: for "7 pieces" it is "7".
+std::optional<std::string> textWithoutFormat(const EnteredItem& entered, VnColumnType type) {
+  if (!entered.text || !entered.value) return entered.text;
+
+  const Cell value = cellOf(*entered.value);
+  const std::optional<DbValue> plain = parseValue(vm::UserText(*entered.text), type, NumberParsing::strict);
+  return plain && cellsEqual(cellOf(*plain), value, type.type) ? entered.text : rawText(value, type.type);
+}
+
 bool isPasswordColumn(const Input& input) {
   return std::ranges::any_of(input.vantile.columnObjects(), [&](const VnColumnObject* object) {
     const auto* edit = std::get_if<VnEdit>(&object->style);
@@ -142,21 +152,24 @@ ItemErrorAction reportItemError(VnInstance& vantile, const std::optional<std::st
   return rejectSilently;
 }
 
-ValidatedText validateText(VnInstance& vantile, std::optional<std::string> text, long row, int column, const VnColumnObject* object) {
-  const Input input{vantile, text, row, column};
-  if (!input.definition()) return {ValidatedText::unchanged};
-  const VnColumnType type = input.definition()->type;
+ValidatedText validateText(VnInstance& vantile, const EnteredItem& entered, long row, int column, const VnColumnObject* object) {
+  const VnColumn* const definition = columnAt(vantile, column);
+  if (!definition) return {ValidatedText::unchanged};
+  const VnColumnType type = definition->type;
   if (type.type == VnValueType::blob || type.type == VnValueType::none) return {ValidatedText::unchanged};
 
-  if (isInQueryMode(vantile)) return validateCriterion(vantile, std::move(text), row, column);
+  if (isInQueryMode(vantile)) return validateCriterion(vantile, entered.text, row, column);
 
   // The input fields of a rich text document have no edit style.
   if (vantile.processing == richTextStyle) object = nullptr;
 
-  const std::optional<DbValue> value = text ? parseValue(*text, type, NumberParsing::strict) : DbValue();
-  const bool isMissing = !text && object && requiresValue(*object);
+  const std::optional<DbValue> value = entered.text ? entered.value : DbValue();
+  const bool isNull = value && std::holds_alternative<std::monostate>(*value);
+  const std::optional<std::string> plainText = isNull ? std::nullopt : textWithoutFormat(entered, type);
+  const Input input{vantile, plainText, row, column};
+  const bool isMissing = isNull && object && requiresValue(*object);
   if (!value || isMissing || !isAcceptable(input, object)) {
-    const ItemErrorAction action = reportItemError(vantile, text, row, column, isMissing);
+    const ItemErrorAction action = reportItemError(vantile, entered.text, row, column, isMissing);
     if (action == rejectSilently) return {ValidatedText::rejected};
     // The owner can overrule a validation, but cannot have a text stored that is no value of the column's type.
     if (action == keepOldValue || !value) return {ValidatedText::unchanged};
@@ -166,6 +179,13 @@ ValidatedText validateText(VnInstance& vantile, std::optional<std::string> text,
   const Cell* const cells = input.definition() && !isInQueryMode(vantile) ? viewOf(vantile).cells(row) : nullptr;
   if (!cells || cellsEqual(cells[column], cellOf(*value), type.type)) return {ValidatedText::unchanged};
   return {ValidatedText::changed, *value};
+}
+
+ValidatedText validateText(VnInstance& vantile, std::optional<std::string> text, long row, int column, const VnColumnObject* object) {
+  EnteredItem entered{std::move(text)};
+  const VnColumn* const definition = entered.text && !isInQueryMode(vantile) ? columnAt(vantile, column) : nullptr;
+  if (definition) entered.value = parseValue(vm::UserText(*entered.text), definition->type, NumberParsing::strict);
+  return validateText(vantile, entered, row, column, object);
 }
 
 }  // namespace vn

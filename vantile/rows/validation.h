@@ -28,8 +28,20 @@ struct ValidatedText {
   DbValue value{};
 };
 
+// What a person has entered: the text as it was typed, which the owner is given, and the value that it means.
+struct EnteredItem {
+  // Nullopt stands for the null value.
+  std::optional<std::string> text{};
+
+  // Nullopt if the text is no value of the column, and in query mode.
+  std::optional<DbValue> value{};
+};
+
 // Checks the text against the column's type, length and validation rule. If `object` is not null, its edit style can also require a value,
 // or one from the code table. Nothing is stored. In query mode the text must be a criterion instead, and the value is a text.
+ValidatedText validateText(VnInstance& vantile, const EnteredItem& entered, long row, int column, const VnColumnObject* object);
+
+// Does the same for a text in the user's notation that no format has shaped.
 ValidatedText validateText(VnInstance& vantile, std::optional<std::string> text, long row, int column, const VnColumnObject* object);
 
 // Returns whether the type is one of texts, and the text is too long for it.

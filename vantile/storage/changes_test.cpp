@@ -154,7 +154,7 @@ struct ChangeBlobValues : testing::Test {
     const VnDateTime moment = *vm::makeDateTime(2025, 3, 4, 5, 6, 7, 8);
     appendValues(*viewOf(*sender).rows,
                  std::vector<DbValue>{Decimal{-123456789012345678, 2}, "a text that is not short", "0x01", 0.1, 4e9, moment});
-    storeItem(*sender, 0, 7, *vm::parseDateTime("9:30", vm::DateKind::time));
+    storeItem(*sender, 0, 7, *vm::parseDateTime(vm::ProgramText("9:30"), vm::DateKind::time));
     storeItem(*sender, 0, 8, -5.0);
     storeItem(*sender, 0, 4, {});
   }

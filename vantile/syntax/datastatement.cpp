@@ -55,7 +55,7 @@ std::optional<DbValue> numberForColumn(std::string_view literal, const VnColumnT
     return *scaled;
   }
 
-  const auto number = vm::parseNumberLiteral(literal);
+  const auto number = vm::parseNumber(vm::ProgramText(literal));
   if (!number) return std::nullopt;
 
   switch (column.type) {
@@ -86,7 +86,7 @@ std::optional<DbValue> parseDataValue(Tokenizer& tokens, const VnColumnType& col
     const auto token = tokens.take(literal.token);
     if (!token) continue;
 
-    const auto value = vm::parseDateTime(token->text, literal.kind);
+    const auto value = vm::parseDateTime(vm::ProgramText(token->text), literal.kind);
     if (!value || (column.type != literal.columnType && column.type != VnValueType::dateTime)) return std::nullopt;
     return *value;
   }

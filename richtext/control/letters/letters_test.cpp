@@ -13,6 +13,7 @@
 #include <utility>
 #include <vector>
 
+#include "hostapi/testing/userlocale.h"
 #include "platform/controls/messagebox.h"
 #include "platform/testing/seededruns.h"
 #include "platform/window/clipboard.h"
@@ -138,7 +139,7 @@ class Letters : public ControlFixture {
   std::string takeLog() { return std::exchange(log, {}); }
 
   static void logNotification(VnWindow vantile, int code) {
-    static const std::set<int> logged{VNN_ITEMCHANGED, VNN_ROWFOCUSCHANGED, VNN_PRINTSTART, VNN_PRINTPAGE, VNN_PRINTEND};
+    static const std::set<int> logged{VNN_ITEMCHANGED, VNN_ITEMERROR, VNN_ROWFOCUSCHANGED, VNN_PRINTSTART, VNN_PRINTPAGE, VNN_PRINTEND};
     char entry[40];
     std::snprintf(entry, sizeof entry, "%x(%ld) ", code, long(vnGetEventArg(vantile, 0)));
     if (logged.contains(code)) current->log += entry;
@@ -290,15 +291,22 @@ TEST_F(Letters, TypedTextIsStoredUnlessItIsRefused) {
     const char* log;
     const char* shown;
   } cases[] = {
-      {"abc", 0, "", "Ida/120.50"}, {"7", 1, "100(1) ", "Ida/120.50"}, {"7", 2, "100(1) ", "Ida/120.50"},
-      {" ", 0, "", "Ida/120.50"},   {"99", 0, "100(1) ", "Ida/99.00"},
+      {"abc", 0, "200(1) ", "Ida/120.50"}, {"7", 1, "100(1) ", "Ida/120.50"}, {"7", 2, "100(1) ", "Ida/120.50"},
+      {" ", 0, "", "Ida/120.50"},          {"99", 0, "100(1) ", "Ida/99.00"},
   };
   for (const auto& typed : cases) {
     onNotification = [&](int code) { return code == VNN_ITEMCHANGED ? typed.reply : 0; };
     EXPECT_EQ(request(VNM_MODIFIEDCOUNT), 0);
     typeDebt(1, typed.text);
     ASSERT_TRUE(send(controlOf(letter)->engine, msg::isEditingField));
+    const bool isRefused = std::string(typed.log).starts_with("200");
+    if (isRefused) person.answer(IDOK);
     person.press(VK_RETURN);
+    EXPECT_EQ(person.modals.size(), isRefused ? 1u : 0u) << typed.text;
+    if (isRefused) {
+      EXPECT_EQ(person.modals[0].text, "Item '" + std::string(typed.text) + "' does not pass validation test.");
+    }
+    person.modals.clear();
     EXPECT_FALSE(send(controlOf(letter)->engine, msg::isEditingField));
     EXPECT_EQ(takeLog(), typed.log) << typed.text;
     EXPECT_EQ(shown(), typed.shown) << typed.text;
@@ -306,6 +314,42 @@ TEST_F(Letters, TypedTextIsStoredUnlessItIsRefused) {
   EXPECT_EQ(request(VNM_MODIFIEDCOUNT), 1);
   EXPECT_EQ(request(VNM_GETCOLUMN), debtColumn);
   EXPECT_EQ(vnSetCurrentRowCol(letter.id(), 1, nameColumn), VNE_FAILED);
+}
+
+// A field keeps the rules of a cell. vantile/window/editing/typedvalues_test.cpp has more formats.
+TEST_F(Letters, TextOfOneRowGivesItsValueToAnother) {
+  const struct {
+    const char* type;
+    const char* format;
+    std::vector<const char*> values;
+  } fields[] = {
+      {"number", "#,##0.00 kg", {"-7", "1234.56", "1024"}},
+      {"decimal(2)", "[currency]", {"-7", "1234.56", "12.5"}},
+      {"long", "0 'pieces'", {"3", "2024"}},
+      {"date", "dd/mm/yyyy", {"2024-02-06", "1949-05-06"}},
+      {"date", "d-mmm-yyyy", {"2024-02-06", "1949-05-06"}},
+      {"datetime", "dddd, d mmmm yyyy hh:mm", {"2024-02-06 17:30:00", "1949-05-06 00:00:00"}},
+      {"char(10)", "(@@@@) @@@@@@", {"\"0316123456\"", "\"4312345678\""}},
+  };
+  forEachSeed(40, [&](RandomSource& random) {
+    const vm::CountrySettings& country = random.pick(vm::countrySettings);
+    const vm::ScopedCountry settings(country);
+    const auto& field = random.pick(fields);
+    const std::string given = random.pick(field.values);
+    const std::string replaced = random.pick(field.values);
+    SCOPED_TRACE(std::string(country.country) + ": " + field.format + ", " + given + " over " + replaced);
+    openLetter("release 8; vantile(processing=7) detail(text=\"{\\rtf1 " + rtfField("value") + "}\") table(column=(type=" + field.type +
+               " name=value dbname=\"value\")) data(" + given + ", " + replaced + ") column(id=1 name=value tabsequence=10 format=\"" +
+               field.format + "\")");
+    const std::string text = letterFields().value("value");
+    vnSetCurrentRowCol(letter.id(), 2, 1);
+    person.type(text + "\r");
+    EXPECT_TRUE(person.modals.empty());
+    EXPECT_EQ(letterFields().value("value"), text);
+
+    const std::string data = describe("vantile.data");
+    EXPECT_EQ(data.substr(0, data.find('\r')), data.substr(data.find('\n') + 1));
+  });
 }
 
 TEST_F(Letters, AnEmptiedNumberIsNull) {

@@ -106,7 +106,7 @@ int ControlPage::lengthIn(int id) const {
   std::string text = dialog.getDlgItemText(id);
   if (const std::size_t found = text.find(separator); found != std::string::npos) text.replace(found, separator.size(), ".");
 
-  const double thousandths = std::round(vm::parseLeadingNumber(text) * thousandthsInUnit * 10) / 10;
+  const double thousandths = std::round(vm::parseLeadingNumber(vm::ProgramText(text)) * thousandthsInUnit * 10) / 10;
   return int(std::clamp(thousandths, -largest, largest));
 }
 

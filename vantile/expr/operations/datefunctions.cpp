@@ -14,7 +14,7 @@ using namespace vm;
 
 namespace {
 
-Date parseOrNull(Text text, DateKind kind) { return {parseDateTime(text, kind).value_or(nullDateTime)}; }
+Date parseOrNull(Text text, DateKind kind) { return {parseDateTime(UserText(text), kind).value_or(nullDateTime)}; }
 
 Date withTimeOf(Date date, const VnDateTime& time) {
   date.hour = time.hour;
@@ -67,8 +67,8 @@ constexpr OperationRow dateTable[] = {
     {"daynumber", OpCode::dayNumber, [](Date date) -> double { return dayOfWeek(date) + 1; }},
     {"daysafter", OpCode::daysAfter, [](Date from, Date to) -> double { return differenceInDays(to, from); }},
     {"hour", OpCode::hour, [](TimeOfDay time) -> double { return time.hour; }},
-    {"isdate", OpCode::isDate, [](Text text) -> bool { return parseDateTime(text, DateKind::date).has_value(); }},
-    {"istime", OpCode::isTime, [](Text text) -> bool { return parseDateTime(text, DateKind::time).has_value(); }},
+    {"isdate", OpCode::isDate, [](Text text) -> bool { return parseDateTime(UserText(text), DateKind::date).has_value(); }},
+    {"istime", OpCode::isTime, [](Text text) -> bool { return parseDateTime(UserText(text), DateKind::time).has_value(); }},
     {"minute", OpCode::minute, [](TimeOfDay time) -> double { return time.minute; }},
     {"month", OpCode::month, [](Date date) -> double { return date.month + 1; }},
     {"now", OpCode::now, [](Evaluation& eval) -> Time { return {eval.layout().now()}; }},

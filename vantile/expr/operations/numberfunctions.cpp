@@ -72,11 +72,11 @@ double rgbColor(double red, double green, double blue) {
 
 // LONG and INTEGER return null for a number with a fraction or an exponent, but 0 for one out of range and for any other text.
 double parseWholeNumber(Text text, double min, double max) {
-  const auto literal = normalizeUserNumber(text);
+  const auto literal = toNumberLiteral(UserText(text));
   if (!literal) return 0;
   if (literal->find_first_of(".eE") != std::string::npos) return nullNumber;
 
-  const double value = parseLeadingNumber(*literal);
+  const double value = parseLeadingNumber(ProgramText(*literal));
   return value < min || value > max ? 0 : value;
 }
 
@@ -126,12 +126,12 @@ constexpr OperationRow numberTable[] = {
     {"logten", OpCode::logTen, [](double x) -> double { return std::log10(x); }},
     {"long", OpCode::longFromText, [](Text text) -> double { return parseWholeNumber(text, INT32_MIN, INT32_MAX); }},
     {"mod", OpCode::mod, [](double a, double b) -> double { return std::fmod(a, b); }},
-    {"number", OpCode::numberFromText, [](Text text) -> double { return parseLeadingUserNumber(text); }},
+    {"number", OpCode::numberFromText, [](Text text) -> double { return parseLeadingNumber(UserText(text)); }},
     {"pi", OpCode::pi, [](double x) -> double { return x * std::numbers::pi; }},
     {"pos", OpCode::pos,
      [](Text text, Text searched, std::optional<double> start) -> double { return firstPosition(text, searched, start); }},
     {"rand", OpCode::rand, [](double limit) -> double { return randomUpTo(limit); }},
-    {"real", OpCode::realFromText, [](Text text) -> double { return parseUserNumber(text).value_or(0); }},
+    {"real", OpCode::realFromText, [](Text text) -> double { return parseNumber(UserText(text)).value_or(0); }},
     {"rgb", OpCode::rgb, [](double r, double g, double b) -> double { return rgbColor(r, g, b); }},
     {"round", OpCode::round, [](double x, double places) -> double { return roundTo(x, places); }},
     {"sign", OpCode::sign, [](double x) -> double { return (x > 0) - (x < 0); }},

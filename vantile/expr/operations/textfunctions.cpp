@@ -136,7 +136,7 @@ constexpr OperationRow textTable[] = {
      [](Evaluation& eval) -> std::optional<std::string> {
        return eval.textBeingValidated ? eval.textBeingValidated : eval.layout().editText();
      }},
-    {"isnumber", OpCode::isNumber, [](Text text) -> bool { return isUserNumber(text); }},
+    {"isnumber", OpCode::isNumber, [](Text text) -> bool { return isNumber(UserText(text)); }},
     {"left", OpCode::left, [](Text text, double count) -> Text { return firstCharacters(text, count); }},
     {"lefttrim", OpCode::leftTrim, [](Text text) -> Text { return trimLeadingBlanks(text); }},
     {"lower", OpCode::lower, [](Text text) -> std::string { return mbcs::lower(text); }},

@@ -54,8 +54,8 @@ struct ExpressionFixture {
     vantile.table->arguments = {
         {.name = "least", .type = VNT_NUMBER}, {.name = "word", .type = VNT_CHAR}, {.name = "many", .type = VNT_NUMBER, .isList = true}};
 
-    const VnDateTime born = *vm::parseDateTime("2001-03-05", vm::DateKind::date);
-    const VnDateTime start = *vm::parseDateTime("9:30", vm::DateKind::time);
+    const VnDateTime born = *vm::parseDateTime(vm::ProgramText("2001-03-05"), vm::DateKind::date);
+    const VnDateTime start = *vm::parseDateTime(vm::ProgramText("9:30"), vm::DateKind::time);
     rows->rows = {{{}, Cell::text("Ann"), 5.0, Decimal{250, 2}, born, start, {}},
                   {{}, Cell::text("Bob  "), 12.0, Decimal{-1, 0}, {}, {}, {}},
                   {{}, {}, {}, {}, {}, {}, {}}};

@@ -40,9 +40,9 @@ int compareCommonParts(const VnDateTime& a, const VnDateTime& b) {
 
 std::optional<VnDateTime> parseDateOrTime(std::string_view text) {
   if (mbcs::find(text, ':') != mbcs::npos)
-    if (const auto value = vm::parseDateTime(text, vm::DateKind::dateTime)) return value;
-  if (const auto value = vm::parseDateTime(text, vm::DateKind::time)) return value;
-  return vm::parseDateTime(text, vm::DateKind::date);
+    if (const auto value = vm::parseDateTime(vm::UserText(text), vm::DateKind::dateTime)) return value;
+  if (const auto value = vm::parseDateTime(vm::UserText(text), vm::DateKind::time)) return value;
+  return vm::parseDateTime(vm::UserText(text), vm::DateKind::date);
 }
 
 std::optional<Value> dateTimeFromHost(VnDateTime value, vm::HostType type) {
@@ -102,7 +102,7 @@ int compareValues(const Value& a, const Value& b) {
 
 std::optional<Value> parseValue(std::string_view text, int dataType) {
   const bool takesAnyType = dataType == BGR_DATA_DEFAULT;
-  const auto number = vm::parseNumberLiteral(vm::withDecimalPoint(vm::trimLeadingBlanks(text)));
+  const auto number = vm::parseNumber(vm::ProgramText(vm::withDecimalPoint(vm::UserText(vm::trimLeadingBlanks(text)))));
   if (number && (takesAnyType || dataType == BGR_DATA_NUMBER)) return *number;
 
   // A bare number is not taken for an hour.

@@ -113,7 +113,7 @@ TEST(ClientScript, FormatsValuesAsTheEngineDoes) {
   for (const std::string_view mask : numberMasks) {
     for (const char* const number : numbers) {
       compare("VN_FormatNumber", DisplayFormat::Kind::number, mask, number,
-              [&](const DisplayFormat& format) { return format.formatNumber(*vm::parseNumberLiteral(number)); });
+              [&](const DisplayFormat& format) { return format.formatNumber(*vm::parseNumber(vm::ProgramText(number))); });
     }
     compare("VN_FormatNumber", DisplayFormat::Kind::number, mask, "null", [](const DisplayFormat& format) { return format.formatNull(); });
   }
@@ -129,8 +129,9 @@ TEST(ClientScript, FormatsValuesAsTheEngineDoes) {
     const std::string number = random.pick(numbers);
     const auto format = DisplayFormat::compile(DisplayFormat::Kind::number, mask);
     const std::string call = "VN_FormatNumber(" + ClientScript::literal(mask) + ", " + number + ")";
-    script.compare(call, call,
-                   format ? ClientScript::literal(format->formatNumber(*vm::parseNumberLiteral(number)).text) : "String(" + number + ")");
+    script.compare(
+        call, call,
+        format ? ClientScript::literal(format->formatNumber(*vm::parseNumber(vm::ProgramText(number))).text) : "String(" + number + ")");
   }
 
   const char* const dateMasks[] = {"dd/mm/yyyy", "m/d/yy;none",    "d-mmm-yy",  "dddd, mmmm d, yyyy", "ddd hh:mm:ss.fff",
@@ -140,9 +141,9 @@ TEST(ClientScript, FormatsValuesAsTheEngineDoes) {
     const char* script;
     std::optional<VnDateTime> value;
   };
-  const VnDateTime date = *vm::parseDateTime("2001-03-05", vm::DateKind::date);
-  const VnDateTime time = *vm::parseDateTime("13:05:09.123456", vm::DateKind::time);
-  const VnDateTime both = *vm::parseDateTime("1999-12-31 23:00:00", vm::DateKind::dateTime);
+  const VnDateTime date = *vm::parseDateTime(vm::ProgramText("2001-03-05"), vm::DateKind::date);
+  const VnDateTime time = *vm::parseDateTime(vm::ProgramText("13:05:09.123456"), vm::DateKind::time);
+  const VnDateTime both = *vm::parseDateTime(vm::ProgramText("1999-12-31 23:00:00"), vm::DateKind::dateTime);
   const DateCase dates[] = {{"new VN_DateClass(101, 2, 5)", date},
                             {"new VN_TimeClass(13, 5, 9, 123456)", time},
                             {"new VN_DatetimeClass(99, 11, 31, 23, 0, 0, 0)", both},

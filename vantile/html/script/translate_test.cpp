@@ -285,10 +285,11 @@ class TranslatedExpressions {
     fixture_.addColumn("seen", VnValueType::dateTime);
     auto& rows = fixture_.rows->rows;
     for (auto& row : rows) row.emplace_back();
-    rows[0].back() = *vm::parseDateTime("2001-03-05 00:00:00", vm::DateKind::dateTime);
-    rows[1].back() = *vm::parseDateTime("1999-12-31 23:59:59.25", vm::DateKind::dateTime);
+    rows[0].back() = *vm::parseDateTime(vm::ProgramText("2001-03-05 00:00:00"), vm::DateKind::dateTime);
+    rows[1].back() = *vm::parseDateTime(vm::ProgramText("1999-12-31 23:59:59.25"), vm::DateKind::dateTime);
     rows.push_back({{}, Cell::text("  bob the b  "), -0.5, Decimal{12345, 1}, rows[0][4], rows[0][5], {}, rows[1].back()});
-    rows.push_back({{}, Cell::text(""), 0.0, Decimal{7, 0}, *vm::parseDateTime("2050-01-01", vm::DateKind::date), {}, {}, {}});
+    rows.push_back(
+        {{}, Cell::text(""), 0.0, Decimal{7, 0}, *vm::parseDateTime(vm::ProgramText("2050-01-01"), vm::DateKind::date), {}, {}, {}});
 
     addRows();
     for (const auto& [name, expression] :

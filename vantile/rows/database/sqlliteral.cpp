@@ -31,7 +31,7 @@ std::optional<std::string> numberLiteral(double number, VnValueType type) {
   constexpr double maxPlainNumber = 2147483647;
   const bool isIntegerType = type == VnValueType::long_ || type == VnValueType::ulong;
   if (!isIntegerType && std::abs(number) > maxPlainNumber) return scientificLiteral(number);
-  return vm::withDecimalPoint(vm::formatGeneralNumber(number));
+  return vm::formatNumberLiteral(number);
 }
 
 std::optional<std::string> decimalLiteral(const Cell& value) {

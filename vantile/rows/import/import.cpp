@@ -133,7 +133,7 @@ class RowImporter {
       return true;
     }
 
-    const std::optional<DbValue> value = parseValue(text, target.type, NumberParsing::strict);
+    const std::optional<DbValue> value = parseValue(vm::UserText(text), target.type, NumberParsing::strict);
     if (value) cells_[index] = cellOf(*value);
     return value.has_value();
   }

@@ -49,7 +49,7 @@ std::optional<std::string> takeNumberText(Tokenizer& tokens) {
 
 // The number may be written with the user's decimal separator, as an edit mask supplies it.
 std::optional<std::string> asSingleNumber(std::string_view text) {
-  const std::string withPoint = vm::withDecimalPoint(text);
+  const std::string withPoint = vm::withDecimalPoint(vm::UserText(text));
   Tokenizer tokens(withPoint);
   const std::optional<std::string> number = takeNumberText(tokens);
   return isAtEnd(tokens) ? number : std::nullopt;

@@ -113,7 +113,7 @@ class ClauseWriter {
   std::string literalOfText(const std::string& text, VnValueType type) const {
     const bool isConverted = isDateTimeType(type) || isNumericType(type);
     const VnValueType parsedType = isNumericType(type) ? VnValueType::number : type;
-    if (const auto value = isConverted ? parseValue(text, {parsedType}, NumberParsing::strict) : std::nullopt)
+    if (const auto value = isConverted ? parseValue(vm::UserText(text), {parsedType}, NumberParsing::strict) : std::nullopt)
       return literalOfValue(*value, type);
     return "'" + vm::quoteLiteral(text) + "'";
   }

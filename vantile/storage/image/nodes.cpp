@@ -179,7 +179,8 @@ void NodeWriter::putConstant(Reference node, ValueCode code, const AttrValue& va
     blocks_.put<std::int32_t>(node, shortConstantOffset, isNull(value.number) ? 0 : toInt(value.number));
     blocks_.put(node, axisOffset, axisOf(kind));
   } else if (code == ValueCode::dateTime) {
-    putDateTime(node, longConstantOffset, vm::parseDateTime(value.constant(), vm::DateKind::dateTime).value_or(nullDateTime));
+    putDateTime(node, longConstantOffset,
+                vm::parseDateTime(vm::ProgramText(value.constant()), vm::DateKind::dateTime).value_or(nullDateTime));
   } else {
     blocks_.put(node, shortConstantOffset, blocks_.addText(value.constant()));
     if (code == ValueCode::format) blocks_.put(node, formattedTypeOffset, std::uint8_t(formattedType));

@@ -26,12 +26,6 @@ namespace {
 // Nullopt stands for the null value.
 using NullableText = std::optional<std::string>;
 
-NullableText textOrNull(const VnInstance& vantile, const CellPosition& cell, std::string text) {
-  if (text.empty() && emptyTextMeansNull(cell.editStyle(), valueTypeOf(vantile, cell))) return std::nullopt;
-  if (mbcs::compareNoCase(text, nullValueText) == 0) return std::nullopt;
-  return text;
-}
-
 bool checkRequiredValue(VnInstance& vantile, const CellPosition& cell) {
   if (!requiresValue(*cell.object) || isInQueryMode(vantile) || !viewOf(vantile).cells(cell.row)[cell.column()].isNull()) return true;
 
@@ -60,18 +54,19 @@ int askOwnerAboutChange(VnInstance& vantile, long row, int column, const Nullabl
 enum class Confirmation { byOwner, none };
 
 // The owner may move or remove the row in any notification, so the row is looked up again after each of them.
-bool validateAndStore(VnInstance& vantile, const CellPosition& cell, const NullableText& text, Confirmation confirmation) {
+bool validateAndStore(VnInstance& vantile, const CellPosition& cell, const EnteredItem& entered, Confirmation confirmation) {
   const TrackedRow trackedRow(viewOf(vantile), cell.row);
   const TrackedColumn trackedColumn(cell.object);
   const int column = cell.column();
 
-  const ValidatedText validated = validateText(vantile, text, cell.row, column, cell.object);
+  const ValidatedText validated = validateText(vantile, entered, cell.row, column, cell.object);
   if (validated.outcome == ValidatedText::rejected) return false;
 
   std::optional<long> row = trackedRow.find(viewOf(vantile));
   if (!row || validated.outcome == ValidatedText::unchanged) return true;
 
-  const int reply = confirmation == Confirmation::byOwner ? askOwnerAboutChange(vantile, *row, column, text) : int(VNR_CHANGE_ACCEPT);
+  const int reply =
+      confirmation == Confirmation::byOwner ? askOwnerAboutChange(vantile, *row, column, entered.text) : int(VNR_CHANGE_ACCEPT);
   row = trackedRow.find(viewOf(vantile));
   if (!row || reply == VNR_CHANGE_DISCARD) return true;
 
@@ -84,14 +79,14 @@ bool validateAndStore(VnInstance& vantile, const CellPosition& cell, const Nulla
   return true;
 }
 
-// Accepts `text`, or only checks for a required value if the cell has not been edited.
-bool runAcceptance(VnInstance& vantile, const CellPosition& cell, const NullableText& text) {
+// Accepts `entered`, or only checks for a required value if the cell has not been edited.
+bool runAcceptance(VnInstance& vantile, const CellPosition& cell, const EnteredItem& entered) {
   CellEditor& editor = editorOf(vantile);
   const bool isEdited = editor.text.isEdited;
-  const Acceptance outer = std::exchange(editor.acceptance, {Acceptance::validating, text});
+  const Acceptance outer = std::exchange(editor.acceptance, {Acceptance::validating, entered});
   const Confirmation confirmation = outer.phase == Acceptance::askingOwner ? Confirmation::none : Confirmation::byOwner;
 
-  const bool mayLeave = isEdited ? validateAndStore(vantile, cell, text, confirmation) : checkRequiredValue(vantile, cell);
+  const bool mayLeave = isEdited ? validateAndStore(vantile, cell, entered, confirmation) : checkRequiredValue(vantile, cell);
   editor.acceptance = outer;
 
   // A rejected text stays in the edit window to be corrected. In every other case the cell shows its item again.
@@ -111,11 +106,10 @@ bool acceptText(VnInstance& vantile) {
   const CellEditor& editor = editorOf(vantile);
   if (editor.acceptance.phase == Acceptance::validating) return !editor.text.isEdited;
 
-  if (!editor.text.isEdited) return runAcceptance(vantile, cell, std::nullopt);
+  if (!editor.text.isEdited) return runAcceptance(vantile, cell, {});
 
   // A cell without an edit window counts as edited only while the owner is being asked about the chosen value.
-  const NullableText text = editor.control.window ? textOrNull(vantile, cell, enteredValue(vantile)) : editor.acceptance.text;
-  return runAcceptance(vantile, cell, text);
+  return runAcceptance(vantile, cell, editor.control.window ? enteredItem(vantile) : editor.acceptance.entered);
 }
 
 bool acceptChosenValue(VnInstance& vantile, const std::string& value) {
@@ -126,12 +120,12 @@ bool acceptChosenValue(VnInstance& vantile, const std::string& value) {
   if (editor.acceptance.phase == Acceptance::validating) return false;
 
   editor.text.isEdited = true;
-  return runAcceptance(vantile, cell, textOrNull(vantile, cell, itemTextForChoice(vantile, cell, value)));
+  return runAcceptance(vantile, cell, itemForChoice(vantile, cell, value));
 }
 
 std::optional<std::string> currentEditText(VnInstance& vantile) {
   const CellEditor& editor = editorOf(vantile);
-  if (editor.acceptance.phase != Acceptance::idle) return editor.acceptance.text;
+  if (editor.acceptance.phase != Acceptance::idle) return editor.acceptance.entered.text;
   if (!editor.control.window || !currentCell(vantile).object) return std::nullopt;
   return editor.control.window.getWindowText();
 }

@@ -11,6 +11,8 @@
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
+#include "vantile/rows/textvalue.h"
+#include "vantile/rows/validation.h"
 #include "vantile/window/editing/cellposition.h"
 #include "vantile/window/editing/popup.h"
 #include "vantile/window/editing/tracking.h"
@@ -59,8 +61,8 @@ struct CellText {
   // The user has changed the text, and it has been neither accepted nor discarded.
   bool isEdited = false;
 
-  // The item's text as it was put into the edit window, or nullopt if the window has yet to be filled.
-  std::optional<std::string> loaded{};
+  // The item as it was put into the edit window, or nullopt if the window has yet to be filled.
+  std::optional<ShownItem> loaded{};
 
   // The value of the list entry whose text the edit window holds, until the user types. Several entries may have the same text.
   std::optional<std::string> chosenValue{};
@@ -91,7 +93,7 @@ struct Acceptance {
   enum Phase { idle, validating, askingOwner };
 
   Phase phase = idle;
-  std::optional<std::string> text{};  // Nullopt stands for the null value
+  EnteredItem entered{};
 };
 
 struct CellEditor {

@@ -4,11 +4,13 @@
 #include <cstddef>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <variant>
 
 #include "hostapi/masks/maskedit.h"
 #include "include/kqvne80.h"
+#include "mbcs/mbcs.h"
 #include "platform/controls/controls.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
@@ -134,14 +136,15 @@ Window createEditWindow(VnInstance& vantile, const CellPosition& cell, const Edi
 }
 
 // The edit style can change while the user is typing. The text then moves to the new window, if there is one.
-void carryTypedText(CellEditor& editor, Window previous, const CellPosition& cell) {
+void carryTypedText(VnInstance& vantile, Window previous) {
+  CellEditor& editor = editorOf(vantile);
   const Window window = editor.control.window;
   if (!editor.text.isEdited || !window || !previous) {
     editor.text = {};
     return;
   }
   window.setWindowText(previous.getWindowText());
-  window.sendMessage(EM_LIMITTEXT, textLimitOf(cell.editStyle()));
+  window.sendMessage(EM_LIMITTEXT, textLimitOfCurrentCell(vantile));
   const Param end = window.sendMessage(WM_GETTEXTLENGTH);
   window.sendMessage(EM_SETSEL, end, end);
 }
@@ -151,7 +154,7 @@ void replaceEditWindow(VnInstance& vantile, const CellPosition& cell, const Edit
   const Window previous = editor.control.window;
   editor.control = {.window = createEditWindow(vantile, cell, spec), .spec = spec, .definitionVersion = definitionVersion(vantile)};
   editor.control.window.setProp(imeModeProperty, previous.getProp(imeModeProperty));
-  carryTypedText(editor, previous, cell);
+  carryTypedText(vantile, previous);
 
   // The focus moves before the previous window is destroyed, so that the Vantile never loses it.
   const Window focus = getFocus();
@@ -174,17 +177,22 @@ bool editsDisplayValues(const CellPosition& cell) {
   return cell.object && !cell.queryStyle && showsCodes(cell.editStyle()) && !cell.style<VnEditMask>();
 }
 
-std::string editableTextOf(VnInstance& vantile, const CellPosition& cell) {
+ShownItem shownItemOf(VnInstance& vantile, const CellPosition& cell) {
   Evaluation evaluation(vantile, viewOf(vantile), cell.row);
-  const bool isTranslated = editsDisplayValues(cell) || cell.style<VnDropDownVantile>();
-  return std::string(isTranslated ? displayText(*cell.object, evaluation).text : itemText(*cell.object, evaluation).text);
+  ShownItem shown = editableItem(*cell.object, evaluation);
+  if (!editsDisplayValues(cell) && !cell.style<VnDropDownVantile>()) return shown;
+
+  // The text of a list or code table replaces the formatted value.
+  const std::string_view formatted = itemText(*cell.object, evaluation).text;
+  if (const std::string_view display = displayText(*cell.object, evaluation).text; display != formatted) shown.text = display;
+  return shown;
 }
 
 // A mask can display a criterion only if that is a plain value.
 DbValue maskedValueOf(VnInstance& vantile, const CellPosition& cell) {
   const Cell& item = viewOf(vantile).cells(cell.row)[cell.column()];
   if (!isInQueryMode(vantile) || item.isNull()) return toDbValue(item, valueTypeOf(vantile, cell));
-  return parseValue(std::string(item.text()), columnAt(vantile, cell.column())->type, NumberParsing::strict).value_or(DbValue());
+  return parseValue(vm::UserText(item.text()), columnAt(vantile, cell.column())->type, NumberParsing::strict).value_or(DbValue());
 }
 
 void fillMaskWindow(VnInstance& vantile, const CellPosition& cell) {
@@ -197,13 +205,14 @@ void fillMaskWindow(VnInstance& vantile, const CellPosition& cell) {
   control.setValue(maskedValueOf(vantile, cell));
 }
 
-void fillTextWindow(Window window, const CellPosition& cell, const std::string& text) {
+void fillTextWindow(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
   constexpr Param endOfText = -1;
   const auto* const edit = cell.style<VnEdit>();
   const bool selectsAll = !edit || edit->autoSelect;
 
+  const Window window = editWindowOf(vantile);
   window.setWindowText(text);
-  window.sendMessage(EM_LIMITTEXT, textLimitOf(cell.editStyle()));
+  window.sendMessage(EM_LIMITTEXT, textLimitOfCurrentCell(vantile));
   window.sendMessage(EM_SETSEL, 0, selectsAll ? endOfText : 0);
   window.sendMessage(EM_SCROLLCARET);
 }
@@ -286,6 +295,25 @@ Param onTextChanged(VnInstance& vantile) {
   return notify(vantile, editChanged, cell.row + 1, columnReference(vantile, cell.column()), text);
 }
 
+// ---- Reading the window ----
+
+EnteredItem textOrNull(const VnInstance& vantile, const CellPosition& cell, const std::string& text, std::optional<DbValue> value = {}) {
+  const bool isNull = text.empty() && emptyTextMeansNull(cell.editStyle(), valueTypeOf(vantile, cell));
+  if (isNull || mbcs::compareNoCase(text, nullValueText) == 0) return {};
+  return {text, std::move(value)};
+}
+
+bool showsOldText(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
+  if (cell.style<VnEditMask>()) return MaskEdit(editWindowOf(vantile)).showsSetValue();
+  const std::optional<ShownItem>& loaded = editorOf(vantile).text.loaded;
+  return loaded && loaded->text == text;
+}
+
+EnteredItem unchangedItem(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
+  const Cell& item = viewOf(vantile).cells(cell.row)[cell.column()];
+  return item.isNull() ? EnteredItem() : EnteredItem{text, toDbValue(item, valueTypeOf(vantile, cell))};
+}
+
 }  // namespace
 
 Window editWindowOf(VnInstance& vantile) { return editorOf(vantile).control.window; }
@@ -299,14 +327,15 @@ void updateEditText(VnInstance& vantile) {
   if (!cell.object || !editor.control.window || editor.text.isEdited) return;
 
   // Filling the window resets the caret and the selection, so it is done only when necessary.
-  const std::string text = editableTextOf(vantile, cell);
-  if (editor.text.loaded == text) return;
-  editor.text.loaded = text;
+  const ShownItem shown = shownItemOf(vantile, cell);
+  const bool isSameText = editor.text.loaded && editor.text.loaded->text == shown.text;
+  editor.text.loaded = shown;
+  if (isSameText) return;
 
   if (cell.style<VnEditMask>()) {
     fillMaskWindow(vantile, cell);
   } else {
-    fillTextWindow(editor.control.window, cell, text);
+    fillTextWindow(vantile, cell, shown.text);
   }
 }
 
@@ -335,19 +364,31 @@ void focusCurrentCell(VnInstance& vantile) {
   callForeign(vantile, [&] { target.setFocus(); });
 }
 
-std::string itemTextForChoice(const VnInstance& vantile, const CellPosition& cell, const std::string& value) {
-  const bool isTextCriterion = isInQueryMode(vantile) && !cell.queryStyle && valueTypeOf(vantile, cell) == VnValueType::character;
-  return isTextCriterion ? criterionForText(value) : value;
+EnteredItem itemForChoice(const VnInstance& vantile, const CellPosition& cell, const std::string& value) {
+  const VnColumnType type = columnAt(vantile, cell.column())->type;
+  if (!isInQueryMode(vantile)) return textOrNull(vantile, cell, value, parseValue(ProgramText(value), type, NumberParsing::strict));
+
+  const bool isTextCriterion = !cell.queryStyle && type.type == VnValueType::character;
+  return textOrNull(vantile, cell, isTextCriterion ? criterionForText(value) : value);
 }
 
-std::string enteredValue(VnInstance& vantile) {
+EnteredItem enteredItem(VnInstance& vantile) {
   const CellPosition cell = currentCell(vantile);
   const std::string text = editWindowOf(vantile).getWindowText();
-  if (const std::optional<std::string> listed = findListValue(vantile, text)) return itemTextForChoice(vantile, cell, *listed);
+  const CellText& edited = editorOf(vantile).text;
+  if (!isInQueryMode(vantile) && !edited.chosenValue && showsOldText(vantile, cell, text)) return unchangedItem(vantile, cell, text);
+  if (const std::optional<std::string> listed = findListValue(vantile, text)) return itemForChoice(vantile, cell, *listed);
 
   const CodeTable* const codes = editsDisplayValues(cell) ? codeTableOf(vantile, cell.column()) : nullptr;
-  const std::string* const value = codes ? codes->valueFor(text) : nullptr;
-  return value ? itemTextForChoice(vantile, cell, *value) : text;
+  if (const std::string* const value = codes ? codes->valueFor(text) : nullptr) return itemForChoice(vantile, cell, *value);
+  if (isInQueryMode(vantile)) return textOrNull(vantile, cell, text);
+
+  const VnColumnType type = columnAt(vantile, cell.column())->type;
+  if (cell.style<VnEditMask>() || !edited.loaded)
+    return textOrNull(vantile, cell, text, parseValue(UserText(text), type, NumberParsing::strict));
+
+  const DbValue oldValue = toDbValue(viewOf(vantile).cells(cell.row)[cell.column()], type.type);
+  return textOrNull(vantile, cell, text, parseEditedText(text, *edited.loaded, oldValue, type));
 }
 
 void setCharacterSize(VnInstance& vantile, const Font& font) {
@@ -356,13 +397,22 @@ void setCharacterSize(VnInstance& vantile, const Font& font) {
   placeEditWindow(vantile);
 }
 
-int textLimitOf(const VnEditStyle& style) {
-  return std::visit(
+int textLimitOfCurrentCell(VnInstance& vantile) {
+  const CellPosition cell = currentCell(vantile);
+  if (!cell.object) return 0;
+
+  int limit = std::visit(
       [](const auto& alternative) {
         if constexpr (requires { alternative.limit; }) return alternative.limit;
         return 0;
       },
-      style);
+      cell.editStyle());
+
+  // The words and marks of a format do not belong to the value.
+  const std::optional<ShownItem>& shown = editorOf(vantile).text.loaded;
+  if (limit == 0 || !shown || !shown->format) return limit;
+  for (const DisplayFormat::Piece& piece : shown->format->sections().front().pieces) limit += int(piece.text.size());
+  return limit;
 }
 
 VnValueType valueTypeOf(const VnInstance& vantile, const CellPosition& cell) {

@@ -10,6 +10,7 @@
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
+#include "vantile/rows/validation.h"
 #include "vantile/window/editing/cellposition.h"
 
 namespace vn {
@@ -30,17 +31,17 @@ void placeEditWindow(VnInstance& vantile);
 // Gives the keyboard focus to the edit window, or to the Vantile's own window if there is none.
 void focusCurrentCell(VnInstance& vantile);
 
-// Returns the text of the edit window, or the value that the column's code table or list stores for that text.
-std::string enteredValue(VnInstance& vantile);
+// Returns what the user means by the text of the edit window. A text that is as the item has been shown means the item's old value.
+EnteredItem enteredItem(VnInstance& vantile);
 
-// Returns the text to accept for a value that the user has chosen from the cell's list or buttons. In query mode this is a criterion.
-std::string itemTextForChoice(const VnInstance& vantile, const CellPosition& cell, const std::string& value);
+// Returns what to accept for a value that the user has chosen from the cell's list or buttons. In query mode its text is a criterion.
+EnteredItem itemForChoice(const VnInstance& vantile, const CellPosition& cell, const std::string& value);
 
 // Takes the minimum size of the edit window and the drop-down list from one character of `font`.
 void setCharacterSize(VnInstance& vantile, const Font& font);
 
-// Returns the number of bytes that can be typed into a cell, or 0 for no limit.
-int textLimitOf(const VnEditStyle& style);
+// Returns the number of bytes that the text of the current cell can have, or 0 for no limit.
+int textLimitOfCurrentCell(VnInstance& vantile);
 
 // Returns the type of the table column that a cell displays. The cell must have an object.
 VnValueType valueTypeOf(const VnInstance& vantile, const CellPosition& cell);

@@ -144,8 +144,7 @@ Routing routeKeyDown(VnInstance& vantile, Window edit, int key) {
 
 // Returns how many bytes can replace the selection without exceeding the column's limit, or nullopt if there is no limit.
 std::optional<int> freeTextLength(VnInstance& vantile, Window edit) {
-  const CellPosition cell = currentCell(vantile);
-  const int limit = cell.object ? textLimitOf(cell.editStyle()) : 0;
+  const int limit = textLimitOfCurrentCell(vantile);
   if (limit <= 0) return std::nullopt;
 
   int selectionBegin = 0;

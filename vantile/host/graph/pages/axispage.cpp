@@ -267,7 +267,8 @@ bool AxisPage::storeEdit(int id) {
 }
 
 bool AxisPage::storeRoundTo() {
-  const std::optional<double> value = vm::parseNumberLiteral(vm::withDecimalPoint(dialog.getDlgItemText(roundToEdit)));
+  const std::optional<double> value =
+      vm::parseNumber(vm::ProgramText(vm::withDecimalPoint(vm::UserText(dialog.getDlgItemText(roundToEdit)))));
   if (value && *value != axis().roundTo) changeAxis().roundTo = *value;
   return value.has_value();
 }

@@ -1,0 +1,537 @@
+// DisplayFormat::parse turns a text that a person has made out of a formatted value back into a value. It follows the pieces that
+// displayformat.cpp writes, and takes from the old value what they do not show.
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <variant>
+#include <vector>
+
+#include "hostapi/formats/datetime.h"
+#include "hostapi/formats/displayformat.h"
+#include "hostapi/formats/number.h"
+#include "hostapi/text.h"
+#include "mbcs/mbcs.h"
+
+namespace vm {
+
+namespace {
+
+using Piece = DisplayFormat::Piece;
+using PieceKind = DisplayFormat::PieceKind;
+using Section = DisplayFormat::Section;
+using Pieces = std::span<const Piece>;
+
+bool startsWithIgnoringCase(std::string_view text, std::string_view start) {
+  return text.size() >= start.size() && mbcs::compareNoCase(text.substr(0, start.size()), start) == 0;
+}
+
+bool removePrefix(std::string_view& text, std::string_view prefix) {
+  if (!startsWithIgnoringCase(text, prefix)) return false;
+  text.remove_prefix(prefix.size());
+  return true;
+}
+
+// ---- Texts ----
+
+// One character of a formatted text. Blanks that pad a short value are not literals.
+struct ShownCharacter {
+  std::string_view text;
+  bool isLiteral;
+};
+
+std::vector<std::string_view> splitCharacters(std::string_view text) {
+  std::vector<std::string_view> characters;
+  for (std::size_t offset = 0; offset < text.size(); offset += characters.back().size())
+    characters.push_back(text.substr(offset, mbcs::charSize(text, offset)));
+  return characters;
+}
+
+std::vector<ShownCharacter> formatCharacters(Pieces pieces, std::string_view value) {
+  const std::vector<std::string_view> characters = splitCharacters(value);
+  std::size_t next = 0;
+  std::vector<ShownCharacter> shown;
+  for (const Piece& piece : pieces) {
+    if (piece.kind == PieceKind::literal) {
+      for (const std::string_view character : splitCharacters(piece.text)) shown.push_back({character, true});
+    } else if (piece.kind == PieceKind::general) {
+      while (next < characters.size()) shown.push_back({characters[next++], false});
+    } else {
+      shown.push_back({next < characters.size() ? characters[next++] : " ", false});
+    }
+  }
+  return shown;
+}
+
+std::string valueIn(std::span<const ShownCharacter> characters) {
+  std::string value;
+  for (const ShownCharacter& character : characters) {
+    if (!character.isLiteral) value += character.text;
+  }
+  return value;
+}
+
+// Returns the end of the value, for which the format has no places.
+std::string hiddenRest(std::span<const ShownCharacter> shown, std::string_view value) {
+  std::size_t shownSize = 0;
+  for (const ShownCharacter& character : shown) shownSize += character.isLiteral ? 0 : character.text.size();
+  return std::string(value.substr(std::min(shownSize, value.size())));
+}
+
+// Returns the value if the person has only changed characters of the value or removed literals, otherwise nullopt.
+std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown, std::string_view text) {
+  const std::vector<std::string_view> typed = splitCharacters(text);
+  const auto isSame = [](const ShownCharacter& character, std::string_view other) { return character.text == other; };
+  const auto [changedFrom, typedFrom] = std::ranges::mismatch(shown, typed, isSame);
+  const std::span changedToEnd(changedFrom, shown.end());
+  const std::span typedToEnd(typedFrom, typed.end());
+  const auto sameAtEnd = std::mismatch(changedToEnd.rbegin(), changedToEnd.rend(), typedToEnd.rbegin(), typedToEnd.rend(), isSame).first -
+                         changedToEnd.rbegin();
+
+  const auto removed = changedToEnd.first(changedToEnd.size() - std::size_t(sameAtEnd));
+  const auto inserted = typedToEnd.first(typedToEnd.size() - std::size_t(sameAtEnd));
+  const auto literals = std::ranges::count_if(removed, &ShownCharacter::isLiteral);
+  const bool removesOnlyLiterals = literals == std::ssize(removed) && inserted.empty();
+  if (literals > 0 && !removesOnlyLiterals) return std::nullopt;
+
+  std::string value = valueIn({shown.begin(), changedFrom});
+  for (const std::string_view character : inserted) value += character;
+  return value + valueIn(changedToEnd.last(std::size_t(sameAtEnd)));
+}
+
+// Returns the byte length of the first `count` characters, or of the whole text if it is shorter.
+std::size_t lengthOfCharacters(std::string_view text, std::size_t count) {
+  std::size_t length = 0;
+  for (; count > 0 && length < text.size(); count--) length += mbcs::charSize(text, length);
+  return length;
+}
+
+// Reads a text that has been typed as a whole. Returns nullopt if the literals are not where the format has them.
+std::optional<std::string> readCharacters(Pieces pieces, std::string_view text) {
+  std::string value;
+  while (!pieces.empty() && !text.empty()) {
+    if (pieces.front().kind == PieceKind::literal) {
+      if (!removePrefix(text, pieces.front().text)) return std::nullopt;
+      pieces = pieces.subspan(1);
+      continue;
+    }
+
+    // The characters up to the next literal. A person may have typed fewer than the format has places for.
+    const auto literal = std::ranges::find(pieces, PieceKind::literal, &Piece::kind);
+    const auto places = std::size_t(literal - pieces.begin());
+    const bool isOpen = pieces.front().kind == PieceKind::general;
+    std::size_t length = isOpen ? text.size() : lengthOfCharacters(text, places);
+    if (literal == pieces.end()) {
+      length = text.size();
+    } else if (isOpen) {
+      length = std::min(text.rfind(literal->text), text.size());
+    } else if (length < text.size() && !startsWithIgnoringCase(text.substr(length), literal->text)) {
+      length = mbcs::find(text, literal->text);
+      if (length == mbcs::npos || length > lengthOfCharacters(text, places)) return std::nullopt;
+    }
+    value += text.substr(0, length);
+    text.remove_prefix(length);
+    pieces = pieces.subspan(places);
+  }
+  return text.empty() ? std::optional(value) : std::nullopt;
+}
+
+// ---- Numbers ----
+
+bool isNumeric(const Piece& piece) { return piece.kind != PieceKind::literal; }
+
+// A number in the notation for programs, and how many bytes of the section's literals the text had.
+struct ReadNumber {
+  std::string number;
+  std::size_t literalSize = 0;
+  bool hasAllLiterals = false;
+
+  bool hasSign = false;
+  bool isNegative() const { return number.starts_with('-'); }
+  double value() const { return parseNumber(ProgramText(number)).value_or(0); }
+
+  int decimals() const {
+    const std::size_t point = number.find('.');
+    return point == number.npos ? 0 : int(std::ranges::count_if(number.substr(point, number.find('e') - point), isDigit));
+  }
+};
+
+std::string joinLiterals(Pieces pieces) {
+  std::string text;
+  for (const Piece& piece : pieces) text += piece.text;
+  return std::string(trimSurroundingBlanks(text));
+}
+
+// The literals around and between the digits are skipped where the text has them.
+std::optional<ReadNumber> readNumber(const Section& section, std::string_view text) {
+  const Pieces pieces = section.pieces;
+  const auto first = std::ranges::find_if(pieces, isNumeric);
+  if (first == pieces.end()) return std::nullopt;
+  const auto last = std::find_if(pieces.rbegin(), pieces.rend(), isNumeric).base();
+  const std::string before = joinLiterals({pieces.begin(), first});
+  const std::string after = joinLiterals({last, pieces.end()});
+
+  // Without a section of its own, a negative number is written as "$-5", but people also type "-$5".
+  std::string digits;
+  text = trimSurroundingBlanks(text);
+  if (!before.empty() && (text.starts_with('-') || text.starts_with('+')) && startsWithIgnoringCase(text.substr(1), before)) {
+    digits = text.front();
+    text.remove_prefix(1);
+  }
+
+  ReadNumber result;
+  const bool hasBefore = removePrefix(text, before);
+  const bool hasAfter = text.size() >= after.size() && mbcs::compareNoCase(text.substr(text.size() - after.size()), after) == 0;
+  if (hasAfter) text.remove_suffix(after.size());
+  result.literalSize = (hasBefore ? before.size() : 0) + (hasAfter ? after.size() : 0);
+  result.hasAllLiterals = hasBefore && hasAfter;
+
+  digits += trimSurroundingBlanks(text);
+  for (const Piece& piece : std::span(first, last)) {
+    const std::size_t literal = piece.kind == PieceKind::literal ? digits.find(piece.text) : digits.npos;
+    if (literal != digits.npos) digits.erase(literal, piece.text.size());
+  }
+
+  // Without its percent sign, a number is meant as it stands.
+  if (section.isPercentage) {
+    const bool hasPercentSign = (hasBefore && before.find('%') != before.npos) || (hasAfter && after.find('%') != after.npos);
+    if (!hasPercentSign) return std::nullopt;
+    digits += '%';
+  }
+
+  const std::optional<std::string> number = toNumberLiteral(UserText(digits));
+  if (!number) return std::nullopt;
+  result.number = *number;
+  result.hasSign = digits.starts_with('+') || number->starts_with('-');
+  return result;
+}
+
+DbValue toNumberValue(const std::string& number) {
+  if (const auto exact = Decimal::parse(number)) return *exact;
+  const auto value = parseNumber(ProgramText(number));
+  return value ? DbValue(*value) : DbValue();
+}
+
+DbValue negated(const DbValue& value) {
+  if (const auto* const decimal = std::get_if<Decimal>(&value)) return Decimal{-decimal->units, decimal->scale};
+  if (const auto* const integer = std::get_if<std::int64_t>(&value)) return -*integer;
+  if (const auto* const number = std::get_if<double>(&value)) return -*number;
+  return value;
+}
+
+bool isNegativeNumber(const DbValue& value) {
+  if (const auto* const decimal = std::get_if<Decimal>(&value)) return decimal->units < 0;
+  if (const auto* const integer = std::get_if<std::int64_t>(&value)) return *integer < 0;
+  const auto* const number = std::get_if<double>(&value);
+  return number && *number < 0;
+}
+
+// ---- Dates ----
+
+bool isDatePart(PieceKind kind) { return kind == PieceKind::day || kind == PieceKind::month || kind == PieceKind::year; }
+bool isTimePart(PieceKind kind) { return kind >= PieceKind::hour && kind <= PieceKind::amPm; }
+
+// The parts that a text has.
+struct ReadParts {
+  std::optional<int> year{};
+  std::optional<int> month{};  // from 1
+  std::optional<int> day{};
+  std::optional<int> hour{};
+  std::optional<int> minute{};
+  std::optional<int> second{};
+  std::optional<int> microseconds{};
+  std::optional<bool> isAfternoon{};
+};
+
+// Reads a text in the order of a format's pieces. The functions return false if the text does not continue as it must.
+class DateReader {
+ public:
+  DateReader(Pieces pieces, std::string_view text, const VnDateTime* oldValue)
+      : pieces_(pieces), rest_(trimSurroundingBlanks(text)), oldValue_(oldValue) {}
+
+  std::optional<ReadParts> read() {
+    if (rest_.empty()) return std::nullopt;
+    for (std::size_t index = 0; index < pieces_.size() && !rest_.empty(); index++) {
+      if (pieces_[index].kind == PieceKind::literal) {
+        skipLiteral(pieces_[index].text);
+      } else if (!readPart(index)) {
+        return std::nullopt;
+      }
+    }
+    skipSeparators();
+    return rest_.empty() || readFurtherTime() ? std::optional(parts_) : std::nullopt;
+  }
+
+ private:
+  bool beginsWithDigit() const { return !rest_.empty() && isDigit(rest_.front()); }
+
+  void skipSeparators() {
+    constexpr std::string_view separators = " ./-:,";
+    rest_.remove_prefix(std::min(rest_.find_first_not_of(separators), rest_.size()));
+  }
+
+  // People write other separators than the format has, and leave out its words.
+  void skipLiteral(std::string_view literal) {
+    rest_ = trimLeadingBlanks(rest_);
+    removePrefix(rest_, trimSurroundingBlanks(literal));
+    skipSeparators();
+  }
+
+  std::string_view takeLetters() {
+    const std::string_view letters(rest_.begin(), std::ranges::find_if_not(rest_, isAsciiLetter));
+    rest_.remove_prefix(letters.size());
+    return letters;
+  }
+
+  // Without a separator in the format, a part has exactly as many digits as its letters.
+  std::optional<std::string_view> takeDigits(std::size_t index, std::size_t maxCount) {
+    const bool isClosed = index + 1 < pieces_.size() && pieces_[index + 1].kind != PieceKind::literal && pieces_[index].width > 1;
+    std::string_view digits(rest_.begin(), std::ranges::find_if_not(rest_, isDigit));
+    if (isClosed) digits = digits.substr(0, std::size_t(pieces_[index].width));
+    if (digits.empty() || digits.size() > maxCount) return std::nullopt;
+    rest_.remove_prefix(digits.size());
+    return digits;
+  }
+
+  bool readNumber(std::size_t index, std::optional<int>& part) {
+    const auto digits = takeDigits(index, 2);
+    if (digits) part = parseLeadingInteger(*digits);
+    return digits.has_value();
+  }
+
+  bool readYear(std::size_t index) {
+    constexpr std::size_t fullYearDigits = 4;
+    const auto digits = takeDigits(index, fullYearDigits);
+    if (!digits || (digits->size() != 2 && digits->size() != fullYearDigits)) return false;
+
+    const int number = parseLeadingInteger(*digits);
+    const bool hidesCentury = pieces_[index].width == 2 && oldValue_ && hasDate(*oldValue_);
+    parts_.year = digits->size() == fullYearDigits ? number
+                  : hidesCentury                   ? expandTwoDigitYear(number, oldValue_->year + VN_BASE_YEAR)
+                                                   : expandTwoDigitYear(number);
+    return true;
+  }
+
+  bool readMonth(std::size_t index) {
+    if (beginsWithDigit()) return readNumber(index, parts_.month);
+    const std::optional<int> month = findMonth(takeLetters());
+    if (month) parts_.month = *month + 1;
+    return month.has_value();
+  }
+
+  // The name of a weekday is not checked against the date.
+  bool readDay(std::size_t index) {
+    if (pieces_[index].width < shortNameLength) return readNumber(index, parts_.day);
+    if (!beginsWithDigit()) takeLetters();
+    return true;
+  }
+
+  bool readFraction(std::size_t index) {
+    const auto digits = takeDigits(index, microsecondDigits);
+    if (!digits) return false;
+    std::string padded(*digits);
+    padded.resize(microsecondDigits, '0');
+    parts_.microseconds = parseLeadingInteger(padded);
+    return true;
+  }
+
+  // Without a marker, the hour is one of a 24-hour clock.
+  bool readAmPm() {
+    const std::string_view marker = takeLetters();
+    const char first = marker.empty() ? '\0' : asciiLower(marker.front());
+    if (first != 'a' && first != 'p') return marker.empty();
+    parts_.isAfternoon = first == 'p';
+    return true;
+  }
+
+  bool readPart(std::size_t index) {
+    switch (pieces_[index].kind) {
+      case PieceKind::day:
+        return readDay(index);
+      case PieceKind::month:
+        return readMonth(index);
+      case PieceKind::year:
+        return readYear(index);
+      case PieceKind::hour:
+        return readNumber(index, parts_.hour);
+      case PieceKind::minute:
+        return readNumber(index, parts_.minute);
+      case PieceKind::second:
+        return readNumber(index, parts_.second);
+      case PieceKind::subsecond:
+        return readFraction(index);
+      default:
+        return readAmPm();
+    }
+  }
+
+  // A person may add the time of day that the format hides.
+  bool readFurtherTime() {
+    if (std::ranges::any_of(pieces_, isTimePart, &Piece::kind)) return false;
+    const auto time = parseDateTime(UserText(rest_), DateKind::time);
+    if (!time) return false;
+    parts_.hour = time->hour;
+    parts_.minute = time->minute;
+    parts_.second = time->second;
+    parts_.microseconds = int(time->microseconds);
+    return true;
+  }
+
+  const Pieces pieces_;
+  std::string_view rest_;
+  const VnDateTime* const oldValue_;
+  ReadParts parts_;
+};
+
+// Completes what a person has written by what the format hides.
+class DateCompletion {
+ public:
+  DateCompletion(Pieces pieces, const ReadParts& parts, const VnDateTime* oldValue)
+      : pieces_(pieces), parts_(parts), oldValue_(oldValue), today_(currentDateTime()) {}
+
+  std::optional<VnDateTime> complete(DateKind kind) const {
+    const auto time = completeTime();
+    auto value = kind == DateKind::time ? time : completeDate();
+    if (!value || !time) return std::nullopt;
+    if (kind == DateKind::time) {
+      value->year = noDate;
+      return value;
+    }
+
+    value->hour = time->hour;
+    value->minute = time->minute;
+    value->second = time->second;
+    value->microseconds = time->microseconds;
+    if (kind == DateKind::dateTime) return value;
+
+    // A date cannot keep a time of day, so it refuses any but the midnight that a format may show.
+    const bool hasTimeOfDay = value->hour != 0 || value->minute != 0 || value->second != 0 || value->microseconds != 0;
+    value->hour = noTime;
+    return hasTimeOfDay ? std::nullopt : value;
+  }
+
+ private:
+  bool shows(PieceKind kind) const { return std::ranges::find(pieces_, kind, &Piece::kind) != pieces_.end(); }
+
+  // A year that has been left out is the old one or the current one.
+  std::optional<VnDateTime> completeDate() const {
+    const VnDateTime* const old = oldValue_ && hasDate(*oldValue_) ? oldValue_ : nullptr;
+    const VnDateTime& base = old ? *old : today_;
+    const bool showsDate = std::ranges::any_of(pieces_, isDatePart, &Piece::kind);
+    if (!showsDate) return makeDateTime(base.year + VN_BASE_YEAR, base.month + 1, base.day);
+
+    const int year = parts_.year.value_or(base.year + VN_BASE_YEAR);
+    const int hiddenMonth = old ? old->month + 1 : 1;
+    const int hiddenDay = old ? old->day : 1;
+    if ((!parts_.month && shows(PieceKind::month)) || (!parts_.day && showsDayNumber())) return std::nullopt;
+
+    const int month = parts_.month.value_or(hiddenMonth);
+    if (parts_.day) return makeDateTime(year, month, *parts_.day);
+
+    // A hidden 31 becomes the last day of a shorter month.
+    for (int day = hiddenDay; day > 0; day--) {
+      if (const auto date = makeDateTime(year, month, day)) return date;
+    }
+    return std::nullopt;
+  }
+
+  bool showsDayNumber() const {
+    return std::ranges::any_of(pieces_, [](const Piece& piece) { return piece.kind == PieceKind::day && piece.width < shortNameLength; });
+  }
+
+  // A shown part that has been left out is 0, except for the minutes of an hour.
+  std::optional<VnDateTime> completeTime() const {
+    const VnDateTime* const old = oldValue_ && hasTime(*oldValue_) ? oldValue_ : nullptr;
+    const auto partOf = [&](PieceKind kind, const std::optional<int>& part, int oldPart) {
+      return part || shows(kind) || !old ? part.value_or(0) : oldPart;
+    };
+    if (parts_.hour && !parts_.minute && shows(PieceKind::minute)) return std::nullopt;
+
+    int hour = partOf(PieceKind::hour, parts_.hour, old ? old->hour : 0);
+    if (parts_.isAfternoon && parts_.hour) {
+      constexpr int noon = hoursPerDay / 2;
+      if (hour > noon) return std::nullopt;
+      hour = hour % noon + (*parts_.isAfternoon ? noon : 0);
+    }
+    return makeDateTime(VN_BASE_YEAR, 1, 1, hour, partOf(PieceKind::minute, parts_.minute, old ? old->minute : 0),
+                        partOf(PieceKind::second, parts_.second, old ? old->second : 0),
+                        partOf(PieceKind::subsecond, parts_.microseconds, old ? int(old->microseconds) : 0));
+  }
+
+  const Pieces pieces_;
+  const ReadParts& parts_;
+  const VnDateTime* const oldValue_;
+  const VnDateTime today_;
+};
+
+}  // namespace
+
+bool DisplayFormat::showsWholeText(std::string_view value) const {
+  const std::vector<ShownCharacter> shown = formatCharacters(sections_[mainSection].pieces, value);
+  return trimTrailingBlanks(valueIn(shown)) == trimTrailingBlanks(value);
+}
+
+std::optional<DbValue> DisplayFormat::parse(std::string_view text, std::string_view shownText, const DbValue& oldValue,
+                                            DateKind dateKind) const {
+  if (text == shownText) return oldValue;
+  if (!text.empty() && text == formatNull().text) return DbValue();
+  if (kind_ == Kind::text) return parseText(text, shownText, oldValue);
+  if (kind_ == Kind::number) return parseNumberText(text, shownText, oldValue);
+
+  const Pieces pieces = sections_[mainSection].pieces;
+  const auto* const oldDate = std::get_if<VnDateTime>(&oldValue);
+  const std::optional<ReadParts> parts = DateReader(pieces, text, oldDate).read();
+  const auto value = parts ? DateCompletion(pieces, *parts, oldDate).complete(dateKind) : std::nullopt;
+  return value ? std::optional<DbValue>(*value) : std::nullopt;
+}
+
+std::optional<DbValue> DisplayFormat::parseText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const {
+  const Pieces pieces = sections_[mainSection].pieces;
+  std::optional<std::string> value;
+  if (const auto* const old = std::get_if<std::string>(&oldValue); old && !shownText.empty()) {
+    const std::vector<ShownCharacter> shown = formatCharacters(pieces, *old);
+    if (formatText(*old).text == shownText) value = applyCorrection(shown, text);
+    if (value) *value += hiddenRest(shown, *old);
+  }
+  if (!value) value = readCharacters(pieces, text);
+  if (!value) return std::nullopt;
+  return std::string(trimTrailingBlanks(*value));
+}
+
+std::optional<DbValue> DisplayFormat::parseNumberText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const {
+  const bool wasNegative = isNegativeNumber(oldValue);
+  const auto read = [&](std::string_view source) -> std::optional<ReadNumber> {
+    const Section* const zero = findSection(zeroSection);
+    if (zero && std::ranges::none_of(zero->pieces, isNumeric) && trimSurroundingBlanks(source) == joinLiterals(zero->pieces))
+      return ReadNumber{.number = "0"};
+
+    const std::optional<ReadNumber> positive = readNumber(sections_[mainSection], source);
+    const Section* const negative = findSection(negativeSection);
+    std::optional<ReadNumber> other = negative ? readNumber(*negative, source) : std::nullopt;
+    if (!other || !other->hasAllLiterals || other->hasSign) return positive;
+
+    // If both kinds of numbers look alike, the sign stays as it was.
+    const bool looksAlike = positive && positive->literalSize == other->literalSize;
+    if (looksAlike ? !wasNegative : positive && positive->literalSize > other->literalSize) return positive;
+    other->number.insert(0, "-");
+    return other;
+  };
+
+  const std::optional<ReadNumber> typed = read(text);
+  if (!typed) return std::nullopt;
+
+  // The digits that the format rounds away come from the old value, unless the person has written more digits than were shown.
+  const std::optional<ReadNumber> shown = std::holds_alternative<std::monostate>(oldValue) ? std::nullopt : read(shownText);
+  if (shown && typed->decimals() <= shown->decimals()) {
+    if (typed->value() == shown->value()) return oldValue;
+    if (typed->value() == -shown->value()) return negated(oldValue);
+  }
+  return toNumberValue(typed->number);
+}
+
+}  // namespace vm

@@ -1,0 +1,292 @@
+// What a cell shows can be typed back and corrected, whatever its format, its edit style and the language settings.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <iterator>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "hostapi/testing/userlocale.h"
+#include "hostapi/text.h"
+#include "platform/controls/controls.h"
+#include "platform/testing/seededruns.h"
+#include "platform/window/clipboard.h"
+#include "platform/window/input.h"
+#include "vantile/render/celltext.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/window/testing/testtable.h"
+#include "vantile/window/testing/windowfixture.h"
+
+namespace vn {
+
+using namespace platform;
+
+namespace {
+
+constexpr Param endOfText = -1;
+
+// A column with two rows, in which a person types.
+struct TypedColumn {
+  TypedColumn(const std::string& type, const std::string& object, const std::string& rows, const std::string& column = "")
+      : fixture(TestTable{{{"a", type, object, column}, {"b"}}, rows}.definition()) {}
+
+  std::string shown(int row) const {
+    VnInstance& vantile = fixture.vantile();
+    Evaluation evaluation(vantile, viewOf(vantile), row - 1);
+    return std::string(displayText(*vantile.table->columns[0].object, evaluation).text);
+  }
+
+  void goTo(int row) {
+    vnSetCurrentRowCol(fixture.window.id(), row, 1);
+    fixture.settle();
+  }
+
+  // Types over a part of the text, and leaves the cell. Returns the message that has refused the text, if there was one.
+  std::string typeOver(int row, std::size_t begin, Param end, std::string_view keys) {
+    goTo(row);
+    fixture.editWindow().sendMessage(EM_SETSEL, Param(begin), end);
+    fixture.person.type(keys);
+    return leave();
+  }
+
+  std::string leave() {
+    const std::size_t messages = fixture.person.modals.size();
+    fixture.person.answer(IDOK);
+    fixture.person.press(VK_TAB);
+    if (fixture.person.modals.size() == messages) return "";
+    fixture.person.press(VK_ESCAPE);
+    return fixture.person.modals.back().text;
+  }
+
+  WindowFixture fixture;
+};
+
+struct ColumnFormat {
+  std::string type;
+  std::string object;
+  std::vector<const char*> values;
+
+  // The format does not show each of the values completely. They stay as they are only until a person corrects them.
+  bool hidesParts = false;
+};
+
+const std::vector<const char*> numbers = {"0", "7", "-7", "0.05", "12.5", "-1234.56", "1024", "1234567.89"};
+const std::vector<const char*> wholeNumbers = {"0", "3", "-45", "2024", "1234567"};
+const std::vector<const char*> dates = {"1951-05-06", "1999-12-31", "2001-03-05", "2024-02-29", "2025-10-09"};
+const std::vector<const char*> moments = {"1951-05-06 00:00:00", "1999-12-31 23:59:00", "2001-03-05 12:05:00", "2025-10-09 01:10:00"};
+const std::vector<const char*> phones = {"'0316123456'", "'4312345678'", "'1112223334'"};
+
+constexpr bool hidesParts = true;
+
+const ColumnFormat columnFormats[] = {
+    {"decimal(2)", "", numbers},
+    {"number", "format='#,##0.00'", numbers},
+    {"decimal(2)", "format='[currency]'", numbers},
+    {"number", "format='[currency]'", numbers},
+    {"number", "format='$#,##0.00'", numbers},
+    {"number", "format='#,##0.00 kg'", numbers},
+    {"number", "format='#,##0.00;(#,##0.00)'", numbers},
+    {"number", "format=\"#,##0.00 'CR';#,##0.00 'DR';'nothing'\"", numbers},
+    {"number", "ddlb.allowedit=yes format='#,##0.00 kg'", numbers},
+    {"long", "format='#,##0 m2'", wholeNumbers},
+    {"long", "format=\"0 'pieces'\"", wholeNumbers},
+    {"long", "format=\"'No. 1/'0\"", wholeNumbers},
+    {"long", "format='###-##-####'", {"123456789", "987654321"}},
+    {"number", "format='0.0%'", {"0.25", "0.071", "12"}},
+    {"decimal(2)", "editmask.mask='###,###,##0.00'", numbers},
+    {"number", "editmask.mask='#,###,##0.00 Fr\\.'", numbers},
+    {"date", "", dates},
+    {"date", "format='dd/mm/yyyy'", dates},
+    {"date", "format='mm-dd-yyyy'", dates},
+    {"date", "format='d.m.yy'", dates},
+    {"date", "format='d-mmm-yyyy'", dates},
+    {"date", "format='dddd, d mmmm yyyy'", dates},
+    {"date", "format='[longdate]'", dates},
+    {"date", "format='yyyymmdd'", dates},
+    {"date", "editmask.mask='DD.MM.YYYY'", dates},
+    {"date", "editmask.mask='DD-MMM-YYYY'", dates},
+    {"datetime", "", moments},
+    {"datetime", "format='dd/mm/yyyy hh:mm'", moments},
+    {"datetime", "format='m/d/yyyy h:mm am/pm'", moments},
+    {"datetime", "editmask.mask='dd.mm.yyyy hh:mm'", moments},
+    {"time", "", {"00:00:00", "12:05:09", "23:59:59"}},
+    {"time", "format='h:mm am/pm'", {"00:05:00", "12:30:00", "17:45:00"}},
+    {"char(20)", "", {"'Saw'", "'12.50'", "'5/6'", "'a  b'"}},
+    {"char(20)", "format='(@@@@) @@@@@@'", phones},
+    {"char(10)", "format='(@@@@) @@@@@@' edit.limit=10", phones},
+    {"char(20)", "format='AT-@@@@@'", {"'12345'", "'67890'"}},
+    {"char(20)", "format='@@-[General]'", {"'12345'", "'ab-12'"}},
+    {"char(9)", "editmask.mask='###-##-####'", {"'123456789'", "'987654321'"}},
+    {"date", "", {"1949-05-06", "1912-10-11"}, hidesParts},
+    {"date", "editmask.mask='dd.mm.yy'", {"1949-05-06", "1912-10-11"}, hidesParts},
+    {"datetime", "format='[shortdate]'", {"2024-05-06 17:30:15:250000"}, hidesParts},
+    {"datetime", "", {"2024-05-06 17:30:15:250000"}, hidesParts},
+    {"time", "format='hh:mm'", {"17:30:15"}, hidesParts},
+    {"number", "format='#,##0'", {"1234.56", "-0.4"}, hidesParts},
+    {"decimal(2)", "editmask.mask='#,##0'", {"1234.56"}, hidesParts},
+    {"char(20)", "format='AT-@@'", {"'12345'"}, hidesParts},
+    {"char(20)", "editmask.mask='##'", {"'12345'"}, hidesParts},
+};
+
+std::string digitsOf(const std::string& text) {
+  std::string digits;
+  std::ranges::copy_if(text, std::back_inserter(digits), vm::isDigit);
+  return digits;
+}
+
+// Changes one digit of the shown text and changes it back. The value is then what it was.
+void correctDigit(TypedColumn& column, int row, RandomSource& random) {
+  const std::string shown = column.shown(row);
+  const std::string value = column.fixture.item(row, 1);
+  std::vector<std::size_t> digits;
+  for (std::size_t i = 0; i < shown.size(); i++) {
+    if (shown[i] >= '1' && shown[i] <= '9') digits.push_back(i);
+  }
+  if (digits.empty()) return;
+
+  const std::size_t position = random.pick(digits);
+  std::string corrected = shown;
+  corrected[position] = shown[position] == '1' ? '2' : char(shown[position] - 1);
+  if (!column.typeOver(row, position, Param(position) + 1, {&corrected[position], 1}).empty()) return;
+
+  // The name of the weekday follows the date.
+  EXPECT_EQ(digitsOf(column.shown(row)), digitsOf(corrected)) << "from " << shown;
+  EXPECT_EQ(column.typeOver(row, 0, endOfText, shown), "");
+  EXPECT_EQ(column.fixture.item(row, 1), value) << shown << " corrected to " << corrected << " and back";
+}
+
+TEST(TypedValues, TextOfOneRowGivesItsValueToAnother) {
+  forEachSeed(200, [](RandomSource& random) {
+    const vm::CountrySettings& country = random.pick(vm::countrySettings);
+    const ColumnFormat& format = random.pick(columnFormats);
+    const vm::ScopedCountry settings(country);
+    const std::string given = random.pick(format.values);
+    const std::string replaced = random.pick(format.values);
+    SCOPED_TRACE(std::string(country.country) + ": " + format.type + " " + format.object + ", " + given + " over " + replaced);
+
+    TypedColumn column(format.type, format.object, given + ", 0, " + replaced + ", 0");
+    const std::string unchanged = column.fixture.item(2, 1);
+    column.goTo(2);
+    const bool isMasked = format.object.find("editmask") != std::string::npos;
+    EXPECT_EQ(column.typeOver(2, 0, endOfText, isMasked ? column.shown(2) : column.fixture.editText()), "");
+    EXPECT_EQ(column.fixture.item(2, 1), unchanged) << "after typing what the cell had shown";
+
+    if (format.hidesParts) return;
+
+    const std::string text = column.shown(1);
+    EXPECT_EQ(column.typeOver(2, 0, endOfText, text), "");
+    EXPECT_EQ(column.fixture.item(2, 1), column.fixture.item(1, 1)) << "'" << text << "' was typed";
+    correctDigit(column, 2, random);
+  });
+}
+
+TEST(TypedValues, WhatTheFormatHidesStays) {
+  const struct {
+    const char* type;
+    const char* object;
+    const char* value;
+    const char* typed;
+    const char* stored;
+  } cases[] = {
+      {"date", "", "1949-05-06", "5/6/49", "1949-05-06"},
+      {"date", "", "1949-05-06", "5/7/49", "1949-05-07"},
+      {"date", "", "1949-05-06", "5/6/48", "1948-05-06"},
+      {"date", "", "1949-05-06", "5/6/2049", "2049-05-06"},
+      {"date", "", "1949-05-06", "1950-01-02", "1950-01-02"},
+      {"date", "", "1999-12-31", "1/1/00", "2000-01-01"},
+      {"date", "format='mm/yyyy'", "2024-01-31", "02/2024", "2024-02-29"},
+      {"datetime", "format='[shortdate]'", "2024-05-06 17:30:15.25", "5/7/24", "2024-05-07 17:30:15:250000"},
+      {"datetime", "format='[shortdate]'", "2024-05-06 17:30:15.25", "5/7/24 8:00", "2024-05-07 08:00:00:000000"},
+      {"datetime", "format='dd/mm/yyyy hh:mm'", "2024-02-06 17:30:00", "06/02/2025", "2025-02-06 00:00:00:000000"},
+      {"number", "format='#,##0'", "1234.56", "1,235", "1234.56"},
+      {"number", "format='#,##0'", "1234.56", "-1,235", "-1234.56"},
+      {"number", "format='#,##0'", "1234.56", "1,236", "1236"},
+      {"number", "format='#,##0'", "1234.56", "1235.0", "1235"},
+      {"number", "format='#,##0;[RED]#,##0'", "-5", "7", "-7"},
+      {"number", "editmask.mask='#,##0'", "1234.56", "1235", "1234.56"},
+  };
+  for (const auto& [type, object, value, typed, stored] : cases) {
+    TypedColumn column(type, object, std::string(value) + ", 0");
+    EXPECT_EQ(column.typeOver(1, 0, endOfText, typed), "");
+    EXPECT_EQ(column.fixture.item(1, 1), stored) << type << " " << object << ": " << typed << " over " << value;
+  }
+}
+
+TEST(TypedValues, FormatDecidesWhatACorrectedTextMeans) {
+  const struct {
+    const char* type;
+    const char* object;
+    const char* value;
+    const char* typed;
+    const char* stored;
+  } cases[] = {
+      {"date", "format='dd/mm/yyyy'", "2024-02-06", "06/02/2025", "2025-02-06"},
+      {"date", "format='dd/mm/yyyy'", "2024-02-06", "6.2.25", "2025-02-06"},
+      {"date", "format=\"dd/mm/yyyy;'never'\"", "2024-02-06", "never", "null"},
+      {"date", "format='d-mmm-yyyy'", "2024-02-06", "7-March-2024", "2024-03-07"},
+      {"date", "format='yyyy-mm-dd'", "2024-02-06", "5/6/25", "2025-05-06"},  // this does not follow the format
+      {"long", "format=\"0 'pieces'\"", "3", "7", "7"},
+      {"long", "format=\"0 'pieces'\"", "3", "7pieces", "7"},
+      {"long", "format=\"0 'pieces'\"", "3", "-7 pieces", "-7"},
+      {"number", "format='$#,##0.00'", "3", "-$7.5", "-7.5"},
+      {"number", "format='0%'", "0.5", "25%", "0.25"},
+      {"char(20)", "format='(@@@@) @@@@@@'", "'0316123456'", "0316123457", "0316123457"},
+      {"char(20)", "format='(@@@@) @@@@@@'", "'0316123456'", "(316) 123456", "316123456"},
+      {"char(20)", "format='(@@@@) @@@@@@'", "'0316123456'", "(0316) 12345678", "031612345678"},
+      {"char(20)", "format='(@@@@) @@@@@@'", "null", "(0316) 123457", "0316123457"},
+      {"char(20)", "format='AT-@@@@@'", "'12345'", "A", "A"},
+      {"char(20)", "format='AT-@@'", "'12345'", "12346", "12346"},  // the format would cut the value
+  };
+  for (const auto& [type, object, value, typed, stored] : cases) {
+    TypedColumn column(type, object, std::string(value) + ", 0");
+    EXPECT_EQ(column.typeOver(1, 0, endOfText, typed), "");
+    EXPECT_EQ(column.fixture.item(1, 1), stored) << type << " " << object << ": " << typed << " over " << value;
+  }
+}
+
+TEST(TypedValues, FormatThatHasShownTheTextReadsIt) {
+  TypedColumn column("long", "format=\"0~tif(b = 1, '0 kg', '0 lb')\"", "3, 1, 3, 0");
+  EXPECT_EQ(column.shown(1), "3 kg");
+  EXPECT_EQ(column.typeOver(2, 0, 1, "7"), "");
+  EXPECT_EQ(column.shown(2), "7 lb");
+
+  // The format depends on a value that changes while the user types.
+  column.goTo(1);
+  column.fixture.editWindow().sendMessage(EM_SETSEL, 0, 1);
+  column.fixture.person.type("8");
+  const std::int32_t zero = 0;
+  vnSetItemLong(column.fixture.window.id(), 1, 2, &zero);
+  EXPECT_EQ(column.fixture.editText(), "8 kg");
+  EXPECT_EQ(column.leave(), "");
+  EXPECT_EQ(column.shown(1), "8 lb");
+}
+
+TEST(TypedValues, UndoneAndPastedTextsAreRead) {
+  TypedColumn column("number", "format='#,##0'", "1234.56, 0");
+  column.goTo(1);
+  column.fixture.person.type("7");
+  column.fixture.person.press('Z', MK_CONTROL);
+  EXPECT_EQ(column.fixture.editText(), "1,235");
+  EXPECT_EQ(column.leave(), "");
+  EXPECT_EQ(column.fixture.item(1, 1), "1234.56");
+
+  column.goTo(1);
+  setClipboardData({{CF_TEXT, "-1,234.5\r\n"}});  // as a spreadsheet copies a cell
+  column.fixture.editWindow().sendMessage(EM_SETSEL, 0, endOfText);
+  column.fixture.person.press('V', MK_CONTROL);
+  EXPECT_EQ(column.leave(), "");
+  EXPECT_EQ(column.fixture.item(1, 1), "-1234.5");
+}
+
+TEST(TypedValues, ValidationRuleComputesWithTheNumber) {
+  TypedColumn column("long", "format=\"0 'pieces'\"", "3, 0", "validation='number(gettext()) < 10'");
+  EXPECT_EQ(column.typeOver(1, 0, endOfText, "70 pieces"), "Item '70 pieces' does not pass validation test.");
+  EXPECT_EQ(column.typeOver(1, 0, 1, "7"), "");
+  EXPECT_EQ(column.fixture.item(1, 1), "7");
+}
+
+}  // namespace
+}  // namespace vn
