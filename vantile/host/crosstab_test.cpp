@@ -376,12 +376,16 @@ TEST_F(Crosstabs, TheLimitCountsTheColumnsThatAreMade) {
 
 TEST_F(Crosstabs, StoredColumnsThatDoNotFitGiveNoRows) {
   WindowFixture& fixture = openGenerated(vnCrosstabDef);
+  const std::string file = platform::scratchFile("crosstab.hvr");
+  const auto save = [&] { return fixture.send(VNM_SAVEAS, VNSAVE_REPORT, platform::param(file.c_str())); };
+  const platform::Param saved = save();
   ASSERT_TRUE(fixture.modify("vantile.table.crosstabdata(1)='2024 3~t2025 1'"));
   EXPECT_EQ(messageOf([&] { EXPECT_EQ(retrieve(fixture), VNE_FAILED); }), "Please refresh your crosstab definition.");
   EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 0);
 
   // The crosstab would fail again, so nobody could load the report.
-  EXPECT_EQ(vnSaveData(platform::scratchFile("failed.hvr").c_str(), fixture.window.id()), VNE_STORAGE);
+  EXPECT_GT(saved, 0);
+  EXPECT_LT(save(), 0);
 }
 
 TEST_F(Crosstabs, RedefiningRunsNoStatement) {

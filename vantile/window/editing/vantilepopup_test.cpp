@@ -277,6 +277,21 @@ TEST(DropDownVantile, IsNeverRetrievedAsNeeded) {
   EXPECT_EQ(fixture.child().sendMessage(VNM_RETRIEVE), 60);
 }
 
+TEST(DropDownVantile, RowsAreLoadedWhileItShowsCriteria) {
+  const NumbersDatabase database(3);
+  ListFixture fixture(retrievedTableWithList(amountList));
+  vnSetTrans(fixture.window.id(), database.connection());
+  fixture.send(VNM_RETRIEVE);
+  const std::string file = scratchFile("list.hvr");
+  fixture.send(VNM_SAVEAS, VNSAVE_REPORT, param(file.c_str()));
+
+  const VnWindow list = fixture.child().id();
+  ASSERT_EQ(vnModify(list, "vantile.querymode=yes"), 0);
+  EXPECT_EQ(vnLoadData(file.c_str(), fixture.window.id()), VN_OK);
+  ASSERT_EQ(vnModify(list, "vantile.querymode=no"), 0);
+  EXPECT_EQ(fixture.displayed(), "No. 1|No. 2|");
+}
+
 TEST(DropDownVantile, OffersItsRowsAsCriteria) {
   const NumbersDatabase database(3);
   ListFixture fixture(retrievedTableWithList(amountList));
