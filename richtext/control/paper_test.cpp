@@ -96,6 +96,17 @@ TEST_F(Paper, ADocumentIsSavedWithItsPageWhateverItHasBeenShownAndPrintedOn) {
   }
 }
 
+TEST_F(Paper, WithoutMarginAttributesADocumentIsPrintedWithItsOwnMargins) {
+  Margins onPaper;
+  onEvent = [&](RtcEventCode event) {
+    if (event == RTCE_PRINTHEADER) onPaper = engineMargins(control());
+    return 0;
+  };
+  openDocument(a4Letter);
+  EXPECT_EQ(call(rtcPrint, {1, nullptr, nullptr, false}), "1");
+  EXPECT_EQ(onPaper, (Margins{.left = 1000, .right = 1000, .top = 1000, .bottom = 1000}));
+}
+
 TEST_F(Paper, TheMarginAttributesAreForNewTextsAndForAllThatIsPrinted) {
   RtcCreateParams params = defaultParams();
   params.marginLeft = 1500;

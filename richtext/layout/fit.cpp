@@ -1,6 +1,7 @@
 #include "richtext/layout/fit.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "mbcs/mbcs.h"
@@ -97,11 +98,16 @@ class LineBreaker {
 
   bool addObject(const Run& run) {
     if (chance_.offset < offset_) chance_ = {offset_};
+    const long long start = x_;
     x_ += objectWidth(document_, options_, paragraph_.format, run).printer;
 
     // Unlike anything else, a field may end exactly at the limit.
     const bool fits = run.field() ? x_ <= limit_ : x_ < limit_;
     if (!fits && offset_ > start_) return true;
+
+    if (const std::optional<LastFieldLine> last = lastWrappedLine(document_, options_, paragraph_.format, run)) {
+      x_ = start + last->width.printer;
+    }
 
     ++offset_;
     if (run.field() && !isPunctuationAt(offset_)) chance_ = {offset_};

@@ -89,7 +89,8 @@ TEST(Fit, BreaksAroundObjects) {
   EXPECT_EQ(withField("1234567890", "abcdefghijk", "x"), (Lines{"1234567890", "Fx"}));
   EXPECT_EQ(withField("1234567890", "abcdefghij", "x"), (Lines{"1234567890F", "x"}));
   EXPECT_EQ(withField("1234567890", "abcdefghij", ","), (Lines{"1234567890", "F,"}));
-  EXPECT_EQ(withField("", std::string(30, 'a'), ". x"), (Lines{"F. ", "x"}));
+  EXPECT_EQ(withField("1234567890", std::string(30, 'a'), ". x"), (Lines{"1234567890", "F. x"})) << "The text goes on behind the last a.";
+  EXPECT_EQ(withField("", std::string(30, 'a'), ". 1234567890"), (Lines{"F. ", "1234567890"}));
   EXPECT_EQ(withField("1234567890", "abc\r\ndefghijklmnop", "x"), Lines{"1234567890Fx"});
 
   TestDocument test("1234567890");

@@ -87,7 +87,7 @@ VerticalExtent extentOfRun(const Document& document, const Options& options, con
   const int raise = raiseOf(font, run.format.style);
 
   VerticalExtent extent{font.ascent, font.descent * lines + font.ascent * (lines - 1), font.externalLeading * lines};
-  if (lines > 1) extent.step = font.ascent + font.descent + font.externalLeading;
+  if (lines > 1) extent.step = fieldLineStep(document.tables.fontOf(run.format), medium);
   if (run.format.style & superscript) extent.include({.ascent = (font.ascent + raise) * lines});
   if (run.format.style & subscript) extent.include({.descent = (font.descent - raise) * lines});
   return extent;
@@ -136,6 +136,11 @@ TextMetrics metricsOn(Medium medium, const FontEntry& font) {
   return metrics;
 }
 
+int fieldLineStep(const FontEntry& font, Medium medium) {
+  const TextMetrics metrics = metricsOn(medium, font);
+  return metrics.ascent + metrics.descent + (medium == onPrinter ? metrics.externalLeading : 0);
+}
+
 int raiseOf(const TextMetrics& metrics, int style) {
   const int distance = metrics.ascent / 2 - metrics.internalLeading;
   if (style & superscript) return distance;
@@ -182,6 +187,23 @@ std::vector<std::string_view> linesOfField(const Document& document, const Optio
   if (!field.hasFixedWidth()) return wrapText(font, text, options.wrapsLines() ? roomForField(document, format, font) : unlimitedWidth);
   if (!(field.flags & multiLine)) return {text};
   return wrapText(font, text, field.width > 0 ? field.width : unlimitedWidth);
+}
+
+std::optional<LastFieldLine> lastWrappedLine(const Document& document, const Options& options, const ParagraphFormat& format,
+                                             const Run& run) {
+  if (!run.field() || run.field()->hasFixedWidth()) return std::nullopt;
+
+  const FontEntry& font = document.tables.fontOf(run.format);
+  LastFieldLine last;
+  for (const Medium medium : {onScreen, onPrinter}) {
+    const std::vector<std::string_view> lines = linesOfField(document, options, format, run, medium);
+    const std::string_view text = lines.back();
+    if (lines.size() < 2 || lines[lines.size() - 2].data() + lines[lines.size() - 2].size() != text.data()) return std::nullopt;
+
+    last.width.*medium = fontOn(medium, font).getTextExtent(text).cx;
+    last.drop.*medium = static_cast<int>(lines.size() - 1) * fieldLineStep(font, medium);
+  }
+  return last;
 }
 
 Both objectWidth(const Document& document, const Options& options, const ParagraphFormat& format, const Run& run) {

@@ -3,6 +3,7 @@
 // the screen's is used for painting and for the caret.
 
 #include <limits>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -56,6 +57,20 @@ std::vector<std::string_view> wrapText(const FontEntry& font, std::string_view t
 // are. The screen shows the name instead of the value while Options::showsFieldNames is on.
 std::vector<std::string_view> linesOfField(const Document& document, const Options& options, const ParagraphFormat& format, const Run& run,
                                            Medium medium);
+
+// The last line of a field that was wrapped because its paragraph has no room for the whole text. What follows the field stands behind it,
+// `drop` below the baseline of the first line.
+struct LastFieldLine {
+  Both width{};
+  Both drop{};
+};
+
+// Returns nullopt for anything but such a field.
+std::optional<LastFieldLine> lastWrappedLine(const Document& document, const Options& options, const ParagraphFormat& format,
+                                             const Run& run);
+
+// Returns the distance between the baselines of a field's lines.
+int fieldLineStep(const FontEntry& font, Medium medium);
 
 // Returns the width of a picture, drawing or field.
 Both objectWidth(const Document& document, const Options& options, const ParagraphFormat& format, const Run& run);

@@ -97,7 +97,7 @@ class PiecePainter {
 
   // Returns where the text of a piece starts on its own baseline, which may be raised or lowered.
   Point startOf(const Piece& piece) const {
-    return {leftOf(piece), baseline_.y - raiseOf(metricsOn(medium_, fontOf(piece)), piece.run->format.style)};
+    return {leftOf(piece), baseline_.y + piece.drop.*medium_ - raiseOf(metricsOn(medium_, fontOf(piece)), piece.run->format.style)};
   }
 
   Rect boxOf(const Piece& piece, const Box& box) const {
@@ -133,17 +133,12 @@ class PiecePainter {
     return linesOfField(document_, options_, piece.paragraph->format, *piece.run, medium);
   }
 
-  int fieldLineStep(const Piece& piece) const {
-    const platform::TextMetrics metrics = metricsOn(medium_, fontOf(piece));
-    return metrics.ascent + metrics.descent + (medium_ == onPrinter ? metrics.externalLeading : 0);
-  }
-
   // The lines of the value decide the height, even while the name is shown.
   Rect fieldBox(const Piece& piece) const {
     const int lines = static_cast<int>(linesOf(piece, onPrinter).size());
     const Point start = startOf(piece);
     const int top = start.y - metricsOn(medium_, fontOf(piece)).ascent;
-    return {start.x, top, start.x + piece.width.*medium_, top + lines * fieldLineStep(piece)};
+    return {start.x, top, start.x + piece.width.*medium_, top + lines * fieldLineStep(fontOf(piece), medium_)};
   }
 
   void drawFieldText(const Piece& piece) {
@@ -155,7 +150,7 @@ class PiecePainter {
 
     const auto saved = dc_.saveDC();
     if (field.hasFixedWidth()) dc_.intersectClipRect(box);
-    const int step = fieldLineStep(piece);
+    const int step = fieldLineStep(fontOf(piece), medium_);
     const Rect clip = dc_.getClipBox();
     int top = box.top;
     for (const std::string_view text : showsNumber ? std::vector<std::string_view>{number} : linesOf(piece, medium_)) {
@@ -183,7 +178,7 @@ class PiecePainter {
   void drawFieldLineEnds(const Piece& piece, const Field& field) {
     const std::vector<std::string_view> lines = linesOf(piece, onScreen);
     Point point = startOf(piece);
-    for (std::size_t index = 0; index + 1 < lines.size(); ++index, point.y += fieldLineStep(piece)) {
+    for (std::size_t index = 0; index + 1 < lines.size(); ++index, point.y += fieldLineStep(fontOf(piece), medium_)) {
       const bool isWrapped = lines[index].data() + lines[index].size() == lines[index + 1].data();
       const int width = isRightAligned(field) ? piece.width.screen : fontOf(piece).screen.getTextExtent(lines[index]).cx;
       if (!isWrapped) drawOnBaseline(dc_, markFont(), {point.x + width, point.y}, {&pilcrow, 1});
@@ -210,7 +205,7 @@ class PiecePainter {
   }
 
   void drawLineEnd(const Piece& piece, const LineView& line) {
-    const Point start{leftOf(piece), baseline_.y};
+    const Point start{leftOf(piece), baseline_.y + piece.drop.screen};
     if (line.isLast) {
       const bool isStandard = options_.markCharacter == standardMarkCharacter;
       drawOnBaseline(dc_, markFont(isStandard ? markCharSet : 0), start, {&options_.markCharacter, 1});

@@ -27,6 +27,7 @@ std::vector<Piece> leftAlignedPieces(const Document& document, const Options& op
   const Indents indents = indentsOf(line.paragraph->format, document.tables.page);
   Both x = fromPrinterX(document.tables.page, line.start.offset == 0 ? indents.first.device : indents.left.device);
   int tabs = 0;
+  Both drop;
 
   std::vector<Piece> pieces;
   RunWalker runs(*line.paragraph);
@@ -43,18 +44,28 @@ std::vector<Piece> leftAlignedPieces(const Document& document, const Options& op
     } else {
       piece.width = objectWidth(document, options, line.paragraph->format, run);
     }
-    x += piece.width;
+    piece.drop = drop;
+    if (const std::optional<LastFieldLine> last = lastWrappedLine(document, options, line.paragraph->format, run)) {
+      piece.lastLineWidth = last->width;
+      drop += last->drop;
+    }
+    x = piece.end();
   });
   return pieces;
 }
 
-Both endOfPieces(const std::vector<Piece>& pieces) { return pieces.back().x + pieces.back().width; }
+Both endOfPieces(const std::vector<Piece>& pieces) { return pieces.back().end(); }
 
 // The last piece of a line that is not wrapped is its mark, so only a wrapped line can end with a blank.
 bool endsWithBlank(const std::vector<Piece>& pieces) { return pieces.back().run->isText() && pieces.back().text.back() == ' '; }
 
 Both usedWidthOfPieces(const std::vector<Piece>& pieces) {
-  return endOfPieces(pieces) - pieces.front().x - (endsWithBlank(pieces) ? pieces.back().advances.back() : Both{});
+  Both end = endOfPieces(pieces) - (endsWithBlank(pieces) ? pieces.back().advances.back() : Both{});
+  for (const Piece& piece : pieces) {
+    if (!piece.lastLineWidth) continue;
+    end = {std::max(end.screen, (piece.x + piece.width).screen), std::max(end.printer, (piece.x + piece.width).printer)};
+  }
+  return end - pieces.front().x;
 }
 
 // Returns the advances of the blanks that justifying stretches: those behind the last tab, except one at the end of the line.
@@ -106,7 +117,7 @@ void justify(std::vector<Piece>& pieces, Both spare) {
     if (piece.run->isText()) piece.width = {};
     for (const Both advance : piece.advances) piece.width += advance;
     piece.x = x;
-    x += piece.width;
+    x = piece.end();
   }
 }
 

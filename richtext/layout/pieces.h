@@ -2,6 +2,7 @@
 // Says where each run of a line stands, on the screen and on paper at once. The caret, hit tests, painting and printing all use this one
 // placement. Every x counts from the left edge of the text area, and includes the indent and the alignment.
 
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -20,6 +21,13 @@ struct Piece {
   int column = 0;
   Both x{};
   Both width{};
+
+  // What follows a field that was wrapped stands behind the last of its lines: this is the width of that line, and how far below the
+  // baseline of the line the following pieces are.
+  std::optional<Both> lastLineWidth{};
+  Both drop{};
+
+  Both end() const { return x + lastLineWidth.value_or(width); }
 
   // For text, the width of each byte, with the blanks of a justified line stretched. A double-byte character has its width at its first
   // byte.

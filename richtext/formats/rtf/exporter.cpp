@@ -308,6 +308,7 @@ void writePage(Writer& writer, const PageSetup& page, bool hasHeader, bool hasFo
 
   writer.write(Write::paperWidth, horizontal.sheet);
   writer.write(Write::paperHeight, vertical.sheet);
+  if (horizontal.sheet > vertical.sheet) writer.write(Write::landscape);
   writer.write(Write::leftMargin, twipsOf(page.left.units, page));
   writer.write(Write::rightMargin, horizontal.endMargin);
   writer.write(Write::topMargin, twipsOf(page.top.units, page));

@@ -105,6 +105,23 @@ TEST_F(Pagination, GoesToPagesAndNoticesEdits) {
   EXPECT_EQ(caret().line, 100);
 }
 
+TEST_F(Pagination, GoesToEachPageOfAFieldThatIsHigherThanAPage) {
+  newText("before  after");
+  send(window, msg::goTo, 7, 0);
+  const NewField field{.id = 10, .flags = visible | showsValue | multiLine, .name = "{list}"};
+  ASSERT_TRUE(send(window, msg::insertField, &field));
+  std::string value;
+  for (int line = 0; line < 150; line++) value += "entry " + std::to_string(line) + "\r\n";
+  send(window, msg::setFieldValue, 10, value.c_str());
+
+  for (const int page : {1, 2, 3, 2, 1}) {
+    send(window, msg::goToPage, page);
+    EXPECT_EQ(send(window, msg::pageAndCount), (Pair{page - 1, 3}));
+  }
+  ASSERT_TRUE(send(window, msg::print, printJob, nullptr));
+  EXPECT_EQ(printedOutline(), "before entry 0 after..entry 65 | entry 66..entry 131 | entry 132..entry 149");
+}
+
 TEST_F(Pagination, GoingToTheCaretsPageIsLikePressingHome) {
   setText("Name: \2Ann\3");
   send(window, msg::goTo, 9, 0);

@@ -139,11 +139,14 @@ void PrintItems::loadLine() {
   const LineView line = editor.text().line(position_.line);
   const Options options = optionsForPaper(editor.options);
   pieces_ = piecesOf(editor.document, options, line);
-  std::erase_if(pieces_, [this](const Piece& piece) {
-    // Only a field goes on from one page to the next.
-    return piece.run->endsLine() || (lineDone_ > 0 && !piece.run->field());
-  });
   baseline_ = printedMetricsOf(editor.document, options, line).baseline();
+
+  // Only a field goes on from one page to the next. Anything else is on the page of its own baseline.
+  const auto isOnPage = [this](const Piece& piece) {
+    const int y = baseline_ + piece.drop.printer;
+    return piece.run->field() || (y >= lineDone_ && (!dividesLine() || y < nextPage_->done));
+  };
+  std::erase_if(pieces_, [&](const Piece& piece) { return piece.run->endsLine() || !isOnPage(piece); });
   piecesVersion_ = editor.text().version();
 }
 
