@@ -134,9 +134,11 @@ std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& s
   const bool isText = !isNumericType(type.type) && !isDateTimeType(type.type);
   if (!isText) text = withoutSurroundingSpace(text);
 
-  std::optional<DbValue> value = shown.format ? shown.format->parse(text, shown.text, oldValue, dateKindOf(type.type)) : std::nullopt;
-  if (value && isNumericType(type.type) && !std::holds_alternative<std::monostate>(*value)) value = fitNumber(*value, type);
-  return value ? value : parseValue(vm::UserText(text), type, NumberParsing::strict);
+  if (!shown.format) return parseValue(vm::UserText(text), type, NumberParsing::strict);
+
+  const std::optional<DbValue> value = shown.format->parse(text, shown.text, oldValue, dateKindOf(type.type));
+  const bool isNumber = value && isNumericType(type.type) && !std::holds_alternative<std::monostate>(*value);
+  return isNumber ? fitNumber(*value, type) : value;
 }
 
 std::optional<DbValue> numberValue(double number, VnColumnType type) {
