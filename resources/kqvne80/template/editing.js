@@ -346,8 +346,10 @@ HTVN_ColumnClass.prototype.valueFromText = function (text)
     return this.valueOfDataText(this.dataTextOf(text));
 };
 
+// Takes the text of a value in a list, a check box or a post. The definition may write a number as its author's language settings do.
 HTVN_ColumnClass.prototype.valueOfDataText = function (text)
 {
+    if (this.isNumber() && !VN_IsNumber(text)) text = HTVN_numberTextOf(text) || text;
     if (HTVN_isNullChoice(text)) return null;
     if (this.convertFromString == null) return text.length <= this.maximum ? text : undefined;
 

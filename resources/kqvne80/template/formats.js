@@ -282,7 +282,7 @@ function VN_addExponent(section, letter, symbols)
     if (section.exponent) return false;
 
     section.exponent =
-        {part: "exponent", letter: letter, showsPlus: symbols.charAt(1) == "+", width: VN_requiredPlaces(symbols.substring(2), false)};
+        {part: "exponent", text: letter, showsPlus: symbols.charAt(1) == "+", width: VN_requiredPlaces(symbols.substring(2), false)};
     section.pieces.push(section.exponent);
     return true;
 }
@@ -390,7 +390,7 @@ function VN_numberText(section, number, sign)
                 var exponent = number.digits == "" ? 0 : number.point - point;
                 var digits = String(Math.abs(exponent));
                 while (digits.length < piece.width) digits = "0" + digits;
-                text += piece.letter + (exponent < 0 ? "-" : piece.showsPlus ? "+" : "") + digits;
+                text += piece.text + (exponent < 0 ? "-" : piece.showsPlus ? "+" : "") + digits;
                 break;
             case "general":
                 text += sign + number.toGeneralText();

@@ -7,6 +7,7 @@
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/number.h"
 #include "platform/testing/seededruns.h"
+#include "vantile/html/script/compiledformats.h"
 #include "vantile/html/script/testing/clientscript.h"
 #include "vantile/record/value.h"
 
@@ -38,6 +39,7 @@ constexpr FunctionCase functionCases[] = {
     {"VN_TimeParse('10:15:30.5')", "'10:15:30.500000'"},
     {"VN_TimeParse('10:15:30.005')", "'10:15:30.005000'"},
     {"VN_TimeParse('10:15')", "'10:15:0.0'"},
+    {"VN_DateParse('0987-03-05')", "'0987/3/5'"},
     {"VN_TimeParse('12 am').hour + ' ' + VN_TimeParse('12 pm').hour + ' ' + VN_TimeParse('11:30 PM').hour", "'0 12 23'"},
     {"VN_IsTime('13 pm') || VN_IsTime('24:00') || VN_IsTime('10:60') || VN_IsTime('pm') || VN_IsTime('1:1:1.1234567')", "false"},
     {"VN_DatetimeParse('3/5/2001 1:05 pm')", "'2001/3/5 13:5:0.0'"},
@@ -86,7 +88,14 @@ TEST(ClientScript, FormatsValuesAsTheEngineDoes) {
     const auto format = DisplayFormat::compile(kind, mask);
     ASSERT_TRUE(format) << mask;
     const std::string call = std::string(function) + "(" + ClientScript::literal(mask) + ", " + value + ")";
-    script.compare(call, call, ClientScript::literal(apply(*format).text));
+    const std::string expected = ClientScript::literal(apply(*format).text);
+    script.compare(call, call, expected);
+
+    // A page has the format in its compiled form.
+    const std::string compiled = std::string(function) + ".compiled = {" + ClientScript::literal(" " + std::string(mask)) + ": " +
+                                 compiledFormatScript(*format) + "}";
+    script.compare(call + " by the engine's pieces", "(" + compiled + ", " + call + ")", expected);
+    script.addStatements(std::string(function) + ".compiled = {};\r\n");
   };
 
   const char* const numberMasks[] = {"#,##0.00",
