@@ -58,6 +58,18 @@ constexpr FunctionCase functionCases[] = {
     {"VN_DatetimeCompare(new VN_DateClass(101, 2, 5), new VN_DatetimeClass(101, 2, 5, 0, 0, 0, 0))", "0"},
     {"new VN_DatetimeClass(new VN_DateClass(101, 2, 5), new VN_TimeClass(10, 30, 0, 0))", "'2001/3/5 10:30:0.0'"},
 
+    // What a format writes, it also reads. An invalid date stays invalid instead of being read in another order.
+    {"VN_FormatDate.read('dd.mm.yyyy hh:mm', '06.03.2025 10:30', null, VN_DatetimeParse)", "'2025/3/6 10:30:0.0'"},
+    {"VN_FormatDate.read('dd/mm/yyyy', '06.03.2025', new VN_DatetimeClass(101, 2, 5, 10, 30, 15, 0), VN_DatetimeParse)",
+     "'2025/3/6 10:30:15.0'"},
+    {"VN_FormatDate.read('m/d/yy', '5/7/48', new VN_DateClass(49, 4, 6), VN_DateParse)", "'1948/5/7'"},
+    {"VN_FormatDate.read('dd.mm.yyyy', '12.13.2025', null, VN_DateParse)", "'2025/13/12'"},
+    {"VN_FormatDate.read('dd.mm.yyyy', '12/13/2025', null, VN_DateParse)", "null"},
+    {"VN_FormatDate.read('dd-mm-yyyy', '2025-03-06', null, VN_DateParse)", "null"},
+    {"VN_FormatNumber.read('#,##0 m2', '2,024 m2') + VN_FormatNumber.read('#,##0 m2', '2024')", "'2024null'"},
+    {"VN_FormatNumber.read(\"0;(0);'none'\", '(7)') + VN_FormatNumber.read(\"0;(0);'none'\", 'none')", "'-70'"},
+    {"VN_FormatNumber.read('0;[red]0', '6', -5) + VN_FormatNumber.read('0;[red]0', '6', 5)", "'-66'"},
+
     {"VN_Mid('abcdef', 2, 3) + VN_Mid('abcdef', 5)", "'bcdef'"},
     {"VN_Replace('abcdef', 2, 3, 'X')", "'aXef'"},
     {"VN_Fill('*--', 4) + VN_Fill('ab', 0) + VN_Fill('', 3)", "'*--*'"},
