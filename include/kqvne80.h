@@ -906,8 +906,9 @@ int vnShareData(VnWindow primary, VnWindow secondary);
 /* Ends the sharing of rows: for a primary Vantile with all its secondaries, for a secondary only its own. */
 int vnShareDataOff(VnWindow window);
 
-/* Marks all rows as unmodified and empties the delete buffer, as a successful update does. What the owner has changed while VNM_UPDATE with
-   a nonzero lParam was sending the rows stays modified, because the database has not received it. */
+/* Marks all rows as unmodified and empties the delete buffer, as a successful update does. After VNM_UPDATE with a nonzero lParam, what has
+   changed since the rows were sent stays modified, because the database has not received it. Returns VNE_FAILED while an update is sending
+   them. */
 int vnClearOriginalValues(VnWindow window);
 
 /* ---- Generating definitions ----
