@@ -136,8 +136,9 @@ class NestedDefinitionWriter {
       if (haveSameLookupName(known, name)) return mbcs::compareNoCase(known, name) == 0;
 
     // The image is made from a fresh copy, so that the state of a running child does not reach the file.
-    const std::string syntax = writeSyntax(crosstab::definitionToWrite(child));
-    const auto copy = compileSyntax(syntax, child.host).vantile;
+    const VnInstance& written = crosstab::definitionToWrite(child);
+    const std::string syntax = writeSyntax(written);
+    const auto copy = compileSyntax(writeSyntax(written, WrittenProperties::all), child.host).vantile;
     if (!copy || names_.size() == maxNestedDefinitions) return false;
 
     names_.emplace_back(name);

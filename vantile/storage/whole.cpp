@@ -39,8 +39,9 @@ const SaveFormat reportFormat(VNSAVE_REPORT, saveReport);
 
 bool putWhole(Storage& into, VnInstance& vantile, RowState state) {
   // The image is made from a fresh copy, which has all modifications but no run-time state.
-  const std::string syntax = writeSyntax(crosstab::definitionToWrite(vantile));
-  const auto definition = compileSyntax(syntax, vantile.host).vantile;
+  const VnInstance& written = crosstab::definitionToWrite(vantile);
+  const std::string syntax = writeSyntax(written);
+  const auto definition = compileSyntax(writeSyntax(written, WrittenProperties::all), vantile.host).vantile;
   if (!definition) return false;
 
   putFileInfo(into);
