@@ -1,6 +1,4 @@
 // The steps that write files: --rows, --html, --paint, --print and --save.
-#include <unistd.h>
-
 #include <algorithm>
 #include <cctype>
 #include <cerrno>
@@ -56,37 +54,9 @@ bool saveWithType(Session& session, const std::string& file) {
   return vnSendMessage(session.window(), VNM_SAVEAS, type, reinterpret_cast<VnParam>(toFileName(file).c_str())) >= 0;
 }
 
-// An empty file in the folder for temporary files, which is deleted with this object. The name is empty if it cannot be made.
-class TemporaryFile {
- public:
-  TemporaryFile() {
-    std::error_code error;
-    name_ = std::filesystem::temp_directory_path(error) / "kqrun-XXXXXX";
-    const int descriptor = mkstemp(name_.data());
-    if (descriptor < 0)
-      name_.clear();
-    else
-      close(descriptor);
-  }
-  TemporaryFile(const TemporaryFile&) = delete;
-  ~TemporaryFile() { std::remove(name_.c_str()); }
-
-  const std::string& name() const { return name_; }
-
- private:
-  std::string name_;
-};
-
-// The definition comes from a saved report, because the text in "vantile.syntax" lacks some of the settings that an image has.
 bool saveImage(Session& session, const std::string& file) {
-  const TemporaryFile report;
-  if (report.name().empty() || !saveWithType<VNSAVE_REPORT>(session, report.name())) return false;
-
   const LibraryEntry entry = libraryEntryOf(file);
-  VnVantile* const definition = vnLoadFile(toFileName(report.name()).c_str(), nullptr);
-  const bool isSaved = definition && vnSaveLibrary(definition, entry.library.c_str(), entry.name.c_str());
-  vnFree(definition);
-  return isSaved;
+  return vnSaveWindow(session.window(), entry.library.c_str(), entry.name.c_str()) == VN_DONE;
 }
 
 struct FileFormat {

@@ -1078,6 +1078,9 @@ VnVantile* vnLoadVN(VnVantile* parent, const char* name);
 /* Writes the image into a library under exactly the name `entry`. Returns 1, or 0 on failure, which leaves an old entry as it was. */
 int vnSaveLibrary(VnVantile* vantile, const char* library, const char* entry);
 
+/* Does the same for the Vantile in a window, with all modifications but without its rows. */
+int vnSaveWindow(VnWindow window, const char* library, const char* entry);
+
 /* These write the image and `syntax`, the text of the definition. vnSaveFile creates or replaces a compound file; vnSaveStorage leaves it
    to the caller to commit the storage. They return 1, or 0 on failure. */
 int vnSaveFile(const char* file, const char* syntax, VnVantile* vantile, VnParam, VnParam);

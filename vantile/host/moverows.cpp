@@ -48,9 +48,6 @@ bool commonColumnsMatch(const VnTable& a, const VnTable& b) {
   return true;
 }
 
-// The rows of a crosstab are computed, so none can be added or removed.
-bool hasComputedRows(VnInstance& vantile) { return primaryVantile(vantile).processing == crosstabStyle; }
-
 // The copies are new rows with documents of their own.
 void insertCopies(const MoveSource& source, const MoveTarget& target) {
   const Rows& sourceRows = *viewOf(source.vantile).rows;
@@ -104,11 +101,9 @@ int vnRowsMove(VnWindow from, int first, int last, int fromBuffer, VnWindow to, 
     if (first < 1 || first > last || first > sourceCount) return VNE_BADROW;
     if (!source.table || !target->table || !commonColumnsMatch(*source.table, *target->table)) return VNE_COLUMNSDIFFER;
 
-    const bool keepsOriginals = mode != VN_ROWS_MOVE;
-    if (hasComputedRows(*target) || (!keepsOriginals && hasComputedRows(source))) return VNE_FAILED;
-
     const long targetCount = viewOf(*target).rows->count(*targetBuffer);
     const long targetIndex = before >= 1 && before <= targetCount ? before - 1 : targetCount;
+    const bool keepsOriginals = mode != VN_ROWS_MOVE;
     transferRows({source, *sourceBuffer, first - 1L, std::min(long(last), sourceCount)}, {*target, *targetBuffer, targetIndex},
                  keepsOriginals);
     return VN_DONE;

@@ -8,6 +8,7 @@
 
 #include "platform/testing/seededruns.h"
 #include "vantile/rows/testing/employeefixture.h"
+#include "vantile/rows/textvalue.h"
 
 namespace vn {
 namespace {
@@ -387,6 +388,26 @@ TEST_F(Update, SavesARowWhoseDateHasATimeInTheDatabase) {
     EXPECT_EQ(updateDatabase(*visits), VNE_FAILED);
     ASSERT_TRUE(database.rollback());
   }
+}
+
+TEST_F(Update, ADecimalColumnHoldsNumbersOfAnySize) {
+  enum { amountColumn = 2, noteColumn };
+  runAndCommit(
+      "create table sums (id int not null primary key, amount float null, note varchar(9) null) insert sums values (1, 2e18, 'a')");
+  const std::string definition =
+      "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"id\") "
+      "column=(type=decimal(2) update=yes name=amount dbname=\"amount\") column=(type=char(9) update=yes name=note dbname=\"note\") "
+      "retrieve=\"SELECT id, amount, note FROM sums\" update=\"sums\" updatewhere=1)";
+  const auto sums = makeConnectedVantile(definition);
+  ASSERT_EQ(retrievalOf(*sums).start({}, /*yields=*/false), 1) << log;
+  EXPECT_EQ(rawText(viewOf(*sums).cells(0)[amountColumn], VnValueType::decimal), "2E+18");
+
+  storeItem(*sums, 0, noteColumn, "b");
+  EXPECT_EQ(updateDatabase(*sums), VN_OK) << log;
+  EXPECT_EQ(query("select note from sums where amount = 2e18"), "b ");
+
+  // It can stand in the definition's own rows, too.
+  EXPECT_EQ(viewOf(*makeVantile(definition + " data(1, 3e18, \"c\")")).cells(0)[amountColumn].number(), 3e18);
 }
 
 TEST_F(Update, ReadsBackADecimalIdentityThatCountsDown) {
