@@ -159,7 +159,7 @@ std::optional<DbValue> numberValue(double number, VnColumnType type) {
 std::string rawText(const Cell& value, VnValueType type) {
   if (value.isNull()) return {};
 
-  if (type == VnValueType::decimal) {
+  if (value.isDecimal()) {
     static const vm::DisplayFormat general = *vm::DisplayFormat::compile(vm::DisplayFormat::Kind::number, "[GENERAL]");
     return general.formatDecimal(value.decimal()).text;
   }
@@ -172,12 +172,6 @@ std::optional<Decimal> exactDecimal(double number) {
   // The buffer holds the longest double in fixed notation.
   char digits[512];
   return Decimal::parse({digits, std::to_chars(digits, std::end(digits), number, std::chars_format::fixed).ptr});
-}
-
-VnDateTime restrictToType(VnValueType type, VnDateTime value) {
-  if (type == VnValueType::date) value.hour = nullDateTime.hour;
-  if (type == VnValueType::time) value.year = nullDateTime.year;
-  return value;
 }
 
 bool fitToColumn(DbValue& value, VnColumnType type) {
