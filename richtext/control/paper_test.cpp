@@ -203,6 +203,18 @@ TEST_F(Paper, APrintThatLeavesSomethingOutFails) {
   send(engine, msg::insertBitmap, &wide);
   EXPECT_EQ(call(rtcPrint, {1, nullptr, nullptr, false}), "-1");
   EXPECT_EQ(printedPages(), 1) << "The rest is on paper nevertheless.";
+
+  setText("body");
+  call(rtcPasteRTF,
+       {R"({\rtf1{\pict\wbitmap0\picw1\pich1\wbmbitspixel24\wbmwidthbytes4\picwgoal20000\pichgoal300 0000ff00}})", RTC_HEADER});
+  EXPECT_EQ(call(rtcPrint, {1, nullptr, nullptr, false}), "-1") << "The header is cut off.";
+}
+
+TEST_F(Paper, APictureThatFillsThePaperBeginsAPage) {
+  openDocument(R"({\rtf1\paperw12240\paperh15840\margt1440\margb1440 a\par b\par c\par d\par )"
+               R"({\pict\wbitmap0\picw1\pich1\wbmbitspixel24\wbmwidthbytes4\picwgoal2000\pichgoal14000 0000ff00}})");
+  EXPECT_EQ(call(rtcPrint, {1, nullptr, nullptr, false}), "1");
+  EXPECT_EQ(printedPages(), 2);
 }
 
 }  // namespace

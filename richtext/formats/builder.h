@@ -21,6 +21,9 @@ struct Section {
   // If these are set, the line in which the text ends gets these marks, and the mark of its paragraph this format.
   std::optional<Marks> lastMarks{};
   std::optional<CharFormat> lastMarkFormat{};
+
+  // The first paragraph begins a page, so the text in front of it ends one.
+  bool beginsPage = false;
 };
 
 class Builder {

@@ -43,6 +43,7 @@ class LineBreaker {
     offset_ = start;
     x_ = start == 0 ? firstIndent_ : leftIndent_;
     tabs_ = 0;
+    followsWrappedField_ = false;
     chance_ = {start};
 
     for (;;) {
@@ -102,16 +103,21 @@ class LineBreaker {
     x_ += objectWidth(document_, options_, paragraph_.format, run).printer;
 
     // Unlike anything else, a field may end exactly at the limit.
-    const bool fits = run.field() ? x_ <= limit_ : x_ < limit_;
+    const bool fits = (run.field() ? x_ <= limit_ : x_ < limit_) && !(followsWrappedField_ && !isOneLineField(run));
     if (!fits && offset_ > start_) return true;
 
     if (const std::optional<LastFieldLine> last = lastWrappedLine(document_, options_, paragraph_.format, run)) {
       x_ = start + last->width.printer;
+      followsWrappedField_ = true;
     }
 
     ++offset_;
     if (run.field() && !isPunctuationAt(offset_)) chance_ = {offset_};
     return false;
+  }
+
+  bool isOneLineField(const Run& run) const {
+    return run.field() && linesOfField(document_, options_, paragraph_.format, run, onPrinter).size() == 1;
   }
 
   // Control characters count as blanks, except for the zero byte.
@@ -138,6 +144,9 @@ class LineBreaker {
   long long x_ = 0;
   int tabs_ = 0;
   Break chance_{};
+
+  // What follows stands behind the last line of a wrapped field, where there is no room for anything higher.
+  bool followsWrappedField_ = false;
 };
 
 // Returns the line ends, with further ones wherever a line would have more than maxLineLength bytes.

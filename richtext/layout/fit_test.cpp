@@ -93,6 +93,12 @@ TEST(Fit, BreaksAroundObjects) {
   EXPECT_EQ(withField("", std::string(30, 'a'), ". 1234567890"), (Lines{"F. ", "1234567890"}));
   EXPECT_EQ(withField("1234567890", "abc\r\ndefghijklmnop", "x"), Lines{"1234567890Fx"});
 
+  TestDocument behind;
+  behind.addField(10, {.flags = showsValue, .text = "n"}, std::string(22, 'a'));
+  behind.addField(11, {.flags = showsValue, .text = "n"}, "b");
+  behind.addPicture({10, 50});
+  EXPECT_EQ(behind.text().totals().lines, 2) << "Behind the last line of a field there is no room for a picture.";
+
   TestDocument test("1234567890");
   test.addPicture({80, 10});
   test.addPicture({400, 10});

@@ -2,14 +2,27 @@
 
 #include <algorithm>
 #include <optional>
+#include <string_view>
+
+#include "richtext/layout/runwalker.h"
 
 namespace richtext {
 namespace {
 
+bool hasPicture(const LineView& line) {
+  bool found = false;
+  RunWalker(*line.paragraph).forEach(line.start.offset, line.line->end, [&](const Run& run, int, std::string_view) {
+    found = found || run.picture();
+  });
+  return found;
+}
+
+// A line that is higher than the page stays where it is. But a picture may still fit on the paper if it begins a page.
 bool overflowsPage(const LineView& line, long long y, int pageHeight) {
   const int height = line.line->printedHeight;
   const bool isEmptyLastLine = line.isLast && line.columns() == 0;
-  return y + height > pageHeight && height > 0 && height <= pageHeight && !isEmptyLastLine;
+  if (y + height <= pageHeight || height == 0 || isEmptyLastLine) return false;
+  return height <= pageHeight || (y > 0 && hasPicture(line));
 }
 
 // Returns how much of the rest of a line fits into `room`, if the line may be divided there. The first lines of a field stay with what is

@@ -1,6 +1,8 @@
 #include "richtext/layout/pieces.h"
 
 #include <algorithm>
+#include <functional>
+#include <numeric>
 #include <optional>
 
 #include "mbcs/mbcs.h"
@@ -28,6 +30,7 @@ std::vector<Piece> leftAlignedPieces(const Document& document, const Options& op
   Both x = fromPrinterX(document.tables.page, line.start.offset == 0 ? indents.first.device : indents.left.device);
   int tabs = 0;
   Both drop;
+  int top = 0;
 
   std::vector<Piece> pieces;
   RunWalker runs(*line.paragraph);
@@ -45,9 +48,11 @@ std::vector<Piece> leftAlignedPieces(const Document& document, const Options& op
       piece.width = objectWidth(document, options, line.paragraph->format, run);
     }
     piece.drop = drop;
+    piece.top = top;
     if (const std::optional<LastFieldLine> last = lastWrappedLine(document, options, line.paragraph->format, run)) {
       piece.lastLineWidth = last->width;
       drop += last->drop;
+      top = std::max(line.line->ascent + drop.screen - metricsOn(onScreen, document.tables.fontOf(run.format)).ascent, top);
     }
     x = piece.end();
   });
@@ -147,6 +152,19 @@ int columnInPiece(const Piece& piece, int x, bool roundsToNearest) {
   return piece.column + static_cast<int>(piece.text.size());
 }
 
+// Returns the column nearest to an x, or with `beyond` that in which it lies, which may be behind the line. The pieces are the last ones of
+// the line, or do not end before the x.
+int columnAmong(const Document& document, const std::vector<Piece>& pieces, const LineView& line, int x, bool beyond) {
+  if (x <= pieces.front().x.screen) return pieces.front().column;
+  for (const Piece& piece : pieces) {
+    if (x < piece.x.screen + piece.width.screen) return columnInPiece(piece, x, !beyond);
+  }
+
+  if (!beyond) return line.columns();
+  const long long blanks = (1LL * x - endOfPieces(pieces).screen) / widthBeyondText(document, pieces).screen;
+  return static_cast<int>(std::min<long long>(line.columns() + blanks, maxLineLength));
+}
+
 }  // namespace
 
 std::vector<Piece> piecesOf(const Document& document, const Options& options, const LineView& line) {
@@ -185,15 +203,60 @@ int xOfColumn(const Document& document, const Options& options, const LineView& 
 }
 
 int columnAtX(const Document& document, const Options& options, const LineView& line, int x, bool beyond) {
-  const std::vector<Piece> pieces = piecesOf(document, options, line);
-  if (x <= pieces.front().x.screen) return 0;
-  for (const Piece& piece : pieces) {
-    if (x < piece.x.screen + piece.width.screen) return columnInPiece(piece, x, !beyond);
+  return columnAmong(document, piecesOf(document, options, line), line, x, beyond);
+}
+
+int columnAtPoint(const Document& document, const Options& options, const LineView& line, Point point, bool beyond) {
+  std::vector<Piece> pieces = piecesOf(document, options, line);
+  const auto below = std::ranges::find_if(pieces, [&](const Piece& piece) { return piece.top > std::max(point.y, 0); });
+  const std::optional<int> columnBelow = below == pieces.end() ? std::nullopt : std::optional(below->column);
+  pieces.erase(below, pieces.end());
+
+  // Of what begins above the remaining pieces, only the wrapped field before them reaches down to the point, with its last line.
+  const auto first = std::ranges::find(pieces, pieces.back().top, &Piece::top);
+  if (first != pieces.begin()) {
+    const auto field = first - 1;
+    field->width = *field->lastLineWidth;
+    pieces.erase(pieces.begin(), field);
   }
 
-  if (!beyond) return line.columns();
-  const long long blanks = (1LL * x - endOfPieces(pieces).screen) / widthBeyondText(document, pieces).screen;
-  return static_cast<int>(std::min<long long>(line.columns() + blanks, maxLineLength));
+  const bool isBehind = point.x >= pieces.back().x.screen + pieces.back().width.screen;
+  return columnBelow && isBehind ? *columnBelow : columnAmong(document, pieces, line, point.x, beyond);
+}
+
+int topOfColumn(const Document& document, const Options& options, const LineView& line, int column) {
+  const std::vector<Piece> pieces = piecesOf(document, options, line);
+  const auto piece = std::ranges::find_if(pieces, [&](const Piece& each) { return column < each.column + std::ssize(each.text); });
+  return piece == pieces.end() ? pieces.back().top : piece->top;
+}
+
+std::vector<Rect> areaOfColumns(const Document& document, const Options& options, const LineView& line, int from, int to) {
+  const std::vector<Piece> pieces = piecesOf(document, options, line);
+  const int bottom = line.line->height();
+  std::vector<Rect> area;
+  for (std::size_t index = 0; index < pieces.size(); index++) {
+    const Piece& piece = pieces[index];
+    const int first = std::max(from - piece.column, 0);
+    const int last = std::min(to - piece.column, static_cast<int>(piece.text.size()));
+    if (first >= last) continue;
+
+    Rect rect{piece.x.screen, piece.top, piece.x.screen + piece.width.screen, bottom};
+    if (!piece.advances.empty()) {
+      const auto widthUpTo = [&](int end) {
+        return std::accumulate(piece.advances.begin(), piece.advances.begin() + end, Both{}, std::plus()).screen;
+      };
+      rect.right = rect.left + widthUpTo(last);
+      rect.left += widthUpTo(first);
+    }
+
+    // What stands behind the last line of a wrapped field is not part of it.
+    if (piece.lastLineWidth && index + 1 < pieces.size()) {
+      rect.bottom = pieces[index + 1].top;
+      area.push_back({rect.left, rect.bottom, rect.left + piece.lastLineWidth->screen, bottom});
+    }
+    area.push_back(rect);
+  }
+  return area;
 }
 
 Both usedWidth(const Document& document, const Options& options, const LineView& line) {

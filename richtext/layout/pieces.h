@@ -27,6 +27,9 @@ struct Piece {
   std::optional<Both> lastLineWidth{};
   Both drop{};
 
+  // The distance on the screen from the top of the line to that of the piece. It is 0 unless the piece follows a wrapped field.
+  int top = 0;
+
   Both end() const { return x + lastLineWidth.value_or(width); }
 
   // For text, the width of each byte, with the blanks of a justified line stretched. A double-byte character has its width at its first
@@ -46,6 +49,16 @@ int xOfColumn(const Document& document, const Options& options, const LineView& 
 
 // Returns the column nearest to an x in screen pixels. With `beyond` it may lie beyond the text, and it is the column in which x lies.
 int columnAtX(const Document& document, const Options& options, const LineView& line, int x, bool beyond = false);
+
+// Does the same for a point whose y counts from the top of the line. The lines of a wrapped field and what stands behind the last of them
+// are told apart.
+int columnAtPoint(const Document& document, const Options& options, const LineView& line, Point point, bool beyond = false);
+
+// Returns how far below the top of its line the caret begins in front of a column.
+int topOfColumn(const Document& document, const Options& options, const LineView& line, int column);
+
+// Returns what the columns from `from` up to `to` cover on the screen, counted from the left edge of the text area and the top of the line.
+std::vector<Rect> areaOfColumns(const Document& document, const Options& options, const LineView& line, int from, int to);
 
 // Returns the width of a line's text without its indent, and without a blank at which the line is wrapped.
 Both usedWidth(const Document& document, const Options& options, const LineView& line);

@@ -5,6 +5,7 @@
 
 #include "richtext/layout/pieces.h"
 #include "richtext/window/dispatch.h"
+#include "richtext/window/printing/pagination.h"
 
 namespace richtext {
 namespace {
@@ -72,10 +73,11 @@ int printedWidthOfCaretLine(Engine& engine) {
 }
 
 int printedYOfCaretLine(Engine& engine) {
-  const Text& text = engine.editor.text();
-  long long y = 0;
-  for (auto above = text.previous(engine.editor.caretLine()); above && !above->line->marks.endsPage(); above = text.previous(*above)) {
-    y += above->line->printedHeight;
+  const LineView caretLine = engine.editor.caretLine();
+  const PageStart start = pageStartOf(engine, caretLine);
+  long long y = -start.done;
+  for (auto line = engine.editor.text().line(start.line); line.number < caretLine.number; line = *engine.editor.text().next(line)) {
+    y += line.line->printedHeight;
   }
   return heightOrFailure(y);
 }

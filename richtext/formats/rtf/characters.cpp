@@ -13,13 +13,25 @@ namespace {
 struct CharacterWord {
   std::string_view word;
   int unicode;
-  char similar;
 };
 
 constexpr CharacterWord characterWords[] = {
-    {"_", 0x2011, '-'},       {"bullet", 0x2022, '*'},    {"emdash", 0x2014, '-'},    {"emspace", 0x2003, ' '},
-    {"endash", 0x2013, '-'},  {"enspace", 0x2002, ' '},   {"ldblquote", 0x201C, '"'}, {"lquote", 0x2018, '\''},
-    {"qmspace", 0x2005, ' '}, {"rdblquote", 0x201D, '"'}, {"rquote", 0x2019, '\''},
+    {"_", 0x2011},         {"bullet", 0x2022}, {"emdash", 0x2014},  {"emspace", 0x2003},   {"endash", 0x2013}, {"enspace", 0x2002},
+    {"ldblquote", 0x201C}, {"lquote", 0x2018}, {"qmspace", 0x2005}, {"rdblquote", 0x201D}, {"rquote", 0x2019},
+};
+
+struct SimilarCharacter {
+  int unicode;
+  int similar;
+};
+
+// What stands for spaces, hyphens, quotation marks and the bullets of lists in a code page that lacks them. A similar character may have
+// one itself.
+constexpr SimilarCharacter similarCharacters[] = {
+    {0x2002, ' '},    {0x2003, ' '},    {0x2005, ' '},    {0x2009, ' '},    {0x202F, 0xA0}, {0x00A0, ' '},
+    {0x2010, '-'},    {0x2011, '-'},    {0x2013, '-'},    {0x2014, '-'},    {0x2212, '-'},  {0x2018, '\''},
+    {0x2019, '\''},   {0x201C, '"'},    {0x201D, '"'},    {0x2023, 0x2022}, {0x2043, '-'},  {0x25A0, 0x2022},
+    {0x25AA, 0x2022}, {0x25CB, 0x2022}, {0x25CF, 0x2022}, {0x25E6, 0x2022}, {0x2022, '*'},
 };
 
 struct CharSet {
@@ -53,18 +65,20 @@ const CodePage* codePageOfNumber(int number) {
 
 std::string namedCharacter(std::string_view word, const CodePage& codePage) {
   const auto found = std::ranges::find(characterWords, word, &CharacterWord::word);
-  if (found == std::end(characterWords)) return {};
-
-  const std::string character = unicodeCharacter(found->unicode, codePage);
-  return character.empty() ? std::string(1, found->similar) : character;
+  return found == std::end(characterWords) ? std::string() : unicodeCharacter(found->unicode, codePage);
 }
 
 // RTF writes the numbers from 32768 on as negative ones.
 std::string unicodeCharacter(int number, const CodePage& codePage) {
   const unsigned character = codePage.fromUnicode(static_cast<std::uint16_t>(number));
+  if (character == 0) {
+    const auto found = std::ranges::find(similarCharacters, number, &SimilarCharacter::unicode);
+    return found == std::end(similarCharacters) ? std::string() : unicodeCharacter(found->similar, codePage);
+  }
+
   std::string bytes;
   if (character > 0xFF) bytes += static_cast<char>(character >> 8);
-  if (character > 0) bytes += static_cast<char>(character);
+  bytes += static_cast<char>(character);
   return bytes;
 }
 

@@ -18,11 +18,10 @@ int charSetOfCodePage(int number);
 // Returns the code page that \ansicpg names, or null if RTF does not use one of this number.
 const platform::CodePage* codePageOfNumber(int number);
 
-// Returns the character for which a control word such as "emdash" stands, or a similar one if the code page lacks it. The result is empty
-// for any other word.
+// Returns the character for which a control word such as "emdash" stands. The result is empty for any other word.
 std::string namedCharacter(std::string_view word, const platform::CodePage& codePage);
 
-// Returns the character of a \u word, or an empty text if the code page lacks it.
+// Returns the character of a \u word. If the code page lacks it, the result is a similar one, or empty if there is none.
 std::string unicodeCharacter(int number, const platform::CodePage& codePage);
 
 }  // namespace richtext::rtf

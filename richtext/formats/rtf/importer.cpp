@@ -32,7 +32,7 @@ std::string stampOf(const DateTime& time) {
 }  // namespace
 
 Importer::Importer(Target target)
-    : inserts_(target.inserts), body_(std::move(target.body), target.typing), fields_(std::move(target.fields)) {
+    : inserts_(target.inserts), body_(std::move(target.body), target.typing, target.hasTextBefore), fields_(std::move(target.fields)) {
   sections_.push_back(&body_);
   if (target.header) sections_.push_back(&header_.emplace(std::move(*target.header), CharFormat{}));
   if (target.footer) sections_.push_back(&footer_.emplace(std::move(*target.footer), CharFormat{}));
@@ -43,6 +43,9 @@ int Importer::report(const Event& event) {
   const Param value = event.value.value_or(0);
   if (report == Report::notRtf) return replyBadRtf;
   if (report == Report::cannotOpen) return replyReadError;
+
+  // These say nothing about the text, so they do not count as something that follows its last paragraph.
+  if (report == Report::progress || report == Report::language || report == Report::fieldDirty) return goOn;
   if (value == 0 && hasRecord(report)) return goOn;
 
   const int number = static_cast<int>(std::clamp<Param>(value, INT16_MIN, UINT16_MAX));
@@ -103,6 +106,7 @@ bool Importer::handleGroup(Report report) {
     optionalDepth_ = std::max(optionalDepth_ + (report == optionalBegin ? 1 : -1), 0);
   } else if (report == numberTextBegin || report == numberTextEnd) {
     isInNumberText_ = report == numberTextBegin;
+    hasNumber_ = false;
   } else {
     return false;
   }
@@ -244,6 +248,7 @@ void Importer::handleContent(SectionImport& section, Report report, Param value)
   using enum Report;
   switch (report) {
     case text:
+      hasNumber_ = hasNumber_ || !object<CharState>(value).text.empty();
       section.setFormat(object<CharState>(value));
       section.addText(object<CharState>(value).text);
       break;
@@ -251,6 +256,7 @@ void Importer::handleContent(SectionImport& section, Report report, Param value)
       section.setPlainFormat(defaultFont_);
       break;
     case tab:
+      if (isInNumberText_ && !hasNumber_) return;
       if (!fields_.takeSeparator(section, "\t")) section.addText("\t");
       break;
     case paragraphEnd:
@@ -271,6 +277,7 @@ void Importer::handleContent(SectionImport& section, Report report, Param value)
       break;
     case bitmap:
     case metafile:
+      hasNumber_ = true;
       fields_.convertToText(section);
       section.addPicture(object<PictureData>(value));
       break;

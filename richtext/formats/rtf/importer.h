@@ -56,7 +56,11 @@ class Importer {
 
   int defaultFont_ = 0;
   int optionalDepth_ = 0;
+
+  // The text is the number of a list item. Other programs also write an empty one, with its tab, for each heading that has none.
   bool isInNumberText_ = false;
+  bool hasNumber_ = false;
+
   bool followsParagraphEnd_ = false;
 };
 

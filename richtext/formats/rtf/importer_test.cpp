@@ -43,6 +43,8 @@ TEST(RtfImport, PutsOnlyRunningTextIntoTheDocument) {
       {R"(\pard\intbl a\cell\itap2 b\nestcell c\nestcell{\*\nesttableprops\trowd\nestrow}{\nonesttables\par}\pard\intbl d\cell\row\pard)",
        "a b c |d |"},
 
+      {R"({\listtext\tab}a\par{\listtext 1.\tab}b\par{\listtext\'95\tab}c)", "a|1.\tb|\x95\tc"},
+
       {R"(\page a\par\page b)", "a|#b"},
       {R"(a\page\par b)", "a|#b"},
       {R"(\pagebb a\par\pard\pagebb b\line c\par d\par\pard e\par\pagebb f)", "a|#b/c|#d|e|#f"},

@@ -97,6 +97,7 @@ TEST(RtfReader, KeepsEveryCharacterThatTheCodePageHas) {
       {"\\ldblquote it\\rquote s\\rdblquote\\emdash 5\\enspace\\bullet\\_",
        "<\x93it\x92s\x94\x97"
        "5 \x95->"},
+      {"\\u9702\\'3f \\u8722\\'3f5\\u8239 ?C", "<\x95 -5\xA0\x43>"},
       {"a\\u233?b\\u-9999?\\u937\\'57c",
        "<a\xE9"
        "b?Wc>"},

@@ -37,8 +37,12 @@ std::string faceNameOf(std::string_view name) {
 
 }  // namespace
 
-SectionImport::SectionImport(Section start, CharFormat typing)
-    : builder_(std::move(start.tables), start.text.back().format), format_(typing), lastFormat_(typing) {
+SectionImport::SectionImport(Section start, CharFormat typing, bool continuesParagraph)
+    : builder_(std::move(start.tables), start.text.back().format),
+      formatAtCaret_(builder_.format()),
+      continuesParagraph_(continuesParagraph),
+      format_(typing),
+      lastFormat_(typing) {
   if (builder_.format().tabs) tabs_ = *builder_.format().tabs;
   setDefaultTab(twipsPerInch / 2);
 }
@@ -108,7 +112,12 @@ void SectionImport::resetParagraph() {
   builder_.format().spacing = Spacing::single;
   tabs_.clear();
   tabsChanged_ = true;
-  beginsPage_ = false;
+  beginsPage_ = namesPageBreak_ = false;
+}
+
+void SectionImport::beginPage() {
+  beginsPage_ = namesPageBreak_ = true;
+  if (continuesParagraph_ && isEmpty()) endPageAtCaret();
 }
 
 // The export repeats the alignment on each line, so a page break directly before it stands at a wrap.
@@ -233,7 +242,10 @@ void SectionImport::endLine(End how) {
 void SectionImport::finishLine(End how) {
   followsRow_ = false;
   storeTabs();
-  if (how == End::paragraph) placeBreakBeforeParagraph();
+  if (how == End::paragraph) {
+    placeBreakBeforeParagraph();
+    namesPageBreak_ = false;
+  }
   builder_.endLine(how, builder_.atLineStart() ? format_ : lastFormat_, {.pageBreak = std::exchange(hasPendingPageBreak_, false)});
 }
 
@@ -260,8 +272,20 @@ void SectionImport::endRow() {
 }
 
 void SectionImport::placeBreakBeforeParagraph() {
-  Marks* const marks = builder_.paragraphBefore();
-  if (beginsPage_ && marks) marks->pageBreak = true;
+  if (!beginsPage_) return;
+
+  if (Marks* const marks = builder_.paragraphBefore()) {
+    marks->pageBreak = true;
+  } else {
+    textBeginsPage_ = true;
+  }
+}
+
+// The paragraph in which the text is inserted keeps its format.
+void SectionImport::endPageAtCaret() {
+  ParagraphFormat format = std::exchange(builder_.format(), formatAtCaret_);
+  builder_.endLine(End::paragraph, format_, {.pageBreak = true});
+  builder_.format() = std::move(format);
 }
 
 void SectionImport::breakPage() {
@@ -269,6 +293,10 @@ void SectionImport::breakPage() {
     hasPendingPageBreak_ = true;
   } else if (Marks* const marks = builder_.lineBefore()) {
     marks->pageBreak = true;
+  } else if (continuesParagraph_) {
+    endPageAtCaret();
+  } else {
+    textBeginsPage_ = true;
   }
 }
 
@@ -278,8 +306,9 @@ void SectionImport::placePageBreak(End how) {
 
 Section SectionImport::finish() {
   storeTabs();
-  placeBreakBeforeParagraph();
+  if (!builder_.atLineStart() || namesPageBreak_) placeBreakBeforeParagraph();
   Section section = builder_.finish();
+  section.beginsPage = textBeginsPage_;
   if (hasPendingPageBreak_) section.lastMarks = Marks{.pageBreak = true};
   return section;
 }

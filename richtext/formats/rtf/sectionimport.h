@@ -29,8 +29,8 @@ struct Paper {
 
 class SectionImport {
  public:
-  // `typing` is the format at the caret.
-  SectionImport(Section start, CharFormat typing);
+  // `typing` is the format at the caret. With `continuesParagraph`, there is text in front of the caret in its paragraph.
+  SectionImport(Section start, CharFormat typing, bool continuesParagraph = false);
 
   Tables& tables() { return builder_.tables; }
   bool isFontTableFull() const { return builder_.fontTableFull; }
@@ -52,7 +52,7 @@ class SectionImport {
   void setSpacing(int twips);
 
   // Each paragraph begins a page until resetParagraph.
-  void beginPage() { beginsPage_ = true; }
+  void beginPage();
 
   void setNextTabKind(TabStop::Kind kind) { nextTabKind_ = kind; }
 
@@ -111,8 +111,11 @@ class SectionImport {
   void continueCell();
   void placePageBreak(End how);
   void placeBreakBeforeParagraph();
+  void endPageAtCaret();
 
   Builder builder_;
+  const ParagraphFormat formatAtCaret_;
+  const bool continuesParagraph_;
   CharFormat format_;
 
   // The format of what was added last.
@@ -130,7 +133,12 @@ class SectionImport {
   bool tabsChanged_ = false;
   TabStop::Kind nextTabKind_ = TabStop::left;
 
+  // The second says that the current paragraph is one of them even if it has no text.
   bool beginsPage_ = false;
+  bool namesPageBreak_ = false;
+
+  // The text begins with a page break, but is not inserted within a paragraph.
+  bool textBeginsPage_ = false;
 
   bool isInCell_ = false;
   bool isWithinRow_ = false;

@@ -44,7 +44,7 @@ struct RequestRow {
 
 // An optional run and the words of its request stand in a group of their own.
 constexpr RequestRow requestRows[] = {
-    {Write::documentBegin, "{\\rtf1\\ansi", Value::codePage},
+    {Write::documentBegin, "{\\rtf1\\ansi\\ansicpg", Value::codePage},
     {Write::documentEnd, "}"},
     {Write::defaultFont, "\\deff", Value::number},
     {Write::fontTableBegin, "\n{\\fonttbl"},
@@ -140,8 +140,6 @@ const RequestRow* findRequest(unsigned number) {
 
 // ---- Words and text
 
-constexpr int westernCodePage = 1252;
-
 void putFixedText(std::string& out, std::string_view text, Medium medium) {
   if (text.starts_with('\n')) {
     if (medium == Medium::file) out += "\r\n";
@@ -188,11 +186,6 @@ void moveCharacter(std::string& out, std::string_view& text) {
 
 void putEscaped(std::string& out, std::string_view text) {
   while (!text.empty()) moveCharacter(out, text);
-}
-
-// Readers take a text that does not name its code page to be in 1252.
-void putCodePage(std::string& out) {
-  if (const int number = platform::CodePage::active().number(); number != westernCodePage) putWord(out, "\\ansicpg", number);
 }
 
 // ---- Runs
@@ -359,7 +352,7 @@ bool Writer::write(Write request, Param value) {
     case Value::none:
       break;
     case Value::codePage:
-      putCodePage(text_);
+      putWord(text_, "", platform::CodePage::active().number());
       break;
     case Value::number:
       putWord(text_, "", static_cast<std::int16_t>(value));

@@ -26,7 +26,8 @@ std::string written(std::initializer_list<unsigned> requests, const Record& reco
 
 TEST(RtfWriter, WritesWordsAndNumbers) {
   EXPECT_EQ(written({1100, 1030, 1031, 1092, 1091, 1032, 1033, 1034, 1035, 1095, 1105, 1109, 1115, 1101}, 0, Medium::file),
-            "{\\rtf1\\ansi\r\n{\\fonttbl}\r\n{\\colortbl}\r\n{\\stylesheet}\r\n{\\info}\r\n\\par\r\n\\page\r\n\\trowd\r\n\\intbl}");
+            "{\\rtf1\\ansi\\ansicpg1252\r\n{\\fonttbl}\r\n{\\colortbl}\r\n{\\stylesheet}\r\n{\\info}\r\n\\par\r\n\\page\r\n"
+            "\\trowd\r\n\\intbl}");
   EXPECT_EQ(
       written({1038, 1039, 1046, 1047, 1076, 1078, 1079, 1080, 1081, 1085, 1086, 1087, 1094, 1095, 1108, 1096, 1116, 1097, 1113, 1114}),
       R"({\header}{\footer}\pard\ql\qr\qc\qj\tqr\tqc\tqdec\tab\par\line{\field\fldmuli}\cell\row)");

@@ -155,8 +155,9 @@ Window loadOverlay(Engine& host, const Run& field, std::string_view text) {
   // The first line of the overlay stands on the baseline of the field.
   const int textTop = overhangAbove(line) + line.ascent - font.ascent - raiseOf(font, field.format.style) - overlayBorder;
   const int fieldWidth = objectWidth(editor.document, editor.options, caretLine.paragraph->format, field).screen;
+  const int fieldTop = topOfColumn(editor.document, editor.options, caretLine, editor.caretPlace().column);
   const Size size{std::min(fieldWidth + overlayExtraWidth, maxOverlayWidth),
-                  std::max(line.height() + fontHeight / 4, textTop + fontHeight + 2 * overlayBorder)};
+                  std::max(line.height() - fieldTop + fontHeight / 4, textTop + fontHeight + 2 * overlayBorder)};
 
   const std::shared_ptr<Engine> overlay = engineOf(overlayOf(host));
   if (!overlay) return {};
@@ -184,8 +185,10 @@ void placeOverlay(Engine& host) {
 
   const Editor& editor = host.editor;
   const LineView line = editor.text().lineOf(*place);
-  const int x = xOfColumn(editor.document, editor.options, line, place->offset - line.start.offset);
-  const Point field = toClient(host.view, {x, editor.text().before(line.number).height});
+  const int column = place->offset - line.start.offset;
+  const int x = xOfColumn(editor.document, editor.options, line, column);
+  const int top = topOfColumn(editor.document, editor.options, line, column);
+  const Point field = toClient(host.view, {x, editor.text().before(line.number).height + top});
   const Point corner{field.x - overlayBorder, field.y - overhangAbove(*line.line)};
 
   const Window overlay = host.window.getDlgItem(overlayId);

@@ -70,6 +70,11 @@ Range insertSection(Editor& editor, Section section, PageOfSection use, UndoKind
   return inserted;
 }
 
+void endPageBeforeCaret(Editor& editor) {
+  const int line = editor.caretLine().number;
+  if (line > 0) editor.changeMarks(line - 1, line - 1, [](Marks& marks) { marks.pageBreak = true; });
+}
+
 // Compares two runs by what the reader of a header sees in them. A bitmap and the metafile that a file has in its place are the same.
 bool showsSame(const Run& a, const Run& b) {
   if (a.field() && b.field()) return a.field()->text == b.field()->text;
@@ -89,17 +94,23 @@ bool hasSameContent(const Fragment& a, const Fragment& b) {
   });
 }
 
-// A header or footer that the pane has already is not inserted a second time.
+// A header or footer that the pane has already is not inserted a second time. Any other one comes above that of the pane.
 void insertIntoPane(Window window, std::optional<Section> section, PageOfSection use) {
   const std::shared_ptr<Engine> pane = engineOf(window);
   if (!pane || !section) return;
 
-  const Text& text = pane->editor.text();
-  if (hasSameContent(section->text, text.copy(text.all()))) {
-    section = Section{.tables = std::move(section->tables), .text = emptySectionOf(pane->editor).text};
+  Editor& editor = pane->editor;
+  const Fragment nothing = emptySectionOf(editor).text;
+  const Fragment own = editor.text().copy(editor.text().all());
+  moveToTextStart(editor, MoveMode::move);
+  if (hasSameContent(section->text, own)) {
+    section = Section{.tables = std::move(section->tables), .text = nothing};
+  } else if (!hasSameContent(section->text, nothing) && !hasSameContent(own, nothing)) {
+    editor.insert(paragraphEndFragment(editor.selection().typing, editor.caretLine().paragraph->format), UndoKind::none);
+    moveToTextStart(editor, MoveMode::move);
   }
-  insertSection(pane->editor, std::move(*section), use, UndoKind::none);
-  moveToTextStart(pane->editor, MoveMode::move);
+  insertSection(editor, std::move(*section), use, UndoKind::none);
+  moveToTextStart(editor, MoveMode::move);
   repaintView(*pane);
 }
 
@@ -191,6 +202,7 @@ Range insertReading(Engine& engine, Reading reading, UndoKind kind) {
   // What is inserted brings its page only into a document that has no text yet.
   const bool isEmpty = engine.editor.text().end() == Position{};
   const PageOfSection use = isEmpty && fieldOwnerOf(engine) == engine.window ? PageOfSection::used : PageOfSection::ignored;
+  if (reading.body.beginsPage) endPageBeforeCaret(engine.editor);
   const Range inserted = insertSection(engine.editor, std::move(reading.body), use, kind);
   insertIntoPane(engine.panes.header, std::move(reading.header), use);
   insertIntoPane(engine.panes.footer, std::move(reading.footer), use);

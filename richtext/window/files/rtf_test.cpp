@@ -158,7 +158,7 @@ TEST_F(Rtf, InsertsFromMemoryAndReturnsTheSelection) {
                          R"({\i\f1\fs22\cf0\up0\dn0 \loch\af1 ist}{\f1\fs22\cf0\up0\dn0 \loch\af1 ;})"
                          R"({\ul\f1\fs22\cf0\up0\dn0 \loch\af1 es}{\f1\fs22\cf0\up0\dn0 \loch\af1 !}})");
   EXPECT_TRUE(send(window, msg::selectedRtf)
-                  ->starts_with(R"({\rtf1\ansi\deff0{\fonttbl{\f0\froman Tms Rmn;}{\f1\fswiss Arial;}})"
+                  ->starts_with(R"({\rtf1\ansi\ansicpg1252\deff0{\fonttbl{\f0\froman Tms Rmn;}{\f1\fswiss Arial;}})"
                                 R"({\colortbl\red0\green0\blue0;\red0\green0\blue255;)"));
 }
 
@@ -240,6 +240,15 @@ TEST_F(Rtf, AFileNamesItsCodePage) {
   ASSERT_TRUE(send(window, msg::openRtf, file.c_str()));
   EXPECT_EQ(text(), "?\xDF");
 
+  // The other way round, a Danish letter is lacking.
+  setText("\xF8\xDF");
+  ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()));
+  {
+    const platform::ScopedCodePage eastern(1250);
+    ASSERT_TRUE(send(window, msg::openRtf, file.c_str()));
+    EXPECT_EQ(text(), "?\xDF");
+  }
+
   // A font for another script keeps its letters.
   setText("");
   const std::string czech = R"({\rtf1{\fonttbl{\f0\fcharset238 Arial CE;}{\f1\fcharset238 Arial;}}\f0 \'f8\u345 ?\f1 \'f8\u345 \'f8})";
@@ -265,8 +274,44 @@ TEST_F(Rtf, AnInsertedFileBringsNoSecondCopyOfTheHeader) {
   EXPECT_EQ(panes(), before);
   EXPECT_EQ(text(), body + body);
 
-  ASSERT_TRUE(send(window, msg::insertRtfFile, fileWith(R"({\rtf1{\header Other}a})")));
-  EXPECT_NE(panes(), before);
+  // Another header stands above the one that is there.
+  ASSERT_TRUE(send(window, msg::insertRtfFile, fileWith(R"({\rtf1{\header Other\par}a})")));
+  EXPECT_EQ(panes(), "Other\r\n" + before);
+}
+
+// The progress that is reported between the last words must not count as something that follows the last paragraph.
+TEST_F(Rtf, ATextOfAnyLengthEndsWithItsLastParagraph) {
+  for (int length = 1; length <= 40; length++) {
+    const std::string letters(length, 'x');
+    ASSERT_TRUE(send(window, msg::openRtf, fileWith("{\\rtf1{\\header{" + letters + "}\\par}{" + letters + "}\\par\\lang1033}")));
+    EXPECT_EQ(text(), letters);
+    EXPECT_EQ(plainText(engineOf(engine().panes.header)->editor.document), letters);
+  }
+}
+
+TEST_F(Rtf, AnInsertedFileBeginsThePageThatItsAuthorBegan) {
+  const struct {
+    LinePosition caret;
+    const char* rtf;
+    const char* pages;
+  } cases[] = {
+      {{3, 1}, R"({\rtf1\pagebb new})", "one/two|new"},     {{0, 1}, R"({\rtf1\pagebb new\par})", "one|new/two"},
+      {{0, 0}, R"({\rtf1\pagebb new\par})", "new/one/two"}, {{3, 1}, R"({\rtf1\pagebb new\par\pard more\par})", "one/two|new/more/"},
+      {{3, 1}, R"({\rtf1\page new})", "one/two|new"},       {{0, 1}, R"({\rtf1\page new })", "one|new two"},
+      {{0, 0}, R"({\rtf1\page new })", "new one/two"},
+  };
+  for (const auto& [place, rtf, pages] : cases) {
+    setText("one\ntwo");
+    send(window, msg::goTo, place.column, place.line);
+    ASSERT_TRUE(send(window, msg::insertRtfFile, fileWith(rtf)));
+
+    std::string found;
+    for (std::optional<LineView> line = document().text.line(0); line; line = document().text.next(*line)) {
+      found += std::string_view(line->paragraph->bytes).substr(line->start.offset, line->columns());
+      if (!line->isLast) found += line->line->marks.pageBreak ? "|" : "/";
+    }
+    EXPECT_EQ(found, pages) << rtf;
+  }
 }
 
 using RtfFile = FileFixture;
@@ -514,7 +559,7 @@ TEST_F(RtfConverter, WritesTheParagraphsOfAnEngine) {
     EXPECT_EQ(platform::readFile(file), "former");
     EXPECT_EQ(write(documentEnd, sink), 1);
   }
-  const std::string first = R"({\rtf1\ansi\pard\ql{\f5\fs20\cf0\up0\dn0 \loch\af5 a})";
+  const std::string first = R"({\rtf1\ansi\ansicpg1252\pard\ql{\f5\fs20\cf0\up0\dn0 \loch\af5 a})";
   const std::string second = R"(\par\pard\ql{\f5\fs20\cf0\up0\dn0 \loch\af5 b}})";
   EXPECT_EQ(output, first + second);
   EXPECT_EQ(platform::readFile(file), first + "\r\n" + second);

@@ -47,8 +47,16 @@ LineView lineInViewAt(const Engine& engine, int y) {
   return lineTop > view.top && lineTop + line.line->height() > bottom ? text.lineAtY(lineTop - 1) : line;
 }
 
-Position nearestPosition(const Editor& editor, const LineView& line, int x) {
-  return line.at(columnAtX(editor.document, editor.options, line, x));
+// Returns a point of the client area as it counts from the left edge of the text area and the top of the line. One beyond the line is put
+// on its edge.
+Point pointInLine(const Engine& engine, const LineView& line, Point client) {
+  const DocumentPoint point = toDocument(engine.view, client);
+  const long long bottom = std::max(line.line->height() - 1, 0);
+  return {point.x, int(std::clamp(point.y - engine.editor.text().before(line.number).height, 0LL, bottom))};
+}
+
+Position nearestPosition(const Editor& editor, const LineView& line, Point point) {
+  return line.at(columnAtPoint(editor.document, editor.options, line, point));
 }
 
 // A click takes hold of the object under the pointer, or puts the caret into the space beyond the text or between the nearest characters.
@@ -56,12 +64,13 @@ void placeCaretByClick(Engine& engine, Point point, MoveMode mode) {
   Editor& editor = engine.editor;
   const Viewport& view = engine.view;
   const LineView line = lineInViewAt(engine, point.y);
-  const int x = std::clamp(toDocument(view, point).x, view.left, view.left + view.size.cx);
-  const Position nearest = nearestPosition(editor, line, x);
+  Point place = pointInLine(engine, line, point);
+  place.x = std::clamp(place.x, view.left, view.left + view.size.cx);
+  const Position nearest = nearestPosition(editor, line, place);
   mouseStateOf(engine).nearest = nearest;
   if (mode == MoveMode::extend) return moveTo(editor, nearest, mode);
 
-  const int columnUnderPointer = columnAtX(editor.document, editor.options, line, x, /*beyond=*/true);
+  const int columnUnderPointer = columnAtPoint(editor.document, editor.options, line, place, /*beyond=*/true);
   editor.moveCaret(LinePosition{columnUnderPointer, line.number}, {.takesObject = true});
   if (!editor.heldObject() && columnUnderPointer < line.columns()) editor.moveCaret(nearest);
 }
@@ -73,9 +82,9 @@ void placeCaretBeforeClickedCharacter(Engine& engine, Point point) {
   if (!editor.allowsSelection() || editor.hasSelection()) return;
 
   const LineView line = lineInViewAt(engine, point.y);
-  const int x = toDocument(engine.view, point).x;
-  const int column = columnAtX(editor.document, editor.options, line, x, /*beyond=*/true);
-  if (column < line.columns() && editor.selection().caret == nearestPosition(editor, line, x)) editor.moveCaret(line.at(column));
+  const Point place = pointInLine(engine, line, point);
+  const int column = columnAtPoint(editor.document, editor.options, line, place, /*beyond=*/true);
+  if (column < line.columns() && editor.selection().caret == nearestPosition(editor, line, place)) editor.moveCaret(line.at(column));
 }
 
 // ---- Selecting by dragging
@@ -91,7 +100,7 @@ void selectTowardsPointer(Engine& engine) {
   if (state.pointer.y < area.top || state.pointer.y >= area.bottom)
     line = visibleNeighbor(editor.text(), line, state.pointer.y < area.top ? Direction::up : Direction::down).value_or(line);
 
-  const Position nearest = nearestPosition(editor, line, toDocument(view, state.pointer).x);
+  const Position nearest = nearestPosition(editor, line, pointInLine(engine, line, state.pointer));
   if (std::exchange(state.nearest, nearest) == nearest) return;
 
   moveTo(editor, nearest, MoveMode::extend);

@@ -5,6 +5,7 @@
 #include "platform/window/cursor.h"
 #include "platform/window/input.h"
 #include "richtext/window/testing/enginefixture.h"
+#include "richtext/window/view/caret.h"
 #include "richtext/window/view/sizingframe.h"
 
 namespace richtext {
@@ -48,6 +49,37 @@ TEST_F(Mouse, ClickPlacesTheCaret) {
   send(window, msg::readOnly.set, true);
   person.click(window, at(1, 1));
   EXPECT_EQ(caret(), (LinePosition{5, 0}));
+}
+
+TEST_F(Mouse, AWrappedFieldIsToldApartFromTheTextBehindIt) {
+  // A line has room for 59 characters, so the field has the lines "aaa... bbb..." and "ccc...".
+  send(window, msg::setTextArea, {12700, 0});
+  setText(" behind");
+  const NewField field{.id = 10, .flags = visible | showsValue, .name = "{note}"};
+  ASSERT_TRUE(send(window, msg::insertField, &field));
+  send(window, msg::setFieldValue, 10, (std::string(30, 'a') + " " + std::string(20, 'b') + " " + std::string(20, 'c')).c_str());
+  ASSERT_EQ(engine().editor.text().totals().lines, 1);
+
+  const int step = engine().editor.text().line(0).line->height() / 2;
+  const auto click = [&](int column, int row) {
+    person.click(window, {8 * column + 1, row * step + step / 2});
+    return engine().editor.heldObject() ? -1 : caret().column;
+  };
+  EXPECT_EQ(click(25, 0), -1) << "The field stands above the text.";
+  EXPECT_EQ(click(25, 1), 6);
+  EXPECT_EQ(click(10, 1), -1);
+  EXPECT_EQ(click(60, 0), 1) << "Nothing stands behind the first line of the field.";
+
+  // Only the last line of the field has the caret and the selection behind it.
+  EXPECT_EQ(caretRect(engine()).top, step);
+  ASSERT_TRUE(send(window, msg::select, 5, 0));
+  const Bitmap shown = picture("behind-field");
+  const auto isInverted = [&](int column, int row) {
+    return shown.getPixel({8 * column + 4, row * step + 1}) == (engine().editor.options.fieldColor ^ 0xFFFFFF);
+  };
+  EXPECT_TRUE(isInverted(22, 1));
+  EXPECT_FALSE(isInverted(22, 0));
+  EXPECT_FALSE(isInverted(10, 1));
 }
 
 TEST_F(Mouse, NotificationsComeInOrder) {

@@ -53,11 +53,13 @@ struct PaginationState {
 
 PaginationState& paginationOf(Engine& engine) { return engine.state.get<PaginationState>(); }
 
+int bodyHeightOf(Engine& engine) { return engine.editor.document.tables.page.height.device - paginationOf(engine).paneHeights; }
+
 // Finds one page after the other. It works on a copy of the cursor, so it reaches the end even if the parent edits or paginates meanwhile.
 class Paginator {
  public:
   explicit Paginator(Engine& engine) : engine_(engine), text_(engine.editor.text()), cursor_(paginationOf(engine).cursor) {
-    const int bodyHeight = engine.editor.document.tables.page.height.device - paginationOf(engine).paneHeights;
+    const int bodyHeight = bodyHeightOf(engine);
     if (cursor_.textVersion != text_.version() || cursor_.bodyHeight != bodyHeight) cursor_ = {text_.version(), bodyHeight};
   }
 
@@ -197,6 +199,19 @@ void completePagination(Engine& engine) {
     notify(engine, Notification::paginated);
     if (progress) progress->show(progressText());
   }
+}
+
+PageStart pageStartOf(Engine& engine, LineView line) {
+  const Text& text = engine.editor.text();
+  for (auto above = text.previous(line); above && !above->line->marks.endsPage(); above = text.previous(line)) {
+    if (const int pageEnds = above->line->marks.innerPageEnds) {
+      PageStart start = pageStartOf(engine, *above);
+      for (int page = 0; page < pageEnds; page++) start = endOfPage(text, start, bodyHeightOf(engine), [](int) { return false; });
+      if (start.line == above->number) return start;
+    }
+    line = *above;
+  }
+  return {line.number};
 }
 
 void moveToPage(Engine& engine, int page) {

@@ -3,6 +3,7 @@
 // move them. Pagination goes on from where it stopped, unless the text or the height of the page has changed since; then it starts over,
 // which is quick because only marks that differ are touched. These functions notify the parent; see notifications.h.
 
+#include "richtext/layout/pages.h"
 #include "richtext/window/engine.h"
 
 namespace richtext {
@@ -18,6 +19,9 @@ void paginateAll(Engine& engine);
 
 // Paginates the rest of the document, if anything has changed since the last pagination or that has not reached the end.
 void completePagination(Engine& engine);
+
+// Returns where the page begins on which the top of a line is, as of the last pagination.
+PageStart pageStartOf(Engine& engine, LineView line);
 
 // Completes the pagination, and puts the caret at the start of a page, counted from 0, or of the last page. A caret that is on that
 // page already only goes to the start of its line.

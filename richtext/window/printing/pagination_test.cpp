@@ -106,7 +106,7 @@ TEST_F(Pagination, GoesToPagesAndNoticesEdits) {
 }
 
 TEST_F(Pagination, GoesToEachPageOfAFieldThatIsHigherThanAPage) {
-  newText("before  after");
+  newText("before  after\nnext");
   send(window, msg::goTo, 7, 0);
   const NewField field{.id = 10, .flags = visible | showsValue | multiLine, .name = "{list}"};
   ASSERT_TRUE(send(window, msg::insertField, &field));
@@ -119,7 +119,11 @@ TEST_F(Pagination, GoesToEachPageOfAFieldThatIsHigherThanAPage) {
     EXPECT_EQ(send(window, msg::pageAndCount), (Pair{page - 1, 3}));
   }
   ASSERT_TRUE(send(window, msg::print, printJob, nullptr));
-  EXPECT_EQ(printedOutline(), "before entry 0 after..entry 65 | entry 66..entry 131 | entry 132..entry 149");
+  EXPECT_EQ(printedOutline(), "before entry 0 after..entry 65 | entry 66..entry 131 | entry 132..next");
+
+  // The value ends with an empty line.
+  send(window, msg::goTo, 0, 1);
+  EXPECT_EQ(send(window, msg::printedCaretY), 19 * 96);
 }
 
 TEST_F(Pagination, GoingToTheCaretsPageIsLikePressingHome) {

@@ -53,6 +53,9 @@ struct Printout {
   PageRects rects;
   PrintItems items;
   bool hasFailed = false;
+
+  // Some of a header or a footer lies beyond the area that the printer can reach.
+  bool isPaneIncomplete = false;
 };
 
 // A caller copies the pointer before it runs foreign code, which may end the printout or begin another.
@@ -98,7 +101,8 @@ void printPane(Engine& engine, Printout& printout, const PrintRequest& request, 
   if (!(request.panes.*window) || notify(engine, isHeader ? Notification::printingHeader : Notification::printingFooter)) return;
 
   const Rect& rect = isHeader ? printout.rects.header : printout.rects.footer;
-  if (const std::shared_ptr<Engine> own = engineOf(engine.panes.*window)) printAllLines(printout.dc, own->editor, {rect.left, rect.top});
+  const std::shared_ptr<Engine> own = engineOf(engine.panes.*window);
+  if (own && !printAllLines(printout.dc, own->editor, {rect.left, rect.top})) printout.isPaneIncomplete = true;
 }
 
 void turnPage(Engine& engine, Printout& printout, const PrintRequest& request) {
@@ -166,7 +170,7 @@ PagesPrinted renderPages(Engine& engine, PrintRequest request) {
     if (isLastItem) break;
   }
   if (!goesOnPrinting(engine, *printout)) return PagesPrinted::failed;
-  return items.isIncomplete() ? PagesPrinted::incomplete : PagesPrinted::some;
+  return items.isIncomplete() || printout->isPaneIncomplete ? PagesPrinted::incomplete : PagesPrinted::some;
 }
 
 // ---- Jobs

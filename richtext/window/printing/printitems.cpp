@@ -219,16 +219,20 @@ PrintItem PrintItems::pieceItem(const Piece& piece) const {
 
 PrintItem PrintItems::endItem(PrintItem::Kind kind, int height) const { return {.kind = kind, .y = y_, .height = height, .body = body_}; }
 
-void printAllLines(Dc& dc, const Editor& editor, Point corner) {
+bool printAllLines(Dc& dc, const Editor& editor, Point corner) {
   const Options options = optionsForPaper(editor.options);
+  bool isComplete = true;
   for (std::optional<LineView> line = editor.text().line(0); line; line = editor.text().next(*line)) {
     if (line->line->printedHeight == 0) continue;
 
     const Point baseline{corner.x, corner.y + printedMetricsOf(editor.document, options, *line).baseline()};
-    for (const Piece& piece : piecesOf(editor.document, options, *line))
+    for (const Piece& piece : piecesOf(editor.document, options, *line)) {
       drawPiece(dc, editor.document, options, piece, baseline, onPrinter);
+      isComplete = isComplete && !reachesBeyond(dc.device(), piece, baseline);
+    }
     corner.y += line->line->printedHeight;
   }
+  return isComplete;
 }
 
 }  // namespace richtext

@@ -80,6 +80,7 @@ class PrintItems {
 };
 
 // Prints a header or a footer, which has no pages: all its lines follow each other from `corner` down, whatever page breaks they have.
-void printAllLines(Dc& dc, const Editor& editor, Point corner);
+// Returns false if some of it lies beyond the area that the printer can reach.
+bool printAllLines(Dc& dc, const Editor& editor, Point corner);
 
 }  // namespace richtext

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "platform/window/input.h"
-#include "richtext/layout/measure.h"
+#include "richtext/layout/pieces.h"
 #include "richtext/window/view/geometry.h"
 
 namespace richtext {
@@ -38,9 +38,11 @@ Rect caretRect(const Engine& engine) {
   }
 
   // The bar straddles the gap between two characters, except at the left edge of the view.
-  Point corner = toClient(engine.view, caretPoint(editor));
-  if (!object && corner.x > engine.view.origin.x) corner.x--;
-  return {corner.x, corner.y, corner.x + width, corner.y + editor.caretLine().line->height()};
+  const LineView line = editor.caretLine();
+  const Point corner = toClient(engine.view, caretPoint(editor));
+  const int left = !object && corner.x > engine.view.origin.x ? corner.x - 1 : corner.x;
+  const int top = corner.y + topOfColumn(editor.document, editor.options, line, editor.caretPlace().column);
+  return {left, top, left + width, corner.y + line.line->height()};
 }
 
 void updateCaret(Engine& engine) {

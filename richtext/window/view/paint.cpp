@@ -50,13 +50,18 @@ void invertSelectedPart(Dc& dc, const Editor& editor, const LineView& line, Poin
   const LinePosition to = editor.text().locate(range.to);
   if (line.number < from.line || line.number > to.line) return;
 
-  const int left = xOfColumn(editor.document, editor.options, line, line.number == from.line ? from.column : 0);
-  int right = xOfColumn(editor.document, editor.options, line, line.number == to.line ? to.column : line.columns());
+  const int first = line.number == from.line ? from.column : 0;
+  const int last = line.number == to.line ? to.column : line.columns();
+  Region selected;
+  for (const Rect& rect : areaOfColumns(editor.document, editor.options, line, first, last)) selected |= rect;
+
   if (line.columns() == 0 && line.number < to.line) {
     const FontEntry& font = editor.document.tables.fontOf(line.paragraph->runAt(line.start.offset).format);
-    right += font.screen.getCharWidth()[static_cast<unsigned char>(pilcrow)];
+    const int left = xOfColumn(editor.document, editor.options, line, 0);
+    selected |= Rect{left, 0, left + font.screen.getCharWidth()[static_cast<unsigned char>(pilcrow)], line.line->height()};
   }
-  dc.invertRgn(Region(Rect{left, 0, right, line.line->height()}.offsetRect(corner.x, corner.y)));
+  selected.offsetRgn(corner.x, corner.y);
+  dc.invertRgn(selected);
 }
 
 void paintLines(const Engine& engine, Dc& dc) {
