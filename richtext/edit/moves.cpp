@@ -178,7 +178,8 @@ bool moveByLine(Editor& editor, Direction direction, int x, MoveMode mode) {
     return false;
   }
 
-  const Position target = line->at(columnAtX(editor.document, editor.options, *line, x));
+  const int nearestEdge = direction == Direction::up ? line->line->height() - 1 : 0;
+  const Position target = line->at(columnAtPoint(editor.document, editor.options, *line, {x, nearestEdge}));
   if (mode == MoveMode::move && !editor.hasSelection()) {
     editor.moveCaret(target, {.takesObject = true});
   } else {

@@ -54,11 +54,11 @@ TEST_F(Mouse, ClickPlacesTheCaret) {
 TEST_F(Mouse, AWrappedFieldIsToldApartFromTheTextBehindIt) {
   // A line has room for 59 characters, so the field has the lines "aaa... bbb..." and "ccc...".
   send(window, msg::setTextArea, {12700, 0});
-  setText(" behind");
+  setText(" behind\n" + std::string(40, 'n'));
   const NewField field{.id = 10, .flags = visible | showsValue, .name = "{note}"};
   ASSERT_TRUE(send(window, msg::insertField, &field));
   send(window, msg::setFieldValue, 10, (std::string(30, 'a') + " " + std::string(20, 'b') + " " + std::string(20, 'c')).c_str());
-  ASSERT_EQ(engine().editor.text().totals().lines, 1);
+  ASSERT_EQ(engine().editor.text().totals().lines, 2);
 
   const int step = engine().editor.text().line(0).line->height() / 2;
   const auto click = [&](int column, int row) {
@@ -80,6 +80,10 @@ TEST_F(Mouse, AWrappedFieldIsToldApartFromTheTextBehindIt) {
   EXPECT_TRUE(isInverted(22, 1));
   EXPECT_FALSE(isInverted(22, 0));
   EXPECT_FALSE(isInverted(10, 1));
+
+  send(window, msg::goTo, 25, 1);
+  person.press(VK_UP);
+  EXPECT_EQ(caret(), (LinePosition{6, 0})) << "This is what stands above the caret.";
 }
 
 TEST_F(Mouse, NotificationsComeInOrder) {
