@@ -21,8 +21,10 @@ ReadResult readPlain(std::string_view bytes, Target target, const ProgressCallba
   };
   if (target.isWithinLine) endParagraph({});
 
+  // A page break ends the line in which it stands, or at the start of a line the one before. At the start of a document that is opened
+  // there is none, and the break ends the first line.
   Marks marks;
-  bool followsLineEnd = false;
+  bool beginsPage = false;
   for (std::string_view rest = bytes; !rest.empty(); rest.remove_prefix(1)) {
     const std::size_t length = std::find_if(rest.begin(), rest.end(), isControlByte) - rest.begin();
     builder.add(rest.substr(0, length), target.typing, target.runType);
@@ -31,10 +33,11 @@ ReadResult readPlain(std::string_view bytes, Target target, const ProgressCallba
 
     if (rest.front() == '\n') {
       endParagraph(std::exchange(marks, {}));
-      followsLineEnd = true;
       progress(percentOf(bytes.size() - rest.size(), bytes.size()));
     } else if (rest.front() == '\f') {
-      (followsLineEnd && builder.atLineStart() ? *builder.lineBefore() : marks).pageBreak = true;
+      Marks* const marksBefore = builder.atLineStart() ? builder.lineBefore() : nullptr;
+      const bool isAtCaret = target.inserts && builder.isEmpty();
+      (marksBefore ? marksBefore->pageBreak : isAtCaret ? beginsPage : marks.pageBreak) = true;
     } else if (rest.front() != '\r') {
       builder.add(" ", target.typing, target.runType);
     }
@@ -42,6 +45,7 @@ ReadResult readPlain(std::string_view bytes, Target target, const ProgressCallba
 
   builder.format() = atCaret;
   Reading reading{.body = builder.finish(), .fields = std::move(target.fields)};
+  reading.body.beginsPage = beginsPage;
   keepFormatBeforeCaret(reading.body, target);
   if (marks.pageBreak) {
     reading.body.lastMarks = target.marks;

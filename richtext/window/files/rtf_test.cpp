@@ -292,25 +292,30 @@ TEST_F(Rtf, ATextOfAnyLengthEndsWithItsLastParagraph) {
 TEST_F(Rtf, AnInsertedFileBeginsThePageThatItsAuthorBegan) {
   const struct {
     LinePosition caret;
-    const char* rtf;
+    const char* bytes;
     const char* pages;
   } cases[] = {
-      {{3, 1}, R"({\rtf1\pagebb new})", "one/two|new"},     {{0, 1}, R"({\rtf1\pagebb new\par})", "one|new/two"},
-      {{0, 0}, R"({\rtf1\pagebb new\par})", "new/one/two"}, {{3, 1}, R"({\rtf1\pagebb new\par\pard more\par})", "one/two|new/more/"},
-      {{3, 1}, R"({\rtf1\page new})", "one/two|new"},       {{0, 1}, R"({\rtf1\page new })", "one|new two"},
+      {{3, 1}, R"({\rtf1\pagebb new})", "one/two|new"},
+      {{0, 1}, R"({\rtf1\pagebb new\par})", "one|new/two"},
+      {{0, 0}, R"({\rtf1\pagebb new\par})", "new/one/two"},
+      {{3, 1}, R"({\rtf1\pagebb new\par\pard more\par})", "one/two|new/more/"},
+      {{3, 1}, R"({\rtf1\page new})", "one/two|new"},
+      {{0, 1}, R"({\rtf1\page new })", "one|new two"},
       {{0, 0}, R"({\rtf1\page new })", "new one/two"},
+      {{3, 1}, "\fnew", "one/two|new"},
+      {{0, 1}, "\fnew\n", "one|new/two"},
   };
-  for (const auto& [place, rtf, pages] : cases) {
+  for (const auto& [place, bytes, pages] : cases) {
     setText("one\ntwo");
     send(window, msg::goTo, place.column, place.line);
-    ASSERT_TRUE(send(window, msg::insertRtfFile, fileWith(rtf)));
+    ASSERT_TRUE(send(window, *bytes == '{' ? msg::insertRtfFile : msg::insertTextFile, fileWith(bytes)));
 
     std::string found;
     for (std::optional<LineView> line = document().text.line(0); line; line = document().text.next(*line)) {
       found += std::string_view(line->paragraph->bytes).substr(line->start.offset, line->columns());
       if (!line->isLast) found += line->line->marks.pageBreak ? "|" : "/";
     }
-    EXPECT_EQ(found, pages) << rtf;
+    EXPECT_EQ(found, pages) << bytes;
   }
 }
 
