@@ -1,5 +1,4 @@
 #include "platform/window/input.h"
-#include "richtext/window/printing/decimaltext.h"
 #include "richtext/window/printing/previewpanel.h"
 #include "richtext/window/printing/testing/paperfixture.h"
 
