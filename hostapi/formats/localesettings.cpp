@@ -23,9 +23,10 @@ constexpr const char* section = "intl";
 
 std::string readTextSetting(const char* key, std::string_view fallback) { return platform::getProfileString(section, key, fallback); }
 
-// A setting that is present but empty gives `ifEmpty`.
+// A setting that is present but empty gives `ifEmpty`. A character that the code page lacks has become a question mark.
 char readSeparatorSetting(const char* key, char fallback, char ifEmpty) {
   const std::string text = readTextSetting(key, {&fallback, 1});
+  if (text == "?") return fallback;
   return text.empty() ? ifEmpty : text[0];
 }
 
@@ -90,6 +91,11 @@ LocaleSettings readLocaleSettings() {
 
 bool isBlank(char c) { return platform::CodePage::active().isBlank(static_cast<unsigned char>(c)); }
 
+bool isApostrophe(char c) {
+  constexpr char16_t typographicApostrophe = 0x2019;
+  return c == '\'' || platform::CodePage::active().toUnicode(static_cast<unsigned char>(c)) == typographicApostrophe;
+}
+
 std::optional<LocaleSettings> cachedLocaleSettings;
 
 }  // namespace
@@ -108,7 +114,8 @@ void activateUsersCodePage() {
 }
 
 bool LocaleSettings::isThousandsSeparator(char c) const {
-  return thousandsSeparator != '\0' && (c == thousandsSeparator || (isBlank(c) && isBlank(thousandsSeparator)));
+  return thousandsSeparator != '\0' &&
+         (c == thousandsSeparator || (isBlank(c) && isBlank(thousandsSeparator)) || (isApostrophe(c) && isApostrophe(thousandsSeparator)));
 }
 
 std::string LocaleSettings::currencyMask(bool negative) const {

@@ -37,7 +37,8 @@ struct LocaleSettings {
   // Whether lengths are in centimeters instead of inches.
   bool isMetric = false;
 
-  // Where a blank separates thousands, every kind of blank does, because the no-break blank of the settings is hard to type.
+  // Where a blank separates thousands, every kind of blank does, because the no-break blank of the settings is hard to type. The same holds
+  // for the two kinds of apostrophes.
   bool isThousandsSeparator(char c) const;
 
   // In what the user types, a point is accepted besides the decimal separator, unless it separates thousands.

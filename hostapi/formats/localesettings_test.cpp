@@ -62,5 +62,13 @@ TEST(LocaleSettings, TextsAreInTheUsersCodePage) {
   }
 }
 
+TEST(LocaleSettings, ThousandsCanBeTypedWithAnyApostrophe) {
+  const ScopedUserLocale swiss("sThousand=\u2019\n");
+  for (const char* number : {"1\x92"
+                             "234.50",
+                             "1'234.50"})
+    EXPECT_EQ(parseNumber(UserText(number)), 1234.5) << number;
+}
+
 }  // namespace
 }  // namespace vm
