@@ -5,11 +5,11 @@
 #include <string>
 #include <string_view>
 
+#include "hostapi/formats/localesettings.h"
 #include "include/kqvm80.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/messagebox.h"
 #include "platform/files/file.h"
-#include "platform/files/profile.h"
 #include "platform/print/printport.h"
 #include "platform/screen/screen.h"
 #include "platform/text/codepage.h"
@@ -113,8 +113,7 @@ unsigned messageBoxStyle(int kind) {
 }  // namespace
 
 int vmStart() {
-  constexpr int defaultCodePage = 1252;
-  platform::CodePage::setActive(platform::getProfileInt("intl", "iCodePage", defaultCodePage));
+  vm::activateUsersCodePage();
   platform::registerControls();
   platform::registerClass({.name = frameClass, .proc = frameProc, .background = platform::Brush(0xFFFFFF)});
 

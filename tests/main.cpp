@@ -18,6 +18,10 @@ class TemporaryFolders : public testing::EmptyTestEventListener {
       std::filesystem::create_directory(folder_ / variable);
       setenv(variable, (folder_ / variable).c_str(), 1);
     }
+
+    // The default paper is Letter, wherever the developer lives.
+    unsetenv("LC_ALL");
+    setenv("LC_PAPER", "C", 1);
   }
   void OnTestEnd(const testing::TestInfo&) override {
     std::error_code ignored;

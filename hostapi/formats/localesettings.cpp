@@ -1,11 +1,14 @@
 #include "hostapi/formats/localesettings.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <iterator>
 #include <optional>
 #include <string_view>
 
+#include "hostapi/text.h"
 #include "platform/files/profile.h"
+#include "platform/text/codepage.h"
 
 namespace vm {
 
@@ -16,34 +19,81 @@ constexpr std::string_view positiveCurrencyForms[] = {"$0", "0$", "$ 0", "0 $"};
 constexpr std::string_view negativeCurrencyForms[] = {"($0)", "-$0", "$-0", "$0-", "(0$)", "-0$", "0-$", "0$-"};
 constexpr int maxCurrencyDigits = 9;
 
-std::string readTextSetting(const char* key, std::string_view fallback) { return platform::getProfileString("intl", key, fallback); }
+constexpr const char* section = "intl";
 
-// A setting that is present but empty gives `ifEmpty`.
+std::string readTextSetting(const char* key, std::string_view fallback) { return platform::getProfileString(section, key, fallback); }
+
+// A setting that is present but empty gives `ifEmpty`. A character that the code page lacks has become a question mark.
 char readSeparatorSetting(const char* key, char fallback, char ifEmpty) {
   const std::string text = readTextSetting(key, {&fallback, 1});
+  if (text == "?") return fallback;
   return text.empty() ? ifEmpty : text[0];
 }
 
 // A setting outside the range from 0 to `max` gives 0.
 int readNumberSetting(const char* key, int fallback, int max) {
-  const int value = platform::getProfileInt("intl", key, fallback);
+  const int value = platform::getProfileInt(section, key, fallback);
   return value >= 0 && value <= max ? value : 0;
 }
 
+void readNumberSeparators(LocaleSettings& settings) {
+  const char decimalOfDefault = readSeparatorSetting("sThousand", ',', ',') == '.' ? ',' : '.';
+  settings.decimalSeparator = readSeparatorSetting("sDecimal", decimalOfDefault, decimalOfDefault);
+  settings.thousandsSeparator = readSeparatorSetting("sThousand", settings.decimalSeparator == ',' ? '.' : ',', '\0');
+}
+
+// Returns the order of the parts in a date format. Quoted words do not count.
+DateOrder dateOrderOf(std::string_view mask) {
+  char quote = '\0';
+  for (const char c : mask) {
+    if (quote != '\0' || c == '\'' || c == '"') {
+      quote = quote == '\0' ? c : quote == c ? '\0' : quote;
+      continue;
+    }
+    switch (asciiLower(c)) {
+      case 'd':
+        return DateOrder::dayMonthYear;
+      case 'm':
+        return DateOrder::monthDayYear;
+      case 'y':
+        return DateOrder::yearMonthDay;
+    }
+  }
+  return DateOrder::monthDayYear;
+}
+
+void readDateSettings(LocaleSettings& settings) {
+  constexpr std::string_view defaultMasks[] = {"m/d/yy", "d/m/yy", "yy/m/d"};
+  const std::string givenMask = readTextSetting("sShortDate", "");
+  const std::size_t separatorOfMask = givenMask.find_first_of("/.-");
+  const char defaultSeparator = separatorOfMask == givenMask.npos ? settings.dateSeparator : givenMask[separatorOfMask];
+
+  settings.dateSeparator = readSeparatorSetting("sDate", defaultSeparator, defaultSeparator);
+  settings.dateOrder = DateOrder(readNumberSetting("iDate", int(dateOrderOf(givenMask)), int(DateOrder::yearMonthDay)));
+  settings.shortDateMask = givenMask.empty() ? defaultMasks[int(settings.dateOrder)] : givenMask;
+  if (givenMask.empty()) std::ranges::replace(settings.shortDateMask, '/', settings.dateSeparator);
+}
+
 LocaleSettings readLocaleSettings() {
-  const LocaleSettings defaults;
-  return {
-      .decimalSeparator = readSeparatorSetting("sDecimal", defaults.decimalSeparator, defaults.decimalSeparator),
-      .thousandsSeparator = readSeparatorSetting("sThousand", defaults.thousandsSeparator, '\0'),
-      .timeSeparator = readSeparatorSetting("sTime", defaults.timeSeparator, defaults.timeSeparator),
-      .dateOrder = DateOrder(readNumberSetting("iDate", int(defaults.dateOrder), int(DateOrder::yearMonthDay))),
-      .shortDateMask = readTextSetting("sShortDate", defaults.shortDateMask),
-      .longDateMask = readTextSetting("sLongDate", defaults.longDateMask),
-      .currencySymbol = readTextSetting("sCurrency", defaults.currencySymbol),
-      .currencyDigits = readNumberSetting("iCurrDigits", defaults.currencyDigits, maxCurrencyDigits),
-      .currencyForm = readNumberSetting("iCurrency", defaults.currencyForm, int(std::size(positiveCurrencyForms)) - 1),
-      .negativeCurrencyForm = readNumberSetting("iNegCurr", defaults.negativeCurrencyForm, int(std::size(negativeCurrencyForms)) - 1),
-  };
+  constexpr int measuresInInches = 1;
+  LocaleSettings settings;
+  readNumberSeparators(settings);
+  readDateSettings(settings);
+  settings.timeSeparator = readSeparatorSetting("sTime", settings.timeSeparator, settings.timeSeparator);
+  settings.longDateMask = readTextSetting("sLongDate", settings.longDateMask);
+  settings.currencySymbol = readTextSetting("sCurrency", settings.currencySymbol);
+  settings.currencyDigits = readNumberSetting("iCurrDigits", settings.currencyDigits, maxCurrencyDigits);
+  settings.currencyForm = readNumberSetting("iCurrency", settings.currencyForm, int(std::size(positiveCurrencyForms)) - 1);
+  settings.negativeCurrencyForm = readNumberSetting("iNegCurr", settings.negativeCurrencyForm, int(std::size(negativeCurrencyForms)) - 1);
+  settings.isMetric = platform::getProfileInt(section, "iMeasure", measuresInInches) != measuresInInches;
+  return settings;
+}
+
+bool isBlank(char c) { return platform::CodePage::active().isBlank(static_cast<unsigned char>(c)); }
+
+bool isApostrophe(char c) {
+  constexpr char16_t typographicApostrophe = 0x2019;
+  return c == '\'' || platform::CodePage::active().toUnicode(static_cast<unsigned char>(c)) == typographicApostrophe;
 }
 
 std::optional<LocaleSettings> cachedLocaleSettings;
@@ -56,6 +106,17 @@ const LocaleSettings& localeSettings() {
 }
 
 void reloadLocaleSettings() { cachedLocaleSettings.reset(); }
+
+void activateUsersCodePage() {
+  constexpr int defaultCodePage = 1252;
+  platform::CodePage::setActive(platform::getProfileInt(section, "iCodePage", defaultCodePage));
+  reloadLocaleSettings();
+}
+
+bool LocaleSettings::isThousandsSeparator(char c) const {
+  return thousandsSeparator != '\0' &&
+         (c == thousandsSeparator || (isBlank(c) && isBlank(thousandsSeparator)) || (isApostrophe(c) && isApostrophe(thousandsSeparator)));
+}
 
 std::string LocaleSettings::currencyMask(bool negative) const {
   std::string mask;

@@ -1,5 +1,7 @@
 #pragma once
 // How the user writes numbers, dates, times and money. The values come from the section "intl" of the settings, never from the C locale.
+// This is the only reader of that section, so that every part of the system uses the same defaults. Where only one of two related settings
+// is present, the other one follows from it: with sDecimal=, a point separates thousands, and sShortDate=dd.mm.yyyy puts the day first.
 
 #include <string>
 
@@ -15,6 +17,9 @@ struct LocaleSettings {
   char thousandsSeparator = ',';
   char timeSeparator = ':';
 
+  // This separates the parts of dates that have no display format.
+  char dateSeparator = '/';
+
   // The order in which the parts of a typed date are expected.
   DateOrder dateOrder = DateOrder::monthDayYear;
 
@@ -29,6 +34,13 @@ struct LocaleSettings {
   int currencyForm = 0;
   int negativeCurrencyForm = 0;
 
+  // Whether lengths are in centimeters instead of inches.
+  bool isMetric = false;
+
+  // Where a blank separates thousands, every kind of blank does, because the no-break blank of the settings is hard to type. The same holds
+  // for the two kinds of apostrophes.
+  bool isThousandsSeparator(char c) const;
+
   // In what the user types, a point is accepted besides the decimal separator, unless it separates thousands.
   bool isDecimalSeparator(char c) const { return c == decimalSeparator || (c == '.' && thousandsSeparator != '.'); }
 
@@ -41,5 +53,8 @@ const LocaleSettings& localeSettings();
 
 // Discards the cached values, which invalidates references to them.
 void reloadLocaleSettings();
+
+// Makes the code page of the setting "iCodePage" the active one. Call this at program start, before any other text is read.
+void activateUsersCodePage();
 
 }  // namespace vm

@@ -79,7 +79,7 @@ std::optional<std::string> takeIntegerPart(std::string_view& text, const LocaleS
     if (isDigit(c)) {
       digits += c;
       digitsInGroup++;
-    } else if (c != '\0' && c == locale.thousandsSeparator && mayEndGroup) {
+    } else if (locale.isThousandsSeparator(c) && mayEndGroup) {
       isGrouped = true;
       digitsInGroup = 0;
     } else {
@@ -211,7 +211,7 @@ double parseLeadingNumber(UserText text) {
   const LocaleSettings& locale = localeSettings();
   const auto mayBelongToNumber = [&locale](char c) {
     return isDigit(c) || std::string_view("+-.eE").find(c) != std::string_view::npos || c == locale.decimalSeparator ||
-           c == locale.thousandsSeparator;
+           locale.isThousandsSeparator(c);
   };
   const std::string_view rest = skipWhiteSpace(text.text);
   const auto end = std::ranges::find_if_not(rest, mayBelongToNumber);

@@ -12,6 +12,7 @@
 
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/number.h"
+#include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "platform/controls/controls.h"
 #include "platform/text/codepage.h"
@@ -51,12 +52,20 @@ Param callPlainEdit(Window window, unsigned message, Param wParam, Param lParam)
   return getClassInfo("edit")->proc(window, message, wParam, lParam);
 }
 
-// Returns null if the text is not a valid value of this kind.
-DbValue parseMaskValue(const std::string& text, MaskKind kind) {
+// Returns null if the text, which is a ProgramText or a UserText, is not a valid value of this kind.
+template <class Text>
+DbValue parseMaskValue(Text text, MaskKind kind) {
   const auto orNull = [](const auto& value) { return value ? DbValue(*value) : DbValue(); };
-  if (kind == MaskKind::text) return text;
-  if (isNumberMask(kind)) return orNull(parseNumber(UserText(text)));
-  return orNull(parseDateTime(UserText(text), dateKindOf(kind)));
+  if (kind == MaskKind::text) return std::string(text.text);
+  if (isNumberMask(kind)) return orNull(parseNumber(text));
+  return orNull(parseDateTime(text, dateKindOf(kind)));
+}
+
+// Definitions made on this computer may hold a limit in the user's notation.
+DbValue parseSpinLimit(std::string_view text, MaskKind kind) {
+  text = trimSurroundingBlanks(text);
+  const DbValue limit = parseMaskValue(ProgramText(text), kind);
+  return std::holds_alternative<std::monostate>(limit) ? parseMaskValue(UserText(text), kind) : limit;
 }
 
 // Compares two numbers or two dates. For any other pair, including null, it returns false.
@@ -266,9 +275,10 @@ void MaskEditControl::clampToSpinRange() {
   const std::size_t separator = settings_.spinRange.find('~');
   if (separator == std::string::npos) return;
 
-  const DbValue value = parseMaskValue(entry_->valueText(), settings_.kind);
-  const DbValue min = parseMaskValue(settings_.spinRange.substr(0, separator), settings_.kind);
-  const DbValue max = parseMaskValue(settings_.spinRange.substr(separator + 1), settings_.kind);
+  const std::string_view range = settings_.spinRange;
+  const DbValue value = parseMaskValue(UserText(entry_->valueText()), settings_.kind);
+  const DbValue min = parseSpinLimit(range.substr(0, separator), settings_.kind);
+  const DbValue max = parseSpinLimit(range.substr(separator + 1), settings_.kind);
   if (isSmallerValue(value, min)) entry_->setValue(min);
   if (isSmallerValue(max, value)) entry_->setValue(max);
 }
@@ -310,7 +320,7 @@ std::optional<Param> MaskEditControl::handleSpinButtonMessage(unsigned message, 
 std::optional<Param> MaskEditControl::handleTextMessage(unsigned message, Param wParam, Param lParam) {
   switch (message) {
     case WM_SETTEXT:
-      setValue(parseMaskValue(lParam ? &object<const char>(lParam) : "", settings_.kind));
+      setValue(parseMaskValue(UserText(lParam ? &object<const char>(lParam) : ""), settings_.kind));
       return 1;
     case WM_GETTEXTLENGTH:
       return Param(entry_->valueText().size());

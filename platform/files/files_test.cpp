@@ -178,6 +178,15 @@ TEST_F(Profile, FindsOtherFilesAndAcceptsBothEncodings) {
   createFile("ansi.ini", "[a]\nb=\xE9");
   for (const char* name : {"utf8.ini", "ansi.ini"}) EXPECT_EQ(getProfileString("a", "b", "", pathOf(name)), "\xE9") << name;
 
+  // A character that the code page lacks spoils no other one, and a narrow blank becomes an ordinary no-break blank.
+  createFile("missing.ini", "[a]\nruble=\u20BD \u00E9\nblank=\u202F\nzloty=z\u0142\n");
+  EXPECT_EQ(getProfileString("a", "ruble", "", pathOf("missing.ini")), "? \xE9");
+  EXPECT_EQ(getProfileString("a", "blank", "", pathOf("missing.ini")), "\xA0");
+  {
+    const ScopedCodePage centralEurope(1250);
+    EXPECT_EQ(getProfileString("a", "zloty", "", pathOf("missing.ini")), "z\xB3") << "the file was read before under another code page";
+  }
+
   const auto workingFolder = std::filesystem::current_path();
   std::filesystem::current_path(folder);
   EXPECT_EQ(getProfileString("a", "b", "none", "utf8.ini"), "none") << "the working folder is not searched";

@@ -36,18 +36,16 @@ std::string_view withoutQuotes(std::string_view value) {
   return isQuoted ? value.substr(1, value.size() - 2) : value;
 }
 
-// An editor may have saved the file in UTF-8 or in the code page. It is taken for UTF-8 if it converts without loss, which real text in
-// a code page practically never does.
-std::string toActiveCodePage(std::string_view contents) {
-  constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
-  if (contents.starts_with(byteOrderMark)) contents.remove_prefix(byteOrderMark.size());
-
-  const CodePage& page = CodePage::active();
-  std::string converted = page.fromUtf8(contents);
-  return page.toUtf8(converted) == contents ? converted : std::string(contents);
-}
-
+// An editor may have saved the file in UTF-8 or in the code page. Real text in a code page is practically never valid UTF-8.
 std::vector<Setting> parseSettings(std::string_view text) {
+  constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+  if (text.starts_with(byteOrderMark)) text.remove_prefix(byteOrderMark.size());
+
+  const bool isUtf8 = isValidUtf8(text);
+  const auto toActiveCodePage = [isUtf8](std::string_view part) {
+    return isUtf8 ? CodePage::active().fromUtf8KeepingBlanks(part) : std::string(part);
+  };
+
   std::vector<Setting> settings;
   std::string section;
   while (!text.empty()) {
@@ -57,11 +55,11 @@ std::vector<Setting> parseSettings(std::string_view text) {
     if (line.starts_with(';')) continue;
 
     if (line.starts_with('[')) {
-      section = trimSpace(line.substr(1, line.find(']') - 1));
+      section = toActiveCodePage(trimSpace(line.substr(1, line.find(']') - 1)));
     } else if (const std::size_t equals = line.find('='); equals != std::string_view::npos) {
       const std::string_view key = trimSpace(line.substr(0, equals));
       const std::string_view value = withoutQuotes(trimSpace(line.substr(equals + 1)));
-      settings.push_back({section, std::string(key), std::string(value)});
+      settings.push_back({section, toActiveCodePage(key), toActiveCodePage(value)});
     }
   }
   return settings;
@@ -98,10 +96,11 @@ std::optional<FileVersion> versionOf(const std::filesystem::path& path) {
   return FileVersion{status.st_mtim.tv_sec, status.st_mtim.tv_nsec, status.st_size, status.st_ino, status.st_dev};
 }
 
-// The file is parsed again only if it has changed. A missing file has no settings.
+// The file is parsed again only if it or the code page has changed. A missing file has no settings.
 const std::vector<Setting>& loadSettings(std::string_view file) {
   struct CachedFile {
     std::optional<FileVersion> version;
+    int codePage = 0;
     std::vector<Setting> settings;
   };
   static std::map<std::filesystem::path, CachedFile> cache;
@@ -109,7 +108,9 @@ const std::vector<Setting>& loadSettings(std::string_view file) {
   const std::filesystem::path path = settingsPath(file);
   const std::optional<FileVersion> version = versionOf(path);
   CachedFile& cached = cache[path];
-  if (cached.version != version) cached = {version, parseSettings(toActiveCodePage(readFileAtPath(path).value_or("")))};
+  const int codePage = CodePage::active().number();
+  if (cached.version != version || cached.codePage != codePage)
+    cached = {version, codePage, parseSettings(readFileAtPath(path).value_or(""))};
   return cached.settings;
 }
 

@@ -1,6 +1,10 @@
 #include "platform/print/printer.h"
 
 #include <algorithm>
+#include <cstddef>
+#include <cstdlib>
+#include <iterator>
+#include <string_view>
 #include <utility>
 
 #include "platform/draw/lengthunits.h"
@@ -42,6 +46,25 @@ constexpr PaperFormat paperFormats[] = {
 const PaperFormat& paperFormatOf(int paperSize) {
   const auto found = std::ranges::find(paperFormats, paperSize, &PaperFormat::paperSize);
   return found == std::end(paperFormats) ? paperFormats[0] : *found;
+}
+
+// Returns the name of the system's locale for paper, such as "de_DE.UTF-8", or an empty text.
+std::string_view paperLocale() {
+  for (const char* variable : {"LC_ALL", "LC_PAPER", "LANG"}) {
+    if (const char* const locale = std::getenv(variable); locale && *locale) return locale;
+  }
+  return {};
+}
+
+// The territory of the locale decides, so that the locale itself need not be installed. One without a territory, such as "C", gives Letter.
+int usualPaperSize() {
+  constexpr std::string_view territoriesWithLetter[] = {"BZ", "CA", "CL", "CO", "CR", "GT", "MX", "NI", "PA", "PH", "PR", "SV", "US", "VE"};
+  const std::string_view locale = paperLocale();
+  const std::size_t underscore = locale.find('_');
+  if (underscore == locale.npos) return DMPAPER_LETTER;
+
+  const std::string_view territory = locale.substr(underscore + 1, 2);
+  return std::ranges::find(territoriesWithLetter, territory) == std::end(territoriesWithLetter) ? DMPAPER_A4 : DMPAPER_LETTER;
 }
 
 int positiveOr(std::optional<int> value, int fallback) { return value && *value > 0 ? *value : fallback; }
@@ -102,7 +125,7 @@ std::vector<PrinterOption> Printer::bins() const { return {{DMBIN_AUTO, "Automat
 
 DevMode Printer::documentProperties(const DevMode& wanted) const {
   return {.orientation = wanted.orientation.value_or(DMORIENT_PORTRAIT),
-          .paperSize = paperFormatOf(wanted.paperSize.value_or(DMPAPER_LETTER)).paperSize,
+          .paperSize = paperFormatOf(wanted.paperSize.value_or(usualPaperSize())).paperSize,
           .paperLength = wanted.paperLength.value_or(0),
           .paperWidth = wanted.paperWidth.value_or(0),
           .scale = positiveOr(wanted.scale, fullScale),

@@ -102,6 +102,28 @@ TEST_F(Printing, PaperSettingsDetermineThePageSize) {
   EXPECT_TRUE(printer.deviceFor(mode).monochrome);
 }
 
+TEST_F(Printing, TheLocaleDecidesBetweenLetterAndA4) {
+  const struct {
+    const char* all;
+    const char* paper;
+    const char* language;
+    int paperSize;
+  } cases[] = {
+      {"", "", "de_DE.UTF-8", DMPAPER_A4},    {"", "", "en_US.UTF-8", DMPAPER_LETTER},  {"", "de_AT@euro", "en_US.UTF-8", DMPAPER_A4},
+      {"es_MX", "de_DE", "", DMPAPER_LETTER}, {"", "C.UTF-8", "de_DE", DMPAPER_LETTER}, {"", "", "", DMPAPER_LETTER},
+  };
+  const char* const languageBefore = std::getenv("LANG");
+  const std::string language = languageBefore ? languageBefore : "";
+  for (const auto& [all, paper, lang, paperSize] : cases) {
+    setenv("LC_ALL", all, 1);
+    setenv("LC_PAPER", paper, 1);
+    setenv("LANG", lang, 1);
+    EXPECT_EQ(printer.documentProperties({}).paperSize, paperSize) << all << " " << paper << " " << lang;
+    EXPECT_EQ(printer.documentProperties({.paperSize = DMPAPER_A5}).paperSize, DMPAPER_A5);
+  }
+  setenv("LANG", language.c_str(), 1);
+}
+
 TEST_F(Printing, WritesSearchableTextBetweenStartAndLastEndPage) {
   const auto dc = printer.createDC({.copies = 2});
   dc->drawText("before", {0, 0, 4000, 1000}, DT_LEFT);

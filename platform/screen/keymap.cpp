@@ -81,7 +81,7 @@ std::string encodeTypedText(std::string_view utf8) {
     utf8.remove_prefix(length);
 
     // The code page substitutes a question mark for a character that it lacks.
-    const std::string encoded = CodePage::active().fromUtf8(character);
+    const std::string encoded = CodePage::active().fromUtf8KeepingBlanks(character);
     if (encoded == "?" && character != "?") {
       messageBeep();
     } else {

@@ -16,6 +16,8 @@ constexpr unsigned byteCount = 0x100;
 constexpr unsigned doubleByteCount = 0x10000;
 constexpr unsigned firstNonAscii = 0x80;
 constexpr char16_t replacementCharacter = 0xFFFD;
+constexpr char16_t noBreakSpace = 0xA0;
+constexpr char16_t ideographicSpace = 0x3000;
 
 // ---- The sources of the tables ----
 
@@ -132,6 +134,12 @@ char32_t decodeUtf8(std::string_view utf8, std::size_t& offset) {
   return character;
 }
 
+bool isBlankInUnicode(char32_t character) {
+  constexpr char32_t otherBlanks[] = {' ', noBreakSpace, 0x202F, 0x205F, ideographicSpace};
+  const bool isTypographicBlank = character >= 0x2000 && character <= 0x200A;
+  return isTypographicBlank || std::ranges::find(otherBlanks, character) != std::end(otherBlanks);
+}
+
 // ---- Sorting ----
 
 // A sort key has up to four levels: the primary weights of the text's characters, their accent weights, their case weights, and the
@@ -191,6 +199,15 @@ SortPosition sortPositionOfLetter(unsigned byte, const LetterForms& forms) {
 }
 
 }  // namespace
+
+bool isValidUtf8(std::string_view bytes) {
+  for (std::size_t offset = 0; offset < bytes.size();) {
+    const std::size_t begin = offset;
+    const bool isReplacement = decodeUtf8(bytes, offset) == replacementCharacter;
+    if (isReplacement && offset - begin == 1) return false;
+  }
+  return true;
+}
 
 // ---- Construction ----
 
@@ -326,10 +343,11 @@ bool CodePage::isCharAlphaNumeric(unsigned character) const {
 }
 
 bool CodePage::isSpace(unsigned character) const {
-  constexpr char16_t ideographicSpace = 0x3000;
   if (character >= byteCount) return toUnicode(character) == ideographicSpace;
   return character == ' ' || (character >= '\t' && character <= '\r');
 }
+
+bool CodePage::isBlank(unsigned character) const { return isBlankInUnicode(toUnicode(character)); }
 
 unsigned CodePage::charUpper(unsigned character) const { return character < byteCount ? bytes_[character].upper : character; }
 unsigned CodePage::charLower(unsigned character) const { return character < byteCount ? bytes_[character].lower : character; }
@@ -458,13 +476,20 @@ std::string CodePage::toUtf8(std::string_view text) const {
   return utf8;
 }
 
-std::string CodePage::fromUtf8(std::string_view utf8) const {
+std::string CodePage::fromUtf8(std::string_view utf8) const { return fromUtf8(utf8, '?'); }
+
+std::string CodePage::fromUtf8KeepingBlanks(std::string_view utf8) const {
+  const unsigned noBreakBlank = fromUnicode(noBreakSpace);
+  return fromUtf8(utf8, noBreakBlank != 0 ? noBreakBlank : ' ');
+}
+
+std::string CodePage::fromUtf8(std::string_view utf8, unsigned missingBlank) const {
   std::string text;
   text.reserve(utf8.size());
   for (std::size_t offset = 0; offset < utf8.size();) {
     const char32_t unicode = decodeUtf8(utf8, offset);
     unsigned character = fromUnicode(unicode);
-    if (character == 0 && unicode != 0) character = '?';
+    if (character == 0 && unicode != 0) character = isBlankInUnicode(unicode) ? missingBlank : '?';
     if (character >= byteCount) text += char(character >> 8);
     text += char(character);
   }

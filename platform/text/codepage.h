@@ -13,6 +13,9 @@
 
 namespace platform {
 
+// Returns whether the bytes are valid UTF-8 throughout.
+bool isValidUtf8(std::string_view bytes);
+
 class CodePage {
  public:
   // Returns the code page in which all texts of the process are encoded. It is 1252 until setActive is called.
@@ -83,7 +86,16 @@ class CodePage {
   // A character that the code page lacks becomes "?", and so does each byte of invalid UTF-8.
   std::string fromUtf8(std::string_view utf8) const;
 
+  // Does the same, except that a kind of blank that the code page lacks becomes a no-break blank. This is meant for what people write:
+  // French programs, for example, separate thousands by a narrow blank.
+  std::string fromUtf8KeepingBlanks(std::string_view utf8) const;
+
+  // Returns whether the character is a blank of any width, including the no-break blank.
+  bool isBlank(unsigned character) const;
+
  private:
+  std::string fromUtf8(std::string_view utf8, unsigned missingBlank) const;
+
   struct ByteInfo {
     bool isLead = false;
     bool isTrail = false;

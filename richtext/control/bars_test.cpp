@@ -127,10 +127,10 @@ TEST_F(Bars, BoxesSetTheFontAndKeepTheirKeysFromTheText) {
   EXPECT_EQ(font().size, 72);
 
   typeInto(person, iconBar(), faceBoxId, "Arial\r");
-  typeInto(person, iconBar(), sizeBoxId, "10,3\r");
+  typeInto(person, iconBar(), sizeBoxId, "10.3\r");
   EXPECT_EQ(font().font.faceName, "Arial");
   EXPECT_EQ(font().size, 41);
-  EXPECT_EQ(itemText(iconBar(), sizeBoxId), "10,25");
+  EXPECT_EQ(itemText(iconBar(), sizeBoxId), "10.25");
 
   typeInto(person, iconBar(), sizeBoxId, "200\r");
   EXPECT_EQ(person.beeps, 1);

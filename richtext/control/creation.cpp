@@ -9,9 +9,9 @@
 #include <type_traits>
 #include <variant>
 
+#include "hostapi/formats/localesettings.h"
 #include "hostapi/lists/colorcode.h"
 #include "hostapi/scripting/callframe.h"
-#include "platform/files/profile.h"
 #include "platform/support/cstring.h"
 #include "richtext/control/attributes.h"
 #include "richtext/control/audience.h"
@@ -31,9 +31,7 @@ constexpr int defaultTabInCentimeters = 1500;
 
 int unitOf(const RtcCreateParams& params) {
   if (params.unitsPerInch == RTC_UNIT_INCH || params.unitsPerInch == RTC_UNIT_CENTIMETER) return params.unitsPerInch;
-
-  constexpr int usMeasures = 1;
-  return platform::getProfileInt("intl", "iMeasure", usMeasures) == usMeasures ? RTC_UNIT_INCH : RTC_UNIT_CENTIMETER;
+  return vm::localeSettings().isMetric ? RTC_UNIT_CENTIMETER : RTC_UNIT_INCH;
 }
 
 DbValue initialValueOf(const Attribute& attribute, const RtcCreateParams& params) {

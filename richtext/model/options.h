@@ -2,7 +2,7 @@
 // The settings of a window that decide how its document is laid out, shown and edited. Most are named after their Switch in protocol.h.
 // The defaults are those of a new window.
 
-#include "richtext/model/units.h"
+#include "hostapi/formats/localesettings.h"
 #include "richtext/protocol.h"
 
 namespace richtext {
@@ -29,7 +29,7 @@ struct Options {
   bool showsFieldNames = false;
 
   // The character that stands at a decimal tab stop.
-  char decimalSeparator = userDecimalSeparator();
+  char decimalSeparator = vm::localeSettings().decimalSeparator;
 
   // ---- Painting
 

@@ -3,8 +3,6 @@
 #include <array>
 #include <ctime>
 
-#include "platform/files/profile.h"
-
 namespace richtext {
 
 std::string timeStamp() {
@@ -14,11 +12,6 @@ std::string timeStamp() {
 
   std::array<char, 32> text{};
   return {text.data(), std::strftime(text.data(), text.size(), "%Y-%m-%d-%I.%M.%S", &local)};
-}
-
-char userDecimalSeparator() {
-  const std::string separator = platform::getProfileString("intl", "sDecimal", ",");
-  return separator.empty() ? ',' : separator.front();
 }
 
 }  // namespace richtext

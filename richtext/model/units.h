@@ -28,7 +28,4 @@ constexpr int unitsOfTwips(int twips, int unitsPerInch) {
 // Returns the current local time as documents record it, such as "1998-03-07-03.05.09". The hour is that of the 12-hour clock.
 std::string timeStamp();
 
-// Returns the decimal separator of the user's settings, which is a comma by default.
-char userDecimalSeparator();
-
 }  // namespace richtext

@@ -1,18 +1,17 @@
 #include "vantile/children/lookup.h"
 
 #include <algorithm>
-#include <cstdint>
 #include <utility>
 #include <variant>
 
 #include "mbcs/mbcs.h"
-#include "platform/files/bytes.h"
 #include "vantile/children/child.h"
 #include "vantile/expr/evaluation.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
+#include "vantile/rows/valuekey.h"
 #include "vantile/syntax/objectstatements.h"
 
 namespace vn {
@@ -20,39 +19,6 @@ namespace vn {
 namespace {
 
 bool areTypesAlike(VnValueType a, VnValueType b) { return isNumericType(a) == isNumericType(b) && isDateTimeType(a) == isDateTimeType(b); }
-
-// Adding 0 turns the negative zero into the positive one.
-std::string numberKey(double number) {
-  const double normalized = number + 0.0;
-  return {reinterpret_cast<const char*>(&normalized), sizeof normalized};
-}
-
-// The key has only the parts that the type has. A missing time is midnight.
-std::string dateTimeKey(const VnDateTime& value, VnValueType type) {
-  std::string key;
-  platform::ByteWriter out(key);
-  if (type != VnValueType::time) {
-    out.put(std::int16_t(value.year));
-    out.put(std::int16_t(value.month));
-    out.put(std::int16_t(value.day));
-  }
-  if (type != VnValueType::date) {
-    const VnDateTime time = hasTime(value) ? value : VnDateTime{};
-    out.put(std::int32_t((time.hour * 60 + time.minute) * 60 + time.second));
-    out.put(std::int32_t(time.microseconds));
-  }
-  return key;
-}
-
-// Two values have the same key if they are equal in a column of this type.
-std::string lookupKeyOf(const Cell& value, VnValueType type) {
-  if (value.isNull()) return {};
-  if (isNumericType(type)) return numberKey(value.number());
-  if (isDateTimeType(type)) return dateTimeKey(value.dateTime(), type);
-
-  const std::string_view text = value.text();
-  return std::string(text.substr(0, text.find_last_not_of(' ') + 1));
-}
 
 }  // namespace
 
@@ -112,27 +78,25 @@ Cell LookupColumn::computedValue(const VnCompute& field, long row) const {
 std::string LookupColumn::textOf(const Cell& value) const { return rawText(value, type()); }
 
 std::optional<long> LookupColumn::rowOfValue(const Cell& value, VnValueType valueType) const {
-  return value.isNull() || areTypesAlike(valueType, type()) ? findRow(value) : rowOfText(rawText(value, valueType));
+  return value.isNull() || areTypesAlike(valueType, type()) ? findRowWithKey(valueKey(value, type()))
+                                                            : rowOfText(rawText(value, valueType));
 }
 
 std::optional<long> LookupColumn::rowOfText(const std::string& text) const {
-  if (text.empty()) return findRow({});
+  if (text.empty()) return findRowWithKey({});
 
-  // All numbers are compared as doubles, so 1.5 does not find the integer 1.
-  const VnValueType parsedType = isNumericType(type()) ? VnValueType::number : type();
-  const std::optional<DbValue> parsed = parseValue(vm::UserText(text), {.type = parsedType}, NumberParsing::strict);
-  return parsed ? findRow(cellOf(*parsed)) : std::nullopt;
+  const std::optional<std::string> key = valueKey(vm::UserText(text), type());
+  return key ? findRowWithKey(*key) : std::nullopt;
 }
 
-std::optional<long> LookupColumn::findRow(const Cell& wanted) const {
+std::optional<long> LookupColumn::findRowWithKey(const std::string& key) const {
   if (type() == VnValueType::none) return std::nullopt;
-  const std::string key = lookupKeyOf(wanted, type());
 
   const View& view = viewOf(*list_);
   const IndexVersion version{view.version(), definitionVersion(*list_)};
   if (std::exchange(indexVersion_, version) != version) {
     rowByKey_.clear();
-    for (long row = 0; row < view.rowCount(); row++) rowByKey_.try_emplace(lookupKeyOf(value(row), type()), row);
+    for (long row = 0; row < view.rowCount(); row++) rowByKey_.try_emplace(valueKey(value(row), type()), row);
   }
 
   const auto found = rowByKey_.find(key);

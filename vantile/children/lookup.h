@@ -58,7 +58,7 @@ class LookupColumn {
   Source findSource() const;
   Cell computedValue(const VnCompute& field, long row) const;
   std::string textOf(const Cell& value) const;
-  std::optional<long> findRow(const Cell& value) const;
+  std::optional<long> findRowWithKey(const std::string& key) const;
 
   VnInstance* list_;
   std::string name_;

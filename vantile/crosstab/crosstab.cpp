@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <deque>
+#include <functional>
 #include <limits>
 #include <map>
 #include <utility>
@@ -20,6 +21,7 @@
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
+#include "vantile/rows/valuekey.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/syntax/sourcenames.h"
 #include "vantile/syntax/writer.h"
@@ -64,20 +66,42 @@ const TableShape& setShape(VnInstance& shown, const Lists& lists, std::vector<He
   return *shape;
 }
 
+// Replaces each header by the key of its value, as far as it has one. `Text` is the notation of the headers.
+template <class Text>
+Headers valueKeysOf(Headers headers, std::span<const ListItem> levels) {
+  for (std::size_t level = 0; level < headers.size(); level++) {
+    // A date that was stored without its time is midnight.
+    const VnValueType type = levels[level].type == VnValueType::date ? VnValueType::dateTime : levels[level].type;
+    if (const std::optional<std::string> key = valueKey(Text(headers[level]), type)) headers[level] = *key;
+  }
+  return headers;
+}
+
 // Returns the first column of each key, or 0 if it has none. Keys with equal headers, such as null and the empty text, are taken in order.
-std::vector<int> storedColumnsOfKeys(std::span<const ColumnKey> keys, const TableShape& shape) {
+// Both functions convert headers into what is compared.
+std::vector<int> matchHeaders(std::span<const ColumnKey> keys, const TableShape& shape, auto&& fromStored, auto&& fromKey) {
   std::map<Headers, std::deque<int>> columnsByHeaders;
   for (std::size_t key = 0; key < shape.headersOfKeys.size(); key++)
-    columnsByHeaders[shape.headersOfKeys[key]].push_back(shape.firstColumnOf(key));
+    columnsByHeaders[fromStored(shape.headersOfKeys[key])].push_back(shape.firstColumnOf(key));
 
   std::vector<int> firstColumns;
   for (const ColumnKey& key : keys) {
-    const auto found = columnsByHeaders.find(key.headers);
+    const auto found = columnsByHeaders.find(fromKey(key.headers));
     const bool hasColumn = found != columnsByHeaders.end() && !found->second.empty();
     firstColumns.push_back(hasColumn ? found->second.front() : 0);
     if (hasColumn) found->second.pop_front();
   }
   return firstColumns;
+}
+
+// A definition stores its headers as they were displayed when it was made. Under the same locale settings the texts are equal. Otherwise
+// some texts may be equal by chance, so the comparison that finds more columns counts.
+std::vector<int> storedColumnsOfKeys(std::span<const ColumnKey> keys, const TableShape& shape, std::span<const ListItem> levels) {
+  std::vector<int> byText = matchHeaders(keys, shape, std::identity(), std::identity());
+  std::vector<int> byValue = matchHeaders(
+      keys, shape, [&](const Headers& stored) { return valueKeysOf<vm::ProgramText>(stored, levels); },
+      [&](const Headers& shown) { return valueKeysOf<vm::UserText>(shown, levels); });
+  return std::ranges::count(byValue, 0) < std::ranges::count(byText, 0) ? byValue : byText;
 }
 
 // Expressions calculate with doubles, so their results are rounded to the places of a decimal column.
@@ -224,7 +248,7 @@ bool Crosstab::fillStatic(Computation& computation) {
   ResultCells result = callForeign(shown_, [&] {
     const DefinitionInUse guard(shown_);
     const std::vector<ColumnKey> keys = computation.pivot->keys(std::numeric_limits<std::size_t>::max());
-    return computation.pivot->cells(storedColumnsOfKeys(keys, shape), columnCount);
+    return computation.pivot->cells(storedColumnsOfKeys(keys, shape, lists.columns), columnCount);
   });
   if (generation_ == computation.generation) replaceRows(shown_, std::move(result));
   return true;

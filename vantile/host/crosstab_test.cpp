@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "hostapi/testing/userlocale.h"
 #include "include/kqvne80.h"
 #include "platform/controls/messagebox.h"
 #include "platform/storage/testing/storagetools.h"
@@ -386,6 +387,22 @@ TEST_F(Crosstabs, StoredColumnsThatDoNotFitGiveNoRows) {
   // The crosstab would fail again, so nobody could load the report.
   EXPECT_GT(saved, 0);
   EXPECT_LT(save(), 0);
+}
+
+TEST_F(Crosstabs, StoredHeadersAreValuesUnderOtherSettings) {
+  for (const char* columns :
+       {"amount / 8", "relativedate(date(2000, 3, 5), sold)", "sold / 16, datetime(date(2024, 3, amount), time('00:00'))"}) {
+    const CrosstabLists lists{.columns = columns, .values = "count(amount for crosstab)"};
+    openGenerated(vnCrosstabDef, lists);
+    const std::string expected = cells();
+    EXPECT_NE(expected.find("1"), expected.npos);
+    const std::string definition = shown->describe("vantile.syntax");
+    for (const vm::CountrySettings& country : vm::countrySettings) {
+      const vm::ScopedCountry settings(country);
+      EXPECT_EQ(retrieve(open(definition)), 3);
+      EXPECT_EQ(cells(), expected) << country.country << " " << columns;
+    }
+  }
 }
 
 TEST_F(Crosstabs, RedefiningRunsNoStatement) {

@@ -135,9 +135,10 @@ std::optional<std::string> valueForDisplayedText(const VnInstance& vantile, int 
   if (object && lookupOf(*object)) return valueForListedText(*object, std::move(text));
 
   const CodeTable* const codes = codeTableOf(vantile, column);
-  const std::string* const value = codes && !codes->displayFor(text) ? codes->valueFor(text) : nullptr;
-  if (!value) return text;
-  return *value == nullValueText ? std::nullopt : std::optional(*value);
+  if (!codes || codes->findValue(vm::UserText(text))) return text;
+
+  const std::string value = codes->valueFor(text).value_or(text);
+  return value == nullValueText ? std::nullopt : std::optional(value);
 }
 
 // An application usually writes a value by the user's settings, but may also pass the text that a cell shows, such as "7 pieces".

@@ -125,8 +125,7 @@ Choices codeTableChoices(const Evaluation& evaluation, int column, std::string_v
   Choices choices;
   const CodeTable* codes = codeTableAt(evaluation.vantile(), column, evaluation.row());
   for (int index = 0; codes && index < codes->count(); index++) {
-    const CodeTable::Entry& entry = codes->entry(index);
-    choices.all.push_back({entry.displayText(), entry.valueText()});
+    choices.all.push_back({codes->displayOf(index), codes->valueOf(index)});
     if (choices.selected < 0 && choices.all.back().display == itemDisplay) choices.selected = index;
   }
   return choices;
@@ -403,19 +402,20 @@ void ObjectWriter::writeList(const VnColumnObject& column, Choices choices) {
 }
 
 void ObjectWriter::writeCheckBox(const VnColumnObject& column, const VnCheckBox& style) {
-  const std::string item = markValueOf(column, evaluation_);
+  const VnColumnType type = columnOf(page_.vantile, column)->type;
+  const std::string on = typedText(style.on, type);
   std::string values;
-  appendHandlerString(values, style.on);
+  appendHandlerString(values, on);
   values += ", ";
-  appendHandlerString(values, style.off);
+  appendHandlerString(values, typedText(style.off, type));
   const std::string name = elementName(page_, object_), appended = controlHtml();
   const std::string handlers = events("InputEventsCheckbox", {.column = column.column.value, .s = values});
 
   // The client object keeps the value up to date. A form without one posts it only if the box is checked.
   const bool hasItemValue = !style.leftText && hasClientObject();
   const MarkAttributes mark{.name = name,
-                            .value = hasItemValue ? element_.text : std::string_view(style.on),
-                            .isChecked = item == style.on,
+                            .value = hasItemValue ? element_.text : std::string_view(on),
+                            .isChecked = itemHasValue(column, style.on, evaluation_),
                             .tabIndex = element_.tabIndex,
                             .isReadOnly = element_.isReadOnly || !page_.settings.isInputForm,
                             .events = handlers,

@@ -17,6 +17,7 @@
 #include <string_view>
 #include <vector>
 
+#include "hostapi/testing/userlocale.h"
 #include "include/kqvne80info.h"
 #include "platform/testing/seededruns.h"
 #include "vantile/props/lookup.h"
@@ -458,6 +459,9 @@ TEST(RandomDefinitions, AreOpenedModifiedPaintedAndCompiledAgain) {
   long openedCount = 0;
   platform::forEachSeed(defaultRuns, [&](RandomSource& random) {
     ++runCount;
+    const vm::CountrySettings& country = random.pick(vm::countrySettings);
+    const vm::ScopedCountry settings(country);
+    SCOPED_TRACE(country.country);
     const std::string definition = damagedDefinition(*random.pick(originals).vantile, random);
     if (isVerbose) std::cout << definition << std::endl;
 

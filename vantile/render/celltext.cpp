@@ -8,7 +8,7 @@
 #include <variant>
 
 #include "hostapi/formats/displayformat.h"
-#include "hostapi/formats/number.h"
+#include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "vantile/children/lookup.h"
 #include "vantile/expr/attributes.h"
@@ -198,13 +198,13 @@ const Cell* itemOf(int column, Evaluation& evaluation) {
   return cells ? &cells[column] : nullptr;
 }
 
-// Returns null if the code table has no entry for the value. A number may be listed with or without its format.
-const std::string* findCodeText(const CodeTable* codes, const Cell& value, std::string_view formatted, const TypeFormatting& formatting) {
-  if (!codes) return nullptr;
-  if (value.isNull()) return formatted.empty() ? codes->displayFor("null!") : nullptr;
+// Returns null if the code table has no entry for the value. A definition may also list the values as the object's format writes them.
+const std::string* findCodeText(const CodeTable* codes, const Cell& value, std::string_view formatted) {
+  if (!codes || (value.isNull() && !formatted.empty())) return nullptr;
 
-  if (const std::string* text = codes->displayFor(formatted)) return text;
-  return formatting.formatKind == FormatKind::number ? codes->displayFor(rawText(value, formatting.type)) : nullptr;
+  std::optional<int> code = codes->findValue(value);
+  if (!code && !value.isNull()) code = codes->findWrittenValue(formatted);
+  return code ? &codes->displayOf(*code) : nullptr;
 }
 
 // Returns the text that the column's drop-down Vantile displays for the item, or nullopt if it has no row for it. The column's format
@@ -242,8 +242,8 @@ FormattedText criterionDisplayText(const VnColumnObject& column, const ObjectFor
   const std::optional<long> listRow = lookup ? lookup->data.rowOfText(code) : std::nullopt;
   if (listRow) return {evaluation.storeText(lookup->display.text(*listRow))};
 
-  const std::string* const display = formatter.codes ? formatter.codes->displayFor(code) : nullptr;
-  return {display ? *display : text};
+  const std::optional<int> entry = formatter.codes ? formatter.codes->findValue(UserText(code)) : std::nullopt;
+  return {entry ? formatter.codes->displayOf(*entry) : text};
 }
 
 FormattedText columnDisplayText(const VnColumnObject& column, Evaluation& evaluation) {
@@ -259,8 +259,7 @@ FormattedText columnDisplayText(const VnColumnObject& column, Evaluation& evalua
 
   const FormattedText formatted = formatCell(formatter, *value, evaluation);
   if (formatter.isPassword) return {evaluation.storeText(std::string(mbcs::charCount(formatted.text), '*')), formatted.color};
-  if (const std::string* text = findCodeText(formatter.codes, *value, formatted.text, *formatter.formatting))
-    return {*text, formatted.color};
+  if (const std::string* text = findCodeText(formatter.codes, *value, formatted.text)) return {*text, formatted.color};
   return mask ? masked() : formatted;
 }
 
@@ -329,10 +328,29 @@ ShownItem editableItem(const VnColumnObject& column, Evaluation& evaluation) {
   return shown;
 }
 
-std::string markValueOf(const VnColumnObject& column, Evaluation& evaluation) {
+bool itemHasValue(const VnColumnObject& column, const std::string& written, Evaluation& evaluation, LetterCase letterCase) {
   const Cell* const value = itemOf(column.column.value, evaluation);
-  if (!value || value->isNull()) return std::string(nullValueText);
-  return readsCriteria(evaluation) ? textOfCriterion(value->text()) : std::string(itemText(column, evaluation).text);
+  if (!value || value->isNull()) return isNullValueText(written);
+
+  const VnValueType type = typeOfTableColumn(evaluation.vantile(), column.column.value);
+  const std::string criterion = readsCriteria(evaluation) ? textOfCriterion(value->text()) : "";
+  const std::optional<std::string> itemKey = readsCriteria(evaluation) ? valueKey(UserText(criterion), type) : valueKey(*value, type);
+  const std::optional<std::string> writtenKey = valueKey(ProgramText(written), type);
+  if (itemKey && itemKey == writtenKey) return true;
+
+  const std::string_view text = readsCriteria(evaluation) ? std::string_view(criterion) : itemText(column, evaluation).text;
+  return letterCase == LetterCase::matters ? text == written : mbcs::compareNoCase(trimTrailingBlanks(text), written) == 0;
+}
+
+std::optional<int> codeOfItem(const VnColumnObject& column, Evaluation& evaluation) {
+  const Cell* const value = itemOf(column.column.value, evaluation);
+  const CodeTable* const codes = codeTableOf(evaluation.vantile(), column.column.value);
+  if (!codes) return std::nullopt;
+  if (!value || value->isNull()) return codes->findValue(Cell());
+  if (readsCriteria(evaluation)) return codes->findValue(UserText(textOfCriterion(value->text())));
+
+  const std::optional<int> code = codes->findValue(*value);
+  return code ? code : codes->findWrittenValue(itemText(column, evaluation).text);
 }
 
 bool showsCodes(const VnEditStyle& style) {
@@ -353,7 +371,7 @@ std::string codeTableText(int column, const VnColumnObject* object, Evaluation& 
 
   const Cell& value = *itemOf(column, evaluation);
   const std::string formatted = object ? itemText(*object, value, evaluation) : rawText(value, formatting->type);
-  const std::string* text = findCodeText(codeTableOf(vantile, column), value, formatted, *formatting);
+  const std::string* text = findCodeText(codeTableOf(vantile, column), value, formatted);
   return text ? *text : formatted;
 }
 

@@ -2,6 +2,7 @@
 // and the display text is what gets painted, after edit masks, code tables, lists and passwords have been applied too.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -39,8 +40,15 @@ ShownItem shownItem(const VnColumnObject& column, Evaluation& evaluation);
 // Does the same for the edit window of a cell. A null value is empty there, and a text that its format would cut appears without it.
 ShownItem editableItem(const VnColumnObject& column, Evaluation& evaluation);
 
-// The item on the evaluation's row as the text that is compared with the values of a check box or of radio buttons.
-std::string markValueOf(const VnColumnObject& column, Evaluation& evaluation);
+enum class LetterCase { matters, ignored };
+
+// Returns whether the item on the evaluation's row has a value that the definition gives for a check box. In query mode the criterion
+// counts.
+bool itemHasValue(const VnColumnObject& column, const std::string& written, Evaluation& evaluation,
+                  LetterCase letterCase = LetterCase::matters);
+
+// Returns the first entry of the column's code table that stands for the item on the evaluation's row, or nullopt if there is none.
+std::optional<int> codeOfItem(const VnColumnObject& column, Evaluation& evaluation);
 
 // Whether a column with this edit style displays the texts of its code table in place of its values.
 bool showsCodes(const VnEditStyle& style);

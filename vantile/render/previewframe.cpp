@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "hostapi/formats/localesettings.h"
 #include "platform/draw/font.h"
-#include "platform/files/profile.h"
 
 namespace vn {
 
@@ -193,9 +193,8 @@ int zoomToFit(const Target& paper, bool hasRulers, Size area) {
 }
 
 bool hasMetricRulers(int units) {
-  constexpr int measuresInInches = 1;
   if (units == inchUnits || units == centimetreUnits) return units == centimetreUnits;
-  return getProfileInt("intl", "iMeasure", measuresInInches) != measuresInInches;
+  return localeSettings().isMetric;
 }
 
 void paintPreviewFrame(Dc& dc, const PreviewFrame& frame, Point origin, const PreviewFrameStyle& style) {

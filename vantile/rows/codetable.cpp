@@ -1,36 +1,14 @@
 #include "vantile/rows/codetable.h"
 
+#include <cstddef>
 #include <memory>
-#include <optional>
 #include <variant>
 
-#include "hostapi/formats/datetime.h"
-#include "hostapi/formats/displayformat.h"
-#include "mbcs/mbcs.h"
 #include "vantile/record/columns.h"
 
 namespace vn {
 
 namespace {
-
-// "null!" may be written in any case.
-std::string canonicalValue(const std::string& value) {
-  constexpr std::string_view nullValue = "null!";
-  return mbcs::compareNoCase(value, nullValue) == 0 ? std::string(nullValue) : value;
-}
-
-std::string formatWithMask(const VnDateTime& value, std::string_view mask) {
-  return vm::DisplayFormat::compile(vm::DisplayFormat::Kind::dateTime, mask)->formatDateTime(value).text;
-}
-
-// A datetime at midnight can be written with or without its time. Returns the spelling that `text` does not use, or nullopt if `text` is
-// not such a datetime.
-std::optional<std::string> otherMidnightSpelling(std::string_view text) {
-  const auto value = vm::parseDateTime(vm::UserText(text), vm::DateKind::dateTime);
-  if (!value || value->hour || value->minute || value->second || value->microseconds) return std::nullopt;
-  const std::string dateOnly = formatWithMask(*value, "[SHORTDATE]");
-  return dateOnly == text ? formatWithMask(*value, "[SHORTDATE] [TIME]") : dateOnly;
-}
 
 // Lists, radio buttons and check boxes have a code table even while it is empty, so that an application can fill it.
 bool needsCodeTable(const VnObject* object) {
@@ -38,36 +16,63 @@ bool needsCodeTable(const VnObject* object) {
   return column && !std::holds_alternative<VnEdit>(column->style) && !std::holds_alternative<VnEditMask>(column->style);
 }
 
-const std::string* lookUp(const std::unordered_map<std::string, std::string>& index, std::string_view key) {
+std::optional<int> lookUp(const std::unordered_map<std::string, int>& index, std::string_view key) {
   const auto found = index.find(std::string(key));
-  return found == index.end() ? nullptr : &found->second;
+  return found == index.end() ? std::nullopt : std::optional(found->second);
 }
 
 }  // namespace
 
-CodeTable::CodeTable(const VnColumn& column) : source_(column.values) {
-  for (const Entry& entry : parseCodeTable(source_)) {
-    entries_.push_back(entry);
-    if (column.type.type != VnValueType::dateTime || !entry.value) continue;
-    if (const auto spelling = otherMidnightSpelling(*entry.value)) entries_.push_back({entry.display, spelling});
-  }
+CodeTable::CodeTable(const VnColumn& column) : source_(column.values), type_(column.type), entries_(parseCodeTable(source_)) {
   rebuildIndexes();
 }
 
 void CodeTable::rebuildIndexes() {
-  displayByValue_.clear();
-  valueByDisplay_.clear();
-  for (const Entry& entry : entries_) {
-    const std::string display = entry.displayText();
-    const std::string value = canonicalValue(entry.valueText());
-    displayByValue_.try_emplace(value, display);
-    valueByDisplay_.try_emplace(display, value);
+  displays_.clear();
+  nullEntry_.reset();
+  entryByKey_.clear();
+  entryByWrittenValue_.clear();
+  entryByDisplay_.clear();
+  for (int index = 0; index < count(); index++) {
+    const std::string value = entry(index).valueText();
+    displays_.push_back(entry(index).displayText());
+    entryByDisplay_.try_emplace(displays_.back(), index);
+    if (isNullValueText(value)) {
+      if (!nullEntry_) nullEntry_ = index;
+      continue;
+    }
+
+    entryByWrittenValue_.try_emplace(value, index);
+    if (const std::optional<std::string> key = valueKey(vm::ProgramText(value), type_.type)) entryByKey_.try_emplace(*key, index);
   }
 }
 
-const std::string* CodeTable::displayFor(std::string_view value) const { return lookUp(displayByValue_, value); }
+std::optional<int> CodeTable::findValue(const Cell& value) const {
+  return value.isNull() ? nullEntry_ : lookUp(entryByKey_, valueKey(value, type_.type));
+}
 
-const std::string* CodeTable::valueFor(std::string_view display) const { return lookUp(valueByDisplay_, display); }
+std::optional<int> CodeTable::findValue(vm::UserText value) const {
+  if (isNullValueText(value.text)) return nullEntry_;
+  const std::optional<std::string> key = valueKey(value, type_.type);
+  return key ? lookUp(entryByKey_, *key) : std::nullopt;
+}
+
+std::optional<int> CodeTable::findWrittenValue(std::string_view text) const { return lookUp(entryByWrittenValue_, text); }
+
+std::optional<std::string> CodeTable::displayFor(vm::UserText value) const {
+  const std::optional<int> index = findValue(value);
+  return index ? std::optional(displayOf(*index)) : std::nullopt;
+}
+
+std::optional<std::string> CodeTable::valueFor(std::string_view display) const {
+  const std::optional<int> index = lookUp(entryByDisplay_, display);
+  return index ? std::optional(valueOf(*index)) : std::nullopt;
+}
+
+std::string CodeTable::valueOf(int index) const {
+  const std::string written = entry(index).valueText();
+  return isNullValueText(written) ? std::string(nullValueText) : typedText(written, type_);
+}
 
 void CodeTable::setEntry(int index, std::string_view text, bool isValue) {
   if (index < 0) return;

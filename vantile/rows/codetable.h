@@ -1,8 +1,9 @@
 #pragma once
 // A column's code table translates between the values that are stored and the texts that the user sees, such as "Y" and "Yes". Lists, radio
-// buttons and check boxes take their choices from it. Values are handled as text, and "null!" stands for the null value.
+// buttons and check boxes take their choices from it. The definition writes the values as texts for programs; they are compared as values
+// of the column's type (valuekey.h).
 
-#include <cstddef>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -10,11 +11,9 @@
 
 #include "vantile/record/codetabletext.h"
 #include "vantile/record/instance.h"
+#include "vantile/rows/valuekey.h"
 
 namespace vn {
-
-// The text that stands for the null value in a cell and in a code table. Its case does not matter.
-inline constexpr std::string_view nullValueText = "null!";
 
 class CodeTable {
  public:
@@ -23,13 +22,28 @@ class CodeTable {
   // Builds the table from the column's "values" property.
   explicit CodeTable(const VnColumn& column);
 
-  // These return the counterpart in the first matching entry, or null if there is none. The result is valid until the table changes.
-  const std::string* displayFor(std::string_view value) const;
-  const std::string* valueFor(std::string_view display) const;
+  // These return the first entry with a value, which can be null, or nullopt if there is none. Entries are counted from 0.
+  std::optional<int> findValue(const Cell& value) const;
+  std::optional<int> findValue(vm::UserText value) const;
 
-  // Entries are counted from 0.
+  // Returns the first entry whose value is written exactly like this in the definition.
+  std::optional<int> findWrittenValue(std::string_view text) const;
+
+  // Returns the text that the user sees for the value that a user would type as `value`, or nullopt if it is not listed.
+  std::optional<std::string> displayFor(vm::UserText value) const;
+
+  // Returns the value of the first entry with this displayed text, as a user would type it, or nullopt if there is none. Null is
+  // nullValueText.
+  std::optional<std::string> valueFor(std::string_view display) const;
+
   int count() const { return int(entries_.size()); }
   const Entry& entry(int index) const { return entries_[std::size_t(index)]; }
+
+  // The text that the user sees for an entry. The reference is valid until the table changes.
+  const std::string& displayOf(int index) const { return displays_[std::size_t(index)]; }
+
+  // The entry's value as a user would type it.
+  std::string valueOf(int index) const;
 
   // Sets the value or the displayed text of an entry, and adds empty entries up to it if the table is shorter.
   void setEntry(int index, std::string_view text, bool isValue);
@@ -41,12 +55,19 @@ class CodeTable {
   const std::string& source() const { return source_; }
 
  private:
+  // Returns the index of the first entry for each key.
+  using Index = std::unordered_map<std::string, int>;
+
   void rebuildIndexes();
 
   std::string source_;
+  VnColumnType type_;
   std::vector<Entry> entries_;
-  std::unordered_map<std::string, std::string> displayByValue_;
-  std::unordered_map<std::string, std::string> valueByDisplay_;
+  std::vector<std::string> displays_;
+  std::optional<int> nullEntry_;
+  Index entryByKey_;
+  Index entryByWrittenValue_;
+  Index entryByDisplay_;
 };
 
 // Returns the column's code table, which is cached until its "values" property changes. Returns null if there is no such column, or if the

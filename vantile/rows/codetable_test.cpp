@@ -9,7 +9,9 @@
 namespace vn {
 namespace {
 
-std::string textOrNone(const std::string* text) { return text ? *text : "(none)"; }
+std::string displayFor(const CodeTable& table, const std::string& value) {
+  return table.displayFor(vm::UserText(value)).value_or("(none)");
+}
 
 TEST(CodeTable, TranslatesBothWays) {
   enum { answerColumn = 1, dateTimeColumn, longValueColumn, plainColumn };
@@ -21,21 +23,21 @@ TEST(CodeTable, TranslatesBothWays) {
 
   CodeTable& table = *codeTableOf(*vantile, answerColumn);
   ASSERT_EQ(table.count(), 4);
-  EXPECT_EQ(textOrNone(table.displayFor("N")), "No/never");
-  EXPECT_EQ(textOrNone(table.valueFor("No/never")), "N");
-  EXPECT_EQ(textOrNone(table.displayFor("null!")), "None");
-  EXPECT_EQ(textOrNone(table.valueFor("None")), "null!");
-  EXPECT_EQ(textOrNone(table.valueFor("same")), "same");
-  EXPECT_EQ(table.displayFor("Q"), nullptr);
+  EXPECT_EQ(displayFor(table, "N"), "No/never");
+  EXPECT_EQ(table.valueFor("No/never"), "N");
+  EXPECT_EQ(displayFor(table, "null!"), "None");
+  EXPECT_EQ(table.valueFor("None"), "null!");
+  EXPECT_EQ(table.valueFor("same"), "same");
+  EXPECT_EQ(displayFor(table, "Q"), "(none)");
 
   table.setEntry(5, "Perhaps", /*isValue=*/false);
   table.setEntry(5, "P", /*isValue=*/true);
-  EXPECT_EQ(textOrNone(codeTableOf(*vantile, answerColumn)->displayFor("P")), "Perhaps");
+  EXPECT_EQ(displayFor(*codeTableOf(*vantile, answerColumn), "P"), "Perhaps");
   vantile->table->columns[answerColumn - 1].values = "Ja~tY";
-  EXPECT_EQ(codeTableOf(*vantile, answerColumn)->displayFor("P"), nullptr) << "new values must rebuild the table";
+  EXPECT_EQ(displayFor(*codeTableOf(*vantile, answerColumn), "P"), "(none)") << "new values must rebuild the table";
 
-  EXPECT_EQ(textOrNone(codeTableOf(*vantile, dateTimeColumn)->displayFor("2/29/24 00:00:00")), "Leap");
-  EXPECT_EQ(textOrNone(codeTableOf(*vantile, longValueColumn)->displayFor(longValue)), "Long");
+  EXPECT_EQ(displayFor(*codeTableOf(*vantile, dateTimeColumn), "2/29/24 00:00:00"), "Leap");
+  EXPECT_EQ(displayFor(*codeTableOf(*vantile, longValueColumn), longValue), "Long");
   EXPECT_EQ(codeTableOf(*vantile, plainColumn), nullptr);
 }
 

@@ -41,7 +41,7 @@ bool satisfiesCodeTable(const Input& input, const VnColumnObject& object) {
   const auto* edit = std::get_if<VnEdit>(&object.style);
   if (!edit || !edit->validateCode) return true;
   const CodeTable* table = codeTableOf(input.vantile, input.column);
-  return table && table->displayFor(*input.text);
+  return table && table->findValue(vm::UserText(*input.text));
 }
 
 bool passesValidationRule(const Input& input) {
@@ -114,6 +114,12 @@ ValidatedText validateCriterion(VnInstance& vantile, std::optional<std::string> 
   return {ValidatedText::changed, text ? DbValue(*text) : DbValue()};
 }
 
+bool isSameItem(const Cell& item, const Cell& entered, VnColumnType type) {
+  if (cellsEqual(item, entered, type.type)) return true;
+  const bool areTexts = type.type == VnValueType::character && !item.isNull() && !entered.isNull();
+  return areTexts && withoutPadding(item.text(), type) == entered.text();
+}
+
 }  // namespace
 
 // A length of 0 means that there is no limit.
@@ -177,7 +183,7 @@ ValidatedText validateText(VnInstance& vantile, const EnteredItem& entered, long
 
   // The owner may have removed the row or the column meanwhile, or entered query mode.
   const Cell* const cells = input.definition() && !isInQueryMode(vantile) ? viewOf(vantile).cells(row) : nullptr;
-  if (!cells || cellsEqual(cells[column], cellOf(*value), type.type)) return {ValidatedText::unchanged};
+  if (!cells || isSameItem(cells[column], cellOf(*value), type)) return {ValidatedText::unchanged};
   return {ValidatedText::changed, *value};
 }
 

@@ -11,6 +11,7 @@
 #include <utility>
 #include <vector>
 
+#include "hostapi/testing/userlocale.h"
 #include "include/kqvm80.h"
 #include "platform/com/ole.h"
 #include "platform/draw/bitmap.h"
@@ -30,8 +31,12 @@ constexpr long defaultRandomRuns = 40;
 constexpr int retrievedRowCount = 30;
 
 void runSessions(const std::vector<std::string>& definitions, VmTransaction* database) {
-  platform::forEachSeed(defaultRandomRuns,
-                        [&](platform::RandomSource& random) { runRandomSession(random.pick(definitions), database, random); });
+  platform::forEachSeed(defaultRandomRuns, [&](platform::RandomSource& random) {
+    const vm::CountrySettings& country = random.pick(vm::countrySettings);
+    const vm::ScopedCountry settings(country);
+    SCOPED_TRACE(country.country);
+    runRandomSession(random.pick(definitions), database, random);
+  });
 }
 
 // Each table is completed so that it retrieves and updates the two columns of a NumbersDatabase. Its own first two columns display them.

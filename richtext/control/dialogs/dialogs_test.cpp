@@ -1,5 +1,6 @@
 #include <filesystem>
 
+#include "hostapi/testing/userlocale.h"
 #include "platform/files/file.h"
 #include "richtext/control/dialogs/colors.h"
 #include "richtext/control/dialogs/document.h"
@@ -16,7 +17,15 @@ namespace {
 
 using namespace platform;
 
-TEST(LocalText, NumbersAndDates) {
+TEST(LocalText, WithoutSettingsNumbersAndDatesAreThoseOfTheEngine) {
+  EXPECT_EQ(textToSize("10.5"), 42);
+  EXPECT_EQ(sizeToText(42), "10.50");
+  EXPECT_EQ(thousandthsToText(textToThousandths("-1.25 cm")), "-1.250");
+  EXPECT_EQ(timeStampToText("1998-03-07-03.05.09"), "03/07/1998 03:05:09");
+}
+
+TEST(LocalText, NumbersAndDatesFollowTheSettings) {
+  const vm::ScopedUserLocale german("sDecimal=,\nsShortDate=dd.mm.yyyy\n");
   const struct {
     const char* typed;
     const char* length;
@@ -72,9 +81,9 @@ TEST_F(TextDialogs, FontDialogChangesTheSelection) {
   setText("some text");
   person.press('A', MK_CONTROL);
   plan("font", IDOK, [&](Window dialog) {
-    typeInto(person, dialog, 606, "20,5");
+    typeInto(person, dialog, 606, "20.5");
     chooseItem(person, dialog, 603, "Times New Roman");
-    EXPECT_EQ(itemText(dialog, 606), "20,50");
+    EXPECT_EQ(itemText(dialog, 606), "20.50");
     clickItem(person, dialog, 601);
     clickItem(person, dialog, 608);
     person.click(dialog.getDlgItem(602), colorCell(dialog.getDlgItem(602), 0));
@@ -111,16 +120,16 @@ TEST_F(TextDialogs, ParagraphDialogChangesTheSelectedParagraphs) {
   plan("paragraph", IDOK, [&](Window dialog) {
     typeInto(person, dialog, 1801, "1");
     typeInto(person, dialog, 1802, "1");
-    typeInto(person, dialog, 1803, ",5");
-    typeInto(person, dialog, 1815, "-0,75");
+    typeInto(person, dialog, 1803, ".5");
+    typeInto(person, dialog, 1815, "-0.75");
     for (const int id : {1806, 1819}) clickItem(person, dialog, id);
-    for (const char* position : {"3", "2,5", "4"}) {
+    for (const char* position : {"3", "2.5", "4"}) {
       typeInto(person, dialog, 1816, position);
       clickItem(person, dialog, 1809);
     }
     EXPECT_FALSE(dialog.getDlgItem(1809).isWindowEnabled());
     clickItem(person, dialog, 1808);
-    chooseItem(person, dialog, 1816, "3,000");
+    chooseItem(person, dialog, 1816, "3.000");
     clickItem(person, dialog, 1814);
   });
   person.press('S', MK_CONTROL | MK_SHIFT);
@@ -134,7 +143,7 @@ TEST_F(TextDialogs, ParagraphDialogChangesTheSelectedParagraphs) {
   }
 
   plan("paragraph-again", IDOK, [&](Window dialog) {
-    EXPECT_EQ(itemText(dialog, 1801) + " " + itemText(dialog, 1802) + " " + itemText(dialog, 1803), "1,000 1,000 0,500");
+    EXPECT_EQ(itemText(dialog, 1801) + " " + itemText(dialog, 1802) + " " + itemText(dialog, 1803), "1.000 1.000 0.500");
     dialog.getDlgItem(1816).setFocus();
     person.press(VK_F4);
     picture(dialog.getDlgItem(1816).children().back(), "dialog-tabs");

@@ -5,8 +5,8 @@
 #include <cstddef>
 #include <cstdlib>
 
-#include "platform/files/profile.h"
-#include "richtext/model/units.h"
+#include "hostapi/formats/localesettings.h"
+#include "richtext/model/decimaltext.h"
 
 namespace richtext::control {
 namespace {
@@ -20,11 +20,6 @@ std::string zeroPadded(long long value, std::size_t digits) {
   return std::string(digits - std::min(digits, text.size()), '0') + text;
 }
 
-char separatorSetting(std::string_view key, std::string_view fallback) {
-  const std::string value = platform::getProfileString("intl", key, fallback);
-  return value.empty() ? fallback.front() : value.front();
-}
-
 int numberAt(std::string_view text, std::size_t offset) {
   int number = 0;
   if (offset < text.size()) std::from_chars(text.data() + offset, text.data() + text.size(), number);
@@ -32,47 +27,32 @@ int numberAt(std::string_view text, std::size_t offset) {
 }
 
 std::string dateToText(int year, int month, int day) {
-  enum DateOrder { monthFirst, dayFirst, yearFirst };
-  const char separator = separatorSetting("sDate", ".");
-  switch (platform::getProfileInt("intl", "iDate", dayFirst)) {
-    case monthFirst:
-      return zeroPadded(month, 2) + separator + zeroPadded(day, 2) + separator + std::to_string(year);
-    case dayFirst:
-      return zeroPadded(day, 2) + separator + zeroPadded(month, 2) + separator + std::to_string(year);
-    case yearFirst:
-      return std::to_string(year) + separator + zeroPadded(month, 2) + separator + zeroPadded(day, 2);
-    default:
-      return "";
+  const vm::LocaleSettings& locale = vm::localeSettings();
+  const std::string fullYear = std::to_string(year);
+  const std::string twoDigitMonth = zeroPadded(month, 2);
+  const std::string twoDigitDay = zeroPadded(day, 2);
+  const auto join = [&](const std::string& first, const std::string& second, const std::string& third) {
+    return first + locale.dateSeparator + second + locale.dateSeparator + third;
+  };
+  switch (locale.dateOrder) {
+    case vm::DateOrder::monthDayYear:
+      return join(twoDigitMonth, twoDigitDay, fullYear);
+    case vm::DateOrder::dayMonthYear:
+      return join(twoDigitDay, twoDigitMonth, fullYear);
+    case vm::DateOrder::yearMonthDay:
+      return join(fullYear, twoDigitMonth, twoDigitDay);
   }
+  return "";
 }
 
 }  // namespace
 
-std::string thousandthsToText(int thousandths) {
-  const long long magnitude = std::llabs(thousandths);
-  return (thousandths < 0 ? "-" : "") + std::to_string(magnitude / thousandthsPerUnit) + userDecimalSeparator() +
-         zeroPadded(magnitude % thousandthsPerUnit, 3);
-}
+std::string thousandthsToText(int thousandths) { return formatThousandths(thousandths, 3); }
 
 int textToThousandths(std::string_view text) {
   // This leaves room to add a few lengths without an overflow.
-  constexpr int largestWholePart = 99999;
-
-  const std::size_t separator = std::min(text.find(userDecimalSeparator()), text.size());
-  const auto isDigit = [](char character) { return character >= '0' && character <= '9'; };
-  int whole = 0;
-  for (const char character : text.substr(0, separator)) {
-    if (isDigit(character)) whole = std::min(whole * 10 + (character - '0'), largestWholePart);
-  }
-
-  int value = whole * thousandthsPerUnit;
-  int weight = thousandthsPerUnit;
-  for (const char character : text.substr(separator)) {
-    if (!isDigit(character)) continue;
-    weight /= 10;
-    value += (character - '0') * weight;
-  }
-  return text.find('-') == std::string_view::npos ? value : -value;
+  constexpr int largest = 99999 * thousandthsPerUnit;
+  return std::clamp(parseThousandths(text), -largest, largest);
 }
 
 void setDlgItemThousandths(platform::Dialog dialog, int id, int thousandths) { dialog.setDlgItemText(id, thousandthsToText(thousandths)); }
@@ -84,7 +64,7 @@ void normalizeThousandths(platform::Dialog dialog, int id) { setDlgItemThousandt
 std::string sizeToText(int quarterPoints) {
   const std::string points = std::to_string(quarterPoints / quartersPerPoint);
   const int quarters = quarterPoints % quartersPerPoint;
-  return quarters == 0 ? points : points + userDecimalSeparator() + std::to_string(quarters * hundredthsPerQuarter);
+  return quarters == 0 ? points : points + vm::localeSettings().decimalSeparator + std::to_string(quarters * hundredthsPerQuarter);
 }
 
 int textToSize(std::string_view text) {
@@ -96,7 +76,7 @@ std::string timeStampToText(std::string_view stamp) {
   enum Offset { year = 0, month = 5, day = 8, hour = 11, minute = 14, second = 17 };
   if (stamp.empty()) return "";
 
-  const char separator = separatorSetting("sTime", ":");
+  const char separator = vm::localeSettings().timeSeparator;
   const auto twoDigits = [&](Offset offset) { return zeroPadded(numberAt(stamp, offset), 2); };
   return dateToText(numberAt(stamp, year), numberAt(stamp, month), numberAt(stamp, day)) + " " + twoDigits(hour) + separator +
          twoDigits(minute) + separator + twoDigits(second);

@@ -1,6 +1,6 @@
 #pragma once
-// Lengths, font sizes and dates as the dialogs and bars show them, in the notation of the user's settings. Reading a number never fails:
-// whatever is neither a digit, a minus sign nor the first decimal separator is skipped, and surplus decimals are dropped.
+// Lengths, font sizes and dates as the dialogs and bars show them, in the notation of the user's settings. Reading a number never fails,
+// as parseThousandths says.
 
 #include <string>
 #include <string_view>
@@ -9,7 +9,7 @@
 
 namespace richtext::control {
 
-// A length in thousandths is shown with three decimals: 1500 is "1,500".
+// A length in thousandths is shown with three decimals: 1500 is "1.500".
 std::string thousandthsToText(int thousandths);
 int textToThousandths(std::string_view text);
 
@@ -18,7 +18,7 @@ void setDlgItemThousandths(platform::Dialog dialog, int id, int thousandths);
 int getDlgItemThousandths(platform::Dialog dialog, int id);
 void normalizeThousandths(platform::Dialog dialog, int id);
 
-// A size in quarter points is shown in points: 40 is "10", and 42 is "10,50". Reading rounds to the nearest quarter and ignores a sign.
+// A size in quarter points is shown in points: 40 is "10", and 42 is "10.50". Reading rounds to the nearest quarter and ignores a sign.
 std::string sizeToText(int quarterPoints);
 int textToSize(std::string_view text);
 

@@ -8,23 +8,15 @@
 #include <functional>
 #include <limits>
 
-#include "hostapi/formats/number.h"
-#include "platform/files/profile.h"
 #include "richtext/control/designer.h"
 #include "richtext/control/verbs/editing.h"
+#include "richtext/model/decimaltext.h"
 #include "richtext/model/fonts.h"
 
 namespace richtext::control {
 namespace {
 
 constexpr int quartersInPoint = 4;
-constexpr int thousandthsInUnit = 1000;
-
-// Unlike the dialogs and bars, the sheets use a point unless the user has set another separator.
-std::string sheetDecimalSeparator() {
-  const std::string separator = platform::getProfileString("intl", "sDecimal", ".");
-  return separator.empty() ? "." : separator;
-}
 
 Param designPageProc(platform::Dialog dialog, unsigned message, Param wParam, Param lParam) {
   const RtcSheetPage& page = dialog.parameter<const RtcSheetPage>();
@@ -93,21 +85,10 @@ bool PropertySheetRun::show(SheetText caption) {
 }
 
 void ControlPage::showLength(int id, int thousandths) const {
-  const long long magnitude = std::llabs(thousandths);
-  const std::string decimals = std::to_string(thousandthsInUnit + magnitude % thousandthsInUnit).substr(1);
-  dialog.setDlgItemText(id,
-                        (thousandths < 0 ? "-" : "") + std::to_string(magnitude / thousandthsInUnit) + sheetDecimalSeparator() + decimals);
+  constexpr int decimals = 3;
+  dialog.setDlgItemText(id, formatThousandths(thousandths, decimals));
 }
 
-// Rounding to a tenth first keeps a product such as 1.001 * 1000 from being cut to 1000.
-int ControlPage::lengthIn(int id) const {
-  constexpr double largest = std::numeric_limits<int>::max();
-  const std::string separator = sheetDecimalSeparator();
-  std::string text = dialog.getDlgItemText(id);
-  if (const std::size_t found = text.find(separator); found != std::string::npos) text.replace(found, separator.size(), ".");
-
-  const double thousandths = std::round(vm::parseLeadingNumber(vm::ProgramText(text)) * thousandthsInUnit * 10) / 10;
-  return int(std::clamp(thousandths, -largest, largest));
-}
+int ControlPage::lengthIn(int id) const { return parseThousandths(dialog.getDlgItemText(id)); }
 
 }  // namespace richtext::control

@@ -1,5 +1,5 @@
 #include "platform/window/input.h"
-#include "richtext/window/printing/decimaltext.h"
+#include "richtext/model/decimaltext.h"
 #include "richtext/window/printing/previewpanel.h"
 #include "richtext/window/printing/testing/paperfixture.h"
 
@@ -92,7 +92,7 @@ TEST_F(TextPreview, ANewMarginChangesThePages) {
   setPanes("The head of the page", "The foot of the page");
   toggle();
   picture("preview");
-  EXPECT_EQ(control(paperWidthId).getWindowText(), "21,59");
+  EXPECT_EQ(control(paperWidthId).getWindowText(), "21.59");
 
   // Passing through the edits must not store their rounded values.
   const Pair area = send(window, msg::textArea);
@@ -100,10 +100,10 @@ TEST_F(TextPreview, ANewMarginChangesThePages) {
   EXPECT_EQ(send(window, msg::textArea), area);
 
   const std::string right = control(rightMarginId).getWindowText();
-  EXPECT_EQ(enter(rightMarginId, "21,5\r"), right);
-  EXPECT_EQ(enter(leftMarginId, "10.795\t"), "10,80");
+  EXPECT_EQ(enter(rightMarginId, "21.5\r"), right);
+  EXPECT_EQ(enter(leftMarginId, "10,795\t"), "10.80");
   EXPECT_EQ(control(rightMarginId).getWindowText(), right);
-  EXPECT_EQ(enter(topMarginId, "13,97\r"), "13,97");
+  EXPECT_EQ(enter(topMarginId, "13.97\r"), "13.97");
   EXPECT_EQ(send(window, msg::pageAndCount), (Pair{0, 7}));
   picture("preview with margins");
   EXPECT_NEAR(inkOfPage().left, pageWindow().getClientRect().width() / 2, 3);
@@ -114,7 +114,7 @@ TEST_F(TextPreview, FollowsThePrinterAndTheDocument) {
   toggle();
   choosePdfPrinter({.orientation = DMORIENT_LANDSCAPE});
   picture("preview in landscape");
-  EXPECT_EQ(control(paperWidthId).getWindowText(), "27,94");
+  EXPECT_EQ(control(paperWidthId).getWindowText(), "27.94");
   EXPECT_GT(pageWindow().getClientRect().width(), pageWindow().getClientRect().height());
 
   window.setWindowText("one line");

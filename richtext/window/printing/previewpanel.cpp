@@ -1,6 +1,7 @@
 #include "richtext/window/printing/previewpanel.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <memory>
 #include <optional>
 #include <string>
@@ -8,8 +9,8 @@
 #include "platform/controls/controls.h"
 #include "platform/window/input.h"
 #include "richtext/layout/pages.h"
+#include "richtext/model/decimaltext.h"
 #include "richtext/widgets/buttons.h"
-#include "richtext/window/printing/decimaltext.h"
 #include "richtext/window/printing/pagination.h"
 #include "richtext/window/printing/preview.h"
 #include "richtext/window/printing/printer.h"
@@ -22,6 +23,7 @@ namespace {
 using namespace platform;
 
 constexpr int panelDialogId = 100;
+constexpr int shownDecimals = 2;
 
 enum PageButton { previousPageButton, nextPageButton };
 
@@ -49,7 +51,7 @@ int lengthOfEdit(const PageSetup& page, int id) {
 std::string storedTextOfEdit(Engine& engine, int id) {
   const Editor& editor = engine.editor;
   if (id == pageNumberId) return std::to_string(currentPage(engine) + 1);
-  return formatThousandths(lengthOfEdit(editor.document.tables.page, id), editor.options.decimalSeparator);
+  return formatThousandths(lengthOfEdit(editor.document.tables.page, id), shownDecimals);
 }
 
 // The text area gives up what the margin gains. A margin that would leave nothing of it is refused.
@@ -78,9 +80,9 @@ void acceptEdit(Dialog panel, Engine& engine, int id) {
   if (text == storedTextOfEdit(engine, id) || text.find_first_of("0123456789") == text.npos) return;
 
   if (id == pageNumberId) {
-    turnToPage(engine, parseThousandths(text) / 1000 - 1);
+    turnToPage(engine, std::abs(parseThousandths(text)) / 1000 - 1);
   } else if (id != paperWidthId && id != paperHeightId) {
-    changeMargin(engine, id, parseThousandths(text));
+    changeMargin(engine, id, std::abs(parseThousandths(text)));
   }
 }
 

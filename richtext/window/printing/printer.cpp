@@ -5,6 +5,7 @@
 #include <tuple>
 #include <utility>
 
+#include "hostapi/formats/localesettings.h"
 #include "mbcs/mbcs.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/notifications.h"
@@ -82,7 +83,8 @@ bool choosePrinter(Engine& engine, const PrinterChoice* choice) {
   return true;
 }
 
-void followDefaultPrinter(Engine& engine, const char* section) {
+void followSettings(Engine& engine, const char* section) {
+  if (section && mbcs::compareNoCase(section, "intl") == 0) vm::reloadLocaleSettings();
   if (!section || mbcs::compareNoCase(section, "windows") != 0 || !sharedPrinterOf(engine).choice.isDefault) return;
 
   replacePrinter(engine, defaultSharedPrinter());
@@ -196,7 +198,7 @@ const MessageTable printerMessages{
     on(msg::applyPrinter, Guard::none, Reach::own, applyPrinter),
     on(msg::printerDevice, Guard::none, Reach::own, printerDeviceOf),
     on(msg::releasePrinterDc, Guard::none, Reach::own, releasePrinterDc),
-    on(Request<void, None, const char*>{platform::WM_WININICHANGE}, Guard::none, Reach::own, followDefaultPrinter),
+    on(Request<void, None, const char*>{platform::WM_WININICHANGE}, Guard::none, Reach::own, followSettings),
     paperQuery(msg::paperSize, paperSizeOf),
     paperQuery(msg::printOffset, printOffsetOf),
     paperQuery(msg::printableSize, printableSizeOf),

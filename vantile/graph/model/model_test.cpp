@@ -3,6 +3,7 @@
 #include <string>
 
 #include "hostapi/formats/datetime.h"
+#include "hostapi/testing/userlocale.h"
 #include "vantile/graph/model/axis.h"
 #include "vantile/graph/model/data.h"
 #include "vantile/graph/model/labels.h"
@@ -62,6 +63,11 @@ TEST(GraphValue, TextIsParsedByTheWantedType) {
     EXPECT_EQ(value ? std::optional(dataTypeOf(*value)) : std::nullopt, found) << text;
   }
   EXPECT_EQ(compareValues(dateOrTime("2025-03-03"), dateOrTime("2025-03-03 9:30")), 0);
+
+  const vm::ScopedUserLocale german("sDecimal=,\nsThousand=.\nsShortDate=dd.mm.yyyy\n");
+  for (const int wanted : {BGR_DATA_NUMBER, BGR_DATA_DEFAULT}) EXPECT_EQ(std::get<double>(parseValue("10.000", wanted).value()), 10000);
+  EXPECT_EQ(std::get<double>(parseValue("0,5", BGR_DATA_NUMBER).value()), 0.5);
+  EXPECT_EQ(compareValues(dateOrTime("05.03.2025"), dateOrTime("2025-03-05")), 0);
 }
 
 TEST(GraphValue, CalendarStepsCarry) {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "hostapi/formats/datetime.h"
+#include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
@@ -36,6 +37,13 @@ int compareCommonParts(const VnDateTime& a, const VnDateTime& b) {
   if (hasDate(a) && hasDate(b))
     if (const int order = compareDate(a, b)) return order;
   return hasTime(a) && hasTime(b) ? compareTime(a, b) : 0;
+}
+
+// A text such as "10%", "(5)" or "$5" counts as a number only if one is asked for.
+bool isDecorated(std::string_view text) {
+  text = vm::trimSurroundingBlanks(text);
+  const auto isPartOfNumber = [](char c) { return vm::isDigit(c) || c == '+' || c == '-' || vm::localeSettings().isDecimalSeparator(c); };
+  return text.empty() || !isPartOfNumber(text.front()) || !isPartOfNumber(text.back());
 }
 
 std::optional<VnDateTime> parseDateOrTime(std::string_view text) {
@@ -102,8 +110,8 @@ int compareValues(const Value& a, const Value& b) {
 
 std::optional<Value> parseValue(std::string_view text, int dataType) {
   const bool takesAnyType = dataType == BGR_DATA_DEFAULT;
-  const auto number = vm::parseNumber(vm::ProgramText(vm::withDecimalPoint(vm::UserText(vm::trimLeadingBlanks(text)))));
-  if (number && (takesAnyType || dataType == BGR_DATA_NUMBER)) return *number;
+  const auto number = vm::parseNumber(vm::UserText(text));
+  if (number && (dataType == BGR_DATA_NUMBER || (takesAnyType && !isDecorated(text)))) return *number;
 
   // A bare number is not taken for an hour.
   if (!number && (takesAnyType || isDateOrTimeType(dataType)))

@@ -272,8 +272,8 @@ void ColumnScripts::defineCodeTable(const VnColumnObject& object, const VnEdit& 
   for (int i = 0; codes && i < codes->count(); i++) {
     std::string display;
     std::string value;
-    appendScriptString(display, codes->entry(i).displayText());
-    appendScriptString(value, codes->entry(i).valueText());
+    appendScriptString(display, codes->displayOf(i));
+    appendScriptString(value, codes->valueOf(i));
     page_.sections.expand(script_, "ColumnClassDisplayAndDataValues", {.column = column, .d = display, .e = value, .numbers = {i}});
   }
   const std::string_view check = style.validateCode ? "VN_IsValidDisplayOrDataValue" : nullScript;

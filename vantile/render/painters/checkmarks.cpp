@@ -2,8 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
-#include <string>
-#include <string_view>
+#include <optional>
 #include <variant>
 
 #include "platform/controls/controls.h"
@@ -34,10 +33,10 @@ int markSize(const Appearance& appearance, bool scalesWithFont, const Target& ta
 int markAdvance(int size) { return size + size / 2; }
 
 // An unknown value counts as unchecked, unless the style has no value for "off".
-MarkState checkBoxState(const VnCheckBox& style, std::string_view value) {
-  if (!style.on.empty() && value == style.on) return markChecked;
-  if (!style.off.empty() && value == style.off) return markUnchecked;
-  if (style.threeState && value == style.other) return markIndeterminate;
+MarkState checkBoxState(const VnColumnObject& column, const VnCheckBox& style, Evaluation& evaluation) {
+  if (!style.on.empty() && itemHasValue(column, style.on, evaluation)) return markChecked;
+  if (!style.off.empty() && itemHasValue(column, style.off, evaluation)) return markUnchecked;
+  if (style.threeState && itemHasValue(column, style.other, evaluation)) return markIndeterminate;
   return style.off.empty() ? markChecked : markUnchecked;
 }
 
@@ -149,7 +148,7 @@ void paintCheckBox(PaintContext& context, const VnColumnObject& column, const Ap
 
   if (colors.background) context.dc.fillRect(rect, *colors.background);
   drawLabel(context, appearance, style.text, rects.label, colors.text, DT_SINGLELINE | readingOrderFlags(column.rightToLeft));
-  drawCheckBoxMark(context, style, rects.mark, checkBoxState(style, markValueOf(column, context.evaluation)), appearance, colors);
+  drawCheckBoxMark(context, style, rects.mark, checkBoxState(column, style, context.evaluation), appearance, colors);
 }
 
 void paintRadioButtons(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect) {
@@ -160,17 +159,12 @@ void paintRadioButtons(PaintContext& context, const VnColumnObject& column, cons
   const TextColors colors = textColorsOf(context, column, appearance);
   if (colors.background) context.dc.fillRect(rect, *colors.background);
 
-  // If several entries have the item's value, only the first is checked.
-  const std::string value = markValueOf(column, context.evaluation);
-  bool hasCheckedButton = false;
+  const std::optional<int> checked = codeOfItem(column, context.evaluation);
   const std::vector<MarkRects> buttons = radioButtonRects(column, codes->count(), appearance, rect, context.target);
   for (std::size_t index = 0; index < buttons.size(); index++) {
-    const CodeTable::Entry& entry = codes->entry(int(index));
-    const std::string label = entry.display.value_or(entry.value.value_or(""));
-    const bool isChecked = !hasCheckedButton && entry.value.value_or(label) == value;
-    hasCheckedButton |= isChecked;
-
-    drawLabel(context, appearance, label, buttons[index].label, colors.text, DT_SINGLELINE | readingOrderFlags(column.rightToLeft));
+    const bool isChecked = int(index) == checked;
+    drawLabel(context, appearance, codes->displayOf(int(index)), buttons[index].label, colors.text,
+              DT_SINGLELINE | readingOrderFlags(column.rightToLeft));
     drawRadioButtonMark(context, style, buttons[index].mark, isChecked ? markChecked : markUnchecked, appearance, colors.text);
   }
 }

@@ -112,8 +112,8 @@ class RowImporter {
  private:
   bool importItem(const ImportTarget& target, std::string_view item) {
     const CodeTable* const codeTable = target.hasCodeTable ? codeTableOf(vantile_, target.column) : nullptr;
-    const std::string* const code = codeTable ? codeTable->valueFor(item) : nullptr;
-    if (code && vm::equalsIgnoringAsciiCase(*code, nullValueText)) return validateAndStore(target, std::nullopt);
+    const std::optional<std::string> code = codeTable ? codeTable->valueFor(item) : std::nullopt;
+    if (code == nullValueText) return validateAndStore(target, std::nullopt);
 
     std::string listedValue;
     std::string_view text = code ? *code : item;
@@ -198,8 +198,8 @@ long appendSourceRows(VnInstance& vantile, ImportSource& source, const VnImportR
 // Returns false if the import must end.
 bool importCriterion(VnInstance& vantile, std::string_view item, long row, int column) {
   const CodeTable* const codeTable = codeTableOf(vantile, column);
-  const std::string* const code = codeTable ? codeTable->valueFor(item) : nullptr;
-  const ValidatedText validated = validateText(vantile, code ? *code : std::string(item), row, column, nullptr);
+  const std::optional<std::string> code = codeTable ? codeTable->valueFor(item) : std::nullopt;
+  const ValidatedText validated = validateText(vantile, code.value_or(std::string(item)), row, column, nullptr);
   if (validated.outcome == ValidatedText::rejected && !userWantsToContinue(vantile)) return false;
 
   if (validated.outcome == ValidatedText::changed) storeItem(vantile, row, column, validated.value);

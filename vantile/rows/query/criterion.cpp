@@ -37,20 +37,21 @@ std::string takeComparison(Tokenizer& tokens) {
   return {};
 }
 
-// The digits stay as they were typed, because a double could not hold all those of a decimal.
+// All digits are kept, because a double could not hold those of a decimal. Where a point separates thousands, "1.000" is a thousand.
 std::optional<std::string> takeNumberText(Tokenizer& tokens) {
   const bool isNegative = tokens.take(TokenKind::symbol, "-");
   if (!isNegative) tokens.take(TokenKind::symbol, "+");
 
   const Token digits = tokens.next();
   if (digits.kind != TokenKind::integer && digits.kind != TokenKind::decimal) return std::nullopt;
-  return (isNegative ? "-" : "") + std::string(digits.text);
+  return (isNegative ? "-" : "") + vm::toNumberLiteral(vm::UserText(digits.text)).value_or(std::string(digits.text));
 }
 
-// The number may be written with the user's decimal separator, as an edit mask supplies it.
+// A program may set a criterion in its own notation.
 std::optional<std::string> asSingleNumber(std::string_view text) {
-  const std::string withPoint = vm::withDecimalPoint(vm::UserText(text));
-  Tokenizer tokens(withPoint);
+  if (std::optional<std::string> literal = vm::toNumberLiteral(vm::UserText(text))) return literal;
+
+  Tokenizer tokens(text);
   const std::optional<std::string> number = takeNumberText(tokens);
   return isAtEnd(tokens) ? number : std::nullopt;
 }
@@ -94,7 +95,10 @@ bool takeSingleValue(Tokenizer& tokens, VnValueType type, Criterion& criterion) 
     if (!isAtEnd(tokens)) return false;
     value = quoted->text;
   }
-  if (isNumericType(type)) value = asSingleNumber(*value);
+
+  // In a pattern, the percent sign stands for any characters.
+  const bool isPattern = criterion.comparison.ends_with("like") && value->find('%') != value->npos;
+  if (isNumericType(type)) value = isPattern ? std::nullopt : asSingleNumber(*value);
   if (value) criterion.values.push_back(std::move(*value));
   return value.has_value();
 }

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "hostapi/database/sqltext.h"
+#include "hostapi/testing/userlocale.h"
 #include "platform/testing/seededruns.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/operations.h"
@@ -77,6 +78,25 @@ TEST_F(QuerySql, OneCriterion) {
       {sinceColumn, ">= 2024-02-28", "since >= '2-28-2024'"},
       {sinceColumn, "in (2024-02-28, '2024-03-01')", "since in ('2-28-2024','3-1-2024')"},
       {sinceColumn, "some day", "since = 'some day'"},
+  };
+  for (const auto& [column, text, sql] : cases) {
+    enter({{0, column, text}});
+    EXPECT_EQ(condition(), "(((" + std::string(sql) + ")))") << text;
+  }
+}
+
+TEST_F(QuerySql, NumbersAndDatesAreThoseOfTheUser) {
+  const vm::ScopedUserLocale german("sDecimal=,\nsThousand=.\nsShortDate=dd.mm.yyyy\n");
+  const struct {
+    int column;
+    const char* text;
+    const char* sql;
+  } cases[] = {
+      {salaryColumn, "> 1.000", "sal >  1000"},
+      {salaryColumn, "-1.234,50", "sal =  -1234.50"},
+      {salaryColumn, "0.5", "sal =  0.5"},
+      {salaryColumn, "in (1.000, 2)", "sal in  (1000,2)"},
+      {sinceColumn, "05.03.2025", "since = '3-5-2025'"},
   };
   for (const auto& [column, text, sql] : cases) {
     enter({{0, column, text}});

@@ -4,9 +4,8 @@
 #include <cstddef>
 #include <optional>
 #include <string>
-#include <string_view>
 
-#include "mbcs/mbcs.h"
+#include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/painters/checkmarks.h"
 #include "vantile/rows/codetable.h"
@@ -24,11 +23,6 @@ using namespace platform;
 
 namespace {
 
-std::string itemValueText(VnInstance& vantile, const CellPosition& cell) {
-  Evaluation evaluation(vantile, viewOf(vantile), cell.row);
-  return markValueOf(*cell.object, evaluation);
-}
-
 void chooseValue(VnInstance& vantile, const std::string& value) {
   if (isInPreview(vantile)) return;
 
@@ -36,8 +30,12 @@ void chooseValue(VnInstance& vantile, const std::string& value) {
   callForeign(vantile, [&] { windowOf(vantile).updateWindow(); });
 }
 
-std::string nextCheckBoxValue(const VnCheckBox& box, std::string_view current) {
-  const auto isCurrent = [&](const std::string& value) { return !value.empty() && mbcs::compareNoCase(current, value) == 0; };
+// Returns the value as the definition writes it.
+std::string nextCheckBoxValue(VnInstance& vantile, const CellPosition& cell, const VnCheckBox& box) {
+  Evaluation evaluation(vantile, viewOf(vantile), cell.row);
+  const auto isCurrent = [&](const std::string& value) {
+    return !value.empty() && itemHasValue(*cell.object, value, evaluation, LetterCase::ignored);
+  };
   if (isCurrent(box.on)) return box.off.empty() ? std::string(nullValueText) : box.off;
   return isCurrent(box.off) && box.threeState ? box.other : box.on;
 }
@@ -48,16 +46,10 @@ int radioButtonCount(const VnInstance& vantile, const CellPosition& cell) {
   return codes && codes->count() >= 2 ? codes->count() : 0;
 }
 
-const CodeTable::Entry& radioEntry(const VnInstance& vantile, const CellPosition& cell, int index) {
-  return codeTableOf(vantile, cell.column())->entry(index);
-}
-
 std::optional<int> selectedRadioButton(VnInstance& vantile, const CellPosition& cell) {
-  const std::string value = itemValueText(vantile, cell);
-  for (int index = 0; index < radioButtonCount(vantile, cell); index++) {
-    if (storedValueOf(radioEntry(vantile, cell, index)) == value) return index;
-  }
-  return std::nullopt;
+  if (radioButtonCount(vantile, cell) == 0) return std::nullopt;
+  Evaluation evaluation(vantile, viewOf(vantile), cell.row);
+  return codeOfItem(*cell.object, evaluation);
 }
 
 // The buttons fill the first column from top to bottom, then the next one.
@@ -86,7 +78,7 @@ CheckLabel checkLabelOf(VnInstance& vantile, const CellPosition& cell, const App
   const int index = selectedRadioButton(vantile, cell).value_or(count - 1);
   const auto buttons = radioButtonRects(*cell.object, count, appearance, cellRect, screen);
   if (index >= int(buttons.size())) return {};
-  return {radioEntry(vantile, cell, index).display.value_or(""), buttons[std::size_t(index)].label};
+  return {codeTableOf(vantile, cell.column())->displayOf(index), buttons[std::size_t(index)].label};
 }
 
 std::optional<Rect> checkCellRect(VnInstance& vantile, const CellPosition& cell) {
@@ -97,13 +89,17 @@ std::optional<Rect> checkCellRect(VnInstance& vantile, const CellPosition& cell)
 
 void toggleCheckBox(VnInstance& vantile) {
   const CellPosition cell = currentCell(vantile);
-  if (const auto* const box = cell.style<VnCheckBox>()) chooseValue(vantile, nextCheckBoxValue(*box, itemValueText(vantile, cell)));
+  const auto* const box = cell.style<VnCheckBox>();
+  if (!box) return;
+
+  const std::string next = nextCheckBoxValue(vantile, cell, *box);
+  chooseValue(vantile, typedText(next, columnAt(vantile, cell.column())->type));
 }
 
 void selectRadioButton(VnInstance& vantile, int index) {
   const CellPosition cell = currentCell(vantile);
   if (index < 0 || index >= radioButtonCount(vantile, cell) || index == selectedRadioButton(vantile, cell)) return;
-  chooseValue(vantile, storedValueOf(radioEntry(vantile, cell, index)));
+  chooseValue(vantile, codeTableOf(vantile, cell.column())->valueOf(index));
 }
 
 void stepRadioButton(VnInstance& vantile, RadioStep step) {

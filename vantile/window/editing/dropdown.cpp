@@ -275,8 +275,4 @@ bool clickDropDown(VnInstance& vantile, Point point) {
   return true;
 }
 
-std::string displayTextOf(const CodeTable::Entry& entry) { return entry.display.value_or(entry.value.value_or("")); }
-
-std::string storedValueOf(const CodeTable::Entry& entry) { return entry.value.value_or(entry.display.value_or("")); }
-
 }  // namespace vn

@@ -11,7 +11,6 @@
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
 #include "vantile/render/painters/dropdown.h"
-#include "vantile/rows/codetable.h"
 
 namespace vn {
 
@@ -59,9 +58,5 @@ std::optional<std::string> findListValue(VnInstance& vantile, const std::string&
 
 // Handles a click in the current cell. Returns true if the click opened or closed the list.
 bool clickDropDown(VnInstance& vantile, Point point);
-
-// A code table entry may lack its display text or its value; the other one then serves as both.
-std::string displayTextOf(const CodeTable::Entry& entry);
-std::string storedValueOf(const CodeTable::Entry& entry);
 
 }  // namespace vn

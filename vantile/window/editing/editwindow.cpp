@@ -108,8 +108,7 @@ MaskEditSettings maskSettingsOf(VnInstance& vantile, const CellPosition& cell) {
 
   const CodeTable* const codes = style.codeTable ? codeTableOf(vantile, cell.column()) : nullptr;
   for (int index = 0; codes && index < codes->count(); index++) {
-    const CodeTable::Entry& entry = codes->entry(index);
-    settings.choices.push_back({displayTextOf(entry), storedValueOf(entry)});
+    settings.choices.push_back({codes->displayOf(index), codes->valueOf(index)});
   }
   return settings;
 }
@@ -180,7 +179,10 @@ bool editsDisplayValues(const CellPosition& cell) {
 ShownItem shownItemOf(VnInstance& vantile, const CellPosition& cell) {
   Evaluation evaluation(vantile, viewOf(vantile), cell.row);
   ShownItem shown = editableItem(*cell.object, evaluation);
-  if (!editsDisplayValues(cell) && !cell.style<VnDropDownVantile>()) return shown;
+  if (!editsDisplayValues(cell) && !cell.style<VnDropDownVantile>()) {
+    shown.text = withoutPadding(shown.text, columnAt(vantile, cell.column())->type);
+    return shown;
+  }
 
   // The text of a list or code table replaces the formatted value.
   const std::string_view formatted = itemText(*cell.object, evaluation).text;
@@ -190,6 +192,15 @@ ShownItem shownItemOf(VnInstance& vantile, const CellPosition& cell) {
 
 // A mask can display a criterion only if that is a plain value.
 DbValue maskedValueOf(VnInstance& vantile, const CellPosition& cell) {
+  // Choices are found by the text of their value.
+  const CodeTable* const codes = cell.style<VnEditMask>()->codeTable ? codeTableOf(vantile, cell.column()) : nullptr;
+  if (codes && codes->count() > 0) {
+    Evaluation evaluation(vantile, viewOf(vantile), cell.row);
+    const std::optional<int> code = codeOfItem(*cell.object, evaluation);
+    const Cell& item = viewOf(vantile).cells(cell.row)[cell.column()];
+    return code ? codes->valueOf(*code) : rawText(item, isInQueryMode(vantile) ? VnValueType::character : valueTypeOf(vantile, cell));
+  }
+
   const Cell& item = viewOf(vantile).cells(cell.row)[cell.column()];
   if (!isInQueryMode(vantile) || item.isNull()) return toDbValue(item, valueTypeOf(vantile, cell));
   return parseValue(vm::UserText(item.text()), columnAt(vantile, cell.column())->type, NumberParsing::strict).value_or(DbValue());
@@ -380,7 +391,8 @@ EnteredItem enteredItem(VnInstance& vantile) {
   if (const std::optional<std::string> listed = findListValue(vantile, text)) return itemForChoice(vantile, cell, *listed);
 
   const CodeTable* const codes = editsDisplayValues(cell) ? codeTableOf(vantile, cell.column()) : nullptr;
-  if (const std::string* const value = codes ? codes->valueFor(text) : nullptr) return itemForChoice(vantile, cell, *value);
+  const std::optional<std::string> value = codes ? codes->valueFor(text) : std::nullopt;
+  if (value) return itemForChoice(vantile, cell, *value);
   if (isInQueryMode(vantile)) return textOrNull(vantile, cell, text);
 
   const VnColumnType type = columnAt(vantile, cell.column())->type;

@@ -40,10 +40,10 @@ std::vector<std::string> listEntriesOf(VnInstance& vantile) {
   const CodeTable* const codes = codeTableAt(vantile, currentCell(vantile).column(), currentRow(vantile));
   std::vector<std::string> entries;
   for (int index = 0; codes && index < codes->count(); index++) {
-    const std::string display = displayTextOf(codes->entry(index));
-    const std::string value = storedValueOf(codes->entry(index));
-    const std::string* const firstDisplay = codes->displayFor(value);
-    const bool repeatsValue = firstDisplay && *firstDisplay != display && mbcs::compareNoCase(value, nullValueText) != 0;
+    const std::string& display = codes->displayOf(index);
+    const std::string value = codes->valueOf(index);
+    const std::optional<std::string> firstDisplay = codes->displayFor(vm::UserText(value));
+    const bool repeatsValue = firstDisplay && *firstDisplay != display && !isNullValueText(value);
     const bool repeatsDisplay = std::ranges::find(entries, display) != entries.end();
     if (!repeatsValue && !repeatsDisplay) entries.push_back(display);
   }
@@ -130,8 +130,7 @@ class ListBoxPopup : public Popup {
 
   std::string value(long entry) const override {
     const CodeTable* const codes = codeTableAt(vantile_, currentCell(vantile_).column(), currentRow(vantile_));
-    const std::string* const stored = codes ? codes->valueFor(text(entry)) : nullptr;
-    return stored ? *stored : text(entry);
+    return codes ? codes->valueFor(text(entry)).value_or(text(entry)) : text(entry);
   }
 
   std::optional<long> findText(const std::string& text) const override {

@@ -267,8 +267,7 @@ bool AxisPage::storeEdit(int id) {
 }
 
 bool AxisPage::storeRoundTo() {
-  const std::optional<double> value =
-      vm::parseNumber(vm::ProgramText(vm::withDecimalPoint(vm::UserText(dialog.getDlgItemText(roundToEdit)))));
+  const std::optional<double> value = vm::parseNumber(vm::UserText(dialog.getDlgItemText(roundToEdit)));
   if (value && *value != axis().roundTo) changeAxis().roundTo = *value;
   return value.has_value();
 }

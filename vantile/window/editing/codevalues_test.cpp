@@ -1,0 +1,125 @@
+// Code tables, check boxes and radio buttons mean the same values under every language setting, whatever the column's display format.
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "hostapi/testing/userlocale.h"
+#include "hostapi/text.h"
+#include "platform/window/input.h"
+#include "vantile/window/testing/testtable.h"
+#include "vantile/window/testing/windowfixture.h"
+
+namespace vn {
+
+using namespace platform;
+
+namespace {
+
+// Each has three entries, and the rows hold their values in the same order. A char column is padded.
+struct CodedColumn {
+  const char* type;
+  const char* format;
+  const char* codes;
+  const char* rows;
+};
+const CodedColumn codedColumns[] = {
+    {"number", "format='0.00'", "values='Aa~t0.2/Bb~t0.10/Cc~t1000'", "0.2, 0.1, 1000"},
+    {"decimal(2)", "format='[currency]'", "values='Aa~t0.2/Bb~t0.10/Cc~t1000'", "0.20, 0.10, 1000.00"},
+    {"long", "format='#,##0 kg'", "values='Aa~t1000/Bb~t2/Cc~t3'", "1000, 2, 3"},
+    {"date", "format='d. mmmm yyyy'", "values='Aa~t2024-01-31/Bb~t2//3//24/Cc~t1949-12-01'", "2024-01-31, 2024-02-03, 1949-12-01"},
+    {"datetime", "", "values='Aa~t2024-01-31/Bb~t2024-02-03 10:30/Cc~t2024-02-03'",
+     "2024-01-31 00:00:00, 2024-02-03 10:30:00, 2024-02-03 00:00:00"},
+    {"char(5)", "format='@@@@@'", "values='Aa~tY/Bb~tN/Cc~t?'", "'Y    ', 'N    ', '?    '"},
+};
+
+std::string itemWithoutPadding(const WindowFixture& fixture, int row) { return std::string(vm::trimTrailingBlanks(fixture.item(row, 1))); }
+
+// The first row has the first value. The keys go on to the second and the third one, so the column must know which one it has.
+TEST(CodeValues, KeysReachEveryEntry) {
+  const struct {
+    const char* style;
+    int key;
+  } styles[] = {
+      {"ddlb.limit=0", VK_DOWN}, {"radiobuttons.columns=3 width='200'", VK_RIGHT}, {"editmask.codetable=yes editmask.spin=yes", VK_DOWN}};
+  for (const vm::CountrySettings& country : vm::countrySettings) {
+    const vm::ScopedCountry settings(country);
+    for (const CodedColumn& column : codedColumns) {
+      for (const auto& [style, key] : styles) {
+        SCOPED_TRACE(std::string(country.country) + " " + column.type + " " + style);
+        const TestColumn tested{"a", column.type, std::string(style) + " " + column.format, column.codes};
+        WindowFixture fixture(TestTable{{tested}, column.rows}.definition());
+        for (const int expectedRow : {2, 3}) {
+          fixture.person.press(key);
+          EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
+          EXPECT_EQ(itemWithoutPadding(fixture, 1), itemWithoutPadding(fixture, expectedRow));
+        }
+        EXPECT_TRUE(fixture.person.modals.empty());
+      }
+    }
+  }
+}
+
+TEST(CodeValues, TypedTextsOfCodesAreStored) {
+  for (const vm::CountrySettings& country : vm::countrySettings) {
+    const vm::ScopedCountry settings(country);
+    for (const CodedColumn& column : codedColumns) {
+      SCOPED_TRACE(std::string(country.country) + " " + column.type);
+      const TestColumn tested{"a", column.type, std::string("edit.codetable=yes edit.validatecode=yes ") + column.format, column.codes};
+      WindowFixture fixture(TestTable{{tested}, column.rows}.definition());
+      EXPECT_EQ(fixture.editText(), "Aa");
+      fixture.person.type("Cc");
+      EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
+      EXPECT_EQ(itemWithoutPadding(fixture, 1), itemWithoutPadding(fixture, 3));
+    }
+  }
+}
+
+TEST(CodeValues, CheckBoxesShowAndSwitchFormattedValues) {
+  const struct {
+    const char* type;
+    const char* object;
+    const char* on;
+    const char* off;
+  } cases[] = {
+      {"number", "checkbox.on='1.5' checkbox.off='0' format='0.00'", "1.5", "0"},
+      {"decimal(1)", "checkbox.on='0.5' checkbox.off='0.1' format='[currency]'", "0.5", "0.1"},
+      {"char(5)", "checkbox.on='Y' checkbox.off='N'", "'Y    '", "'N    '"},
+      {"date", "checkbox.on='2024-02-03' checkbox.off='2024-03-02' format='d.m.'", "2024-02-03", "2024-03-02"},
+  };
+  for (const vm::CountrySettings& country : vm::countrySettings) {
+    const vm::ScopedCountry settings(country);
+    for (const auto& [type, object, on, off] : cases) {
+      SCOPED_TRACE(std::string(country.country) + " " + type);
+      const std::string style = std::string("checkbox.text='' ") + object;
+      WindowFixture fixture(TestTable{{{"a", type, style}}, std::string(on) + ", " + off}.definition());
+      const Bitmap switchedOn = fixture.window.picture();
+      const std::string valueOfOn = itemWithoutPadding(fixture, 1);
+      fixture.person.press(VK_SPACE);
+      EXPECT_EQ(itemWithoutPadding(fixture, 1), itemWithoutPadding(fixture, 2));
+      EXPECT_FALSE(haveSamePixels(fixture.window.picture(), switchedOn));
+      fixture.person.press(VK_SPACE);
+      EXPECT_EQ(itemWithoutPadding(fixture, 1), valueOfOn);
+      EXPECT_TRUE(haveSamePixels(fixture.window.picture(), switchedOn));
+    }
+  }
+}
+
+// A text of a fixed length fills its column with blanks.
+TEST(CodeValues, PaddingDoesNotKeepFromTyping) {
+  WindowFixture fixture(TestTable{{{"a", "char(5)", "edit.limit=5"}, {"b", "char(5)"}}, "'Y    ', 'x'"}.definition());
+  EXPECT_EQ(fixture.editText(), "Y");
+  fixture.person.press(VK_END);
+  fixture.person.type("z\b");
+  fixture.owner->takeLog();
+  fixture.person.press(VK_TAB);
+  EXPECT_EQ(fixture.owner->takeLog().find("ITEMCHANGED"), std::string::npos);
+
+  fixture.person.press(VK_TAB, MK_SHIFT);
+  fixture.person.press(VK_END);
+  fixture.person.type("z");
+  fixture.person.press(VK_TAB);
+  EXPECT_EQ(fixture.item(1, 1), "Yz");
+}
+
+}  // namespace
+}  // namespace vn
