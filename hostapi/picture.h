@@ -13,6 +13,7 @@
 #include "hostapi/hostcontext.h"
 #include "platform/draw/dc.h"
 #include "platform/draw/geometry.h"
+#include "platform/draw/metafile.h"
 #include "platform/draw/style.h"
 #include "platform/window/cursor.h"
 
@@ -26,7 +27,7 @@ struct PictureRequest {
   int width = 0;
   int height = 0;
 
-  // Which image of a file with several is meant, from 0.
+  // Which picture of an icon or a TIFF file is meant, or with which frame an animation begins, from 0.
   int page = 0;
 
   // Degrees clockwise, rounded to the nearest quarter turn.
@@ -44,18 +45,21 @@ class Picture {
   static std::unique_ptr<Picture> load(const PictureRequest& request);
 
   // Draws the page that was requested.
-  void draw(platform::Dc& dc, platform::Point topLeft) const { drawFrame(dc, topLeft, page_); }
+  void draw(platform::Dc& dc, platform::Point topLeft) const { drawFrame(dc, topLeft, 0); }
 
-  // Only an animation has more than one frame. Frames count from 0, and each is shown for its delay in milliseconds.
-  int frameCount() const { return int(frames_.size()); }
+  // Only an animation has more than one frame. Frames count from 0, which is the page that was requested, and each is shown for its delay
+  // in milliseconds.
+  int frameCount() const { return metafile_ ? 1 : int(frames_.size()); }
   unsigned delayOf(int frame) const;
   void drawFrame(platform::Dc& dc, platform::Point topLeft, int frame) const;
 
  private:
-  Picture(std::vector<platform::ImageFrame> frames, int page, platform::Size size) : frames_(std::move(frames)), page_(page), size_(size) {}
+  Picture(std::vector<platform::ImageFrame> frames, platform::Size size) : frames_(std::move(frames)), size_(size) {}
+  Picture(platform::PlaceableMetafile metafile, platform::Size size) : metafile_(std::move(metafile)), size_(size) {}
 
+  // A picture consists either of frames or of a metafile.
   std::vector<platform::ImageFrame> frames_;
-  int page_;
+  std::optional<platform::PlaceableMetafile> metafile_;
   platform::Size size_;
 };
 

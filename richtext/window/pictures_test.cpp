@@ -14,7 +14,6 @@
 #include "platform/files/library.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/input.h"
-#include "richtext/model/testing/picturefiles.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/testing/enginefixture.h"
 #include "richtext/window/view/sizingframe.h"

@@ -5,7 +5,6 @@
 #include <utility>
 #include <vector>
 
-#include "platform/draw/metafile.h"
 #include "richtext/formats/rtf/tokens.h"
 
 namespace richtext::rtf {
@@ -76,11 +75,11 @@ bool PictureGroup::finishMetafile() {
   if (bytes.starts_with(placeableKey) && bytes.size() >= placeableSize) record.placeable = bytes.substr(0, placeableSize);
   bytes.remove_prefix(record.placeable.size());
 
-  record.metafile = bytes.substr(0, platform::Metafile::statedSize(bytes));
-  const std::optional<platform::Metafile> metafile = platform::Metafile::fromBits(std::string(record.metafile));
-  if (!metafile) return false;
+  metafile_ = platform::Metafile::parse(bytes);
+  if (!metafile_) return false;
 
-  const Size extent = metafile->windowExt();
+  record.metafile = metafile_->bits();
+  const Size extent = metafile_->windowExt();
   record.extent = {static_cast<std::uint16_t>(extent.cx), static_cast<std::uint16_t>(extent.cy)};
   return true;
 }
