@@ -155,7 +155,8 @@ std::optional<Bitmap> decodePcxFile(std::string_view file) {
   const std::size_t planeSize = header.take<std::uint16_t>();
 
   const int bitsPerPixel = bitsPerPlane * planes;
-  const bool isKnownFormat = bitsPerPlane == 8 ? planes == 1 || planes == 3 : bitsPerPlane > 0 && planes > 0 && bitsPerPixel <= 4;
+  const bool hasPackedBytes = bitsPerPlane == 1 || bitsPerPlane == 2 || bitsPerPlane == 4;
+  const bool isKnownFormat = bitsPerPlane == 8 ? planes == 1 || planes == 3 : hasPackedBytes && planes > 0 && bitsPerPixel <= 4;
   const bool hasPalette = bitsPerPixel == 8;
   if (!isKnownFormat || !isValidBitmapSize(size) || planeSize * 8 < std::size_t(size.cx) * bitsPerPlane) return std::nullopt;
   if (hasPalette && (file.size() <= pcxHeaderSize + pcxPaletteSize || file[file.size() - pcxPaletteSize - 1] != pcxPaletteMarker))
