@@ -33,20 +33,30 @@ platform::Bitmap makePicture(int side) {
   return bitmap;
 }
 
-// A list with a long or a short page, which is printed into a temporary file.
+// A list of six columns, which is printed into a temporary file.
 class Report {
  public:
   Report(const char* name, int rows, int rowHeight, const std::string& objects) : file_(temporaryFile(name)) {
+    std::string table;
+    std::string columns;
+    for (int column = 1; column <= columnCount; column++) {
+      const std::string id = std::to_string(column);
+      table += " column=(type=char(40) name=c" + id + " dbname=\"c" + id + "\")";
+      columns += "column(id=" + id + " x=\"" + std::to_string(column * 1000 - 800) +
+                 "\" y=\"0\" width=\"980\" height=\"160\" font.face=\"Arial\" font.height=\"-9\") ";
+    }
     vantile_ =
         makeVantile("release 8; vantile(units=2 print.filename=\"" + file_ +
                     "\" print.margin.top=1000 print.margin.bottom=1000) header(height=1000) detail(height=" + std::to_string(rowHeight) +
-                    ") table(column=(type=long name=id dbname=\"id\") column=(type=char(40) name=name dbname=\"name\")) "
-                    "column(id=1 x=\"200\" y=\"0\" width=\"900\" height=\"160\" font.face=\"Arial\" font.height=\"-9\") "
-                    "column(id=2 x=\"1200\" y=\"0\" width=\"3000\" height=\"160\" font.face=\"Arial\" font.height=\"-9\") " +
-                    objects);
+                    ") table(" + table + ") " + columns + objects);
     for (int row = 0; row < rows; row++) {
-      const std::string text = "item " + std::to_string(row * 7919 % 977);
-      viewOf(*vantile_).rows->append(std::array<Cell, 2>{Cell(double(row)), Cell::text(text)});
+      std::array<std::string, columnCount> texts;
+      std::array<Cell, columnCount> cells;
+      for (int column = 0; column < columnCount; column++) {
+        texts[column] = "item " + std::to_string(row * 7919 % (977 + column));
+        cells[column] = Cell::text(texts[column]);
+      }
+      viewOf(*vantile_).rows->append(cells);
     }
   }
 
@@ -65,6 +75,8 @@ class Report {
   }
 
  private:
+  static constexpr int columnCount = 6;
+
   std::string file_;
   std::unique_ptr<VnInstance> vantile_;
 };

@@ -131,6 +131,10 @@ class PaperCanvas : public Canvas {
     const Rect visiblePart = destination.intersectRect(clipBox());
     useClip(visiblePart);
     usePattern(pattern.get());
+
+    // A picture that is entirely visible needs no path around it, which in a PDF takes as long as the picture itself.
+    const bool isWhole = visiblePart == destination && source == Rect{0, 0, bitmap.size().cx, bitmap.size().cy};
+    if (isPdf && isWhole) return cairo_paint(cairo());
     addToPath(visiblePart);
     cairo_fill(cairo());
   }
