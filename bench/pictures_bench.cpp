@@ -108,7 +108,9 @@ const Report& listWithLogo() {
 
 const Report& listWithIcons() {
   static const std::string icon = pictureFile("kqbench-icon.png", makePicture(16).toPng());
-  static const Report report("kqbench-icons.pdf", listRows, lineHeight, bitmapObject("detail", icon, 160));
+  static const std::string other = pictureFile("kqbench-other.png", platform::Bitmap(16, 16, 0).toPng());
+  static const Report report("kqbench-icons.pdf", listRows, lineHeight,
+                             bitmapObject("detail", icon + "~tif(mod(id, 2) = 0, '" + icon + "', '" + other + "')", 160));
   return report;
 }
 

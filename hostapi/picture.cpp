@@ -11,9 +11,15 @@ namespace vm {
 
 namespace {
 
-std::optional<std::string> readPictureFile(std::string_view name, std::span<const std::string> libraries, const WebLoader& webLoad) {
-  if (auto file = platform::readFile(name)) return file;
-  if (const auto library = findLibraryWithEntry(libraries, name)) return library->read(name);
+// Returns the name of a file on this machine, which is empty if neither the name itself nor the libraries lead to one.
+std::string findPictureFile(std::string_view name, std::span<const std::string> libraries) {
+  if (platform::fileVersion(name)) return std::string(name);
+  const auto library = findLibraryWithEntry(libraries, name);
+  return library ? library->fileOf(name).value_or("") : "";
+}
+
+std::optional<std::string> readPictureFile(std::string_view name, const std::string& file, const WebLoader& webLoad) {
+  if (!file.empty()) return platform::readFile(file);
   return webLoad && name.find("://") != name.npos ? webLoad(name) : std::nullopt;
 }
 
@@ -37,15 +43,25 @@ bool PictureRequest::namesSamePicture(const PictureRequest& other) const {
 }
 
 std::unique_ptr<Picture> Picture::load(const PictureRequest& request) {
-  const auto file = readPictureFile(request.name, request.libraries, request.webLoader);
-  if (!file) return nullptr;
+  // The version is taken first, so that a change while the file is read is noticed later.
+  const std::string file = findPictureFile(request.name, request.libraries);
+  const std::optional<platform::FileVersion> version = platform::fileVersion(file);
+  const std::optional<std::string> contents = readPictureFile(request.name, file, request.webLoader);
+  std::unique_ptr<Picture> picture = contents ? decode(*contents, request) : nullptr;
+  if (picture) {
+    picture->file_ = file;
+    picture->version_ = version;
+  }
+  return picture;
+}
 
+std::unique_ptr<Picture> Picture::decode(std::string_view contents, const PictureRequest& request) {
   const int turns = quarterTurns(request.rotation);
   std::optional<platform::Size> size;
   if (request.width > 0 && request.height > 0) size = {request.width, request.height};
 
   std::vector<platform::ImageFrame> frames;
-  if (auto metafile = platform::PlaceableMetafile::fromAnyFile(*file)) {
+  if (auto metafile = platform::PlaceableMetafile::fromAnyFile(contents)) {
     if (request.page != 0) return nullptr;
 
     const platform::Size natural = metafile->naturalSize();
@@ -55,7 +71,7 @@ std::unique_ptr<Picture> Picture::load(const PictureRequest& request) {
     const bool isOnItsSide = size && turns % 2 != 0;
     frames.push_back({drawAsBitmap(*metafile, isOnItsSide ? platform::Size{drawn.cy, drawn.cx} : drawn), /*delay=*/0});
   } else {
-    frames = platform::Bitmap::decode(*file, request.page);
+    frames = platform::Bitmap::decode(contents, request.page);
   }
   if (frames.empty()) return nullptr;
 
@@ -65,6 +81,14 @@ std::unique_ptr<Picture> Picture::load(const PictureRequest& request) {
   }
   const platform::Size natural = frames.front().bitmap.size();
   return std::unique_ptr<Picture>(new Picture(std::move(frames), size.value_or(natural)));
+}
+
+std::size_t Picture::memorySize() const {
+  std::size_t size = metafile_ ? metafile_->metafile.bits().size() : 0;
+  for (const platform::ImageFrame& frame : frames_) {
+    size += std::size_t(frame.bitmap.size().cx) * std::size_t(frame.bitmap.size().cy) * sizeof(platform::Color);
+  }
+  return size;
 }
 
 // Files that give no delay expect the one that browsers use.
@@ -83,7 +107,7 @@ void Picture::drawFrame(platform::Dc& dc, platform::Point topLeft, int frame) co
 }
 
 std::optional<platform::Cursor> loadCursor(std::string_view name, std::span<const std::string> libraries) {
-  const auto file = readPictureFile(name, libraries, {});
+  const auto file = readPictureFile(name, findPictureFile(name, libraries), {});
   return file ? platform::Cursor::fromFile(*file) : std::nullopt;
 }
 

@@ -2,6 +2,7 @@
 // Loads the pictures and mouse pointers that definitions name. A name is tried as a file, then as an entry of the libraries, and last as a
 // web address.
 
+#include <cstddef>
 #include <memory>
 #include <optional>
 #include <span>
@@ -15,6 +16,7 @@
 #include "platform/draw/geometry.h"
 #include "platform/draw/metafile.h"
 #include "platform/draw/style.h"
+#include "platform/files/file.h"
 #include "platform/window/cursor.h"
 
 namespace vm {
@@ -44,6 +46,12 @@ class Picture {
   // Returns null if the picture is not found, cannot be decoded or lacks the page.
   static std::unique_ptr<Picture> load(const PictureRequest& request);
 
+  // Returns whether the file from which the picture was loaded is still the same. A picture from the web may always have changed.
+  bool isCurrent() const { return version_ && version_ == platform::fileVersion(file_); }
+
+  // Returns the memory in bytes that the decoded picture occupies.
+  std::size_t memorySize() const;
+
   // Draws the page that was requested.
   void draw(platform::Dc& dc, platform::Point topLeft) const { drawFrame(dc, topLeft, 0); }
 
@@ -54,6 +62,8 @@ class Picture {
   void drawFrame(platform::Dc& dc, platform::Point topLeft, int frame) const;
 
  private:
+  static std::unique_ptr<Picture> decode(std::string_view contents, const PictureRequest& request);
+
   Picture(std::vector<platform::ImageFrame> frames, platform::Size size) : frames_(std::move(frames)), size_(size) {}
   Picture(platform::PlaceableMetafile metafile, platform::Size size) : metafile_(std::move(metafile)), size_(size) {}
 
@@ -61,6 +71,9 @@ class Picture {
   std::vector<platform::ImageFrame> frames_;
   std::optional<platform::PlaceableMetafile> metafile_;
   platform::Size size_;
+
+  std::string file_;
+  std::optional<platform::FileVersion> version_;
 };
 
 // Loads a cursor file or any picture as a mouse pointer. Web addresses are not tried. Returns nullopt if it is not found or not readable.

@@ -54,6 +54,12 @@ TEST(Picture, IsFoundRotatedAndStretched) {
   EXPECT_EQ(drawnPixels(Picture::load({.name = "flag.png", .libraries = libraries, .page = 1}).get()), "none");
   EXPECT_EQ(drawnPixels(Picture::load({.name = "nosuch.png", .libraries = libraries}).get()), "none");
 
+  const auto loaded = Picture::load({.name = "flag.png", .libraries = libraries});
+  EXPECT_TRUE(loaded->isCurrent());
+  platform::FileWriter replacement(folder + "/flag.png");
+  ASSERT_TRUE(replacement.write(redAndBluePng()) && replacement.commit());
+  EXPECT_FALSE(loaded->isCurrent());
+
   // A metafile stays sharp, unless it is turned.
   platform::MetafileDc recording({20, 10});
   recording.fillRect({0, 0, 10, 10}, 0x0000FF);

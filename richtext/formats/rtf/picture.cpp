@@ -8,27 +8,6 @@
 #include "richtext/formats/rtf/tokens.h"
 
 namespace richtext::rtf {
-namespace {
-
-// A PNG file of a few kilobytes can state a size for which there is no memory. Larger pictures than this are not decoded.
-constexpr std::uint64_t maxPixels = 100'000'000;
-
-bool isPngTooLarge(std::string_view file) {
-  constexpr std::size_t widthOffset = 16;
-  constexpr std::size_t heightOffset = 20;
-  constexpr std::size_t headerSize = 24;
-  if (!file.starts_with("\x89PNG") || file.size() < headerSize) return false;
-
-  const auto lengthAt = [&](std::size_t offset) {
-    std::uint64_t length = 0;
-    for (const char byte : file.substr(offset, sizeof(std::uint32_t))) length = length << 8 | static_cast<unsigned char>(byte);
-    return length;
-  };
-  const std::uint64_t width = lengthAt(widthOffset);
-  return width > 0 && lengthAt(heightOffset) > maxPixels / width;
-}
-
-}  // namespace
 
 void PictureGroup::addHexText(std::string_view text) {
   for (const char byte : text) {
@@ -53,8 +32,6 @@ std::optional<Event> PictureGroup::finish() {
 
 bool PictureGroup::finishBitmap() {
   if (isEncoded) {
-    if (isPngTooLarge(bytes_)) return false;
-
     std::vector<platform::ImageFrame> frames = platform::Bitmap::decode(bytes_);
     if (!frames.empty()) bitmap_ = std::move(frames.front().bitmap);
   } else {
