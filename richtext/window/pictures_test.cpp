@@ -11,6 +11,7 @@
 
 #include "platform/draw/testing/asciiart.h"
 #include "platform/draw/testing/damage.h"
+#include "platform/draw/testing/samplepictures.h"
 #include "platform/files/library.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/input.h"
