@@ -80,7 +80,7 @@ std::optional<Metafile> Metafile::fromBits(std::string bits) {
 
 std::optional<Metafile> Metafile::parse(std::string_view bytes) {
   std::size_t size = statedSize(bytes);
-  const bool countsFileHeader = size > bytes.size() && size - placeableHeaderSize <= bytes.size();
+  const bool countsFileHeader = size == bytes.size() + placeableHeaderSize;
   if (countsFileHeader) size -= placeableHeaderSize;
   if (size == 0 || size > bytes.size()) return std::nullopt;
 
