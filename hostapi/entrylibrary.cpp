@@ -58,9 +58,14 @@ bool EntryLibrary::contains(std::string_view entry) const {
   return isEntryName(entry) && fs::is_regular_file(findIgnoringCase(folder_, entry), ignored);
 }
 
-std::optional<std::string> EntryLibrary::read(std::string_view entry) const {
+std::optional<std::string> EntryLibrary::fileOf(std::string_view entry) const {
   if (!contains(entry)) return std::nullopt;
-  return platform::readFile(platform::fromPath(findIgnoringCase(folder_, entry)));
+  return platform::fromPath(findIgnoringCase(folder_, entry));
+}
+
+std::optional<std::string> EntryLibrary::read(std::string_view entry) const {
+  const std::optional<std::string> file = fileOf(entry);
+  return file ? platform::readFile(*file) : std::nullopt;
 }
 
 bool EntryLibrary::write(std::string_view entry, std::string_view bytes) {

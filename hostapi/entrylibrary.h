@@ -23,6 +23,9 @@ class EntryLibrary {
   // A name that could lead out of the folder, or that begins with a period, never names an entry.
   bool contains(std::string_view entry) const;
 
+  // Returns the name of the file that holds the entry, or nullopt if the entry does not exist.
+  std::optional<std::string> fileOf(std::string_view entry) const;
+
   // Returns nullopt if the entry does not exist or cannot be read.
   std::optional<std::string> read(std::string_view entry) const;
 

@@ -11,24 +11,28 @@ namespace vm {
 
 namespace {
 
-std::optional<std::string> readPictureFile(std::string_view name, std::span<const std::string> libraries, const WebLoader& webLoad) {
-  if (auto file = platform::readFile(name)) return file;
-  if (const auto library = findLibraryWithEntry(libraries, name)) return library->read(name);
+// Returns the name of a file on this machine, which is empty if neither the name itself nor the libraries lead to one.
+std::string findPictureFile(std::string_view name, std::span<const std::string> libraries) {
+  if (platform::fileVersion(name)) return std::string(name);
+  const auto library = findLibraryWithEntry(libraries, name);
+  return library ? library->fileOf(name).value_or("") : "";
+}
+
+std::optional<std::string> readPictureFile(std::string_view name, const std::string& file, const WebLoader& webLoad) {
+  if (!file.empty()) return platform::readFile(file);
   return webLoad && name.find("://") != name.npos ? webLoad(name) : std::nullopt;
 }
 
 // Rounds any angle to the nearest number of quarter turns, from 0 to 3.
 int quarterTurns(int degrees) { return ((degrees % 360 + 360 + 45) / 90) % 4; }
 
-// Returns the pixel with which a cursor points, or nullopt if the file is not a cursor file.
-std::optional<platform::Point> hotSpotOf(std::string_view file) {
-  constexpr std::string_view cursorSignature("\0\0\2\0", 4);
-  constexpr std::size_t xOffset = 10;
-  constexpr std::size_t yOffset = 12;
-  if (file.size() < yOffset + sizeof(std::uint16_t) || !file.starts_with(cursorSignature)) return std::nullopt;
-
-  const auto readUint16 = [file](std::size_t offset) { return std::uint8_t(file[offset]) | std::uint8_t(file[offset + 1]) << 8; };
-  return platform::Point{readUint16(xOffset), readUint16(yOffset)};
+// Draws a metafile as pixels, which unlike it can be turned and have a transparent color.
+platform::Bitmap drawAsBitmap(const platform::PlaceableMetafile& metafile, platform::Size size) {
+  platform::Bitmap bitmap(size.cx, size.cy);
+  bitmap.setTransparentColor(platform::whiteColor);
+  platform::Dc dc(bitmap);
+  metafile.draw(dc, {0, 0, bitmap.size().cx, bitmap.size().cy});
+  return bitmap;
 }
 
 }  // namespace
@@ -39,20 +43,52 @@ bool PictureRequest::namesSamePicture(const PictureRequest& other) const {
 }
 
 std::unique_ptr<Picture> Picture::load(const PictureRequest& request) {
-  const auto file = readPictureFile(request.name, request.libraries, request.webLoader);
-  if (!file) return nullptr;
+  // The version is taken first, so that a change while the file is read is noticed later.
+  const std::string file = findPictureFile(request.name, request.libraries);
+  const std::optional<platform::FileVersion> version = platform::fileVersion(file);
+  const std::optional<std::string> contents = readPictureFile(request.name, file, request.webLoader);
+  std::unique_ptr<Picture> picture = contents ? decode(*contents, request) : nullptr;
+  if (picture) {
+    picture->file_ = file;
+    picture->version_ = version;
+  }
+  return picture;
+}
 
-  std::vector<platform::ImageFrame> frames = platform::Bitmap::decode(*file);
-  if (request.page < 0 || std::size_t(request.page) >= frames.size()) return nullptr;
+std::unique_ptr<Picture> Picture::decode(std::string_view contents, const PictureRequest& request) {
+  const int turns = quarterTurns(request.rotation);
+  std::optional<platform::Size> size;
+  if (request.width > 0 && request.height > 0) size = {request.width, request.height};
+
+  std::vector<platform::ImageFrame> frames;
+  if (auto metafile = platform::PlaceableMetafile::fromAnyFile(contents)) {
+    if (request.page != 0) return nullptr;
+
+    const platform::Size natural = metafile->naturalSize();
+    if (turns == 0 && !request.transparentColor) return std::unique_ptr<Picture>(new Picture(std::move(*metafile), size.value_or(natural)));
+
+    const platform::Size drawn = size.value_or(natural);
+    const bool isOnItsSide = size && turns % 2 != 0;
+    frames.push_back({drawAsBitmap(*metafile, isOnItsSide ? platform::Size{drawn.cy, drawn.cx} : drawn), /*delay=*/0});
+  } else {
+    frames = platform::Bitmap::decode(contents, request.page);
+  }
+  if (frames.empty()) return nullptr;
 
   for (platform::ImageFrame& frame : frames) {
     if (request.transparentColor) frame.bitmap.setTransparentColor(*request.transparentColor);
-    if (const int turns = quarterTurns(request.rotation)) frame.bitmap = frame.bitmap.rotate(turns);
+    if (turns != 0) frame.bitmap = frame.bitmap.rotate(turns);
   }
+  const platform::Size natural = frames.front().bitmap.size();
+  return std::unique_ptr<Picture>(new Picture(std::move(frames), size.value_or(natural)));
+}
 
-  const bool hasSize = request.width > 0 && request.height > 0;
-  const platform::Size size = hasSize ? platform::Size{request.width, request.height} : frames[std::size_t(request.page)].bitmap.size();
-  return std::unique_ptr<Picture>(new Picture(std::move(frames), request.page, size));
+std::size_t Picture::memorySize() const {
+  std::size_t size = metafile_ ? metafile_->metafile.bits().size() : 0;
+  for (const platform::ImageFrame& frame : frames_) {
+    size += std::size_t(frame.bitmap.size().cx) * std::size_t(frame.bitmap.size().cy) * sizeof(platform::Color);
+  }
+  return size;
 }
 
 // Files that give no delay expect the one that browsers use.
@@ -63,18 +99,16 @@ unsigned Picture::delayOf(int frame) const {
 }
 
 void Picture::drawFrame(platform::Dc& dc, platform::Point topLeft, int frame) const {
+  const platform::Rect destination{topLeft.x, topLeft.y, topLeft.x + size_.cx, topLeft.y + size_.cy};
+  if (metafile_) return metafile_->draw(dc, destination);
+
   const platform::Bitmap& bitmap = frames_[std::size_t(frame)].bitmap;
-  const platform::Size source = bitmap.size();
-  dc.bitBlt({topLeft.x, topLeft.y, topLeft.x + size_.cx, topLeft.y + size_.cy}, bitmap, {0, 0, source.cx, source.cy});
+  dc.bitBlt(destination, bitmap, {0, 0, bitmap.size().cx, bitmap.size().cy});
 }
 
 std::optional<platform::Cursor> loadCursor(std::string_view name, std::span<const std::string> libraries) {
-  const auto file = readPictureFile(name, libraries, {});
-  const std::vector<platform::ImageFrame> frames = file ? platform::Bitmap::decode(*file) : std::vector<platform::ImageFrame>();
-  if (frames.empty()) return std::nullopt;
-
-  const auto hotSpot = hotSpotOf(*file);
-  return hotSpot ? platform::Cursor(frames[0].bitmap, *hotSpot) : platform::Cursor(frames[0].bitmap);
+  const auto file = readPictureFile(name, findPictureFile(name, libraries), {});
+  return file ? platform::Cursor::fromFile(*file) : std::nullopt;
 }
 
 }  // namespace vm

@@ -54,6 +54,25 @@ TEST(Picture, IsFoundRotatedAndStretched) {
   EXPECT_EQ(drawnPixels(Picture::load({.name = "flag.png", .libraries = libraries, .page = 1}).get()), "none");
   EXPECT_EQ(drawnPixels(Picture::load({.name = "nosuch.png", .libraries = libraries}).get()), "none");
 
+  const auto loaded = Picture::load({.name = "flag.png", .libraries = libraries});
+  EXPECT_TRUE(loaded->isCurrent());
+  platform::FileWriter replacement(folder + "/flag.png");
+  ASSERT_TRUE(replacement.write(redAndBluePng()) && replacement.commit());
+  EXPECT_FALSE(loaded->isCurrent());
+
+  // A metafile stays sharp, unless it is turned.
+  platform::MetafileDc recording({20, 10});
+  recording.fillRect({0, 0, 10, 10}, 0x0000FF);
+  recording.fillRect({10, 0, 20, 10}, 0xFF0000);
+  const std::string metafile = recording.closeMetaFile().bits();
+  platform::FileWriter metafileWriter(folder + "/flag.wmf");
+  ASSERT_TRUE(metafileWriter.write(metafile) && metafileWriter.commit());
+  EXPECT_EQ(drawnPixels(Picture::load({.name = folder + "/flag.wmf", .width = 4, .height = 2}).get()), "rrbb rrbb .... .... ");
+  EXPECT_EQ(drawnPixels(Picture::load({.name = folder + "/flag.wmf", .width = 2, .height = 4, .rotation = 90}).get()),
+            "rr.. rr.. bb.. bb.. ");
+  EXPECT_EQ(drawnPixels(Picture::load({.name = folder + "/flag.wmf", .width = 4, .height = 1, .transparentColor = 0xFF0000}).get()),
+            "rr.. .... .... .... ");
+
   const vm::WebLoader web = [](std::string_view address) {
     return std::optional(address == "http://example.org/flag" ? redAndBluePng() : "");
   };

@@ -19,8 +19,9 @@ class OlePicture {
   // Stretches the picture to fill `rect`. A frame contains `name`, in the font that is selected in `dc`.
   void draw(Dc& dc, const Rect& rect, std::string_view name) const;
 
-  // Makes a bitmap that is larger than `size` just as large, which saves memory and looks better than drawing it reduced.
-  void reduceTo(Size size);
+  // Makes a bitmap that is larger than `size` just as large, which saves memory and looks better than drawing it reduced. For paper, a
+  // photo should keep its JPEG file, because that is smaller than its pixels.
+  void reduceTo(Size size, bool keepsJpegFile = false);
 
   // Returns the memory in bytes that the decoded picture occupies.
   std::size_t memorySize() const;

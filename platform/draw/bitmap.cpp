@@ -9,6 +9,7 @@
 
 #include "platform/draw/cairohandles.h"
 #include "platform/draw/pixels.h"
+#include "platform/draw/surfacedata.h"
 #include "platform/files/library.h"
 
 namespace platform {
@@ -70,6 +71,7 @@ std::string Bitmap::toPng() const {
 Size Bitmap::size() const { return {cairo_image_surface_get_width(surface_), cairo_image_surface_get_height(surface_)}; }
 const std::uint32_t* Bitmap::pixels() const { return pixelsOf(surface_).data(); }
 cairo_surface_t* Bitmap::surface() const { return surface_; }
+bool Bitmap::hasJpegFile() const { return !attachedData(surface_, CAIRO_MIME_TYPE_JPEG).empty(); }
 
 Color Bitmap::getPixel(Point point) const {
   const auto [width, height] = size();

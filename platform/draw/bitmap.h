@@ -29,8 +29,9 @@ class Bitmap {
   ~Bitmap();
 
   // Decodes the contents of a BMP, GIF, JPEG, PNG, TIFF, PCX, TGA, ICO or CUR file. Only an animated GIF gives more than one frame.
-  // The result is empty if the bytes are not a valid image.
-  static std::vector<ImageFrame> decode(std::string_view fileContents);
+  // `page` selects one of the pictures in a TIFF file, an icon, whose largest picture is the first, or the frame with which an animation
+  // begins. The result is empty if the bytes are not a valid image or lack the page.
+  static std::vector<ImageFrame> decode(std::string_view fileContents, int page = 0);
 
   // Decodes the resource bitmap/<name> of a library. Returns nullopt if it is missing or invalid.
   static std::optional<Bitmap> loadBitmap(const Library& library, std::string_view name);
@@ -49,6 +50,10 @@ class Bitmap {
   std::string toPng() const;
 
   Size size() const;
+
+  // Returns whether the bitmap was decoded from a JPEG file and has not changed since. Printing then stores that file, which is smaller
+  // than the pixels. Copies do not have it.
+  bool hasJpegFile() const;
 
   // Returns black for a point that is outside the bitmap or fully transparent.
   Color getPixel(Point point) const;

@@ -2,7 +2,6 @@
 #include "platform/draw/dib.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdint>
 #include <cstdlib>
 #include <span>
@@ -10,28 +9,26 @@
 #include <vector>
 
 #include "platform/draw/bitmap.h"
+#include "platform/draw/packedpixels.h"
+#include "platform/draw/picturefiles.h"
 #include "platform/draw/pixels.h"
 #include "platform/files/bytes.h"
 
 namespace platform {
 namespace {
 
-// A decoded bitmap of this many pixels takes 256 MB.
-constexpr std::size_t maxDecodedPixels = std::size_t(1) << 26;
+// The size of the masks for red, green and blue. They follow the usual header, or are part of a longer one, which may also have a mask for
+// alpha.
+constexpr std::size_t colorMasksSize = 12;
+constexpr std::size_t dibAlphaHeaderSize = 56;
 
-// The red, green and blue bits of a pixel that is not an index.
-using ChannelMasks = std::array<std::uint32_t, 3>;
-constexpr ChannelMasks fiveBitMasks{0x7C00, 0x03E0, 0x001F};
-constexpr ChannelMasks eightBitMasks{0xFF0000, 0x00FF00, 0x0000FF};
+// The header of a BMP file, in front of the packed bitmap. Its last member says where the pixels are.
+constexpr std::size_t bmpFileHeaderSize = 14;
+constexpr std::size_t bmpPixelsOffsetPosition = 10;
 
 bool isValidDepth(int bitsPerPixel) {
   constexpr int depths[] = {1, 4, 8, 16, 24, 32};
   return std::ranges::count(depths, bitsPerPixel) > 0;
-}
-
-bool isValidBitmapSize(Size size) {
-  return size.cx > 0 && size.cy > 0 && size.cx <= maxBitmapSide && size.cy <= maxBitmapSide &&
-         std::size_t(size.cx) * std::size_t(size.cy) <= maxDecodedPixels;
 }
 
 bool isRunLengthEncoded(const DibLayout& layout) {
@@ -49,52 +46,17 @@ bool hasValidCompression(const DibLayout& layout) {
   return isPlausible && layout.bitsPerPixel == (layout.compression == DibCompression::rle8 ? 8 : 4);
 }
 
-// Turns the values in a row of packed pixels into colors.
-struct PixelFormat {
-  int bitsPerPixel;
-
-  // Up to 8 bits a value is an index into the palette; above that the masks apply.
-  std::vector<Pixel> palette{};
-  ChannelMasks masks = bitsPerPixel == 16 ? fiveBitMasks : eightBitMasks;
-
-  std::uint32_t valueAt(std::string_view row, std::size_t x) const {
-    const std::size_t firstBit = x * bitsPerPixel;
-    if (bitsPerPixel < 8) return std::uint8_t(row[firstBit / 8]) >> (8 - bitsPerPixel - firstBit % 8) & ((1 << bitsPerPixel) - 1);
-
-    std::uint32_t value = 0;
-    for (int byte = 0; byte < bitsPerPixel / 8; byte++) value |= std::uint32_t(std::uint8_t(row[firstBit / 8 + byte])) << 8 * byte;
-    return value;
-  }
-
-  Pixel colorOf(std::uint32_t value) const {
-    if (bitsPerPixel <= 8) return value < palette.size() ? palette[value] : opaquePixel(blackColor);
-    if (masks == eightBitMasks) return value | opaquePixel(blackColor);
-
-    const auto channel = [&](std::uint64_t mask) { return mask == 0 ? 0 : unsigned(((value & mask) * 255 + mask / 2) / mask); };
-    return makePixel(0xFF, channel(masks[0]), channel(masks[1]), channel(masks[2]));
-  }
-
-  void decodeRow(std::string_view row, std::span<Pixel> pixels) const {
-    for (std::size_t x = 0; x < pixels.size(); x++) pixels[x] = colorOf(valueAt(row, x));
-  }
-};
-
 PixelFormat pixelFormatOf(std::string_view dib, const DibLayout& layout) {
   PixelFormat format{layout.bitsPerPixel};
   if (layout.compression == DibCompression::bitFields) {
     ByteReader reader(dib.substr(dibInfoHeaderSize));
-    for (std::uint32_t& mask : format.masks) mask = reader.take<std::uint32_t>();
+    for (std::uint32_t* mask : {&format.masks.red, &format.masks.green, &format.masks.blue}) *mask = reader.take<std::uint32_t>();
   }
   for (std::size_t i = 0; i < layout.colorCount; i++) {
     const std::string_view entry = dib.substr(layout.colorsOffset + i * layout.colorEntrySize());
     format.palette.push_back(makePixel(0xFF, std::uint8_t(entry[2]), std::uint8_t(entry[1]), std::uint8_t(entry[0])));
   }
   return format;
-}
-
-std::span<Pixel> pixelRow(Bitmap& bitmap, int y) {
-  const auto width = std::size_t(bitmap.size().cx);
-  return pixelsOf(bitmap.surface()).subspan(y * width, width);
 }
 
 std::span<Pixel> rowInFileOrder(Bitmap& bitmap, const DibLayout& layout, int row) {
@@ -132,6 +94,29 @@ void decodeRuns(std::string_view data, const DibLayout& layout, const PixelForma
       putPixels(reader.take((code * layout.bitsPerPixel + 15) / 16 * 2), code);
     }
   }
+}
+
+// `data` may lack the padding of the last row.
+Bitmap decodePixels(std::string_view data, const DibLayout& layout, const PixelFormat& format) {
+  Bitmap bitmap(layout.size.cx, layout.size.cy);
+  if (isRunLengthEncoded(layout)) {
+    decodeRuns(data, layout, format, bitmap);
+  } else {
+    for (int y = 0; y < layout.size.cy; y++) format.decodeRow(data.substr(y * layout.rowSize()), rowInFileOrder(bitmap, layout, y));
+  }
+  cairo_surface_mark_dirty(bitmap.surface());
+  return bitmap;
+}
+
+// Returns whether any pixel has one of the bits in `mask`.
+bool hasBits(std::string_view data, const DibLayout& layout, const PixelFormat& format, std::uint32_t mask) {
+  for (int y = 0; y < layout.size.cy; y++) {
+    const std::string_view row = data.substr(y * layout.rowSize());
+    for (int x = 0; x < layout.size.cx; x++) {
+      if (format.valueAt(row, std::size_t(x)) & mask) return true;
+    }
+  }
+  return false;
 }
 
 // A device-dependent bitmap has no color table, so it gets the usual colors of a display with that depth.
@@ -180,7 +165,7 @@ std::optional<DibLayout> DibLayout::parse(std::string_view bytes) {
   if (!isValidBitmapSize(layout.size) || !isValidDepth(layout.bitsPerPixel) || !hasValidCompression(layout)) return std::nullopt;
 
   const bool hasMasks = layout.compression == DibCompression::bitFields;
-  layout.colorsOffset = hasMasks ? std::max(layout.headerSize, dibInfoHeaderSize + sizeof(ChannelMasks)) : layout.headerSize;
+  layout.colorsOffset = hasMasks ? std::max(layout.headerSize, dibInfoHeaderSize + colorMasksSize) : layout.headerSize;
   if (layout.colorCount == 0 && layout.bitsPerPixel <= 8) layout.colorCount = std::size_t(1) << layout.bitsPerPixel;
   if (!isRunLengthEncoded(layout)) layout.pixelsSize = layout.rowSize() * layout.size.cy;
   return layout;
@@ -206,16 +191,31 @@ std::optional<Bitmap> Bitmap::fromDib(std::string_view packedDib) {
   const std::optional<DibLayout> layout = DibLayout::parse(packedDib);
   if (!layout || layout->totalSize() > packedDib.size()) return std::nullopt;
 
-  const PixelFormat format = pixelFormatOf(packedDib, *layout);
-  const std::string_view data = packedDib.substr(layout->pixelsOffset(), layout->pixelsSize);
-  Bitmap bitmap(layout->size.cx, layout->size.cy);
-  if (isRunLengthEncoded(*layout)) {
-    decodeRuns(data, *layout, format, bitmap);
-  } else {
-    for (int y = 0; y < layout->size.cy; y++) format.decodeRow(data.substr(y * layout->rowSize()), rowInFileOrder(bitmap, *layout, y));
+  return decodePixels(packedDib.substr(layout->pixelsOffset(), layout->pixelsSize), *layout, pixelFormatOf(packedDib, *layout));
+}
+
+std::optional<Bitmap> decodeBmpFile(std::string_view file) {
+  ByteReader reader(file);
+  reader.take(bmpPixelsOffsetPosition);
+  const std::size_t pixelsOffset = reader.take<std::uint32_t>();
+  const std::string_view dib = reader.take(reader.left());
+  std::optional<DibLayout> layout = DibLayout::parse(dib);
+  if (!layout || pixelsOffset < bmpFileHeaderSize + layout->colorsOffset || pixelsOffset > file.size()) return std::nullopt;
+
+  // Some programs write fewer colors than the depth allows without saying so, and leave out the padding of the last row.
+  const std::size_t colorsSize = pixelsOffset - bmpFileHeaderSize - layout->colorsOffset;
+  layout->colorCount = std::min(layout->colorCount, colorsSize / layout->colorEntrySize());
+  const std::string_view pixels = file.substr(pixelsOffset);
+  const std::size_t lastRowPadding = layout->rowSize() - (std::size_t(layout->size.cx) * layout->bitsPerPixel + 7) / 8;
+  if (!isRunLengthEncoded(*layout) && pixels.size() + lastRowPadding < layout->pixelsSize) return std::nullopt;
+
+  PixelFormat format = pixelFormatOf(dib, *layout);
+  if (layout->compression == DibCompression::bitFields && layout->headerSize >= dibAlphaHeaderSize) {
+    format.masks.alpha = ByteReader(dib.substr(dibInfoHeaderSize + colorMasksSize)).take<std::uint32_t>();
+    // A program that knows nothing of alpha leaves it 0 everywhere.
+    if (!hasBits(pixels, *layout, format, format.masks.alpha)) format.masks.alpha = 0;
   }
-  cairo_surface_mark_dirty(bitmap.surface());
-  return bitmap;
+  return decodePixels(pixels, *layout, format);
 }
 
 std::string Bitmap::toDib() const {

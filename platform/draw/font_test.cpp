@@ -42,6 +42,20 @@ TEST(Font, AScriptSuffixDoesNotChangeTheFace) {
   EXPECT_EQ(widthIn("Liberation Mono Greek"), widthIn("Liberation Mono"));
 }
 
+TEST(Font, SymbolHasGreekLetters) {
+  const auto draw = [](const LogFont& font, const char* text) {
+    Bitmap bitmap(100, 40);
+    Dc dc(bitmap);
+    dc.selectObject(Font(font));
+    dc.textOut({0, 0}, text);
+    return toAsciiArt(bitmap);
+  };
+  // The second text has the same letters in code page 1253.
+  constexpr int greekCharSet = 161;
+  EXPECT_EQ(draw({.height = -20, .charSet = 2, .faceName = "SYMBOL"}, "abgDW"),
+            draw({.height = -20, .charSet = greekCharSet, .faceName = "Times New Roman"}, "\xE1\xE2\xE3\xC4\xD9"));
+}
+
 TEST(Font, EqualDescriptionsAreTheSameFont) {
   const LogFont description{.height = -20, .faceName = "Arial"};
   const Font font(description);

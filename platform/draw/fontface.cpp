@@ -42,10 +42,10 @@ struct Substitution {
   std::string_view family;
 };
 constexpr Substitution substitutions[] = {
-    {"Arial", sansFamily},     {"Helvetica", sansFamily},        {"Helv", sansFamily},    {"MS Sans Serif", sansFamily},
-    {"System", sansFamily},    {"Times New Roman", serifFamily}, {"Times", serifFamily},  {"Tms Rmn", serifFamily},
-    {"MS Serif", serifFamily}, {"Courier New", monoFamily},      {"Courier", monoFamily}, {"Fixedsys", monoFamily},
-    {"Terminal", monoFamily},  {"Wingdings", "DejaVu Sans"},
+    {"Arial", sansFamily},     {"Helvetica", sansFamily},        {"Helv", sansFamily},         {"MS Sans Serif", sansFamily},
+    {"System", sansFamily},    {"Times New Roman", serifFamily}, {"Times", serifFamily},       {"Tms Rmn", serifFamily},
+    {"MS Serif", serifFamily}, {"Courier New", monoFamily},      {"Courier", monoFamily},      {"Fixedsys", monoFamily},
+    {"Terminal", monoFamily},  {"Symbol", serifFamily},          {"Wingdings", "DejaVu Sans"},
 };
 
 // A name such as "Arial CE" stands for a script of the face "Arial", whose file holds all of its scripts.

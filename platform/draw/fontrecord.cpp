@@ -27,8 +27,10 @@ constexpr CharSetCodePage charSetCodePages[] = {
     {238, 1250},  // EASTEUROPE_CHARSET
 };
 
-const CodePage& codePageOf(int charSet) {
-  const auto found = std::ranges::find(charSetCodePages, charSet, &CharSetCodePage::charSet);
+const CodePage& codePageOf(const LogFont& font) {
+  if (CodePage::active().compareNoCase(font.faceName, "Symbol") == 0) return *CodePage::byNumber(CodePage::symbolNumber);
+
+  const auto found = std::ranges::find(charSetCodePages, font.charSet, &CharSetCodePage::charSet);
   const CodePage* const page = found == std::end(charSetCodePages) ? nullptr : CodePage::byNumber(found->codePage);
   return page ? *page : CodePage::active();
 }
@@ -57,7 +59,7 @@ FontRecord::FontRecord(const LogFont& description, int characterExtra, Param ind
       characterExtra(characterExtra),
       index(index),
       face(fontFaceFor(description)),
-      codePage(codePageOf(description.charSet)) {
+      codePage(codePageOf(description)) {
   computeSize();
   screenFont = createScreenFont(face, emWidth, emHeight);
   buildCharacterTable();

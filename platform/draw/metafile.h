@@ -19,6 +19,10 @@ class Metafile {
   // Returns nullopt unless the header is valid and states the size of `bits`, and every record lies within that size.
   static std::optional<Metafile> fromBits(std::string bits);
 
+  // Returns the metafile at the start of `bytes`, and ignores what follows it. Returns nullopt if it is damaged or incomplete. If its
+  // header counts that of the file too, as some programs do, the result has the right size.
+  static std::optional<Metafile> parse(std::string_view bytes);
+
   // Returns the size in bytes that the header at the start of `bytes` states, or 0 if there is no valid header.
   static std::size_t statedSize(std::string_view bytes);
 
@@ -67,14 +71,25 @@ struct MetafilePict {
   Metafile metafile;
 };
 
-// A metafile as most files hold it: with a header that states its bounds.
+// A metafile with its bounds, which most files state in a header.
 struct PlaceableMetafile {
   // Returns nullopt unless `file` has such a header, with bounds that are not empty, and contains a valid metafile. Further bytes are
   // ignored.
   static std::optional<PlaceableMetafile> fromFile(std::string_view file);
 
+  // Accepts files without that header too. Their bounds are what the metafile sets itself, or else the area that it covers.
+  static std::optional<PlaceableMetafile> fromAnyFile(std::string_view file);
+
+  // Stretches the picture to fill `rect`. Nothing is drawn outside.
+  void draw(Dc& dc, const Rect& rect) const;
+
+  // Returns the size on the screen in pixels.
+  Size naturalSize() const;
+
   // The window that applies until the metafile sets its own. An extent is negative if its axis is reversed.
   Rect bounds;
+
+  // This is 0 if the file does not say it. A unit is then a pixel of the screen.
   int unitsPerInch = 0;
 
   Metafile metafile;

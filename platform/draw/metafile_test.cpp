@@ -125,6 +125,34 @@ TEST(Metafile, PlaysTheRecordsOfOtherPrograms) {
   }
 }
 
+TEST(Metafile, FilesWithUnusualHeadersFillTheirRectangle) {
+  using enum MetaFunction;
+  const auto fill = [](RasterOperation operation, int left, int width) {
+    return makeRecord(patBlt, wordsOf({int(operation), int(operation) >> 16, 20, width, -10, left}));
+  };
+  const std::string records = fill(RasterOperation::black, 100, 30) + fill(RasterOperation::white, 130, 10);
+  const std::string metafile = makeMetafile(records);
+
+  // The header of 22 bytes in front is 11 words long.
+  std::string countsFileHeader = metafile;
+  countsFileHeader[6] = char(countsFileHeader[6] + 11);
+  const struct {
+    const char* name;
+    std::string file;
+  } cases[] = {
+      {"usual file", makePlaceableFile({100, -10, 140, 10}, 96, metafile)},
+      {"the size includes the file's header", makePlaceableFile({100, -10, 140, 10}, 96, countsFileHeader)},
+      {"neither a file's header nor an extent", metafile},
+  };
+  for (const auto& [name, file] : cases) {
+    SCOPED_TRACE(name);
+    Bitmap bitmap(6, 2, red);
+    Dc dc(bitmap);
+    PlaceableMetafile::fromAnyFile(file).value().draw(dc, {1, 0, 5, 2});
+    EXPECT_EQ(toAsciiArt(bitmap), "r###.r\nr###.r\n");
+  }
+}
+
 TEST(Metafile, RefusesSizesThatDoNotFit) {
   const std::string valid = makeMetafile(makeRecord(MetaFunction::saveDc, ""));
   EXPECT_EQ(Metafile::fromBits(valid).value().bits(), valid);

@@ -1,4 +1,6 @@
 // The canvas that draws on paper. Everything is passed to cairo as paths and text, so it stays scalable and searchable in a PDF.
+#include <glib.h>
+
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
@@ -8,12 +10,14 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/draw/canvas.h"
 #include "platform/draw/fontrecord.h"
 #include "platform/draw/lengthunits.h"
 #include "platform/draw/pixels.h"
+#include "platform/draw/surfacedata.h"
 
 namespace platform {
 namespace {
@@ -29,6 +33,21 @@ Bitmap toGrayscale(Bitmap bitmap) {
   }
   cairo_surface_mark_dirty(bitmap.surface());
   return bitmap;
+}
+
+// Returns an id that depends only on the content of a bitmap, and attaches it to the surface. A PDF file contains bitmaps with the same id
+// only once.
+std::string_view contentIdOf(const Bitmap& bitmap) {
+  cairo_surface_t* const surface = bitmap.surface();
+  if (attachedData(surface, CAIRO_MIME_TYPE_UNIQUE_ID).empty()) {
+    std::string_view content = attachedData(surface, CAIRO_MIME_TYPE_JPEG);
+    if (content.empty()) content = {reinterpret_cast<const char*>(bitmap.pixels()), pixelsOf(surface).size_bytes()};
+    const Owned<char, g_free> checksum(
+        g_compute_checksum_for_data(G_CHECKSUM_SHA256, reinterpret_cast<const guchar*>(content.data()), content.size()));
+    const Size size = bitmap.size();
+    attachData(surface, CAIRO_MIME_TYPE_UNIQUE_ID, std::to_string(size.cx) + "x" + std::to_string(size.cy) + " " + checksum.get());
+  }
+  return attachedData(surface, CAIRO_MIME_TYPE_UNIQUE_ID);
 }
 
 int utf8SequenceLength(unsigned char firstByte) { return firstByte >= 0xF0 ? 4 : firstByte >= 0xE0 ? 3 : firstByte >= 0xC0 ? 2 : 1; }
@@ -91,8 +110,13 @@ class PaperCanvas : public Canvas {
   }
 
   void drawBitmap(const Rect& destination, const Bitmap& bitmap, const Rect& source) override {
-    // Cairo reads the pixels only when the page is finished, so it gets a copy that the caller cannot change.
-    const Bitmap image = isMonochrome_ ? toGrayscale(bitmap) : bitmap;
+    const bool isPdf = cairo_surface_get_type(cairo_get_target(cairo())) == CAIRO_SURFACE_TYPE_PDF;
+    const std::string_view contentId = isPdf ? contentIdOf(bitmap) : std::string_view();
+    const std::optional<Bitmap> grayscale = isMonochrome_ ? std::optional(toGrayscale(bitmap)) : std::nullopt;
+    if (grayscale && isPdf) attachData(grayscale->surface(), CAIRO_MIME_TYPE_UNIQUE_ID, "gray " + std::string(contentId));
+    const Bitmap& image = grayscale ? *grayscale : bitmap;
+
+    // Cairo reads the pixels only when the page is finished, but if they change before, it keeps a copy.
     const Owned<cairo_pattern_t, cairo_pattern_destroy> pattern(cairo_pattern_create_for_surface(image.surface()));
     cairo_pattern_set_filter(pattern.get(), bitmapFilter());
     // Without this, interpolation would mix the pixels at the edge with transparent ones.
@@ -107,6 +131,10 @@ class PaperCanvas : public Canvas {
     const Rect visiblePart = destination.intersectRect(clipBox());
     useClip(visiblePart);
     usePattern(pattern.get());
+
+    // A picture that is entirely visible needs no path around it, which in a PDF takes as long as the picture itself.
+    const bool isWhole = visiblePart == destination && source == Rect{0, 0, bitmap.size().cx, bitmap.size().cy};
+    if (isPdf && isWhole) return cairo_paint(cairo());
     addToPath(visiblePart);
     cairo_fill(cairo());
   }

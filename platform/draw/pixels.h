@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <span>
 
+#include "platform/draw/geometry.h"
 #include "platform/draw/style.h"
 
 namespace platform {
@@ -31,10 +32,24 @@ constexpr Pixel makePixel(unsigned alpha, unsigned red, unsigned green, unsigned
   return alpha << alphaShift | red << redShift | green << greenShift | blue << blueShift;
 }
 
+// Makes a pixel of channels that are not premultiplied.
+constexpr Pixel premultipliedPixel(unsigned alpha, unsigned red, unsigned green, unsigned blue) {
+  const auto scaled = [alpha](unsigned channel) { return (channel * alpha + 127) / 255; };
+  return makePixel(alpha, scaled(red), scaled(green), scaled(blue));
+}
+
 constexpr Pixel opaquePixel(Color color) { return makePixel(0xFF, redOf(color), greenOf(color), blueOf(color)); }
 
 // The greatest width and height of a cairo image surface.
 constexpr int maxBitmapSide = 32767;
+
+// The most pixels that a picture from outside may have. Decoded they take 512 MB.
+constexpr std::size_t maxDecodedPixels = std::size_t(1) << 27;
+
+constexpr bool isValidBitmapSize(Size size) {
+  return size.cx > 0 && size.cy > 0 && size.cx <= maxBitmapSide && size.cy <= maxBitmapSide &&
+         std::size_t(size.cx) * std::size_t(size.cy) <= maxDecodedPixels;
+}
 
 // Returns all pixels of a Bitmap's surface, row by row. Call cairo_surface_mark_dirty after changing them.
 inline std::span<Pixel> pixelsOf(cairo_surface_t* surface) {

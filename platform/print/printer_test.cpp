@@ -12,8 +12,11 @@
 #include <string>
 #include <string_view>
 
+#include "platform/draw/pixels.h"
+#include "platform/draw/testing/encodepicture.h"
 #include "platform/files/file.h"
 #include "platform/files/testing/fulldisk.h"
+#include "platform/testing/seededruns.h"
 
 namespace platform {
 namespace {
@@ -180,6 +183,52 @@ TEST_F(Printing, InvertsBlankPaperToo) {
   const Bitmap page = Bitmap::decode(readFile(file + ".png").value()).at(0).bitmap;
   EXPECT_EQ(page.getPixel({40, 40}), whiteColor);
   EXPECT_EQ(page.getPixel({100, 40}), blackColor);
+}
+
+TEST_F(Printing, StoresEqualPicturesOnce) {
+  // Random pixels cannot be compressed.
+  constexpr Rect whole{0, 0, 64, 64};
+  Bitmap noise(whole.right, whole.bottom);
+  RandomSource random(1);
+  for (Pixel& pixel : pixelsOf(noise.surface())) pixel = opaquePixel(Color(random.below(1 << 24)));
+  const std::string jpeg = encodeAs("jpeg", noise);
+
+  for (const int color : {1, 2}) {
+    SCOPED_TRACE(color);
+    constexpr int pages = 20;
+    const auto dc = printer.createDC({.color = color});
+    ASSERT_GT(dc->startDoc(""), 0);
+    for (int page = 0; page < pages; page++) {
+      dc->bitBlt({0, 0, 600, 600}, Bitmap(noise), whole);
+      dc->bitBlt({0, 600, 600, 1200}, Bitmap::decode(jpeg).at(0).bitmap, whole);
+      dc->endPage();
+    }
+    ASSERT_GT(dc->endDoc(), 0);
+
+    const std::string pdf = readFile(file).value();
+    constexpr std::size_t pixelsSize = 64 * 64 * 3;
+    constexpr std::size_t pageSize = 1000;
+    EXPECT_LT(pdf.size(), 2 * pixelsSize + pages * pageSize);
+    EXPECT_EQ(pdf.find(jpeg) != pdf.npos, color == 2);
+  }
+}
+
+TEST_F(Printing, PictureMayChangeAfterItIsDrawn) {
+  const auto dc = printer.createDC({});
+  ASSERT_GT(dc->startDoc(""), 0);
+  Bitmap picture(8, 8, blackColor);
+  Dc pictureDc(picture);
+  for (const int left : {0, 600}) {
+    dc->bitBlt({left, 0, left + 600, 600}, picture, {0, 0, 8, 8});
+    pictureDc.fillRect({0, 0, 8, 8}, whiteBrush);
+  }
+  dc->endPage();
+  ASSERT_GT(dc->endDoc(), 0);
+
+  outputOf("pdftoppm -png -r 60 -singlefile " + file + " " + file);
+  const Bitmap page = Bitmap::decode(readFile(file + ".png").value()).at(0).bitmap;
+  EXPECT_EQ(page.getPixel({40, 40}), blackColor);
+  EXPECT_EQ(page.getPixel({100, 40}), whiteColor);
 }
 
 TEST_F(Printing, EqualJobsGiveEqualFiles) {

@@ -54,6 +54,26 @@ char16_t westernToUnicode(unsigned byte) {
   return differs ? differences[byte - firstNonAscii] : char16_t(byte);
 }
 
+// The encoding of the typeface Symbol, in which letters are Greek.
+char16_t symbolToUnicode(unsigned byte) {
+  constexpr unsigned firstLow = 0x20;
+  constexpr std::u16string_view low =
+      u" !\u2200#\u2203%&\u220D()\u2217+,\u2212./0123456789:;<=>?\u2245\u0391\u0392\u03A7\u0394\u0395\u03A6\u0393\u0397\u0399"
+      u"\u03D1\u039A\u039B\u039C\u039D\u039F\u03A0\u0398\u03A1\u03A3\u03A4\u03A5\u03C2\u03A9\u039E\u03A8\u0396[\u2234]\u22A5_"
+      u"\u203E\u03B1\u03B2\u03C7\u03B4\u03B5\u03C6\u03B3\u03B7\u03B9\u03D5\u03BA\u03BB\u03BC\u03BD\u03BF\u03C0\u03B8\u03C1"
+      u"\u03C3\u03C4\u03C5\u03D6\u03C9\u03BE\u03C8\u03B6{|}\u223C";
+  constexpr unsigned firstHigh = 0xA0;
+  constexpr std::u16string_view high{
+      u"\u20AC\u03D2\u2032\u2264\u2044\u221E\u0192\u2663\u2666\u2665\u2660\u2194\u2190\u2191\u2192\u2193\u00B0\u00B1\u2033"
+      u"\u2265\u00D7\u221D\u2202\u2022\u00F7\u2260\u2261\u2248\u2026\u23D0\u23AF\u21B5\u2135\u2111\u211C\u2118\u2297\u2295"
+      u"\u2205\u2229\u222A\u2283\u2287\u2284\u2282\u2286\u2208\u2209\u2220\u2207\u00AE\u00A9\u2122\u220F\u221A\u22C5\u00AC"
+      u"\u2227\u2228\u21D4\u21D0\u21D1\u21D2\u21D3\u22C4\u2329\u00AE\u00A9\u2122\u2211\u239B\u239C\u239D\u23A1\u23A2\u23A3"
+      u"\u23A7\u23A8\u23A9\u23AA\0\u232A\u222B\u2320\u23AE\u2321\u239E\u239F\u23A0\u23A4\u23A5\u23A6\u23AB\u23AC\u23AD",
+      0xFF - firstHigh};
+  if (byte >= firstLow && byte < firstLow + low.size()) return low[byte - firstLow];
+  return byte >= firstHigh && byte < firstHigh + high.size() ? high[byte - firstHigh] : char16_t(0);
+}
+
 // Decodes single characters of any other code page with the C library.
 class IconvDecoder {
  public:
@@ -87,7 +107,7 @@ class IconvDecoder {
   iconv_t converter_;
 };
 
-bool isKnownCodePage(int number) { return number == westernCodePage || IconvDecoder(number).isOpen(); }
+bool isKnownCodePage(int number) { return number == westernCodePage || number == CodePage::symbolNumber || IconvDecoder(number).isOpen(); }
 
 // An unassigned byte must still survive the round trip through Unicode. It gets the control character with its own number if there is
 // one, and otherwise a character from the private use area.
@@ -219,7 +239,7 @@ CodePage& CodePage::mutableActive() {
 const CodePage& CodePage::active() { return mutableActive(); }
 
 void CodePage::setActive(int number) {
-  if (isKnownCodePage(number)) mutableActive() = CodePage(number);
+  if (isKnownCodePage(number) && number != symbolNumber) mutableActive() = CodePage(number);
 }
 
 const CodePage* CodePage::byNumber(int number) {
@@ -252,7 +272,9 @@ void CodePage::buildUnicodeTables(int number) {
 
   for (unsigned byte = 0; byte < byteCount; byte++) {
     char16_t& unicode = bytes_[byte].unicode;
-    if (byte < firstNonAscii || number == westernCodePage) {
+    if (number == symbolNumber) {
+      unicode = symbolToUnicode(byte);
+    } else if (byte < firstNonAscii || number == westernCodePage) {
       unicode = westernToUnicode(byte);
     } else if (!bytes_[byte].isLead) {
       unicode = decoder.decode({char(byte)});

@@ -27,6 +27,9 @@ class CodePage {
   // Returns any code page, for example that of a font's character set, or null if the number is unknown. It is never destroyed.
   static const CodePage* byNumber(int number);
 
+  // The number of the encoding that the typeface Symbol has instead of a code page. It cannot be the active one.
+  static constexpr int symbolNumber = 42;
+
   int number() const { return number_; }
 
   // ---- Double-byte characters ----

@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/draw/picturefiles.h"
 #include "platform/files/library.h"
 #include "platform/window/windowstate.h"
 
@@ -35,6 +36,19 @@ Cursor Cursor::loadCursor(const Library& library, std::string_view name, Point h
   const std::vector<ImageFrame> frames = Bitmap::decode(file);
   if (!frames.empty()) cursor = Cursor(frames.front().bitmap, hotSpot);
   return cursor;
+}
+
+std::optional<Cursor> Cursor::fromFile(std::string_view file) {
+  // Of several sizes the largest that is not above the usual one is taken. The file has them in descending order.
+  constexpr int usualSide = 32;
+  const std::vector<IconPicture> pictures = iconPicturesOf(file);
+  std::size_t page = 0;
+  while (page + 1 < pictures.size() && pictures[page].size.cx > usualSide) page++;
+
+  const std::vector<ImageFrame> frames = Bitmap::decode(file, int(page));
+  if (frames.empty()) return std::nullopt;
+  const bool hasHotSpot = !pictures.empty() && pictures[page].hotSpot;
+  return hasHotSpot ? Cursor(frames[0].bitmap, *pictures[page].hotSpot) : Cursor(frames[0].bitmap);
 }
 
 const Bitmap* Cursor::picture() const { return picture_ ? &picture_->bitmap : nullptr; }

@@ -2,6 +2,7 @@
 // The shape of the mouse pointer. A window normally sets it through its class, or by calling setCursor in WM_SETCURSOR.
 
 #include <memory>
+#include <optional>
 #include <string_view>
 
 #include "platform/draw/bitmap.h"
@@ -39,6 +40,9 @@ class Cursor {
   // Returns the cursor that shows the resource cursor/<name> of a library, or IDC_NONE if the resource is missing or invalid.
   // Loading the same resource with the same hot spot again gives an equal cursor.
   static Cursor loadCursor(const Library& library, std::string_view name, Point hotSpot = {16, 16});
+
+  // Returns a cursor that shows the contents of a cursor file, or of any picture file. Returns nullopt if it cannot be decoded.
+  static std::optional<Cursor> fromFile(std::string_view file);
 
   // Returns false for IDC_NONE.
   explicit operator bool() const;

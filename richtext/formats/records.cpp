@@ -202,9 +202,7 @@ Run takeDibPicture(ByteReader& reader, PictureHeader header) {
 }
 
 Run takeMetafilePicture(ByteReader& reader, std::size_t size, PictureHeader header) {
-  using platform::Metafile;
-  const std::string_view bits = reader.take(size);
-  std::optional<Metafile> metafile = Metafile::fromBits(std::string(bits.substr(0, Metafile::statedSize(bits))));
+  std::optional<platform::Metafile> metafile = platform::Metafile::parse(reader.take(size));
   return pictureRunOf(reader, std::move(header), metafile ? std::optional(pictureFromMetafile(std::move(*metafile), {})) : std::nullopt);
 }
 

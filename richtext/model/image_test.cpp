@@ -6,7 +6,6 @@
 
 #include "platform/draw/testing/asciiart.h"
 #include "platform/draw/testing/samplepictures.h"
-#include "richtext/model/testing/picturefiles.h"
 
 namespace richtext {
 namespace {

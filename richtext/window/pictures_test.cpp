@@ -11,10 +11,10 @@
 
 #include "platform/draw/testing/asciiart.h"
 #include "platform/draw/testing/damage.h"
+#include "platform/draw/testing/samplepictures.h"
 #include "platform/files/library.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/input.h"
-#include "richtext/model/testing/picturefiles.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/testing/enginefixture.h"
 #include "richtext/window/view/sizingframe.h"

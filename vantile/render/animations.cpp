@@ -26,8 +26,7 @@ void Animations::add(const VnObject& object, vm::PictureRequest request, std::sh
   auto slot = std::ranges::find_if(slots_, [](const std::optional<Animation>& each) { return !each; });
   if (slot == slots_.end()) slot = slots_.emplace(slots_.end());
 
-  const int frame = request.page;
-  *slot = Animation{&object, std::move(request), std::move(picture), frame};
+  *slot = Animation{&object, std::move(request), std::move(picture)};
 }
 
 std::vector<Animations::Timer> Animations::takeTimersToStart() {

@@ -26,7 +26,7 @@ class Animations {
   // Draws the current frame if this object is already showing that picture. Returns false otherwise.
   bool drawIfRunning(Dc& dc, const VnObject& object, const vm::PictureRequest& request, const Rect& rect);
 
-  // Adds an animation, which begins with the frame that the request names.
+  // Adds an animation, which begins with its first frame.
   void add(const VnObject& object, vm::PictureRequest request, std::shared_ptr<const vm::Picture> picture);
 
   // Returns the timers that have to be set because their animation is new or has advanced.
@@ -42,7 +42,7 @@ class Animations {
     const VnObject* object;
     vm::PictureRequest request;
     std::shared_ptr<const vm::Picture> picture;
-    int frame;
+    int frame = 0;
     std::optional<Region> drawnArea{};
     bool needsTimer = true;
   };

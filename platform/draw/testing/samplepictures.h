@@ -1,6 +1,7 @@
 #pragma once
-// Builds bitmaps and metafiles byte by byte, for the tests of their readers.
+// Builds bitmaps, metafiles and their files byte by byte, for the tests of their readers.
 
+#include <cstddef>
 #include <cstdint>
 #include <initializer_list>
 #include <string>
@@ -35,6 +36,12 @@ inline std::string makeDib(Size size, int bitsPerPixel, std::string_view colors,
   return dib;
 }
 
+// Puts the header of a BMP file in front of a packed bitmap. `pixelsOffset` counts from the start of `dib`.
+inline std::string makeBmpFile(const std::string& dib, std::size_t pixelsOffset) {
+  constexpr int fileHeaderSize = 14;
+  return "BM" + wordsOf({0, 0, 0, 0, int(pixelsOffset) + fileHeaderSize, 0}) + dib;
+}
+
 // Returns a color table with red, green and blue at the indexes 0, 1 and 2.
 inline std::string redGreenBlueTable() { return bytesOf({0, 0, 255, 0, 0, 255, 0, 0, 255, 0, 0, 0}); }
 
@@ -50,6 +57,10 @@ inline std::string makeMetafile(std::string records) {
   records += makeRecord(MetaFunction::end, "");
   const int words = int(metafileHeaderWords + records.size() / metafileWordSize);
   return wordsOf({1, int(metafileHeaderWords), 0x0300, words, words >> 16, 0, 0, 0, 0}) + records;
+}
+
+inline std::string makePlaceableFile(const Rect& bounds, int unitsPerInch, const std::string& metafile) {
+  return wordsOf({0xCDD7, 0x9AC6, 0, bounds.left, bounds.top, bounds.right, bounds.bottom, unitsPerInch, 0, 0, 0}) + metafile;
 }
 
 }  // namespace platform

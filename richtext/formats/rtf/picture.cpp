@@ -5,31 +5,9 @@
 #include <utility>
 #include <vector>
 
-#include "platform/draw/metafile.h"
 #include "richtext/formats/rtf/tokens.h"
 
 namespace richtext::rtf {
-namespace {
-
-// A PNG file of a few kilobytes can state a size for which there is no memory. Larger pictures than this are not decoded.
-constexpr std::uint64_t maxPixels = 100'000'000;
-
-bool isPngTooLarge(std::string_view file) {
-  constexpr std::size_t widthOffset = 16;
-  constexpr std::size_t heightOffset = 20;
-  constexpr std::size_t headerSize = 24;
-  if (!file.starts_with("\x89PNG") || file.size() < headerSize) return false;
-
-  const auto lengthAt = [&](std::size_t offset) {
-    std::uint64_t length = 0;
-    for (const char byte : file.substr(offset, sizeof(std::uint32_t))) length = length << 8 | static_cast<unsigned char>(byte);
-    return length;
-  };
-  const std::uint64_t width = lengthAt(widthOffset);
-  return width > 0 && lengthAt(heightOffset) > maxPixels / width;
-}
-
-}  // namespace
 
 void PictureGroup::addHexText(std::string_view text) {
   for (const char byte : text) {
@@ -54,8 +32,6 @@ std::optional<Event> PictureGroup::finish() {
 
 bool PictureGroup::finishBitmap() {
   if (isEncoded) {
-    if (isPngTooLarge(bytes_)) return false;
-
     std::vector<platform::ImageFrame> frames = platform::Bitmap::decode(bytes_);
     if (!frames.empty()) bitmap_ = std::move(frames.front().bitmap);
   } else {
@@ -76,11 +52,11 @@ bool PictureGroup::finishMetafile() {
   if (bytes.starts_with(placeableKey) && bytes.size() >= placeableSize) record.placeable = bytes.substr(0, placeableSize);
   bytes.remove_prefix(record.placeable.size());
 
-  record.metafile = bytes.substr(0, platform::Metafile::statedSize(bytes));
-  const std::optional<platform::Metafile> metafile = platform::Metafile::fromBits(std::string(record.metafile));
-  if (!metafile) return false;
+  metafile_ = platform::Metafile::parse(bytes);
+  if (!metafile_) return false;
 
-  const Size extent = metafile->windowExt();
+  record.metafile = metafile_->bits();
+  const Size extent = metafile_->windowExt();
   record.extent = {static_cast<std::uint16_t>(extent.cx), static_cast<std::uint16_t>(extent.cy)};
   return true;
 }

@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/draw/metafile.h"
 #include "richtext/formats/rtf/events.h"
 
 namespace richtext::rtf {
@@ -38,6 +39,7 @@ class PictureGroup {
   std::optional<int> firstDigit_;
   bool hasEnded_ = false;
   std::optional<platform::Bitmap> bitmap_;
+  std::optional<platform::Metafile> metafile_;
 };
 
 }  // namespace richtext::rtf

@@ -10,7 +10,6 @@
 #include "platform/draw/testing/samplepictures.h"
 #include "platform/text/testing/scopedcodepage.h"
 #include "richtext/formats/rtf/testing/hextext.h"
-#include "richtext/model/testing/picturefiles.h"
 
 namespace richtext::rtf {
 namespace {

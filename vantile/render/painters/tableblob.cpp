@@ -21,8 +21,8 @@ namespace {
 // The pictures that were painted last, so that painting the same cells again decodes nothing.
 class DocumentPictures {
  public:
-  // Returns the picture of the document with this number, reduced to `size` if it is larger. It is valid until the next call.
-  const platform::OlePicture& get(double number, std::string_view document, Size size) {
+  // Returns the picture of the document with this number, for drawing it in this size. It is valid until the next call.
+  const platform::OlePicture& get(double number, std::string_view document, Size size, bool isForScreen) {
     const auto found =
         std::ranges::find_if(pictures_, [&](const CachedPicture& cached) { return cached.number == number && cached.size == size; });
     if (found != pictures_.end()) {
@@ -31,7 +31,7 @@ class DocumentPictures {
     }
 
     platform::OlePicture picture(document);
-    picture.reduceTo(size);
+    picture.reduceTo(size, /*keepsJpegFile=*/!isForScreen);
     memorySize_ += picture.memorySize();
     pictures_.push_front({number, size, std::move(picture)});
     removeOldest();
@@ -84,7 +84,8 @@ void paintCellDocument(PaintContext& context, const VnTableBlob& blob, const Rec
   }
 
   const double number = rows->row(row).cells()[blob.column.value].number();
-  context.vantile.state.get<DocumentPictures>().get(number, *document, {rect.width(), rect.height()}).draw(context.dc, rect, name);
+  auto& pictures = context.vantile.state.get<DocumentPictures>();
+  pictures.get(number, *document, {rect.width(), rect.height()}, context.dc.isScreen()).draw(context.dc, rect, name);
 }
 
 }  // namespace
