@@ -153,6 +153,11 @@ void save(Session& session, Words words) {
 
   const int error = errno;
   const std::string cause = causeOfFailedSave(file, error);
+  const bool isEmptyCrosstab = session.describe("vantile.processing") == "4" && vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0) == 0;
+  if (cause.empty() && isEmptyCrosstab && format.extension == ".hvr")
+    throw Failure{"the crosstab has no result that could be saved",
+                  "Write --retrieve before this step. If that fails, the SELECT does not fit the crosstab."};
+
   const std::string checkLimits = cause.empty() ? " The rows may also exceed a limit of the format; docs/exchange.md lists them." : "";
   throw Failure{"the file " + file + " could not be written" + cause, checkFile + checkLimits};
 }

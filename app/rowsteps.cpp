@@ -33,6 +33,11 @@ int existingColumn(const Session& session, const std::string& name) {
   throw Failure{"there is no column '" + name + "'", "The definition lists its columns in \"table(\"."};
 }
 
+void refuseForCrosstab(const Session& session) {
+  if (session.describe("vantile.processing") == "4")
+    throw Failure{"the rows of a crosstab are computed, so none can be inserted or deleted", "Change the table that it reads."};
+}
+
 VnParam sendText(const Session& session, VnMessage message, const std::string& text) {
   return vnSendMessage(session.window(), message, 0, reinterpret_cast<VnParam>(toCodePage(text).c_str()));
 }
@@ -62,6 +67,7 @@ void setItem(Session& session, Words words) {
 }
 
 void insertRow(Session& session, Words words) {
+  refuseForCrosstab(session);
   constexpr int atEnd = 0;
   const int before = parseRowNumber(words[0]) == atEnd ? atEnd : existingRow(session, words[0]);
   session.lendConnection();
@@ -69,6 +75,9 @@ void insertRow(Session& session, Words words) {
     throw Failure{"no row can be inserted", "The definition needs a \"table(\" with columns."};
 }
 
-void deleteRow(Session& session, Words words) { vnSendMessage(session.window(), VNM_DELETEROW, 0, existingRow(session, words[0])); }
+void deleteRow(Session& session, Words words) {
+  refuseForCrosstab(session);
+  vnSendMessage(session.window(), VNM_DELETEROW, 0, existingRow(session, words[0]));
+}
 
 }  // namespace app

@@ -165,8 +165,8 @@ enum VnMessage {
   VNM_PRINT = 1303,
 
   /* Sends the changed rows to the database. The caller commits or rolls back, unless the Vantile uses a connection of its own. A nonzero
-     wParam leaves out the text being typed. With a nonzero lParam the rows stay marked as changed until vnClearOriginalValues. Returns
-     VN_OK or VNE_FAILED. */
+     wParam leaves out the text being typed. With a nonzero lParam the rows stay marked as changed until vnClearOriginalValues, or until the
+     next update to the same table after a commit. Returns VN_OK or VNE_FAILED. */
   VNM_UPDATE = 1304,
 
   /* Writes the rows to the file named by lParam, in the format of the VnSaveType wParam; its negative adds column headings. If the name or
@@ -869,7 +869,8 @@ int vnUpdateSQLGetQ(VnWindow window);
 /* ---- Rows ---- */
 
 /* Returns the first row from `from` to `to` that meets a condition such as "amount > 5", or 0. It searches backwards if `to` is less than
-   `from`. A number outside the buffer means its first or last row. Returns VNE_BADARGUMENT for an invalid condition. */
+   `from`. A number outside the buffer means its first or last row; if necessary, the last one is fetched. Returns VNE_BADARGUMENT for an
+   invalid condition. */
 int vnFind(VnWindow window, const char* condition, int from, int to);
 
 /* Searches from *row and *column onwards for a null item in a column that requires a value. Stores its position there, or 0 in both if

@@ -275,6 +275,7 @@ void handleRequest(DbTransaction& block) {
   }
   if (block.connection) {
     block.openTransactions = block.connection->process->transactionCount();
+    block.transactionOutcome = block.connection->process->transactionOutcome();
     block.hasLostChanges = block.connection->process->hasLostChanges();
   }
   block.sqlCode = sqlCodeOf(block.returnCode);

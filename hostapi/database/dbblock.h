@@ -13,6 +13,7 @@
 #include "hostapi/database/dbcodes.h"
 #include "hostapi/formats/decimal.h"
 #include "include/kqvm80.h"
+#include "platform/support/transactionoutcome.h"
 
 // A value that comes from or goes to a database. std::monostate is null, and std::string holds text or raw bytes.
 using DbValue = std::variant<std::monostate, std::int64_t, double, vm::Decimal, VnDateTime, std::string>;
@@ -272,6 +273,10 @@ struct DbTransaction {
 
   // The nesting depth of transactions on the server. It stays negative with a driver that does not report it.
   int openTransactions = -1;
+
+  // The outcome of the changes that are made now. The driver sets it when they are committed or rolled back, by whatever statement or
+  // failure, also to a savepoint. Null outside a transaction.
+  std::shared_ptr<const platform::TransactionOutcome> transactionOutcome{};
 
   // True from the moment when a failure makes the server roll back uncommitted changes until the next transaction begins.
   bool hasLostChanges = false;

@@ -32,10 +32,7 @@ bool Transaction::call(DbOperation operation) {
   }
 
   // A statement may have ended the transaction, and so may the server after an error.
-  if (inTransaction_ && block_.hasLostChanges) {
-    mustFailCommit_ = true;
-    setOutcome(TransactionOutcome::rolledBack);
-  }
+  if (inTransaction_ && block_.hasLostChanges) mustFailCommit_ = true;
   if (block_.openTransactions == 0) inTransaction_ = false;
   return block_.returnCode == dbSuccess;
 }
@@ -153,7 +150,6 @@ std::unique_ptr<Transaction> Transaction::sibling() {
 bool Transaction::begin() {
   if (inTransaction_) return succeed();
   inTransaction_ = call(DbOperation::begin);
-  if (inTransaction_) outcome_ = std::make_shared<TransactionOutcome>(TransactionOutcome::open);
   return inTransaction_;
 }
 
@@ -182,10 +178,7 @@ bool Transaction::commit() {
 
 bool Transaction::rollback() {
   const bool hasEnded = endTransaction(DbOperation::rollback);
-  if (!inTransaction_) {
-    mustFailCommit_ = false;
-    setOutcome(TransactionOutcome::rolledBack);
-  }
+  if (!inTransaction_) mustFailCommit_ = false;
   if (hasEnded) return true;
 
   // The request also fails if the server has already rolled the transaction back, which is all that the caller wanted.
@@ -201,12 +194,7 @@ bool Transaction::endTransaction(DbOperation commitOrRollback) {
   } while (block_.openTransactions > 0 && !settings_.autoCommit);
 
   inTransaction_ = false;
-  setOutcome(commitOrRollback == DbOperation::commit ? TransactionOutcome::committed : TransactionOutcome::rolledBack);
   return true;
-}
-
-void Transaction::setOutcome(TransactionOutcome outcome) {
-  if (outcome_ && *outcome_ == TransactionOutcome::open) *outcome_ = outcome;
 }
 
 // ---- Statements ----

@@ -21,8 +21,6 @@
 
 namespace vm {
 
-enum class TransactionOutcome { open, committed, rolledBack };
-
 class Transaction {
  public:
   // The texts are copied to the members of DbTransaction with the same names, which are documented there.
@@ -93,9 +91,9 @@ class Transaction {
 
   // ---- Transactions ----
 
-  // Returns the outcome of the open transaction, which is set when it ends by commit(), by rollback() or by a failure of the server. If the
-  // result is null, no transaction is open, and the changes made so far are final.
-  std::shared_ptr<const TransactionOutcome> openTransaction() const { return inTransaction_ ? outcome_ : nullptr; }
+  // Returns the outcome of the changes that are made now, which is set when a function of this class, a statement or a failure commits or
+  // rolls them back. Null means that no transaction is open, and that the changes made so far are final.
+  std::shared_ptr<const platform::TransactionOutcome> outcome() const { return block_.transactionOutcome; }
 
   // Begins a transaction unless one is open.
   bool begin();
@@ -229,7 +227,6 @@ class Transaction {
 
   bool openConnection();
   bool endTransaction(DbOperation commitOrRollback);
-  void setOutcome(TransactionOutcome outcome);
   bool storeStatement(std::string sql, DbOperation sendOperation);
   bool sendStatement();
   bool callForBlob(DbOperation operation, std::string_view column, std::string_view clauses);
@@ -237,9 +234,6 @@ class Transaction {
   Settings settings_;
   DbTransaction block_;
   bool inTransaction_ = false;
-
-  // This belongs to the transaction that was begun last, or is null.
-  std::shared_ptr<TransactionOutcome> outcome_;
 
   // True if the server has rolled back changes that the caller has not yet tried to commit or roll back.
   bool mustFailCommit_ = false;

@@ -152,6 +152,7 @@ void DbProcess::finishProcedures() { state_->runner.finishProcedures(); }
 bool DbProcess::isInProcedureTransaction() const { return state_->runner.isInProcedureTransaction(); }
 void DbProcess::cancel() { state_->runner.cancel(); }
 int DbProcess::transactionCount() const { return state_->connection.session->transactionCount(); }
+std::shared_ptr<const TransactionOutcome> DbProcess::transactionOutcome() const { return state_->connection.session->outcome(); }
 bool DbProcess::hasLostChanges() const { return state_->connection.session->hasLostChanges(); }
 const std::string& DbProcess::dateOrder() const { return state_->connection.state.dateOrder; }
 std::optional<std::int64_t> DbProcess::newIdentity() const { return state_->runner.newIdentity(); }

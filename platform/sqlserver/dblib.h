@@ -14,6 +14,8 @@
 #include <variant>
 #include <vector>
 
+#include "platform/support/transactionoutcome.h"
+
 namespace platform::sqlserver {
 
 class DbProcess;
@@ -257,6 +259,10 @@ class DbProcess {
 
   // The nesting level of the session's transaction, like @@trancount.
   int transactionCount() const;
+
+  // The outcome of the changes that are made now, which is set when they are committed or rolled back, also to a savepoint. Null outside a
+  // transaction.
+  std::shared_ptr<const TransactionOutcome> transactionOutcome() const;
 
   // True if a failure, such as a cancelled UPDATE or a full disk, has rolled back a transaction that contained changes. It stays true
   // until the next transaction begins.

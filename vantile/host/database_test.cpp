@@ -1,6 +1,7 @@
 // Retrieve and update as an application sees them, through the exported functions and a window.
 #include <gtest/gtest.h>
 
+#include <climits>
 #include <cstdint>
 #include <cstdlib>
 #include <functional>
@@ -160,6 +161,15 @@ TEST_F(HostDatabase, WorkThatNeedsAllRowsCompletesARetrieveAsNeeded) {
          form.send(VNM_SETFILTER, 0, platform::param("id > 0"));
          EXPECT_EQ(form.send(VNM_FILTER), 0);
        }},
+      {"search to the end",
+       [](const WindowFixture& form) {
+         EXPECT_EQ(vnFind(form.window.id(), "id > 1", 0, INT_MAX), 2);
+         EXPECT_LT(form.send(VNM_ROWCOUNT), rowCount);
+         EXPECT_EQ(vnFind(form.window.id(), "id = 60", 0, INT_MAX), rowCount);
+       }},
+      {"search from the end", [](const WindowFixture& form) { EXPECT_EQ(vnFind(form.window.id(), "id > 0", INT_MAX, 1), rowCount); }},
+      {"search by a total",
+       [](const WindowFixture& form) { EXPECT_EQ(vnFind(form.window.id(), "id = max(id for all)", 1, INT_MAX), rowCount); }},
       {"read the rows", [](const WindowFixture& form) { form.describe("vantile.data"); }},
       {"evaluate a total", [](const WindowFixture& form) { EXPECT_EQ(form.describe("evaluate('sum(id for all)', 1)"), "1830"); }},
       {"add a total",

@@ -14,6 +14,7 @@
 #include "vantile/host/withvantile.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/livedocument.h"
+#include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
@@ -80,6 +81,22 @@ std::optional<ItemPosition> findMissingValue(VnInstance& vantile, Rows::Buffer b
   return std::nullopt;
 }
 
+// Returns the first of the fetched rows from `from` to `to` that meets the condition, or 0.
+int findFetchedRow(VnInstance& vantile, const Expression& condition, int from, int to) {
+  const View& view = viewOf(vantile);
+  if (view.rowCount() == 0) return 0;
+
+  const long first = std::clamp(long(from), 1L, view.rowCount());
+  const long last = std::clamp(long(to), 1L, view.rowCount());
+  const long step = last < first ? -1 : 1;
+  Evaluation evaluation(vantile, view);
+  for (long row = first; row != last + step; row += step) {
+    evaluation.moveTo(row - 1);
+    if (condition.boolean(evaluation)) return int(row);
+  }
+  return 0;
+}
+
 void retrieveListsOfSecondary(VnInstance& secondary) {
   const long version = definitionVersion(secondary);
   prepareLookups(secondary);
@@ -92,18 +109,15 @@ int vnFind(VnWindow window, const char* condition, int from, int to) {
   return withVantile(window, [&](VnInstance& vantile) -> int {
     const ExpressionPtr expression = compileCondition(vantile, condition ? condition : "");
     if (!expression) return VNE_BADARGUMENT;
-    const View& view = viewOf(vantile);
-    if (view.rowCount() == 0) return 0;
 
-    const long first = std::clamp(long(from), 1L, view.rowCount());
-    const long last = std::clamp(long(to), 1L, view.rowCount());
-    const long step = last < first ? -1 : 1;
-    Evaluation evaluation(vantile, view);
-    for (long row = first; row != last + step; row += step) {
-      evaluation.moveTo(row - 1);
-      if (expression->boolean(evaluation)) return int(row);
-    }
-    return 0;
+    // Only a search that goes on behind the fetched rows fetches the rest.
+    const bool needsAllRows = from > viewOf(vantile).rowCount() || hasAggregate(*expression);
+    if (needsAllRows) fetchRemainingRows(vantile);
+    const int found = findFetchedRow(vantile, *expression, from, to);
+    if (found || to <= viewOf(vantile).rowCount() || !hasRemainingRows(vantile)) return found;
+
+    fetchRemainingRows(vantile);
+    return findFetchedRow(vantile, *expression, from, to);
   });
 }
 

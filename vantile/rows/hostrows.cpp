@@ -10,6 +10,7 @@
 #include "hostapi/formats/datetime.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/derived.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
@@ -79,7 +80,7 @@ LoadRowsResult appendHostRows(Rows& rows, std::span<const VnColumn> columns, con
 
 LoadRowsResult checkColumns(VnInstance& vantile, const HostRows& source) {
   const VnTable* const table = primaryVantile(vantile).table.get();
-  if (!table || source.columnCount != table->columns.size()) return loadedColumnCountMismatch;
+  if (!table || showsComputedRows(vantile) || source.columnCount != table->columns.size()) return loadedColumnCountMismatch;
 
   for (std::size_t i = 0; i < table->columns.size(); i++)
     if (!suitsColumn(source.columns[i].code, table->columns[i].type.type)) return loadedTypeMismatch;

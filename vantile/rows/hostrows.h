@@ -48,6 +48,7 @@ enum LoadRowsResult {
   rowsLoaded = 0,
   // The value code of a column does not suit its type.
   loadedTypeMismatch = -10,
+  // This is also the result for a crosstab, whose columns and rows are computed.
   loadedColumnCountMismatch = -11,
   // A text or a VnDateTime is not a valid date or time. The rows before it have been loaded.
   loadedTextInvalid = -12

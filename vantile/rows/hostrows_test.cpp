@@ -56,6 +56,10 @@ TEST(HostRows, AreConvertedToColumnTypesOrRefused) {
   EXPECT_EQ(loadHostRows(*vantile, {.columnCount = 3, .rowCount = 1, .rows = noSuchDayRows, .columns = columns, .flags = 0}),
             loadedTextInvalid);
   EXPECT_EQ(view.rowCount(), 2);
+
+  vantile->processing = crosstabStyle;
+  EXPECT_EQ(loadHostRows(*vantile, source), loadedColumnCountMismatch);
+  EXPECT_EQ(view.rowCount(), 2);
 }
 
 }  // namespace

@@ -251,11 +251,11 @@ std::unique_ptr<VnInstance> loadNamed(const VnInstance& parent, std::string_view
   return child;
 }
 
-// A library has no text to fall back on, so an image that the reader would refuse must not replace the entry.
 std::unique_ptr<VnInstance> copyOfDefinition(const VnInstance& vantile) {
   return compileSyntax(writeSyntax(crosstab::definitionToWrite(vantile), WrittenProperties::all), vantile.host).vantile;
 }
 
+// A library has no text to fall back on, so an image that the reader would refuse must not replace the entry.
 bool saveEntry(const VnInstance& vantile, std::string_view library, std::string_view name) {
   const auto image = writeImage(vantile);
   auto target = vm::EntryLibrary::open(library, vm::EntryLibrary::Access::readWrite);

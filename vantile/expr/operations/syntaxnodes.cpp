@@ -9,6 +9,7 @@
 #include "vantile/expr/compare.h"
 #include "vantile/expr/operations/hostfunctions.h"
 #include "vantile/expr/operations/table.h"
+#include "vantile/record/columns.h"
 
 namespace vn {
 
@@ -82,13 +83,19 @@ T evaluateCase(const Expression& node, Evaluation& eval) {
 
 constexpr auto evaluatedByParent = []() -> NoValue { return {}; };
 
+// The rows may be those of another Vantile, which stores a time of day with the date.
+Date dateOfColumn(Evaluation& eval, const Expression& reference) {
+  const VnColumn* const column = columnAt(eval.vantile(), reference.index);
+  const Date date = ValueTraits<Date>::of(eval.cell(reference));
+  return column ? Date{restrictToType(column->type.type, date)} : date;
+}
+
 constexpr OperationRow syntaxTable[] = {
     {"column", OpCode::columnNumber, NodeKind::column,
      [](Evaluation& eval, ThisNode self) -> double { return ValueTraits<double>::of(eval.cell(self.node)); }},
     {"column", OpCode::columnText, NodeKind::column,
      [](Evaluation& eval, ThisNode self) -> Text { return protectFromHostFunctions(ValueTraits<Text>::of(eval.cell(self.node)), eval); }},
-    {"column", OpCode::columnDate, NodeKind::column,
-     [](Evaluation& eval, ThisNode self) -> Date { return ValueTraits<Date>::of(eval.cell(self.node)); }},
+    {"column", OpCode::columnDate, NodeKind::column, [](Evaluation& eval, ThisNode self) -> Date { return dateOfColumn(eval, self.node); }},
     {"column", OpCode::columnTime, NodeKind::column,
      [](Evaluation& eval, ThisNode self) -> Time { return ValueTraits<Time>::of(eval.cell(self.node)); }},
 

@@ -60,12 +60,12 @@ bool hasOriginalValues(const VnTable& table, const Rows& rows, const Row& row) {
   return true;
 }
 
-// Returns the rows that an update has sent in the transaction that is still open, or null.
-std::shared_ptr<SentRows> openUpdate(VnInstance& vantile, const Transaction& database) {
+// Call this when the row has got its values from the database. Returns whether they contain changes that can still be rolled back.
+bool hasReadUncommittedChanges(VnInstance& vantile, const Row& row) {
   VnInstance& primary = primaryVantile(vantile);
   const std::shared_ptr<SentRows> sentRows = uncommittedRowsOf(primary);
-  if (!sentRows || !sentRows->describes(viewOf(vantile).rows)) return nullptr;
-  return connectionOf(primary).isUpdating() || sentRows->isOpenIn(database) ? sentRows : nullptr;
+  const bool wasSent = sentRows && sentRows->describes(viewOf(vantile).rows) && sentRows->noteReselected(row);
+  return wasSent && (connectionOf(primary).isUpdating() || sentRows->isOpen());
 }
 
 // The row has read its own changes. They can still be rolled back, so it stays modified and keeps its old timestamp.
@@ -142,7 +142,7 @@ VnResult reselectRow(VnInstance& vantile, long row) {
   if (blobs)
     for (const int column : blobs->columns()) items.push_back({column, values[std::size_t(column) - 1]});
   for (const auto& [column, value] : items) rows->set(*index, column, value);
-  if (const auto sentRows = openUpdate(vantile, *database); sentRows && sentRows->noteReselected(rows->row(*index)))
+  if (hasReadUncommittedChanges(vantile, rows->row(*index)))
     keepChangesUntilCommit(*vantile.table, builder.timestampColumn(), *rows, *index);
   else
     rows->acceptChanges(*index, Rows::primary);

@@ -16,8 +16,8 @@ struct UncommittedUpdate {
 
 std::shared_ptr<SentRows>& uncommittedRowsOf(VnInstance& vantile) { return vantile.state.get<UncommittedUpdate>().sentRows; }
 
-SentRows::SentRows(std::shared_ptr<Rows> rows, const VnTable& table)
-    : rows_(std::move(rows)), idEpoch_(rows_->idEpoch()), values_(table, Rows::onHeap) {}
+SentRows::SentRows(std::shared_ptr<Rows> rows, const VnTable& table, std::string target)
+    : rows_(std::move(rows)), idEpoch_(rows_->idEpoch()), target_(std::move(target)), values_(table, Rows::onHeap) {}
 
 // The copies count as new rows, which need no original values.
 long SentRows::addCopy(const Row& row) {

@@ -7,10 +7,11 @@
 
 #include <memory>
 #include <optional>
+#include <string>
 #include <unordered_map>
 #include <utility>
 
-#include "hostapi/database/transaction.h"
+#include "platform/support/transactionoutcome.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/table.h"
 #include "vantile/record/value.h"
@@ -20,7 +21,8 @@ namespace vn {
 
 class SentRows {
  public:
-  SentRows(std::shared_ptr<Rows> rows, const VnTable& table);
+  // `target` names what the update writes to.
+  SentRows(std::shared_ptr<Rows> rows, const VnTable& table, std::string target);
 
   // Copies the values that the next INSERT or UPDATE sends.
   void prepare(const Row& row) { prepared_ = addCopy(row); }
@@ -40,14 +42,14 @@ class SentRows {
   // Call this when the row has got its values from the database. Returns false, and does nothing, if the row has not been sent.
   bool noteReselected(const Row& row);
 
-  // Call this at the end of the update with its open transaction. Null means that the changes are final.
-  void setTransaction(std::shared_ptr<const vm::TransactionOutcome> transaction) { transaction_ = std::move(transaction); }
+  // Call this at the end of the update with the outcome of its transaction. Null means that the changes are final.
+  void setOutcome(std::shared_ptr<const platform::TransactionOutcome> outcome) { outcome_ = std::move(outcome); }
 
-  bool isFinal() const { return !transaction_ || *transaction_ == vm::TransactionOutcome::committed; }
-  bool isRolledBack() const { return transaction_ && *transaction_ == vm::TransactionOutcome::rolledBack; }
+  bool isFinal() const { return !outcome_ || *outcome_ == platform::TransactionOutcome::committed; }
+  bool isOpen() const { return outcome_ && *outcome_ == platform::TransactionOutcome::open; }
+  bool isRolledBack() const { return outcome_ && *outcome_ == platform::TransactionOutcome::rolledBack; }
 
-  // Returns whether `database` is still in the transaction of the update.
-  bool isOpenIn(const Transaction& database) const { return transaction_ && transaction_ == database.openTransaction(); }
+  const std::string& target() const { return target_; }
 
   // Returns the values that the database has, or null if the row has not been sent or was deleted.
   const Row* find(const Row& row) const;
@@ -74,10 +76,11 @@ class SentRows {
 
   const std::shared_ptr<Rows> rows_;
   const long idEpoch_;
+  const std::string target_;
   Rows values_;
   long prepared_ = 0;
   std::unordered_map<RowId, long> states_;
-  std::shared_ptr<const vm::TransactionOutcome> transaction_;
+  std::shared_ptr<const platform::TransactionOutcome> outcome_;
 };
 
 // The rows of the update that is running, or of the last one if its changes are not final yet, or null.

@@ -66,10 +66,27 @@ std::optional<long> textLimitOf(Transaction& database) {
   return limit && !limit->text.empty() ? std::optional(limit->number) : std::nullopt;
 }
 
+// Names what an update writes to. The owner can change the definition and the connection between two updates, in order to save the same
+// rows in several places.
+std::string targetOf(const VnTable& table, Transaction& database) {
+  std::string target = database.block().serverName + '\n' + database.block().database + '\n' + table.updateTable;
+  for (const VnUpdateMethod* method : {&table.insertMethod, &table.updateMethod, &table.deleteMethod}) target += '\n' + method->name;
+  for (const VnColumn& column : table.columns) target += '\n' + (column.update ? column.dbName : "");
+  return target;
+}
+
+// What an earlier update has stored for good counts as saved, even if the owner has not said so. To send it once more would fail, because
+// the database no longer has the original values.
+void acceptEarlierUpdate(VnInstance& vantile, std::string_view target) {
+  const std::shared_ptr<SentRows>& sentRows = uncommittedRowsOf(vantile);
+  if (sentRows && sentRows->describes(viewOf(vantile).rows) && sentRows->isFinal() && sentRows->target() == target)
+    acceptCommittedUpdate(vantile);
+}
+
 // The state of one update.
 class UpdateRun {
  public:
-  UpdateRun(VnInstance& vantile, DatabaseHandle database)
+  UpdateRun(VnInstance& vantile, DatabaseHandle database, std::string target)
       : vantile_(vantile),
         database_(std::move(database)),
         rows_(viewOf(vantile).rows),
@@ -77,9 +94,9 @@ class UpdateRun {
         builder_(*vantile.table, *database_),
         blobs_(blobAccessFor(vantile, *database_)),
         textLimit_(textLimitOf(*database_)),
-        sentRows_(std::make_shared<SentRows>(rows_, *vantile.table)) {
+        sentRows_(std::make_shared<SentRows>(rows_, *vantile.table, std::move(target))) {
     const std::shared_ptr<SentRows> previous = std::exchange(uncommittedRowsOf(vantile), sentRows_);
-    if (previous && previous->describes(rows_) && (previous->isFinal() || previous->isOpenIn(*database_))) previousUpdate_ = previous;
+    if (previous && previous->describes(rows_) && !previous->isRolledBack()) previousUpdate_ = previous;
   }
 
   // Sends all statements, in a transaction of their own if the connection is the Vantile's. Returns false after reporting a failure.
@@ -457,16 +474,18 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
   if (!database || !isUpdatable(vantile)) return VNE_FAILED;
 
   if (vantile.table->updateTable.empty()) vantile.table->updateTable = procedureTableName;
+  const std::string target = targetOf(*vantile.table, *database);
+  acceptEarlierUpdate(vantile, target);
   connection.updateTransaction = &*database;
   connection.isUpdateCancelled = false;
-  UpdateRun run(vantile, database);
+  UpdateRun run(vantile, database, target);
   const std::shared_ptr<SentRows> sentRows = run.sentRows();
   const bool succeeded = run.sendChanges();
   connection.updateTransaction = nullptr;
   connection.buffer = Rows::primary;
   connection.row = 0;
 
-  sentRows->setTransaction(database->openTransaction());
+  sentRows->setOutcome(database->outcome());
   if (succeeded) run.storeGeneratedValues();
   if (succeeded && options.resetsFlags) sentRows->acceptChanges(*vantile.table);
   if (!succeeded) uncommittedRowsOf(vantile) = run.previousUpdate();

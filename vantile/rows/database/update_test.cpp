@@ -362,6 +362,79 @@ TEST_F(Update, ComparesTheTimestampOfTheLastFinalChange) {
   runAndCommit("update notes set text = 'others'");
   EXPECT_EQ(update("five"), VNE_FAILED);
   EXPECT_EQ(query("select text from notes"), "others ");
+
+  // Whoever reselects the row has seen that change, also if the last update has never been accepted.
+  EXPECT_EQ(reselectRow(*notes, 0), VN_DONE) << log;
+  EXPECT_EQ(update("six"), VN_OK) << log;
+  runAndCommit("update notes set text = 'others'");
+  EXPECT_EQ(reselectRow(*notes, 0), VN_DONE) << log;
+  EXPECT_EQ(update("seven"), VN_OK) << log;
+}
+
+TEST_F(Update, NextUpdateKnowsWhatBecameOfTheLastOne) {
+  enum { textColumn = 2 };
+  Transaction autoCommitting({.dbms = "MSS", .database = "shop", .dbParm = "secure=1", .autoCommit = true});
+  ASSERT_TRUE(autoCommitting.connect());
+  const struct {
+    Transaction& connection;
+    const char* before;
+    const char* after;
+  } cases[] = {
+      {database, "", "commit tran"},
+      {database, "", "commit tran begin tran"},
+      {database, "", "rollback tran"},
+      {database, "", "rollback tran begin tran"},
+      {database, "save tran a", "rollback tran a"},
+      {database, "", "save tran a rollback tran a commit tran"},
+      {database, "save tran a save tran b", "rollback tran a save tran b commit tran"},
+      {autoCommitting, "", ""},
+      {autoCommitting, "begin tran", "commit tran"},
+      {autoCommitting, "begin tran", "rollback tran"},
+  };
+
+  for (const bool hasTimestamp : {false, true}) {
+    const std::string name = hasTimestamp ? "stamped" : "plain";
+    runAndCommit("create table " + name + " (id int not null primary key, text varchar(9) null" + (hasTimestamp ? ", timestamp)" : ")"));
+    const auto notes = makeConnectedVantile(
+        "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"id\") "
+        "column=(type=char(9) update=yes name=text dbname=\"text\") " +
+        std::string(hasTimestamp ? "column=(type=timestamp name=stamp dbname=\"timestamp\") " : "") + "retrieve=\"SELECT * FROM " + name +
+        "\" update=\"" + name + "\" updatewhere=1)");
+
+    for (const auto& [connection, before, after] : cases) {
+      SCOPED_TRACE(name + ": " + before + ", update, " + after);
+      runAndCommit("delete " + name + " insert " + name + " (id, text) values (1, 'a') insert " + name + " (id, text) values (2, 'b')");
+      connectionOf(*notes).ownerTransaction = &connection;
+      ASSERT_EQ(retrievalOf(*notes).start({}, /*yields=*/false), 2) << log;
+
+      ASSERT_TRUE(connection.run(before)) << connection.message();
+      storeItem(*notes, 0, textColumn, "A");
+      removeRow(*notes, 1);
+      storeItem(*notes, insertRow(*notes, atEnd), idColumn, 3.0);
+      ASSERT_EQ(updateDatabase(*notes, {.resetsFlags = false}), VN_OK) << log;
+      ASSERT_TRUE(connection.run(after)) << connection.message();
+
+      storeItem(*notes, 0, textColumn, "AA");
+      storeItem(*notes, 1, textColumn, "C");
+      EXPECT_EQ(updateDatabase(*notes), VN_OK) << log;
+      ASSERT_TRUE(connection.commit());
+      EXPECT_EQ(query("select id, text from " + name + " order by id"), "1 AA 3 C ");
+      ASSERT_TRUE(database.commit());
+    }
+  }
+}
+
+TEST_F(Update, SavesTheSameChangesInSeveralTables) {
+  runAndCommit("create table payroll (id int, name varchar(20) null, sal float null) insert payroll select id, name, sal from emp");
+  retrieveAll();
+  storeItem(*vantile, 0, nameColumn, "Anna");
+  removeRow(*vantile, 1);
+  for (const char* const table : {"emp", "payroll"}) {
+    vantile->table->updateTable = table;
+    EXPECT_EQ(updateDatabase(*vantile, {.resetsFlags = false}), VN_OK) << log;
+    ASSERT_TRUE(database.commit());
+    EXPECT_EQ(query("select name from " + std::string(table) + " where id < 4 order by id"), "Anna Cid ");
+  }
 }
 
 TEST_F(Update, SavesARowWhoseDateHasATimeInTheDatabase) {

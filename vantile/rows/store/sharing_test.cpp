@@ -39,6 +39,17 @@ TEST(Sharing, SecondariesDisplayRowsOfPrimaryWhileItExists) {
   EXPECT_EQ(&primaryVantile(*third), third.get());
 }
 
+TEST(Sharing, DatesAreThoseOfTheSharedMoments) {
+  const auto moments = makeSingleColumnVantile("datetime", "data(2020-01-31 13:14:15)");
+  const auto days = makeSingleColumnVantile("date");
+  ASSERT_EQ(shareRows(*moments, *days), VN_OK);
+  for (const char* const condition :
+       {"a = date('2020-01-31')", "a in (date('2020-01-31'))", "a between date('2020-01-31') and date('2020-01-31')"}) {
+    EXPECT_EQ(evaluate(*days, std::string("if(") + condition + ", 1, 0)"), "1") << condition;
+    EXPECT_EQ(evaluate(*moments, std::string("if(") + condition + ", 1, 0)"), "0") << condition;
+  }
+}
+
 TEST(Sharing, ListenerFollowsItsViewToOtherRows) {
   auto primary = makeSingleColumnVantile("long", "data(1, 2)");
   const auto secondary = makeSingleColumnVantile("long");

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <optional>
+#include <ranges>
 #include <thread>
 #include <utility>
 
@@ -48,7 +49,10 @@ Session::Session(const Server& server)
   sessionsOfProcess().push_back(this);
 }
 
-Session::~Session() { std::erase(sessionsOfProcess(), this); }
+Session::~Session() {
+  setOutcomesFrom(0, TransactionOutcome::rolledBack);
+  std::erase(sessionsOfProcess(), this);
+}
 
 void Session::activate(ConnectionState& connection, const WaitCallback& waitCallback) {
   callContext_.connection = &connection;
@@ -184,6 +188,7 @@ void Session::begin(const std::string& name) {
   if (transactionCount_++ > 0) return;
   transactionName_ = name;
   hasLostChanges_ = false;
+  beginOutcome();
 }
 
 void Session::commit() {
@@ -192,20 +197,26 @@ void Session::commit() {
     return;
   }
   if (isInSqliteTransaction()) waitMonitor_.runUninterrupted("COMMIT");
-  endTransaction();
+  endTransaction(TransactionOutcome::committed);
 }
 
 void Session::rollback(const std::string& name) {
-  if (std::ranges::count(savepoints_, lowerCase(name)) > 0) {
+  const auto latestFirst = std::views::reverse(savepoints_);
+  if (const auto savepoint = std::ranges::find(latestFirst, lowerCase(name)); savepoint != latestFirst.end()) {
     bufferOpenResults();
     waitMonitor_.runUninterrupted("ROLLBACK TO " + sqlSavepointName(name));
     catalog_.clearCache();
+
+    // The savepoint itself stays, and those behind it are gone.
+    savepoints_.erase(savepoint.base(), savepoints_.end());
+    setOutcomesFrom(savepoints_.size(), TransactionOutcome::rolledBack);
+    beginOutcome();
     return;
   }
   if (!name.empty() && !sameName(name, transactionName_)) throw ServerError(ErrorCode::unknownSavepoint, {name});
 
   rollBackSqliteTransaction();
-  endTransaction();
+  endTransaction(TransactionOutcome::rolledBack);
 }
 
 void Session::rollbackForCaller(const std::string& name) {
@@ -222,6 +233,7 @@ void Session::setSavepoint(const std::string& name, const std::string& currentDa
   takeWriteLock(currentDatabase);
   waitMonitor_.runUninterrupted("SAVEPOINT " + sqlSavepointName(name));
   savepoints_.push_back(lowerCase(name));
+  beginOutcome();
 }
 
 // Does nothing outside a transaction of the client.
@@ -237,7 +249,15 @@ void Session::rollBackSqliteTransaction() {
   catalog_.clearCache();
 }
 
-void Session::endTransaction() {
+void Session::beginOutcome() { outcomes_.push_back(std::make_shared<TransactionOutcome>(TransactionOutcome::open)); }
+
+void Session::setOutcomesFrom(std::size_t first, TransactionOutcome outcome) {
+  for (std::size_t i = first; i < outcomes_.size(); i++) *outcomes_[i] = outcome;
+  outcomes_.resize(first);
+}
+
+void Session::endTransaction(TransactionOutcome outcome) {
+  setOutcomesFrom(0, outcome);
   transactionCount_ = 0;
   savepoints_.clear();
   hasBegunSqliteTransaction_ = false;
@@ -246,7 +266,7 @@ void Session::endTransaction() {
 
 void Session::endTransactionAfterFailure() {
   if (hasUncommittedChanges_) hasLostChanges_ = true;
-  endTransaction();
+  endTransaction(TransactionOutcome::rolledBack);
   catalog_.clearCache();
 }
 

@@ -6,6 +6,7 @@
 // sessions commit.
 
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -17,6 +18,7 @@
 #include "platform/sqlserver/storage/catalog.h"
 #include "platform/sqlserver/storage/server.h"
 #include "platform/sqlserver/storage/sqlite.h"
+#include "platform/support/transactionoutcome.h"
 
 namespace platform::sqlserver {
 
@@ -67,6 +69,10 @@ class Session {
 
   int transactionCount() const { return transactionCount_; }
 
+  // Returns the outcome of the changes that are made now, which is set when they are committed or rolled back, also to a savepoint.
+  // Returns null outside a transaction.
+  std::shared_ptr<const TransactionOutcome> outcome() const { return outcomes_.empty() ? nullptr : outcomes_.back(); }
+
   // True if a failure or a procedure has rolled back a transaction that contained changes, and no transaction has been begun since.
   bool hasLostChanges() const { return hasLostChanges_; }
 
@@ -92,7 +98,9 @@ class Session {
   void rollBackSqliteTransaction();
   void bufferOpenResults();
   void undoStatement();
-  void endTransaction();
+  void beginOutcome();
+  void setOutcomesFrom(std::size_t first, TransactionOutcome outcome);
+  void endTransaction(TransactionOutcome outcome);
   void endTransactionAfterFailure();
 
   Server server_;
@@ -110,6 +118,9 @@ class Session {
   int transactionCount_ = 0;
   std::string transactionName_;
   std::vector<std::string> savepoints_;  // in lower case
+
+  // In a transaction, the first belongs to the changes before all savepoints, and each of the others to those after one savepoint.
+  std::vector<std::shared_ptr<TransactionOutcome>> outcomes_;
   bool hasBegunSqliteTransaction_ = false;
   bool hasUncommittedChanges_ = false;
   bool hasLostChanges_ = false;

@@ -109,6 +109,7 @@ TEST(SqlTransactions, RollbackUndoesRowsAndTables) {
       {"begin tran begin tran insert n values (2) commit tran rollback tran select count(*) from n", "(-1) ; (-1) ; (1) ; (1) ; (1) ; 0"},
       {"begin tran insert n values (3) save tran half insert n values (4) rollback tran half commit tran select a from n",
        "(-1) ; (1) ; (1) ; (1) ; (1) ; (1) ; 3"},
+      {"begin tran save tran a save tran b rollback tran a rollback tran b commit tran", "(-1) ; (-1) ; (-1) ; (-1) ; !6401 ; (-1)"},
       // A failed statement undoes only its own changes.
       {"begin tran insert keys values (1) insert keys select 2 union all select 1 commit tran select a from keys",
        "(-1) ; (1) ; !2627 ; (1) ; 1"},
