@@ -14,7 +14,11 @@ struct UncommittedUpdate {
 
 }  // namespace
 
-std::shared_ptr<SentRows>& uncommittedRowsOf(VnInstance& vantile) { return vantile.state.get<UncommittedUpdate>().sentRows; }
+std::shared_ptr<SentRows>& uncommittedRowsOf(VnInstance& vantile) {
+  std::shared_ptr<SentRows>& last = vantile.state.get<UncommittedUpdate>().sentRows;
+  while (last && last->isRolledBack()) last = std::shared_ptr(last->previous());
+  return last;
+}
 
 SentRows::SentRows(std::shared_ptr<Rows> rows, const VnTable& table, std::string target)
     : rows_(std::move(rows)), idEpoch_(rows_->idEpoch()), target_(std::move(target)), values_(table, Rows::onHeap) {}

@@ -51,6 +51,10 @@ class SentRows {
 
   const std::string& target() const { return target_; }
 
+  // The update before this one, if its changes had not been accepted, or null. It counts again if this one is rolled back.
+  const std::shared_ptr<SentRows>& previous() const { return previous_; }
+  void setPrevious(std::shared_ptr<SentRows> previous) { previous_ = std::move(previous); }
+
   // Returns the values that the database has, or null if the row has not been sent or was deleted.
   const Row* find(const Row& row) const;
 
@@ -81,9 +85,10 @@ class SentRows {
   long prepared_ = 0;
   std::unordered_map<RowId, long> states_;
   std::shared_ptr<const platform::TransactionOutcome> outcome_;
+  std::shared_ptr<SentRows> previous_;
 };
 
-// The rows of the update that is running, or of the last one if its changes are not final yet, or null.
+// The rows of the update that is running, or of the last one that has not been rolled back, or null if its changes have been accepted.
 std::shared_ptr<SentRows>& uncommittedRowsOf(VnInstance& vantile);
 
 }  // namespace vn

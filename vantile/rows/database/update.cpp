@@ -96,7 +96,8 @@ class UpdateRun {
         textLimit_(textLimitOf(*database_)),
         sentRows_(std::make_shared<SentRows>(rows_, *vantile.table, std::move(target))) {
     const std::shared_ptr<SentRows> previous = std::exchange(uncommittedRowsOf(vantile), sentRows_);
-    if (previous && previous->describes(rows_) && !previous->isRolledBack()) previousUpdate_ = previous;
+    if (previous && previous->describes(rows_)) previousUpdate_ = previous;
+    sentRows_->setPrevious(previousUpdate_);
   }
 
   // Sends all statements, in a transaction of their own if the connection is the Vantile's. Returns false after reporting a failure.
@@ -513,7 +514,7 @@ VnResult acceptAllChanges(VnInstance& vantile) {
 
   const std::shared_ptr<Rows>& rows = viewOf(primary).rows;
   const std::shared_ptr<SentRows>& sentRows = uncommittedRowsOf(primary);
-  if (sentRows && sentRows->describes(rows) && !sentRows->isRolledBack()) {
+  if (sentRows && sentRows->describes(rows)) {
     acceptCommittedUpdate(vantile);
   } else {
     rows->acceptChanges();

@@ -347,6 +347,9 @@ TEST_F(Update, ComparesTheTimestampOfTheLastFinalChange) {
 
   // The transaction goes on, as it does if the application saves once more before it commits.
   EXPECT_EQ(update("one"), VN_OK) << log;
+  ASSERT_TRUE(database.run("save tran first"));
+  EXPECT_EQ(update("undone"), VN_OK) << log;
+  ASSERT_TRUE(database.run("rollback tran first"));
   EXPECT_EQ(update("two"), VN_OK) << log;
 
   // After a rollback, the same update works again, also if the row was reselected meanwhile.
