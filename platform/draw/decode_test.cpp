@@ -82,6 +82,9 @@ std::vector<PictureCase> validPictures() {
   const std::string tenBits =
       makeDib({2, 1}, 32, wordsOf({0, 0x3FF0, 0xFC00, 0xF, 0x3FF, 0}), wordsOf({0, 0x3FF0, 0xFC00, 0xF}), DibCompression::bitFields);
   const std::string fewColors = makeDib({2, 1}, 8, "", colors + bytesOf({1, 2, 0, 0}));
+  // The mask hides the second pixel. The height in the header counts the mask too.
+  const std::string withoutAlpha = makeDib({2, 2}, 32, "", bytesOf({0, 0, 255, 0, 0, 255, 0, 0, 0x40, 0, 0, 0}));
+  const std::string maskedIcon = wordsOf({0, 1, 1, 0x102, 0, 1, 32, int(withoutAlpha.size()), 0, 22, 0}) + withoutAlpha;
   return {
       {"PNG", rgb.toPng(), "rgb\n"},
       {"TIFF", encodeAs("tiff", rgb), "rgb\n"},
@@ -89,12 +92,14 @@ std::vector<PictureCase> validPictures() {
       {"TIFF, second page", makeTwoPageTiff(), ".#\n", 1},
       {"icon, largest picture", icons, "rrbb\nrrbb\n"},
       {"icon, smallest picture", icons, "b\n", 2},
+      {"icon with a mask instead of alpha", maskedIcon, "r.\n"},
       {"TGA", "\0\0\2\0\0\0\0\0\0\0\0\0\2\0\1\0\x18\x20\0\0\xFF\0\xFF\0"s, "rg\n"},
       {"BMP with unusual masks", makeBmpFile(tenBits, 52), "rg\n"},
       {"BMP with a short color table and without padding", makeBmpFile(fewColors.substr(0, 54), 52), "gb\n"},
       {"PCX with planes", makePcx(1, 2, {3, 1}, 2, bytesOf({0x40, 0, 0x20, 0})), "rgb\n"},
       {"PCX with a palette", makePcx(8, 1, {4, 2}, 4, bytesOf({0xC3, 2, 0, 0xC1, 1, 0xC3, 0}), rgbTable), "bbbr\ngrrr\n"},
       {"PCX with true colors", makePcx(8, 3, {2, 1}, 2, bytesOf({0xC1, 255, 0, 0, 0xC1, 255, 0, 0})), "rg\n"},
+      {"PCX with a transparent pixel", makePcx(8, 4, {2, 1}, 2, bytesOf({0xC1, 255, 0, 0, 0xC1, 255, 0, 0, 0xC1, 255, 0})), "r.\n"},
       {"animation", partialGif, "r\n.\n"},
       {"animation without its last byte, second frame", partialGif.substr(0, partialGif.size() - 1), "r\ng\n", 1},
       {"JPEG in CMYK", makeCmykJpeg(), "rrrrrrrr\nrrrrrrrr\nrrrrrrrr\nrrrrrrrr\nrrrrrrrr\nrrrrrrrr\nrrrrrrrr\nrrrrrrrr\n"},

@@ -42,7 +42,7 @@ TEST(Font, AScriptSuffixDoesNotChangeTheFace) {
   EXPECT_EQ(widthIn("Liberation Mono Greek"), widthIn("Liberation Mono"));
 }
 
-TEST(Font, SymbolHasGreekLetters) {
+TEST(Font, SymbolHasGreekLettersAndMathematicalSigns) {
   const auto draw = [](const LogFont& font, const char* text) {
     Bitmap bitmap(100, 40);
     Dc dc(bitmap);
@@ -53,7 +53,15 @@ TEST(Font, SymbolHasGreekLetters) {
   // The second text has the same letters in code page 1253.
   constexpr int greekCharSet = 161;
   EXPECT_EQ(draw({.height = -20, .charSet = 2, .faceName = "SYMBOL"}, "abgDW"),
-            draw({.height = -20, .charSet = greekCharSet, .faceName = "Times New Roman"}, "\xE1\xE2\xE3\xC4\xD9"));
+            draw({.height = -20, .charSet = greekCharSet, .faceName = "DejaVu Sans"}, "\xE1\xE2\xE3\xC4\xD9"));
+
+  // The signs include those for "for all", "element of", "union" and "implies".
+  const std::string blank = draw({.height = -20, .faceName = "Symbol"}, " ");
+  const std::string missing = draw({.height = -20, .faceName = "Symbol"}, "\xBE");
+  for (const char* const sign : {"\"", "$", "@", "\\", "^", "\xB5", "\xC6", "\xC8", "\xCE", "\xD1", "\xD9", "\xDE"}) {
+    const std::string drawn = draw({.height = -20, .faceName = "Symbol"}, sign);
+    EXPECT_TRUE(drawn != blank && drawn != missing) << sign;
+  }
 }
 
 TEST(Font, EqualDescriptionsAreTheSameFont) {

@@ -29,6 +29,9 @@ constexpr std::string_view sansFamily = "Liberation Sans";
 constexpr std::string_view serifFamily = "Liberation Serif";
 constexpr std::string_view monoFamily = "Liberation Mono";
 
+// The Liberation fonts lack many mathematical signs.
+constexpr std::string_view signFamily = "DejaVu Sans";
+
 // The values of LogFont::pitchAndFamily.
 constexpr int romanFamily = 0x10;
 constexpr int swissFamily = 0x20;
@@ -42,10 +45,10 @@ struct Substitution {
   std::string_view family;
 };
 constexpr Substitution substitutions[] = {
-    {"Arial", sansFamily},     {"Helvetica", sansFamily},        {"Helv", sansFamily},         {"MS Sans Serif", sansFamily},
-    {"System", sansFamily},    {"Times New Roman", serifFamily}, {"Times", serifFamily},       {"Tms Rmn", serifFamily},
-    {"MS Serif", serifFamily}, {"Courier New", monoFamily},      {"Courier", monoFamily},      {"Fixedsys", monoFamily},
-    {"Terminal", monoFamily},  {"Symbol", serifFamily},          {"Wingdings", "DejaVu Sans"},
+    {"Arial", sansFamily},     {"Helvetica", sansFamily},        {"Helv", sansFamily},      {"MS Sans Serif", sansFamily},
+    {"System", sansFamily},    {"Times New Roman", serifFamily}, {"Times", serifFamily},    {"Tms Rmn", serifFamily},
+    {"MS Serif", serifFamily}, {"Courier New", monoFamily},      {"Courier", monoFamily},   {"Fixedsys", monoFamily},
+    {"Terminal", monoFamily},  {"Symbol", signFamily},           {"Wingdings", signFamily},
 };
 
 // A name such as "Arial CE" stands for a script of the face "Arial", whose file holds all of its scripts.

@@ -57,7 +57,7 @@ struct FontFace {
   mutable std::unordered_map<std::uint32_t, GlyphMetrics> glyphMetricsCache_;
 };
 
-// Returns the face with the described name if it is installed, and otherwise the Liberation font that resembles it most. The result lives
+// Returns the face with the described name if it is installed, and otherwise the font that is used in its place. The result lives
 // until the process ends. Throws std::runtime_error if that font is missing too, because any other would change the layout.
 const FontFace& fontFaceFor(const LogFont& description);
 

@@ -45,6 +45,31 @@ bool readIconFormat(IconPicture& picture) {
   return reader && headerSize >= dibInfoHeaderSize;
 }
 
+// Returns the packed bitmap of an icon with 32 bits per pixel. If its alpha is 0 everywhere, the program that wrote it knew nothing of
+// alpha, and the mask that follows the pixels says which of them are transparent.
+std::string withAlpha(const IconPicture& picture) {
+  std::string dib(picture.data);
+  const std::size_t headerSize = ByteReader(dib).take<std::uint32_t>();
+  const std::size_t width = picture.size.cx;
+  const std::size_t height = picture.size.cy;
+  const std::size_t pixelsSize = width * height * sizeof(Pixel);
+  const std::size_t maskRowSize = (width + 31) / 32 * 4;
+  if (dib.size() < headerSize || dib.size() - headerSize < pixelsSize + maskRowSize * height) return dib;
+
+  const std::string_view mask = picture.data.substr(headerSize + pixelsSize);
+  const auto alphaAt = [&](std::size_t pixel) -> char& { return dib[headerSize + pixel * sizeof(Pixel) + 3]; };
+  for (std::size_t i = 0; i < width * height; i++) {
+    if (alphaAt(i) != 0) return dib;
+  }
+
+  const PixelFormat maskFormat{.bitsPerPixel = 1};
+  for (std::size_t i = 0; i < width * height; i++) {
+    const bool isTransparent = maskFormat.valueAt(mask.substr(i / width * maskRowSize), i % width) != 0;
+    alphaAt(i) = isTransparent ? '\0' : '\xFF';
+  }
+  return dib;
+}
+
 // ---- PCX
 
 constexpr std::size_t pcxHeaderSize = 128;
@@ -109,14 +134,15 @@ std::vector<IconPicture> iconPicturesOf(std::string_view file) {
 std::string IconPicture::toFile() const {
   if (data.starts_with(pngSignature)) return std::string(data);
 
+  const std::string dib = bitsPerPixel == 32 ? withAlpha(*this) : std::string(data);
   std::string file;
   ByteWriter writer(file);
   for (const int number : {0, iconType, /*count=*/1}) writer.put<std::uint16_t>(number);
   for (const int number : {size.cx, size.cy, /*colors=*/0, /*reserved=*/0}) writer.put<std::uint8_t>(number);
   for (const int number : {/*planes=*/1, bitsPerPixel}) writer.put<std::uint16_t>(number);
-  writer.put<std::uint32_t>(data.size());
+  writer.put<std::uint32_t>(dib.size());
   writer.put<std::uint32_t>(iconHeaderSize + iconEntrySize);
-  writer.putBytes(data);
+  writer.putBytes(dib);
   return file;
 }
 
@@ -155,8 +181,9 @@ std::optional<Bitmap> decodePcxFile(std::string_view file) {
   const std::size_t planeSize = header.take<std::uint16_t>();
 
   const int bitsPerPixel = bitsPerPlane * planes;
+  const bool isTrueColor = bitsPerPlane == 8 && (planes == 3 || planes == 4);
   const bool hasPackedBytes = bitsPerPlane == 1 || bitsPerPlane == 2 || bitsPerPlane == 4;
-  const bool isKnownFormat = bitsPerPlane == 8 ? planes == 1 || planes == 3 : hasPackedBytes && planes > 0 && bitsPerPixel <= 4;
+  const bool isKnownFormat = bitsPerPlane == 8 ? planes == 1 || isTrueColor : hasPackedBytes && planes > 0 && bitsPerPixel <= 4;
   const bool hasPalette = bitsPerPixel == 8;
   if (!isKnownFormat || !isValidBitmapSize(size) || planeSize * 8 < std::size_t(size.cx) * bitsPerPlane) return std::nullopt;
   if (hasPalette && (file.size() <= pcxHeaderSize + pcxPaletteSize || file[file.size() - pcxPaletteSize - 1] != pcxPaletteMarker))
@@ -168,6 +195,8 @@ std::optional<Bitmap> decodePcxFile(std::string_view file) {
 
   const PixelFormat plane{bitsPerPlane};
   PixelFormat format{bitsPerPixel, readPalette(hasPalette ? file.substr(file.size() - pcxPaletteSize) : shortPalette)};
+  // The planes of a picture with true colors are red, green, blue and, in files of some programs, alpha.
+  if (isTrueColor) format.masks = {.red = 0xFF, .green = 0xFF00, .blue = 0xFF0000, .alpha = planes == 4 ? 0xFF000000 : 0};
   // Many programs leave the two colors of a monochrome picture black.
   if (bitsPerPixel == 1 && format.palette[0] == format.palette[1]) format.palette = {opaquePixel(blackColor), opaquePixel(whiteColor)};
 
@@ -181,7 +210,7 @@ std::optional<Bitmap> decodePcxFile(std::string_view file) {
     for (std::size_t x = 0; x < pixels.size(); x++) {
       std::uint32_t value = 0;
       for (int i = 0; i < planes; i++) value |= plane.valueAt(std::string_view(row).substr(i * planeSize), x) << i * bitsPerPlane;
-      pixels[x] = planes == 3 && bitsPerPlane == 8 ? opaquePixel(value) : format.colorOf(value);
+      pixels[x] = format.colorOf(value);
     }
   }
   cairo_surface_mark_dirty(bitmap.surface());
