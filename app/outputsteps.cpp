@@ -56,14 +56,7 @@ bool saveWithType(Session& session, const std::string& file) {
 
 bool saveImage(Session& session, const std::string& file) {
   const LibraryEntry entry = libraryEntryOf(file);
-  char* const syntax = vnDescribe(session.window(), "vantile.syntax");
-  char error[VN_ERROR_SIZE];
-  VnVantile* const definition = vnCompile(syntax, error, nullptr, 0);
-  vnStgFree(session.window(), syntax);
-
-  const bool isSaved = definition && vnSaveLibrary(definition, entry.library.c_str(), entry.name.c_str());
-  vnFree(definition);
-  return isSaved;
+  return vnSaveWindow(session.window(), entry.library.c_str(), entry.name.c_str()) == VN_DONE;
 }
 
 struct FileFormat {

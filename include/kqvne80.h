@@ -906,8 +906,9 @@ int vnShareData(VnWindow primary, VnWindow secondary);
 /* Ends the sharing of rows: for a primary Vantile with all its secondaries, for a secondary only its own. */
 int vnShareDataOff(VnWindow window);
 
-/* Marks all rows as unmodified and empties the delete buffer, as a successful update does. What the owner has changed while VNM_UPDATE with
-   a nonzero lParam was sending the rows stays modified, because the database has not received it. */
+/* Marks all rows as unmodified and empties the delete buffer, as a successful update does. After VNM_UPDATE with a nonzero lParam, what has
+   changed since the rows were sent stays modified, because the database has not received it. Returns VNE_FAILED while an update is sending
+   them. */
 int vnClearOriginalValues(VnWindow window);
 
 /* ---- Generating definitions ----
@@ -1076,6 +1077,9 @@ VnVantile* vnLoadVN(VnVantile* parent, const char* name);
 
 /* Writes the image into a library under exactly the name `entry`. Returns 1, or 0 on failure, which leaves an old entry as it was. */
 int vnSaveLibrary(VnVantile* vantile, const char* library, const char* entry);
+
+/* Does the same for the Vantile in a window, with all modifications but without its rows. */
+int vnSaveWindow(VnWindow window, const char* library, const char* entry);
 
 /* These write the image and `syntax`, the text of the definition. vnSaveFile creates or replaces a compound file; vnSaveStorage leaves it
    to the caller to commit the storage. They return 1, or 0 on failure. */

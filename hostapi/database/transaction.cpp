@@ -32,7 +32,10 @@ bool Transaction::call(DbOperation operation) {
   }
 
   // A statement may have ended the transaction, and so may the server after an error.
-  if (inTransaction_ && block_.hasLostChanges) mustFailCommit_ = true;
+  if (inTransaction_ && block_.hasLostChanges) {
+    mustFailCommit_ = true;
+    setOutcome(TransactionOutcome::rolledBack);
+  }
   if (block_.openTransactions == 0) inTransaction_ = false;
   return block_.returnCode == dbSuccess;
 }
@@ -150,6 +153,7 @@ std::unique_ptr<Transaction> Transaction::sibling() {
 bool Transaction::begin() {
   if (inTransaction_) return succeed();
   inTransaction_ = call(DbOperation::begin);
+  if (inTransaction_) outcome_ = std::make_shared<TransactionOutcome>(TransactionOutcome::open);
   return inTransaction_;
 }
 
@@ -178,7 +182,10 @@ bool Transaction::commit() {
 
 bool Transaction::rollback() {
   const bool hasEnded = endTransaction(DbOperation::rollback);
-  if (!inTransaction_) mustFailCommit_ = false;
+  if (!inTransaction_) {
+    mustFailCommit_ = false;
+    setOutcome(TransactionOutcome::rolledBack);
+  }
   if (hasEnded) return true;
 
   // The request also fails if the server has already rolled the transaction back, which is all that the caller wanted.
@@ -194,7 +201,12 @@ bool Transaction::endTransaction(DbOperation commitOrRollback) {
   } while (block_.openTransactions > 0 && !settings_.autoCommit);
 
   inTransaction_ = false;
+  setOutcome(commitOrRollback == DbOperation::commit ? TransactionOutcome::committed : TransactionOutcome::rolledBack);
   return true;
+}
+
+void Transaction::setOutcome(TransactionOutcome outcome) {
+  if (outcome_ && *outcome_ == TransactionOutcome::open) *outcome_ = outcome;
 }
 
 // ---- Statements ----

@@ -21,6 +21,8 @@
 
 namespace vm {
 
+enum class TransactionOutcome { open, committed, rolledBack };
+
 class Transaction {
  public:
   // The texts are copied to the members of DbTransaction with the same names, which are documented there.
@@ -90,6 +92,10 @@ class Transaction {
   std::unique_ptr<Transaction> sibling();
 
   // ---- Transactions ----
+
+  // Returns the outcome of the open transaction, which is set when it ends by commit(), by rollback() or by a failure of the server. If the
+  // result is null, no transaction is open, and the changes made so far are final.
+  std::shared_ptr<const TransactionOutcome> openTransaction() const { return inTransaction_ ? outcome_ : nullptr; }
 
   // Begins a transaction unless one is open.
   bool begin();
@@ -223,6 +229,7 @@ class Transaction {
 
   bool openConnection();
   bool endTransaction(DbOperation commitOrRollback);
+  void setOutcome(TransactionOutcome outcome);
   bool storeStatement(std::string sql, DbOperation sendOperation);
   bool sendStatement();
   bool callForBlob(DbOperation operation, std::string_view column, std::string_view clauses);
@@ -230,6 +237,9 @@ class Transaction {
   Settings settings_;
   DbTransaction block_;
   bool inTransaction_ = false;
+
+  // This belongs to the transaction that was begun last, or is null.
+  std::shared_ptr<TransactionOutcome> outcome_;
 
   // True if the server has rolled back changes that the caller has not yet tried to commit or roll back.
   bool mustFailCommit_ = false;

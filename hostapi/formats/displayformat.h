@@ -52,7 +52,7 @@ class DisplayFormat {
   //
   // The literals of the format and its currency signs are skipped where the text has them, and the parts of a date are taken in the order
   // of the format. What the format hides comes from the old value: the century, the time of day, or the digits that were rounded away. The
-  // shown text itself therefore gives the old value unchanged. Returns nullopt if the text does not follow the format; try UserText then.
+  // shown text itself therefore gives the old value unchanged. Any other form is read as a UserText. Returns nullopt for an invalid text.
   std::optional<DbValue> parse(std::string_view text, std::string_view shownText, const DbValue& oldValue,
                                DateKind dateKind = DateKind::dateTime) const;
 

@@ -267,6 +267,9 @@ class DateReader {
     return rest_.empty() || readFurtherTime() ? std::optional(parts_) : std::nullopt;
   }
 
+  // Returns whether the text had the literals of the format, so that it cannot have been meant in another notation.
+  bool hasAllLiterals() const { return hasAllLiterals_; }
+
  private:
   bool beginsWithDigit() const { return !rest_.empty() && isDigit(rest_.front()); }
 
@@ -278,7 +281,7 @@ class DateReader {
   // People write other separators than the format has, and leave out its words.
   void skipLiteral(std::string_view literal) {
     rest_ = trimLeadingBlanks(rest_);
-    removePrefix(rest_, trimSurroundingBlanks(literal));
+    hasAllLiterals_ &= removePrefix(rest_, trimSurroundingBlanks(literal));
     skipSeparators();
   }
 
@@ -386,6 +389,7 @@ class DateReader {
   std::string_view rest_;
   const VnDateTime* const oldValue_;
   ReadParts parts_;
+  bool hasAllLiterals_ = true;
 };
 
 // Completes what a person has written by what the format hides.
@@ -469,6 +473,19 @@ class DateCompletion {
   const VnDateTime today_;
 };
 
+// The time of day stays if neither the format nor the text has one.
+std::optional<VnDateTime> readUserDate(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind) {
+  const bool hidesTime = std::ranges::none_of(pieces, isTimePart, &Piece::kind);
+  auto date = kind == DateKind::dateTime && hidesTime && oldValue ? parseDateTime(UserText(text), DateKind::date) : std::nullopt;
+  if (!date) return parseDateTime(UserText(text), kind);
+
+  VnDateTime value = *oldValue;
+  value.year = date->year;
+  value.month = date->month;
+  value.day = date->day;
+  return value;
+}
+
 }  // namespace
 
 bool DisplayFormat::showsWholeText(std::string_view value) const {
@@ -485,8 +502,12 @@ std::optional<DbValue> DisplayFormat::parse(std::string_view text, std::string_v
 
   const Pieces pieces = sections_[mainSection].pieces;
   const auto* const oldDate = std::get_if<VnDateTime>(&oldValue);
-  const std::optional<ReadParts> parts = DateReader(pieces, text, oldDate).read();
-  const auto value = parts ? DateCompletion(pieces, *parts, oldDate).complete(dateKind) : std::nullopt;
+  DateReader reader(pieces, text, oldDate);
+  const std::optional<ReadParts> parts = reader.read();
+  auto value = parts ? DateCompletion(pieces, *parts, oldDate).complete(dateKind) : std::nullopt;
+
+  // An invalid date such as 30.02.24 must not become a valid one in another order.
+  if (!value && !(parts && reader.hasAllLiterals())) value = readUserDate(pieces, text, oldDate, dateKind);
   return value ? std::optional<DbValue>(*value) : std::nullopt;
 }
 
@@ -499,8 +520,7 @@ std::optional<DbValue> DisplayFormat::parseText(std::string_view text, std::stri
     if (value) *value += hiddenRest(shown, *old);
   }
   if (!value) value = readCharacters(pieces, text);
-  if (!value) return std::nullopt;
-  return std::string(trimTrailingBlanks(*value));
+  return std::string(value ? trimTrailingBlanks(*value) : text);
 }
 
 std::optional<DbValue> DisplayFormat::parseNumberText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const {
@@ -523,7 +543,10 @@ std::optional<DbValue> DisplayFormat::parseNumberText(std::string_view text, std
   };
 
   const std::optional<ReadNumber> typed = read(text);
-  if (!typed) return std::nullopt;
+  if (!typed) {
+    const std::optional<std::string> number = toNumberLiteral(UserText(text));
+    return number ? std::optional(toNumberValue(*number)) : std::nullopt;
+  }
 
   // The digits that the format rounds away come from the old value, unless the person has written more digits than were shown.
   const std::optional<ReadNumber> shown = std::holds_alternative<std::monostate>(oldValue) ? std::nullopt : read(shownText);

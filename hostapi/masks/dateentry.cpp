@@ -123,10 +123,7 @@ bool DateEntry::pasteValue(std::string_view text) {
   const bool showsDayOfYear = std::ranges::find(fields_, Unit::dayOfYear, &Field::unit) != fields_.end();
   const DateKind kind = dateKindOf(kind_);
   const DbValue oldValue = hasOldValue_ ? DbValue(base_) : DbValue();
-  std::optional<DbValue> value = format_ && !showsDayOfYear ? format_->parse(text, "", oldValue, kind) : std::nullopt;
-  if (!value) {
-    if (const auto typed = parseDateTime(UserText(text), kind)) value = *typed;
-  }
+  const std::optional<DbValue> value = format_ && !showsDayOfYear ? format_->parse(text, "", oldValue, kind) : std::nullopt;
   if (!value || !std::holds_alternative<VnDateTime>(*value)) return false;
   setValue(*value);
   return true;

@@ -82,6 +82,8 @@ TEST(MaskEntry, ReplacesAndErasesTheSelection) {
   number->setValue(1234.5);
   EXPECT_EQ(typeKeys(*number, "7", {0, 8}), "7|.00 = 7");
   EXPECT_EQ(typeKeys(*number, "<", {0, 4}), "| = ");  // erasing everything gives null
+  number->setValue(1024.0);
+  EXPECT_EQ(typeKeys(*number, "2", {0, 1}), "2,|024.00 = 2024");
   number->setValue(-5.0);
   EXPECT_EQ(typeKeys(*number, "7.5", {0, 5}), "7.5|0 = 7.5");  // the sign is replaced too
   number->setValue(-5.0);

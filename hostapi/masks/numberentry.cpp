@@ -78,8 +78,7 @@ void NumberEntry::setValue(const DbValue& value) {
 
 bool NumberEntry::pasteValue(std::string_view text) {
   const std::optional<DbValue> typed = format_ ? format_->parse(text, "", DbValue()) : std::nullopt;
-  const std::optional<double> plain = parseNumber(UserText(text));
-  const std::optional<Decimal> exact = typed ? toExactDecimal(*typed) : plain ? toExactDecimal(*plain) : std::nullopt;
+  const std::optional<Decimal> exact = typed ? toExactDecimal(*typed) : std::nullopt;
   const std::optional<Decimal> rounded = exact ? exact->rescaled(decimalPlaces_) : std::nullopt;
   if (!rounded || Digits(*rounded).pointPosition > maxIntegerDigits_) return false;
   setDigits(*rounded);
@@ -140,7 +139,8 @@ MaskSelection NumberEntry::caretAt(DigitPosition position) const {
   return {offset, offset};
 }
 
-// Digits of the fraction become zeros, and digits of the integer part are removed.
+// Digits of the fraction become zeros, and digits of the integer part are removed. Zeros that are then in front stay, because a typed digit
+// may take the place before them.
 void NumberEntry::eraseDigits(DigitPosition begin, DigitPosition end) {
   exactValue_.reset();
   for (DigitPosition position = std::max(begin, afterSeparator); position < end; position++) {
@@ -148,7 +148,6 @@ void NumberEntry::eraseDigits(DigitPosition begin, DigitPosition end) {
   }
   if (begin < beforeSeparator)
     integerDigits_.erase(std::size_t(integerLength() + begin), std::size_t(std::min(end, beforeSeparator) - begin));
-  dropLeadingZeros();
 }
 
 bool NumberEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
@@ -229,6 +228,7 @@ void NumberEntry::erase(MaskSelection& selection, Direction direction) {
     begin = std::max(begin - 1, -integerLength());
   }
   eraseDigits(begin, end);
+  dropLeadingZeros();
 
   // In the integer part the gap closes, so `end` is where the digits were. In the fraction, Delete moves on and Backspace moves back.
   selection = caretAt(end <= beforeSeparator || erasesNextDigit ? end : std::max(begin, beforeSeparator));

@@ -32,6 +32,7 @@ enum class ErrorCode : int {
   invalidNumberText = 245,
   incompatibleTypes = 257,
   systemTableIsReadOnly = 259,
+  transactionCountChanged = 266,
   statementDenied = 262,
   invalidOuterJoin = 301,
   subqueryHasSeveralRows = 512,

@@ -44,6 +44,8 @@ constexpr ErrorDefinition errorDefinitions[] = {
     {ErrorCode::invalidNumberText, 16, Aborts::statement, "The text '{}' cannot be converted to type {}."},
     {ErrorCode::incompatibleTypes, 16, Aborts::batch, "Type {} cannot be converted to type {}."},
     {ErrorCode::systemTableIsReadOnly, 16, Aborts::batch, "System tables cannot be changed."},
+    {ErrorCode::transactionCountChanged, 16, Aborts::batch,
+     "Procedure '{}' began with {} open transactions and has left {}. A COMMIT or ROLLBACK is missing, or there is one too many."},
     {ErrorCode::invalidOuterJoin, 16, Aborts::batch, "An outer join with *= or =* is not allowed {}."},
     {ErrorCode::subqueryHasSeveralRows, 16, Aborts::statement, "The subquery returned more than one value."},
     {ErrorCode::nullNotAllowed, 16, Aborts::statement, "Column '{}' does not allow nulls."},

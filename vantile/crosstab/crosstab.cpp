@@ -19,6 +19,7 @@
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/textvalue.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/syntax/sourcenames.h"
 #include "vantile/syntax/writer.h"
@@ -79,7 +80,20 @@ std::vector<int> storedColumnsOfKeys(std::span<const ColumnKey> keys, const Tabl
   return firstColumns;
 }
 
-void replaceRows(VnInstance& shown, const ResultCells& result) {
+// Expressions calculate with doubles, so their results are rounded to the places of a decimal column.
+void roundToColumns(std::span<const VnColumn> columns, ResultCells& result) {
+  for (std::size_t column = 0; column < result.columnCount; column++) {
+    if (columns[column].type.type != VnValueType::decimal) continue;
+    for (std::size_t index = column; index < result.cells.size(); index += result.columnCount) {
+      Cell& cell = result.cells[index];
+      const std::optional<DbValue> rounded = cell.isNull() ? std::nullopt : numberValue(cell.number(), columns[column].type);
+      if (rounded) cell = cellOf(*rounded);
+    }
+  }
+}
+
+void replaceRows(VnInstance& shown, ResultCells result) {
+  roundToColumns(shown.table->columns, result);
   Rows& rows = *viewOf(shown).rows;
   rows.clear();
   for (std::size_t first = 0; first < result.cells.size(); first += result.columnCount)
@@ -207,12 +221,12 @@ bool Crosstab::fillStatic(Computation& computation) {
 
   const TableShape shape = setShape(shown_, lists, std::move(*headers));
   const std::size_t columnCount = table.columns.size();
-  const ResultCells result = callForeign(shown_, [&] {
+  ResultCells result = callForeign(shown_, [&] {
     const DefinitionInUse guard(shown_);
     const std::vector<ColumnKey> keys = computation.pivot->keys(std::numeric_limits<std::size_t>::max());
     return computation.pivot->cells(storedColumnsOfKeys(keys, shape), columnCount);
   });
-  if (generation_ == computation.generation) replaceRows(shown_, result);
+  if (generation_ == computation.generation) replaceRows(shown_, std::move(result));
   return true;
 }
 
@@ -223,7 +237,7 @@ bool Crosstab::fillDynamic(Computation& computation) {
   for (std::size_t key = 0; key < keys.size(); key++) firstColumns.push_back(int(lists.rows.size() + key * lists.values.size()) + 1);
 
   const std::size_t columnCount = lists.rows.size() + keys.size() * lists.values.size();
-  const ResultCells result = callForeign(shown_, [&] { return computation.pivot->cells(firstColumns, columnCount); });
+  ResultCells result = callForeign(shown_, [&] { return computation.pivot->cells(firstColumns, columnCount); });
   if (!announce(Message::buildingCrosstab, computation)) return true;
 
   // Other Vantiles can share the rows only as long as they have the same columns.
@@ -233,7 +247,7 @@ bool Crosstab::fillDynamic(Computation& computation) {
 
   hasTooManyKeys_ = keys.size() < computation.pivot->keyCount();
   showKeys(lists, std::move(keys));
-  replaceRows(shown_, result);
+  replaceRows(shown_, std::move(result));
   return true;
 }
 

@@ -67,6 +67,15 @@ int vnSaveLibrary(VnVantile* vantile, const char* library, const char* entry) {
   return vantile && library && entry && saveEntry(instanceOfHandle(vantile), library, entry);
 }
 
+int vnSaveWindow(VnWindow window, const char* library, const char* entry) {
+  if (!library || !entry) return 0;
+  const int result = withVantile(window, [&](VnInstance& vantile) {
+    const auto definition = copyOfDefinition(vantile);
+    return int(definition && saveEntry(*definition, library, entry));
+  });
+  return int(result == VN_DONE);
+}
+
 int vnSaveFile(const char* file, const char* syntax, VnVantile* vantile, VnParam, VnParam) {
   auto created = file && syntax && vantile ? StoredFile::create(file, StoredFile::compound) : std::nullopt;
   if (!created) return 0;

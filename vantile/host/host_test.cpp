@@ -178,6 +178,10 @@ TEST(HostRowFunctions, MoveRowsWithinAndBetweenVantiles) {
   EXPECT_EQ(joinFirstColumn(target.vantile()), "caSmithJones");
   EXPECT_EQ(vnGetItemStatus(target.window.id(), 1, wholeRow, VNB_PRIMARY), VNST_NEWMODIFIED);
 
+  const WindowFixture crosstab("release 8; vantile(processing=4) detail(height=9) table(column=(type=char(9) name=a dbname=\"a\"))");
+  EXPECT_EQ(moveRows(1, 1, crosstab, 0, VN_ROWS_COPY), VNE_BADARGUMENT);
+  EXPECT_EQ(crosstab.send(VNM_ROWCOUNT), 0);
+
   EXPECT_EQ(moveRows(1, 99, target, 0, VN_ROWS_MOVE), VN_DONE);
   EXPECT_EQ(joinFirstColumn(target.vantile()), "caSmithJonesbcad");
   EXPECT_EQ(source.send(VNM_ROWCOUNT), 0);

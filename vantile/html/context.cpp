@@ -630,7 +630,7 @@ bool isColumnPosted(const VnColumn& column) {
 }
 
 std::string plainValueText(const Cell& value, VnValueType type) {
-  if (type == VnValueType::decimal) return value.decimal().toString();
+  if (value.isDecimal()) return value.decimal().toString();
   if (isDateTimeType(type)) return rawText(value, type);
   if (!isNumericType(type)) return std::string(value.text());
 

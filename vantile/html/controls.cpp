@@ -204,6 +204,13 @@ class ObjectWriter {
   template <class Write>
   void writeControl(Write write);
 
+  // The item as the client object posts it. A null item gives an empty text.
+  std::string postedValue(const VnColumnObject& column) const {
+    const int number = column.column.value;
+    const Cell* const cells = evaluation_.rows().cells(evaluation_.row());
+    return cells && !cells[number].isNull() ? plainValueText(cells[number], itemTypeOf(page_.vantile, number).type) : "";
+  }
+
   int inputSize() const { return element_.charWidth ? element_.width.value_or(0) / element_.charWidth : 0; }
   void writeTextInput(const VnColumnObject& column);
   void writeList(const VnColumnObject& column, Choices choices);
@@ -376,10 +383,10 @@ void ObjectWriter::writeTextInput(const VnColumnObject& column) {
 }
 
 void ObjectWriter::writeList(const VnColumnObject& column, Choices choices) {
-  // The list must offer the item's own value too.
+  // The list must offer the item's own value too. The client object needs it without its format.
   if (choices.selected < 0) {
     choices.selected = std::ssize(choices.all);
-    choices.all.push_back({std::string(element_.text), std::string(element_.text)});
+    choices.all.push_back({std::string(element_.text), hasClientObject() ? postedValue(column) : std::string(element_.text)});
   }
 
   writeControl([&] {

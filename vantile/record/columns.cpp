@@ -22,6 +22,23 @@ VnColumn* columnOf(const VnInstance& vantile, const VnObject& object) {
   return number ? columnAt(vantile, *number) : nullptr;
 }
 
+VnDateTime restrictToType(VnValueType type, const VnDateTime& value) {
+  VnDateTime restricted = nullDateTime;
+  if (type == VnValueType::date) {
+    restricted.year = value.year;
+    restricted.month = value.month;
+    restricted.day = value.day;
+  } else if (type == VnValueType::time) {
+    restricted.hour = value.hour;
+    restricted.minute = value.minute;
+    restricted.second = value.second;
+    restricted.microseconds = value.microseconds;
+  } else {
+    return value;
+  }
+  return restricted;
+}
+
 double widenReal(float number) {
   char digits[32];
   const char* const end = std::to_chars(digits, std::end(digits), number).ptr;

@@ -25,6 +25,9 @@ constexpr bool isDateTimeType(VnValueType type) {
   return type == VnValueType::dateTime || type == VnValueType::date || type == VnValueType::time;
 }
 
+// Removes the time from a date, and the date from a time. A value of any other type is returned unchanged.
+VnDateTime restrictToType(VnValueType type, const VnDateTime& value);
+
 // Returns the double that a column of type real stores for a float. It is the one with the float's shortest decimal digits, so 0.1f becomes
 // 0.1 and not 0.10000000149011612.
 double widenReal(float number);

@@ -167,6 +167,7 @@ enum class Message : int {
   noResultColumns = 290,
   resultColumnUnsuitable = 291,
   wrongResultColumnCount = 292,
+  fieldNestedTooDeeply = 293,
 
   // The texts of graphs.
   graphNoTitle = 1008,

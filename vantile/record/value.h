@@ -54,6 +54,8 @@ class Cell {
   static Cell text(std::string_view text);
 
   bool isNull() const { return kind() == Kind::null; }
+
+  // An item of a decimal column is a decimal, unless it has too many digits for one. Then it is a double.
   bool isDecimal() const { return kind() == Kind::decimal; }
 
   // If the cell is null or holds another type, these return the null of their own type; decimal() returns zero.

@@ -174,12 +174,9 @@ FormattedText storeIn(Evaluation& evaluation, FormattedValue formatted) {
   return {evaluation.storeText(std::move(formatted.text)), formatted.color};
 }
 
-// A retrieved value that has too many digits for a Decimal is held as a double.
-bool isExactDecimal(const Cell& value) { return value.decimal().toDouble() == value.number(); }
-
 FormattedValue applyFormat(const DisplayFormat& format, const Cell& value, const TypeFormatting& formatting) {
   if (value.isNull()) return format.formatNull();
-  if (formatting.type == VnValueType::decimal && isExactDecimal(value)) return format.formatDecimal(value.decimal());
+  if (value.isDecimal()) return format.formatDecimal(value.decimal());
   if (formatting.formatKind == FormatKind::text) return format.formatText(value.text());
   return formatting.formatKind == FormatKind::number ? format.formatNumber(value.number()) : format.formatDateTime(value.dateTime());
 }
@@ -364,7 +361,7 @@ DbValue toDbValue(const Cell& value, VnValueType type) {
   const TypeFormatting* formatting = formattingOf(type);
   if (value.isNull() || !formatting) return {};
 
-  if (type == VnValueType::decimal && isExactDecimal(value)) return value.decimal();
+  if (value.isDecimal()) return value.decimal();
   if (formatting->formatKind == FormatKind::text) return std::string(value.text());
   return formatting->formatKind == FormatKind::number ? DbValue(value.number()) : DbValue(value.dateTime());
 }

@@ -134,9 +134,11 @@ std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& s
   const bool isText = !isNumericType(type.type) && !isDateTimeType(type.type);
   if (!isText) text = withoutSurroundingSpace(text);
 
-  std::optional<DbValue> value = shown.format ? shown.format->parse(text, shown.text, oldValue, dateKindOf(type.type)) : std::nullopt;
-  if (value && isNumericType(type.type) && !std::holds_alternative<std::monostate>(*value)) value = fitNumber(*value, type);
-  return value ? value : parseValue(vm::UserText(text), type, NumberParsing::strict);
+  if (!shown.format) return parseValue(vm::UserText(text), type, NumberParsing::strict);
+
+  const std::optional<DbValue> value = shown.format->parse(text, shown.text, oldValue, dateKindOf(type.type));
+  const bool isNumber = value && isNumericType(type.type) && !std::holds_alternative<std::monostate>(*value);
+  return isNumber ? fitNumber(*value, type) : value;
 }
 
 std::optional<DbValue> numberValue(double number, VnColumnType type) {
@@ -157,7 +159,7 @@ std::optional<DbValue> numberValue(double number, VnColumnType type) {
 std::string rawText(const Cell& value, VnValueType type) {
   if (value.isNull()) return {};
 
-  if (type == VnValueType::decimal) {
+  if (value.isDecimal()) {
     static const vm::DisplayFormat general = *vm::DisplayFormat::compile(vm::DisplayFormat::Kind::number, "[GENERAL]");
     return general.formatDecimal(value.decimal()).text;
   }
@@ -170,12 +172,6 @@ std::optional<Decimal> exactDecimal(double number) {
   // The buffer holds the longest double in fixed notation.
   char digits[512];
   return Decimal::parse({digits, std::to_chars(digits, std::end(digits), number, std::chars_format::fixed).ptr});
-}
-
-VnDateTime restrictToType(VnValueType type, VnDateTime value) {
-  if (type == VnValueType::date) value.hour = nullDateTime.hour;
-  if (type == VnValueType::time) value.year = nullDateTime.year;
-  return value;
 }
 
 bool fitToColumn(DbValue& value, VnColumnType type) {

@@ -49,9 +49,6 @@ std::string rawText(const Cell& value, VnValueType type);
 // Returns the decimal with the shortest digits that denote the number, or nullopt if a Decimal cannot hold that many.
 std::optional<Decimal> exactDecimal(double number);
 
-// Marks the time of a date, or the date of a time, as absent. A value of any other type is returned unchanged.
-VnDateTime restrictToType(VnValueType type, VnDateTime value);
-
 // Drops what the column cannot hold: the end of a long text, the time of a date, the date of a time. Returns false for an invalid value.
 bool fitToColumn(DbValue& value, VnColumnType type);
 

@@ -135,9 +135,8 @@ class NestedDefinitionWriter {
     for (const std::string& known : names_)
       if (haveSameLookupName(known, name)) return mbcs::compareNoCase(known, name) == 0;
 
-    // The image is made from a fresh copy, so that the state of a running child does not reach the file.
     const std::string syntax = writeSyntax(crosstab::definitionToWrite(child));
-    const auto copy = compileSyntax(syntax, child.host).vantile;
+    const auto copy = copyOfDefinition(child);
     if (!copy || names_.size() == maxNestedDefinitions) return false;
 
     names_.emplace_back(name);
@@ -253,6 +252,10 @@ std::unique_ptr<VnInstance> loadNamed(const VnInstance& parent, std::string_view
 }
 
 // A library has no text to fall back on, so an image that the reader would refuse must not replace the entry.
+std::unique_ptr<VnInstance> copyOfDefinition(const VnInstance& vantile) {
+  return compileSyntax(writeSyntax(crosstab::definitionToWrite(vantile), WrittenProperties::all), vantile.host).vantile;
+}
+
 bool saveEntry(const VnInstance& vantile, std::string_view library, std::string_view name) {
   const auto image = writeImage(vantile);
   auto target = vm::EntryLibrary::open(library, vm::EntryLibrary::Access::readWrite);

@@ -54,6 +54,10 @@ std::unique_ptr<VnInstance> loadEntry(std::span<const std::string> libraries, st
 // Loads the definition of a child from the storage of its parent, or else from the parent's libraries. Returns null if neither has it.
 std::unique_ptr<VnInstance> loadNamed(const VnInstance& parent, std::string_view name);
 
+// Returns the definition of a running Vantile with all its modifications, but without rows or any other run-time state. Returns null if
+// that does not compile.
+std::unique_ptr<VnInstance> copyOfDefinition(const VnInstance& vantile);
+
 // Writes the image into a library under exactly this name. On failure it returns false and the old entry remains.
 bool saveEntry(const VnInstance& vantile, std::string_view library, std::string_view name);
 

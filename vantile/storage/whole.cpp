@@ -11,7 +11,6 @@
 #include "vantile/storage/definitions.h"
 #include "vantile/storage/file.h"
 #include "vantile/storage/savedrows.h"
-#include "vantile/syntax/compiler.h"
 #include "vantile/syntax/writer.h"
 
 namespace vn {
@@ -38,9 +37,8 @@ const SaveFormat reportFormat(VNSAVE_REPORT, saveReport);
 }  // namespace
 
 bool putWhole(Storage& into, VnInstance& vantile, RowState state) {
-  // The image is made from a fresh copy, which has all modifications but no run-time state.
   const std::string syntax = writeSyntax(crosstab::definitionToWrite(vantile));
-  const auto definition = compileSyntax(syntax, vantile.host).vantile;
+  const auto definition = copyOfDefinition(vantile);
   if (!definition) return false;
 
   putFileInfo(into);

@@ -46,13 +46,13 @@ std::string_view withoutTrailingZeros(std::string_view literal) {
   return literal;
 }
 
+constexpr double firstNumberBeyondDecimals = 1e18;
+static_assert(Decimal::maxDigits == 18);
+
 // Returns nullopt if the column is not numeric or cannot hold the number.
 std::optional<DbValue> numberForColumn(std::string_view literal, const VnColumnType& column) {
   if (column.type == VnValueType::decimal) {
-    const auto exact = Decimal::parse(withoutTrailingZeros(literal));
-    const auto scaled = exact ? exact->rescaled(column.size) : std::nullopt;
-    if (!scaled) return std::nullopt;
-    return *scaled;
+    if (const auto exact = Decimal::parse(withoutTrailingZeros(literal))) return exact->rescaled(column.size).value_or(*exact);
   }
 
   const auto number = vm::parseNumber(vm::ProgramText(literal));
@@ -60,6 +60,10 @@ std::optional<DbValue> numberForColumn(std::string_view literal, const VnColumnT
 
   switch (column.type) {
     case VnValueType::number:
+      return *number;
+    case VnValueType::decimal:
+      // Rows hold a number as a double if it is too large for a Decimal.
+      if (std::abs(*number) < firstNumberBeyondDecimals) return std::nullopt;
       return *number;
     case VnValueType::real:
       if (std::abs(*number) > widenReal(FLT_MAX)) return std::nullopt;
@@ -156,7 +160,7 @@ bool parseDataRows(SyntaxContext& context) {
 std::string dataLiteral(const Cell& item, VnValueType type) {
   if (item.isNull()) return "null";
   if (type == VnValueType::character) return quoteWithTildes(item.text());
-  if (type == VnValueType::decimal) return item.decimal().toString();
+  if (item.isDecimal()) return item.decimal().toString();
   if (isNumericType(type)) return numberLiteral(item.number());
   if (isDateTimeType(type)) return dateTimeLiteral(item.dateTime(), type);
   return "null";

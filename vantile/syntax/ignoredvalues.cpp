@@ -5,8 +5,10 @@
 #include <optional>
 #include <sstream>
 #include <string_view>
+#include <unordered_map>
 
 #include "hostapi/text.h"
+#include "vantile/expr/expression.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/messages.h"
 #include "vantile/syntax/compoundvalues.h"
@@ -15,6 +17,44 @@
 namespace vn {
 
 namespace {
+
+// Counts the levels that are evaluated inside each other for a computed field: its own, and those of the fields that it names.
+class FieldNesting {
+ public:
+  explicit FieldNesting(const VnInstance& vantile) : vantile_(vantile) {}
+
+  int levelsOf(const Expression& field) {
+    // A chain of fields can be longer than the call stack allows, so the fields that still wait for others are kept in a list.
+    std::vector<const Expression*> waiting{&field};
+    while (!waiting.empty()) {
+      const Expression& current = *waiting.back();
+      int innerLevels = 0;
+      bool isComplete = true;
+      forEachFieldIn(current, [&](const Expression& inner) {
+        // A field that depends on itself is met again before it is complete, and then adds nothing.
+        const auto [levels, isNew] = levels_.try_emplace(&inner, 0);
+        if (isNew) waiting.push_back(&inner);
+        isComplete &= !isNew;
+        innerLevels = std::max(innerLevels, levels->second);
+      });
+      if (!isComplete) continue;
+      levels_[&current] = current.height + innerLevels;
+      waiting.pop_back();
+    }
+    return levels_[&field];
+  }
+
+ private:
+  template <class Visitor>
+  void forEachFieldIn(const Expression& expression, const Visitor& visit) const {
+    if (expression.kind() == NodeKind::computedField)
+      if (const ExpressionPtr field = computedFieldExpression(vantile_, expression.name)) visit(*field);
+    forEachChild(expression, [&](const Expression& child) { forEachFieldIn(child, visit); });
+  }
+
+  const VnInstance& vantile_;
+  std::unordered_map<const Expression*, int> levels_;
+};
 
 class IgnoredValueCollector {
  public:
@@ -34,6 +74,7 @@ class IgnoredValueCollector {
     forEachObject(vantile_, [&](const VnObject& object) {
       // The lists of a crosstab use names that its table does not have; its first retrieve checks them.
       if (object.type != VnObjectType::crosstab) addRecord(labelOf(object), propertiesOf(object.type), object);
+      if (const auto* const field = cast<VnCompute>(&object)) addIfNestedTooDeeply(*field);
     });
     return std::move(lines_);
   }
@@ -71,6 +112,14 @@ class IgnoredValueCollector {
     }
   }
 
+  // An expression that names the field adds at least one level.
+  void addIfNestedTooDeeply(const VnCompute& field) {
+    const ExpressionPtr expression = field.expression ? field.expression->expression : nullptr;
+    if (expression && nesting_.levelsOf(*expression) >= maxExpressionDepth)
+      lines_.push_back(labelOf(field) + ": expression=" + quoteWithTildes(field.expression->source, quoteAndTilde) + ": " +
+                       message(Message::fieldNestedTooDeeply));
+  }
+
   static std::string withVisibleTabs(const std::string& value) {
     std::string visible;
     for (const char c : value) c == '\t' ? visible += "~t" : visible += c;
@@ -98,6 +147,7 @@ class IgnoredValueCollector {
   }
 
   VnInstance& vantile_;
+  FieldNesting nesting_{vantile_};
   std::vector<std::string> lines_;
 };
 

@@ -8,7 +8,8 @@
 
 namespace vn {
 
-// Returns a line for each value that is ignored because its constant is invalid or an expression in it does not compile, such as
+// Returns a line for each value that is ignored because its constant is invalid, an expression in it does not compile, or a computed field
+// is nested too deeply in others, such as
 // `compute total: expression="sum(totl)": Expecting NUMBER expression. Unknown name: totl`
 std::vector<std::string> ignoredValues(VnInstance& vantile);
 

@@ -14,9 +14,11 @@ namespace vn {
 
 namespace {
 
-void writeProperty(std::string& out, const VnInstance& vantile, const PropertyEntry& property, const Record& record) {
+void writeProperty(std::string& out, const VnInstance& vantile, const PropertyEntry& property, const Record& record,
+                   WrittenProperties written) {
   const PropertyOptions& options = property.options;
-  if (options.has(PropertyFlag::unwritten) || options.has(PropertyFlag::ignored)) return;
+  const bool isLeftOut = options.has(PropertyFlag::unwritten) && written != WrittenProperties::all;
+  if (isLeftOut || options.has(PropertyFlag::ignored)) return;
 
   const Record* const holder = property.holderIn(record);
   if (!holder || (options.writeCondition && !options.writeCondition(vantile, *holder))) return;
@@ -40,10 +42,10 @@ void writeProperty(std::string& out, const VnInstance& vantile, const PropertyEn
   }
 }
 
-void writeStatement(std::string& out, const VnInstance& vantile, std::string_view keyword, const PropertyTable& table,
-                    const Record& record) {
+void writeStatement(std::string& out, const VnInstance& vantile, std::string_view keyword, const PropertyTable& table, const Record& record,
+                    WrittenProperties written) {
   out.append(keyword).append("(");
-  writeProperties(out, vantile, table, record);
+  writeProperties(out, vantile, table, record, written);
   out.append(")\r\n");
 }
 
@@ -53,7 +55,8 @@ bool hasIncompleteDropDown(const VnObject& object) {
   return dropDown && !dropDown->isComplete();
 }
 
-void writeObject(std::string& out, const VnInstance& vantile, const VnObject& object, const PropertyTable& table) {
+void writeObject(std::string& out, const VnInstance& vantile, const VnObject& object, const PropertyTable& table,
+                 WrittenProperties written) {
   const VnColumn* const column = columnOf(vantile, object);
   if (object.generated || (column && column->dropped)) return;
 
@@ -61,16 +64,16 @@ void writeObject(std::string& out, const VnInstance& vantile, const VnObject& ob
   if (hasIncompleteDropDown(object)) {
     VnColumnObject plain = static_cast<const VnColumnObject&>(object);
     plain.style = VnEdit();
-    writeObject(out, vantile, plain, table);
+    writeObject(out, vantile, plain, table, written);
     return;
   }
 
-  writeStatement(out, vantile, statementKeyword(object.type), table, object);
+  writeStatement(out, vantile, statementKeyword(object.type), table, object, written);
 }
 
-void writeBands(std::string& out, const VnInstance& vantile) {
+void writeBands(std::string& out, const VnInstance& vantile, WrittenProperties written) {
   const auto writeBand = [&](std::string_view keyword, const VnBand& band) {
-    writeStatement(out, vantile, keyword, bandProperties(band.kind), band);
+    writeStatement(out, vantile, keyword, bandProperties(band.kind), band, written);
   };
 
   if (vantile.processing == richTextStyle) {
@@ -88,28 +91,29 @@ void writeBands(std::string& out, const VnInstance& vantile) {
 
 }  // namespace
 
-void writeProperties(std::string& out, const VnInstance& vantile, const PropertyTable& table, const Record& record) {
-  for (const PropertyEntry& property : table.entries()) writeProperty(out, vantile, property, record);
+void writeProperties(std::string& out, const VnInstance& vantile, const PropertyTable& table, const Record& record,
+                     WrittenProperties written) {
+  for (const PropertyEntry& property : table.entries()) writeProperty(out, vantile, property, record, written);
 }
 
-std::string writeSyntax(const VnInstance& vantile) {
+std::string writeSyntax(const VnInstance& vantile, WrittenProperties written) {
   fetchLiveDocument(vantile);
   std::string out = "release 8;\r\n";
-  writeStatement(out, vantile, "vantile", vantileProperties(), vantile);
-  writeBands(out, vantile);
-  if (vantile.table) writeStatement(out, vantile, "table", tableProperties(), *vantile.table);
-  for (const auto& group : vantile.groups) writeStatement(out, vantile, "group", groupProperties(), *group);
+  writeStatement(out, vantile, "vantile", vantileProperties(), vantile, written);
+  writeBands(out, vantile, written);
+  if (vantile.table) writeStatement(out, vantile, "table", tableProperties(), *vantile.table, written);
+  for (const auto& group : vantile.groups) writeStatement(out, vantile, "group", groupProperties(), *group, written);
 
   if (vantile.processing == richTextStyle) {
     for (const auto* fields : {&vantile.richTextColumns, &vantile.richTextComputes})
-      for (const auto& field : *fields) writeObject(out, vantile, *field, richTextPropertiesOf(field->type));
+      for (const auto& field : *fields) writeObject(out, vantile, *field, richTextPropertiesOf(field->type), written);
     return out;
   }
 
-  forEachObject(vantile, [&](const VnObject& object) { writeObject(out, vantile, object, propertiesOf(object.type)); });
-  if (!vantile.sparseNames.empty()) writeStatement(out, vantile, "sparse", sparseProperties(), vantile);
-  if (vantile.htmlTable) writeStatement(out, vantile, "htmltable", htmlTableProperties(), *vantile.htmlTable);
-  if (vantile.htmlGen) writeStatement(out, vantile, "htmlgen", htmlGenProperties(), *vantile.htmlGen);
+  forEachObject(vantile, [&](const VnObject& object) { writeObject(out, vantile, object, propertiesOf(object.type), written); });
+  if (!vantile.sparseNames.empty()) writeStatement(out, vantile, "sparse", sparseProperties(), vantile, written);
+  if (vantile.htmlTable) writeStatement(out, vantile, "htmltable", htmlTableProperties(), *vantile.htmlTable, written);
+  if (vantile.htmlGen) writeStatement(out, vantile, "htmlgen", htmlGenProperties(), *vantile.htmlGen, written);
   return out;
 }
 

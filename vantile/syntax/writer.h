@@ -1,6 +1,6 @@
 #pragma once
-// Writes a Vantile as a definition text. The text always compiles, and gives the same Vantile except for the rows and for the properties
-// that are marked PropertyFlag::unwritten.
+// Writes a Vantile as a definition text. The text always compiles, and gives the same Vantile except for the rows and, normally, for the
+// properties that are marked PropertyFlag::unwritten.
 
 #include <string>
 
@@ -9,9 +9,12 @@
 
 namespace vn {
 
-std::string writeSyntax(const VnInstance& vantile);
+enum class WrittenProperties { normal, all };
+
+std::string writeSyntax(const VnInstance& vantile, WrittenProperties written = WrittenProperties::normal);
 
 // Appends the "keyword=value" pairs of one statement to `out`. Properties that have no value or their default value are normally left out.
-void writeProperties(std::string& out, const VnInstance& vantile, const PropertyTable& table, const Record& record);
+void writeProperties(std::string& out, const VnInstance& vantile, const PropertyTable& table, const Record& record,
+                     WrittenProperties written = WrittenProperties::normal);
 
 }  // namespace vn

@@ -44,8 +44,13 @@ std::optional<CatalogObject> StatementContext::findObject(const ObjectName& name
 }
 
 const Table* StatementContext::findTable(const ObjectName& name) const {
-  const ObjectName full = completeName(*this, name);
-  return catalog.findTable(full.database, full.owner, full.name);
+  const auto find = [&](const ObjectName& wanted) {
+    const ObjectName full = completeName(*this, wanted);
+    return catalog.findTable(full.database, full.owner, full.name);
+  };
+  const Table* const table = find(name);
+  if (!definer || !definer->runsElsewhere || !name.database.empty() || (table && table->isSystemTable)) return table;
+  return find({definer->database, name.owner, name.name});
 }
 
 std::shared_ptr<const Procedure> StatementContext::findProcedure(const ObjectName& name) const {

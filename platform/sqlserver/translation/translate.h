@@ -20,6 +20,10 @@ namespace platform::sqlserver {
 struct Definer {
   std::string database;  // in lower case
   std::string owner;
+
+  // True if the statement runs in another database than this one. Names without a database then mean the system tables there, but all other
+  // tables are those of the definer.
+  bool runsElsewhere = false;
 };
 
 // What the meaning of a statement depends on, besides its text.

@@ -27,7 +27,8 @@ function VN_setTime(object, hour, min, sec, msec)
 
 function VN_dateText(date)
 {
-    return (date.year + 1900) + "/" + (date.month + 1) + "/" + date.day;
+    // Only four digits in front are certain to be the year.
+    return ("000" + (date.year + 1900)).slice(-4) + "/" + (date.month + 1) + "/" + date.day;
 }
 
 function VN_timeText(time)

@@ -346,8 +346,16 @@ HTVN_ColumnClass.prototype.valueFromText = function (text)
     return this.valueOfDataText(this.dataTextOf(text));
 };
 
+// Converts the text of a value that can be chosen, in which a number may have the notation of the language settings, to the one that the checks and
+// conversions of the column understand.
+HTVN_ColumnClass.prototype.normalizeChoice = function (text)
+{
+    return this.isNumber() && !VN_IsNumber(text) ? HTVN_numberTextOf(text) || text : text;
+};
+
 HTVN_ColumnClass.prototype.valueOfDataText = function (text)
 {
+    text = this.normalizeChoice(text);
     if (HTVN_isNullChoice(text)) return null;
     if (this.convertFromString == null) return text.length <= this.maximum ? text : undefined;
 
@@ -828,7 +836,7 @@ HTVN_VantileClass.prototype.finishChange = function (control, text, action)
 // Returns the text that the user has entered, or the value of the chosen option or button.
 HTVN_VantileClass.prototype.enteredText = function (control)
 {
-    return HTVN_VantileClass.isTextControl(control) ? this.readText(control, control.value) : control.value;
+    return HTVN_VantileClass.isTextControl(control) ? this.readText(control, control.value) : this.cols[control.col].normalizeChoice(control.value);
 };
 
 // Converts a text from the form in which the user edits it to the one that the checks and conversions of the column understand.

@@ -112,6 +112,9 @@ VN_FormatDate.compile = function (format)
 function VN_DateTextClass(text)
 {
     this.rest = text;
+
+    // Otherwise the text may follow another notation.
+    this.hasAllLiterals = true;
 }
 
 // Removes what matches the pattern from the start of the text, and returns it or an empty text.
@@ -128,7 +131,9 @@ VN_DateTextClass.prototype.skipLiteral = function (literal)
 {
     this.take(/^\s+/);
     var word = VN_Trim(VN_plainBlanks(literal));
-    if (VN_plainBlanks(this.rest).toLowerCase().indexOf(word.toLowerCase()) == 0) this.rest = this.rest.substring(word.length);
+    var hasWord = VN_plainBlanks(this.rest).toLowerCase().indexOf(word.toLowerCase()) == 0;
+    if (hasWord) this.rest = this.rest.substring(word.length);
+    this.hasAllLiterals = this.hasAllLiterals && hasWord;
     this.take(/^[-\/.,:\s]+/);
 };
 
@@ -152,7 +157,9 @@ VN_DateTextClass.prototype.takePart = function (piece, maxDigits, found)
 
     // Two digits in front of a date are its day or month, unless the format says otherwise.
     if (piece.part == "year" && piece.width == 4 && digits.length < 4 && found.month === undefined && found.day === undefined) return false;
-    found[piece.part] = VN_valueOfPart(piece.part, digits);
+    var isNumber = piece.part != "year" && piece.part != "msec";
+    if (isNumber && digits.length > 2) return false;
+    found[piece.part] = isNumber ? parseInt(digits, 10) : VN_valueOfPart(piece.part, digits);
     if (piece.part == "year") found.hasCentury = digits.length > 2;
     return found[piece.part] >= 0;
 };
@@ -174,10 +181,9 @@ VN_DateTextClass.prototype.takeHiddenTime = function (found)
     if (time != null) VN_setTime(found, time.hour, time.min, time.sec, time.msec);
 };
 
-// Returns the numbers of a text that follows the format, with months from 1 and complete years, or null.
-VN_FormatDate.findParts = function (section, text)
+// Returns the numbers of a text that follows the format, with months from 1 and complete years, or null. They need not be a valid date.
+VN_FormatDate.findParts = function (section, input)
 {
-    var input = new VN_DateTextClass(text);
     var found = {};
     var half = "";
     for (var i = 0; i < section.pieces.length; i++) {
@@ -218,7 +224,8 @@ function VN_nearYear(year, oldYear)
 VN_FormatDate.read = function (format, text, oldValue, convert)
 {
     var sections = VN_compiledFormat(VN_FormatDate, format);
-    var found = sections && VN_FormatDate.findParts(sections[0], text);
+    var input = new VN_DateTextClass(text);
+    var found = sections && VN_FormatDate.findParts(sections[0], input);
     if (!found) return null;
 
     var old = oldValue || (convert === VN_TimeParse ? new VN_TimeClass() : VN_Today());
@@ -231,8 +238,9 @@ VN_FormatDate.read = function (format, text, oldValue, convert)
     if (found.hasCentury === false && oldValue) value.year = VN_nearYear(value.year, old.year);
     if (convert === VN_DateParse && (value.hour || value.min || value.sec || value.msec)) return null;
 
-    if (convert === VN_TimeParse) return VN_timeText(value);
-    return convert === VN_DateParse ? VN_dateText(value) : String(value);
+    // An invalid date such as 30.02.24 must not become a valid one in another order.
+    var valueText = convert === VN_TimeParse ? VN_timeText(value) : convert === VN_DateParse ? VN_dateText(value) : String(value);
+    return input.hasAllLiterals || convert(valueText) != null ? valueText : null;
 };
 
 // Users may enter a date as the language settings write it, whatever its format is.
@@ -282,7 +290,7 @@ function VN_addExponent(section, letter, symbols)
     if (section.exponent) return false;
 
     section.exponent =
-        {part: "exponent", letter: letter, showsPlus: symbols.charAt(1) == "+", width: VN_requiredPlaces(symbols.substring(2), false)};
+        {part: "exponent", text: letter, showsPlus: symbols.charAt(1) == "+", width: VN_requiredPlaces(symbols.substring(2), false)};
     section.pieces.push(section.exponent);
     return true;
 }
@@ -390,7 +398,7 @@ function VN_numberText(section, number, sign)
                 var exponent = number.digits == "" ? 0 : number.point - point;
                 var digits = String(Math.abs(exponent));
                 while (digits.length < piece.width) digits = "0" + digits;
-                text += piece.letter + (exponent < 0 ? "-" : piece.showsPlus ? "+" : "") + digits;
+                text += piece.text + (exponent < 0 ? "-" : piece.showsPlus ? "+" : "") + digits;
                 break;
             case "general":
                 text += sign + number.toGeneralText();

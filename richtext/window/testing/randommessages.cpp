@@ -102,6 +102,8 @@ class RandomParameters {
       return {0, 0, random_.between(-5, 600), random_.between(-5, 600)};
     } else if constexpr (std::is_same_v<T, PrintRequest>) {
       return {.firstPage = random_.between(0, 2), .lastPage = random_.between(0, 2)};
+    } else if constexpr (std::is_same_v<T, PaperMargins>) {
+      return {.left = number(), .top = random_.between(0, 3000)};
     } else if constexpr (std::is_same_v<T, Blocks>) {
       Blocks blocks;
       send(window_, msg::clipboardBlocks, &blocks);
@@ -174,7 +176,7 @@ const std::vector<RandomMessage> privateMessages = listOf(
       msg::printOffset, msg::printableSize, msg::pageAndCount, msg::setLeftTopMargins, msg::setRightBottomMargins,
       msg::setPaneHeights, msg::setTextArea, msg::setLeftMargin, msg::setTopMargin, msg::setTextHeight, msg::setTextWidth,
       msg::setTextWidthInPixels, msg::goToPage, msg::showPrintedPage, msg::textWidth, msg::printedHeight, msg::printedLineHeight,
-      msg::printedLineWidth, msg::printedCaretY, msg::paginate, msg::continuePagination, msg::applyPrinter,
+      msg::printedLineWidth, msg::printedCaretY, msg::layOutForPaper, msg::pagesOnPaper, msg::paginate, msg::continuePagination, msg::applyPrinter,
       msg::describePrintLine, msg::choosePrinter, msg::printer, msg::printerDc, msg::printerDevice, msg::releasePrinterDc,
       msg::togglePreview, msg::isPreviewing, msg::togglePreviewWith, msg::print, msg::setPrintProgress, msg::nextPrintItem,
       msg::renderPrintItem, msg::layOutPage, msg::printPosition, msg::headerRect, msg::footerRect, msg::pageArea,

@@ -381,6 +381,26 @@ TEST(Inspection, ListsResourcesWithoutTheHostThatHasTheFunctions) {
   EXPECT_FALSE(vnInfoResourceNames(0, 0, library, "missing"));
 }
 
+TEST(Inspection, IgnoredValuesNameTheFieldsThatAreNestedTooDeeply) {
+  std::string definition = "detail(height=1) table(column=(type=long name=c0 dbname=\"c0\")) data(1) ";
+  const auto addField = [&](int number) {
+    definition +=
+        "compute(band=detail name=c" + std::to_string(number) + " expression=\"c" + std::to_string(number - 1) + " + 1\"" + placed + ") ";
+  };
+  for (int number = 501; number > 0; number--) addField(number);
+
+  const Inspected inspected(definition);
+  VnInfoList* const lines = vnInfoIgnoredValues(inspected.vantile);
+  ASSERT_TRUE(lines);
+  EXPECT_EQ(lines->count, 2);
+  EXPECT_EQ(std::string_view(lines->texts[1]).substr(0, 13), "compute c500:");
+  vnInfoFreeList(lines);
+
+  // Each field in front of those has a value.
+  const WindowFixture fixture("release 8; " + definition);
+  EXPECT_EQ(fixture.describe("evaluate('c499', 1) evaluate('c500', 1)"), "500\n");
+}
+
 TEST(Inspection, TheFirstReportFileNamedSuppliesTheNestedDefinitions) {
   const std::string file = std::getenv("VANTILE_DATA") + std::string("/parent.hvr");
   const Inspected parent("detail(height=1)");

@@ -7,6 +7,7 @@
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/number.h"
 #include "platform/testing/seededruns.h"
+#include "vantile/html/script/compiledformats.h"
 #include "vantile/html/script/testing/clientscript.h"
 #include "vantile/record/value.h"
 
@@ -38,6 +39,7 @@ constexpr FunctionCase functionCases[] = {
     {"VN_TimeParse('10:15:30.5')", "'10:15:30.500000'"},
     {"VN_TimeParse('10:15:30.005')", "'10:15:30.005000'"},
     {"VN_TimeParse('10:15')", "'10:15:0.0'"},
+    {"VN_DateParse('0987-03-05')", "'0987/3/5'"},
     {"VN_TimeParse('12 am').hour + ' ' + VN_TimeParse('12 pm').hour + ' ' + VN_TimeParse('11:30 PM').hour", "'0 12 23'"},
     {"VN_IsTime('13 pm') || VN_IsTime('24:00') || VN_IsTime('10:60') || VN_IsTime('pm') || VN_IsTime('1:1:1.1234567')", "false"},
     {"VN_DatetimeParse('3/5/2001 1:05 pm')", "'2001/3/5 13:5:0.0'"},
@@ -55,6 +57,18 @@ constexpr FunctionCase functionCases[] = {
     {"VN_TimeCompare(new VN_TimeClass(1, 0, 0, 5), new VN_TimeClass(1, 0, 0, 900))", "-1"},
     {"VN_DatetimeCompare(new VN_DateClass(101, 2, 5), new VN_DatetimeClass(101, 2, 5, 0, 0, 0, 0))", "0"},
     {"new VN_DatetimeClass(new VN_DateClass(101, 2, 5), new VN_TimeClass(10, 30, 0, 0))", "'2001/3/5 10:30:0.0'"},
+
+    // What a format writes, it also reads. An invalid date stays invalid instead of being read in another order.
+    {"VN_FormatDate.read('dd.mm.yyyy hh:mm', '06.03.2025 10:30', null, VN_DatetimeParse)", "'2025/3/6 10:30:0.0'"},
+    {"VN_FormatDate.read('dd/mm/yyyy', '06.03.2025', new VN_DatetimeClass(101, 2, 5, 10, 30, 15, 0), VN_DatetimeParse)",
+     "'2025/3/6 10:30:15.0'"},
+    {"VN_FormatDate.read('m/d/yy', '5/7/48', new VN_DateClass(49, 4, 6), VN_DateParse)", "'1948/5/7'"},
+    {"VN_FormatDate.read('dd.mm.yyyy', '12.13.2025', null, VN_DateParse)", "'2025/13/12'"},
+    {"VN_FormatDate.read('dd.mm.yyyy', '12/13/2025', null, VN_DateParse)", "null"},
+    {"VN_FormatDate.read('dd-mm-yyyy', '2025-03-06', null, VN_DateParse)", "null"},
+    {"VN_FormatNumber.read('#,##0 m2', '2,024 m2') + VN_FormatNumber.read('#,##0 m2', '2024')", "'2024null'"},
+    {"VN_FormatNumber.read(\"0;(0);'none'\", '(7)') + VN_FormatNumber.read(\"0;(0);'none'\", 'none')", "'-70'"},
+    {"VN_FormatNumber.read('0;[red]0', '6', -5) + VN_FormatNumber.read('0;[red]0', '6', 5)", "'-66'"},
 
     {"VN_Mid('abcdef', 2, 3) + VN_Mid('abcdef', 5)", "'bcdef'"},
     {"VN_Replace('abcdef', 2, 3, 'X')", "'aXef'"},
@@ -86,7 +100,14 @@ TEST(ClientScript, FormatsValuesAsTheEngineDoes) {
     const auto format = DisplayFormat::compile(kind, mask);
     ASSERT_TRUE(format) << mask;
     const std::string call = std::string(function) + "(" + ClientScript::literal(mask) + ", " + value + ")";
-    script.compare(call, call, ClientScript::literal(apply(*format).text));
+    const std::string expected = ClientScript::literal(apply(*format).text);
+    script.compare(call, call, expected);
+
+    // A page has the format in its compiled form.
+    const std::string compiled = std::string(function) + ".compiled = {" + ClientScript::literal(" " + std::string(mask)) + ": " +
+                                 compiledFormatScript(*format) + "}";
+    script.compare(call + " by the engine's pieces", "(" + compiled + ", " + call + ")", expected);
+    script.addStatements(std::string(function) + ".compiled = {};\r\n");
   };
 
   const char* const numberMasks[] = {"#,##0.00",

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "hostapi/testing/userlocale.h"
+#include "hostapi/text.h"
 #include "platform/testing/browser.h"
 #include "platform/testing/seededruns.h"
 #include "platform/text/codepage.h"
@@ -117,12 +118,7 @@ window.transfer = function (name, whileEdited)
 {
     var source = stock.findControl(name, 0, true), target = stock.findControl(name, 1, true);
     if (target.type == "radio") {
-        document.getElementsByName(target.name).forEach(function (button) { if (button.value == source.value) button.click(); });
-        return;
-    }
-    if (target.type == "checkbox") {
-        if (target.checked != source.checked) target.click();
-        return;
+        target = Array.from(document.getElementsByName(target.name)).find(function (button) { return button.value == source.value; });
     }
     var text = source.value;
     if (whileEdited && source.type == "text") {
@@ -133,9 +129,11 @@ window.transfer = function (name, whileEdited)
     target.focus();
     if (target.type == "text") {
         target.value = text;
-    } else {
+    } else if (target.type == "select-one") {
         target.selectedIndex = source.selectedIndex;
         target.onchange();
+    } else if (target.checked != source.checked) {
+        target.click();
     }
     target.blur();
     if (stock.forcingBackFocusTo == null) return;
@@ -171,8 +169,12 @@ TEST(PageRoundTrip, TypingWhatAnotherRowShowsGivesItsValue) {
 
       const std::string context = codePage->fromUtf8(browser.run("return stock.GetFullContext()"));
       EXPECT_EQ(vnSetHTMLAction(fixture.window.id(), "", context.c_str()), 0) << settings.name << " " << context;
-      for (std::size_t column = 0; column < std::size(columnKinds); column++)
-        EXPECT_EQ(fixture.item(taker, int(column) + 2), fixture.item(giver, int(column) + 2)) << titleOf(column);
+      for (std::size_t column = 0; column < std::size(columnKinds); column++) {
+        // Blanks that pad a value do not count.
+        const std::string taken = fixture.item(taker, int(column) + 2);
+        const std::string given = fixture.item(giver, int(column) + 2);
+        EXPECT_EQ(vm::trimTrailingBlanks(taken), vm::trimTrailingBlanks(given)) << titleOf(column);
+      }
     }
   });
   EXPECT_EQ(browser.consoleErrors(), std::vector<std::string>{});

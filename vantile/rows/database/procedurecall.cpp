@@ -156,7 +156,6 @@ DbValue valueForColumn(DbValue value, const VnColumnType& type) {
   if (auto* text = std::get_if<std::string>(&value); text && type.type == VnValueType::character && type.size > 0)
     text->resize(mbcs::charsToBytes(*text, mbcs::bytesToChars(*text, std::size_t(type.size))));
   if (auto* number = std::get_if<double>(&value); number && type.type == VnValueType::real) *number = widenReal(float(*number));
-  if (auto* dateTime = std::get_if<VnDateTime>(&value)) *dateTime = restrictToType(type.type, *dateTime);
   return value;
 }
 

@@ -53,6 +53,23 @@ struct ProcedureUpdates : EmployeeFixture {
   }
 };
 
+TEST_F(ProcedureUpdates, NothingIsSavedIfAProcedureEndsTheTransaction) {
+  runAndCommit("drop procedure pay_emp");
+  runAndCommit(
+      "create procedure pay_emp @id int, @old float, @new float as begin tran update emp set sal = @new where id = @id "
+      "if @new > 1000 begin rollback tran return 1 end commit tran");
+  storeItem(*vantile, 0, salaryColumn, 111.0);
+  storeItem(*vantile, 1, salaryColumn, 2000.0);
+  EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED);
+  EXPECT_NE(log.find("A COMMIT or ROLLBACK is missing"), std::string::npos) << log;
+  EXPECT_FALSE(database.commit());
+  EXPECT_EQ(query("select sal from emp where id < 3 order by id"), "100 250 ");
+
+  storeItem(*vantile, 1, salaryColumn, 222.0);
+  EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
+  EXPECT_EQ(query("select sal from emp where id < 3 order by id"), "111 222 ");
+}
+
 TEST_F(ProcedureUpdates, EachRowGoesToItsProcedureAndGetsTheOutputs) {
   removeRow(*vantile, 4);
   storeItem(*vantile, 1, salaryColumn, 260.0);

@@ -13,6 +13,7 @@
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/rowsql.h"
+#include "vantile/rows/database/sentrows.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
@@ -49,6 +50,29 @@ void previewReselect(VnInstance& vantile, long row, std::string& sql) {
   const long outerRow = std::exchange(connection.row, row + 1);
   previewSql(vantile, VNQ_RESELECT, VNK_SELECT, sql);
   connection.row = outerRow;
+}
+
+bool hasOriginalValues(const VnTable& table, const Rows& rows, const Row& row) {
+  for (int column = 1; column <= rows.columnCount(); column++) {
+    const VnValueType type = table.columns[std::size_t(column) - 1].type.type;
+    if (!cellsEqual(row.cells()[column], rows.original(row, column), type)) return false;
+  }
+  return true;
+}
+
+// Returns the rows that an update has sent in the transaction that is still open, or null.
+std::shared_ptr<SentRows> openUpdate(VnInstance& vantile, const Transaction& database) {
+  VnInstance& primary = primaryVantile(vantile);
+  const std::shared_ptr<SentRows> sentRows = uncommittedRowsOf(primary);
+  if (!sentRows || !sentRows->describes(viewOf(vantile).rows)) return nullptr;
+  return connectionOf(primary).isUpdating() || sentRows->isOpenIn(database) ? sentRows : nullptr;
+}
+
+// The row has read its own changes. They can still be rolled back, so it stays modified and keeps its old timestamp.
+void keepChangesUntilCommit(const VnTable& table, int timestampColumn, Rows& rows, long index) {
+  if (timestampColumn) rows.set(index, timestampColumn, rows.original(rows.row(index), timestampColumn));
+  const Row& row = rows.row(index);
+  if (!row.hasFlag(Row::isNew) && hasOriginalValues(table, rows, row)) rows.acceptChanges(index, Rows::primary);
 }
 
 }  // namespace
@@ -118,7 +142,10 @@ VnResult reselectRow(VnInstance& vantile, long row) {
   if (blobs)
     for (const int column : blobs->columns()) items.push_back({column, values[std::size_t(column) - 1]});
   for (const auto& [column, value] : items) rows->set(*index, column, value);
-  rows->acceptChanges(*index, Rows::primary);
+  if (const auto sentRows = openUpdate(vantile, *database); sentRows && sentRows->noteReselected(rows->row(*index)))
+    keepChangesUntilCommit(*vantile.table, builder.timestampColumn(), *rows, *index);
+  else
+    rows->acceptChanges(*index, Rows::primary);
   notifyRowsListeners(vantile, [&](RowsListener& listener) {
     for (const ReselectedItem& item : items) listener.cellChanged(*index, item.column);
   });

@@ -47,11 +47,8 @@ Cell toDecimalCell(const DbValue& value, int places) {
   return decimal ? rescaledIfExact(*decimal, places) : Cell(number);
 }
 
-template <VnValueType type>
-Cell toDateTimeCell(const DbValue& value, int) {
-  const auto* dateTime = std::get_if<VnDateTime>(&value);
-  return dateTime ? Cell(restrictToType(type, *dateTime)) : Cell();
-}
+// The rows drop the part that the column does not hold.
+Cell toDateTimeCell(const DbValue& value, int) { return cellOf(value); }
 
 constexpr DbValueType textSources[] = {DbValueType::character, DbValueType::varchar, DbValueType::longText};
 constexpr DbValueType numberSources[] = {DbValueType::float64, DbValueType::float32, DbValueType::decimal,    DbValueType::money,
@@ -72,16 +69,11 @@ struct Conversion {
 };
 
 constexpr Conversion conversions[] = {
-    {VnValueType::character, textSources, toTextCell},
-    {VnValueType::number, numberSources, toNumberCell},
-    {VnValueType::long_, numberSources, toNumberCell},
-    {VnValueType::ulong, numberSources, toNumberCell},
-    {VnValueType::real, numberSources, toRealCell},
-    {VnValueType::decimal, numberSources, toDecimalCell},
-    {VnValueType::dateTime, dateTimeSources, toDateTimeCell<VnValueType::dateTime>},
-    {VnValueType::date, dateSources, toDateTimeCell<VnValueType::date>},
-    {VnValueType::time, timeSources, toDateTimeCell<VnValueType::time>},
-    {VnValueType::timestamp, timestampSources, toTextCell},
+    {VnValueType::character, textSources, toTextCell},        {VnValueType::number, numberSources, toNumberCell},
+    {VnValueType::long_, numberSources, toNumberCell},        {VnValueType::ulong, numberSources, toNumberCell},
+    {VnValueType::real, numberSources, toRealCell},           {VnValueType::decimal, numberSources, toDecimalCell},
+    {VnValueType::dateTime, dateTimeSources, toDateTimeCell}, {VnValueType::date, dateSources, toDateTimeCell},
+    {VnValueType::time, timeSources, toDateTimeCell},         {VnValueType::timestamp, timestampSources, toTextCell},
 };
 
 // A blob column takes any source, and stays null.

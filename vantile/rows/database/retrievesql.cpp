@@ -13,6 +13,7 @@
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
+#include "vantile/record/columns.h"
 #include "vantile/record/messages.h"
 #include "vantile/rows/database/sqlliteral.h"
 #include "vantile/rows/query/querysql.h"

@@ -1,9 +1,11 @@
 #include "vantile/rows/database/rowsql.h"
 
+#include <optional>
 #include <string_view>
 #include <utility>
 
 #include "hostapi/database/sqlname.h"
+#include "hostapi/formats/datetime.h"
 #include "mbcs/mbcs.h"
 #include "vantile/record/messages.h"
 #include "vantile/rows/database/resultbinding.h"
@@ -90,8 +92,16 @@ std::string RowSqlBuilder::condition(int column, const Cell& value, RowStatement
   return columnName(column) + (value.isNull() ? " IS NULL" : " = " + literal(column, value, statement));
 }
 
+// The database may store a time with the date, which the Vantile has not read. A key must be equal all the same, because several rows can
+// have the same day.
+std::string RowSqlBuilder::dayCondition(int column, const Cell& value, RowStatement& statement) const {
+  const std::string lowerBound = columnName(column) + " >= " + literal(column, value, statement);
+  const std::optional<VnDateTime> nextDay = vm::addDays(value.dateTime(), 1);
+  return nextDay ? lowerBound + " AND " + columnName(column) + " < " + literal(column, *nextDay, statement) : lowerBound;
+}
+
 // If there is no term, the keyword WHERE is still written. The database then refuses the statement instead of changing every row.
-std::string RowSqlBuilder::whereClause(const Rows& rows, const Row& row, RowStatement& statement) const {
+std::string RowSqlBuilder::whereClause(const Rows& rows, const Row& row, const Cell& timestamp, RowStatement& statement) const {
   const auto isCompared = [&](int column) {
     const ColumnInfo& info = infoOf(column);
     // A timestamp reveals every change by another user, so the other columns need not be compared.
@@ -100,29 +110,34 @@ std::string RowSqlBuilder::whereClause(const Rows& rows, const Row& row, RowStat
   };
 
   SeparatedList terms("AND ");
-  for (int column = 1; column <= columnCount(); column++)
-    if (isCompared(column)) terms.add(condition(column, rows.original(row, column), statement) + " ");
+  for (int column = 1; column <= columnCount(); column++) {
+    if (!isCompared(column)) continue;
+    const Cell& value = rows.original(row, column);
+    const bool comparesDay = infoOf(column).type.type == VnValueType::date && !infoOf(column).isKey && !value.isNull();
+    terms.add((comparesDay ? dayCondition(column, value, statement) : condition(column, value, statement)) + " ");
+  }
   if (!timestampColumn_) return " WHERE " + terms.text();
 
-  std::string timestamp = literal(timestampColumn_, row.cells()[timestampColumn_], statement);
-  if (quotesTimestampValue_ && timestamp.starts_with("0x")) timestamp = "'" + timestamp + "'";
-  return " WHERE " + terms.text() + " AND tsequal(" + timestampName_ + ", " + timestamp + ") ";
+  std::string value = literal(timestampColumn_, timestamp, statement);
+  if (quotesTimestampValue_ && value.starts_with("0x")) value = "'" + value + "'";
+  return " WHERE " + terms.text() + " AND tsequal(" + timestampName_ + ", " + value + ") ";
 }
 
-RowStatement RowSqlBuilder::deleteStatement(const Rows& rows, const Row& row) const {
+RowStatement RowSqlBuilder::deleteStatement(const Rows& rows, const Row& row, const Cell& timestamp) const {
   RowStatement statement;
-  statement.sql = "DELETE FROM " + tableName_ + whereClause(rows, row, statement);
+  statement.sql = "DELETE FROM " + tableName_ + whereClause(rows, row, timestamp, statement);
   return statement;
 }
 
-RowStatement RowSqlBuilder::updateStatement(const Rows& rows, const Row& row) const {
+RowStatement RowSqlBuilder::updateStatement(const Rows& rows, const Row& row, const Cell& timestamp) const {
   RowStatement statement;
   SeparatedList assignments(", ");
   for (int column = 1; column <= columnCount(); column++)
     if (infoOf(column).isWritable && rows.isChanged(row, column))
       assignments.add(columnName(column) + " = " + literal(column, row.cells()[column], statement));
 
-  if (!assignments.isEmpty()) statement.sql = "UPDATE " + tableName_ + " SET " + assignments.text() + whereClause(rows, row, statement);
+  if (!assignments.isEmpty())
+    statement.sql = "UPDATE " + tableName_ + " SET " + assignments.text() + whereClause(rows, row, timestamp, statement);
   return statement;
 }
 
@@ -154,14 +169,11 @@ RowStatement RowSqlBuilder::reselectStatement(const Rows& rows, const Row& row) 
   return statement;
 }
 
-RowStatement RowSqlBuilder::timestampQuery(const Row& row, const Cell& newIdentity) const {
+RowStatement RowSqlBuilder::timestampQuery(const Row& row) const {
   RowStatement statement;
   SeparatedList keys("AND ");
-  for (int column = 1; column <= columnCount(); column++) {
-    if (!infoOf(column).isKey) continue;
-    const Cell& value = column == identityColumn_ && !newIdentity.isNull() ? newIdentity : row.cells()[column];
-    keys.add(condition(column, value, statement) + " ");
-  }
+  for (int column = 1; column <= columnCount(); column++)
+    if (infoOf(column).isKey) keys.add(condition(column, row.cells()[column], statement) + " ");
 
   statement.sql = "select " + timestampName_ + " from " + tableName_ + " where " + keys.text();
   return statement;

@@ -27,9 +27,9 @@ class RowSqlBuilder {
   RowSqlBuilder(const VnTable& table, const Transaction& database);
 
   // The WHERE clause of DELETE and UPDATE compares original values, as the table's "updatewhere" property says. It finds no row if another
-  // user has changed one of them.
-  RowStatement deleteStatement(const Rows& rows, const Row& row) const;
-  RowStatement updateStatement(const Rows& rows, const Row& row) const;
+  // user has changed one of them. `timestamp` is the one that the row has in the database; a table without timestamps ignores it.
+  RowStatement deleteStatement(const Rows& rows, const Row& row, const Cell& timestamp) const;
+  RowStatement updateStatement(const Rows& rows, const Row& row, const Cell& timestamp) const;
 
   // Names only the columns that are not null.
   RowStatement insertStatement(const Row& row) const;
@@ -37,8 +37,8 @@ class RowSqlBuilder {
   // Selects `reselectedColumns()` by the row's original key.
   RowStatement reselectStatement(const Rows& rows, const Row& row) const;
 
-  // Selects the timestamp by the row's current key. Unless `newIdentity` is null, it takes the place of the row's identity value.
-  RowStatement timestampQuery(const Row& row, const Cell& newIdentity) const;
+  // Selects the timestamp by the row's current key.
+  RowStatement timestampQuery(const Row& row) const;
 
   // Returns the updatable columns and the timestamp columns.
   const std::vector<int>& reselectedColumns() const { return reselectedColumns_; }
@@ -76,7 +76,8 @@ class RowSqlBuilder {
   // If a value has no literal, these set the error of `statement`.
   std::string literal(int column, const Cell& value, RowStatement& statement) const;
   std::string condition(int column, const Cell& value, RowStatement& statement) const;
-  std::string whereClause(const Rows& rows, const Row& row, RowStatement& statement) const;
+  std::string dayCondition(int column, const Cell& value, RowStatement& statement) const;
+  std::string whereClause(const Rows& rows, const Row& row, const Cell& timestamp, RowStatement& statement) const;
 
   const Transaction& database_;
   std::string tableName_;

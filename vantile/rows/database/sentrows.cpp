@@ -1,7 +1,6 @@
 #include "vantile/rows/database/sentrows.h"
 
 #include <cstddef>
-#include <optional>
 #include <utility>
 #include <vector>
 
@@ -9,119 +8,131 @@ namespace vn {
 
 namespace {
 
-bool isUnsent(const Row& row, Rows::Buffer buffer) {
-  if (row.hasFlag(Row::sent)) return false;
-  return buffer == Rows::deleted ? !row.hasFlag(Row::isNew) : row.hasFlag(Row::modified);
-}
+struct UncommittedUpdate {
+  std::shared_ptr<SentRows> sentRows;
+};
 
 }  // namespace
+
+std::shared_ptr<SentRows>& uncommittedRowsOf(VnInstance& vantile) { return vantile.state.get<UncommittedUpdate>().sentRows; }
 
 SentRows::SentRows(std::shared_ptr<Rows> rows, const VnTable& table)
     : rows_(std::move(rows)), idEpoch_(rows_->idEpoch()), values_(table, Rows::onHeap) {}
 
-void SentRows::add(const Row& row) {
-  indexes_[row.id()] = values_.count();
-  values_.append({row.cells() + 1, std::size_t(values_.columnCount())});
+// The copies count as new rows, which need no original values.
+long SentRows::addCopy(const Row& row) {
+  values_.append({row.cells() + 1, std::size_t(values_.columnCount())}, Row::isNew);
+  return values_.count() - 1;
 }
 
-void SentRows::set(RowId row, int column, const Cell& value) {
-  if (const auto index = indexes_.find(row); index != indexes_.end()) values_.set(index->second, column, value);
+bool SentRows::noteReselected(const Row& row) {
+  if (!stateOf(row)) return false;
+  states_[row.id()] = addCopy(row);
+  return true;
 }
 
-void SentRows::endUpdate() {
-  for (const Rows::Buffer buffer : Rows::allBuffers) {
-    for (long index = rows_->count(buffer) - 1; index >= 0; index--) {
-      const Row& row = rows_->row(index, buffer);
-      if (!row.hasFlag(Row::inserted)) continue;
-      if (buffer == Rows::deleted) {
-        if (indexes_.contains(row.id())) removedRows_.push_back(rows_->stateOf(row));
-        rows_->erase(buffer, index, index + 1);
-      } else {
-        rows_->setFlag(index, Row::inserted, false, buffer);
-      }
-    }
-  }
+std::optional<long> SentRows::stateOf(const Row& row) const {
+  const auto state = states_.find(row.id());
+  return state == states_.end() ? std::nullopt : std::optional(state->second);
 }
 
-bool SentRows::hasUnsentChanges() const {
-  if (!removedRows_.empty()) return true;
-  for (const Rows::Buffer buffer : Rows::allBuffers) {
-    for (long index = 0; index < rows_->count(buffer); index++) {
-      const Row& row = rows_->row(index, buffer);
-      if (isUnsent(row, buffer) || (buffer == Rows::deleted && indexes_.contains(row.id()))) return true;
-    }
-  }
-  return false;
+const Row* SentRows::find(const Row& row) const {
+  const std::optional<long> state = stateOf(row);
+  return state && *state != deletedRow ? &values_.row(*state) : nullptr;
 }
 
 void SentRows::acceptChanges(const VnTable& table) {
-  const bool hasSameRows = rows_->idEpoch() == idEpoch_;
-  if (hasSameRows) {
-    restoreDeletedRows();
-    for (long index = 0; index < rows_->count(Rows::deleted); index++) prepareDeletion(index, table);
-  }
-  if (!hasUnsentChanges()) return rows_->acceptChanges();
+  if (rows_->idEpoch() != idEpoch_) return;
 
+  restoreRemovedInsertions();
+  acceptDeletions(table);
   for (const Rows::Buffer buffer : {Rows::primary, Rows::filtered}) {
-    for (long index = 0; index < rows_->count(buffer) && hasSameRows; index++)
-      if (isUnsent(rows_->row(index, buffer), buffer)) compareWithSentValues({buffer, index}, table);
+    for (long index = 0; index < rows_->count(buffer); index++) {
+      const std::optional<long> state = stateOf(rows_->row(index, buffer));
+      if (!state) continue;
+      if (*state == deletedRow)
+        markAsNew({buffer, index});
+      else
+        compareWithDatabase({buffer, index}, values_.row(*state), table);
+    }
   }
-  rows_->acceptSentChanges();
 }
 
-void SentRows::restoreDeletedRows() {
-  for (Rows::State state : std::exchange(removedRows_, {})) {
+// The rows have been removed since the database inserted them, so it must delete them again.
+void SentRows::restoreRemovedInsertions() {
+  for (Rows::State removed : rows_->takeRemovedInsertions()) {
+    const auto state = states_.find(removed.id);
+    if (state == states_.end()) continue;
+
     // The documents of the row have been freed.
-    const Cell* const firstCell = row(state.id).cells() + 1;
+    const Cell* const firstCell = values_.row(state->second).cells() + 1;
     std::vector<Cell> values(firstCell, firstCell + values_.columnCount());
     for (const int column : values_.blobColumns()) values[std::size_t(column) - 1] = Cell();
-    state.flags = Row::modified;
-    rows_->restore(Rows::deleted, values, state);
+    removed.flags = Row::modified;
+    rows_->restore(Rows::deleted, values, removed);
   }
 }
 
-void SentRows::compareWithSentValues(const Rows::Position& position, const VnTable& table) {
-  const Row row = rows_->row(position.index, position.buffer);
-  const auto index = indexes_.find(row.id());
-  if (index == indexes_.end()) return;
+// Frees the rows that the database does not have any more. A row that was deleted here after it had been sent gets the values of the
+// database, so that the next update finds it there.
+void SentRows::acceptDeletions(const VnTable& table) {
+  for (long index = rows_->count(Rows::deleted) - 1; index >= 0; index--) {
+    const Row row = rows_->row(index, Rows::deleted);
+    const std::optional<long> state = stateOf(row);
+    if (!state && !row.hasFlag(Row::isNew)) continue;
 
-  const Row& sent = values_.row(index->second);
+    if (!state || *state == deletedRow) {
+      rows_->setFlag(index, Row::sent, state.has_value(), Rows::deleted);
+      rows_->acceptChanges(index, Rows::deleted);
+      continue;
+    }
+
+    // A document that was sent may have been replaced and freed since, and the deletion does not need it.
+    std::vector<Cell> values;
+    for (const VnColumn& column : table.columns) {
+      const std::size_t number = values.size() + 1;
+      values.push_back((column.type.type == VnValueType::blob ? row : values_.row(*state)).cells()[number]);
+    }
+    rows_->replace({Rows::deleted, index}, values, Row::modified);
+  }
+}
+
+void SentRows::compareWithDatabase(const Rows::Position& position, const Row& saved, const VnTable& table) {
+  const auto [buffer, index] = position;
   std::vector<std::optional<Cell>> originals;
   bool isChanged = false;
   bool isKeyChanged = false;
   for (const VnColumn& column : table.columns) {
-    const std::size_t number = originals.size() + 1;
-    const Cell& sentValue = sent.cells()[number];
+    const int number = int(originals.size()) + 1;
+    const Cell& savedValue = saved.cells()[number];
     std::optional<Cell>& original = originals.emplace_back();
-    if (cellsEqual(row.cells()[number], sentValue, column.type.type)) continue;
+    if (cellsEqual(rows_->row(index, buffer).cells()[number], savedValue, column.type.type)) continue;
 
-    original = sentValue;
+    // Only the database changes a timestamp, and from now on the next update must find the new one.
+    if (column.type.type == VnValueType::timestamp) {
+      rows_->set(index, number, savedValue, buffer);
+      continue;
+    }
+    original = savedValue;
     isChanged = true;
     isKeyChanged |= column.key;
   }
 
-  rows_->setFlag(position.index, Row::isNew, false, position.buffer);
-  rows_->setFlag(position.index, Row::keyChanged, isKeyChanged, position.buffer);
-  rows_->setFlag(position.index, Row::sent, !isChanged, position.buffer);
-  rows_->restoreOriginals(position.index, originals, position.buffer);
+  rows_->setFlag(index, Row::isNew, false, buffer);
+  rows_->setFlag(index, Row::inserted, false, buffer);
+  rows_->setFlag(index, Row::sent, !isChanged, buffer);
+  rows_->acceptChanges(index, buffer);
+  if (!isChanged) return;
+
+  rows_->restoreOriginals(index, originals, buffer);
+  rows_->setFlag(index, Row::modified, true, buffer);
+  rows_->setFlag(index, Row::keyChanged, isKeyChanged, buffer);
 }
 
-void SentRows::prepareDeletion(long index, const VnTable& table) {
-  const Row row = rows_->row(index, Rows::deleted);
-  const auto sent = indexes_.find(row.id());
-  if (sent == indexes_.end()) {
-    if (deletedKeys_.contains(row.id())) rows_->setFlag(index, Row::sent, true, Rows::deleted);
-    return;
-  }
-
-  // A document that was sent may have been replaced and freed since, and the deletion does not need it.
-  const Row& sentRow = values_.row(sent->second);
-  std::vector<Cell> values;
-  for (const VnColumn& column : table.columns) {
-    const std::size_t number = values.size() + 1;
-    values.push_back((column.type.type == VnValueType::blob ? row : sentRow).cells()[number]);
-  }
-  rows_->replace({Rows::deleted, index}, values, Row::modified);
+// The row has been taken back after its deletion, so the database must insert it again.
+void SentRows::markAsNew(const Rows::Position& position) {
+  const Cell* const firstCell = rows_->row(position.index, position.buffer).cells() + 1;
+  rows_->replace(position, {firstCell, std::size_t(rows_->columnCount())}, Row::isNew | Row::modified);
 }
 
 }  // namespace vn

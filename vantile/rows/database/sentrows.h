@@ -1,13 +1,17 @@
 #pragma once
-// Remembers the values that an update sends. The owner, or the server of a document, can change a row while the update goes on. The row
-// then stays modified, but only in comparison with what the database has by now: the next update must neither insert it again nor look for
-// values that are no longer there.
+// What the database has of the rows that an update has sent, as long as the changes are not final. Until then the rows keep their original
+// values, so that after a rollback the next update sends the same statements again.
+//
+// Once the changes are final, each of the rows is compared with what the database has, and counts as unmodified only if both are equal. It
+// does not matter when or how it has changed: the owner, or the server of a document, can edit, delete, restore or reselect it at any time.
 
 #include <memory>
+#include <optional>
 #include <unordered_map>
-#include <unordered_set>
-#include <vector>
+#include <utility>
 
+#include "hostapi/database/transaction.h"
+#include "vantile/record/instance.h"
 #include "vantile/record/table.h"
 #include "vantile/record/value.h"
 #include "vantile/rows/store/rows.h"
@@ -18,48 +22,65 @@ class SentRows {
  public:
   SentRows(std::shared_ptr<Rows> rows, const VnTable& table);
 
-  // Call this for each row that is inserted or updated.
-  void add(const Row& row);
+  // Copies the values that the next INSERT or UPDATE sends.
+  void prepare(const Row& row) { prepared_ = addCopy(row); }
 
-  // Call this for each row whose old key is deleted because the row is to be inserted again.
-  void addDeletedKey(RowId row) { deletedKeys_.insert(row); }
+  // Returns the values that were prepared last.
+  const Row& prepared() const { return values_.row(prepared_); }
 
-  // Returns the values that were sent last. The row must have been added.
-  const Row& row(RowId row) const { return values_.row(indexes_.at(row)); }
+  // Completes them with a value that the database has generated.
+  void setPrepared(int column, const Cell& value) { values_.set(prepared_, column, value); }
 
-  // Replaces a value that the database has received later, or has generated. Does nothing if the row has not been added.
-  void set(RowId row, int column, const Cell& value);
+  // Call this when the database has stored the prepared values as those of the row.
+  void confirm(RowId row) { states_[row] = prepared_; }
 
-  // Call this at the end of the update. The rows that it has inserted lose their flag Row::inserted. Those that were deleted meanwhile go
-  // away until `acceptChanges` brings them back, because the transaction may still be rolled back.
-  void endUpdate();
+  // Call this when the database has deleted the row.
+  void confirmDeletion(RowId row) { states_[row] = deletedRow; }
+
+  // Call this when the row has got its values from the database. Returns false, and does nothing, if the row has not been sent.
+  bool noteReselected(const Row& row);
+
+  // Call this at the end of the update with its open transaction. Null means that the changes are final.
+  void setTransaction(std::shared_ptr<const vm::TransactionOutcome> transaction) { transaction_ = std::move(transaction); }
+
+  bool isFinal() const { return !transaction_ || *transaction_ == vm::TransactionOutcome::committed; }
+  bool isRolledBack() const { return transaction_ && *transaction_ == vm::TransactionOutcome::rolledBack; }
+
+  // Returns whether `database` is still in the transaction of the update.
+  bool isOpenIn(const Transaction& database) const { return transaction_ && transaction_ == database.openTransaction(); }
+
+  // Returns the values that the database has, or null if the row has not been sent or was deleted.
+  const Row* find(const Row& row) const;
 
   // Returns whether these are still the rows that were sent, and not those of a later retrieve.
   bool describes(const std::shared_ptr<Rows>& rows) const { return rows == rows_ && rows->idEpoch() == idEpoch_; }
 
-  // Returns whether any row has changed, or was deleted, after it had been sent.
-  bool hasUnsentChanges() const;
-
-  // Marks the rows as unmodified, except those that have changed after they were sent. The next update will save these.
+  // Call this when the changes are final. Rows that differ from the database stay modified, and what it has becomes their original values.
   void acceptChanges(const VnTable& table);
 
  private:
-  // Makes the values that were sent the original ones of a row that has changed since. A row that has its old values again counts as sent.
-  void compareWithSentValues(const Rows::Position& position, const VnTable& table);
+  static constexpr long deletedRow = -1;
 
-  // Gives a row that was deleted after it had been sent the values of the database, so that the next update finds and deletes it there. A
-  // row that the database does not have any more counts as sent.
-  void prepareDeletion(long index, const VnTable& table);
+  // Returns an index of `values_`.
+  long addCopy(const Row& row);
 
-  // Puts the inserted rows that `endUpdate` has removed back into the delete buffer.
-  void restoreDeletedRows();
+  // Returns an index of `values_`, or `deletedRow`, or nullopt if the row has not been sent.
+  std::optional<long> stateOf(const Row& row) const;
+
+  void restoreRemovedInsertions();
+  void acceptDeletions(const VnTable& table);
+  void compareWithDatabase(const Rows::Position& position, const Row& saved, const VnTable& table);
+  void markAsNew(const Rows::Position& position);
 
   const std::shared_ptr<Rows> rows_;
   const long idEpoch_;
   Rows values_;
-  std::unordered_map<RowId, long> indexes_;
-  std::unordered_set<RowId> deletedKeys_;
-  std::vector<Rows::State> removedRows_;
+  long prepared_ = 0;
+  std::unordered_map<RowId, long> states_;
+  std::shared_ptr<const vm::TransactionOutcome> transaction_;
 };
+
+// The rows of the update that is running, or of the last one if its changes are not final yet, or null.
+std::shared_ptr<SentRows>& uncommittedRowsOf(VnInstance& vantile);
 
 }  // namespace vn

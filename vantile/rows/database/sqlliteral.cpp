@@ -7,6 +7,7 @@
 
 #include "hostapi/database/sqltext.h"
 #include "hostapi/formats/number.h"
+#include "vantile/record/columns.h"
 #include "vantile/rows/textvalue.h"
 
 namespace vn {

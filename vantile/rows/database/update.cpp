@@ -6,6 +6,7 @@
 #include <iterator>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -29,6 +30,7 @@ namespace vn {
 namespace {
 
 constexpr Rows::Buffer undeletedBuffers[] = {Rows::primary, Rows::filtered};
+constexpr Rows::Buffer deletedBuffer[] = {Rows::deleted};
 
 // The update table of a Vantile that has only update methods gets this name at its first update.
 constexpr std::string_view procedureTableName = "Procedure";
@@ -64,11 +66,6 @@ std::optional<long> textLimitOf(Transaction& database) {
   return limit && !limit->text.empty() ? std::optional(limit->number) : std::nullopt;
 }
 
-// The last update has left the rows modified until its transaction is committed, and some have changed since they were sent.
-struct UncommittedUpdate {
-  std::shared_ptr<SentRows> sentRows;
-};
-
 // The state of one update.
 class UpdateRun {
  public:
@@ -80,7 +77,10 @@ class UpdateRun {
         builder_(*vantile.table, *database_),
         blobs_(blobAccessFor(vantile, *database_)),
         textLimit_(textLimitOf(*database_)),
-        sentRows_(std::make_shared<SentRows>(rows_, *vantile.table)) {}
+        sentRows_(std::make_shared<SentRows>(rows_, *vantile.table)) {
+    const std::shared_ptr<SentRows> previous = std::exchange(uncommittedRowsOf(vantile), sentRows_);
+    if (previous && previous->describes(rows_) && (previous->isFinal() || previous->isOpenIn(*database_))) previousUpdate_ = previous;
+  }
 
   // Sends all statements, in a transaction of their own if the connection is the Vantile's. Returns false after reporting a failure.
   bool sendChanges() {
@@ -98,15 +98,16 @@ class UpdateRun {
     database_->cancel();
     if (database_.isOwned()) database_->rollback();
     clearSentFlags();
+    rows_->forgetInsertions();
     if (outcome != stoppedByOwner) reportDatabaseError(vantile_, code, text, sql_);
     return false;
   }
 
-  // Identities, timestamps and outputs go into the rows only after all statements have succeeded, so that a failed update leaves the rows
-  // unchanged.
+  // Identities and outputs go into the rows only after all statements have succeeded, so that a failed update leaves the rows unchanged.
+  // Timestamps wait until the changes are final, because after a rollback the rows have their old ones again.
   void storeGeneratedValues() {
     for (const GeneratedValue& generated : generatedValues_) {
-      sentRows_->set(generated.statement.rowId, generated.column, cellOf(generated.value));
+      if (generated.column == builder_.timestampColumn()) continue;
       const auto position = locate(generated.statement);
       if (!position) continue;
 
@@ -120,6 +121,9 @@ class UpdateRun {
   // Returns what was sent. After a success, the caller accepts the changes at once or when the transaction has been committed.
   std::shared_ptr<SentRows> sentRows() const { return sentRows_; }
 
+  // Returns null if what the previous update has sent is no longer in the database, or has already been accepted.
+  std::shared_ptr<SentRows> previousUpdate() const { return previousUpdate_; }
+
   void displayGeneratedValues() {
     for (const GeneratedValue& generated : generatedValues_) {
       const auto position = locate(generated.statement);
@@ -131,7 +135,9 @@ class UpdateRun {
   const RowCounts& counts() const { return counts_; }
 
  private:
-  enum Outcome { succeeded, failed, stoppedByOwner };
+  enum Outcome { succeeded, skippedByOwner, failed, stoppedByOwner };
+
+  static bool endsUpdate(Outcome outcome) { return outcome == failed || outcome == stoppedByOwner; }
 
   struct GeneratedValue {
     PlannedStatement statement;
@@ -147,8 +153,8 @@ class UpdateRun {
     if (planned.index < rows_->count(planned.buffer) && rows_->row(planned.index, planned.buffer).id() == planned.rowId)
       return Rows::Position{planned.buffer, planned.index};
 
-    if (planned.buffer == Rows::deleted) return std::nullopt;
-    for (const Rows::Buffer buffer : undeletedBuffers)
+    using Buffers = std::span<const Rows::Buffer>;
+    for (const Rows::Buffer buffer : planned.buffer == Rows::deleted ? Buffers(deletedBuffer) : Buffers(undeletedBuffers))
       if (const auto index = rows_->find(planned.rowId, buffer)) return Rows::Position{buffer, *index};
     return std::nullopt;
   }
@@ -166,6 +172,7 @@ class UpdateRun {
 
   Outcome sendPlannedStatements() {
     clearSentFlags();
+    rows_->forgetInsertions();
     for (PlannedStatement& planned : planUpdate(*vantile_.table, *rows_)) {
       auto position = locate(planned);
       if (!position) continue;
@@ -185,7 +192,18 @@ class UpdateRun {
 
   RowStatement buildStatement(PlannedStatement::Kind kind, const Row& row) const {
     if (kind == PlannedStatement::insertRow) return builder_.insertStatement(row);
-    return kind == PlannedStatement::updateRow ? builder_.updateStatement(*rows_, row) : builder_.deleteStatement(*rows_, row);
+
+    const Cell timestamp = timestampOf(row);
+    return kind == PlannedStatement::updateRow ? builder_.updateStatement(*rows_, row, timestamp)
+                                               : builder_.deleteStatement(*rows_, row, timestamp);
+  }
+
+  // Returns the timestamp that the row has in the database. It comes from the previous update, unless that has been rolled back.
+  Cell timestampOf(const Row& row) const {
+    const int column = builder_.timestampColumn();
+    if (!column) return {};
+    const Row* const sent = previousUpdate_ ? previousUpdate_->find(row) : nullptr;
+    return (sent ? *sent : row).cells()[column];
   }
 
   // Returns whether saving the row sends the item in the column to the database.
@@ -225,9 +243,10 @@ class UpdateRun {
     sql_.clear();
     if (!isSendable(findLostText(planned, rowAt(position), method))) return failed;
 
-    Outcome outcome = method ? sendToProcedure(planned, position, *method) : sendStatement(planned, position);
-    if (outcome == succeeded) outcome = writeBlobs(planned);
-    if (outcome != succeeded) return outcome;
+    const Outcome sent = method ? sendToProcedure(planned, position, *method) : sendStatement(planned, position);
+    if (endsUpdate(sent)) return sent;
+    if (const Outcome written = writeBlobs(planned); endsUpdate(written)) return written;
+    confirm(planned, sent);
 
     // A row that is deleted and inserted because of its key counts once, as updated.
     if (planned.kind == PlannedStatement::deleteRow)
@@ -237,12 +256,17 @@ class UpdateRun {
     return succeeded;
   }
 
+  void confirm(const PlannedStatement& planned, Outcome outcome) {
+    if (sqlKindOf(planned.kind) == VNK_DELETE) return sentRows_->confirmDeletion(planned.rowId);
+
+    // An owner that skips an INSERT has usually sent its own, but not if it has removed the row.
+    const bool isAbandoned = outcome == skippedByOwner && planned.kind == PlannedStatement::insertRow && !locate(planned);
+    if (!isAbandoned) sentRows_->confirm(planned.rowId);
+  }
+
   // The flag is set before the owner is notified, so that it is cleared again if the owner changes the row.
-  void markAsSent(const PlannedStatement& planned, const Rows::Position& position) {
-    if (planned.kind == PlannedStatement::deleteOldKey)
-      sentRows_->addDeletedKey(planned.rowId);
-    else if (planned.kind != PlannedStatement::deleteRow)
-      sentRows_->add(rowAt(position));
+  void markAsSent(const Rows::Position& position) {
+    sentRows_->prepare(rowAt(position));
     if (rowAt(position).hasFlag(Row::isNew)) rows_->setFlag(position.index, Row::inserted, true, position.buffer);
     rows_->setFlag(position.index, Row::sent, true, position.buffer);
   }
@@ -252,13 +276,13 @@ class UpdateRun {
     sql_ = statement.sql;
     if (!isSendable(statement.error)) return failed;
 
-    markAsSent(planned, position);
+    markAsSent(position);
     return sql_.empty() ? succeeded : previewAndExecute(planned);
   }
 
   // The owner can stop the update in the preview, but can neither skip the call nor change it.
   Outcome sendToProcedure(const PlannedStatement& planned, const Rows::Position& position, const VnUpdateMethod& method) {
-    markAsSent(planned, position);
+    markAsSent(position);
     ProcedureUpdate procedure(vantile_, method, position);
     sql_ = procedure.previewText();
     if (!isSendable(procedure.error())) return failed;
@@ -275,8 +299,13 @@ class UpdateRun {
       return failed;
     }
 
-    for (auto& [column, value] : procedure.outputs()) generatedValues_.push_back({planned, column, std::move(value)});
+    for (auto& [column, value] : procedure.outputs()) addGeneratedValue(planned, column, std::move(value));
     return succeeded;
+  }
+
+  void addGeneratedValue(const PlannedStatement& planned, int column, DbValue value) {
+    sentRows_->setPrepared(column, cellOf(value));
+    generatedValues_.push_back({planned, column, std::move(value)});
   }
 
   bool isSendable(const std::string& error) {
@@ -290,7 +319,7 @@ class UpdateRun {
     const int reply = previewSql(vantile_, VNQ_UPDATE, kind, sql_);
     if (reply == VNR_SQL_STOP || connection.isUpdateCancelled) return stoppedByOwner;
     // Any other nonzero reply skips the statement.
-    if (reply != VNR_SQL_SEND) return succeeded;
+    if (reply != VNR_SQL_SEND) return skippedByOwner;
 
     const bool isExecuted = callForeign(vantile_, [&] { return database_->run(sql_); });
     if (connection.isUpdateCancelled) return stoppedByOwner;
@@ -307,28 +336,27 @@ class UpdateRun {
   bool readGeneratedValues(const PlannedStatement& planned) {
     // Every INSERT generates a new identity. One that the row already has is stale, for example from an update that was rolled back, and
     // may belong to another user's row by now.
-    DbValue identity;
     if (const int column = builder_.identityColumn(); column && planned.kind == PlannedStatement::insertRow) {
-      identity = database_->fetchIdentity(builder_.tableName(), builder_.columnName(column)).value_or(DbValue());
+      DbValue identity = database_->fetchIdentity(builder_.tableName(), builder_.columnName(column)).value_or(DbValue());
       if (database_->returnCode() != dbSuccess) return false;
 
       // The database counts in integers, whatever the type of the column is.
       const auto* const number = std::get_if<std::int64_t>(&identity);
       if (number && builder_.valueType(column) == VnValueType::decimal) identity = vm::Decimal{*number, 0};
-      if (!std::holds_alternative<std::monostate>(identity)) generatedValues_.push_back({planned, column, identity});
+      if (!std::holds_alternative<std::monostate>(identity)) addGeneratedValue(planned, column, identity);
     }
     if (!builder_.timestampColumn()) return true;
 
     std::optional<std::string> timestamp;
     if (planned.kind == PlannedStatement::updateRow) timestamp = database_->newTimestamp();
-    if (!timestamp) timestamp = selectTimestamp(planned, cellOf(identity));
-    if (timestamp) generatedValues_.push_back({planned, builder_.timestampColumn(), *timestamp});
+    if (!timestamp) timestamp = selectTimestamp();
+    if (timestamp) addGeneratedValue(planned, builder_.timestampColumn(), *timestamp);
     return timestamp.has_value();
   }
 
   // Returns nullopt after a database error.
-  std::optional<std::string> selectTimestamp(const PlannedStatement& planned, const Cell& identity) {
-    const RowStatement query = builder_.timestampQuery(sentRows_->row(planned.rowId), identity);
+  std::optional<std::string> selectTimestamp() {
+    const RowStatement query = builder_.timestampQuery(sentRows_->prepared());
     if (!isSendable(query.error)) return std::nullopt;
     if (!callForeign(vantile_, [&] { return database_->prepare(query.sql) && database_->execute() && database_->fetch(); }))
       return std::nullopt;
@@ -337,15 +365,6 @@ class UpdateRun {
     std::string timestamp = text ? *text : std::string();
     if (!database_->cancel()) return std::nullopt;
     return timestamp;
-  }
-
-  // Returns the row's values as the database has them now, including those that it has generated for this statement.
-  std::vector<Cell> savedValues(const PlannedStatement& planned) const {
-    const Row& row = sentRows_->row(planned.rowId);
-    std::vector<Cell> values(row.cells() + 1, row.cells() + 1 + rows_->columnCount());
-    for (const GeneratedValue& generated : generatedValues_)
-      if (generated.statement.rowId == planned.rowId) values[std::size_t(generated.column) - 1] = cellOf(generated.value);
-    return values;
   }
 
   // The database has just inserted or updated the row, but only its other columns. An inserted row needs all its documents, even if it only
@@ -364,24 +383,21 @@ class UpdateRun {
       if (!document || (planned.kind == PlannedStatement::updateRow && !rows_->isChanged(row, column))) continue;
 
       const Cell written = row.cells()[column];
-      const std::vector<Cell> values = savedValues(planned);
+      const Row& saved = sentRows_->prepared();
+      const std::vector<Cell> values(saved.cells() + 1, saved.cells() + 1 + rows_->columnCount());
       const bool isWritten = callForeign(vantile_, [&] { return blobs_->write(*database_, column, values, *document); });
       if (connectionOf(vantile_).isUpdateCancelled) return stoppedByOwner;
       sql_ = blobs_->sql();
       if (!isWritten) return failed;
-      sentRows_->set(planned.rowId, column, written);
+      sentRows_->setPrepared(column, written);
       hasWritten = true;
     }
-    return !hasWritten || !builder_.timestampColumn() || readNewTimestamp(planned) ? succeeded : failed;
-  }
+    if (!hasWritten || !builder_.timestampColumn()) return succeeded;
 
-  // Writing a document can change the row's timestamp once more.
-  bool readNewTimestamp(const PlannedStatement& planned) {
-    const int identityColumn = builder_.identityColumn();
-    const Cell identity = identityColumn ? savedValues(planned)[std::size_t(identityColumn) - 1] : Cell();
-    const std::optional<std::string> timestamp = selectTimestamp(planned, identity);
-    if (timestamp) generatedValues_.push_back({planned, builder_.timestampColumn(), *timestamp});
-    return timestamp.has_value();
+    // Writing a document can change the row's timestamp once more.
+    const std::optional<std::string> timestamp = selectTimestamp();
+    if (timestamp) addGeneratedValue(planned, builder_.timestampColumn(), *timestamp);
+    return timestamp ? succeeded : failed;
   }
 
   VnInstance& vantile_;
@@ -392,6 +408,7 @@ class UpdateRun {
   std::optional<BlobAccess> blobs_;
   const std::optional<long> textLimit_;
   const std::shared_ptr<SentRows> sentRows_;
+  std::shared_ptr<SentRows> previousUpdate_;
   // The statement that is being sent, or was sent last.
   std::string sql_;
   std::vector<GeneratedValue> generatedValues_;
@@ -442,20 +459,18 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
   if (vantile.table->updateTable.empty()) vantile.table->updateTable = procedureTableName;
   connection.updateTransaction = &*database;
   connection.isUpdateCancelled = false;
-  vantile.state.get<UncommittedUpdate>().sentRows.reset();
   UpdateRun run(vantile, database);
+  const std::shared_ptr<SentRows> sentRows = run.sentRows();
   const bool succeeded = run.sendChanges();
   connection.updateTransaction = nullptr;
   connection.buffer = Rows::primary;
   connection.row = 0;
 
-  const std::shared_ptr<SentRows> sentRows = run.sentRows();
-  if (succeeded) {
-    run.storeGeneratedValues();
-    if (options.resetsFlags) sentRows->acceptChanges(*vantile.table);
-  }
-  const bool awaitsCommit = succeeded && !options.resetsFlags;
-  if (!awaitsCommit) sentRows->endUpdate();
+  sentRows->setTransaction(database->openTransaction());
+  if (succeeded) run.storeGeneratedValues();
+  if (succeeded && options.resetsFlags) sentRows->acceptChanges(*vantile.table);
+  if (!succeeded) uncommittedRowsOf(vantile) = run.previousUpdate();
+  if (succeeded && options.resetsFlags) uncommittedRowsOf(vantile).reset();
   if (succeeded) {
     run.displayGeneratedValues();
     if (options.resetsFlags) notifyRowsListeners(vantile, &RowsListener::changesAccepted);
@@ -463,32 +478,29 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
 
   const RowCounts counts = succeeded ? run.counts() : RowCounts();
   notify(vantile, updateEnd, counts.inserted, counts.updated, counts.deleted);
-
-  // The owner may have changed the rows once more.
-  if (awaitsCommit) {
-    sentRows->endUpdate();
-    if (sentRows->hasUnsentChanges()) vantile.state.get<UncommittedUpdate>().sentRows = sentRows;
-  }
   return succeeded ? VN_OK : VNE_FAILED;
 }
 
 void acceptCommittedUpdate(VnInstance& vantile) {
   VnInstance& primary = primaryVantile(vantile);
-  if (const auto sentRows = std::exchange(primary.state.get<UncommittedUpdate>().sentRows, nullptr); sentRows && primary.table)
-    sentRows->acceptChanges(*primary.table);
-  else
-    viewOf(primary).rows->acceptSentChanges();
+  const auto sentRows = std::exchange(uncommittedRowsOf(primary), nullptr);
+  if (sentRows && primary.table) sentRows->acceptChanges(*primary.table);
   notifyRowsListeners(vantile, &RowsListener::changesAccepted);
 }
 
-void acceptAllChanges(VnInstance& vantile) {
+VnResult acceptAllChanges(VnInstance& vantile) {
   VnInstance& primary = primaryVantile(vantile);
-  const std::shared_ptr<Rows>& rows = viewOf(primary).rows;
-  const std::shared_ptr<SentRows>& sentRows = primary.state.get<UncommittedUpdate>().sentRows;
-  if (sentRows && sentRows->describes(rows)) return acceptCommittedUpdate(vantile);
+  if (connectionOf(primary).isUpdating()) return VNE_FAILED;
 
-  rows->acceptChanges();
-  notifyRowsListeners(vantile, &RowsListener::changesAccepted);
+  const std::shared_ptr<Rows>& rows = viewOf(primary).rows;
+  const std::shared_ptr<SentRows>& sentRows = uncommittedRowsOf(primary);
+  if (sentRows && sentRows->describes(rows) && !sentRows->isRolledBack()) {
+    acceptCommittedUpdate(vantile);
+  } else {
+    rows->acceptChanges();
+    notifyRowsListeners(vantile, &RowsListener::changesAccepted);
+  }
+  return VN_OK;
 }
 
 VnResult cancelUpdate(VnInstance& vantile) {

@@ -2,11 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <map>
 #include <string>
 
 #include "platform/testing/seededruns.h"
 #include "vantile/rows/testing/employeefixture.h"
+#include "vantile/rows/textvalue.h"
 
 namespace vn {
 namespace {
@@ -108,13 +110,78 @@ TEST_F(Update, NewRowChangedDuringPreviewIsInsertedOnce) {
   EXPECT_EQ(query("select id, name from emp where id > 6"), "9 Late ");
 }
 
+TEST_F(Update, RowCountsAsUnmodifiedOnlyIfTheDatabaseHasItsValues) {
+  enum Moment { duringPreview, beforeCommit, afterCommit };
+  const std::function<void()> takeDeletedRowBack = [&] { viewOf(*vantile).rows->move(Rows::deleted, 0, 1, Rows::primary, 0); };
+  const std::function<void()> changeSavedItem = [&] { storeItem(*vantile, 0, nameColumn, "Bob"); };
+  const std::function<void()> restoreOldItem = [&] { storeItem(*vantile, 0, nameColumn, "O'Neil"); };
+  const std::function<void()> reselectSavedRow = [&] { ASSERT_EQ(reselectRow(*vantile, 0), VN_DONE) << log; };
+  const std::function<void()> removeInsertedRow = [&] { removeRow(*vantile, 5); };
+  const struct {
+    const char* name;
+    std::string previewedStatement;
+    Moment moment;
+    const std::function<void()>& change;
+    const char* saved;
+  } cases[] = {
+      {"row taken back while it is deleted", "DELETE", duringPreview, takeDeletedRowBack, "1 Ann 2 Otto 9 Ida "},
+      {"row taken back before the commit", "", beforeCommit, takeDeletedRowBack, "1 Ann 2 Otto 9 Ida "},
+      {"item changed before the commit", "", beforeCommit, changeSavedItem, "2 Bob 9 Ida "},
+      {"item changed after the commit", "", afterCommit, changeSavedItem, "2 Bob 9 Ida "},
+      {"item changed back after the commit", "", afterCommit, restoreOldItem, "2 O'Neil 9 Ida "},
+      {"row reselected before its UPDATE runs", "UPDATE", duringPreview, reselectSavedRow, "2 O'Neil 9 Ida "},
+      {"row reselected after its UPDATE", "INSERT", duringPreview, reselectSavedRow, "2 Otto 9 Ida "},
+      {"row reselected before the commit", "", beforeCommit, reselectSavedRow, "2 Otto 9 Ida "},
+      {"new row removed before the commit", "", beforeCommit, removeInsertedRow, "2 Otto "},
+      {"new row removed after the commit", "", afterCommit, removeInsertedRow, "2 Otto "},
+  };
+  const std::string selectNames = "select id, name from emp where id in (1, 2, 9) order by id";
+
+  for (const auto& change : cases) {
+    for (const bool isRolledBack : {false, true}) {
+      SCOPED_TRACE(std::string(change.name) + (isRolledBack ? ", rolled back" : ""));
+      runAndCommit("delete emp where id in (1, 2, 9) insert emp (id, name) values (1, 'Ann') insert emp (id, name) values (2, 'O''Neil')");
+      retrieveAll();
+      removeRow(*vantile, 0);
+      storeItem(*vantile, 0, nameColumn, "Otto");
+      storeItem(*vantile, insertRow(*vantile, atEnd), idColumn, 9.0);
+      storeItem(*vantile, 5, nameColumn, "Ida");
+      reply = [&](int code, NotificationArgs arguments) {
+        const bool isPreview = change.moment == duringPreview && isUpdatePreview(code, arguments);
+        if (isPreview && std::get<std::string_view>(arguments[2]).starts_with(change.previewedStatement)) change.change();
+        return 0;
+      };
+
+      ASSERT_EQ(updateDatabase(*vantile, {.resetsFlags = false}), VN_OK) << log;
+      reply = [](int, NotificationArgs) { return 0; };
+      if (change.moment == beforeCommit) change.change();
+      ASSERT_TRUE(isRolledBack ? database.rollback() : database.commit());
+      if (change.moment == afterCommit) change.change();
+      if (!isRolledBack) acceptAllChanges(*vantile);
+
+      takeLog();
+      EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
+      EXPECT_EQ(query(selectNames), change.saved) << log;
+      takeLog();
+      EXPECT_EQ(updateDatabase(*vantile), VN_OK);
+      EXPECT_EQ(takeLog(), "");
+      ASSERT_TRUE(database.commit());
+    }
+  }
+}
+
 TEST_F(Update, RandomChangesDuringAnUpdateAreSavedByTheNextOne) {
   int lastValue = 100;
   const auto changeRows = [&](platform::RandomSource& random) {
+    Rows& rows = *viewOf(*vantile).rows;
+    if (random.oneIn(6) && rows.count(Rows::deleted) > 0) return rows.move(Rows::deleted, 0, 1, Rows::primary, 0);
+
     const long count = viewOf(*vantile).rowCount();
-    const std::size_t change = count == 0 ? 0 : random.below(5);
+    const std::size_t change = count == 0 ? 0 : random.below(6);
     const long row = change == 0 ? insertRow(*vantile, 0) : long(random.below(std::size_t(count)));
     if (change == 1) return removeRow(*vantile, row);
+    // This fails for a row that the database does not have.
+    if (change == 5) return void(reselectRow(*vantile, row));
     if (change <= 2) storeItem(*vantile, row, idColumn, double(++lastValue));
     if (change != 2) storeItem(*vantile, row, nameColumn, std::to_string(++lastValue));
   };
@@ -141,8 +208,11 @@ TEST_F(Update, RandomChangesDuringAnUpdateAreSavedByTheNextOne) {
     const bool resetsFlags = random.oneIn(2);
     const bool isSaved = updateDatabase(*vantile, {.resetsFlags = resetsFlags}) == VN_OK;
     EXPECT_TRUE(isSaved || canFail) << log;
-    ASSERT_TRUE(isSaved ? database.commit() : database.rollback());
-    if (isSaved && !resetsFlags) (random.oneIn(2) ? acceptCommittedUpdate : acceptAllChanges)(*vantile);
+    const bool isCommitted = isSaved && (resetsFlags || !random.oneIn(3));
+    if (isSaved && random.oneIn(2)) changeRows(random);
+    ASSERT_TRUE(isCommitted ? database.commit() : database.rollback());
+    if (random.oneIn(2)) changeRows(random);
+    if (isCommitted && !resetsFlags) acceptAllChanges(*vantile);
 
     reply = [](int, NotificationArgs) { return 0; };
     EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
@@ -260,6 +330,84 @@ TEST_F(Update, ReadsBackIdentityAndTimestamp) {
   ASSERT_TRUE(database.run("update notes set text = 'others'"));
   storeItem(*notes, 0, textColumn, "three");
   EXPECT_EQ(updateDatabase(*notes), VNE_FAILED);
+}
+
+TEST_F(Update, ComparesTheTimestampOfTheLastFinalChange) {
+  enum { textColumn = 2 };
+  runAndCommit("create table notes (id int not null primary key, text varchar(20) null, timestamp) insert notes (id) values (1)");
+  const auto notes = makeConnectedVantile(
+      "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"id\") "
+      "column=(type=char(20) update=yes name=text dbname=\"text\") column=(type=timestamp name=stamp dbname=\"timestamp\") "
+      "retrieve=\"SELECT id, text, timestamp FROM notes\" update=\"notes\" updatewhere=1)");
+  ASSERT_EQ(retrievalOf(*notes).start({}, /*yields=*/false), 1) << log;
+  const auto update = [&](const char* text) {
+    storeItem(*notes, 0, textColumn, text);
+    return updateDatabase(*notes, {.resetsFlags = false});
+  };
+
+  // The transaction goes on, as it does if the application saves once more before it commits.
+  EXPECT_EQ(update("one"), VN_OK) << log;
+  EXPECT_EQ(update("two"), VN_OK) << log;
+
+  // After a rollback, the same update works again, also if the row was reselected meanwhile.
+  EXPECT_EQ(reselectRow(*notes, 0), VN_DONE) << log;
+  ASSERT_TRUE(database.rollback());
+  EXPECT_EQ(update("three"), VN_OK) << log;
+  ASSERT_TRUE(database.commit());
+  acceptCommittedUpdate(*notes);
+
+  // The change of another user gets the timestamp that the rollback has set free.
+  EXPECT_EQ(update("four"), VN_OK) << log;
+  ASSERT_TRUE(database.rollback());
+  runAndCommit("update notes set text = 'others'");
+  EXPECT_EQ(update("five"), VNE_FAILED);
+  EXPECT_EQ(query("select text from notes"), "others ");
+}
+
+TEST_F(Update, SavesARowWhoseDateHasATimeInTheDatabase) {
+  enum { dayColumn = 2, textColumn };
+  runAndCommit(
+      "create table visits (id int not null primary key, day datetime null, text varchar(20) null) "
+      "insert visits values (1, '1-31-2024 17:45:12', 'old') insert visits values (2, null, 'old')");
+  for (const char* const updateWhere : {"1", "2"}) {
+    const auto visits = makeConnectedVantile(
+        "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"id\") "
+        "column=(type=date update=yes name=day dbname=\"day\") column=(type=char(20) update=yes name=text dbname=\"text\") "
+        "retrieve=\"SELECT id, day, text FROM visits\" update=\"visits\" updatewhere=" +
+        std::string(updateWhere) + ")");
+    ASSERT_EQ(retrievalOf(*visits).start({}, /*yields=*/false), 2) << log;
+    EXPECT_EQ(evaluate(*visits, "if(day between date('2024-01-31') and date('2024-01-31'), 1, 0)"), "1");
+
+    storeItem(*visits, 0, textColumn, "new");
+    storeItem(*visits, 1, textColumn, "new");
+    EXPECT_EQ(updateDatabase(*visits), VN_OK) << log;
+
+    // Another user's change of the day is still noticed.
+    ASSERT_TRUE(database.run("update visits set day = '2-1-2024' where id = 1"));
+    storeItem(*visits, 0, dayColumn, DbValue());
+    EXPECT_EQ(updateDatabase(*visits), VNE_FAILED);
+    ASSERT_TRUE(database.rollback());
+  }
+}
+
+TEST_F(Update, ADecimalColumnHoldsNumbersOfAnySize) {
+  enum { amountColumn = 2, noteColumn };
+  runAndCommit(
+      "create table sums (id int not null primary key, amount float null, note varchar(9) null) insert sums values (1, 2e18, 'a')");
+  const std::string definition =
+      "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"id\") "
+      "column=(type=decimal(2) update=yes name=amount dbname=\"amount\") column=(type=char(9) update=yes name=note dbname=\"note\") "
+      "retrieve=\"SELECT id, amount, note FROM sums\" update=\"sums\" updatewhere=1)";
+  const auto sums = makeConnectedVantile(definition);
+  ASSERT_EQ(retrievalOf(*sums).start({}, /*yields=*/false), 1) << log;
+  EXPECT_EQ(rawText(viewOf(*sums).cells(0)[amountColumn], VnValueType::decimal), "2E+18");
+
+  storeItem(*sums, 0, noteColumn, "b");
+  EXPECT_EQ(updateDatabase(*sums), VN_OK) << log;
+  EXPECT_EQ(query("select note from sums where amount = 2e18"), "b ");
+
+  // It can stand in the definition's own rows, too.
+  EXPECT_EQ(viewOf(*makeVantile(definition + " data(1, 3e18, \"c\")")).cells(0)[amountColumn].number(), 3e18);
 }
 
 TEST_F(Update, ReadsBackADecimalIdentityThatCountsDown) {

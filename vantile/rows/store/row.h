@@ -27,7 +27,8 @@ class Row {
     sent = 16,
     // The row has come from the partner of this Vantile; see sources.h.
     fromPartner = 32,
-    // The update that is going on has inserted the row into the database. If the row is deleted now, it must be deleted there as well.
+    // An update has inserted this new row into the database, and its changes are not final yet. If the row is removed now, it may have to
+    // be deleted there as well.
     inserted = 64
   };
 

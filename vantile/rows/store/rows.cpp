@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "platform/files/pagememory.h"
+#include "vantile/record/columns.h"
 
 namespace vn {
 
@@ -42,8 +43,12 @@ Rows::~Rows() { freeAllRows(); }
 void Rows::adoptTable(const VnTable& table) {
   std::vector<bool> isKeyColumn{false};
   blobColumns_.clear();
+  partialColumns_.clear();
   for (const VnColumn& column : table.columns) {
-    if (column.type.type == VnValueType::blob) blobColumns_.push_back(int(isKeyColumn.size()));
+    const int number = int(isKeyColumn.size());
+    const VnValueType type = column.type.type;
+    if (type == VnValueType::blob) blobColumns_.push_back(number);
+    if (type == VnValueType::date || type == VnValueType::time) partialColumns_.push_back({number, type});
     isKeyColumn.push_back(column.key);
   }
   if (isKeyColumn.size() != isKeyColumn_.size()) clear();
@@ -153,6 +158,11 @@ Row Rows::allocateRow(std::span<const Cell> values, Row::Header header) {
     } else {
       new (nextCell++) Cell(value);
     }
+  }
+
+  for (const auto [column, type] : partialColumns_) {
+    Cell& cell = reinterpret_cast<Cell*>(row.header_)[column];
+    if (const VnDateTime value = cell.dateTime(); hasDate(value) || hasTime(value)) cell = restrictToType(type, value);
   }
   return row;
 }
@@ -277,13 +287,17 @@ void Rows::setFlag(long index, Row::Flag flag, bool on, Buffer buffer) {
 void Rows::remove(long index) {
   assert(hasRow(index, primary));
   const Row row = buffers_[primary][std::size_t(index)];
-  const bool isUnknownToDatabase = row.hasFlag(Row::isNew) && !row.hasFlag(Row::inserted);
-  if (isUnknownToDatabase || !isUpdatable_) return erase(primary, index, index + 1);
+  if (row.hasFlag(Row::isNew) && row.hasFlag(Row::inserted)) removedInsertions_.push_back(stateOf(row));
+  if (row.hasFlag(Row::isNew) || !isUpdatable_) return erase(primary, index, index + 1);
 
-  row.header_->flags &= ~unsigned(Row::beingDeleted);
-  // If an update has just sent this row, its DELETE is still to come, unless the update deleted it because its key had changed.
-  if (!row.hasFlag(Row::keyChanged)) row.header_->flags &= ~unsigned(Row::sent);
+  row.header_->flags &= ~unsigned(Row::beingDeleted | Row::sent);
   move(primary, index, index + 1, deleted, count(deleted));
+}
+
+void Rows::forgetInsertions() {
+  removedInsertions_.clear();
+  for (const std::vector<Row>& rows : buffers_)
+    for (const Row& row : rows) row.header_->flags &= ~unsigned(Row::inserted);
 }
 
 void Rows::move(Buffer from, long first, long end, Buffer to, long before) {
@@ -386,6 +400,7 @@ void Rows::clear() {
   originals_.clear();
   sources_.clear();
   sentDeletions_.clear();
+  removedInsertions_.clear();
   partnerIds_.clear();
   lastId_ = 0;
   noteRowsChanged();

@@ -6,6 +6,8 @@
 // Rows are addressed by their index in a buffer, from 0, and columns by their number, from 1. They must exist,
 // which only builds with tests check.
 //
+// A date never has a time, and a time never has a date: whatever is stored in such a column loses the other part.
+//
 // A function that takes the value of a blob column expects its bytes, as a text. They are kept outside the row, and `blob` finds them
 // again.
 
@@ -20,6 +22,7 @@
 #include <span>
 #include <string_view>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "include/kqvne80.h"
@@ -53,6 +56,14 @@ class Rows {
   struct Position {
     Buffer buffer;
     long index;
+  };
+
+  // Everything that a row has besides its values.
+  struct State {
+    RowId id = 0;
+    unsigned flags = 0;
+    std::uint32_t changeCount = 0;
+    RowOrigin origin{};
   };
 
   // A pool is fastest for many rows. The heap suits the thousands of small sets that the nested reports of one Vantile can have.
@@ -116,6 +127,12 @@ class Rows {
   // Removes a row from the primary buffer. It goes to the delete buffer if an update has to delete it from the database.
   void remove(long index);
 
+  // Returns the removed rows that had the flag Row::inserted, and forgets them.
+  std::vector<State> takeRemovedInsertions() { return std::exchange(removedInsertions_, {}); }
+
+  // Forgets them and removes that flag from all rows, because the database does not have them.
+  void forgetInsertions();
+
   // Moves the rows [first, end) in front of the row that has the index `before` at the time of the call.
   void move(Buffer from, long first, long end, Buffer to, long before);
 
@@ -144,14 +161,6 @@ class Rows {
   void countMove(Buffer buffer, long first, long end);
 
   // ---- Restoring saved rows ----
-
-  // Everything that a row has besides its values.
-  struct State {
-    RowId id = 0;
-    unsigned flags = 0;
-    std::uint32_t changeCount = 0;
-    RowOrigin origin{};
-  };
 
   State stateOf(const Row& row) const { return {row.id(), row.flags(), row.changeCount(), origin(row)}; }
 
@@ -246,6 +255,13 @@ class Rows {
   // This vector is indexed by column number, so element 0 is unused.
   std::vector<bool> isKeyColumn_;
   std::vector<int> blobColumns_;
+
+  // The columns that hold dates without times, or times without dates.
+  struct PartialColumn {
+    int column;
+    VnValueType type;
+  };
+  std::vector<PartialColumn> partialColumns_;
   bool isUpdatable_ = false;
   DataStorage storage_ = DataStorage::memory;
 
@@ -259,6 +275,7 @@ class Rows {
   const std::uint32_t sourceId_ = newSourceId();
   ChangeSources sources_;
   std::vector<State> sentDeletions_;
+  std::vector<State> removedInsertions_;
 
   // The ids that rows have in the partner, where they differ from their ids here.
   std::unordered_map<RowId, RowId> partnerIds_;

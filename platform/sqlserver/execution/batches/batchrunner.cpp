@@ -148,7 +148,10 @@ Results BatchRunner::runToNextResult() {
 BatchRunner::Outcome BatchRunner::runNextStatement() {
   const auto statement = takeNextStatement(connection_);
   if (connection_.frames.size() <= 1) procedureTransactions_ = 0;
-  if (!statement) return Outcome::endOfBatch;
+  if (!statement) {
+    undoCheckedUse(connection_);
+    return Outcome::endOfBatch;
+  }
 
   // The statements of an endless loop may each be too short for SQLite to call back.
   if (!connection_.session->waitMonitor().shouldContinue()) throw ServerError(ErrorCode::timedOut);
@@ -241,7 +244,12 @@ BatchRunner::Outcome BatchRunner::run(const TransactionControl& statement) {
       isOpen ? session.commit() : reportError_(ServerError(ErrorCode::commitWithoutBegin));
       break;
     case TransactionControl::Action::rollback:
-      isOpen ? session.rollback(statement.name) : reportError_(ServerError(ErrorCode::rollbackWithoutBegin));
+      if (!isOpen)
+        reportError_(ServerError(ErrorCode::rollbackWithoutBegin));
+      else if (connection_.frames.back().transactionCount > 0)
+        session.rollbackForCaller(statement.name);
+      else
+        session.rollback(statement.name);
       break;
     case TransactionControl::Action::save:
       session.setSavepoint(statement.name, connection_.state.database);
@@ -253,14 +261,16 @@ BatchRunner::Outcome BatchRunner::run(const TransactionControl& statement) {
   return Outcome::result;
 }
 
-// USE takes effect even under FMTONLY and NOEXEC, because the names in the statements after it depend on it.
+// USE takes effect even under FMTONLY and NOEXEC, because the names in the statements after it depend on it, but then only for the check.
 BatchRunner::Outcome BatchRunner::run(const UseDatabase& statement) {
+  if (!connection_.options.runsStatements() && !connection_.stateBeforeCheck) connection_.stateBeforeCheck = connection_.state;
   useDatabase(connection_, statement);
   return Outcome::result;
 }
 
 BatchRunner::Outcome BatchRunner::run(const SetOption& statement) {
   applyOption(connection_, statement);
+  if (connection_.options.runsStatements()) undoCheckedUse(connection_);
   return Outcome::noResult;
 }
 

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <span>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <variant>
 #include <vector>
@@ -127,7 +128,10 @@ BoundArguments bindArguments(Connection& connection, const Exec& call, std::span
 Frame& pushFrame(Connection& connection, const Exec& call, const std::string& database) {
   if (connection.frames.size() > maxNestedProcedures) throw ServerError(ErrorCode::nestedTooDeeply);
 
-  Frame frame{.statusVariable = call.statusVariable, .caller = {connection.state.database, connection.state.dateOrder, connection.options}};
+  Frame frame{.name = call.procedure.name,
+              .statusVariable = call.statusVariable,
+              .caller = {connection.state.database, connection.state.dateOrder, connection.options},
+              .transactionCount = connection.session->transactionCount()};
   connection.state.database = lowerCase(database);
   return connection.frames.emplace_back(std::move(frame));
 }
@@ -146,6 +150,11 @@ Frame popFrame(Connection& connection) {
 
 void returnToCaller(Connection& connection) {
   const Frame frame = popFrame(connection);
+  const int transactionCount = connection.session->transactionCount();
+  if (transactionCount != frame.transactionCount)
+    throw ServerError(ErrorCode::transactionCountChanged,
+                      {frame.name, std::to_string(frame.transactionCount), std::to_string(transactionCount)});
+
   for (const Frame::Output& output : frame.outputs) {
     const Variable& parameter = frame.variables.at(output.parameter);
     setVariable(connection, output.callerVariable, parameter.value, parameter.type);
@@ -153,14 +162,27 @@ void returnToCaller(Connection& connection) {
   if (!frame.statusVariable.empty()) setVariable(connection, frame.statusVariable, frame.status, typeOf(TypeKind::integer));
 }
 
+bool hasSystemPrefix(std::string_view procedure) { return lowerCase(procedure).starts_with("sp_"); }
+
+// A procedure in master whose name begins with sp_ can be called from every database, and works on the system tables of that database.
+bool isSharedProcedure(const CatalogObject& procedure) { return procedure.database == masterDatabase && hasSystemPrefix(procedure.name); }
+
+std::shared_ptr<const Procedure> findProcedure(const StatementContext& context, const ObjectName& name) {
+  const auto procedure = context.findProcedure(name);
+  if (procedure || !hasSystemPrefix(name.name)) return procedure;
+  return context.findProcedure({masterDatabase, name.owner, name.name});
+}
+
 void enterProcedure(Connection& connection, const Exec& call, const Procedure& procedure) {
   const std::vector<ProcedureParameter>& parameters = procedure.definition.parameters;
   BoundArguments arguments = bindArguments(connection, call, parameters);
   if (!connection.options.runsStatements()) return;
 
-  Frame& frame = pushFrame(connection, call, procedure.object.database);
+  const bool runsInCallersDatabase = isSharedProcedure(procedure.object);
+  Frame& frame =
+      pushFrame(connection, call, runsInCallersDatabase ? connection.state.databaseOr(call.procedure.database) : procedure.object.database);
   frame.program = procedure.definition.body;
-  frame.definer = {procedure.object.database, procedure.object.owner};
+  frame.definer = {procedure.object.database, procedure.object.owner, runsInCallersDatabase};
   frame.outputs = std::move(arguments.outputs);
   frame.variables = frame.program->variables;
   for (std::size_t i = 0; i < parameters.size(); i++)
@@ -192,6 +214,14 @@ void startBatch(Connection& connection, Program batch) {
 void abandonBatch(Connection& connection) {
   while (connection.frames.size() > 1) popFrame(connection);
   connection.frames.clear();
+  undoCheckedUse(connection);
+}
+
+void undoCheckedUse(Connection& connection) {
+  const auto before = std::exchange(connection.stateBeforeCheck, std::nullopt);
+  if (!before) return;
+  connection.state.database = before->database;
+  connection.state.impersonatedLoginId = before->impersonatedLoginId;
 }
 
 bool hasStatementsLeft(const Connection& connection) { return !std::ranges::all_of(connection.frames, &Frame::isAtEnd); }
@@ -254,7 +284,7 @@ void executeStep(Connection& connection, const Return& statement) {
 std::optional<QueryResult> executeCall(Connection& connection, const Exec& call) {
   connection.session->prepareToRead();
   const StatementContext context = connection.statementContext();
-  if (const auto procedure = context.findProcedure(call.procedure)) {
+  if (const auto procedure = findProcedure(context, call.procedure)) {
     context.requireRight(Action::execute, procedure->object);
     enterProcedure(connection, call, *procedure);
     return std::nullopt;

@@ -19,11 +19,15 @@ void startBatch(Connection& connection, Program batch);
 // Leaves all procedures without passing anything back, and discards the batch.
 void abandonBatch(Connection& connection);
 
+// Returns to the database, and the identity, that the connection had before a USE that was only checked.
+void undoCheckedUse(Connection& connection);
+
 bool hasStatementsLeft(const Connection& connection);
 bool hasProcedureStatementsLeft(const Connection& connection);
 
 // Returns from the procedures that have reached their end, and moves past the next statement. Returns that statement, which the pointer
-// keeps alive, or null at the end of the batch. Throws a ServerError if an output does not fit the caller's variable.
+// keeps alive, or null at the end of the batch. Throws a ServerError if an output does not fit the caller's variable, or if a procedure has
+// ended a transaction of its caller or left one open.
 std::shared_ptr<const Statement> takeNextStatement(Connection& connection);
 
 // Under SET FMTONLY and SET NOEXEC these only check their names: no jump is taken, no variable is set and no procedure is entered.

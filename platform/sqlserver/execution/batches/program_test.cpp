@@ -98,6 +98,55 @@ TEST(SqlPrograms, ProcedureHasItsOwnDatabaseOptionsAndVariables) {
   EXPECT_EQ(client.run("exec other..p"), repeated("\xe4 ", 200));
 }
 
+TEST(SqlPrograms, ProcedureMustLeaveAsManyTransactionsAsItFound) {
+  TestClient client;
+  client.run("create table n (a int)");
+  client.run("create proc undo as begin tran insert n values (2) rollback tran return 1");
+  client.run("create proc leave as begin tran insert n values (3)");
+  client.run("create proc outermost as begin tran exec undo commit tran");
+  const std::string state = "select @@trancount, count(*) from n";
+
+  client.run("exec undo");
+  EXPECT_EQ(client.run(state), "0|0");
+  for (const std::string call : {"exec leave", "exec outermost", "begin tran insert n values (1) exec undo"}) {
+    EXPECT_NE(client.run(call + " select 'never'").find("!266"), std::string::npos) << call;
+    EXPECT_EQ(client.run(state), "0|0") << call;
+  }
+
+  // The caller decides about the rest of its transaction.
+  EXPECT_NE(client.run("begin tran insert n values (1) exec leave").find("!266"), std::string::npos);
+  EXPECT_EQ(client.run(state), "1|2");
+  client.run("rollback tran");
+  EXPECT_EQ(client.run(state), "0|0");
+}
+
+TEST(SqlPrograms, SystemPrefixSharesAProcedureOfMaster) {
+  TestClient master("master");
+  master.run("create table hints (hint varchar(9)) insert hints values ('shared')");
+  master.run("create proc sp_hint as select db_name(), hint, (select count(*) from sysobjects where name = 'own') from hints");
+  master.run("create proc hint as select 1");
+
+  TestClient client;
+  client.run("create table own (a int) create table hints (hint varchar(9)) insert hints values ('own')");
+  client.expect({
+      {"sp_hint", "sales|shared|1"},
+      {"exec master..sp_hint", "master|shared|0"},
+      {"exec hint", "!2812"},
+      {"create proc sp_hint as select 'mine'", "(-1)"},
+      {"sp_hint", "mine"},
+  });
+}
+
+TEST(SqlPrograms, CheckedUseLeavesTheDatabase) {
+  TestClient other("other");
+  other.run("create table there (a int)");
+  TestClient client;
+  client.run("set fmtonly on");
+  client.run("use other select a from there");
+  client.run("set fmtonly off");
+  EXPECT_EQ(client.run("select db_name()"), "sales");
+}
+
 TEST(SqlViews, BehaveLikeTheirQueries) {
   TestClient other("other");
   other.run("create table p (id int not null, name char(4) not null) insert p values (1, 'Ab') insert p values (2, 'cd')");

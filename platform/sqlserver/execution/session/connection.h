@@ -60,10 +60,14 @@ struct Frame {
 
   // The remaining members apply to procedures only.
   std::optional<Definer> definer{};
+  std::string name{};
   int status = 0;
   std::string statusVariable{};
   std::vector<Output> outputs{};
   CallerSettings caller{};
+
+  // How many transactions were open at the call. The procedure must leave as many.
+  int transactionCount = 0;
 
   bool isAtEnd() const { return !program || nextStatement >= program->statements.size(); }
 };
@@ -76,6 +80,9 @@ struct Connection {
 
   // The batch comes first, and the running procedure last.
   std::vector<Frame> frames{};
+
+  // The state from before a USE that was only checked, to which the connection returns after the check.
+  std::optional<ConnectionState> stateBeforeCheck{};
 
   StatementContext statementContext() const {
     StatementContext context{session->catalog(), state, options.identityInsertTable ? &*options.identityInsertTable : nullptr};

@@ -208,6 +208,12 @@ void Session::rollback(const std::string& name) {
   endTransaction();
 }
 
+void Session::rollbackForCaller(const std::string& name) {
+  const bool hadChanges = hasUncommittedChanges_;
+  rollback(name);
+  if (hadChanges && transactionCount_ == 0) hasLostChanges_ = true;
+}
+
 void Session::setSavepoint(const std::string& name, const std::string& currentDatabase) {
   if (transactionCount_ == 0) throw notSupported("save transaction without a transaction");
 

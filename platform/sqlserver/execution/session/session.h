@@ -60,11 +60,14 @@ class Session {
   void begin(const std::string& name);
   void commit();
   void rollback(const std::string& name);
+
+  // Does the same for a procedure that undoes the transaction of its caller, who has not asked for it: the changes count as lost.
+  void rollbackForCaller(const std::string& name);
   void setSavepoint(const std::string& name, const std::string& currentDatabase);
 
   int transactionCount() const { return transactionCount_; }
 
-  // True if a failure has rolled back a transaction that contained changes, and no transaction has been begun since.
+  // True if a failure or a procedure has rolled back a transaction that contained changes, and no transaction has been begun since.
   bool hasLostChanges() const { return hasLostChanges_; }
 
   // With repeatable reads, a transaction sees the data as they were at its first query.
