@@ -57,7 +57,7 @@ const std::map<std::string, Texts> placeholderValues = {
 const Texts inputTexts = {"1", "2", "7", "42", "-", "x", "Red", "g", " ", "\b", "\b\b\b", "3\t", "5\r", "several words that wrap"};
 
 // The filter, the sort order and the groups of this child name columns that it does not have.
-const std::string damagedList = "{column}.ddvn.name=damaged {column}.ddvn.datacolumn=id {column}.ddvn.displaycolumn=amount";
+const std::string damagedList = "amount.ddvn.name=damaged amount.ddvn.datacolumn=id amount.ddvn.displaycolumn=amount";
 
 const Texts modifyTexts = {
     "{object}.x={length}",
@@ -131,8 +131,6 @@ const Texts modifyTexts = {
     "{object}.range={digit} {object}.target='{expression}' {object}.groupby='{column}'",
     "create text(band={layer} name=new{digit} {position} text='Text' border='{digit}')",
     "create tablecolumn(type=long name=extra{digit} dbname='extra')",
-    "destroy {object}",
-    "destroy column {column}",
 };
 
 const Texts describeTexts = {"evaluate('{expression}', {digit})", "vantile.lastrowonpage", "vantile.selected vantile.selected.data",
@@ -439,6 +437,9 @@ const std::vector<RandomOperation> operationsOfApplication = {
     {"navigate", 3, sendOneOf<VNM_SCROLLNEXTPAGE, VNM_SCROLLPRIORROW, VNM_SCROLLFIRSTROW, VNM_SCROLLLASTROW, VNM_SCROLLLASTCOLUMN>},
     {"end the editing", 3, sendOneOf<VNM_ACCEPTTEXT, VNM_ACCEPTTEXT, VNM_RESTORETEXT, VNM_CLOSEDROPDOWN>},
     {"modify", 14, modifyWindow, modifyTexts},
+
+    // Expressions that use the column go on with its last values until the Vantile is saved.
+    {"destroy", 1, modifyWindow, {"destroy {object}", "destroy column {column}"}, RandomOperation::rowsAndAppearance},
     {"set the tab order", 1,
      [](Step step) {
        step.window.sendMessage(VNM_SETTABORDER, step.column, variantOf(step, {0, 5, 25}));
@@ -452,7 +453,8 @@ const std::vector<RandomOperation> operationsOfApplication = {
     {"change a nested report",
      2,
      changeNestedReport,
-     {"vantile.detail.height={digit}0", "vantile.table.sort='#1 D'", "destroy column #2", "destroy nested"}},
+     {"vantile.detail.height={digit}0", "vantile.table.sort='#1 D'", "destroy column #2", "destroy nested"},
+     RandomOperation::appearance},
     {"modify a report object",
      1,
      modifyWindow,

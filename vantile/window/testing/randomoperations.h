@@ -47,8 +47,8 @@ struct RandomOperation {
   void (*perform)(const RandomStep& step);
   std::vector<std::string> texts{};
 
-  // What the operation does to the window that is not saved. runOperationInState leaves out the comparison concerned.
-  enum Unsaved { nothing, rows, appearance };
+  // What the operation does to the window that is not saved. runOperationInState leaves out the comparisons concerned.
+  enum Unsaved { nothing, rows, appearance, rowsAndAppearance };
   Unsaved unsaved = nothing;
 };
 

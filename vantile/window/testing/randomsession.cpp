@@ -173,8 +173,8 @@ class RandomSession {
     printNotifications();
 
     checkAppearance();
-    if (operation.unsaved != RandomOperation::rows) checkRowsAfterUpdate();
-    if (operation.unsaved != RandomOperation::appearance) checkCopy();
+    if (operation.unsaved == RandomOperation::nothing || operation.unsaved == RandomOperation::appearance) checkRowsAfterUpdate();
+    if (operation.unsaved == RandomOperation::nothing || operation.unsaved == RandomOperation::rows) checkCopy();
   }
 
  private:
@@ -349,9 +349,12 @@ class RandomSession {
     }
   }
 
+  // Timestamps are left out, because only the database changes them.
   static std::string textOfRow(Window window, int row, VnBuffer buffer) {
     std::string text;
     for (int column = 1; const VnColumn* description = columnAt(*instanceOf(window), column); column++) {
+      if (description->type.type == VnValueType::timestamp) continue;
+
       char item[256] = "";
       const bool isNull = vnGetItemString(window.id(), row, column, item, sizeof item, buffer, /*original=*/0) == VNE_NULLITEM;
       text += description->name + " " + (isNull ? "null" : item) + " ";
@@ -373,7 +376,8 @@ class RandomSession {
 
   // An operation may have made rows that the table refuses.
   bool hasUpdateFailedForGoodReason() const {
-    constexpr const char* reasons[] = {"DATABASEERROR (515,", "DATABASEERROR (2627,"};  // null in a key, and a duplicate key
+    // These are a text in a timestamp, a null in a key, and a duplicate key.
+    constexpr const char* reasons[] = {"DATABASEERROR (257,", "DATABASEERROR (515,", "DATABASEERROR (2627,"};
     const std::string& notifications = fixture_.owner->log;
     const bool isKnown = std::ranges::any_of(reasons, [&](const char* reason) { return notifications.find(reason) != notifications.npos; });
     return isKnown || notifications.find("DATABASEERROR") == notifications.npos;
@@ -398,17 +402,23 @@ class RandomSession {
     }
   }
 
+  static void clearSelection(Window window) {
+    window.sendMessage(VNM_SELECTROW, /*isSelected=*/false, 0);
+    vnModify(window.id(), "vantile.selected=''");
+  }
+
   // A copy of the Vantile takes its place. The selection, a text that is being typed, a drag and the query mode are not saved.
   void checkCopy() {
     const Window window = windows_[0];
     if (!instanceOf(window) || hasFailed_ || isInQueryMode(*instanceOf(window))) return;
 
     fixture_.person.mouseButton(/*down=*/false);
+    window.sendMessage(WM_VSCROLL, SB_ENDSCROLL);
     // Loading sorts and filters the rows, and computes the cells and columns of a crosstab anew.
     for (const unsigned message : {VNM_RESTORETEXT, VNM_SORT, VNM_FILTER}) window.sendMessage(message);
     if (instanceOf(window)->processing == crosstabStyle) setFullState(window, fullStateOf(window));
 
-    window.sendMessage(VNM_SELECTROW, /*isSelected=*/false, 0);
+    clearSelection(window);
     focusOtherWindow();
     fixture_.settle();
 
@@ -418,6 +428,7 @@ class RandomSession {
     const Bitmap shown = window.picture();
     if (!setFullState(window, saved)) return fail("The Vantile cannot be saved and loaded");
 
+    clearSelection(window);
     fixture_.settle();
     comparePictures(shown, window, "loading a saved copy");
   }
