@@ -22,6 +22,8 @@
 #include "vantile/window/entervantile.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/painting/rowindicator.h"
+#include "vantile/window/preview/preview.h"
+#include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/windowviewport.h"
 
@@ -63,6 +65,7 @@ struct UserPosition {
   long row = noRow;
   int column = 0;
   ScrollPosition scroll{};
+  bool isInPreview = false;
   VnRowIndicator indicator{};
   std::optional<platform::Bitmap> indicatorPicture{};
 };
@@ -72,14 +75,20 @@ UserPosition userPositionIn(VnInstance& vantile) {
   if (liveDocumentOf(vantile)) return {.row = layoutInfoOf(vantile).currentRow()};
 
   const WindowViewport& viewport = viewportOf(vantile);
-  return {currentRow(vantile), currentCell(vantile).column(), scrollPositionOf(vantile), viewport.rowIndicator,
-          viewport.rowIndicatorPicture};
+  return {currentRow(vantile),  currentCell(vantile).column(), scrollPositionOf(vantile),
+          isInPreview(vantile), viewport.rowIndicator,         viewport.rowIndicatorPicture};
 }
 
 void restoreUserPosition(VnInstance& vantile, const UserPosition& position) {
   if (liveDocumentOf(vantile)) {
     if (position.row > 0 && position.row < viewOf(vantile).rowCount()) sendToControl(vantile, VNM_SCROLLTOROW, 0, position.row + 1);
     return;
+  }
+
+  // The window of labels has opened in the preview.
+  if (isInPreview(vantile) != position.isInPreview) {
+    switchPreview(vantile, position.isInPreview);
+    refresh(vantile, Effects::device);
   }
 
   setRowIndicator(vantile, position.indicator, position.indicatorPicture ? &*position.indicatorPicture : nullptr);
@@ -109,7 +118,10 @@ int setFullState(Window window, std::string_view blob) {
   const VnFullStateResult result = compareLayouts(old, *fresh);
   const std::optional<UserPosition> position = result == VNFS_SAMELAYOUT ? std::optional(userPositionIn(*old)) : std::nullopt;
   if (result == VNFS_SAMELAYOUT) {
+    fresh->zoom = old->zoom;
     fresh->print.preview = old->print.preview;
+    fresh->print.previewZoom = old->print.previewZoom;
+    fresh->print.previewRulers = old->print.previewRulers;
     fresh->noUserPrompt = fresh->noUserPrompt || old->noUserPrompt;
   }
   if (!replaceVantile(window, std::move(fresh))) return VNE_FAILED;

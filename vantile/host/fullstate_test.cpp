@@ -7,9 +7,9 @@
 #include <string>
 #include <vector>
 
-#include "vantile/host/testing/scriptcalls.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/painting/rowindicator.h"
+#include "vantile/window/testing/scriptcalls.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 

@@ -11,7 +11,7 @@
 
 #include "platform/files/file.h"
 #include "vantile/host/testing/methodcases.h"
-#include "vantile/host/testing/scriptcalls.h"
+#include "vantile/window/testing/scriptcalls.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 

@@ -1,6 +1,7 @@
 // Calls random methods with random values, also from inside notifications and lent functions. The sanitizers find what this breaks.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdlib>
 #include <iterator>
@@ -11,7 +12,8 @@
 
 #include "platform/files/testing/workingfolder.h"
 #include "platform/testing/seededruns.h"
-#include "vantile/host/testing/scriptcalls.h"
+#include "vantile/window/testing/randomoperations.h"
+#include "vantile/window/testing/scriptcalls.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -35,13 +37,23 @@ const ScriptScenario scriptScenarios[] = {
     {"LentInGraph", "",
      "graph(band=foreground name=gr x='0' y='0' width='60' height='40' series='int(lent(id) / 9)' category='int(id / 4)' "
      "values='sum(lent(amount) for graph)' title.dispattr.displayexpression='lent(1)')"},
+    {"Children", "",
+     "report(band=detail name=nested dataobject='damaged' x='60' y='0' width='40' height='9') "
+     "column(band=detail name=list id=2 x='100' y='0' width='30' height='9' tabsequence=30 ddvn.name=damaged ddvn.datacolumn=id "
+     "ddvn.displaycolumn=amount)"},
     {"LentInGroup", "", "group(level=1 header.height=9 trailer.height=0 by=('int(lent(id) / 4)') sort='lent(amount) D')"},
 };
 
 class RandomScript {
  public:
-  RandomScript(platform::RandomSource& random, const ScriptScenario& scenario, VmTransaction* connection)
-      : random_(random), scenario_(scenario), transaction_(makeScriptObject(VMO_TRANSACTION, 0, connection)), connection_(connection) {
+  RandomScript(platform::RandomSource& random, const ScriptScenario& scenario, platform::Person& person, VmTransaction* connection)
+      : random_(random),
+        scenario_(scenario),
+        isRestricted_(random.oneIn(4)),
+        host_(vmHostNew(VMH_NOPROMPTS | VMH_NOMESSAGES | (isRestricted_ ? VMH_RESTRICTED : 0)), vmHostFree),
+        transaction_(makeScriptObject(VMO_TRANSACTION, 0, connection)),
+        person_(person),
+        connection_(connection) {
     vmHostLend(host_.get(), "lent", VMT_NUMBER, lentFunction);
     while (vnGetMethod(methodCount_)) methodCount_++;
     running_ = this;
@@ -67,8 +79,9 @@ class RandomScript {
 
     const VnWindow target = window;
     const bool wasOpen = Window(target).isWindow();
-    const MethodCall call(method.function, target, arguments);
-    EXPECT_EQ(call.status == VM_CALL_FAILED, wasOpen && !Window(target).isWindow()) << method.name;
+    const MethodCall call(method.function, target, arguments, host_.get());
+    const bool isRefused = isRestricted_ && vmCallError(call.call.get(), nullptr) == VM_ERROR_RESTRICTED;
+    EXPECT_EQ(call.status == VM_CALL_FAILED, isRefused || (wasOpen && !Window(target).isWindow())) << method.name;
     for (int place = 0; place <= int(arguments.size()); place++) valueText(call.value(place));
   }
 
@@ -80,15 +93,26 @@ class RandomScript {
     table.statements = scenario_.statements;
     VnVantile* const vantile = vnCompile(table.definition().c_str(), nullptr, host_.get(), 0);
     EXPECT_TRUE(vantile);
+    const std::vector<std::string>& libraries = librariesOfRandomTests();
+    const char* const names[] = {libraries[0].c_str(), libraries[1].c_str()};
+    vnSetLibrary(vantile, names, int(std::size(names)));
 
     // Methods that are called meanwhile must not open further windows.
     depth_++;
     const VnWindow window = vnCreateWindow(0, "", platform::WS_POPUP | VNS_VISIBLE, 0, 0, 130, 60, 0, 0, 0, vantile);
     vnSetTrans(window, connection_);
     vnRetrieve(window, 0, nullptr);
+    if (random_.oneIn(2))
+      enterRandomState({.person = person_, .database = connection_, .window = Window(window), .otherWindow = anyWindow(window)}, random_);
     vnSendMessage(window, VNM_CALLBACK, 0, reinterpret_cast<VnParam>(&onNotification));
     depth_--;
     return window;
+  }
+
+  // Returns one of the open windows, or else `fallback`.
+  Window anyWindow(VnWindow fallback) const {
+    const auto found = std::ranges::find_if(windows_, [](VnWindow window) { return Window(window).isWindow(); });
+    return Window(found == std::end(windows_) ? fallback : *found);
   }
 
   static int lentFunction(VmCall* call, int) {
@@ -151,8 +175,10 @@ class RandomScript {
 
   platform::RandomSource& random_;
   const ScriptScenario& scenario_;
-  const ScriptHost host_{vmHostNew(VMH_NOPROMPTS | VMH_NOMESSAGES), vmHostFree};
+  const bool isRestricted_;
+  const ScriptHost host_;
   const ScriptObject transaction_;
+  platform::Person& person_;
   VmTransaction* const connection_;
   VnWindow windows_[2]{};
   int methodCount_ = 0;
@@ -166,10 +192,11 @@ TEST_P(RandomMethods, NeitherCrashNorLeak) {
   constexpr int callsPerRun = 500;
   const NumbersDatabase database(12);
   vmCommit(database.connection());
-  const platform::Person person;
+  platform::Person person;
+  librariesOfRandomTests();  // Their paths are found before the working folder changes.
   const platform::ScopedWorkingFolder folderForSavedFiles(std::getenv("HOME"));
   platform::forEachSeed(runs, [&](platform::RandomSource& random) {
-    RandomScript script(random, GetParam(), database.connection());
+    RandomScript script(random, GetParam(), person, database.connection());
     for (int i = 0; i < callsPerRun; i++) script.callRandomMethod();
   });
 }

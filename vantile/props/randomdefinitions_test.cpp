@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
@@ -28,6 +29,8 @@
 #include "vantile/syntax/propertyvalues.h"
 #include "vantile/syntax/testing/samplefiles.h"
 #include "vantile/syntax/writer.h"
+#include "vantile/window/testing/randomoperations.h"
+#include "vantile/window/testing/testtable.h"
 
 namespace vn {
 namespace {
@@ -451,9 +454,29 @@ void modifyAtRandom(const PropertyFixture& fixture, RandomSource& random, bool i
   }
 }
 
+// Children are searched in a folder of this test, in which a damaged definition can take the place of a child.
+vm::HostContext* hostWithFolder(const std::string& folder) {
+  static vm::HostContext host;
+  host.libraries = librariesOfRandomTests();
+  host.libraries.insert(host.libraries.begin(), folder);
+  return &host;
+}
+
+// A Vantile that shows the definition `child` in a nested report and in a drop-down list.
+constexpr const char* parentDefinition = R"vn(release 8;
+vantile(units=1) detail(height=60 height.autosize=yes)
+table(column=(type=long name=id dbname="id") column=(type=char(10) name=name dbname="name"))
+report(band=detail name=nested dataobject="child" x="80" y="0" width="150" height="50" height.autosize=yes nest_arguments=(("id")))
+column(id=1 name=id x="0" y="0" height="18" width="70" tabsequence=10 ddvn.name=child ddvn.datacolumn=id ddvn.displaycolumn=name)
+column(id=2 name=name x="0" y="20" height="18" width="70" tabsequence=20 ddvn.name=child ddvn.datacolumn=name ddvn.displaycolumn=name ddvn.showlist=yes)
+data(1, "Ann", 2, null))vn";
+
 TEST(RandomDefinitions, AreOpenedModifiedPaintedAndCompiledAgain) {
   const bool isVerbose = platform::isSingleRandomRun();
   const std::vector<CompileResult> originals = compileOriginals();
+
+  const NumbersDatabase database(30);
+  vmCommit(database.connection());
 
   long runCount = 0;
   long openedCount = 0;
@@ -473,8 +496,17 @@ TEST(RandomDefinitions, AreOpenedModifiedPaintedAndCompiledAgain) {
     expectImageMatchesSyntax(*compiled.vantile);
     if (compiled.vantile->processing == richTextStyle) return;
 
-    const PropertyFixture fixture(definition, {300, 160}, VNS_VSCROLL | VNS_HSCROLL);
+    const bool isChild = random.oneIn(4);
+    if (isChild) std::ofstream(std::filesystem::path(std::getenv("HOME")) / "child.vn") << definition;
+    PropertyFixture fixture(isChild ? parentDefinition : definition, {300, 160}, VNS_VSCROLL | VNS_HSCROLL,
+                            hostWithFolder(std::getenv("HOME")));
+    vnSetTrans(fixture.window.id(), database.connection());
     ++openedCount;
+    if (random.oneIn(3)) {
+      const char* const state = enterRandomState(
+          {.person = fixture.person, .database = database.connection(), .window = fixture.window, .otherWindow = fixture.window}, random);
+      if (isVerbose) std::cout << "(" << state << ")" << std::endl;
+    }
     paintAndDescribe(fixture, random);
     modifyAtRandom(fixture, random, isVerbose);
   });

@@ -216,7 +216,10 @@ bool replaceVantile(Window window, std::unique_ptr<VnInstance> vantile) {
   return enterVantile(window, [&](VnInstance& fresh) {
            windowOwnerOf(fresh)->setCallback(callback);
            window.invalidateRect();
-           if (focus) callForeign(fresh, [&] { window.setFocus(); });
+           if (!focus) return;
+
+           // If the window itself has kept the focus, the new Vantile has not heard of it.
+           callForeign(fresh, [&] { getFocus() == window ? void(window.sendMessage(WM_SETFOCUS)) : window.setFocus(); });
          }) == VN_OK;
 }
 

@@ -14,8 +14,8 @@
 #include "vantile/graph/model/labels.h"
 #include "vantile/host/graph/access.h"
 #include "vantile/host/graph/testing/graphfixture.h"
-#include "vantile/host/testing/scriptcalls.h"
 #include "vantile/render/metafile.h"
+#include "vantile/window/testing/scriptcalls.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {

@@ -11,7 +11,7 @@
 #include "platform/controls/messagebox.h"
 #include "vantile/host/graph/scriptcall.h"
 #include "vantile/host/graph/testing/graphfixture.h"
-#include "vantile/host/testing/scriptcalls.h"
+#include "vantile/window/testing/scriptcalls.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {

@@ -153,7 +153,7 @@ class UpdateRun {
   const RowCounts& counts() const { return counts_; }
 
  private:
-  enum Outcome { succeeded, skippedByOwner, failed, stoppedByOwner };
+  enum Outcome { succeeded, skippedByOwner, hadNothingToInsert, failed, stoppedByOwner };
 
   static bool endsUpdate(Outcome outcome) { return outcome == failed || outcome == stoppedByOwner; }
 
@@ -264,6 +264,7 @@ class UpdateRun {
     const Outcome sent = method ? sendToProcedure(planned, position, *method) : sendStatement(planned, position);
     if (endsUpdate(sent)) return sent;
     if (const Outcome written = writeBlobs(planned); endsUpdate(written)) return written;
+    if (sent == hadNothingToInsert) return leaveNew(planned);
     confirm(planned, sent);
 
     // A row that is deleted and inserted because of its key counts once, as updated.
@@ -271,6 +272,13 @@ class UpdateRun {
       counts_.deleted++;
     else if (planned.kind != PlannedStatement::deleteOldKey)
       (isNew ? counts_.inserted : counts_.updated)++;
+    return succeeded;
+  }
+
+  // A row without values is inserted by the first update that finds some.
+  Outcome leaveNew(const PlannedStatement& planned) {
+    const auto position = locate(planned);
+    if (position && rowAt(*position).hasFlag(Row::isNew)) rows_->setFlag(position->index, Row::modified, false, position->buffer);
     return succeeded;
   }
 
@@ -293,6 +301,11 @@ class UpdateRun {
     const RowStatement statement = buildStatement(planned.kind, rowAt(position));
     sql_ = statement.sql;
     if (!isSendable(statement.error)) return failed;
+
+    if (sql_.empty() && planned.kind == PlannedStatement::insertRow) {
+      sentRows_->prepare(rowAt(position));
+      return hadNothingToInsert;
+    }
 
     markAsSent(position);
     return sql_.empty() ? succeeded : previewAndExecute(planned);

@@ -37,6 +37,18 @@ TEST_F(Update, SendsChangesInOrderAndOnlyOnce) {
   EXPECT_EQ(takeLog(), "");
 }
 
+TEST_F(Update, InsertsAnEmptyRowOnceItHasValues) {
+  const long row = insertRow(*vantile, atEnd);
+  storeItem(*vantile, row, nameColumn, "typed");
+  storeItem(*vantile, row, nameColumn, {});
+  EXPECT_EQ(updateDatabase(*vantile), VN_OK);
+  EXPECT_EQ(takeLog(), "");
+
+  storeItem(*vantile, row, idColumn, 9.0);
+  EXPECT_EQ(updateDatabase(*vantile), VN_OK);
+  EXPECT_EQ(takeLog(), "INSERT INTO emp ( id ) VALUES ( 9 )\n");
+}
+
 TEST_F(Update, RefusesRowChangedByAnotherUserUntilReselected) {
   constexpr long dee = 3;
   retrieveAll();

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/derived.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
@@ -24,7 +25,10 @@ struct Sharing {
   void unlink();
 };
 
-void giveEmptyRows(VnInstance& vantile) { viewOf(vantile).setRows(std::make_shared<Rows>(*vantile.table)); }
+void giveEmptyRows(VnInstance& vantile) {
+  if (DerivedRows* const derived = derivedRowsOf(vantile)) derived->discardSourceRows();
+  viewOf(vantile).setRows(std::make_shared<Rows>(*vantile.table));
+}
 
 void Sharing::unlink() {
   if (Sharing* formerPrimary = std::exchange(primary, nullptr)) std::erase(formerPrimary->secondaries, this);

@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <filesystem>
 #include <initializer_list>
 #include <map>
 #include <optional>
@@ -22,6 +23,7 @@
 #include "vantile/window/entervantile.h"
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/testing/scriptcalls.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
@@ -54,6 +56,9 @@ const std::map<std::string, Texts> placeholderValues = {
 
 const Texts inputTexts = {"1", "2", "7", "42", "-", "x", "Red", "g", " ", "\b", "\b\b\b", "3\t", "5\r", "several words that wrap"};
 
+// The filter, the sort order and the groups of this child name columns that it does not have.
+const std::string damagedList = "amount.ddvn.name=damaged amount.ddvn.datacolumn=id amount.ddvn.displaycolumn=amount";
+
 const Texts modifyTexts = {
     "{object}.x={length}",
     "{object}.y={length}",
@@ -84,6 +89,7 @@ const Texts modifyTexts = {
     "{column}.ddlb.allowedit={flag}",
     "{column}.ddvn.name=amounts {column}.ddvn.datacolumn=amount {column}.ddvn.displaycolumn=label",
     "{column}.ddvn.name=countries {column}.ddvn.datacolumn=id {column}.ddvn.displaycolumn=name",
+    damagedList,
     "{column}.ddvn.showlist={flag} {column}.ddvn.lines={digit}",
     "{column}.ddvn.allowedit={flag} {column}.ddvn.vscrollbar={flag} {column}.ddvn.hsplitscroll={flag}",
     "{column}.checkbox.on='1' {column}.checkbox.off='2'",
@@ -125,8 +131,6 @@ const Texts modifyTexts = {
     "{object}.range={digit} {object}.target='{expression}' {object}.groupby='{column}'",
     "create text(band={layer} name=new{digit} {position} text='Text' border='{digit}')",
     "create tablecolumn(type=long name=extra{digit} dbname='extra')",
-    "destroy {object}",
-    "destroy column {column}",
 };
 
 const Texts describeTexts = {"evaluate('{expression}', {digit})", "vantile.lastrowonpage", "vantile.selected vantile.selected.data",
@@ -213,7 +217,12 @@ void postWebAction(Step step) {
   vnSetHTMLAction(step.window.id(), step.text.c_str(), step.variant % 3 == 0 ? "" : context.c_str());
 }
 
-void modifyNestedReport(Step step) { vnModify(step.window.id(), step.text.c_str()); }
+void modifyWindow(Step step) { vnModify(step.window.id(), step.text.c_str()); }
+
+void modifyAndRetrieve(Step step) {
+  modifyWindow(step);
+  retrieveWithArguments(step.window, /*yields=*/false);
+}
 
 // The button stays down during the following steps, until one of them releases it.
 void pressOrReleaseMouseButton(Step step) {
@@ -279,9 +288,28 @@ void moveRows(Step step) {
              mode);
 }
 
-void updateAndRollBack(Step step) {
-  step.window.sendMessage(VNM_UPDATE);
+// The rows stay marked as changed after every second update, which is then rolled back.
+void update(Step step) {
+  step.window.sendMessage(VNM_UPDATE, 0, isOddVariant(step));
+  if (isOddVariant(step)) vmRollback(step.database);
+}
+
+void changeSomeRows(Step step) {
+  constexpr std::int32_t amount = 7;
+  vnSetItemLong(step.window.id(), 2, 2, &amount);
+  step.window.sendMessage(VNM_DELETEROW, 0, 4);
+}
+
+void updateChangedRowsAndRollBack(Step step) {
+  changeSomeRows(step);
+  step.window.sendMessage(VNM_UPDATE, 0, /*keepsStatus=*/1);
   vmRollback(step.database);
+}
+
+void typeInFirstRow(Step step) {
+  step.window.setFocus();
+  vnSetCurrentRowCol(step.window.id(), 1, 2);
+  step.person.type("7");
 }
 
 // If the other Vantile has different columns, the load fails and leaves it empty.
@@ -348,7 +376,7 @@ void callOleFunction(Step step) {
 
 // ---- The operations ----
 
-const std::vector<RandomOperation> userOperations = {
+const std::vector<RandomOperation> operationsOfUser = {
     {"press a movement key", 12, pressOneOf<0, VK_TAB, VK_TAB, VK_DOWN, VK_UP, VK_NEXT, VK_PRIOR, VK_RETURN>},
     {"press an editing key", 4, pressOneOf<0, VK_HOME, VK_END, VK_LEFT, VK_RIGHT, VK_DELETE, VK_ESCAPE, VK_SPACE, VK_F4>},
     {"press a key with Shift", 3, pressOneOf<MK_SHIFT, VK_TAB, VK_TAB, VK_HOME, VK_END, VK_DOWN>},
@@ -378,7 +406,7 @@ const std::vector<RandomOperation> userOperations = {
     {"wait", 1, [](Step step) { step.person.wait(unsigned(step.variant) % 1500); }},
 };
 
-const std::vector<RandomOperation> applicationOperations = {
+const std::vector<RandomOperation> operationsOfApplication = {
     {"insert a row", 6, sendWithRow<VNM_INSERTROW>},
     {"delete a row", 6, sendWithRow<VNM_DELETEROW>},
     {"delete the current row", 3, sendOneOf<VNM_DELETEROW>},
@@ -392,20 +420,26 @@ const std::vector<RandomOperation> applicationOperations = {
     {"reset", 1, sendOneOf<VNM_RESET>},
     {"retrieve", 3, [](Step step) { retrieveWithArguments(step.window, /*yields=*/isOddVariant(step)); }},
     {"cancel the retrieve", 1, [](Step step) { vnDBCancel(step.window.id()); }},
-    {"update", 2, updateAndRollBack},
+    {"update", 2, update},
     {"post an action of a web page", 2, postWebAction, {"", "AppendRow", "DeleteRow", "InsertRow", "PageNext", "Sort"}},
     {"reselect a row", 1, sendWithRow<VNM_RESELECTROW>},
-    {"mark the rows as unmodified", 1, [](Step step) { vnClearOriginalValues(step.window.id()); }},
+    {"mark the rows as unmodified", 1, [](Step step) { vnClearOriginalValues(step.window.id()); }, {}, RandomOperation::rows},
     {"select a row", 3, [](Step step) { step.window.sendMessage(VNM_SELECTROW, isOddVariant(step), step.row); }},
-    {"set the height of a row", 1,
+    {"set the height of a row",
+     1,
      [](Step step) {
        vnSetDetailHeight(step.window.id(), step.row, step.row, variantOf(step, {0, 40, 300}));
-     }},
+     },
+     {},
+     RandomOperation::appearance},
     {"set the current cell", 3, [](Step step) { vnSetCurrentRowCol(step.window.id(), step.row, step.column); }},
     {"scroll to a row", 3, sendWithRow<VNM_SCROLLTOROW>},
     {"navigate", 3, sendOneOf<VNM_SCROLLNEXTPAGE, VNM_SCROLLPRIORROW, VNM_SCROLLFIRSTROW, VNM_SCROLLLASTROW, VNM_SCROLLLASTCOLUMN>},
     {"end the editing", 3, sendOneOf<VNM_ACCEPTTEXT, VNM_ACCEPTTEXT, VNM_RESTORETEXT, VNM_CLOSEDROPDOWN>},
-    {"modify", 14, [](Step step) { vnModify(step.window.id(), step.text.c_str()); }, modifyTexts},
+    {"modify", 14, modifyWindow, modifyTexts},
+
+    // Expressions that use the column go on with its last values until the Vantile is saved.
+    {"destroy", 1, modifyWindow, {"destroy {object}", "destroy column {column}"}, RandomOperation::rowsAndAppearance},
     {"set the tab order", 1,
      [](Step step) {
        step.window.sendMessage(VNM_SETTABORDER, step.column, variantOf(step, {0, 5, 25}));
@@ -419,11 +453,13 @@ const std::vector<RandomOperation> applicationOperations = {
     {"change a nested report",
      2,
      changeNestedReport,
-     {"vantile.detail.height={digit}0", "vantile.table.sort='#1 D'", "destroy column #2", "destroy nested"}},
+     {"vantile.detail.height={digit}0", "vantile.table.sort='#1 D'", "destroy column #2", "destroy nested"},
+     RandomOperation::appearance},
     {"modify a report object",
      1,
-     modifyNestedReport,
-     {"nested.dataobject='amounts'", "nested.dataobject='nesting'", "nested.height.autosize={flag}", "nested.criteria=':id'"}},
+     modifyWindow,
+     {"nested.dataobject='amounts'", "nested.dataobject='nesting'", "nested.dataobject='damaged'", "nested.height.autosize={flag}",
+      "nested.criteria=':id'"}},
     {"change a drop-down Vantile", 2, changeDropDownVantile, {"{column}"}},
     {"fit a column", 1, [](Step step) { vnFitColumn(step.window.id(), step.column); }},
     {"resize", 4, resizeWindow},
@@ -434,7 +470,8 @@ const std::vector<RandomOperation> applicationOperations = {
     {"change the scroll bar style", 1, changeScrollBarStyle},
     {"describe", 2, [](Step step) { vnStgFree(0, vnDescribe(step.window.id(), step.text.c_str())); }, describeTexts},
     {"print", 1, [](Step step) { step.window.sendMessage(VNM_PRINT, /*suppressesDialogs=*/isOddVariant(step)); }},
-    {"save and load the rows", 1, saveAndLoadRows},
+    {"save and load the rows", 1, saveAndLoadRows, {}, RandomOperation::rows},
+    {"save and load everything", 1, [](Step step) { setFullState(step.otherWindow, fullStateOf(step.window)); }},
     {"copy rows through the clipboard", 1, copyRowsThroughClipboard},
     {"share the rows", 1, [](Step step) { vnShareData(step.window.id(), step.otherWindow.id()); }},
     {"load documents", 2, loadDocuments},
@@ -444,11 +481,22 @@ const std::vector<RandomOperation> applicationOperations = {
     {"end the sharing of rows", 1, [](Step step) { vnShareDataOff(step.window.id()); }},
 };
 
-const RandomOperation& pickByWeight(const std::vector<RandomOperation>& operations, RandomSource& random) {
-  std::vector<const RandomOperation*> lots;
-  for (const RandomOperation& operation : operations) lots.insert(lots.end(), std::size_t(operation.weight), &operation);
-  return *random.pick(lots);
-}
+const std::vector<RandomOperation> states = {
+    {"nothing has happened", 1, [](Step) {}},
+    {"the rows are retrieved as needed", 4, modifyAndRetrieve, {"vantile.retrieve.asneeded=yes"}},
+    {"the rows are on disk", 2, modifyAndRetrieve, {"vantile.table.data.storage=disk"}},
+    {"the rows are shared", 2, [](Step step) { vnShareData(step.window.id(), step.otherWindow.id()); }},
+    {"the rows are those of another window", 2, [](Step step) { vnShareData(step.otherWindow.id(), step.window.id()); }},
+    {"some rows are filtered", 1, setAndApply<VNM_SETFILTER, VNM_FILTER>, {"mod(id, 3) > 0"}},
+    {"rows have changed", 3, changeSomeRows},
+    {"an update was rolled back", 3, updateChangedRowsAndRollBack},
+    {"a text is being typed", 2, typeInFirstRow},
+    {"the query mode is on", 2, modifyWindow, {"vantile.querymode=yes"}},
+    {"the preview is on", 2, modifyWindow, {"vantile.print.preview=yes"}},
+    {"the libraries are its own", 2, [](Step step) { detachHostContext(*instanceOf(step.window)); }},
+    {"the Vantile was replaced by a copy", 2, [](Step step) { setFullState(step.window, fullStateOf(step.window)); }},
+    {"a child is damaged", 2, modifyWindow, {damagedList, "nested.dataobject='damaged'"}},
+};
 
 int chooseRow(Window window, RandomSource& random) {
   constexpr int nearby = 3;
@@ -466,9 +514,28 @@ Point choosePoint(Window window, RandomSource& random) {
 
 }  // namespace
 
-const RandomOperation& pickUserOperation(RandomSource& random) { return pickByWeight(userOperations, random); }
+const std::vector<RandomOperation>& userOperations() { return operationsOfUser; }
+const std::vector<RandomOperation>& applicationOperations() { return operationsOfApplication; }
+const std::vector<RandomOperation>& windowStates() { return states; }
 
-const RandomOperation& pickApplicationOperation(RandomSource& random) { return pickByWeight(applicationOperations, random); }
+const RandomOperation& pickByWeight(const std::vector<RandomOperation>& operations, RandomSource& random) {
+  std::vector<const RandomOperation*> lots;
+  for (const RandomOperation& operation : operations) lots.insert(lots.end(), std::size_t(operation.weight), &operation);
+  return *random.pick(lots);
+}
+
+const char* enterRandomState(RandomStep step, RandomSource& random) {
+  const RandomOperation& state = pickByWeight(states, random);
+  chooseStepValues(step, state, random);
+  state.perform(step);
+  return state.name;
+}
+
+const std::vector<std::string>& librariesOfRandomTests() {
+  static const std::vector<std::string> libraries = {std::filesystem::absolute("samples/definitions").string(),
+                                                     std::filesystem::absolute("vantile/window/testing/lists").string()};
+  return libraries;
+}
 
 void chooseStepValues(RandomStep& step, const RandomOperation& operation, RandomSource& random) {
   const VnInstance& vantile = *instanceOf(step.window);
@@ -481,6 +548,19 @@ void chooseStepValues(RandomStep& step, const RandomOperation& operation, Random
   step.otherPoint = choosePoint(step.window, random);
   step.variant = random.between(0, 9999);
   if (!operation.texts.empty()) step.text = random.expandPlaceholders(random.pick(operation.texts), valuesOf);
+}
+
+std::string fullStateOf(Window window) {
+  const MethodCall call(VN_GetFullState, window.id(), {nullValue(VMT_BLOB)});
+  const bool isSaved = call.status == VM_CALL_DONE && !call.value(1).isNull;
+  return isSaved ? std::string(call.value(1).bytes, call.value(1).size) : "";
+}
+
+bool setFullState(Window window, const std::string& state) {
+  VmValue blob = textValue(state.data(), VMT_BLOB);
+  blob.size = state.size();
+  const MethodCall call(VN_SetFullState, window.id(), {blob});
+  return call.status == VM_CALL_DONE && call.value(VM_RESULT).number > 0;
 }
 
 void retrieveWithArguments(Window window, bool yields) {

@@ -1,6 +1,6 @@
 #pragma once
-// The operations of the random window test: what the user and the application can do to a window. To cover a new feature, add a row to
-// one of the two tables in randomoperations.cpp.
+// The operations of the random window tests: what the user and the application can do to a window, and the states in which they can find
+// it. To cover a new feature, add a row to one of the tables in randomoperations.cpp.
 
 #include <string>
 #include <vector>
@@ -46,15 +46,36 @@ struct RandomOperation {
 
   void (*perform)(const RandomStep& step);
   std::vector<std::string> texts{};
+
+  // What the operation does to the window that is not saved. runOperationInState leaves out the comparisons concerned.
+  enum Unsaved { nothing, rows, appearance, rowsAndAppearance };
+  Unsaved unsaved = nothing;
 };
 
-const RandomOperation& pickUserOperation(platform::RandomSource& random);
+const std::vector<RandomOperation>& userOperations();
 
 // The application performs these operations both on its own and, as the owner, inside notifications.
-const RandomOperation& pickApplicationOperation(platform::RandomSource& random);
+const std::vector<RandomOperation>& applicationOperations();
+
+// Each of these brings a window that has retrieved its rows into a state that other operations must respect.
+const std::vector<RandomOperation>& windowStates();
+
+const RandomOperation& pickByWeight(const std::vector<RandomOperation>& operations, platform::RandomSource& random);
 
 // Fills in the random values of `step`. Its window must be open.
 void chooseStepValues(RandomStep& step, const RandomOperation& operation, platform::RandomSource& random);
+
+// Brings the window of `step` into one of the window states, and returns its name. The random values of `step` are chosen here.
+const char* enterRandomState(RandomStep step, platform::RandomSource& random);
+
+// The libraries of the random tests hold children for reports and drop-down lists. One of them is full of mistakes.
+const std::vector<std::string>& librariesOfRandomTests();
+
+// Returns the whole Vantile with its rows and their status, or an empty text after a failure.
+std::string fullStateOf(platform::Window window);
+
+// Puts a Vantile that fullStateOf has saved into a window. Returns whether that succeeded.
+bool setFullState(platform::Window window, const std::string& state);
 
 // Retrieves with arguments that select a few rows of the shop database.
 void retrieveWithArguments(platform::Window window, bool yields);

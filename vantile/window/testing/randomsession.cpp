@@ -8,6 +8,7 @@
 #include <fstream>
 #include <iostream>
 #include <memory>
+#include <set>
 #include <sstream>
 #include <string>
 #include <vector>
@@ -16,10 +17,12 @@
 #include "platform/testing/seededruns.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
+#include "vantile/record/columns.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/render/print.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/testing/notificationname.h"
 #include "vantile/window/dragging/drag.h"
@@ -51,7 +54,7 @@ const std::vector<unsigned> extraWindowStyles = {
 
 vm::HostContext* hostWithLibraries() {
   static vm::HostContext host;
-  host.libraries = {"samples/definitions", "vantile/window/testing/lists"};
+  host.libraries = librariesOfRandomTests();
   return &host;
 }
 
@@ -134,7 +137,8 @@ constexpr ForbiddenState forbiddenStates[] = {
 class RandomSession {
  public:
   RandomSession(const std::string& definition, VmTransaction* database, RandomSource& random)
-      : database_(database),
+      : definition_(definition),
+        database_(database),
         random_(random),
         style_(VNS_VSCROLL | VNS_HSCROLL | random_.pick(extraWindowStyles)),
         fixture_(definition, initialWindowSize, style_, hostWithLibraries()) {
@@ -142,22 +146,35 @@ class RandomSession {
     windows_.push_back(fixture_.window);
     vnSetTrans(fixture_.window.id(), database_);
     if (fixture_.send(VNM_ROWCOUNT) == 0) retrieveWithArguments(fixture_.window, /*yields=*/false);
-    if (random_.oneIn(4)) openSharingWindow(definition);
 
-    fixture_.owner->onAny([this](int code) { return onNotification(code); });
     planMessageBox();
     fixture_.settle();
   }
 
   void run() {
-    for (int count = 0; count < stepsPerSession && !openWindows().empty() && !testing::Test::HasFailure(); count++) {
-      takeStep();
-      checkInvariants();
-      checkPictures("repainting", invalidateWithChildren);
+    if (random_.oneIn(3)) openSecondWindow();
+    fixture_.owner->onAny([this](int code) { return onNotification(code); });
+    for (int count = random_.between(0, 2); count > 0; count--) perform(pickByWeight(windowStates(), random_), "at first, ");
+    fixture_.settle();
 
-      // This is not done after every step, so that the caches also get to live through several steps.
-      if (random_.oneIn(3)) checkPictures("a new layout", layOutAgain);
+    for (int count = 0; count < stepsPerSession && !openWindows().empty() && !hasFailed_; count++) {
+      takeStep();
+      checkAppearance();
     }
+  }
+
+  void runOperationInState(const RandomOperation& state, const RandomOperation& operation) {
+    openSecondWindow();
+    performOn(windows_[0], windows_[1], state, "at first, ");
+    fixture_.settle();
+    performOn(windows_[0], windows_[1], operation, "");
+    fixture_.settle();
+    fixture_.settle();
+    printNotifications();
+
+    checkAppearance();
+    if (operation.unsaved == RandomOperation::nothing || operation.unsaved == RandomOperation::appearance) checkRowsAfterUpdate();
+    if (operation.unsaved == RandomOperation::nothing || operation.unsaved == RandomOperation::rows) checkCopy();
   }
 
  private:
@@ -166,23 +183,32 @@ class RandomSession {
     if (isSingleRandomRun()) std::cout << line << std::endl;
   }
 
+  void printNotifications() {
+    const std::string notifications = fixture_.owner->takeLog();
+    if (isSingleRandomRun() && !notifications.empty()) std::cout << "    notified: " << notifications << std::endl;
+  }
+
   std::vector<Window> openWindows() const {
     std::vector<Window> open = windows_;
     std::erase_if(open, [](Window window) { return !instanceOf(window); });
     return open;
   }
 
-  // The second window displays the rows of the first, and has the same owner.
-  void openSharingWindow(const std::string& definition) {
+  // The second window has the same definition and the same owner.
+  void openSecondWindow() {
     constexpr int left = 500;
-    log("window 2 shares the rows of window 1");
-    VnVantile* const vantile = vnCompile(definition.c_str(), nullptr, hostWithLibraries(), 0);
-    const Window window(
-        vnCreateWindow(0, "", style_ | WS_VISIBLE | WS_POPUP, left, 0, initialWindowSize.cx, initialWindowSize.cy, 0, 0, 0, vantile));
-    setOwner(*instanceOf(window), fixture_.owner);
-    vnShareData(fixture_.window.id(), window.id());
+    const Window window = openWindow(style_ | WS_VISIBLE, left);
+    if (random_.oneIn(2)) retrieveWithArguments(window, /*yields=*/false);
     windows_.push_back(window);
     fixture_.window.setFocus();
+  }
+
+  Window openWindow(unsigned style, int left) {
+    VnVantile* const vantile = vnCompile(definition_.c_str(), nullptr, hostWithLibraries(), 0);
+    const Window window(vnCreateWindow(0, "", style | WS_POPUP, left, 0, initialWindowSize.cx, initialWindowSize.cy, 0, 0, 0, vantile));
+    setOwner(*instanceOf(window), fixture_.owner);
+    vnSetTrans(window.id(), database_);
+    return window;
   }
 
   std::string nameOf(Window window) const {
@@ -195,12 +221,18 @@ class RandomSession {
     if (open.empty()) return;
 
     const Window window = random_.pick(open);
-    const Window otherWindow = random_.pick(open);
+    performOn(window, random_.pick(open), operation, prefix);
+  }
+
+  void performOn(Window window, Window otherWindow, const RandomOperation& operation, const std::string& prefix) {
     RandomStep step{.person = fixture_.person, .database = database_, .window = window, .otherWindow = otherWindow};
     chooseStepValues(step, operation, random_);
     log(prefix + nameOf(window) + ": " + describeStep(operation, step) +
         (otherWindow == window ? "" : " [the other is " + nameOf(otherWindow) + "]"));
     operation.perform(step);
+
+    // A Vantile that was loaded into the window has no owner yet.
+    for (const Window each : openWindows()) setOwner(*instanceOf(each), fixture_.owner);
   }
 
   void setRedraw(bool isOn) {
@@ -212,7 +244,7 @@ class RandomSession {
   void performApplicationBatch() {
     const bool turnsRedrawOff = random_.oneIn(2);
     if (turnsRedrawOff) setRedraw(/*isOn=*/false);
-    for (int count = random_.between(1, 3); count > 0; count--) perform(pickApplicationOperation(random_), "in a batch, ");
+    for (int count = random_.between(1, 3); count > 0; count--) perform(pickByWeight(applicationOperations(), random_), "in a batch, ");
     if (turnsRedrawOff) setRedraw(/*isOn=*/true);
   }
 
@@ -221,7 +253,7 @@ class RandomSession {
     if (random_.oneIn(8)) {
       performApplicationBatch();
     } else {
-      perform(random_.oneIn(3) ? pickApplicationOperation(random_) : pickUserOperation(random_), "");
+      perform(random_.oneIn(3) ? pickByWeight(applicationOperations(), random_) : pickByWeight(userOperations(), random_), "");
     }
     fixture_.settle();
     ownerActionsLeft_ = 0;
@@ -229,8 +261,7 @@ class RandomSession {
     // One round paints each window once. A message box that comes up during a paint leaves the scroll bars for a second.
     fixture_.settle();
 
-    const std::string notifications = fixture_.owner->takeLog();
-    if (isSingleRandomRun() && !notifications.empty()) std::cout << "    notified: " << notifications << std::endl;
+    printNotifications();
   }
 
   // An application goes on working while a message box is open, for example in a timer.
@@ -244,7 +275,7 @@ class RandomSession {
 
   void interfere(const std::string& prefix) {
     ownerActionsLeft_--;
-    if (!random_.oneIn(25)) return perform(pickApplicationOperation(random_), prefix);
+    if (!random_.oneIn(25)) return perform(pickByWeight(applicationOperations(), random_), prefix);
 
     const Window window = random_.pick(openWindows());
     log(prefix + nameOf(window) + " is closed");
@@ -268,9 +299,12 @@ class RandomSession {
     return reply;
   }
 
-  void fail(const std::string& fault) const { ADD_FAILURE() << fault << (isSingleRandomRun() ? "" : ", after these steps:\n" + steps_); }
+  void fail(const std::string& fault) {
+    hasFailed_ = true;
+    ADD_FAILURE() << fault << (isSingleRandomRun() ? "" : ", after these steps:\n" + steps_);
+  }
 
-  void checkInvariants() const {
+  void checkInvariants() {
     for (const Window window : openWindows()) {
       for (const ForbiddenState& state : forbiddenStates) {
         if (state.isPresent(*instanceOf(window))) fail("The state of " + nameOf(window) + " is wrong: " + state.description);
@@ -284,32 +318,129 @@ class RandomSession {
     return path.string();
   }
 
+  void comparePictures(const Bitmap& shown, Window window, const std::string& renewalName) {
+    const Bitmap fresh = window.picture();
+    if (haveSamePixels(shown, fresh)) return;
+
+    const std::string files = isSingleRandomRun() ? ": " + savePicture(shown, "shown") + " " + savePicture(fresh, "fresh") : "";
+    fail("The picture of " + nameOf(window) + " is changed by " + renewalName + files);
+  }
+
+  void checkAppearance() {
+    checkInvariants();
+    checkPictures("repainting", invalidateWithChildren);
+
+    // This is not done after every step, so that the caches also get to live through several steps.
+    if (random_.oneIn(3)) checkPictures("a new layout", layOutAgain);
+  }
+
   // `renew` must have no visible effect on any top-level window, which includes an open drop-down list.
   void checkPictures(const std::string& renewalName, void (*renew)(Window)) {
     for (const Window window : Window().children()) {
-      if (!window.isWindowVisible() || testing::Test::HasFailure()) continue;
+      if (!window.isWindowVisible() || hasFailed_) continue;
 
       const Bitmap shown = window.picture();
       const Param rowCount = window.sendMessage(VNM_ROWCOUNT);
       renew(window);
       fixture_.settle();
-      const Bitmap fresh = window.picture();
-      if (haveSamePixels(shown, fresh)) continue;
 
       // During a retrieve as needed, a new layout may fetch rows.
-      if (window.sendMessage(VNM_ROWCOUNT) != rowCount) continue;
-
-      const std::string files = isSingleRandomRun() ? ": " + savePicture(shown, "shown") + " " + savePicture(fresh, "fresh") : "";
-      return fail("The picture of " + nameOf(window) + " is changed by " + renewalName + files);
+      if (window.sendMessage(VNM_ROWCOUNT) == rowCount) comparePictures(shown, window, renewalName);
     }
   }
 
+  // Timestamps are left out, because only the database changes them.
+  static std::string textOfRow(Window window, int row, VnBuffer buffer) {
+    std::string text;
+    for (int column = 1; const VnColumn* description = columnAt(*instanceOf(window), column); column++) {
+      if (description->type.type == VnValueType::timestamp) continue;
+
+      char item[256] = "";
+      const bool isNull = vnGetItemString(window.id(), row, column, item, sizeof item, buffer, /*original=*/0) == VNE_NULLITEM;
+      text += description->name + " " + (isNull ? "null" : item) + " ";
+    }
+    return text;
+  }
+
+  // Returns the rows that are or should be in the database. An update leaves out new rows without values.
+  static std::set<std::string> rowsOf(Window window) {
+    std::set<std::string> rows;
+    for (const VnBuffer buffer : {VNB_PRIMARY, VNB_FILTERED}) {
+      const int count = int(window.sendMessage(buffer == VNB_PRIMARY ? VNM_ROWCOUNT : VNM_FILTEREDCOUNT));
+      for (int row = 1; row <= count; row++) {
+        if (vnGetItemStatus(window.id(), row, 0, buffer) != VNST_NEW) rows.insert(textOfRow(window, row, buffer));
+      }
+    }
+    return rows;
+  }
+
+  // An operation may have made rows that the table refuses.
+  bool hasUpdateFailedForGoodReason() const {
+    // These are a text in a timestamp, a null in a key, and a duplicate key.
+    constexpr const char* reasons[] = {"DATABASEERROR (257,", "DATABASEERROR (515,", "DATABASEERROR (2627,"};
+    const std::string& notifications = fixture_.owner->log;
+    const bool isKnown = std::ranges::any_of(reasons, [&](const char* reason) { return notifications.find(reason) != notifications.npos; });
+    return isKnown || notifications.find("DATABASEERROR") == notifications.npos;
+  }
+
+  // After an update, a new retrieve must find every row of the window.
+  void checkRowsAfterUpdate() {
+    const Window window = windows_[0];
+    if (!instanceOf(window) || hasFailed_) return;
+
+    const bool isUpdated = window.sendMessage(VNM_UPDATE) == VN_OK;
+    if (!isUpdated && !hasUpdateFailedForGoodReason()) fail("The update has failed: " + fixture_.owner->log);
+    printNotifications();
+    if (!isUpdated || !instanceOf(window) || isInQueryMode(*instanceOf(window))) return;
+
+    const Window reference = openWindow(/*style=*/0, /*left=*/0);
+    retrieveWithArguments(reference, /*yields=*/false);
+    const std::set<std::string> stored = rowsOf(reference);
+    reference.destroyWindow();
+    for (const std::string& row : rowsOf(window)) {
+      if (!stored.contains(row)) return fail("After an update, the database lacks the row: " + row);
+    }
+  }
+
+  static void clearSelection(Window window) {
+    window.sendMessage(VNM_SELECTROW, /*isSelected=*/false, 0);
+    vnModify(window.id(), "vantile.selected=''");
+  }
+
+  // A copy of the Vantile takes its place. The selection, a text that is being typed, a drag and the query mode are not saved.
+  void checkCopy() {
+    const Window window = windows_[0];
+    if (!instanceOf(window) || hasFailed_ || isInQueryMode(*instanceOf(window))) return;
+
+    fixture_.person.mouseButton(/*down=*/false);
+    window.sendMessage(WM_VSCROLL, SB_ENDSCROLL);
+    // Loading sorts and filters the rows, and computes the cells and columns of a crosstab anew.
+    for (const unsigned message : {VNM_RESTORETEXT, VNM_SORT, VNM_FILTER}) window.sendMessage(message);
+    if (instanceOf(window)->processing == crosstabStyle) setFullState(window, fullStateOf(window));
+
+    clearSelection(window);
+    focusOtherWindow();
+    fixture_.settle();
+
+    // Saving fetches the rows that a retrieve as needed has left out, which changes the scroll bar.
+    const std::string saved = fullStateOf(window);
+    fixture_.settle();
+    const Bitmap shown = window.picture();
+    if (!setFullState(window, saved)) return fail("The Vantile cannot be saved and loaded");
+
+    clearSelection(window);
+    fixture_.settle();
+    comparePictures(shown, window, "loading a saved copy");
+  }
+
+  const std::string definition_;
   VmTransaction* const database_;
   RandomSource& random_;
   const unsigned style_;
   std::string steps_;
   std::vector<Window> windows_;
   int ownerActionsLeft_ = 0;
+  bool hasFailed_ = false;
   WindowFixture fixture_;
 };
 
@@ -317,6 +448,12 @@ class RandomSession {
 
 void runRandomSession(const std::string& definition, VmTransaction* database, RandomSource& random) {
   RandomSession(definition, database, random).run();
+  vmRollback(database);
+}
+
+void runOperationInState(const std::string& definition, VmTransaction* database, const RandomOperation& state,
+                         const RandomOperation& operation, RandomSource& random) {
+  RandomSession(definition, database, random).runOperationInState(state, operation);
   vmRollback(database);
 }
 

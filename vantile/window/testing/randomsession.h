@@ -6,11 +6,18 @@
 
 #include "include/kqvm80.h"
 #include "platform/testing/seededruns.h"
+#include "vantile/window/testing/randomoperations.h"
 
 namespace vn {
 
 // The rows are retrieved from `database`, and all changes to it are rolled back. A fault fails the current test, with the definition and
 // all steps in the message. A single run also prints the notifications, and saves pictures that differ in the temporary folder.
 void runRandomSession(const std::string& definition, VmTransaction* database, platform::RandomSource& random);
+
+// Opens the definition in two windows, brings the first into `state`, and performs `operation` there once, with random values. Afterwards
+// the window must look as it does when it is painted afresh and when it is replaced by a copy that was saved and loaded, and an update must
+// leave the database with the rows of the window. The rest is as in runRandomSession.
+void runOperationInState(const std::string& definition, VmTransaction* database, const RandomOperation& state,
+                         const RandomOperation& operation, platform::RandomSource& random);
 
 }  // namespace vn
