@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <ctime>
 #include <span>
+#include <utility>
 
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
@@ -201,13 +202,41 @@ std::optional<VnDateTime> parseInOrder(std::string_view text, DateKind kind, Dat
   return scanner.atEnd() ? value : std::nullopt;
 }
 
+// Wherever dots separate the parts of a date, the day comes before the month.
+DateOrder programOrder(std::string_view text) {
+  const std::size_t separator = std::min(text.find_first_not_of("0123456789"), text.size());
+  return text.substr(separator).starts_with('.') ? DateOrder::dayMonthYear : DateOrder::monthDayYear;
+}
+
 }  // namespace
 
 std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind) { return parseInOrder(text.text, kind, localeSettings().dateOrder); }
 
 std::optional<VnDateTime> parseDateTime(ProgramText text, DateKind kind) {
-  const auto value = parseInOrder(text.text, kind, DateOrder::monthDayYear);
+  const auto value = parseInOrder(text.text, kind, programOrder(text.text));
   return value ? value : parseDateTime(UserText(text.text), kind);
+}
+
+std::vector<std::optional<VnDateTime>> parseDateTimes(std::span<const std::string> texts, DateKind kind) {
+  using Values = std::vector<std::optional<VnDateTime>>;
+  const auto parseAll = [&](auto&& orderOf) {
+    Values values;
+    for (const std::string& text : texts) values.push_back(parseInOrder(text, kind, orderOf(text)));
+    return values;
+  };
+  const auto validCount = [](const Values& values) { return std::ranges::count_if(values, &Values::value_type::has_value); };
+
+  Values values = parseAll(programOrder);
+  for (const DateOrder order : {localeSettings().dateOrder, DateOrder::monthDayYear, DateOrder::dayMonthYear}) {
+    Values others = parseAll([order](const std::string&) { return order; });
+    if (validCount(others) > validCount(values)) values = std::move(others);
+  }
+
+  // What does not fit the others is read on its own.
+  for (std::size_t i = 0; i < values.size(); i++) {
+    if (!values[i]) values[i] = parseDateTime(ProgramText(texts[i]), kind);
+  }
+  return values;
 }
 
 std::optional<VnDateTime> makeDateTime(int year, int month, int day, int hour, int minute, int second, int microseconds) {

@@ -4,8 +4,10 @@
 
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "hostapi/formats/texts.h"
 #include "include/kqvm80.h"
@@ -42,6 +44,10 @@ std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind);
 
 // A text that is no valid value in the notation for programs, such as "31.01.2024" in a definition, is read in the user's notation.
 std::optional<VnDateTime> parseDateTime(ProgramText text, DateKind kind);
+
+// Parses texts for programs that were written together, such as the codes of a table. They are all read in the same order, if there is one
+// that suits them all: next to "31/01/2024", "05/03/2024" is in March.
+std::vector<std::optional<VnDateTime>> parseDateTimes(std::span<const std::string> texts, DateKind kind);
 
 // Takes the full year and the month from 1, unlike the members of VnDateTime. Returns nullopt if there is no such date or time.
 std::optional<VnDateTime> makeDateTime(int year, int month, int day, int hour = 0, int minute = 0, int second = 0, int microseconds = 0);

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "hostapi/text.h"
+#include "mbcs/mbcs.h"
 #include "platform/files/profile.h"
 #include "platform/text/codepage.h"
 
@@ -126,7 +127,8 @@ std::string LocaleSettings::currencyMask(bool negative) const {
       if (currencyDigits > 0) mask += "." + std::string(std::size_t(currencyDigits), '0');
     } else if (c == '$') {
       // The symbol is escaped because it may contain mask characters, as "kr." does.
-      for (const char symbolByte : currencySymbol) mask += {'\\', symbolByte};
+      for (std::size_t offset = 0; offset < currencySymbol.size(); offset += mbcs::charSize(currencySymbol, offset))
+        mask += '\\' + currencySymbol.substr(offset, mbcs::charSize(currencySymbol, offset));
     } else {
       mask += c;
     }

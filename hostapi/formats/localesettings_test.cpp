@@ -62,6 +62,12 @@ TEST(LocaleSettings, TextsAreInTheUsersCodePage) {
   }
 }
 
+TEST(LocaleSettings, CurrencySymbolMayBeADoubleByteCharacter) {
+  const platform::ScopedCodePage japanese(platform::japaneseCodePage);
+  const ScopedUserLocale locale("sCurrency=\uFFE5\n");
+  EXPECT_EQ(localeSettings().currencyMask(/*negative=*/false), "\\\x81\x8F#,##0.00");
+}
+
 TEST(LocaleSettings, ThousandsCanBeTypedWithAnyApostrophe) {
   const ScopedUserLocale swiss("sThousand=\u2019\n");
   for (const char* number : {"1\x92"

@@ -7,8 +7,8 @@
 namespace vm {
 
 // A value written for programs, as in definitions, code tables and files. It means the same under every locale setting: numbers have a
-// decimal point and no thousands separators, and dates begin with the year. A date without a four-digit year in front is read in the order
-// month, day, year.
+// decimal point and no thousands separators, and dates begin with the year. In a date without a four-digit year in front, the day comes
+// first if dots separate the parts, as in "31.1.2024"; otherwise the month does.
 struct ProgramText {
   explicit ProgramText(std::string_view writtenText) : text(writtenText) {}
   std::string_view text;

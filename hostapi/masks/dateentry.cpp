@@ -201,7 +201,29 @@ std::string DateEntry::valueText() const {
   return parseDateTime(UserText(displayed), dateKind) ? unambiguous : displayed;
 }
 
+bool DateEntry::typeSeparator(MaskSelection& selection) {
+  // On a month's name, only the literal behind it goes on.
+  const std::size_t caret = slotAtOffset(selection.begin);
+  const bool isAtName = caret < slots_.size() && slots_[caret].kind == SlotKind::monthName;
+  if (continuedAt_ != selection.begin || isAtName) return false;
+
+  const auto isEntered = [caret](const Field& field) { return field.firstSlot < caret && caret < field.firstSlot + field.slotCount; };
+  const auto field = std::ranges::find_if(fields_, isEntered);
+  if (field == fields_.end()) return caret > 0 && slots_[caret - 1].isLiteral();
+  if (field->unit == Unit::fraction) return false;
+
+  const std::size_t typedDigits = caret - field->firstSlot;
+  const int number = readField({field->unit, field->firstSlot, typedDigits});
+  writeField(*field, field->unit == Unit::year && typedDigits == 2 ? expandTwoDigitYear(number) : number);
+  selection = caretBeforeSlot(nextEditableSlot(field->firstSlot + field->slotCount));
+  continuedAt_ = selection.begin;
+  return true;
+}
+
 bool DateEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
+  const bool isSeparator = std::string_view(" ./-:,").find(character) != std::string_view::npos;
+  if (isSeparator && typeSeparator(selection)) return true;
+
   // Whoever goes on from the fields before types the whole year anew, perhaps with two digits.
   const std::size_t begin = slotAtOffset(selection.begin);
   const auto isYearAhead = [begin](const Field& field) { return field.unit == Unit::year && field.firstSlot == begin; };

@@ -62,6 +62,10 @@ class DateEntry : public SlotEntry {
   std::string toUnambiguousText(const TypedValue& value) const;
   int daysInTypedMonth() const;
   const Field& fieldAtOffset(std::size_t offset) const;
+
+  // Ends a field of which only the first digits have just been typed, as the point does in "5.3.2025". Behind a complete field, the caret
+  // has already skipped the separator. Returns false if no field has just been typed.
+  bool typeSeparator(MaskSelection& selection);
   void spinField(const Field& field, int amount);
 
   const MaskKind kind_;

@@ -54,6 +54,11 @@ class SlotEntry : public MaskEntry {
   // Blanks the slots from `begin` up to but excluding `end`, except for literals.
   void blankSlots(std::size_t begin, std::size_t end);
 
+  MaskSelection caretBeforeSlot(std::size_t index) const;
+
+  // Returns the first slot from `index` on that is no literal, or the number of slots.
+  std::size_t nextEditableSlot(std::size_t index) const;
+
   std::vector<Slot> slots_;
 
  private:
@@ -64,10 +69,6 @@ class SlotEntry : public MaskEntry {
   std::optional<std::string> monthAfterTyping(const Slot& slot, std::string_view letter);
 
   bool typeLiteral(std::string_view character, MaskSelection& selection) const;
-  MaskSelection caretBeforeSlot(std::size_t index) const;
-
-  // Returns the first slot from `index` on that is no literal, or the number of slots.
-  std::size_t nextEditableSlot(std::size_t index) const;
 
   // The beginning of the month's name, while it is being typed.
   std::string monthLetters_;

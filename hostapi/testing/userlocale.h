@@ -49,7 +49,7 @@ inline constexpr CountrySettings countrySettings[] = {
     {"Switzerland", 1252,
      "sDecimal=.\nsThousand=\"’\"\nsShortDate=dd.mm.yy\nsLongDate=dddd, d. mmmm yyyy\niDate=1\n"
      "sCurrency=Fr.\niCurrency=2\niNegCurr=2\n"},
-    {"Japan", 932, "sShortDate=yyyy/mm/dd\nsLongDate=yyyy年m月d日\niDate=2\nsCurrency=\\\niCurrency=0\niNegCurr=1\n"},
+    {"Japan", 932, "sShortDate=yyyy/mm/dd\nsLongDate=yyyy年m月d日\niDate=2\nsCurrency=￥\niCurrency=0\niNegCurr=1\n"},
     {"Russia", 1251,
      "sDecimal=,\nsThousand=\"\u00A0\"\nsShortDate=dd.mm.yyyy\nsLongDate=d mmmm yyyy 'г.'\niDate=1\n"
      "sCurrency=руб.\niCurrency=3\niNegCurr=5\n"},

@@ -66,27 +66,41 @@ const TableShape& setShape(VnInstance& shown, const Lists& lists, std::vector<He
   return *shape;
 }
 
-// Replaces each header by the key of its value, as far as it has one. `Text` is the notation of the headers.
-template <class Text>
-Headers valueKeysOf(Headers headers, std::span<const ListItem> levels) {
+// A date that was stored without its time is midnight.
+VnValueType comparedType(const ListItem& level) { return level.type == VnValueType::date ? VnValueType::dateTime : level.type; }
+
+// Replaces each header by the key of its value, as far as it has one.
+Headers valueKeysOfShown(Headers headers, std::span<const ListItem> levels) {
   for (std::size_t level = 0; level < headers.size(); level++) {
-    // A date that was stored without its time is midnight.
-    const VnValueType type = levels[level].type == VnValueType::date ? VnValueType::dateTime : levels[level].type;
-    if (const std::optional<std::string> key = valueKey(Text(headers[level]), type)) headers[level] = *key;
+    if (const auto key = valueKey(vm::UserText(headers[level]), comparedType(levels[level]))) headers[level] = *key;
   }
   return headers;
 }
 
+// Does the same for headers that a definition has stored.
+std::vector<Headers> valueKeysOfStored(std::vector<Headers> headersOfKeys, std::span<const ListItem> levels) {
+  for (std::size_t level = 0; level < levels.size(); level++) {
+    std::vector<std::string> written;
+    for (const Headers& headers : headersOfKeys) written.push_back(headers[level]);
+
+    const VnValueType type = comparedType(levels[level]);
+    const std::vector<std::optional<DbValue>> values = parseWrittenValues(written, {type});
+    for (std::size_t key = 0; key < values.size(); key++) {
+      if (values[key]) headersOfKeys[key][level] = valueKey(cellOf(*values[key]), type);
+    }
+  }
+  return headersOfKeys;
+}
+
 // Returns the first column of each key, or 0 if it has none. Keys with equal headers, such as null and the empty text, are taken in order.
-// Both functions convert headers into what is compared.
-std::vector<int> matchHeaders(std::span<const ColumnKey> keys, const TableShape& shape, auto&& fromStored, auto&& fromKey) {
+// `stored` has the headers of the table's columns, and `headersOf` returns those of a key in the same form.
+std::vector<int> matchHeaders(std::span<const ColumnKey> keys, const TableShape& shape, std::span<const Headers> stored, auto&& headersOf) {
   std::map<Headers, std::deque<int>> columnsByHeaders;
-  for (std::size_t key = 0; key < shape.headersOfKeys.size(); key++)
-    columnsByHeaders[fromStored(shape.headersOfKeys[key])].push_back(shape.firstColumnOf(key));
+  for (std::size_t key = 0; key < stored.size(); key++) columnsByHeaders[stored[key]].push_back(shape.firstColumnOf(key));
 
   std::vector<int> firstColumns;
   for (const ColumnKey& key : keys) {
-    const auto found = columnsByHeaders.find(fromKey(key.headers));
+    const auto found = columnsByHeaders.find(headersOf(key.headers));
     const bool hasColumn = found != columnsByHeaders.end() && !found->second.empty();
     firstColumns.push_back(hasColumn ? found->second.front() : 0);
     if (hasColumn) found->second.pop_front();
@@ -97,10 +111,9 @@ std::vector<int> matchHeaders(std::span<const ColumnKey> keys, const TableShape&
 // A definition stores its headers as they were displayed when it was made. Under the same locale settings the texts are equal. Otherwise
 // some texts may be equal by chance, so the comparison that finds more columns counts.
 std::vector<int> storedColumnsOfKeys(std::span<const ColumnKey> keys, const TableShape& shape, std::span<const ListItem> levels) {
-  std::vector<int> byText = matchHeaders(keys, shape, std::identity(), std::identity());
-  std::vector<int> byValue = matchHeaders(
-      keys, shape, [&](const Headers& stored) { return valueKeysOf<vm::ProgramText>(stored, levels); },
-      [&](const Headers& shown) { return valueKeysOf<vm::UserText>(shown, levels); });
+  std::vector<int> byText = matchHeaders(keys, shape, shape.headersOfKeys, std::identity());
+  std::vector<int> byValue = matchHeaders(keys, shape, valueKeysOfStored(shape.headersOfKeys, levels),
+                                          [&](const Headers& shown) { return valueKeysOfShown(shown, levels); });
   return std::ranges::count(byValue, 0) < std::ranges::count(byText, 0) ? byValue : byText;
 }
 

@@ -393,14 +393,21 @@ TEST_F(Crosstabs, StoredHeadersAreValuesUnderOtherSettings) {
   for (const char* columns :
        {"amount / 8", "relativedate(date(2000, 3, 5), sold)", "sold / 16, datetime(date(2024, 3, amount), time('00:00'))"}) {
     const CrosstabLists lists{.columns = columns, .values = "count(amount for crosstab)"};
-    openGenerated(vnCrosstabDef, lists);
-    const std::string expected = cells();
-    EXPECT_NE(expected.find("1"), expected.npos);
-    const std::string definition = shown->describe("vantile.syntax");
-    for (const vm::CountrySettings& country : vm::countrySettings) {
-      const vm::ScopedCountry settings(country);
-      EXPECT_EQ(retrieve(open(definition)), 3);
-      EXPECT_EQ(cells(), expected) << country.country << " " << columns;
+    for (const vm::CountrySettings& origin : vm::countrySettings) {
+      std::string expected;
+      std::string definition;
+      {
+        const vm::ScopedCountry settings(origin);
+        openGenerated(vnCrosstabDef, lists);
+        expected = cells();
+        definition = shown->describe("vantile.syntax");
+      }
+      EXPECT_NE(expected.find("1"), expected.npos);
+      for (const vm::CountrySettings& country : vm::countrySettings) {
+        const vm::ScopedCountry settings(country);
+        EXPECT_EQ(retrieve(open(definition)), 3);
+        EXPECT_EQ(cells(), expected) << columns << ", made in " << origin.country << ", used in " << country.country;
+      }
     }
   }
 }

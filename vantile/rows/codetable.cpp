@@ -5,6 +5,7 @@
 #include <variant>
 
 #include "vantile/record/columns.h"
+#include "vantile/rows/store/row.h"
 
 namespace vn {
 
@@ -33,17 +34,22 @@ void CodeTable::rebuildIndexes() {
   entryByKey_.clear();
   entryByWrittenValue_.clear();
   entryByDisplay_.clear();
+
+  std::vector<std::string> written;
+  for (const Entry& entry : entries_) written.push_back(entry.valueText());
+  values_ = parseWrittenValues(written, type_);
   for (int index = 0; index < count(); index++) {
-    const std::string value = entry(index).valueText();
+    const std::string& text = written[std::size_t(index)];
     displays_.push_back(entry(index).displayText());
     entryByDisplay_.try_emplace(displays_.back(), index);
-    if (isNullValueText(value)) {
+    if (isNullValueText(text)) {
       if (!nullEntry_) nullEntry_ = index;
       continue;
     }
 
-    entryByWrittenValue_.try_emplace(value, index);
-    if (const std::optional<std::string> key = valueKey(vm::ProgramText(value), type_.type)) entryByKey_.try_emplace(*key, index);
+    entryByWrittenValue_.try_emplace(text, index);
+    if (const std::optional<DbValue>& value = values_[std::size_t(index)])
+      entryByKey_.try_emplace(valueKey(cellOf(*value), type_.type), index);
   }
 }
 
@@ -71,7 +77,10 @@ std::optional<std::string> CodeTable::valueFor(std::string_view display) const {
 
 std::string CodeTable::valueOf(int index) const {
   const std::string written = entry(index).valueText();
-  return isNullValueText(written) ? std::string(nullValueText) : typedText(written, type_);
+  if (isNullValueText(written)) return std::string(nullValueText);
+
+  const std::optional<DbValue>& value = values_[std::size_t(index)];
+  return value ? typedText(written, *value, type_) : written;
 }
 
 void CodeTable::setEntry(int index, std::string_view text, bool isValue) {

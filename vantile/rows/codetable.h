@@ -64,6 +64,9 @@ class CodeTable {
   VnColumnType type_;
   std::vector<Entry> entries_;
   std::vector<std::string> displays_;
+
+  // The values that the entries stand for, or nullopt where the text is no value of the column's type.
+  std::vector<std::optional<DbValue>> values_;
   std::optional<int> nullEntry_;
   Index entryByKey_;
   Index entryByWrittenValue_;

@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <optional>
 #include <string>
+#include <vector>
 
+#include "hostapi/testing/userlocale.h"
 #include "vantile/rows/testing/fixtures.h"
 
 namespace vn {
@@ -39,6 +42,35 @@ TEST(CodeTable, TranslatesBothWays) {
   EXPECT_EQ(displayFor(*codeTableOf(*vantile, dateTimeColumn), "2/29/24 00:00:00"), "Leap");
   EXPECT_EQ(displayFor(*codeTableOf(*vantile, longValueColumn), longValue), "Long");
   EXPECT_EQ(codeTableOf(*vantile, plainColumn), nullptr);
+}
+
+// Nobody writes two notations into one table, and stored files must work wherever they are used.
+TEST(CodeTable, AllCodesAreInOneNotation) {
+  const struct {
+    const char* type;
+    const char* codes;
+    std::vector<const char*> typed;
+  } cases[] = {
+      {"date", "a~t31.01.2024/b~t05.03.2024", {"2024-01-31", "2024-03-05"}},
+      {"date", "a~t05.03.2024/b~t06.03.2024", {"2024-03-05", "2024-03-06"}},
+      {"date", "a~t31//01//2024/b~t05//03//2024/never~tnull!", {"2024-01-31", "2024-03-05"}},
+      {"datetime", "a~t1//31//24/b~t3//5//24 10:30", {"2024-01-31", "2024-03-05 10:30"}},
+      {"number", "a~t0,125/b~t0,5", {"0.125", "0.5"}},
+      {"decimal(2)", "a~t1000/b~t0.5", {"1000", "0.5"}},
+  };
+  for (const vm::CountrySettings& country : vm::countrySettings) {
+    const vm::ScopedCountry settings(country);
+    for (const auto& [type, codes, typed] : cases) {
+      const auto vantile =
+          makeVantile("release 8; vantile() table(column=(type=" + std::string(type) + " dbname='a' name=a values='" + codes + "'))");
+      const CodeTable& table = *codeTableOf(*vantile, 1);
+      for (int index = 0; index < int(typed.size()); index++) {
+        const std::optional<std::string> key = valueKey(vm::ProgramText(typed[std::size_t(index)]), vantile->table->columns[0].type.type);
+        EXPECT_EQ(valueKey(vm::UserText(table.valueOf(index)), vantile->table->columns[0].type.type), key)
+            << country.country << " " << codes << " " << index;
+      }
+    }
+  }
 }
 
 }  // namespace

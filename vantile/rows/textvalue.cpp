@@ -35,11 +35,6 @@ NumberLimits limitsOfType(VnValueType type) {
   return type == VnValueType::real ? limitsOf<float> : limitsOf<double>;
 }
 
-vm::DateKind dateKindOf(VnValueType type) {
-  if (type == VnValueType::date) return vm::DateKind::date;
-  return type == VnValueType::time ? vm::DateKind::time : vm::DateKind::dateTime;
-}
-
 std::string_view withoutSurroundingSpace(std::string_view text) {
   constexpr std::string_view space = " \t\r\n";
   text.remove_prefix(std::min(text.find_first_not_of(space), text.size()));
@@ -125,6 +120,11 @@ std::optional<DbValue> parseValue(vm::ProgramText text, VnColumnType type, Numbe
     if (std::optional<DbValue> value = parseLiteral(vm::ProgramText(vm::trimSurroundingBlanks(text.text)), type)) return value;
   }
   return parseValue(vm::UserText(text.text), type, parsing);
+}
+
+vm::DateKind dateKindOf(VnValueType type) {
+  if (type == VnValueType::date) return vm::DateKind::date;
+  return type == VnValueType::time ? vm::DateKind::time : vm::DateKind::dateTime;
 }
 
 std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& shown, const DbValue& oldValue, VnColumnType type) {

@@ -27,6 +27,9 @@ std::optional<DbValue> parseValue(vm::UserText text, VnColumnType type, NumberPa
 // A text that is no valid value in the notation for programs, such as "0,5" in a definition, is read in the user's notation.
 std::optional<DbValue> parseValue(vm::ProgramText text, VnColumnType type, NumberParsing parsing);
 
+// Returns which parts the values of a date or time column have.
+vm::DateKind dateKindOf(VnValueType type);
+
 // An item as it is shown while a person edits it.
 struct ShownItem {
   std::string text{};

@@ -1,5 +1,6 @@
 #include "vantile/rows/valuekey.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 
@@ -45,6 +46,19 @@ std::optional<std::string> keyOfParsedText(Text text, VnValueType type) {
   return value ? std::optional(valueKey(cellOf(*value), type)) : std::nullopt;
 }
 
+using Values = std::vector<std::optional<DbValue>>;
+
+std::ptrdiff_t validCount(const Values& values) { return std::ranges::count_if(values, &Values::value_type::has_value); }
+
+Values parseEach(std::span<const std::string> written, VnColumnType type) {
+  // A double could not hold all the digits of a decimal.
+  const bool isInexact = isNumericType(type.type) && type.type != VnValueType::decimal;
+  const VnColumnType parsedType = isInexact ? VnColumnType{VnValueType::number} : type;
+  Values values;
+  for (const std::string& text : written) values.push_back(parseValue(vm::ProgramText(text), parsedType, NumberParsing::strict));
+  return values;
+}
+
 }  // namespace
 
 bool isNullValueText(std::string_view text) { return mbcs::compareNoCase(text, nullValueText) == 0; }
@@ -61,14 +75,34 @@ std::optional<std::string> valueKey(vm::ProgramText text, VnValueType type) { re
 
 std::optional<std::string> valueKey(vm::UserText text, VnValueType type) { return keyOfParsedText(text, type); }
 
-std::string typedText(const std::string& written, VnColumnType type) {
+std::vector<std::optional<DbValue>> parseWrittenValues(std::span<const std::string> written, VnColumnType type) {
+  if (isDateTimeType(type.type)) {
+    Values values;
+    for (const std::optional<VnDateTime>& value : vm::parseDateTimes(written, dateKindOf(type.type)))
+      values.push_back(value ? std::optional<DbValue>(*value) : std::nullopt);
+    return values;
+  }
+
+  Values values = parseEach(written, type);
+  if (!isNumericType(type.type)) return values;
+
+  // Someone who writes a decimal comma does so in all the texts.
+  std::vector<std::string> withPoints(written.begin(), written.end());
+  for (std::string& text : withPoints) std::ranges::replace(text, ',', '.');
+  Values others = parseEach(withPoints, type);
+  return validCount(others) > validCount(values) ? others : values;
+}
+
+std::string typedText(const std::string& written, const DbValue& value, VnColumnType type) {
   if (!isNumericType(type.type) && !isDateTimeType(type.type)) return written;
 
-  const std::optional<std::string> key = valueKey(vm::ProgramText(written), type.type);
-  if (!key || key == valueKey(vm::UserText(written), type.type)) return written;
+  const Cell cell = cellOf(value);
+  return valueKey(cell, type.type) == valueKey(vm::UserText(written), type.type) ? written : rawText(cell, type.type);
+}
 
-  const std::optional<DbValue> value = parseValue(vm::ProgramText(written), type, NumberParsing::strict);
-  return value ? rawText(cellOf(*value), type.type) : written;
+std::string typedText(const std::string& written, VnColumnType type) {
+  const std::optional<DbValue> value = parseWrittenValues({&written, 1}, type).front();
+  return value ? typedText(written, *value, type) : written;
 }
 
 std::string_view withoutPadding(std::string_view text, VnColumnType type) {

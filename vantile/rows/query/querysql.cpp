@@ -56,7 +56,7 @@ class ClauseWriter {
         if (!criterion || !isVisible(column, row)) continue;
 
         text += text.empty() ? "((" : joinToPrevious(*criterion, isFirstInRow);
-        text += "(" + expressionOf(column) + comparisonWith(*criterion, column.type) + ")";
+        text += "(" + expressionOf(column) + comparisonWith(*criterion, column, row) + ")";
         isFirstInRow = false;
       }
     }
@@ -109,6 +109,16 @@ class ClauseWriter {
     return vm::sqlName(definition.dbName.empty() ? definition.name : definition.dbName, database_);
   }
 
+  // A date is written as the column displays it, or else in the user's notation. Returns nullopt if the criterion is no date.
+  std::optional<DbValue> dateOfCriterion(const std::string& text, const SelectedColumn& column, long row) const {
+    if (!isDateTimeType(column.type)) return std::nullopt;
+    const View view(vantile_, query_.texts);
+    Evaluation evaluation(vantile_, view, row);
+    const auto format = vm::DisplayFormat::compile(vm::DisplayFormat::Kind::dateTime, evalText(column.object->format, evaluation));
+    const std::optional<DbValue> date = format ? format->parse(text, "", DbValue(), dateKindOf(column.type)) : std::nullopt;
+    return date && std::holds_alternative<VnDateTime>(*date) ? date : std::nullopt;
+  }
+
   // A text that is no value of the type is still written as a string, which the database may be able to convert.
   std::string literalOfText(const std::string& text, VnValueType type) const {
     const bool isConverted = isDateTimeType(type) || isNumericType(type);
@@ -126,20 +136,25 @@ class ClauseWriter {
     return sqlLiteral(cellOf(value), {type}, database_).value_or("NULL");
   }
 
-  std::string literalsOf(const Criterion& criterion, VnValueType type) const {
+  std::string literalsOf(const Criterion& criterion, const SelectedColumn& column, long row) const {
     std::string list;
     for (const std::string& value : criterion.values) {
       if (!list.empty()) list += ',';
-      list += isNumericType(type) ? value : literalOfText(value, type);
+      if (const std::optional<DbValue> date = dateOfCriterion(value, column, row)) {
+        list += literalOfValue(*date, column.type);
+      } else {
+        list += isNumericType(column.type) ? value : literalOfText(value, column.type);
+      }
     }
     return criterion.comparison == "in" ? "(" + list + ")" : list;
   }
 
   // Returns everything that follows the column, such as " like 'A%'".
-  std::string comparisonWith(const Criterion& criterion, VnValueType type) const {
+  std::string comparisonWith(const Criterion& criterion, const SelectedColumn& column, long row) const {
+    const VnValueType type = column.type;
     const std::string gap = isNumericType(type) ? "  " : " ";
     const std::string comparison = " " + criterion.comparison + gap;
-    if (criterion.reference.empty()) return comparison + literalsOf(criterion, type);
+    if (criterion.reference.empty()) return comparison + literalsOf(criterion, column, row);
 
     const std::string reference = ":" + criterion.reference;
     if (!parent_) return comparison + (isNumericType(type) ? reference : literalOfText(reference, type));

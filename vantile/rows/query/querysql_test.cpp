@@ -35,7 +35,7 @@ class QuerySql : public EmployeeFixture {
         "column=(type=date name=since dbname='emp.since date') retrieve='SELECT id, name, sal, getdate() FROM emp' arguments=(('least', "
         "number)))"
         "column(id=1 x='30' y='0' width='9' height='9') column(id=2 x='0' y='0' width='9' height='9') "
-        "column(id=3 x='10' y='0' width='9' height='9') column(id=4 x='20' y='0' width='9' height='9')");
+        "column(id=3 x='10' y='0' width='9' height='9') column(id=4 x='20' y='0' width='9' height='9' format='dd/mm/yyyy')");
     EXPECT_TRUE(setQueryMode(*vantile, true));
   }
 
@@ -77,6 +77,7 @@ TEST_F(QuerySql, OneCriterion) {
       {nameColumn, "in (a, \"b') or (1=1\")", "name in ('a','b'') or (1=1')"},
       {sinceColumn, ">= 2024-02-28", "since >= '2-28-2024'"},
       {sinceColumn, "in (2024-02-28, '2024-03-01')", "since in ('2-28-2024','3-1-2024')"},
+      {sinceColumn, "< 06/02/2024", "since < '2-6-2024'"},  // as the column displays it
       {sinceColumn, "some day", "since = 'some day'"},
   };
   for (const auto& [column, text, sql] : cases) {

@@ -27,6 +27,7 @@ const CodedColumn codedColumns[] = {
     {"decimal(2)", "format='[currency]'", "values='Aa~t0.2/Bb~t0.10/Cc~t1000'", "0.20, 0.10, 1000.00"},
     {"long", "format='#,##0 kg'", "values='Aa~t1000/Bb~t2/Cc~t3'", "1000, 2, 3"},
     {"date", "format='d. mmmm yyyy'", "values='Aa~t2024-01-31/Bb~t2//3//24/Cc~t1949-12-01'", "2024-01-31, 2024-02-03, 1949-12-01"},
+    {"date", "", "values='Aa~t31//01//2024/Bb~t05//03//2024/Cc~t06//03//2024'", "2024-01-31, 2024-03-05, 2024-03-06"},
     {"datetime", "", "values='Aa~t2024-01-31/Bb~t2024-02-03 10:30/Cc~t2024-02-03'",
      "2024-01-31 00:00:00, 2024-02-03 10:30:00, 2024-02-03 00:00:00"},
     {"char(5)", "format='@@@@@'", "values='Aa~tY/Bb~tN/Cc~t?'", "'Y    ', 'N    ', '?    '"},
@@ -72,6 +73,14 @@ TEST(CodeValues, TypedTextsOfCodesAreStored) {
       EXPECT_EQ(itemWithoutPadding(fixture, 1), itemWithoutPadding(fixture, 3));
     }
   }
+}
+
+TEST(CodeValues, PaddingIsNoPartOfAnEditableListsText) {
+  WindowFixture fixture(TestTable{{{"a", "char(5)", "ddlb.allowedit=yes ddlb.limit=0", "values='Yes~tY/No~tN'"}}, "'A    '"}.definition());
+  fixture.person.press(VK_END);
+  fixture.person.type("B");
+  EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
+  EXPECT_EQ(fixture.item(1, 1), "AB");
 }
 
 TEST(CodeValues, CheckBoxesShowAndSwitchFormattedValues) {

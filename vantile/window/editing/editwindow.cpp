@@ -179,10 +179,8 @@ bool editsDisplayValues(const CellPosition& cell) {
 ShownItem shownItemOf(VnInstance& vantile, const CellPosition& cell) {
   Evaluation evaluation(vantile, viewOf(vantile), cell.row);
   ShownItem shown = editableItem(*cell.object, evaluation);
-  if (!editsDisplayValues(cell) && !cell.style<VnDropDownVantile>()) {
-    shown.text = withoutPadding(shown.text, columnAt(vantile, cell.column())->type);
-    return shown;
-  }
+  shown.text = withoutPadding(shown.text, columnAt(vantile, cell.column())->type);
+  if (!editsDisplayValues(cell) && !cell.style<VnDropDownVantile>()) return shown;
 
   // The text of a list or code table replaces the formatted value.
   const std::string_view formatted = itemText(*cell.object, evaluation).text;
@@ -377,7 +375,7 @@ void focusCurrentCell(VnInstance& vantile) {
 
 EnteredItem itemForChoice(const VnInstance& vantile, const CellPosition& cell, const std::string& value) {
   const VnColumnType type = columnAt(vantile, cell.column())->type;
-  if (!isInQueryMode(vantile)) return textOrNull(vantile, cell, value, parseValue(ProgramText(value), type, NumberParsing::strict));
+  if (!isInQueryMode(vantile)) return textOrNull(vantile, cell, value, parseValue(UserText(value), type, NumberParsing::strict));
 
   const bool isTextCriterion = !cell.queryStyle && type.type == VnValueType::character;
   return textOrNull(vantile, cell, isTextCriterion ? criterionForText(value) : value);
