@@ -11,7 +11,6 @@
 #include "platform/testing/browser.h"
 #include "platform/testing/seededruns.h"
 #include "platform/text/codepage.h"
-#include "platform/text/testing/scopedcodepage.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -20,23 +19,6 @@ namespace vn {
 namespace {
 
 using platform::RandomSource;
-
-struct UserSettings {
-  const char* name;
-  int codePage;
-  const char* lines;
-};
-
-// The texts are in the code page of the settings.
-constexpr UserSettings userSettings[] = {
-    {"English", 1252, ""},
-    {"German", 1252, "sDecimal=,\nsThousand=.\nsShortDate=dd.mm.yyyy\niDate=1\nsCurrency=\x80\niCurrency=3\niNegCurr=7\n"},
-    {"French", 1252, "sDecimal=,\nsThousand=\xA0\nsShortDate=dd/mm/yyyy\niDate=1\nsCurrency=\x80\niCurrency=3\niNegCurr=7\n"},
-    {"Swedish", 1252, "sDecimal=,\nsThousand=.\nsShortDate=yyyy-mm-dd\niDate=2\nsCurrency=kr.\niCurrency=3\niNegCurr=7\n"},
-    {"Swiss", 1252, "sDecimal=.\nsThousand='\nsShortDate=dd.mm.yy\niDate=1\nsCurrency=Fr.\niCurrency=2\niNegCurr=2\n"},
-    {"Japanese", 932, "sDecimal=.\nsThousand=,\nsShortDate=yyyy/mm/dd\niDate=2\nsCurrency=\x81\x8F\niCurrency=0\niNegCurr=1\n"},
-    {"Russian", 1251, "sDecimal=,\nsThousand=\xA0\nsShortDate=dd.mm.yyyy\niDate=1\nsCurrency=\xF0\xF3\xE1.\niCurrency=3\niNegCurr=7\n"},
-};
 
 // A column with values that its format shows completely.
 struct ColumnKind {
@@ -92,6 +74,7 @@ const ColumnKind columnKinds[] = {
     {"char(9)", "editmask.mask='###-##-####'", {"'123456789'", "'987654321'"}},
     {"number", "ddlb.limit=0", {"0.2", "0.1", "1000"}, "values='Standard~t0.2/Reduced~t0.10/Full~t1000'"},
     {"decimal(2)", "radiobuttons.columns=3 format='#,##0.00'", {"0.2", "0.1", "1000"}, "values='Standard~t0.2/Reduced~t0.10/Full~t1000'"},
+    {"long", "ddlb.limit=0", {"1", "2", "3"}, "values='Other~t1/Other~t2/Other~t3'"},
     {"date", "ddlb.limit=0", {"2024-01-31", "2024-12-01"}, "values='Winter~t2024-01-31/Advent~t2024-12-01'"},
     {"number", "edit.codetable=yes", {"0.2", "0.1", "1000"}, "values='Standard~t0.2/Reduced~t0.10/Full~t1000'"},
     {"number", "checkbox.text='' checkbox.on='1.5' checkbox.off='0' format='0.00'", {"1.5", "0"}},
@@ -157,26 +140,26 @@ window.transfer = function (name, whileEdited)
 TEST(PageRoundTrip, TypingWhatAnotherRowShowsGivesItsValue) {
   platform::Browser browser;
   platform::forEachSeed(/*defaultRuns=*/2, [&](RandomSource& random) {
-    for (const UserSettings& settings : userSettings) {
-      const platform::ScopedCodePage codePage(settings.codePage);
-      const vm::ScopedUserLocale locale(settings.lines);
+    for (const vm::CountrySettings& country : vm::countrySettings) {
+      const vm::ScopedCountry settings(country);
+      const platform::CodePage& codePage = platform::CodePage::active();
       const WindowFixture fixture(pageDefinition(random));
       const auto titleOf = [&](std::size_t column) {
         const ColumnKind& kind = columnKinds[column];
-        return std::string(settings.name) + " " + kind.type + " " + kind.object + " " + fixture.item(giver, int(column) + 2);
+        return std::string(country.country) + " " + kind.type + " " + kind.object + " " + fixture.item(giver, int(column) + 2);
       };
-      browser.openText(codePage->toUtf8(fixture.describe("vantile.data.html")));
+      browser.openText(codePage.toUtf8(fixture.describe("vantile.data.html")));
       browser.waitFor("document.hasFocus()");
       browser.run(pageFunctions);
 
       std::string transfers;
       for (std::size_t column = 0; column < std::size(columnKinds); column++)
         transfers += "transfer('c" + std::to_string(column + 1) + (random.oneIn(2) ? "', true); " : "', false); ");
-      EXPECT_EQ(browser.run("refusals = ''; " + transfers + "return refusals;"), "") << settings.name;
+      EXPECT_EQ(browser.run("refusals = ''; " + transfers + "return refusals;"), "") << country.country;
       browser.waitFor("stock.forcingBackFocusTo == null");
 
-      const std::string context = codePage->fromUtf8(browser.run("return stock.GetFullContext()"));
-      EXPECT_EQ(vnSetHTMLAction(fixture.window.id(), "", context.c_str()), 0) << settings.name << " " << context;
+      const std::string context = codePage.fromUtf8(browser.run("return stock.GetFullContext()"));
+      EXPECT_EQ(vnSetHTMLAction(fixture.window.id(), "", context.c_str()), 0) << country.country << " " << context;
       for (std::size_t column = 0; column < std::size(columnKinds); column++) {
         // Blanks that pad a value do not count.
         const std::string taken = fixture.item(taker, int(column) + 2);
