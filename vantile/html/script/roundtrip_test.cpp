@@ -72,6 +72,9 @@ const ColumnKind columnKinds[] = {
     {"char(20)", "format='@@-[General]'", {"'12345'", "'AT-12'"}},
     {"char(20)", "edit.format='+43 @@@@@@@@@'", {"'4312345'", "'123456789'"}},
     {"char(9)", "editmask.mask='###-##-####'", {"'123456789'", "'987654321'"}},
+    {"decimal(2)", "edit.format=\"0~tif(id > 0, '#,##0.00 kg', '0')\"", signedAmounts},
+    {"date", "format=\"d~tif(id > 0, 'dd/mm/yyyy', 'd.m.yy')\"", dates},
+    {"char(20)", "format=\"@~tif(id > 0, '(@@@@) @@@@@@', '@')\"", phoneNumbers},
     {"number", "ddlb.limit=0", {"0.2", "0.1", "1000"}, "values='Standard~t0.2/Reduced~t0.10/Full~t1000'"},
     {"decimal(2)", "radiobuttons.columns=3 format='#,##0.00'", {"0.2", "0.1", "1000"}, "values='Standard~t0.2/Reduced~t0.10/Full~t1000'"},
     {"long", "ddlb.limit=0", {"1", "2", "3"}, "values='Other~t1/Other~t2/Other~t3'"},
@@ -142,13 +145,12 @@ TEST(PageRoundTrip, TypingWhatAnotherRowShowsGivesItsValue) {
   platform::forEachSeed(/*defaultRuns=*/2, [&](RandomSource& random) {
     for (const vm::CountrySettings& country : vm::countrySettings) {
       const vm::ScopedCountry settings(country);
-      const platform::CodePage& codePage = platform::CodePage::active();
       const WindowFixture fixture(pageDefinition(random));
       const auto titleOf = [&](std::size_t column) {
         const ColumnKind& kind = columnKinds[column];
         return std::string(country.country) + " " + kind.type + " " + kind.object + " " + fixture.item(giver, int(column) + 2);
       };
-      browser.openText(codePage.toUtf8(fixture.describe("vantile.data.html")));
+      browser.openText(platform::CodePage::active().toUtf8(fixture.describe("vantile.data.html")));
       browser.waitFor("document.hasFocus()");
       browser.run(pageFunctions);
 
@@ -158,7 +160,7 @@ TEST(PageRoundTrip, TypingWhatAnotherRowShowsGivesItsValue) {
       EXPECT_EQ(browser.run("refusals = ''; " + transfers + "return refusals;"), "") << country.country;
       browser.waitFor("stock.forcingBackFocusTo == null");
 
-      const std::string context = codePage.fromUtf8(browser.run("return stock.GetFullContext()"));
+      const std::string context = platform::CodePage::active().fromUtf8(browser.run("return stock.GetFullContext()"));
       EXPECT_EQ(vnSetHTMLAction(fixture.window.id(), "", context.c_str()), 0) << country.country << " " << context;
       for (std::size_t column = 0; column < std::size(columnKinds); column++) {
         // Blanks that pad a value do not count.
