@@ -120,14 +120,11 @@ struct Choices {
   long selected = -1;
 };
 
-// Several choices may have the same text, so the first one counts.
-Choices codeTableChoices(const Evaluation& evaluation, int column, std::string_view itemDisplay) {
+Choices codeTableChoices(const VnColumnObject& column, Evaluation& evaluation) {
   Choices choices;
-  const CodeTable* codes = codeTableAt(evaluation.vantile(), column, evaluation.row());
-  for (int index = 0; codes && index < codes->count(); index++) {
-    choices.all.push_back({codes->displayOf(index), codes->valueOf(index)});
-    if (choices.selected < 0 && choices.all.back().display == itemDisplay) choices.selected = index;
-  }
+  const CodeTable* codes = codeTableAt(evaluation.vantile(), column.column.value, evaluation.row());
+  for (int index = 0; codes && index < codes->count(); index++) choices.all.push_back({codes->displayOf(index), codes->valueOf(index)});
+  choices.selected = codeOfItem(column, evaluation).value_or(-1);
   return choices;
 }
 
@@ -313,7 +310,7 @@ void ObjectWriter::writeColumn(const VnColumnObject& column) {
 
   if (std::holds_alternative<VnDropDownVantile>(style)) return writeList(column, lookupChoices(column, evaluation_));
   if (std::holds_alternative<VnDropDownList>(style)) {
-    Choices choices = codeTableChoices(evaluation_, column.column.value, element_.text);
+    Choices choices = codeTableChoices(column, evaluation_);
     if (!choices.all.empty()) return writeList(column, std::move(choices));
   }
   writeTextInput(column);
@@ -430,7 +427,7 @@ void ObjectWriter::writeCheckBox(const VnColumnObject& column, const VnCheckBox&
 void ObjectWriter::writeRadioButtons(const VnColumnObject& column, const VnRadioButtons& style) {
   const std::string name = elementName(page_, object_), appended = controlHtml();
   const std::string handlers = events("InputEventsRadio", {.column = column.column.value});
-  const Choices choices = codeTableChoices(evaluation_, column.column.value, element_.text);
+  const Choices choices = codeTableChoices(column, evaluation_);
   writeControl([&] {
     for (long index = 0; index < std::ssize(choices.all); index++) {
       if (index > 0 && index % std::max(style.columns, 1) == 0) {

@@ -343,8 +343,10 @@ bool itemHasValue(const VnColumnObject& column, const std::string& written, Eval
 }
 
 std::optional<int> codeOfItem(const VnColumnObject& column, Evaluation& evaluation) {
-  const Cell* const value = itemOf(column.column.value, evaluation);
-  const CodeTable* const codes = codeTableOf(evaluation.vantile(), column.column.value);
+  const int number = column.column.value;
+  const Cell* const value = itemOf(number, evaluation);
+  const VnInstance& vantile = evaluation.vantile();
+  const CodeTable* const codes = readsCriteria(evaluation) ? codeTableAt(vantile, number, evaluation.row()) : codeTableOf(vantile, number);
   if (!codes) return std::nullopt;
   if (!value || value->isNull()) return codes->findValue(Cell());
   if (readsCriteria(evaluation)) return codes->findValue(UserText(textOfCriterion(value->text())));

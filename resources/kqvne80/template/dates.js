@@ -127,14 +127,13 @@ function VN_dateOrder()
     return order.length == 3 ? order : ["month", "day", "year"];
 }
 
-// Returns 1 to 12, or 0 if the name is unknown. Names may be cut to three letters.
+// Returns 1 to 12, or 0 if the name is unknown. A name may be cut to three letters or more.
 function VN_monthOfName(name)
 {
     name = name.toLowerCase();
     for (var month = 0; month < 12; month++) {
-        var longName = VN_longMonthNames[month].toLowerCase();
-        var isMonth = name == VN_shortMonthNames[month].toLowerCase() || name == longName || name == longName.substring(0, 3);
-        if (isMonth) return month + 1;
+        var isLongName = name.length >= 3 && VN_longMonthNames[month].toLowerCase().indexOf(name) == 0;
+        if (isLongName || name == VN_shortMonthNames[month].toLowerCase()) return month + 1;
     }
     return 0;
 }
@@ -146,20 +145,16 @@ function VN_valueOfPart(part, digits)
     var value = parseInt(digits, 10);
     if (value < limits[part][0] || value > limits[part][1]) return -1;
     if (part == "msec") return digits.length <= 6 ? parseInt((digits + "00000").substring(0, 6), 10) : -1;
-    if (part != "year") return value;
-    if (digits.length == 2) return value + (value < 50 ? 2000 : 1900);
+    if (part != "year") return digits.length <= 2 ? value : -1;
+    if (digits.length <= 2) return value + (value < 50 ? 2000 : 1900);
     return digits.length == 4 && value > 0 ? value : -1;
 }
 
 // Applies "am" or "pm" to the hour. Returns false if the two do not go together.
 function VN_applyHalfOfDay(found, isAfternoon)
 {
-    if (found.hour === undefined) return false;
-    if (isAfternoon) {
-        if (found.hour != 12) found.hour += 12;
-        return found.hour <= 23;
-    }
-    if (found.hour == 12) found.hour = 0;
+    if (found.hour === undefined || found.hour > 12) return false;
+    found.hour = found.hour % 12 + (isAfternoon ? 12 : 0);
     return true;
 }
 

@@ -1,9 +1,9 @@
 #ifdef INPUTFORM
 // ---- Names and checks that the functions for dates, numbers and formats share ----
 
-var VN_shortDayNames = ["Sun", "Mon", "Tues", "Wed", "Thurs", "Fri", "Sat"];
+var VN_shortDayNames = ["Sun", "Mon", "Tue", "Wed", "Thu", "Fri", "Sat"];
 var VN_longDayNames = ["Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"];
-var VN_shortMonthNames = ["Jan", "Feb", "Mar", "Apr", "May", "Jun", "Jul", "Aug", "Sept", "Oct", "Nov", "Dec"];
+var VN_shortMonthNames = ["Jan", "Feb", "Mar", "Apr", "May", "Jun", "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"];
 var VN_longMonthNames = ["January", "February", "March", "April", "May", "June", "July", "August", "September", "October", "November", "December"];
 
 function VN_Trim(text)
@@ -836,8 +836,21 @@ HTVN_VantileClass.prototype.finishChange = function (control, text, action)
 // Returns the text that the user has entered, or the value of the chosen option or button.
 HTVN_VantileClass.prototype.enteredText = function (control)
 {
-    return HTVN_VantileClass.isTextControl(control) ? this.readText(control, control.value) : this.cols[control.col].normalizeChoice(control.value);
+    if (!HTVN_VantileClass.isTextControl(control)) return this.cols[control.col].normalizeChoice(control.value);
+    return HTVN_convertCase(this.readText(control, control.value), control.gob.placeholders || "");
 };
+
+// The placeholders "!" and "^" of an edit mask convert the character at their place to upper or to lower case. Characters without a single
+// counterpart stay as they are.
+function HTVN_convertCase(text, placeholders)
+{
+    return text.replace(/[^]/g, function (character, index) {
+        var placeholder = placeholders.charAt(index);
+        if (placeholder == "^") return character.toLowerCase().toUpperCase() == character ? character.toLowerCase() : character;
+        if (placeholder == "!") return character.toUpperCase().toLowerCase() == character ? character.toUpperCase() : character;
+        return character;
+    });
+}
 
 // Converts a text from the form in which the user edits it to the one that the checks and conversions of the column understand.
 HTVN_VantileClass.prototype.readText = function (control, text)
@@ -876,7 +889,9 @@ HTVN_VantileClass.prototype.readFormattedText = function (control, text)
         var format = HTVN_formatText(getFormats[i], exprCtx);
         if (gob.format(format, null) == text) return HTVN_NULL_CHOICE;
 
-        var reading = gob.format.read(format, text, oldValue, column.convertFromString);
+        // A text can be a correction only of the one that the user edits.
+        var isCorrection = column.convertFromString != null || (i == 0 && !control.isPlain);
+        var reading = gob.format.read(format, text, isCorrection ? oldValue : null, column.convertFromString);
         if (reading == null) continue;
         if (column.isNumber() && typeof oldValue == "number") {
             var shownReading = gob.format.read(format, gob.format(format, oldValue), oldValue);

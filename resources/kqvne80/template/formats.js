@@ -68,7 +68,8 @@ function VN_datePieceText(piece, value, hasTwelveHours)
         case "year":
             return VN_padNumber(value.year + 1900, 4).slice(-piece.width);
         case "hour":
-            return VN_padNumber(hasTwelveHours && value.hour > 12 ? value.hour - 12 : value.hour, piece.width);
+            // On a twelve-hour clock, midnight and noon are 12.
+            return VN_padNumber(hasTwelveHours ? (value.hour + 11) % 12 + 1 : value.hour, piece.width);
         case "min":
         case "sec":
             return VN_padNumber(value[piece.part], piece.width);
@@ -171,14 +172,18 @@ VN_DateTextClass.prototype.takeHalfOfDay = function ()
     return this.take(/^(am?|pm?)\b/i);
 };
 
-// The user may add the time, or the seconds, that the format hides.
+// The user may add the time, or the seconds, that the format hides. What is no time stays in the text.
 VN_DateTextClass.prototype.takeHiddenTime = function (found)
 {
     var written = found.min === undefined ? "" : found.hour + ":" + found.min;
     var hidden = written == "" ? /^\s*\d+:\d+(:\d+(\.\d+)?)?/ : /^:\d+(\.\d+)?/;
     var isHidden = written == "" ? found.hour === undefined : found.sec === undefined;
-    var time = isHidden && hidden.test(this.rest) ? VN_TimeParse(written + this.take(hidden)) : null;
-    if (time != null) VN_setTime(found, time.hour, time.min, time.sec, time.msec);
+    var added = isHidden && hidden.exec(this.rest);
+    var time = added ? VN_TimeParse(written + added[0]) : null;
+    if (time == null) return;
+
+    this.take(hidden);
+    VN_setTime(found, time.hour, time.min, time.sec, time.msec);
 };
 
 // Returns the numbers of a text that follows the format, with months from 1 and complete years, or null. They need not be a valid date.
@@ -199,9 +204,9 @@ VN_FormatDate.findParts = function (section, input)
         } else if (piece.part == "hour") {
             // A date without its time is at midnight.
             found.hour = found.min = found.sec = found.msec = 0;
-        } else if (/^(day|month|year)$$/.test(piece.part)) {
+        } else if (piece.part == "day" || piece.part == "month") {
             return null;
-        } else {
+        } else if (piece.part != "year") {
             found[piece.part] = 0;
         }
     }
@@ -228,7 +233,9 @@ VN_FormatDate.read = function (format, text, oldValue, convert)
     var found = sections && VN_FormatDate.findParts(sections[0], input);
     if (!found) return null;
 
+    // Without an old value, a hidden day is the first one of the month.
     var old = oldValue || (convert === VN_TimeParse ? new VN_TimeClass() : VN_Today());
+    if (!oldValue && (found.year !== undefined || found.month !== undefined)) old = new VN_DateClass(old.year, 0, 1);
     var value = new VN_DatetimeClass();
     ["day", "hour", "min", "sec", "msec"].forEach(function (part) { value[part] = found[part] === undefined ? old[part] : found[part]; });
     value.month = found.month === undefined ? old.month : found.month - 1;
@@ -529,22 +536,75 @@ VN_FormatString.compile = function (format)
     return sections && sections.map(VN_compileTextSection);
 };
 
-// The user may leave out the end of the text, but every literal before it must stand at its place.
 VN_FormatString.read = function (format, text, oldValue, convert)
 {
     var sections = VN_compiledFormat(VN_FormatString, format);
     if (!sections) return null;
 
-    var value = "";
-    var pieces = sections[0].pieces;
-    for (var i = 0; i < pieces.length && text != ""; i++) {
-        var piece = pieces[i];
-        var taken = piece.part == "general" ? text : piece.part ? text.charAt(0) : piece.text.substring(0, text.length);
-        if (text.indexOf(taken) != 0) return null;
-        if (piece.part) value += taken;
-        text = text.substring(taken.length);
+    var value = oldValue == null ? null : VN_FormatString.correct(sections[0].pieces, text, String(oldValue));
+    if (value == null) value = VN_FormatString.readWhole(sections[0].pieces, text);
+    return value && value.replace(/ +$$/, "");
+};
+
+// Returns the value if the user has only changed characters of the old value in its formatted text, or removed literals. Otherwise returns null. The
+// format must show the whole value.
+VN_FormatString.correct = function (pieces, text, oldValue)
+{
+    var shown = [];
+    var rest = oldValue;
+    pieces.forEach(function (piece) {
+        var taken = piece.part == "general" ? rest : piece.part ? rest.charAt(0) || " " : piece.text;
+        if (piece.part) rest = rest.substring(taken.length);
+        taken.split("").forEach(function (character) { shown.push({text: character, isLiteral: piece.part === undefined}); });
+    });
+    var valueIn = function (characters) {
+        return characters.map(function (character) { return character.isLiteral ? "" : character.text; }).join("");
+    };
+
+    var first = 0;
+    while (first < shown.length && first < text.length && shown[first].text == text.charAt(first)) first++;
+    var end = shown.length;
+    var textEnd = text.length;
+    while (end > first && textEnd > first && shown[end - 1].text == text.charAt(textEnd - 1)) {
+        end--;
+        textEnd--;
     }
-    return text == "" ? value.replace(/ +$$/, "") : null;
+    var removed = shown.slice(first, end);
+    var literals = removed.filter(function (character) { return character.isLiteral; });
+    if (literals.length > 0 && (literals.length < removed.length || textEnd > first)) return null;
+    return valueIn(shown.slice(0, first)) + text.substring(first, textEnd) + valueIn(shown.slice(end));
+};
+
+// Reads a text that was entered as a whole. The user may leave out its end, and write fewer characters between two literals than the format has
+// places for. Returns null if a literal is missing.
+VN_FormatString.readWhole = function (pieces, text)
+{
+    var value = "";
+    for (var i = 0; i < pieces.length && text != ""; i++) {
+        var literal = pieces[i].text;
+        if (pieces[i].part === undefined) {
+            if (text.indexOf(literal.substring(0, text.length)) != 0) return null;
+            text = text.substring(literal.length);
+            continue;
+        }
+
+        // [GENERAL] takes everything up to the last place where the literal stands.
+        var first = i;
+        while (i + 1 < pieces.length && pieces[i + 1].part) i++;
+        var places = i + 1 - first;
+        var next = i + 1 < pieces.length ? pieces[i + 1].text : "";
+        var length = text.length;
+        if (next != "" && pieces[i].part == "general") {
+            length = text.lastIndexOf(next);
+        } else if (next != "" && length > places) {
+            length = text.substring(places).indexOf(next) == 0 ? places : text.indexOf(next);
+            if (length > places) return null;
+        }
+        if (length < 0) return null;
+        value += text.substring(0, length);
+        text = text.substring(length);
+    }
+    return text == "" ? value : null;
 };
 
 #es

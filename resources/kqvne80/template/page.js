@@ -94,9 +94,14 @@ $N.cols[$C].addDepend(new HTVN_DependColumn($N.gobs.$G));
 $N.gobs.$G = new HTVN_ColumnGob('$G',$C, $0, $1, $5, $6, $7, $S, $D, $E, $N.cols[$C]);
 #es
 
-// $S format function, $D format, $B its sections
+// $D the placeholders of the edit mask
+#s MaskPlaceholders
+$N.gobs.$G.placeholders = "$D";
+#es
+
+// $S format function, $D format, $B its sections. A browser may still have the script files of an older version, which compile every format.
 #s CompiledFormat
-$S.compiled[" $D"] = $B;
+if ($S.compiled) $S.compiled[" $D"] = $B;
 #es
 
 // $0 index of the value, $D display value, $E data value

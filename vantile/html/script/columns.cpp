@@ -132,6 +132,15 @@ std::string formatOfMask(std::string_view mask, vm::MaskKind kind) {
   return format;
 }
 
+// Returns the placeholders of a text mask, without its literals, if some of them convert what the user types to another case.
+std::string convertingPlaceholders(std::string_view mask) {
+  std::string placeholders;
+  for (const vm::MaskPiece& piece : vm::splitMask(mask, vm::MaskKind::text)) {
+    if (piece.isPlaceholder) placeholders += piece.text;
+  }
+  return placeholders.find_first_of("!^") == placeholders.npos ? std::string() : placeholders;
+}
+
 // Returns the format in which the user edits a value that the page shows in this one. Texts and dates keep their form, so that day and
 // month stay in their places, but the user must be able to change all parts of a date. Numbers are edited without a format.
 ClientFormat formatForEditing(const ClientFormat& displayFormat, VnValueType type) {
@@ -311,6 +320,10 @@ void ColumnScripts::defineColumnObject(const VnColumnObject& object) {
        .numbers = {rowOffset, int(regionOf(page_.vantile, object))},
        .flags = {requiresValue(object) && !page_.settings.holdsCriteria, emptyTextMeansNull(object.style, type), hasFocusRectangle}});
   if (edit && edit->codeTable) defineCodeTable(object, *edit);
+
+  const bool hasTextMask = mask && mask->mask && !mask->mask->expression && rulesOf(type).formatKind == FormatKind::text;
+  if (const std::string placeholders = hasTextMask ? convertingPlaceholders(mask->mask->constant()) : ""; !placeholders.empty())
+    page_.sections.expand(script_, "MaskPlaceholders", {.name = object.name, .d = placeholders});
 }
 
 bool ColumnScripts::defineFields(const std::vector<std::string>& names) {

@@ -31,6 +31,7 @@ constexpr FunctionCase functionCases[] = {
     {"VN_IsDate('31/2/2000') || VN_IsDate('2/30/2000') || VN_IsDate('2/29/1900') || VN_IsDate('1/2') || VN_IsDate('x') || VN_IsDate('')",
      "false"},
     {"VN_IsDate('2/29/2000') && VN_IsDate('', true)", "true"},
+    {"VN_DateParse('3/5/6')", "'2006/3/5'"},
     {"VN_IsDate('1/2/003') || VN_IsDate('1/2/03 4') || VN_IsDate('/1/2/03')", "false"},
     {"VN_shortDateFormat = 'dd.mm.yy', VN_DateParse('1.2.03')", "'2003/2/1'"},
     {"VN_shortDateFormat = 'm/d/yy', VN_DateParse('1/2/03')", "'2003/1/2'"},
@@ -41,6 +42,7 @@ constexpr FunctionCase functionCases[] = {
     {"VN_TimeParse('10:15')", "'10:15:0.0'"},
     {"VN_DateParse('0987-03-05')", "'0987/3/5'"},
     {"VN_TimeParse('12 am').hour + ' ' + VN_TimeParse('12 pm').hour + ' ' + VN_TimeParse('11:30 PM').hour", "'0 12 23'"},
+    {"VN_IsTime('14:05 am') || VN_IsTime('12:054')", "false"},
     {"VN_IsTime('13 pm') || VN_IsTime('24:00') || VN_IsTime('10:60') || VN_IsTime('pm') || VN_IsTime('1:1:1.1234567')", "false"},
     {"VN_DatetimeParse('3/5/2001 1:05 pm')", "'2001/3/5 13:5:0.0'"},
     {"VN_DatetimeParse('3/5/2001')", "'2001/3/5 0:0:0.0'"},
@@ -66,9 +68,19 @@ constexpr FunctionCase functionCases[] = {
     {"VN_FormatDate.read('dd.mm.yyyy', '12.13.2025', null, VN_DateParse)", "'2025/13/12'"},
     {"VN_FormatDate.read('dd.mm.yyyy', '12/13/2025', null, VN_DateParse)", "null"},
     {"VN_FormatDate.read('dd-mm-yyyy', '2025-03-06', null, VN_DateParse)", "null"},
+    {"VN_FormatDate.read('mm/yyyy', '6/2024', null, VN_DateParse)", "'2024/6/1'"},
+    {"VN_FormatDate.read('m/d/yy', '5/7', new VN_DateClass(49, 4, 6), VN_DateParse)", "'1949/5/7'"},
+    {"VN_FormatDate.read('m/d/yy', '5/7/49 128:05:00', new VN_DatetimeClass(49, 4, 6, 10, 30, 0, 0), VN_DatetimeParse)", "null"},
+    {"VN_FormatString.read('(@@@@) @@@@', '(031) 1234')", "'0311234'"},
+    {"VN_FormatString.read('(@@@@) @@@@', '(0316 1234', '03161234')", "'03161234'"},
+    {"VN_FormatString.read('(@@@@) @@@@', '(03156) 1234', '03161234')", "'031561234'"},
+    {"VN_FormatString.read('[GENERAL]!@', 'a!b!c') + VN_FormatString.read('(@@) @', '12')", "'a!bcnull'"},
     {"VN_FormatNumber.read('#,##0 m2', '2,024 m2') + VN_FormatNumber.read('#,##0 m2', '2024')", "'2024null'"},
     {"VN_FormatNumber.read(\"0;(0);'none'\", '(7)') + VN_FormatNumber.read(\"0;(0);'none'\", 'none')", "'-70'"},
     {"VN_FormatNumber.read('0;[red]0', '6', -5) + VN_FormatNumber.read('0;[red]0', '6', 5)", "'-66'"},
+
+    // The capital letters of these two would be others, or not in the server's code page.
+    {"HTVN_convertCase('a\\u00df\\u00b5BCd', '!!!^x') == 'A\\u00df\\u00b5bCd'", "true"},
 
     {"VN_Mid('abcdef', 2, 3) + VN_Mid('abcdef', 5)", "'bcdef'"},
     {"VN_Replace('abcdef', 2, 3, 'X')", "'aXef'"},
@@ -157,7 +169,8 @@ TEST(ClientScript, FormatsValuesAsTheEngineDoes) {
 
   const char* const dateMasks[] = {"dd/mm/yyyy", "m/d/yy;none",    "d-mmm-yy",  "dddd, mmmm d, yyyy", "ddd hh:mm:ss.fff",
                                    "h:mm:m",     "yyyymmddhhmmss", "[GENERAL]", "[SHORTDATE] [TIME]", "[LONGDATE]",
-                                   "s.ffffff",   "[BLUE]'day' d",  "\\d d",     "mm/dd;[RED]open"};
+                                   "s.ffffff",   "[BLUE]'day' d",  "\\d d",     "mm/dd;[RED]open",    "ddd d mmm h:mm am/pm",
+                                   "hh A/P"};
   struct DateCase {
     const char* script;
     std::optional<VnDateTime> value;
@@ -165,9 +178,11 @@ TEST(ClientScript, FormatsValuesAsTheEngineDoes) {
   const VnDateTime date = *vm::parseDateTime(vm::ProgramText("2001-03-05"), vm::DateKind::date);
   const VnDateTime time = *vm::parseDateTime(vm::ProgramText("13:05:09.123456"), vm::DateKind::time);
   const VnDateTime both = *vm::parseDateTime(vm::ProgramText("1999-12-31 23:00:00"), vm::DateKind::dateTime);
+  const VnDateTime afterMidnight = *vm::parseDateTime(vm::ProgramText("2001-09-04 00:05"), vm::DateKind::dateTime);
   const DateCase dates[] = {{"new VN_DateClass(101, 2, 5)", date},
                             {"new VN_TimeClass(13, 5, 9, 123456)", time},
                             {"new VN_DatetimeClass(99, 11, 31, 23, 0, 0, 0)", both},
+                            {"new VN_DatetimeClass(101, 8, 4, 0, 5, 0, 0)", afterMidnight},
                             {"null", std::nullopt}};
   for (const std::string_view mask : dateMasks) {
     for (const auto& [value, dateTime] : dates) {
@@ -184,19 +199,13 @@ TEST(ClientScript, FormatsValuesAsTheEngineDoes) {
     compare("VN_FormatString", DisplayFormat::Kind::text, mask, "null", [](const DisplayFormat& format) { return format.formatNull(); });
   }
 
-  const FunctionCase otherCases[] = {
-      // Unlike the engine, the client shows the hour after midnight as 0, and has longer short names.
-      {"VN_FormatDate('h:mm am/pm', new VN_TimeClass(0, 5, 0, 0)) + VN_FormatDate(' h A/P', new VN_TimeClass(13, 5, 0, 0))",
-       "'0:05 am 1 P'"},
-      {"VN_FormatDate('ddd mmm', new VN_DateClass(101, 8, 4))", "'Tues Sept'"},
-
-      // An invalid format gives the default text of the value.
-      {"VN_FormatNumber('0.0.0', 1.5) + VN_FormatNumber('[', 2) + VN_FormatNumber('0%%', null)", "'1.52'"},
-      {"VN_FormatDate('yyy', new VN_DateClass(101, 2, 5))", "'3/5/01'"},
-      {"VN_FormatDate('', new VN_TimeClass(13, 5, 9, 0))", "'13:05:09'"},
-      {"VN_FormatDate(\"'\", new VN_DatetimeClass(101, 2, 5, 13, 5, 9, 0))", "'3/5/01 13:05:09'"},
-      {"VN_FormatDate('dd/mm/yyyy', '3/5/01') + VN_FormatDate('dd', 'no date')", "'05/03/2001'"},
-      {"VN_FormatString('[', 'abc') + VN_FormatString('', null)", "'abc'"}};
+  const FunctionCase otherCases[] = {// An invalid format gives the default text of the value.
+                                     {"VN_FormatNumber('0.0.0', 1.5) + VN_FormatNumber('[', 2) + VN_FormatNumber('0%%', null)", "'1.52'"},
+                                     {"VN_FormatDate('yyy', new VN_DateClass(101, 2, 5))", "'3/5/01'"},
+                                     {"VN_FormatDate('', new VN_TimeClass(13, 5, 9, 0))", "'13:05:09'"},
+                                     {"VN_FormatDate(\"'\", new VN_DatetimeClass(101, 2, 5, 13, 5, 9, 0))", "'3/5/01 13:05:09'"},
+                                     {"VN_FormatDate('dd/mm/yyyy', '3/5/01') + VN_FormatDate('dd', 'no date')", "'05/03/2001'"},
+                                     {"VN_FormatString('[', 'abc') + VN_FormatString('', null)", "'abc'"}};
   for (const auto& [call, expected] : otherCases) script.compare(call, call, expected);
   EXPECT_EQ(script.run(), "");
 }

@@ -72,6 +72,18 @@ const ColumnKind columnKinds[] = {
     {"char(20)", "format='@@-[General]'", {"'12345'", "'AT-12'"}},
     {"char(20)", "edit.format='+43 @@@@@@@@@'", {"'4312345'", "'123456789'"}},
     {"char(9)", "editmask.mask='###-##-####'", {"'123456789'", "'987654321'"}},
+    {"decimal(2)", "edit.format=\"0~tif(id > 0, '#,##0.00 kg', '0')\"", signedAmounts},
+    {"date", "format=\"d~tif(id > 0, 'dd/mm/yyyy', 'd.m.yy')\"", dates},
+    {"char(20)", "format=\"@~tif(id > 0, '(@@@@) @@@@@@', '@')\"", phoneNumbers},
+    {"number", "ddlb.limit=0", {"0.2", "0.1", "1000"}, "values='Standard~t0.2/Reduced~t0.10/Full~t1000'"},
+    {"decimal(2)", "radiobuttons.columns=3 format='#,##0.00'", {"0.2", "0.1", "1000"}, "values='Standard~t0.2/Reduced~t0.10/Full~t1000'"},
+    {"long", "ddlb.limit=0", {"1", "2", "3"}, "values='Other~t1/Other~t2/Other~t3'"},
+    {"date", "ddlb.limit=0", {"2024-01-31", "2024-12-01"}, "values='Winter~t2024-01-31/Advent~t2024-12-01'"},
+    {"number", "edit.codetable=yes", {"0.2", "0.1", "1000"}, "values='Standard~t0.2/Reduced~t0.10/Full~t1000'"},
+    {"number", "checkbox.text='' checkbox.on='1.5' checkbox.off='0' format='0.00'", {"1.5", "0"}},
+    {"char(5)", "checkbox.text='' checkbox.on='Y' checkbox.off='N'", {"'Y    '", "'N    '"}},
+    {"char(5)", "radiobuttons.columns=3", {"'Y    '", "'N    '"}, "values='Yes~tY/No~tN'"},
+    {"char(5)", "ddlb.limit=0", {"'Y    '", "'N    '"}, "values='Yes~tY/No~tN'"},
 };
 
 // The first row gives the texts and the second one takes them.

@@ -92,7 +92,9 @@ TEST_F(ClientRuntime, ChecksFormatsAndPostsWhatAPersonEnters) {
 
     // Looking at every control changes nothing, also where the browser has another line end or the date another century.
     click("name_0");
-    for (int i = 0; i < 25; i++) browser_.type(Keys::tab);
+    std::string tabs;
+    for (int i = 0; i < 25; i++) tabs += Keys::tab;
+    browser_.type(tabs);
     EXPECT_EQ(valueOf("stock.GetFullContext().replace(/.*\\)\\(\\d+ \\)/, '')"), "((row 2 ((1 0 '3'))))");
     EXPECT_EQ(textOf("price_0") + " " + textOf("since_0"), "1,024.50 1949-05-06");
 
@@ -247,13 +249,14 @@ TEST_F(ClientRuntime, ReadsTextsAsTheyAreShownForEditing) {
           {"char(20)", "(@@@) @@@-@@@@", "'5551234567'", "(555) 123-4567", "(555) 123-4568", "5551234568", "5551234568"},
           {"char(20)", "(@@@) @@@-@@@@", "'5551234567'", "(555) 123-4567", "5551234568", "5551234568", "5551234568"},
           {"char(20)", "@@@-@@", "'abcd'", "abc-d ", "abd-e ", "abde", "abde"},
-          {"char(9)", "", "'123456789'", "123-45-6789", "123-45-6780", "123456780", "123-45-6780"},
+          {"char(20)", "editmask.mask='!!-^^x'", "'ABcde'", "AB-cde", "xy-ZZz", "XYzzz", "XY-zzz"},
+          {"char(9)", "editmask.mask='###-##-####'", "'123456789'", "123-45-6789", "123-45-6780", "123456780", "123-45-6780"},
           {"date", "dd.mm.yyyy", "2001-03-05", "05.03.2001", "06.04.2002", "2002/4/6", "4/6/02"},
           {"date", "dd.mm.yyyy", "2001-03-05", "05.03.2001", "2002-04-06", "2002/4/6", "4/6/02"},
           {"date", "dd.mm.yy", "1949-03-05", "05.03.49", "06.03.49", "1949/3/6", "3/6/49"},
           {"date", "d mmmm yyyy", "2001-03-05", "5 March 2001", "6 Apr 2001", "2001/4/6", "4/6/01"},
           {"date", "ddmmyyyy", "2001-03-05", "05032001", "06042002", "2002/4/6", "4/6/02"},
-          {"datetime", "m/d/yy h:mm am/pm", "2001-03-05 00:00:30", "3/5/01 0:00 am", "3/6/01 0:00 am", "2001/3/6 0:0:30.0",
+          {"datetime", "m/d/yy h:mm am/pm", "2001-03-05 00:00:30", "3/5/01 12:00 am", "3/6/01 12:00 am", "2001/3/6 0:0:30.0",
            "3/6/01 00:00:30"},
       },
     german[] = {
@@ -271,8 +274,9 @@ TEST_F(ClientRuntime, ReadsTextsAsTheyAreShownForEditing) {
     for (const auto& test : cases) {
       const std::string type = test.type;
       const bool isNumber = type == "number" || type == "long" || type.starts_with("decimal");
-      std::string edit = "edit.format=\"" + std::string(test.format) + "\"";
-      if (!*test.format) edit = type == "char(9)" ? "editmask.mask='###-##-####'" : "edit.limit=0";
+      const std::string format = test.format;
+      std::string edit = format.empty() ? "edit.limit=0" : "edit.format=\"" + format + "\"";
+      if (format.starts_with("editmask")) edit = format;
       table.columns.push_back({"c" + std::to_string(table.columns.size()), type, edit + (isNumber ? " format='#,##0.00'" : "")});
       table.data += ", " + std::string(test.value);
     }
