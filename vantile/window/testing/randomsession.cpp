@@ -126,7 +126,10 @@ constexpr ForbiddenState forbiddenStates[] = {
     {"a row is half deleted", hasRowBeingDeleted},
     {"the edit window covers the split bar", hasEditWindowOverSplitBar},
     {"rows that fit into the window have not been fetched",
-     [](VnInstance& vantile) { return hasRemainingRows(vantile) && !isInPreview(vantile) && maxVerticalScroll(vantile) == 0; }},
+     [](VnInstance& vantile) {
+       const bool showsRows = !isInPreview(vantile) && windowOf(vantile).getClientRect().height() > 0;
+       return showsRows && hasRemainingRows(vantile) && maxVerticalScroll(vantile) == 0;
+     }},
     {"a retrieve has not ended", [](VnInstance& vantile) { return retrievalOf(vantile).state() == Retrieval::fetching; }},
     {"an update has not ended", [](VnInstance& vantile) { return connectionOf(vantile).isUpdating(); }},
     {"a print job has not ended", [](VnInstance& vantile) { return isPrinting(vantile); }},
