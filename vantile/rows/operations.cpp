@@ -278,8 +278,8 @@ void storeItem(VnInstance& vantile, long row, int column, const DbValue& value) 
 
 long insertRow(VnInstance& vantile, long before) {
   constexpr long atEnd = -1;
+  if (before < 0 || before >= viewOf(vantile).rowCount()) fetchRemainingRows(vantile);
   if (before >= viewOf(vantile).rowCount()) before = atEnd;
-  if (before < 0) fetchRemainingRows(vantile);
 
   const VnInstance& primary = primaryVantile(vantile);
   if (!primary.table) return -1;

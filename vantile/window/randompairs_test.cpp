@@ -4,6 +4,7 @@
 // choose other rows, columns, points and texts.
 #include <gtest/gtest.h>
 
+#include <optional>
 #include <ostream>
 #include <string>
 #include <vector>
@@ -27,8 +28,8 @@ struct StyleCase {
 
   // Keywords of the table, and of the object that displays the amount.
   const char* source =
-      "column=(type=timestamp name=stamp dbname='timestamp') retrieve='select id, amount, timestamp from items' "
-      "update='items' updatewhere=1 sort='id A'";
+      "column=(type=timestamp name=stamp dbname='timestamp') retrieve='select id, amount, timestamp from items order by id' "
+      "update='items' updatewhere=1";
   const char* amountObject = "";
 };
 
@@ -41,7 +42,6 @@ const StyleCase styleCases[] = {
      "report(band=detail name=nested dataobject='amounts' x='130' y='0' width='90' height='18')"},
     {"Grid", "processing=1",
      "header(height=18) text(band=header name=amount_t text='Amount' x='60' y='0' width='58' height='16') "
-     "summary(height=20) compute(band=summary name=total expression='sum(amount for all)' x='60' y='0' width='58' height='18') "
      "column(band=detail name=day id=3 x='120' y='0' width='78' height='18' tabsequence=30)",
      "column=(type=date name=day dbname='day' update=yes) column=(type=decimal(2) name=price dbname='price' update=yes) "
      "retrieve='select id, amount, day, price from items order by id' update='items' updatewhere=1"},
@@ -59,10 +59,17 @@ const StyleCase styleCases[] = {
      "ole(band=foreground name=document x='60' y='10' width='90' height='60' target='amount' groupby='id' activation=1 binaryindex=1)"},
 };
 
+TEST(RandomPairsLibrary, DamagedChildCompiles) {
+  const char* const library = librariesOfRandomTests().back().c_str();
+  VnVantile* const child = vnLoadLibrary(&library, 1, "damaged", nullptr);
+  EXPECT_TRUE(child);
+  vnFree(child);
+}
+
 class RandomPairs : public testing::TestWithParam<StyleCase> {};
 
 TEST_P(RandomPairs, OperationsInStates) {
-  constexpr int rowCount = 12;
+  constexpr int rowCount = 30;
   const StyleCase& style = GetParam();
   const TestTable table{
       .columns = {{.name = "id", .column = "key=yes update=yes"}, {.name = "amount", .object = style.amountObject, .column = "update=yes"}},
@@ -76,11 +83,19 @@ TEST_P(RandomPairs, OperationsInStates) {
   ASSERT_EQ(vmExecute(database.connection(), items), 0) << vmErrorText(database.connection());
   vmCommit(database.connection());
 
-  platform::forEachSeed(1, [&](platform::RandomSource& random) {
-    for (const RandomOperation& state : windowStates()) {
-      for (const std::vector<RandomOperation>* operations : {&userOperations(), &applicationOperations()}) {
-        for (const RandomOperation& operation : *operations)
-          runOperationInState(table.definition(), database.connection(), state, operation, random);
+  platform::forEachSeed(1, [&](platform::RandomSource& seeds) {
+    for (const std::vector<RandomOperation>* operations : {&userOperations(), &applicationOperations()}) {
+      for (const RandomOperation& operation : *operations) {
+        const int seed = seeds.between(0, 1'000'000);
+        std::optional<std::string> expectedRows;
+        for (const RandomOperation& state : windowStates()) {
+          platform::RandomSource random(seed);
+          const std::string rows = runOperationInState(table.definition(), database.connection(), state, operation, random);
+          if (!expectedRows) expectedRows = rows;
+          if (state.keepsRows && operation.unchecked != RandomOperation::rows) {
+            EXPECT_EQ(rows, *expectedRows) << operation.name << " leaves other rows if " << state.name;
+          }
+        }
       }
     }
   });

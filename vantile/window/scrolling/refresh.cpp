@@ -55,15 +55,15 @@ void updateScrollRanges(VnInstance& vantile) {
 // The parent of a drop-down list may look up any row, and that of a nested report displays them all.
 bool needsAllRows(const VnInstance& vantile) { return childLinkOf(vantile) || displayNeedsAllRows(vantile); }
 
-// The owner may have added a total or another window that needs all rows. The loop also ends if the new rows take up no space, because the
-// window would then never be full.
+// The rows must go on below the window, or there would be no scroll bar with which to reach the others. The owner may have added a total
+// or another window that needs all rows. The loop also ends if the new rows take up no space, because the window would then never be full.
 void fetchRowsToFillWindow(VnInstance& vantile) {
   if (isInPreview(vantile)) return fetchRowsToFillSheet(vantile);
 
   long previousHeight = -1;
   while (hasRemainingRows(vantile)) {
     const long height = screenLayout(vantile)->height();
-    const bool isFull = height - scrollPositionOf(vantile).y >= screenTargetOf(vantile).page.cy && !needsAllRows(vantile);
+    const bool isFull = height - scrollPositionOf(vantile).y > screenTargetOf(vantile).page.cy && !needsAllRows(vantile);
     if (isFull || height == previousHeight || !fetchMoreRows(vantile)) return;
     previousHeight = height;
   }

@@ -419,7 +419,7 @@ const std::vector<RandomOperation> operationsOfApplication = {
     {"recalculate the groups", 1, [](Step step) { vnGroupCalc(step.window.id()); }},
     {"reset", 1, sendOneOf<VNM_RESET>},
     {"retrieve", 3, [](Step step) { retrieveWithArguments(step.window, /*yields=*/isOddVariant(step)); }},
-    {"cancel the retrieve", 1, [](Step step) { vnDBCancel(step.window.id()); }},
+    {"cancel the retrieve", 1, [](Step step) { vnDBCancel(step.window.id()); }, {}, RandomOperation::rows},
     {"update", 2, update},
     {"post an action of a web page", 2, postWebAction, {"", "AppendRow", "DeleteRow", "InsertRow", "PageNext", "Sort"}},
     {"reselect a row", 1, sendWithRow<VNM_RESELECTROW>},
@@ -483,8 +483,8 @@ const std::vector<RandomOperation> operationsOfApplication = {
 
 const std::vector<RandomOperation> states = {
     {"nothing has happened", 1, [](Step) {}},
-    {"the rows are retrieved as needed", 4, modifyAndRetrieve, {"vantile.retrieve.asneeded=yes"}},
-    {"the rows are on disk", 2, modifyAndRetrieve, {"vantile.table.data.storage=disk"}},
+    {"the rows are retrieved as needed", 4, modifyAndRetrieve, {"vantile.retrieve.asneeded=yes"}, RandomOperation::nothing, true},
+    {"the rows are on disk", 2, modifyAndRetrieve, {"vantile.table.data.storage=disk"}, RandomOperation::nothing, true},
     {"the rows are shared", 2, [](Step step) { vnShareData(step.window.id(), step.otherWindow.id()); }},
     {"the rows are those of another window", 2, [](Step step) { vnShareData(step.otherWindow.id(), step.window.id()); }},
     {"some rows are filtered", 1, setAndApply<VNM_SETFILTER, VNM_FILTER>, {"mod(id, 3) > 0"}},
@@ -493,8 +493,13 @@ const std::vector<RandomOperation> states = {
     {"a text is being typed", 2, typeInFirstRow},
     {"the query mode is on", 2, modifyWindow, {"vantile.querymode=yes"}},
     {"the preview is on", 2, modifyWindow, {"vantile.print.preview=yes"}},
-    {"the libraries are its own", 2, [](Step step) { detachHostContext(*instanceOf(step.window)); }},
-    {"the Vantile was replaced by a copy", 2, [](Step step) { setFullState(step.window, fullStateOf(step.window)); }},
+    {"the libraries are its own", 2, [](Step step) { detachHostContext(*instanceOf(step.window)); }, {}, RandomOperation::nothing, true},
+    {"the Vantile was replaced by a copy",
+     2,
+     [](Step step) { setFullState(step.window, fullStateOf(step.window)); },
+     {},
+     RandomOperation::nothing,
+     true},
     {"a child is damaged", 2, modifyWindow, {damagedList, "nested.dataobject='damaged'"}},
 };
 

@@ -47,9 +47,12 @@ struct RandomOperation {
   void (*perform)(const RandomStep& step);
   std::vector<std::string> texts{};
 
-  // What the operation does to the window that is not saved. runOperationInState leaves out the comparisons concerned.
-  enum Unsaved { nothing, rows, appearance, rowsAndAppearance };
-  Unsaved unsaved = nothing;
+  // The comparisons that runOperationInState leaves out, because they do not hold after the operation.
+  enum Unchecked { nothing, rows, appearance, rowsAndAppearance };
+  Unchecked unchecked = nothing;
+
+  // This is for a state in which every operation must leave the same rows as in the first state of the table.
+  bool keepsRows = false;
 };
 
 const std::vector<RandomOperation>& userOperations();

@@ -30,8 +30,10 @@
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/focus.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/testing/randomoperations.h"
 #include "vantile/window/testing/testowner.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -123,6 +125,11 @@ constexpr ForbiddenState forbiddenStates[] = {
     {"the columns of a grid overlap", hasOverlappingGridColumns},
     {"a row is half deleted", hasRowBeingDeleted},
     {"the edit window covers the split bar", hasEditWindowOverSplitBar},
+    {"rows that fit into the window have not been fetched",
+     [](VnInstance& vantile) {
+       const bool showsRows = !isInPreview(vantile) && windowOf(vantile).getClientRect().height() > 0;
+       return showsRows && hasRemainingRows(vantile) && maxVerticalScroll(vantile) == 0;
+     }},
     {"a retrieve has not ended", [](VnInstance& vantile) { return retrievalOf(vantile).state() == Retrieval::fetching; }},
     {"an update has not ended", [](VnInstance& vantile) { return connectionOf(vantile).isUpdating(); }},
     {"a print job has not ended", [](VnInstance& vantile) { return isPrinting(vantile); }},
@@ -163,18 +170,26 @@ class RandomSession {
     }
   }
 
-  void runOperationInState(const RandomOperation& state, const RandomOperation& operation) {
+  std::string runOperationInState(const RandomOperation& state, const RandomOperation& operation) {
     openSecondWindow();
-    performOn(windows_[0], windows_[1], state, "at first, ");
+
+    // The values of the operation must not depend on the state.
+    const RandomStep step = chooseStep(windows_[0], windows_[1], operation);
+    perform(state, chooseStep(windows_[0], windows_[1], state), "at first, ");
     fixture_.settle();
-    performOn(windows_[0], windows_[1], operation, "");
+    perform(operation, step, "");
     fixture_.settle();
     fixture_.settle();
     printNotifications();
 
     checkAppearance();
-    if (operation.unsaved == RandomOperation::nothing || operation.unsaved == RandomOperation::appearance) checkRowsAfterUpdate();
-    if (operation.unsaved == RandomOperation::nothing || operation.unsaved == RandomOperation::rows) checkCopy();
+    const std::string rows = allRowsOf(windows_[0]);
+    const auto isChecked = [&](RandomOperation::Unchecked exception) {
+      return operation.unchecked != exception && operation.unchecked != RandomOperation::rowsAndAppearance;
+    };
+    if (isChecked(RandomOperation::rows)) checkRowsAfterUpdate();
+    if (isChecked(RandomOperation::appearance)) checkCopy();
+    return rows;
   }
 
  private:
@@ -221,14 +236,18 @@ class RandomSession {
     if (open.empty()) return;
 
     const Window window = random_.pick(open);
-    performOn(window, random_.pick(open), operation, prefix);
+    perform(operation, chooseStep(window, random_.pick(open), operation), prefix);
   }
 
-  void performOn(Window window, Window otherWindow, const RandomOperation& operation, const std::string& prefix) {
+  RandomStep chooseStep(Window window, Window otherWindow, const RandomOperation& operation) {
     RandomStep step{.person = fixture_.person, .database = database_, .window = window, .otherWindow = otherWindow};
     chooseStepValues(step, operation, random_);
-    log(prefix + nameOf(window) + ": " + describeStep(operation, step) +
-        (otherWindow == window ? "" : " [the other is " + nameOf(otherWindow) + "]"));
+    return step;
+  }
+
+  void perform(const RandomOperation& operation, const RandomStep& step, const std::string& prefix) {
+    log(prefix + nameOf(step.window) + ": " + describeStep(operation, step) +
+        (step.otherWindow == step.window ? "" : " [the other is " + nameOf(step.otherWindow) + "]"));
     operation.perform(step);
 
     // A Vantile that was loaded into the window has no owner yet.
@@ -362,6 +381,20 @@ class RandomSession {
     return text;
   }
 
+  // Returns the rows of the primary and the filter buffer in their order. Saving fetches those that a retrieve as needed has left out.
+  static std::string allRowsOf(Window window) {
+    if (!instanceOf(window) || isInQueryMode(*instanceOf(window))) return "";
+    fullStateOf(window);
+
+    std::string rows;
+    for (const VnBuffer buffer : {VNB_PRIMARY, VNB_FILTERED}) {
+      const int count = int(window.sendMessage(buffer == VNB_PRIMARY ? VNM_ROWCOUNT : VNM_FILTEREDCOUNT));
+      for (int row = 1; row <= count; row++) rows += textOfRow(window, row, buffer) + "\n";
+      rows += "--\n";
+    }
+    return rows;
+  }
+
   // Returns the rows that are or should be in the database. An update leaves out new rows without values.
   static std::set<std::string> rowsOf(Window window) {
     std::set<std::string> rows;
@@ -451,10 +484,11 @@ void runRandomSession(const std::string& definition, VmTransaction* database, Ra
   vmRollback(database);
 }
 
-void runOperationInState(const std::string& definition, VmTransaction* database, const RandomOperation& state,
-                         const RandomOperation& operation, RandomSource& random) {
-  RandomSession(definition, database, random).runOperationInState(state, operation);
+std::string runOperationInState(const std::string& definition, VmTransaction* database, const RandomOperation& state,
+                                const RandomOperation& operation, RandomSource& random) {
+  std::string rows = RandomSession(definition, database, random).runOperationInState(state, operation);
   vmRollback(database);
+  return rows;
 }
 
 }  // namespace vn

@@ -17,7 +17,9 @@ void runRandomSession(const std::string& definition, VmTransaction* database, pl
 // Opens the definition in two windows, brings the first into `state`, and performs `operation` there once, with random values. Afterwards
 // the window must look as it does when it is painted afresh and when it is replaced by a copy that was saved and loaded, and an update must
 // leave the database with the rows of the window. The rest is as in runRandomSession.
-void runOperationInState(const std::string& definition, VmTransaction* database, const RandomOperation& state,
-                         const RandomOperation& operation, platform::RandomSource& random);
+//
+// Returns the rows after the operation, as a text. With the same seed they are the same in all states that keep the rows.
+std::string runOperationInState(const std::string& definition, VmTransaction* database, const RandomOperation& state,
+                                const RandomOperation& operation, platform::RandomSource& random);
 
 }  // namespace vn
