@@ -55,16 +55,22 @@ function VN_padNumber(number, width)
     return text;
 }
 
+// The engine abbreviates every name to three letters, unlike the lists of short names.
+function VN_nameForWidth(name, width)
+{
+    return width == 3 ? name.substring(0, 3) : name;
+}
+
 function VN_datePieceText(piece, value, hasTwelveHours)
 {
     var isName = piece.width > 2;
     switch (piece.part) {
         case "day":
             if (!isName) return VN_padNumber(value.day, piece.width);
-            return (piece.width == 3 ? VN_shortDayNames : VN_longDayNames)[VN_dayOfWeek(value.year + 1900, value.month + 1, value.day)];
+            return VN_nameForWidth(VN_longDayNames[VN_dayOfWeek(value.year + 1900, value.month + 1, value.day)], piece.width);
         case "month":
             if (!isName) return VN_padNumber(value.month + 1, piece.width);
-            return (piece.width == 3 ? VN_shortMonthNames : VN_longMonthNames)[value.month];
+            return VN_nameForWidth(VN_longMonthNames[value.month], piece.width);
         case "year":
             return VN_padNumber(value.year + 1900, 4).slice(-piece.width);
         case "hour":
