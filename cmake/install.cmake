@@ -36,7 +36,7 @@ install(DIRECTORY include/ DESTINATION ${headerFolder} FILES_MATCHING PATTERN "*
 # path in the source tree.
 vantile_install_headers(include/kqvm80.h
   hostapi/database/dbadmin.h hostapi/database/dbblock.h hostapi/database/dbcatalog.h hostapi/database/dbcodes.h hostapi/database/dbprofile.h
-  hostapi/formats/decimal.h platform/draw/constants.h platform/draw/font.h platform/draw/geometry.h)
+  hostapi/formats/decimal.h platform/draw/constants.h platform/draw/font.h platform/draw/geometry.h platform/support/transactionoutcome.h)
 
 # So does an application that supplies a server for documents.
 vantile_install_headers(

@@ -148,6 +148,9 @@ long Retrieval::start(RetrieveArguments arguments, bool yields) {
   const bool isFetched = openResultSet(arguments) && fetchRows(batchSize(vantile_));
   const bool succeeded = presentFetchedRows(vantile_) && isFetched;
   endBatch(succeeded);
+
+  // The first rows can change the scroll bars, and with them the number of rows that fit. Now that more can be fetched, the windows check.
+  if (state_ == pending) notifyRowsListeners(vantile_, [](RowsListener& listener) { listener.rowsAppended(); });
   return succeeded ? viewOf(vantile_).rows->count() : long(VNE_FAILED);
 }
 

@@ -62,8 +62,11 @@ void fetchRowsToFillWindow(VnInstance& vantile) {
 
   long previousHeight = -1;
   while (hasRemainingRows(vantile)) {
-    const long height = screenLayout(vantile)->height();
-    const bool isFull = height - scrollPositionOf(vantile).y > screenTargetOf(vantile).page.cy && !needsAllRows(vantile);
+    // A page is higher than the window if a row is.
+    const auto layout = screenLayout(vantile);
+    const long height = layout->height();
+    const long pageHeight = std::max<long>(layout->pageHeight(), screenTargetOf(vantile).page.cy);
+    const bool isFull = height - scrollPositionOf(vantile).y > pageHeight && !needsAllRows(vantile);
     if (isFull || height == previousHeight || !fetchMoreRows(vantile)) return;
     previousHeight = height;
   }

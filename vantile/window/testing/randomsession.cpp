@@ -33,6 +33,7 @@
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/testing/randomoperations.h"
 #include "vantile/window/testing/testowner.h"
@@ -127,7 +128,7 @@ constexpr ForbiddenState forbiddenStates[] = {
     {"the edit window covers the split bar", hasEditWindowOverSplitBar},
     {"rows that fit into the window have not been fetched",
      [](VnInstance& vantile) {
-       const bool showsRows = !isInPreview(vantile) && windowOf(vantile).getClientRect().height() > 0;
+       const bool showsRows = !isInPreview(vantile) && screenTargetOf(vantile).page.cy > 0;
        return showsRows && hasRemainingRows(vantile) && maxVerticalScroll(vantile) == 0;
      }},
     {"a retrieve has not ended", [](VnInstance& vantile) { return retrievalOf(vantile).state() == Retrieval::fetching; }},
