@@ -183,14 +183,24 @@ TEST(TypedValues, TextOfOneRowGivesItsValueToAnother) {
   });
 }
 
+// What a cell stores after a person has replaced its text.
+struct Correction {
+  const char* type;
+  const char* object;
+  const char* value;
+  const char* typed;
+  const char* stored;
+};
+
+void expectStored(const Correction& correction) {
+  const auto& [type, object, value, typed, stored] = correction;
+  TypedColumn column(type, object, std::string(value) + ", 0");
+  EXPECT_EQ(column.typeOver(1, 0, endOfText, typed), "");
+  EXPECT_EQ(column.fixture.item(1, 1), stored) << type << " " << object << ": " << typed << " over " << value;
+}
+
 TEST(TypedValues, WhatTheFormatHidesStays) {
-  const struct {
-    const char* type;
-    const char* object;
-    const char* value;
-    const char* typed;
-    const char* stored;
-  } cases[] = {
+  const Correction cases[] = {
       {"date", "", "1949-05-06", "5/6/49", "1949-05-06"},
       {"date", "", "1949-05-06", "5/7/49", "1949-05-07"},
       {"date", "", "1949-05-06", "5/6/48", "1948-05-06"},
@@ -208,21 +218,11 @@ TEST(TypedValues, WhatTheFormatHidesStays) {
       {"number", "format='#,##0;[RED]#,##0'", "-5", "7", "-7"},
       {"number", "editmask.mask='#,##0'", "1234.56", "1235", "1234.56"},
   };
-  for (const auto& [type, object, value, typed, stored] : cases) {
-    TypedColumn column(type, object, std::string(value) + ", 0");
-    EXPECT_EQ(column.typeOver(1, 0, endOfText, typed), "");
-    EXPECT_EQ(column.fixture.item(1, 1), stored) << type << " " << object << ": " << typed << " over " << value;
-  }
+  for (const Correction& each : cases) expectStored(each);
 }
 
 TEST(TypedValues, FormatDecidesWhatACorrectedTextMeans) {
-  const struct {
-    const char* type;
-    const char* object;
-    const char* value;
-    const char* typed;
-    const char* stored;
-  } cases[] = {
+  const Correction cases[] = {
       {"date", "format='dd/mm/yyyy'", "2024-02-06", "06/02/2025", "2025-02-06"},
       {"date", "format='dd/mm/yyyy'", "2024-02-06", "6.2.25", "2025-02-06"},
       {"date", "format=\"dd/mm/yyyy;'never'\"", "2024-02-06", "never", "null"},
@@ -240,11 +240,7 @@ TEST(TypedValues, FormatDecidesWhatACorrectedTextMeans) {
       {"char(20)", "format='AT-@@@@@'", "'12345'", "A", "A"},
       {"char(20)", "format='AT-@@'", "'12345'", "12346", "12346"},  // the format would cut the value
   };
-  for (const auto& [type, object, value, typed, stored] : cases) {
-    TypedColumn column(type, object, std::string(value) + ", 0");
-    EXPECT_EQ(column.typeOver(1, 0, endOfText, typed), "");
-    EXPECT_EQ(column.fixture.item(1, 1), stored) << type << " " << object << ": " << typed << " over " << value;
-  }
+  for (const Correction& each : cases) expectStored(each);
 }
 
 TEST(TypedValues, FormatThatHasShownTheTextReadsIt) {
