@@ -18,6 +18,8 @@ endforeach()
 vantile_tests(project tests LINK kqvne80 kqvm80 COST 1)
 add_dependencies(project_tests kqrun kqdb)  # The examples in the manual start these programs.
 vantile_program(kqpage tests/testpage kqvm80)
+vantile_program(kqlistener tests/tdslistener kqvm80)  # Puts the embedded server on the network, so that tests can reach it through libsybdb.
+add_library(kqredirect MODULE tests/tdslistener/redirect/redirect.cpp platform/sqlserver/testing/testlistener.cpp)
 vantile_tests(kqrun app LINK kqmss80_testing kqvm80_testing kqvne80 kqmss80 kqvm80)
 target_link_libraries(kqrun_tests PRIVATE kqrun_objects)
 add_dependencies(kqrun_tests kqrun)  # One test starts the program.
