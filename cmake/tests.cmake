@@ -18,8 +18,6 @@ endforeach()
 vantile_tests(project tests LINK kqvne80 kqvm80 COST 1)
 add_dependencies(project_tests kqrun kqdb)  # The examples in the manual start these programs.
 vantile_program(kqpage tests/testpage kqvm80)
-vantile_program(kqlistener tests/tdslistener kqvm80)  # Puts the embedded server on the network, so that tests can reach it through libsybdb.
-add_library(kqredirect MODULE tests/tdslistener/redirect/redirect.cpp platform/sqlserver/testing/testlistener.cpp)
 vantile_tests(kqrun app LINK kqmss80_testing kqvm80_testing kqvne80 kqmss80 kqvm80)
 target_link_libraries(kqrun_tests PRIVATE kqrun_objects)
 add_dependencies(kqrun_tests kqrun)  # One test starts the program.
@@ -42,5 +40,39 @@ if(NOT VANTILE_SANITIZE)  # Timings under the sanitizers mean nothing, and the s
   vantile_program(kqbench bench kqvne80_testing kqvne80 kqrtc80 kqmss80 kqvm80 benchmark::benchmark PkgConfig::PLATFORM)
   foreach(sample embed gallery script editor)
     add_test(NAME samples/${sample} COMMAND samples/${sample}/test ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+  endforeach()
+endif()
+
+# ---- The network ----
+
+# This program puts the embedded server on the network, so that tests reach it through libsybdb.
+vantile_program(kqlistener tests/tdslistener kqvm80)
+add_dependencies(kqvne80_tests kqlistener)
+
+if(NOT VANTILE_SANITIZE)
+  # Tests that know nothing of the network run once more through it. This library is loaded into their processes, where it sends every
+  # connection through a listener.
+  add_library(kqredirect MODULE tests/tdslistener/redirect/redirect.cpp platform/sqlserver/testing/testlistener.cpp)
+  set(redirected "LD_PRELOAD=$<TARGET_FILE:kqredirect>")
+
+  set(exceptionList tests/tdslistener/exceptions.txt)
+  set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${exceptionList})
+  file(STRINGS ${exceptionList} exceptions REGEX "^[^#]")
+  list(JOIN exceptions ":" exceptionFilter)
+
+  # vantile_redirected_tests(name suites) runs the test suites of <name>_tests, which are separated by colons, through the network.
+  function(vantile_redirected_tests name suites)
+    add_dependencies(${name}_tests kqredirect kqlistener)
+    gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} TEST_PREFIX network/
+      TEST_FILTER "${suites}-${exceptionFilter}" PROPERTIES TIMEOUT 600 ENVIRONMENT "${redirected}")
+  endfunction()
+  vantile_redirected_tests(kqmss80 "*")
+  vantile_redirected_tests(kqvne80 "Retrieve.*:Update.*:ProcedureUpdates.*:Documents.*")
+
+  foreach(script ${scripts})
+    if(NOT script IN_LIST exceptions)
+      add_test(NAME network/${script} COMMAND ${CMAKE_SOURCE_DIR}/app/tests/run ${CMAKE_BINARY_DIR} ${script} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+      set_tests_properties(network/${script} PROPERTIES ENVIRONMENT "${redirected}" COST 1)
+    endif()
   endforeach()
 endif()

@@ -72,8 +72,7 @@ void Session::answerCall(std::string_view call) {
   if (name == "sp_executesql") {
     const std::string sql = textOf(arguments, 0);
     log("call", name + " " + sql);
-    process_->command(withParameters(sql, arguments));
-    return writeResults(process_->execute(), doneProcedure);
+    return run(withParameters(sql, arguments), doneProcedure);
   }
   log("call", name);
   std::vector<CallArgument> values;

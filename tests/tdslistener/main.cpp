@@ -8,9 +8,11 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <iterator>
 #include <string>
 #include <string_view>
 
@@ -20,13 +22,15 @@
 namespace {
 
 constexpr char usage[] = R"(kqlistener [OPTIONS] SERVER
-Prints its port and a password, with which the user "owner" logs in as the administrator. It ends, with all
-connections, when its standard input ends. SERVER is the path of a folder, or (local).
+Prints its port and a password, with which every user logs in as the administrator. It ends, with all connections,
+when its standard input ends. SERVER is the path of a folder, or (local).
   --code-page N       the code page of the texts in the tables; 1252 if none is given
   --log FILE          appends a line to FILE for every message of a client
   --drop-before TEXT  ends a connection instead of running a statement that contains TEXT
   --drop-after TEXT   runs that statement, and ends the connection instead of answering
   --drop-at-row N     ends a connection after N rows of a result
+  --rival-after TEXT  after each statement that contains TEXT, another user runs that of the next option
+  --rival SQL         the statement of the other user
 )";
 
 std::string randomPassword() {
@@ -61,16 +65,31 @@ Listener listenOnLoopback() {
   return {descriptor, ntohs(address.sin_port)};
 }
 
+struct TextOption {
+  std::string_view name;
+  std::string& value;
+};
+
 bool readOption(tds::SessionOptions& options, std::string_view name, const char* value) {
   if (name == "--code-page") {
     platform::CodePage::setActive(std::atoi(value));
     return !tds::activeCollation().empty();
   }
-  if (name == "--log") return options.logFile = value, true;
-  if (name == "--drop-before") return options.faults.dropBefore = value, true;
-  if (name == "--drop-after") return options.faults.dropAfter = value, true;
-  if (name == "--drop-at-row") return (options.faults.dropAtRow = std::atol(value)) > 0;
-  return false;
+  if (name == "--drop-at-row") {
+    options.faults.dropAtRow = std::atol(value);
+    return options.faults.dropAtRow > 0;
+  }
+  const TextOption textOptions[] = {
+      {"--log", options.logFile},
+      {"--drop-before", options.faults.dropBefore},
+      {"--drop-after", options.faults.dropAfter},
+      {"--rival-after", options.faults.rivalAfter},
+      {"--rival", options.faults.rivalStatement},
+  };
+  const auto* const option = std::ranges::find(textOptions, name, &TextOption::name);
+  if (option == std::end(textOptions)) return false;
+  option->value = value;
+  return true;
 }
 
 // Each connection is a process, which ends with the listener.

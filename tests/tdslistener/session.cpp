@@ -2,11 +2,13 @@
 
 #include <poll.h>
 
+#include <algorithm>
 #include <cstdint>
 #include <cstdlib>
 #include <fstream>
 
 #include "platform/sqlserver/errorcode.h"
+#include "platform/text/codepage.h"
 
 namespace tds {
 namespace {
@@ -44,6 +46,20 @@ std::string readPassword(std::string_view login) {
     c = char(byte << 4 | byte >> 4);
   }
   return toText(bytes);
+}
+
+// Like SQL Server, drops a backslash before a line break, together with that break.
+std::string joinContinuedLines(std::string_view sql) {
+  const platform::CodePage& page = platform::CodePage::active();
+  std::string result;
+  for (std::size_t offset = 0; offset < sql.size();) {
+    const std::string_view rest = sql.substr(offset);
+    const std::size_t continuation = rest.starts_with("\\\r\n") ? 3 : rest.starts_with("\\\n") ? 2 : 0;
+    const std::size_t size = page.charSize(sql, offset);
+    if (continuation == 0) result += rest.substr(0, size);
+    offset += std::max(continuation, size);
+  }
+  return result;
 }
 
 bool contains(std::string_view text, const std::string& part) { return !part.empty() && text.find(part) != std::string_view::npos; }
@@ -125,7 +141,7 @@ void Session::answerLogin(std::string_view login) {
              .application = text(applicationField),
              .workstation = text(workstationField),
              .language = text(languageField)};
-  if (data.user == ownerName && data.password == options_.ownerPassword) data.integrated = true;
+  data.integrated = data.password == options_.ownerPassword;
   log("login", "");
   process_ = DbProcess::open(data, options_.server);
   if (!process_) return writeDone(done, failed);
@@ -170,8 +186,20 @@ void Session::answerLogin(std::string_view login) {
 
 void Session::answerBatch(const std::string& sql) {
   log("batch", sql);
-  process_->command(sql);
-  writeResults(process_->execute(), done);
+  run(sql, done);
+  if (contains(sql, options_.faults.rivalAfter)) runRivalStatement();
+}
+
+void Session::run(std::string_view sql, Token doneToken) {
+  process_->command(joinContinuedLines(sql));
+  writeResults(process_->execute(), doneToken);
+}
+
+void Session::runRivalStatement() {
+  if (!rival_) rival_ = DbProcess::open({.integrated = true}, options_.server);
+  rival_->command(options_.faults.rivalStatement);
+  rival_->execute();
+  while (rival_->results() != noMoreResults) continue;
 }
 
 bool Session::isCancelled() {

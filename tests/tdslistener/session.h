@@ -23,13 +23,17 @@ struct Faults {
 
   // Ends the connection after so many rows of a result.
   long dropAtRow = 0;
+
+  // After each statement that contains the first text, another user runs the second one.
+  std::string rivalAfter{};
+  std::string rivalStatement{};
 };
 
 struct SessionOptions {
   // The name of the embedded server.
   std::string server{};
 
-  // With this password, the user named ownerName logs in as the owner of the server's folder.
+  // Whoever knows this password logs in as the owner of the server's folder.
   std::string ownerPassword{};
 
   // Every message of a client becomes a line of this file.
@@ -37,8 +41,6 @@ struct SessionOptions {
 
   Faults faults{};
 };
-
-constexpr char ownerName[] = "owner";
 
 // The handlers of the client library belong to a process, so there can be only one session in each.
 class Session {
@@ -71,6 +73,9 @@ class Session {
   void answerCursorCall(const std::string& name, const std::vector<NamedArgument>& arguments);
   void log(std::string_view kind, std::string_view text);
 
+  // Runs a batch and writes its results.
+  void run(std::string_view sql, Token doneToken);
+
   // Writes the results of what has been started, to the end.
   void writeResults(bool hasStarted, Token doneToken);
   void writeMetadata(const std::vector<platform::sqlserver::Column>& columns);
@@ -81,6 +86,8 @@ class Session {
   void writeDone(Token token, int status, long count = 0);
   void finishReply();
 
+  void runRivalStatement();
+
   // Whether the client has asked to end the statement. This reads its message.
   bool isCancelled();
 
@@ -88,6 +95,7 @@ class Session {
   const SessionOptions& options_;
   ReplyWriter reply_;
   std::unique_ptr<platform::sqlserver::DbProcess> process_;
+  std::unique_ptr<platform::sqlserver::DbProcess> rival_;
   bool isCancelled_ = false;
   bool dropsReply_ = false;
 
