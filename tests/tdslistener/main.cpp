@@ -73,7 +73,7 @@ struct TextOption {
 bool readOption(tds::SessionOptions& options, std::string_view name, const char* value) {
   if (name == "--code-page") {
     platform::CodePage::setActive(std::atoi(value));
-    return !tds::activeCollation().empty();
+    return true;
   }
   if (name == "--drop-at-row") {
     options.faults.dropAtRow = std::atol(value);

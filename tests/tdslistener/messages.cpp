@@ -28,6 +28,10 @@ std::string receive(int socket, std::size_t size) {
   return bytes;
 }
 
+std::string_view bytesOf(std::u16string_view text) { return {reinterpret_cast<const char*>(text.data()), text.size() * sizeof(char16_t)}; }
+
+}  // namespace
+
 std::u16string toUtf16(std::string_view text) {
   const CodePage& page = CodePage::active();
   std::u16string result;
@@ -35,10 +39,6 @@ std::u16string toUtf16(std::string_view text) {
     result += page.toUnicode(page.charAt(text, offset));
   return result;
 }
-
-std::string_view bytesOf(std::u16string_view text) { return {reinterpret_cast<const char*>(text.data()), text.size() * sizeof(char16_t)}; }
-
-}  // namespace
 
 Message readMessage(int socket) {
   Message message;

@@ -17,6 +17,8 @@ struct Message {
   std::string bytes{};
 };
 
+std::u16string toUtf16(std::string_view text);
+
 // Reads a whole message. If the client has closed the connection, this ends the process.
 Message readMessage(int socket);
 

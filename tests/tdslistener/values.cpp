@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <cstdio>
 #include <cstdlib>
+#include <iterator>
+#include <optional>
 #include <variant>
 
 #include "platform/text/codepage.h"
@@ -35,17 +37,40 @@ constexpr int timestampUserType = 80;
 constexpr std::uint16_t nullLength = 0xFFFF;
 constexpr std::size_t collationSize = 5;
 
-// The languages whose Windows collations have the code pages. The protocol has none for 1361.
-constexpr struct {
+struct Collation {
   int codePage;
   std::uint16_t language;
   char sortOrder;
-} collations[] = {
+};
+
+// The languages whose Windows collations have the code pages. There is none for 1361, whose texts therefore travel as Unicode.
+constexpr Collation collations[] = {
     {874, 0x41E, 0},   {932, 0x411, 0},  {936, 0x804, 0},  {949, 0x412, 0},  {950, 0x404, 0},  {1250, 0x405, 0}, {1251, 0x419, 0},
     {1252, 0x409, 52}, {1253, 0x408, 0}, {1254, 0x41F, 0}, {1255, 0x40D, 0}, {1256, 0x401, 0}, {1257, 0x427, 0}, {1258, 0x42A, 0},
 };
 
-bool isLargeValue(const Column& column) { return column.token == textToken || column.token == imageToken; }
+bool textsAreUnicode() {
+  static const bool hasNoCollation = std::ranges::count(collations, platform::CodePage::active().number(), &Collation::codePage) == 0;
+  return hasNoCollation;
+}
+
+bool isText(const Column& column) { return column.token == textToken || column.token == charToken || column.token == varCharToken; }
+bool isBinary(const Column& column) { return column.token == imageToken || column.token == binaryToken || column.token == varBinaryToken; }
+
+void writeString(ReplyWriter& reply, const Column& column, std::optional<std::string_view> bytes) {
+  const bool isLarge = column.token == textToken || column.token == imageToken;
+  if (!isLarge) {
+    reply.number(bytes ? std::uint16_t(bytes->size()) : nullLength);
+  } else if (bytes) {
+    constexpr int pointerSize = 16;
+    reply.byte(pointerSize);
+    reply.bytes("text pointer ...tstamp..");
+    reply.number(std::uint32_t(bytes->size()));
+  } else {
+    reply.byte(0);
+  }
+  if (bytes) reply.bytes(*bytes);
+}
 
 // ---- Decimals ----
 
@@ -128,10 +153,9 @@ void setNumber(CallArgument& argument, int type, std::string_view bytes) {
 
 std::string activeCollation() {
   constexpr char ignoresCase = char(0xD0);
-  for (const auto& [codePage, language, sortOrder] : collations) {
-    if (codePage == platform::CodePage::active().number()) return {char(language), char(language >> 8), ignoresCase, 0, sortOrder};
-  }
-  return "";
+  const auto* const found = std::ranges::find(collations, platform::CodePage::active().number(), &Collation::codePage);
+  const Collation& collation = found != std::end(collations) ? *found : *std::ranges::find(collations, 1252, &Collation::codePage);
+  return {char(collation.language), char(collation.language >> 8), ignoresCase, 0, collation.sortOrder};
 }
 
 void writeColumnType(ReplyWriter& reply, const Column& column) {
@@ -144,10 +168,11 @@ void writeColumnType(ReplyWriter& reply, const Column& column) {
     reply.byte(type);
     reply.byte(size);
   };
-  const auto writeString = [&](int type) {
+  const int bytesPerUnit = isText(column) && textsAreUnicode() ? sizeof(char16_t) : 1;
+  const auto writeStringType = [&](int type) {
     reply.byte(type);
-    reply.number(std::uint16_t(std::max(column.length, 1)));
-    if (type == longChar || type == longVarChar) reply.bytes(activeCollation());
+    reply.number(std::uint16_t(std::max(column.length, 1) * bytesPerUnit));
+    if (type != longBinary && type != longVarBinary) reply.bytes(activeCollation());
   };
   switch (column.token) {
     case bitToken:
@@ -171,11 +196,11 @@ void writeColumnType(ReplyWriter& reply, const Column& column) {
     case dateTimeToken:
       return writeSized(dateTimeN, 8);
     case charToken:
-      return writeString(longChar);
+      return writeStringType(textsAreUnicode() ? nChar : longChar);
     case binaryToken:
-      return writeString(longBinary);
+      return writeStringType(longBinary);
     case varBinaryToken:
-      return writeString(longVarBinary);
+      return writeStringType(longVarBinary);
     case decimalToken:
     case numericToken:
       writeSized(column.token, decimalSize(column.precision));
@@ -184,64 +209,47 @@ void writeColumnType(ReplyWriter& reply, const Column& column) {
       return;
     case textToken:
     case imageToken:
-      reply.byte(column.token);
+      reply.byte(column.token == textToken && textsAreUnicode() ? int(nText) : column.token);
       reply.number(INT32_MAX);
       if (column.token == textToken) reply.bytes(activeCollation());
       return;
     default:
-      return writeString(longVarChar);
+      return writeStringType(textsAreUnicode() ? nVarChar : longVarChar);
   }
 }
 
 void writeValue(ReplyWriter& reply, const Column& column, const Value& value) {
+  const auto* const text = std::get_if<std::string>(&value);
+  if (isText(column) && text && textsAreUnicode()) {
+    const std::u16string units = toUtf16(*text);
+    return writeString(reply, column, std::string_view(reinterpret_cast<const char*>(units.data()), units.size() * sizeof(char16_t)));
+  }
+  if (isText(column) || isBinary(column)) return writeString(reply, column, text ? std::optional<std::string_view>(*text) : std::nullopt);
+  if (text) return writeDecimal(reply, column, *text);
+
   const auto write = [&](auto number) {
     reply.byte(sizeof number);
     reply.number(number);
   };
-  const bool isNull = std::holds_alternative<std::monostate>(value);
-  const auto* const text = std::get_if<std::string>(&value);
-  if (isLargeValue(column)) {
-    if (isNull) return reply.byte(0);
-    reply.byte(16);
-    reply.bytes("text pointer ...tstamp..");
-    reply.number(std::uint32_t(text->size()));
-    return reply.bytes(*text);
-  }
-  switch (column.token) {
-    case charToken:
-    case varCharToken:
-    case binaryToken:
-    case varBinaryToken:
-      reply.number(isNull ? nullLength : std::uint16_t(text->size()));
-      return reply.bytes(isNull ? "" : *text);
-    default:
-      break;
-  }
-  if (isNull) return reply.byte(0);
-  if (text) return writeDecimal(reply, column, *text);
   if (const auto* const date = std::get_if<ServerDate>(&value)) {
     const bool isSmall = column.token == smallDateTimeToken;
-    reply.byte(isSmall ? 4 : 8);
-    if (isSmall) {
-      reply.number(std::uint16_t(date->days));
-      return reply.number(std::uint16_t(date->ticks));
-    }
-    reply.number(date->days);
-    return reply.number(date->ticks);
+    return isSmall ? write(std::uint32_t(date->days) | date->ticks << 16)
+                   : write(std::uint32_t(date->days) | std::uint64_t(date->ticks) << 32);
   }
   if (const auto* const real = std::get_if<double>(&value)) return column.token == realToken ? write(float(*real)) : write(*real);
 
-  const std::int64_t number = std::get<std::int64_t>(value);
+  const auto* const number = std::get_if<std::int64_t>(&value);
+  if (!number) return reply.byte(0);
   switch (column.token) {
     case bitToken:
     case tinyIntToken:
-      return write(std::uint8_t(number));
+      return write(std::uint8_t(*number));
     case smallIntToken:
-      return write(std::int16_t(number));
+      return write(std::int16_t(*number));
     case moneyToken:
-      return write(std::uint64_t(number) << 32 | std::uint64_t(number) >> 32);  // The higher half comes first.
+      return write(std::uint64_t(*number) << 32 | std::uint64_t(*number) >> 32);  // The higher half comes first.
     default:
-      return write(std::int32_t(number));
+      return write(std::int32_t(*number));
   }
 }
 

@@ -8,7 +8,7 @@
 
 namespace tds {
 
-// Returns the five bytes that announce texts in the active code page, or an empty string if the protocol has none for it.
+// Returns the five bytes that announce the language of texts.
 std::string activeCollation();
 
 // Writes the user type, the flags and the type of a column or an output argument.
