@@ -8,7 +8,7 @@
 #include <fstream>
 
 #include "platform/sqlserver/errorcode.h"
-#include "platform/text/codepage.h"
+#include "tests/tdslistener/sqltext.h"
 
 namespace tds {
 namespace {
@@ -46,20 +46,6 @@ std::string readPassword(std::string_view login) {
     c = char(byte << 4 | byte >> 4);
   }
   return toText(bytes);
-}
-
-// Like SQL Server, drops a backslash before a line break, together with that break.
-std::string joinContinuedLines(std::string_view sql) {
-  const platform::CodePage& page = platform::CodePage::active();
-  std::string result;
-  for (std::size_t offset = 0; offset < sql.size();) {
-    const std::string_view rest = sql.substr(offset);
-    const std::size_t continuation = rest.starts_with("\\\r\n") ? 3 : rest.starts_with("\\\n") ? 2 : 0;
-    const std::size_t size = page.charSize(sql, offset);
-    if (continuation == 0) result += rest.substr(0, size);
-    offset += std::max(continuation, size);
-  }
-  return result;
 }
 
 bool contains(std::string_view text, const std::string& part) { return !part.empty() && text.find(part) != std::string_view::npos; }
@@ -186,12 +172,12 @@ void Session::answerLogin(std::string_view login) {
 
 void Session::answerBatch(const std::string& sql) {
   log("batch", sql);
-  run(sql, done);
+  run(joinContinuedLines(sql), done);
   if (contains(sql, options_.faults.rivalAfter)) runRivalStatement();
 }
 
 void Session::run(std::string_view sql, Token doneToken) {
-  process_->command(joinContinuedLines(sql));
+  process_->command(sql);
   writeResults(process_->execute(), doneToken);
 }
 
