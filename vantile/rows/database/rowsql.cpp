@@ -71,14 +71,19 @@ void RowSqlBuilder::findTimestampColumn(const VnTable& table) {
     const bool isOfUpdateTable = fullName.substr(0, fullName.find('.')) == table.updateTable;
     if (timestampColumn_ && !isOfUpdateTable) continue;
 
-    // The database always calls the column "timestamp"; the definition only decides the case of the letters.
+    // Before version 7 the column is always called "timestamp"; the definition only decides the case of the letters.
     const std::string_view name = vm::lastNamePart(fullName);
     timestampColumn_ = number;
     timestampName_ = mbcs::compareNoCase(name, "timestamp") == 0 ? name : "timestamp";
   }
   if (!timestampColumn_) return;
 
-  if (database_.capability(DbOperation::quotesTimestampName)) timestampName_ = database_.qualifyName(timestampName_);
+  hasTimestampFunction_ = !database_.capability(DbOperation::isVersion7OrLater);
+  if (!hasTimestampFunction_) {
+    timestampName_ = columnName(timestampColumn_);
+  } else if (database_.capability(DbOperation::quotesTimestampName)) {
+    timestampName_ = database_.qualifyName(timestampName_);
+  }
   quotesTimestampValue_ = database_.capability(DbOperation::quotesTimestampValue);
 }
 
@@ -120,7 +125,8 @@ std::string RowSqlBuilder::whereClause(const Rows& rows, const Row& row, const C
 
   std::string value = literal(timestampColumn_, timestamp, statement);
   if (quotesTimestampValue_ && value.starts_with("0x")) value = "'" + value + "'";
-  return " WHERE " + terms.text() + " AND tsequal(" + timestampName_ + ", " + value + ") ";
+  return " WHERE " + terms.text() + " AND " +
+         (hasTimestampFunction_ ? "tsequal(" + timestampName_ + ", " + value + ")" : timestampName_ + " = " + value) + " ";
 }
 
 RowStatement RowSqlBuilder::deleteStatement(const Rows& rows, const Row& row, const Cell& timestamp) const {
