@@ -48,9 +48,7 @@ VmTransaction* Session::connection() {
   connection_.reset();
   constexpr const char* advice =
       "Check --server, --database and --login, which must come before this step.\n"
-      "A server is a HOST:PORT, HOST\\INSTANCE or entry of freetds.conf, and needs --login. A folder is a server too, and may be empty at "
-      "first;\n"
-      "--sql \"create database NAME\" makes a database in it.";
+      "A server is a folder, which may be empty at first; --sql \"create database NAME\" makes a database in it.";
   throw Failure{"no connection: " + error, advice};
 }
 

@@ -261,9 +261,9 @@ TEST_F(ShopDatabase, CreatesADatabaseOnlyBeforeTheFirstChangeOfATransaction) {
 
   // Newer servers want no transaction around it.
   database.block().connection->serverVersion = mss::serverVersion7;
-  EXPECT_TRUE(database.run(" create  database [old archive]")) << database.message();
+  EXPECT_TRUE(database.run(" create  database [old]")) << database.message();
   EXPECT_FALSE(database.outcome());
-  EXPECT_TRUE(database.run("drop database [old archive] delete customers")) << database.message();
+  EXPECT_TRUE(database.run("drop database [old] delete customers")) << database.message();
   EXPECT_TRUE(database.outcome());
 }
 

@@ -297,7 +297,7 @@ TEST_F(Procedures, PlanNamesTablesAndKeysAndRunsNothing) {
     EXPECT_EQ(requestText(DbOperation::checkStatement, "use master"), "!0");
 
     for (const DbOperation operation : {DbOperation::listPlan, DbOperation::checkStatement}) {
-      requestText(operation, "set noexec off delete products");
+      for (const std::string option : {"noexec", "showplan_text"}) requestText(operation, "set " + option + " off delete products");
       EXPECT_EQ(select("select stock from products"), "85 ");
     }
 
