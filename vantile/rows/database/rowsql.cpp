@@ -71,7 +71,7 @@ void RowSqlBuilder::findTimestampColumn(const VnTable& table) {
     const bool isOfUpdateTable = fullName.substr(0, fullName.find('.')) == table.updateTable;
     if (timestampColumn_ && !isOfUpdateTable) continue;
 
-    // Before version 7 the column is always called "timestamp"; the definition only decides the case of the letters.
+    // The database always calls the column "timestamp"; the definition only decides the case of the letters.
     const std::string_view name = vm::lastNamePart(fullName);
     timestampColumn_ = number;
     timestampName_ = mbcs::compareNoCase(name, "timestamp") == 0 ? name : "timestamp";
@@ -79,11 +79,7 @@ void RowSqlBuilder::findTimestampColumn(const VnTable& table) {
   if (!timestampColumn_) return;
 
   hasTimestampFunction_ = !database_.capability(DbOperation::isVersion7OrLater);
-  if (!hasTimestampFunction_) {
-    timestampName_ = columnName(timestampColumn_);
-  } else if (database_.capability(DbOperation::quotesTimestampName)) {
-    timestampName_ = database_.qualifyName(timestampName_);
-  }
+  if (database_.capability(DbOperation::quotesTimestampName)) timestampName_ = database_.qualifyName(timestampName_);
   quotesTimestampValue_ = database_.capability(DbOperation::quotesTimestampValue);
 }
 
