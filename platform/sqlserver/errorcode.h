@@ -42,6 +42,7 @@ enum class ErrorCode : int {
   constraintConflict = 547,
   unknownDatabase = 911,
   noUserInDatabase = 916,
+  showPlanNotAlone = 1067,
   deadlock = 1205,
   duplicateKeyInIndex = 2601,
   duplicateKeyInConstraint = 2627,

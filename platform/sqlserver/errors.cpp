@@ -53,6 +53,7 @@ constexpr ErrorDefinition errorDefinitions[] = {
     {ErrorCode::identityValueNotAllowed, 16, Aborts::batch, "No value can be given for the identity column of table '{}'."},
     {ErrorCode::constraintConflict, 16, Aborts::statement, "The statement conflicts with constraint '{}'."},
     {ErrorCode::unknownDatabase, 16, Aborts::batch, "There is no database '{}'."},
+    {ErrorCode::showPlanNotAlone, 15, Aborts::batch, "SET SHOWPLAN_TEXT must be the only statement of its batch."},
     {ErrorCode::deadlock, 13, Aborts::batch,
      "Another session is writing to the database. The transaction has been rolled back; run it again."},
     {ErrorCode::duplicateKeyInIndex, 14, Aborts::statement, "Duplicate key in unique index '{}' of table '{}'."},

@@ -87,11 +87,7 @@ const Texts modifyTexts = {
     "{column}.edit.displayonly={flag}",
     "{column}.ddlb.showlist={flag}",
     "{column}.ddlb.allowedit={flag}",
-    "{column}.ddvn.name=amounts {column}.ddvn.datacolumn=amount {column}.ddvn.displaycolumn=label",
-    "{column}.ddvn.name=countries {column}.ddvn.datacolumn=id {column}.ddvn.displaycolumn=name",
     damagedList,
-    "{column}.ddvn.showlist={flag} {column}.ddvn.lines={digit}",
-    "{column}.ddvn.allowedit={flag} {column}.ddvn.vscrollbar={flag} {column}.ddvn.hsplitscroll={flag}",
     "{column}.checkbox.on='1' {column}.checkbox.off='2'",
     "{column}.radiobuttons.columns={digit}",
     "{column}.editmask.mask='###'",
@@ -131,6 +127,13 @@ const Texts modifyTexts = {
     "{object}.range={digit} {object}.target='{expression}' {object}.groupby='{column}'",
     "create text(band={layer} name=new{digit} {position} text='Text' border='{digit}')",
     "create tablecolumn(type=long name=extra{digit} dbname='extra')",
+};
+
+const Texts dropDownTexts = {
+    "{column}.ddvn.name=amounts {column}.ddvn.datacolumn=amount {column}.ddvn.displaycolumn=label",
+    "{column}.ddvn.name=countries {column}.ddvn.datacolumn=id {column}.ddvn.displaycolumn=name",
+    "{column}.ddvn.showlist={flag} {column}.ddvn.lines={digit}",
+    "{column}.ddvn.allowedit={flag} {column}.ddvn.vscrollbar={flag} {column}.ddvn.hsplitscroll={flag}",
 };
 
 const Texts describeTexts = {"evaluate('{expression}', {digit})", "vantile.lastrowonpage", "vantile.selected vantile.selected.data",
@@ -437,6 +440,9 @@ const std::vector<RandomOperation> operationsOfApplication = {
     {"navigate", 3, sendOneOf<VNM_SCROLLNEXTPAGE, VNM_SCROLLPRIORROW, VNM_SCROLLFIRSTROW, VNM_SCROLLLASTROW, VNM_SCROLLLASTCOLUMN>},
     {"end the editing", 3, sendOneOf<VNM_ACCEPTTEXT, VNM_ACCEPTTEXT, VNM_RESTORETEXT, VNM_CLOSEDROPDOWN>},
     {"modify", 14, modifyWindow, modifyTexts},
+
+    // Each placeholder can stand for another column. A column to which only a part of these properties is given is saved without a list.
+    {"modify a drop-down list", 1, modifyWindow, dropDownTexts, RandomOperation::appearance},
 
     // Expressions that use the column go on with its last values until the Vantile is saved.
     {"destroy", 1, modifyWindow, {"destroy {object}", "destroy column {column}"}, RandomOperation::rowsAndAppearance},
