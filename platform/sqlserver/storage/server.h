@@ -14,6 +14,9 @@ class Server {
   // data folder. Returns nullopt if that folder does not exist, but the server "(local)", or "", is created at its first use.
   static std::optional<Server> find(std::string_view name);
 
+  // False if `name` can only be that of a server on the network.
+  static bool isEmbedded(std::string_view name);
+
   // The folder in which `find` looks for the server.
   static std::filesystem::path folderOf(std::string_view name);
 

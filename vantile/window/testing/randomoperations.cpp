@@ -89,6 +89,7 @@ const Texts modifyTexts = {
     "{column}.ddlb.allowedit={flag}",
     damagedList,
     "{column}.checkbox.on='1' {column}.checkbox.off='2'",
+    "{column}.edit.style=checkbox",
     "{column}.radiobuttons.columns={digit}",
     "{column}.editmask.mask='###'",
     "{column}.values='One~t1/Two~t2/Red~t7'",
@@ -506,6 +507,10 @@ const std::vector<RandomOperation> states = {
      {},
      RandomOperation::nothing,
      true},
+    {"a column has a drop-down Vantile",
+     2,
+     modifyWindow,
+     {"amount.ddvn.name=amounts amount.ddvn.datacolumn=amount amount.ddvn.displaycolumn=label"}},
     {"a child is damaged", 2, modifyWindow, {damagedList, "nested.dataobject='damaged'"}},
 };
 

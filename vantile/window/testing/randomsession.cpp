@@ -31,10 +31,12 @@
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/focus.h"
 #include "vantile/window/preview/preview.h"
+#include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/scrolling/scrollbars.h"
 #include "vantile/window/testing/randomoperations.h"
 #include "vantile/window/testing/testowner.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -115,6 +117,18 @@ bool hasOverlappingGridColumns(VnInstance& vantile) {
   return table && std::ranges::adjacent_find(table->entries(), overlap) != table->entries().end();
 }
 
+// A split window keeps its horizontal bars.
+bool hasUnneededScrollBars(VnInstance& vantile) {
+  if (isInPreview(vantile) || splitPosition(vantile) > 0) return false;
+
+  const Rect area = contentArea(vantile);
+  const Size size = sizeWithoutScrollBars(vantile);
+  const Size spaceForBars{size.cx - area.width(), size.cy - area.height()};
+  const bool hasBars = spaceForBars.cx > 0 || spaceForBars.cy > 0;
+  return hasBars && maxHorizontalScroll(vantile) <= spaceForBars.cx &&
+         contentHeight(vantile) <= screenTargetOf(vantile).page.cy + spaceForBars.cy;
+}
+
 // Something that must never be true of a Vantile between two steps.
 struct ForbiddenState {
   const char* description;
@@ -125,6 +139,7 @@ constexpr ForbiddenState forbiddenStates[] = {
     {"the current row does not exist", [](VnInstance& vantile) { return currentRow(vantile) >= viewOf(vantile).rowCount(); }},
     {"the columns of a grid overlap", hasOverlappingGridColumns},
     {"a row is half deleted", hasRowBeingDeleted},
+    {"a scroll bar is shown that nothing but another one justifies", hasUnneededScrollBars},
     {"the edit window covers the split bar", hasEditWindowOverSplitBar},
     {"rows that fit into the window have not been fetched",
      [](VnInstance& vantile) {
