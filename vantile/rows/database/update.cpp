@@ -115,7 +115,7 @@ class UpdateRun {
     const int code = database_->returnCode();
     const std::string text = message(hasStoredChanges() ? Message::twoTexts : Message::noChangesMade, {database_->message(), sql_});
     database_->cancel();
-    if (database_.isOwned()) database_->rollback();
+    if (database_.isOwned() || std::exchange(hasBegunForTimestamp_, false)) database_->rollback();
     clearSentFlags();
     rows_->forgetInsertions();
     if (outcome != stoppedByOwner) reportDatabaseError(vantile_, code, text, sql_);
@@ -192,7 +192,8 @@ class UpdateRun {
   // Returns whether the database keeps changes of this update although it has failed. Without a transaction it keeps each that succeeds,
   // and a procedure may have committed the transaction.
   bool hasStoredChanges() const {
-    if (transaction_) return *transaction_ == platform::TransactionOutcome::committed;
+    using enum platform::TransactionOutcome;
+    if (transaction_) return *transaction_ == committed || *transaction_ == unknown;
     return counts_.inserted + counts_.updated + counts_.deleted > 0;
   }
 
@@ -272,6 +273,7 @@ class UpdateRun {
     const Outcome sent = method ? sendToProcedure(planned, position, *method) : sendStatement(planned, position);
     if (endsUpdate(sent)) return sent;
     if (const Outcome written = writeBlobs(planned); endsUpdate(written)) return written;
+    if (std::exchange(hasBegunForTimestamp_, false) && !database_->commit()) return failed;
     if (sent == hadNothingToInsert) return leaveNew(planned);
     confirm(planned, sent);
 
@@ -363,10 +365,18 @@ class UpdateRun {
     // Any other nonzero reply skips the statement.
     if (reply != VNR_SQL_SEND) return skippedByOwner;
 
-    const bool isExecuted = callForeign(vantile_, [&] { return database_->run(sql_); });
+    const bool isExecuted = callForeign(vantile_, [&] { return beginForTimestamp(kind) && database_->run(sql_); });
     if (connection.isUpdateCancelled) return stoppedByOwner;
     if (!isExecuted || (kind != VNK_INSERT && !checkRowWasAffected())) return failed;
     return kind == VNK_DELETE || readGeneratedValues(planned) ? succeeded : failed;
+  }
+
+  // Without a transaction, another user could change the row before its new timestamp is read, and the next update would undo that change.
+  bool beginForTimestamp(VnSqlKind kind) {
+    if (!builder_.timestampColumn() || kind == VNK_DELETE) return true;
+    if (!database_->beginUnlessAutoCommit()) return false;
+    if (!database_->outcome()) hasBegunForTimestamp_ = database_->begin();
+    return database_->outcome() != nullptr;
   }
 
   bool checkRowWasAffected() {
@@ -457,6 +467,8 @@ class UpdateRun {
   RowCounts counts_;
   // The outcome of what has been sent so far. It is null if nothing was sent or each statement is final at once.
   std::shared_ptr<const platform::TransactionOutcome> transaction_;
+  // Whether the row that is being sent has a transaction of its own.
+  bool hasBegunForTimestamp_ = false;
 };
 
 }  // namespace
