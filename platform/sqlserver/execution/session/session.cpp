@@ -78,7 +78,7 @@ void Session::attach(std::string_view database) {
     if (attachedDatabases_.size() >= maxAttachedDatabases && candidate != masterDatabase) detach(candidate);
   }
 
-  sqlite_.run("ATTACH ? AS " + quotedSchema(name), {server_.databaseFile(name).string()});
+  sqlite_.run("ATTACH ? AS " + quotedSchema(name), {server_.attachableName(name)});
   attachedDatabases_.insert(attachedDatabases_.begin(), name);
 }
 
