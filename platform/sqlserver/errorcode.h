@@ -44,6 +44,7 @@ enum class ErrorCode : int {
   noUserInDatabase = 916,
   damagedCatalog = 925,
   databaseFileMoved = 945,
+  showPlanNotAlone = 1067,
   deadlock = 1205,
   duplicateKeyInIndex = 2601,
   duplicateKeyInConstraint = 2627,

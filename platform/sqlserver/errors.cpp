@@ -57,6 +57,7 @@ constexpr ErrorDefinition errorDefinitions[] = {
      "The database is damaged: its system table {} contradicts the other tables. Restore the file from a backup."},
     {ErrorCode::databaseFileMoved, 21, Aborts::batch,
      "The file of database '{}' has been deleted, moved or replaced, so nothing can be saved. Connect again."},
+    {ErrorCode::showPlanNotAlone, 15, Aborts::batch, "SET SHOWPLAN_TEXT must be the only statement of its batch."},
     {ErrorCode::deadlock, 13, Aborts::batch, "{} The transaction has been rolled back; run it again."},
     {ErrorCode::duplicateKeyInIndex, 14, Aborts::statement, "Duplicate key in unique index '{}' of table '{}'."},
     {ErrorCode::duplicateKeyInConstraint, 14, Aborts::statement, "Duplicate key: the statement violates constraint '{}' of table '{}'."},

@@ -78,6 +78,7 @@ void RowSqlBuilder::findTimestampColumn(const VnTable& table) {
   }
   if (!timestampColumn_) return;
 
+  hasTimestampFunction_ = !database_.capability(DbOperation::isVersion7OrLater);
   if (database_.capability(DbOperation::quotesTimestampName)) timestampName_ = database_.qualifyName(timestampName_);
   quotesTimestampValue_ = database_.capability(DbOperation::quotesTimestampValue);
 }
@@ -120,7 +121,8 @@ std::string RowSqlBuilder::whereClause(const Rows& rows, const Row& row, const C
 
   std::string value = literal(timestampColumn_, timestamp, statement);
   if (quotesTimestampValue_ && value.starts_with("0x")) value = "'" + value + "'";
-  return " WHERE " + terms.text() + " AND tsequal(" + timestampName_ + ", " + value + ") ";
+  return " WHERE " + terms.text() + " AND " +
+         (hasTimestampFunction_ ? "tsequal(" + timestampName_ + ", " + value + ")" : timestampName_ + " = " + value) + " ";
 }
 
 RowStatement RowSqlBuilder::deleteStatement(const Rows& rows, const Row& row, const Cell& timestamp) const {

@@ -87,6 +87,10 @@ class RowSqlBuilder {
   int timestampColumn_ = 0;
   std::string timestampName_;
   bool quotesTimestampValue_ = false;
+
+  // Whether the server compares timestamps with tsequal(), which fails the statement if the row has changed. Newer servers do not document
+  // it. They get an ordinary comparison, which then finds no row.
+  bool hasTimestampFunction_ = true;
 };
 
 }  // namespace vn

@@ -6,6 +6,7 @@
 #include <map>
 #include <string>
 
+#include "hostapi/database/driver.h"
 #include "platform/testing/seededruns.h"
 #include "vantile/rows/testing/employeefixture.h"
 #include "vantile/rows/textvalue.h"
@@ -316,6 +317,44 @@ TEST_F(Update, NeverSavesATextThatWasCutByTheRetrieve) {
     if (change.saved) saved = change.saved;
     EXPECT_EQ(query("select id, title, body from notes order by id"), saved);
   }
+}
+
+// Makes the driver say that its server is a newer one, which takes other statements.
+int driverOfNewerServer(DbTransaction* block) {
+  static const DbRoutine driver = vm::dbInterface("MSS").value();
+  const int result = driver(block);
+  if (block->operation == DbOperation::isVersion7OrLater) block->result = 1;
+  return result;
+}
+
+TEST_F(Update, ComparesTheTimestampByValueOnNewerServers) {
+  enum { textColumn = 2, timestampColumn };
+  runAndCommit("create table notes (id int, text varchar(20), timestamp) insert notes (id, text) values (1, 'one')");
+  vm::dbInterfaceRegister("NEWER", "Newer", driverOfNewerServer);
+  Transaction newer({.dbms = "NEWER", .database = "shop", .dbParm = "secure=1"});
+  ASSERT_TRUE(newer.connect()) << newer.message();
+  const auto notes = makeConnectedVantile(
+      "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"id\") "
+      "column=(type=char(20) update=yes name=text dbname=\"text\") column=(type=timestamp name=stamp dbname=\"timestamp\") "
+      "retrieve=\"SELECT id, text, timestamp FROM notes\" update=\"notes\" updatewhere=1)");
+  connectionOf(*notes).ownerTransaction = &newer;
+  ASSERT_EQ(retrievalOf(*notes).start({}, /*yields=*/false), 1) << log;
+  const std::string timestamp(viewOf(*notes).cells(0)[timestampColumn].text());
+  takeLog();
+
+  storeItem(*notes, 0, textColumn, "two");
+  ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
+  EXPECT_EQ(takeLog(), "UPDATE notes SET text = 'two' WHERE id = 1  AND timestamp = " + timestamp + " \n");
+  EXPECT_NE(viewOf(*notes).cells(0)[timestampColumn].text(), timestamp);
+  ASSERT_TRUE(newer.commit());
+
+  runAndCommit("update notes set text = 'others'");
+  storeItem(*notes, 0, textColumn, "three");
+  EXPECT_EQ(updateDatabase(*notes), VNE_FAILED);
+  EXPECT_NE(log.find("Row changed between retrieve and update."), std::string::npos) << log;
+  ASSERT_TRUE(newer.rollback());
+  EXPECT_EQ(query("select text from notes"), "others ");
+  vm::dbInterfaceUnregister("NEWER");
 }
 
 TEST_F(Update, ReadsBackIdentityAndTimestamp) {
