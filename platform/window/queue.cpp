@@ -129,7 +129,7 @@ struct QueueEntry {
 std::deque<QueueEntry> messageQueue;
 unsigned lastInputTime = 0;
 
-// This is set from postQuitMessage until runMessages returns.
+// This is set from postQuitMessage until runMessages returns or cancelQuitMessage is called.
 std::optional<int> pendingExitCode;
 
 template <class Event>
@@ -262,6 +262,8 @@ void addIdleTask(unsigned milliseconds, std::function<void()> task) {
 }
 
 void postQuitMessage(int exitCode) { pendingExitCode = exitCode; }
+
+void cancelQuitMessage() { pendingExitCode.reset(); }
 
 int runMessages() {
   while (pumpMessages() && waitMessage()) {}

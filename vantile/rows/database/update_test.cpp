@@ -517,6 +517,30 @@ TEST_F(Update, SavesARowWhoseDateHasATimeInTheDatabase) {
   }
 }
 
+TEST_F(Update, FindsARowByItsDayUnlessAnotherHasTheSame) {
+  enum { textColumn = 2 };
+  runAndCommit(
+      "create table visits (day datetime not null primary key, text varchar(20) null) "
+      "insert visits values ('1-31-2024 17:45:12', 'a') insert visits values ('2-1-2024', 'b') "
+      "insert visits values ('2-2-2024 8:00', 'c') insert visits values ('2-2-2024 9:00', 'd')");
+  const auto visits = makeConnectedVantile(
+      "release 8; table(column=(type=date update=yes key=yes name=day dbname=\"day\") "
+      "column=(type=char(20) update=yes name=text dbname=\"text\") "
+      "retrieve=\"SELECT day, text FROM visits ORDER BY text\" update=\"visits\" updatewhere=0)");
+  ASSERT_EQ(retrievalOf(*visits).start({}, /*yields=*/false), 4) << log;
+
+  storeItem(*visits, 0, textColumn, "A");
+  removeRow(*visits, 1);
+  EXPECT_EQ(updateDatabase(*visits), VN_OK) << log;
+  ASSERT_TRUE(database.run("update visits set text = 'aa' where text = 'A'"));
+  EXPECT_EQ(reselectRow(*visits, 0), VN_DONE) << log;
+  EXPECT_EQ(viewOf(*visits).cells(0)[textColumn].text(), "aa");
+
+  storeItem(*visits, 1, textColumn, "C");
+  EXPECT_EQ(updateDatabase(*visits), VNE_FAILED);
+  EXPECT_EQ(query("select text from visits order by day"), "aa c d ");
+}
+
 TEST_F(Update, ADecimalColumnHoldsNumbersOfAnySize) {
   enum { amountColumn = 2, noteColumn };
   runAndCommit(
