@@ -53,6 +53,7 @@ Wire::~Wire() {
 }
 
 void Wire::take(WireClient& client) {
+  isStopped_ = false;
   WireClient* const previous = std::exchange(client_, &client);
   if (!previous || previous == &client) return;
 
@@ -116,7 +117,7 @@ int Wire::checkInterrupt(void* handle) {
 }
 
 void Wire::reportTimeout() {
-  hasError_ = true;
+  hasError_ = isStopped_ = true;
   transactions_.doubt();
   reportError(client_ ? client_->process : nullptr, ServerError(ErrorCode::timedOut));
 }
