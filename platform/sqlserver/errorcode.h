@@ -42,6 +42,8 @@ enum class ErrorCode : int {
   constraintConflict = 547,
   unknownDatabase = 911,
   noUserInDatabase = 916,
+  damagedCatalog = 925,
+  databaseFileMoved = 945,
   showPlanNotAlone = 1067,
   deadlock = 1205,
   duplicateKeyInIndex = 2601,

@@ -269,7 +269,7 @@ BatchRunner::Outcome BatchRunner::run(const TransactionControl& statement) {
         session.rollback(statement.name);
       break;
     case TransactionControl::Action::save:
-      session.setSavepoint(statement.name, connection_.state.database);
+      session.setSavepoint(statement.name);
       break;
   }
 
