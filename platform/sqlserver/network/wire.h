@@ -88,7 +88,7 @@ class Wire {
 
   // Whether the client has ended the wait for the running batch.
   bool isStopped_ = false;
-  bool isLost_ = false;
+  bool isLossKnown_ = false;
 };
 
 }  // namespace platform::sqlserver

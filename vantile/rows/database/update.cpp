@@ -197,7 +197,8 @@ class UpdateRun {
   // Returns whether the database keeps changes of this update although it has failed. Without a transaction it keeps each that succeeds,
   // and a procedure may have committed the transaction.
   bool hasStoredChanges() const {
-    if (transaction_) return *transaction_ == platform::TransactionOutcome::committed;
+    using enum platform::TransactionOutcome;
+    if (transaction_) return *transaction_ == committed || *transaction_ == unknown;
     return counts_.inserted + counts_.updated + counts_.deleted > 0;
   }
 
