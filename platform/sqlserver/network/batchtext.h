@@ -48,8 +48,11 @@ struct BatchText {
   // The number of SET TEXTSIZE, or an empty text.
   std::string textSize{};
 
-  // True if the batch defines a procedure or the like, which nothing can precede or follow.
+  // True if the batch defines a procedure or the like.
   bool definesModule = false;
+
+  // True if no other statement can precede or follow in the batch, as with such a definition and with SET SHOWPLAN_TEXT.
+  bool standsAlone = false;
 };
 
 // `sql` is UTF-8.

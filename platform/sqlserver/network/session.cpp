@@ -47,7 +47,7 @@ std::string NetworkSession::prepareBatch(const std::string& sql, const BatchText
 
   hasQuotedNames_ = needsQuotedNames;
   const std::string change = std::string("set quoted_identifier ") + (needsQuotedNames ? "on " : "off ");
-  if (!text.definesModule) return change + batch;
+  if (!text.standsAlone) return change + batch;
   run(change);
   return batch;
 }
