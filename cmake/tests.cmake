@@ -50,6 +50,7 @@ endif()
 vantile_program(kqlistener tests/tdslistener kqvm80)
 add_dependencies(kqvne80_tests kqlistener)
 add_test(NAME tests/tdslistener COMMAND tests/tdslistener/test ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+add_test(NAME tests/programs COMMAND tests/tdslistener/programs ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 
 if(NOT VANTILE_SANITIZE)
   # Tests that know nothing of the network run once more through it. This library is loaded into their processes, where it sends every
@@ -69,7 +70,12 @@ if(NOT VANTILE_SANITIZE)
       TEST_FILTER "${suites}-${exceptionFilter}" PROPERTIES TIMEOUT 600 ENVIRONMENT "${redirected}")
   endfunction()
   vantile_redirected_tests(kqmss80 "*")
-  vantile_redirected_tests(kqvne80 "Retrieve.*:Update.*:ProcedureUpdates.*:Documents.*")
+
+  # These suites are about the engine's access to databases.
+  set(databaseSuites Retrieve Update ProcedureUpdates Refresh HostDatabase QuerySql QueryMode Crosstabs NestedReports DropDownVantile Generator
+    SavedEmployees ChangeBlobs Documents DocumentCells MovingDocuments WebActions CodePages/DoubleByteSql)
+  list(JOIN databaseSuites ".*:" databaseFilter)
+  vantile_redirected_tests(kqvne80 "${databaseFilter}.*")
 
   foreach(script ${scripts})
     if(NOT script IN_LIST exceptions)
