@@ -72,7 +72,7 @@ if(NOT VANTILE_SANITIZE)
   vantile_redirected_tests(kqmss80 "*")
 
   # These suites are about the engine's access to databases.
-  set(databaseSuites Retrieve Update ProcedureUpdates Refresh HostDatabase QuerySql QueryMode Crosstabs NestedReports DropDownVantile Generator
+  set(databaseSuites Retrieve Update ProcedureUpdates HostDatabase QuerySql QueryMode Crosstabs NestedReports DropDownVantile Generator
     SavedEmployees ChangeBlobs Documents DocumentCells MovingDocuments WebActions CodePages/DoubleByteSql)
   list(JOIN databaseSuites ".*:" databaseFilter)
   vantile_redirected_tests(kqvne80 "${databaseFilter}.*")

@@ -92,7 +92,6 @@ TEST_F(Network, ServerEndsDuringAnUpdate) {
   retrieveAll();
   storeItem(*vantile, 0, nameColumn, "Saved");
   storeItem(*vantile, 1, nameColumn, "Lost");
-  const auto outcome = remote->outcome();
   EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED);
   EXPECT_NE(takeLog().find("error: "), std::string::npos);
   EXPECT_FALSE(remote->commit()) << "the first change is lost, too";
@@ -160,7 +159,11 @@ TEST_F(Network, AnotherUserWritesAtTheSameTime) {
 }
 
 TEST_F(Network, LargeImageArrivesWhole) {
+#ifdef __SANITIZE_ADDRESS__
+  constexpr std::size_t size = 1 << 20;  // With 32 MB, the sanitizers would take minutes.
+#else
   constexpr std::size_t size = 32 << 20;
+#endif
   runAndCommit("create table photos (id int not null primary key, photo image null) insert photos values (1, null)");
   connect();
 
