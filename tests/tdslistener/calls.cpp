@@ -7,8 +7,8 @@
 #include <utility>
 #include <variant>
 
-#include "tests/tdslistener/parameters.h"
 #include "tests/tdslistener/session.h"
+#include "tests/tdslistener/sqltext.h"
 
 namespace tds {
 namespace {
@@ -72,7 +72,7 @@ void Session::answerCall(std::string_view call) {
   if (name == "sp_executesql") {
     const std::string sql = textOf(arguments, 0);
     log("call", name + " " + sql);
-    return run(withParameters(sql, arguments), doneProcedure);
+    return run(withParameters(joinContinuedLines(sql), arguments), doneProcedure);
   }
   log("call", name);
   std::vector<CallArgument> values;

@@ -58,6 +58,12 @@ class ReplyWriter {
   void byte(int value) { number(std::uint8_t(value)); }
   void bytes(std::string_view value) { bytes_ += value; }
 
+  // Some numbers are twice as long from version 7.2 on. These have 16 and 32 bits before it.
+  void useVersion72() { isVersion72_ = true; }
+  bool isVersion72() const { return isVersion72_; }
+  void shortNumber(int value) { isVersion72_ ? number(std::uint32_t(value)) : number(std::uint16_t(value)); }
+  void longNumber(long value) { isVersion72_ ? number(std::uint64_t(value)) : number(std::uint32_t(value)); }
+
   // These write a text after its length in characters.
   void shortText(std::string_view text);
   void longText(std::string_view text);
@@ -86,6 +92,7 @@ class ReplyWriter {
 
   int socket_;
   std::string bytes_;
+  bool isVersion72_ = false;
 };
 
 }  // namespace tds

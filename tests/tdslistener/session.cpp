@@ -8,7 +8,8 @@
 #include <fstream>
 
 #include "platform/sqlserver/errorcode.h"
-#include "platform/text/codepage.h"
+#include "tests/tdslistener/newertypes.h"
+#include "tests/tdslistener/sqltext.h"
 
 namespace tds {
 namespace {
@@ -48,20 +49,6 @@ std::string readPassword(std::string_view login) {
   return toText(bytes);
 }
 
-// Like SQL Server, drops a backslash before a line break, together with that break.
-std::string joinContinuedLines(std::string_view sql) {
-  const platform::CodePage& page = platform::CodePage::active();
-  std::string result;
-  for (std::size_t offset = 0; offset < sql.size();) {
-    const std::string_view rest = sql.substr(offset);
-    const std::size_t continuation = rest.starts_with("\\\r\n") ? 3 : rest.starts_with("\\\n") ? 2 : 0;
-    const std::size_t size = page.charSize(sql, offset);
-    if (continuation == 0) result += rest.substr(0, size);
-    offset += std::max(continuation, size);
-  }
-  return result;
-}
-
 bool contains(std::string_view text, const std::string& part) { return !part.empty() && text.find(part) != std::string_view::npos; }
 
 }  // namespace
@@ -88,10 +75,10 @@ void Session::serve() {
         answerLogin(message.bytes);
         break;
       case MessageType::batch:
-        answerBatch(toText(message.bytes));
+        answerBatch(toText(withoutHeaders(message.bytes)));
         break;
       case MessageType::call:
-        answerCall(message.bytes);
+        answerCall(withoutHeaders(message.bytes));
         break;
       case MessageType::attention:
         writeDone(done, cancelled);
@@ -102,6 +89,13 @@ void Session::serve() {
     finishReply();
     if (!process_ && message.type == MessageType::login) std::_Exit(EXIT_SUCCESS);
   }
+}
+
+// From version 7.2 on, requests begin with headers that name their transaction.
+std::string_view Session::withoutHeaders(std::string_view request) const {
+  if (!reply_.isVersion72()) return request;
+  const auto size = FieldReader(request).number<std::uint32_t>();
+  return request.substr(std::min<std::size_t>(size, request.size()));
 }
 
 void Session::finishReply() {
@@ -157,11 +151,17 @@ void Session::answerLogin(std::string_view login) {
   }
   if (const std::string database = text(databaseField); !database.empty()) process_->use(database);
 
-  constexpr char protocolVersion[] = "\x71\0\0\1";
+  // The client has sent the newest version that it knows, with the lowest byte first.
+  constexpr int version71 = 0x71, version74 = 0x74;
+  constexpr std::size_t versionOffset = 4;
+  std::string version(login.substr(versionOffset, 4));
+  std::ranges::reverse(version);
+  if (version[0] > version71) reply_.useVersion72();
+  if (version[0] > version74) version = {"\x74\0\0\4", 4};
   constexpr char serverVersion[] = "\6\0\0\0";
   reply_.token(loginAccepted, [&] {
     reply_.byte(1);  // the language of the server: Transact-SQL
-    reply_.bytes({protocolVersion, 4});
+    reply_.bytes(version);
     reply_.shortText(serverName);
     reply_.bytes({serverVersion, 4});
   });
@@ -186,12 +186,12 @@ void Session::answerLogin(std::string_view login) {
 
 void Session::answerBatch(const std::string& sql) {
   log("batch", sql);
-  run(sql, done);
+  run(joinContinuedLines(sql), done);
   if (contains(sql, options_.faults.rivalAfter)) runRivalStatement();
 }
 
 void Session::run(std::string_view sql, Token doneToken) {
-  process_->command(joinContinuedLines(sql));
+  process_->command(sql);
   writeResults(process_->execute(), doneToken);
 }
 
@@ -230,8 +230,7 @@ void Session::writeResults(bool hasStarted, Token doneToken) {
     long count = process_->count();
     bool isComplete = true;
     if (process_->returnsRows()) {
-      writeMetadata(process_->columns());
-      count = writeRows();
+      count = writeRows(writeMetadata(process_->columns()));
       isComplete = count >= 0;
     }
     lastStatus = write(isComplete ? final : failed, count);
@@ -252,19 +251,24 @@ void Session::writeResults(bool hasStarted, Token doneToken) {
   process_->cancel();
 }
 
-void Session::writeMetadata(const std::vector<Column>& columns) {
+std::vector<Column> Session::writeMetadata(const std::vector<Column>& ownColumns) {
+  std::vector<Column> columns = withNewerTypes(ownColumns);
   reply_.byte(metadata);
   reply_.number(std::uint16_t(columns.size()));
   for (const Column& column : columns) {
     writeColumnType(reply_, column);
-    if (column.token == textToken || column.token == imageToken) reply_.longText("");  // the name of the table
+    if (column.token == textToken || column.token == imageToken) {
+      // The name of the table, which consists of several parts from version 7.2 on.
+      if (reply_.isVersion72()) reply_.byte(1);
+      reply_.longText("");
+    }
     reply_.shortText(column.name);
   }
+  return columns;
 }
 
 // Returns the number of rows, or -1 if reading one has failed.
-long Session::writeRows() {
-  const std::vector<Column>& columns = process_->columns();
+long Session::writeRows(const std::vector<Column>& columns) {
   long count = 0;
   Row status = process_->nextRow();
   for (; status == rowRead; status = process_->nextRow()) {
@@ -287,8 +291,8 @@ void Session::writeMessage(int number, int state, int severity, std::string_view
     reply_.byte(severity);
     reply_.longText(text);
     reply_.shortText(serverName);
-    reply_.shortText("");             // the procedure
-    reply_.number(std::uint16_t(1));  // the line
+    reply_.shortText("");   // the procedure
+    reply_.shortNumber(1);  // the line
   });
 }
 
@@ -296,7 +300,7 @@ void Session::writeDone(Token token, int status, long count) {
   reply_.byte(token);
   reply_.number(std::uint16_t(status));
   reply_.number(std::uint16_t(0));  // the statement
-  reply_.number(std::uint32_t(count));
+  reply_.longNumber(count);
 }
 
 }  // namespace tds

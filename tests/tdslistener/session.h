@@ -71,6 +71,7 @@ class Session {
   void answerBatch(const std::string& sql);
   void answerCall(std::string_view call);
   void answerCursorCall(const std::string& name, const std::vector<NamedArgument>& arguments);
+  std::string_view withoutHeaders(std::string_view request) const;
   void log(std::string_view kind, std::string_view text);
 
   // Runs a batch and writes its results.
@@ -78,8 +79,8 @@ class Session {
 
   // Writes the results of what has been started, to the end.
   void writeResults(bool hasStarted, Token doneToken);
-  void writeMetadata(const std::vector<platform::sqlserver::Column>& columns);
-  long writeRows();
+  std::vector<platform::sqlserver::Column> writeMetadata(const std::vector<platform::sqlserver::Column>& columns);
+  long writeRows(const std::vector<platform::sqlserver::Column>& columns);
   void writeOutputs();
   void writeOutput(int ordinal, const platform::sqlserver::Column& column, const platform::sqlserver::Value& value);
   void writeMessage(int number, int state, int severity, std::string_view text);

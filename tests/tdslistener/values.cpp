@@ -10,6 +10,7 @@
 #include <variant>
 
 #include "platform/text/codepage.h"
+#include "tests/tdslistener/newertypes.h"
 
 namespace tds {
 namespace {
@@ -35,6 +36,7 @@ enum WireType {
 
 constexpr int timestampUserType = 80;
 constexpr std::uint16_t nullLength = 0xFFFF;
+constexpr std::uint16_t unlimitedSize = 0xFFFF;
 constexpr std::size_t collationSize = 5;
 
 struct Collation {
@@ -144,6 +146,20 @@ void setNumber(CallArgument& argument, int type, std::string_view bytes) {
   }
 }
 
+std::optional<std::string> readString(FieldReader& call) {
+  const auto size = call.number<std::uint16_t>();
+  if (size == nullLength) return std::nullopt;
+  return std::string(call.bytes(size));
+}
+
+std::optional<std::string> readParts(FieldReader& call) {
+  constexpr auto null = UINT64_MAX;
+  if (call.number<std::uint64_t>() == null) return std::nullopt;
+  std::string bytes;
+  while (const auto size = call.number<std::uint32_t>()) bytes += call.bytes(size);
+  return bytes;
+}
+
 [[noreturn]] void refuseType(int type) {
   std::fprintf(stderr, "kqlistener: an argument has the type 0x%x, which is not supported\n", unsigned(type));
   std::_Exit(EXIT_FAILURE);
@@ -160,9 +176,11 @@ std::string activeCollation() {
 
 void writeColumnType(ReplyWriter& reply, const Column& column) {
   constexpr int nullableFlag = 1, updatableFlag = 8, identityFlag = 16;
-  reply.number(std::uint16_t(column.userType == timestampUserType ? timestampUserType : 0));
+  reply.shortNumber(column.userType == timestampUserType ? timestampUserType : 0);
   reply.number(
       std::uint16_t((column.nullable ? nullableFlag : 0) | (column.updatable ? updatableFlag : 0) | (column.identity ? identityFlag : 0)));
+
+  if (isNewerType(column)) return writeNewerType(reply, column);
 
   const auto writeSized = [&](int type, int size) {
     reply.byte(type);
@@ -220,6 +238,7 @@ void writeColumnType(ReplyWriter& reply, const Column& column) {
 
 void writeValue(ReplyWriter& reply, const Column& column, const Value& value) {
   const auto* const text = std::get_if<std::string>(&value);
+  if (isNewerType(column)) return writeNewerValue(reply, column, text);
   if (isText(column) && text && textsAreUnicode()) {
     const std::u16string units = toUtf16(*text);
     return writeString(reply, column, std::string_view(reinterpret_cast<const char*>(units.data()), units.size() * sizeof(char16_t)));
@@ -305,12 +324,11 @@ NamedArgument readArgument(FieldReader& call) {
     case nVarChar:
     case nChar: {
       const bool isBinary = type == longVarBinary || type == longBinary;
-      call.number<std::uint16_t>();  // the largest size
+      const bool isInParts = call.number<std::uint16_t>() == unlimitedSize;
       if (!isBinary) call.bytes(collationSize);
       if (isBinary) argument.token = imageToken;
-      const auto size = call.number<std::uint16_t>();
-      if (size == nullLength) break;
-      argument.value = type == nVarChar || type == nChar ? call.text(size / 2) : std::string(call.bytes(size));
+      const std::optional<std::string> bytes = isInParts ? readParts(call) : readString(call);
+      if (bytes) argument.value = type == nVarChar || type == nChar ? FieldReader(*bytes).text(bytes->size() / sizeof(char16_t)) : *bytes;
       break;
     }
     case imageToken:

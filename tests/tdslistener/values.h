@@ -1,5 +1,5 @@
 #pragma once
-// How TDS 7.1 describes columns and encodes their values.
+// How TDS describes columns and encodes their values.
 
 #include <string>
 

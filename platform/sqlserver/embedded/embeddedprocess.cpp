@@ -7,6 +7,7 @@
 
 #include "platform/sqlserver/execution/batches/batchrunner.h"
 #include "platform/sqlserver/execution/batches/remotecall.h"
+#include "platform/sqlserver/execution/session/sqliteerrors.h"
 #include "platform/sqlserver/execution/statements/cursor.h"
 #include "platform/sqlserver/handlers.h"
 #include "platform/sqlserver/storage/logins.h"
@@ -23,21 +24,23 @@ Login loginInUtf8(Login login) {
 
 // Opens a new session. Returns nullopt after reporting why that has failed.
 std::optional<Connection> logIn(const Login& login, std::string_view serverName) {
-  const auto server = Server::find(serverName);
-  if (!server) {
-    reportError(nullptr, ServerError(ErrorCode::unknownServer, {Server::folderOf(serverName).native()}));
-    return std::nullopt;
-  }
-
   try {
+    const auto server = Server::find(serverName);
+    if (!server) {
+      reportError(nullptr, ServerError(ErrorCode::unknownServer, {Server::folderOf(serverName).native()}));
+      return std::nullopt;
+    }
+
     const auto session = std::make_shared<Session>(*server);
     if (const auto accepted = authenticate(*server, session->sqlite(), login)) {
       return Connection{
           session, {.serverName = server->name(), .workstation = login.workstation, .loginName = accepted->name, .loginId = accepted->id}};
     }
     reportError(nullptr, ServerError(ErrorCode::loginFailed));
+  } catch (const ServerError& error) {
+    reportError(nullptr, error);
   } catch (const SqliteFailure& failure) {
-    reportError(nullptr, ServerError(ErrorCode::engineFailure, {failure.text}));
+    reportError(nullptr, toServerError(failure, /*changedTable=*/nullptr));
   }
   reportError(nullptr, ServerError(ErrorCode::loginRefused));
   return std::nullopt;

@@ -190,19 +190,21 @@ class RandomSession {
     if (step.row > rowsInEveryState) step.row = step.row % rowsInEveryState + 1;
     perform(state, chooseStep(windows_[0], windows_[1], state), "at first, ");
     fixture_.settle();
+    fixture_.person.modals.clear();
     perform(operation, step, "");
     fixture_.settle();
     fixture_.settle();
     printNotifications();
 
     checkAppearance();
-    const std::string rows = allRowsOf(windows_[0]);
+    std::string outcome = allRowsOf(windows_[0]);
+    for (const ModalRecord& box : fixture_.person.modals) outcome += "shown: " + box.text + "\n";
     const auto isChecked = [&](RandomOperation::Unchecked exception) {
       return operation.unchecked != exception && operation.unchecked != RandomOperation::rowsAndAppearance;
     };
     if (isChecked(RandomOperation::rows)) checkRowsAfterUpdate();
     if (isChecked(RandomOperation::appearance)) checkCopy();
-    return rows;
+    return outcome;
   }
 
  private:

@@ -18,7 +18,8 @@ void runRandomSession(const std::string& definition, VmTransaction* database, pl
 // the window must look as it does when it is painted afresh and when it is replaced by a copy that was saved and loaded, and an update must
 // leave the database with the rows of the window. The rest is as in runRandomSession.
 //
-// Returns the rows after the operation, as a text. With the same seed they are the same in all states that keep the rows.
+// Returns the rows after the operation and the message boxes that it has shown, as a text. With the same seed it is the same in all states
+// that keep the rows.
 std::string runOperationInState(const std::string& definition, VmTransaction* database, const RandomOperation& state,
                                 const RandomOperation& operation, platform::RandomSource& random);
 

@@ -218,7 +218,7 @@ BatchRunner::Outcome BatchRunner::openResult(QueryResult result) {
   if (connection_.options.noExecute) return Outcome::noResult;
 
   query_ = std::move(result);
-  if (rows()) connection_.session->addOpenResult(*rows());
+  if (rows()) connection_.session->addOpenResult(*rows(), connection_.state);
   return Outcome::result;
 }
 
@@ -269,7 +269,7 @@ BatchRunner::Outcome BatchRunner::run(const TransactionControl& statement) {
         session.rollback(statement.name);
       break;
     case TransactionControl::Action::save:
-      session.setSavepoint(statement.name, connection_.state.database);
+      session.setSavepoint(statement.name);
       break;
   }
 

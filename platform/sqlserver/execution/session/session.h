@@ -2,8 +2,8 @@
 // A session is one SQLite connection with the databases attached to it, and one transaction. Every login opens a session; connections
 // that join it share both.
 //
-// BEGIN TRANSACTION only counts. SQLite's own transaction starts with the first write, so that the queries before it still see what other
-// sessions commit.
+// BEGIN TRANSACTION only counts. SQLite's own transaction starts with the first change, so that the queries before it still see what other
+// sessions commit, and others can write.
 
 #include <functional>
 #include <memory>
@@ -14,6 +14,7 @@
 #include "platform/sqlserver/errors.h"
 #include "platform/sqlserver/execution/session/resultset.h"
 #include "platform/sqlserver/execution/session/waitmonitor.h"
+#include "platform/sqlserver/execution/session/writequeue.h"
 #include "platform/sqlserver/functions/context.h"
 #include "platform/sqlserver/storage/catalog.h"
 #include "platform/sqlserver/storage/server.h"
@@ -50,6 +51,9 @@ class Session {
   // Runs `work`, which changes `database`, as one statement: if it throws, all its changes are undone and earlier ones stay.
   void write(const std::string& database, const std::function<void()>& work);
 
+  // Keeps other sessions from changing `database` until the transaction ends. Does nothing outside a transaction.
+  void lockForTransaction(const std::string& database);
+
   // Inside `write`, undoes what `work` has changed so far.
   void restartWrite();
 
@@ -65,7 +69,7 @@ class Session {
 
   // Does the same for a procedure that undoes the transaction of its caller, who has not asked for it: the changes count as lost.
   void rollbackForCaller(const std::string& name);
-  void setSavepoint(const std::string& name, const std::string& currentDatabase);
+  void setSavepoint(const std::string& name);
 
   int transactionCount() const { return transactionCount_; }
 
@@ -79,24 +83,40 @@ class Session {
   // With repeatable reads, a transaction sees the data as they were at its first query.
   void setRepeatableRead(bool isRepeatable) { isRepeatableRead_ = isRepeatable; }
 
-  // The session must know the results that are being read, because it buffers their rows before it writes or rolls back.
-  void addOpenResult(ResultSet& result) { openResults_.push_back(&result); }
-  void removeOpenResult(ResultSet& result) { std::erase(openResults_, &result); }
+  // The session must know the results that are being read, because it buffers their rows before it writes or rolls back. `connection` is
+  // the one that reads the result.
+  void addOpenResult(ResultSet& result, ConnectionState& connection) { openResults_.push_back({&result, &connection}); }
+  void removeOpenResult(const ResultSet& result) {
+    std::erase_if(openResults_, [&](const OpenResult& open) { return open.rows == &result; });
+  }
 
   // Returns the error to report for a failure of SQLite. The failure may have ended the transaction, which this function takes note of.
   // `changedTable` serves to name a violated index.
   ServerError handleFailure(const SqliteFailure& failure, const Table* changedTable = nullptr);
 
  private:
+  struct OpenResult {
+    ResultSet* rows;
+    ConnectionState* connection;
+  };
+
+  struct Savepoint {
+    std::string name;  // in lower case
+    bool followsChanges;
+  };
+
   static int onBusy(void* session, int attempt);
-  bool shouldRetryLock(int attempt);
+  bool waitForWriteLock();
   bool holdsWriteLock(const std::string& database) const;
   void takeWriteLock(const std::string& database);
+  void requireFilesInPlace();
 
   bool isInSqliteTransaction() const { return sqlite3_get_autocommit(sqlite_.handle()) == 0; }
   void beginSqliteTransaction();
+  void endUnusedSqliteTransaction();
   void rollBackSqliteTransaction();
   void bufferOpenResults();
+  void releaseGrownLogs();
   void undoStatement();
   void beginOutcome();
   void setOutcomesFrom(std::size_t first, TransactionOutcome outcome);
@@ -108,21 +128,26 @@ class Session {
   Sqlite sqlite_;
   Catalog catalog_;
   WaitMonitor waitMonitor_;
+  WriteQueue writeQueue_;
 
   // In lower case. The most recently used database comes first.
   std::vector<std::string> attachedDatabases_;
 
-  std::vector<ResultSet*> openResults_;
+  std::vector<OpenResult> openResults_;
   bool isRepeatableRead_ = false;
 
   int transactionCount_ = 0;
   std::string transactionName_;
-  std::vector<std::string> savepoints_;  // in lower case
+  std::vector<Savepoint> savepoints_;
 
   // In a transaction, the first belongs to the changes before all savepoints, and each of the others to those after one savepoint.
   std::vector<std::shared_ptr<TransactionOutcome>> outcomes_;
   bool hasBegunSqliteTransaction_ = false;
   bool hasUncommittedChanges_ = false;
+
+  // True if the client wants the lock or the snapshot of a transaction that has changed nothing.
+  bool mustKeepSqliteTransaction_ = false;
+
   bool hasLostChanges_ = false;
 };
 

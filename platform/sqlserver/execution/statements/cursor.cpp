@@ -155,7 +155,7 @@ void RowCursor::collectRowIds(Query query) {
 
   // SQLite has no locks on rows, so locking takes the write lock of the whole database.
   const bool locks = options_.lock == CursorLock::lock || select.from[0].holdsLock;
-  if (locks && session_.transactionCount() > 0) session_.write(table_->database, [] {});
+  if (locks) session_.lockForTransaction(table_->database);
 
   // ORDER BY may refer to the select list. Otherwise it is dropped, so that no large value is read.
   if (query.orderBy.empty()) select.items.clear();

@@ -1,5 +1,6 @@
-#include "tests/tdslistener/parameters.h"
+#include "tests/tdslistener/sqltext.h"
 
+#include <algorithm>
 #include <cctype>
 #include <charconv>
 #include <map>
@@ -96,6 +97,19 @@ std::size_t endOfQuoted(std::string_view sql, std::size_t start) {
 }
 
 }  // namespace
+
+std::string joinContinuedLines(std::string_view sql) {
+  const CodePage& page = CodePage::active();
+  std::string result;
+  for (std::size_t offset = 0; offset < sql.size();) {
+    const std::string_view rest = sql.substr(offset);
+    const std::size_t continuation = rest.starts_with("\\\r\n") ? 3 : rest.starts_with("\\\n") ? 2 : 0;
+    const std::size_t size = page.charSize(sql, offset);
+    if (continuation == 0) result += rest.substr(0, size);
+    offset += std::max(continuation, size);
+  }
+  return result;
+}
 
 std::string withParameters(std::string_view sql, const std::vector<NamedArgument>& arguments) {
   const std::map<std::string, std::string> literals = literalsByName(arguments);
