@@ -201,7 +201,7 @@ TEST(CellEditor, AddedRowsLeaveCellAndTextAlone) {
 }
 
 TEST(CellEditor, RowsLoadedByTheHostLeaveCellAndTextAlone) {
-  WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = "5, 6, 7", .table = "sort='a A'"}.definition());
+  WindowFixture fixture(TestTable{.columns = {{"a", "number"}}, .data = "5, 6, 7", .table = "sort='a A'"}.definition());
   vnSetCurrentRowCol(fixture.window.id(), 2, 1);
   fixture.person.type("9");
 
