@@ -94,6 +94,7 @@ class UpdateRun {
         builder_(*vantile.table, *database_),
         blobs_(blobAccessFor(vantile, *database_)),
         textLimit_(textLimitOf(*database_)),
+        hadChanges_(hasUncommittedChanges(vantile)),
         sentRows_(std::make_shared<SentRows>(rows_, *vantile.table, std::move(target))) {
     const std::shared_ptr<SentRows> previous = std::exchange(uncommittedRowsOf(vantile), sentRows_);
     if (previous && previous->describes(rows_)) previousUpdate_ = previous;
@@ -117,7 +118,10 @@ class UpdateRun {
     if (database_.isOwned()) database_->rollback();
     clearSentFlags();
     rows_->forgetInsertions();
-    if (outcome != stoppedByOwner) reportDatabaseError(vantile_, code, text, sql_);
+    if (outcome != stoppedByOwner) {
+      const RollbackBeforeMessage rollback(vantile_, hadChanges_);
+      reportDatabaseError(vantile_, code, text, sql_);
+    }
     return false;
   }
 
@@ -438,6 +442,7 @@ class UpdateRun {
   const RowSqlBuilder builder_;
   std::optional<BlobAccess> blobs_;
   const std::optional<long> textLimit_;
+  const bool hadChanges_;
   const std::shared_ptr<SentRows> sentRows_;
   std::shared_ptr<SentRows> previousUpdate_;
   // The statement that is being sent, or was sent last.
@@ -445,6 +450,16 @@ class UpdateRun {
   std::vector<GeneratedValue> generatedValues_;
   RowCounts counts_;
 };
+
+// Returns false after telling the user why there can be no update.
+bool prepareUpdate(VnInstance& vantile, UpdateOptions options) {
+  const RollbackBeforeMessage rollback(vantile, hasUncommittedChanges(vantile));
+  if (!isUpdatable(vantile)) {
+    showMessageBox(vantile, message(Message::notUpdateable));
+    return false;
+  }
+  return !options.acceptsText || acceptTextInAllWindows(vantile);
+}
 
 }  // namespace
 
@@ -475,11 +490,7 @@ std::vector<PlannedStatement> planUpdate(const VnTable& table, const Rows& rows)
 VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
   ConnectionState& connection = connectionOf(vantile);
   if (connection.isUpdating() || retrievalOf(vantile).state() == Retrieval::fetching) return VNE_FAILED;
-  if (!isUpdatable(vantile)) {
-    showMessageBox(vantile, message(Message::notUpdateable));
-    return VNE_FAILED;
-  }
-  if (options.acceptsText && !acceptTextInAllWindows(vantile)) return VNE_FAILED;
+  if (!prepareUpdate(vantile, options)) return VNE_FAILED;
   if (notify(vantile, updateStart) != 0) return VNE_FAILED;
 
   const platform::WaitCursor waitCursor;
@@ -503,7 +514,10 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
   if (succeeded) run.storeGeneratedValues();
   if (succeeded && options.resetsFlags) sentRows->acceptChanges(*vantile.table);
   if (!succeeded) uncommittedRowsOf(vantile) = run.previousUpdate();
-  if (succeeded && options.resetsFlags) uncommittedRowsOf(vantile).reset();
+  if (succeeded && options.resetsFlags) {
+    uncommittedRowsOf(vantile).reset();
+    database->keepChanges();
+  }
   if (succeeded) {
     run.displayGeneratedValues();
     if (options.resetsFlags) notifyRowsListeners(vantile, &RowsListener::changesAccepted);

@@ -74,7 +74,10 @@ void invalidateWithChildren(Window window) {
   for (const Window child : window.children()) invalidateWithChildren(child);
 }
 
-Window openCommonParent() { return createWindow({.className = "static", .style = WS_VISIBLE | WS_POPUP, .width = 600, .height = 340}); }
+Window openCommonParent() {
+  registerClass({.name = "common parent", .proc = defWindowProc, .background = Brush(0xFFFFFF)});
+  return createWindow({.className = "common parent", .style = WS_VISIBLE | WS_POPUP, .width = 600, .height = 340});
+}
 
 // The heights of the rows are not measured again when only the current row or the selection changes.
 bool mayKeepOlderRowHeights(VnInstance& vantile) {
