@@ -16,6 +16,7 @@ Session::~Session() { vmDestroyWindow(frame_); }
 
 void Session::useServer(const std::string& name) {
   disconnect();
+  password_.reset();
   server_ = toCodePage(name);
 }
 
@@ -26,6 +27,7 @@ void Session::useDatabase(const std::string& name) {
 
 void Session::useLogin(const std::string& name) {
   disconnect();
+  password_.reset();
   login_ = toCodePage(name);
 }
 
@@ -37,8 +39,9 @@ void Session::disconnect() {
 VmTransaction* Session::connection() {
   if (connection_) return connection_.get();
 
-  const std::string password = login_ ? askPassword() : "";
-  connection_.reset(vmConnect(server_.c_str(), database_.c_str(), login_ ? login_->c_str() : nullptr, password.c_str()));
+  if (login_ && !password_) password_ = askPassword();
+  connection_.reset(
+      vmConnect(server_.c_str(), database_.c_str(), login_ ? login_->c_str() : nullptr, password_ ? password_->c_str() : nullptr));
   const std::string error = toUtf8(vmErrorText(connection_.get()));
   if (error.empty()) return connection_.get();
 

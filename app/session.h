@@ -23,7 +23,7 @@ class Session {
   void useDatabase(const std::string& name);
   void useLogin(const std::string& name);
 
-  // Returns the connection, and opens it on first use. If a login is set, this asks for its password on the terminal.
+  // Returns the connection, and opens it on first use. If a login is set, this asks for its password on the terminal, but only once.
   VmTransaction* connection();
   bool isConnected() const { return connection_ != nullptr; }
 
@@ -55,10 +55,13 @@ class Session {
   void disconnect();
   std::string askPassword() const;
 
-  // These three are in the active code page.
+  // These four are in the active code page.
   std::string server_;
   std::string database_;
   std::optional<std::string> login_;
+
+  // What the user has typed for this login.
+  std::optional<std::string> password_;
 
   std::unique_ptr<VmTransaction, Disconnect> connection_;
   std::string file_;

@@ -126,11 +126,18 @@ void Viewer::onNotification(int notice) {
       reportButtonResult();
       break;
     case VNN_DATABASEERROR:
-      if (!isSavingBeforeClose_) showBox(takeDatabaseError(), VM_BOX_ERROR);
+      if (!isSavingBeforeClose_) showDatabaseError();
       break;
     default:
       break;
   }
+}
+
+// The button would roll the transaction back afterwards. Until then, nobody else could save, however long the box stays open.
+void Viewer::showDatabaseError() {
+  const std::string error = takeDatabaseError();
+  vmRollback(session_.connection());
+  showBox(error, VM_BOX_ERROR);
 }
 
 // A failed update needs no message here, because its cause has already been shown.

@@ -17,6 +17,7 @@ class Viewer {
 
  private:
   void onNotification(int notice);
+  void showDatabaseError();
   void reportButtonResult();
   bool mayClose();
   bool saveBeforeClose();

@@ -129,6 +129,24 @@ TEST_F(ViewerTest, StaysOpenWhenTheChangesCannotBeSaved) {
   EXPECT_EQ(selectValue(countRenamed), "0");
 }
 
+TEST_F(ViewerTest, OthersCanSaveWhileAnErrorIsShown) {
+  show("products.vn");
+  sql("alter table products add constraint enough check (stock >= 0)");
+  vnSetItemText(session.window(), 1, vnGetColumnNumber(session.window(), "name"), "New");
+  vnSetItemText(session.window(), 2, vnGetColumnNumber(session.window(), "stock"), "-1");
+
+  VmTransaction* const other = vmConnect("", "shop", nullptr, nullptr);
+  std::string outcome = "no message";
+  person->onNextModal([&](Window) {
+    const bool isSaved = vmExecute(other, "update products set price = 1") == 0 && vmCommit(other) == 0;
+    outcome = isSaved ? "saved" : vmErrorText(other);
+    person->press(platform::VK_RETURN);
+  });
+  person->press('S', platform::MK_ALT);
+  EXPECT_EQ(outcome, "saved");
+  vmDisconnect(other);
+}
+
 TEST_F(ViewerTest, ButtonsReportWhatTheyHaveDone) {
   show("products.vn");
   EXPECT_EQ(pressButton('S'), Texts{"There are no changes to save."});

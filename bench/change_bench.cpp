@@ -1,5 +1,5 @@
-// What a small change costs in a window with a million rows, compared with the same change among ten thousand. A change includes the
-// repaint.
+// What a small change costs in a window with a million rows, compared with the same change among ten thousand, and what many changes cost
+// compared with a few. A change includes the repaint.
 #include <array>
 #include <memory>
 #include <string>
@@ -109,6 +109,28 @@ void resizeWindow(benchmark::State& state) {
   }
 }
 
+// All colors are set by one list of statements. The time must grow with the number of objects, and not with its square.
+template <int objectCount>
+void colorAllObjects(benchmark::State& state) {
+  static const WindowFixture* const fixture = [] {
+    std::string texts;
+    for (int i = 0; i < objectCount; i++) {
+      texts += "text(band=header name=t" + std::to_string(i) + " text='x' x='" + std::to_string(i * 10) + "' y='0' width='9' height='9') ";
+    }
+    return new WindowFixture("release 8; vantile(units=1) header(height=10) detail(height=10) " + texts);
+  }();
+  showOnly(*fixture);
+
+  static bool isRed = false;
+  for (auto _ : state) {
+    isRed = !isRed;
+    std::string statements;
+    for (int i = 0; i < objectCount; i++) statements += "t" + std::to_string(i) + (isRed ? ".color=255 " : ".color=0 ");
+    if (!fixture->modify(statements)) state.SkipWithError("the colors were not changed");
+    fixture->window.updateWindow();
+  }
+}
+
 const Compare comparisons[] = {
     Compare({"change: a typed value among a million rows", "among ten thousand", 3, acceptTypedValue<oneMillion, RowHeight::fixed>,
              acceptTypedValue<fewRows, RowHeight::fixed>}),
@@ -118,6 +140,7 @@ const Compare comparisons[] = {
              changeColor<fewRows, RowHeight::fixed>}),
     Compare({"change: a color of a million growing rows", "of ten thousand", 2, changeColor<oneMillion, RowHeight::growsWithText>,
              changeColor<fewRows, RowHeight::growsWithText>}),
+    Compare({"change: the colors of 20,000 objects", "of 2,000", 40, colorAllObjects<20'000>, colorAllObjects<2'000>}),
     Compare(
         {"change: the window's size over a million growing rows", "over ten thousand", 3, resizeWindow<oneMillion>, resizeWindow<fewRows>}),
 };

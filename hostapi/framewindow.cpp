@@ -130,6 +130,8 @@ int vmStart() {
 }
 
 intptr_t vmFrame(const char* title, int width, int height) {
+  // The program goes on if it opens its next window after the last one has been closed.
+  platform::cancelQuitMessage();
   const Window frame = platform::createWindow({.className = frameClass,
                                                .text = title ? title : "",
                                                .style = platform::WS_CAPTION | platform::WS_THICKFRAME | platform::WS_VISIBLE,

@@ -88,6 +88,17 @@ TEST(Frame, LetsTheProgramPlaceItsChildren) {
   EXPECT_EQ(vmRun(), 0);
 }
 
+TEST(Frame, OpensAfterTheLastOneWasClosed) {
+  unsetenv("DISPLAY");
+  vmStart();
+  vmDestroyWindow(vmFrame("Sign in", 100, 100));
+
+  const Window frame(vmFrame("Orders", 300, 200));
+  frame.postMessage(platform::WM_CLOSE);
+  vmRun();
+  EXPECT_FALSE(frame.isWindow()) << "the message loop has not run";
+}
+
 TEST(Frame, FollowsResizeAndCloseOnARealScreen) {
   platform::XServer server;
   ASSERT_TRUE(server) << "Xvfb does not start";

@@ -6,10 +6,12 @@
 #include <string_view>
 #include <variant>
 
+#include "hostapi/database/sqlname.h"
 #include "hostapi/database/sqltext.h"
 #include "hostapi/text.h"
 #include "mssdriver/connection.h"
 #include "mssdriver/execute.h"
+#include "mssdriver/query.h"
 
 namespace mss {
 namespace {
@@ -33,8 +35,9 @@ DbTransaction* blockForBlobs(DbTransaction& block) {
 
 // Opens a cursor on one column. Returns null, with the request failed, if that fails or the column cannot hold a blob.
 std::unique_ptr<server::ServerCursor> openBlobCursor(DbTransaction& block, DbConnection& connection, const std::string& column,
-                                                     const std::string& clauses, server::CursorLock lock) {
-  auto cursor = connection.process->openCursor("SELECT " + column + " " + clauses, {.lock = lock, .ignoresTextLimits = true});
+                                                     const std::string& clauses, bool readsValue) {
+  const server::CursorOptions options{.lock = server::CursorLock::readOnly, .ignoresTextLimits = readsValue};
+  auto cursor = connection.process->openCursor("SELECT " + vm::sqlName(column, identifier) + " " + clauses, options);
   if (!cursor) {
     reportServerMessage(block, connection.inbox.take());
     return nullptr;
@@ -65,7 +68,7 @@ void selectBlob(DbTransaction& block) {
   if (!owner) return;
 
   DbConnection& connection = *owner->connection;
-  const auto cursor = openBlobCursor(block, connection, column, block.argText, server::CursorLock::readOnly);
+  const auto cursor = openBlobCursor(block, connection, column, block.argText, /*readsValue=*/true);
   if (!cursor) return;
   if (cursor->rowCount() > 1) return fail(block, driverMessage(DriverMessage::severalBlobRows), dbBlobMisused);
 
@@ -93,16 +96,17 @@ void updateBlob(DbTransaction& block) {
   if (!owner) return;
 
   DbConnection& connection = *owner->connection;
-  const auto cursor = openBlobCursor(block, connection, column, "FROM " + std::string(table) + " " + where, server::CursorLock::values);
+  const server::LargeValuePlace place{vm::sqlName(table, identifier), vm::sqlName(column, identifier), where};
+  const auto cursor = openBlobCursor(block, connection, column, "FROM " + place.table + " " + where, /*readsValue=*/false);
   if (!cursor) return;
 
   if (isBinaryColumn(cursor->columns()[0])) {
     if (bytes->size() > maxBinaryBlobLength) return fail(block, driverMessage(DriverMessage::binaryTooLong));
-    const std::string assignment = std::string(column) + " = " + vm::toHexLiteral(*bytes);
-    return updateOnJoinedConnection(block, *owner, "update " + std::string(table) + " set " + assignment + " " + where);
+    const std::string assignment = place.column + " = " + vm::toHexLiteral(*bytes);
+    return updateOnJoinedConnection(block, *owner, "update " + place.table + " set " + assignment + " " + where);
   }
 
-  const server::Row status = cursor->writeText(*bytes);
+  const server::Row status = connection.process->writeLargeValue(place, *bytes);
   if (status == server::rowFailed) reportServerMessage(block, connection.inbox.take());
   if (status == server::rowRead) block.connection->keptCount = 1;
 }

@@ -93,6 +93,25 @@ TEST_F(Blobs, MisuseFailsAndWritesNothing) {
   EXPECT_EQ(database.message(), "Column 'id' must be text or image data type.");
 }
 
+TEST_F(Blobs, WhateverAColumnOrTableIsCalledIsOnlyAName) {
+  ASSERT_TRUE(database.run("create table [or'ders] (id int, [a \"b\"] text null, [x]] from docs] image null) "
+                           "insert [or'ders] values (1, null, null)") &&
+              database.commit());
+  const struct {
+    const char* table;
+    const char* column;
+  } places[] = {{"or'ders", "a \"b\""}, {"dbo.or'ders", "x] from docs"}, {"[or'ders]", "[a \"b\"]"}};
+  for (const auto& [table, column] : places) {
+    EXPECT_TRUE(database.updateBlob(table, column, "where id = 1", table)) << database.message();
+    EXPECT_EQ(database.selectBlob(column, "from [or'ders] where id = 1"), table) << database.message();
+  }
+
+  EXPECT_FALSE(database.updateBlob("docs", "body = null where id = 2 delete docs --", "where id = 2", "x"));
+  EXPECT_FALSE(database.updateBlob("docs set body = null --", "body", "where id = 2", "x"));
+  EXPECT_EQ(database.selectBlob("body from docs where id = 2 delete docs --", "from docs where id = 2"), std::nullopt);
+  EXPECT_EQ(read("body", 2), "second");
+}
+
 TEST_F(Blobs, SecondTransactionIsUsedUnlessReadsAreOptimized) {
   vm::Transaction other({.dbms = "MSS", .database = "files", .dbParm = "secure=1,OptSelectBlob=1"});
   ASSERT_TRUE(other.connect());

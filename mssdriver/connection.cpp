@@ -107,19 +107,9 @@ Login makeLogin(const DbTransaction& block, const DbParm& parm) {
           .integrated = parmIsTrue(parm, "secure")};
 }
 
-// The version is the first number in a text such as "SQL Server 6.50".
 void readServerVersion(DbTransaction& block) {
-  constexpr std::string_view decimalDigits = "0123456789";
-  constexpr std::size_t maxMajorDigits = 3;
-
-  const std::string text = queryValue(block, "select @@version ", OnFailure::ignore).value_or("");
-  const std::size_t begin = text.find_first_of(decimalDigits);
-  if (begin == std::string::npos) return;
-
-  const std::size_t majorEnd = std::min({text.find_first_not_of(decimalDigits, begin), begin + maxMajorDigits, text.size()});
-  std::string digits = text.substr(begin, majorEnd - begin);
-  if (text.substr(majorEnd, 1) == ".") digits += text.substr(majorEnd + 1, 1);
-  block.connection->serverVersion = vm::parseLeadingInteger(digits);
+  const auto text = queryValue(block, "select @@version ", OnFailure::ignore);
+  if (text) block.connection->serverVersion = versionIn(*text).value_or(serverVersion6);
 }
 
 struct IsolationLevel {
@@ -136,6 +126,19 @@ constexpr IsolationLevel isolationLevels[] = {
 };
 
 }  // namespace
+
+// The name of a newer server contains a year, so the first number with a point is the version.
+std::optional<int> versionIn(std::string_view text) {
+  constexpr std::string_view decimalDigits = "0123456789";
+  for (std::size_t begin = text.find_first_of(decimalDigits); begin < text.size(); begin = text.find_first_of(decimalDigits, begin)) {
+    const std::size_t end = std::min(text.find_first_not_of(decimalDigits, begin), text.size());
+    const std::string_view minor = text.substr(std::min(end + 1, text.size()), 1);
+    const bool hasPoint = text.substr(end).starts_with('.') && !minor.empty() && vm::isDigit(minor[0]);
+    if (hasPoint) return int(vm::parseLeadingInteger(std::string(text.substr(begin, end - begin)) + minor[0]));
+    begin = end;
+  }
+  return std::nullopt;
+}
 
 bool requireConnection(DbTransaction& block) {
   if (block.connection && !*block.connection->sessionBusy) return true;

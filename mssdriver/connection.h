@@ -15,9 +15,11 @@
 
 namespace mss {
 
-// Server versions are written as ten times the major number plus the first digit of the minor number, so 6.50 is 65.
+// Server versions are written as ten times the major number plus the first digit of the minor number, so 6.50 is 65. Version 8 is
+// called 2000.
 constexpr int serverVersion6 = 60;
 constexpr int serverVersion7 = 70;
+constexpr int serverVersion8 = 80;
 
 // The user name of a database's owner.
 constexpr std::string_view databaseOwner = "dbo";
@@ -92,6 +94,9 @@ namespace mss {
 
 // Returns whether the block has a connection whose session is not running a statement. Otherwise it makes the request fail.
 bool requireConnection(DbTransaction& block);
+
+// Returns the version that a text such as "SQL Server 6.50" names.
+std::optional<int> versionIn(std::string_view text);
 
 // Logs in, after closing any connection that the block still has.
 void connect(DbTransaction& block);

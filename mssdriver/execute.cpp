@@ -11,6 +11,7 @@
 #include "hostapi/text.h"
 #include "mssdriver/connection.h"
 #include "mssdriver/cursor.h"
+#include "mssdriver/dialect.h"
 #include "mssdriver/fetch.h"
 #include "mssdriver/procedures/callrewrite.h"
 #include "mssdriver/query.h"
@@ -268,15 +269,14 @@ void countRows(DbTransaction& block) {
 }
 
 void findObjectId(DbTransaction& block) {
-  const std::string name = vm::quoteLiteral(block.argText);
   const DbArgument tableId = block.arg2;
 
   std::string sql;
   if (tableId >= 0) {
-    sql = "select colid from syscolumns where name = '" + name + "' and id = " + std::to_string(tableId);
+    sql = "select colid from syscolumns where name = " + literalOf(block.argText) + " and id = " + std::to_string(tableId);
   } else {
     const bool hasOwner = !block.ownerText.empty() && block.ownerText[0] != ' ';
-    sql = "select object_id('" + (hasOwner ? vm::quoteLiteral(block.ownerText) + "." : "") + name + "')";
+    sql = "select " + objectIdCall(hasOwner ? block.ownerText : "", block.argText);
   }
   block.result = vm::parseLeadingInteger(queryValue(block, sql, OnFailure::report).value_or(""));
 }
@@ -308,13 +308,18 @@ void readIdentity(DbTransaction& block) {
     return;
   }
 
-  const std::string sql = connection.atAtIdentity ? "select @@identity" : "select MAX(IDENTITYCOL) from " + std::string(table) + " ";
+  std::string sql(connection.atAtIdentity ? "select @@identity" : dialectOf(block).newIdentity);
+  if (sql.empty()) sql = "select MAX(IDENTITYCOL) from " + std::string(table) + " ";
   const NextResult next = sendAndWait(block, sql);
   block.result = 1;
   if (next != NextResult::resultSet) return;
 
   describeResult(connection);
   while (readRow(block)) *identity = connection.columns[0].value;
+
+  // Newer servers return a numeric.
+  const auto* const decimal = std::get_if<vm::Decimal>(identity);
+  if (decimal && decimal->scale == 0) *identity = std::int64_t(decimal->units);
   if (block.returnCode == dbNoMoreRows) block.returnCode = dbSuccess;
   cancelPending(block);
 }

@@ -8,6 +8,7 @@
 #include <variant>
 
 #include "hostapi/database/sqlname.h"
+#include "mssdriver/connection.h"
 #include "platform/files/testing/fulldisk.h"
 #include "platform/sqlserver/errorcode.h"
 #include "platform/text/testing/scopedcodepage.h"
@@ -182,6 +183,14 @@ TEST_F(ShopDatabase, ReturnsIdentitiesAndTimestamps) {
   EXPECT_EQ(std::get<std::int64_t>(database.fetchIdentity("countdown", "id").value()), 8);
   EXPECT_FALSE(database.newTimestamp());
 
+  // What a procedure inserts is found only by a query, and newer servers know which row was this session's.
+  ASSERT_TRUE(database.run("create procedure count_on as insert countdown values (3)") && database.run("exec count_on"));
+  EXPECT_EQ(std::get<std::int64_t>(database.fetchIdentity("countdown", "id").value()), 9);
+  for (const int version : {mss::serverVersion7, mss::serverVersion8}) {
+    database.block().connection->serverVersion = version;
+    EXPECT_EQ(std::get<std::int64_t>(database.fetchIdentity("countdown", "id").value()), 7) << version;
+  }
+
   ASSERT_TRUE(database.prepare("select timestamp from notes where id = 1") && database.execute() && database.fetch());
   const std::string before = std::get<std::string>(database.columns()[0].value);
   ASSERT_TRUE(database.cancel());
@@ -248,6 +257,14 @@ TEST_F(ShopDatabase, CreatesADatabaseOnlyBeforeTheFirstChangeOfATransaction) {
   EXPECT_EQ(rowsOf(database, "select count(*) from customers"), "2\n");
   EXPECT_EQ(rowsOf(database, "select count(*) from master.dbo.sysdatabases where name = 'archive'"), "1\n");
   EXPECT_TRUE(database.run("drop database archive")) << database.message();
+  ASSERT_TRUE(database.commit());
+
+  // Newer servers want no transaction around it.
+  database.block().connection->serverVersion = mss::serverVersion7;
+  EXPECT_TRUE(database.run(" create  database [old]")) << database.message();
+  EXPECT_FALSE(database.outcome());
+  EXPECT_TRUE(database.run("drop database [old] delete customers")) << database.message();
+  EXPECT_TRUE(database.outcome());
 }
 
 }  // namespace

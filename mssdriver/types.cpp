@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "mssdriver/messages.h"
 #include "mssdriver/query.h"
@@ -103,6 +104,18 @@ DataType findDataType(Key DataType::*member, Key key) {
 
 DataType requestedType(const DbTransaction& block) { return findDataType(&DataType::type, DbServerType(block.arg1)); }
 
+// The words that newer servers have reserved since. The embedded server takes them as names, but accepts them in brackets too.
+// clang-format off
+constexpr std::string_view newerReservedWords[] = {
+    "authorization", "browse", "cascade", "coalesce", "collate", "column", "contains", "containstable", "convert", "current_date",
+    "current_time", "current_user", "distributed", "double", "errlvl", "escape", "except", "exit", "external", "file", "fillfactor",
+    "freetext", "freetexttable", "function", "identity_insert", "intersect", "lineno", "merge", "national", "nocheck", "nullif", "of",
+    "off", "offsets", "opendatasource", "openquery", "openrowset", "openxml", "option", "over", "percent", "pivot", "plan", "precision",
+    "public", "read", "replication", "restrict", "revert", "rowcount", "rowguidcol", "rule", "schema", "securityaudit", "session_user",
+    "some", "statistics", "system_user", "tablesample", "textsize", "top", "try_convert", "tsequal", "unpivot", "varying",
+};
+// clang-format on
+
 bool canStartIdentifier(mbcs::Character character) {
   constexpr unsigned firstNationalLetter = 129;
   const bool isAsciiLetter = (character >= 'A' && character <= 'Z') || (character >= 'a' && character <= 'z');
@@ -122,7 +135,8 @@ bool isPlainName(std::string_view name) {
   for (std::size_t offset = 0; offset < name.size(); offset += mbcs::charSize(name, offset)) {
     if (!canContinueIdentifier(mbcs::charAt(name, offset))) return false;
   }
-  return !platform::sqlserver::isReservedWord(name);
+  return !platform::sqlserver::isReservedWord(name) &&
+         std::ranges::none_of(newerReservedWords, [&](std::string_view word) { return vm::equalsIgnoringAsciiCase(word, name); });
 }
 
 std::string declarationOf(DbServerType type, int length, int scale) {

@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "hostapi/masks/maskentry.h"
+#include "platform/sqlserver/functions/functions.h"
 #include "tests/manualchapter.h"
 #include "vantile/expr/operations/table.h"
 #include "vantile/expr/templates.h"
@@ -193,6 +194,16 @@ TEST(ManualReference, FunctionsAndOperatorsAreThoseOfTheEngine) {
   const std::set<std::string> operators = codeInColumn("functions", "operator");
   for (const OperationRow& row : operatorOperations)
     EXPECT_TRUE(row.name == "negative" || operators.contains(std::string(row.name))) << row.name;
+}
+
+TEST(ManualReference, SqlFunctionsAreThoseOfTheEmbeddedServer) {
+  std::set<std::string> documented;
+  for (const std::string& call : codeInColumn("database", "function")) documented.insert(call.substr(0, call.find('(')));
+
+  // The translator of the embedded server knows these, because they have arguments of their own kind.
+  std::set<std::string> existing = {"count", "sum", "avg", "min", "max", "isnull", "coalesce", "nullif", "convert", "cast", "tsequal"};
+  for (const platform::sqlserver::Function& function : platform::sqlserver::builtInFunctions()) existing.emplace(function.name);
+  EXPECT_EQ(documented, existing);
 }
 
 // ---- Edit masks ----

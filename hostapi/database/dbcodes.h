@@ -91,7 +91,7 @@ enum class DbOperation : int {
   dateTimeLiteral = 49,
   // Sets the return code to dbNameNeedsQuotes unless the C string at arg2 can be used as a name without quotes.
   checkName = 19,
-  // Returns the text for the DbOuterJoin at arg2.
+  // Returns the condition for the DbOuterJoin at arg2. The text is empty if the server wants outer joins in the FROM clause.
   outerJoinCondition = 84,
   // Returns the std::vector<DbCondition> of the DbClause in arg5, or 0 if that clause is missing or is no list of simple conditions.
   parseConditions = 238,

@@ -9,12 +9,16 @@
 //   order     := "ORDER(" NAME "ASC=" ("yes" | "no") ")"
 //   argument  := "ARG(" NAME "TYPE=" word ")"
 //
-// PRESERVE makes the join an outer one. It repeats the operand whose table keeps all its rows.
+// PRESERVE makes the join an outer one. It repeats the operand whose table keeps all its rows. If the driver has no condition for an outer
+// join, the join is written into the FROM clause.
 #include "hostapi/database/kqselect.h"
 
 #include <algorithm>
 #include <array>
+#include <utility>
+#include <vector>
 
+#include "hostapi/database/outerjoin.h"
 #include "hostapi/database/sqlname.h"
 #include "hostapi/text.h"
 #include "hostapi/tokenizer.h"
@@ -33,7 +37,9 @@ struct Clause {
   std::string text{};
 
   bool empty() const { return text.empty(); }
-  void add(const std::string& item) { text.append(empty() ? "" : separator).append(item); }
+  void add(const std::string& item) {
+    if (!item.empty()) text.append(empty() ? "" : separator).append(item);
+  }
 
   // Returns the keyword followed by the items, or an empty string if there are no items.
   std::string withKeyword(std::string_view keyword) const { return empty() ? "" : std::string(keyword) + text; }
@@ -46,6 +52,19 @@ struct Clauses {
   Clause conditions{" "};
   Clause groups{", "};
   Clause having{" "};
+
+  // The tables once more, and the outer joins that are not among `joins`.
+  std::vector<std::string> tableNames{};
+  std::vector<OuterJoin> outerJoins{};
+
+  // Returns the FROM and WHERE clauses, or nullopt if the outer joins are impossible.
+  std::optional<std::string> fromAndWhere() const {
+    if (outerJoins.empty()) return tables.withKeyword(" FROM ") + whereClause();
+
+    std::vector<std::string> terms = splitAtAnd(joins.text);
+    for (std::string& condition : splitAtAnd(conditions.text)) terms.push_back(std::move(condition));
+    return fromClauseWithJoins(tableNames, outerJoins, std::move(terms));
+  }
 
   std::string whereClause() const {
     if (joins.empty()) return conditions.withKeyword(" WHERE ");
@@ -125,11 +144,14 @@ class KqselectParser {
     const bool isDistinct = acceptWord("DISTINCT");
 
     Clauses clauses;
+    Clauses* const enclosing = std::exchange(clauses_, &clauses);
     while (isValid_ && !tokens_.take(TokenKind::closeParen)) parseEntry(clauses);
-    require(!clauses.columns.empty());
+    clauses_ = enclosing;
 
-    return clauses.columns.withKeyword(isDistinct ? "SELECT DISTINCT " : "SELECT ") + clauses.tables.withKeyword(" FROM ") +
-           clauses.whereClause() + clauses.groups.withKeyword(" GROUP BY ") + clauses.having.withKeyword(" HAVING ");
+    const std::optional<std::string> fromAndWhere = clauses.fromAndWhere();
+    require(!clauses.columns.empty() && fromAndWhere);
+    return clauses.columns.withKeyword(isDistinct ? "SELECT DISTINCT " : "SELECT ") + fromAndWhere.value_or("") +
+           clauses.groups.withKeyword(" GROUP BY ") + clauses.having.withKeyword(" HAVING ");
   }
 
   void parseEntry(Clauses& clauses) {
@@ -147,9 +169,15 @@ class KqselectParser {
 
   std::string parseName() { return parseNameAttribute("NAME"); }
 
+  std::string parseTable() {
+    clauses_->tableNames.push_back(parseName());
+    return clauses_->tableNames.back();
+  }
+
   // The NAME of a computed column is an SQL expression, so it is not quoted.
   std::string parseExpression() { return parseAttribute("NAME"); }
 
+  // Returns an empty string if the join belongs in the FROM clause.
   std::string parseJoin() {
     const std::string left = parseNameAttribute("LEFT");
     const std::string comparison = parseAttribute("OP");
@@ -161,7 +189,11 @@ class KqselectParser {
     require(preservesLeft || equalsIgnoringAsciiCase(preserved, right));
 
     const std::string condition = database_.outerJoinCondition({left, right, comparison, preservesLeft ? left : right});
-    require(!condition.empty());
+    if (condition.empty()) {
+      clauses_->outerJoins.push_back({.preservedColumn = preservesLeft ? left : right,
+                                      .optionalColumn = preservesLeft ? right : left,
+                                      .condition = left + " " + comparison + " " + right});
+    }
     return condition;
   }
 
@@ -203,12 +235,16 @@ class KqselectParser {
 
   Tokenizer tokens_;
   const Transaction& database_;
+
+  // The clauses of the innermost SELECT that is being parsed.
+  Clauses* clauses_ = nullptr;
+
   bool isValid_ = true;
   int depth_ = 0;
 };
 
 const std::array<KqselectParser::EntryKind, 7> KqselectParser::entryKinds = {{
-    {"TABLE", &Clauses::tables, &KqselectParser::parseName},
+    {"TABLE", &Clauses::tables, &KqselectParser::parseTable},
     {"COLUMN", &Clauses::columns, &KqselectParser::parseName},
     {"COMPUTE", &Clauses::columns, &KqselectParser::parseExpression},
     {"GROUP", &Clauses::groups, &KqselectParser::parseName},

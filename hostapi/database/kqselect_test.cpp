@@ -38,6 +38,16 @@ TEST(Kqselect, TranslatesValidTextsAndRejectsOthers) {
           GROUP(NAME="a.x") HAVING(EXP1="count(*)" OP=">" EXP2="1")) UNION KQSELECT(COMPUTE(NAME="0")))~",
        "SELECT a.x FROM a, b WHERE a.id = b.id and (a.y = :y or a.x in (SELECT c.x FROM c)) GROUP BY a.x HAVING count(*) > 1 UNION SELECT "
        "0"},
+      {R"~(KQSELECT(TABLE(NAME="a") TABLE(NAME="b c") TABLE(NAME="d") TABLE(NAME="dbo.e") COLUMN(NAME="a.x")
+          JOIN(LEFT="b c.k" OP="=" RIGHT="a.k" PRESERVE="a.k") JOIN(LEFT="a.n" OP=">" RIGHT="e.n") JOIN(LEFT="b c.j" OP="=" RIGHT="d.j" PRESERVE="b c.j")
+          WHERE(EXP1="d.x" OP="between" EXP2="1 and 5" LOGIC="and") WHERE(EXP1="a.x" OP="=" EXP2="'d.x'")))~",
+       "SELECT a.x FROM a CROSS JOIN dbo.e LEFT OUTER JOIN [b c] ON [b c].k = a.k LEFT OUTER JOIN d ON d.x between 1 and 5 and [b c].j = "
+       "d.j "
+       "WHERE a.n > e.n and a.x = 'd.x'"},
+      {R"~(KQSELECT(TABLE(NAME="a") TABLE(NAME="b") COLUMN(NAME="a.x") JOIN(LEFT="a.k" OP="=" RIGHT="b.k" PRESERVE="a.k")
+          JOIN(LEFT="a.k" OP="=" RIGHT="b.k" PRESERVE="b.k")))~",
+       rejected},
+      {R"~(KQSELECT(TABLE(NAME="a") COLUMN(NAME="a.x") JOIN(LEFT="a.k" OP="=" RIGHT="b.k" PRESERVE="a.k")))~", rejected},
       {R"~(KQSELECT(TABLE(NAME="emp; drop table emp") COLUMN(NAME="id")))~", "SELECT id FROM [emp; drop table emp]"},
       {R"~(KQSELECT(TABLE(NAME="emp")))~", rejected},
       {R"~(KQSELECT(TABLE(NAME="") COLUMN(NAME="id")))~", rejected},

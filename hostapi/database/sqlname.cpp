@@ -30,13 +30,17 @@ NamePart namePartAt(std::string_view name, std::size_t begin) {
 }  // namespace
 
 std::string sqlName(std::string_view name, const Transaction& database) {
+  return sqlName(name, [&](std::string_view part) { return database.qualifyName(part); });
+}
+
+std::string sqlName(std::string_view name, const std::function<std::string(std::string_view)>& quotePart) {
   std::string result;
   for (std::size_t offset = 0; offset < name.size(); offset++) {
     const NamePart part = namePartAt(name, offset);
     const std::string identifier = part.isQuoted ? unquote(part.text) : std::string(part.text);
 
     // An empty part stays empty, like the owner in "master..users".
-    if (!identifier.empty()) result += database.qualifyName(identifier);
+    if (!identifier.empty()) result += quotePart(identifier);
 
     offset += part.text.size();
     if (offset < name.size()) result += '.';

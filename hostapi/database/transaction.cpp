@@ -1,12 +1,40 @@
 #include "hostapi/database/transaction.h"
 
+#include <algorithm>
+#include <cstddef>
+#include <string_view>
 #include <utility>
+#include <vector>
 
 #include "hostapi/database/dbadmin.h"
 #include "hostapi/database/driver.h"
 #include "hostapi/database/sqltext.h"
+#include "hostapi/text.h"
 
 namespace vm {
+namespace {
+
+// Splits a statement at white space outside of quotes.
+std::vector<std::string_view> wordsOf(std::string_view sql) {
+  constexpr std::string_view spaces = " \t\r\n";
+  std::vector<std::string_view> words;
+  std::size_t begin = sql.find_first_not_of(spaces);
+  while (begin < sql.size()) {
+    const std::size_t end = std::min(sql.find_first_of(spaces, skipQuoted(sql, begin)), sql.size());
+    words.push_back(sql.substr(begin, end - begin));
+    begin = sql.find_first_not_of(spaces, end);
+  }
+  return words;
+}
+
+// Whether `sql` is a single statement that creates or drops a database.
+bool onlyChangesDatabases(std::string_view sql) {
+  const std::vector<std::string_view> words = wordsOf(sql);
+  return words.size() == 3 && equalsIgnoringAsciiCase(words[1], "database") &&
+         (equalsIgnoringAsciiCase(words[0], "create") || equalsIgnoringAsciiCase(words[0], "drop"));
+}
+
+}  // namespace
 
 Transaction::Transaction(Settings settings) : settings_(std::move(settings)) {
   block_.dbms = settings_.dbms;
@@ -244,8 +272,10 @@ bool Transaction::sendStatement() {
 
   if (sendOperation_ == DbOperation::executeOrDescribe) {
     block_.arg1 = 0;  // This asks for the description only.
-  } else if (!beginUnlessAutoCommit()) {
-    return false;
+  } else {
+    // Newer servers refuse to create a database within a transaction.
+    const bool needsNoTransaction = !inTransaction_ && onlyChangesDatabases(block_.argText) && capability(DbOperation::isVersion7OrLater);
+    if (!needsNoTransaction && !beginUnlessAutoCommit()) return false;
   }
   if (!call(sendOperation_)) return false;
 

@@ -200,7 +200,7 @@ class Transaction {
   // Returns the literal for a date, a time or both, including its quotes.
   std::string dateTimeLiteral(VnDateTime value) const;
 
-  // Returns the condition for the WHERE clause, or an empty string if the driver has no outer joins.
+  // Returns the condition for the WHERE clause, or an empty string if outer joins have to be written into the FROM clause.
   std::string outerJoinCondition(const DbOuterJoin& join) const;
 
   // Returns the driver's result for a question such as DbOperation::excludesDateTimesFromWhere. It is cached until the next connect.

@@ -3,14 +3,15 @@
 
 #include <string>
 
+#include "mssdriver/connection.h"
 #include "mssdriver/testing/adminfixture.h"
 
 namespace mss {
 namespace {
 
-using AccountDialogs = AdminFixture;
+class AccountDialogs : public AdminOfEachVersion {};
 
-TEST_F(AccountDialogs, LoginIsCreatedChangedAndDeleted) {
+TEST_P(AccountDialogs, LoginIsCreatedChangedAndDeleted) {
   // Neither the name nor the password may become SQL.
   const std::string name = "o'hara] \"&--";
   const std::string password = "'; drop [x] --";
@@ -48,7 +49,7 @@ TEST_F(AccountDialogs, LoginIsCreatedChangedAndDeleted) {
   });
 }
 
-TEST_F(AccountDialogs, OnlyEmptyGroupsCanBeDeleted) {
+TEST_P(AccountDialogs, OnlyEmptyGroupsCanBeDeleted) {
   run("exec sp_addlogin lena exec other..sp_addgroup clerks exec other..sp_adduser lena, lena, clerks create database gone");
 
   maintainGroups([&](DialogUser groups) {
@@ -80,7 +81,7 @@ TEST_F(AccountDialogs, OnlyEmptyGroupsCanBeDeleted) {
   });
 }
 
-TEST_F(AccountDialogs, UserIsAddedMovedAndDeleted) {
+TEST_P(AccountDialogs, UserIsAddedMovedAndDeleted) {
   run("exec sp_addlogin lena exec sp_addlogin tom exec other..sp_adduser tom exec other..sp_addgroup clerks");
 
   maintainUsers([&](DialogUser users) {
@@ -114,6 +115,8 @@ TEST_F(AccountDialogs, UserIsAddedMovedAndDeleted) {
   });
   EXPECT_EQ(rows("other..sp_helpuser"), "dbo|public|sa, Lena K|clerks|lena");
 }
+
+INSTANTIATE_TEST_SUITE_P(Version, AccountDialogs, testing::Values(serverVersion6, serverVersion8));
 
 }  // namespace
 }  // namespace mss

@@ -5,6 +5,7 @@
 
 #include "hostapi/text.h"
 #include "mssdriver/connection.h"
+#include "mssdriver/dialect.h"
 #include "mssdriver/execute.h"
 #include "mssdriver/query.h"
 #include "platform/window/cursor.h"
@@ -32,8 +33,10 @@ std::optional<AdminEntries> readAdminEntries(DbTransaction& block, std::string_v
 }
 
 // The arguments are SQL.
-bool callAccountProcedure(DbTransaction& block, std::string_view database, std::string call, const std::vector<std::string>& arguments) {
+bool callAccountProcedure(DbTransaction& block, std::string_view database, std::string_view procedure,
+                          const std::vector<std::string>& arguments) {
   if (!requireConnection(block)) return false;
+  std::string call(procedure);
   for (const std::string& argument : arguments) call += (&argument == arguments.data() ? " " : ", ") + argument;
 
   const platform::WaitCursor waitCursor;
@@ -47,7 +50,9 @@ std::string literalOrNull(std::string_view text) { return text.empty() ? "null" 
 
 std::vector<std::string> namesOf(const AdminEntries& entries) {
   std::vector<std::string> names;
-  for (const DbAdminEntry& entry : entries) names.push_back(entry.name);
+  for (const DbAdminEntry& entry : entries) {
+    if (std::ranges::count(names, entry.name) == 0) names.push_back(entry.name);
+  }
   return names;
 }
 
@@ -63,12 +68,8 @@ std::optional<AdminEntries> readLogins(DbTransaction& block) {
   return readAdminEntries(block, anyDatabase, "select name from master.dbo.syslogins order by name");
 }
 
-// Groups have no suid, and a null in the list would make NOT IN unknown for every login.
 std::optional<AdminEntries> readLoginsWithoutUser(DbTransaction& block, std::string_view database) {
-  return readAdminEntries(
-      block, database,
-      "select m.name from master.dbo.syslogins m where m.suid not in (select suid from dbo.sysusers where suid is not null) "
-      "order by name");
+  return readAdminEntries(block, database, dialectOf(block).loginsWithoutUser);
 }
 
 bool addLogin(DbTransaction& block, std::string_view login, std::string_view password) {
@@ -87,20 +88,22 @@ bool changePassword(DbTransaction& block, const PasswordChange& change) {
 // ---- Groups ----
 
 std::optional<AdminEntries> readGroups(DbTransaction& block, std::string_view database) {
-  std::optional<AdminEntries> groups = readAdminEntries(block, database, "sp_helpgroup");
+  std::optional<AdminEntries> groups = readAdminEntries(block, database, dialectOf(block).listGroups);
   if (!groups) return std::nullopt;
 
-  // The second column is the group's id.
-  for (DbAdminEntry& group : *groups) group.group.clear();
+  // The second column is the group's id, and the third, if there is one, says whether the role is one for applications, which has no
+  // members.
+  std::erase_if(*groups, [](const DbAdminEntry& group) { return group.login == "1"; });
+  for (DbAdminEntry& group : *groups) group.group = group.login = "";
   return groups;
 }
 
 bool addGroup(DbTransaction& block, const DbAdminEntry& group) {
-  return callAccountProcedure(block, group.database, "sp_addgroup", {literalOf(group.name)});
+  return callAccountProcedure(block, group.database, dialectOf(block).addGroup, {literalOf(group.name)});
 }
 
 bool dropGroup(DbTransaction& block, const DbAdminEntry& group) {
-  return callAccountProcedure(block, group.database, "sp_dropgroup", {literalOf(group.name)});
+  return callAccountProcedure(block, group.database, dialectOf(block).dropGroup, {literalOf(group.name)});
 }
 
 // ---- Users ----
@@ -125,8 +128,17 @@ bool dropUser(DbTransaction& block, const DbAdminEntry& user) {
   return callAccountProcedure(block, user.database, "sp_dropuser", {literalOf(user.name)});
 }
 
-bool changeGroup(DbTransaction& block, const DbAdminEntry& user) {
-  return callAccountProcedure(block, user.database, "sp_changegroup", {literalOf(user.group), literalOf(user.name)});
+// The user joins the new group before leaving the old one, so that a failure in between takes no right away.
+bool moveToGroup(DbTransaction& block, const DbAdminEntry& user, std::string_view group) {
+  if (!dialectOf(block).usersHaveSeveralGroups)
+    return callAccountProcedure(block, user.database, "sp_changegroup", {literalOf(group), literalOf(user.name)});
+
+  const auto isListed = [](std::string_view role) { return !role.empty() && role != publicGroup; };
+  const auto call = [&](std::string_view procedure, std::string_view role) {
+    return callAccountProcedure(block, user.database, procedure, {literalOf(role), literalOf(user.name)});
+  };
+  if (user.group == group) return true;
+  return (!isListed(group) || call("sp_addrolemember", group)) && (!isListed(user.group) || call("sp_droprolemember", user.group));
 }
 
 }  // namespace mss

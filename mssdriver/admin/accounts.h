@@ -20,6 +20,7 @@ constexpr char publicGroup[] = "public";
 
 using AdminEntries = std::vector<DbAdminEntry>;
 
+// Returns each name once.
 std::vector<std::string> namesOf(const AdminEntries& entries);
 AdminEntries membersOf(const AdminEntries& users, std::string_view group);
 
@@ -49,6 +50,7 @@ bool dropGroup(DbTransaction& block, const DbAdminEntry& group);
 
 // ---- Users ----
 
+// A user who is in several groups, as newer servers allow, has an entry for each.
 std::optional<AdminEntries> readUsers(DbTransaction& block, std::string_view database);
 
 // Like readUsers, but without dbo and the connection's own user.
@@ -57,7 +59,8 @@ std::optional<AdminEntries> readOtherUsers(DbTransaction& block, std::string_vie
 bool addUser(DbTransaction& block, const DbAdminEntry& user);
 bool dropUser(DbTransaction& block, const DbAdminEntry& user);
 
-// Moves the user into the group that the entry names.
-bool changeGroup(DbTransaction& block, const DbAdminEntry& user);
+// Moves the user from the group that the entry names into another one. Any further groups of the user stay. If the entry names no group,
+// the user leaves none, unless the server allows only one.
+bool moveToGroup(DbTransaction& block, const DbAdminEntry& user, std::string_view group);
 
 }  // namespace mss

@@ -148,7 +148,8 @@ class UserObject : public AccountObject {
 
     PropItem& group = addItem(groupProperty, singleChoiceStyle);
     group.choices = namesOf(readGroups(block, user.database).value_or(AdminEntries()));
-    group.values = {user.group.empty() ? publicGroup : user.group};
+    savedGroup_ = user.group.empty() ? publicGroup : user.group;
+    group.values = {savedGroup_};
 
     if (exists) {
       addItem(usersLoginProperty, readOnlyStyle).values = {user.login};
@@ -160,11 +161,21 @@ class UserObject : public AccountObject {
   bool save(DbAdminEntry& user) override {
     if (!require(groupProperty, user.group) || !require(databaseProperty, user.database) || !require(usersLoginProperty, user.login))
       return false;
-    if (!check(exists ? changeGroup(block, user) : addUser(block, user))) return false;
+    if (!check(exists ? move(user) : addUser(block, user))) return false;
 
+    savedGroup_ = user.group;
     exists = true;
     return true;
   }
+
+  bool move(const DbAdminEntry& user) {
+    DbAdminEntry savedUser = user;
+    savedUser.group = savedGroup_;
+    return moveToGroup(block, savedUser, user.group);
+  }
+
+  // The group that the user has on the server.
+  std::string savedGroup_;
 };
 
 class GroupObject : public AccountObject {
@@ -191,13 +202,13 @@ class GroupObject : public AccountObject {
     const std::vector<std::string> wanted = valuesOf(membersProperty);
     for (const std::string& user : wanted) {
       if (std::ranges::count(savedMembers_, user) > 0) continue;
-      if (!check(changeGroup(block, {.name = user, .database = group.database, .group = group.name}))) return false;
+      if (!check(moveToGroup(block, {.name = user, .database = group.database}, group.name))) return false;
       savedMembers_.push_back(user);
     }
 
     for (const std::string& user : std::vector(savedMembers_)) {
       if (std::ranges::count(wanted, user) > 0) continue;
-      if (!check(changeGroup(block, {.name = user, .database = group.database, .group = publicGroup}))) return false;
+      if (!check(moveToGroup(block, {.name = user, .database = group.database, .group = group.name}, publicGroup))) return false;
       std::erase(savedMembers_, user);
     }
     return true;
@@ -266,9 +277,8 @@ bool emptyAndDropGroup(DbTransaction& block, const DbAdminEntry& group) {
   const std::optional<AdminEntries> users = readUsers(block, group.database);
   if (!users) return false;
 
-  for (DbAdminEntry& member : membersOf(*users, group.name)) {
-    member.group = publicGroup;
-    if (!changeGroup(block, member)) return false;
+  for (const DbAdminEntry& member : membersOf(*users, group.name)) {
+    if (!moveToGroup(block, member, publicGroup)) return false;
   }
   return dropGroup(block, group);
 }

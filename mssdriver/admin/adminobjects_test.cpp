@@ -8,13 +8,14 @@
 #include <vector>
 
 #include "hostapi/database/dbadmin.h"
+#include "mssdriver/connection.h"
 #include "mssdriver/testing/adminfixture.h"
 #include "platform/controls/messagebox.h"
 
 namespace mss {
 namespace {
 
-class AdminObjects : public AdminFixture {
+class AdminObjects : public AdminOfEachVersion {
  protected:
   using Texts = std::vector<std::string>;
 
@@ -46,7 +47,7 @@ class AdminObjects : public AdminFixture {
   DbAdminEntry made;
 };
 
-TEST_F(AdminObjects, CreateLoginGroupAndUser) {
+TEST_P(AdminObjects, CreateLoginGroupAndUser) {
   edit(dbAdminLogin, {});
   EXPECT_EQ(item("Password").descriptor, "DataType=String\tGroup=Properties\tOrder=0\tStyle=EditText\tPassword=true\tLabel=New Password:");
   EXPECT_EQ(refusal(), "Login: A name for the login is required.");
@@ -91,7 +92,7 @@ TEST_F(AdminObjects, CreateLoginGroupAndUser) {
   EXPECT_TRUE(canLogIn("lena", "new"));
 }
 
-TEST_F(AdminObjects, GroupReportsMemberThatCannotBeMoved) {
+TEST_P(AdminObjects, GroupReportsMemberThatCannotBeMoved) {
   run("exec sp_addlogin a exec sp_addlogin b exec sp_addgroup clerks exec sp_adduser a, a, clerks exec sp_adduser b, 'b|c'");
   edit(dbAdminGroup, {"clerks", "shop"});
   EXPECT_EQ(item("Members").values, Texts{"a"});
@@ -103,7 +104,7 @@ TEST_F(AdminObjects, GroupReportsMemberThatCannotBeMoved) {
   EXPECT_EQ(rows("sp_helpuser"), "a|public|a, b|c|clerks|b, dbo|public|sa");
 }
 
-TEST_F(AdminObjects, DropsNeedConfirmation) {
+TEST_P(AdminObjects, DropsNeedConfirmation) {
   run("exec sp_addlogin lena exec other..sp_addgroup clerks exec other..sp_adduser lena, lena, clerks");
 
   EXPECT_EQ(drop(DbOperation::dropGroup, {"clerks", "other"}, platform::IDNO), dbAdminDeclined);
@@ -123,6 +124,8 @@ TEST_F(AdminObjects, DropsNeedConfirmation) {
   request(DbOperation::listLogins);
   EXPECT_EQ(dbResult<std::vector<DbAdminEntry>>(block)->size(), 1u);
 }
+
+INSTANTIATE_TEST_SUITE_P(Version, AdminObjects, testing::Values(serverVersion6, serverVersion8));
 
 }  // namespace
 }  // namespace mss

@@ -56,7 +56,7 @@ Mark effectiveMark(const std::vector<RecordedPrivilege>& records, const Grantee&
 
 std::optional<std::vector<RecordedPrivilege>> readTableRecords(DbTransaction& block, const DbTableInfo& table) {
   enum Column { typeColumn = 1, actionColumn, granteeColumn, nameColumn, columnIdColumn };
-  const auto rows = query(block, "sp_helprotect " + literalOf(qualifiedIdentifier(table.owner, table.name), '"'));
+  const auto rows = query(block, "sp_helprotect " + literalOf(qualifiedIdentifier(table.owner, table.name)));
   if (!rows) return std::nullopt;
 
   std::vector<RecordedPrivilege> records;
@@ -197,7 +197,7 @@ bool runGrants(DbTransaction& block, std::span<const std::string> statements, co
   if (!requireConnection(block)) return false;
 
   const bool actsAsOwner = !owner.empty() && owner != block.userName && block.userName == databaseOwner;
-  if (actsAsOwner && !runCommand(block, "setuser " + literalOf(owner, '"'))) return false;
+  if (actsAsOwner && !runCommand(block, "setuser " + literalOf(owner))) return false;
 
   const bool succeeded = std::ranges::all_of(statements, [&](const std::string& statement) { return runCommand(block, statement); });
   if (actsAsOwner) query(block, "setuser", OnFailure::ignore);

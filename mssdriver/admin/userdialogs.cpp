@@ -75,10 +75,10 @@ class ChangeGroupDialog : public ConnectedDialog {
 
   void command(int id, int code) override {
     if (id == groupList && code == platform::LBN_SELCHANGE) {
-      user_.group = selectedItem(groupList).value_or(user_.group);
-      enable(platform::IDOK, true);
+      newGroup_ = selectedItem(groupList).value_or("");
+      enable(platform::IDOK, !newGroup_.empty());
     }
-    if (id == platform::IDOK && check(changeGroup(block, user_))) dialog.endDialog(dialogAccepted);
+    if (id == platform::IDOK && check(moveToGroup(block, user_, newGroup_))) dialog.endDialog(dialogAccepted);
     if (id == platform::IDCANCEL) dialog.endDialog(dialogCancelled);
   }
 
@@ -86,6 +86,7 @@ class ChangeGroupDialog : public ConnectedDialog {
   enum Control { groupList = 320, groupText = 330, databaseText, nameText = 350 };
 
   DbAdminEntry& user_;
+  std::string newGroup_;
 };
 
 class UsersDialog : public ConnectedDialog {

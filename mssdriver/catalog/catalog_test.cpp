@@ -8,6 +8,7 @@
 #include "hostapi/database/driver.h"
 #include "hostapi/database/transaction.h"
 #include "mssdriver/catalog/attributetables.h"
+#include "mssdriver/connection.h"
 #include "mssdriver/testing/catalogfixture.h"
 #include "platform/sqlserver/errorcode.h"
 
@@ -45,6 +46,14 @@ TEST_F(DriverCatalog, ListsTablesByPattern) {
   const auto columns = resultOf<std::vector<DbColumnInfo>>(Op::listColumns, &formats);
   EXPECT_TRUE(columns.at(0).system);
   EXPECT_FALSE(columns.at(1).system);
+}
+
+TEST_F(DriverCatalog, LeavesOutTheObjectsOfNewerServersThemselves) {
+  run("exec sp_addlogin a exec sp_addlogin b exec sp_adduser a, sys exec sp_adduser b, INFORMATION_SCHEMA");
+  run("create table sys.z1(a int) create table INFORMATION_SCHEMA.z2(a int) create table z3(a int)");
+  EXPECT_EQ(tableNames(Op::listTables, "z%").size(), 3u);
+  block.connection->serverVersion = serverVersion8;
+  EXPECT_EQ(tableNames(Op::listTables, "z%"), Texts{"z3"});
 }
 
 TEST_F(DriverCatalog, RecognizesEveryTypeWithAndWithoutNulls) {
@@ -126,7 +135,13 @@ TEST_F(DriverCatalog, DescribesIndexesAndKeys) {
   const DbTableInfo parent = describe("P");
   block.arg3 = toDbArgument(&parent.columns);
   EXPECT_TRUE(resultOf<std::vector<DbIndexInfo>>(Op::listIndexes, &parent).empty());
-  EXPECT_EQ(resultOf<Texts>(Op::listKeyColumns), (Texts{"b", "a"}));
+  const auto expectKeyColumns = [&](const Texts& names) {
+    for (const int version : {serverVersion6, serverVersion7}) {
+      block.connection->serverVersion = version;
+      EXPECT_EQ(resultOf<Texts>(Op::listKeyColumns), names) << version;
+    }
+  };
+  expectKeyColumns({"b", "a"});
   const auto key = resultOf<DbPrimaryKeyInfo>(Op::primaryKey);
   EXPECT_EQ(key.name, "pk");
   EXPECT_EQ(key.columns, (std::vector{2, 1}));
@@ -139,7 +154,7 @@ TEST_F(DriverCatalog, DescribesIndexesAndKeys) {
   block.arg3 = toDbArgument(&child.columns);
   request(Op::hasPrimaryKey, &child);
   EXPECT_EQ(block.result, 0);
-  EXPECT_EQ(resultOf<Texts>(Op::listKeyColumns), (Texts{"z", "y"}));
+  expectKeyColumns({"z", "y"});
 
   const auto indexes = resultOf<std::vector<DbIndexInfo>>(Op::listIndexes, &child);
   ASSERT_EQ(indexes.size(), 2u);

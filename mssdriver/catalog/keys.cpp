@@ -1,6 +1,7 @@
 #include "mssdriver/catalog/keys.h"
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -8,6 +9,7 @@
 
 #include "mbcs/mbcs.h"
 #include "mssdriver/catalog/tables.h"
+#include "mssdriver/dialect.h"
 #include "mssdriver/query.h"
 
 namespace mss {
@@ -23,13 +25,50 @@ std::vector<Record> rowsOrNone(DbTransaction& block, const std::string& sql) {
 }
 
 std::vector<Record> primaryKeyRows(DbTransaction& block, std::string_view table, std::string_view owner) {
-  return rowsOrNone(block, "sp_pkeys " + literalOf(table, '"') + ", " + literalOf(owner, '"'));
+  return rowsOrNone(block, "sp_pkeys " + literalOf(table) + ", " + literalOf(owner));
+}
+
+// Returns the key columns of the indexes that have all of these bits in sysindexes.status.
+std::optional<std::vector<Record>> queryKeyColumns(DbTransaction& block, int statusBits) {
+  const std::string table = objectNameLiteral(block.ownerText, block.argText);
+  const std::string bits = std::to_string(statusBits);
+  return query(block, "SELECT INDEX_COL(" + table + ",indid,colid) FROM sysindexes x, syscolumns c WHERE x.id = OBJECT_ID(" + table +
+                          ") AND x.id = c.id AND x.status & " + bits + " = " + bits +
+                          " AND c.colid <= keycnt AND x.indid > 0 ORDER BY colid");
+}
+
+std::optional<std::vector<std::string>> keyColumnsInSystemTables(DbTransaction& block) {
+  constexpr int uniqueStatus = 2;
+  constexpr int primaryKeyStatus = 2048 | uniqueStatus;
+
+  auto records = queryKeyColumns(block, primaryKeyStatus);
+  if (records && records->empty()) records = queryKeyColumns(block, uniqueStatus);
+  if (!records) return std::nullopt;
+  return firstColumnOf(*records);
+}
+
+std::optional<std::vector<std::string>> keyColumnsInCatalog(DbTransaction& block) {
+  enum KeyColumn { keyColumnName = 4 };
+  enum IndexColumn { isNotUnique = 4, indexType = 7, indexColumnName = 9 };
+  constexpr int tableStatistics = 0;
+
+  const std::string table = literalOf(block.argText) + (block.ownerText.empty() ? "" : ", " + literalOf(block.ownerText));
+  const auto keys = query(block, "sp_pkeys " + table);
+  const auto indexes = keys && keys->empty() ? query(block, "sp_statistics " + table) : std::vector<Record>();
+  if (!keys || !indexes) return std::nullopt;
+
+  std::vector<std::string> names;
+  for (const Record& key : *keys) names.push_back(key.text(keyColumnName));
+  for (const Record& column : *indexes) {
+    if (column.number(isNotUnique) == 0 && column.number(indexType) != tableStatistics) names.push_back(column.text(indexColumnName));
+  }
+  return names;
 }
 
 // `side` is "fk" if the requested table holds the keys, and "pk" if they refer to it.
 std::vector<Record> foreignKeyRows(DbTransaction& block, const std::string& side) {
-  return rowsOrNone(block, "sp_fkeys @" + side + "table_name = " + literalOf(block.argText, '"') + ", @" + side +
-                               "table_owner = " + literalOf(requestedOwner(block), '"'));
+  return rowsOrNone(block, "sp_fkeys @" + side + "table_name = " + literalOf(block.argText) + ", @" + side +
+                               "table_owner = " + literalOf(requestedOwner(block)));
 }
 
 bool isClusteredIndex(DbTransaction& block, const std::string& name) {
@@ -94,6 +133,11 @@ void listReferencingTables(DbTransaction& block) {
     candidates->erase(found);
   }
   returnList(block, std::move(tables));
+}
+
+void listKeyColumns(DbTransaction& block) {
+  auto names = dialectOf(block).countsKeyColumns ? keyColumnsInSystemTables(block) : keyColumnsInCatalog(block);
+  if (names) returnList(block, std::move(*names));
 }
 
 }  // namespace mss

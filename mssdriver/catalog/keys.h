@@ -9,6 +9,7 @@ namespace mss {
 // ---- Request handlers; see the DbOperation of the same name ----
 
 void hasPrimaryKey(DbTransaction& block);
+void listKeyColumns(DbTransaction& block);
 void primaryKey(DbTransaction& block);
 void listForeignKeys(DbTransaction& block);
 void listReferencingTables(DbTransaction& block);

@@ -7,6 +7,7 @@
 
 #include "hostapi/formats/number.h"
 #include "mbcs/mbcs.h"
+#include "mssdriver/catalog/tables.h"
 #include "mssdriver/connection.h"
 #include "mssdriver/query.h"
 
@@ -24,6 +25,7 @@ std::optional<std::vector<DbProcInfo>> readProcedures(DbTransaction& block, std:
 
   std::vector<DbProcInfo> procedures;
   for (const Record& record : *records) {
+    if (isHiddenOwner(block, record.text(owner))) continue;
     const std::string name = record.text(numberedName);
     const std::size_t separator = mbcs::rfind(name, ';');
     const int number = separator == mbcs::npos ? 0 : int(vm::parseLeadingInteger(name.substr(separator + 1)));

@@ -7,6 +7,7 @@
 #include "mssdriver/catalog/attributes.h"
 #include "mssdriver/catalog/attributetables.h"
 #include "mssdriver/connection.h"
+#include "mssdriver/dialect.h"
 #include "mssdriver/types.h"
 #include "platform/sqlserver/dblib.h"
 
@@ -17,7 +18,7 @@ using enum platform::sqlserver::TypeToken;
 
 // The arguments that name a table for the server's catalog procedures.
 std::string tableArguments(std::string_view name, std::string_view owner) {
-  return "@table_name = " + literalOf(name, '"') + ", @table_owner = " + literalOf(owner, '"');
+  return "@table_name = " + literalOf(name) + ", @table_owner = " + literalOf(owner);
 }
 
 // ---- Tables ----
@@ -29,6 +30,7 @@ std::optional<std::vector<DbTableInfo>> queryTables(DbTransaction& block, const 
 
   std::vector<DbTableInfo> tables;
   for (const Record& record : *records) {
+    if (isHiddenOwner(block, record.text(owner))) continue;
     tables.push_back({.name = record.text(name),
                       .owner = record.text(owner),
                       .view = record.text(type).starts_with('V'),
@@ -39,7 +41,7 @@ std::optional<std::vector<DbTableInfo>> queryTables(DbTransaction& block, const 
 
 std::optional<std::vector<DbTableInfo>> readRequestedTables(DbTransaction& block) {
   if (block.argText.empty()) return readTables(block);
-  if (block.ownerText.empty()) return queryTables(block, "@table_name = " + literalOf(block.argText, '"'), OnFailure::report);
+  if (block.ownerText.empty()) return queryTables(block, "@table_name = " + literalOf(block.argText), OnFailure::report);
   return queryTables(block, tableArguments(block.argText, block.ownerText), OnFailure::report);
 }
 
@@ -156,18 +158,11 @@ bool readColumnDetails(DbTransaction& block, const DbTableInfo& table, std::vect
   return block.noCatalog || std::ranges::all_of(columns, [&](DbColumnInfo& column) { return readColumnAttributes(block, table, column); });
 }
 
-// ---- Indexes ----
-
-// Returns the key columns of the indexes that have all of these bits in sysindexes.status.
-std::optional<std::vector<Record>> queryKeyColumns(DbTransaction& block, int statusBits) {
-  const std::string table = objectNameLiteral(block.ownerText, block.argText);
-  const std::string bits = std::to_string(statusBits);
-  return query(block, "SELECT INDEX_COL(" + table + ",indid,colid) FROM sysindexes x, syscolumns c WHERE x.id = OBJECT_ID(" + table +
-                          ") AND x.id = c.id AND x.status & " + bits + " = " + bits +
-                          " AND c.colid <= keycnt AND x.indid > 0 ORDER BY colid");
-}
-
 }  // namespace
+
+bool isHiddenOwner(const DbTransaction& block, std::string_view owner) {
+  return dialectOf(block).listsSystemObjects && (owner == "sys" || owner == "INFORMATION_SCHEMA");
+}
 
 std::optional<std::vector<DbTableInfo>> readTables(DbTransaction& block, OnFailure onFailure) { return queryTables(block, "", onFailure); }
 
@@ -175,8 +170,11 @@ std::optional<std::vector<DbColumnInfo>> readColumns(DbTransaction& block, const
   const auto records = query(block, "sp_columns " + tableArguments(table.name, table.owner));
   if (!records) return std::nullopt;
 
+  // The procedure takes the name for a pattern, in which an underscore stands for any character.
+  enum Column { tableName = 3 };
   std::vector<DbColumnInfo> columns;
   for (const Record& record : *records) {
+    if (mbcs::compareNoCase(record.text(tableName), table.name) != 0) continue;
     DbColumnInfo& column = columns.emplace_back(toColumnInfo(toColumnRecord(record, block.connection->serverVersion)));
     column.number = int(columns.size());
 
@@ -271,15 +269,6 @@ void listIndexes(DbTransaction& block) {
     std::erase_if(*indexes, [&](const DbIndexInfo& index) { return index.name == constraint.text(1); });
   }
   returnList(block, std::move(*indexes));
-}
-
-void listKeyColumns(DbTransaction& block) {
-  constexpr int uniqueStatus = 2;
-  constexpr int primaryKeyStatus = 2048 | uniqueStatus;
-
-  auto records = queryKeyColumns(block, primaryKeyStatus);
-  if (records && records->empty()) records = queryKeyColumns(block, uniqueStatus);
-  if (records) returnList(block, firstColumnOf(*records));
 }
 
 }  // namespace mss

@@ -11,6 +11,9 @@
 
 namespace mss {
 
+// Whether the owner's tables and procedures are those of the server itself, which are left out of all lists.
+bool isHiddenOwner(const DbTransaction& block, std::string_view owner);
+
 // Returns all tables and views, without their columns, or nullopt if the server cannot be asked.
 std::optional<std::vector<DbTableInfo>> readTables(DbTransaction& block, OnFailure onFailure = OnFailure::report);
 
@@ -31,6 +34,5 @@ void listTablesWithAttributes(DbTransaction& block);
 void listColumns(DbTransaction& block);
 void lookUpColumn(DbTransaction& block);
 void listIndexes(DbTransaction& block);
-void listKeyColumns(DbTransaction& block);
 
 }  // namespace mss

@@ -59,6 +59,18 @@ TEST_F(TableDesign, CreatesExtendsRenamesAndDropsATable) {
   expectStatements(Op::dropTable, &table, {"DROP TABLE dbo.part"});
 }
 
+TEST_F(TableDesign, ANameIsNeverMoreThanAName) {
+  run("create table kept(a int)");
+  const std::string name = "x] (a int) drop table kept --";
+  const DbTableInfo table{.name = name, .owner = "dbo", .columns = {newColumn("order", DbServerType::integer)}};
+  expectStatements(Op::createTable, &table, {"CREATE TABLE dbo.[x]] (a int) drop table kept --] \n([order] int NOT NULL)"});
+
+  const DbTableInfo renamed{.name = "new name", .owner = "dbo", .formerName = name};
+  expectStatements(Op::renameTable, &renamed, {"EXECUTE sp_rename [x]] (a int) drop table kept --], [new name]"});
+  expectStatements(Op::dropTable, &renamed, {"DROP TABLE dbo.[new name]"});
+  EXPECT_EQ(rows("select name from sysobjects where type = 'U'"), "kept");
+}
+
 TEST_F(TableDesign, WorksWithoutAConnectionOnlyIfStatementsAreKept) {
   request(Op::disconnect);
   DbTableInfo table{.name = "t", .owner = "dbo"};
@@ -79,8 +91,8 @@ TEST_F(TableDesign, AddsKeysToAKeptCreateTable) {
   keep(Op::createTable, &table);
   keep(Op::appendPrimaryKey, &key);
   expectStatements(Op::appendForeignKeys, &keys,
-                   {"CREATE TABLE dbo.t \n(a int NOT NULL,\nb int NOT NULL , CONSTRAINT pk\n PRIMARY KEY  NONCLUSTERED \n(b, \na)\n"
-                    " CONSTRAINT f\n FOREIGN KEY (a)\n REFERENCES dbo.p\n CONSTRAINT g\n FOREIGN KEY (a, \nb)\n REFERENCES t\n)"});
+                   {"CREATE TABLE dbo.t \n(a int NOT NULL,\nb int NOT NULL , CONSTRAINT pk\n PRIMARY KEY  NONCLUSTERED \n(b, \na),\n"
+                    " CONSTRAINT f\n FOREIGN KEY (a)\n REFERENCES dbo.p,\n CONSTRAINT g\n FOREIGN KEY (a, \nb)\n REFERENCES t\n)"});
   EXPECT_EQ(constraintNames(), "PK__p__1, pk, f, g");
 
   table.indexes = {{.name = "i", .columns = {1, 2}, .unique = true, .clustered = true}};

@@ -46,22 +46,22 @@ bool checkKeys(DbTransaction& block, const ForeignKeys& keys) {
 template <typename Key>
 std::string keyColumnList(const Key& key) {
   std::string list;
-  for (const int position : key.columns) list += (list.empty() ? "" : ", \n") + key.table->columns[position - 1].name;
+  for (const int position : key.columns) list += (list.empty() ? "" : ", \n") + designName(key.table->columns[position - 1].name);
   return list;
 }
 
 std::string primaryKeyLines(const DbPrimaryKeyInfo& key) {
-  return " CONSTRAINT " + key.name + "\n PRIMARY KEY " + (key.clustered ? " CLUSTERED " : " NONCLUSTERED ") + "\n";
+  return " CONSTRAINT " + designName(key.name) + "\n PRIMARY KEY " + (key.clustered ? " CLUSTERED " : " NONCLUSTERED ") + "\n";
 }
 
 std::string foreignKeyClause(const DbForeignKeyInfo& key) {
-  return " CONSTRAINT " + key.name + "\n FOREIGN KEY (" + keyColumnList(key) + ")\n REFERENCES " +
+  return " CONSTRAINT " + designName(key.name) + "\n FOREIGN KEY (" + keyColumnList(key) + ")\n REFERENCES " +
          ownerAndName(key.referencedOwner, key.referencedTable);
 }
 
 template <typename Key>
 std::string dropKeyStatement(const Key& key) {
-  return alterTableLine(*key.table) + " DROP CONSTRAINT " + key.name + "\n";
+  return alterTableLine(*key.table) + " DROP CONSTRAINT " + designName(key.name) + "\n";
 }
 
 // A kept CREATE TABLE statement, split at the parenthesis that ends its columns.
@@ -104,14 +104,15 @@ void createIndex(DbTransaction& block) {
 
   const DbIndexInfo& index = table->indexes.front();
   std::string sql = std::string("CREATE ") + (index.unique ? "UNIQUE " : "") + (index.clustered ? "CLUSTERED " : "") + "INDEX " +
-                    index.name + "\n ON " + ownerAndName(*table) + "\n(";
+                    designName(index.name) + "\n ON " + ownerAndName(*table) + "\n(";
   std::size_t count = 0;
-  for (const DbColumnInfo& column : table->columns) sql += column.name + (++count < index.columns.size() ? " ,\n" : " ");
+  for (const DbColumnInfo& column : table->columns) sql += designName(column.name) + (++count < index.columns.size() ? " ,\n" : " ");
   submit(block, sql + ")");
 }
 
 void dropIndex(DbTransaction& block) {
-  if (const DbTableInfo* table = tableWithIndex(block)) submit(block, "DROP INDEX " + table->name + "." + table->indexes.front().name);
+  if (const DbTableInfo* table = tableWithIndex(block))
+    submit(block, "DROP INDEX " + ownerAndName(table->name, table->indexes.front().name));
 }
 
 void appendPrimaryKey(DbTransaction& block) {
@@ -146,9 +147,9 @@ void appendForeignKeys(DbTransaction& block) {
   const auto kept = takeKeptCreateTable(block);
   if (!kept) return;
 
-  std::string sql = kept->beforeParenthesis + "\n";
-  for (const DbForeignKeyInfo& key : *keys) sql += foreignKeyClause(key) + "\n";
-  submit(block, sql + ")");
+  std::string sql = kept->beforeParenthesis;
+  for (const DbForeignKeyInfo& key : *keys) sql += ",\n" + foreignKeyClause(key);
+  submit(block, sql + "\n)");
 }
 
 // A table without foreign keys has no list of them, so either argument may be 0.

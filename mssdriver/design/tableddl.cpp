@@ -17,7 +17,7 @@ namespace {
 // `unknownType` takes the place of a type that has no name, so that the server refuses the statement.
 std::string columnDefinition(const DbColumnInfo& column, std::string_view unknownType) {
   const std::string type = declarationOf(column.serverType, column.length, column.scale);
-  std::string text = column.name + " " + (type.empty() ? std::string(unknownType) : type);
+  std::string text = designName(column.name) + " " + (type.empty() ? std::string(unknownType) : type);
 
   if (isIdentityType(column.serverType)) text += " IDENTITY";
   text += column.nullSetting == DbNullSetting::notNull ? " NOT NULL" : " NULL";
@@ -71,7 +71,7 @@ void dropTable(DbTransaction& block) {
 
 void renameTable(DbTransaction& block) {
   const auto* table = requiredArgument<const DbTableInfo>(block, block.arg2);
-  if (table) submit(block, "EXECUTE sp_rename " + table->formerName + ", " + table->name);
+  if (table) submit(block, "EXECUTE sp_rename " + designName(table->formerName) + ", " + designName(table->name));
 }
 
 void renameColumn(DbTransaction& block) {
@@ -80,7 +80,7 @@ void renameColumn(DbTransaction& block) {
 
   std::vector<std::string> statements;
   for (const DbColumnInfo& column : table->columns) {
-    statements.push_back("EXECUTE sp_rename " + literalOf(table->name + "." + column.formerName, '"') + ", " + column.name);
+    statements.push_back("EXECUTE sp_rename " + literalOf(table->name + "." + column.formerName, '"') + ", " + designName(column.name));
   }
   submit(block, statements);
 }
@@ -96,7 +96,7 @@ void replaceDefaults(DbTransaction& block) {
 
     for (const std::string& name : *constraints) statements.push_back(alterTableLine(*table) + "DROP CONSTRAINT " + identifier(name));
     if (!column.defaultText.empty())
-      statements.push_back(alterTableLine(*table) + "ADD DEFAULT " + column.defaultText + " FOR " + column.name);
+      statements.push_back(alterTableLine(*table) + "ADD DEFAULT " + column.defaultText + " FOR " + designName(column.name));
   }
   submit(block, statements);
 }

@@ -12,6 +12,7 @@
 
 #include "hostapi/database/kqselect.h"
 #include "hostapi/database/transaction.h"
+#include "mssdriver/connection.h"
 #include "mssdriver/procedures/callrewrite.h"
 #include "platform/sqlserver/errorcode.h"
 #include "platform/testing/seededruns.h"
@@ -20,6 +21,9 @@ namespace {
 
 using platform::sqlserver::ErrorCode;
 using ValueType = DbValueType;
+
+// The second version makes the driver write its statements as newer servers need them.
+constexpr int bothVersions[] = {mss::serverVersion6, mss::serverVersion7};
 
 constexpr const char* createRestock =
     "create procedure restock @id int, @more int, @now int output as update products set stock = @more where id = @id "
@@ -284,22 +288,26 @@ TEST_F(Procedures, ReturnsSourceTexts) {
 }
 
 TEST_F(Procedures, PlanNamesTablesAndKeysAndRunsNothing) {
-  EXPECT_EQ(requestText(DbOperation::listPlan, "delete products where id = 3"),
-            "COMMAND: delete products where id = 3\r\n\r\nSEARCH products USING INDEX product_key (id=?)\r\n");
-  EXPECT_EQ(requestText(DbOperation::listPlan, "select * from nosuch"), "!208");
-  EXPECT_EQ(requestText(DbOperation::listPlan, "use master select * from products"), "!208");
-  EXPECT_EQ(requestText(DbOperation::checkStatement, "use master"), "!0");
+  for (const int version : bothVersions) {
+    database.block().connection->serverVersion = version;
+    EXPECT_EQ(requestText(DbOperation::listPlan, "delete products where id = 3"),
+              "COMMAND: delete products where id = 3\r\n\r\nSEARCH products USING INDEX product_key (id=?)\r\n");
+    EXPECT_EQ(requestText(DbOperation::listPlan, "select * from nosuch"), "!208");
+    EXPECT_EQ(requestText(DbOperation::listPlan, "use master select * from products"), "!208");
+    EXPECT_EQ(requestText(DbOperation::checkStatement, "use master"), "!0");
 
-  for (const DbOperation operation : {DbOperation::listPlan, DbOperation::checkStatement}) {
-    requestText(operation, "set noexec off delete products");
+    for (const DbOperation operation : {DbOperation::listPlan, DbOperation::checkStatement}) {
+      for (const std::string option : {"noexec", "showplan_text"}) requestText(operation, "set " + option + " off delete products");
+      EXPECT_EQ(select("select stock from products"), "85 ");
+    }
+
+    const std::string byStock = "select * from products where stock = 1";
+    EXPECT_TRUE(requestText(DbOperation::listPlan, byStock).ends_with("SCAN products\r\n"));
+    run("create index by_stock on products (stock)");
+    EXPECT_TRUE(requestText(DbOperation::listPlan, byStock).ends_with("by_stock (stock=?)\r\n"));
     EXPECT_EQ(select("select stock from products"), "85 ");
+    run("drop index products.by_stock");
   }
-
-  const std::string byStock = "select * from products where stock = 1";
-  EXPECT_TRUE(requestText(DbOperation::listPlan, byStock).ends_with("SCAN products\r\n"));
-  run("create index by_stock on products (stock)");
-  EXPECT_TRUE(requestText(DbOperation::listPlan, byStock).ends_with("by_stock (stock=?)\r\n"));
-  EXPECT_EQ(select("select stock from products"), "85 ");
 }
 
 TEST_F(Procedures, StructuredSelectPreservesATable) {
@@ -310,8 +318,13 @@ TEST_F(Procedures, StructuredSelectPreservesATable) {
                                  R"~() WHERE(EXP1="b.z" OP=">" EXP2="9")) ORDER(NAME="a.k" ASC=yes))~",
                              database);
   };
-  EXPECT_EQ(select(sqlFor(R"(LEFT="a.k" OP="=" RIGHT="b.k" PRESERVE="a.k")").value()), "1 null 2 50 ");
-  EXPECT_EQ(select(sqlFor(R"(LEFT="b.k" OP="=" RIGHT="a.k" PRESERVE="a.k")").value()), "1 null 2 50 ");
+  for (const int version : bothVersions) {
+    database.block().connection->serverVersion = version;
+    EXPECT_EQ(select(sqlFor(R"(LEFT="a.k" OP="=" RIGHT="b.k" PRESERVE="a.k")").value()), "1 null 2 50 ");
+    EXPECT_EQ(select(sqlFor(R"(LEFT="b.k" OP="=" RIGHT="a.k" PRESERVE="a.k")").value()), "1 null 2 50 ");
+  }
+  EXPECT_EQ(sqlFor(R"(LEFT="a.k" OP="=" RIGHT="b.k" PRESERVE="a.k")"),
+            "SELECT a.k, b.z FROM a LEFT OUTER JOIN b ON b.z > 9 and a.k = b.k ORDER BY a.k ASC");
   EXPECT_FALSE(sqlFor(R"(LEFT="a.k" OP="=" RIGHT="b.k" PRESERVE="b.z")"));
 }
 

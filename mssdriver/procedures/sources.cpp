@@ -14,6 +14,7 @@
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "mssdriver/connection.h"
+#include "mssdriver/dialect.h"
 #include "mssdriver/execute.h"
 #include "mssdriver/query.h"
 
@@ -126,8 +127,17 @@ DbColumnInfo describeParameter(const Record& row) {
 
 // ---- Plans ----
 
-// Returns the lines that the server sends while it translates `sql`, or nullopt if the request has failed.
+// Returns the lines of the plan, or nullopt if the request has failed.
 std::optional<std::string> readPlan(DbTransaction& block, std::string_view sql) {
+  if (dialectOf(block).sendsPlanAsRows) {
+    const auto lines = query(block, sql);
+    if (!lines) return std::nullopt;
+
+    std::string plan;
+    for (const Record& line : *lines) plan += line.text(1) + "\r\n";
+    return plan;
+  }
+
   MessageInbox& inbox = block.connection->inbox;
   inbox.takePlan();
   if (!translateOnly(block, sql)) return std::nullopt;
@@ -188,15 +198,16 @@ void listPlan(DbTransaction& block) {
 
   // The server obeys USE even under NOEXEC.
   const InDatabase inDatabase(block);
-  if (!inDatabase || !runCommand(block, "set showplan on")) return;
+  if (!inDatabase || !runCommand(block, dialectOf(block).showPlan)) return;
   const auto plan = readPlan(block, block.argText);
-  if (runCommand(block, "set showplan off") && plan) returnText(block, "COMMAND: " + block.argText + "\r\n\r\n" + *plan);
+  if (runCommand(block, dialectOf(block).hidePlan) && plan) returnText(block, "COMMAND: " + block.argText + "\r\n\r\n" + *plan);
 }
 
 void outerJoinCondition(DbTransaction& block) {
   const auto* const join = reinterpret_cast<const DbOuterJoin*>(block.arg2);
   if (!join) return fail(block, "The request for an outer join has no condition to write.");
 
+  if (!dialectOf(block).hasOuterJoinOperators) return returnText(block, "");
   const std::string comparison = join->left == join->preserved ? "*" + join->comparison : join->comparison + "*";
   returnText(block, join->left + " " + comparison + " " + join->right);
 }

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "include/kqmss80.h"
+#include "mssdriver/connection.h"
 #include "mssdriver/query.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/messagebox.h"
@@ -83,6 +84,8 @@ AdminFixture::AdminFixture() {
   run("create table products (id int primary key, name varchar(20), price money) insert products values (1, 'bolt', 5) "
       "create table orders (id int)");
 }
+
+AdminOfEachVersion::AdminOfEachVersion() { block.connection->serverVersion = GetParam(); }
 
 AdminFixture::~AdminFixture() {
   for (const platform::ModalRecord& modal : person.modals) EXPECT_TRUE(modal.expected) << modal.caption << ": " << modal.text;

@@ -87,4 +87,10 @@ class AdminFixture : public testing::Test {
   void showDialog(int templateId, platform::DialogProc proc, const DialogUser::Steps& steps);
 };
 
+// Runs each test twice: for the embedded server, and with the statements that the driver sends to newer servers.
+class AdminOfEachVersion : public AdminFixture, public testing::WithParamInterface<int> {
+ protected:
+  AdminOfEachVersion();
+};
+
 }  // namespace mss

@@ -1,7 +1,7 @@
 #pragma once
-// The client interface of the embedded SQL Server, modelled on DB-Library. A client opens a DbProcess, appends T-SQL with `command`,
-// calls `execute`, and then walks through the results with `results` and through their rows with `nextRow`. Failures arrive at two
-// process-wide handlers, with the numbers of errorcode.h. All texts are in the active code page.
+// The client interface of SQL Server, modelled on DB-Library. A client opens a DbProcess, appends T-SQL with `command`, calls `execute`,
+// and then walks through the results with `results` and through their rows with `nextRow`. Failures arrive at two process-wide handlers,
+// with the numbers of errorcode.h. All texts are in the active code page.
 
 #include <cstddef>
 #include <cstdint>
@@ -162,6 +162,14 @@ struct CursorOptions {
 
 enum class Fetch { first, next, previous, absolute, relative, last };
 
+// Names one text or image value: that of `column` in the first row of `table` that `where`, a WHERE clause, selects. Names are quoted as a
+// statement needs them.
+struct LargeValuePlace {
+  std::string table;
+  std::string column;
+  std::string where;
+};
+
 // A query whose rows can be read in any order and changed one at a time. Only a cursor over plain columns of one table can change rows.
 // It is independent of the batch and the results of its DbProcess, which has to outlive it. Failures go to the handlers.
 class ServerCursor {
@@ -184,10 +192,6 @@ class ServerCursor {
   // For `remove` it may be empty.
   virtual bool update(std::string_view statement) = 0;
   virtual bool remove(std::string_view statement) = 0;
-
-  // Replaces the text or image value in the first column of the first row, without reading it or changing the row's timestamp.
-  // Returns noMoreRows if there is no such row.
-  virtual Row writeText(std::string_view bytes) = 0;
 };
 
 // One connection to a server. The destructor closes it; the last connection of a session rolls back an open transaction.
@@ -196,96 +200,99 @@ class DbProcess {
   // Logs in to `server`, or returns null after reporting the reason to the handlers. With `joined`, the new connection enters that
   // connection's session without a login and shares its transaction.
   static std::unique_ptr<DbProcess> open(const Login& login, std::string_view server, DbProcess* joined = nullptr);
-  ~DbProcess();
+  virtual ~DbProcess() = default;
 
   // Changes the current database. Returns false if there is no such database or results are pending.
-  bool use(std::string_view database);
+  virtual bool use(std::string_view database) = 0;
 
   // Appends `text` unchanged to the batch. The first call after `execute` starts a new batch.
-  void command(std::string_view text);
+  virtual void command(std::string_view text) = 0;
 
   // Sets or clears a ProcessOption. `value` is a decimal number for the options that take one.
-  void setOption(int option, std::string_view value = {});
-  void clearOption(int option);
+  virtual void setOption(int option, std::string_view value = {}) = 0;
+  virtual void clearOption(int option) = 0;
 
   // Parses the whole batch and runs it up to its first result. Returns false if that fails or results of the last batch are pending.
-  bool execute();
+  virtual bool execute() = 0;
 
   // Like `execute`, for a call of a procedure with these arguments in the order of its parameters. From then on, `count` is that of the
   // procedure's last INSERT, UPDATE or DELETE, even if queries have followed it.
-  bool call(std::string_view procedure, std::span<const CallArgument> arguments);
+  virtual bool call(std::string_view procedure, std::span<const CallArgument> arguments) = 0;
 
   // These two apply once `results` has reached the end of a `call`. The status is nullopt if the procedure has not returned.
   // `openOutputs` makes the values of the output arguments the current result, which has one row. It returns false if there are none.
-  std::optional<int> returnStatus() const;
-  bool openOutputs();
+  virtual std::optional<int> returnStatus() const = 0;
+  virtual bool openOutputs() = 0;
 
   // Ends the current result and moves to the next one, running statements as needed. A statement that is never reached does not run.
-  Results results();
+  virtual Results results() = 0;
 
   // True if the current result has columns, and true if it has rows left to read.
-  bool returnsRows() const;
-  bool hasRows() const;
+  bool returnsRows() const { return !columns().empty(); }
+  virtual bool hasRows() const = 0;
 
   // The columns of the current result. The vector is empty for statements other than queries.
-  const std::vector<Column>& columns() const;
+  virtual const std::vector<Column>& columns() const = 0;
 
   // Converts the values of `column`, counted from 1, to `type` from now on. Unbound columns come in their own type.
-  bool bind(int column, Bind type);
+  virtual bool bind(int column, Bind type) = 0;
 
-  Row nextRow();
+  virtual Row nextRow() = 0;
 
   // A value of the row that `nextRow` has read; `column` counts from 1. The reference is valid until the result ends.
-  const Value& value(int column) const;
+  virtual const Value& value(int column) const = 0;
 
   // The number of rows that the batch's last query or change has read or affected, or -1 if there was no such statement.
-  long count() const;
+  virtual long count() const = 0;
 
   // Discards the remaining rows of the current result.
-  void skipRows();
+  virtual void skipRows() = 0;
 
   // If the batch has stopped inside a procedure, runs that procedure and its callers to their end and discards their rows. The statements
   // of the batch itself stay pending. Failures go to the handlers as usual.
-  void finishProcedures();
+  virtual void finishProcedures() = 0;
 
   // True if the batch has stopped inside a procedure that has begun a transaction and not yet ended it. `cancel` would leave it open.
-  bool isInProcedureTransaction() const;
+  virtual bool isInProcedureTransaction() const = 0;
 
   // Discards the current result and the rest of the batch.
-  void cancel();
+  virtual void cancel() = 0;
 
   // Runs a SELECT as a cursor, even while results are pending. Returns null if that fails.
-  std::unique_ptr<ServerCursor> openCursor(std::string_view select, const CursorOptions& options);
+  virtual std::unique_ptr<ServerCursor> openCursor(std::string_view select, const CursorOptions& options) = 0;
+
+  // Replaces a text or image value, even while results are pending. Returns noMoreRows if there is no such row.
+  virtual Row writeLargeValue(const LargeValuePlace& place, std::string_view bytes) = 0;
 
   // The nesting level of the session's transaction, like @@trancount.
-  int transactionCount() const;
+  virtual int transactionCount() const = 0;
 
   // The outcome of the changes that are made now, which is set when they are committed or rolled back, also to a savepoint. Null outside a
   // transaction.
-  std::shared_ptr<const TransactionOutcome> transactionOutcome() const;
+  virtual std::shared_ptr<const TransactionOutcome> transactionOutcome() const = 0;
 
   // True if a failure, such as a cancelled UPDATE or a full disk, has rolled back a transaction that contained changes. It stays true
   // until the next transaction begins.
-  bool hasLostChanges() const;
+  virtual bool hasLostChanges() const = 0;
 
   // The order of day, month and year in dates that are written as texts, such as "mdy". SET DATEFORMAT changes it.
-  const std::string& dateOrder() const;
+  virtual const std::string& dateOrder() const = 0;
 
   // The row's new 8-byte timestamp, if the last change was an UPDATE of one row with `tsequal`.
-  std::optional<std::string> newTimestamp() const;
+  virtual std::optional<std::string> newTimestamp() const = 0;
 
   // The identity value of the new row, if the last change of the batch was an INSERT, outside procedures, into a table that has one.
-  std::optional<std::int64_t> newIdentity() const;
+  virtual std::optional<std::int64_t> newIdentity() const = 0;
 
   // Installs a callback that is called ten times a second while a statement runs. If it returns false, the statement ends with
   // ErrorCode::timedOut. Interrupting a change rolls back the open transaction; the error's text then says so.
-  void setWait(std::function<bool()> keepWaiting);
+  virtual void setWait(std::function<bool()> keepWaiting) = 0;
 
- private:
-  struct State;
-  explicit DbProcess(std::unique_ptr<State> state);
+ protected:
+  DbProcess() = default;
 
-  std::unique_ptr<State> state_;
+  // Opens another connection in this one's session.
+  virtual std::unique_ptr<DbProcess> join() = 0;
 };
 
 }  // namespace platform::sqlserver

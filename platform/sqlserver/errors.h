@@ -29,6 +29,9 @@ struct ServerError {
 // The error for something that is valid T-SQL but that this server cannot carry out. `feature` completes "Not supported here: ".
 inline ServerError notSupported(std::string_view feature) { return ServerError(ErrorCode::notSupported, {feature}); }
 
+// The error for rows of a system table that contradict the rest of the database file.
+inline ServerError damagedCatalog(std::string_view systemTable) { return ServerError(ErrorCode::damagedCatalog, {systemTable}); }
+
 // The error for a statement that exceeds a limit on nesting or length, ours or SQLite's.
 inline ServerError tooComplex() { return notSupported("so deep an expression"); }
 

@@ -104,7 +104,7 @@ struct QueueEntry {
 std::deque<QueueEntry> messageQueue;
 unsigned lastInputTime = 0;
 
-// This is set from postQuitMessage until runMessages returns.
+// This is set from postQuitMessage until runMessages returns or cancelQuitMessage is called.
 std::optional<int> pendingExitCode;
 
 template <class Event>
@@ -228,6 +228,8 @@ std::optional<Message> peekMessage(Window window, unsigned first, unsigned last,
 }
 
 void postQuitMessage(int exitCode) { pendingExitCode = exitCode; }
+
+void cancelQuitMessage() { pendingExitCode.reset(); }
 
 int runMessages() {
   while (pumpMessages() && waitMessage()) {}

@@ -38,6 +38,9 @@ std::optional<Message> peekMessage(Window window, unsigned first, unsigned last,
 // Ends all message loops, from the innermost to runMessages.
 void postQuitMessage(int exitCode = 0);
 
+// Lets message loops run again after postQuitMessage. Without a pending one this does nothing.
+void cancelQuitMessage();
+
 // The program's main loop. It runs until postQuitMessage is called or nothing can arrive any more, and returns the exit code.
 int runMessages();
 

@@ -3,6 +3,7 @@
 
 #include <arpa/inet.h>
 #include <microhttpd.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -155,6 +156,16 @@ MHD_Result handleRequest(void*, MHD_Connection* connection, const char* path, co
 
 void endRequest(void*, MHD_Connection*, void** state, MHD_RequestTerminationCode) { delete static_cast<Post*>(*state); }
 
+// Without a login the operating system's user is logged in. Otherwise the password is asked for on the terminal.
+VmTransaction* connect(const std::string& server, const std::string& database, const std::string& login) {
+  const auto inCodePage = [](const std::string& text) { return takeText(vmFromUtf8(text.c_str())); };
+  if (login.empty()) return vmConnect(inCodePage(server).c_str(), inCodePage(database).c_str(), nullptr, nullptr);
+
+  const char* const typed = getpass(("Password of " + login + ": ").c_str());
+  return vmConnect(inCodePage(server).c_str(), inCodePage(database).c_str(), inCodePage(login).c_str(),
+                   inCodePage(typed ? typed : "").c_str());
+}
+
 int fail(const std::string& message) {
   std::cerr << "kqweb: " << message << '\n';
   return 1;
@@ -163,10 +174,11 @@ int fail(const std::string& message) {
 }  // namespace
 
 int main(int count, char** words) {
-  std::map<std::string, std::string> options{{"--server", ""}, {"--database", ""}, {"--port", "0"}};
+  std::map<std::string, std::string> options{{"--server", ""}, {"--database", ""}, {"--login", ""}, {"--port", "0"}};
+  const std::size_t optionCount = options.size();
   for (int i = 2; i + 1 < count; i += 2) options[words[i]] = words[i + 1];
-  if (count < 2 || count % 2 != 0 || options.size() != 3 || words[1][0] == '-')
-    return fail("usage: kqweb DEFINITION [--server NAME] [--database NAME] [--port N]");
+  if (count < 2 || count % 2 != 0 || options.size() != optionCount || words[1][0] == '-')
+    return fail("usage: kqweb DEFINITION [--server NAME] [--database NAME] [--login NAME] [--port N]");
 
   vmStart();
   std::ifstream file(words[1]);
@@ -181,9 +193,8 @@ int main(int count, char** words) {
   const char* const libraries[] = {folder.c_str()};
   vnSetLibrary(vantile, libraries, 1);
 
-  const auto orNull = [&](const char* option) { return options[option].empty() ? nullptr : options[option].c_str(); };
-  VmTransaction* const database = vmConnect(orNull("--server"), orNull("--database"), nullptr, nullptr);
-  if (*vmErrorText(database)) return fail(vmErrorText(database));
+  VmTransaction* const database = connect(options["--server"], options["--database"], options["--login"]);
+  if (*vmErrorText(database)) return fail(takeText(vmToUtf8(vmErrorText(database))));
 
   window = vnCreateWindow(0, "", 0, 0, 0, 800, 600, 0, 0, 0, vantile);
   vnSendMessage(window, VNM_CALLBACK, 0, reinterpret_cast<VnParam>(&onNotification));

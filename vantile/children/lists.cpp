@@ -77,23 +77,6 @@ bool hasNoRows(VnInstance& list) {
   return rows.count() == 0 && rows.count(Rows::filtered) == 0;
 }
 
-bool haveSameColumnTypes(const VnInstance& a, const VnInstance& b) {
-  const auto typeOf = [](const VnColumn& column) { return column.type.type; };
-  return a.table && b.table && std::ranges::equal(a.table->columns, b.table->columns, {}, typeOf, typeOf);
-}
-
-void handOverRows(VnInstance& previous, VnInstance& list) {
-  if (Transaction* const transaction = connectionOf(previous).ownerTransaction) connectionOf(list).ownerTransaction = transaction;
-  if (!haveSameColumnTypes(previous, list) || !list.table->data.empty()) return;
-
-  if (&primaryVantile(previous) != &previous) {
-    shareRows(previous, list);
-    return;
-  }
-  const Rows& from = *viewOf(previous).rows;
-  for (long row = 0; row < from.count(); row++) viewOf(list).rows->append(from.values(from.row(row)));
-}
-
 void attachLookup(VnInstance& list, const VnDropDownVantile& style) {
   if (!list.state.find<Lookup>()) list.state.set(std::make_shared<Lookup>(Lookup{list, {list, ""}, {list, ""}}));
 
@@ -123,8 +106,8 @@ void matchListToStyle(VnInstance& parent, VnObject& column, std::vector<std::uni
   if (keepsList) return;
 
   list->state.get<UnfilledList>().replacesAnother = previous != nullptr;
-  connectionOf(*list).ownerTransaction = connectionOf(parent).ownerTransaction;
-  if (previous) handOverRows(*previous, *list);
+  Transaction* const ownTransaction = previous ? connectionOf(*previous).ownerTransaction : nullptr;
+  connectionOf(*list).ownerTransaction = ownTransaction ? ownTransaction : connectionOf(parent).ownerTransaction;
 }
 
 void fillNewList(VnInstance& parent, VnInstance& list) {

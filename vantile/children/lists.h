@@ -10,7 +10,7 @@
 namespace vn {
 
 // Makes the lists match the columns' edit styles. A column keeps its list as long as "ddvn.name" stays the same. After a change of the
-// name, a new list without rows takes over those of the old one if their columns have the same types. This may throw VantileGone.
+// name, the new list uses the connection of the old one but none of its rows. This may throw VantileGone.
 void loadLookups(VnInstance& vantile);
 
 // Loads the lists, and retrieves those that are marked "autoretrieve", have no rows, share none and need no arguments. They use the

@@ -23,8 +23,15 @@ struct Modification {
   // The offset of the last value that was given to a list of the crosstab. These take effect together, after all statements.
   std::size_t lastCrosstabStatement = 0;
 
+  // Only the look of objects has changed since the last call of markDefinitionChanged. An expression that reads properties may still give
+  // another result. Searching all expressions after every statement would take too long, so that waits until the result is needed.
+  bool mayHaveChangedResults = false;
+
   // Records a change of the definition.
   void noteChange(Effects changeEffects);
+
+  // Call this before code that may evaluate expressions or call foreign code.
+  void invalidateResults();
 };
 
 // The right-hand side of an assignment.

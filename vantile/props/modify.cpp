@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "vantile/children/lists.h"
 #include "vantile/crosstab/expand.h"
@@ -65,8 +66,12 @@ std::optional<AssignedValue> takeAssignedValue(Tokenizer& tokens) {
 // Runs the next statement. If it fails, `errorOffset` is where the offending part starts.
 bool runStatement(Modification& modification, Tokenizer& tokens, std::size_t& errorOffset) {
   errorOffset = tokens.position();
-  if (tokens.take(TokenKind::word, "create")) return runCreateStatement(modification, tokens);
-  if (tokens.take(TokenKind::word, "destroy")) return runDestroyStatement(modification, tokens);
+  const bool isCreate = tokens.take(TokenKind::word, "create");
+  const bool isDestroy = !isCreate && tokens.take(TokenKind::word, "destroy");
+  if (isCreate || isDestroy) {
+    modification.invalidateResults();
+    return isCreate ? runCreateStatement(modification, tokens) : runDestroyStatement(modification, tokens);
+  }
 
   const auto property = takeProperty(tokens, modification.vantile);
   if (!property) return false;
@@ -151,10 +156,15 @@ void Modification::noteChange(Effects changeEffects) {
   vantile.isSyntaxModified = true;
 
   // The caches are invalidated at once, because they may point to a destroyed object and a later statement of the list may use them.
-  if (changeEffects == Effects::paint && !canReadProperties(vantile))
+  mayHaveChangedResults = changeEffects == Effects::paint;
+  if (mayHaveChangedResults)
     markAppearanceChanged(vantile);
   else
     markDefinitionChanged(vantile);
+}
+
+void Modification::invalidateResults() {
+  if (std::exchange(mayHaveChangedResults, false)) markDefinitionChanged(vantile);
 }
 
 ModifyResult modify(VnInstance& vantile, std::string_view statements) {
@@ -168,6 +178,7 @@ ModifyResult modify(VnInstance& vantile, std::string_view statements) {
   std::size_t errorOffset = 0;
   while (ok && tokens.peek().kind != TokenKind::end) ok = runStatement(modification, tokens, errorOffset);
 
+  if (modification.mayHaveChangedResults && canReadProperties(vantile)) modification.invalidateResults();
   if (hasAny(modification.effects, Effects::crosstab) && !applyCrosstabTexts(vantile, /*isListComplete=*/ok) && ok) {
     ok = false;
     errorOffset = modification.lastCrosstabStatement;

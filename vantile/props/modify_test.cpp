@@ -199,6 +199,16 @@ TEST(Modify, UnfinishedDropDownIsWrittenAsAPlainEdit) {
   }
 }
 
+TEST(Modify, CheckBoxWithoutValuesKeepsTheCodeTable) {
+  const PropertyFixture fixture(staffDefinition);
+  ASSERT_EQ(fixture.modify("#1.values='Yes\tY/No\tN' #1.edit.style=checkbox #1.checkbox.text='Paid'"), "done");
+  const PropertyFixture saved(fixture.describe("vantile.syntax"));
+  EXPECT_EQ(saved.describe("#1.edit.style #1.values"), "checkbox\nYes\tY/No\tN");
+
+  ASSERT_EQ(saved.modify("#1.checkbox.on='1' #1.checkbox.off='0'"), "done");
+  EXPECT_EQ(PropertyFixture(saved.describe("vantile.syntax")).describe("#1.values"), "Paid\t1/Paid\t0");
+}
+
 TEST(Modify, ReadOnlyVantileTakesNoInput) {
   PropertyFixture fixture(staffDefinition);
 

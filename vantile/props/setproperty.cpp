@@ -50,8 +50,9 @@ bool isConsistentNumber(const VnInstance& vantile, const PropertyEntry& entry, i
   const bool isBandHeight = hasAny(entry.effects, Effects::bands);
   if (isBandHeight && number < 0) return false;
 
+  const bool concernsRowsOfDetail = entry.name == "rows_per_detail" || entry.name == "row_in_detail";
   const auto fitsIntoDetail = [&](const VnColumnObject* column) { return column->rowInDetail <= vantile.rowsPerDetail; };
-  return std::ranges::all_of(vantile.columnObjects(), fitsIntoDetail);
+  return !concernsRowsOfDetail || std::ranges::all_of(vantile.columnObjects(), fitsIntoDetail);
 }
 
 bool setMember(VnInstance& vantile, const PropertyEntry& entry, Record& record, const std::string& text) {
@@ -186,6 +187,7 @@ bool setDefinitionProperty(const ResolvedProperty& property, const AssignedValue
 bool setProperty(Modification& modification, const ResolvedProperty& property, const AssignedValue& value) {
   const RuntimeProperty* const runtime = property.runtime;
   const Effects effects = runtime ? runtime->effects : property.entry->effects;
+  if (runtime) modification.invalidateResults();
 
   const bool isSet =
       runtime ? runtime->set && !value.isList && runtime->set(property.subject, value.text) : setDefinitionProperty(property, value);

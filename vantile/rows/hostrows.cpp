@@ -99,10 +99,14 @@ LoadRowsResult loadHostRows(VnInstance& vantile, const HostRows& source) {
 
   Rows& rows = *viewOf(vantile).rows;
   if (replaces) rows.clear();
+  const RowMapping mapping(rows);
   const LoadRowsResult result = appendHostRows(rows, primaryVantile(vantile).table->columns, source);
 
   // Even without the flag to arrange, the windows must let go of rows that no longer exist.
-  if (result == rowsLoaded && (source.flags & HostRows::arrangeAfterwards))
+  const bool isArranged = result == rowsLoaded && (source.flags & HostRows::arrangeAfterwards);
+  if (isArranged && !replaces)
+    arrangeReceivedRows(vantile, mapping);
+  else if (isArranged)
     arrangeRows(vantile);
   else if (replaces)
     notifyRowsListeners(vantile, [](RowsListener& listener) { listener.rowsReplaced(); });

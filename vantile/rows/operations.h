@@ -42,8 +42,8 @@ bool arrangeRows(VnInstance& vantile, unsigned steps = allArrangeSteps);
 // Runs all steps on rows that have come from a file or a full state. If there is no filter, rows that arrived hidden stay hidden.
 void arrangeLoadedRows(VnInstance& vantile);
 
-// Does the same after a partner's changes have been stored. The windows keep their current cell and scroll position. `mapping` dates from
-// before those changes.
+// Does the same after rows have joined those that were there, or a partner's changes have been stored. The windows keep their current cell
+// and scroll position. `mapping` dates from before the change.
 void arrangeReceivedRows(VnInstance& vantile, const RowMapping& mapping);
 
 // Runs all steps on the new rows of a child Vantile, which may have a view for each row of its parent.

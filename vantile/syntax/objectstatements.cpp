@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "vantile/expr/expression.h"
+#include "vantile/record/checkboxvalues.h"
 #include "vantile/record/codetabletext.h"
 #include "vantile/record/columns.h"
 #include "vantile/syntax/propertylist.h"
@@ -117,7 +118,8 @@ bool isBlobColumn(const VnColumn& column) { return column.type.type == VnValueTy
 
 void normalizeEditStyle(VnInstance& vantile, VnColumnObject& column) {
   if (auto* edit = std::get_if<VnEdit>(&column.style)) edit->codeTable |= edit->validateCode;
-  if (const auto* box = std::get_if<VnCheckBox>(&column.style)) columnOf(vantile, column)->values = checkBoxCodeTable(*box);
+  if (const auto* box = std::get_if<VnCheckBox>(&column.style); box && hasValues(*box))
+    columnOf(vantile, column)->values = checkBoxCodeTable(*box);
 }
 
 bool yieldsDateOnly(const VnInstance& vantile, const Expression& expression) {

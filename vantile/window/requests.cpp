@@ -137,7 +137,11 @@ Param onImport(VnInstance& vantile, Param, Param request) {
   return importRows(vantile, reinterpret_cast<const VnImportRequest*>(request), valueForListedText);
 }
 
-Param onSaveAs(VnInstance& vantile, Param type, Param file) { return saveAs(vantile, file ? stringAt(file) : "", int(type)); }
+// An item whose text is rejected is saved with its old value, and printed with it below.
+Param onSaveAs(VnInstance& vantile, Param type, Param file) {
+  acceptTypedTextInAllWindows(vantile);
+  return saveAs(vantile, file ? stringAt(file) : "", int(type));
+}
 
 // Returns the string at `address`. For a null string it asks the user, and returns nullopt if that is not possible or the user cancels.
 std::optional<std::string> givenOrAsked(VnInstance& vantile, Param address, std::optional<std::string> (Prompts::*ask)(VnInstance&)) {
@@ -313,6 +317,7 @@ Param onNestedRowCount(VnInstance& vantile, Param, Param) { return nestedRowCoun
 // ---- Printing ----
 
 Param onPrint(VnInstance& vantile, Param suppressesDialogs, Param printerDc) {
+  acceptTypedTextInAllWindows(vantile);
   if (!fetchRemainingRows(vantile)) return VNE_FAILED;
   return printerDc ? printInto(vantile, object<PrinterDc>(printerDc))
                    : printJob(vantile, suppressesDialogs ? PrintDialogs::suppressed : PrintDialogs::shown);

@@ -17,17 +17,6 @@ struct Registration {
   SqlFunction function;
 };
 
-const std::vector<Function>& builtInFunctions() {
-  static const std::vector<Function> functions = [] {
-    std::vector<Function> all;
-    for (const auto& group : {mathFunctions(), stringFunctions(), dateFunctions(), systemFunctions()}) {
-      all.insert(all.end(), group.begin(), group.end());
-    }
-    return all;
-  }();
-  return functions;
-}
-
 void setResult(sqlite3_context* call, const Datum& value) {
   if (const auto* integer = std::get_if<std::int64_t>(&value)) {
     sqlite3_result_int64(call, *integer);
@@ -72,6 +61,17 @@ void registerFunction(Sqlite& sqlite, CallContext& context, const SqlFunction& f
 }
 
 }  // namespace
+
+const std::vector<Function>& builtInFunctions() {
+  static const std::vector<Function> functions = [] {
+    std::vector<Function> all;
+    for (const auto& group : {mathFunctions(), stringFunctions(), dateFunctions(), systemFunctions()}) {
+      all.insert(all.end(), group.begin(), group.end());
+    }
+    return all;
+  }();
+  return functions;
+}
 
 void registerFunctions(Sqlite& sqlite, CallContext& context) {
   for (const Function& function : builtInFunctions()) registerFunction(sqlite, context, {function.sqlName(), function.body});

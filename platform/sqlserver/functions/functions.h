@@ -56,6 +56,8 @@ struct Function {
   std::string sqlName() const { return "x" + std::string(name); }
 };
 
+const std::vector<Function>& builtInFunctions();
+
 // `name` is in lower case. Returns null if there is no such function.
 const Function* findFunction(std::string_view name);
 

@@ -6,12 +6,15 @@
 #include <algorithm>
 #include <cstdint>
 #include <initializer_list>
+#include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
 #include "platform/sqlserver/functions/functioncall.h"
 #include "platform/sqlserver/storage/rights.h"
 #include "platform/sqlserver/syntax/parse.h"
+#include "platform/sqlserver/values/convert.h"
 
 namespace platform::sqlserver {
 namespace {
@@ -91,6 +94,14 @@ Datum loginNameOf(const FunctionCall& call) {
   return lookUp(call, "SELECT name FROM _master.syslogins WHERE suid = ?", {call.datum(0)});
 }
 
+Type returnsIdentity(std::span<const Type>) { return decimalType(maxNarrowPrecision, 0); }
+
+// There are no triggers, so this is always @@identity.
+Datum newIdentityOf(const FunctionCall& call) {
+  const std::optional<std::int64_t> identity = call.connection().lastIdentity;
+  return identity ? storeDecimal({*identity, 0}, returnsIdentity({})) : Datum();
+}
+
 }  // namespace
 
 std::vector<Function> systemFunctions() {
@@ -108,6 +119,7 @@ std::vector<Function> systemFunctions() {
       {"suser_id", {text}, returnsInteger, loginIdOf, /*optionalCount=*/1, /*takesNullAsOmitted=*/true},
       {"suser_name", {integer}, returnsName, loginNameOf, /*optionalCount=*/1, /*takesNullAsOmitted=*/true},
       {"system_user", {}, returnsName, loginNameOf},
+      {"scope_identity", {}, returnsIdentity, newIdentityOf},
       {"host_name", {}, returnsName, [](const FunctionCall& call) -> Datum { return call.connection().workstation; }},
       {"host_id", {}, returnsName, [](const FunctionCall&) -> Datum { return std::to_string(getpid()); }},
   };

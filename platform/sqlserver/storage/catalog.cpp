@@ -8,6 +8,7 @@
 #include "platform/sqlserver/errors.h"
 #include "platform/sqlserver/syntax/parse.h"
 #include "platform/sqlserver/values/dates.h"
+#include "platform/sqlserver/values/decimal.h"
 #include "platform/sqlserver/values/names.h"
 #include "platform/sqlserver/values/strings.h"
 
@@ -37,7 +38,7 @@ TypeKind kindOfUserType(std::int64_t userType) {
   for (const TypeInfo& type : allTypes()) {
     if (type.userType == userType) return type.kind;
   }
-  throw ServerError(ErrorCode::engineFailure, {"syscolumns contains an unknown type."});
+  throw damagedCatalog("syscolumns");
 }
 
 std::vector<TableColumn> loadColumns(Sqlite& sqlite, const Table& table) {
@@ -54,11 +55,14 @@ std::vector<TableColumn> loadColumns(Sqlite& sqlite, const Table& table) {
     if (type.isDecimal()) {
       type.precision = int(row.integer(precision));
       type.scale = int(row.integer(scale));
+      if (type.precision < 1 || type.precision > maxPrecision || type.scale < 0 || type.scale > type.precision)
+        throw damagedCatalog("syscolumns");
     }
 
     const bool isIdentity = (row.integer(status) & identityColumnStatus) != 0;
     columns.push_back({row.text(name), type, isIdentity, row.text(defaultText)});
   }
+  if (columns.empty()) throw damagedCatalog("syscolumns");
   return columns;
 }
 
@@ -88,7 +92,7 @@ Definition loadDefinition(Sqlite& sqlite, const std::string& database, int id) {
 
   Program batch = parseBatch(text);
   auto* definition = batch.statements.empty() ? nullptr : std::get_if<Definition>(&batch.statements.front());
-  if (!definition) throw ServerError(ErrorCode::engineFailure, {"syscomments lacks the text of a view or procedure."});
+  if (!definition) throw damagedCatalog("syscomments");
   return std::move(*definition);
 }
 

@@ -5,10 +5,12 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cerrno>
 #include <cstdlib>
 #include <system_error>
 
 #include "platform/files/paths.h"
+#include "platform/sqlserver/errors.h"
 #include "platform/sqlserver/storage/sqlite.h"
 #include "platform/sqlserver/storage/systemtables.h"
 #include "platform/sqlserver/values/names.h"
@@ -39,20 +41,21 @@ bool isPlainServerName(std::string_view name) {
   return std::ranges::all_of(name, [](unsigned char c) { return (isascii(c) && std::isalnum(c)) || c == '-' || c == '_'; });
 }
 
-bool initializeDatabaseFile(const std::string& path, const std::string& database) {
-  try {
-    Sqlite file(path);
+std::string systemErrorText() { return std::generic_category().message(errno); }
 
-    // The caller flushes the file once, at the end.
-    file.run("PRAGMA synchronous = OFF");
-    file.run("BEGIN");
-    createSystemTables(file, database);
-    file.run("COMMIT");
-    file.run("PRAGMA journal_mode = WAL");
-    return true;
-  } catch (const SqliteFailure&) {
-    return false;
-  }
+ServerError cannotBeCreated(const fs::path& path, std::string_view cause) {
+  return ServerError(ErrorCode::engineFailure, {path.native() + " cannot be created: " + std::string(cause)});
+}
+
+void initializeDatabaseFile(const std::string& path, const std::string& database) {
+  Sqlite file(path);
+
+  // The caller flushes the file once, at the end.
+  file.run("PRAGMA synchronous = OFF");
+  file.run("BEGIN");
+  createSystemTables(file, database);
+  file.run("COMMIT");
+  file.run("PRAGMA journal_mode = WAL");
 }
 
 // SQLite lets a file leave WAL mode only if no other connection has it open.
@@ -78,13 +81,16 @@ std::optional<Server> Server::find(std::string_view name) {
   std::error_code ignored;
   if (isLocalServer(name)) {
     fs::create_directories(server.folder_.parent_path(), ignored);
-    mkdir(server.folder_.c_str(), S_IRWXU);
+    if (mkdir(server.folder_.c_str(), S_IRWXU) != 0 && errno != EEXIST) throw cannotBeCreated(server.folder_, systemErrorText());
   }
   if (!fs::is_directory(server.folder_, ignored)) return std::nullopt;
 
-  // Another process may create master at the same time, so only the outcome counts.
-  if (!server.hasDatabase(masterDatabase)) server.createDatabase(masterDatabase);
-  if (!server.hasDatabase(masterDatabase)) return std::nullopt;
+  try {
+    if (!server.hasDatabase(masterDatabase)) server.createDatabase(masterDatabase);
+  } catch (const ServerError&) {
+    // Another process may have created master at the same time, so only the outcome counts.
+    if (!server.hasDatabase(masterDatabase)) throw;
+  }
   return server;
 }
 
@@ -96,6 +102,27 @@ fs::path Server::folderOf(std::string_view name) {
 
 fs::path Server::databaseFile(std::string_view database) const { return folder_ / (lowerCase(database) + ".db"); }
 
+// SQLite needs to write files beside a database that it reads, unless it is told that nobody can change the database. A log that has been
+// left behind contains changes, which would then be ignored.
+std::string Server::attachableName(std::string_view database) const {
+  const std::string file = databaseFile(database).native();
+  const bool isOnReadOnlyMedium = access(file.c_str(), W_OK) != 0 && errno == EROFS;
+  if (!isOnReadOnlyMedium || fs::exists(file + "-wal")) return file;
+
+  std::string uri = "file:";
+  for (const char c : file) {
+    if (c == '%')
+      uri += "%25";
+    else if (c == '?')
+      uri += "%3f";
+    else if (c == '#')
+      uri += "%23";
+    else
+      uri += c;
+  }
+  return uri + "?immutable=1";
+}
+
 bool Server::hasDatabase(std::string_view database) const {
   if (database.empty() || database.find_first_of("./") != std::string_view::npos) return false;
 
@@ -105,16 +132,22 @@ bool Server::hasDatabase(std::string_view database) const {
 
 // The file is built under a temporary name, so that no other process sees it half finished. Only its owner can read it, as mkstemp
 // arranges. Unlike a rename, the final `link` fails if the name is taken.
-bool Server::createDatabase(const std::string& database) const {
+void Server::createDatabase(const std::string& database) const {
+  const fs::path file = databaseFile(database);
   std::string temporary = (folder_ / "new-XXXXXX").string();
   const int descriptor = mkstemp(temporary.data());
-  if (descriptor < 0) return false;
+  if (descriptor < 0) throw cannotBeCreated(file, systemErrorText());
 
-  const bool isCreated =
-      initializeDatabaseFile(temporary, database) && fsync(descriptor) == 0 && link(temporary.c_str(), databaseFile(database).c_str()) == 0;
+  std::string failure;
+  try {
+    initializeDatabaseFile(temporary, database);
+    if (fsync(descriptor) != 0 || link(temporary.c_str(), file.c_str()) != 0) failure = systemErrorText();
+  } catch (const SqliteFailure& sqliteFailure) {
+    failure = sqliteFailure.text;
+  }
   close(descriptor);
   unlink(temporary.c_str());
-  return isCreated;
+  if (!failure.empty()) throw cannotBeCreated(file, failure);
 }
 
 bool Server::removeDatabase(std::string_view database) const {

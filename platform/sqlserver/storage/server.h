@@ -11,7 +11,8 @@ namespace platform::sqlserver {
 class Server {
  public:
   // `name` is in the active code page. It is the path of a folder if it contains a slash, and else the name of a folder inside the user's
-  // data folder. Returns nullopt if that folder does not exist, but the server "(local)", or "", is created at its first use.
+  // data folder. Returns nullopt if that folder does not exist, but the server "(local)", or "", is created at its first use. Throws a
+  // ServerError if the server's master database cannot be created.
   static std::optional<Server> find(std::string_view name);
 
   // The folder in which `find` looks for the server.
@@ -23,11 +24,14 @@ class Server {
 
   std::filesystem::path databaseFile(std::string_view database) const;
 
+  // What an ATTACH statement needs to open the database, also if it is on a read-only medium.
+  std::string attachableName(std::string_view database) const;
+
   // False also for a name that would lead out of the server's folder.
   bool hasDatabase(std::string_view database) const;
 
-  // Returns false if the database exists or the folder cannot be written.
-  bool createDatabase(const std::string& database) const;
+  // Throws a ServerError that names the cause if the file exists or cannot be created.
+  void createDatabase(const std::string& database) const;
 
   // Returns false if any session has the database attached.
   bool removeDatabase(std::string_view database) const;

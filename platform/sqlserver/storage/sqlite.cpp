@@ -1,6 +1,7 @@
 #include "platform/sqlserver/storage/sqlite.h"
 
 #include <algorithm>
+#include <system_error>
 #include <utility>
 #include <variant>
 
@@ -80,9 +81,9 @@ std::string PreparedStatement::text(int column) const { return std::string(textV
 Datum PreparedStatement::datum(int column) const { return toDatum(sqlite3_column_value(statement_, column)); }
 
 Sqlite::Sqlite(const std::string& file) {
-  const int result = sqlite3_open_v2(file.c_str(), &handle_, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX, nullptr);
-  if (result != SQLITE_OK) {
-    const SqliteFailure failure{result, sqlite3_errmsg(handle_)};
+  constexpr int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX | SQLITE_OPEN_URI;
+  if (sqlite3_open_v2(file.c_str(), &handle_, flags, nullptr) != SQLITE_OK) {
+    const SqliteFailure failure = lastFailure();
     sqlite3_close_v2(handle_);
     throw failure;
   }
@@ -145,7 +146,15 @@ void Sqlite::returnToCache(std::string sql, sqlite3_stmt* statement) {
   }
 }
 
-SqliteFailure Sqlite::lastFailure() const { return {sqlite3_extended_errcode(handle_), sqlite3_errmsg(handle_)}; }
+// SQLite's text for a failure of the operating system does not name the cause, such as a full disk.
+SqliteFailure Sqlite::lastFailure() const {
+  SqliteFailure failure{sqlite3_extended_errcode(handle_), sqlite3_errmsg(handle_)};
+  const int primaryCode = failure.code & 0xff;
+  const bool isSystemFailure = primaryCode == SQLITE_IOERR || primaryCode == SQLITE_CANTOPEN;
+  const int systemError = isSystemFailure ? sqlite3_system_errno(handle_) : 0;
+  if (systemError != 0) failure.text += ": " + std::generic_category().message(systemError);
+  return failure;
+}
 
 Datum toDatum(sqlite3_value* value) {
   switch (sqlite3_value_type(value)) {

@@ -27,8 +27,10 @@ std::string TableColumn::sqlDefinition() const {
   return quoteIdentifier(name) + " " + storageClass(type) + (type.nullable ? "" : " NOT NULL");
 }
 
+// Newer servers identify a login by the column sid where this one has suid.
 const TableColumn* Table::findColumn(std::string_view columnName) const {
-  return firstColumnWhere(*this, [&](const TableColumn& column) { return sameName(column.name, columnName); });
+  const std::string_view storedName = isSystemTable && sameName(columnName, "sid") ? "suid" : columnName;
+  return firstColumnWhere(*this, [&](const TableColumn& column) { return sameName(column.name, storedName); });
 }
 
 const TableColumn* Table::identityColumn() const {

@@ -390,6 +390,7 @@ struct SetOption {
     formatOnly,      // `on`
     noExecute,       // `on`
     showPlan,        // `on`
+    showPlanText,    // `on`
     dateFormat,      // `text`
     repeatableRead,  // `on`, which is true for the isolation levels REPEATABLE READ and SERIALIZABLE
     identityInsert,  // `table` and `on`

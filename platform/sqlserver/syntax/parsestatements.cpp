@@ -32,6 +32,7 @@ constexpr OptionSyntax optionSyntaxes[] = {
     {"fmtonly", SetOption::Option::formatOnly, "on off"},
     {"noexec", SetOption::Option::noExecute, "on off"},
     {"showplan", SetOption::Option::showPlan, "on off"},
+    {"showplan_text", SetOption::Option::showPlanText, "on off"},
     {"dateformat", SetOption::Option::dateFormat, "mdy dmy ymd ydm myd dym"},
     {"identity_insert", SetOption::Option::identityInsert, "on off"},
     {"nocount", SetOption::Option::withoutEffect, "on off"},

@@ -17,4 +17,11 @@ inline std::string lowerCase(std::string_view name) {
   return result;
 }
 
+// Returns `name` as a statement can always use it.
+inline std::string inBrackets(std::string_view name) {
+  std::string quoted = "[";
+  for (const char c : name) quoted.append(c == ']' ? 2 : 1, c);
+  return quoted + "]";
+}
+
 }  // namespace platform::sqlserver

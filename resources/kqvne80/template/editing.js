@@ -602,8 +602,20 @@ HTVN_VantileClass.prototype.itemGainFocus = function (row, col, control, gob)
     control.row = row;
     control.col = col;
     control.gob = gob;
+    HTVN_VantileClass.enteredSinceClick = control;
     this.enterControl(control);
     this.limitSelecting(control);
+};
+
+// Some browsers, and scripts that call click(), do not give the focus to the check box or radio button that they click. Without the focus its choice
+// would not be stored. A control that got the focus by this click may have been refused it, and must not get it again.
+HTVN_VantileClass.focusClickedChoice = function (event)
+{
+    var control = event.target;
+    var isChoice = control.type == "checkbox" || control.type == "radio";
+    var hasBeenEntered = control == document.activeElement || control == HTVN_VantileClass.enteredSinceClick;
+    if (isChoice && control.onfocus && !hasBeenEntered) control.focus();
+    HTVN_VantileClass.enteredSinceClick = null;
 };
 
 // The handlers of a control may select its text whenever it gets the focus or is clicked. This would bring the focus back to a control that has lost

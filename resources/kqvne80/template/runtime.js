@@ -107,6 +107,7 @@ function HTVN_VantileClass(name, submitForm, actionField, contextField)
     this.forcingBackFocusTo = null;
 #ifdef INPUTFORM
     this.acceptOnEnter();
+    document.addEventListener("click", HTVN_VantileClass.focusClickedChoice, true);
     document.addEventListener("DOMContentLoaded", HTVN_VantileClass.makeTabOrderEven);
     document.addEventListener("DOMContentLoaded", HTVN_VantileClass.preventRestoredTexts);
 #endif

@@ -322,6 +322,9 @@ void writeParagraphs(Writer& writer, const Document& document, Range range, std:
   exportParagraphs(document, range, fontNumbers, [&](Write request, Param value) { return writer.write(request, value); });
 }
 
+// Other programs would reserve a line for an empty header or footer, so it is left out.
+const Document* paneToWrite(const Document* pane) { return pane && pane->text.all().hasBytes() ? pane : nullptr; }
+
 void writePane(Writer& writer, const Document* pane, std::span<const int> fontNumbers, Write begin, Write end) {
   if (!pane) return;
 
@@ -337,6 +340,8 @@ bool exportParagraphs(const Document& document, Range range, std::span<const int
 }
 
 std::string writeRtf(const Source& source, Medium medium) {
+  const Document* const header = paneToWrite(source.header);
+  const Document* const footer = paneToWrite(source.footer);
   Writer writer(medium);
   writer.write(Write::documentBegin);
   writer.write(Write::defaultFont, 0);
@@ -344,17 +349,17 @@ std::string writeRtf(const Source& source, Medium medium) {
   std::vector<std::string_view> faces;
   writer.write(Write::fontTableBegin);
   const std::vector<int> bodyFonts = writeFonts(writer, &source.body, faces);
-  const std::vector<int> headerFonts = writeFonts(writer, source.header, faces);
-  const std::vector<int> footerFonts = writeFonts(writer, source.footer, faces);
+  const std::vector<int> headerFonts = writeFonts(writer, header, faces);
+  const std::vector<int> footerFonts = writeFonts(writer, footer, faces);
   writer.write(Write::fontTableEnd);
 
   writeColors(writer, source.body.tables.colors);
   writeInfo(writer, source.body.tables.info);
   const bool isFile = medium == Medium::file;
-  writePage(writer, source.body.tables.page, isFile && source.header, isFile && source.footer);
+  writePage(writer, source.body.tables.page, isFile && header, isFile && footer);
   if (isFile) {
-    writePane(writer, source.header, headerFonts, Write::headerBegin, Write::headerEnd);
-    writePane(writer, source.footer, footerFonts, Write::footerBegin, Write::footerEnd);
+    writePane(writer, header, headerFonts, Write::headerBegin, Write::headerEnd);
+    writePane(writer, footer, footerFonts, Write::footerBegin, Write::footerEnd);
   }
   writeParagraphs(writer, source.body, source.range, bodyFonts);
   writer.write(Write::documentEnd);

@@ -279,6 +279,15 @@ TEST_F(Rtf, AnInsertedFileBringsNoSecondCopyOfTheHeader) {
   EXPECT_EQ(panes(), "Other\r\n" + before);
 }
 
+TEST_F(Rtf, AnEmptyHeaderTakesNoSpaceInOtherPrograms) {
+  ASSERT_TRUE(send(window, msg::openRtf, fileWith(richRtf)));
+  engine().panes.header.setWindowText("");
+  ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()));
+  const std::string saved = platform::readFile(file).value_or("");
+  EXPECT_EQ(saved.find("\\header"), saved.npos) << saved;
+  EXPECT_NE(saved.find("{\\footer"), saved.npos) << saved;
+}
+
 // The progress that is reported between the last words must not count as something that follows the last paragraph.
 TEST_F(Rtf, ATextOfAnyLengthEndsWithItsLastParagraph) {
   for (int length = 1; length <= 40; length++) {

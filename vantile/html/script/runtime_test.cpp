@@ -136,6 +136,28 @@ TEST_F(ClientRuntime, ChecksFormatsAndPostsWhatAPersonEnters) {
   }
 }
 
+TEST_F(ClientRuntime, PostsChoicesThatAreClickedWithoutTheFocus) {
+  open(tableLayout);
+  const auto clickByScript = [this](const std::string& control) {
+    browser_.run("document.getElementsByName('" + control + "')[0].click()");
+  };
+  click("name_0");
+  clickByScript("sold_0");
+  clickByScript("size_1");
+  EXPECT_EQ(focus(), "size_1");
+
+  // A click during a wrong entry changes nothing and gives one message.
+  click("price_2");
+  browser_.type(Keys::selectAll + "-5");
+  clickByScript("sold_2");
+  EXPECT_EQ(browser_.acceptAlert(), "No price: -5");
+  browser_.waitFor("stock.forcingBackFocusTo == null");
+  EXPECT_EQ(valueOf("document.getElementsByName('sold_2')[0].checked"), "false");
+  browser_.type(Keys::selectAll + "12");
+  click("save");
+  EXPECT_EQ(valueOf("posted"), "Update ((ModifyRow 0 ((1 0 '1')) ((5 0 'y')))(ModifyRow 1 ((1 0 '2')) ((6 0 's')))(row 2 ((1 0 '3'))))");
+}
+
 TEST_F(ClientRuntime, RaisesEventsAndFollowsTheirReplies) {
   open(tableLayout,
        "var log = [], replies = {};"

@@ -11,6 +11,7 @@
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/panes.h"
+#include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
@@ -115,6 +116,7 @@ bool setPreview(const PropertySubject& subject, const std::string& text) {
   const auto preview = parseYesOrNo(text);
   if (!preview || (*preview != isInPreview(subject.vantile) && childLinkOf(subject.vantile))) return false;
 
+  if (*preview) acceptTypedTextInAllWindows(subject.vantile);
   switchPreview(subject.vantile, *preview);
   return true;
 }

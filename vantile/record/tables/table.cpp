@@ -1,6 +1,7 @@
 // The properties of the "table(" statement, of its columns and of its update methods.
 #include <variant>
 
+#include "vantile/record/checkboxvalues.h"
 #include "vantile/record/tables/common.h"
 
 namespace vn::tables {
@@ -8,10 +9,11 @@ namespace vn::tables {
 constexpr PropertyOptions writtenUnlessComputed =
     writtenIf([](const VnInstance&, const Record& column) { return !static_cast<const VnColumn&>(column).compute; });
 
-// The code table of a check box is derived from the texts in its column object.
+// The code table of a check box is derived from the values in its column object.
 constexpr PropertyOptions writtenUnlessCheckBox = writtenIf([](const VnInstance&, const Record& record) {
   const auto* object = cast<VnColumnObject>(static_cast<const VnColumn&>(record).object);
-  return !object || !std::holds_alternative<VnCheckBox>(object->style);
+  const auto* box = object ? std::get_if<VnCheckBox>(&object->style) : nullptr;
+  return !box || !hasValues(*box);
 });
 
 constexpr PropertyOptions writtenIfStaticCrosstab =

@@ -62,12 +62,23 @@ TEST_F(ProcedureUpdates, NothingIsSavedIfAProcedureEndsTheTransaction) {
   storeItem(*vantile, 1, salaryColumn, 2000.0);
   EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED);
   EXPECT_NE(log.find("A COMMIT or ROLLBACK is missing"), std::string::npos) << log;
+  EXPECT_NE(log.find("No changes made"), std::string::npos) << log;
   EXPECT_FALSE(database.commit());
   EXPECT_EQ(query("select sal from emp where id < 3 order by id"), "100 250 ");
 
   storeItem(*vantile, 1, salaryColumn, 222.0);
   EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
   EXPECT_EQ(query("select sal from emp where id < 3 order by id"), "111 222 ");
+}
+
+TEST_F(ProcedureUpdates, FailureDoesNotDenyWhatAProcedureHasCommitted) {
+  runAndCommit("drop procedure pay_emp");
+  runAndCommit("create procedure pay_emp @id int, @old float, @new float as update emp set sal = @new where id = @id commit tran");
+  storeItem(*vantile, 0, salaryColumn, 111.0);
+  EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED);
+  EXPECT_NE(log.find("A COMMIT or ROLLBACK is missing"), std::string::npos) << log;
+  EXPECT_EQ(log.find("No changes made"), std::string::npos) << log;
+  EXPECT_EQ(query("select sal from emp where id = 1"), "111 ");
 }
 
 TEST_F(ProcedureUpdates, EachRowGoesToItsProcedureAndGetsTheOutputs) {

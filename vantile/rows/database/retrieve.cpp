@@ -57,10 +57,16 @@ void discardFetchedRows(VnInstance& vantile) {
   derived ? derived->discardSourceRows() : discardRows(vantile);
 }
 
+// `keptRows` dates from before the retrieve. It is nullopt if there were no rows, and the window then starts at the first of the new ones.
 // Returns false if the displayed rows cannot be derived from the fetched ones.
-bool presentFetchedRows(VnInstance& vantile) {
+bool presentFetchedRows(VnInstance& vantile, const std::optional<RowMapping>& keptRows) {
   if (DerivedRows* const derived = derivedRowsOf(vantile)) return derived->derive();
-  arrangeRows(vantile);
+
+  if (keptRows) {
+    arrangeReceivedRows(vantile, *keptRows);
+  } else {
+    arrangeRows(vantile);
+  }
   return true;
 }
 
@@ -145,8 +151,10 @@ long Retrieval::start(RetrieveArguments arguments, bool yields) {
   yields_ = yields;
   isFirstBatch_ = true;
   isCancelled_ = false;
+  const std::shared_ptr<const Rows> rows = viewOf(vantile_).rows;
+  const std::optional<RowMapping> keptRows = rows->count() > 0 ? std::optional<RowMapping>(*rows) : std::nullopt;
   const bool isFetched = openResultSet(arguments) && fetchRows(batchSize(vantile_));
-  const bool succeeded = presentFetchedRows(vantile_) && isFetched;
+  const bool succeeded = presentFetchedRows(vantile_, keptRows) && isFetched;
   endBatch(succeeded);
 
   // The first rows can change the scroll bars, and with them the number of rows that fit. Now that more can be fetched, the windows check.

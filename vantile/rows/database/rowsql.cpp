@@ -78,6 +78,7 @@ void RowSqlBuilder::findTimestampColumn(const VnTable& table) {
   }
   if (!timestampColumn_) return;
 
+  hasTimestampFunction_ = !database_.capability(DbOperation::isVersion7OrLater);
   if (database_.capability(DbOperation::quotesTimestampName)) timestampName_ = database_.qualifyName(timestampName_);
   quotesTimestampValue_ = database_.capability(DbOperation::quotesTimestampValue);
 }
@@ -88,16 +89,27 @@ std::string RowSqlBuilder::literal(int column, const Cell& value, RowStatement& 
   return "?";
 }
 
+// The database may store a time with a date, which the Vantile has not read. Dates are therefore compared by day.
 std::string RowSqlBuilder::condition(int column, const Cell& value, RowStatement& statement) const {
-  return columnName(column) + (value.isNull() ? " IS NULL" : " = " + literal(column, value, statement));
-}
+  if (value.isNull()) return columnName(column) + " IS NULL";
+  if (infoOf(column).type.type != VnValueType::date) return columnName(column) + " = " + literal(column, value, statement);
 
-// The database may store a time with the date, which the Vantile has not read. A key must be equal all the same, because several rows can
-// have the same day.
-std::string RowSqlBuilder::dayCondition(int column, const Cell& value, RowStatement& statement) const {
   const std::string lowerBound = columnName(column) + " >= " + literal(column, value, statement);
   const std::optional<VnDateTime> nextDay = vm::addDays(value.dateTime(), 1);
   return nextDay ? lowerBound + " AND " + columnName(column) + " < " + literal(column, *nextDay, statement) : lowerBound;
+}
+
+// Several rows can have the same day. A statement whose key contains a date must then find none of them instead of all. Returns the term
+// that ensures this, or an empty text if the key has no date.
+std::string RowSqlBuilder::singleRowCondition(const KeyValues& valueOf, RowStatement& statement) const {
+  SeparatedList keys(" AND ");
+  bool hasDate = false;
+  for (int column = 1; column <= columnCount(); column++) {
+    if (!infoOf(column).isKey) continue;
+    keys.add(condition(column, valueOf(column), statement));
+    hasDate = hasDate || (infoOf(column).type.type == VnValueType::date && !valueOf(column).isNull());
+  }
+  return hasDate ? "1 = (SELECT COUNT(*) FROM " + tableName_ + " WHERE " + keys.text() + ")" : "";
 }
 
 // If there is no term, the keyword WHERE is still written. The database then refuses the statement instead of changing every row.
@@ -112,15 +124,16 @@ std::string RowSqlBuilder::whereClause(const Rows& rows, const Row& row, const C
   SeparatedList terms("AND ");
   for (int column = 1; column <= columnCount(); column++) {
     if (!isCompared(column)) continue;
-    const Cell& value = rows.original(row, column);
-    const bool comparesDay = infoOf(column).type.type == VnValueType::date && !infoOf(column).isKey && !value.isNull();
-    terms.add((comparesDay ? dayCondition(column, value, statement) : condition(column, value, statement)) + " ");
+    terms.add(condition(column, rows.original(row, column), statement) + " ");
   }
+  const std::string singleRow = singleRowCondition([&](int column) { return rows.original(row, column); }, statement);
+  if (!singleRow.empty()) terms.add(singleRow + " ");
   if (!timestampColumn_) return " WHERE " + terms.text();
 
   std::string value = literal(timestampColumn_, timestamp, statement);
   if (quotesTimestampValue_ && value.starts_with("0x")) value = "'" + value + "'";
-  return " WHERE " + terms.text() + " AND tsequal(" + timestampName_ + ", " + value + ") ";
+  return " WHERE " + terms.text() + " AND " +
+         (hasTimestampFunction_ ? "tsequal(" + timestampName_ + ", " + value + ")" : timestampName_ + " = " + value) + " ";
 }
 
 RowStatement RowSqlBuilder::deleteStatement(const Rows& rows, const Row& row, const Cell& timestamp) const {
@@ -164,6 +177,8 @@ RowStatement RowSqlBuilder::reselectStatement(const Rows& rows, const Row& row) 
   SeparatedList keys(" AND ");
   for (int column = 1; column <= columnCount(); column++)
     if (infoOf(column).isKey) keys.add(condition(column, rows.original(row, column), statement));
+  const std::string singleRow = singleRowCondition([&](int column) { return rows.original(row, column); }, statement);
+  if (!singleRow.empty()) keys.add(singleRow);
 
   statement.sql = "SELECT " + names.text() + " FROM " + tableName_ + " WHERE " + keys.text();
   return statement;

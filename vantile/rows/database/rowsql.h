@@ -4,6 +4,7 @@
 // Applications see these texts in VNN_SQLPREVIEW and may parse them, so their exact spelling, blanks included, must not change.
 
 #include <cstddef>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -76,7 +77,8 @@ class RowSqlBuilder {
   // If a value has no literal, these set the error of `statement`.
   std::string literal(int column, const Cell& value, RowStatement& statement) const;
   std::string condition(int column, const Cell& value, RowStatement& statement) const;
-  std::string dayCondition(int column, const Cell& value, RowStatement& statement) const;
+  using KeyValues = std::function<Cell(int column)>;
+  std::string singleRowCondition(const KeyValues& valueOf, RowStatement& statement) const;
   std::string whereClause(const Rows& rows, const Row& row, const Cell& timestamp, RowStatement& statement) const;
 
   const Transaction& database_;
@@ -87,6 +89,10 @@ class RowSqlBuilder {
   int timestampColumn_ = 0;
   std::string timestampName_;
   bool quotesTimestampValue_ = false;
+
+  // Whether the server compares timestamps with tsequal(), which fails the statement if the row has changed. Newer servers do not document
+  // it. They get an ordinary comparison, which then finds no row.
+  bool hasTimestampFunction_ = true;
 };
 
 }  // namespace vn

@@ -13,6 +13,7 @@
 #include <variant>
 
 #include "hostapi/database/driver.h"
+#include "platform/support/transactionoutcome.h"
 #include "platform/window/cursor.h"
 #include "vantile/rows/database/blobsql.h"
 #include "vantile/rows/database/connection.h"
@@ -113,7 +114,7 @@ class UpdateRun {
 
     // The database's code and text must be read first, because cancelling resets them.
     const int code = database_->returnCode();
-    const std::string text = message(Message::noChangesMade, {database_->message(), sql_});
+    const std::string text = message(hasStoredChanges() ? Message::twoTexts : Message::noChangesMade, {database_->message(), sql_});
     database_->cancel();
     if (database_.isOwned()) database_->rollback();
     clearSentFlags();
@@ -190,6 +191,13 @@ class UpdateRun {
         if (isPending && row.hasFlag(Row::sent)) rows_->setFlag(index, Row::sent, false, buffer);
       }
     }
+  }
+
+  // Returns whether the database keeps changes of this update although it has failed. Without a transaction it keeps each that succeeds,
+  // and a procedure may have committed the transaction.
+  bool hasStoredChanges() const {
+    if (transaction_) return *transaction_ == platform::TransactionOutcome::committed;
+    return counts_.inserted + counts_.updated + counts_.deleted > 0;
   }
 
   Outcome sendPlannedStatements() {
@@ -276,6 +284,7 @@ class UpdateRun {
       counts_.deleted++;
     else if (planned.kind != PlannedStatement::deleteOldKey)
       (isNew ? counts_.inserted : counts_.updated)++;
+    transaction_ = database_->outcome();
     return succeeded;
   }
 
@@ -326,6 +335,8 @@ class UpdateRun {
     if (previewSql(vantile_, VNQ_UPDATE, sqlKindOf(planned.kind), sql_) == VNR_SQL_STOP || connection.isUpdateCancelled)
       return stoppedByOwner;
 
+    // The call would begin the transaction, but may also end it.
+    if (database_->beginUnlessAutoCommit()) transaction_ = database_->outcome();
     const bool isCalled = callForeign(vantile_, [&] { return procedure.call(*database_); });
     if (connection.isUpdateCancelled) return stoppedByOwner;
     if (!isCalled) return failed;
@@ -449,6 +460,8 @@ class UpdateRun {
   std::string sql_;
   std::vector<GeneratedValue> generatedValues_;
   RowCounts counts_;
+  // The outcome of what has been sent so far. It is null if nothing was sent or each statement is final at once.
+  std::shared_ptr<const platform::TransactionOutcome> transaction_;
 };
 
 // Returns false after telling the user why there can be no update.

@@ -6,6 +6,7 @@
 #include <map>
 #include <string>
 
+#include "hostapi/database/driver.h"
 #include "platform/testing/seededruns.h"
 #include "vantile/rows/testing/employeefixture.h"
 #include "vantile/rows/textvalue.h"
@@ -318,6 +319,44 @@ TEST_F(Update, NeverSavesATextThatWasCutByTheRetrieve) {
   }
 }
 
+// Makes the driver say that its server is a newer one, which takes other statements.
+int driverOfNewerServer(DbTransaction* block) {
+  static const DbRoutine driver = vm::dbInterface("MSS").value();
+  const int result = driver(block);
+  if (block->operation == DbOperation::isVersion7OrLater) block->result = 1;
+  return result;
+}
+
+TEST_F(Update, ComparesTheTimestampByValueOnNewerServers) {
+  enum { textColumn = 2, timestampColumn };
+  runAndCommit("create table notes (id int, text varchar(20), timestamp) insert notes (id, text) values (1, 'one')");
+  vm::dbInterfaceRegister("NEWER", "Newer", driverOfNewerServer);
+  Transaction newer({.dbms = "NEWER", .database = "shop", .dbParm = "secure=1"});
+  ASSERT_TRUE(newer.connect()) << newer.message();
+  const auto notes = makeConnectedVantile(
+      "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"id\") "
+      "column=(type=char(20) update=yes name=text dbname=\"text\") column=(type=timestamp name=stamp dbname=\"timestamp\") "
+      "retrieve=\"SELECT id, text, timestamp FROM notes\" update=\"notes\" updatewhere=1)");
+  connectionOf(*notes).ownerTransaction = &newer;
+  ASSERT_EQ(retrievalOf(*notes).start({}, /*yields=*/false), 1) << log;
+  const std::string timestamp(viewOf(*notes).cells(0)[timestampColumn].text());
+  takeLog();
+
+  storeItem(*notes, 0, textColumn, "two");
+  ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
+  EXPECT_EQ(takeLog(), "UPDATE notes SET text = 'two' WHERE id = 1  AND timestamp = " + timestamp + " \n");
+  EXPECT_NE(viewOf(*notes).cells(0)[timestampColumn].text(), timestamp);
+  ASSERT_TRUE(newer.commit());
+
+  runAndCommit("update notes set text = 'others'");
+  storeItem(*notes, 0, textColumn, "three");
+  EXPECT_EQ(updateDatabase(*notes), VNE_FAILED);
+  EXPECT_NE(log.find("Row changed between retrieve and update."), std::string::npos) << log;
+  ASSERT_TRUE(newer.rollback());
+  EXPECT_EQ(query("select text from notes"), "others ");
+  vm::dbInterfaceUnregister("NEWER");
+}
+
 TEST_F(Update, ReadsBackIdentityAndTimestamp) {
   enum { identityColumn = 1, textColumn, timestampColumn };
   runAndCommit("create table notes (id int identity, text varchar(20) null, timestamp)");
@@ -476,6 +515,30 @@ TEST_F(Update, SavesARowWhoseDateHasATimeInTheDatabase) {
     EXPECT_EQ(updateDatabase(*visits), VNE_FAILED);
     ASSERT_TRUE(database.rollback());
   }
+}
+
+TEST_F(Update, FindsARowByItsDayUnlessAnotherHasTheSame) {
+  enum { textColumn = 2 };
+  runAndCommit(
+      "create table visits (day datetime not null primary key, text varchar(20) null) "
+      "insert visits values ('1-31-2024 17:45:12', 'a') insert visits values ('2-1-2024', 'b') "
+      "insert visits values ('2-2-2024 8:00', 'c') insert visits values ('2-2-2024 9:00', 'd')");
+  const auto visits = makeConnectedVantile(
+      "release 8; table(column=(type=date update=yes key=yes name=day dbname=\"day\") "
+      "column=(type=char(20) update=yes name=text dbname=\"text\") "
+      "retrieve=\"SELECT day, text FROM visits ORDER BY text\" update=\"visits\" updatewhere=0)");
+  ASSERT_EQ(retrievalOf(*visits).start({}, /*yields=*/false), 4) << log;
+
+  storeItem(*visits, 0, textColumn, "A");
+  removeRow(*visits, 1);
+  EXPECT_EQ(updateDatabase(*visits), VN_OK) << log;
+  ASSERT_TRUE(database.run("update visits set text = 'aa' where text = 'A'"));
+  EXPECT_EQ(reselectRow(*visits, 0), VN_DONE) << log;
+  EXPECT_EQ(viewOf(*visits).cells(0)[textColumn].text(), "aa");
+
+  storeItem(*visits, 1, textColumn, "C");
+  EXPECT_EQ(updateDatabase(*visits), VNE_FAILED);
+  EXPECT_EQ(query("select text from visits order by day"), "aa c d ");
 }
 
 TEST_F(Update, ADecimalColumnHoldsNumbersOfAnySize) {

@@ -116,7 +116,8 @@ std::string FieldReader::sortText(const Block& list) {
     const Block key = list.follow(pairList.entry(i));
 
     // A sort order that could not be parsed is stored as one key with the whole text.
-    if (count == 1 && (key.get<std::uint8_t>(value_node::flags) & value_node::deferred)) return keyText(key);
+    const bool isDeferred = key.get<std::uint8_t>(value_node::flags) & value_node::deferred;
+    if (count == 1 && isDeferred && key.get<std::uint16_t>(value_node::code) == value_node::textCode) return keyText(key);
 
     if (i > 0) text += ", ";
     text += keyText(key) + (list.get<std::uint8_t>(pairList.entry(i) + pair_entry::isDescending) ? " D" : " A");

@@ -243,6 +243,16 @@ TEST(Image, GivesBackTheSyntaxOfEverySampleAndOfEveryFunction) {
   }
 }
 
+// The field does not compile, but it can still be named in a sort order.
+TEST(Image, KeepsTheDirectionOfASortKeyWithoutAType) {
+  const std::string field = "compute(band=detail name=broken" + position + "expression=\"nosuch\")";
+  for (const char* order : {"broken D", "broken A", "nosuch D", "nosuch D, qty A"}) {
+    const auto vantile = compiled(fourTypesTable + "sort=\"" + order + "\")" + field);
+    EXPECT_EQ(reloaded(*vantile)->table->sort.source, vantile->table->sort.source);
+    expectRoundTrip(*vantile);
+  }
+}
+
 TEST(Image, NamesAnUpdateTableForMethodsAndKeepsAMarkInsideSql) {
   EXPECT_EQ(reloaded(*compiled(fourTypesTable + R"(delete.method="d"))"))->table->updateTable, "Stored Procedure");
   expectRoundTrip(*compiled(fourTypesTable + "procedure=\"p '\x01', :a\" arguments=((\"a\", string)))"));

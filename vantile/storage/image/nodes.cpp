@@ -16,7 +16,7 @@ enum class NodeWriter::ValueCode {
   boolean = 34,
   number = 35,
   integer = 36,
-  text = 37,
+  text = value_node::textCode,
   format = 38,
   date = 39,
   time = 40,

@@ -124,8 +124,12 @@ constexpr std::size_t flags = 3;
 constexpr std::size_t source = 4;
 constexpr std::size_t expression = 8;
 
-// The flag of a node whose text has not compiled.
+// The flag of a node whose text has not compiled, or whose type is not known.
 constexpr std::uint8_t deferred = 0x80;
+
+// Every node begins with its code, which is this one for a text.
+constexpr std::size_t code = 0;
+constexpr std::uint16_t textCode = 37;
 
 // The offset of the column number in an expression that is a column reference.
 constexpr std::size_t referencedColumn = 4;

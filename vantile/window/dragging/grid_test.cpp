@@ -316,7 +316,7 @@ TEST(SelectedCells, HideTheEditWindowUntilTheUserEditsAgain) {
   const std::function<void()> actions[] = {[&] {
                                              grid.person.drag(grid.window, {110, 50}, {50, 70});
                                            },
-                                           [&] { grid.person.type("7"); }, [&] { grid.person.press(VK_DOWN); }};
+                                           [&] { grid.person.press(VK_DOWN); }, [&] { grid.person.type("7"); }};
   for (const auto& action : actions) {
     grid.person.click(grid.window, {50, 10});
     EXPECT_EQ(grid.selected(), "1/4/q");
@@ -325,6 +325,27 @@ TEST(SelectedCells, HideTheEditWindowUntilTheUserEditsAgain) {
     EXPECT_EQ(grid.selected(), "");
     EXPECT_TRUE(grid.showsEditWindow());
   }
+}
+
+TEST(SelectedCells, LeaveTheTypedTextInSight) {
+  GridFixture grid(threeColumnGrid());
+  grid.person.press(VK_DOWN);
+  grid.person.type("77");
+  const std::string cell = grid.currentCellName();
+  const Rect place = grid.rectOf(grid.editWindow());
+  grid.owner->takeLog();
+
+  grid.person.click(grid.window, {110, 10});
+  EXPECT_EQ(grid.selected(), "1/4/r");
+  EXPECT_EQ(grid.currentCellName(), cell);
+  EXPECT_EQ(grid.editText(), "77");
+  EXPECT_EQ(grid.rectOf(grid.editWindow()), place);
+  EXPECT_EQ(grid.owner->log.find("ITEMCHANGED"), std::string::npos);
+
+  // The column that the text belongs to can be resized and moved meanwhile.
+  EXPECT_EQ(grid.dragHeading(92, 72), "placed resized ");
+  EXPECT_EQ(grid.dragHeading(40, 190), "placed ");
+  EXPECT_EQ(grid.currentCellName() + " " + grid.editText(), cell + " 77");
 }
 
 TEST(SelectedCells, AreWhiteOnBlackInEveryEditStyle) {

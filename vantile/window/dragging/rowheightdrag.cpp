@@ -37,15 +37,15 @@ bool canFollowRowHeight(const VnObject& object) {
          std::holds_alternative<VnRadioButtons>(style);
 }
 
-// Each field becomes as high as its row, less the gap that the definition leaves below it.
+// Each field grows and shrinks by as much as its row, so that its distance from the upper and from the lower border stays.
 void makeFieldsFollowRows(VnInstance& vantile) {
   AttributePool pool;
   for (const auto& object : vantile.detail.objects) {
     if (!canFollowRowHeight(*object)) continue;
 
     const long height = object->height.integer();
-    const long gap = long(vantile.detail.height) - object->y.integer() - height;
-    object->height = VerticalAttr(pool.intern(AttrKind::vertical, std::to_string(height) + "\trowheight()-(" + std::to_string(gap) + ")"));
+    const long rest = long(vantile.detail.height) - height;
+    object->height = VerticalAttr(pool.intern(AttrKind::vertical, std::to_string(height) + "\trowheight()-(" + std::to_string(rest) + ")"));
   }
   pool.compilePending(*makeNameResolver(vantile));
 

@@ -33,11 +33,20 @@ TEST(RowHeightDrag, RowGrowsAndItsFieldsFollow) {
 
   rows.person.drag(rows.window, {100, 29}, {100, 49});
   EXPECT_EQ(rows.heights(), "50 30 30 ");
-  EXPECT_EQ(rows.describe("a.height"), "\"20\trowheight()-(5)\"");
-  EXPECT_EQ(rows.rectOf(rows.editWindow()).height(), 45);
+  EXPECT_EQ(rows.describe("a.height"), "\"20\trowheight()-(10)\"");
+
+  // Row 1 goes from y = 1 to 51, and row 2 from there to 81.
+  const auto fieldInRow = [&](int row) {
+    vnSetCurrentRowCol(rows.window.id(), row, 1);
+    rows.settle();
+    return rows.rectOf(rows.editWindow());
+  };
+  EXPECT_EQ(fieldInRow(1), (Rect{0, 6, 58, 46}));
+  EXPECT_EQ(fieldInRow(2), (Rect{0, 56, 58, 76}));
   EXPECT_TRUE(rows.matchesFreshPainting());
 
-  // The field now covers the border, which can still be dragged there.
+  // A field that covers the border of its row leaves a narrow strip to it.
+  rows.modify("a.y=10");
   EXPECT_TRUE(handleAt(rows.vantile(), {20, 79}));
   EXPECT_FALSE(handleAt(rows.vantile(), {20, 78}));
 

@@ -112,6 +112,8 @@ bool acceptText(VnInstance& vantile) {
   return runAcceptance(vantile, cell, editor.control.window ? enteredItem(vantile) : editor.acceptance.entered);
 }
 
+bool acceptTypedText(VnInstance& vantile) { return !editorOf(vantile).text.isEdited || acceptText(vantile); }
+
 bool acceptChosenValue(VnInstance& vantile, const std::string& value) {
   const CellPosition cell = currentCell(vantile);
   if (!takesInput(vantile, cell)) return true;

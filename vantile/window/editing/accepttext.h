@@ -15,6 +15,9 @@ namespace vn {
 // notification.
 bool acceptText(VnInstance& vantile);
 
+// Accepts the text only if the user has typed one. Returns false if it was rejected.
+bool acceptTypedText(VnInstance& vantile);
+
 // Like acceptText, for a value that was chosen with a check box or a radio button.
 bool acceptChosenValue(VnInstance& vantile, const std::string& value);
 

@@ -172,6 +172,32 @@ TEST(CellEditor, RowsFetchedAsNeededLeaveCellAndTextAlone) {
   }
 }
 
+TEST(CellEditor, AddedRowsLeaveCellAndTextAlone) {
+  const NumbersDatabase database(60);
+  for (const char* settings : {"", "vantile.table.sort='id D'", "vantile.table.filter='id <> 7'", "vantile.retrieve.asneeded=yes"}) {
+    SCOPED_TRACE(settings);
+    TestTable table = NumbersDatabase::asNeededTable();
+    WindowFixture fixture(table.definition(), {400, 200}, VNS_VSCROLL);
+    vnSetTrans(fixture.window.id(), database.connection());
+    ASSERT_TRUE(fixture.modify("vantile.retrieve.asneeded=no " + std::string(settings)));
+    fixture.send(VNM_RETRIEVE);
+    fixture.send(VNM_SCROLLTOROW, 0, 20);
+    vnSetCurrentRowCol(fixture.window.id(), 20, 2);
+    const std::string id = fixture.item(20, 1);
+    fixture.person.type("99");
+
+    const Param rowCount = fixture.send(VNM_ROWCOUNT);
+    fixture.owner->on(VNN_RETRIEVESTART, [] { return VNR_RETRIEVE_APPEND; });
+    for (const int yields : {0, 1}) {
+      vnRetrieve(fixture.window.id(), yields, nullptr);
+      fixture.settle();
+    }
+    EXPECT_GT(fixture.send(VNM_ROWCOUNT), rowCount);
+    EXPECT_EQ(fixture.item(int(fixture.send(VNM_GETROW)), 1), id);
+    EXPECT_EQ(fixture.editText(), "99");
+  }
+}
+
 TEST(CellEditor, LaterBatchGivesEmptyWindowCurrentRow) {
   const NumbersDatabase database(60);
   WindowFixture fixture(NumbersDatabase::asNeededTable().definition());

@@ -52,17 +52,6 @@ std::optional<long> findEntryByPrefix(const Popup& popup, std::string_view prefi
   return std::nullopt;
 }
 
-// Returns the entry that the cell shows. Among entries with the same text or the same value, this is the one that the user has chosen.
-std::optional<long> findShownEntry(VnInstance& vantile, const Popup& popup) {
-  const CellEditor& editor = editorOf(vantile);
-  const std::optional<long> found = editor.text.isEdited ? popup.findText(editWindowOf(vantile).getWindowText()) : popup.findCurrentItem();
-  const std::optional<long> chosen = editor.list.chosenEntry;
-  if (!found || !chosen || *chosen >= popup.count()) return found;
-
-  const std::string shownValue = editor.text.chosenValue ? *editor.text.chosenValue : popup.value(*found);
-  return popup.value(*chosen) == shownValue ? chosen : found;
-}
-
 void highlightEntry(VnInstance& vantile, std::optional<long> entry) {
   editorOf(vantile).list.isHighlightedByPointer = false;
   if (const std::shared_ptr<Popup> popup = openPopupOf(vantile)) popup->highlight(entry);
@@ -135,6 +124,16 @@ void openDropDown(VnInstance& vantile) {
 }
 
 }  // namespace
+
+std::optional<long> findShownEntry(VnInstance& vantile, const Popup& popup) {
+  const CellEditor& editor = editorOf(vantile);
+  const std::optional<long> found = editor.text.isEdited ? popup.findText(editWindowOf(vantile).getWindowText()) : popup.findCurrentItem();
+  const std::optional<long> chosen = editor.list.chosenEntry;
+  if (!found || !chosen || *chosen >= popup.count()) return found;
+
+  const std::string shownValue = editor.text.chosenValue ? *editor.text.chosenValue : popup.value(*found);
+  return popup.value(*chosen) == shownValue ? chosen : found;
+}
 
 DropDownOptions currentDropDownOptions(VnInstance& vantile) {
   const CellPosition cell = currentCell(vantile);

@@ -271,11 +271,11 @@ void moveOverCell(VnInstance& vantile, const Rect& cellRect) {
 void updateEditWindow(VnInstance& vantile) {
   updateEditText(vantile);
 
-  // Text that has been typed stays visible while the user works in another window.
+  // Text that has been typed stays visible while the user works in another window or selects cells.
   const CellEditor& editor = editorOf(vantile);
   const bool isInUse = editor.control.window && (editor.hasFocus || editor.text.isEdited);
   const Drag* const drag = currentDrag(vantile);
-  const bool isHidden = (drag && drag->hidesEditWindow()) || hasSelectedCells(vantile);
+  const bool isHidden = (drag && drag->hidesEditWindow()) || (hasSelectedCells(vantile) && !editor.text.isEdited);
   const std::optional<Rect> rect = isInUse && !isHidden ? currentCellRect(vantile) : std::nullopt;
 
   // A function of the host that has placed the cell may also have removed its row. A closed column of a grid has no space for the window.

@@ -57,6 +57,10 @@ std::shared_ptr<Popup> makeListBoxPopup(VnInstance& vantile);
 // Returns null unless the current cell has the edit style "ddvn" and its list has been loaded.
 std::shared_ptr<Popup> makeVantilePopup(VnInstance& vantile);
 
+// Returns the entry that the current cell shows. Among entries with the same text or the same value, this is the one that the user has
+// chosen. The popup must belong to that cell, and may be closed.
+std::optional<long> findShownEntry(VnInstance& vantile, const Popup& popup);
+
 // Returns the window of the column's drop-down Vantile, open or not, or null if it has none. This may throw VantileGone.
 Window listWindowOf(const VnColumnObject& column);
 

@@ -1,13 +1,16 @@
 // The Popup of the edit style "ddvn". Its window is that of the column's list, which is shown and hidden but never destroyed here.
 #include <algorithm>
+#include <iterator>
 #include <memory>
 #include <optional>
 #include <string>
+#include <utility>
 #include <variant>
 
 #include "include/kqvne80.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
+#include "vantile/children/child.h"
 #include "vantile/children/lookup.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/lifetime.h"
@@ -55,8 +58,75 @@ std::optional<long> listRowAt(Window window, Point point) {
   return row;
 }
 
+// Makes `row` the only selected row of the list and scrolls to it. Without a row nothing is selected, and the list is at its beginning.
+void goToListRow(VnInstance& list, std::optional<long> row) {
+  performNavigation(list, NavigationAction::toRow, row.value_or(0) + 1);
+  viewOf(list).clearSelection();
+  if (row && row == currentRow(list)) viewOf(list).select(*row, /*on=*/true);
+  windowOf(list).invalidateRect();
+}
+
+// Returns the list row that stands for an item of the parent. The item must exist.
+std::optional<long> listRowOfItem(VnInstance& parent, const Lookup& lookup, long row, int column) {
+  const Cell& item = viewOf(parent).cells(row)[column];
+  if (!isInQueryMode(parent)) return lookup.data.rowOfValue(item, columnAt(parent, column)->type.type);
+
+  // Criteria are texts in every column. An empty one stands for the list's null row only if the user has just chosen that row.
+  const std::optional<long> found = lookup.data.rowOfText(textOfCriterion(item.text()));
+  return !item.text().empty() || found == editorOf(parent).list.chosenEntry ? found : std::nullopt;
+}
+
+// ---- The current row of a closed list ----
+
+// What the current row of a closed list was last derived from. It lives in the state of the list.
+struct DerivedListRow {
+  std::optional<long> listRow{};
+  long listGeneration = 0;
+  long parentRow = noRow;
+  long parentVersion = 0;
+
+  bool operator==(const DerivedListRow&) const = default;
+};
+
+// The application finds the chosen row by these requests, and the other values of the choice in that row.
+constexpr unsigned requestsAboutCurrentRow[] = {
+    VNM_GETROW,        VNM_GETSELECTEDROW, VNM_ISSELECTED,     VNM_SELECTROW,       VNM_DELETEROW,      VNM_SCROLLTOROW,
+    VNM_SCROLLNEXTROW, VNM_SCROLLPRIORROW, VNM_SCROLLNEXTPAGE, VNM_SCROLLPRIORPAGE, VNM_SCROLLFIRSTROW, VNM_SCROLLLASTROW,
+};
+
+// Returns the list row that the parent's current row displays, or that the text being typed there stands for.
+std::optional<long> shownListRow(VnInstance& parent, const Lookup& lookup, const VnColumnObject& column) {
+  const CellPosition current = currentCell(parent);
+  const std::shared_ptr<Popup> popup = current.object == &column ? makeVantilePopup(parent) : nullptr;
+  if (popup) return findShownEntry(parent, *popup);
+
+  const long row = current.firstRowOfLine() + column.rowInDetail - 1;
+  const bool exists = current.row != noRow && row < viewOf(parent).rowCount();
+  return exists ? listRowOfItem(parent, lookup, row, column.column.value) : std::nullopt;
+}
+
+// While a list is closed, its current row follows the parent's, until the application moves it. That is made up for only when somebody
+// asks, so that neither typing nor moving through the rows depends on the size of the lists.
+void followParent(VnInstance& parent, VnInstance& list) {
+  const auto* const column = cast<VnColumnObject>(&childLinkOf(list)->shownBy);
+  const Lookup* const lookup = column ? lookupOf(*column) : nullptr;
+  if (!lookup || dropDownWindowOf(parent) == windowOf(list)) return;
+
+  const DerivedListRow derived{.listRow = shownListRow(parent, *lookup, *column),
+                               .listGeneration = viewOf(list).displayedRows()->generation(),
+                               .parentRow = currentRow(parent),
+                               .parentVersion = viewOf(parent).version()};
+  if (std::exchange(list.state.get<DerivedListRow>(), derived) != derived) goToListRow(list, derived.listRow);
+}
+
 // The highlight follows the pointer. A press highlights too, because the list's own handling ignores a row that is current already.
 Param listVantileProc(Window window, unsigned message, Param wParam, Param lParam) {
+  if (std::ranges::find(requestsAboutCurrentRow, message) != std::end(requestsAboutCurrentRow)) {
+    enterVantile(window.getParent(), [&](VnInstance& parent) {
+      callForeign(parent, [&] { enterVantile(window, [&](VnInstance& list) { followParent(parent, list); }); });
+    });
+  }
+
   const bool isPress = message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK;
   const bool isHover = message == WM_MOUSEMOVE && getCapture() != window;
   if (const std::optional<long> row = isPress || isHover ? listRowAt(window, pointOf(lParam)) : std::nullopt) {
@@ -105,12 +175,7 @@ class VantilePopup : public Popup {
     const CellPosition cell = currentCell(parent_);
     if (!hasList() || !cell.object) return std::nullopt;
 
-    const Cell& item = viewOf(parent_).cells(cell.row)[cell.column()];
-    if (!isInQueryMode(parent_)) return lookup_.data.rowOfValue(item, valueTypeOf(parent_, cell));
-
-    // Criteria are texts in every column. An empty one stands for the list's null row only if the user has just chosen that row.
-    const std::optional<long> row = lookup_.data.rowOfText(textOfCriterion(item.text()));
-    return !item.text().empty() || row == editorOf(parent_).list.chosenEntry ? row : std::nullopt;
+    return listRowOfItem(parent_, lookup_, cell.row, cell.column());
   }
 
   Size sizeFor(int cellWidth) const override {
@@ -141,7 +206,9 @@ class VantilePopup : public Popup {
     callForeign(parent_, [&] { window_.moveWindow(rect.left, rect.top, rect.width(), rect.height()); });
   }
 
+  // The pointer may have left the highlight on a row that was not chosen.
   void close() override {
+    if (hasList()) lookup_.list.state.get<DerivedListRow>() = {};
     callForeign(parent_, [&] {
       window_.sendMessage(WM_CANCELMODE);
       window_.showWindow(SW_HIDE);
@@ -158,12 +225,7 @@ class VantilePopup : public Popup {
   void highlight(std::optional<long> entry) override {
     if (entry && entry == highlighted() && window_.isWindowVisible()) return;
 
-    inList([&](VnInstance& list) {
-      performNavigation(list, NavigationAction::toRow, entry.value_or(0) + 1);
-      viewOf(list).clearSelection();
-      if (entry == currentRow(list)) viewOf(list).select(*entry, /*on=*/true);
-      window_.invalidateRect();
-    });
+    inList([&](VnInstance& list) { goToListRow(list, entry); });
   }
 
  private:

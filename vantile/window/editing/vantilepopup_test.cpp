@@ -1,10 +1,12 @@
 // Tests of the edit style "ddvn": its display texts, its list window, and where the list gets its rows.
 #include <gtest/gtest.h>
 
+#include <cstdint>
 #include <cstdlib>
 #include <fstream>
 #include <string>
 
+#include "platform/controls/controls.h"
 #include "platform/storage/testing/storagetools.h"
 #include "platform/window/input.h"
 #include "vantile/window/editing/editwindow.h"
@@ -221,24 +223,84 @@ TEST(DropDownVantile, FollowsChangesMadeThroughItsWindow) {
   ASSERT_EQ(vnShareData(source.window.id(), list.id()), VN_OK);
   EXPECT_EQ(fixture.displayed(), "1|Shared|");
 
-  // Only another name replaces the list, and the new one goes on sharing.
+  // Only another name replaces the list.
   ASSERT_TRUE(fixture.modify("a.ddvn.lines=2"));
   EXPECT_EQ(fixture.child(), list);
-  writeOwnList({{{"k"}, {"v", "char(9)"}}});
-  ASSERT_TRUE(fixture.modify("a.ddvn.name=own a.ddvn.datacolumn=k a.ddvn.displaycolumn=v"));
+  ASSERT_TRUE(fixture.modify("a.ddvn.name=missing"));
   EXPECT_FALSE(list.isWindow());
-  vnSetItemString(source.window.id(), 1, 2, "Still");
-  EXPECT_EQ(fixture.displayed(), "1|Still|");
+  EXPECT_EQ(fixture.displayed(), "1|2|");
 }
 
-TEST(DropDownVantile, NewListTakesOverRowsOfTheSameTypes) {
-  for (const std::string keyType : {"long", "date"}) {
-    writeOwnList({{{"k", keyType}, {"v", "char(9)"}}});
-    const ListFixture fixture(tableWithList(countryList));
-    ASSERT_TRUE(fixture.modify("a.ddvn.name=own a.ddvn.datacolumn=k a.ddvn.displaycolumn=v"));
-    EXPECT_EQ(fixture.displayed(), keyType == "long" ? "Austria|" : "1|");
-    EXPECT_EQ(fixture.child().sendMessage(VNM_MODIFIEDCOUNT), 0);
+TEST(DropDownVantile, NewNameBringsTheRowsOfTheNewList) {
+  const NumbersDatabase database(3);
+  ListFixture fixture(retrievedTableWithList(countryList));
+  vnSetTrans(fixture.window.id(), database.connection());
+  fixture.send(VNM_RETRIEVE);
+  EXPECT_EQ(fixture.displayed(), "10|20|");
+
+  ASSERT_TRUE(fixture.modify("a.ddvn.name=amounts a.ddvn.datacolumn=amount a.ddvn.displaycolumn=label"));
+  EXPECT_EQ(fixture.displayed(), "No. 1|No. 2|");
+
+  // This one has columns of the same types but no rows, and nothing to retrieve them with.
+  writeOwnList({{{"k"}, {"v"}}});
+  ASSERT_TRUE(fixture.modify("a.ddvn.name=own a.ddvn.datacolumn=k a.ddvn.displaycolumn=v"));
+  EXPECT_EQ(fixture.displayed(), "10|20|");
+
+  ASSERT_TRUE(fixture.modify("a.ddvn.name=amounts a.ddvn.datacolumn=amount a.ddvn.displaycolumn=label"));
+  EXPECT_EQ(fixture.displayed(), "No. 1|No. 2|");
+}
+
+// An application reads the other values of the chosen row through the list's window, whether the list is open or not.
+TEST(DropDownVantile, ClosedListHasTheChosenRow) {
+  TestTable table = tableWithList(countryList + "ddvn.allowedit=yes", "1, 0, 4, 0, 9, 0, 2, 0");
+  table.columns.push_back({"b", "long", "x='110'"});
+  ListFixture fixture(table);
+  const auto chosen = [&] {
+    const Window list = fixture.child();
+    return std::to_string(list.sendMessage(VNM_GETROW)) + " " + std::to_string(list.sendMessage(VNM_GETSELECTEDROW));
+  };
+  std::string inNotification;
+  fixture.owner->on(VNN_ITEMCHANGED, [&] {
+    inNotification = chosen();
+    return 0;
+  });
+
+  EXPECT_EQ(chosen(), "1 1");
+  fixture.person.press(VK_DOWN);
+  EXPECT_EQ(inNotification + ", " + chosen(), "2 2, 2 2");
+
+  // The two entries "Georgia" are told apart.
+  for (int step = 0; step < 3; step++) fixture.person.press(VK_DOWN);
+  EXPECT_EQ(inNotification + ", " + chosen(), "5 5, 5 5");
+
+  editWindowOf(fixture.vantile()).sendMessage(EM_SETSEL, 0, -1);
+  fixture.person.type("Germany");
+  fixture.person.press(VK_TAB);
+  EXPECT_EQ(inNotification + ", " + chosen(), "2 2, 2 2");
+
+  // Now the current cell is in the other column.
+  std::string rows;
+  for (const int row : {2, 3, 4}) {
+    vnSetCurrentRowCol(fixture.window.id(), row, 2);
+    rows += chosen() + ", ";
   }
+  EXPECT_EQ(rows, "4 4, 1 0, 2 2, ");
+  const std::int32_t austria = 1;
+  vnSetItemLong(fixture.window.id(), 4, 1, &austria);
+  EXPECT_EQ(chosen(), "1 1");
+
+  // The list comes back to the chosen row after it was sorted, or opened and closed without a choice. The application may move it.
+  const Window list = fixture.child();
+  list.sendMessage(VNM_SETSORT, 0, param("name D"));
+  list.sendMessage(VNM_SORT);
+  EXPECT_EQ(chosen(), "5 5");
+  list.sendMessage(VNM_SCROLLTOROW, 0, 2);
+  EXPECT_EQ(list.sendMessage(VNM_GETROW), 2);
+  vnSetCurrentRowCol(fixture.window.id(), 4, 1);
+  fixture.person.press(VK_F4);
+  fixture.person.moveTo(fixture.listWindow(), middleOfListRow(2));
+  fixture.person.press(VK_F4);
+  EXPECT_EQ(chosen(), "5 5");
 }
 
 TEST(DropDownVantile, IsRetrievedOnceWithItsParent) {

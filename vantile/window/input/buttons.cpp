@@ -157,12 +157,17 @@ void toggleQuerySort(VnInstance& vantile) {
   setQuerySort(vantile, showsSortRow ? QuerySort::off : QuerySort::byNumber);
 }
 
-// Neither of these two actions counts as a modification of the definition.
-void togglePreview(VnInstance& vantile) {
-  if (!platform::Printer::defaultPrinter()) return;
+// Paper and preview show the items, so the text being typed is stored first. If it is rejected, the user has to correct it.
+Param printRows(VnInstance& vantile) { return acceptTypedTextInAllWindows(vantile) ? sendToSelf(vantile, VNM_PRINT) : Param(VNE_FAILED); }
+
+// Neither of the next two actions counts as a modification of the definition.
+Param togglePreview(VnInstance& vantile) {
+  if (!platform::Printer::defaultPrinter()) return 0;
+  if (!acceptTypedTextInAllWindows(vantile)) return VNE_FAILED;
 
   switchPreview(vantile, !isInPreview(vantile));
   refresh(vantile, Effects::device);
+  return 0;
 }
 
 void togglePreviewRulers(VnInstance& vantile) {
@@ -206,10 +211,9 @@ Param performButtonAction(VnInstance& vantile, ButtonAction action, long row) {
     case ButtonAction::update:
       return isEditable ? updateAndCommit(vantile) : notEditableResult;
     case ButtonAction::print:
-      return sendToSelf(vantile, VNM_PRINT);
+      return printRows(vantile);
     case ButtonAction::preview:
-      togglePreview(vantile);
-      break;
+      return togglePreview(vantile);
     case ButtonAction::previewRulers:
       togglePreviewRulers(vantile);
       break;

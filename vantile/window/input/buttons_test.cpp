@@ -115,6 +115,45 @@ TEST(Buttons, RowsThatChangeDuringAnUpdateAreSavedByTheNextOne) {
   EXPECT_EQ(fixture.item(1, 1) + " " + fixture.item(1, 2) + " " + fixture.item(2, 1), "1 11 3");
 }
 
+TEST(Buttons, PaperAndPreviewShowTheTypedText) {
+  constexpr int printAction = 15;
+  constexpr int previewAction = 16;
+  for (const int action : {printAction, previewAction}) {
+    SCOPED_TRACE(action);
+    TestTable table{{{"a", "char(20)", "edit.required=yes"}}, "null, 'y'"};
+    table.statements = "footer(height=20) button(band=footer name=go text='&Go' x='0' y='0' height='18' width='40' action='" +
+                       std::to_string(action) + "')";
+    WindowFixture fixture(table.definition());
+    std::string printed;
+    fixture.owner->on(VNN_PRINTSTART, [&] {
+      printed = fixture.item(1, 1);
+      return 0;
+    });
+    const auto click = [&] {
+      printed.clear();
+      fixture.owner->takeLog();
+      fixture.person.press('G', MK_ALT);
+      const bool isShown = fixture.describe("vantile.print.preview") == "yes";
+      fixture.modify("vantile.print.preview=no");
+      return isShown ? fixture.item(1, 1) : printed;
+    };
+
+    // An empty item that needs a value can be shown as it is.
+    EXPECT_EQ(click(), "null");
+
+    // The user has to correct a text that is rejected.
+    fixture.owner->on(VNN_ITEMCHANGED, [] { return int(VNR_CHANGE_REJECT); });
+    fixture.owner->on(VNN_ITEMERROR, [] { return int(VNR_ERROR_NOMESSAGE); });
+    fixture.person.type("w");
+    EXPECT_EQ(click(), "");
+    EXPECT_EQ(fixture.editText(), "w");
+    EXPECT_NE(fixture.owner->log.find("BUTTONCLICKED (1, -1, go)"), std::string::npos) << fixture.owner->log;
+
+    fixture.owner->on(VNN_ITEMCHANGED, [] { return int(VNR_CHANGE_ACCEPT); });
+    EXPECT_EQ(click(), "w");
+  }
+}
+
 TEST(Buttons, OwnerMayDestroyWindow) {
   WindowFixture fixture(rowsWithButton(deleteRowAction));
   fixture.owner->once(VNN_BUTTONCLICKING, [&] { fixture.window.destroyWindow(); });

@@ -15,6 +15,7 @@
 #include "vantile/render/gridcolumns.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/childwindow.h"
@@ -160,11 +161,8 @@ class WindowRowsListener : public RowsListener {
     enterVantile(window_, [](VnInstance& vantile) { addEffectsAndApply(vantile, Effects::layout); });
   }
 
-  bool acceptText() override {
-    // A window that no longer exists has no text that could be rejected.
-    if (!instanceOf(window_)) return true;
-    return enterVantile(window_, [](VnInstance& vantile) { return vn::acceptText(vantile); }) > 0;
-  }
+  bool acceptText() override { return accept(vn::acceptText); }
+  bool acceptTypedText() { return accept(vn::acceptTypedText); }
 
   long rowsThatFit() const override {
     VnInstance* const vantile = instanceOf(window_);
@@ -175,6 +173,11 @@ class WindowRowsListener : public RowsListener {
   }
 
  private:
+  // A window that no longer exists has no text that could be rejected.
+  bool accept(bool (*acceptIn)(VnInstance&)) const {
+    return !instanceOf(window_) || enterVantile(window_, [&](VnInstance& vantile) { return acceptIn(vantile); }) > 0;
+  }
+
   void forward(const RowsChange& change) const {
     enterVantile(window_, [&](VnInstance& vantile) { onRowsChanged(vantile, change); });
   }
@@ -207,6 +210,15 @@ void listenToRows(VnInstance& vantile) {
   WindowViewport& viewport = viewportOf(vantile);
   viewport.rowsListener = std::make_shared<WindowRowsListener>(windowOf(vantile));
   viewOf(vantile).setListener(viewport.rowsListener);
+}
+
+bool acceptTypedTextInAllWindows(VnInstance& vantile) {
+  bool isAccepted = true;
+  notifyDisplayListeners(vantile, [&](RowsListener& listener) {
+    auto* const window = dynamic_cast<WindowRowsListener*>(&listener);
+    isAccepted = isAccepted && (window ? window->acceptTypedText() : listener.acceptText());
+  });
+  return isAccepted;
 }
 
 const Dependents& dependentsOf(VnInstance& vantile) {

@@ -25,6 +25,10 @@ bool isRedrawOn(VnInstance& vantile);
 // Makes the window follow all later changes to its rows, including those made through other windows that share them.
 void listenToRows(VnInstance& vantile);
 
+// Stores the text that the user is typing in any window on the displayed rows, so that paper and preview show it. Returns false if a text
+// was rejected. Unlike an update, this does not mind that an item lacks a required value.
+bool acceptTypedTextInAllWindows(VnInstance& vantile);
+
 // Says which objects display which data. The result is valid until the definition changes.
 const Dependents& dependentsOf(VnInstance& vantile);
 

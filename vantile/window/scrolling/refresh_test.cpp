@@ -8,6 +8,8 @@
 #include <string>
 
 #include "vantile/expr/layoutinfo.h"
+#include "vantile/window/scrolling/childbars.h"
+#include "vantile/window/scrolling/scrollbars.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -255,6 +257,35 @@ TEST(Refresh, HidesScrollBarsThatOnlyNeedEachOther) {
   ASSERT_GT(fixture.window.getScrollInfo(SB_HORZ).max, 0);
   fixture.send(VNM_DELETEROW);
   EXPECT_EQ(fixture.window.getClientRect(), (Rect{0, 0, 125, 105}));
+}
+
+// Whichever size the window had before, it has the scroll bars of a new window.
+TEST(Refresh, ScrollBarsDependOnlyOnTheSize) {
+  constexpr Size sizes[] = {{90, 60}, {300, 90}, {130, 105}, {119, 102}, {136, 118}, {100, 300}};
+  const TestTable tables[] = {
+      {.columns = {{"a"}, {"b"}}, .data = "1, 2, 3, 4, 5, 6, 7, 8, 9, 10"},
+      {.columns = {{"a"}, {"b"}}, .data = "1, 2, 3, 4, 5, 6", .statements = "header(height=20) footer(height=19)"},
+      {.columns = {{"a"}, {"b"}}, .data = "1, 2, 3, 4", .statements = "group(level=1 by=('a') header.height=20 trailer.height=20)"},
+      {.columns = {{"a"}, {"b"}}, .data = "1, 2, 3, 4, 5, 6, 7, 8, 9, 10", .vantile = "processing=1"},
+  };
+  for (const TestTable& table : tables) {
+    for (const unsigned style : {bothScrollBars, bothScrollBars | VNS_SPLITSCROLL}) {
+      const auto barsOf = [](const WindowFixture& fixture) {
+        const Size size = sizeWithoutScrollBars(fixture.vantile());
+        const Rect area = contentArea(fixture.vantile());
+        return std::to_string(size.cx - area.width()) + " " + std::to_string(size.cy - area.height());
+      };
+      for (const Size& size : sizes) {
+        const std::string expected = barsOf(WindowFixture(table.definition(), size, style));
+        for (const Size& previous : sizes) {
+          WindowFixture fixture(table.definition(), previous, style);
+          fixture.window.moveWindow(0, 0, size.cx, size.cy);
+          EXPECT_EQ(barsOf(fixture), expected) << table.statements << table.vantile << table.rowHeight << " style " << style << " from "
+                                               << previous.cx << "," << previous.cy << " to " << size.cx << "," << size.cy;
+        }
+      }
+    }
+  }
 }
 
 TEST(Refresh, EditWindowFollowsOwnerThatMovesOnBeforeListOpens) {

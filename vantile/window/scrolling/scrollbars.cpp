@@ -216,11 +216,14 @@ void updateScrollBars(VnInstance& vantile) {
 void hideUnneededScrollBars(VnInstance& vantile) {
   // A preview that is fitted to the window needs no bars at its new zoom.
   if (isInPreview(vantile)) fitPreview(vantile);
-  if (!isBarShown(vantile, SB_HORZ) || !isBarShown(vantile, SB_VERT) || splitPosition(vantile) > 0) return;
+  const bool hasHorizontalBar = isBarShown(vantile, SB_HORZ);
+  const bool hasVerticalBar = isBarShown(vantile, SB_VERT);
+  if ((!hasHorizontalBar && !hasVerticalBar) || splitPosition(vantile) > 0) return;
 
+  // A single bar could otherwise bring the other one, and then keep its place because of that.
   const long excessHeight = isInPreview(vantile) ? maxVerticalScroll(vantile) : contentHeight(vantile) - screenTargetOf(vantile).page.cy;
-  const bool wouldFitVertically = excessHeight <= getSystemMetrics(SM_CYHSCROLL);
-  const bool wouldFitHorizontally = maxHorizontalScroll(vantile) <= getSystemMetrics(SM_CXVSCROLL);
+  const bool wouldFitVertically = excessHeight <= (hasHorizontalBar ? getSystemMetrics(SM_CYHSCROLL) : 0);
+  const bool wouldFitHorizontally = maxHorizontalScroll(vantile) <= (hasVerticalBar ? getSystemMetrics(SM_CXVSCROLL) : 0);
   if (!wouldFitVertically || !wouldFitHorizontally) return;
 
   for (const int direction : {SB_HORZ, SB_VERT}) setScrollBar(vantile, direction, {});

@@ -11,7 +11,7 @@ namespace vn {
 // Fits the scroll position to the rows, sets the thumbs, and shows only the bars that have something to scroll.
 void updateScrollBars(VnInstance& vantile);
 
-// In a window that has grown, each bar may be needed only because the other takes up space. This hides both in that case.
+// After a change of the size, a bar may be needed only because the other takes up space. This hides both in that case.
 void hideUnneededScrollBars(VnInstance& vantile);
 
 // The size that the client area would have if no scroll bar were shown.

@@ -87,12 +87,9 @@ const Texts modifyTexts = {
     "{column}.edit.displayonly={flag}",
     "{column}.ddlb.showlist={flag}",
     "{column}.ddlb.allowedit={flag}",
-    "{column}.ddvn.name=amounts {column}.ddvn.datacolumn=amount {column}.ddvn.displaycolumn=label",
-    "{column}.ddvn.name=countries {column}.ddvn.datacolumn=id {column}.ddvn.displaycolumn=name",
     damagedList,
-    "{column}.ddvn.showlist={flag} {column}.ddvn.lines={digit}",
-    "{column}.ddvn.allowedit={flag} {column}.ddvn.vscrollbar={flag} {column}.ddvn.hsplitscroll={flag}",
     "{column}.checkbox.on='1' {column}.checkbox.off='2'",
+    "{column}.edit.style=checkbox",
     "{column}.radiobuttons.columns={digit}",
     "{column}.editmask.mask='###'",
     "{column}.values='One~t1/Two~t2/Red~t7'",
@@ -131,6 +128,13 @@ const Texts modifyTexts = {
     "{object}.range={digit} {object}.target='{expression}' {object}.groupby='{column}'",
     "create text(band={layer} name=new{digit} {position} text='Text' border='{digit}')",
     "create tablecolumn(type=long name=extra{digit} dbname='extra')",
+};
+
+const Texts dropDownTexts = {
+    "{column}.ddvn.name=amounts {column}.ddvn.datacolumn=amount {column}.ddvn.displaycolumn=label",
+    "{column}.ddvn.name=countries {column}.ddvn.datacolumn=id {column}.ddvn.displaycolumn=name",
+    "{column}.ddvn.showlist={flag} {column}.ddvn.lines={digit}",
+    "{column}.ddvn.allowedit={flag} {column}.ddvn.vscrollbar={flag} {column}.ddvn.hsplitscroll={flag}",
 };
 
 const Texts describeTexts = {"evaluate('{expression}', {digit})", "vantile.lastrowonpage", "vantile.selected vantile.selected.data",
@@ -438,6 +442,9 @@ const std::vector<RandomOperation> operationsOfApplication = {
     {"end the editing", 3, sendOneOf<VNM_ACCEPTTEXT, VNM_ACCEPTTEXT, VNM_RESTORETEXT, VNM_CLOSEDROPDOWN>},
     {"modify", 14, modifyWindow, modifyTexts},
 
+    // Each placeholder can stand for another column. A column to which only a part of these properties is given is saved without a list.
+    {"modify a drop-down list", 1, modifyWindow, dropDownTexts, RandomOperation::appearance},
+
     // Expressions that use the column go on with its last values until the Vantile is saved.
     {"destroy", 1, modifyWindow, {"destroy {object}", "destroy column {column}"}, RandomOperation::rowsAndAppearance},
     {"set the tab order", 1,
@@ -500,6 +507,10 @@ const std::vector<RandomOperation> states = {
      {},
      RandomOperation::nothing,
      true},
+    {"a column has a drop-down Vantile",
+     2,
+     modifyWindow,
+     {"amount.ddvn.name=amounts amount.ddvn.datacolumn=amount amount.ddvn.displaycolumn=label"}},
     {"a child is damaged", 2, modifyWindow, {damagedList, "nested.dataobject='damaged'"}},
 };
 

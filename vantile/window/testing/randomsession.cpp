@@ -31,10 +31,12 @@
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/focus.h"
 #include "vantile/window/preview/preview.h"
+#include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/scrolling/scrollbars.h"
 #include "vantile/window/testing/randomoperations.h"
 #include "vantile/window/testing/testowner.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -120,6 +122,18 @@ bool hasOverlappingGridColumns(VnInstance& vantile) {
   return table && std::ranges::adjacent_find(table->entries(), overlap) != table->entries().end();
 }
 
+// A split window keeps its horizontal bars.
+bool hasUnneededScrollBars(VnInstance& vantile) {
+  if (isInPreview(vantile) || splitPosition(vantile) > 0) return false;
+
+  const Rect area = contentArea(vantile);
+  const Size size = sizeWithoutScrollBars(vantile);
+  const Size spaceForBars{size.cx - area.width(), size.cy - area.height()};
+  const bool hasBars = spaceForBars.cx > 0 || spaceForBars.cy > 0;
+  return hasBars && maxHorizontalScroll(vantile) <= spaceForBars.cx &&
+         contentHeight(vantile) <= screenTargetOf(vantile).page.cy + spaceForBars.cy;
+}
+
 // Something that must never be true of a Vantile between two steps.
 struct ForbiddenState {
   const char* description;
@@ -130,6 +144,7 @@ constexpr ForbiddenState forbiddenStates[] = {
     {"the current row does not exist", [](VnInstance& vantile) { return currentRow(vantile) >= viewOf(vantile).rowCount(); }},
     {"the columns of a grid overlap", hasOverlappingGridColumns},
     {"a row is half deleted", hasRowBeingDeleted},
+    {"a scroll bar is shown that nothing but another one justifies", hasUnneededScrollBars},
     {"the edit window covers the split bar", hasEditWindowOverSplitBar},
     {"rows that fit into the window have not been fetched",
      [](VnInstance& vantile) {
@@ -180,8 +195,10 @@ class RandomSession {
   std::string runOperationInState(const RandomOperation& state, const RandomOperation& operation) {
     openSecondWindow();
 
-    // The values of the operation must not depend on the state.
-    const RandomStep step = chooseStep(windows_[0], windows_[1], operation);
+    // The values of the operation must not depend on the state. A retrieve as needed has fetched only the first rows.
+    constexpr int rowsInEveryState = 4;
+    RandomStep step = chooseStep(windows_[0], windows_[1], operation);
+    if (step.row > rowsInEveryState) step.row = step.row % rowsInEveryState + 1;
     perform(state, chooseStep(windows_[0], windows_[1], state), "at first, ");
     fixture_.settle();
     perform(operation, step, "");
@@ -376,13 +393,13 @@ class RandomSession {
   }
 
   // Timestamps are left out, because only the database changes them.
-  static std::string textOfRow(Window window, int row, VnBuffer buffer) {
+  static std::string textOfRow(Window window, int row, VnBuffer buffer, bool isOriginal = false) {
     std::string text;
     for (int column = 1; const VnColumn* description = columnAt(*instanceOf(window), column); column++) {
       if (description->type.type == VnValueType::timestamp) continue;
 
       char item[256] = "";
-      const bool isNull = vnGetItemString(window.id(), row, column, item, sizeof item, buffer, /*original=*/0) == VNE_NULLITEM;
+      const bool isNull = vnGetItemString(window.id(), row, column, item, sizeof item, buffer, isOriginal) == VNE_NULLITEM;
       text += description->name + " " + (isNull ? "null" : item) + " ";
     }
     return text;
@@ -414,20 +431,30 @@ class RandomSession {
     return rows;
   }
 
+  // Returns the rows that the next update deletes, as they are in the database.
+  static std::vector<std::string> deletedRowsOf(Window window) {
+    std::vector<std::string> rows;
+    const int count = int(window.sendMessage(VNM_DELETEDCOUNT));
+    for (int row = 1; row <= count; row++) rows.push_back(textOfRow(window, row, VNB_DELETED, /*isOriginal=*/true));
+    return rows;
+  }
+
   // An operation may have made rows that the table refuses.
   bool hasUpdateFailedForGoodReason() const {
     // These are a text in a timestamp, a null in a key, and a duplicate key.
     constexpr const char* reasons[] = {"DATABASEERROR (257,", "DATABASEERROR (515,", "DATABASEERROR (2627,"};
     const std::string& notifications = fixture_.owner->log;
     const bool isKnown = std::ranges::any_of(reasons, [&](const char* reason) { return notifications.find(reason) != notifications.npos; });
-    return isKnown || notifications.find("DATABASEERROR") == notifications.npos;
+    return isKnown || notifications.find("ITEMERROR") != notifications.npos;
   }
 
-  // After an update, a new retrieve must find every row of the window.
+  // After an update, a new retrieve must find every row of the window, and none that was deleted.
   void checkRowsAfterUpdate() {
     const Window window = windows_[0];
-    if (!instanceOf(window) || hasFailed_) return;
+    const VnInstance* const vantile = instanceOf(window);
+    if (!vantile || !vantile->table || !vantile->table->isUpdatable() || hasFailed_) return;
 
+    const std::vector<std::string> deleted = deletedRowsOf(window);
     const bool isUpdated = window.sendMessage(VNM_UPDATE) == VN_OK;
     if (!isUpdated && !hasUpdateFailedForGoodReason()) fail("The update has failed: " + fixture_.owner->log);
     printNotifications();
@@ -437,8 +464,12 @@ class RandomSession {
     retrieveWithArguments(reference, /*yields=*/false);
     const std::set<std::string> stored = rowsOf(reference);
     reference.destroyWindow();
-    for (const std::string& row : rowsOf(window)) {
+    const std::set<std::string> displayed = rowsOf(window);
+    for (const std::string& row : displayed) {
       if (!stored.contains(row)) return fail("After an update, the database lacks the row: " + row);
+    }
+    for (const std::string& row : deleted) {
+      if (stored.contains(row) && !displayed.contains(row)) return fail("After an update, the database still has the deleted row: " + row);
     }
   }
 

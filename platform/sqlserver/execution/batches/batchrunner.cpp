@@ -26,6 +26,11 @@ bool keepsErrorNumber(const Statement& statement) {
   return (jump && !jump->unless) || std::holds_alternative<Return>(statement);
 }
 
+// The names in the statements after a USE depend on it.
+bool appliesUnderShowPlan(const Statement& statement) {
+  return std::holds_alternative<SetOption>(statement) || std::holds_alternative<UseDatabase>(statement);
+}
+
 }  // namespace
 
 BatchRunner::BatchRunner(Connection& connection, ErrorReporter reportError)
@@ -161,6 +166,7 @@ BatchRunner::Outcome BatchRunner::runNextStatement() {
   if (connection_.options.showPlan) {
     for (const std::string& line : planOf(connection_, *statement)) reportError_(ServerError(ErrorCode::firstPlanLine, {line}));
   }
+  if (connection_.options.showPlanText && !appliesUnderShowPlan(*statement)) return openPlan(planOf(connection_, *statement));
 
   const Outcome outcome = std::visit([this](const auto& alternative) { return run(alternative); }, *statement);
   if (!keepsErrorNumber(*statement)) connection_.state.lastErrorNumber = 0;
@@ -216,6 +222,17 @@ BatchRunner::Outcome BatchRunner::openResult(QueryResult result) {
   return Outcome::result;
 }
 
+BatchRunner::Outcome BatchRunner::openPlan(const std::vector<std::string>& lines) {
+  if (lines.empty()) return Outcome::noResult;
+
+  QueryTranslation query{.columns = {{"StmtText", typeOf(TypeKind::text)}}};
+  for (const std::string& line : lines) {
+    query.sql += query.parameters.empty() ? "VALUES(?)" : ",(?)";
+    query.parameters.emplace_back(line);
+  }
+  return openResult(executeQuery(connection_, std::move(query)));
+}
+
 BatchRunner::Outcome BatchRunner::recordChange(std::optional<ChangeResult> change) {
   if (change) {
     rowCount_ = change->rowCount;
@@ -252,7 +269,7 @@ BatchRunner::Outcome BatchRunner::run(const TransactionControl& statement) {
         session.rollback(statement.name);
       break;
     case TransactionControl::Action::save:
-      session.setSavepoint(statement.name, connection_.state.database);
+      session.setSavepoint(statement.name);
       break;
   }
 

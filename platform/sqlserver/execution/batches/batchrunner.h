@@ -93,6 +93,7 @@ class BatchRunner {
   Outcome run(const Definition& statement);
 
   Outcome openResult(QueryResult result);
+  Outcome openPlan(const std::vector<std::string>& lines);
   Outcome recordChange(std::optional<ChangeResult> change);
   Outcome resultUnlessNoExecute() const { return connection_.options.noExecute ? Outcome::noResult : Outcome::result; }
 

@@ -75,11 +75,21 @@ std::optional<ForeignKey> loadForeignKey(Catalog& catalog, const std::string& da
       catalog.sqlite().query("SELECT * FROM " + quotedSchema(database) + ".sysreferences WHERE constid = ?", {constraintId});
   if (!row.step()) return std::nullopt;
 
-  const auto tableIn = [&](ReferenceField field) { return catalog.findTable(database, int(row.integer(field))); };
-  ForeignKey key{*tableIn(childIdField), {}, *tableIn(parentIdField), {}};
-  for (int i = 0; i < row.integer(keyCountField); i++) {
-    key.childColumns.push_back(key.child.columns[row.integer(firstChildColumnField + i) - 1].name);
-    key.parentColumns.push_back(key.parent.columns[row.integer(firstParentColumnField + i) - 1].name);
+  const auto tableIn = [&](ReferenceField field) -> const Table& {
+    const Table* table = catalog.findTable(database, int(row.integer(field)));
+    return table ? *table : throw damagedCatalog("sysreferences");
+  };
+  const auto columnIn = [&](const Table& table, int field) {
+    const std::int64_t number = row.integer(field);
+    return number >= 1 && number <= std::ssize(table.columns) ? table.columns[number - 1].name : throw damagedCatalog("sysreferences");
+  };
+
+  ForeignKey key{tableIn(childIdField), {}, tableIn(parentIdField), {}};
+  const std::int64_t columnCount = row.integer(keyCountField);
+  if (columnCount < 1 || columnCount > maxForeignKeyColumns) throw damagedCatalog("sysreferences");
+  for (int i = 0; i < columnCount; i++) {
+    key.childColumns.push_back(columnIn(key.child, firstChildColumnField + i));
+    key.parentColumns.push_back(columnIn(key.parent, firstParentColumnField + i));
   }
   return key;
 }

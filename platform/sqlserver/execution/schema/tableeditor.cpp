@@ -183,6 +183,7 @@ void TableEditor::dropIndex(const std::string& name) {
 
 void TableEditor::removeIndex(const std::string& name) {
   const auto found = std::ranges::find_if(table_.indexes, [&](const Index& candidate) { return sameName(candidate.name, name); });
+  if (found == table_.indexes.end()) throw damagedCatalog("sysindexes");
   const Index index = *found;
   table_.indexes.erase(found);
 

@@ -29,6 +29,9 @@ struct ConnectionOptions {
   // SET SHOWPLAN: the plan of each statement is sent as messages.
   bool showPlan = false;
 
+  // SET SHOWPLAN_TEXT: the plan of each statement is returned as rows, and the statement is not run.
+  bool showPlanText = false;
+
   // Text and image values are cut to the smaller of these sizes: that of SET TEXTSIZE and that of the client library's option.
   std::size_t textSize = maxTextSize;
   std::size_t textLimit = SIZE_MAX;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstdint>
 #include <optional>
 #include <ranges>
 #include <thread>
@@ -17,10 +18,6 @@ namespace {
 
 // This is SQLite's limit.
 constexpr std::size_t maxAttachedDatabases = 10;
-
-// How long a statement waits for a writer in another process, and how often it tries again.
-constexpr std::chrono::seconds lockTimeout(10);
-constexpr std::chrono::milliseconds lockRetryInterval(20);
 
 std::vector<const Session*>& sessionsOfProcess() {
   static std::vector<const Session*> sessions;
@@ -41,7 +38,8 @@ Session::Session(const Server& server)
     : server_(server),
       sqlite_(":memory:"),
       catalog_(sqlite_, [this](std::string_view database) { attach(database); }),
-      waitMonitor_(sqlite_) {
+      waitMonitor_(sqlite_),
+      writeQueue_(server.folder()) {
   callContext_.catalog = &catalog_;
   registerFunctions(sqlite_, callContext_);
   sqlite3_busy_handler(sqlite_.handle(), onBusy, this);
@@ -80,7 +78,7 @@ void Session::attach(std::string_view database) {
     if (attachedDatabases_.size() >= maxAttachedDatabases && candidate != masterDatabase) detach(candidate);
   }
 
-  sqlite_.run("ATTACH ? AS " + quotedSchema(name), {server_.databaseFile(name).string()});
+  sqlite_.run("ATTACH ? AS " + quotedSchema(name), {server_.attachableName(name)});
   attachedDatabases_.insert(attachedDatabases_.begin(), name);
 }
 
@@ -100,7 +98,10 @@ void Session::detach(std::string_view database) {
 // Statements
 
 void Session::prepareToRead() {
-  if (isRepeatableRead_) beginSqliteTransaction();
+  if (isRepeatableRead_ && transactionCount_ > 0) {
+    beginSqliteTransaction();
+    mustKeepSqliteTransaction_ = true;
+  }
   catalog_.revalidateCache();
 }
 
@@ -117,18 +118,27 @@ void Session::write(const std::string& database, const std::function<void()>& wo
   callContext_.writtenDatabase = lowerCase(database);
   callContext_.possibleOrphans.clear();
 
+  const std::int64_t changesBefore = sqlite3_total_changes64(sqlite_.handle());
   try {
     takeWriteLock(callContext_.writtenDatabase);
     catalog_.revalidateCache();
     work();
     verifyForeignKeys(catalog_, callContext_.writtenDatabase, callContext_.possibleOrphans);
     catalog_.saveCounters();
+    if (transactionCount_ == 0) requireFilesInPlace();
     waitMonitor_.runUninterrupted("RELEASE statement");
   } catch (...) {
     undoStatement();
     throw;
   }
-  hasUncommittedChanges_ = hasBegunSqliteTransaction_;
+
+  const bool hasChanged = sqlite3_total_changes64(sqlite_.handle()) != changesBefore;
+  if (hasBegunSqliteTransaction_ && hasChanged) hasUncommittedChanges_ = true;
+  endUnusedSqliteTransaction();
+}
+
+void Session::lockForTransaction(const std::string& database) {
+  if (transactionCount_ > 0) write(database, [this] { mustKeepSqliteTransaction_ = true; });
 }
 
 void Session::restartWrite() {
@@ -143,6 +153,7 @@ void Session::undoStatement() {
   if (!isInSqliteTransaction()) return endTransactionAfterFailure();
   restartWrite();
   waitMonitor_.runUninterrupted("RELEASE statement");
+  endUnusedSqliteTransaction();
 }
 
 void Session::bufferOpenResults() {
@@ -179,7 +190,9 @@ ServerError Session::handleFailure(const SqliteFailure& failure, const Table* ch
 
   rollBackSqliteTransaction();
   endTransactionAfterFailure();
-  return ServerError(ErrorCode::deadlock);
+  return ServerError(ErrorCode::deadlock, {failure.code == SQLITE_BUSY_SNAPSHOT
+                                               ? "Another session has changed the database since this transaction's first query."
+                                               : "Another session is writing to the database."});
 }
 
 // Transactions
@@ -196,21 +209,26 @@ void Session::commit() {
     transactionCount_--;
     return;
   }
-  if (isInSqliteTransaction()) waitMonitor_.runUninterrupted("COMMIT");
+  if (isInSqliteTransaction()) {
+    requireFilesInPlace();
+    waitMonitor_.runUninterrupted("COMMIT");
+  }
   endTransaction(TransactionOutcome::committed);
 }
 
 void Session::rollback(const std::string& name) {
   const auto latestFirst = std::views::reverse(savepoints_);
-  if (const auto savepoint = std::ranges::find(latestFirst, lowerCase(name)); savepoint != latestFirst.end()) {
+  if (const auto savepoint = std::ranges::find(latestFirst, lowerCase(name), &Savepoint::name); savepoint != latestFirst.end()) {
     bufferOpenResults();
-    waitMonitor_.runUninterrupted("ROLLBACK TO " + sqlSavepointName(name));
+    if (isInSqliteTransaction()) waitMonitor_.runUninterrupted("ROLLBACK TO " + sqlSavepointName(name));
     catalog_.clearCache();
+    hasUncommittedChanges_ = savepoint->followsChanges;
 
     // The savepoint itself stays, and those behind it are gone.
     savepoints_.erase(savepoint.base(), savepoints_.end());
     setOutcomesFrom(savepoints_.size(), TransactionOutcome::rolledBack);
     beginOutcome();
+    endUnusedSqliteTransaction();
     return;
   }
   if (!name.empty() && !sameName(name, transactionName_)) throw ServerError(ErrorCode::unknownSavepoint, {name});
@@ -225,22 +243,28 @@ void Session::rollbackForCaller(const std::string& name) {
   if (hadChanges && transactionCount_ == 0) hasLostChanges_ = true;
 }
 
-void Session::setSavepoint(const std::string& name, const std::string& currentDatabase) {
+void Session::setSavepoint(const std::string& name) {
   if (transactionCount_ == 0) throw notSupported("save transaction without a transaction");
 
   bufferOpenResults();
-  beginSqliteTransaction();
-  takeWriteLock(currentDatabase);
-  waitMonitor_.runUninterrupted("SAVEPOINT " + sqlSavepointName(name));
-  savepoints_.push_back(lowerCase(name));
+  if (isInSqliteTransaction()) waitMonitor_.runUninterrupted("SAVEPOINT " + sqlSavepointName(name));
+  savepoints_.push_back({lowerCase(name), hasUncommittedChanges_});
   beginOutcome();
 }
 
-// Does nothing outside a transaction of the client.
+// Does nothing outside a transaction of the client. The savepoints that the client has set so far precede all changes.
 void Session::beginSqliteTransaction() {
   if (transactionCount_ == 0 || isInSqliteTransaction()) return;
   waitMonitor_.runUninterrupted("BEGIN");
   hasBegunSqliteTransaction_ = true;
+  for (const Savepoint& savepoint : savepoints_) waitMonitor_.runUninterrupted("SAVEPOINT " + sqlSavepointName(savepoint.name));
+}
+
+// A transaction that has changed nothing must not keep other writers waiting until the client ends it.
+void Session::endUnusedSqliteTransaction() {
+  if (!hasBegunSqliteTransaction_ || hasUncommittedChanges_ || mustKeepSqliteTransaction_) return;
+  waitMonitor_.runUninterrupted("COMMIT");
+  hasBegunSqliteTransaction_ = false;
 }
 
 void Session::rollBackSqliteTransaction() {
@@ -262,6 +286,7 @@ void Session::endTransaction(TransactionOutcome outcome) {
   savepoints_.clear();
   hasBegunSqliteTransaction_ = false;
   hasUncommittedChanges_ = false;
+  mustKeepSqliteTransaction_ = false;
 }
 
 void Session::endTransactionAfterFailure() {
@@ -279,20 +304,50 @@ bool Session::holdsWriteLock(const std::string& database) const {
 // The lock is taken before the statement reads anything, so that what it reads cannot be out of date. A DELETE of no rows takes it for
 // this one database, whereas BEGIN IMMEDIATE would lock all attached ones.
 void Session::takeWriteLock(const std::string& database) {
-  if (!holdsWriteLock(database)) sqlite_.run("DELETE FROM " + quotedSchema(database) + "." + counterTable + " WHERE 0");
+  if (holdsWriteLock(database)) return;
+
+  writeQueue_.beginWait(database);
+  try {
+    if (writeQueue_.isSomebodyAhead() && !waitForWriteLock()) throw SqliteFailure{SQLITE_BUSY, "database is locked"};
+    sqlite_.run("DELETE FROM " + quotedSchema(database) + "." + counterTable + " WHERE 0");
+  } catch (...) {
+    writeQueue_.endWait();
+    throw;
+  }
+  writeQueue_.endWait();
 }
 
-int Session::onBusy(void* session, int attempt) { return static_cast<Session*>(session)->shouldRetryLock(attempt) ? 1 : 0; }
+// A query is locked out only for the moment in which another process opens or closes the database.
+int Session::onBusy(void* session, int attempt) {
+  constexpr std::chrono::milliseconds readRetryInterval(10);
+  constexpr int maxReadAttempts = 1000;
 
-bool Session::shouldRetryLock(int attempt) {
+  Session& self = *static_cast<Session*>(session);
+  if (self.writeQueue_.isWaiting()) return self.waitForWriteLock() ? 1 : 0;
+  if (attempt >= maxReadAttempts || !self.waitMonitor_.shouldContinue()) return 0;
+  std::this_thread::sleep_for(readRetryInterval);
+  return 1;
+}
+
+bool Session::waitForWriteLock() {
   // Another session of this process runs on the same thread, so it cannot release its lock while this one waits.
   for (const Session* other : sessionsOfProcess()) {
     if (other != this && other->server_.folder() == server_.folder() && other->holdsWriteLock(callContext_.writtenDatabase)) return false;
   }
 
-  if (attempt * lockRetryInterval >= lockTimeout || !waitMonitor_.shouldContinue()) return false;
-  std::this_thread::sleep_for(lockRetryInterval);
+  do {
+    if (!waitMonitor_.shouldContinue() || !writeQueue_.sleep()) return false;
+  } while (writeQueue_.isSomebodyAhead());
   return true;
+}
+
+// SQLite goes on writing to a file that has been deleted or replaced, and the changes would be lost without an error.
+void Session::requireFilesInPlace() {
+  for (const std::string& database : attachedDatabases_) {
+    int hasMoved = 0;
+    if (holdsWriteLock(database)) sqlite3_file_control(sqlite_.handle(), schemaName(database).c_str(), SQLITE_FCNTL_HAS_MOVED, &hasMoved);
+    if (hasMoved) throw ServerError(ErrorCode::databaseFileMoved, {database});
+  }
 }
 
 }  // namespace platform::sqlserver

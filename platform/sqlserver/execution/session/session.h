@@ -2,8 +2,8 @@
 // A session is one SQLite connection with the databases attached to it, and one transaction. Every login opens a session; connections
 // that join it share both.
 //
-// BEGIN TRANSACTION only counts. SQLite's own transaction starts with the first write, so that the queries before it still see what other
-// sessions commit.
+// BEGIN TRANSACTION only counts. SQLite's own transaction starts with the first change, so that the queries before it still see what other
+// sessions commit, and others can write.
 
 #include <functional>
 #include <memory>
@@ -14,6 +14,7 @@
 #include "platform/sqlserver/errors.h"
 #include "platform/sqlserver/execution/session/resultset.h"
 #include "platform/sqlserver/execution/session/waitmonitor.h"
+#include "platform/sqlserver/execution/session/writequeue.h"
 #include "platform/sqlserver/functions/context.h"
 #include "platform/sqlserver/storage/catalog.h"
 #include "platform/sqlserver/storage/server.h"
@@ -50,6 +51,9 @@ class Session {
   // Runs `work`, which changes `database`, as one statement: if it throws, all its changes are undone and earlier ones stay.
   void write(const std::string& database, const std::function<void()>& work);
 
+  // Keeps other sessions from changing `database` until the transaction ends. Does nothing outside a transaction.
+  void lockForTransaction(const std::string& database);
+
   // Inside `write`, undoes what `work` has changed so far.
   void restartWrite();
 
@@ -65,7 +69,7 @@ class Session {
 
   // Does the same for a procedure that undoes the transaction of its caller, who has not asked for it: the changes count as lost.
   void rollbackForCaller(const std::string& name);
-  void setSavepoint(const std::string& name, const std::string& currentDatabase);
+  void setSavepoint(const std::string& name);
 
   int transactionCount() const { return transactionCount_; }
 
@@ -88,13 +92,20 @@ class Session {
   ServerError handleFailure(const SqliteFailure& failure, const Table* changedTable = nullptr);
 
  private:
+  struct Savepoint {
+    std::string name;  // in lower case
+    bool followsChanges;
+  };
+
   static int onBusy(void* session, int attempt);
-  bool shouldRetryLock(int attempt);
+  bool waitForWriteLock();
   bool holdsWriteLock(const std::string& database) const;
   void takeWriteLock(const std::string& database);
+  void requireFilesInPlace();
 
   bool isInSqliteTransaction() const { return sqlite3_get_autocommit(sqlite_.handle()) == 0; }
   void beginSqliteTransaction();
+  void endUnusedSqliteTransaction();
   void rollBackSqliteTransaction();
   void bufferOpenResults();
   void undoStatement();
@@ -108,6 +119,7 @@ class Session {
   Sqlite sqlite_;
   Catalog catalog_;
   WaitMonitor waitMonitor_;
+  WriteQueue writeQueue_;
 
   // In lower case. The most recently used database comes first.
   std::vector<std::string> attachedDatabases_;
@@ -117,12 +129,16 @@ class Session {
 
   int transactionCount_ = 0;
   std::string transactionName_;
-  std::vector<std::string> savepoints_;  // in lower case
+  std::vector<Savepoint> savepoints_;
 
   // In a transaction, the first belongs to the changes before all savepoints, and each of the others to those after one savepoint.
   std::vector<std::shared_ptr<TransactionOutcome>> outcomes_;
   bool hasBegunSqliteTransaction_ = false;
   bool hasUncommittedChanges_ = false;
+
+  // True if the client wants the lock or the snapshot of a transaction that has changed nothing.
+  bool mustKeepSqliteTransaction_ = false;
+
   bool hasLostChanges_ = false;
 };
 

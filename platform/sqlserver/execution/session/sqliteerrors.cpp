@@ -1,6 +1,7 @@
 #include "platform/sqlserver/execution/session/sqliteerrors.h"
 
 #include <algorithm>
+#include <iterator>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -15,6 +16,18 @@ namespace {
 constexpr std::string_view limitTexts[] = {"parser stack overflow",      "Expression tree is too large", "too many arguments on function",
                                            "too many terms in compound", "too many FROM clause terms",   "at most 64 tables",
                                            "too many SQL variables",     "variable number must be"};
+
+// Failures for which SQLite's own text does not tell a user what to do.
+struct FailureText {
+  int primaryCode;
+  std::string_view text;
+};
+constexpr FailureText failureTexts[] = {
+    {SQLITE_FULL, "The disk is full."},
+    {SQLITE_READONLY, "The database can only be read, because its file, folder or disk is write-protected."},
+    {SQLITE_CORRUPT, "The database file is damaged. Restore it from a backup."},
+    {SQLITE_NOTADB, "The database file is damaged. Restore it from a backup."},
+};
 
 // SQLite names the index only by its columns: "UNIQUE constraint failed: part.no, part.name".
 bool isFailureOfIndex(const SqliteFailure& failure, const Table& table, const Index& index) {
@@ -38,7 +51,9 @@ ServerError toServerError(const SqliteFailure& failure, const Table* changedTabl
       if (isFailureOfIndex(failure, *changedTable, index)) return changedTable->duplicateKeyError(index);
     }
   }
-  return ServerError(ErrorCode::engineFailure, {text});
+
+  const auto* known = std::ranges::find(failureTexts, failure.code & 0xff, &FailureText::primaryCode);
+  return ServerError(ErrorCode::engineFailure, {known == std::end(failureTexts) ? text : known->text});
 }
 
 }  // namespace platform::sqlserver

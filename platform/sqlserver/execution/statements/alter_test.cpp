@@ -57,6 +57,51 @@ TEST(SqlAlter, RenameDoesNotIgnoreSurplusPartsOfAName) {
   client.expect({{"sp_rename 'elsewhere.dbo.p.a', b", "!208"}, {"select object_id('elsewhere.sales.dbo.p')", "!911"}});
 }
 
+TEST(SqlAlter, DamagedCatalogIsReported) {
+  const struct {
+    const char* damage;
+    const char* systemTable;
+  } cases[] = {
+      {"UPDATE sysreferences SET rkeyid = 9999", "sysreferences"},
+      {"UPDATE sysreferences SET fkeyid = 9999", "sysreferences"},
+      {"UPDATE sysreferences SET rkey1 = 99", "sysreferences"},
+      {"UPDATE sysreferences SET fkey1 = NULL", "sysreferences"},
+      {"UPDATE sysreferences SET keycnt = 99", "sysreferences"},
+      {"UPDATE syscolumns SET prec = 99, scale = 99 WHERE name = 'price'", "syscolumns"},
+      {"UPDATE syscolumns SET usertype = 99 WHERE name = 'price'", "syscolumns"},
+      {"DELETE FROM syscolumns WHERE id > 1000", "syscolumns"},
+      {"DELETE FROM syscomments", "syscomments"},
+      {"DELETE FROM sysindexes", "sysindexes"},
+  };
+  constexpr const char* batches[] = {
+      "delete part",
+      "insert line values (7)",
+      "select price + 1 from part",
+      "select * from cheap",
+      "sp_fkeys part",
+      "drop table line",
+      "alter table part drop constraint part_pk",
+      "sp_rename part, item",
+  };
+
+  for (int i = 0; const auto& [damage, systemTable] : cases) {
+    const std::string database = "damaged" + std::to_string(++i);
+    TestClient client(database);
+    client.run(
+        "create table part(id int constraint part_pk primary key, price decimal(9, 2)) create table line(part int references part)"
+        " insert part values (1, 2.5) insert line values (1)");
+    client.run("create view cheap as select id from part");
+    Sqlite(Server::find("")->databaseFile(database).string()).run(damage);
+
+    TestClient other(database);
+    std::string reports;
+    for (const char* batch : batches) {
+      if (other.run(batch).find("!925") != std::string::npos) reports += TestClient::lastMessage();
+    }
+    EXPECT_NE(reports.find(systemTable), std::string::npos) << damage << ": " << reports;
+  }
+}
+
 // A default changes nothing that SQLite knows of, so only the catalog's own version can make the other session notice it.
 TEST(SqlAlter, OtherSessionsSeeAChangedDefault) {
   TestClient designer;

@@ -68,7 +68,9 @@ class RowCursor : public ServerCursor {
   const Value& value(int column) const override { return converted_->value(column); }
   bool update(std::string_view statement) override;
   bool remove(std::string_view statement) override;
-  Row writeText(std::string_view bytes) override;
+
+  // Replaces the text or image value in the first column of the first row. Returns noMoreRows if there is no such row.
+  Row writeText(std::string_view bytes);
 
  private:
   // Runs `work` on behalf of the connection. Returns false if it has thrown an error, which is then reported.
@@ -153,7 +155,7 @@ void RowCursor::collectRowIds(Query query) {
 
   // SQLite has no locks on rows, so locking takes the write lock of the whole database.
   const bool locks = options_.lock == CursorLock::lock || select.from[0].holdsLock;
-  if (locks && session_.transactionCount() > 0) session_.write(table_->database, [] {});
+  if (locks) session_.lockForTransaction(table_->database);
 
   // ORDER BY may refer to the select list. Otherwise it is dropped, so that no large value is read.
   if (query.orderBy.empty()) select.items.clear();
@@ -329,6 +331,13 @@ std::unique_ptr<ServerCursor> openCursor(const Connection& connection, std::func
   auto cursor = std::make_unique<RowCursor>(connection, std::move(reportError), options);
   if (!cursor->open(select)) return nullptr;
   return cursor;
+}
+
+Row writeLargeValue(const Connection& connection, std::function<void(const ServerError&)> reportError, const LargeValuePlace& place,
+                    std::string_view bytes) {
+  RowCursor cursor(connection, std::move(reportError), {.lock = CursorLock::values});
+  if (!cursor.open("SELECT " + place.column + " FROM " + place.table + " " + place.where)) return rowFailed;
+  return cursor.writeText(bytes);
 }
 
 }  // namespace platform::sqlserver

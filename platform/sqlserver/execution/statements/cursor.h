@@ -16,4 +16,8 @@ namespace platform::sqlserver {
 std::unique_ptr<ServerCursor> openCursor(const Connection& connection, std::function<void(const ServerError&)> reportError,
                                          std::string_view select, const CursorOptions& options);
 
+// Implements DbProcess::writeLargeValue without reading the old value or changing the row's timestamp. The texts of `place` are UTF-8.
+Row writeLargeValue(const Connection& connection, std::function<void(const ServerError&)> reportError, const LargeValuePlace& place,
+                    std::string_view bytes);
+
 }  // namespace platform::sqlserver

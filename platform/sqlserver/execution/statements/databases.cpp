@@ -49,7 +49,7 @@ void executeDefinition(Connection& connection, const CreateDatabase& statement) 
   connection.session->runOutsideTransaction("create database", [&] {
     const Server& server = connection.session->server();
     if (server.hasDatabase(name)) throw ServerError(ErrorCode::duplicateObjectName, {name});
-    if (!server.createDatabase(name)) throw ServerError(ErrorCode::engineFailure, {"the file of '" + name + "' cannot be made."});
+    server.createDatabase(name);
     listDatabase(connection, name);
   });
 }

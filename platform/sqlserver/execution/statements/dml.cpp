@@ -90,8 +90,7 @@ std::optional<ChangeResult> translateAndRun(Connection& connection, const Change
 
 // SQLite has no locks on rows, so a locking hint takes the write lock of the whole database.
 void takeHintedLock(Connection& connection, const QueryTranslation& query) {
-  Session& session = *connection.session;
-  if (!query.lockedDatabase.empty() && session.transactionCount() > 0) session.write(query.lockedDatabase, [] {});
+  if (!query.lockedDatabase.empty()) connection.session->lockForTransaction(query.lockedDatabase);
 }
 
 Column describeColumn(const ResultColumn& column, const ConnectionOptions& options) {

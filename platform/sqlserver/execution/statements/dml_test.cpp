@@ -168,6 +168,43 @@ TEST(SqlTransactions, SecondWriterInTheSameProcessFailsAtOnce) {
   EXPECT_EQ(first.run("drop database sales"), "!3702");  // The second session still uses it.
 }
 
+TEST(SqlTransactions, OnlyChangesAndRequestedLocksKeepOthersFromWriting) {
+  TestClient first;
+  first.run("create table n(a int not null) insert n values (1)");
+  TestClient second;
+
+  const struct {
+    const char* batch;
+    bool locks;
+  } cases[] = {
+      {"update n set a = 2 where a = 99", false},
+      {"insert n values (null)", false},
+      {"save tran s update n set a = 2 where a = 99 select a from n", false},
+      {"save tran s insert n values (2) rollback tran s", false},
+      {"insert n values (2)", true},
+      {"insert n values (2) update n set a = 3 where a = 99 insert n values (null)", true},
+      {"insert n values (2) save tran s insert n values (3) rollback tran s", true},
+      {"select a from n (holdlock)", true},
+      {"select a from n (holdlock) update n set a = 2 where a = 99", true},
+  };
+  for (const auto& [batch, locks] : cases) {
+    first.run("begin tran " + std::string(batch));
+    EXPECT_EQ(second.run("update n set a = 1"), locks ? "!1205" : "(1)") << batch;
+    EXPECT_EQ(first.run("select @@trancount rollback tran"), "1 ; (1)") << batch;
+  }
+  EXPECT_EQ(TestClient::lastMessage(), "Another session is writing to the database. The transaction has been rolled back; run it again.");
+
+  // A savepoint is still there when the first change comes after it.
+  first.expect({{"begin tran save tran s delete n where a = 99 insert n values (2) rollback tran s insert n values (3) commit tran",
+                 "(-1) ; (-1) ; (0) ; (1) ; (1) ; (1) ; (1)"},
+                {"select a from n", "1, 3"}});
+
+  first.run("set transaction isolation level repeatable read begin tran select a from n");
+  second.run("insert n values (4)");
+  EXPECT_EQ(first.run("insert n values (5)"), "!1205");
+  EXPECT_TRUE(TestClient::lastMessage().starts_with("Another session has changed the database since")) << TestClient::lastMessage();
+}
+
 TEST(SqlChanges, SubqueriesSeeTheTableAsItWasBeforeTheStatement) {
   TestClient client;
   client.run(

@@ -19,6 +19,12 @@ void applyOption(Connection& connection, const SetOption& statement) {
     case SetOption::Option::showPlan:
       options.showPlan = statement.on;
       break;
+    case SetOption::Option::showPlanText:
+      // A text whose plan is asked for must not be able to turn the option off and run its other statements.
+      if (connection.frames.size() > 1 || connection.frames.back().program->statements.size() > 1)
+        throw ServerError(ErrorCode::showPlanNotAlone);
+      options.showPlanText = statement.on;
+      break;
     case SetOption::Option::textSize:
       options.textSize = statement.number == 0 ? maxTextSize : std::min<std::size_t>(statement.number, maxTextSize);
       break;

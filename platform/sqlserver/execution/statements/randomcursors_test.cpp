@@ -60,8 +60,8 @@ class RandomCursorSteps {
   void writeText() {
     const int key = recentKey();
     const std::string text = newText() + "'\"";
-    const auto blob = stranger_.process().openCursor("select note from notes where k = " + std::to_string(key), {});
-    EXPECT_EQ(blob->writeText(text), notes_.contains(key) ? rowRead : noMoreRows);
+    const LargeValuePlace place{"notes", "note", "where k = " + std::to_string(key)};
+    EXPECT_EQ(stranger_.process().writeLargeValue(place, text), notes_.contains(key) ? rowRead : noMoreRows);
     if (notes_.contains(key)) notes_[key] = text;
   }
 

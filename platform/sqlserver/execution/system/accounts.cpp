@@ -157,6 +157,11 @@ class UserTable {
     sqlite_.run("UPDATE " + schema_ + ".sysusers SET gid = ? WHERE uid = ?", {groupId(group), userId(user)});
   }
 
+  // Does nothing if the user is in another group.
+  void leaveGroup(const std::string& group, const std::string& user) {
+    sqlite_.run("UPDATE " + schema_ + ".sysusers SET gid = ? WHERE uid = ? AND gid = ?", {publicGroupId, userId(user), groupId(group)});
+  }
+
  private:
   // Groups are the rows without a login.
   int groupId(const std::string& name) { return idOf(name, "suid IS NULL", ErrorCode::unknownGroup); }
@@ -229,6 +234,16 @@ SystemResult changeGroup(const SystemCall& call) {
   return changeUserTable(call, "sp_changegroup", [&](UserTable users) { users.changeGroup(call.text(0), call.text(1)); });
 }
 
+// Newer servers have roles in place of groups. Here a role is a group, so a user is in one at a time.
+
+SystemResult addRoleMember(const SystemCall& call) {
+  return changeUserTable(call, "sp_addrolemember", [&](UserTable users) { users.changeGroup(call.text(0), call.text(1)); });
+}
+
+SystemResult dropRoleMember(const SystemCall& call) {
+  return changeUserTable(call, "sp_droprolemember", [&](UserTable users) { users.leaveGroup(call.text(0), call.text(1)); });
+}
+
 // Lists
 
 SystemResult listUsers(const SystemCall& call) {
@@ -242,6 +257,12 @@ SystemResult listGroups(const SystemCall& call) {
   return QueryTranslation{
       .sql = "SELECT name, uid FROM " + quotedSchema(call.connection.state.database) + ".sysusers WHERE suid IS NULL ORDER BY 1",
       .columns = {{"Group_name", nameType()}, {"Group_id", typeOf(TypeKind::smallInt)}}};
+}
+
+SystemResult listRoles(const SystemCall& call) {
+  return QueryTranslation{
+      .sql = "SELECT name, uid, 0 FROM " + quotedSchema(call.connection.state.database) + ".sysusers WHERE suid IS NULL ORDER BY 1",
+      .columns = {{"RoleName", nameType()}, {"RoleId", typeOf(TypeKind::smallInt)}, {"IsAppRole", typeOf(TypeKind::integer)}}};
 }
 
 // The row for all columns comes before those for single ones, which override it. Its ColumnId is null, which tells it from a column named
@@ -280,6 +301,11 @@ std::vector<SystemProcedure> accountProcedures() {
       {"sp_adduser", "@loginame varchar(255), @name_in_db varchar(255) = null, @grpname varchar(255) = null", addUser},
       {"sp_dropuser", "@name_in_db varchar(255)", dropUser},
       {"sp_changegroup", "@grpname varchar(255), @username varchar(255)", changeGroup},
+      {"sp_addrole", "@rolename varchar(255)", addGroup},
+      {"sp_droprole", "@rolename varchar(255)", dropGroup},
+      {"sp_addrolemember", "@rolename varchar(255), @membername varchar(255)", addRoleMember},
+      {"sp_droprolemember", "@rolename varchar(255), @membername varchar(255)", dropRoleMember},
+      {"sp_helprole", "", listRoles},
       {"sp_helpuser", "", listUsers},
       {"sp_helpgroup", "", listGroups},
       {"sp_helprotect", "@name varchar(255)", listPrivileges},

@@ -64,15 +64,17 @@ TEST_F(Privileges, CursorsAndLargeValuesNeedTheSameRights) {
 
   const auto cursor = lena.process().openCursor("select note as name from part", {});
   ASSERT_TRUE(cursor && cursor->fetch(Fetch::first) == rowRead);
-  EXPECT_TRUE(wasDenied(cursor->writeText("x") == rowRead));
+  const LargeValuePlace note{"part", "note", ""};
+  EXPECT_TRUE(wasDenied(lena.process().writeLargeValue(note, "x") == rowRead));
   EXPECT_TRUE(wasDenied(cursor->remove("")));
   EXPECT_TRUE(wasDenied(cursor->update("update part set price = 1")));
   EXPECT_TRUE(wasDenied(cursor->update("update part set name = convert(char(9), price)")));
   EXPECT_TRUE(cursor->update("update part set name = 'nut'"));
 
-  // An open cursor follows the rights as they change.
   prepare(dbo, "grant update on part (note) to lena");
-  EXPECT_EQ(cursor->writeText("hers"), rowRead);
+  EXPECT_EQ(lena.process().writeLargeValue(note, "hers"), rowRead);
+
+  // An open cursor follows the rights as they change.
   prepare(dbo, "revoke select on part from lena");
   EXPECT_TRUE(wasDenied(cursor->fetch(Fetch::first) == rowRead));
   dbo.expect({{"select * from part", "1|nut|5|hers"}});

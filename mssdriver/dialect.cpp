@@ -1,0 +1,59 @@
+#include "mssdriver/dialect.h"
+
+#include "mssdriver/connection.h"
+
+namespace mss {
+namespace {
+
+// In the first query, groups have no login, and a null in the list would make NOT IN unknown for every login.
+constexpr Dialect version6{
+    .loginsWithoutUser =
+        "select m.name from master.dbo.syslogins m where m.suid not in (select suid from dbo.sysusers where suid is not null) "
+        "order by name",
+    .listGroups = "sp_helpgroup",
+    .addGroup = "sp_addgroup",
+    .dropGroup = "sp_dropgroup",
+    .usersHaveSeveralGroups = false,
+    .showPlan = "set showplan on",
+    .hidePlan = "set showplan off",
+    .sendsPlanAsRows = false,
+    .countsKeyColumns = true,
+    .hasOuterJoinOperators = true,
+    .listsSystemObjects = false,
+    .newIdentity = "",
+};
+
+constexpr Dialect version7 = [] {
+  Dialect dialect = version6;
+  dialect.loginsWithoutUser =
+      "select m.name from master.dbo.syslogins m where m.sid not in (select sid from dbo.sysusers where sid is not null) order by name";
+  dialect.listGroups = "sp_helprole";
+  dialect.addGroup = "sp_addrole";
+  dialect.dropGroup = "sp_droprole";
+  dialect.usersHaveSeveralGroups = true;
+  dialect.showPlan = "set showplan_text on";
+  dialect.hidePlan = "set showplan_text off";
+  dialect.sendsPlanAsRows = true;
+  dialect.countsKeyColumns = false;
+  dialect.hasOuterJoinOperators = false;
+  dialect.newIdentity = "select @@identity";
+  return dialect;
+}();
+
+// @@identity also counts the rows that a trigger inserts into another table. The scope is that of the application's own statements, and has
+// no value if a procedure has inserted the row.
+constexpr Dialect version8 = [] {
+  Dialect dialect = version7;
+  dialect.listsSystemObjects = true;
+  dialect.newIdentity = "select isnull(scope_identity(), @@identity)";
+  return dialect;
+}();
+
+}  // namespace
+
+const Dialect& dialectOf(const DbTransaction& block) {
+  const int version = block.connection ? block.connection->serverVersion : serverVersion6;
+  return version < serverVersion7 ? version6 : version < serverVersion8 ? version7 : version8;
+}
+
+}  // namespace mss

@@ -1,0 +1,53 @@
+#pragma once
+// What the driver's own statements have to say differently to different versions of the server. SQL Server has replaced procedures, columns
+// and options over the years, and refuses the old ones sooner or later. A request handler takes the text or the answer from dialectOf(), so
+// that only this module knows versions.
+
+#include <string_view>
+
+#include "hostapi/database/dbblock.h"
+
+namespace mss {
+
+struct Dialect {
+  // ---- Logins, groups and users ----
+
+  // Selects the names of the logins that have no user in the current database.
+  std::string_view loginsWithoutUser;
+
+  // Newer servers have roles in place of groups, and a user can be a member of several.
+  std::string_view listGroups;
+  std::string_view addGroup;
+  std::string_view dropGroup;
+  bool usersHaveSeveralGroups;
+
+  // ---- Plans ----
+
+  std::string_view showPlan;
+  std::string_view hidePlan;
+
+  // Whether a plan arrives as rows in place of the statement's own, which is not run. Otherwise it arrives as messages, and NOEXEC has to
+  // keep the statement from running.
+  bool sendsPlanAsRows;
+
+  // ---- The catalog ----
+
+  // Whether the conditions on sysindexes find the columns of a key. In newer servers they miss some once a column has been dropped.
+  bool countsKeyColumns;
+
+  // Whether `*=` and `=*` can be written. Otherwise an outer join has to stand in the FROM clause.
+  bool hasOuterJoinOperators;
+
+  // Whether the lists of tables and procedures contain hundreds that belong to the server itself.
+  bool listsSystemObjects;
+
+  // ---- Identity values ----
+
+  // Selects the identity value of the session's last INSERT. It is empty if only the table's highest value can be selected.
+  std::string_view newIdentity;
+};
+
+// Without a connection, the result is that of the oldest version.
+const Dialect& dialectOf(const DbTransaction& block);
+
+}  // namespace mss

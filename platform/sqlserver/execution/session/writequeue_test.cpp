@@ -1,0 +1,81 @@
+// Tests how processes that write to one database wait for each other.
+
+#include "platform/sqlserver/execution/session/writequeue.h"
+
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <csignal>
+#include <functional>
+#include <string>
+#include <thread>
+
+#include "platform/sqlserver/testing/testclient.h"
+
+namespace platform::sqlserver {
+namespace {
+
+// Runs `work` in a process of its own, which is killed at the end of the test.
+class ChildProcess {
+ public:
+  explicit ChildProcess(const std::function<void()>& work) : id_(fork()) {
+    if (id_ != 0) return;
+    work();
+    _exit(0);
+  }
+  ~ChildProcess() { end(); }
+
+  void end() {
+    if (id_ > 0) kill(id_, SIGKILL);
+    if (id_ > 0) waitpid(id_, nullptr, 0);
+    id_ = 0;
+  }
+
+ private:
+  pid_t id_;
+};
+
+void sleepFor(int milliseconds) { std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds)); }
+
+TEST(WriteQueue, KilledProcessLosesItsPlace) {
+  const std::filesystem::path folder = std::filesystem::temp_directory_path();
+  ChildProcess waiting([&] {
+    WriteQueue queue(folder);
+    queue.beginWait("sales");
+    while (queue.sleep()) {}
+  });
+
+  WriteQueue queue(folder);
+  do {
+    sleepFor(1);
+    queue.beginWait("sales");
+  } while (!queue.isSomebodyAhead());
+
+  queue.beginWait("stock");
+  EXPECT_FALSE(queue.isSomebodyAhead()) << "another database has a queue of its own";
+  queue.beginWait("sales");
+  EXPECT_TRUE(queue.isSomebodyAhead());
+  waiting.end();
+  EXPECT_FALSE(queue.isSomebodyAhead());
+}
+
+TEST(WriteQueue, ProgramThatWritesAllTheTimeShutsNobodyOut) {
+  TestClient client;
+  client.run("create table n(a int not null) insert n values (0)");
+  ChildProcess busy([] {
+    TestClient other;
+    while (true) {
+      other.run("begin tran update n set a = a + 1");
+      sleepFor(400);
+      other.run("commit tran");
+    }
+  });
+  while (client.run("select a from n") == "0") sleepFor(10);
+
+  for (int i = 0; i < 3; i++) EXPECT_EQ(client.run("insert n values (0)"), "(1)") << TestClient::lastMessage();
+}
+
+}  // namespace
+}  // namespace platform::sqlserver

@@ -1,0 +1,77 @@
+// Tests what a client is told when the server's files cannot be created, read or written.
+
+#include "platform/sqlserver/storage/server.h"
+
+#include <gtest/gtest.h>
+#include <sched.h>
+#include <sys/mount.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <string>
+
+#include "platform/files/testing/fulldisk.h"
+#include "platform/sqlserver/testing/testclient.h"
+
+namespace platform::sqlserver {
+namespace {
+
+TEST(ServerFiles, FullDiskAtTheStartIsNamed) {
+  std::filesystem::create_directory("full");
+  std::string message;
+  setMessageHandler([&](DbProcess*, int, int, int, std::string_view text) { message = text; });
+  {
+    const ScopedFullDisk fullDisk(0);
+    EXPECT_EQ(DbProcess::open({.integrated = true}, "./full"), nullptr);
+  }
+  EXPECT_TRUE(message.ends_with("/full/master.db cannot be created: disk I/O error: File too large")) << message;
+
+  EXPECT_NE(DbProcess::open({.integrated = true}, "./full"), nullptr) << message;
+  std::filesystem::remove_all("full");
+}
+
+TEST(ServerFiles, SavingFailsWhenTheFileHasBeenReplaced) {
+  TestClient client;
+  client.run("create table n(a int not null)");
+  const std::filesystem::path file = Server::find("")->databaseFile("sales");
+  const std::filesystem::path copy = file.string() + ".copy";
+
+  client.run("begin tran insert n values (1)");
+  std::filesystem::copy_file(file, copy);
+  std::filesystem::rename(copy, file);
+  EXPECT_EQ(client.run("commit tran"), "!945");
+  EXPECT_EQ(client.run("rollback tran insert n values (2)"), "(-1) ; !945") << TestClient::lastMessage();
+  EXPECT_EQ(TestClient("sales").run("select a from n"), "");
+}
+
+// Mounts the server's folder once more, read-only and for this process alone. That is not allowed everywhere.
+bool makeServerReadOnly() {
+  const std::string folder = Server::folderOf("");
+  const bool hasOwnMounts = unshare(geteuid() == 0 ? CLONE_NEWNS : CLONE_NEWNS | CLONE_NEWUSER) == 0;
+  return hasOwnMounts && mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 &&
+         mount(folder.c_str(), folder.c_str(), nullptr, MS_BIND, nullptr) == 0 &&
+         mount("none", folder.c_str(), nullptr, MS_REMOUNT | MS_BIND | MS_RDONLY, nullptr) == 0;
+}
+
+TEST(ServerFiles, DatabaseOnAReadOnlyMediumCanBeRead) {
+  { TestClient().run("create table n(a int not null) insert n values (1)"); }
+
+  constexpr int passed = 0;
+  constexpr int skipped = 1;
+  const pid_t child = fork();
+  if (child == 0) {
+    if (!makeServerReadOnly()) _exit(skipped);
+    TestClient client;
+    EXPECT_EQ(client.run("select a from n"), "1");
+    EXPECT_EQ(client.run("insert n values (2)"), "!50000");
+    EXPECT_NE(TestClient::lastMessage().find("write-protected"), std::string::npos) << TestClient::lastMessage();
+    _exit(testing::Test::HasFailure() ? 2 : passed);
+  }
+  int status = 0;
+  waitpid(child, &status, 0);
+  if (WIFEXITED(status) && WEXITSTATUS(status) == skipped) GTEST_SKIP() << "This system does not let a program mount folders.";
+  EXPECT_EQ(status, passed);
+}
+
+}  // namespace
+}  // namespace platform::sqlserver

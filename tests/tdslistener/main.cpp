@@ -1,0 +1,136 @@
+// The program kqlistener, for tests: puts an embedded server on the loopback address, where every client that speaks TDS reaches it.
+#include <arpa/inet.h>
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+#include <poll.h>
+#include <sys/prctl.h>
+#include <sys/random.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <iterator>
+#include <string>
+#include <string_view>
+
+#include "platform/text/codepage.h"
+#include "tests/tdslistener/session.h"
+
+namespace {
+
+constexpr char usage[] = R"(kqlistener [OPTIONS] SERVER
+Prints its port and a password, with which every user logs in as the administrator. It ends, with all connections,
+when its standard input ends. SERVER is the path of a folder, or (local).
+  --code-page N       the code page of the texts in the tables; 1252 if none is given
+  --log FILE          appends a line to FILE for every message of a client
+  --drop-before TEXT  ends a connection instead of running a statement that contains TEXT
+  --drop-after TEXT   runs that statement, and ends the connection instead of answering
+  --drop-at-row N     ends a connection after N rows of a result
+  --rival-after TEXT  after each statement that contains TEXT, another user runs that of the next option
+  --rival SQL         the statement of the other user
+)";
+
+std::string randomPassword() {
+  unsigned char bytes[16];
+  if (getrandom(bytes, sizeof bytes, 0) != sizeof bytes) std::exit(EXIT_FAILURE);
+  std::string text;
+  for (const unsigned char byte : bytes) {
+    text += char('a' + (byte & 15));
+    text += char('a' + (byte >> 4));
+  }
+  return text;
+}
+
+struct Listener {
+  int socket;
+  int port;
+};
+
+Listener listenOnLoopback() {
+  constexpr int waitingConnections = 64;
+  const int descriptor = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+  sockaddr_in address{};
+  address.sin_family = AF_INET;
+  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  socklen_t size = sizeof address;
+  auto* const anyAddress = reinterpret_cast<sockaddr*>(&address);
+  if (bind(descriptor, anyAddress, size) != 0 || listen(descriptor, waitingConnections) != 0 ||
+      getsockname(descriptor, anyAddress, &size) != 0) {
+    std::perror("kqlistener");
+    std::exit(EXIT_FAILURE);
+  }
+  return {descriptor, ntohs(address.sin_port)};
+}
+
+struct TextOption {
+  std::string_view name;
+  std::string& value;
+};
+
+bool readOption(tds::SessionOptions& options, std::string_view name, const char* value) {
+  if (name == "--code-page") {
+    platform::CodePage::setActive(std::atoi(value));
+    return true;
+  }
+  if (name == "--drop-at-row") {
+    options.faults.dropAtRow = std::atol(value);
+    return options.faults.dropAtRow > 0;
+  }
+  const TextOption textOptions[] = {
+      {"--log", options.logFile},
+      {"--drop-before", options.faults.dropBefore},
+      {"--drop-after", options.faults.dropAfter},
+      {"--rival-after", options.faults.rivalAfter},
+      {"--rival", options.faults.rivalStatement},
+  };
+  const auto* const option = std::ranges::find(textOptions, name, &TextOption::name);
+  if (option == std::end(textOptions)) return false;
+  option->value = value;
+  return true;
+}
+
+// Each connection is a process, which ends with the listener.
+void accept(const Listener& listener, const tds::SessionOptions& options) {
+  const int client = accept4(listener.socket, nullptr, nullptr, SOCK_CLOEXEC);
+  if (client >= 0 && fork() == 0) {
+    const int yes = 1;
+    setsockopt(client, IPPROTO_TCP, TCP_NODELAY, &yes, sizeof yes);
+    prctl(PR_SET_PDEATHSIG, SIGKILL);
+    close(listener.socket);
+    close(STDIN_FILENO);
+    tds::Session(client, options).serve();
+  }
+  close(client);
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  tds::SessionOptions options;
+  int index = 1;
+  for (; index + 2 < count && std::string_view(arguments[index]).starts_with("--"); index += 2) {
+    if (!readOption(options, arguments[index], arguments[index + 1])) break;
+  }
+  if (index + 1 != count || arguments[index][0] == '-') {
+    std::fputs(usage, stderr);
+    return EXIT_FAILURE;
+  }
+  options.server = arguments[index];
+  options.ownerPassword = randomPassword();
+
+  const Listener listener = listenOnLoopback();
+  std::printf("%d %s\n", listener.port, options.ownerPassword.c_str());
+  std::fclose(stdout);
+  std::signal(SIGCHLD, SIG_IGN);
+
+  pollfd events[] = {{.fd = listener.socket, .events = POLLIN, .revents = 0}, {.fd = STDIN_FILENO, .events = POLLIN, .revents = 0}};
+  while (true) {
+    poll(events, 2, /*timeout=*/-1);
+    char ignored;
+    if (events[1].revents && read(STDIN_FILENO, &ignored, 1) <= 0) return EXIT_SUCCESS;
+    if (events[0].revents) accept(listener, options);
+  }
+}

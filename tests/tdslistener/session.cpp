@@ -1,0 +1,306 @@
+#include "tests/tdslistener/session.h"
+
+#include <poll.h>
+
+#include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+#include <fstream>
+
+#include "platform/sqlserver/errorcode.h"
+#include "tests/tdslistener/newertypes.h"
+#include "tests/tdslistener/sqltext.h"
+
+namespace tds {
+namespace {
+
+using namespace platform::sqlserver;
+
+constexpr std::string_view serverName = "kqlistener";
+
+// The fields of a login message, each of which holds the offset and the length of a text.
+enum LoginField {
+  workstationField = 36,
+  userField = 40,
+  passwordField = 44,
+  applicationField = 48,
+  languageField = 64,
+  databaseField = 68
+};
+
+std::string_view loginField(std::string_view login, LoginField field) {
+  FieldReader reader(login);
+  reader.seek(field);
+  const auto offset = reader.number<std::uint16_t>();
+  const auto length = reader.number<std::uint16_t>();
+  reader.seek(offset);
+  return reader.bytes(length * sizeof(char16_t));
+}
+
+std::string toText(std::string_view utf16) { return FieldReader(utf16).text(utf16.size() / sizeof(char16_t)); }
+
+// Clients send the halves of each byte exchanged, and some bits inverted.
+std::string readPassword(std::string_view login) {
+  std::string bytes(loginField(login, passwordField));
+  for (char& c : bytes) {
+    const auto byte = static_cast<unsigned char>(c ^ 0xA5);
+    c = char(byte << 4 | byte >> 4);
+  }
+  return toText(bytes);
+}
+
+bool contains(std::string_view text, const std::string& part) { return !part.empty() && text.find(part) != std::string_view::npos; }
+
+}  // namespace
+
+Session::Session(int socket, const SessionOptions& options) : socket_(socket), options_(options), reply_(socket) {
+  setMessageHandler(
+      [this](DbProcess*, int number, int state, int severity, std::string_view text) { writeMessage(number, state, severity, text); });
+  setErrorHandler([this](DbProcess*, int /*severity*/, int number, std::string_view text) {
+    constexpr int errorSeverity = 16;
+    if (process_ && ErrorCode(number) != ErrorCode::timedOut) writeMessage(number, 1, errorSeverity, text);
+    return 0;
+  });
+}
+
+void Session::serve() {
+  while (true) {
+    const Message message = readMessage(socket_);
+    isCancelled_ = false;
+    switch (message.type) {
+      case MessageType::prelogin:
+        answerPrelogin();
+        break;
+      case MessageType::login:
+        answerLogin(message.bytes);
+        break;
+      case MessageType::batch:
+        answerBatch(toText(withoutHeaders(message.bytes)));
+        break;
+      case MessageType::call:
+        answerCall(withoutHeaders(message.bytes));
+        break;
+      case MessageType::attention:
+        writeDone(done, cancelled);
+        break;  // The reply was already on its way.
+      case MessageType::reply:
+        std::_Exit(EXIT_FAILURE);
+    }
+    finishReply();
+    if (!process_ && message.type == MessageType::login) std::_Exit(EXIT_SUCCESS);
+  }
+}
+
+// From version 7.2 on, requests begin with headers that name their transaction.
+std::string_view Session::withoutHeaders(std::string_view request) const {
+  if (!reply_.isVersion72()) return request;
+  const auto size = FieldReader(request).number<std::uint32_t>();
+  return request.substr(std::min<std::size_t>(size, request.size()));
+}
+
+void Session::finishReply() {
+  if (dropsReply_) std::_Exit(EXIT_SUCCESS);
+  reply_.finish();
+}
+
+void Session::log(std::string_view kind, std::string_view text) {
+  if (contains(text, options_.faults.dropBefore)) std::_Exit(EXIT_SUCCESS);
+  dropsReply_ = contains(text, options_.faults.dropAfter);
+
+  if (options_.logFile.empty()) return;
+  std::string line = std::string(kind) + " " + std::string(text);
+  for (char& c : line) {
+    if (c == '\n' || c == '\r') c = ' ';
+  }
+  std::ofstream(options_.logFile, std::ios::app) << line + "\n";
+}
+
+// ---- Login ----
+
+// Says that there is no encryption.
+void Session::answerPrelogin() {
+  constexpr char versionAndEncryption[] =
+      "\0\0\x0B\0\6"
+      "\1\0\x11\0\1"
+      "\xFF"
+      "\x08\0\1\x55\0\0"
+      "\2";
+  reply_.bytes({versionAndEncryption, sizeof versionAndEncryption - 1});
+}
+
+void Session::answerLogin(std::string_view login) {
+  const auto text = [&](LoginField field) { return toText(loginField(login, field)); };
+  Login data{.user = text(userField),
+             .password = readPassword(login),
+             .application = text(applicationField),
+             .workstation = text(workstationField),
+             .language = text(languageField)};
+  data.integrated = data.password == options_.ownerPassword;
+  log("login", "");
+  process_ = DbProcess::open(data, options_.server);
+  if (!process_) return writeDone(done, failed);
+  process_->setWait([this] { return !isCancelled(); });
+
+  // Only clients that name themselves ODBC get long texts and images whole, unless they ask for them.
+  constexpr std::size_t optionsOffset = 25;
+  constexpr int isOdbcFlag = 2;
+  if (!(login[optionsOffset] & isOdbcFlag)) {
+    process_->command("set textsize 4096");
+    process_->execute();
+    process_->cancel();
+  }
+  if (const std::string database = text(databaseField); !database.empty()) process_->use(database);
+
+  // The client has sent the newest version that it knows, with the lowest byte first.
+  constexpr int version71 = 0x71, version74 = 0x74;
+  constexpr std::size_t versionOffset = 4;
+  std::string version(login.substr(versionOffset, 4));
+  std::ranges::reverse(version);
+  if (version[0] > version71) reply_.useVersion72();
+  if (version[0] > version74) version = {"\x74\0\0\4", 4};
+  constexpr char serverVersion[] = "\6\0\0\0";
+  reply_.token(loginAccepted, [&] {
+    reply_.byte(1);  // the language of the server: Transact-SQL
+    reply_.bytes(version);
+    reply_.shortText(serverName);
+    reply_.bytes({serverVersion, 4});
+  });
+  reply_.token(environmentChange, [&] {
+    constexpr int packetSize = 4;
+    reply_.byte(packetSize);
+    reply_.shortText("4096");
+    reply_.shortText("4096");
+  });
+  reply_.token(environmentChange, [&] {
+    constexpr int collation = 7;
+    const std::string bytes = activeCollation();
+    reply_.byte(collation);
+    reply_.byte(int(bytes.size()));
+    reply_.bytes(bytes);
+    reply_.byte(0);
+  });
+  writeDone(done, final);
+}
+
+// ---- Batches ----
+
+void Session::answerBatch(const std::string& sql) {
+  log("batch", sql);
+  run(joinContinuedLines(sql), done);
+  if (contains(sql, options_.faults.rivalAfter)) runRivalStatement();
+}
+
+void Session::run(std::string_view sql, Token doneToken) {
+  process_->command(sql);
+  writeResults(process_->execute(), doneToken);
+}
+
+void Session::runRivalStatement() {
+  if (!rival_) rival_ = DbProcess::open({.integrated = true}, options_.server);
+  rival_->command(options_.faults.rivalStatement);
+  rival_->execute();
+  while (rival_->results() != noMoreResults) continue;
+}
+
+bool Session::isCancelled() {
+  pollfd descriptor{.fd = socket_, .events = POLLIN, .revents = 0};
+  if (!isCancelled_ && poll(&descriptor, 1, /*timeout=*/0) > 0) isCancelled_ = readMessage(socket_).type == MessageType::attention;
+  return isCancelled_;
+}
+
+// A server runs a batch to its end, whatever the client reads of it. A failed statement ends only itself, unless the embedded server
+// ends the batch.
+void Session::writeResults(bool hasStarted, Token doneToken) {
+  const Token resultToken = doneToken == done ? done : doneInProcedure;
+  const auto write = [&](int status, long count) {
+    const std::size_t statusPosition = reply_.position() + 1;
+    writeDone(resultToken, status | (count >= 0 ? hasCount : 0), std::max(count, 0L));
+    return statusPosition;
+  };
+
+  // Whether more results follow is known only after the next statement has run. Its messages come later than this end of a result.
+  std::size_t lastStatus = 0;
+  if (!hasStarted) lastStatus = write(failed, -1);
+  for (Results result = process_->results(); result != noMoreResults && !isCancelled(); result = process_->results()) {
+    if (lastStatus > 0) reply_.setBits(lastStatus, moreFollow);
+    if (result == resultFailed) {
+      lastStatus = write(failed, -1);
+      continue;
+    }
+    long count = process_->count();
+    bool isComplete = true;
+    if (process_->returnsRows()) {
+      count = writeRows(writeMetadata(process_->columns()));
+      isComplete = count >= 0;
+    }
+    lastStatus = write(isComplete ? final : failed, count);
+  }
+  if (isCancelled_) {
+    process_->cancel();
+    if (lastStatus > 0) reply_.setBits(lastStatus, moreFollow);
+    return writeDone(done, cancelled);
+  }
+
+  if (doneToken == doneProcedure) {
+    if (lastStatus > 0) reply_.setBits(lastStatus, moreFollow);
+    writeOutputs();
+    writeDone(doneProcedure, final);
+  } else if (lastStatus == 0) {
+    writeDone(doneToken, final);
+  }
+  process_->cancel();
+}
+
+std::vector<Column> Session::writeMetadata(const std::vector<Column>& ownColumns) {
+  std::vector<Column> columns = withNewerTypes(ownColumns);
+  reply_.byte(metadata);
+  reply_.number(std::uint16_t(columns.size()));
+  for (const Column& column : columns) {
+    writeColumnType(reply_, column);
+    if (column.token == textToken || column.token == imageToken) {
+      // The name of the table, which consists of several parts from version 7.2 on.
+      if (reply_.isVersion72()) reply_.byte(1);
+      reply_.longText("");
+    }
+    reply_.shortText(column.name);
+  }
+  return columns;
+}
+
+// Returns the number of rows, or -1 if reading one has failed.
+long Session::writeRows(const std::vector<Column>& columns) {
+  long count = 0;
+  Row status = process_->nextRow();
+  for (; status == rowRead; status = process_->nextRow()) {
+    reply_.byte(row);
+    for (int number = 1; const Column& column : columns) writeValue(reply_, column, process_->value(number++));
+    count++;
+
+    const bool hasSent = reply_.sendFullPackets();
+    if (count == options_.faults.dropAtRow) std::_Exit(EXIT_SUCCESS);
+    if (hasSent && isCancelled()) break;
+  }
+  return status == rowFailed ? -1 : count;
+}
+
+void Session::writeMessage(int number, int state, int severity, std::string_view text) {
+  constexpr int maxInformationSeverity = 10;
+  reply_.token(severity > maxInformationSeverity ? error : information, [&] {
+    reply_.number(std::int32_t(number));
+    reply_.byte(state);
+    reply_.byte(severity);
+    reply_.longText(text);
+    reply_.shortText(serverName);
+    reply_.shortText("");   // the procedure
+    reply_.shortNumber(1);  // the line
+  });
+}
+
+void Session::writeDone(Token token, int status, long count) {
+  reply_.byte(token);
+  reply_.number(std::uint16_t(status));
+  reply_.number(std::uint16_t(0));  // the statement
+  reply_.longNumber(count);
+}
+
+}  // namespace tds

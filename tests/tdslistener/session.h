@@ -1,0 +1,108 @@
+#pragma once
+// The conversation with one client: its login, batches, calls and cancels, which the embedded server answers.
+
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/sqlserver/dblib.h"
+#include "tests/tdslistener/messages.h"
+#include "tests/tdslistener/values.h"
+
+namespace tds {
+
+// What a test wants to happen to a connection. The texts are parts of a statement or of the name of a procedure.
+struct Faults {
+  // Ends the connection instead of running the statement.
+  std::string dropBefore{};
+
+  // Runs the statement, and ends the connection instead of answering.
+  std::string dropAfter{};
+
+  // Ends the connection after so many rows of a result.
+  long dropAtRow = 0;
+
+  // After each statement that contains the first text, another user runs the second one.
+  std::string rivalAfter{};
+  std::string rivalStatement{};
+};
+
+struct SessionOptions {
+  // The name of the embedded server.
+  std::string server{};
+
+  // Whoever knows this password logs in as the owner of the server's folder.
+  std::string ownerPassword{};
+
+  // Every message of a client becomes a line of this file.
+  std::string logFile{};
+
+  Faults faults{};
+};
+
+// The handlers of the client library belong to a process, so there can be only one session in each.
+class Session {
+ public:
+  Session(int socket, const SessionOptions& options);
+
+  // Answers the client until it closes the connection, which ends the process.
+  [[noreturn]] void serve();
+
+ private:
+  enum Token {
+    returnStatus = 0x79,
+    metadata = 0x81,
+    error = 0xAA,
+    information = 0xAB,
+    returnValue = 0xAC,
+    loginAccepted = 0xAD,
+    row = 0xD1,
+    environmentChange = 0xE3,
+    done = 0xFD,
+    doneProcedure = 0xFE,
+    doneInProcedure = 0xFF
+  };
+  enum DoneStatus { final = 0, moreFollow = 1, failed = 2, hasCount = 16, cancelled = 32 };
+
+  void answerPrelogin();
+  void answerLogin(std::string_view login);
+  void answerBatch(const std::string& sql);
+  void answerCall(std::string_view call);
+  void answerCursorCall(const std::string& name, const std::vector<NamedArgument>& arguments);
+  std::string_view withoutHeaders(std::string_view request) const;
+  void log(std::string_view kind, std::string_view text);
+
+  // Runs a batch and writes its results.
+  void run(std::string_view sql, Token doneToken);
+
+  // Writes the results of what has been started, to the end.
+  void writeResults(bool hasStarted, Token doneToken);
+  std::vector<platform::sqlserver::Column> writeMetadata(const std::vector<platform::sqlserver::Column>& columns);
+  long writeRows(const std::vector<platform::sqlserver::Column>& columns);
+  void writeOutputs();
+  void writeOutput(int ordinal, const platform::sqlserver::Column& column, const platform::sqlserver::Value& value);
+  void writeMessage(int number, int state, int severity, std::string_view text);
+  void writeDone(Token token, int status, long count = 0);
+  void finishReply();
+
+  void runRivalStatement();
+
+  // Whether the client has asked to end the statement. This reads its message.
+  bool isCancelled();
+
+  int socket_;
+  const SessionOptions& options_;
+  ReplyWriter reply_;
+  std::unique_ptr<platform::sqlserver::DbProcess> process_;
+  std::unique_ptr<platform::sqlserver::DbProcess> rival_;
+  bool isCancelled_ = false;
+  bool dropsReply_ = false;
+
+  // The open cursors by their handles.
+  std::map<int, std::unique_ptr<platform::sqlserver::ServerCursor>> cursors_;
+  int lastCursorHandle_ = 0;
+};
+
+}  // namespace tds
