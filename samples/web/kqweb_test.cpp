@@ -138,6 +138,28 @@ class Client {
   std::string host_;
 };
 
+TEST(WebServer, ReadsPostsWhoseLastFieldIsEmpty) {
+  const ShopConnection shop;
+  const WebServer server;
+  for (int i = 0; i < 2; i++) EXPECT_TRUE(Client(server).post("stock_action=AppendRow&stock_note=").starts_with("HTTP/1.1 303"));
+  EXPECT_NE(Client(server).get().find("Fill in the new row"), std::string::npos);
+}
+
+TEST(WebServer, ReleasesRequestsThatAreNeverCompleted) {
+  // More connections than a server accepts at the same time.
+  constexpr std::size_t cutOffRequests = 1100;
+  rlimit files{};
+  getrlimit(RLIMIT_NOFILE, &files);
+  files.rlim_cur = files.rlim_max;
+  setrlimit(RLIMIT_NOFILE, &files);
+
+  const ShopConnection shop;
+  const WebServer server;
+  std::deque<Client> clients;
+  while (clients.size() < cutOffRequests) clients.emplace_back(server).begin("POST");
+  EXPECT_TRUE(Client(server).get().starts_with("HTTP/1.1 200"));
+}
+
 // Returns the lines that are only in `lines`.
 Lines without(const Lines& lines, const Lines& others) {
   Lines result;
@@ -201,28 +223,6 @@ TEST(WebPage, SavesExactlyWhatAPersonChanges) {
                                            "13\tCombination pliers\tg\t17.30\t120\ty", "14\t5\" Caf\xE9 & 'Bar' ~n <b>\\\th\t16.80\t95\ty",
                                            "61\tPocket knife\th\t9.90\t5\ty"}));
   EXPECT_EQ(browser.consoleErrors(), Lines{});
-}
-
-TEST(WebServer, ReadsPostsWhoseLastFieldIsEmpty) {
-  const ShopConnection shop;
-  const WebServer server;
-  for (int i = 0; i < 2; i++) EXPECT_TRUE(Client(server).post("stock_action=AppendRow&stock_note=").starts_with("HTTP/1.1 303"));
-  EXPECT_NE(Client(server).get().find("Fill in the new row"), std::string::npos);
-}
-
-TEST(WebServer, ReleasesRequestsThatAreNeverCompleted) {
-  // More connections than a server accepts at the same time.
-  constexpr std::size_t cutOffRequests = 1100;
-  rlimit files{};
-  getrlimit(RLIMIT_NOFILE, &files);
-  files.rlim_cur = files.rlim_max;
-  setrlimit(RLIMIT_NOFILE, &files);
-
-  const ShopConnection shop;
-  const WebServer server;
-  std::deque<Client> clients;
-  while (clients.size() < cutOffRequests) clients.emplace_back(server).begin("POST");
-  EXPECT_TRUE(Client(server).get().starts_with("HTTP/1.1 200"));
 }
 
 }  // namespace
