@@ -25,6 +25,8 @@ vantile_tests(kqweb samples/web LINK kqvm80_testing kqvm80 COST 1)
 add_dependencies(kqweb_tests kqweb)
 vantile_tests(kqdb samples/database LINK kqvm80_testing kqmss80 kqvm80)
 target_link_libraries(kqdb_tests PRIVATE kqdb_objects)
+vantile_tests(jobs samples/jobs LINK kqvm80_testing kqvne80 kqvm80)
+target_include_directories(jobs_test_objects PRIVATE include)  # The sample includes the headers as an application does.
 
 # End-to-end tests: each text file holds kqrun commands and the output that they must give.
 file(GLOB scripts CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR} app/tests/*.txt)
@@ -38,7 +40,7 @@ add_test(NAME samples/text COMMAND samples/text/test ${CMAKE_BINARY_DIR} WORKING
 
 if(NOT VANTILE_SANITIZE)  # Timings under the sanitizers mean nothing, and the samples are compiled without them and could not load the libraries.
   vantile_program(kqbench bench kqvne80_testing kqvne80 kqrtc80 kqmss80 kqvm80 benchmark::benchmark PkgConfig::PLATFORM)
-  foreach(sample embed gallery script editor)
+  foreach(sample embed gallery script editor jobs)
     add_test(NAME samples/${sample} COMMAND samples/${sample}/test ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
   endforeach()
 endif()
