@@ -77,6 +77,15 @@ TEST_F(Jobs, PartsFollowTheJob) {
   EXPECT_EQ(rowCount(parts), 1);
 }
 
+// The user must not take the parts of another job for those of this one.
+TEST_F(Jobs, AFailedRetrieveIsReportedAndShowsNoParts) {
+  changeAsOtherUser("drop table parts");
+  person->press(platform::VK_DOWN);
+  EXPECT_EQ(person->modals.size(), 1u);
+  EXPECT_EQ(currentJob(), 2);
+  EXPECT_EQ(rowCount(parts), 0);
+}
+
 TEST_F(Jobs, ANewJobIsSavedWithItsParts) {
   press("new_job");
   person->type("Paul Dubois\tNew chain");

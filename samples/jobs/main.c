@@ -6,9 +6,9 @@
 #include <string.h>
 
 /* The columns that the program works with, by their numbers in the definitions. */
-enum { JOB_ID = 1, JOB_CUSTOMER = 2, JOB_WORK = 3, PART_JOB = 2, PART_NAME = 3 };
+enum { JOB_ID = 1, JOB_CUSTOMER = 2, PART_JOB = 2 };
 
-enum { KEEP_CHANGES = 1, TAB_KEY = 9, REASON_SIZE = 1000, CONDITION_SIZE = 40 };
+enum { KEEP_CHANGES = 1, REASON_SIZE = 1000, CONDITION_SIZE = 40 };
 
 static const char tables[] =
     "if not exists (select * from sysobjects where name = 'jobs') begin"
@@ -24,6 +24,7 @@ static VnWindow frame;
 static VnWindow jobs;
 static VnWindow parts;
 static VmTransaction* database;
+static int isSaving;
 static int hasConflict;
 
 static int rowCount(VnWindow window) { return (int)vnSendMessage(window, VNM_ROWCOUNT, 0, 0); }
@@ -41,7 +42,7 @@ static void showParts(void) {
   const void* const value = &job;
   const VnArgument argument = {VNT_NUMBER, VN_SINGLE_VALUE, &value};
   const VnRetrieveArgs arguments = {1, &argument};
-  vnRetrieve(parts, 0, &arguments);
+  if (vnRetrieve(parts, 0, &arguments) < 0) vnSendMessage(parts, VNM_RESET, 0, 0);
   vmCommit(database);
 }
 
@@ -87,9 +88,14 @@ static int sendChanges(void) {
 /* Saves the job and its parts, or nothing. */
 static int save(void) {
   char reason[REASON_SIZE];
-  hasConflict = 0;
+  int isSaved;
   if (!isAccepted()) return 0;
-  if (sendChanges()) {
+
+  hasConflict = 0;
+  isSaving = 1;
+  isSaved = sendChanges();
+  isSaving = 0;
+  if (isSaved) {
     vnClearOriginalValues(jobs);
     vnClearOriginalValues(parts);
     return 1;
@@ -135,8 +141,9 @@ static void addJob(void) {
 static void onNotice(VnWindow window, int notice) {
   switch (notice) {
     case VNN_DATABASEERROR:
+      /* `save` shows its message after the rollback. Other failures are left to the engine. */
       hasConflict = vnGetEventArg(window, 0) == VNE_ROWCHANGED;
-      vnSetRC(window, 1); /* `save` shows the message after the rollback. */
+      vnSetRC(window, isSaving);
       break;
     case VNN_ROWFOCUSCHANGING:
       if (window == jobs && !mayLeaveJob(NULL)) vnSetRC(window, 1);
@@ -145,6 +152,7 @@ static void onNotice(VnWindow window, int notice) {
       if (window == jobs) showParts();
       break;
     case VNN_TABOUT:
+    case VNN_BACKTABOUT:
       vmFocusWindow(window == jobs ? parts : jobs);
       break;
     case VNN_BUTTONCLICKED:
