@@ -48,6 +48,7 @@ endif()
 # This program puts the embedded server on the network, so that tests reach it through libsybdb.
 vantile_program(kqlistener tests/tdslistener kqvm80)
 add_test(NAME tests/tdslistener COMMAND tests/tdslistener/test ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+add_test(NAME tests/programs COMMAND tests/tdslistener/programs ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 
 # Loaded into a program that knows nothing of the network, this library sends its connections through a listener.
 add_library(kqredirect MODULE tests/tdslistener/redirect/redirect.cpp platform/sqlserver/testing/testlistener.cpp)

@@ -119,14 +119,9 @@ bool hasOverlappingGridColumns(VnInstance& vantile) {
 
 // A split window keeps its horizontal bars.
 bool hasUnneededScrollBars(VnInstance& vantile) {
-  if (isInPreview(vantile) || splitPosition(vantile) > 0) return false;
-
   const Rect area = contentArea(vantile);
-  const Size size = sizeWithoutScrollBars(vantile);
-  const Size spaceForBars{size.cx - area.width(), size.cy - area.height()};
-  const bool hasBars = spaceForBars.cx > 0 || spaceForBars.cy > 0;
-  return hasBars && maxHorizontalScroll(vantile) <= spaceForBars.cx &&
-         contentHeight(vantile) <= screenTargetOf(vantile).page.cy + spaceForBars.cy;
+  const bool hasBars = sizeWithoutScrollBars(vantile) != Size{area.width(), area.height()};
+  return hasBars && splitPosition(vantile) == 0 && fitsWithoutScrollBars(vantile);
 }
 
 // Something that must never be true of a Vantile between two steps.
