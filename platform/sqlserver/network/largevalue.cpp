@@ -25,11 +25,10 @@ std::optional<Target> findTarget(const NetworkSession& session, DbProcess* owner
   NetworkResults results(session.wire(), owner);
   const std::string describe = "select " + place.column + " from " + place.table + " where 1 = 0";
   const std::string count = " select count(*) from " + place.table + " " + place.where;
-  if (!results.start(describe + count, {.onlyReads = true}) || results.next() != Results::resultFound)
-    return results.finish(), std::nullopt;
+  if (!results.start(describe + count, {.onlyReads = true}) || results.next() != Results::resultFound) return std::nullopt;
 
   Target target{.isText = results.columns()[0].token == textToken};
-  if (results.next() != Results::resultFound || results.nextRow() != Row::rowRead) return results.finish(), std::nullopt;
+  if (results.next() != Results::resultFound || results.nextRow() != Row::rowRead) return std::nullopt;
   target.rowCount = int(std::get<std::int64_t>(results.value(1)));
   return results.finish() ? std::optional(target) : std::nullopt;
 }

@@ -88,7 +88,7 @@ void reportFailure(const LoginReport& report, const std::string& server) {
 
   bool hasServerMessage = false;
   for (const auto& message : report.messages) {
-    if (message.severity <= 10) continue;
+    if (message.severity <= maxInformationSeverity) continue;
     reportServerMessage(nullptr, message.number, /*state=*/1, message.severity, CodePage::active().fromUtf8(message.text));
     hasServerMessage = true;
   }

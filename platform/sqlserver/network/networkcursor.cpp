@@ -90,7 +90,7 @@ bool ApiCursor::open(const std::string& select, const CursorOptions& options) {
   call.addOutput(numberFor(options.scroll, scrollOptions));
   call.addOutput(numberFor(options.lock, lockOptions));
   call.addOutput(0);
-  if (!results_.start(call)) return results_.finish(), false;
+  if (!results_.start(call)) return false;
 
   if (results_.next() == Results::resultFound) columns_ = results_.columns();
   if (!results_.finish()) return false;
@@ -121,7 +121,7 @@ Row ApiCursor::fetch(Fetch direction, long offset) {
     call.add(numberFor(direction, fetchTypes));
     call.add(int(offset));
     call.add(/*rows=*/1);
-    if (!results_.start(call) || results_.next() != Results::resultFound) return results_.finish(), Row::rowFailed;
+    if (!results_.start(call) || results_.next() != Results::resultFound) return Row::rowFailed;
 
     for (const auto& [column, type] : bindings_) results_.bind(column, type);
     const Row row = results_.nextRow();
