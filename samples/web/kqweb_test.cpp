@@ -92,54 +92,65 @@ Lines without(const Lines& lines, const Lines& others) {
   return result;
 }
 
+// Somebody who edits the page of the server.
+class Visitor {
+ public:
+  explicit Visitor(const WebServer& server) { browser.open(server.address); }
+
+  std::string valueOf(const std::string& name) { return browser.run("return stock.dataForm." + name + ".value"); }
+
+  void replace(const std::string& name, const std::string& text) {
+    browser.click("[name=" + name + "]");
+    browser.type(Keys::selectAll + text + Keys::tab);
+  }
+
+  // Waits for a new page with this text.
+  void press(const std::string& button, const std::string& nextPage) {
+    browser.run("window.isOldPage = true");
+    browser.click("[name=" + button + "]");
+    browser.waitFor("!window.isOldPage && document.readyState == 'complete' && document.body.innerText.includes('" + nextPage + "')");
+  }
+
+  platform::Browser browser;
+};
+
 TEST(WebPage, SavesExactlyWhatAPersonChanges) {
   const ShopConnection shop;
   const Lines before = shop.products();
   const WebServer server;
-  platform::Browser browser;
-  browser.open(server.address);
-
-  const auto valueOf = [&](const std::string& name) { return browser.run("return stock.dataForm." + name + ".value"); };
-  const auto replace = [&](const std::string& name, const std::string& text) {
-    browser.click("[name=" + name + "]");
-    browser.type(Keys::selectAll + text + Keys::tab);
-  };
-  const auto press = [&](const std::string& button, const std::string& nextPage) {
-    browser.run("window.isOldPage = true");
-    browser.click("[name=" + button + "]");
-    browser.waitFor("!window.isOldPage && document.readyState == 'complete' && document.body.innerText.includes('" + nextPage + "')");
-  };
+  Visitor visitor(server);
+  platform::Browser& browser = visitor.browser;
 
   // A wrong price gives one message and keeps the focus. A right one changes the computed value.
-  replace("price_0", "-5");
+  visitor.replace("price_0", "-5");
   EXPECT_EQ(browser.acceptAlert(), "The price must be from 0 to 9999.99, not -5.");
   browser.waitFor("document.activeElement.name == 'price_0'");
   EXPECT_FALSE(browser.hasAlert());
   browser.type(Keys::selectAll + "1234.5" + Keys::tab);
-  EXPECT_EQ(valueOf("price_0"), "1,234.50");
-  EXPECT_EQ(valueOf("worth_0"), "172,830.00");
+  EXPECT_EQ(visitor.valueOf("price_0"), "1,234.50");
+  EXPECT_EQ(visitor.valueOf("worth_0"), "172,830.00");
 
   // Tabbing through the controls changes nothing.
   for (int i = 0; i < 12; i++) browser.type(Keys::tab);
 
-  press("next_b", "Page 2 of 6");
+  visitor.press("next_b", "Page 2 of 6");
   browser.click("[name=online_11]");
   browser.click("[name=department_12]");
   browser.type("Paint" + Keys::enter);
-  replace("name_13", "5\" Café & 'Bar' ~n <b>\\");
+  visitor.replace("name_13", "5\" Café & 'Bar' ~n <b>\\");
 
-  press("add_b", "Page 7 of 7");
-  replace("id_60", "61");
-  replace("name_60", "Pocket knife");
-  replace("price_60", "9.9");
-  replace("stock_60", "5");
+  visitor.press("add_b", "Page 7 of 7");
+  visitor.replace("id_60", "61");
+  visitor.replace("name_60", "Pocket knife");
+  visitor.replace("price_60", "9.9");
+  visitor.replace("stock_60", "5");
 
-  press("prior_b", "Page 6 of 7");
+  visitor.press("prior_b", "Page 6 of 7");
   browser.click("[name=name_44]");
-  press("delete_b", "Page 6 of 6");
+  visitor.press("delete_b", "Page 6 of 6");
   EXPECT_EQ(shop.products(), before) << "Nothing has been saved yet.";
 
-  press("save_b", "Saved.");
+  visitor.press("save_b", "Saved.");
   const Lines after = shop.products();
   EXPECT_EQ(without(before, after), (Lines{"1\tClaw hammer\th\t18.90\t140\ty", "12\tAdjustable spanner\th\t22.40\t75\ty",
                                            "13\tCombination pliers\th\t17.30\t120\ty", "14\tSide cutters\th\t16.80\t95\ty",
@@ -148,6 +159,24 @@ TEST(WebPage, SavesExactlyWhatAPersonChanges) {
                                            "13\tCombination pliers\tg\t17.30\t120\ty", "14\t5\" Caf\xE9 & 'Bar' ~n <b>\\\th\t16.80\t95\ty",
                                            "61\tPocket knife\th\t9.90\t5\ty"}));
   EXPECT_EQ(browser.consoleErrors(), Lines{});
+}
+
+TEST(WebPage, TellsTheSecondOfTwoVisitorsWhoChangeTheSamePrice) {
+  const ShopConnection shop;
+  const WebServer server;
+  Visitor first(server);
+  Visitor second(server);
+  first.replace("price_0", "20");
+  second.replace("price_0", "30");
+  first.press("save_b", "Saved.");
+  second.press("save_b", "somebody else has changed these rows");
+  EXPECT_EQ(shop.products().at(1), "1\tClaw hammer\th\t20.00\t140\ty");
+
+  // The new page shows the price of the first visitor, and can be saved.
+  EXPECT_EQ(second.valueOf("price_0"), "20.00");
+  second.replace("price_0", "30");
+  second.press("save_b", "Saved.");
+  EXPECT_EQ(shop.products().at(1), "1\tClaw hammer\th\t30.00\t140\ty");
 }
 
 }  // namespace

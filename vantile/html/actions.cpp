@@ -106,6 +106,9 @@ struct PostedRow {
   // False if rows had moved since the page was made, so that its row numbers meant nothing.
   bool hasCurrentNumbers = true;
   TrackedRow row{};
+
+  // True if another user has changed the row since then.
+  bool hasChanged = false;
 };
 
 // Returns nullopt if the row is gone or unknown.
@@ -125,7 +128,7 @@ int insertNewRow(VnInstance& vantile) {
 
 int deletePostedRow(VnInstance& vantile) {
   const std::optional<long> row = findPostedRow(vantile);
-  if (!row) return VNE_BADROW;
+  if (!row || vantile.state.get<PostedRow>().hasChanged) return VNE_BADROW;
 
   const int result = int(send(vantile, VNM_DELETEROW, 0, *row + 1));
   keepPageOnRows(vantile);
@@ -263,6 +266,18 @@ int performUnlessForbidden(VnInstance& vantile, const Action& action) {
   return action.needsEditableColumn && tabStopCount(vantile) == 0 ? int(VNE_NOTEDITABLE) : action.perform(vantile);
 }
 
+// The last update that has succeeded. A double click posts the same page twice, and its user must not hear that somebody else has changed
+// the rows.
+struct SavedPage {
+  std::string context;
+  long rowsVersion = -1;
+};
+
+bool isAlreadySaved(VnInstance& vantile, const Action* action, std::string_view context) {
+  const auto& saved = vantile.state.get<SavedPage>();
+  return action && action->perform == updateRows && saved.context == context && saved.rowsVersion == viewOf(vantile).rows->version();
+}
+
 }  // namespace
 
 bool usesDatabase(std::string_view name) {
@@ -280,7 +295,7 @@ int performAction(VnInstance& vantile, std::string_view name, std::string_view c
 
   int result = VN_OK;
   const bool discardsChanges = action && action->perform == retrieveRows;
-  if (!contextText.empty() && !discardsChanges) {
+  if (!contextText.empty() && !discardsChanges && !isAlreadySaved(vantile, action, contextText)) {
     const std::optional<Context> context = readContext(vantile, contextText);
     const bool hasCurrentNumbers = context && hasCurrentRowNumbers(vantile, *context);
     const AppliedContext applied = context ? applyContext(vantile, *context) : AppliedContext{.result = VNE_BADARGUMENT};
@@ -288,7 +303,7 @@ int performAction(VnInstance& vantile, std::string_view name, std::string_view c
     if (result == VN_OK) {
       state.postedRow = context->currentRow;
       state.postedSort = context->sort;
-      vantile.state.get<PostedRow>() = {hasCurrentNumbers, applied.currentRow};
+      vantile.state.get<PostedRow>() = {hasCurrentNumbers, applied.currentRow, applied.hasCurrentRowChanged};
     }
   }
   if (name.empty()) return result;
@@ -297,6 +312,8 @@ int performAction(VnInstance& vantile, std::string_view name, std::string_view c
   if (result == VN_OK && notify(vantile, htmlAction, name) == refusal) result = VNE_ACTIONREFUSED;
   if (result == VN_OK) result = action ? performUnlessForbidden(vantile, *action) : int(VNE_BADARGUMENT);
   state.postedSort.reset();
+  if (action && action->perform == updateRows && result == VN_DONE)
+    vantile.state.get<SavedPage>() = {std::string(contextText), viewOf(vantile).rows->version()};
   return result;
 }
 

@@ -293,6 +293,83 @@ TEST_F(WebActions, SortCallsNothingThatRevealsSettingsOrRunsScripts) {
   EXPECT_EQ(form.describe("vantile.table.sort"), "?");
 }
 
+// ---- Several visitors ----
+
+// The same Vantile serves both visitors, as in kqweb.
+TEST_F(WebActions, SecondVisitorDoesNotOverwriteTheFirst) {
+  form.modify("vantile.table.updatewhere=1");
+  const auto rowId = [&](int row) {
+    const Rows& rows = *viewOf(form.vantile()).rows;
+    return std::to_string(row) + " " + keyText(form.vantile(), rows, rows.row(row));
+  };
+  const auto change = [&](int row, const char* items) { return "(ModifyRow " + rowId(row) + " (" + items + "))"; };
+  const std::string first = makePage(change(0, "(3 0 '20')"));
+  const std::string second = makePage(change(0, "(3 0 '30')") + change(1, "(3 0 '7')"));
+  const std::string deletion = makePage("(row " + rowId(0) + ")");
+  EXPECT_EQ(post("Update", first), VN_DONE);
+  EXPECT_EQ(post("Update", first), VN_DONE) << "A double click posts the page twice.";
+
+  // Nothing of the second page is saved. It keeps the change of the other row, which the next click saves.
+  EXPECT_EQ(post("Update", second), VNE_BADROW);
+  EXPECT_EQ(database.rows(), "3\tSaw\t20.00|5\tAwl\t6.00");
+  EXPECT_EQ(form.item(1, 3) + " " + form.item(2, 3), "20 7");
+  EXPECT_EQ(post("DeleteRow", deletion), VNE_BADROW);
+  EXPECT_EQ(post("Update", makePage()), VN_DONE);
+  EXPECT_EQ(database.rows(), "3\tSaw\t20.00|5\tAwl\t7.00");
+  EXPECT_EQ(post("Update", first), VNE_BADROW) << "This is no double click any more.";
+
+  // Pages of earlier versions have no row versions.
+  EXPECT_EQ(post("Update", "(stock 0)(1390145327 )((ModifyRow 1 ((1 0 '5')) ((3 0 '8')))(row 1 ((1 0 '5'))))"), VN_DONE);
+  EXPECT_EQ(database.rows(), "3\tSaw\t20.00|5\tAwl\t8.00");
+}
+
+// A page finds the same conflicts as a window that has been open since the page was made, whatever the other user and this one change.
+TEST(WebConflicts, AreThoseOfAWindow) {
+  const ToolsDatabase database;
+  database.run("create table parts (id int primary key, name varchar(20) null, weight float null, day datetime null, photo image null)");
+  const std::string start = "delete parts insert parts values (1, 'File', 0.1, '2025-03-04', null)";
+  const char* const changesOfOthers[] = {"",
+                                         "update parts set name = 'Rasp'",
+                                         "update parts set weight = 2",
+                                         "update parts set weight = null",
+                                         "update parts set day = '2025-03-05'",
+                                         "update parts set photo = 0x01",
+                                         "update parts set id = 2",
+                                         "delete parts"};
+  const char* const ownChanges[] = {"(2 0 'Awl')", "(3 0 '5')", "(4 1 )", "(1 0 '7')(2 1 )"};
+  for (const char* const updateWhere : {"0", "1", "2"}) {
+    const TestTable table{.columns = {{"id", "long", "", "key=yes update=yes"},
+                                      {"name", "char(20)", "", "update=yes"},
+                                      {"weight", "number", "", "update=yes"},
+                                      {"day", "date", "", "update=yes"},
+                                      {"photo", "blob"}},
+                          .vantile = "htmlvn=yes",
+                          .table = "retrieve='select id, name, weight, day from parts' update='parts' updatekeyinplace=yes updatewhere=" +
+                                   std::string(updateWhere)};
+    const WindowFixture window(table.definition());
+    const WindowFixture laterRequest(table.definition());
+    for (const WindowFixture* each : {&window, &laterRequest}) vnSetTrans(each->window.id(), database.connection);
+
+    for (const std::string others : changesOfOthers) {
+      for (const char* const own : ownChanges) {
+        database.run(start);
+        ASSERT_EQ(vnRetrieve(window.window.id(), 0, nullptr), 1);
+        const Rows& rows = *viewOf(window.vantile()).rows;
+        const std::string context = "(htmlvn 0)(1 )((ModifyRow 0 " + keyText(window.vantile(), rows, rows.row(0)) + " (" + own + ")))";
+        if (!others.empty()) database.run(others);
+        vmCommit(database.connection);
+
+        ASSERT_EQ(vnSetHTMLAction(window.window.id(), "", context.c_str()), 0);
+        const bool isSavedInWindow = window.send(VNM_UPDATE) == VN_OK;
+        vmRollback(database.connection);
+        vnRetrieve(laterRequest.window.id(), 0, nullptr);
+        const int result = vnSetHTMLAction(laterRequest.window.id(), "Update", context.c_str());
+        EXPECT_EQ(result, isSavedInWindow ? VN_DONE : VNE_BADROW) << updateWhere << " " << others << " " << own;
+      }
+    }
+  }
+}
+
 TEST(WebContext, RetrieveRepeatsItsArguments) {
   const ToolsDatabase database;
   TestTable table = toolsTable;
@@ -512,12 +589,13 @@ TEST(RandomWebContext, NeverBecomesSqlOrACondition) {
                                 "ModifyRow",
                                 "\x80",
                                 "(DeleteRow ((1 0 '3')))",
+                                "'0:1f 2:5' or 1=1'",
                                 "(InsertRow 0 ((1 0 '8')))",
                                 "(sortString 'name D')",
                                 "; drop table tools"};
   const std::string sample =
       "(stock 0)(1 (DeleteRow ((1 0 '5')))(InsertRow 1 ((1 0 '7')(2 0 'it~'s')(3 1 ))))"
-      "((ModifyRow 0 ((1 0 '3')) ((2 0 'new')(3 0 '1.5')))(row 0)(sortString 'price A'))";
+      "((ModifyRow 0 ((1 0 '3')) '0:1f' ((2 0 'new')(3 0 '1.5')))(row 0)(sortString 'price A'))";
   const auto damagedContext = [&](platform::RandomSource& random) {
     std::string context = sample;
     for (std::size_t change = random.below(4); change > 0; change--) {

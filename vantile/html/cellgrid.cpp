@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <map>
 #include <optional>
+#include <set>
 #include <tuple>
 #include <utility>
 
@@ -33,33 +34,69 @@ bool contains(const Rect& outer, const Rect& inner) {
 // Returns which quarter of `length` a position is in, from 0 to 3.
 int quarterOf(int position, int length) { return position * 4 / length; }
 
+// Sweeps over the edges from left to right. Where two objects overlap, one of them moves or is taken out, and the sweep goes on at the
+// place that this has changed.
 class OverlapResolver {
  public:
-  explicit OverlapResolver(PlacedObjects& objects) : objects_(objects), isSettled_(objects.size()) {
-    for (std::size_t index = 0; index < objects.size(); index++) isSettled_[index] = objects[index].isHidden;
-  }
-
-  // Moves or settles one of two overlapping objects. Returns false if no objects overlap.
-  bool resolveNext();
+  explicit OverlapResolver(PlacedObjects& objects);
+  void resolveAll();
 
  private:
+  // Objects move to the right or downwards, which need not come to an end. After so many moves they only move right, which does.
+  static constexpr int maxMovesInBothDirections = 1000000;
+
   Rect& rectOf(std::size_t object) { return objects_[object].rect; }
-  std::optional<std::size_t> findOverlapping(std::span<const std::size_t> open, std::size_t object);
+  Edge leftEdgeOf(std::size_t object) { return {rectOf(object).left, true, rectOf(object).top, object}; }
+  Edge rightEdgeOf(std::size_t object) { return {rectOf(object).right, false, rectOf(object).top, object}; }
+  void insertEdges(std::size_t object);
+  void removeEdges(std::size_t object);
+
+  std::optional<std::size_t> findOverlapping(std::size_t object);
   void resolve(std::size_t first, std::size_t second);
+  bool movesDown(const Rect& first, const Rect& second) const;
+  void returnTo(const Edge& edge);
 
   PlacedObjects& objects_;
 
-  // Objects that no longer take part, because they are hidden or lie inside another one.
-  std::vector<bool> isSettled_;
+  // Hidden objects, and those inside another one, do not take part.
+  std::set<Edge> edges_;
+
+  // The edge that the sweep has reached.
+  std::set<Edge>::const_iterator position_;
+
+  // The objects whose left edge has been passed, but not their right edge.
+  std::vector<std::size_t> open_;
+  int moveCount_ = 0;
 };
 
+OverlapResolver::OverlapResolver(PlacedObjects& objects) : objects_(objects) {
+  for (std::size_t object = 0; object < objects.size(); object++)
+    if (!objects[object].isHidden) insertEdges(object);
+}
+
+void OverlapResolver::insertEdges(std::size_t object) { edges_.insert({leftEdgeOf(object), rightEdgeOf(object)}); }
+
+void OverlapResolver::removeEdges(std::size_t object) {
+  edges_.erase(leftEdgeOf(object));
+  edges_.erase(rightEdgeOf(object));
+}
+
+void OverlapResolver::returnTo(const Edge& edge) {
+  position_ = edges_.lower_bound(edge);
+  open_.clear();
+  for (auto passed = edges_.cbegin(); passed != position_; ++passed)
+    if (passed->isLeft && rightEdgeOf(passed->object) >= edge) open_.push_back(passed->object);
+}
+
 // Of several candidates, this returns the one that a binary tree finds if it is ordered by top and filled in the given order.
-std::optional<std::size_t> OverlapResolver::findOverlapping(std::span<const std::size_t> open, std::size_t object) {
+std::optional<std::size_t> OverlapResolver::findOverlapping(std::size_t object) {
   const Rect& rect = rectOf(object);
   const auto overlaps = [&](std::size_t other) { return overlapsVertically(rectOf(other), rect); };
-  if (std::ranges::none_of(open, overlaps)) return std::nullopt;
+  const auto found = std::ranges::find_if(open_, overlaps);
+  if (found == open_.end()) return std::nullopt;
+  if (std::find_if(found + 1, open_.end(), overlaps) == open_.end()) return *found;
 
-  std::vector<std::size_t> subtree(open.begin(), open.end());
+  std::vector<std::size_t> subtree = open_;
   while (!overlaps(subtree.front())) {
     const int top = rectOf(subtree.front()).top;
     const auto isLeft = [&](std::size_t other) { return rectOf(other).top < top; };
@@ -67,67 +104,69 @@ std::optional<std::size_t> OverlapResolver::findOverlapping(std::span<const std:
         std::ranges::any_of(subtree, [&](std::size_t other) { return isLeft(other) && rectOf(other).bottom >= rect.top; });
     subtree.erase(subtree.begin());
     std::erase_if(subtree, [&](std::size_t other) { return isLeft(other) != goesLeft; });
-    if (subtree.empty()) return *std::ranges::find_if(open, overlaps);
+    if (subtree.empty()) return *found;
   }
   return subtree.front();
 }
 
 // `first` begins at or before the left edge of `second`. The direction depends on which quarters of `first` the other one reaches.
-void OverlapResolver::resolve(std::size_t first, std::size_t second) {
+bool OverlapResolver::movesDown(const Rect& first, const Rect& second) const {
   constexpr const char* directionsFromBelow[] = {"RRRR", "DRRR", "DDRR", "DDDR"};
   constexpr const char* directionsFromAbove[] = {"DDDR", "DDRR", "RRRR", "RRRR"};
 
-  Rect& a = rectOf(first);
-  Rect& b = rectOf(second);
-  const Rect& preciseA = objects_[first].preciseRect;
-  const Rect& preciseB = objects_[second].preciseRect;
-  if (contains(preciseA, preciseB) || contains(preciseB, preciseA)) {
-    isSettled_[a.left == b.left && a.right < b.right ? first : second] = true;
-    return;
-  }
+  const bool beginsBelow = second.top >= first.top;
+  const bool reachesAcross = !beginsBelow && second.bottom >= first.bottom;
+  if (reachesAcross || moveCount_ > maxMovesInBothDirections) return false;
 
-  const bool beginsBelow = b.top >= a.top;
-  const bool reachesAcross = !beginsBelow && b.bottom >= a.bottom;
-  bool movesDown = false;
-  if (!reachesAcross) {
-    const int edge = beginsBelow ? b.top : b.bottom;
-    const int column = a.right - b.left == 1 ? 3 : quarterOf(b.left - a.left, a.right - a.left);
-    const int row = edge - a.top == 1 ? 0 : a.bottom - edge == 1 ? 3 : quarterOf(edge - a.top, a.bottom - a.top);
-    movesDown = (beginsBelow ? directionsFromBelow : directionsFromAbove)[row][column] == 'D';
-  }
-
-  if (!movesDown) {
-    b = b.offsetRect(a.right - b.left, 0);
-  } else if (beginsBelow) {
-    b = b.offsetRect(0, a.bottom - b.top);
-  } else {
-    a = a.offsetRect(0, b.bottom - a.top);
-  }
+  const int edge = beginsBelow ? second.top : second.bottom;
+  const int column = first.right - second.left == 1 ? 3 : quarterOf(second.left - first.left, first.right - first.left);
+  const int row = edge - first.top == 1 ? 0 : first.bottom - edge == 1 ? 3 : quarterOf(edge - first.top, first.bottom - first.top);
+  return (beginsBelow ? directionsFromBelow : directionsFromAbove)[row][column] == 'D';
 }
 
-bool OverlapResolver::resolveNext() {
-  std::vector<Edge> edges;
-  for (std::size_t object = 0; object < objects_.size(); object++) {
-    if (isSettled_[object]) continue;
-    const Rect& rect = rectOf(object);
-    edges.push_back({rect.left, true, rect.top, object});
-    edges.push_back({rect.right, false, rect.top, object});
-  }
-  std::ranges::sort(edges);
+// Takes one of two overlapping objects out if it is inside the other one, and otherwise moves one of them.
+void OverlapResolver::resolve(std::size_t first, std::size_t second) {
+  const Rect a = rectOf(first);
+  const Rect b = rectOf(second);
+  const Rect& preciseA = objects_[first].preciseRect;
+  const Rect& preciseB = objects_[second].preciseRect;
+  const bool isNested = contains(preciseA, preciseB) || contains(preciseB, preciseA);
+  const bool goesDown = !isNested && movesDown(a, b);
+  const bool changesFirst = isNested ? a.left == b.left && a.right < b.right : goesDown && b.top < a.top;
 
-  // The objects whose left edge has been passed, but not their right edge.
-  std::vector<std::size_t> open;
-  for (const Edge& edge : edges) {
-    if (!edge.isLeft) {
-      std::erase(open, edge.object);
-    } else if (const auto other = findOverlapping(open, edge.object)) {
-      resolve(*other, edge.object);
-      return true;
-    } else {
-      open.push_back(edge.object);
-    }
+  const std::size_t changed = changesFirst ? first : second;
+  const Edge oldEdge = leftEdgeOf(changed);
+  removeEdges(changed);
+  if (!isNested) {
+    const int right = goesDown ? 0 : a.right - b.left;
+    const int down = !goesDown ? 0 : changesFirst ? b.bottom - a.top : a.bottom - b.top;
+    rectOf(changed) = rectOf(changed).offsetRect(right, down);
+    insertEdges(changed);
   }
-  return false;
+  moveCount_++;
+
+  // What is open does not depend on the second object.
+  if (changesFirst)
+    returnTo(oldEdge);
+  else
+    position_ = edges_.lower_bound(oldEdge);
+}
+
+void OverlapResolver::resolveAll() {
+  position_ = edges_.cbegin();
+  while (position_ != edges_.cend()) {
+    const Edge edge = *position_;
+    if (const auto other = edge.isLeft ? findOverlapping(edge.object) : std::nullopt) {
+      resolve(*other, edge.object);
+      continue;
+    }
+
+    if (edge.isLeft)
+      open_.push_back(edge.object);
+    else
+      std::erase(open_, edge.object);
+    ++position_;
+  }
 }
 
 // ---- Tables ----
@@ -314,12 +353,7 @@ CellGrid fillGrid(std::vector<GridPlace> places, int rowCount, int columnCount) 
 
 }  // namespace
 
-void moveApart(PlacedObjects& objects) {
-  // No band that somebody has designed comes near this number, but some arrangements would go on forever.
-  constexpr int maxMoves = 10000;
-  OverlapResolver resolver(objects);
-  for (int moves = 0; moves < maxMoves && resolver.resolveNext(); moves++) continue;
-}
+void moveApart(PlacedObjects& objects) { OverlapResolver(objects).resolveAll(); }
 
 std::vector<int> makeTableColumns(std::span<PlacedObjects> bands) {
   std::vector<int> borders{0};

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <optional>
 #include <string>
 #include <vector>
@@ -70,6 +71,26 @@ TEST(CellGrid, MovesOverlappingObjectsApart) {
     moveApart(objects);
     EXPECT_EQ(rectsOf(objects), moved);
   }
+}
+
+// Each object overlaps those beside and below it, so that thousands of moves follow from one another.
+TEST(CellGrid, KeepsThousandsOfOverlappingObjects) {
+  constexpr int count = 2400;
+  constexpr int objectsPerLine = 60;
+  std::vector<TestObject> given;
+  for (int i = 0; i < count; i++) {
+    const int left = i % objectsPerLine;
+    const int top = i / objectsPerLine;
+    given.push_back({{left, top, left + 5, top + 2}});
+  }
+  std::vector<PlacedObjects> bands{makeObjects(given)};
+  moveApart(bands[0]);
+  const int columnCount = int(makeTableColumns(bands).size()) - 1;
+
+  int cellCount = 0;
+  for (const std::vector<GridCell>& row : tableRows(bands[0], columnCount))
+    cellCount += int(std::ranges::count_if(row, [](const GridCell& cell) { return cell.object != nullptr; }));
+  EXPECT_EQ(cellCount, count);
 }
 
 TEST(CellGrid, TableColumnsFollowTheEdges) {

@@ -15,6 +15,7 @@
 #include "mbcs/mbcs.h"
 #include "platform/window/window.h"
 #include "vantile/record/columns.h"
+#include "vantile/rows/database/rowversion.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/query/query.h"
@@ -76,6 +77,14 @@ void appendKey(std::string& out, const VnInstance& vantile, const Rows& rows, co
   out += ')';
 }
 
+// Appends what the browser needs to name a row.
+void appendKeyAndVersion(std::string& out, const VnInstance& vantile, const Rows& rows, const Row& row,
+                         const std::vector<int>& keyColumns) {
+  appendKey(out, vantile, rows, row, keyColumns);
+  if (!vantile.table || isInQueryMode(vantile) || row.hasFlag(Row::isNew)) return;
+  if (const std::string version = rowVersion(*vantile.table, rows, row); !version.empty()) out += " '" + version + "'";
+}
+
 // Criteria have no keys. Their rows are known by their numbers.
 std::vector<int> keyColumnsOf(const VnInstance& vantile) {
   std::vector<int> columns;
@@ -112,7 +121,7 @@ void appendPendingChange(std::string& out, const VnInstance& vantile, const Rows
   appendNumber(out, position.buffer == Rows::primary ? position.index : hiddenRow);
   out += ' ';
   if (!isNew) {
-    appendKey(out, vantile, rows, row, keyColumns);
+    appendKeyAndVersion(out, vantile, rows, row, keyColumns);
     out += ' ';
   }
   appendItems(out, vantile, row,
@@ -126,7 +135,7 @@ void appendPendingChanges(std::string& out, const VnInstance& vantile, const Row
     const Row& row = rows.row(index, Rows::deleted);
     if (row.hasFlag(Row::sent)) continue;
     out += "(DeleteRow ";
-    appendKey(out, vantile, rows, row, keyColumns);
+    appendKeyAndVersion(out, vantile, rows, row, keyColumns);
     out += ')';
   }
 
@@ -302,6 +311,7 @@ class ContextReader {
       appendItem(key.text, item.column, value, itemTypeOf(vantile_, item.column).type);
     }
     key.text += ')';
+    if (const std::optional<Token> version = tokens_.take(TokenKind::string)) key.version = version->text;
     return true;
   }
 
@@ -473,8 +483,8 @@ class ContextChanges {
         displayed_(vantile, context, *rows_, Rows::primary, hasCurrentNumbers_),
         hidden_(vantile, context, *rows_, Rows::filtered, hasCurrentNumbers_) {}
 
-  // These return VN_OK, or the negative code of the first change that fails. Only a missing row does not keep the others from being
-  // changed: the user could not know that it is gone, and must not lose the rest of the work.
+  // These return VN_OK, or the negative code of the first change that fails. Only a row that somebody else has deleted or changed does not
+  // keep the others from being changed: the user could not know of it, and must not lose the rest of the work.
   int applyPending(const std::vector<RowChange>& changes) { return apply(changes, &ContextChanges::applyPendingChange); }
   int applyUsers(const std::vector<RowChange>& changes) { return apply(changes, &ContextChanges::applyChange); }
 
@@ -496,6 +506,14 @@ class ContextChanges {
     return hasCurrentNumbers_ && row && *row >= 0 && *row < rows_->count() ? row : std::nullopt;
   }
 
+  // Returns whether somebody has saved the row since the page was made, so that `values` would overwrite what they have changed.
+  bool hasOtherVersion(const Row& row, const RowKey& key, const std::vector<PostedItem>& values) const {
+    if (key.version.empty() || !vantile_.table) return false;
+    std::vector<int> columns;
+    for (const PostedItem& item : values) columns.push_back(item.column);
+    return !hasVersion(*vantile_.table, *rows_, row, key.version, columns);
+  }
+
  private:
   int apply(const std::vector<RowChange>& changes, int (ContextChanges::*applyOne)(const RowChange&)) {
     int outcome = VN_OK;
@@ -514,7 +532,7 @@ class ContextChanges {
     if (change.kind == RowChange::insertRow) return insertRow(change).result;
 
     const std::optional<long> row = find(change.row, change.key);
-    if (!row) return VNE_BADROW;
+    if (!row || hasOtherVersion(rows_->row(*row), change.key, change.values)) return VNE_BADROW;
     return change.kind == RowChange::modifyRow ? storeItems(*row, change.values) : deleteRow(*row);
   }
 
@@ -532,7 +550,11 @@ class ContextChanges {
       return VN_OK;
     }
 
-    if (!find(change.row, change.key)) show(hidden_.find(change.key), change.row);
+    if (!find(change.row, change.key)) {
+      const std::optional<long> hidden = hidden_.find(change.key);
+      if (hidden && hasOtherVersion(rows_->row(*hidden, Rows::filtered), change.key, change.values)) return VNE_BADROW;
+      show(hidden, change.row);
+    }
     const int result = applyChange(change);
     if (result == VN_OK && wasHidden) hide(find(change.row, change.key));
     return result;
@@ -641,7 +663,7 @@ std::string plainValueText(const Cell& value, VnValueType type) {
 
 std::string keyText(const VnInstance& vantile, const Rows& rows, const Row& row) {
   std::string text;
-  appendKey(text, vantile, rows, row, keyColumnsOf(vantile));
+  appendKeyAndVersion(text, vantile, rows, row, keyColumnsOf(vantile));
   return text;
 }
 
@@ -687,7 +709,10 @@ AppliedContext applyContext(VnInstance& vantile, const Context& context) {
   const bool hasKey = !context.currentRowKey.columns.empty();
   const std::optional<long> currentRow =
       hasKey ? changes.find(context.currentRow, context.currentRowKey) : changes.find(context.currentRow);
-  if (currentRow) applied.currentRow = TrackedRow(viewOf(vantile), *currentRow);
+  if (currentRow) {
+    applied.currentRow = TrackedRow(viewOf(vantile), *currentRow);
+    applied.hasCurrentRowChanged = changes.hasOtherVersion(viewOf(vantile).displayedRows()->row(*currentRow), context.currentRowKey, {});
+  }
 
   if (applied.result == VN_OK || applied.result == VNE_BADROW) {
     const int result = changes.applyUsers(context.userChanges);

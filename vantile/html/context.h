@@ -2,11 +2,12 @@
 // The context travels with a page to the browser and comes back with the changes that the user has made. This module writes and reads its
 // text; only it knows the grammar. Posted text is untrusted: it is read completely, and every value converted, before anything changes.
 //
-//   (stock 10)                                              the client object and the first row of the page
-//   (42 (DeleteRow ((1 0 '7')))(InsertRow 3 ((1 1 ))))      the page's generation and the changes that the server had
-//   ((ModifyRow 0 ((1 0 '5')) ((3 0 '6.9')))(row 0 ((1 0 '5'))))    the changes, the current row and the sort order of the browser
+//   (stock 10)                                                    the client object and the first row of the page
+//   (42 (DeleteRow ((1 0 '7')) '0:1f')(InsertRow 3 ((1 1 ))))     the page's generation and the changes that the server had
+//   ((ModifyRow 0 ((1 0 '5')) '0:2e' ((3 0 '6.9')))(row 0 ((1 0 '5')) '0:2e'))    the changes, current row and sort order of the browser
 //
-// An item is "(column 0 'value')", or "(column 1 )" for null. Rows count from 0, and -1 is a changed row that the filter hides.
+// An item is "(column 0 'value')", or "(column 1 )" for null. Rows count from 0, and -1 is a changed row that the filter hides. Behind the
+// key of a row stands its version, so that nobody overwrites what others have saved since the page was made.
 
 #include <optional>
 #include <string>
@@ -26,7 +27,7 @@ struct PostedItem {
   DbValue value;
 };
 
-// The original values of some columns, normally the key columns, by which a row is recognised.
+// The original values of some columns, normally the key columns, by which a row is recognised, and its version.
 struct RowKey {
   std::vector<int> columns{};
 
@@ -35,6 +36,10 @@ struct RowKey {
 
   // New rows may not have their keys yet. Such a row is known only by its position.
   bool hasNull = false;
+
+  // What `rowVersion` returned when the page was made. It is empty for new rows, if only the key is compared, and on pages of older
+  // versions.
+  std::string version{};
 };
 
 struct RowChange {
@@ -65,7 +70,7 @@ struct Context {
 // Returns the context of the page that is being written.
 const std::string& contextText(VnInstance& vantile, const Settings& settings);
 
-// Returns the original key values of a displayed row.
+// Returns the original key values of a displayed row and its version.
 std::string keyText(const VnInstance& vantile, const Rows& rows, const Row& row);
 
 // Returns the value as a number, a decimal or a date stands in a context, without quotes. The client script uses the same numbers.
@@ -86,6 +91,9 @@ struct AppliedContext {
 
   // The browser's current row. It is not found if another user has deleted it, or if it has no key and rows have moved since.
   TrackedRow currentRow{};
+
+  // Another user has changed the current row, so that it must not be deleted.
+  bool hasCurrentRowChanged = false;
 };
 
 // Applies the changes to the rows and turns to the page of the context. May throw VantileGone.

@@ -92,7 +92,10 @@ TEST_P(RandomPairs, OperationsInStates) {
           platform::RandomSource random(seed);
           const std::string outcome = runOperationInState(table.definition(), database.connection(), state, operation, random);
           if (!expected) expected = outcome;
-          if (state.keepsRows && operation.unchecked != RandomOperation::rows) {
+
+          // Query mode shows no rows, and cannot be entered before a retrieve as needed has ended.
+          const bool isInQueryMode = expected->empty();
+          if (state.keepsRows && !isInQueryMode && operation.unchecked != RandomOperation::rows) {
             EXPECT_EQ(outcome, *expected) << operation.name << " has another outcome if " << state.name;
           }
         }

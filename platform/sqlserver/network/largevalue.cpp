@@ -65,7 +65,7 @@ Row writeLargeValue(NetworkSession& session, DbProcess* owner, const LargeValueP
     session.wire()->take(results);
     RemoteCall call(*session.wire(), "sp_executesql");
     call.addText(statementFor(parameterName));
-    call.addText(std::string(parameterName) + (target->isText ? " text" : " image"));
+    call.addText(std::string(parameterName) + (target->isText ? " ntext" : " image"));
     call.addLargeValue(parameterName, target->isText ? RemoteCall::LargeType::text : RemoteCall::LargeType::image,
                        target->isText ? CodePage::active().toUtf8(bytes) : std::string(bytes));
     isStarted = results.start(call);

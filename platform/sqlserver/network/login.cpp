@@ -75,6 +75,9 @@ DBPROCESS* openProcess(const Login& login, const std::string& server) {
   return process;
 }
 
+// The folder of the embedded server that could have this name.
+std::string folderOf(const std::string& server) { return Server::folderOf(CodePage::active().fromUtf8(server)).string(); }
+
 void reportFailure(const LoginReport& report, const std::string& server) {
   constexpr int unreachableErrors[] = {SYBECONN, SYBEUHST, SYBEINTF, SYBESOCK};
   const auto reportText = [](ErrorCode code, std::string text) {
@@ -94,10 +97,9 @@ void reportFailure(const LoginReport& report, const std::string& server) {
   const bool isUnreachable = report.errors.empty() || std::ranges::any_of(report.errors, [&](const auto& error) {
                                return std::ranges::count(unreachableErrors, error.number) > 0;
                              });
-  const std::string folder = Server::folderOf(CodePage::active().fromUtf8(server)).string();
   if (isUnreachable)
     return reportText(ErrorCode::unknownServer,
-                      "No server '" + server + "' answers on the network, and there is no folder '" + folder + "'.");
+                      "No server '" + server + "' answers on the network, and there is no folder '" + folderOf(server) + "'.");
   reportText(ErrorCode::cannotOpenConnection, "The connection to '" + server + "' has failed: " + report.errors[0].text);
 }
 

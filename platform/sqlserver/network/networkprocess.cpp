@@ -1,9 +1,11 @@
 #include "platform/sqlserver/network/networkprocess.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cstdlib>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "platform/sqlserver/handlers.h"
 #include "platform/sqlserver/network/largevalue.h"
@@ -141,8 +143,8 @@ bool NetworkProcess::start(std::string sql, BatchText text) {
 }
 
 bool NetworkProcess::execute() {
-  if (refusesNewBatch()) return false;
   wasBatchExecuted_ = true;
+  if (refusesNewBatch()) return false;
   results_.cancel();
   isCall_ = false;
 
@@ -177,7 +179,10 @@ bool NetworkProcess::execute() {
 bool NetworkProcess::call(std::string_view procedure, std::span<const CallArgument> arguments) {
   if (refusesNewBatch()) return false;
   try {
-    const std::string sql = procedureCall(procedure, arguments, session_->knowsUnicode());
+    const std::string name = utf8(procedure);
+    const bool hasOutputs = std::ranges::any_of(arguments, &CallArgument::isOutput);
+    const std::vector<std::string> types = hasOutputs ? parameterTypes(*session_, name) : std::vector<std::string>();
+    const std::string sql = procedureCall(name, arguments, types, session_->knowsUnicode());
     isCall_ = true;
     return start(sql, {.callsProcedures = true, .countsOnlyChanges = true});
   } catch (const ServerError& error) {

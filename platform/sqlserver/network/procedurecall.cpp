@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstddef>
 #include <cstdint>
+#include <cstdlib>
+#include <initializer_list>
 #include <utility>
 #include <variant>
 
@@ -43,7 +46,7 @@ std::string literalOf(const CallArgument& argument, bool knowsUnicode) {
   return textLiteral(CodePage::active().toUtf8(*text), knowsUnicode);
 }
 
-// The type of the variable that receives an output. A decimal comes back as text, with all the places of the parameter.
+// The type of the variable that receives an output if that of the parameter is not known.
 std::string outputType(const CallArgument& argument, bool knowsLongStrings) {
   const std::string length = knowsLongStrings ? "(8000)" : "(255)";
   if (const auto* integer = std::get_if<std::int64_t>(&argument.value))
@@ -82,9 +85,32 @@ std::string quotedProcedureName(std::string_view text) {
   throw ServerError(ErrorCode::unknownProcedure, {text});
 }
 
+// Returns an empty text for a type that no variable can have.
+std::string declarationOf(const std::string& name, const std::string& length, const std::string& precision, const std::string& scale) {
+  const auto isOneOf = [&](std::initializer_list<std::string_view> names) { return std::ranges::count(names, name) > 0; };
+  if (isOneOf({"text", "ntext", "image"})) return "";
+  if (isOneOf({"decimal", "numeric"})) return name + "(" + precision + "," + scale + ")";
+  if (!isOneOf({"char", "varchar", "nchar", "nvarchar", "binary", "varbinary"})) return name;
+  if (length == "-1") return name + "(max)";
+
+  // The lengths of texts in Unicode count bytes.
+  return name + "(" + (name.starts_with('n') ? std::to_string(std::atoi(length.c_str()) / 2) : length) + ")";
+}
+
 }  // namespace
 
-std::string procedureCall(std::string_view procedure, std::span<const CallArgument> arguments, bool knowsUnicode) {
+std::vector<std::string> parameterTypes(NetworkSession& session, std::string_view procedure) {
+  // Several types of newer servers share the old number.
+  const std::string number = session.knowsUnicode() ? "xusertype" : "usertype";
+  const std::string sql = "select t.name, c.length, c.prec, c.scale from syscolumns c, systypes t where c.id = object_id(" +
+                          textLiteral(procedure, session.knowsUnicode()) + ") and t." + number + " = c." + number + " order by c.colid";
+  std::vector<std::string> types;
+  for (const auto& row : session.query(sql)) types.push_back(declarationOf(row[0], row[1], row[2], row[3]));
+  return types;
+}
+
+std::string procedureCall(std::string_view procedure, std::span<const CallArgument> arguments, std::span<const std::string> types,
+                          bool knowsUnicode) {
   std::string declarations = "declare @status int";
   std::string assignments;
   std::string list;
@@ -97,14 +123,16 @@ std::string procedureCall(std::string_view procedure, std::span<const CallArgume
       continue;
     }
 
-    const std::string variable = "@output" + std::to_string(&argument - arguments.data() + 1);
-    declarations += ", " + variable + " " + outputType(argument, knowsUnicode);
+    const auto index = std::size_t(&argument - arguments.data());
+    const std::string variable = "@output" + std::to_string(index + 1);
+    const bool isTypeKnown = index < types.size() && !types[index].empty();
+    declarations += ", " + variable + " " + (isTypeKnown ? types[index] : outputType(argument, knowsUnicode));
     if (literal != "null") assignments += (assignments.empty() ? " select " : ", ") + variable + " = " + literal;
     list += variable + " output";
     outputs += ", " + variable;
   }
 
-  const std::string name = quotedProcedureName(CodePage::active().toUtf8(procedure));
+  const std::string name = quotedProcedureName(procedure);
   return declarations + assignments + " exec @status = " + name + list + " select @status as " + hiddenColumnName + outputs;
 }
 

@@ -4,13 +4,20 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/sqlserver/dblib.h"
+#include "platform/sqlserver/network/session.h"
 
 namespace platform::sqlserver {
 
-// The batch ends with a hidden query for the return status and the outputs. `procedure` and the arguments are in the active code page, and
-// the result is UTF-8. Throws a ServerError for an argument that is no valid value of its type.
-std::string procedureCall(std::string_view procedure, std::span<const CallArgument> arguments, bool knowsUnicode);
+// Returns the type of each parameter of a procedure in the form of a declaration, such as "decimal(9,2)". The list is empty if the current
+// database has no such procedure. `procedure` is UTF-8.
+std::vector<std::string> parameterTypes(NetworkSession& session, std::string_view procedure);
+
+// The batch ends with a hidden query for the return status and the outputs, whose variables get these types. Texts are UTF-8 except in the
+// arguments. Throws a ServerError for an argument that is no valid value of its type.
+std::string procedureCall(std::string_view procedure, std::span<const CallArgument> arguments, std::span<const std::string> types,
+                          bool knowsUnicode);
 
 }  // namespace platform::sqlserver

@@ -26,12 +26,12 @@ void RemoteCall::addText(std::string utf8) {
   // The library sends longer ones without converting their characters.
   constexpr std::size_t maxVarCharLength = 4000;
   const std::string& text = texts_.emplace_back(std::move(utf8));
-  add(nullptr, 0, text.size() > maxVarCharLength ? SYBTEXT : SYBVARCHAR, int(text.size()), text.data());
+  add(nullptr, 0, text.size() > maxVarCharLength ? SYBNTEXT : SYBVARCHAR, int(text.size()), text.data());
 }
 
 void RemoteCall::addLargeValue(const char* name, LargeType type, std::string bytes) {
   const std::string& value = texts_.emplace_back(std::move(bytes));
-  add(name, 0, type == LargeType::text ? SYBTEXT : SYBIMAGE, int(value.size()), value.data());
+  add(name, 0, type == LargeType::text ? SYBNTEXT : SYBIMAGE, int(value.size()), value.data());
 }
 
 bool RemoteCall::send() { return isValid_ && sybDb().dbrpcsend(handle_) == SUCCEED; }

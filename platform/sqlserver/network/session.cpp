@@ -81,16 +81,28 @@ void NetworkSession::resolveDoubt() {
   if (answer && std::from_chars(answer->data(), answer->data() + answer->size(), level).ec == std::errc()) transactions.setLevel(level);
 }
 
-std::optional<std::string> NetworkSession::ask(const std::string& sql) {
+std::vector<std::vector<std::string>> NetworkSession::query(const std::string& sql) {
   NetworkResults results(wire_, /*owner=*/nullptr);
+  std::vector<std::vector<std::string>> rows;
   bool isFound = results.start(sql);
   while (isFound && results.columns().empty()) isFound = results.next() == Results::resultFound;
-  if (!isFound || !results.bind(1, Bind::text) || results.nextRow() != Row::rowRead) return std::nullopt;
 
-  const auto* const text = std::get_if<std::string>(&results.value(1));
-  std::optional<std::string> answer = text ? std::optional(*text) : std::nullopt;
+  const int columnCount = int(results.columns().size());
+  for (int column = 1; column <= columnCount; column++) results.bind(column, Bind::text);
+  while (isFound && results.nextRow() == Row::rowRead) {
+    std::vector<std::string>& row = rows.emplace_back();
+    for (int column = 1; column <= columnCount; column++) {
+      const auto* const text = std::get_if<std::string>(&results.value(column));
+      row.push_back(text ? *text : "");
+    }
+  }
   results.finish();
-  return answer;
+  return rows;
+}
+
+std::optional<std::string> NetworkSession::ask(const std::string& sql) {
+  const auto rows = query(sql);
+  return rows.empty() ? std::nullopt : std::optional(rows[0][0]);
 }
 
 bool NetworkSession::run(const std::string& sql) {

@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "platform/sqlserver/network/wire.h"
 
@@ -37,7 +38,10 @@ class NetworkSession {
   // Whether statements may be switched to being checked only.
   bool mayBeNoExecute = false;
 
-  // Runs a query without messages, and returns the first value of its row as text.
+  // Runs a query without messages, and returns the values of its rows as texts. Null is an empty text.
+  std::vector<std::vector<std::string>> query(const std::string& sql);
+
+  // Returns the first value of the query's first row, or nullopt if there is no row.
   std::optional<std::string> ask(const std::string& sql);
 
   // Runs a statement without messages. Returns false if it fails.

@@ -25,8 +25,7 @@ void Transactions::finish() {
   if (!batch_.runsInOrder && !batch_.steps.empty()) isInDoubt_ = true;
   if (isInDoubt_) return;
 
-  const BatchText batch = std::exchange(batch_, {});
-  for (const TransactionStep& step : batch.steps) run(step);
+  for (const TransactionStep& step : std::exchange(batch_.steps, {})) run(step);
 }
 
 void Transactions::setLevel(int level) {
@@ -35,9 +34,11 @@ void Transactions::setLevel(int level) {
   isInDoubt_ = false;
   if (level > 0 && level_ == 0) begin("");
   if (level == 0 && level_ > 0) {
-    // A COMMIT that fails ends in a rollback. If the batch had other statements, the failure may have come after the COMMIT.
-    const bool mayHaveCommitted = hasStep(batch, Kind::commit) && !(hasFailed && batch.isSingleStep);
-    hasLostChanges_ = hasFailed && !mayHaveCommitted && !hasStep(batch, Kind::rollback);
+    // A COMMIT that fails ends in a rollback. If the batch had other statements, the failure may have come after the COMMIT. A procedure can
+    // do either, so its changes must not be taken for saved.
+    const bool mayHaveCommitted = batch.callsProcedures || (hasStep(batch, Kind::commit) && !(hasFailed && batch.isSingleStep));
+    const bool hasAskedForEnd = endsTransaction(batch) && !batch.isSingleStep;
+    hasLostChanges_ = hasFailed && !hasAskedForEnd;
     end(mayHaveCommitted ? TransactionOutcome::unknown : TransactionOutcome::rolledBack);
   }
   level_ = level;

@@ -39,6 +39,9 @@ class Transactions {
   // True while a batch runs that can commit the changes.
   bool isCommitting() const;
 
+  // True while a batch runs that may change data.
+  bool isChangingData() const { return !batch_.onlyReads; }
+
  private:
   void run(const TransactionStep& step);
   void begin(const std::string& name);

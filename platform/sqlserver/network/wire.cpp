@@ -25,8 +25,6 @@ constexpr int maxInformationSeverity = 10;
 // After these the connection cannot be used any more, which Wire reports in its own words.
 constexpr int lossErrors[] = {SYBEREAD, SYBEWRIT, SYBESEOF, SYBEDDNE, SYBEBTOK, SYBETIME, SYBEATTNACK};
 
-ServerError lossError(std::string_view text) { return ServerError(ErrorCode::connectionLost, {text}); }
-
 // Cuts the connection if its owner is not done in time. Only that ends a library call that waits for a server.
 class Watchdog {
  public:
@@ -53,6 +51,7 @@ Wire::~Wire() {
 }
 
 void Wire::take(WireClient& client) {
+  isStopped_ = false;
   WireClient* const previous = std::exchange(client_, &client);
   if (!previous || previous == &client) return;
 
@@ -116,7 +115,7 @@ int Wire::checkInterrupt(void* handle) {
 }
 
 void Wire::reportTimeout() {
-  hasError_ = true;
+  hasError_ = isStopped_ = true;
   transactions_.doubt();
   reportError(client_ ? client_->process : nullptr, ServerError(ErrorCode::timedOut));
 }
@@ -136,15 +135,19 @@ void Wire::cancel() {
 bool Wire::reportLoss() {
   if (!sybDb().dbdead(handle_)) return false;
 
-  const bool wasCommitting = transactions_.isCommitting();
-  const bool wasInTransaction = transactions_.level() > 0;
-  transactions_.loseConnection();
-
+  // Nothing that was sent after the loss has arrived.
+  const bool isNew = !std::exchange(isLossKnown_, true);
   std::string_view text = "Connect again.";
-  if (wasInTransaction) text = "The changes of the open transaction are not saved. Connect again.";
-  if (wasCommitting) text = "This happened during a COMMIT, so the changes may or may not be saved. Connect again and look.";
+  if (isNew && transactions_.isCommitting()) {
+    text = "This happened during a COMMIT, so the changes may or may not be saved. Connect again and look.";
+  } else if (isNew && transactions_.level() > 0) {
+    text = "The changes of the open transaction are not saved. Connect again.";
+  } else if (isNew && transactions_.isChangingData()) {
+    text = "The last statement may or may not have been carried out. Connect again and look.";
+  }
+  transactions_.loseConnection();
   hasError_ = true;
-  if (client_ && client_->process) reportError(client_->process, lossError(text));
+  if (client_ && client_->process) reportError(client_->process, ServerError(ErrorCode::connectionLost, {text}));
   return true;
 }
 

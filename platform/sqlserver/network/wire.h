@@ -85,7 +85,10 @@ class Wire {
   std::chrono::steady_clock::time_point lastQuestion_{};
   bool hasError_ = false;
   bool isCancelling_ = false;
-  bool isLost_ = false;
+
+  // Whether the client has ended the wait for the running batch.
+  bool isStopped_ = false;
+  bool isLossKnown_ = false;
 };
 
 }  // namespace platform::sqlserver

@@ -35,6 +35,25 @@ std::string_view databaseNameOf(const VnColumn& column) { return column.dbName.e
 
 }  // namespace
 
+Comparison comparisonOf(const VnColumn& column, const VnTable& table) {
+  if (column.key) return Comparison::always;
+  if (!column.updateWhereClause) return Comparison::never;
+  if (table.updateWhere == compareKeysAndUpdatable && column.update) return Comparison::always;
+  return table.updateWhere == compareKeysAndModified ? Comparison::ifChanged : Comparison::never;
+}
+
+// A join can select several timestamps. That of the update table is preferred, and otherwise the first one is used.
+int timestampColumnOf(const VnTable& table) {
+  int found = 0;
+  for (const int number : databaseColumns(table)) {
+    const VnColumn& column = table.columns[std::size_t(number) - 1];
+    if (column.type.type != VnValueType::timestamp) continue;
+    const std::string_view fullName = databaseNameOf(column);
+    if (!found || fullName.substr(0, fullName.find('.')) == table.updateTable) found = number;
+  }
+  return found;
+}
+
 RowSqlBuilder::RowSqlBuilder(const VnTable& table, const Transaction& database)
     : database_(database), tableName_(vm::sqlName(table.updateTable, database)), columns_(table.columns.size()) {
   for (const int number : databaseColumns(table)) {
@@ -51,33 +70,20 @@ RowSqlBuilder::RowSqlBuilder(const VnTable& table, const Transaction& database)
   findTimestampColumn(table);
 }
 
-RowSqlBuilder::Comparison RowSqlBuilder::comparisonFor(const VnColumn& column, const VnTable& table, const Transaction& database) {
-  if (column.key) return Comparison::always;
-
+Comparison RowSqlBuilder::comparisonFor(const VnColumn& column, const VnTable& table, const Transaction& database) {
   // Some databases store times less precisely than they were sent, so comparing them would fail.
   const bool isExcludedType = (column.type.type == VnValueType::dateTime && database.capability(DbOperation::excludesDateTimesFromWhere)) ||
                               (column.type.type == VnValueType::time && database.capability(DbOperation::excludesTimesFromWhere));
-  if (!column.updateWhereClause || isExcludedType) return Comparison::never;
-
-  if (table.updateWhere == compareKeysAndUpdatable && column.update) return Comparison::always;
-  return table.updateWhere == compareKeysAndModified ? Comparison::ifChanged : Comparison::never;
+  return isExcludedType && !column.key ? Comparison::never : comparisonOf(column, table);
 }
 
-// A join can select several timestamps. That of the update table is preferred, and otherwise the first one is used.
 void RowSqlBuilder::findTimestampColumn(const VnTable& table) {
-  for (const int number : databaseColumns(table)) {
-    if (infoOf(number).type.type != VnValueType::timestamp) continue;
-    const std::string_view fullName = databaseNameOf(table.columns[std::size_t(number) - 1]);
-    const bool isOfUpdateTable = fullName.substr(0, fullName.find('.')) == table.updateTable;
-    if (timestampColumn_ && !isOfUpdateTable) continue;
-
-    // The database always calls the column "timestamp"; the definition only decides the case of the letters.
-    const std::string_view name = vm::lastNamePart(fullName);
-    timestampColumn_ = number;
-    timestampName_ = mbcs::compareNoCase(name, "timestamp") == 0 ? name : "timestamp";
-  }
+  timestampColumn_ = timestampColumnOf(table);
   if (!timestampColumn_) return;
 
+  // The database always calls the column "timestamp"; the definition only decides the case of the letters.
+  const std::string_view name = vm::lastNamePart(databaseNameOf(table.columns[std::size_t(timestampColumn_) - 1]));
+  timestampName_ = mbcs::compareNoCase(name, "timestamp") == 0 ? name : "timestamp";
   hasTimestampFunction_ = !database_.capability(DbOperation::isVersion7OrLater);
   if (database_.capability(DbOperation::quotesTimestampName)) timestampName_ = database_.qualifyName(timestampName_);
   quotesTimestampValue_ = database_.capability(DbOperation::quotesTimestampValue);

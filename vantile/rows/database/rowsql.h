@@ -14,6 +14,16 @@
 
 namespace vn {
 
+// When the WHERE clause of DELETE and UPDATE compares a column with its original value.
+enum class Comparison { never, always, ifChanged };
+
+// Returns what the table's "updatewhere" property says about the column. Keys are always compared.
+Comparison comparisonOf(const VnColumn& column, const VnTable& table);
+
+// Returns the column whose timestamp reveals every change of the row, so that only the key is compared besides it. Returns 0 if the table
+// has none.
+int timestampColumnOf(const VnTable& table);
+
 struct RowStatement {
   // An empty text means that there is nothing to send.
   std::string sql{};
@@ -57,9 +67,6 @@ class RowSqlBuilder {
   bool isWritable(int column) const { return infoOf(column).isWritable; }
 
  private:
-  // When a column takes part in the WHERE clause of DELETE and UPDATE.
-  enum class Comparison { never, always, ifChanged };
-
   // A column that is not in the database keeps the defaults.
   struct ColumnInfo {
     std::string sqlName{};
