@@ -95,6 +95,7 @@ class UpdateRun {
         builder_(*vantile.table, *database_),
         blobs_(blobAccessFor(vantile, *database_)),
         textLimit_(textLimitOf(*database_)),
+        hadChanges_(hasUncommittedChanges(vantile)),
         sentRows_(std::make_shared<SentRows>(rows_, *vantile.table, std::move(target))) {
     const std::shared_ptr<SentRows> previous = std::exchange(uncommittedRowsOf(vantile), sentRows_);
     if (previous && previous->describes(rows_)) previousUpdate_ = previous;
@@ -123,7 +124,10 @@ class UpdateRun {
     if (database_.isOwned()) database_->rollback();
     clearSentFlags();
     rows_->forgetInsertions();
-    if (outcome != stoppedByOwner) reportDatabaseError(vantile_, code, text, sql_);
+    if (outcome != stoppedByOwner) {
+      const RollbackBeforeMessage rollback(vantile_, hadChanges_);
+      reportDatabaseError(vantile_, code, text, sql_);
+    }
     return false;
   }
 
@@ -477,6 +481,7 @@ class UpdateRun {
   const RowSqlBuilder builder_;
   std::optional<BlobAccess> blobs_;
   const std::optional<long> textLimit_;
+  const bool hadChanges_;
   const std::shared_ptr<SentRows> sentRows_;
   std::shared_ptr<SentRows> previousUpdate_;
   // The statement that is being sent, or was sent last.
@@ -489,6 +494,16 @@ class UpdateRun {
   // Whether the row that is being sent has a transaction of its own.
   bool hasRowTransaction_ = false;
 };
+
+// Returns false after telling the user why there can be no update.
+bool prepareUpdate(VnInstance& vantile, UpdateOptions options) {
+  const RollbackBeforeMessage rollback(vantile, hasUncommittedChanges(vantile));
+  if (!isUpdatable(vantile)) {
+    showMessageBox(vantile, message(Message::notUpdateable));
+    return false;
+  }
+  return !options.acceptsText || acceptTextInAllWindows(vantile);
+}
 
 }  // namespace
 
@@ -519,11 +534,7 @@ std::vector<PlannedStatement> planUpdate(const VnTable& table, const Rows& rows)
 VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
   ConnectionState& connection = connectionOf(vantile);
   if (connection.isUpdating() || retrievalOf(vantile).state() == Retrieval::fetching) return VNE_FAILED;
-  if (!isUpdatable(vantile)) {
-    showMessageBox(vantile, message(Message::notUpdateable));
-    return VNE_FAILED;
-  }
-  if (options.acceptsText && !acceptTextInAllWindows(vantile)) return VNE_FAILED;
+  if (!prepareUpdate(vantile, options)) return VNE_FAILED;
   if (notify(vantile, updateStart) != 0) return VNE_FAILED;
 
   const platform::WaitCursor waitCursor;
@@ -547,7 +558,10 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
   if (succeeded) run.storeGeneratedValues();
   if (succeeded && options.resetsFlags) sentRows->acceptChanges(*vantile.table);
   if (!succeeded) uncommittedRowsOf(vantile) = run.previousUpdate();
-  if (succeeded && options.resetsFlags) uncommittedRowsOf(vantile).reset();
+  if (succeeded && options.resetsFlags) {
+    uncommittedRowsOf(vantile).reset();
+    database->keepChanges();
+  }
   if (succeeded) {
     run.displayGeneratedValues();
     if (options.resetsFlags) notifyRowsListeners(vantile, &RowsListener::changesAccepted);

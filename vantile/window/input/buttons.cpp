@@ -117,14 +117,20 @@ Param updateAndCommit(VnInstance& vantile) {
 
   VnInstance& primary = primaryVantile(vantile);
   if (!connectionOf(primary).ownerTransaction && connectionOf(primary).ownSettings.dbms.empty()) return 0;
-  if (!primary.table->isUpdatable()) {
-    showMessageBox(vantile, message(Message::notUpdateable));
-    return 0;
+
+  bool isAccepted = false;
+  {
+    const RollbackBeforeMessage rollback(primary, hasUncommittedChanges(primary));
+    if (!primary.table->isUpdatable()) {
+      showMessageBox(vantile, message(Message::notUpdateable));
+      return 0;
+    }
+    isAccepted = sendToSelf(vantile, VNM_ACCEPTTEXT) >= 0;
   }
 
   // The rows count as unmodified only after the commit, so that they keep their changes if it fails.
   constexpr Param keepsChangeFlags = 1;
-  const bool wasSent = sendToSelf(vantile, VNM_ACCEPTTEXT) >= 0 && sendToSelf(vantile, VNM_UPDATE, 0, keepsChangeFlags) >= 0;
+  const bool wasSent = isAccepted && sendToSelf(vantile, VNM_UPDATE, 0, keepsChangeFlags) >= 0;
   if (!wasSent) {
     rollBackOwnerTransaction(vantile);
     return VNE_FAILED;
@@ -157,9 +163,11 @@ Param printRows(VnInstance& vantile) { return acceptTypedTextInAllWindows(vantil
 // Neither of the next two actions counts as a modification of the definition.
 Param togglePreview(VnInstance& vantile) {
   if (!platform::Printer::defaultPrinter()) return 0;
-  if (!acceptTypedTextInAllWindows(vantile)) return VNE_FAILED;
 
-  switchPreview(vantile, !isInPreview(vantile));
+  const bool isEntering = !isInPreview(vantile);
+  if (isEntering && !acceptTypedTextInAllWindows(vantile)) return VNE_FAILED;
+
+  switchPreview(vantile, isEntering);
   refresh(vantile, Effects::device);
   return 0;
 }
