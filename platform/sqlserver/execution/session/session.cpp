@@ -338,6 +338,9 @@ void Session::takeWriteLock(const std::string& database) {
   if (holdsWriteLock(database)) return;
 
   writeQueue_.beginWait(database);
+  for (const Session* other : sessionsOfProcess()) {
+    if (other != this && other->server_.folder() == server_.folder()) writeQueue_.sharePlaceOf(other->writeQueue_);
+  }
   try {
     if (writeQueue_.isSomebodyAhead() && !waitForWriteLock()) throw SqliteFailure{SQLITE_BUSY, "database is locked"};
     sqlite_.run("DELETE FROM " + quotedSchema(database) + "." + counterTable + " WHERE 0");
