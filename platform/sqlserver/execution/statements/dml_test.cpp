@@ -1,6 +1,7 @@
 // Tests INSERT, UPDATE and DELETE, constraints and transactions.
 
 #include <gtest/gtest.h>
+#include <sqlite3.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -233,6 +234,25 @@ TEST(SqlTransactions, HalfReadResultDoesNotMakeTheLogGrowForEver) {
   EXPECT_LE(std::filesystem::file_size(log), 20 * megabyte);
   EXPECT_EQ(reader.process().nextRow(), rowRead);
   EXPECT_EQ(reader.process().value(1), Value(2));
+  EXPECT_EQ(reader.process().nextRow(), noMoreRows);
+}
+
+// The rows that have not been read are copied when the same program changes something.
+TEST(SqlTransactions, LargeHalfReadResultTakesLittleMemory) {
+  constexpr int megabyte = 1 << 20;
+  TestClient client;
+  client.run("create table n(a int not null) insert n values (1) create table t(t text not null) insert t values ('" +
+             std::string(megabyte, 'x') + "')");
+  for (int i = 0; i < 5; i++) client.run("insert n select a from n");
+  TestClient reader("sales", &client.process());
+  reader.process().command("select t from t, n");
+  ASSERT_TRUE(reader.process().execute() && reader.process().results() == resultFound);
+  ASSERT_EQ(reader.process().nextRow(), rowRead);
+
+  const sqlite3_int64 memoryBefore = sqlite3_memory_used();
+  EXPECT_EQ(client.run("update n set a = 2"), "(32)");
+  EXPECT_LE(sqlite3_memory_used() - memoryBefore, 10 * megabyte);
+  for (int i = 1; i < 32; i++) ASSERT_EQ(reader.process().nextRow(), rowRead);
   EXPECT_EQ(reader.process().nextRow(), noMoreRows);
 }
 
