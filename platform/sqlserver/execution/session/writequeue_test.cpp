@@ -8,10 +8,12 @@
 
 #include <chrono>
 #include <csignal>
+#include <filesystem>
 #include <functional>
 #include <string>
 #include <thread>
 
+#include "platform/sqlserver/storage/server.h"
 #include "platform/sqlserver/testing/testclient.h"
 
 namespace platform::sqlserver {
@@ -40,7 +42,7 @@ class ChildProcess {
 void sleepFor(int milliseconds) { std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds)); }
 
 TEST(WriteQueue, KilledProcessLosesItsPlace) {
-  const std::filesystem::path folder = std::filesystem::temp_directory_path();
+  const std::filesystem::path folder = Server::find("")->folder();
   ChildProcess waiting([&] {
     WriteQueue queue(folder);
     queue.beginWait("sales");
