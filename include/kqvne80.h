@@ -170,8 +170,8 @@ enum VnMessage {
      next update to the same table after a commit. Returns VN_OK or VNE_FAILED.
 
      If a message box has to tell the user why there is no update, the whole transaction is rolled back before it opens, because nobody else
-     must wait for its locks meanwhile. Only changes whose rows already count as unmodified stay. An owner that handles VNN_DATABASEERROR
-     itself decides itself. */
+     must wait for its locks meanwhile. Only changes whose rows already count as unmodified stay. An owner that suppresses the box in
+     VNN_DATABASEERROR ends the transaction itself. */
   VNM_UPDATE = 1304,
 
   /* Writes the rows to the file named by lParam, in the format of the VnSaveType wParam; its negative adds column headings. If the name or
@@ -497,8 +497,8 @@ enum VnNotice {
   /* (row, object) The user has released the left mouse button. A nonzero reply cancels a drag. */
   VNN_LEFTBUTTONUP = 0x909,
 
-  /* (error code, error text, statement, VnBuffer, row) The database has reported an error. A nonzero reply suppresses the message box. After
-     a failed update, the transaction is rolled back before that box opens; see VNM_UPDATE. */
+  /* (error code, error text, statement, VnBuffer, row) The database has reported an error. A nonzero reply suppresses the message box.
+     After a failed update, the transaction is rolled back before that box opens; see VNM_UPDATE. */
   VNN_DATABASEERROR = 0x600,
 
   /* (row, column) Another cell has become the current one. */
