@@ -85,12 +85,22 @@ bool ResultSet::next() {
 
 bool ResultSet::advanceStatement() { return std::exchange(hasUnreadRow_, false) || statement_.step(); }
 
+// If the disk is full, the rows that have been appended before cannot be read either.
+void ResultSet::appendToBuffer() {
+  try {
+    buffer_->append(statement_.handle());
+  } catch (const SqliteFailure&) {
+    buffer_.reset();
+    throw;
+  }
+}
+
 void ResultSet::bufferRemainingRows() {
   if (buffer_ || deferredError_) return;
 
   try {
     if (mayHaveMoreRows_) buffer_.emplace(int(cells_.size()));
-    while (mayHaveMoreRows_ && advanceStatement()) buffer_->append(statement_.handle());
+    while (mayHaveMoreRows_ && advanceStatement()) appendToBuffer();
   } catch (const SqliteFailure&) {
     sqlite3_reset(statement_.handle());
     throw;

@@ -63,6 +63,7 @@ class ResultSet {
 
   static Reader readerFor(const Type& type);
   bool advanceStatement();
+  void appendToBuffer();
   void read(Cell& cell, sqlite3_value* stored);
   void readText(Cell& cell, std::string_view utf8) const;
   void readConverted(Cell& cell, sqlite3_value* stored);
