@@ -463,6 +463,19 @@ void setSdlHints() {
   SDL_SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");
 }
 
+// While SDL waits for input, it wakes itself with an event to one of its windows, over a second connection to the X server. If a key or a
+// click closes that very window, the event can arrive too late. Xlib would end the program because of such an error, with all unsaved rows.
+// SDL_InitSubSystem sets a handler that does the same, so call this afterwards.
+void surviveServerErrors() {
+  if (std::string_view(SDL_GetCurrentVideoDriver()) != "x11") return;
+
+  using ErrorHandler = int (*)(void* display, void* error);
+  using SetErrorHandler = ErrorHandler (*)(ErrorHandler handler);
+  static void* const xlib = SDL_LoadObject("libX11.so.6");
+  const auto setErrorHandler = reinterpret_cast<SetErrorHandler>(xlib ? SDL_LoadFunction(xlib, "XSetErrorHandler") : nullptr);
+  if (setErrorHandler) setErrorHandler([](void*, void*) { return 0; });
+}
+
 void adoptScreenSize() {
   SDL_Rect bounds{};
   SDL_GetDisplayBounds(0, &bounds);
@@ -482,6 +495,7 @@ bool openScreen() {
 
   setSdlHints();
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+  surviveServerErrors();
   adoptScreenSize();
   sdlDisplay = std::make_unique<SdlDisplay>();
   setDisplay(sdlDisplay.get());

@@ -114,6 +114,13 @@ TEST_F(RealScreen, ShowsWindowsAndDeliversInput) {
   EXPECT_TRUE(eventually([&] { return !form.isWindow(); }));
 }
 
+// SDL can send an event to a window that has just been closed.
+TEST_F(RealScreen, AnErrorOfTheServerDoesNotEndTheProgram) {
+  server.provokeError();
+  form.showWindow(SW_SHOW);
+  EXPECT_TRUE(eventually([&] { return server.focusWindow("Orders"); }));
+}
+
 TEST_F(RealScreen, SharesTheClipboardWithOtherPrograms) {
   const Window edit = addFormControl(form, "edit", ES_MULTILINE, formEditId);
   form.showWindow(SW_SHOW);
