@@ -1,6 +1,7 @@
 #include "platform/screen/screen.h"
 
 #include <SDL.h>
+#include <dlfcn.h>
 
 #include <algorithm>
 #include <cstddef>
@@ -463,18 +464,22 @@ void setSdlHints() {
   SDL_SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");
 }
 
-// While SDL waits for input, it wakes itself with an event to one of its windows, over a second connection to the X server. If a key or a
-// click closes that very window, the event can arrive too late. Xlib would end the program because of such an error, with all unsaved rows.
-// SDL_InitSubSystem sets a handler that does the same, so call this afterwards.
-void surviveServerErrors() {
-  if (std::string_view(SDL_GetCurrentVideoDriver()) != "x11") return;
+using XErrorHandler = int (*)(void* display, void* error);
 
-  using ErrorHandler = int (*)(void* display, void* error);
-  using SetErrorHandler = ErrorHandler (*)(ErrorHandler handler);
-  static void* const xlib = SDL_LoadObject("libX11.so.6");
-  const auto setErrorHandler = reinterpret_cast<SetErrorHandler>(xlib ? SDL_LoadFunction(xlib, "XSetErrorHandler") : nullptr);
-  if (setErrorHandler) setErrorHandler([](void*, void*) { return 0; });
+int ignoreXError(void* /*display*/, void* /*error*/) { return 0; }
+
+// Returns the previous handler, or null if SDL does not use X11.
+XErrorHandler setXErrorHandler(XErrorHandler handler) {
+  void* const library = dlopen("libX11.so.6", RTLD_LAZY | RTLD_NOLOAD);
+  if (!library) return nullptr;
+  const auto setHandler = reinterpret_cast<XErrorHandler (*)(XErrorHandler)>(dlsym(library, "XSetErrorHandler"));
+  const XErrorHandler previous = setHandler ? setHandler(handler) : nullptr;
+  dlclose(library);
+  return previous;
 }
+
+// The handler from before openScreen. Xlib's own one ends the program, and unsaved changes are lost.
+XErrorHandler previousXErrorHandler = nullptr;
 
 void adoptScreenSize() {
   SDL_Rect bounds{};
@@ -495,7 +500,10 @@ bool openScreen() {
 
   setSdlHints();
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
-  surviveServerErrors();
+
+  // SDL wakes itself up by a message to the active window, on a connection of its own. When that window closes at the same moment, the
+  // server refuses the message, which does no harm.
+  previousXErrorHandler = setXErrorHandler(ignoreXError);
   adoptScreenSize();
   sdlDisplay = std::make_unique<SdlDisplay>();
   setDisplay(sdlDisplay.get());
@@ -507,6 +515,7 @@ void closeScreen() {
   setDisplay(nullptr);
   sdlDisplay.reset();
   SDL_QuitSubSystem(SDL_INIT_VIDEO);
+  setXErrorHandler(previousXErrorHandler);
 }
 
 }  // namespace platform

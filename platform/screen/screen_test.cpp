@@ -114,13 +114,6 @@ TEST_F(RealScreen, ShowsWindowsAndDeliversInput) {
   EXPECT_TRUE(eventually([&] { return !form.isWindow(); }));
 }
 
-// SDL can send an event to a window that has just been closed.
-TEST_F(RealScreen, AnErrorOfTheServerDoesNotEndTheProgram) {
-  server.provokeError();
-  form.showWindow(SW_SHOW);
-  EXPECT_TRUE(eventually([&] { return server.focusWindow("Orders"); }));
-}
-
 TEST_F(RealScreen, SharesTheClipboardWithOtherPrograms) {
   const Window edit = addFormControl(form, "edit", ES_MULTILINE, formEditId);
   form.showWindow(SW_SHOW);
@@ -153,6 +146,17 @@ TEST_F(RealScreen, SharesTheClipboardWithOtherPrograms) {
   ASSERT_TRUE(server.copyInOtherProgram("last"));
   EXPECT_TRUE(eventually([&] { return paste() == "last"; })) << paste();
   EXPECT_EQ(getClipboardData(CF_DIB), std::nullopt);
+}
+
+// SDL sends messages to the active window on a second connection, and such a message can arrive after the window has been closed.
+TEST_F(RealScreen, SurvivesRequestsForClosedWindows) {
+  form.showWindow(SW_SHOW);
+  ASSERT_TRUE(eventually([&] { return server.focusWindow("Orders"); }));
+  form.destroyWindow();
+  ASSERT_TRUE(eventually([&] { return !server.focusWindow("Orders"); }));
+
+  server.resize(400, 350);
+  EXPECT_FALSE(server.focusWindow("Orders"));
 }
 
 TEST(Screen, DoesNotOpenWithoutADisplay) {

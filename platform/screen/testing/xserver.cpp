@@ -154,12 +154,6 @@ void XServer::requestClose() {
   connection_->send(event, NoEventMask);
 }
 
-void XServer::provokeError() {
-  constexpr ::Window unknownWindow = 1;
-  XDestroyWindow(connection_->display, unknownWindow);
-  XSync(connection_->display, False);
-}
-
 int XServer::countDifferentPixels(const Bitmap& picture) {
   constexpr unsigned long colorBits = 0xFFFFFF;
   const Size size = picture.size();

@@ -38,9 +38,6 @@ class XServer {
   // Does what a click on the window's close box does.
   void requestClose();
 
-  // Makes the server report an error to this process: an unknown window.
-  void provokeError();
-
   // Compares the window on the screen with `picture`. Returns -1 if the screen cannot be read.
   int countDifferentPixels(const Bitmap& picture);
 
