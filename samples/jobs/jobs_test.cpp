@@ -106,6 +106,27 @@ TEST_F(Jobs, ANewJobIsSavedWithItsParts) {
   EXPECT_EQ(currentJob(), 1);
 }
 
+TEST_F(Jobs, ADeletedJobTakesItsPartsWithIt) {
+  const auto deleteJob = [&](int job) {
+    clickJob(job);
+    person->answer(VM_BUTTON_YES);
+    press("delete_job");
+  };
+  changeAsOtherUser("update jobs set work = 'Old brakes' where id = 1");
+  person->answer(VM_BUTTON_YES);
+  deleteJob(1);
+  EXPECT_EQ(stored("select count(*) as parts from parts"), "3\n") << "Somebody else has changed the job.";
+  EXPECT_EQ(rowCount(jobs), 2);
+
+  deleteJob(1);
+  EXPECT_EQ(stored("select count(*) as parts from parts"), "1\n");
+  EXPECT_EQ(rowCount(parts), 1) << "These are the parts of the next job.";
+
+  deleteJob(1);
+  EXPECT_EQ(stored("select count(*) as jobs from jobs"), "0\n");
+  EXPECT_EQ(person->modals.size(), 4u) << person->modals.back().text;
+}
+
 TEST_F(Jobs, UnsavedChangesAreAskedAboutBeforeMoving) {
   const auto changeFirstPart = [&] {
     clickJob(1);

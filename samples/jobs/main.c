@@ -80,10 +80,12 @@ static void assignPartsToJob(void) {
   }
 }
 
+/* A job must be there before its parts, and a deleted job goes after them. */
 static int sendChanges(void) {
-  if (vnSendMessage(jobs, VNM_UPDATE, 0, KEEP_CHANGES) != VN_OK) return 0;
+  const int deletesJob = vnSendMessage(jobs, VNM_DELETEDCOUNT, 0, 0) > 0;
+  if (vnSendMessage(deletesJob ? parts : jobs, VNM_UPDATE, 0, KEEP_CHANGES) != VN_OK) return 0;
   assignPartsToJob();
-  return vnSendMessage(parts, VNM_UPDATE, 0, KEEP_CHANGES) == VN_OK && vmCommit(database) == 0;
+  return vnSendMessage(deletesJob ? jobs : parts, VNM_UPDATE, 0, KEEP_CHANGES) == VN_OK && vmCommit(database) == 0;
 }
 
 /* Saves the job and its parts, or nothing. */
@@ -140,11 +142,29 @@ static void addJob(void) {
 }
 
 static void addPart(void) {
+  if (rowCount(jobs) == 0) return;
   vnSetCurrentRowCol(parts, (int)vnSendMessage(parts, VNM_INSERTROW, 0, 0), PART_NAME);
   vmFocusWindow(parts);
 }
 
 static void deletePart(void) { vnSendMessage(parts, VNM_DELETEROW, 0, 0); }
+
+static void deleteJob(void) {
+  const double job = currentJob();
+  if (rowCount(jobs) == 0) return;
+  if (vmMessageBox(frame, "Delete this job with all its parts?", "Jobs", VM_BOX_QUESTION) != VM_BUTTON_YES) return;
+
+  /* Another job can become the current one now, but there is nothing to ask, and the parts must stay until they are deleted. */
+  isSaving = 1;
+  while (rowCount(parts) > 0) vnSendMessage(parts, VNM_DELETEROW, 0, 1);
+  vnSendMessage(jobs, VNM_DELETEROW, 0, 0);
+  isSaving = 0;
+  if (save()) {
+    showParts();
+  } else {
+    showJob(job);
+  }
+}
 
 static void saveJob(void) { save(); }
 
@@ -152,7 +172,11 @@ static const struct Command {
   const char* button;
   int accessKey;
   void (*perform)(void);
-} commands[] = {{"new_job", 'j', addJob}, {"new_part", 'p', addPart}, {"delete_part", 'd', deletePart}, {"save", 's', saveJob}};
+} commands[] = {{"new_job", 'j', addJob},
+                {"new_part", 'p', addPart},
+                {"delete_part", 'd', deletePart},
+                {"delete_job", 'e', deleteJob},
+                {"save", 's', saveJob}};
 
 /* Performs the command of a button or of an access key. Returns 0 if there is none. */
 static int perform(const char* button, int accessKey) {
@@ -174,10 +198,10 @@ static void onNotice(VnWindow window, int notice) {
       vnSetRC(window, isSaving);
       break;
     case VNN_ROWFOCUSCHANGING:
-      if (window == jobs && !mayLeaveJob(NULL)) vnSetRC(window, 1);
+      if (window == jobs && !isSaving && !mayLeaveJob(NULL)) vnSetRC(window, 1);
       break;
     case VNN_ROWFOCUSCHANGED:
-      if (window == jobs) showParts();
+      if (window == jobs && !isSaving) showParts();
       break;
     case VNN_KEYDOWN:
       if (vnGetEventArg(window, 0) != KEY_F6) break;
