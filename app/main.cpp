@@ -98,10 +98,11 @@ Log the notifications that an application would receive, from this step on:
 Run SQL. Each --sql and each --update is committed if it succeeds and rolled back if it fails:
   kqrun --database shop --sql "select city, count(*) from customers group by city"
 
-Work on another server, under another name; the password is asked for:
-  kqrun --server accounts --login anna --database ledger --sql "select count(*) from entries"
+Work on a SQL Server of your network. The password is asked for:
+  kqrun --server db1:1433 --login anna --database ledger --sql "select count(*) from entries"
 
-A server is a folder with databases. Every empty folder can become one, for tables of your own:
+The server is a HOST, HOST:PORT, HOST\INSTANCE or an entry of freetds.conf. A folder is a server too, without anything to install, and every
+empty folder can become one:
   kqrun --server ./data --sql "create database club" --database club --sql "create table members (id int identity primary key, name varchar(40))"
 
 Without --server the databases in $VANTILE_DATA/local or ~/.local/share/vantile/local are used. Without --login you are logged in as the operating system's user.

@@ -48,7 +48,8 @@ VmTransaction* Session::connection() {
   connection_.reset();
   constexpr const char* advice =
       "Check --server, --database and --login, which must come before this step.\n"
-      "A server is a folder, which may be empty at first; --sql \"create database NAME\" makes a database in it.";
+      "A server of your network is a HOST:PORT or a name from freetds.conf, and needs --login unless you have a Kerberos ticket.\n"
+      "A folder is a server too, and may be empty at first; --sql \"create database NAME\" makes a database in it.";
   throw Failure{"no connection: " + error, advice};
 }
 

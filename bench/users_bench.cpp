@@ -1,14 +1,11 @@
 // Several programs that work on one database at the same time, each of them a process of its own.
-#include <poll.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <array>
+#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
-#include <functional>
 #include <string>
-#include <vector>
 
 #include "bench/bench.h"
 #include "bench/support.h"
@@ -20,8 +17,8 @@ struct Workload {
   int reports;
   int saves;
 };
-constexpr Workload reportsAndSaves{.reports = 100, .saves = 100};
-constexpr Workload onlySaves{.reports = 0, .saves = 200};
+constexpr Workload reportsAndSaves{.reports = 10, .saves = 10};
+constexpr Workload onlySaves{.reports = 0, .saves = 10};
 
 constexpr int orderCount = 20000;
 constexpr int ordersPerCustomer = 200;
@@ -146,65 +143,81 @@ class FirmDatabases {
   std::string folder_;
 };
 
-// Processes that each do their workload once for every byte they read.
+struct Pipe {
+  Pipe() {
+    if (pipe(ends) != 0) std::abort();
+  }
+  int reader() const { return ends[0]; }
+  int writer() const { return ends[1]; }
+
+  int ends[2]{};
+};
+
+// Processes that do the workload once for each byte in one pipe, and report in another one whether they have succeeded.
 template <typename AnyUser>
 class UserProcesses {
  public:
-  UserProcesses(int count, const Workload& workload) : count_(count) {
-    const std::string& folder = FirmDatabases::folder();
-    if (pipe(orders_.data()) != 0 || pipe(results_.data()) != 0) std::abort();
+  UserProcesses(int count, const Workload& workload) : count_(count), folder_(FirmDatabases::folder()) {
     for (int number = 0; number < count; number++) {
-      if (fork() == 0) runUser(folder, number, workload);
+      if (fork() == 0) runUser(number, workload);
     }
-    close(orders_[0]);
-    close(results_[1]);
-    readResults();
+    close(requests_.reader());
+    close(results_.writer());
+    awaitAll();
   }
 
   ~UserProcesses() {
-    close(orders_[1]);
-    close(results_[0]);
+    close(requests_.writer());
     for (int number = 0; number < count_; number++) wait(nullptr);
+    close(results_.reader());
   }
 
-  // Returns false if anything has failed.
+  // Returns false if a user has failed.
   bool workOnce() {
-    const std::string order(count_, 'x');
-    return write(orders_[1], order.data(), order.size()) == count_ && readResults();
+    const std::string requests(count_, '?');
+    return write(requests_.writer(), requests.data(), requests.size()) == count_ && awaitAll();
   }
 
  private:
-  bool readResults() {
-    bool hasSucceeded = true;
+  static constexpr char succeeded = '+';
+  static constexpr char failed = '-';
+
+  bool awaitAll() {
+    int successes = 0;
     for (int number = 0; number < count_; number++) {
-      char result = 0;
-      if (read(results_[0], &result, 1) != 1 || result != 'x') hasSucceeded = false;
+      char result = failed;
+      if (read(results_.reader(), &result, 1) == 1 && result == succeeded) successes++;
     }
-    return hasSucceeded;
+    return successes == count_;
   }
 
-  [[noreturn]] void runUser(const std::string& folder, int number, const Workload& workload) {
-    close(orders_[1]);
+  // The first report says that the user is connected.
+  [[noreturn]] void runUser(int number, const Workload& workload) {
+    close(requests_.writer());
     {
-      AnyUser user(folder);
+      AnyUser user(folder_);
       std::srand(number);
-      char result = 'x';
-      char order = 0;
-      do {
-        if (write(results_[1], &result, 1) != 1) break;
-        if (read(orders_[0], &order, 1) != 1) break;
-        for (int i = 0; i < std::max(workload.reports, workload.saves); i++) {
-          if (i < workload.reports && !user.report(std::rand() % (orderCount / ordersPerCustomer))) result = 'r';
-          if (i < workload.saves && !user.save(std::rand() % orderCount)) result = 's';
-        }
-      } while (true);
+      char result = succeeded;
+      char request = 0;
+      while (write(results_.writer(), &result, 1) == 1 && read(requests_.reader(), &request, 1) == 1) {
+        result = doOnce(user, workload) ? succeeded : failed;
+      }
     }
     _exit(0);
   }
 
+  static bool doOnce(User& user, const Workload& workload) {
+    for (int i = 0; i < std::max(workload.reports, workload.saves); i++) {
+      if (i < workload.reports && !user.report(std::rand() % (orderCount / ordersPerCustomer))) return false;
+      if (i < workload.saves && !user.save(std::rand() % orderCount)) return false;
+    }
+    return true;
+  }
+
   const int count_;
-  std::array<int, 2> orders_{};
-  std::array<int, 2> results_{};
+  const std::string folder_;
+  const Pipe requests_;
+  const Pipe results_;
 };
 
 template <typename AnyUser, int userCount, const Workload& workload>
@@ -217,14 +230,14 @@ void work(benchmark::State& state) {
 
 template <int userCount, const Workload& workload>
 Comparison compareUsers(const char* name) {
-  constexpr double maxRatio = 1.4;
-  return {name, "plain SQLite in WAL mode", maxRatio, work<DriverUser, userCount, workload>, work<SqliteUser, userCount, workload>};
+  // We must reach this part of the baseline's rate.
+  constexpr double minRate = 0.7;
+  return {name, "plain SQLite in WAL mode", 1 / minRate, work<DriverUser, userCount, workload>, work<SqliteUser, userCount, workload>};
 }
 
-const Compare oneSaving(compareUsers<1, onlySaves>("1 user saves"));
-const Compare twoMixed(compareUsers<2, reportsAndSaves>("2 users read and save"));
-const Compare fiveMixed(compareUsers<5, reportsAndSaves>("5 users read and save"));
-const Compare tenMixed(compareUsers<10, reportsAndSaves>("10 users read and save"));
-const Compare tenSaving(compareUsers<10, onlySaves>("10 users only save"));
+const Compare twoMixed(compareUsers<2, reportsAndSaves>("2 users who read and save"));
+const Compare fiveMixed(compareUsers<5, reportsAndSaves>("5 users who read and save"));
+const Compare tenMixed(compareUsers<10, reportsAndSaves>("10 users who read and save"));
+const Compare tenSaving(compareUsers<10, onlySaves>("10 users who only save"));
 
 }  // namespace

@@ -25,6 +25,8 @@ vantile_tests(kqweb samples/web LINK kqvm80_testing kqvm80 COST 1)
 add_dependencies(kqweb_tests kqweb)
 vantile_tests(kqdb samples/database LINK kqvm80_testing kqmss80 kqvm80)
 target_link_libraries(kqdb_tests PRIVATE kqdb_objects)
+vantile_tests(jobs samples/jobs LINK kqvm80_testing kqvne80 kqvm80)
+target_include_directories(jobs_test_objects PRIVATE include)  # The sample includes the headers as an application does.
 
 # End-to-end tests: each text file holds kqrun commands and the output that they must give.
 file(GLOB scripts CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR} app/tests/*.txt)
@@ -38,7 +40,7 @@ add_test(NAME samples/text COMMAND samples/text/test ${CMAKE_BINARY_DIR} WORKING
 
 if(NOT VANTILE_SANITIZE)  # Timings under the sanitizers mean nothing, and the samples are compiled without them and could not load the libraries.
   vantile_program(kqbench bench kqvne80_testing kqvne80 kqrtc80 kqmss80 kqvm80 benchmark::benchmark PkgConfig::PLATFORM)
-  foreach(sample embed gallery script editor)
+  foreach(sample embed gallery script editor jobs)
     add_test(NAME samples/${sample} COMMAND samples/${sample}/test ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
   endforeach()
 endif()
@@ -48,6 +50,7 @@ endif()
 # This program puts the embedded server on the network, so that tests reach it through libsybdb.
 vantile_program(kqlistener tests/tdslistener kqvm80)
 add_test(NAME tests/tdslistener COMMAND tests/tdslistener/test ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+add_test(NAME tests/programs COMMAND tests/tdslistener/programs ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 
 # Loaded into a program that knows nothing of the network, this library sends its connections through a listener.
 add_library(kqredirect MODULE tests/tdslistener/redirect/redirect.cpp platform/sqlserver/testing/testlistener.cpp)

@@ -27,21 +27,28 @@ constexpr const char* frameClass = "kqframe80";
 // A frame posts this message to itself when it is created. It arrives once the program has added the child window.
 constexpr unsigned adoptChildMessage = platform::WM_USER;
 
-struct CloseHandler {
+// What the program has set for a frame. Each function receives its own context.
+struct FrameHandlers {
   int (*mayClose)(void* context) = nullptr;
-  void* context = nullptr;
+  void* closeContext = nullptr;
+  void (*placeChildren)(void* context, int width, int height) = nullptr;
+  void* resizeContext = nullptr;
 };
-std::map<Param, CloseHandler> closeHandlersByFrame;
+std::map<Param, FrameHandlers> handlersByFrame;
 
-void resizeChild(Window frame) {
-  const auto children = frame.children();
+void arrangeChildren(Window frame) {
   const platform::Rect area = frame.getClientRect();
+  const FrameHandlers handlers = handlersByFrame[frame.id()];
+  if (handlers.placeChildren) return handlers.placeChildren(handlers.resizeContext, area.width(), area.height());
+
+  const auto children = frame.children();
   if (!children.empty()) children[0].moveWindow(0, 0, area.width(), area.height());
 }
 
-void focusChild(Window frame) {
+void focusFirstChild(Window frame) {
   const auto children = frame.children();
-  if (!children.empty()) children[0].setFocus();
+  const auto takesFocus = [](Window child) { return child.isWindowVisible() && child.isWindowEnabled(); };
+  if (const auto child = std::ranges::find_if(children, takesFocus); child != children.end()) child->setFocus();
 }
 
 bool isLastFrame(Window closing) {
@@ -50,8 +57,8 @@ bool isLastFrame(Window closing) {
 }
 
 bool mayClose(Window frame) {
-  const CloseHandler handler = closeHandlersByFrame[frame.id()];
-  return !handler.mayClose || handler.mayClose(handler.context);
+  const FrameHandlers handlers = handlersByFrame[frame.id()];
+  return !handlers.mayClose || handlers.mayClose(handlers.closeContext);
 }
 
 Param frameProc(Window frame, unsigned message, Param wParam, Param lParam) {
@@ -60,20 +67,20 @@ Param frameProc(Window frame, unsigned message, Param wParam, Param lParam) {
       frame.postMessage(adoptChildMessage);
       return 0;
     case adoptChildMessage:
-      resizeChild(frame);
-      if (platform::getFocus() == frame) focusChild(frame);
+      arrangeChildren(frame);
+      if (platform::getFocus() == frame) focusFirstChild(frame);
       return 0;
     case platform::WM_SIZE:
-      resizeChild(frame);
+      arrangeChildren(frame);
       return 0;
     case platform::WM_SETFOCUS:
-      focusChild(frame);
+      focusFirstChild(frame);
       return 0;
     case platform::WM_CLOSE:
       if (mayClose(frame)) frame.destroyWindow();
       return 0;
     case platform::WM_DESTROY:
-      closeHandlersByFrame.erase(frame.id());
+      handlersByFrame.erase(frame.id());
       if (isLastFrame(frame)) platform::postQuitMessage();
       return 0;
     default:
@@ -139,8 +146,25 @@ void vmChangeFrame(intptr_t frame, const char* title, int width, int height) {
 }
 
 void vmSetCloseHandler(intptr_t frame, int (*mayClose)(void* context), void* context) {
-  if (Window(frame).isWindow()) closeHandlersByFrame[frame] = {mayClose, context};
+  if (!Window(frame).isWindow()) return;
+  FrameHandlers& handlers = handlersByFrame[frame];
+  handlers.mayClose = mayClose;
+  handlers.closeContext = context;
 }
+
+void vmSetResizeHandler(intptr_t frame, void (*placeChildren)(void* context, int width, int height), void* context) {
+  if (!Window(frame).isWindow()) return;
+  FrameHandlers& handlers = handlersByFrame[frame];
+  handlers.placeChildren = placeChildren;
+  handlers.resizeContext = context;
+  arrangeChildren(Window(frame));
+}
+
+void vmMoveWindow(intptr_t window, int x, int y, int width, int height) { Window(window).moveWindow(x, y, width, height); }
+
+void vmShowWindow(intptr_t window, int visible) { Window(window).showWindow(visible ? platform::SW_SHOW : platform::SW_HIDE); }
+
+void vmFocusWindow(intptr_t window) { Window(window).setFocus(); }
 
 void vmDestroyWindow(intptr_t window) { Window(window).destroyWindow(); }
 

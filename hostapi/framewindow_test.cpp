@@ -10,6 +10,7 @@
 #include "platform/files/file.h"
 #include "platform/screen/screen.h"
 #include "platform/screen/testing/xserver.h"
+#include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "platform/window/queue.h"
 
@@ -41,6 +42,50 @@ TEST(Frame, ResizesItsChildAndEndsTheMessageLoop) {
   frame.postMessage(platform::WM_CLOSE);
   EXPECT_EQ(vmRun(), 0);
   EXPECT_EQ(vmSavePicture(frame.id(), file.c_str()), 0) << "the window is gone";
+}
+
+TEST(Frame, LetsTheProgramPlaceItsChildren) {
+  unsetenv("DISPLAY");
+  unsetenv("WAYLAND_DISPLAY");
+  unsetenv("SDL_VIDEODRIVER");
+  vmStart();
+  const intptr_t frame = vmFrame("Orders", 300, 200);
+  const auto addChild = [&] {
+    return platform::createWindow({.className = "edit", .style = platform::WS_CHILD | platform::WS_VISIBLE, .parent = Window(frame)});
+  };
+  Window children[] = {addChild(), addChild()};
+  const auto placeChildren = [](void* context, int width, int height) {
+    const auto* const windows = static_cast<const Window*>(context);
+    vmMoveWindow(windows[0].id(), 0, 0, width, 50);
+    vmMoveWindow(windows[1].id(), 0, 50, width, height - 50);
+  };
+  const auto placeOf = [&](Window child) {
+    const platform::Point origin = child.clientToScreen({});
+    const platform::Point inFrame = Window(frame).screenToClient(origin);
+    const platform::Rect size = child.getClientRect();
+    return size.offsetRect(inFrame.x, inFrame.y);
+  };
+
+  vmSetResizeHandler(frame, placeChildren, children);
+  EXPECT_EQ(placeOf(children[1]), (platform::Rect{0, 50, 300, 200}));
+  vmChangeFrame(frame, "Orders", 400, 250);
+  platform::pumpMessages();
+  EXPECT_EQ(placeOf(children[0]), (platform::Rect{0, 0, 400, 50}));
+  EXPECT_EQ(placeOf(children[1]), (platform::Rect{0, 50, 400, 250}));
+
+  // The frame never leaves the keyboard to a hidden window.
+  vmFocusWindow(children[1].id());
+  EXPECT_EQ(platform::getFocus(), children[1]);
+  vmShowWindow(children[0].id(), 0);
+  vmFocusWindow(frame);
+  EXPECT_EQ(platform::getFocus(), children[1]);
+  vmShowWindow(children[0].id(), 1);
+  EXPECT_TRUE(children[0].isWindowVisible());
+
+  vmSetResizeHandler(frame, nullptr, nullptr);
+  EXPECT_EQ(placeOf(children[0]), (platform::Rect{0, 0, 400, 250}));
+  vmDestroyWindow(frame);
+  EXPECT_EQ(vmRun(), 0);
 }
 
 TEST(Frame, OpensAfterTheLastOneWasClosed) {

@@ -40,8 +40,8 @@ typedef struct VnDateTime {
    only, and a message box writes its text to standard error and closes at once. */
 int vmStart(void);
 
-/* Opens a top-level window with a client area of this size in pixels. Its first child window always fills that area.
-   Returns the window, or 0 on failure. */
+/* Opens a top-level window with a client area of this size in pixels. Its first child window always fills that area, unless
+   vmSetResizeHandler is called. Returns the window, or 0 on failure. */
 intptr_t vmFrame(const char* title, int width, int height);
 
 /* Gives a window opened by vmFrame another title and size. */
@@ -50,6 +50,22 @@ void vmChangeFrame(intptr_t frame, const char* title, int width, int height);
 /* Sets a function that is called when the user wants to close a window opened by vmFrame. The window stays open if it returns 0.
    `context` is passed through. */
 void vmSetCloseHandler(intptr_t frame, int (*mayClose)(void* context), void* context);
+
+/* Sets a function that places the child windows of a window opened by vmFrame. It is called at once, and again whenever the client area
+   has another size, for example because the user has resized the window. `context` is passed through. */
+void vmSetResizeHandler(intptr_t frame, void (*placeChildren)(void* context, int width, int height), void* context);
+
+/* The next three functions take any window, such as that of a Vantile or of a text control. */
+
+/* Moves and resizes a window. The place of a child window is that of its top left corner in the client area around it, in pixels. Where
+   children overlap, the one that was created last is in front. */
+void vmMoveWindow(intptr_t window, int x, int y, int width, int height);
+
+/* Shows a window, or hides it if `visible` is 0. */
+void vmShowWindow(intptr_t window, int visible);
+
+/* Gives a window the keyboard. */
+void vmFocusWindow(intptr_t window);
 
 /* Destroys a window and its children without calling its close handler. */
 void vmDestroyWindow(intptr_t window);

@@ -44,6 +44,7 @@ enum VnResult {
   VNE_NOFILE = -2,        /* No file was chosen. */
   VNE_NOTEDITABLE = -2,   /* The Vantile has no column that can be edited, or cannot save changes. */
   VNE_NOTRUNNING = -3,    /* There is no database request to cancel. */
+  VNE_ROWCHANGED = -3,    /* In VNN_DATABASEERROR: another user has changed or deleted the row since it was retrieved. */
   VNE_BADTYPE = -4,       /* The column holds values of another type. */
   VNE_ACTIONREFUSED = -4, /* The owner has refused an action that a browser has posted. */
   VNE_BADWINDOW = -5,     /* The window does not hold a Vantile. */
@@ -166,7 +167,11 @@ enum VnMessage {
 
   /* Sends the changed rows to the database. The caller commits or rolls back, unless the Vantile uses a connection of its own. A nonzero
      wParam leaves out the text being typed. With a nonzero lParam the rows stay marked as changed until vnClearOriginalValues, or until the
-     next update to the same table after a commit. Returns VN_OK or VNE_FAILED. */
+     next update to the same table after a commit. Returns VN_OK or VNE_FAILED.
+
+     If a message box has to tell the user why there is no update, the whole transaction is rolled back before it opens, because nobody else
+     must wait for its locks meanwhile. Only changes whose rows already count as unmodified stay. An owner that suppresses the box in
+     VNN_DATABASEERROR ends the transaction itself. */
   VNM_UPDATE = 1304,
 
   /* Writes the rows to the file named by lParam, in the format of the VnSaveType wParam; its negative adds column headings. If the name or
@@ -492,7 +497,8 @@ enum VnNotice {
   /* (row, object) The user has released the left mouse button. A nonzero reply cancels a drag. */
   VNN_LEFTBUTTONUP = 0x909,
 
-  /* (error code, error text, statement, VnBuffer, row) The database has reported an error. A nonzero reply suppresses the message box. */
+  /* (error code, error text, statement, VnBuffer, row) The database has reported an error. A nonzero reply suppresses the message box.
+     After a failed update, the transaction is rolled back before that box opens; see VNM_UPDATE. */
   VNN_DATABASEERROR = 0x600,
 
   /* (row, column) Another cell has become the current one. */
@@ -738,7 +744,7 @@ int vnGetItemLength(VnWindow window, int row, int column, int buffer, int origin
 int vnGetItemStringLong(VnWindow window, int row, int column, char* text, int size, int buffer, int original);
 int vnGetItemLengthLong(VnWindow window, int row, int column, int buffer, int original);
 
-/* Reads an item of any numeric type. */
+/* Reads an item of any numeric type. Returns VN_OK, or VNE_NULLITEM for a null. */
 int vnGetItemDouble(VnWindow window, int row, int column, double* number, int buffer, int original);
 
 /* Reads an item of type datetime, date or time. */

@@ -50,6 +50,9 @@ struct DbConnection {
   // Whether FMTONLY is on, so that the server describes statements without running them. The next cancel turns it off.
   bool formatOnly = false;
 
+  // Whether the client library keeps the server from running statements, which SET NOEXEC must not end.
+  bool translatesOnly = false;
+
   // Whether an asynchronous statement is running. All connections of a session share this flag, since it runs one statement at a time.
   std::shared_ptr<bool> sessionBusy = std::make_shared<bool>(false);
 

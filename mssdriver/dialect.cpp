@@ -14,6 +14,7 @@ constexpr Dialect version6{
     .addGroup = "sp_addgroup",
     .dropGroup = "sp_dropgroup",
     .usersHaveSeveralGroups = false,
+    .protection = {.type = 1, .action = 2, .grantee = 3, .columnName = 4, .columnId = 5},
     .showPlan = "set showplan on",
     .hidePlan = "set showplan off",
     .sendsPlanAsRows = false,
@@ -31,6 +32,7 @@ constexpr Dialect version7 = [] {
   dialect.addGroup = "sp_addrole";
   dialect.dropGroup = "sp_droprole";
   dialect.usersHaveSeveralGroups = true;
+  dialect.protection = {.type = 5, .action = 6, .grantee = 3, .columnName = 7, .columnId = 0};
   dialect.showPlan = "set showplan_text on";
   dialect.hidePlan = "set showplan_text off";
   dialect.sendsPlanAsRows = true;

@@ -9,6 +9,17 @@
 
 namespace mss {
 
+// Where sp_helprotect has what the driver needs of its rows. Columns count from 1.
+struct ProtectionColumns {
+  int type;
+  int action;
+  int grantee;
+  int columnName;
+
+  // This is null if the row is about the whole table. If there is no such column, the name is then a sign or a word in parentheses.
+  int columnId;
+};
+
 struct Dialect {
   // ---- Logins, groups and users ----
 
@@ -20,6 +31,8 @@ struct Dialect {
   std::string_view addGroup;
   std::string_view dropGroup;
   bool usersHaveSeveralGroups;
+
+  ProtectionColumns protection;
 
   // ---- Plans ----
 

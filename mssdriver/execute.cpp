@@ -135,7 +135,9 @@ bool runCommand(DbTransaction& block, std::string_view sql) {
 bool translateOnly(DbTransaction& block, std::string_view sql) {
   DbProcess& process = *block.connection->process;
   process.setOption(platform::sqlserver::noExecuteOption);
+  block.connection->translatesOnly = true;
   const bool succeeded = runCommand(block, sql);
+  block.connection->translatesOnly = false;
   process.clearOption(platform::sqlserver::noExecuteOption);
   return succeeded;
 }
@@ -148,7 +150,7 @@ void cancelPending(DbTransaction& block) {
 
   process.cancel();
   if (std::exchange(block.connection->formatOnly, false)) runSilently("set FMTONLY OFF");
-  runSilently("SET NOEXEC OFF");
+  if (!block.connection->translatesOnly) runSilently("SET NOEXEC OFF");
 }
 
 // If the batch was refused because results are pending, those results must stay.

@@ -9,6 +9,8 @@
 //   c     a program, or functions and statements that compile after tests/manualfragment.h
 //   cpp   the same in C++
 //
+// A block with the name of a file of the project, as in "```c samples/jobs/main.c", is an excerpt and must stand there in the same words.
+//
 // Blocks in other languages are not checked, such as "console" for commands that need a person.
 #include <gtest/gtest.h>
 #include <stdio.h>
@@ -87,8 +89,17 @@ std::string wrapFragment(const std::string& fragment) {
   return includes + "void example(void) {\n" + body + "}\n";
 }
 
+bool isExcerpt(const ManualBlock& block) { return !block.file.empty() && fs::exists(block.file); }
+
+std::string readProjectFile(const std::string& path) {
+  std::ifstream file(path);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
 // Writes the block into its file, and returns the command that tries it. The command is empty if there is nothing to try.
 std::string prepare(const ManualBlock& block, const ReadersFolder& folder) {
+  if (isExcerpt(block)) return {};
+
   const std::string file = block.file.empty() ? "example." + block.language : block.file;
   const bool isSource = block.language == "c" || block.language == "cpp";
   const bool isFragment = isSource && block.text.find("int main(") == std::string::npos;
@@ -115,10 +126,14 @@ TEST_P(ManualExamples, Work) {
   const ManualChapter chapter(GetParam());
   const ReadersFolder folder;
   for (const ManualBlock& block : chapter.blocks) {
+    SCOPED_TRACE(GetParam() + ":" + std::to_string(block.line));
+    if (isExcerpt(block)) {
+      EXPECT_NE(readProjectFile(block.file).find(block.text), std::string::npos) << block.text;
+    }
+
     const std::string command = prepare(block, folder);
     if (command.empty()) continue;
 
-    SCOPED_TRACE(GetParam() + ":" + std::to_string(block.line));
     const auto [output, isSuccess] = folder.run(command);
     if (block.output || block.language == "vn") {
       EXPECT_EQ(output, block.output.value_or(""));
@@ -144,8 +159,7 @@ TEST(Manual, LinksLeadToFilesAndHeadings) {
 
   const std::regex link(R"(\]\(([^)#:\s]*)(#([^)\s]*))?\))");
   for (const fs::path page : pages) {
-    std::ifstream file(page);
-    const std::string text(std::istreambuf_iterator<char>(file), {});
+    const std::string text = readProjectFile(page);
     for (std::sregex_iterator match(text.begin(), text.end(), link); match != std::sregex_iterator(); ++match) {
       const fs::path target = (*match)[1].length() == 0 ? page : (page.parent_path() / match->str(1)).lexically_normal();
       EXPECT_TRUE(fs::exists(target)) << page << " links to " << target;

@@ -29,7 +29,8 @@ struct DbPainterConnect {
   std::intptr_t parent = 0;
 };
 
-// The commands of the entries that DbOperation::administrationMenu adds. The host opens the dialog of the same name for each.
+// The commands of the entries that DbOperation::administrationMenu adds. The host opens the dialog of the same name for each,
+// outside a transaction, because the dialog waits for the user after each change.
 enum DbAdminCommand : int {
   dbMaintainLogins = 4810,
   dbTableSecurity = 4811,

@@ -62,6 +62,7 @@ bool Transaction::call(DbOperation operation) {
   // A statement may have ended the transaction, and so may the server after an error.
   if (inTransaction_ && block_.hasLostChanges) mustFailCommit_ = true;
   if (block_.openTransactions == 0) inTransaction_ = false;
+  if (!inTransaction_) changes_ = Changes::none;
   return block_.returnCode == dbSuccess;
 }
 
@@ -213,6 +214,24 @@ bool Transaction::rollback() {
   return !inTransaction_ && succeed();
 }
 
+void Transaction::keepChanges() {
+  if (hasChanges()) changes_ = Changes::keptByCaller;
+}
+
+void Transaction::releaseLocks(bool failsCommit) {
+  if (!inTransaction_ || changes_ == Changes::keptByCaller) return;
+
+  const int code = returnCode();
+  std::string text = message();
+  if (rollback() && failsCommit) mustFailCommit_ = true;
+  fail(code, std::move(text));
+}
+
+// A count of -1 is unknown.
+void Transaction::noteChanges(long rowsAffected) {
+  if (rowsAffected != 0 && changes_ == Changes::none) changes_ = Changes::made;
+}
+
 bool Transaction::endTransaction(DbOperation commitOrRollback) {
   if (!inTransaction_) return succeed();
 
@@ -222,6 +241,7 @@ bool Transaction::endTransaction(DbOperation commitOrRollback) {
   } while (block_.openTransactions > 0 && !settings_.autoCommit);
 
   inTransaction_ = false;
+  changes_ = Changes::none;
   return true;
 }
 
@@ -332,6 +352,7 @@ bool Transaction::run(std::string sql) {
   if (returnCode() != dbNoMoreResults || !call(DbOperation::countRows)) return false;
 
   rowsAffected_ = block_.result;
+  noteChanges(*rowsAffected_);
   return true;
 }
 
@@ -346,6 +367,7 @@ bool Transaction::callProc(std::string_view name, std::vector<DbProcArg>& argume
   if (!call(DbOperation::callProcedure) || !call(DbOperation::countRows)) return false;
 
   rowsAffected_ = block_.result;
+  noteChanges(*rowsAffected_);
   return true;
 }
 
@@ -398,6 +420,7 @@ bool Transaction::updateBlob(std::string_view table, std::string_view column, st
   rowsAffected_ = 0;
   if (!callForBlob(DbOperation::updateBlob, column, where) || !call(DbOperation::countRows)) return false;
   rowsAffected_ = block_.result;
+  noteChanges(*rowsAffected_);
   return true;
 }
 

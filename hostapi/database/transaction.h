@@ -106,6 +106,17 @@ class Transaction {
   bool commit();
   bool rollback();
 
+  // Returns whether statements have changed rows since the transaction was begun.
+  bool hasChanges() const { return inTransaction_ && changes_ != Changes::none; }
+
+  // Call this when the caller takes the changes for saved without committing them, so that it would not make them again.
+  void keepChanges();
+
+  // Call this after a failure, before the user reads about it, because nobody must wait for the locks of a transaction while a message box
+  // is open. It rolls back, unless keepChanges has been called. If the caller does not know that this undoes earlier changes, pass
+  // `failsCommit`, and the next commit() fails. The outcome of the last call stays.
+  void releaseLocks(bool failsCommit);
+
   // ---- Statements ----
 
   // Stores a statement, which is sent by the first call of describe() or execute() and never a second time.
@@ -220,6 +231,8 @@ class Transaction {
   bool succeed();
   bool reportNoMoreRows();
 
+  void noteChanges(long rowsAffected);
+
   // Makes a request that cleans up. If the previous request has failed, its code and message stay.
   void callKeepingFailure(DbOperation operation);
 
@@ -235,7 +248,10 @@ class Transaction {
   DbTransaction block_;
   bool inTransaction_ = false;
 
-  // True if the server has rolled back changes that the caller has not yet tried to commit or roll back.
+  // What has happened since the transaction was begun.
+  enum class Changes { none, made, keptByCaller } changes_ = Changes::none;
+
+  // True if changes were rolled back that the caller has not yet tried to commit or roll back.
   bool mustFailCommit_ = false;
   StatementState statementState_ = StatementState::none;
 

@@ -7,6 +7,7 @@
 #include "hostapi/text.h"
 #include "mssdriver/admin/accounts.h"
 #include "mssdriver/connection.h"
+#include "mssdriver/dialect.h"
 #include "mssdriver/execute.h"
 #include "mssdriver/query.h"
 
@@ -54,16 +55,22 @@ Mark effectiveMark(const std::vector<RecordedPrivilege>& records, const Grantee&
   return Mark::revoked;
 }
 
+std::string withoutTrailingBlanks(std::string text) { return text.erase(text.find_last_not_of(' ') + 1); }
+
 std::optional<std::vector<RecordedPrivilege>> readTableRecords(DbTransaction& block, const DbTableInfo& table) {
-  enum Column { typeColumn = 1, actionColumn, granteeColumn, nameColumn, columnIdColumn };
   const auto rows = query(block, "sp_helprotect " + literalOf(qualifiedIdentifier(table.owner, table.name)));
   if (!rows) return std::nullopt;
 
+  const ProtectionColumns& columns = dialectOf(block).protection;
   std::vector<RecordedPrivilege> records;
   for (const Record& row : *rows) {
-    const Mark mark = vm::equalsIgnoringAsciiCase(row.text(typeColumn), "Grant") ? Mark::granted : Mark::revoked;
-    records.push_back({row.text(actionColumn), row.text(granteeColumn), mark});
-    if (!row.isNull(columnIdColumn)) records.back().column = row.text(nameColumn);
+    const std::string type = withoutTrailingBlanks(row.text(columns.type));
+    const Mark mark = vm::equalsIgnoringAsciiCase(type, "Grant") ? Mark::granted : Mark::revoked;
+    records.push_back({withoutTrailingBlanks(row.text(columns.action)), row.text(columns.grantee), mark});
+
+    const std::string name = row.text(columns.columnName);
+    const bool isForTable = columns.columnId ? row.isNull(columns.columnId) : name.starts_with('(') || name.starts_with('.');
+    if (!isForTable) records.back().column = name;
   }
   return records;
 }

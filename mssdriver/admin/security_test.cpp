@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "mssdriver/connection.h"
 #include "mssdriver/testing/adminfixture.h"
 
 namespace mss {
@@ -54,6 +55,25 @@ TEST_F(SecurityDialogs, BoxesShowOwnThenGroupsThenPublicPrivileges) {
   });
   EXPECT_EQ(rows("sp_helprotect products"), before);
   EXPECT_EQ(rows("sp_helprotect orders"), "");
+}
+
+TEST_F(SecurityDialogs, ReadsPrivilegesAsNewerServersListThem) {
+  run("create procedure sp_helprotect @name varchar(255) as "
+      "select 'dbo', 'products', 'tom', 'dbo', 'Grant     ', 'Select', '(All+New)' "
+      "select 'dbo', 'products', 'tom', 'dbo', 'Deny      ', 'Select', 'price' "
+      "select 'dbo', 'products', 'tom', 'dbo', 'Grant     ', 'Insert', '.'");
+  block.connection->serverVersion = serverVersion7;
+
+  tableSecurity([&](DialogUser security) {
+    security.choose(userList, "  tom");
+    security.choose(tableList, "products");
+    EXPECT_EQ(security.boxes(deleteBox), "-xx-");
+    security.open(selectColumnsButton, [&](DialogUser columns) {
+      EXPECT_EQ(columns.lines(columnList), "id*|name*|price");
+      columns.click(cancel);
+    });
+    security.click(cancel);
+  });
 }
 
 TEST_F(SecurityDialogs, ColumnNamedAllIsOneColumn) {

@@ -71,6 +71,26 @@ std::optional<CallArgument> stringArgument(DbProcArg& argument, const std::strin
   return CallArgument{*bytes, TypeToken::imageToken};
 }
 
+// The type of a null, which decides in what form a server returns the output. Decimals keep their places in a text.
+TypeToken tokenOfNull(DbValueType valueType) {
+  switch (valueType) {
+    case DbValueType::date:
+    case DbValueType::time:
+    case DbValueType::dateTime:
+      return TypeToken::dateTimeToken;
+    case DbValueType::money:
+      return TypeToken::moneyToken;
+    case DbValueType::float32:
+    case DbValueType::float64:
+      return TypeToken::floatToken;
+    case DbValueType::binary:
+    case DbValueType::timestamp:
+      return TypeToken::imageToken;
+    default:
+      return TypeToken::textToken;
+  }
+}
+
 // Returns nullopt for a value that the server has no form for.
 std::optional<CallArgument> toCallArgument(DbProcArg& argument) {
   const DbValue& value = argument.value;
@@ -81,7 +101,7 @@ std::optional<CallArgument> toCallArgument(DbProcArg& argument) {
   if (const auto* integer = std::get_if<std::int64_t>(&value)) return CallArgument{*integer};
 
   const auto* real = std::get_if<double>(&value);
-  if (!real) return CallArgument{};
+  if (!real) return CallArgument{.token = tokenOfNull(argument.valueType)};
   if (!std::isfinite(*real)) return std::nullopt;
   return CallArgument{*real};
 }

@@ -169,7 +169,9 @@ class SdlDisplay : public Display {
   std::map<Param, DesktopWindow> desktopWindows_;
   SdlCursor cursor_;
 
-  // The caret's area is in pixels of the surface of its top-level window, and empty if there is no caret.
+  // The caret is in client pixels of its window, and empty if there is none. The area is the same in pixels of the surface.
+  Window caretWindow_;
+  Rect caret_;
   Window caretTopLevel_;
   Rect caretArea_;
   bool caretBlinkedOn_ = false;
@@ -256,6 +258,8 @@ void SdlDisplay::cursorChanged(const Cursor& cursor) {
 void SdlDisplay::caretChanged(Window window, const Rect& caret) {
   invalidateCaret();
 
+  caretWindow_ = window;
+  caret_ = caret;
   caretTopLevel_ = topLevelOf(window);
   caretArea_ = clientToSurface(window, caret);
 
@@ -316,7 +320,9 @@ void SdlDisplay::present(Window topLevel, DesktopWindow& desktop) const {
   SDL_Rect targetArea = area;
   SDL_BlitSurface(source.get(), &area, target, &targetArea);
 
-  if (caretBlinkedOn_ && caretTopLevel_ == topLevel) drawInverted(*source, caretArea_.intersectRect(dirty), *target);
+  if (caretBlinkedOn_ && caretTopLevel_ == topLevel) {
+    for (const Rect& part : visibleOnSurface(caretWindow_, caret_).rects()) drawInverted(*source, part.intersectRect(dirty), *target);
+  }
   SDL_UpdateWindowSurfaceRects(desktop.handle.get(), &area, 1);
 }
 

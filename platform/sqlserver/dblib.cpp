@@ -4,6 +4,8 @@
 
 #include "platform/sqlserver/embedded/embeddedprocess.h"
 #include "platform/sqlserver/handlers.h"
+#include "platform/sqlserver/network/networkprocess.h"
+#include "platform/sqlserver/storage/server.h"
 #include "platform/sqlserver/syntax/lexer.h"
 #include "platform/text/codepage.h"
 
@@ -38,7 +40,8 @@ void reportError(DbProcess* process, const ServerError& error) {
 bool isReservedWord(std::string_view word) { return isReserved(word); }
 
 std::unique_ptr<DbProcess> DbProcess::open(const Login& login, std::string_view server, DbProcess* joined) {
-  return joined ? joined->join() : openEmbeddedServer(login, server);
+  if (joined) return joined->join();
+  return Server::isEmbedded(server) ? openEmbeddedServer(login, server) : openNetworkServer(login, server);
 }
 
 }  // namespace platform::sqlserver

@@ -95,9 +95,12 @@ enum class ErrorCode : int {
   // Errors of the client library.
   loginRefused = 10003,
   unknownServer = 10004,
+  connectionLost = 10005,
   timedOut = 10024,
   resultsPending = 10038,
+  cannotOpenConnection = 10040,
   valueDidNotFit = 10050,
+  libraryFailure = 10999,
 
   // Numbers that the embedded server never sends, but that a driver's handlers treat specially.
   overflowWarning = 3606,
@@ -106,7 +109,6 @@ enum class ErrorCode : int {
   libraryOutOfMemory = 10000,
   loginNameMissing = 10002,
   tooManyConnections = 10029,
-  cannotOpenConnection = 10040,
 };
 
 // True for the errors of the client library, which go to the error handler. All other numbers go to the message handler.

@@ -105,6 +105,8 @@ constexpr ErrorDefinition errorDefinitions[] = {
     {ErrorCode::tableNotInCursor, 16, Aborts::statement, "The cursor does not read table '{}'."},
     {ErrorCode::loginRefused, 9, Aborts::batch, "Login refused."},
     {ErrorCode::unknownServer, 9, Aborts::batch, "There is no server '{}'."},
+    {ErrorCode::connectionLost, 9, Aborts::batch, "The connection to the server is lost. {}"},
+    {ErrorCode::cannotOpenConnection, 9, Aborts::batch, "{}"},
     {ErrorCode::timedOut, 6, Aborts::batch, "The statement has timed out."},
     {ErrorCode::resultsPending, 7, Aborts::statement, "Results of the previous statement are pending."},
     {ErrorCode::valueDidNotFit, 4, Aborts::statement, "A value did not fit its variable; the nearest value was taken."},

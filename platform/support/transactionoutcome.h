@@ -3,6 +3,7 @@
 
 namespace platform {
 
-enum class TransactionOutcome { open, committed, rolledBack };
+// `unknown` is left behind by a connection that was lost during a COMMIT.
+enum class TransactionOutcome { open, committed, rolledBack, unknown };
 
 }  // namespace platform

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "platform/draw/geometry.h"
+#include "platform/draw/region.h"
 #include "platform/window/cursor.h"
 #include "platform/window/window.h"
 
@@ -48,6 +49,9 @@ void setDisplay(Display* display);
 
 // Returns the pixels of a top-level window, or null if nothing has been drawn in it yet. The pointer is valid until the window changes.
 const Bitmap* windowSurface(Window topLevel);
+
+// Returns the part of an area in a window's client area that no other window covers, in pixels of the surface of its top-level window.
+Region visibleOnSurface(Window window, const Rect& area);
 
 // The following functions only add an event to the queue. The window that receives it is determined when the event is dispatched.
 

@@ -1,5 +1,8 @@
 // Invalid regions, and the Dcs through which windows draw on the surface of their top-level window.
 //
+// Each pixel of a surface belongs to one window, the topmost there: a child lies above its parent and above the siblings that were created
+// before it. Every Dc is clipped to the pixels of its window, so no window can paint over another.
+//
 // When part of a window is uncovered, its descendants in that part need painting too. Marking them at once would make it quadratic to
 // create or destroy thousands of siblings. So `expose` only records the region in the window, and the children are marked when the
 // invalid region of the window or of a descendant is next needed.
@@ -35,20 +38,49 @@ struct SurfaceLocation {
 
   // The part of the area that the window's ancestors do not cut off.
   Rect clip;
+
+  // The part of `clip` that is not covered by siblings of the window or of its ancestors. Its own children do not count.
+  Region uncovered;
 };
+
+// Removes from `region` what is covered by the siblings that lie above a child.
+void subtractSiblingsAbove(Region& region, Window child, const WindowState& parent, Point parentOrigin) {
+  const WindowIds nearby = parent.childPlaces.near(findState(child)->bounds);
+  for (auto id = nearby.upper_bound(child.id()); id != nearby.end(); ++id) {
+    const WindowState& sibling = *findState(Window(*id));
+    if (isVisibleInParent(sibling)) region -= sibling.bounds.offsetRect(parentOrigin.x, parentOrigin.y);
+  }
+}
 
 // `area` is in window coordinates.
 SurfaceLocation locateOnSurface(Window window, const WindowState& state, const Rect& area) {
-  SurfaceLocation location{window, {area.left, area.top}, area};
+  SurfaceLocation location{window, {area.left, area.top}, area, area};
   for (const WindowState* child = &state; !child->isTopLevel; child = enclosingState(*child)) {
-    const Rect parentClient = clientArea(*enclosingState(*child));
+    const WindowState& parent = *enclosingState(*child);
+    const Rect parentClient = clientArea(parent);
     const int dx = parentClient.left + child->bounds.left;
     const int dy = parentClient.top + child->bounds.top;
-    location.topLevel = child->parent;
     location.origin = {location.origin.x + dx, location.origin.y + dy};
     location.clip = location.clip.offsetRect(dx, dy).intersectRect(parentClient);
+
+    location.uncovered.offsetRgn(dx, dy);
+    location.uncovered &= parentClient;
+    subtractSiblingsAbove(location.uncovered, location.topLevel, parent, {parentClient.left, parentClient.top});
+    location.topLevel = child->parent;
   }
   return location;
+}
+
+// Returns the part of `region`, which is in client pixels, that belongs to the window itself. The result is in pixels of the surface.
+// `location` is that of the client area.
+Region ownPixels(const WindowState& state, const SurfaceLocation& location, Region region) {
+  for (const Param id : state.children) {
+    const WindowState& child = *findState(Window(id));
+    if (isVisibleInParent(child)) region -= child.bounds;
+  }
+  region.offsetRgn(location.origin.x, location.origin.y);
+  region &= location.uncovered;
+  return region;
 }
 
 Bitmap allocateSurface(const WindowState& state) {
@@ -82,21 +114,14 @@ Dc createDetachedDc(WindowState* state) {
   return dc;
 }
 
-// Returns a Dc that draws within `clip`, in client pixels, except where visible children cover the window.
-Dc createClientDc(Window window, Region clip) {
+// Returns a Dc that draws within `clip`, in client pixels, except where other windows cover this one.
+Dc createClientDc(Window window, const Region& clip) {
   WindowState* state = findState(window);
   Dc dc = createDetachedDc(state);
   if (!window.isWindowVisible()) return dc;
 
-  for (const Param id : state->children) {
-    const WindowState& child = *findState(Window(id));
-    if (isVisibleInParent(child)) clip -= child.bounds;
-  }
-
   const SurfaceLocation location = locateOnSurface(window, *state, clientArea(*state));
-  clip.offsetRgn(location.origin.x, location.origin.y);
-  clip &= location.clip;
-  attachToSurface(dc, location, clip);
+  attachToSurface(dc, location, ownPixels(*state, location, clip));
   return dc;
 }
 
@@ -151,6 +176,12 @@ void paintIfDirty(Window window) {
 
 }  // namespace
 
+Region visibleOnSurface(Window window, const Rect& area) {
+  const WindowState* state = findState(window);
+  if (!state || !window.isWindowVisible()) return {};
+  return ownPixels(*state, locateOnSurface(window, *state, clientArea(*state)), area);
+}
+
 void expose(Window window, const Region& region) {
   WindowState* state = findState(window);
   if (!state || !window.isWindowVisible()) return;
@@ -180,7 +211,7 @@ void drawFrame(Window window) {
   if (!hasFrame) return;
 
   const SurfaceLocation location = locateOnSurface(window, *state, whole);
-  Region frame(location.clip);
+  Region frame = location.uncovered;
   frame -= client.offsetRect(location.origin.x, location.origin.y);
   Dc dc = createDetachedDc(nullptr);
   attachToSurface(dc, location, frame);

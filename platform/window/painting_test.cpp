@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "platform/window/display.h"
 #include "platform/window/testing/messagelog.h"
 
 namespace platform {
@@ -40,6 +41,32 @@ TEST_F(Painting, IsClippedToClientAreaWithoutChildren) {
   EXPECT_EQ(picture.getPixel({30, 30}), white);
   EXPECT_EQ(picture.getPixel({50, 30}), red);
   EXPECT_EQ(inner.picture().getPixel({0, 0}), green);
+}
+
+// The later of two siblings is in front, with its frame and its children.
+TEST_F(Painting, SiblingsNeverPaintOverEachOther) {
+  const Window above = log.addWindow("above", visibleChild, {40, 0, 100, 30}, main);
+  const Window belowInner = log.addWindow("belowInner", visibleChild, {0, 0, 40, 40}, inner);
+  paintAndClearLog();
+  above.getDc().fillRect({0, 0, 100, 100}, green);
+  inner.getDc().fillRect({0, 0, 100, 100}, red);
+  belowInner.getDc().fillRect({0, 0, 100, 100}, red);
+  EXPECT_EQ(main.picture().getPixel({45, 29}), green);
+  EXPECT_EQ(main.picture().getPixel({45, 30}), red);
+
+  // The display draws the caret, within the same limits.
+  EXPECT_EQ(visibleOnSurface(inner, {0, 0, 40, 40}).getRgnBox(), Rect());
+  const Region caretArea = visibleOnSurface(belowInner, {20, 10, 60, 60});
+  EXPECT_EQ(caretArea.getRgnBox(), (Rect{30, 20, 50, 50}));
+  EXPECT_FALSE(caretArea.ptInRegion({45, 29}));
+
+  inner.setScrollInfo(SB_VERT, {.max = 10, .page = 1});
+  EXPECT_EQ(main.picture().getPixel({45, 29}), green);
+  EXPECT_EQ(main.picture().getPixel({45, 35}), getSysColor(COLOR_BTNFACE));
+
+  above.showWindow(SW_HIDE);
+  paintAndClearLog();
+  EXPECT_EQ(main.picture().getPixel({48, 12}), getSysColor(COLOR_BTNFACE));
 }
 
 TEST_F(Painting, RepaintsOnlyTheInvalidRegion) {

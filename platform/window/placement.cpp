@@ -120,6 +120,10 @@ void setBounds(Window window, const Rect& bounds, unsigned frameStyle, Repaint r
   const Rect oldClient = clientArea(*state);
   state->bounds = bounds;
   state->frameStyle = frameStyle;
+  if (WindowState* parent = enclosingState(*state)) {
+    parent->childPlaces.remove(window.id(), oldBounds);
+    parent->childPlaces.add(window.id(), bounds);
+  }
   const bool moved = !haveSameOrigin(oldBounds, state->bounds);
   const bool clientResized = !haveSameSize(oldClient, clientArea(*state));
 

@@ -13,8 +13,10 @@
 #include <thread>
 #include <utility>
 #include <variant>
+#include <vector>
 
 #include "platform/window/events.h"
+#include "platform/window/idletask.h"
 #include "platform/window/input.h"
 #include "platform/window/windowstate.h"
 
@@ -92,6 +94,29 @@ void fireNextTimer() {
   const Milliseconds nextTick = timer.expiry.time + timer.interval;
   scheduleTimer(key, timer.interval, nextTick > now() ? nextTick : now() + timer.interval);
   Window(key.windowId).sendMessage(WM_TIMER, key.timerId);
+}
+
+// ---- Idle tasks
+
+struct IdleTask {
+  std::function<void()> run;
+  unsigned interval;
+  Milliseconds nextTime;
+};
+std::vector<IdleTask> idleTasks;
+
+Milliseconds nextIdleTaskTime() {
+  Milliseconds earliest = never;
+  for (const IdleTask& task : idleTasks) earliest = std::min(earliest, task.nextTime);
+  return earliest;
+}
+
+void runIdleTasks() {
+  for (IdleTask& task : idleTasks) {
+    if (task.nextTime > now()) continue;
+    task.nextTime = now() + task.interval;
+    task.run();
+  }
 }
 
 // ---- The queue
@@ -206,7 +231,12 @@ bool waitMessage(int milliseconds) {
   const Milliseconds deadline = milliseconds < 0 ? never : now() + milliseconds;
   while (true) {
     if (pendingExitCode || !messageQueue.empty() || hasPendingPaint() || nextTimerTime() <= now()) return true;
-    if (now() >= deadline || !idleUntil(std::min(deadline, nextTimerTime()))) return false;
+    runIdleTasks();
+
+    // Without a screen, an idle task is no reason to wait.
+    const Milliseconds end = std::min(deadline, nextTimerTime());
+    const bool waits = end != never || currentDisplay();
+    if (now() >= deadline || !idleUntil(waits ? std::min(end, nextIdleTaskTime()) : never)) return false;
   }
 }
 
@@ -225,6 +255,10 @@ std::optional<Message> peekMessage(Window window, unsigned first, unsigned last,
     return message;
   }
   return std::nullopt;
+}
+
+void addIdleTask(unsigned milliseconds, std::function<void()> task) {
+  idleTasks.push_back({std::move(task), milliseconds, now() + milliseconds});
 }
 
 void postQuitMessage(int exitCode) { pendingExitCode = exitCode; }

@@ -46,6 +46,7 @@ void addToHierarchy(Window window, const WindowState& state) {
   if (state.isChild) {
     parent->children.insert(window.id());
     parent->childIndex.insert({state.id, window.id()});
+    if (!state.isTopLevel) parent->childPlaces.add(window.id(), state.bounds);
   } else {
     parent->popups.insert(window.id());
   }
@@ -58,6 +59,7 @@ void removeFromHierarchy(Window window, const WindowState& state) {
 
   parent->children.erase(window.id());
   parent->childIndex.erase({state.id, window.id()});
+  if (!state.isTopLevel) parent->childPlaces.remove(window.id(), state.bounds);
   parent->popups.erase(window.id());
 }
 

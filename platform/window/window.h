@@ -163,7 +163,8 @@ class Window {
 
   // ---- Painting
 
-  // Returns a Dc that draws into the client area immediately, except where visible children cover it.
+  // Returns a Dc that draws into the client area immediately, except where other windows cover it: visible children, and siblings that
+  // were created later.
   Dc getDc() const;
 
   // Starts handling WM_PAINT: takes over the invalid region, and sends WM_ERASEBKGND if erasing was requested.

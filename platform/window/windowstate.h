@@ -10,6 +10,7 @@
 #include <set>
 #include <string>
 
+#include "platform/window/childplaces.h"
 #include "platform/window/display.h"
 #include "platform/window/messages.h"
 #include "platform/window/queue.h"
@@ -20,9 +21,6 @@ namespace platform {
 
 // The thickness of a scroll bar in pixels, which is also the length of its arrow buttons.
 constexpr int scrollBarThickness = 16;
-
-// Window ids only ever grow, so such a set is in order of creation, and a parent comes before its children.
-using WindowIds = std::set<Param>;
 
 // The stages of destruction, in order. Handlers may destroy windows again meanwhile; the stage ensures that no message is sent twice.
 enum class Lifecycle { alive, destroying, destroySent, ncDestroySent };
@@ -49,6 +47,7 @@ struct WindowState {
 
   WindowIds children;
   std::set<ChildIndexEntry> childIndex;
+  ChildPlaces childPlaces;
   WindowIds popups;
 
   unsigned style = 0;

@@ -35,7 +35,8 @@ constexpr std::string_view usage = R"(kqdb [--server NAME] [--database NAME] [--
 
 Without a verb it opens a window for managing logins, groups, users and their rights, and first asks for a missing server or database.
 
-Otherwise, without --server the databases of this computer are used. Without --login you are logged in as the operating system's user.
+Otherwise, without --server the databases of this computer are used. Another server is a HOST, HOST:PORT, HOST\INSTANCE, an entry of
+freetds.conf or a folder. Without --login you are logged in as the operating system's user; otherwise the password is asked for.
 )";
 
 // `convert` is vmFromUtf8 or vmToUtf8.

@@ -1,11 +1,17 @@
-// A person edits the sample page in a real browser, and kqweb saves the changes in a database.
+// A person edits the sample page in a real browser, and kqweb saves the changes in a database. Other clients send what no browser would.
+#include <arpa/inet.h>
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <sys/prctl.h>
+#include <sys/resource.h>
+#include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+#include <deque>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
@@ -84,6 +90,75 @@ class WebServer {
  private:
   pid_t process_;
 };
+
+// A client that sends its requests byte by byte.
+class Client {
+ public:
+  explicit Client(const WebServer& server) : host_(server.address.substr(std::string("http://").size())) {
+    host_.pop_back();
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_port = htons(std::uint16_t(std::atoi(host_.substr(host_.find(':') + 1).c_str())));
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    if (connect(socket_, reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0) throw std::runtime_error("No connection");
+  }
+  ~Client() { close(socket_); }
+  Client(const Client&) = delete;
+
+  // Sends the first line and the headers of a request, without the empty line that ends them.
+  void begin(const std::string& method) const { write(method + " / HTTP/1.1\r\nHost: " + host_ + "\r\nConnection: close\r\n"); }
+
+  // Completes a request and returns the whole response.
+  std::string end(const std::string& headersAndBody = "\r\n") const {
+    write(headersAndBody);
+    std::string response;
+    for (char part[4096]; const ssize_t size = recv(socket_, part, sizeof part, 0);) {
+      if (size < 0) return "The connection has failed.";
+      response.append(part, std::size_t(size));
+    }
+    return response;
+  }
+
+  std::string get() const {
+    begin("GET");
+    return end();
+  }
+
+  std::string post(const std::string& fields) const {
+    begin("POST");
+    return end("Content-Type: application/x-www-form-urlencoded\r\nContent-Length: " + std::to_string(fields.size()) + "\r\n\r\n" + fields);
+  }
+
+ private:
+  void write(const std::string& bytes) const {
+    if (send(socket_, bytes.data(), bytes.size(), MSG_NOSIGNAL) != ssize_t(bytes.size())) throw std::runtime_error("Nothing is sent");
+  }
+
+  const int socket_ = socket(AF_INET, SOCK_STREAM, 0);
+  std::string host_;
+};
+
+TEST(WebServer, ReadsPostsWhoseLastFieldIsEmpty) {
+  const ShopConnection shop;
+  const WebServer server;
+  for (int i = 0; i < 2; i++) EXPECT_TRUE(Client(server).post("stock_action=AppendRow&stock_note=").starts_with("HTTP/1.1 303"));
+  EXPECT_NE(Client(server).get().find("Fill in the new row"), std::string::npos);
+}
+
+TEST(WebServer, ReleasesRequestsThatAreNeverCompleted) {
+  // More connections than a server accepts at the same time.
+  constexpr std::size_t cutOffRequests = 1100;
+  rlimit files{};
+  getrlimit(RLIMIT_NOFILE, &files);
+  files.rlim_cur = files.rlim_max;
+  setrlimit(RLIMIT_NOFILE, &files);
+
+  const ShopConnection shop;
+  const WebServer server;
+  std::deque<Client> clients;
+  while (clients.size() < cutOffRequests) clients.emplace_back(server).begin("POST");
+  EXPECT_TRUE(Client(server).get().starts_with("HTTP/1.1 200"));
+}
 
 // Returns the lines that are only in `lines`.
 Lines without(const Lines& lines, const Lines& others) {

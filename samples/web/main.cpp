@@ -21,6 +21,10 @@ namespace {
 
 constexpr std::size_t maxPostSize = 1 << 20;
 
+// A connection on which nothing has arrived for so many seconds is closed. Otherwise requests that are never completed would use up all
+// connections.
+constexpr unsigned idleTimeout = 5;
+
 VnWindow window;
 std::string ownAddress;
 std::string outcome;
@@ -61,9 +65,11 @@ std::string describeOutcome(const std::string& action, int result) {
 // ---- Requests ----
 
 struct Post {
-  std::unique_ptr<MHD_PostProcessor, decltype(&MHD_destroy_post_processor)> reader{nullptr, MHD_destroy_post_processor};
   std::map<std::string, std::string> fields;
   std::size_t size = 0;
+
+  // Its destruction can still add the last field, so it must be destroyed before `fields`, and before they are read.
+  std::unique_ptr<MHD_PostProcessor, decltype(&MHD_destroy_post_processor)> reader{nullptr, MHD_destroy_post_processor};
 };
 
 MHD_Result addToField(void* post, MHD_ValueKind, const char* name, const char*, const char*, const char*, const char* part, std::uint64_t,
@@ -106,7 +112,8 @@ MHD_Result showPage(MHD_Connection* connection) {
                head + takeText(vmToUtf8((line + "<DIV STYLE=\"position: relative\">" + page).c_str())) + "</DIV></BODY></HTML>\n");
 }
 
-MHD_Result performPost(MHD_Connection* connection, const Post& post) {
+MHD_Result performPost(MHD_Connection* connection, Post& post) {
+  post.reader.reset();
   if (post.size > maxPostSize) return reply(connection, MHD_HTTP_CONTENT_TOO_LARGE, "This is too much at once.");
 
   std::string action;
@@ -201,8 +208,9 @@ int main(int count, char** words) {
   address.sin_family = AF_INET;
   address.sin_port = htons(std::uint16_t(std::atoi(options["--port"].c_str())));
   address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-  MHD_Daemon* const server = MHD_start_daemon(MHD_USE_AUTO, 0, nullptr, nullptr, handleRequest, nullptr, MHD_OPTION_SOCK_ADDR, &address,
-                                              MHD_OPTION_NOTIFY_COMPLETED, endRequest, nullptr, MHD_OPTION_END);
+  MHD_Daemon* const server =
+      MHD_start_daemon(MHD_USE_AUTO, 0, nullptr, nullptr, handleRequest, nullptr, MHD_OPTION_SOCK_ADDR, &address,
+                       MHD_OPTION_NOTIFY_COMPLETED, endRequest, nullptr, MHD_OPTION_CONNECTION_TIMEOUT, idleTimeout, MHD_OPTION_END);
   if (!server) return fail("Port " + options["--port"] + " is in use.");
 
   ownAddress = "127.0.0.1:" + std::to_string(MHD_get_daemon_info(server, MHD_DAEMON_INFO_BIND_PORT)->port);

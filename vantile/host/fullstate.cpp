@@ -23,6 +23,7 @@
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/preview/preview.h"
+#include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/windowviewport.h"
@@ -64,6 +65,9 @@ VnFullStateResult compareLayouts(const VnInstance* old, const VnInstance& fresh)
 struct UserPosition {
   long row = noRow;
   int column = 0;
+  // The position of the split bar, or 0.
+  int split = 0;
+
   ScrollPosition scroll{};
   bool isInPreview = false;
   VnRowIndicator indicator{};
@@ -75,8 +79,8 @@ UserPosition userPositionIn(VnInstance& vantile) {
   if (liveDocumentOf(vantile)) return {.row = layoutInfoOf(vantile).currentRow()};
 
   const WindowViewport& viewport = viewportOf(vantile);
-  return {currentRow(vantile),  currentCell(vantile).column(), scrollPositionOf(vantile),
-          isInPreview(vantile), viewport.rowIndicator,         viewport.rowIndicatorPicture};
+  return {currentRow(vantile),   currentCell(vantile).column(), viewport.split, scrollPositionOf(vantile), isInPreview(vantile),
+          viewport.rowIndicator, viewport.rowIndicatorPicture};
 }
 
 void restoreUserPosition(VnInstance& vantile, const UserPosition& position) {
@@ -97,6 +101,7 @@ void restoreUserPosition(VnInstance& vantile, const UserPosition& position) {
   const auto object = std::ranges::find(objects, position.column, [](const VnColumnObject* each) { return each->column.value; });
   if (position.row != noRow && position.row < viewOf(vantile).rowCount())
     moveToRow(vantile, position.row, object == objects.end() ? nullptr : *object);
+  if (position.split) setSplitPosition(vantile, position.split);
   scrollTo(vantile, position.scroll);
 }
 
@@ -119,6 +124,7 @@ int setFullState(Window window, std::string_view blob) {
   const std::optional<UserPosition> position = result == VNFS_SAMELAYOUT ? std::optional(userPositionIn(*old)) : std::nullopt;
   if (result == VNFS_SAMELAYOUT) {
     fresh->zoom = old->zoom;
+    fresh->showDefinition = old->showDefinition;
     fresh->print.preview = old->print.preview;
     fresh->print.previewZoom = old->print.previewZoom;
     fresh->print.previewRulers = old->print.previewRulers;

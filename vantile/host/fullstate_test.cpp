@@ -85,18 +85,20 @@ TEST_F(FullState, SameLayoutKeepsPositionAndConnection) {
   EXPECT_EQ(vnRetrieve(server, 0, nullptr), 20);
 }
 
-TEST_F(FullState, SameLayoutKeepsRowIndicatorAndPreview) {
+TEST_F(FullState, SameLayoutKeepsTheUsersView) {
   const std::string state = takeBlob(VN_GetFullState, server);
   ASSERT_EQ(setRowIndicator(serverFixture.vantile(), VNI_FOCUSRECT), VN_DONE);
-  for (const char* preview : {"vantile.print.preview=no", "vantile.print.preview=yes"}) {
-    ASSERT_TRUE(serverFixture.modify(preview));
+  vnStyleChange(server, VNS_VSCROLL | VNS_HSCROLL | VNS_SPLITSCROLL);
+  for (const char* view : {"vantile.print.preview=no", "vantile.horizontalscrollsplit=60", "vantile.showdefinition=yes",
+                           "vantile.horizontalscrollsplit=0 vantile.print.preview=yes"}) {
+    ASSERT_TRUE(serverFixture.modify(view));
     serverFixture.send(VNM_SCROLLTOROW, 0, 15);
     serverFixture.settle();
     const platform::Bitmap before = serverFixture.window.picture();
 
     ASSERT_EQ(giveBlob(VN_SetFullState, server, state), "1");
     serverFixture.settle();
-    EXPECT_TRUE(haveSamePixels(serverFixture.window.picture(), before)) << preview;
+    EXPECT_TRUE(haveSamePixels(serverFixture.window.picture(), before)) << view;
   }
 }
 

@@ -16,6 +16,7 @@ struct OwnerState {
 };
 
 thread_local int unattendedScopes = 0;
+thread_local std::function<void()> actionBeforeMessageBox;
 
 }  // namespace
 
@@ -59,8 +60,15 @@ bool mayShowMessageBox(const VnInstance& vantile) {
 UnattendedScope::UnattendedScope() { unattendedScopes++; }
 UnattendedScope::~UnattendedScope() { unattendedScopes--; }
 
+BeforeMessageBox::BeforeMessageBox(std::function<void()> action) : outerAction_(std::exchange(actionBeforeMessageBox, std::move(action))) {}
+BeforeMessageBox::~BeforeMessageBox() { actionBeforeMessageBox = std::move(outerAction_); }
+
 int showMessageBox(VnInstance& vantile, std::string_view text, unsigned style, Message title) {
   if (!mayShowMessageBox(vantile)) return 0;
+
+  // The action must not run again for what the application does while the box is open.
+  if (const auto action = std::exchange(actionBeforeMessageBox, nullptr)) callForeign(vantile, action);
+
   const std::string caption = vantile.messageTitle.empty() ? message(title) : vantile.messageTitle;
   const bool isQuestion = (style & platform::MB_TYPEMASK) != platform::MB_OK;
   if (isQuestion) return callForeign(vantile, [&] { return platform::messageBox(windowOf(vantile), text, caption, style); });

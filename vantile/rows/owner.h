@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -94,6 +95,17 @@ class UnattendedScope {
   UnattendedScope();
   ~UnattendedScope();
   UnattendedScope(const UnattendedScope&) = delete;
+};
+
+// Runs `action` before the next message box of any Vantile of this thread opens, if that is during the lifetime of this object.
+class BeforeMessageBox {
+ public:
+  explicit BeforeMessageBox(std::function<void()> action);
+  ~BeforeMessageBox();
+  BeforeMessageBox(const BeforeMessageBox&) = delete;
+
+ private:
+  std::function<void()> outerAction_;
 };
 
 // Shows a message box and returns the id of the button chosen, or 0 if no box may be shown. `title` is the caption unless the definition

@@ -87,13 +87,16 @@ TEST_P(RandomPairs, OperationsInStates) {
     for (const std::vector<RandomOperation>* operations : {&userOperations(), &applicationOperations()}) {
       for (const RandomOperation& operation : *operations) {
         const int seed = seeds.between(0, 1'000'000);
-        std::optional<std::string> expectedRows;
+        std::optional<std::string> expected;
         for (const RandomOperation& state : windowStates()) {
           platform::RandomSource random(seed);
-          const std::string rows = runOperationInState(table.definition(), database.connection(), state, operation, random);
-          if (!expectedRows) expectedRows = rows;
-          if (state.keepsRows && operation.unchecked != RandomOperation::rows) {
-            EXPECT_EQ(rows, *expectedRows) << operation.name << " leaves other rows if " << state.name;
+          const std::string outcome = runOperationInState(table.definition(), database.connection(), state, operation, random);
+          if (!expected) expected = outcome;
+
+          // Query mode shows no rows, and cannot be entered before a retrieve as needed has ended.
+          const bool isInQueryMode = expected->empty();
+          if (state.keepsRows && !isInQueryMode && operation.unchecked != RandomOperation::rows) {
+            EXPECT_EQ(outcome, *expected) << operation.name << " has another outcome if " << state.name;
           }
         }
       }

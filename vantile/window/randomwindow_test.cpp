@@ -30,17 +30,17 @@ namespace {
 constexpr long defaultRandomRuns = 40;
 constexpr int retrievedRowCount = 30;
 
-void runSessions(const std::vector<std::string>& definitions, VmTransaction* database) {
+void runSessions(const std::vector<std::string>& definitions, VmTransaction* database, RandomWindows arrangement = RandomWindows::apart) {
   platform::forEachSeed(defaultRandomRuns, [&](platform::RandomSource& random) {
     const vm::CountrySettings& country = random.pick(vm::countrySettings);
     const vm::ScopedCountry settings(country);
     SCOPED_TRACE(country.country);
-    runRandomSession(random.pick(definitions), database, random);
+    runRandomSession(random.pick(definitions), database, random, arrangement);
   });
 }
 
 // Each table is completed so that it retrieves and updates the two columns of a NumbersDatabase. Its own first two columns display them.
-void runSessionsOnNumbers(std::vector<TestTable> tables) {
+void runSessionsOnNumbers(std::vector<TestTable> tables, RandomWindows arrangement = RandomWindows::apart) {
   std::vector<std::string> definitions;
   for (TestTable& table : tables) {
     table.columns[0].column += " key=yes update=yes";
@@ -51,7 +51,7 @@ void runSessionsOnNumbers(std::vector<TestTable> tables) {
 
   const NumbersDatabase database(retrievedRowCount);
   vmCommit(database.connection());
-  runSessions(definitions, database.connection());
+  runSessions(definitions, database.connection(), arrangement);
 }
 
 const std::string totalBands =
@@ -124,6 +124,21 @@ TEST(RandomWindow, Drags) {
        .vantile = "processing=1",
        .statements = totalBands + groupBands},
   });
+}
+
+// Neither of two windows in one frame may paint over the other.
+TEST(RandomWindow, Neighbours) {
+  runSessionsOnNumbers(
+      {
+          {.columns = {{"id", "long", "ddlb.useasborder=yes", amountCodes}, {"amount", "long", "moveable=1 resizeable=1"}},
+           .vantile = "row.resize=1",
+           .statements = totalBands + groupBands},
+          {.columns = {{"id"}, {"amount", "long", "width='300' ddlb.showlist=yes", amountCodes}},
+           .vantile = "processing=1",
+           .table = "retrieve.asneeded=yes",
+           .statements = totalBands},
+      },
+      RandomWindows::neighbours);
 }
 
 TEST(RandomWindow, EditStyles) {

@@ -94,6 +94,11 @@ std::optional<Server> Server::find(std::string_view name) {
   return server;
 }
 
+bool Server::isEmbedded(std::string_view name) {
+  std::error_code ignored;
+  return isLocalServer(name) || isFolderPath(name) || (isPlainServerName(name) && fs::is_directory(folderOf(name), ignored));
+}
+
 fs::path Server::folderOf(std::string_view name) {
   std::error_code ignored;
   if (isFolderPath(name)) return fs::absolute(toPath(name), ignored);

@@ -15,6 +15,9 @@ class Server {
   // ServerError if the server's master database cannot be created.
   static std::optional<Server> find(std::string_view name);
 
+  // False if `name` can only be that of a server on the network.
+  static bool isEmbedded(std::string_view name);
+
   // The folder in which `find` looks for the server.
   static std::filesystem::path folderOf(std::string_view name);
 

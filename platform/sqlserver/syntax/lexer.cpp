@@ -154,7 +154,8 @@ class Lexer {
   Token scanToken() {
     if (atEnd()) return {Token::Kind::end};
 
-    if (accept("'")) return {Token::Kind::string, scanQuoted('\'')};
+    // The prefix N of a text in Unicode makes no difference, since all texts are.
+    if (accept("'") || accept("N'") || accept("n'")) return {Token::Kind::string, scanQuoted('\'')};
     if (accept("\"")) return {Token::Kind::string, scanQuoted('"')};
     if (accept("[")) return {Token::Kind::bracketedName, scanQuoted(']')};
     if (accept("0x") || accept("0X")) return {Token::Kind::binary, scanHexBytes()};

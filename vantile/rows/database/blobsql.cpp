@@ -100,7 +100,6 @@ BlobAccess::BlobAccess(const VnTable& table, const Transaction& database) {
     columns_.push_back({.number = number,
                         .name = vm::sqlName(vm::lastNamePart(databaseName), database),
                         .table = vm::sqlName(object->table, database),
-                        .definedTable = object->table,
                         .keyClause = KeyClause(object->keyClause, table)});
   }
 }
@@ -131,7 +130,7 @@ bool BlobAccess::read(Transaction& database, std::span<Cell> values) {
 
 bool BlobAccess::write(Transaction& database, int number, std::span<const Cell> values, std::string_view document) {
   const auto column = std::ranges::find(columns_, number, &BlobColumn::number);
-  const std::string clauses = " FROM " + column->definedTable + " WHERE " + column->keyClause.fill(values, database);
+  const std::string clauses = " FROM " + column->table + " WHERE " + column->keyClause.fill(values, database);
   sql_ = "UPDATEBLOB " + clauses;
 
   const bool isExecuted = database.updateBlob(column->table, column->name, clauses, document);

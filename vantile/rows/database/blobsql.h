@@ -62,9 +62,6 @@ class BlobAccess {
     std::string name;
     std::string table;
 
-    // The name of the table as the definition has it.
-    std::string definedTable;
-
     KeyClause keyClause;
 
     // These belong to the row that was read last.

@@ -168,6 +168,23 @@ TEST_F(Documents, AreFoundByTheIdentityOfANewRow) {
   EXPECT_EQ(database.selectBlob("photo", "from pages where id = 1"), "document");
 }
 
+TEST_F(Documents, TheNameOfTheirTableIsOnlyAName) {
+  const std::string name = "p where id=8 delete documents";
+  runAndCommit("create table [" + name + "] (id int, owner varchar(20) null, photo image null) insert [" + name +
+               "] values (7, 'O''Neil', null)");
+  std::string definition = documents;
+  const std::string table = "table=\"documents\"";
+  definition.replace(definition.find(table), table.size(), "table=\"" + name + "\"");
+  vantile = makeConnectedVantile(definition);
+  retrieveDocuments();
+
+  storeItem(*vantile, 0, photo, "document");
+  EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
+  EXPECT_EQ(database.selectBlob("photo", "from [" + name + "]"), "document");
+  EXPECT_EQ(query("select count(*) from documents"), "3 ");
+  EXPECT_EQ(saved(8), "");
+}
+
 TEST_F(Documents, KeyClauseTakesValuesOfEveryType) {
   const auto keys = makeVantile(
       "release 8; table(column=(type=long name=id dbname=\"id\") column=(type=char(20) name=owner dbname=\"owner\") "

@@ -1,5 +1,6 @@
 #include "vantile/rows/database/connection.h"
 
+#include "vantile/record/lifetime.h"
 #include "vantile/rows/notifications.h"
 
 namespace vn {
@@ -30,6 +31,18 @@ DatabaseHandle connectDatabase(VnInstance& vantile, OnDisconnect onDisconnect) {
   reportDatabaseError(vantile, VNE_FAILED, message(Message::noTransaction), "");
   return {};
 }
+
+bool hasUncommittedChanges(VnInstance& vantile) {
+  const Transaction* const lent = connectionOf(vantile).ownerTransaction;
+  return lent && lent->hasChanges();
+}
+
+// The application can take the connection back or close the window before a message comes.
+RollbackBeforeMessage::RollbackBeforeMessage(VnInstance& vantile, bool hadChanges)
+    : beforeMessageBox_([updated = Tracked(&vantile), hadChanges] {
+        Transaction* const lent = updated.get() ? connectionOf(*updated.get()).ownerTransaction : nullptr;
+        if (lent) lent->releaseLocks(/*failsCommit=*/hadChanges);
+      }) {}
 
 int previewSql(VnInstance& vantile, VnSqlRequest request, VnSqlKind kind, std::string& sql) {
   // Previews can nest, for example when the owner reselects a row while it looks at a statement of an update.

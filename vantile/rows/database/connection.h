@@ -12,6 +12,7 @@
 #include "include/kqvne80.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/messages.h"
+#include "vantile/rows/owner.h"
 #include "vantile/rows/store/rows.h"
 
 namespace vn {
@@ -68,6 +69,22 @@ enum class OnDisconnect { commit, rollBack };
 // Returns the lent connection or opens one. If there is neither a connection nor settings, the owner gets VNN_NOTRANSACTION and may supply
 // a connection. On failure the error is reported and the handle is empty.
 DatabaseHandle connectDatabase(VnInstance& vantile, OnDisconnect onDisconnect = OnDisconnect::commit);
+
+// Returns whether the lent transaction has changes that are not committed yet.
+bool hasUncommittedChanges(VnInstance& vantile);
+
+// While such an object exists, a message box opens only after the lent transaction has been rolled back, so that nobody has to wait for its
+// locks until the user has read the message. Use it where the message means that an update has failed. Changes that the application takes
+// for saved stay.
+class RollbackBeforeMessage {
+ public:
+  // `hadChanges` is the result of hasUncommittedChanges before the update. The application does not know that the failure undoes these
+  // changes too, so it can no longer commit the transaction.
+  RollbackBeforeMessage(VnInstance& vantile, bool hadChanges);
+
+ private:
+  BeforeMessageBox beforeMessageBox_;
+};
 
 // Sends VNN_SQLPREVIEW and returns the reply. The owner may replace `sql`.
 int previewSql(VnInstance& vantile, VnSqlRequest request, VnSqlKind kind, std::string& sql);

@@ -95,11 +95,17 @@ class UpdateRun {
         builder_(*vantile.table, *database_),
         blobs_(blobAccessFor(vantile, *database_)),
         textLimit_(textLimitOf(*database_)),
+        hadChanges_(hasUncommittedChanges(vantile)),
         sentRows_(std::make_shared<SentRows>(rows_, *vantile.table, std::move(target))) {
     const std::shared_ptr<SentRows> previous = std::exchange(uncommittedRowsOf(vantile), sentRows_);
     if (previous && previous->describes(rows_)) previousUpdate_ = previous;
     sentRows_->setPrevious(previousUpdate_);
   }
+
+  UpdateRun(const UpdateRun&) = delete;
+
+  // The Vantile may be destroyed while a row is being sent. What has been sent of it stays.
+  ~UpdateRun() { endRowTransaction(stoppedByOwner); }
 
   // Sends all statements, in a transaction of their own if the connection is the Vantile's. Returns false after reporting a failure.
   bool sendChanges() {
@@ -118,7 +124,10 @@ class UpdateRun {
     if (database_.isOwned()) database_->rollback();
     clearSentFlags();
     rows_->forgetInsertions();
-    if (outcome != stoppedByOwner) reportDatabaseError(vantile_, code, text, sql_);
+    if (outcome != stoppedByOwner) {
+      const RollbackBeforeMessage rollback(vantile_, hadChanges_);
+      reportDatabaseError(vantile_, code, text, sql_);
+    }
     return false;
   }
 
@@ -192,7 +201,8 @@ class UpdateRun {
   // Returns whether the database keeps changes of this update although it has failed. Without a transaction it keeps each that succeeds,
   // and a procedure may have committed the transaction.
   bool hasStoredChanges() const {
-    if (transaction_) return *transaction_ == platform::TransactionOutcome::committed;
+    using enum platform::TransactionOutcome;
+    if (transaction_) return *transaction_ == committed || *transaction_ == unknown;
     return counts_.inserted + counts_.updated + counts_.deleted > 0;
   }
 
@@ -270,8 +280,9 @@ class UpdateRun {
     if (!isSendable(findLostText(planned, rowAt(position), method))) return failed;
 
     const Outcome sent = method ? sendToProcedure(planned, position, *method) : sendStatement(planned, position);
-    if (endsUpdate(sent)) return sent;
-    if (const Outcome written = writeBlobs(planned); endsUpdate(written)) return written;
+    const Outcome written = endsUpdate(sent) ? sent : writeBlobs(planned);
+    if (!endRowTransaction(written)) return failed;
+    if (endsUpdate(written)) return written;
     if (sent == hadNothingToInsert) return leaveNew(planned);
     confirm(planned, sent);
 
@@ -282,6 +293,27 @@ class UpdateRun {
       (isNew ? counts_.inserted : counts_.updated)++;
     transaction_ = database_->outcome();
     return succeeded;
+  }
+
+  // Without a transaction, another user could change the row before its new timestamp has been read. The next update would take that change
+  // for its own and undo it, so such a row gets a transaction of its own.
+  bool beginRowTransaction() {
+    if (!builder_.timestampColumn() || !database_->beginUnlessAutoCommit() || database_->outcome()) return true;
+    hasRowTransaction_ = database_->begin();
+    return hasRowTransaction_;
+  }
+
+  // Returns false if the row's changes could not be committed.
+  bool endRowTransaction(Outcome outcome) {
+    if (!std::exchange(hasRowTransaction_, false)) return true;
+    if (outcome != failed) return database_->commit();
+
+    const int code = database_->returnCode();
+    std::string text = database_->message();
+    database_->cancel();
+    database_->rollback();
+    database_->fail(code, std::move(text));
+    return true;
   }
 
   // A row without values is inserted by the first update that finds some.
@@ -363,7 +395,7 @@ class UpdateRun {
     // Any other nonzero reply skips the statement.
     if (reply != VNR_SQL_SEND) return skippedByOwner;
 
-    const bool isExecuted = callForeign(vantile_, [&] { return database_->run(sql_); });
+    const bool isExecuted = (kind == VNK_DELETE || beginRowTransaction()) && callForeign(vantile_, [&] { return database_->run(sql_); });
     if (connection.isUpdateCancelled) return stoppedByOwner;
     if (!isExecuted || (kind != VNK_INSERT && !checkRowWasAffected())) return failed;
     return kind == VNK_DELETE || readGeneratedValues(planned) ? succeeded : failed;
@@ -449,6 +481,7 @@ class UpdateRun {
   const RowSqlBuilder builder_;
   std::optional<BlobAccess> blobs_;
   const std::optional<long> textLimit_;
+  const bool hadChanges_;
   const std::shared_ptr<SentRows> sentRows_;
   std::shared_ptr<SentRows> previousUpdate_;
   // The statement that is being sent, or was sent last.
@@ -457,7 +490,20 @@ class UpdateRun {
   RowCounts counts_;
   // The outcome of what has been sent so far. It is null if nothing was sent or each statement is final at once.
   std::shared_ptr<const platform::TransactionOutcome> transaction_;
+
+  // Whether the row that is being sent has a transaction of its own.
+  bool hasRowTransaction_ = false;
 };
+
+// Returns false after telling the user why there can be no update.
+bool prepareUpdate(VnInstance& vantile, UpdateOptions options) {
+  const RollbackBeforeMessage rollback(vantile, hasUncommittedChanges(vantile));
+  if (!isUpdatable(vantile)) {
+    showMessageBox(vantile, message(Message::notUpdateable));
+    return false;
+  }
+  return !options.acceptsText || acceptTextInAllWindows(vantile);
+}
 
 }  // namespace
 
@@ -488,11 +534,7 @@ std::vector<PlannedStatement> planUpdate(const VnTable& table, const Rows& rows)
 VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
   ConnectionState& connection = connectionOf(vantile);
   if (connection.isUpdating() || retrievalOf(vantile).state() == Retrieval::fetching) return VNE_FAILED;
-  if (!isUpdatable(vantile)) {
-    showMessageBox(vantile, message(Message::notUpdateable));
-    return VNE_FAILED;
-  }
-  if (options.acceptsText && !acceptTextInAllWindows(vantile)) return VNE_FAILED;
+  if (!prepareUpdate(vantile, options)) return VNE_FAILED;
   if (notify(vantile, updateStart) != 0) return VNE_FAILED;
 
   const platform::WaitCursor waitCursor;
@@ -516,7 +558,10 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
   if (succeeded) run.storeGeneratedValues();
   if (succeeded && options.resetsFlags) sentRows->acceptChanges(*vantile.table);
   if (!succeeded) uncommittedRowsOf(vantile) = run.previousUpdate();
-  if (succeeded && options.resetsFlags) uncommittedRowsOf(vantile).reset();
+  if (succeeded && options.resetsFlags) {
+    uncommittedRowsOf(vantile).reset();
+    database->keepChanges();
+  }
   if (succeeded) {
     run.displayGeneratedValues();
     if (options.resetsFlags) notifyRowsListeners(vantile, &RowsListener::changesAccepted);

@@ -346,6 +346,9 @@ TEST(SelectedCells, LeaveTheTypedTextInSight) {
   EXPECT_EQ(grid.dragHeading(92, 72), "placed resized ");
   EXPECT_EQ(grid.dragHeading(40, 190), "placed ");
   EXPECT_EQ(grid.currentCellName() + " " + grid.editText(), cell + " 77");
+
+  grid.person.press(VK_ESCAPE);
+  EXPECT_FALSE(grid.showsEditWindow());
 }
 
 TEST(SelectedCells, AreWhiteOnBlackInEveryEditStyle) {

@@ -37,11 +37,22 @@ bool canFollowRowHeight(const VnObject& object) {
          std::holds_alternative<VnRadioButtons>(style);
 }
 
-// Each field grows and shrinks by as much as its row, so that its distance from the upper and from the lower border stays.
+// A field that grew would cover the fields below it.
+bool hasFieldBelow(const VnBand& band, const VnObject& field) {
+  const int right = field.x.integer() + field.width.integer();
+  const int bottom = field.y.integer() + field.height.integer();
+  return std::ranges::any_of(band.objects, [&](const auto& other) {
+    const bool isField = other->type == VnObjectType::column || other->type == VnObjectType::compute;
+    return isField && other->y.integer() >= bottom && other->x.integer() < right &&
+           other->x.integer() + other->width.integer() > field.x.integer();
+  });
+}
+
+// Each of the lowest fields grows and shrinks by as much as its row, so that its distance from the upper and from the lower border stays.
 void makeFieldsFollowRows(VnInstance& vantile) {
   AttributePool pool;
   for (const auto& object : vantile.detail.objects) {
-    if (!canFollowRowHeight(*object)) continue;
+    if (!canFollowRowHeight(*object) || hasFieldBelow(vantile.detail, *object)) continue;
 
     const long height = object->height.integer();
     const long rest = long(vantile.detail.height) - height;

@@ -57,6 +57,16 @@ TEST(RowHeightDrag, RowGrowsAndItsFieldsFollow) {
   EXPECT_EQ(rows.describe("a.height"), "12");
 }
 
+TEST(RowHeightDrag, FieldsDoNotGrowOverOthers) {
+  const TestTable table{.columns = {{"a", "long", "y='0'"}, {"b", "long", "x='0' y='20'"}, {"c", "long", "y='0'"}},
+                        .data = "1, 2, 3, 4, 5, 6",
+                        .rowHeight = 40,
+                        .vantile = "row.resize=1"};
+  WindowFixture rows(table.definition());
+  rows.person.drag(rows.window, {250, 40}, {250, 60});
+  EXPECT_EQ(rows.describe("a.height b.height c.height"), "18\n\"18\trowheight()-(22)\"\n\"18\trowheight()-(22)\"");
+}
+
 TEST(RowHeightDrag, HeightNeverBecomesNegative) {
   ResizeableRows rows;
   rows.person.moveTo(rows.window, {100, 89});

@@ -1,9 +1,11 @@
 // Typed text on its way into the item: conversion, validation, and the owner's replies.
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <string>
 
 #include "platform/controls/controls.h"
+#include "platform/storage/testing/storagetools.h"
 #include "platform/window/input.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -24,6 +26,23 @@ TEST(AcceptText, StoresTextWhenCellIsLeft) {
   fixture.person.press(VK_TAB);
   EXPECT_EQ(fixture.owner->takeLog(), "KEYDOWN (9, 0) ITEMCHANGED (1, qty, 7) ITEMFOCUSCHANGED (1, price)");
   EXPECT_EQ(fixture.item(1, 1), "7");
+}
+
+TEST(AcceptText, PrecedesEveryUseOfTheRowsOutsideTheWindow) {
+  const std::string file = scratchFile("typed.out");
+  const std::function<void(WindowFixture&)> uses[] = {
+      [](WindowFixture& fixture) { fixture.send(VNM_PRINT, /*suppressesDialogs=*/1); },
+      [](WindowFixture& fixture) { fixture.modify("vantile.print.preview=yes"); },
+      [&](WindowFixture& fixture) { fixture.send(VNM_SAVEAS, VNSAVE_TEXT, param(file.c_str())); },
+      [&](WindowFixture& fixture) { fixture.send(VNM_SAVEAS, VNSAVE_HTMLPAGE, param(file.c_str())); },
+      [&](WindowFixture& fixture) { fixture.send(VNM_SAVEAS, VNSAVE_METAFILE, param(file.c_str())); },
+  };
+  for (const auto& use : uses) {
+    WindowFixture fixture(orderLines);
+    fixture.person.type("77");
+    use(fixture);
+    EXPECT_EQ(fixture.item(1, 1), "77") << "use " << &use - uses;
+  }
 }
 
 TEST(AcceptText, InvalidTextStaysUntilEscape) {

@@ -1,10 +1,12 @@
 // The current cell and its text while rows and the definition change around them.
 #include <gtest/gtest.h>
 
+#include <cstdint>
 #include <functional>
 #include <string>
 
 #include "platform/window/input.h"
+#include "vantile/rows/hostrows.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -196,6 +198,20 @@ TEST(CellEditor, AddedRowsLeaveCellAndTextAlone) {
     EXPECT_EQ(fixture.item(int(fixture.send(VNM_GETROW)), 1), id);
     EXPECT_EQ(fixture.editText(), "99");
   }
+}
+
+TEST(CellEditor, RowsLoadedByTheHostLeaveCellAndTextAlone) {
+  WindowFixture fixture(TestTable{.columns = {{"a", "number"}}, .data = "5, 6, 7", .table = "sort='a A'"}.definition());
+  vnSetCurrentRowCol(fixture.window.id(), 2, 1);
+  fixture.person.type("9");
+
+  const std::int16_t one = 1;
+  const void* const row[] = {&one};
+  const void* const* const rows[] = {row};
+  HostRows::Column columns[] = {{{}, HostRows::int16, 0}};
+  const HostRows source{.columnCount = 1, .rowCount = 1, .rows = rows, .columns = columns, .flags = HostRows::arrangeAfterwards};
+  fixture.send(VNM_LOADROWS, 0, param(&source));
+  EXPECT_EQ(fixture.item(1, 1) + " " + fixture.currentCellName() + " " + fixture.editText(), "1 3 a 9");
 }
 
 TEST(CellEditor, LaterBatchGivesEmptyWindowCurrentRow) {

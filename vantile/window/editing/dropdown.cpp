@@ -57,6 +57,12 @@ void highlightEntry(VnInstance& vantile, std::optional<long> entry) {
   if (const std::shared_ptr<Popup> popup = openPopupOf(vantile)) popup->highlight(entry);
 }
 
+// A permanent list shows the cell's value, also after the application has changed either of them.
+void highlightShownEntry(VnInstance& vantile, const Popup& popup) {
+  if (isHighlightInUse(vantile)) return;
+  if (const std::optional<long> shown = findShownEntry(vantile, popup); shown != popup.highlighted()) highlightEntry(vantile, shown);
+}
+
 void chooseEntry(VnInstance& vantile, const Popup& popup, long entry) {
   constexpr Param endOfText = -1;
   const std::string value = popup.value(entry);
@@ -147,6 +153,12 @@ Window dropDownWindowOf(const VnInstance& vantile) {
 
 bool isDropDownOpen(const VnInstance& vantile) { return dropDownWindowOf(vantile).isWindow(); }
 
+bool isHighlightInUse(VnInstance& vantile) {
+  const CellEditor& editor = editorOf(vantile);
+  if (!isDropDownOpen(vantile)) return false;
+  return !currentDropDownOptions(vantile).showList || editor.text.isEdited || editor.list.isHighlightedByPointer;
+}
+
 void toggleDropDown(VnInstance& vantile) {
   if (isDropDownOpen(vantile)) {
     closeDropDown(vantile);
@@ -178,6 +190,7 @@ void placeDropDown(VnInstance& vantile) {
 
   if (const std::shared_ptr<Popup> popup = openPopupOf(vantile)) {
     popup->moveTo(listRectFor(vantile, *popup, *cellRect));
+    highlightShownEntry(vantile, *popup);
   } else if (currentDropDownOptions(vantile).showList && !list.wasRequested) {
     list.wasRequested = true;
     openDropDown(vantile);

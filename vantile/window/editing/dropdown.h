@@ -21,6 +21,9 @@ DropDownOptions currentDropDownOptions(VnInstance& vantile);
 Window dropDownWindowOf(const VnInstance& vantile);
 bool isDropDownOpen(const VnInstance& vantile);
 
+// Returns whether the highlight of the open list shows what the user is about to choose, and not the value of the cell.
+bool isHighlightInUse(VnInstance& vantile);
+
 // Closes the list if it is open. Otherwise opens it, unless the owner refuses.
 void toggleDropDown(VnInstance& vantile);
 

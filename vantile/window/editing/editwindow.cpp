@@ -360,8 +360,9 @@ void discardEdit(VnInstance& vantile) {
   editorOf(vantile).text = {};
   updateEditText(vantile);
 
-  // Without the focus, only the typed text has kept the window in sight.
-  if (const Window window = editWindowOf(vantile); window && !hasFocus(vantile)) moveOutOfSight(window);
+  // Without the focus, or with selected cells, only the typed text has kept the window in sight.
+  const bool isHidden = !hasFocus(vantile) || hasSelectedCells(vantile);
+  if (const Window window = editWindowOf(vantile); window && isHidden) moveOutOfSight(window);
 }
 
 void placeEditWindow(VnInstance& vantile) {

@@ -76,9 +76,9 @@ std::optional<long> listRowOfItem(VnInstance& parent, const Lookup& lookup, long
   return !item.text().empty() || found == editorOf(parent).list.chosenEntry ? found : std::nullopt;
 }
 
-// ---- The current row of a closed list ----
+// ---- The current row of a list ----
 
-// What the current row of a closed list was last derived from. It lives in the state of the list.
+// What the current row of a list was last derived from. It lives in the state of the list.
 struct DerivedListRow {
   std::optional<long> listRow{};
   long listGeneration = 0;
@@ -89,10 +89,15 @@ struct DerivedListRow {
 };
 
 // The application finds the chosen row by these requests, and the other values of the choice in that row.
-constexpr unsigned requestsAboutCurrentRow[] = {
+constexpr unsigned currentRowRequests[] = {
     VNM_GETROW,        VNM_GETSELECTEDROW, VNM_ISSELECTED,     VNM_SELECTROW,       VNM_DELETEROW,      VNM_SCROLLTOROW,
     VNM_SCROLLNEXTROW, VNM_SCROLLPRIORROW, VNM_SCROLLNEXTPAGE, VNM_SCROLLPRIORPAGE, VNM_SCROLLFIRSTROW, VNM_SCROLLLASTROW,
 };
+
+// A deletion names its row unless lParam is 0. It must not cost a search, because a program may empty a list row by row.
+bool concernsCurrentRow(unsigned message, Param lParam) {
+  return std::ranges::find(currentRowRequests, message) != std::end(currentRowRequests) && (message != VNM_DELETEROW || lParam == 0);
+}
 
 // Returns the list row that the parent's current row displays, or that the text being typed there stands for.
 std::optional<long> shownListRow(VnInstance& parent, const Lookup& lookup, const VnColumnObject& column) {
@@ -105,12 +110,12 @@ std::optional<long> shownListRow(VnInstance& parent, const Lookup& lookup, const
   return exists ? listRowOfItem(parent, lookup, row, column.column.value) : std::nullopt;
 }
 
-// While a list is closed, its current row follows the parent's, until the application moves it. That is made up for only when somebody
-// asks, so that neither typing nor moving through the rows depends on the size of the lists.
+// Unless the user is choosing in the open list, its current row follows the parent's, until the application moves it. That is made up for
+// only when somebody asks, so that neither typing nor moving through the rows depends on the size of the lists.
 void followParent(VnInstance& parent, VnInstance& list) {
   const auto* const column = cast<VnColumnObject>(&childLinkOf(list)->shownBy);
   const Lookup* const lookup = column ? lookupOf(*column) : nullptr;
-  if (!lookup || dropDownWindowOf(parent) == windowOf(list)) return;
+  if (!lookup || (dropDownWindowOf(parent) == windowOf(list) && isHighlightInUse(parent))) return;
 
   const DerivedListRow derived{.listRow = shownListRow(parent, *lookup, *column),
                                .listGeneration = viewOf(list).displayedRows()->generation(),
@@ -121,7 +126,7 @@ void followParent(VnInstance& parent, VnInstance& list) {
 
 // The highlight follows the pointer. A press highlights too, because the list's own handling ignores a row that is current already.
 Param listVantileProc(Window window, unsigned message, Param wParam, Param lParam) {
-  if (std::ranges::find(requestsAboutCurrentRow, message) != std::end(requestsAboutCurrentRow)) {
+  if (concernsCurrentRow(message, lParam)) {
     enterVantile(window.getParent(), [&](VnInstance& parent) {
       callForeign(parent, [&] { enterVantile(window, [&](VnInstance& list) { followParent(parent, list); }); });
     });

@@ -303,6 +303,21 @@ TEST(DropDownVantile, ClosedListHasTheChosenRow) {
   EXPECT_EQ(chosen(), "5 5");
 }
 
+TEST(DropDownVantile, PermanentListFollowsTheItem) {
+  ListFixture fixture(tableWithList(countryList + "ddvn.showlist=yes", "1, 4"));
+  const Window list = fixture.listWindow();
+  EXPECT_EQ(list.sendMessage(VNM_GETSELECTEDROW), 1);
+
+  const std::int32_t germany = 2;
+  vnSetItemLong(fixture.window.id(), 1, 1, &germany);
+  EXPECT_EQ(list.sendMessage(VNM_GETSELECTEDROW), 2);
+  EXPECT_EQ(list.sendMessage(VNM_GETROW), 2);
+  vnSetCurrentRowCol(fixture.window.id(), 2, 1);
+  EXPECT_EQ(list.sendMessage(VNM_GETROW), 4);
+  fixture.settle();
+  EXPECT_EQ(fixture.listWindow().sendMessage(VNM_GETROW), 4);
+}
+
 TEST(DropDownVantile, IsRetrievedOnceWithItsParent) {
   const NumbersDatabase database(3);
   for (const unsigned request : {VNM_RETRIEVE, VNM_INSERTROW}) {

@@ -117,14 +117,20 @@ Param updateAndCommit(VnInstance& vantile) {
 
   VnInstance& primary = primaryVantile(vantile);
   if (!connectionOf(primary).ownerTransaction && connectionOf(primary).ownSettings.dbms.empty()) return 0;
-  if (!primary.table->isUpdatable()) {
-    showMessageBox(vantile, message(Message::notUpdateable));
-    return 0;
+
+  bool isAccepted = false;
+  {
+    const RollbackBeforeMessage rollback(primary, hasUncommittedChanges(primary));
+    if (!primary.table->isUpdatable()) {
+      showMessageBox(vantile, message(Message::notUpdateable));
+      return 0;
+    }
+    isAccepted = sendToSelf(vantile, VNM_ACCEPTTEXT) >= 0;
   }
 
   // The rows count as unmodified only after the commit, so that they keep their changes if it fails.
   constexpr Param keepsChangeFlags = 1;
-  const bool wasSent = sendToSelf(vantile, VNM_ACCEPTTEXT) >= 0 && sendToSelf(vantile, VNM_UPDATE, 0, keepsChangeFlags) >= 0;
+  const bool wasSent = isAccepted && sendToSelf(vantile, VNM_UPDATE, 0, keepsChangeFlags) >= 0;
   if (!wasSent) {
     rollBackOwnerTransaction(vantile);
     return VNE_FAILED;

@@ -73,6 +73,8 @@ class MarginDrag : public Drag {
     notify(vantile_, previewMarginChanged);
   }
 
+  bool survivesDefinitionChange() const override { return true; }
+
  private:
   Rect guideLine() const {
     const Rect area = contentArea(vantile_);

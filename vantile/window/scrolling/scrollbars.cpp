@@ -124,6 +124,21 @@ void setScrollBar(VnInstance& vantile, int direction, const ScrollInfo& wanted) 
   showChildBar(vantile, direction, wanted.max > 0 || (direction == SB_HORZ && splitPosition(vantile) > 0));
 }
 
+// Whether all rows would be visible if the window were higher by this much.
+bool wouldRowsFit(VnInstance& vantile, int additionalHeight) {
+  if (isInPreview(vantile)) return maxVerticalScroll(vantile) <= additionalHeight;
+
+  Target target = screenTargetOf(vantile);
+  target.page.cy += additionalHeight;
+
+  // Groups can leave up to half of each page empty, so their rows may take up less space on a higher page. That is worked out only for few
+  // rows.
+  if (contentHeight(vantile) > 2L * target.page.cy) return false;
+  const long summary = contentHeight(vantile) - screenLayout(vantile)->height();
+  const auto layout = layoutOf(vantile, target);
+  return layout->rowCount() == 0 || layout->height() + summary <= std::min(layout->pageHeight(), target.page.cy);
+}
+
 // A bar takes space from the rows, which may make the other bar necessary. Two passes settle that.
 void settleScrollBars(VnInstance& vantile) {
   for (int pass = 0; pass < 2; pass++) {
@@ -213,18 +228,17 @@ void updateScrollBars(VnInstance& vantile) {
   }
 }
 
+bool fitsWithoutScrollBars(VnInstance& vantile) {
+  const Rect area = contentArea(vantile);
+  const Size size = sizeWithoutScrollBars(vantile);
+  return maxHorizontalScroll(vantile) <= size.cx - area.width() && wouldRowsFit(vantile, size.cy - area.height());
+}
+
 void hideUnneededScrollBars(VnInstance& vantile) {
   // A preview that is fitted to the window needs no bars at its new zoom.
   if (isInPreview(vantile)) fitPreview(vantile);
-  const bool hasHorizontalBar = isBarShown(vantile, SB_HORZ);
-  const bool hasVerticalBar = isBarShown(vantile, SB_VERT);
-  if ((!hasHorizontalBar && !hasVerticalBar) || splitPosition(vantile) > 0) return;
-
-  // A single bar could otherwise bring the other one, and then keep its place because of that.
-  const long excessHeight = isInPreview(vantile) ? maxVerticalScroll(vantile) : contentHeight(vantile) - screenTargetOf(vantile).page.cy;
-  const bool wouldFitVertically = excessHeight <= (hasHorizontalBar ? getSystemMetrics(SM_CYHSCROLL) : 0);
-  const bool wouldFitHorizontally = maxHorizontalScroll(vantile) <= (hasVerticalBar ? getSystemMetrics(SM_CXVSCROLL) : 0);
-  if (!wouldFitVertically || !wouldFitHorizontally) return;
+  if ((!isBarShown(vantile, SB_HORZ) && !isBarShown(vantile, SB_VERT)) || splitPosition(vantile) > 0) return;
+  if (!fitsWithoutScrollBars(vantile)) return;
 
   for (const int direction : {SB_HORZ, SB_VERT}) setScrollBar(vantile, direction, {});
 }

@@ -11,6 +11,9 @@ namespace vn {
 // Fits the scroll position to the rows, sets the thumbs, and shows only the bars that have something to scroll.
 void updateScrollBars(VnInstance& vantile);
 
+// Returns whether everything would be visible if the window had no scroll bars.
+bool fitsWithoutScrollBars(VnInstance& vantile);
+
 // After a change of the size, a bar may be needed only because the other takes up space. This hides both in that case.
 void hideUnneededScrollBars(VnInstance& vantile);
 

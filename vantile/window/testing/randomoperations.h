@@ -51,7 +51,7 @@ struct RandomOperation {
   enum Unchecked { nothing, rows, appearance, rowsAndAppearance };
   Unchecked unchecked = nothing;
 
-  // This is for a state in which every operation must leave the same rows as in the first state of the table.
+  // This is for a state in which every operation must have the same outcome as in the first state of the table.
   bool keepsRows = false;
 };
 

@@ -73,7 +73,12 @@ std::string describeStep(const RandomOperation& operation, const RandomStep& ste
 
 void invalidateWithChildren(Window window) {
   window.invalidateRect();
-  for (const Window child : window.children()) child.invalidateRect();
+  for (const Window child : window.children()) invalidateWithChildren(child);
+}
+
+Window openCommonParent() {
+  registerClass({.name = "common parent", .proc = defWindowProc, .background = Brush(0xFFFFFF)});
+  return createWindow({.className = "common parent", .style = WS_VISIBLE | WS_POPUP, .width = 600, .height = 340});
 }
 
 // The heights of the rows are not measured again when only the current row or the selection changes.
@@ -119,14 +124,9 @@ bool hasOverlappingGridColumns(VnInstance& vantile) {
 
 // A split window keeps its horizontal bars.
 bool hasUnneededScrollBars(VnInstance& vantile) {
-  if (isInPreview(vantile) || splitPosition(vantile) > 0) return false;
-
   const Rect area = contentArea(vantile);
-  const Size size = sizeWithoutScrollBars(vantile);
-  const Size spaceForBars{size.cx - area.width(), size.cy - area.height()};
-  const bool hasBars = spaceForBars.cx > 0 || spaceForBars.cy > 0;
-  return hasBars && maxHorizontalScroll(vantile) <= spaceForBars.cx &&
-         contentHeight(vantile) <= screenTargetOf(vantile).page.cy + spaceForBars.cy;
+  const bool hasBars = sizeWithoutScrollBars(vantile) != Size{area.width(), area.height()};
+  return hasBars && splitPosition(vantile) == 0 && fitsWithoutScrollBars(vantile);
 }
 
 // Something that must never be true of a Vantile between two steps.
@@ -159,12 +159,13 @@ constexpr ForbiddenState forbiddenStates[] = {
 
 class RandomSession {
  public:
-  RandomSession(const std::string& definition, VmTransaction* database, RandomSource& random)
+  RandomSession(const std::string& definition, VmTransaction* database, RandomSource& random, RandomWindows arrangement)
       : definition_(definition),
         database_(database),
         random_(random),
         style_(VNS_VSCROLL | VNS_HSCROLL | random_.pick(extraWindowStyles)),
-        fixture_(definition, initialWindowSize, style_, hostWithLibraries()) {
+        commonParent_(arrangement == RandomWindows::neighbours ? openCommonParent() : Window()),
+        fixture_(definition, initialWindowSize, style_, hostWithLibraries(), commonParent_) {
     log((std::ostringstream() << definition << "\nwindow style 0x" << std::hex << style_).str());
     windows_.push_back(fixture_.window);
     vnSetTrans(fixture_.window.id(), database_);
@@ -175,7 +176,7 @@ class RandomSession {
   }
 
   void run() {
-    if (random_.oneIn(3)) openSecondWindow();
+    if (commonParent_ || random_.oneIn(3)) openSecondWindow();
     fixture_.owner->onAny([this](int code) { return onNotification(code); });
     for (int count = random_.between(0, 2); count > 0; count--) perform(pickByWeight(windowStates(), random_), "at first, ");
     fixture_.settle();
@@ -195,19 +196,21 @@ class RandomSession {
     if (step.row > rowsInEveryState) step.row = step.row % rowsInEveryState + 1;
     perform(state, chooseStep(windows_[0], windows_[1], state), "at first, ");
     fixture_.settle();
+    fixture_.person.modals.clear();
     perform(operation, step, "");
     fixture_.settle();
     fixture_.settle();
     printNotifications();
 
     checkAppearance();
-    const std::string rows = allRowsOf(windows_[0]);
+    std::string outcome = allRowsOf(windows_[0]);
+    for (const ModalRecord& box : fixture_.person.modals) outcome += "shown: " + box.text + "\n";
     const auto isChecked = [&](RandomOperation::Unchecked exception) {
       return operation.unchecked != exception && operation.unchecked != RandomOperation::rowsAndAppearance;
     };
     if (isChecked(RandomOperation::rows)) checkRowsAfterUpdate();
     if (isChecked(RandomOperation::appearance)) checkCopy();
-    return rows;
+    return outcome;
   }
 
  private:
@@ -229,16 +232,16 @@ class RandomSession {
 
   // The second window has the same definition and the same owner.
   void openSecondWindow() {
-    constexpr int left = 500;
-    const Window window = openWindow(style_ | WS_VISIBLE, left);
+    const int left = commonParent_ ? initialWindowSize.cx - 10 : 500;
+    const Window window = openWindow(style_ | WS_VISIBLE | (commonParent_ ? WS_CHILD : WS_POPUP), left, commonParent_);
     if (random_.oneIn(2)) retrieveWithArguments(window, /*yields=*/false);
     windows_.push_back(window);
     fixture_.window.setFocus();
   }
 
-  Window openWindow(unsigned style, int left) {
+  Window openWindow(unsigned style, int left, Window parent = {}) {
     VnVantile* const vantile = vnCompile(definition_.c_str(), nullptr, hostWithLibraries(), 0);
-    const Window window(vnCreateWindow(0, "", style | WS_POPUP, left, 0, initialWindowSize.cx, initialWindowSize.cy, 0, 0, 0, vantile));
+    const Window window(vnCreateWindow(0, "", style, left, 0, initialWindowSize.cx, initialWindowSize.cy, parent.id(), 0, 0, vantile));
     setOwner(*instanceOf(window), fixture_.owner);
     vnSetTrans(window.id(), database_);
     return window;
@@ -454,7 +457,7 @@ class RandomSession {
     printNotifications();
     if (!isUpdated || !instanceOf(window) || isInQueryMode(*instanceOf(window))) return;
 
-    const Window reference = openWindow(/*style=*/0, /*left=*/0);
+    const Window reference = openWindow(WS_POPUP, /*left=*/0);
     retrieveWithArguments(reference, /*yields=*/false);
     const std::set<std::string> stored = rowsOf(reference);
     reference.destroyWindow();
@@ -506,19 +509,22 @@ class RandomSession {
   std::vector<Window> windows_;
   int ownerActionsLeft_ = 0;
   bool hasFailed_ = false;
+
+  // Null if the windows are apart.
+  const Window commonParent_;
   WindowFixture fixture_;
 };
 
 }  // namespace
 
-void runRandomSession(const std::string& definition, VmTransaction* database, RandomSource& random) {
-  RandomSession(definition, database, random).run();
+void runRandomSession(const std::string& definition, VmTransaction* database, RandomSource& random, RandomWindows arrangement) {
+  RandomSession(definition, database, random, arrangement).run();
   vmRollback(database);
 }
 
 std::string runOperationInState(const std::string& definition, VmTransaction* database, const RandomOperation& state,
                                 const RandomOperation& operation, RandomSource& random) {
-  std::string rows = RandomSession(definition, database, random).runOperationInState(state, operation);
+  std::string rows = RandomSession(definition, database, random, RandomWindows::apart).runOperationInState(state, operation);
   vmRollback(database);
   return rows;
 }

@@ -10,15 +10,20 @@
 
 namespace vn {
 
+// Where the windows of a session are. Neighbours are children of one top-level window, in which they overlap.
+enum class RandomWindows { apart, neighbours };
+
 // The rows are retrieved from `database`, and all changes to it are rolled back. A fault fails the current test, with the definition and
 // all steps in the message. A single run also prints the notifications, and saves pictures that differ in the temporary folder.
-void runRandomSession(const std::string& definition, VmTransaction* database, platform::RandomSource& random);
+void runRandomSession(const std::string& definition, VmTransaction* database, platform::RandomSource& random,
+                      RandomWindows arrangement = RandomWindows::apart);
 
 // Opens the definition in two windows, brings the first into `state`, and performs `operation` there once, with random values. Afterwards
 // the window must look as it does when it is painted afresh and when it is replaced by a copy that was saved and loaded, and an update must
 // leave the database with the rows of the window. The rest is as in runRandomSession.
 //
-// Returns the rows after the operation, as a text. With the same seed they are the same in all states that keep the rows.
+// Returns the rows after the operation and the message boxes that it has shown, as a text. With the same seed it is the same in all states
+// that keep the rows.
 std::string runOperationInState(const std::string& definition, VmTransaction* database, const RandomOperation& state,
                                 const RandomOperation& operation, platform::RandomSource& random);
 

@@ -36,13 +36,16 @@ inline void focusOtherWindow() {
 }
 
 struct WindowFixture {
-  // `style` holds VnWindowStyle bits. Throws std::invalid_argument if the definition does not compile. The owner's log starts empty.
-  explicit WindowFixture(std::string_view definition, Size size = {400, 200}, unsigned style = 0, vm::HostContext* host = nullptr) {
+  // `style` holds VnWindowStyle bits. The window is a pop-up unless it has a parent. Throws std::invalid_argument if the definition does
+  // not compile. The owner's log starts empty.
+  explicit WindowFixture(std::string_view definition, Size size = {400, 200}, unsigned style = 0, vm::HostContext* host = nullptr,
+                         Window parent = {}) {
     CompileResult compiled = compileSyntax(definition, host);
     if (!compiled.vantile) throw std::invalid_argument(compiled.error);
 
     auto* const instance = reinterpret_cast<VnVantile*>(compiled.vantile.release());
-    window = Window(vnCreateWindow(0, "", style | platform::WS_VISIBLE | platform::WS_POPUP, 0, 0, size.cx, size.cy, 0, 0, 0, instance));
+    style |= platform::WS_VISIBLE | (parent ? platform::WS_CHILD : platform::WS_POPUP);
+    window = Window(vnCreateWindow(0, "", style, 0, 0, size.cx, size.cy, parent.id(), 0, 0, instance));
     setOwner(vantile(), owner);
     window.setFocus();
     settle();

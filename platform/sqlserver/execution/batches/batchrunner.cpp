@@ -218,7 +218,7 @@ BatchRunner::Outcome BatchRunner::openResult(QueryResult result) {
   if (connection_.options.noExecute) return Outcome::noResult;
 
   query_ = std::move(result);
-  if (rows()) connection_.session->addOpenResult(*rows());
+  if (rows()) connection_.session->addOpenResult(*rows(), connection_.state);
   return Outcome::result;
 }
 

@@ -6,6 +6,7 @@
 #include <utility>
 #include <variant>
 
+#include "platform/sqlserver/values/clientvalues.h"
 #include "platform/sqlserver/values/convert.h"
 #include "platform/sqlserver/values/dates.h"
 #include "platform/sqlserver/values/strings.h"
@@ -14,44 +15,12 @@
 namespace platform::sqlserver {
 namespace {
 
-struct BindTarget {
-  Bind bind;
-  TypeKind kind;
-};
-
-// Texts and binary values are bound as large objects, because the client's strings have no fixed length.
-constexpr BindTarget bindTargets[] = {
-    {Bind::tinyInt, TypeKind::tinyInt},   {Bind::smallInt, TypeKind::smallInt},
-    {Bind::integer, TypeKind::integer},   {Bind::smallMoney, TypeKind::smallMoney},
-    {Bind::money, TypeKind::money},       {Bind::float4, TypeKind::real},
-    {Bind::float8, TypeKind::floating},   {Bind::smallDateTime, TypeKind::smallDateTime},
-    {Bind::dateTime, TypeKind::dateTime}, {Bind::chars, TypeKind::text},
-    {Bind::text, TypeKind::text},         {Bind::binary, TypeKind::image},
-    {Bind::varBinary, TypeKind::image},
-};
-
 // SQLite calculates in 64 bits, so the overflow of a smaller type is found only here.
 std::int64_t checkedInteger(const Type& type, sqlite3_value* stored) {
   const std::int64_t number = sqlite3_value_int64(stored);
   const TypeInfo& info = typeInfo(type.kind);
   if (number < info.minimum || number > info.maximum) throw arithmeticOverflow(type);
   return number;
-}
-
-// The end of the range of `type` that is nearest to a number outside it.
-Datum nearestLimit(double number, const Type& type) {
-  constexpr double largestReal = std::numeric_limits<float>::max();
-  if (type.isFloat()) return number < 0 ? -largestReal : largestReal;
-  return number < 0 ? typeInfo(type.kind).minimum : typeInfo(type.kind).maximum;
-}
-
-ServerDate serverDateOfTicks(std::int64_t ticks) {
-  const std::int64_t day = dayNumber(ticks);
-  return {std::int32_t(day), std::uint32_t(ticks - day * ticksPerDay)};
-}
-
-ServerDate serverDateOfMinutes(std::int64_t minutes) {
-  return {std::int32_t(minutes / minutesPerDay), std::uint32_t(minutes % minutesPerDay)};
 }
 
 }  // namespace
@@ -83,11 +52,11 @@ ResultSet::Reader ResultSet::readerFor(const Type& type) {
 }
 
 bool ResultSet::bind(int column, Bind type) {
-  const auto* target = std::ranges::find(bindTargets, type, &BindTarget::bind);
-  if (column < 1 || column > std::ssize(cells_) || target == std::end(bindTargets)) return false;
+  const std::optional<Type> target = typeOfBind(type);
+  if (column < 1 || column > std::ssize(cells_) || !target) return false;
 
   Cell& cell = cells_[column - 1];
-  cell.boundType = typeOf(target->kind);
+  cell.boundType = *target;
 
   // The column's own reader serves if the bound type is of the same family and at least as wide. Decimals are read as texts anyway.
   const Reader ownReader = readerFor(cell.type);
@@ -163,10 +132,10 @@ void ResultSet::read(Cell& cell, sqlite3_value* stored) {
       cell.value = sqlite3_value_double(stored);
       break;
     case Reader::dateTime:
-      cell.value = serverDateOfTicks(sqlite3_value_int64(stored));
+      cell.value = toServerDate(sqlite3_value_int64(stored), cell.type);
       break;
     case Reader::smallDateTime:
-      cell.value = serverDateOfMinutes(sqlite3_value_int64(stored));
+      cell.value = toServerDate(sqlite3_value_int64(stored), cell.type);
       break;
     case Reader::narrowDecimal:
       cell.string() = formatDecimal({sqlite3_value_int64(stored), cell.type.scale});
@@ -204,26 +173,19 @@ void ResultSet::readConverted(Cell& cell, sqlite3_value* stored) {
   if (cell.type.isBinary() && to.isText()) return readText(cell, toHexadecimal(blobView(stored)));
 
   const Datum original = cell.type.isInteger() ? Datum(checkedInteger(cell.type, stored)) : toDatum(stored);
-  Datum converted;
-  try {
-    converted = convert(original, cell.type, to);
-  } catch (const ServerError&) {
-    if (!cell.type.isNumber() || !to.isNumber()) throw;
-    converted = nearestLimit(toFloat(original, cell.type), to);
-    hasClampedValue_ = true;
-  }
+  ConvertedDatum converted = convertForClient(original, cell.type, to);
+  hasClampedValue_ |= converted.isClamped;
 
   if (to.isText()) {
-    readText(cell, std::get<std::string>(converted));
+    readText(cell, std::get<std::string>(converted.value));
   } else if (to.isBinary()) {
-    cell.string() = std::move(std::get<Bytes>(converted).value);
+    cell.string() = std::move(std::get<Bytes>(converted.value).value);
   } else if (to.isFloat()) {
-    cell.value = std::get<double>(converted);
+    cell.value = std::get<double>(converted.value);
   } else if (to.isDate()) {
-    const std::int64_t time = std::get<std::int64_t>(converted);
-    cell.value = to.kind == TypeKind::dateTime ? serverDateOfTicks(time) : serverDateOfMinutes(time);
+    cell.value = toServerDate(std::get<std::int64_t>(converted.value), to);
   } else {
-    cell.value = std::get<std::int64_t>(converted);
+    cell.value = std::get<std::int64_t>(converted.value);
   }
 }
 

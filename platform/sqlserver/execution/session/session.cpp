@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdint>
+#include <filesystem>
 #include <optional>
 #include <ranges>
+#include <system_error>
 #include <thread>
 #include <utility>
 
@@ -12,6 +14,7 @@
 #include "platform/sqlserver/execution/session/sqliteerrors.h"
 #include "platform/sqlserver/functions/functions.h"
 #include "platform/sqlserver/values/names.h"
+#include "platform/window/idletask.h"
 
 namespace platform::sqlserver {
 namespace {
@@ -19,8 +22,13 @@ namespace {
 // This is SQLite's limit.
 constexpr std::size_t maxAttachedDatabases = 10;
 
-std::vector<const Session*>& sessionsOfProcess() {
-  static std::vector<const Session*> sessions;
+// SQLite keeps the old state of changed pages in its log for as long as somebody reads it. Above this size, a result that a user has not
+// read to its end is copied to memory, so that the log can start anew.
+constexpr std::int64_t largeLogSize = 16 << 20;
+constexpr unsigned logCheckInterval = 30'000;  // milliseconds
+
+std::vector<Session*>& sessionsOfProcess() {
+  static std::vector<Session*> sessions;
   return sessions;
 }
 
@@ -45,6 +53,13 @@ Session::Session(const Server& server)
   sqlite3_busy_handler(sqlite_.handle(), onBusy, this);
   attach(masterDatabase);
   sessionsOfProcess().push_back(this);
+
+  [[maybe_unused]] static const bool areLogsChecked = [] {
+    addIdleTask(logCheckInterval, [] {
+      for (Session* session : sessionsOfProcess()) session->releaseGrownLogs();
+    });
+    return true;
+  }();
 }
 
 Session::~Session() {
@@ -79,6 +94,7 @@ void Session::attach(std::string_view database) {
   }
 
   sqlite_.run("ATTACH ? AS " + quotedSchema(name), {server_.attachableName(name)});
+  sqlite_.run("PRAGMA " + quotedSchema(name) + ".journal_size_limit = " + std::to_string(largeLogSize));
   attachedDatabases_.insert(attachedDatabases_.begin(), name);
 }
 
@@ -157,14 +173,29 @@ void Session::undoStatement() {
 }
 
 void Session::bufferOpenResults() {
-  for (ResultSet* result : openResults_) {
+  ConnectionState* const active = callContext_.connection;
+  for (const auto& [rows, connection] : openResults_) {
+    callContext_.connection = connection;
     try {
-      result->bufferRemainingRows();
+      rows->bufferRemainingRows();
     } catch (const SqliteFailure& failure) {
       // The failure belongs to that query, not to the statement that is about to run.
-      result->failAfterBufferedRows(handleFailure(failure));
+      rows->failAfterBufferedRows(handleFailure(failure));
     }
   }
+  callContext_.connection = active;
+}
+
+// Inside a transaction, the results are not the only ones to need the log.
+void Session::releaseGrownLogs() {
+  if (waitMonitor_.isCallingBack() || isInSqliteTransaction()) return;
+
+  const bool hasGrownLog = std::ranges::any_of(attachedDatabases_, [&](const std::string& database) {
+    std::error_code noLog;
+    const std::uintmax_t size = std::filesystem::file_size(server_.databaseFile(database) += "-wal", noLog);
+    return !noLog && size > largeLogSize;
+  });
+  if (hasGrownLog) bufferOpenResults();
 }
 
 void Session::runOutsideTransaction(const std::string& statement, const std::function<void()>& work) {

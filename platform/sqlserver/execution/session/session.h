@@ -83,15 +83,23 @@ class Session {
   // With repeatable reads, a transaction sees the data as they were at its first query.
   void setRepeatableRead(bool isRepeatable) { isRepeatableRead_ = isRepeatable; }
 
-  // The session must know the results that are being read, because it buffers their rows before it writes or rolls back.
-  void addOpenResult(ResultSet& result) { openResults_.push_back(&result); }
-  void removeOpenResult(ResultSet& result) { std::erase(openResults_, &result); }
+  // The session must know the results that are being read, because it buffers their rows before it writes or rolls back. `connection` is
+  // the one that reads the result.
+  void addOpenResult(ResultSet& result, ConnectionState& connection) { openResults_.push_back({&result, &connection}); }
+  void removeOpenResult(const ResultSet& result) {
+    std::erase_if(openResults_, [&](const OpenResult& open) { return open.rows == &result; });
+  }
 
   // Returns the error to report for a failure of SQLite. The failure may have ended the transaction, which this function takes note of.
   // `changedTable` serves to name a violated index.
   ServerError handleFailure(const SqliteFailure& failure, const Table* changedTable = nullptr);
 
  private:
+  struct OpenResult {
+    ResultSet* rows;
+    ConnectionState* connection;
+  };
+
   struct Savepoint {
     std::string name;  // in lower case
     bool followsChanges;
@@ -108,6 +116,7 @@ class Session {
   void endUnusedSqliteTransaction();
   void rollBackSqliteTransaction();
   void bufferOpenResults();
+  void releaseGrownLogs();
   void undoStatement();
   void beginOutcome();
   void setOutcomesFrom(std::size_t first, TransactionOutcome outcome);
@@ -124,7 +133,7 @@ class Session {
   // In lower case. The most recently used database comes first.
   std::vector<std::string> attachedDatabases_;
 
-  std::vector<ResultSet*> openResults_;
+  std::vector<OpenResult> openResults_;
   bool isRepeatableRead_ = false;
 
   int transactionCount_ = 0;

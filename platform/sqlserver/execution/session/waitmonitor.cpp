@@ -30,7 +30,9 @@ bool WaitMonitor::shouldContinue() {
   if (!callback_ || !*callback_ || Clock::now() - lastCall_ < callbackInterval) return true;
 
   lastCall_ = Clock::now();
+  isCallingBack_ = true;
   wasCancelled_ = !(*callback_)();
+  isCallingBack_ = false;
   return !wasCancelled_;
 }
 

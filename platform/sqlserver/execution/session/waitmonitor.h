@@ -28,6 +28,9 @@ class WaitMonitor {
 
   bool wasCancelled() const { return wasCancelled_; }
 
+  // True while the callback runs, in the middle of a statement. SQLite must not be called then.
+  bool isCallingBack() const { return isCallingBack_; }
+
   // Runs a statement that commits or rolls back. If that were cancelled, nobody could tell whether it had taken effect.
   void runUninterrupted(std::string_view sql);
 
@@ -38,6 +41,7 @@ class WaitMonitor {
   const WaitCallback* callback_ = nullptr;
   Clock::time_point lastCall_;
   bool wasCancelled_ = false;
+  bool isCallingBack_ = false;
 };
 
 }  // namespace platform::sqlserver

@@ -5,9 +5,14 @@
 #include <unistd.h>
 
 #include <csignal>
+#include <cstdint>
+#include <filesystem>
 #include <string>
 
+#include "platform/sqlserver/storage/server.h"
 #include "platform/sqlserver/testing/testclient.h"
+#include "platform/window/queue.h"
+#include "platform/window/simulation.h"
 
 namespace platform::sqlserver {
 namespace {
@@ -203,6 +208,32 @@ TEST(SqlTransactions, OnlyChangesAndRequestedLocksKeepOthersFromWriting) {
   second.run("insert n values (4)");
   EXPECT_EQ(first.run("insert n values (5)"), "!1205");
   EXPECT_TRUE(TestClient::lastMessage().starts_with("Another session has changed the database since")) << TestClient::lastMessage();
+}
+
+TEST(SqlTransactions, HalfReadResultDoesNotMakeTheLogGrowForEver) {
+  constexpr std::uintmax_t megabyte = 1 << 20;
+  const std::filesystem::path log = Server::find("")->databaseFile("sales") += "-wal";
+  TestClient writer;
+  writer.run("create table n(a int not null, t text null) insert n(a) values (1) insert n(a) values (2)");
+  TestClient reader;
+  reader.process().command("select a from n");
+  ASSERT_TRUE(reader.process().execute() && reader.process().results() == resultFound);
+  ASSERT_EQ(reader.process().nextRow(), rowRead);
+
+  for (const char letter : std::string("abcdefghijklmnopqrst")) {
+    ASSERT_EQ(writer.run("update n set t = '" + std::string(megabyte, letter) + "'"), "(2)");
+  }
+  ASSERT_GT(std::filesystem::file_size(log), 30 * megabyte);
+
+  // This is the time that the user spends with the first rows.
+  stopClock();
+  waitMessage(60'000);
+  startClock();
+  for (int i = 0; i < 2; i++) writer.run("insert n(a) values (3)");
+  EXPECT_LE(std::filesystem::file_size(log), 20 * megabyte);
+  EXPECT_EQ(reader.process().nextRow(), rowRead);
+  EXPECT_EQ(reader.process().value(1), Value(2));
+  EXPECT_EQ(reader.process().nextRow(), noMoreRows);
 }
 
 TEST(SqlChanges, SubqueriesSeeTheTableAsItWasBeforeTheStatement) {

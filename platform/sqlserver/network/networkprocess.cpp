@@ -1,0 +1,206 @@
+#include "platform/sqlserver/network/networkprocess.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstdlib>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "platform/sqlserver/handlers.h"
+#include "platform/sqlserver/network/largevalue.h"
+#include "platform/sqlserver/network/networkcursor.h"
+#include "platform/sqlserver/network/procedurecall.h"
+#include "platform/sqlserver/network/results.h"
+#include "platform/sqlserver/network/session.h"
+#include "platform/sqlserver/values/names.h"
+#include "platform/sqlserver/values/strings.h"
+#include "platform/text/codepage.h"
+
+namespace platform::sqlserver {
+namespace {
+
+std::string utf8(std::string_view text) { return CodePage::active().toUtf8(text); }
+
+class NetworkProcess final : public DbProcess {
+ public:
+  explicit NetworkProcess(std::shared_ptr<NetworkSession> session) : session_(std::move(session)), results_(session_->wire(), this) {}
+
+  bool use(std::string_view database) override {
+    if (refusesNewBatch()) return false;
+    return results_.start("use " + inBrackets(utf8(database))) && results_.finish();
+  }
+
+  void command(std::string_view text) override {
+    if (std::exchange(wasBatchExecuted_, false)) batch_.clear();
+    batch_ += text;
+  }
+
+  void setOption(int option, std::string_view value) override;
+  void clearOption(int option) override;
+  bool execute() override;
+  bool call(std::string_view procedure, std::span<const CallArgument> arguments) override;
+
+  std::optional<int> returnStatus() const override {
+    const auto status = isCall_ ? results_.hiddenValue(1) : std::nullopt;
+    return status ? std::optional(std::atoi(status->c_str())) : std::nullopt;
+  }
+
+  bool openOutputs() override { return isCall_ && results_.showHiddenResult(/*firstColumn=*/2); }
+  Results results() override { return results_.next(); }
+  bool hasRows() const override { return results_.hasRows(); }
+  const std::vector<Column>& columns() const override { return results_.columns(); }
+  bool bind(int column, Bind type) override { return results_.bind(column, type); }
+  Row nextRow() override { return results_.nextRow(); }
+  const Value& value(int column) const override { return results_.value(column); }
+  long count() const override { return results_.count(); }
+  void skipRows() override { results_.skipRows(); }
+  void cancel() override { results_.cancel(); }
+
+  // The server runs ahead of the client, and with a procedure the rest of its batch.
+  void finishProcedures() override {
+    if (text_.callsProcedures) results_.finish();
+  }
+  bool isInProcedureTransaction() const override { return text_.callsProcedures && results_.isReceiving(); }
+
+  std::unique_ptr<ServerCursor> openCursor(std::string_view select, const CursorOptions& options) override {
+    return openNetworkCursor(session_, this, utf8(select), options);
+  }
+
+  Row writeLargeValue(const LargeValuePlace& place, std::string_view bytes) override {
+    return sqlserver::writeLargeValue(*session_, this, {utf8(place.table), utf8(place.column), utf8(place.where)}, bytes);
+  }
+
+  int transactionCount() const override { return transactions().level(); }
+  std::shared_ptr<const TransactionOutcome> transactionOutcome() const override { return transactions().outcome(); }
+  bool hasLostChanges() const override { return transactions().hasLostChanges(); }
+  const std::string& dateOrder() const override { return session_->dateOrder(); }
+
+  // The row is selected again for its timestamp. Inside the transaction no other client can have changed it.
+  std::optional<std::string> newTimestamp() const override { return std::nullopt; }
+
+  std::optional<std::int64_t> newIdentity() const override {
+    const auto text = text_.endsWithInsert ? results_.hiddenValue(1) : std::nullopt;
+    std::int64_t identity = 0;
+    const bool isNumber = text && std::from_chars(text->data(), text->data() + text->size(), identity).ec == std::errc();
+    return isNumber ? std::optional(identity) : std::nullopt;
+  }
+
+  void setWait(std::function<bool()> keepWaiting) override { results_.keepWaiting = std::move(keepWaiting); }
+
+ protected:
+  std::unique_ptr<DbProcess> join() override { return std::make_unique<NetworkProcess>(session_); }
+
+ private:
+  const Transactions& transactions() const {
+    session_->resolveDoubt();
+    return session_->wire()->transactions();
+  }
+
+  // Returns whether results are pending, after reporting that.
+  bool refusesNewBatch() {
+    if (!results_.hasPendingResults()) return false;
+    reportError(this, ServerError(ErrorCode::resultsPending));
+    return true;
+  }
+
+  bool start(std::string sql, BatchText text);
+
+  std::shared_ptr<NetworkSession> session_;
+  NetworkResults results_;
+
+  // The text that `command` has collected, in the active code page.
+  std::string batch_;
+  bool wasBatchExecuted_ = false;
+
+  // What the last batch contains, and whether it was a `call`.
+  BatchText text_;
+  bool isCall_ = false;
+
+  // Whether statements must only be checked.
+  bool mustNotExecute_ = false;
+};
+
+void NetworkProcess::setOption(int option, std::string_view value) {
+  const std::size_t number = std::strtoul(std::string(value).c_str(), nullptr, 10);
+  if (option == textLimitOption) results_.setTextLimit(number);
+  if (option == textSizeOption) command("\nset textsize " + std::to_string(std::min<std::size_t>(number, INT32_MAX)) + "\n");
+  if (option == noExecuteOption) mustNotExecute_ = session_->run("set noexec on");
+}
+
+void NetworkProcess::clearOption(int option) {
+  if (option == textLimitOption) results_.setTextLimit(SIZE_MAX);
+  if (option == textSizeOption) command("\nset textsize 0\n");
+  if (option == noExecuteOption && std::exchange(mustNotExecute_, false)) session_->run("set noexec off");
+}
+
+bool NetworkProcess::start(std::string sql, BatchText text) {
+  session_->resolveDoubt();
+  text_ = std::move(text);
+  const bool isStarted = results_.start(sql, text_);
+  session_->noteSettings(text_);
+  return isStarted;
+}
+
+bool NetworkProcess::execute() {
+  wasBatchExecuted_ = true;
+  if (refusesNewBatch()) return false;
+  results_.cancel();
+  isCall_ = false;
+
+  text_ = {};
+  const std::string sql = utf8(batch_);
+  if (trimBlanks(sql).empty()) return true;
+  if (sql.find('\0') != sql.npos) {
+    // The library would send only what stands before it.
+    reportError(this, notSupported("a statement that contains the character 0"));
+    return false;
+  }
+  BatchText text = readBatchText(sql);
+
+  if (text.changesNoExecute) {
+    // The rest of the batch would run.
+    if (mustNotExecute_) {
+      reportError(this, notSupported("a statement to be checked that contains NOEXEC"));
+      return false;
+    }
+
+    // The driver switches this off after each cancel, which is seldom necessary.
+    const bool switchesOff = sameName(trimBlanks(sql), "set noexec off");
+    if (!std::exchange(session_->mayBeNoExecute, !switchesOff) && switchesOff) return true;
+  }
+
+  std::string batch = session_->prepareBatch(sql, text);
+  if (text.endsWithInsert)
+    batch += std::string("\nselect ") + (session_->knowsScopeIdentity() ? "scope_identity()" : "@@identity") + " as " + hiddenColumnName;
+  return start(std::move(batch), std::move(text));
+}
+
+bool NetworkProcess::call(std::string_view procedure, std::span<const CallArgument> arguments) {
+  if (refusesNewBatch()) return false;
+  try {
+    const std::string name = utf8(procedure);
+    const bool hasOutputs = std::ranges::any_of(arguments, &CallArgument::isOutput);
+    const std::vector<std::string> types = hasOutputs ? parameterTypes(*session_, name) : std::vector<std::string>();
+    const std::string sql = procedureCall(name, arguments, types, session_->knowsUnicode());
+    isCall_ = true;
+    return start(sql, {.callsProcedures = true, .countsOnlyChanges = true});
+  } catch (const ServerError& error) {
+    reportError(this, error);
+    return false;
+  }
+}
+
+}  // namespace
+
+std::unique_ptr<DbProcess> openNetworkServer(const Login& login, std::string_view server) {
+  Login translated = login;
+  for (std::string* text : {&translated.user, &translated.password, &translated.application, &translated.workstation, &translated.language})
+    *text = utf8(*text);
+
+  const std::shared_ptr<Wire> wire = Wire::open(translated, utf8(server));
+  if (!wire) return nullptr;
+  return std::make_unique<NetworkProcess>(std::make_shared<NetworkSession>(wire));
+}
+
+}  // namespace platform::sqlserver

@@ -1,0 +1,63 @@
+#pragma once
+// What the connections that share a session know about it, and the questions that the client library asks the server by itself.
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/sqlserver/network/wire.h"
+
+namespace platform::sqlserver {
+
+class NetworkSession {
+ public:
+  // Reads the server's version and the login's settings, and gives the session those that later servers need.
+  explicit NetworkSession(std::shared_ptr<Wire> wire);
+
+  const std::shared_ptr<Wire>& wire() const { return wire_; }
+
+  // Constants of the form N'...' exist since version 7.
+  bool knowsUnicode() const { return majorVersion_ >= 7; }
+  bool knowsScopeIdentity() const { return majorVersion_ >= 8; }
+
+  // Returns the batch as it has to be sent: with constants that lose nothing and with the settings that its text needs.
+  std::string prepareBatch(const std::string& sql, const BatchText& text);
+
+  // Returns a query that reads text and image values whole, whatever SET TEXTSIZE says, and leaves that setting as it is.
+  std::string withWholeTexts(const std::string& select) const;
+
+  // Call this when a batch has been sent.
+  void noteSettings(const BatchText& text);
+
+  // Asks for the nesting level of the transaction if it is in doubt. Does nothing while results are pending.
+  void resolveDoubt();
+
+  const std::string& dateOrder();
+
+  // Whether statements may be switched to being checked only.
+  bool mayBeNoExecute = false;
+
+  // Runs a query without messages, and returns the values of its rows as texts. Null is an empty text.
+  std::vector<std::vector<std::string>> query(const std::string& sql);
+
+  // Returns the first value of the query's first row, or nullopt if there is no row.
+  std::optional<std::string> ask(const std::string& sql);
+
+  // Runs a statement without messages. Returns false if it fails.
+  bool run(const std::string& sql);
+
+ private:
+  std::shared_ptr<Wire> wire_;
+  int majorVersion_ = 0;
+
+  // The size of SET TEXTSIZE, or an empty text if it has not been limited.
+  std::string textSize_{};
+  std::string dateOrder_ = "mdy";
+  bool isDateOrderStale_ = true;
+
+  // Only later servers, which need it for some tables, have double quotes around names as their default.
+  bool hasQuotedNames_ = false;
+};
+
+}  // namespace platform::sqlserver

@@ -1,0 +1,68 @@
+#pragma once
+// Keeps track of a session's transaction and of what has become of its changes. The server answers only how deeply transactions are nested,
+// and each question costs a round trip, so the level is derived from the batches as long as their text decides it.
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/sqlserver/network/batchtext.h"
+#include "platform/support/transactionoutcome.h"
+
+namespace platform::sqlserver {
+
+class Transactions {
+ public:
+  // Call these before a batch is sent, when its first result arrives, and when the server has run it to its end.
+  void start(const BatchText& batch) { batch_ = batch; }
+  void accept();
+  void finish();
+
+  // Call this after an error or a cancel, which may have ended the transaction.
+  void doubt() { isInDoubt_ = hasFailed_ = true; }
+
+  // Call this when the server has found no transaction that a COMMIT or ROLLBACK could end.
+  void noteMissingTransaction();
+
+  // True if the server has to be asked for the nesting level. Pass its answer to `setLevel`.
+  bool isInDoubt() const { return isInDoubt_; }
+  void setLevel(int level);
+
+  // Call this when the connection is lost. What was not committed is not saved, but nobody knows whether a COMMIT on its way has arrived.
+  void loseConnection();
+
+  // These are the answers of the functions of DbProcess.
+  int level() const { return level_; }
+  std::shared_ptr<const TransactionOutcome> outcome() const { return outcomes_.empty() ? nullptr : outcomes_.back(); }
+  bool hasLostChanges() const { return hasLostChanges_; }
+
+  // True while a batch runs that can commit the changes.
+  bool isCommitting() const;
+
+  // True while a batch runs that may change data.
+  bool isChangingData() const { return !batch_.onlyReads; }
+
+ private:
+  void run(const TransactionStep& step);
+  void begin(const std::string& name);
+  void rollBack(const std::string& name);
+  void end(TransactionOutcome outcome);
+  void beginOutcome();
+  void setOutcomesFrom(std::size_t first, TransactionOutcome outcome);
+
+  int level_ = 0;
+  std::string name_{};
+  std::vector<std::string> savepoints_{};  // in lower case
+
+  // In a transaction, the first belongs to the changes before all savepoints, and each of the others to those after one savepoint.
+  std::vector<std::shared_ptr<TransactionOutcome>> outcomes_{};
+
+  // The steps of the running batch that have not been taken into account.
+  BatchText batch_{};
+
+  bool isInDoubt_ = false;
+  bool hasFailed_ = false;
+  bool hasLostChanges_ = false;
+};
+
+}  // namespace platform::sqlserver

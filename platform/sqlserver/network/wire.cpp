@@ -1,0 +1,180 @@
+#include "platform/sqlserver/network/wire.h"
+
+#include <poll.h>
+#include <sys/socket.h>
+
+#include <algorithm>
+#include <chrono>
+#include <condition_variable>
+#include <iterator>
+#include <mutex>
+#include <stop_token>
+#include <thread>
+
+#include "platform/sqlserver/handlers.h"
+#include "platform/text/codepage.h"
+
+namespace platform::sqlserver {
+namespace {
+
+constexpr std::chrono::milliseconds waitInterval(100);
+
+// Messages up to this severity are no errors.
+constexpr int maxInformationSeverity = 10;
+
+// After these the connection cannot be used any more, which Wire reports in its own words.
+constexpr int lossErrors[] = {SYBEREAD, SYBEWRIT, SYBESEOF, SYBEDDNE, SYBEBTOK, SYBETIME, SYBEATTNACK};
+
+// Cuts the connection if its owner is not done in time. Only that ends a library call that waits for a server.
+class Watchdog {
+ public:
+  explicit Watchdog(int socket)
+      : thread_([this, socket](const std::stop_token& stop) {
+          constexpr std::chrono::seconds patience(5);
+          std::unique_lock lock(mutex_);
+          stopped_.wait_for(lock, stop, patience, [] { return false; });
+          if (!stop.stop_requested()) shutdown(socket, SHUT_RDWR);
+        }) {}
+
+ private:
+  std::mutex mutex_;
+  std::condition_variable_any stopped_;
+
+  // It is destroyed first, which stops and joins the thread.
+  std::jthread thread_;
+};
+
+}  // namespace
+
+Wire::~Wire() {
+  if (handle_) sybDb().dbclose(handle_);
+}
+
+void Wire::take(WireClient& client) {
+  isStopped_ = false;
+  WireClient* const previous = std::exchange(client_, &client);
+  if (!previous || previous == &client) return;
+
+  // The rows belong to the other client, and so do their messages.
+  client_ = previous;
+  previous->bufferResults();
+  client_ = &client;
+}
+
+void Wire::release(const WireClient& client) {
+  if (client_ == &client) client_ = nullptr;
+}
+
+bool Wire::sendBatch(const std::string& sql) {
+  hasError_ = false;
+  sybDb().dbfreebuf(handle_);
+  const bool isSent = sybDb().dbcmd(handle_, sql.c_str()) == SUCCEED && sybDb().dbsqlsend(handle_) == SUCCEED;
+  if (isSent) return waitForAnswer();
+  reportLoss();
+  return false;
+}
+
+bool Wire::waitForAnswer() {
+  pollfd socket{.fd = sybDb().dbiordesc(handle_), .events = POLLIN, .revents = 0};
+  while (client_->keepWaiting && poll(&socket, 1, int(waitInterval.count())) == 0) {
+    if (!mustStop()) continue;
+    cancel();
+    reportTimeout();
+    return false;
+  }
+  return sybDb().dbsqlok(handle_) == SUCCEED || (!reportLoss() && !hasError_);
+}
+
+bool Wire::stopsWaiting() {
+  if (!client_ || !client_->keepWaiting) return false;
+  const auto now = std::chrono::steady_clock::now();
+  if (now - lastQuestion_ < waitInterval) return false;
+  lastQuestion_ = now;
+  if (!mustStop()) return false;
+
+  cancel();
+  reportTimeout();
+  return true;
+}
+
+// If a COMMIT were cancelled, nobody could tell whether it had taken effect.
+bool Wire::mustStop() const { return client_ && client_->keepWaiting && !transactions_.isCommitting() && !client_->keepWaiting(); }
+
+// The library calls this once a second while it waits for the rest of a result. It sends the cancel itself once it has returned here, and
+// then reads on until the server has confirmed it.
+int Wire::checkInterrupt(void* handle) {
+  auto* const process = static_cast<DBPROCESS*>(handle);
+  auto* const wire = reinterpret_cast<Wire*>(sybDb().dbgetuserdata(process));
+  if (!wire || wire->isCancelling_ || !wire->mustStop()) return 0;
+
+  wire->isCancelling_ = true;
+  sybDb().dbcancel(process);
+  wire->isCancelling_ = false;
+  wire->reportTimeout();
+  return 0;
+}
+
+void Wire::reportTimeout() {
+  hasError_ = isStopped_ = true;
+  transactions_.doubt();
+  reportError(client_ ? client_->process : nullptr, ServerError(ErrorCode::timedOut));
+}
+
+void Wire::cancel() {
+  if (sybDb().dbdead(handle_)) return;
+
+  isCancelling_ = true;
+  {
+    const Watchdog watchdog(sybDb().dbiordesc(handle_));
+    sybDb().dbcancel(handle_);
+  }
+  isCancelling_ = false;
+  hasError_ = false;
+}
+
+bool Wire::reportLoss() {
+  if (!sybDb().dbdead(handle_)) return false;
+
+  // Nothing that was sent after the loss has arrived.
+  const bool isNew = !std::exchange(isLossKnown_, true);
+  std::string_view text = "Connect again.";
+  if (isNew && transactions_.isCommitting()) {
+    text = "This happened during a COMMIT, so the changes may or may not be saved. Connect again and look.";
+  } else if (isNew && transactions_.level() > 0) {
+    text = "The changes of the open transaction are not saved. Connect again.";
+  } else if (isNew && transactions_.isChangingData()) {
+    text = "The last statement may or may not have been carried out. Connect again and look.";
+  }
+  transactions_.loseConnection();
+  hasError_ = true;
+  if (client_ && client_->process) reportError(client_->process, ServerError(ErrorCode::connectionLost, {text}));
+  return true;
+}
+
+// A COMMIT or ROLLBACK without a transaction is no failure to the client. But if there was one, it has been lost.
+void Wire::receiveMessage(int number, int state, int severity, std::string_view text) {
+  const auto code = ErrorCode(number);
+  const bool findsNoTransaction = code == ErrorCode::commitWithoutBegin || code == ErrorCode::rollbackWithoutBegin;
+  if (findsNoTransaction) {
+    transactions_.noteMissingTransaction();
+  } else if (severity > maxInformationSeverity) {
+    hasError_ = true;
+    if (client_ && client_->process) transactions_.doubt();
+  }
+  if (!client_ || !client_->process) return;
+
+  // Other servers that speak the protocol give information a severity of 10.
+  if (severity == maxInformationSeverity) severity = 0;
+  reportServerMessage(client_->process, number, state, severity, CodePage::active().fromUtf8(text));
+}
+
+void Wire::receiveError(int severity, int number, std::string_view text) {
+  hasError_ = true;
+  const bool isLoss = std::ranges::count(lossErrors, number) > 0;
+  if (isLoss || !client_ || !client_->process) return;
+
+  const auto code = number == SYBERPND ? ErrorCode::resultsPending : ErrorCode::libraryFailure;
+  reportLibraryError(client_->process, severity, int(code), CodePage::active().fromUtf8(text));
+}
+
+}  // namespace platform::sqlserver

@@ -1,0 +1,196 @@
+// A person works with the jobs of the sample, while another user changes the same rows.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <optional>
+#include <string>
+
+#define main runJobs
+#include "samples/jobs/main.c"
+#undef main
+
+#include "platform/controls/controls.h"
+#include "platform/window/input.h"
+#include "platform/window/messages.h"
+#include "platform/window/testing/person.h"
+#include "platform/window/window.h"
+
+namespace {
+
+using platform::Point;
+using platform::Window;
+
+struct Jobs : testing::Test {
+  Jobs() {
+    vmStart();
+    platform::setModalHandler(nullptr);
+    person.emplace();
+    database = vmConnect(nullptr, nullptr, nullptr, nullptr);
+    EXPECT_EQ(vmExecute(database, "create database shop use shop"), 0) << vmErrorText(database);
+    EXPECT_EQ(vmExecute(database, tables), 0) << vmErrorText(database);
+    vmCommit(database);
+    otherUser = vmConnect(nullptr, "shop", nullptr, nullptr);
+    EXPECT_TRUE(openJobs("samples/jobs"));
+    person->wait(0);
+  }
+  ~Jobs() override {
+    person.reset();
+    vmDisconnect(otherUser);
+    vmDisconnect(database);
+  }
+
+  // Presses a button below the parts.
+  void press(const char* button) {
+    const std::string place = std::string(button) + ".x " + button + ".y";
+    char* const described = vnDescribe(parts, place.c_str());
+    const int x = std::atoi(described);
+    vnStgFree(parts, described);
+    person->click(Window(parts), {x + 5, Window(parts).getClientRect().height() - 20});
+  }
+
+  void clickJob(int row) { person->click(Window(jobs), {60, 26 + 22 * row - 11}); }
+
+  // Returns the rows that other users see, without their headings.
+  std::string stored(const char* sql) const {
+    std::string lines;
+    const auto addLine = [](void* context, const char* line) { *static_cast<std::string*>(context) += std::string(line) + "\n"; };
+    vmQuery(otherUser, sql, addLine, &lines);
+    vmCommit(otherUser);
+    return lines.substr(lines.find('\n') + 1);
+  }
+
+  void changeAsOtherUser(const char* sql) const {
+    EXPECT_EQ(vmExecute(otherUser, sql), 0) << vmErrorText(otherUser);
+    vmCommit(otherUser);
+  }
+
+  std::optional<platform::Person> person;
+  VmTransaction* otherUser = nullptr;
+};
+
+constexpr const char* allJobs = "select id, customer, work from jobs order by id";
+constexpr const char* allParts = "select job, name, quantity, price from parts order by id";
+
+TEST_F(Jobs, PartsFollowTheJob) {
+  EXPECT_EQ(rowCount(parts), 2);
+  person->press(platform::VK_DOWN);
+  EXPECT_EQ(rowCount(parts), 1);
+}
+
+// The user must not take the parts of another job for those of this one.
+TEST_F(Jobs, AFailedRetrieveIsReportedAndShowsNoParts) {
+  changeAsOtherUser("drop table parts");
+  person->press(platform::VK_DOWN);
+  EXPECT_EQ(person->modals.size(), 1u);
+  EXPECT_EQ(currentJob(), 2);
+  EXPECT_EQ(rowCount(parts), 0);
+}
+
+TEST_F(Jobs, ANewJobIsSavedWithItsParts) {
+  press("new_job");
+  person->type("Paul Dubois\tNew chain");
+  press("new_part");
+  person->type("Chain\t1\t25.5");
+  press("new_part");
+  person->type("Chain lock\t2\t1.2");
+  EXPECT_EQ(stored(allParts).find("Chain"), std::string::npos);
+  press("save");
+  EXPECT_EQ(stored(allJobs), "1\tAnna Moser\tNew brakes\n2\tSchool of Graz\tSpring check of two buses\n3\tPaul Dubois\tNew chain\n");
+  EXPECT_EQ(stored("select job, name, quantity, price from parts where job = 3 order by id"),
+            "3\tChain\t1\t25.50\n3\tChain lock\t2\t1.20\n");
+  EXPECT_TRUE(person->modals.empty());
+
+  // The rows count as saved.
+  clickJob(1);
+  EXPECT_TRUE(person->modals.empty());
+  EXPECT_EQ(currentJob(), 1);
+}
+
+TEST_F(Jobs, UnsavedChangesAreAskedAboutBeforeMoving) {
+  const auto changeFirstPart = [&] {
+    clickJob(1);
+    person->click(Window(parts), {60, 35});
+    person->type("Drum");
+  };
+  changeFirstPart();
+  person->answer(VM_BUTTON_CANCEL);
+  clickJob(2);
+  EXPECT_EQ(currentJob(), 1);
+  EXPECT_EQ(vnSendMessage(parts, VNM_MODIFIEDCOUNT, 0, 0), 1);
+
+  person->answer(VM_BUTTON_NO);
+  clickJob(2);
+  EXPECT_EQ(currentJob(), 2);
+  EXPECT_EQ(rowCount(parts), 1);
+  EXPECT_EQ(stored(allParts).find("Drum"), std::string::npos);
+
+  changeFirstPart();
+  person->answer(VM_BUTTON_YES);
+  clickJob(2);
+  EXPECT_EQ(currentJob(), 2);
+  EXPECT_NE(stored(allParts).find("Drum"), std::string::npos);
+}
+
+TEST_F(Jobs, AFailedPartLeavesNothingOfTheJob) {
+  press("new_job");
+  person->type("Paul Dubois\t");
+  press("new_part");
+  person->type("Chain\t2\t9999999999");
+  person->onNextModal([&](Window box) {
+    changeAsOtherUser("update jobs set work = 'Old brakes' where id = 1");
+    platform::closeUnanswered(box);
+  });
+  press("save");
+  ASSERT_EQ(person->modals.size(), 1u);
+  EXPECT_NE(person->modals[0].text.find("overflow"), std::string::npos) << person->modals[0].text;
+  EXPECT_EQ(stored("select count(*) as jobs from jobs"), "2\n");
+
+  // Nothing that was typed is lost, and the job gets a new number.
+  person->click(Window(parts), {280, 35});
+  person->type("\t3");
+  press("save");
+  EXPECT_EQ(person->modals.size(), 1u) << person->modals.back().text;
+  EXPECT_EQ(stored("select customer, name, price from jobs, parts where job = jobs.id and job > 2"), "Paul Dubois\tChain\t3.00\n");
+}
+
+TEST_F(Jobs, AConflictEndsWithTheRowsOfTheOtherUserOrWithOnesOwn) {
+  person->click(Window(jobs), {300, 35});
+  person->type("New wheels");
+  person->click(Window(parts), {60, 35});
+  person->type("Drum");
+  changeAsOtherUser("update parts set price = 50 where id = 1");
+
+  person->answer(VM_BUTTON_NO);
+  press("save");
+  EXPECT_EQ(vnSendMessage(jobs, VNM_MODIFIEDCOUNT, 0, 0) + vnSendMessage(parts, VNM_MODIFIEDCOUNT, 0, 0), 2);
+  EXPECT_NE(stored(allJobs).find("New brakes"), std::string::npos) << "The job was updated before its part was refused.";
+
+  person->answer(VM_BUTTON_YES);
+  press("save");
+  EXPECT_EQ(vnSendMessage(jobs, VNM_MODIFIEDCOUNT, 0, 0) + vnSendMessage(parts, VNM_MODIFIEDCOUNT, 0, 0), 0);
+  double price = 0;
+  vnGetItemDouble(parts, 1, 5, &price, VNB_PRIMARY, 0);
+  EXPECT_EQ(price, 50);
+  for (const auto& box : person->modals) EXPECT_NE(box.text.find("Somebody else"), std::string::npos) << box.text;
+}
+
+TEST_F(Jobs, TabLeadsThroughBothLists) {
+  person->press(platform::VK_DOWN);
+  person->type("\t\t");
+  EXPECT_TRUE(platform::getFocus() == Window(parts) || platform::getFocus().getParent() == Window(parts));
+  person->type("\t\t\t");
+  EXPECT_TRUE(platform::getFocus() == Window(jobs) || platform::getFocus().getParent() == Window(jobs));
+}
+
+TEST_F(Jobs, ClosingAsksAboutUnsavedChanges) {
+  person->type("X");
+  person->answer(VM_BUTTON_CANCEL);
+  vmSend(frame, platform::WM_CLOSE, 0, 0);
+  EXPECT_TRUE(Window(frame).isWindow());
+  person->answer(VM_BUTTON_YES);
+  vmSend(frame, platform::WM_CLOSE, 0, 0);
+  EXPECT_FALSE(Window(frame).isWindow());
+  EXPECT_NE(stored(allJobs).find("X"), std::string::npos);
+}
+
+}  // namespace

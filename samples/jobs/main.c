@@ -1,0 +1,201 @@
+/* Two Vantiles in one window: a list of jobs, and below it the parts of the current job. Both are saved in one transaction.
+   Build it with: cc main.c $(pkg-config --cflags --libs kqvne80)
+   It takes the folder of its two definitions as an argument. */
+#include <kqvne80.h>
+#include <stdio.h>
+#include <string.h>
+
+/* The columns that the program works with, by their numbers in the definitions. */
+enum { JOB_ID = 1, JOB_CUSTOMER = 2, PART_JOB = 2 };
+
+enum { KEEP_CHANGES = 1, REASON_SIZE = 1000, CONDITION_SIZE = 40 };
+
+static const char tables[] =
+    "if not exists (select * from sysobjects where name = 'jobs') begin"
+    "  create table jobs (id int identity primary key, customer varchar(40) not null, work varchar(80) null)"
+    "  create table parts (id int identity primary key, job int not null references jobs, name varchar(60) not null, quantity int not null,"
+    "    price decimal(9,2) null)"
+    "  insert jobs values ('Anna Moser', 'New brakes') insert jobs values ('School of Graz', 'Spring check of two buses')"
+    "  insert parts values (1, 'Brake disc', 2, 48.50) insert parts values (1, 'Set of pads', 1, 36) insert parts values (2, 'Oil filter', "
+    "2, 9.90)"
+    " end";
+
+static VnWindow frame;
+static VnWindow jobs;
+static VnWindow parts;
+static VmTransaction* database;
+static int isSaving;
+static int hasConflict;
+
+static int rowCount(VnWindow window) { return (int)vnSendMessage(window, VNM_ROWCOUNT, 0, 0); }
+
+/* Returns 0 for a job that has not been saved yet. */
+static double currentJob(void) {
+  double id = 0;
+  return vnGetItemDouble(jobs, (int)vnSendMessage(jobs, VNM_GETROW, 0, 0), JOB_ID, &id, VNB_PRIMARY, 0) == VN_OK ? id : 0;
+}
+
+/* ---- Showing ---- */
+
+static void showParts(void) {
+  const double job = currentJob();
+  const void* const value = &job;
+  const VnArgument argument = {VNT_NUMBER, VN_SINGLE_VALUE, &value};
+  const VnRetrieveArgs arguments = {1, &argument};
+  if (vnRetrieve(parts, 0, &arguments) < 0) vnSendMessage(parts, VNM_RESET, 0, 0);
+  vmCommit(database);
+}
+
+/* Reads everything again, which discards all changes, and makes a job the current one. */
+static void showJob(double id) {
+  char condition[CONDITION_SIZE];
+  vnSendMessage(parts, VNM_RESET, 0, 0);
+  vnSendMessage(jobs, VNM_RESET, 0, 0);
+  vnRetrieve(jobs, 0, NULL);
+  snprintf(condition, sizeof condition, "id = %.0f", id);
+  vnSetCurrentRowCol(jobs, vnFind(jobs, condition, 1, rowCount(jobs)), JOB_CUSTOMER);
+}
+
+static void placeWindows(void* context, int width, int height) {
+  const int jobsHeight = height * 2 / 5;
+  vmMoveWindow(jobs, 0, 0, width, jobsHeight);
+  vmMoveWindow(parts, 0, jobsHeight, width, height - jobsHeight);
+  (void)context;
+}
+
+/* ---- Saving ---- */
+
+static int isAccepted(void) { return vnSendMessage(parts, VNM_ACCEPTTEXT, 0, 0) >= 0 && vnSendMessage(jobs, VNM_ACCEPTTEXT, 0, 0) >= 0; }
+
+static int hasChanges(VnWindow window) {
+  return vnSendMessage(window, VNM_MODIFIEDCOUNT, 0, 0) > 0 || vnSendMessage(window, VNM_DELETEDCOUNT, 0, 0) > 0;
+}
+
+/* New parts get the number of their job, which a new job has only now. */
+static void assignPartsToJob(void) {
+  const int32_t job = (int32_t)currentJob();
+  for (int row = 1; row <= rowCount(parts); row++) {
+    if (vnGetItemStatus(parts, row, 0, VNB_PRIMARY) == VNST_NEWMODIFIED) vnSetItemLong(parts, row, PART_JOB, &job);
+  }
+}
+
+static int sendChanges(void) {
+  if (vnSendMessage(jobs, VNM_UPDATE, 0, KEEP_CHANGES) != VN_OK) return 0;
+  assignPartsToJob();
+  return vnSendMessage(parts, VNM_UPDATE, 0, KEEP_CHANGES) == VN_OK && vmCommit(database) == 0;
+}
+
+/* Saves the job and its parts, or nothing. */
+static int save(void) {
+  char reason[REASON_SIZE];
+  int isSaved;
+  if (!isAccepted()) return 0;
+
+  hasConflict = 0;
+  isSaving = 1;
+  isSaved = sendChanges();
+  isSaving = 0;
+  if (isSaved) {
+    vnClearOriginalValues(jobs);
+    vnClearOriginalValues(parts);
+    return 1;
+  }
+
+  /* Nobody must wait for the locks of the transaction while the user reads. */
+  snprintf(reason, sizeof reason, "%s", vmErrorText(database));
+  vmRollback(database);
+  if (!hasConflict) {
+    vmMessageBox(frame, reason, "Nothing was saved", VM_BOX_ERROR);
+  } else if (vmMessageBox(frame, "Somebody else has changed this job. Show it as it is now, without your changes?", "Nothing was saved",
+                          VM_BOX_QUESTION) == VM_BUTTON_YES) {
+    showJob(currentJob());
+  }
+  return 0;
+}
+
+/* Asks what to do with unsaved changes. Returns 0 if the user wants to stay with them. */
+static int mayLeaveJob(void* context) {
+  (void)context;
+  if (!isAccepted()) return 0;
+  if (!hasChanges(jobs) && !hasChanges(parts)) return 1;
+
+  switch (vmMessageBox(frame, "Save the changes to this job?", "Jobs", VM_BOX_QUESTION)) {
+    case VM_BUTTON_YES:
+      return save();
+    case VM_BUTTON_NO:
+      showJob(currentJob());
+      return 1;
+    default:
+      return 0;
+  }
+}
+
+/* ---- What the user does ---- */
+
+static void addJob(void) {
+  if (!mayLeaveJob(NULL)) return;
+  vnSetCurrentRowCol(jobs, (int)vnSendMessage(jobs, VNM_INSERTROW, 0, 0), JOB_CUSTOMER);
+  vmFocusWindow(jobs);
+}
+
+static void onNotice(VnWindow window, int notice) {
+  switch (notice) {
+    case VNN_DATABASEERROR:
+      /* `save` shows its message after the rollback. Other failures are left to the engine. */
+      hasConflict = vnGetEventArg(window, 0) == VNE_ROWCHANGED;
+      vnSetRC(window, isSaving);
+      break;
+    case VNN_ROWFOCUSCHANGING:
+      if (window == jobs && !mayLeaveJob(NULL)) vnSetRC(window, 1);
+      break;
+    case VNN_ROWFOCUSCHANGED:
+      if (window == jobs) showParts();
+      break;
+    case VNN_TABOUT:
+    case VNN_BACKTABOUT:
+      vmFocusWindow(window == jobs ? parts : jobs);
+      break;
+    case VNN_BUTTONCLICKED:
+      if (strcmp(vnGetEventText(window, 2), "new_job") == 0) addJob();
+      if (strcmp(vnGetEventText(window, 2), "save") == 0) save();
+      break;
+  }
+}
+
+static VnWindow openVantile(const char* folder, const char* name) {
+  VnVantile* const vantile = vnLoadLibrary(&folder, 1, name, NULL);
+  const VnWindow window = vnCreateWindow(0, "", VNS_CHILD | VNS_VISIBLE | VNS_VSCROLL, 0, 0, 0, 0, frame, 0, 0, vantile);
+  vnSendMessage(window, VNM_CALLBACK, 0, (VnParam)onNotice);
+  vnSetTrans(window, database);
+  return window;
+}
+
+static int openJobs(const char* folder) {
+  frame = vmFrame("Jobs", 500, 440);
+  jobs = openVantile(folder, "jobs");
+  parts = openVantile(folder, "parts");
+  if (!jobs || !parts) return 0;
+
+  vmSetResizeHandler(frame, placeWindows, NULL);
+  vmSetCloseHandler(frame, mayLeaveJob, NULL);
+  vnRetrieve(jobs, 0, NULL);
+  vmFocusWindow(jobs);
+  return 1;
+}
+
+int main(int count, char** words) {
+  const int hasScreen = vmStart();
+  database = vmConnect("build/samples", "shop", NULL, NULL);
+  if (vmErrorText(database)[0] || vmExecute(database, tables) != 0 || vmCommit(database) != 0) {
+    fprintf(stderr, "%s\n", vmErrorText(database));
+    return 1;
+  }
+  if (!openJobs(count > 1 ? words[1] : ".")) {
+    fputs("The definitions jobs.vn and parts.vn cannot be loaded.\n", stderr);
+    return 1;
+  }
+
+  const int result = hasScreen ? vmRun() : 0;
+  vmDisconnect(database);
+  return result;
+}
