@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <vector>
 
+#include "platform/sqlserver/syntax/lexer.h"
+#include "platform/sqlserver/values/names.h"
 #include "platform/sqlserver/values/strings.h"
 
 namespace platform::sqlserver {
@@ -76,6 +79,21 @@ std::string protectLiterals(std::string_view sql, bool knowsUnicode) {
     position = end;
   }
   return result;
+}
+
+bool hasDoubleQuotes(std::string_view sql) {
+  if (sql.find('"') == sql.npos) return false;
+  for (std::size_t position = 0; position < sql.size();) {
+    if (sql[position] == '"') return true;
+    position = std::max(endOfQuoted(sql, position), position + 1);
+  }
+  return false;
+}
+
+std::string quotedName(const std::string& name, bool knowsBrackets) {
+  const std::vector<Token> tokens = knowsBrackets ? std::vector<Token>() : tokenize(name);
+  const bool isOrdinary = tokens.size() == 2 && tokens[0].kind == Token::Kind::word && tokens[0].value == name && !isReserved(name);
+  return isOrdinary ? name : inBrackets(name);
 }
 
 }  // namespace platform::sqlserver
