@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstddef>
-#include <vector>
 
 #include "platform/sqlserver/syntax/lexer.h"
 #include "platform/sqlserver/values/names.h"
@@ -91,9 +90,9 @@ bool hasDoubleQuotes(std::string_view sql) {
 }
 
 std::string quotedName(const std::string& name, bool knowsBrackets) {
-  const std::vector<Token> tokens = knowsBrackets ? std::vector<Token>() : tokenize(name);
-  const bool isOrdinary = tokens.size() == 2 && tokens[0].kind == Token::Kind::word && tokens[0].value == name && !isReserved(name);
-  return isOrdinary ? name : inBrackets(name);
+  constexpr std::string_view nameCharacters = "abcdefghijklmnopqrstuvwxyz_0123456789";
+  const bool isWord = lowerCase(name).find_first_not_of(nameCharacters) == name.npos && tokenize(name)[0].kind == Token::Kind::word;
+  return !knowsBrackets && isWord && !isReserved(name) ? name : inBrackets(name);
 }
 
 }  // namespace platform::sqlserver
