@@ -182,6 +182,19 @@ TEST_F(Jobs, TabLeadsThroughBothLists) {
   EXPECT_TRUE(platform::getFocus() == Window(jobs) || platform::getFocus().getParent() == Window(jobs));
 }
 
+TEST_F(Jobs, AJobAndItsFirstPartAreEnteredWithoutTheMouse) {
+  const auto pressAccessKey = [&](char key) { person->press(key, platform::MK_ALT); };
+  pressAccessKey('J');
+  person->type("Paul Dubois");
+  person->press(KEY_F6);
+  pressAccessKey('P');
+  person->type("Chain\t2\t25.5");
+  person->press(KEY_F6);
+  pressAccessKey('S');
+  EXPECT_EQ(stored("select customer, name, quantity, price from jobs, parts where job = jobs.id and job > 2"),
+            "Paul Dubois\tChain\t2\t25.50\n");
+}
+
 TEST_F(Jobs, ClosingAsksAboutUnsavedChanges) {
   person->type("X");
   person->answer(VM_BUTTON_CANCEL);

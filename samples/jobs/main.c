@@ -1,14 +1,15 @@
 /* Two Vantiles in one window: a list of jobs, and below it the parts of the current job. Both are saved in one transaction.
    Build it with: cc main.c $(pkg-config --cflags --libs kqvne80)
    It takes the folder of its two definitions as an argument. */
+#include <ctype.h>
 #include <kqvne80.h>
 #include <stdio.h>
 #include <string.h>
 
 /* The columns that the program works with, by their numbers in the definitions. */
-enum { JOB_ID = 1, JOB_CUSTOMER = 2, PART_JOB = 2 };
+enum { JOB_ID = 1, JOB_CUSTOMER = 2, PART_JOB = 2, PART_NAME = 3 };
 
-enum { KEEP_CHANGES = 1, REASON_SIZE = 1000, CONDITION_SIZE = 40 };
+enum { KEEP_CHANGES = 1, REASON_SIZE = 1000, CONDITION_SIZE = 40, KEY_F6 = 117 };
 
 static const char tables[] =
     "if not exists (select * from sysobjects where name = 'jobs') begin"
@@ -138,6 +139,33 @@ static void addJob(void) {
   vmFocusWindow(jobs);
 }
 
+static void addPart(void) {
+  vnSetCurrentRowCol(parts, (int)vnSendMessage(parts, VNM_INSERTROW, 0, 0), PART_NAME);
+  vmFocusWindow(parts);
+}
+
+static void deletePart(void) { vnSendMessage(parts, VNM_DELETEROW, 0, 0); }
+
+static void saveJob(void) { save(); }
+
+static const struct Command {
+  const char* button;
+  int accessKey;
+  void (*perform)(void);
+} commands[] = {{"new_job", 'j', addJob}, {"new_part", 'p', addPart}, {"delete_part", 'd', deletePart}, {"save", 's', saveJob}};
+
+/* Performs the command of a button or of an access key. Returns 0 if there is none. */
+static int perform(const char* button, int accessKey) {
+  for (size_t i = 0; i < sizeof commands / sizeof *commands; i++) {
+    if (strcmp(commands[i].button, button) != 0 && commands[i].accessKey != accessKey) continue;
+    commands[i].perform();
+    return 1;
+  }
+  return 0;
+}
+
+static void focusOther(VnWindow window) { vmFocusWindow(window == jobs ? parts : jobs); }
+
 static void onNotice(VnWindow window, int notice) {
   switch (notice) {
     case VNN_DATABASEERROR:
@@ -151,13 +179,20 @@ static void onNotice(VnWindow window, int notice) {
     case VNN_ROWFOCUSCHANGED:
       if (window == jobs) showParts();
       break;
+    case VNN_KEYDOWN:
+      if (vnGetEventArg(window, 0) != KEY_F6) break;
+      focusOther(window);
+      vnSetRC(window, 1);
+      break;
     case VNN_TABOUT:
     case VNN_BACKTABOUT:
-      vmFocusWindow(window == jobs ? parts : jobs);
+      focusOther(window);
       break;
     case VNN_BUTTONCLICKED:
-      if (strcmp(vnGetEventText(window, 2), "new_job") == 0) addJob();
-      if (strcmp(vnGetEventText(window, 2), "save") == 0) save();
+      perform(vnGetEventText(window, 2), 0);
+      break;
+    case VNN_SYSCHAR:
+      vnSetRC(window, perform("", tolower((int)vnSendMessage(window, VNM_GETSYSCHAR, 0, 0))));
       break;
   }
 }
