@@ -108,7 +108,8 @@ static int save(void) {
   snprintf(reason, sizeof reason, "%s", vmErrorText(database));
   vmRollback(database);
   if (!hasConflict) {
-    vmMessageBox(frame, reason, "Nothing was saved", VM_BOX_ERROR);
+    vmMessageBox(frame, reason[0] ? reason : "The rows are still arriving. Please save again in a moment.", "Nothing was saved",
+                 VM_BOX_ERROR);
   } else if (vmMessageBox(frame, "Somebody else has changed this job. Show it as it is now, without your changes?", "Nothing was saved",
                           VM_BOX_QUESTION) == VM_BUTTON_YES) {
     showJob(currentJob());
