@@ -338,11 +338,8 @@ void Session::takeWriteLock(const std::string& database) {
   if (holdsWriteLock(database)) return;
 
   writeQueue_.beginWait(database);
-  for (const Session* other : sessionsOfProcess()) {
-    if (other != this && other->server_.folder() == server_.folder()) writeQueue_.sharePlaceOf(other->writeQueue_);
-  }
   try {
-    if (writeQueue_.isSomebodyAhead() && !waitForWriteLock()) throw SqliteFailure{SQLITE_BUSY, "database is locked"};
+    if (!writeQueue_.mayTry() && !waitForWriteLock()) throw SqliteFailure{SQLITE_BUSY, "database is locked"};
     sqlite_.run("DELETE FROM " + quotedSchema(database) + "." + counterTable + " WHERE 0");
   } catch (...) {
     writeQueue_.endWait();
@@ -371,7 +368,7 @@ bool Session::waitForWriteLock() {
 
   do {
     if (!waitMonitor_.shouldContinue() || !writeQueue_.sleep()) return false;
-  } while (writeQueue_.isSomebodyAhead());
+  } while (!writeQueue_.mayTry());
   return true;
 }
 

@@ -22,6 +22,9 @@ constexpr std::chrono::microseconds firstSleep(200);
 constexpr std::chrono::microseconds longestSleep(10'000);
 constexpr std::chrono::microseconds sleepInQueue(1'000);
 
+// This is rare enough to leave the lock to the longest waiting process, which looks a thousand times a second.
+constexpr milliseconds timeBetweenTriesOutOfTurn(250);
+
 // Each database has its own range of offsets in the server's folder, with one byte for each millisecond.
 constexpr int bitsOfTime = 44;
 constexpr std::size_t databaseRanges = 1 << 18;
@@ -37,13 +40,10 @@ WriteQueue::~WriteQueue() {
 
 void WriteQueue::beginWait(const std::string& database) {
   isWaiting_ = true;
-  placeTime_ = waitStart_ = Clock::now();
+  waitStart_ = Clock::now();
   nextSleep_ = firstSleep;
+  nextTryOutOfTurn_ = waitStart_ + timeBetweenTriesOutOfTurn;
   firstOffset_ = off_t(std::hash<std::string>()(database) % databaseRanges) << bitsOfTime;
-}
-
-void WriteQueue::sharePlaceOf(const WriteQueue& outer) {
-  if (outer.isWaiting_ && outer.firstOffset_ == firstOffset_) placeTime_ = std::min(placeTime_, outer.placeTime_);
 }
 
 void WriteQueue::endWait() {
@@ -57,8 +57,15 @@ bool WriteQueue::isSomebodyAhead() const {
   others.l_type = F_WRLCK;
   others.l_whence = SEEK_SET;
   others.l_start = offsetOf(Clock::now() - lockTimeout);
-  others.l_len = offsetOf(placeTime_) - others.l_start;
+  others.l_len = offsetOf(waitStart_) - others.l_start;
   return others.l_len > 0 && fcntl(folder_, F_OFD_GETLK, &others) == 0 && others.l_type != F_UNLCK;
+}
+
+bool WriteQueue::mayTry() {
+  const Clock::time_point now = Clock::now();
+  if (now < nextTryOutOfTurn_ && isSomebodyAhead()) return false;
+  nextTryOutOfTurn_ = now + timeBetweenTriesOutOfTurn;
+  return true;
 }
 
 bool WriteQueue::sleep() {
@@ -83,7 +90,7 @@ void WriteQueue::lockOwnPlace(short lockType) const {
   struct flock place {};
   place.l_type = lockType;
   place.l_whence = SEEK_SET;
-  place.l_start = offsetOf(placeTime_);
+  place.l_start = offsetOf(waitStart_);
   place.l_len = 1;
   fcntl(folder_, F_OFD_SETLK, &place);
 }

@@ -29,6 +29,9 @@ class ChildProcess {
   }
   ~ChildProcess() { end(); }
 
+  // Returns after the process has stopped itself.
+  void awaitStop() const { waitpid(id_, nullptr, WUNTRACED); }
+
   void end() {
     if (id_ > 0) kill(id_, SIGKILL);
     if (id_ > 0) waitpid(id_, nullptr, 0);
@@ -77,6 +80,23 @@ TEST(WriteQueue, ProgramThatWritesAllTheTimeShutsNobodyOut) {
   while (client.run("select a from n") == "0") sleepFor(10);
 
   for (int i = 0; i < 3; i++) EXPECT_EQ(client.run("insert n values (0)"), "(1)") << TestClient::lastMessage();
+}
+
+TEST(WriteQueue, StoppedProcessKeepsNobodyFromWriting) {
+  const std::filesystem::path folder = Server::find("")->folder();
+  TestClient client;
+  client.run("create table n(a int not null)");
+  ChildProcess waiting([&] {
+    WriteQueue queue(folder);
+    queue.beginWait("sales");
+    for (int i = 0; i < 100; i++) queue.sleep();
+    raise(SIGSTOP);
+  });
+  waiting.awaitStop();
+
+  const auto start = std::chrono::steady_clock::now();
+  EXPECT_EQ(client.run("insert n values (1)"), "(1)");
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5)) << "Its place counts for ten seconds.";
 }
 
 // A statement that waits keeps the windows working, so the user can save in another window of the same program meanwhile.
