@@ -2,10 +2,10 @@
 #include <string>
 
 #include "bench/bench.h"
+#include "bench/productvantile.h"
 #include "bench/support.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/operations.h"
-#include "vantile/rows/testing/fixtures.h"
 #include "vantile/rows/transfer/changes.h"
 
 namespace {
@@ -46,19 +46,8 @@ void fetchWithDriver(benchmark::State& state) {
   }
 }
 
-std::unique_ptr<vn::VnInstance> makeProductVantile() {
-  const std::string columns = R"vn(
-      column=(type=long dbname="id") column=(type=char(40) dbname="name") column=(type=char(40) dbname="city")
-      column=(type=char(1) dbname="kind") column=(type=long dbname="stock") column=(type=decimal(4) dbname="price")
-      column=(type=decimal(3) dbname="weight") column=(type=number dbname="factor") column=(type=datetime dbname="made")
-      column=(type=datetime dbname="changed") )vn";
-  auto vantile = vn::makeVantile("release 8; table(" + columns + "retrieve='" + ProductDatabase::selectAll + "')");
-  vn::connectionOf(*vantile).ownerTransaction = &ProductDatabase::instance().connection();
-  return vantile;
-}
-
 void retrieveIntoVantile(benchmark::State& state) {
-  const auto vantile = makeProductVantile();
+  const auto vantile = makeProductVantile(ProductDatabase::instance().connection());
   for (auto _ : state) {
     if (vn::retrievalOf(*vantile).start({}, false) != oneMillion) state.SkipWithError("wrong number of rows");
   }
@@ -68,7 +57,7 @@ void retrieveIntoVantile(benchmark::State& state) {
 void applyChanges(benchmark::State& state) {
   constexpr long changeCount = 10000;
   constexpr int stockColumn = 5;
-  const auto vantile = makeProductVantile();
+  const auto vantile = makeProductVantile(ProductDatabase::instance().connection());
   vn::retrievalOf(*vantile).start({}, /*yields=*/false);
   for (long row = 0; row < oneMillion; row += oneMillion / changeCount) vn::storeItem(*vantile, row, stockColumn, 1.0);
   std::string blob;
@@ -87,3 +76,14 @@ const Compare fetching({"fetch a million rows", "a bare SQLite loop", 2, fetchWi
 const Compare retrieving({"retrieve a million rows", "a bare fetch loop", 1.6, retrieveIntoVantile, fetchWithDriver});
 
 }  // namespace
+
+std::unique_ptr<vn::VnInstance> makeProductVantile(vm::Transaction& connection, const std::string& where) {
+  const std::string columns = R"vn(
+      column=(type=long dbname="id") column=(type=char(40) dbname="name") column=(type=char(40) dbname="city")
+      column=(type=char(1) dbname="kind") column=(type=long dbname="stock") column=(type=decimal(4) dbname="price")
+      column=(type=decimal(3) dbname="weight") column=(type=number dbname="factor") column=(type=datetime dbname="made")
+      column=(type=datetime dbname="changed") )vn";
+  auto vantile = vn::makeVantile("release 8; table(" + columns + "retrieve='" + ProductDatabase::selectAll + where + "')");
+  vn::connectionOf(*vantile).ownerTransaction = &connection;
+  return vantile;
+}

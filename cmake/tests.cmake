@@ -39,7 +39,8 @@ add_test(NAME headers COMMAND tests/headers WORKING_DIRECTORY ${CMAKE_SOURCE_DIR
 add_test(NAME samples/text COMMAND samples/text/test ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 
 if(NOT VANTILE_SANITIZE)  # Timings under the sanitizers mean nothing, and the samples are compiled without them and could not load the libraries.
-  vantile_program(kqbench bench kqvne80_testing kqvne80 kqrtc80 kqmss80 kqvm80 benchmark::benchmark PkgConfig::PLATFORM)
+  vantile_program(kqbench bench kqvne80_testing kqvne80 kqrtc80 kqmss80 kqvm80 benchmark::benchmark sybdb PkgConfig::PLATFORM)
+  add_dependencies(kqbench kqlistener)
   foreach(sample embed gallery script editor jobs)
     add_test(NAME samples/${sample} COMMAND samples/${sample}/test ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
   endforeach()
@@ -49,8 +50,40 @@ endif()
 
 # This program puts the embedded server on the network, so that tests reach it through libsybdb.
 vantile_program(kqlistener tests/tdslistener kqvm80)
+add_dependencies(kqvm80_tests kqlistener)
+add_dependencies(kqvne80_tests kqlistener)
 add_test(NAME tests/tdslistener COMMAND tests/tdslistener/test ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 add_test(NAME tests/programs COMMAND tests/tdslistener/programs ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 
-# Loaded into a program that knows nothing of the network, this library sends its connections through a listener.
-add_library(kqredirect MODULE tests/tdslistener/redirect/redirect.cpp platform/sqlserver/testing/testlistener.cpp)
+if(NOT VANTILE_SANITIZE)
+  # Tests that know nothing of the network run once more through it. This library is loaded into their processes, where it sends every
+  # connection through a listener.
+  add_library(kqredirect MODULE tests/tdslistener/redirect/redirect.cpp platform/sqlserver/testing/testlistener.cpp)
+  set(redirected "LD_PRELOAD=$<TARGET_FILE:kqredirect>")
+
+  set(exceptionList tests/tdslistener/exceptions.txt)
+  set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${exceptionList})
+  file(STRINGS ${exceptionList} exceptions REGEX "^[^#]")
+  list(JOIN exceptions ":" exceptionFilter)
+
+  # vantile_redirected_tests(name suites) runs the test suites of <name>_tests, which are separated by colons, through the network.
+  function(vantile_redirected_tests name suites)
+    add_dependencies(${name}_tests kqredirect kqlistener)
+    gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} TEST_PREFIX network/
+      TEST_FILTER "${suites}-${exceptionFilter}" PROPERTIES TIMEOUT 600 ENVIRONMENT "${redirected}")
+  endfunction()
+  vantile_redirected_tests(kqmss80 "*")
+
+  # These suites are about the engine's access to databases.
+  set(databaseSuites Retrieve Update ProcedureUpdates HostDatabase QuerySql QueryMode Crosstabs NestedReports DropDownVantile Generator
+    SavedEmployees ChangeBlobs Documents DocumentCells MovingDocuments WebActions CodePages/DoubleByteSql)
+  list(JOIN databaseSuites ".*:" databaseFilter)
+  vantile_redirected_tests(kqvne80 "${databaseFilter}.*")
+
+  foreach(script ${scripts})
+    if(NOT script IN_LIST exceptions)
+      add_test(NAME network/${script} COMMAND ${CMAKE_SOURCE_DIR}/app/tests/run ${CMAKE_BINARY_DIR} ${script} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+      set_tests_properties(network/${script} PROPERTIES ENVIRONMENT "${redirected}" COST 1)
+    endif()
+  endforeach()
+endif()

@@ -51,7 +51,7 @@ std::unique_ptr<server::ServerCursor> openBlobCursor(DbTransaction& block, DbCon
 // Runs an UPDATE on a connection that joins the session of `owner`, whose own connection may have rows pending.
 void updateOnJoinedConnection(DbTransaction& block, DbTransaction& owner, const std::string& sql) {
   DbTransaction joined;
-  joined.arg2 = toDbArgument(&owner);
+  setArguments(joined, dbrequest::shareConnection, &owner);
   shareConnection(joined);
   if (!joined.connection || !runCommand(joined, sql)) return fail(block, joined.messageText, joined.returnCode);
   block.connection->keptCount = joined.connection->process->count();
@@ -60,7 +60,7 @@ void updateOnJoinedConnection(DbTransaction& block, DbTransaction& owner, const 
 }  // namespace
 
 void selectBlob(DbTransaction& block) {
-  const auto* const column = reinterpret_cast<const char*>(block.arg3);
+  const char* const column = argumentOf(block, dbrequest::selectBlob);
   if (!column) return fail(block, "The request for a large value names no column.");
 
   block.connection->keptCount = 0;
@@ -82,9 +82,7 @@ void selectBlob(DbTransaction& block) {
 }
 
 void updateBlob(DbTransaction& block) {
-  const auto* const bytes = reinterpret_cast<const std::string*>(block.arg2);
-  const auto* const column = reinterpret_cast<const char*>(block.arg3);
-  const auto* const table = reinterpret_cast<const char*>(block.arg4);
+  const auto [bytes, column, table] = argumentsOf(block, dbrequest::updateBlob);
   if (!bytes || !column || !table) return fail(block, "The request to write a large value needs the value, its column and its table.");
 
   block.connection->keptCount = 0;

@@ -55,13 +55,13 @@ void bindsStatically(DbTransaction& block) { block.result = block.connection && 
 
 void fillCapabilityRecord(DbTransaction& block) {
   block.result = 1;
-  auto* const record = reinterpret_cast<std::int16_t*>(block.arg2);
+  std::int16_t* const record = argumentOf(block, dbrequest::fillCapabilityRecord);
   if (!record) return;
 
   for (const auto& [index, value] : capabilityWords) record[index] = value;
 }
 
-void isIgnorableMessage(DbTransaction& block) { block.result = isIgnorable(int(block.arg5)); }
+void isIgnorableMessage(DbTransaction& block) { block.result = isIgnorable(argumentOf(block, dbrequest::isIgnorableMessage)); }
 
 void isDatabaseOwner(DbTransaction& block) { block.result = vm::equalsIgnoringAsciiCase(block.userName, databaseOwner); }
 

@@ -149,11 +149,12 @@ std::optional<std::vector<DbCondition>> conditionsOf(std::string_view statement,
 }
 
 void parseConditions(DbTransaction& block) {
+  const DbClause clause = argumentOf(block, dbrequest::parseConditions);
   block.arg1 = 0;
   block.arg2 = 0;
-  if (block.arg5 != dbWhereClause && block.arg5 != dbHavingClause) return;
+  if (clause != dbWhereClause && clause != dbHavingClause) return;
 
-  auto conditions = conditionsOf(block.argText, block.arg5 == dbWhereClause ? "where" : "having");
+  auto conditions = conditionsOf(block.argText, clause == dbWhereClause ? "where" : "having");
   if (conditions) returnObject(block, std::move(*conditions));
 }
 

@@ -175,7 +175,7 @@ void connect(DbTransaction& block) {
 }
 
 void shareConnection(DbTransaction& block) {
-  const auto* const other = reinterpret_cast<const DbTransaction*>(block.arg2);
+  const DbTransaction* const other = argumentOf(block, dbrequest::shareConnection);
   const std::shared_ptr<DbConnection> shared = other ? other->connection : nullptr;
   if (!shared) return fail(block, "There is no connection to share.");
   if (*shared->sessionBusy) return fail(block, driverMessage(DriverMessage::responsePending));
@@ -221,7 +221,7 @@ void disconnect(DbTransaction& block) {
 }
 
 void applyDbParm(DbTransaction& block) {
-  if (const auto* parm = reinterpret_cast<const DbParm*>(block.arg2)) applySettings(*block.connection, *parm);
+  if (const DbParm* parm = argumentOf(block, dbrequest::applyDbParm)) applySettings(*block.connection, *parm);
 }
 
 void findUserName(DbTransaction& block) {

@@ -56,7 +56,7 @@ using Response = std::variant<ConstantResult, Handler, NeedsConnection>;
 void beginTransaction(DbTransaction& block) { runCommand(block, "begin tran"); }
 void commitTransaction(DbTransaction& block) { runCommand(block, "commit tran"); }
 void rollBackTransaction(DbTransaction& block) { runCommand(block, "rollback tran"); }
-void echo(DbTransaction& block) { block.result = block.arg2; }
+void echo(DbTransaction& block) { block.result = argumentOf(block, dbrequest::echo); }
 
 struct Route {
   std::vector<DbOperation> operations;

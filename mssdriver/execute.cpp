@@ -214,7 +214,7 @@ void execute(DbTransaction& block) {
 
 void executeOrDescribe(DbTransaction& block) {
   // The columns of a procedure's result set are known only when it runs.
-  const bool describeOnly = block.arg1 == 0;
+  const bool describeOnly = !argumentOf(block, dbrequest::executeOrDescribe);
   if (!describeOnly || isProcedureCall(block.argText)) return execute(block);
 
   // Opening a cursor changes nothing, and no other statement of a cursor has columns.
@@ -234,7 +234,7 @@ void executeToResultSet(DbTransaction& block) {
   if (goesToCursor(block)) return executeOnCursor(block);
 
   // This request is not refused while results are pending. It discards them.
-  const DbArgument wantedNumber = block.arg1;
+  const DbArgument wantedNumber = argumentOf(block, dbrequest::executeToResultSet);
   cancel(block);
   if (block.returnCode != dbSuccess) return;
 
@@ -271,7 +271,7 @@ void countRows(DbTransaction& block) {
 }
 
 void findObjectId(DbTransaction& block) {
-  const DbArgument tableId = block.arg2;
+  const DbArgument tableId = argumentOf(block, dbrequest::findObjectId);
 
   std::string sql;
   if (tableId >= 0) {
@@ -284,7 +284,7 @@ void findObjectId(DbTransaction& block) {
 }
 
 void dateTimeLiteral(DbTransaction& block) {
-  const auto* value = reinterpret_cast<const VnDateTime*>(block.arg2);
+  const VnDateTime* const value = argumentOf(block, dbrequest::dateTimeLiteral);
   if (!value) return fail(block, "The request for a date literal has no value to write.");
 
   // A statement may have changed the order since the login.
@@ -298,8 +298,7 @@ void dateTimeLiteral(DbTransaction& block) {
 
 void readIdentity(DbTransaction& block) {
   DbConnection& connection = *block.connection;
-  auto* const identity = reinterpret_cast<DbValue*>(block.arg2);
-  const auto* const table = reinterpret_cast<const char*>(block.arg3);
+  const auto [identity, table] = argumentsOf(block, dbrequest::readIdentity);
   if (!identity) return fail(block, "The request for an identity value has no place to store it.");
   if (!table && !connection.atAtIdentity) return fail(block, "The request for an identity value names no table.");
 

@@ -280,7 +280,7 @@ void describeColumns(DbTransaction& block) {
   describeResult(*block.connection);
   block.description = &block.connection->columns;
 
-  const bool describeOnly = block.arg1 == 0;
+  const bool describeOnly = !argumentOf(block, dbrequest::describeColumns);
   if (describeOnly) cancelPending(block);
 }
 

@@ -10,7 +10,7 @@
 #include <utility>
 #include <vector>
 
-#include "hostapi/database/dbblock.h"
+#include "hostapi/database/dbrequests.h"
 #include "mssdriver/messages.h"
 
 namespace mss {
@@ -88,11 +88,18 @@ class InDatabase {
 
 // ---- Arguments and results ----
 
-// Returns the object whose address the host has passed in `argument`. If that is 0, the request fails and the result is null.
-template <typename Object>
-Object* requiredArgument(DbTransaction& block, DbArgument argument) {
-  if (argument == 0) fail(block, "Request " + std::to_string(int(block.operation)) + " lacks one of its arguments.");
-  return reinterpret_cast<Object*>(argument);
+// Makes the request fail if the host has not passed the address of this argument. Returns whether it has.
+inline bool requireArgument(DbTransaction& block, const void* argument) {
+  if (!argument) fail(block, "Request " + std::to_string(int(block.operation)) + " lacks one of its arguments.");
+  return argument != nullptr;
+}
+
+// Returns the only argument of the request, or null after making the request fail.
+template <typename Parameter>
+typename Parameter::Type requiredArgument(DbTransaction& block, DbRequest<Parameter> request) {
+  const auto argument = argumentOf(block, request);
+  requireArgument(block, argument);
+  return argument;
 }
 
 // Makes `object` the result of the current request. The host reads it with dbResult().

@@ -102,8 +102,6 @@ DataType findDataType(Key DataType::*member, Key key) {
   return found == std::end(dataTypes) ? DataType{} : *found;
 }
 
-DataType requestedType(const DbTransaction& block) { return findDataType(&DataType::type, DbServerType(block.arg1)); }
-
 // The words that newer servers have reserved since. The embedded server takes them as names, but accepts them in brackets too.
 // clang-format off
 constexpr std::string_view newerReservedWords[] = {
@@ -165,16 +163,21 @@ std::string defaultKeywordOf(std::string_view storedText) {
   return std::string(found == std::end(defaultKeywords) ? storedText : found->keyword);
 }
 
-void typeOfToken(DbTransaction& block) { block.result = DbArgument(serverTypeOfToken(int(block.arg1))); }
-void maximumLength(DbTransaction& block) { block.result = requestedType(block).maximumLength; }
-void defaultLength(DbTransaction& block) { block.result = requestedType(block).hasLength() ? proposedLength : 0; }
-void valueTypeOfType(DbTransaction& block) { block.result = DbArgument(requestedType(block).valueType); }
+void typeOfToken(DbTransaction& block) { block.result = DbArgument(serverTypeOfToken(argumentOf(block, dbrequest::typeOfToken))); }
+void valueTypeOfType(DbTransaction& block) { block.result = DbArgument(valueTypeOf(argumentOf(block, dbrequest::valueTypeOfType))); }
+
+void maximumLength(DbTransaction& block) {
+  block.result = findDataType(&DataType::type, argumentOf(block, dbrequest::maximumLength)).maximumLength;
+}
+
+void defaultLength(DbTransaction& block) { block.result = takesLength(argumentOf(block, dbrequest::defaultLength)) ? proposedLength : 0; }
 
 void typeDeclaration(DbTransaction& block) {
-  const int length = std::int16_t(block.arg2);
-  const int scale = std::uint16_t(block.arg2 >> 16);
+  const auto [type, lengthAndScale] = argumentsOf(block, dbrequest::typeDeclaration);
+  const int length = std::int16_t(lengthAndScale);
+  const int scale = std::uint16_t(lengthAndScale >> 16);
 
-  returnText(block, declarationOf(DbServerType(block.arg1), length, scale));
+  returnText(block, declarationOf(type, length, scale));
   if (block.resultText.empty()) block.result = 0;
 }
 
@@ -195,7 +198,7 @@ void listDefaultKeywords(DbTransaction& block) {
 }
 
 void checkName(DbTransaction& block) {
-  const auto* name = reinterpret_cast<const char*>(block.arg2);
+  const char* const name = argumentOf(block, dbrequest::checkName);
   block.returnCode = name && isPlainName(name) ? dbSuccess : dbNameNeedsQuotes;
 }
 

@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "hostapi/database/dbadmin.h"
+#include "hostapi/database/dbrequests.h"
 #include "hostapi/database/driver.h"
 #include "hostapi/database/sqltext.h"
 #include "hostapi/text.h"
@@ -116,8 +116,8 @@ bool Transaction::openConnection() {
   if (!settings_.asks) return call(DbOperation::connect) && call(DbOperation::prepareSession);
 
   const DbPainterConnect wanted{.serverName = block_.serverName, .logId = block_.logId, .logPass = block_.logPass, .caption = "Database"};
-  request(DbOperation::interactiveConnect, toDbArgument(&wanted));
-  return returnCode() == dbSuccess;
+  setArguments(block_, dbrequest::interactiveConnect, &wanted);
+  return call(DbOperation::interactiveConnect);
 }
 
 bool Transaction::connect() {
@@ -252,7 +252,7 @@ bool Transaction::prepare(std::string sql) { return storeStatement(std::move(sql
 bool Transaction::prepareToDescribe(std::string sql) { return storeStatement(std::move(sql), DbOperation::executeOrDescribe); }
 
 bool Transaction::prepareProc(std::string call, int resultSet) {
-  block_.arg1 = resultSet;
+  setArguments(block_, dbrequest::executeToResultSet, resultSet);
   return storeStatement(std::move(call), DbOperation::executeToResultSet);
 }
 
@@ -271,7 +271,7 @@ bool Transaction::sendStatement() {
   statementState_ = StatementState::failed;
 
   if (sendOperation_ == DbOperation::executeOrDescribe) {
-    block_.arg1 = 0;  // This asks for the description only.
+    setArguments(block_, dbrequest::executeOrDescribe, /*runs=*/false);
   } else {
     // Newer servers refuse to create a database within a transaction.
     const bool needsNoTransaction = !inTransaction_ && onlyChangesDatabases(block_.argText) && capability(DbOperation::isVersion7OrLater);
@@ -288,7 +288,7 @@ bool Transaction::describe() {
   if (statementState_ == StatementState::none) return succeed();
 
   const bool keepsResultPending = sendOperation_ != DbOperation::executeOrDescribe;
-  block_.arg1 = keepsResultPending;
+  setArguments(block_, dbrequest::describeColumns, keepsResultPending);
   return call(DbOperation::describeColumns);
 }
 
@@ -361,9 +361,7 @@ bool Transaction::callProc(std::string_view name, std::vector<DbProcArg>& argume
   if (!beginUnlessAutoCommit()) return false;
 
   const std::string procedure(name);
-  block_.arg2 = toDbArgument(&arguments);
-  block_.arg3 = toDbArgument(procedure.c_str());
-  block_.arg4 = toDbArgument(status);
+  setArguments(block_, dbrequest::callProcedure, &arguments, procedure.c_str(), status);
   if (!call(DbOperation::callProcedure) || !call(DbOperation::countRows)) return false;
 
   rowsAffected_ = block_.result;
@@ -380,9 +378,8 @@ long Transaction::rowsAffected() {
 std::optional<DbValue> Transaction::fetchIdentity(std::string_view table, std::string_view /*column*/) {
   const std::string tableName(table);
   DbValue identity;
-  block_.arg3 = toDbArgument(tableName.c_str());
-  request(DbOperation::readIdentity, toDbArgument(&identity));
-  if (returnCode() != dbSuccess) return std::nullopt;
+  setArguments(block_, dbrequest::readIdentity, &identity, tableName.c_str());
+  if (!call(DbOperation::readIdentity)) return std::nullopt;
   return identity;
 }
 
@@ -400,7 +397,7 @@ bool Transaction::callForBlob(DbOperation operation, std::string_view column, st
   // The block may hold a statement that is prepared and not yet sent.
   std::string statement = std::exchange(block_.argText, clauses);
   const std::string columnName(column);
-  block_.arg3 = toDbArgument(columnName.c_str());
+  setArguments(block_, dbrequest::selectBlob, columnName.c_str());
   const bool succeeded = call(operation);
   block_.argText = std::move(statement);
   return succeeded;
@@ -413,9 +410,9 @@ std::optional<std::string> Transaction::selectBlob(std::string_view column, std:
 
 bool Transaction::updateBlob(std::string_view table, std::string_view column, std::string_view where, std::string_view bytes) {
   const std::string tableName(table);
+  const std::string columnName(column);
   const std::string value(bytes);
-  block_.arg2 = toDbArgument(&value);
-  block_.arg4 = toDbArgument(tableName.c_str());
+  setArguments(block_, dbrequest::updateBlob, &value, columnName.c_str(), tableName.c_str());
 
   rowsAffected_ = 0;
   if (!callForBlob(DbOperation::updateBlob, column, where) || !call(DbOperation::countRows)) return false;

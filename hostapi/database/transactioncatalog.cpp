@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "hostapi/database/dbrequests.h"
 #include "hostapi/database/sqltext.h"
 #include "hostapi/database/transaction.h"
 #include "mbcs/mbcs.h"
@@ -19,9 +20,8 @@ bool isSameName(std::string_view a, std::string_view b) { return mbcs::compareNo
 
 // Makes a request and returns its list, which is empty if the request fails.
 template <typename Item>
-std::vector<Item> requestList(DbTransaction& block, DbOperation operation, const void* arg2 = nullptr) {
+std::vector<Item> requestList(DbTransaction& block, DbOperation operation) {
   block.operation = operation;
-  block.arg2 = toDbArgument(arg2);
   if (block.routine) block.routine(&block);
 
   auto* list = dbResult<std::vector<Item>>(block);
@@ -57,8 +57,8 @@ std::vector<StatementTable> readStatementTables(DbTransaction& block, std::strin
     if (!found) continue;
 
     DbTableInfo table = *found;
-    block.arg1 = 1;  // This asks for the defaults and extended attributes too.
-    table.columns = requestList<DbColumnInfo>(block, DbOperation::listColumns, &table);
+    setArguments(block, dbrequest::listColumns, &table, /*wantsDetails=*/true);
+    table.columns = requestList<DbColumnInfo>(block, DbOperation::listColumns);
     tables.push_back({std::move(table), reference.alias.empty() ? reference.name : reference.alias});
   }
   return tables;
@@ -105,8 +105,7 @@ void Transaction::lookForAttributeTables() {
   DbTransaction block = catalogBlock();
   block.ownerText = callDetached(DbOperation::catalogOwner, nullptr).resultText;
   block.argText = "kqcattbl";
-  block.arg2 = noTable;
-  block.operation = DbOperation::findObjectId;
+  setArguments(block, dbrequest::findObjectId, noTable);
   block.routine(&block);
 
   if (block.result == 0) block_.noCatalog = true;

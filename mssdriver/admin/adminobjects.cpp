@@ -16,6 +16,7 @@
 #include "mssdriver/messages.h"
 #include "mssdriver/query.h"
 #include "platform/controls/messagebox.h"
+#include "platform/support/cstring.h"
 
 namespace mss {
 namespace {
@@ -245,16 +246,16 @@ class LoginObject : public AccountObject {
 
 // ---- Lists and drops ----
 
-std::string adminTextArgument(const DbTransaction& block) { return block.arg2 ? reinterpret_cast<const char*>(block.arg2) : ""; }
-
 void returnAdminEntries(DbTransaction& block, std::optional<AdminEntries> entries) {
   if (entries) returnList(block, std::move(*entries));
 }
 
 // The user or group that the request is about, or nullopt if the host has passed none.
-std::optional<DbAdminEntry> entryToDrop(const DbTransaction& block) {
-  if (!block.arg2 || !block.arg5) return std::nullopt;
-  return DbAdminEntry{.name = adminTextArgument(block), .database = reinterpret_cast<const DbAdminEntry*>(block.arg5)->database};
+template <typename Request>
+std::optional<DbAdminEntry> entryToDrop(const DbTransaction& block, Request request) {
+  const auto [name, entry] = argumentsOf(block, request);
+  if (!name || !entry) return std::nullopt;
+  return DbAdminEntry{.name = name, .database = entry->database};
 }
 
 bool userConfirmsDrop(DriverMessage question, const std::string& name) {
@@ -286,25 +287,33 @@ bool emptyAndDropGroup(DbTransaction& block, const DbAdminEntry& group) {
 }  // namespace
 
 void createAdminObject(DbTransaction& block) {
+  const int kind = argumentOf(block, dbrequest::createAdminObject);
   std::shared_ptr<DbAdminObject> object;
-  if (block.arg2 == dbAdminUser) object = std::make_shared<UserObject>(block);
-  if (block.arg2 == dbAdminGroup) object = std::make_shared<GroupObject>(block);
-  if (block.arg2 == dbAdminLogin) object = std::make_shared<LoginObject>(block);
+  if (kind == dbAdminUser) object = std::make_shared<UserObject>(block);
+  if (kind == dbAdminGroup) object = std::make_shared<GroupObject>(block);
+  if (kind == dbAdminLogin) object = std::make_shared<LoginObject>(block);
   if (object) returnObject(block, std::move(object));
 }
 
-void listUsers(DbTransaction& block) { returnAdminEntries(block, readUsers(block, adminTextArgument(block))); }
-void listGroups(DbTransaction& block) { returnAdminEntries(block, readGroups(block, adminTextArgument(block))); }
+void listUsers(DbTransaction& block) {
+  returnAdminEntries(block, readUsers(block, platform::textOrEmpty(argumentOf(block, dbrequest::listUsers))));
+}
+void listGroups(DbTransaction& block) {
+  returnAdminEntries(block, readGroups(block, platform::textOrEmpty(argumentOf(block, dbrequest::listGroups))));
+}
 void listLogins(DbTransaction& block) { returnAdminEntries(block, readLogins(block)); }
 
-void confirmAndDropUser(DbTransaction& block) { confirmAndDrop(block, entryToDrop(block), DriverMessage::confirmUserDrop, dropUser); }
+void confirmAndDropUser(DbTransaction& block) {
+  confirmAndDrop(block, entryToDrop(block, dbrequest::dropUser), DriverMessage::confirmUserDrop, dropUser);
+}
 
 void confirmAndDropGroup(DbTransaction& block) {
-  confirmAndDrop(block, entryToDrop(block), DriverMessage::confirmGroupDrop, emptyAndDropGroup);
+  confirmAndDrop(block, entryToDrop(block, dbrequest::dropGroup), DriverMessage::confirmGroupDrop, emptyAndDropGroup);
 }
 
 void confirmAndDropLogin(DbTransaction& block) {
-  const auto login = block.arg2 ? std::optional(DbAdminEntry{adminTextArgument(block)}) : std::nullopt;
+  const char* const name = argumentOf(block, dbrequest::dropLogin);
+  const auto login = name ? std::optional(DbAdminEntry{name}) : std::nullopt;
   confirmAndDrop(block, login, DriverMessage::confirmLoginDrop,
                  [](DbTransaction& request, const DbAdminEntry& entry) { return dropLogin(request, entry.name); });
 }

@@ -148,11 +148,13 @@ class CommandSecurityDialog : public SecurityDialog {
 }  // namespace
 
 void tableSecurityDialog(DbTransaction& block) {
-  runDialog(MSS_DIALOG_TABLESECURITY, platform::Window(block.arg2), dialogProc<TableSecurityDialog>, &block);
+  runDialog(MSS_DIALOG_TABLESECURITY, platform::Window(argumentOf(block, dbrequest::tableSecurityDialog)), dialogProc<TableSecurityDialog>,
+            &block);
 }
 
 void commandSecurityDialog(DbTransaction& block) {
-  runDialog(MSS_DIALOG_COMMANDSECURITY, platform::Window(block.arg2), dialogProc<CommandSecurityDialog>, &block);
+  runDialog(MSS_DIALOG_COMMANDSECURITY, platform::Window(argumentOf(block, dbrequest::commandSecurityDialog)),
+            dialogProc<CommandSecurityDialog>, &block);
 }
 
 }  // namespace mss

@@ -25,7 +25,8 @@ namespace {
 
 // Returns the record of the running request. A host that starts one of the dialogs itself may have none.
 DbPainterConnect connectRequestOf(const DbTransaction& block) {
-  return block.arg2 ? *reinterpret_cast<const DbPainterConnect*>(block.arg2) : DbPainterConnect();
+  const DbPainterConnect* const request = argumentOf(block, dbrequest::interactiveConnect);
+  return request ? *request : DbPainterConnect();
 }
 
 // Shows the block's failure, if it has one, and clears it. Returns whether there was one.
@@ -163,7 +164,7 @@ class ChangeDatabaseDialog : public SignInDialog {
 }  // namespace
 
 void interactiveConnect(DbTransaction& block) {
-  if (!requiredArgument<DbPainterConnect>(block, block.arg2)) return;
+  if (!requiredArgument(block, dbrequest::interactiveConnect)) return;
 
   const DbPainterConnect request = connectRequestOf(block);
   const platform::Window parent(request.parent);
@@ -183,7 +184,7 @@ void interactiveConnect(DbTransaction& block) {
 }
 
 void administrationMenu(DbTransaction& block) {
-  auto* const menu = requiredArgument<platform::Menu>(block, block.arg1);
+  auto* const menu = requiredArgument(block, dbrequest::administrationMenu);
   if (!menu) return;
 
   // Each entry goes to the top, and its command is also the id of its text. Any user may own tables and grant rights on them.

@@ -221,7 +221,7 @@ bool readColumnAttributes(DbTransaction& block, const DbTableInfo& table, DbColu
 }
 
 void saveAttributes(DbTransaction& block) {
-  const auto* table = requiredArgument<const DbTableInfo>(block, block.arg2);
+  const auto* table = requiredArgument(block, dbrequest::saveAttributes);
   if (!table) return;
 
   const std::string findTable = "SELECT kqt_tid FROM " + attributeTableName(block, tableAttributesTable) + " WHERE ";
@@ -235,7 +235,7 @@ void saveAttributes(DbTransaction& block) {
 }
 
 void deleteAttributes(DbTransaction& block) {
-  const auto* table = requiredArgument<const DbTableInfo>(block, block.arg2);
+  const auto* table = requiredArgument(block, dbrequest::deleteAttributes);
   if (!table) return;
 
   const std::string statements[] = {

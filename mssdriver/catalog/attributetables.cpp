@@ -178,11 +178,12 @@ void ensureAttributeTables(DbTransaction& block) {
 }
 
 void isAttributeTable(DbTransaction& block) {
-  if (const auto* table = requiredArgument<const char>(block, block.arg2)) block.result = namesAttributeTable(table);
+  if (const auto* table = requiredArgument(block, dbrequest::isAttributeTable)) block.result = namesAttributeTable(table);
 }
 
 void isAttributeColumn(DbTransaction& block) {
-  if (const auto* column = requiredArgument<const char>(block, block.arg2)) block.result = namesAttributeColumn(block.argText, column);
+  if (const auto* column = requiredArgument(block, dbrequest::isAttributeColumn))
+    block.result = namesAttributeColumn(block.argText, column);
 }
 
 }  // namespace mss

@@ -85,7 +85,7 @@ void listEditStyles(DbTransaction& block) {
 }
 
 void saveEditStyle(DbTransaction& block) {
-  auto* rows = requiredArgument<std::vector<DbCatalogEntry>>(block, block.arg2);
+  auto* rows = requiredArgument(block, dbrequest::saveEditStyle);
   if (!rows) return;
 
   const std::string table = attributeTableName(block, editStylesTable);

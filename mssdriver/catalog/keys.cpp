@@ -79,13 +79,13 @@ bool isClusteredIndex(DbTransaction& block, const std::string& name) {
 }  // namespace
 
 void hasPrimaryKey(DbTransaction& block) {
-  const auto* table = requiredArgument<const DbTableInfo>(block, block.arg2);
+  const auto* table = requiredArgument(block, dbrequest::hasPrimaryKey);
   if (table) block.result = !primaryKeyRows(block, table->name, table->owner).empty();
 }
 
 void primaryKey(DbTransaction& block) {
   enum Column { columnName = 4, constraintName = 6 };
-  const auto* columns = requiredArgument<const std::vector<DbColumnInfo>>(block, block.arg3);
+  const auto* columns = requiredArgument(block, dbrequest::primaryKey);
   if (!columns) return;
 
   const std::vector<Record> records = primaryKeyRows(block, block.argText, requestedOwner(block));
@@ -100,8 +100,8 @@ void primaryKey(DbTransaction& block) {
 }
 
 void listForeignKeys(DbTransaction& block) {
-  const auto* columns = requiredArgument<const std::vector<DbColumnInfo>>(block, block.arg3);
-  if (!columns) return;
+  const auto [columns, table] = argumentsOf(block, dbrequest::listForeignKeys);
+  if (!requireArgument(block, columns)) return;
 
   std::vector<DbForeignKeyInfo> keys;
   for (const Record& record : foreignKeyRows(block, "fk")) {
@@ -110,7 +110,7 @@ void listForeignKeys(DbTransaction& block) {
                       .owner = mbcs::lower(requestedOwner(block)),
                       .referencedTable = mbcs::lower(record.text(referencedTable)),
                       .referencedOwner = record.text(referencedOwner),
-                      .table = reinterpret_cast<const DbTableInfo*>(block.arg2)});
+                      .table = table});
     }
     appendColumnPosition(keys.back().columns, *columns, record.text(referencingColumn));
   }

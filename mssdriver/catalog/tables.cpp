@@ -229,10 +229,9 @@ void listTablesWithAttributes(DbTransaction& block) {
 }
 
 void listColumns(DbTransaction& block) {
-  auto* table = requiredArgument<DbTableInfo>(block, block.arg2);
-  if (!table) return;
+  const auto [table, wantsDetails] = argumentsOf(block, dbrequest::listColumns);
+  if (!requireArgument(block, table)) return;
 
-  const bool wantsDetails = block.arg1 != 0;
   if (wantsDetails && !block.noCatalog) {
     table->attributesRead = true;
     if (!readTableAttributes(block, *table)) return;
@@ -243,7 +242,7 @@ void listColumns(DbTransaction& block) {
 }
 
 void lookUpColumn(DbTransaction& block) {
-  const auto* given = requiredArgument<const DbColumnInfo>(block, block.arg2);
+  const auto* given = requiredArgument(block, dbrequest::lookUpColumn);
   if (!given) return;
 
   DbColumnInfo column = *given;
@@ -254,7 +253,7 @@ void lookUpColumn(DbTransaction& block) {
 }
 
 void listIndexes(DbTransaction& block) {
-  const auto* table = requiredArgument<const DbTableInfo>(block, block.arg2);
+  const auto* table = requiredArgument(block, dbrequest::listIndexes);
   if (!table) return;
 
   auto indexes = readAllIndexes(block, *table, OnFailure::report);

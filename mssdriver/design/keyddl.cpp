@@ -16,12 +16,12 @@
 namespace mss {
 namespace {
 
-using ForeignKeys = std::vector<DbForeignKeyInfo>;
+using dbrequest::ForeignKeys;
 
 // ---- Checks of the host's records; each makes the request fail if it returns false or null ----
 
 const DbTableInfo* tableWithIndex(DbTransaction& block) {
-  const auto* table = requiredArgument<const DbTableInfo>(block, block.arg2);
+  const auto* table = requiredArgument(block, dbrequest::createIndex);
   if (!table || !table->indexes.empty()) return table;
 
   fail(block, "The record of table " + table->name + " has no index.");
@@ -116,7 +116,7 @@ void dropIndex(DbTransaction& block) {
 }
 
 void appendPrimaryKey(DbTransaction& block) {
-  const auto* key = requiredArgument<const DbPrimaryKeyInfo>(block, block.arg2);
+  const auto* key = requiredArgument(block, dbrequest::appendPrimaryKey);
   if (!key || !checkKey(block, *key)) return;
 
   const auto kept = takeKeptCreateTable(block);
@@ -125,8 +125,7 @@ void appendPrimaryKey(DbTransaction& block) {
 }
 
 void replacePrimaryKey(DbTransaction& block) {
-  const auto* newKey = reinterpret_cast<const DbPrimaryKeyInfo*>(block.arg2);
-  const auto* oldKey = reinterpret_cast<const DbPrimaryKeyInfo*>(block.arg5);
+  const auto [newKey, oldKey] = argumentsOf(block, dbrequest::replacePrimaryKey);
 
   std::vector<std::string> statements;
   if (oldKey) {
@@ -141,7 +140,7 @@ void replacePrimaryKey(DbTransaction& block) {
 }
 
 void appendForeignKeys(DbTransaction& block) {
-  const auto* keys = requiredArgument<const ForeignKeys>(block, block.arg2);
+  const auto* keys = requiredArgument(block, dbrequest::appendForeignKeys);
   if (!keys || !checkKeys(block, *keys)) return;
 
   const auto kept = takeKeptCreateTable(block);
@@ -154,9 +153,10 @@ void appendForeignKeys(DbTransaction& block) {
 
 // A table without foreign keys has no list of them, so either argument may be 0.
 void replaceForeignKeys(DbTransaction& block) {
+  const auto [newList, oldList] = argumentsOf(block, dbrequest::replaceForeignKeys);
   ForeignKeys none;
-  ForeignKeys& newKeys = block.arg2 ? *reinterpret_cast<ForeignKeys*>(block.arg2) : none;
-  const ForeignKeys& oldKeys = block.arg5 ? *reinterpret_cast<const ForeignKeys*>(block.arg5) : none;
+  ForeignKeys& newKeys = newList ? *newList : none;
+  const ForeignKeys& oldKeys = oldList ? *oldList : none;
   if (!checkKeys(block, newKeys) || !checkKeys(block, oldKeys)) return;
 
   std::vector<std::string> statements;

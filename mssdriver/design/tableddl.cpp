@@ -49,7 +49,7 @@ std::optional<std::vector<std::string>> defaultConstraintsOf(DbTransaction& bloc
 }  // namespace
 
 void createTable(DbTransaction& block) {
-  auto* table = requiredArgument<DbTableInfo>(block, block.arg2);
+  auto* table = requiredArgument(block, dbrequest::createTable);
   if (!table) return;
 
   // Without a connection the columns may come from another kind of database, whose type codes mean nothing here.
@@ -60,22 +60,22 @@ void createTable(DbTransaction& block) {
 }
 
 void addColumns(DbTransaction& block) {
-  const auto* table = requiredArgument<const DbTableInfo>(block, block.arg2);
+  const auto* table = requiredArgument(block, dbrequest::addColumns);
   if (table) submit(block, "ALTER TABLE " + ownerAndName(*table) + "   ADD \n" + columnDefinitions(*table, "") + "\n");
 }
 
 void dropTable(DbTransaction& block) {
-  const auto* table = requiredArgument<const DbTableInfo>(block, block.arg2);
+  const auto* table = requiredArgument(block, dbrequest::dropTable);
   if (table) submit(block, (table->view ? "DROP VIEW " : "DROP TABLE ") + ownerAndName(*table));
 }
 
 void renameTable(DbTransaction& block) {
-  const auto* table = requiredArgument<const DbTableInfo>(block, block.arg2);
+  const auto* table = requiredArgument(block, dbrequest::renameTable);
   if (table) submit(block, "EXECUTE sp_rename " + designName(table->formerName) + ", " + designName(table->name));
 }
 
 void renameColumn(DbTransaction& block) {
-  const auto* table = requiredArgument<const DbTableInfo>(block, block.arg2);
+  const auto* table = requiredArgument(block, dbrequest::renameColumn);
   if (!table) return;
 
   std::vector<std::string> statements;
@@ -86,7 +86,7 @@ void renameColumn(DbTransaction& block) {
 }
 
 void replaceDefaults(DbTransaction& block) {
-  const auto* table = requiredArgument<const DbTableInfo>(block, block.arg2);
+  const auto* table = requiredArgument(block, dbrequest::replaceDefaults);
   if (!table) return;
 
   std::vector<std::string> statements;

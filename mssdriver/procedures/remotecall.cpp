@@ -191,9 +191,7 @@ NextResult runProcedure(DbTransaction& block, std::string_view name, std::span<c
 }  // namespace
 
 void callProcedure(DbTransaction& block) {
-  auto* const list = reinterpret_cast<std::vector<DbProcArg>*>(block.arg2);
-  const auto* const name = reinterpret_cast<const char*>(block.arg3);
-  auto* const status = reinterpret_cast<DbProcArg*>(block.arg4);
+  const auto [list, name, status] = argumentsOf(block, dbrequest::callProcedure);
   const std::span<DbProcArg> arguments = list ? std::span(*list) : std::span<DbProcArg>();
   block.result = 1;
   if (!name) return fail(block, "The request to call a procedure names no procedure.");

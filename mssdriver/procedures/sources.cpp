@@ -30,12 +30,6 @@ std::string rowsOfProcedure(const DbProcInfo& procedure) {
 
 std::string_view databaseOf(const DbProcInfo& procedure) { return procedure.fromMaster ? "master" : ""; }
 
-// Makes the request fail and returns null if it names no procedure.
-DbProcInfo* requestedProcedure(DbTransaction& block) {
-  if (!block.arg2) fail(block, "The request names no procedure.");
-  return reinterpret_cast<DbProcInfo*>(block.arg2);
-}
-
 // The server stores a text in pieces. Returns nullopt if they cannot be read.
 std::optional<std::string> readSourceText(DbTransaction& block, const std::string& condition, OnFailure onFailure) {
   const auto pieces = query(block, "select text from dbo.syscomments where " + condition + " order by colid", onFailure);
@@ -148,7 +142,7 @@ std::optional<std::string> readPlan(DbTransaction& block, std::string_view sql) 
 
 void describeProcedure(DbTransaction& block) {
   block.description = nullptr;
-  DbProcInfo* const procedure = requestedProcedure(block);
+  DbProcInfo* const procedure = requiredArgument(block, dbrequest::describeProcedure);
   if (!procedure) return;
   const InDatabase inDatabase(block, databaseOf(*procedure));
   if (!inDatabase) return;
@@ -171,7 +165,7 @@ void describeProcedure(DbTransaction& block) {
 }
 
 void procedureSource(DbTransaction& block) {
-  const DbProcInfo* const procedure = requestedProcedure(block);
+  const DbProcInfo* const procedure = requiredArgument(block, dbrequest::procedureSource);
   if (!procedure) return;
   const InDatabase inDatabase(block, databaseOf(*procedure));
   if (!inDatabase) return;
@@ -204,7 +198,7 @@ void listPlan(DbTransaction& block) {
 }
 
 void outerJoinCondition(DbTransaction& block) {
-  const auto* const join = reinterpret_cast<const DbOuterJoin*>(block.arg2);
+  const DbOuterJoin* const join = argumentOf(block, dbrequest::outerJoinCondition);
   if (!join) return fail(block, "The request for an outer join has no condition to write.");
 
   if (!dialectOf(block).hasOuterJoinOperators) return returnText(block, "");

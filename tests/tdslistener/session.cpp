@@ -187,7 +187,10 @@ void Session::answerLogin(std::string_view login) {
 void Session::answerBatch(const std::string& sql) {
   log("batch", sql);
   run(joinContinuedLines(sql), done);
-  if (contains(sql, options_.faults.rivalAfter)) runRivalStatement();
+  mustRunRival_ |= contains(sql, options_.faults.rivalAfter);
+
+  // Until the transaction has ended, the rival would wait for it.
+  if (mustRunRival_ && process_->transactionCount() == 0) runRivalStatement();
 }
 
 void Session::run(std::string_view sql, Token doneToken) {
@@ -196,6 +199,7 @@ void Session::run(std::string_view sql, Token doneToken) {
 }
 
 void Session::runRivalStatement() {
+  mustRunRival_ = false;
   if (!rival_) rival_ = DbProcess::open({.integrated = true}, options_.server);
   rival_->command(options_.faults.rivalStatement);
   rival_->execute();

@@ -24,7 +24,7 @@ struct Faults {
   // Ends the connection after so many rows of a result.
   long dropAtRow = 0;
 
-  // After each statement that contains the first text, another user runs the second one.
+  // After each statement that contains the first text, another user runs the second one, as soon as the client's transaction allows it.
   std::string rivalAfter{};
   std::string rivalStatement{};
 };
@@ -97,6 +97,7 @@ class Session {
   ReplyWriter reply_;
   std::unique_ptr<platform::sqlserver::DbProcess> process_;
   std::unique_ptr<platform::sqlserver::DbProcess> rival_;
+  bool mustRunRival_ = false;
   bool isCancelled_ = false;
   bool dropsReply_ = false;
 

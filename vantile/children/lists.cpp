@@ -1,6 +1,5 @@
 #include "vantile/children/lists.h"
 
-#include <algorithm>
 #include <cstddef>
 #include <functional>
 #include <memory>

@@ -81,7 +81,7 @@ BatchText readBatchText(std::string_view sql) {
   batch.changesNoExecute = contains({"noexec"});
   batch.changesLanguage = contains({"language"});
   batch.definesModule = definesModule(tokens);
-  batch.standsAlone = batch.definesModule || contains({"showplan_text", "showplan_all", "showplan_xml"});
+  batch.standsAlone = batch.definesModule || beginsWithName(tokens[0]) || contains({"showplan_text", "showplan_all", "showplan_xml"});
   if (batch.definesModule) return batch;
 
   batch.callsProcedures = contains({"exec", "execute"}) || beginsWithName(tokens[0]);

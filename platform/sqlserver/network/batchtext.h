@@ -51,7 +51,7 @@ struct BatchText {
   // True if the batch defines a procedure or the like.
   bool definesModule = false;
 
-  // True if no other statement can precede or follow in the batch, as with such a definition and with SET SHOWPLAN_TEXT.
+  // True if no other statement can precede in the batch, as with such a definition, with SET SHOWPLAN_TEXT and with a call without EXECUTE.
   bool standsAlone = false;
 };
 

@@ -25,11 +25,10 @@ std::optional<Target> findTarget(const NetworkSession& session, DbProcess* owner
   NetworkResults results(session.wire(), owner);
   const std::string describe = "select " + place.column + " from " + place.table + " where 1 = 0";
   const std::string count = " select count(*) from " + place.table + " " + place.where;
-  if (!results.start(describe + count, {.onlyReads = true}) || results.next() != Results::resultFound)
-    return results.finish(), std::nullopt;
+  if (!results.start(describe + count, {.onlyReads = true}) || results.next() != Results::resultFound) return std::nullopt;
 
   Target target{.isText = results.columns()[0].token == textToken};
-  if (results.next() != Results::resultFound || results.nextRow() != Row::rowRead) return results.finish(), std::nullopt;
+  if (results.next() != Results::resultFound || results.nextRow() != Row::rowRead) return std::nullopt;
   target.rowCount = int(std::get<std::int64_t>(results.value(1)));
   return results.finish() ? std::optional(target) : std::nullopt;
 }
@@ -39,7 +38,7 @@ std::optional<Target> findTarget(const NetworkSession& session, DbProcess* owner
 // A text is written as a constant, in which every character arrives but 0. An image would be four times as long in that form.
 Row writeLargeValue(NetworkSession& session, DbProcess* owner, const LargeValuePlace& original, std::string_view bytes) {
   const bool knowsUnicode = session.knowsUnicode();
-  const LargeValuePlace place{original.table, original.column, protectLiterals(original.where, knowsUnicode)};
+  const LargeValuePlace place{original.table, original.column, session.prepareStatement(original.where)};
   const std::optional<Target> target = findTarget(session, owner, place);
   if (!target) return Row::rowFailed;
   if (target->rowCount == 0) return Row::noMoreRows;

@@ -4,6 +4,7 @@
 
 // sybfront.h has to come first.
 #include <sybdb.h>
+#include <syberror.h>
 #include <sybfront.h>
 
 namespace platform::sqlserver {

@@ -88,7 +88,7 @@ void reportFailure(const LoginReport& report, const std::string& server) {
 
   bool hasServerMessage = false;
   for (const auto& message : report.messages) {
-    if (message.severity <= 10) continue;
+    if (message.severity <= maxInformationSeverity) continue;
     reportServerMessage(nullptr, message.number, /*state=*/1, message.severity, CodePage::active().fromUtf8(message.text));
     hasServerMessage = true;
   }
@@ -107,8 +107,9 @@ void reportFailure(const LoginReport& report, const std::string& server) {
 
 std::shared_ptr<Wire> Wire::open(const Login& login, const std::string& server) {
   if (!loadSybDb()) {
-    reportError(nullptr, ServerError(ErrorCode::cannotOpenConnection, {"To reach the server '" + server +
-                                                                       "', install the package libsybdb5 (FreeTDS). It is missing here."}));
+    const std::string text =
+        "The package libsybdb5 is needed to reach the server '" + server + "'. There is no folder '" + folderOf(server) + "' either.";
+    reportError(nullptr, ServerError(ErrorCode::cannotOpenConnection, {text}));
     return nullptr;
   }
   sybDb().dbmsghandle(onMessage);

@@ -8,7 +8,6 @@
 #include <vector>
 
 #include "platform/sqlserver/handlers.h"
-#include "platform/sqlserver/network/literals.h"
 #include "platform/sqlserver/network/remotecall.h"
 #include "platform/sqlserver/network/results.h"
 #include "platform/text/codepage.h"
@@ -48,7 +47,8 @@ int numberFor(Key key, const std::pair<Key, Number> (&table)[size]) {
 
 class ApiCursor final : public ServerCursor {
  public:
-  ApiCursor(const NetworkSession& session, DbProcess* owner) : wire_(session.wire()), results_(wire_, owner) {}
+  ApiCursor(std::shared_ptr<NetworkSession> session, DbProcess* owner)
+      : session_(std::move(session)), wire_(session_->wire()), results_(wire_, owner) {}
   ~ApiCursor() override;
 
   bool open(const std::string& select, const CursorOptions& options);
@@ -65,6 +65,7 @@ class ApiCursor final : public ServerCursor {
   bool change(ChangeOption option, std::string_view statement);
   bool isDeletedRow() const;
 
+  std::shared_ptr<NetworkSession> session_;
   std::shared_ptr<Wire> wire_;
   NetworkResults results_;
   int handle_ = 0;
@@ -89,7 +90,7 @@ bool ApiCursor::open(const std::string& select, const CursorOptions& options) {
   call.addOutput(numberFor(options.scroll, scrollOptions));
   call.addOutput(numberFor(options.lock, lockOptions));
   call.addOutput(0);
-  if (!results_.start(call)) return results_.finish(), false;
+  if (!results_.start(call)) return false;
 
   if (results_.next() == Results::resultFound) columns_ = results_.columns();
   if (!results_.finish()) return false;
@@ -120,7 +121,7 @@ Row ApiCursor::fetch(Fetch direction, long offset) {
     call.add(numberFor(direction, fetchTypes));
     call.add(int(offset));
     call.add(/*rows=*/1);
-    if (!results_.start(call) || results_.next() != Results::resultFound) return results_.finish(), Row::rowFailed;
+    if (!results_.start(call) || results_.next() != Results::resultFound) return Row::rowFailed;
 
     for (const auto& [column, type] : bindings_) results_.bind(column, type);
     const Row row = results_.nextRow();
@@ -134,13 +135,14 @@ Row ApiCursor::fetch(Fetch direction, long offset) {
 }
 
 bool ApiCursor::change(ChangeOption option, std::string_view statement) {
+  const std::string prepared = session_->prepareStatement(CodePage::active().toUtf8(statement));
   wire_->take(results_);
   RemoteCall call(*wire_, "sp_cursor");
   call.add(handle_);
   call.add(option);
   call.add(/*row=*/1);
   call.addText("");  // The table, which the cursor knows.
-  if (!statement.empty()) call.addText(CodePage::active().toUtf8(statement));
+  if (!prepared.empty()) call.addText(prepared);
   return results_.start(call) && results_.finish();
 }
 
@@ -173,7 +175,7 @@ class MemoryCursor final : public ServerCursor {
 
 bool MemoryCursor::open(NetworkSession& session, const std::string& select) {
   NetworkResults results(session.wire(), owner_);
-  bool isFound = results.start(session.withWholeTexts(protectLiterals(select, session.knowsUnicode())), {.onlyReads = true});
+  bool isFound = results.start(session.withWholeTexts(session.prepareStatement(select)), {.onlyReads = true});
   while (isFound && results.columns().empty()) isFound = results.next() == Results::resultFound;
   columns_ = results.columns();
   while (isFound && results.nextRow() == Row::rowRead) {
@@ -208,8 +210,8 @@ std::unique_ptr<ServerCursor> openNetworkCursor(const std::shared_ptr<NetworkSes
     auto cursor = std::make_unique<MemoryCursor>(owner);
     return cursor->open(*session, select) ? std::move(cursor) : nullptr;
   }
-  auto cursor = std::make_unique<ApiCursor>(*session, owner);
-  return cursor->open(protectLiterals(select, session->knowsUnicode()), options) ? std::move(cursor) : nullptr;
+  auto cursor = std::make_unique<ApiCursor>(session, owner);
+  return cursor->open(session->prepareStatement(select), options) ? std::move(cursor) : nullptr;
 }
 
 }  // namespace platform::sqlserver

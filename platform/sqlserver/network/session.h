@@ -24,6 +24,9 @@ class NetworkSession {
   // Returns the batch as it has to be sent: with constants that lose nothing and with the settings that its text needs.
   std::string prepareBatch(const std::string& sql, const BatchText& text);
 
+  // Does the same for a part of a statement, or for one that is sent by a remote call.
+  std::string prepareStatement(const std::string& sql) { return prepareBatch(sql, {.standsAlone = true}); }
+
   // Returns a query that reads text and image values whole, whatever SET TEXTSIZE says, and leaves that setting as it is.
   std::string withWholeTexts(const std::string& select) const;
 

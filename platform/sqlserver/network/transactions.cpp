@@ -34,8 +34,8 @@ void Transactions::setLevel(int level) {
   isInDoubt_ = false;
   if (level > 0 && level_ == 0) begin("");
   if (level == 0 && level_ > 0) {
-    // A COMMIT that fails ends in a rollback. If the batch had other statements, the failure may have come after the COMMIT. A procedure can
-    // do either, so its changes must not be taken for saved.
+    // A COMMIT that fails ends in a rollback. If the batch had other statements, the failure may have come after the COMMIT. A procedure
+    // can do either, so its changes must not be taken for saved.
     const bool mayHaveCommitted = batch.callsProcedures || (hasStep(batch, Kind::commit) && !(hasFailed && batch.isSingleStep));
     const bool hasAskedForEnd = endsTransaction(batch) && !batch.isSingleStep;
     hasLostChanges_ = hasFailed && !hasAskedForEnd;

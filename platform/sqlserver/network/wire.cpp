@@ -19,9 +19,6 @@ namespace {
 
 constexpr std::chrono::milliseconds waitInterval(100);
 
-// Messages up to this severity are no errors.
-constexpr int maxInformationSeverity = 10;
-
 // After these the connection cannot be used any more, which Wire reports in its own words.
 constexpr int lossErrors[] = {SYBEREAD, SYBEWRIT, SYBESEOF, SYBEDDNE, SYBEBTOK, SYBETIME, SYBEATTNACK};
 
@@ -98,7 +95,9 @@ bool Wire::stopsWaiting() {
 }
 
 // If a COMMIT were cancelled, nobody could tell whether it had taken effect.
-bool Wire::mustStop() const { return client_ && client_->keepWaiting && !transactions_.isCommitting() && !client_->keepWaiting(); }
+bool Wire::mustStop() const {
+  return client_ && client_->keepWaiting && !isStopped_ && !transactions_.isCommitting() && !client_->keepWaiting();
+}
 
 // The library calls this once a second while it waits for the rest of a result. It sends the cancel itself once it has returned here, and
 // then reads on until the server has confirmed it.
@@ -169,7 +168,8 @@ void Wire::receiveMessage(int number, int state, int severity, std::string_view 
 }
 
 void Wire::receiveError(int severity, int number, std::string_view text) {
-  hasError_ = true;
+  // A character or a number that had to be replaced does not end the rows.
+  if (severity > EXCONVERSION) hasError_ = true;
   const bool isLoss = std::ranges::count(lossErrors, number) > 0;
   if (isLoss || !client_ || !client_->process) return;
 

@@ -9,10 +9,14 @@
 #include <string_view>
 #include <utility>
 
+#include "platform/sqlserver/dblib.h"
 #include "platform/sqlserver/network/library.h"
 #include "platform/sqlserver/network/transactions.h"
 
 namespace platform::sqlserver {
+
+// Messages of the server up to this severity are no errors.
+constexpr int maxInformationSeverity = 10;
 
 // Whoever sends a batch and reads its results.
 class WireClient {

@@ -40,9 +40,9 @@ TestClient::TestClient(std::string_view database, DbProcess* joined) {
   process_->use(database);
 }
 
-TestClient::TestClient(const Login& login, std::string_view database) {
+TestClient::TestClient(const Login& login, std::string_view database, std::string_view server) {
   installHandlers();
-  process_ = DbProcess::open(login, "(local)");
+  process_ = DbProcess::open(login, server);
   EXPECT_TRUE(process_ && process_->use(database)) << lastMessageText;
 }
 

@@ -20,8 +20,8 @@ class TestClient {
   // Logs in and uses `database`, which is created if it does not exist. With `joined`, it enters that connection's session instead.
   explicit TestClient(std::string_view database = "sales", DbProcess* joined = nullptr);
 
-  // Logs in as somebody else than the administrator, and uses an existing database.
-  TestClient(const Login& login, std::string_view database);
+  // Logs in as somebody else than the administrator or to another server, and uses an existing database.
+  TestClient(const Login& login, std::string_view database, std::string_view server = "(local)");
 
   // Results are separated by " ; ", rows by ", " and values by "|". A result without columns is its row count in parentheses, like
   // "(1)", and an error is its number after an exclamation mark, like "!208".

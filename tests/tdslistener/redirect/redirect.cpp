@@ -1,5 +1,6 @@
 // This library makes existing tests and programs reach their embedded servers through the network. Name it in LD_PRELOAD: its
-// DbProcess::open then takes the place of the runtime's, starts a listener in front of the server, and connects to that.
+// DbProcess::open then takes the place of the runtime's, starts a listener in front of the server, and connects to that. If KQLISTENER_LOG
+// names a file, the listener writes to it what clients send.
 
 #include <dlfcn.h>
 
@@ -42,7 +43,11 @@ const TestListener& listenerFor(const std::string& server) {
   static std::map<std::string, std::unique_ptr<TestListener>> listeners;
   const std::string codePage = std::to_string(activeCodePage());
   std::unique_ptr<TestListener>& listener = listeners[std::getenv("VANTILE_DATA") + ("\n" + server + "\n" + codePage)];
-  if (!listener) listener = std::make_unique<TestListener>(server, std::vector<std::string>{"--code-page", codePage});
+  if (listener) return *listener;
+
+  std::vector<std::string> options{"--code-page", codePage};
+  if (const char* const logFile = std::getenv("KQLISTENER_LOG")) options.insert(options.end(), {"--log", logFile});
+  listener = std::make_unique<TestListener>(server, options);
   return *listener;
 }
 

@@ -163,9 +163,11 @@ Param printRows(VnInstance& vantile) { return acceptTypedTextInAllWindows(vantil
 // Neither of the next two actions counts as a modification of the definition.
 Param togglePreview(VnInstance& vantile) {
   if (!platform::Printer::defaultPrinter()) return 0;
-  if (!acceptTypedTextInAllWindows(vantile)) return VNE_FAILED;
 
-  switchPreview(vantile, !isInPreview(vantile));
+  const bool isEntering = !isInPreview(vantile);
+  if (isEntering && !acceptTypedTextInAllWindows(vantile)) return VNE_FAILED;
+
+  switchPreview(vantile, isEntering);
   refresh(vantile, Effects::device);
   return 0;
 }

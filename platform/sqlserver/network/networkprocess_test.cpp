@@ -1,0 +1,103 @@
+// Tests the client for servers on the network against the embedded server behind a test listener.
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "platform/sqlserver/testing/testclient.h"
+#include "platform/sqlserver/testing/testlistener.h"
+
+namespace platform::sqlserver {
+namespace {
+
+struct NetworkServer : testing::Test {
+  TestClient embedded;
+  TestListener listener;
+  TestClient client{listener.administrator(), "sales", listener.address()};
+};
+
+TEST_F(NetworkServer, ReadsTheTypesOfNewerServers) {
+  const std::string longText = repeated("0123456789", 1000);
+  client.expect({
+      {"select '2024-05-06' [a:date], '0:20:30.1234567' [a:time], '2024-05-06 10:20:30.1234567' [a:datetime2]",
+       "May  6 2024 12:00AM|Jan  1 1900 12:20AM|May  6 2024 10:20AM"},
+      {"select 9223372036854775807 [a:bigint], '6F9619FF-8B86-D011-B42D-00C04FC964FF' [a:uniqueidentifier], '<a/>' [a:xml]",
+       "9223372036854775807|6F9619FF-8B86-D011-B42D-00C04FC964FF|<a/>"},
+      {"select 'it''s \xE9' [a:nvarchar], '" + longText + "' [a:varchar(max)], 'x\xE9' [a:nvarchar(max)], 0x0102 [a:varbinary(max)]",
+       "it's \xE9|" + longText + "|x\xE9|0102"},
+      {"select '' [a:varchar(max)], '' [a:nvarchar], null [a:nvarchar(max)], convert(decimal(38,4), "
+       "'-1234567890123456789012345678901234.5')",
+       "||null|-1234567890123456789012345678901234.5000"},
+  });
+}
+
+TEST_F(NetworkServer, PendingRowsSurviveTheOtherUsesOfTheirConnection) {
+  client.expect({{"create table docs (id int primary key, body text null) insert docs values (1, 'a') insert docs values (2, 'b')",
+                  "(-1) ; (1) ; (1)"},
+                 {"begin tran", "(-1)"}});
+  DbProcess& process = client.process();
+  process.command("select id from docs order by id select 'end'");
+  ASSERT_TRUE(process.execute() && process.results() == resultFound && process.nextRow() == rowRead);
+
+  TestClient sibling("sales", &process);
+  sibling.expect({{"update docs set body = 'c' where id = 2", "(1)"}, {"select @@trancount", "1"}});
+  EXPECT_EQ(process.writeLargeValue({"docs", "body", "where id = 1"}, "it's\\\n long"), rowRead);
+  const auto cursor = process.openCursor("select id, body from docs order by id", {});
+  ASSERT_TRUE(cursor && cursor->fetch(Fetch::last) == rowRead);
+  EXPECT_TRUE(cursor->update("update docs set body = 'd'")) << TestClient::lastMessage();
+
+  EXPECT_TRUE(process.nextRow() == rowRead && std::get<std::int64_t>(process.value(1)) == 2);
+  EXPECT_TRUE(process.nextRow() == noMoreRows && process.results() == resultFound && process.nextRow() == rowRead);
+  EXPECT_EQ(std::get<std::string>(process.value(1)), "end");
+  EXPECT_EQ(process.results(), noMoreResults);
+  client.expect({{"select id, body from docs order by id", "1|it's\\\n long, 2|d"}, {"rollback tran", "(-1)"}});
+  embedded.expect({{"select id, body from docs order by id", "1|a, 2|b"}});
+}
+
+// The first query sends enough rows for the client to begin reading. Each of the last ones would run for hours.
+TEST_F(NetworkServer, EndedWaitLeavesTheConnectionUsable) {
+  client.run("create table w (a int) insert w values (1)");
+  for (int i = 0; i < 7; i++) client.run("insert w select a from w");
+  for (const std::string begin : {"", "select a.a from w a, w b "}) {
+    client.run("begin tran insert w values (2)");
+    client.process().setWait([] { return false; });
+    client.process().command(begin + "update w set a = (select count(*) from w a, w b, w c, w d, w e, w f)");
+    client.process().execute();
+    while (client.process().results() != noMoreResults) {
+      while (client.process().nextRow() == rowRead) continue;
+    }
+    EXPECT_EQ(TestClient::lastMessage(), "The statement has timed out.");
+    client.process().setWait(nullptr);
+    EXPECT_TRUE(client.process().hasLostChanges());
+    EXPECT_EQ(client.process().transactionCount(), 0);
+    client.expect({{"select count(*) from w", "128"}});
+  }
+}
+
+TEST_F(NetworkServer, CallPassesEmptyAndLongTexts) {
+  client.run("create table notes (id int identity, text text null)");
+  client.run(
+      "create proc note @text text, @id int output, @price decimal(9,2) output as insert notes values (@text) "
+      "select @id = @@identity, @price = @price / 2 return 7");
+  const std::string longText = repeated("'\xE9\\\n", 2000);
+  for (int id = 1; const std::optional<std::string>& text : {std::optional<std::string>(""), {longText}, {}}) {
+    const std::vector<CallArgument> arguments = {
+        text ? CallArgument{*text} : CallArgument{}, {.isOutput = true}, {"12.5", decimalToken, /*scale=*/2, /*isOutput=*/true}};
+    DbProcess& process = client.process();
+    ASSERT_TRUE(process.call("dbo.note", arguments)) << TestClient::lastMessage();
+    while (process.results() != noMoreResults) continue;
+    EXPECT_EQ(process.count(), 1);
+    EXPECT_EQ(process.returnStatus(), 7);
+    ASSERT_TRUE(process.openOutputs() && process.nextRow() == rowRead);
+    EXPECT_EQ(std::get<std::int64_t>(process.value(1)), id);
+    EXPECT_EQ(std::get<std::string>(process.value(2)), "6.25");
+    process.cancel();
+    embedded.expect({{"select text from notes where id = " + std::to_string(id++), text.value_or("null")}});
+  }
+}
+
+}  // namespace
+}  // namespace platform::sqlserver

@@ -1,0 +1,181 @@
+// Retrieve and update on a server that is reached through the network, where connections can break and others write at the same time.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <fstream>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/sqlserver/testing/testlistener.h"
+#include "vantile/rows/database/update.h"
+#include "vantile/rows/testing/employeefixture.h"
+
+namespace vn {
+namespace {
+
+using platform::TransactionOutcome;
+using platform::sqlserver::TestListener;
+
+// The member `database` of the fixture reaches the server directly, and serves as that of another user.
+class Network : public EmployeeFixture {
+ protected:
+  // Starts a listener with these options and connects the Vantile to it.
+  void connect(std::vector<std::string> options = {}, bool autoCommit = false) {
+    options.insert(options.end(), {"--log", messageFile_});
+    listener_ = std::make_unique<TestListener>("(local)", std::move(options));
+    const auto login = listener_->administrator();
+    remote = std::make_unique<Transaction>(Transaction::Settings{.dbms = "MSS",
+                                                                 .serverName = listener_->address(),
+                                                                 .logId = login.user,
+                                                                 .logPass = login.password,
+                                                                 .database = "shop",
+                                                                 .autoCommit = autoCommit});
+    ASSERT_TRUE(remote->connect()) << remote->message();
+    use(*vantile);
+  }
+
+  void use(VnInstance& instance) { connectionOf(instance).ownerTransaction = remote.get(); }
+
+  void TearDown() override { vantile.reset(); }
+
+  // After a connection has been lost, the same object can connect again.
+  void connectAgain() {
+    remote->disconnect();
+    EXPECT_TRUE(remote->connect()) << remote->message();
+    EXPECT_EQ(retrieveAbove(0), 6) << log;
+  }
+
+  // What clients have sent to the listener, one line for each message.
+  std::vector<std::string> messages() const {
+    std::ifstream file(messageFile_);
+    std::vector<std::string> lines;
+    for (std::string line; std::getline(file, line);) lines.push_back(line);
+    return lines;
+  }
+
+  std::unique_ptr<Transaction> remote;
+
+ private:
+  const std::string messageFile_ = std::string(std::getenv("VANTILE_DATA")) + "/messages";
+  std::unique_ptr<TestListener> listener_;
+};
+
+TEST_F(Network, RetrieveNeedsOneRoundTripBesidesItsStatement) {
+  connect();
+  retrieveAll();
+  ASSERT_TRUE(remote->commit());
+  for (const bool isInTransaction : {false, true}) {
+    const std::size_t before = messages().size();
+    retrieveAll();
+    const std::vector<std::string> sent = messages();
+    std::string list;
+    for (std::size_t index = before; index < sent.size(); index++) list += sent[index] + "\n";
+    EXPECT_LE(sent.size() - before, 2u) << list << (isInTransaction ? "in a transaction" : "");
+  }
+}
+
+TEST_F(Network, ServerEndsDuringARetrieve) {
+  connect({"--drop-at-row", "3"});
+  EXPECT_EQ(retrieveAbove(0), VNE_FAILED);
+  EXPECT_NE(log.find("error: "), std::string::npos);
+  EXPECT_EQ(retrieveAbove(4), VNE_FAILED) << "the connection is lost";
+
+  remote->disconnect();
+  EXPECT_TRUE(remote->connect()) << remote->message();
+  EXPECT_EQ(retrieveAbove(4), 2) << log;
+}
+
+TEST_F(Network, ServerEndsDuringAnUpdate) {
+  connect({"--drop-before", "'Lost'"});
+  retrieveAll();
+  storeItem(*vantile, 0, nameColumn, "Saved");
+  storeItem(*vantile, 1, nameColumn, "Lost");
+  EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED);
+  EXPECT_NE(takeLog().find("error: "), std::string::npos);
+  EXPECT_FALSE(remote->commit()) << "the first change is lost, too";
+  EXPECT_EQ(query("select name from emp where id < 3 order by id"), "Ann O'Neil ");
+
+  // Both rows are still modified, and are saved on the next connection.
+  remote->disconnect();
+  EXPECT_TRUE(remote->connect()) << remote->message();
+  storeItem(*vantile, 1, nameColumn, "Found");
+  EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
+  EXPECT_TRUE(remote->commit()) << remote->message();
+  EXPECT_EQ(query("select name from emp where id < 3 order by id"), "Saved Found ");
+}
+
+TEST_F(Network, ServerEndsDuringACommit) {
+  const struct {
+    const char* moment;
+    const char* saved;
+  } cases[] = {{"--drop-before", "Ann "}, {"--drop-after", "Anna "}};
+  for (const auto& [moment, saved] : cases) {
+    connect({moment, "commit tran"});
+    retrieveAll();
+    storeItem(*vantile, 0, nameColumn, "Anna");
+    ASSERT_EQ(updateDatabase(*vantile, {.resetsFlags = false}), VN_OK) << log;
+    const auto outcome = remote->outcome();
+    ASSERT_TRUE(outcome);
+
+    // Nobody can know whether the server has still carried it out.
+    EXPECT_FALSE(remote->commit()) << moment;
+    EXPECT_NE(remote->message(), "");
+    EXPECT_NE(*outcome, TransactionOutcome::committed);
+    EXPECT_EQ(query("select name from emp where id = 1"), saved) << moment;
+    connectAgain();
+  }
+}
+
+TEST_F(Network, AnotherUserWritesAtTheSameTime) {
+  enum { identityColumn = 1, textColumn, timestampColumn };
+  runAndCommit("create table notes (id int identity, text varchar(20) null, timestamp)");
+  const auto makeNotes = [&] {
+    auto notes = makeConnectedVantile(
+        "release 8; table(column=(type=long update=yes key=yes identity=yes name=id dbname=\"id\") "
+        "column=(type=char(20) update=yes name=text dbname=\"text\") column=(type=timestamp name=stamp dbname=\"timestamp\") "
+        "retrieve=\"SELECT id, text, timestamp FROM notes\" update=\"notes\" updatewhere=1)");
+    use(*notes);
+    return notes;
+  };
+
+  // Without a transaction, others can write between a statement and the question for the values that it has generated.
+  connect({"--rival-after", "INSERT", "--rival", "insert shop..notes (text) values ('theirs')"}, /*autoCommit=*/true);
+  const auto inserted = makeNotes();
+  storeItem(*inserted, insertRow(*inserted, atEnd), textColumn, "mine");
+  ASSERT_EQ(updateDatabase(*inserted), VN_OK) << log;
+  EXPECT_EQ(viewOf(*inserted).cells(0)[identityColumn].number(), 1);
+  EXPECT_EQ(query("select id, text from notes order by id"), "1 mine 2 theirs ");
+
+  connect({"--rival-after", "UPDATE", "--rival", "update shop..notes set text = 'theirs' where id = 1"}, /*autoCommit=*/true);
+  const auto updated = makeNotes();
+  ASSERT_EQ(retrievalOf(*updated).start({}, /*yields=*/false), 2) << log;
+  storeItem(*updated, 0, textColumn, "second");
+  ASSERT_EQ(updateDatabase(*updated), VN_OK) << log;
+  storeItem(*updated, 0, textColumn, "third");
+  EXPECT_EQ(updateDatabase(*updated), VNE_FAILED) << "this would undo the change of the other user";
+  EXPECT_EQ(query("select text from notes where id = 1"), "theirs ");
+}
+
+TEST_F(Network, LargeImageArrivesWhole) {
+#ifdef __SANITIZE_ADDRESS__
+  constexpr std::size_t size = 1 << 20;  // With 32 MB, the sanitizers would take minutes.
+#else
+  constexpr std::size_t size = 32 << 20;
+#endif
+  runAndCommit("create table photos (id int not null primary key, photo image null) insert photos values (1, null)");
+  connect();
+
+  std::string image(size, '\0');
+  unsigned state = 1;
+  std::ranges::generate(image, [&] { return char((state = state * 1664525 + 1013904223) >> 24); });
+  ASSERT_TRUE(remote->updateBlob("photos", "photo", "WHERE id = 1", image)) << remote->message();
+  ASSERT_TRUE(remote->commit()) << remote->message();
+  const auto read = remote->selectBlob("photo", "FROM photos WHERE id = 1");
+  ASSERT_TRUE(read) << remote->message();
+  EXPECT_TRUE(*read == image) << read->size() << " bytes";
+}
+
+}  // namespace
+}  // namespace vn
