@@ -76,7 +76,7 @@ void endTransactionAfterUpdate(Session& session, const VmValue& result) {
 
   const std::string error = toUtf8(vmErrorText(connection));
   vmRollback(connection);
-  if (isUpdated) throw Failure{error, "The changes could not be committed and were rolled back."};
+  if (isUpdated) throw Failure{error, "The commit has failed, and what it had not saved was rolled back."};
 }
 
 std::string numberText(double number) {

@@ -14,7 +14,8 @@ namespace app {
 
 namespace {
 
-constexpr const char* rolledBack = "This step was rolled back. Correct it and continue from here; the earlier steps are complete.";
+constexpr const char* rolledBack =
+    "What this step had not committed was rolled back. Correct it and continue from here; the earlier steps are complete.";
 constexpr const char* checkSelect = "Check the SELECT of the definition, and whether --database names the one it was made for.";
 
 // Returns whether the retrieve has succeeded. The method passes numbers with all their digits.

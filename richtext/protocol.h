@@ -629,9 +629,13 @@ inline constexpr Switch lineUnprinted{{1399}, {1400}};
 inline constexpr Request<bool, bool> selectedLinesEditable{1388};
 inline constexpr Request<bool, bool> selectedLinesUnprinted{1403};
 
-// Undoes the newest step and as many more as wParam says. It stops at an edit of a line that was locked afterwards, and returns false if
-// nothing was undone. The header and the footer have steps of their own.
+// Undoes the newest step and as many more as wParam says. Text that has replaced a selection makes two steps, which are always undone
+// together. It stops at an edit of a line that was locked afterwards, and returns false if nothing was undone. The header and the footer
+// have steps of their own.
 inline constexpr Request<bool, int> undo{1352};
+
+// With true, all further edits become one step, until the same message with false.
+inline constexpr Request<void, bool> editsAsOneStep{1625};
 
 inline constexpr Request<bool> canUndo{1353};
 

@@ -1,6 +1,7 @@
 #include "platform/screen/screen.h"
 
 #include <SDL.h>
+#include <dlfcn.h>
 
 #include <algorithm>
 #include <cstddef>
@@ -463,6 +464,23 @@ void setSdlHints() {
   SDL_SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");
 }
 
+using XErrorHandler = int (*)(void* display, void* error);
+
+int ignoreXError(void* /*display*/, void* /*error*/) { return 0; }
+
+// Returns the previous handler, or null if SDL does not use X11.
+XErrorHandler setXErrorHandler(XErrorHandler handler) {
+  void* const library = dlopen("libX11.so.6", RTLD_LAZY | RTLD_NOLOAD);
+  if (!library) return nullptr;
+  const auto setHandler = reinterpret_cast<XErrorHandler (*)(XErrorHandler)>(dlsym(library, "XSetErrorHandler"));
+  const XErrorHandler previous = setHandler ? setHandler(handler) : nullptr;
+  dlclose(library);
+  return previous;
+}
+
+// The handler from before openScreen. Xlib's own one ends the program, and unsaved changes are lost.
+XErrorHandler previousXErrorHandler = nullptr;
+
 void adoptScreenSize() {
   SDL_Rect bounds{};
   SDL_GetDisplayBounds(0, &bounds);
@@ -482,6 +500,10 @@ bool openScreen() {
 
   setSdlHints();
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+
+  // SDL wakes itself up by a message to the active window, on a connection of its own. When that window closes at the same moment, the
+  // server refuses the message, which does no harm.
+  previousXErrorHandler = setXErrorHandler(ignoreXError);
   adoptScreenSize();
   sdlDisplay = std::make_unique<SdlDisplay>();
   setDisplay(sdlDisplay.get());
@@ -493,6 +515,7 @@ void closeScreen() {
   setDisplay(nullptr);
   sdlDisplay.reset();
   SDL_QuitSubSystem(SDL_INIT_VIDEO);
+  setXErrorHandler(previousXErrorHandler);
 }
 
 }  // namespace platform

@@ -148,6 +148,17 @@ TEST_F(RealScreen, SharesTheClipboardWithOtherPrograms) {
   EXPECT_EQ(getClipboardData(CF_DIB), std::nullopt);
 }
 
+// SDL sends messages to the active window on a second connection, and such a message can arrive after the window has been closed.
+TEST_F(RealScreen, SurvivesRequestsForClosedWindows) {
+  form.showWindow(SW_SHOW);
+  ASSERT_TRUE(eventually([&] { return server.focusWindow("Orders"); }));
+  form.destroyWindow();
+  ASSERT_TRUE(eventually([&] { return !server.focusWindow("Orders"); }));
+
+  server.resize(400, 350);
+  EXPECT_FALSE(server.focusWindow("Orders"));
+}
+
 TEST(Screen, DoesNotOpenWithoutADisplay) {
   for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY", "SDL_VIDEODRIVER"}) unsetenv(variable);
   EXPECT_FALSE(openScreen());

@@ -142,6 +142,32 @@ TEST_F(FindCommands, ReplaceAllPassesOverProtectedLinesAndHeadings) {
   }
 }
 
+TEST_F(FindCommands, OneUndoTakesBackReplaceAll) {
+  std::string before = "first line\r";
+  for (int count = 0; count < 60; count++) before += "a saw and a saw ";
+  before += "\rlast line";
+  const auto paragraphs = [&] {
+    const Text& text = engineOf(engine)->editor.text();
+    std::vector<Paragraph> all;
+    for (int index = 0; index < text.paragraphs(); index++) all.push_back(text[index]);
+    return all;
+  };
+  for (const char* direction : {"All", "Up"}) {
+    setText(before);
+    const std::string original = text();
+    send(engine, msg::goToEnd);
+    person.type("!");
+    const std::vector<Paragraph> beforeReplacing = paragraphs();
+
+    replaceAll("saw", "longer saw", direction);
+    EXPECT_NE(text(), original + "!");
+    window.sendMessage(RTCM_UNDO);
+    EXPECT_TRUE(paragraphs() == beforeReplacing) << direction;
+    window.sendMessage(RTCM_UNDO);
+    EXPECT_EQ(text(), original);
+  }
+}
+
 TEST_F(FindCommands, OwnerMayDestroyTheControlDuringReplaceAll) {
   setText("a1 a2 a3");
   send(engine, msg::goToEnd);

@@ -19,6 +19,19 @@ bool sameShape(const Fragment& one, const Fragment& other) {
 // A position that was saved in another text may lie between the two bytes of a character.
 Position atCharacterStart(const Text& text, Position position) { return text.position(text.locate(position)); }
 
+ParagraphLines linesOfParagraphs(const Text& text, Range range) {
+  ParagraphLines lines;
+  const int last = text.normalize(range.to).paragraph;
+  for (int index = text.normalize(range.from).paragraph; index <= last; index++) lines.push_back(text[index].lines);
+  return lines;
+}
+
+// Returns the contents of the paragraphs between the first `above` and the last `below` ones.
+Range paragraphsBetween(const Text& text, int above, int below) {
+  const int last = text.paragraphs() - 1 - below;
+  return {{above, 0}, {last, text[last].size() - 1}};
+}
+
 }  // namespace
 
 Editor::Editor(const Options& initialOptions, Tables tables) : options(initialOptions), document(newDocument(options, std::move(tables))) {}
@@ -26,6 +39,7 @@ Editor::Editor(const Options& initialOptions, Tables tables) : options(initialOp
 void Editor::reset(Document other) {
   document = std::move(other);
   undoList = {};
+  largeStep_.reset();
   modified = false;
   editCount_++;
   moveCaret(Position{});
@@ -91,14 +105,14 @@ void Editor::restore(const Selection& saved) {
 Range Editor::change(Range range, Fragment fragment, UndoKind kind) {
   const int line = text().lineOf(range.from).number;
   const bool keepsOffsets = kind == UndoKind::none && sameShape(text().copy(range), fragment);
-  ParagraphLines linesBefore = linesOfParagraphs(range);
+  ParagraphLines linesBefore = linesOfParagraphs(text(), range);
   Change made = document.text.replace(range, std::move(fragment), fitFor(document, options));
   const Selection before = selection_;
   moveCaret(made.inserted.to);
   noteEdit();
 
   if (kind != UndoKind::none) {
-    record({kind, made.inserted, std::move(made.removed), before, std::move(linesBefore), linesOfParagraphs(made.inserted)}, line);
+    record({kind, made.inserted, std::move(made.removed), before, std::move(linesBefore), linesOfParagraphs(text(), made.inserted)}, line);
   } else if (!keepsOffsets) {
     undoList.clear();
   }
@@ -121,7 +135,7 @@ void Editor::amendCaretLine(const std::function<void(Marks&)>& change) {
   changeMarks(line.number, line.number, change);
   if (UndoStep* const step = undoList.at(0)) {
     step->marksBehind = former;
-    step->linesAfter = linesOfParagraphs(step->inserted);
+    step->linesAfter = linesOfParagraphs(text(), step->inserted);
   }
 }
 
@@ -130,7 +144,7 @@ void Editor::amendCaretParagraph(const std::function<void(ParagraphFormat&)>& ch
   refitParagraph(selection_.caret.paragraph, [&](Paragraph& paragraph) { change(paragraph.format); });
   if (UndoStep* const step = undoList.at(0)) {
     step->formatBehind = former;
-    step->linesAfter = linesOfParagraphs(step->inserted);
+    step->linesAfter = linesOfParagraphs(text(), step->inserted);
   }
 }
 
@@ -178,7 +192,7 @@ bool Editor::undo() {
   const UndoStep* const step = undoList.at(0);
   if (!step) return false;
 
-  const bool restoresLines = linesOfParagraphs(step->inserted) == step->linesAfter;
+  const bool restoresLines = linesOfParagraphs(text(), step->inserted) == step->linesAfter;
   const Fit fit = fitFor(document, options);
   std::size_t fitted = 0;
   const auto restoreAndFit = [&](Paragraph& paragraph, bool isLast) {
@@ -192,6 +206,32 @@ bool Editor::undo() {
   return true;
 }
 
+void Editor::beginLargeStep() {
+  if (!largeStep_) largeStep_ = {text(), selection_, std::exchange(undoList, {})};
+}
+
+void Editor::endLargeStep() {
+  const std::optional<LargeStep> large = std::exchange(largeStep_, std::nullopt);
+  if (!large) return;
+
+  undoList = large->olderSteps;
+  const Text& before = large->before;
+  if (text().version() == before.version()) return;
+
+  // Copies of a text share the paragraphs that have not changed. One of the others must be left even if all are the same.
+  const int comparable = std::min(text().paragraphs(), before.paragraphs()) - 1;
+  const auto isSame = [&](int index, int indexBefore) { return &text()[index] == &before[indexBefore]; };
+  int above = 0;
+  while (above < comparable && isSame(above, above)) above++;
+  int below = 0;
+  while (below < comparable - above && isSame(text().paragraphs() - 1 - below, before.paragraphs() - 1 - below)) below++;
+
+  const Range replaced = paragraphsBetween(before, above, below);
+  const Range inserted = paragraphsBetween(text(), above, below);
+  undoList.push({UndoKind::erased, inserted, before.copy(replaced), large->selection, linesOfParagraphs(before, replaced),
+                 linesOfParagraphs(text(), inserted)});
+}
+
 // `line` is the number of the line on which the edit began.
 void Editor::record(UndoStep step, int line) {
   UndoStep* const newest = undoList.at(0);
@@ -203,13 +243,6 @@ void Editor::record(UndoStep step, int line) {
   newest->inserted.to = step.inserted.to;
   if (newest->linesAfter != step.linesBefore) newest->linesBefore.clear();
   newest->linesAfter = std::move(step.linesAfter);
-}
-
-ParagraphLines Editor::linesOfParagraphs(Range range) const {
-  ParagraphLines lines;
-  const int last = text().normalize(range.to).paragraph;
-  for (int index = text().normalize(range.from).paragraph; index <= last; index++) lines.push_back(text()[index].lines);
-  return lines;
 }
 
 void Editor::revertAmendments(const UndoStep& step) {

@@ -118,12 +118,21 @@ class Editor {
   // Reverses the newest step and restores the selection from before it. Returns false if there is no step.
   bool undo();
 
+  // Replaces all steps that are recorded between these two calls by a single one, however many they are.
+  void beginLargeStep();
+  void endLargeStep();
+
   // Counts the edits, including those that undo makes.
   long editCount() const { return editCount_; }
 
  private:
+  struct LargeStep {
+    Text before{};
+    Selection selection{};
+    UndoList olderSteps{};
+  };
+
   void record(UndoStep step, int line);
-  ParagraphLines linesOfParagraphs(Range range) const;
   void revertAmendments(const UndoStep& step);
   void noteEdit();
   void keepSelectionInText();
@@ -132,6 +141,7 @@ class Editor {
 
   Selection selection_{};
   long editCount_ = 0;
+  std::optional<LargeStep> largeStep_{};
 };
 
 }  // namespace richtext

@@ -140,6 +140,7 @@ Outcome openLineAbove(Editor& editor) {
 }
 
 void insertText(Editor& editor, std::string_view text, UndoKind kind) {
+  const JoinedSteps joined(editor.undoList);
   editor.modified = true;
   if (editor.hasSelection()) deleteSelection(editor, kind == UndoKind::none ? kind : UndoKind::erased);
   if (text.empty()) return;

@@ -6,6 +6,8 @@
 namespace richtext {
 
 void UndoList::push(UndoStep step) {
+  step.joinsOlder = joining_ == Joining::on && !steps_.empty();
+  if (joining_ == Joining::fromNextStep) joining_ = Joining::on;
   steps_.push_front(std::move(step));
   trimTo(depth_);
 }
@@ -18,19 +20,23 @@ UndoStep UndoList::pop() {
 
 UndoStep* UndoList::at(int index) { return index >= 0 && index < std::ssize(steps_) ? &steps_[index] : nullptr; }
 
-void UndoList::keepNewest() {
-  const bool replacesText = steps_.size() > 1 && !steps_[1].inserted.hasBytes() &&
-                            !Range{steps_[1].inserted.from, steps_[0].inserted.from}.hasBytes() && steps_[0].inserted.hasBytes();
-  trimTo(replacesText ? 2 : 1);
-}
-
 void UndoList::setDepth(int depth) {
   depth_ = std::max(depth, 1);
   trimTo(depth_);
 }
 
 void UndoList::trimTo(int count) {
-  while (std::ssize(steps_) > count) steps_.pop_back();
+  std::size_t kept = 0;
+  while (kept < steps_.size() && count > 0) count -= !steps_[kept++].joinsOlder;
+  steps_.resize(kept);
+}
+
+JoinedSteps::JoinedSteps(UndoList& steps) : steps_(steps), outer_(steps.joining_) {
+  if (outer_ == UndoList::Joining::off) steps_.joining_ = UndoList::Joining::fromNextStep;
+}
+
+JoinedSteps::~JoinedSteps() {
+  if (outer_ == UndoList::Joining::off) steps_.joining_ = UndoList::Joining::off;
 }
 
 }  // namespace richtext

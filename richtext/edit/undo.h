@@ -46,13 +46,16 @@ struct UndoStep {
   // What the line and the paragraph behind the inserted text had before the step amended them.
   std::optional<Marks> marksBehind{};
   std::optional<ParagraphFormat> formatBehind{};
+
+  // The same command has made the step before this one, as when a typed character replaces the selection. Both are undone together.
+  bool joinsOlder = false;
 };
 
 class UndoList {
  public:
   static constexpr int defaultDepth = 10;
 
-  // Adds a step, and drops the oldest one if there are more than depth().
+  // Adds a step, and drops the oldest ones if there are more than depth(). Steps that are undone together count as one.
   void push(UndoStep step);
 
   // Removes and returns the newest step. The list must not be empty.
@@ -64,19 +67,35 @@ class UndoList {
   bool empty() const { return steps_.empty(); }
   void clear() { steps_.clear(); }
 
-  // Drops the older steps. If the newest one has put text in the place of what the step before it took out, both are kept, so that the
-  // replaced text can be brought back.
-  void keepNewest();
+  // Drops all steps but the newest and those that are undone together with it.
+  void keepNewest() { trimTo(1); }
 
   // The depth is at least 1.
   int depth() const { return depth_; }
   void setDepth(int depth);
 
  private:
+  friend class JoinedSteps;
+  enum class Joining { off, fromNextStep, on };
+
   void trimTo(int count);
 
   std::deque<UndoStep> steps_;
   int depth_ = defaultDepth;
+  Joining joining_ = Joining::off;
+};
+
+// The steps that are recorded during the lifetime of this object are undone together. Such objects can be nested.
+class JoinedSteps {
+ public:
+  explicit JoinedSteps(UndoList& steps);
+  ~JoinedSteps();
+  JoinedSteps(const JoinedSteps&) = delete;
+  JoinedSteps& operator=(const JoinedSteps&) = delete;
+
+ private:
+  UndoList& steps_;
+  const UndoList::Joining outer_;
 };
 
 }  // namespace richtext

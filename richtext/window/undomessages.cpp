@@ -16,21 +16,24 @@ namespace {
 constexpr int noUndoStep = -1;
 constexpr Param deletionVetoed = 1;
 
-// Removing an insertion is announced to the parent, which sees it as the selection and may object.
-void undoInsertion(Engine& engine) {
+// Removing an insertion is announced to the parent, which sees it as the selection and may object. Returns false if it has done so.
+bool undoInsertion(Engine& engine) {
   Editor& editor = engine.editor;
   const Range inserted = editor.undoList.at(0)->inserted;
   editor.select(inserted.from, inserted.to);
   const long editsBefore = editor.editCount();
 
   engine.asksBeforeDeleting = true;
+  bool isUndone = false;
   if (notify(engine, Notification::mayDeleteRange) == deletionVetoed) {
     // The older steps count on the insertion being gone.
     editor.undoList.clear();
   } else if (editor.editCount() == editsBefore && editor.undo()) {
+    isUndone = true;
     notify(engine, Notification::rangeDeleted);
   }
   engine.asksBeforeDeleting = false;
+  return isUndone;
 }
 
 // Returns whether a line that the step has changed was locked afterwards. A step may also have brought locked lines with it, or have been
@@ -59,6 +62,8 @@ const MessageTable undoMessages{
     on(msg::undoKind, Guard::undo, Reach::routedPane, undoKindAt).refusedWith(noUndoStep),
     on(msg::undoDepth, Guard::undo, Reach::own, [](Engine& engine) { return engine.editor.undoList.depth(); }),
     on(msg::setUndoDepth, Guard::undo, Reach::own, [](Engine& engine, int depth) { engine.editor.undoList.setDepth(depth); }),
+    on(msg::editsAsOneStep, Guard::undo, Reach::routedPane,
+       [](Engine& engine, bool begins) { begins ? engine.editor.beginLargeStep() : engine.editor.endLargeStep(); }),
     on(msg::clearUndo, Guard::undo, Reach::own, [](Engine& engine) { engine.editor.undoList.clear(); }),
     on(msg::asksBeforeDeleting, Guard::none, Reach::own, [](Engine& engine) { return engine.asksBeforeDeleting; }),
 };
@@ -70,17 +75,16 @@ bool undoSteps(Engine& engine, int furtherSteps) {
   if (!engine.hasStyle(keepsUndo) || !endFieldEdit(engine) || steps.empty()) return false;
 
   int done = 0;
+  bool joinsOlder = false;
   beginBatch(engine);
-  for (; done <= std::max(furtherSteps, 0) && !steps.empty() && engine.isAlive(); done++) {
+  for (; (joinsOlder || done <= std::max(furtherSteps, 0)) && !steps.empty() && engine.isAlive(); done++) {
     if (isLockedSince(engine.editor, *steps.at(0))) {
       beepIfRefused(Outcome::refused);
       break;
     }
-    if (steps.at(0)->kind == UndoKind::inserted) {
-      undoInsertion(engine);
-    } else {
-      engine.editor.undo();
-    }
+    joinsOlder = steps.at(0)->joinsOlder;
+    const bool isUndone = steps.at(0)->kind == UndoKind::inserted ? undoInsertion(engine) : engine.editor.undo();
+    joinsOlder = joinsOlder && isUndone;
   }
   endBatch(engine);
   return done > 0;

@@ -123,11 +123,13 @@ bool replaceMatch(Window engine, const std::string& replacement, int options) {
 
 void replaceAllMatches(Window engine, const std::string& pattern, const std::string& replacement, int options) {
   engine.sendMessage(WM_SETREDRAW, 0);
+  send(engine, msg::editsAsOneStep, true);
 
   // A text has no more matches than characters. The limit ends the run if a pattern of wildcards matches an empty text again and again.
   for (Param remaining = engine.sendMessage(WM_GETTEXTLENGTH); remaining > 0; remaining--) {
     if (!replaceMatch(engine, replacement, options) || !findsMatch(engine, pattern, options | fromCaret | newSearch)) break;
   }
+  send(engine, msg::editsAsOneStep, false);
   engine.sendMessage(WM_SETREDRAW, 1);
   engine.invalidateRect();
 }

@@ -19,6 +19,7 @@ namespace {
 
 void pasteReading(Engine& engine, Reading reading, UndoKind kind, bool movesCaretBehind) {
   Editor& editor = engine.editor;
+  const JoinedSteps joined(editor.undoList);
   if (!makeRoomForPaste(editor, kind == UndoKind::none ? kind : UndoKind::erased)) return;
 
   const Target target = targetOf(engine, /*inserts=*/true);

@@ -50,6 +50,7 @@ std::optional<Picture> pictureOnClipboard() {
 
 Outcome pasteTextOrPicture(Editor& editor) {
   if (const std::optional<std::string> text = getClipboardData(CF_TEXT)) {
+    const JoinedSteps joined(editor.undoList);
     if (!makeRoomForPaste(editor, UndoKind::erased)) return Outcome::refused;
 
     insertText(editor, text->c_str());

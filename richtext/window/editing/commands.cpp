@@ -27,6 +27,7 @@ void removeSelection(Engine& engine, bool toClipboard) {
 
 void typeOverSelection(Engine& engine, std::string_view character) {
   Editor& editor = engine.editor;
+  const JoinedSteps joined(editor.undoList);
   if (editor.hasSelection() && editor.options.typingReplaces && canTypeAtCaret(editor))
     removeSelection(engine, editor.options.deleteKeepsClipboard);
   beepIfRefused(typeCharacter(editor, character));

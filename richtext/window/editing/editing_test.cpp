@@ -1,6 +1,8 @@
 // Tests the messages that change and read the text, and the clipboard.
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "platform/text/testing/scopedcodepage.h"
 #include "platform/window/clipboard.h"
 #include "richtext/window/testing/enginefixture.h"
@@ -115,6 +117,33 @@ TEST_F(TextMessages, ReadAndChangeTheCaretLine) {
   send(window, msg::undo);
   EXPECT_FALSE(send(window, msg::hasPageBreak));
   EXPECT_EQ(lines(), (Lines{"heLLo", "end"}));
+}
+
+TEST_F(TextMessages, OneUndoTakesBackAReplacement) {
+  const std::function<void()> replacements[] = {
+      [&] { person.type("new"); },
+      [&] { send(window, msg::insertText, 0, "new"); },
+      [&] {
+        setClipboardData({{CF_TEXT, "new"}});
+        window.sendMessage(WM_PASTE);
+      },
+  };
+  for (const auto& replaceSelection : replacements) {
+    for (const int depth : {1, UndoList::defaultDepth}) {
+      setText("");
+      send(window, msg::setUndoDepth, depth);
+      person.type("one two");
+      send(window, msg::goTo, 0, 0);
+      send(window, msg::select, 3, 0);
+      replaceSelection();
+      EXPECT_EQ(lines()[0], "new two");
+
+      send(window, msg::undo);
+      EXPECT_EQ(lines()[0], "one two");
+      EXPECT_EQ(send(window, msg::undo), depth > 1);
+      EXPECT_EQ(lines()[0], depth > 1 ? "" : "one two");
+    }
+  }
 }
 
 TEST_F(TextMessages, CutCopyAndPaste) {

@@ -161,6 +161,7 @@ const std::vector<RandomMessage> privateMessages = listOf(
       msg::lineText, msg::restOfLine, msg::lineLength, msg::insertTab, msg::breakAtLineEnd, msg::togglePageBreak,
       msg::hasPageBreak, msg::endsWithBreak, msg::endsWithWrap, msg::lineEditable, msg::lineUnprinted, msg::selectedLinesEditable,
       msg::selectedLinesUnprinted, msg::undo, msg::canUndo, msg::undoKind, msg::undoDepth, msg::setUndoDepth, msg::clearUndo,
+      msg::editsAsOneStep,
       msg::character, msg::keyDown, msg::sysCharacter, msg::sysKeyDown, msg::sysKeyUp, msg::style, msg::colorIndex,
       msg::fontIndex, msg::color, msg::setStyleAndColor, msg::printerFont, msg::screenFont, msg::setFont, msg::setDefaultFont,
       msg::fontHandle, msg::fontIsAsDescribed, msg::alignment, msg::setAlignment, msg::spacing, msg::setSpacing, msg::tabs,

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 
+#include "vantile/record/checkboxvalues.h"
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/painters/checkmarks.h"
@@ -90,7 +91,7 @@ std::optional<Rect> checkCellRect(VnInstance& vantile, const CellPosition& cell)
 void toggleCheckBox(VnInstance& vantile) {
   const CellPosition cell = currentCell(vantile);
   const auto* const box = cell.style<VnCheckBox>();
-  if (!box) return;
+  if (!box || !hasValues(*box)) return;
 
   const std::string next = nextCheckBoxValue(vantile, cell, *box);
   chooseValue(vantile, typedText(next, columnAt(vantile, cell.column())->type));

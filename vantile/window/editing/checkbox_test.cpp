@@ -34,6 +34,17 @@ TEST(CheckBox, CyclesThroughItsStates) {
   EXPECT_EQ(fixture.item(1, 1), "N") << "both clicks count";
 }
 
+TEST(CheckBox, KeepsTheItemUntilItHasValues) {
+  WindowFixture fixture(TestTable{{{"a", "char(20)"}}, "'N'"}.definition());
+  fixture.modify("a.edit.style=checkbox");
+  fixture.person.click(fixture.window, {5, 5});
+  EXPECT_EQ(fixture.item(1, 1), "N");
+
+  fixture.modify("a.checkbox.on='Y' a.checkbox.off='N'");
+  fixture.person.click(fixture.window, {5, 5});
+  EXPECT_EQ(fixture.item(1, 1), "Y");
+}
+
 TEST(RadioButtons, AreSelectedByKeysClicksAndMnemonics) {
   WindowFixture fixture(TestTable{{radioColumn}, "'x'", 42}.definition());
   const auto valueAfter = [&](int key, int modifiers = 0) {

@@ -22,8 +22,8 @@ namespace {
 // This is SQLite's limit.
 constexpr std::size_t maxAttachedDatabases = 10;
 
-// SQLite keeps the old state of changed pages in its log for as long as somebody reads it. Above this size, a result that a user has not
-// read to its end is copied to memory, so that the log can start anew.
+// SQLite keeps the old state of changed pages in its log for as long as somebody reads it. Above this size, the rows that a user has not
+// read yet are buffered, so that the log can start anew.
 constexpr std::int64_t largeLogSize = 16 << 20;
 constexpr unsigned logCheckInterval = 30'000;  // milliseconds
 
@@ -338,6 +338,9 @@ void Session::takeWriteLock(const std::string& database) {
   if (holdsWriteLock(database)) return;
 
   writeQueue_.beginWait(database);
+  for (const Session* other : sessionsOfProcess()) {
+    if (other != this && other->server_.folder() == server_.folder()) writeQueue_.sharePlaceOf(other->writeQueue_);
+  }
   try {
     if (writeQueue_.isSomebodyAhead() && !waitForWriteLock()) throw SqliteFailure{SQLITE_BUSY, "database is locked"};
     sqlite_.run("DELETE FROM " + quotedSchema(database) + "." + counterTable + " WHERE 0");

@@ -37,9 +37,13 @@ WriteQueue::~WriteQueue() {
 
 void WriteQueue::beginWait(const std::string& database) {
   isWaiting_ = true;
-  waitStart_ = Clock::now();
+  placeTime_ = waitStart_ = Clock::now();
   nextSleep_ = firstSleep;
   firstOffset_ = off_t(std::hash<std::string>()(database) % databaseRanges) << bitsOfTime;
+}
+
+void WriteQueue::sharePlaceOf(const WriteQueue& outer) {
+  if (outer.isWaiting_ && outer.firstOffset_ == firstOffset_) placeTime_ = std::min(placeTime_, outer.placeTime_);
 }
 
 void WriteQueue::endWait() {
@@ -53,7 +57,7 @@ bool WriteQueue::isSomebodyAhead() const {
   others.l_type = F_WRLCK;
   others.l_whence = SEEK_SET;
   others.l_start = offsetOf(Clock::now() - lockTimeout);
-  others.l_len = offsetOf(waitStart_) - others.l_start;
+  others.l_len = offsetOf(placeTime_) - others.l_start;
   return others.l_len > 0 && fcntl(folder_, F_OFD_GETLK, &others) == 0 && others.l_type != F_UNLCK;
 }
 
@@ -79,7 +83,7 @@ void WriteQueue::lockOwnPlace(short lockType) const {
   struct flock place {};
   place.l_type = lockType;
   place.l_whence = SEEK_SET;
-  place.l_start = offsetOf(waitStart_);
+  place.l_start = offsetOf(placeTime_);
   place.l_len = 1;
   fcntl(folder_, F_OFD_SETLK, &place);
 }

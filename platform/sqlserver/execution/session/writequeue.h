@@ -26,6 +26,10 @@ class WriteQueue {
   void endWait();
   bool isWaiting() const { return isWaiting_; }
 
+  // If `outer` waits for the same database, its place counts for this wait too. Call this after `beginWait` if `outer` belongs to the same
+  // thread: its wait callback has led to this wait, so it cannot take its turn before this one has ended.
+  void sharePlaceOf(const WriteQueue& outer);
+
   // True if another process in the queue has waited for longer. This one must not ask for the lock then.
   bool isSomebodyAhead() const;
 
@@ -43,6 +47,10 @@ class WriteQueue {
   bool isWaiting_ = false;
   bool isQueued_ = false;
   Clock::time_point waitStart_;
+
+  // The time that decides about the place in the queue. It is that of `waitStart_` unless the place is shared.
+  Clock::time_point placeTime_;
+
   std::chrono::microseconds nextSleep_{};
   off_t firstOffset_ = 0;
 };
