@@ -176,6 +176,28 @@ TEST(GraphLayout, PlotGivesWayToNumbersButNotToNames) {
   }
 }
 
+TEST(GraphLayout, NumbersThatAreLeftOutTakeNoRoom) {
+  Graph graph = graphOfValues(BGR_COLUMN, {{2e12}});
+  TextFormat& format = graph.texts[BGR_TEXT_VALUE_LABELS];
+  format.autoSize = false;
+  format.font.height = -80;
+  const Layout layout = pictureOf(graph).layout;
+  EXPECT_EQ(layout.verticalLabels.width(), layout.labelGap());
+}
+
+// The outermost labels of a horizontal scale are centered on the ends of the axis.
+TEST(GraphLayout, NumbersAtTheEndsOfAHorizontalScaleStayInThePicture) {
+  for (const int legend : {BGR_LEGEND_NONE, BGR_LEGEND_RIGHT}) {
+    Graph graph = graphOfValues(BGR_BAR, {{-2e12}, {2e12}});
+    graph.legendPosition = legend;
+    graph.texts[BGR_TEXT_VALUE_LABELS].displayFormat = "'Rp '#,##0";
+    const Layout layout = pictureOf(graph).layout;
+    const int reach = layout.labelExtents[BGR_VALUE_AXIS].cx / 2;
+    EXPECT_GE(layout.plot.left - reach, 0);
+    EXPECT_LE(layout.plot.right + reach, legend == BGR_LEGEND_NONE ? pictureSize.cx : layout.legend.left);
+  }
+}
+
 TEST(GraphLayout, LegendIsNotHatchedOnAMonochromePrinter) {
   struct MonochromeDc : Dc {
     MonochromeDc() : Dc(Device{.monochrome = true}) {}

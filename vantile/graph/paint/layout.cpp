@@ -138,11 +138,23 @@ class LayoutBuilder {
     }
   }
 
-  // Returns how far the labels of an axis may reach away from it. Names are cut to a third of the picture, but the plot gives way to
-  // numbers until it has only a quarter.
-  int limitLabels(int axisCode, int extent, int pictureLength, int areaLength) const {
+  // Returns how much room the labels of an axis get beside it. Names are cut to a third of the picture. The plot gives way to numbers until
+  // it has only a quarter; if that is not enough, they are left out and get none.
+  int roomForLabels(int axisCode, int extent, int pictureLength, int areaLength) const {
     const int third = pictureLength / 3;
-    return std::min(extent, canCutLabels(graph_, labels_, axisCode) ? third : std::max(third, areaLength - pictureLength / 4));
+    if (canCutLabels(graph_, labels_, axisCode)) return std::min(extent, third);
+    return extent <= std::max(third, areaLength - pictureLength / 4) ? extent : 0;
+  }
+
+  // The labels of a horizontal axis are centered below its ticks. Returns how far the outermost ones may reach beyond a plot of this width.
+  // Names are cut there, but numbers are not, unless less than half of the picture would be left.
+  int labelOverhang(int plotWidth) const {
+    const int horizontal = horizontalAxisOf(graph_);
+    if (graph_.isPie() || canCutLabels(graph_, labels_, horizontal)) return 0;
+
+    const bool hasSlots = graph_.graphClass() == GraphClass::column && !graph_.categories.empty();
+    const int distanceToTick = hasSlots ? plotWidth / (2 * int(graph_.categories.size())) : 0;
+    return std::clamp(layout_.labelExtents[horizontal].cx / 2 - distanceToTick, 0, width_ / 4);
   }
 
   bool placeAxes() {
@@ -156,15 +168,18 @@ class LayoutBuilder {
     const int verticalTitleWidth = std::min(titleExtentOf(vertical).cx, width_ / 4);
     const int seriesTitleWidth = graph_.is3D ? std::min(titleExtentOf(BGR_SERIES_AXIS).cx, width_ / 5) : 0;
     const int horizontalLabelsHeight =
-        limitLabels(horizontal, labelExtents[horizontal].cy, height_, area.height() - horizontalTitleHeight) + gap;
-    const int verticalLabelsWidth = limitLabels(vertical, labelExtents[vertical].cx, width_, area.width() - verticalTitleWidth) + gap;
+        roomForLabels(horizontal, labelExtents[horizontal].cy, height_, area.height() - horizontalTitleHeight) + gap;
+    const int verticalLabelsWidth = roomForLabels(vertical, labelExtents[vertical].cx, width_, area.width() - verticalTitleWidth) + gap;
     const int seriesLabelsWidth = graph_.is3D ? std::min(labelExtents[BGR_SERIES_AXIS].cx, width_ / 3) + gap : 0;
 
     // The last label of most horizontal axes is centered on the end of the axis, and needs extra room.
     const bool endsFlush = graph_.isPie() || (graph_.graphClass() == GraphClass::column && !graph_.is3D);
     const int rightBand = std::max(seriesLabelsWidth, seriesTitleWidth + gap);
-    const Rect plot{area.left + verticalTitleWidth + layout_.margin.cx / 5 + verticalLabelsWidth, area.top,
-                    area.right - rightBand - (endsFlush ? 0 : padX_), area.bottom - horizontalLabelsHeight - horizontalTitleHeight};
+    Rect plot{area.left + verticalTitleWidth + layout_.margin.cx / 5 + verticalLabelsWidth, area.top,
+              area.right - rightBand - (endsFlush ? 0 : padX_), area.bottom - horizontalLabelsHeight - horizontalTitleHeight};
+    const int overhang = labelOverhang(plot.width()) - padX_ / 2;
+    plot.left = std::max(plot.left, area.left + overhang);
+    plot.right = std::min(plot.right, area.right - overhang);
 
     layout_.plot = plot;
     layout_.horizontalLabels = {plot.left, plot.bottom, plot.right, plot.bottom + horizontalLabelsHeight};
