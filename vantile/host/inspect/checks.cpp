@@ -157,14 +157,15 @@ ExpressionPtr compileChecked(VnInfoCheck& check, AttrKind kind, Message (*findEr
   return expression;
 }
 
-// Adds the drop-down lists and pictures that none of the libraries has. Names that depend on the row are not checked, nor are web
-// addresses.
+// Adds the drop-down lists and pictures that cannot be loaded from any of the libraries. Names that depend on the row are not checked, nor
+// are web addresses.
 void addMissingFiles(std::vector<std::string>& lines, const VnInstance& vantile) {
   if (!vantile.host || vantile.host->libraries.empty()) return;
 
   const auto add = [&](const VnObject& object, std::string_view property, std::string_view name) {
     std::ostringstream line;
-    line << statementKeyword(object.type) << ' ' << object.name << ": " << property << "=\"" << name << "\": There is no such file.";
+    line << statementKeyword(object.type) << ' ' << object.name << ": " << property << "=\"" << name
+         << "\": The file is missing or damaged.";
     lines.push_back(line.str());
   };
   const auto isMissingPicture = [&](const std::string& name) {
@@ -177,7 +178,9 @@ void addMissingFiles(std::vector<std::string>& lines, const VnInstance& vantile)
     if (list && !list->name.empty() && !loadNamed(vantile, list->name)) add(object, "ddvn.name", list->name);
 
     const auto* const bitmap = cast<VnBitmap>(&object);
-    const std::string picture(bitmap && bitmap->fileName ? bitmap->fileName->constant() : "");
+    const auto* const button = cast<VnButton>(&object);
+    const TextAttr* const fileName = bitmap ? &bitmap->fileName : button ? &button->fileName : nullptr;
+    const std::string picture(fileName && *fileName ? (*fileName)->constant() : "");
     if (isMissingPicture(picture)) add(object, "filename", picture);
   });
 }
