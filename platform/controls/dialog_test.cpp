@@ -223,6 +223,16 @@ TEST_F(Dialogs, MessageBoxReturnsThePressedButton) {
   }
 }
 
+TEST_F(Dialogs, MessageBoxWithALongPathFitsTheScreen) {
+  int width = 0;
+  person.onNextModal([&](Window box) {
+    width = box.getWindowRect().width();
+    box.sendMessage(WM_CLOSE);
+  });
+  messageBox(main, "Replace /" + std::string(400, 'x') + "?", "Caption", MB_YESNO);
+  EXPECT_LT(width, 1000);
+}
+
 TEST_F(Dialogs, TaskModalOrOwnerlessMessageBoxDisablesAllWindows) {
   const Window other = log.addWindow("other", WS_VISIBLE, {0, 0, 100, 100});
   const auto disablesOther = [&](Window owner, unsigned style) {

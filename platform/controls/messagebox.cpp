@@ -1,7 +1,9 @@
 #include "platform/controls/messagebox.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/controls/classes.h"
@@ -9,6 +11,8 @@
 #include "platform/controls/controls.h"
 #include "platform/controls/modaldialog.h"
 #include "platform/controls/shapes.h"
+#include "platform/draw/font.h"
+#include "platform/text/codepage.h"
 
 namespace platform {
 namespace {
@@ -90,12 +94,33 @@ class MessageIcon : public Control {
   }
 };
 
+// Continues a very long word, such as a path, on the next line. Otherwise the box could be wider than the screen, with its buttons outside.
+std::string withLongWordsBroken(std::string_view text) {
+  constexpr int maxWordWidth = 800;
+  const Font font = dialogFont();
+  std::string result;
+  std::string word;
+  for (std::size_t i = 0; i < text.size();) {
+    const std::string_view character = text.substr(i, CodePage::active().charSize(text, i));
+    const bool isDoubleByte = character.size() > 1;  // Lines can end behind any such character.
+    if (character == " " || character == "\n" || isDoubleByte) {
+      word.clear();
+    } else if (font.calcRect(word += character, 0, DT_NOPREFIX).cx > maxWordWidth) {
+      result += '\n';
+      word = character;
+    }
+    result += character;
+    i += character.size();
+  }
+  return result;
+}
+
 DialogItem messageRow(std::string_view text, unsigned style) {
   DialogItem row{.kind = DialogItemKind::row};
   if (const IconDesign* icon = iconFor(style)) {
     row.children.push_back({.className = "messageicon", .style = WS_VISIBLE | icon->style, .widthInCharacters = 5, .heightInLines = 2});
   }
-  row.children.push_back({.className = "static", .text = std::string(text), .style = WS_VISIBLE | SS_NOPREFIX});
+  row.children.push_back({.className = "static", .text = withLongWordsBroken(text), .style = WS_VISIBLE | SS_NOPREFIX});
   return row;
 }
 
