@@ -170,7 +170,7 @@ class LayoutBuilder {
     const int horizontalLabelsHeight =
         roomForLabels(horizontal, labelExtents[horizontal].cy, height_, area.height() - horizontalTitleHeight) + gap;
     const int verticalLabelsWidth = roomForLabels(vertical, labelExtents[vertical].cx, width_, area.width() - verticalTitleWidth) + gap;
-    const int seriesLabelsWidth = graph_.is3D ? std::min(labelExtents[BGR_SERIES_AXIS].cx, width_ / 3) + gap : 0;
+    const int seriesLabelsWidth = graph_.is3D ? std::min(labelExtents[BGR_SERIES_AXIS].cx, area.width() / 3) + gap : 0;
 
     // The last label of most horizontal axes is centered on the end of the axis, and needs extra room.
     const bool endsFlush = graph_.isPie() || (graph_.graphClass() == GraphClass::column && !graph_.is3D);
@@ -225,9 +225,16 @@ class LayoutBuilder {
       return largest;
     };
     TextFormat& format = graph_.texts[BGR_TEXT_PIE_LABELS];
-    shrinkFont(format, [&](const TextStyle& style) { return largestLabel(style).cx <= area.width() / 4; });
 
-    const Size label = largestLabel(TextStyle(format));
+    // Names of rings are cut rather than made much smaller. The labels of slices may be numbers.
+    const bool canCut = graph_.series.size() > 1;
+    const int smallestHeight = canCut ? std::abs(format.font.height) * 3 / 4 : 0;
+    shrinkFont(format, [&](const TextStyle& style) {
+      return std::abs(format.font.height) <= smallestHeight || largestLabel(style).cx <= layout_.pieLabelWidth();
+    });
+
+    Size label = largestLabel(TextStyle(format));
+    if (canCut) label.cx = std::min(label.cx, layout_.pieLabelWidth());
     layout_.center = centerOf(area);
     layout_.pieDiameter = std::min(area.width() - 2 * label.cx, area.height() - 2 * label.cy);
     return layout_.pieDiameter >= smallestPieDiameter;

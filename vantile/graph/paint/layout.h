@@ -55,6 +55,9 @@ struct Layout {
   // The distance between an axis and its labels.
   int labelGap() const { return majorTick * 3 / 2; }
 
+  // The widest that a label beside a pie should be. The names of rings are cut to it.
+  int pieLabelWidth() const { return area.width() / 4; }
+
   // The depth at which the labels of the series axis end.
   int innerDepth() const { return depth - 2; }
 };

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <iterator>
 #include <numbers>
+#include <optional>
 #include <utility>
 
 #include "vantile/graph/paint/spacing.h"
@@ -124,14 +125,20 @@ class PieRenderer {
     if (text.text.empty()) return;
 
     const TextStyle style = styleOfLabelAt(anchor);
-    anchor = moveIntoArea(anchor, style.boundsAt(anchor, text.text));
+    Rect bounds = style.boundsAt(anchor, text.text);
+    const bool isCut = ringCount_ > 1 && bounds.width() > context_.layout.pieLabelWidth();
+    if (isCut) bounds.right = bounds.left + context_.layout.pieLabelWidth();
+    const Point moved = moveIntoArea(anchor, bounds);
+    bounds = bounds.offsetRect(moved.x - anchor.x, moved.y - anchor.y);
+    anchor = moved;
+
     const Paint paint = linePaint(graph_.fill.color);
     if (graph_.is3D)
       context_.scene.addLeader(anchor, {target.x, target.y, frontOf(subject.series) - 1}, paint, hit, {});
     else
       context_.scene.addLine({roundToPixel(target), anchor}, paint, hit, {frontOrder});
-    context_.scene.addLabel(anchor, {std::move(text), style}, {hit.clickedType, pieLabelPainter, subject.series, subject.item},
-                            {frontOrder});
+    context_.scene.addLabel(anchor, {std::move(text), style, isCut ? std::optional(bounds) : std::nullopt},
+                            {hit.clickedType, pieLabelPainter, subject.series, subject.item}, {frontOrder});
   }
 
   TextStyle styleOfLabelAt(Point anchor) const {

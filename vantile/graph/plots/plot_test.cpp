@@ -114,6 +114,16 @@ TEST(GraphPlot, PiesHaveRingsAndExplodedSlices) {
   EXPECT_EQ(exploded.click({center.x + reach + 5, center.y + 10}), noClick);
 }
 
+TEST(GraphPlot, RingWithALongNameLeavesThePieItsRoom) {
+  for (const int type : {BGR_PIE, BGR_PIE_3D}) {
+    Graph graph = bareGraph(type, {{1.0, 1.0}, {1.0, 9.0}});
+    graph.series[1].name = "Companies with more than a thousand employees in several countries, and their suppliers";
+    const Layout layout = compose(graph, {300, 200}, nullptr).layout;
+    EXPECT_TRUE(layout.hasPlot);
+    EXPECT_GT(layout.pieDiameter, 100);
+  }
+}
+
 TEST(GraphPlot, PieLabelsStayInsideThePicture) {
   Graph graph = bareGraph(BGR_PIE, {{1.0, 1.0}});
   graph.hasBorder = 0;
