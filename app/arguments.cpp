@@ -70,7 +70,8 @@ std::string wrongCountReason(const std::vector<Declaration>& declarations, std::
 
 Failure wrongCount(const std::vector<Declaration>& declarations, std::size_t count) {
   return {wrongCountReason(declarations, count),
-          declarations.empty() ? "Leave out --argument." : "Give an --argument VALUE for each of them, and only then --retrieve."};
+          declarations.empty() ? "Leave out --argument."
+                               : "Repeat --argument for each value, as in --argument 5 --argument 9, and only then write --retrieve."};
 }
 
 // Parses YYYY-MM-DD into `value` and advances `text` past it.

@@ -82,11 +82,7 @@ VnVantile* compileText(std::string text) {
 
   const std::string definition = toCodePage(text);
   char error[VN_ERROR_SIZE];
-  VnVantile* const vantile = vnCompile(definition.c_str(), error, nullptr, 0);
-  if (vantile) {
-    warnOfIgnoredValues(vantile);
-    return vantile;
-  }
+  if (VnVantile* const vantile = vnCompile(definition.c_str(), error, nullptr, 0)) return vantile;
 
   char mistake[VN_ERROR_SIZE];
   vnInfoSyntaxMistake(definition.c_str(), mistake);
@@ -132,12 +128,13 @@ LoadedDefinition loadDefinitionFile(const std::string& file) {
   constexpr std::string_view imageStart = "KVN0800";
   const std::string folder = libraryEntryOf(file).library;
   auto bytes = readUnlessStorageFile(file);
+  const bool isText = bytes && !bytes->starts_with(imageStart);
   LoadedDefinition loaded =
-      bytes ? LoadedDefinition{bytes->starts_with(imageStart) ? loadImage(file, *bytes) : compileText(std::move(*bytes))}
-            : loadStorageFile(file);
+      bytes ? LoadedDefinition{isText ? compileText(std::move(*bytes)) : loadImage(file, *bytes)} : loadStorageFile(file);
 
   const char* const libraries[] = {folder.c_str()};
   vnSetLibrary(loaded.vantile, libraries, 1);
+  if (isText) warnOfIgnoredValues(loaded.vantile);
   return loaded;
 }
 

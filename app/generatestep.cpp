@@ -108,15 +108,20 @@ std::string joinNames(std::span<const std::string> names) {
   return text;
 }
 
-// A crosstab adds up decimals as floating-point numbers, whose last digits nobody wants to see. Its values and totals take their format
-// from the column of the statement.
-void limitDecimalPlaces(VnWindow source, const SummaryLists& lists) {
+// A crosstab adds up decimals as floating-point numbers, whose last digits nobody wants to see. Its values and totals take their format and
+// width from the column of the statement. Of the four places of money, the last two are shown only if they are used.
+void formatDecimals(VnWindow source, const SummaryLists& lists) {
   int places = 0;
   const bool isDecimal = std::sscanf(lists.valueType.c_str(), "decimal(%d)", &places) == 1;
   if (!isDecimal || describeWindow(source, lists.value + ".format") != "[general]") return;
 
-  const std::string decimals = places > 0 ? "." + std::string(std::size_t(places), '0') : "";
-  vnModify(source, (lists.value + ".format='#,##0" + decimals + "'").c_str());
+  constexpr int placesAlwaysShown = 2;
+  std::string decimals = places > 0 ? "." : "";
+  for (int place = 1; place <= places; place++) decimals += place <= placesAlwaysShown ? '0' : '#';
+
+  // The usual width of a number has no room for thousands separators.
+  const int width = std::stoi(describeWindow(source, lists.value + ".width")) * 4 / 3;
+  vnModify(source, (lists.value + ".format='#,##0" + decimals + "' " + lists.value + ".width=" + std::to_string(width)).c_str());
 }
 
 // The lists of a crosstab cannot name a column by one of these words.
@@ -168,7 +173,7 @@ std::string completeCrosstab(const std::string& syntax) {
                              joinNames(groups.first(groups.size() - 1)) + "\" columns=\"" + groups.back() + "\" values=\"" +
                              lists.aggregate + "(" + lists.value + " for crosstab)\" sourcenames=\"" + joinNames(groups) + ", " +
                              lists.value + "\")");
-  limitDecimalPlaces(source.window(), lists);
+  formatDecimals(source.window(), lists);
   const VnWindow crosstab = vnCrosstabDefDynamic(source.vantile(), nullptr);
   alignHeadings(crosstab);
   const std::string text = describeWindow(crosstab, "vantile.syntax");

@@ -65,7 +65,7 @@ constexpr const char* help = R"help(kqrun opens a definition and carries out ste
 Show a report in a window, or print it to a PDF where there is no screen. A window asks for the arguments if none are given:
   kqrun --database shop orders.vn --argument 2025-10-01
 
-Retrieve rows, with a value for each argument of the definition, and look at the largest:
+Retrieve rows, and look at the largest. Repeat --argument for each argument of the definition:
   kqrun --database shop order.vn --argument 1042 --retrieve --sort "price D" --filter "price > 9.90" --rows -
 
 Change rows and send the changes back. Rows count from 1; --insert 1 puts a new one before the first, --insert 0 at the end:

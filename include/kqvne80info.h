@@ -502,8 +502,9 @@ typedef struct VnInfoCheck {
 } VnInfoCheck;
 
 /* Lists the values of the definition that are ignored, because an expression in them does not compile or a constant is no number. Each is
-   a line such as `compute total: expression="sum(totl)": Expecting NUMBER expression. Unknown name: totl`. Returns null if there are none;
-   free the result with vnInfoFreeList. */
+   a line such as `compute total: expression="sum(totl)": Expecting NUMBER expression. Unknown name: totl`. After vnSetLibrary, the lists of
+   columns and the pictures that are in none of the libraries are there too. Returns null if there are none; free the result with
+   vnInfoFreeList. */
 VnInfoList* vnInfoIgnoredValues(VnVantile* vantile);
 
 /* Copies to `name`, a buffer of VN_ERROR_SIZE bytes, the first word of the expression that names no column, computed field or retrieval

@@ -128,6 +128,7 @@ std::string takeTextOfKey() {
 class SdlDisplay : public Display {
  public:
   void windowChanged(Window topLevel) override;
+  void keyboardMoved(Window topLevel) override;
   void windowPainted(Window topLevel, const Rect& area) override;
   void cursorChanged(const Cursor& cursor) override;
   void caretChanged(Window window, const Rect& caret) override;
@@ -221,6 +222,18 @@ void SdlDisplay::windowChanged(Window topLevel) {
   std::string title = CodePage::active().toUtf8(topLevel.getWindowText());
   if (title != desktop.title) SDL_SetWindowTitle(desktop.handle.get(), title.c_str());
   desktop.title = std::move(title);
+}
+
+// The user must see where the typed text goes. The keyboard is never taken away from another program.
+void SdlDisplay::keyboardMoved(Window topLevel) {
+  const auto found = desktopWindows_.find(topLevel.id());
+  if (found == desktopWindows_.end() || isFramelessPopup(topLevel)) return;
+
+  SDL_Window* const desktopWindow = found->second.handle.get();
+  SDL_Window* const previous = SDL_GetKeyboardFocus();
+  if (!previous || previous == desktopWindow) return;
+  SDL_RaiseWindow(desktopWindow);
+  SDL_SetWindowInputFocus(desktopWindow);
 }
 
 void SdlDisplay::createDesktopWindow(Window topLevel, DesktopWindow& desktop) {

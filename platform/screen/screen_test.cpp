@@ -148,6 +148,20 @@ TEST_F(RealScreen, SharesTheClipboardWithOtherPrograms) {
   EXPECT_EQ(getClipboardData(CF_DIB), std::nullopt);
 }
 
+// Otherwise the user would type into a window that may be covered.
+TEST_F(RealScreen, TheWindowThatGetsTheKeyboardComesToTheFront) {
+  const Window parts = createWindow({.className = "form", .text = "Parts", .style = WS_CAPTION, .width = 300, .height = 200});
+  form.showWindow(SW_SHOW);
+  ASSERT_TRUE(eventually([&] { return server.focusWindow("Orders"); }));
+  parts.showWindow(SW_SHOW);
+  ASSERT_TRUE(eventually([&] { return server.focusWindow("Parts"); }));
+  ASSERT_TRUE(eventually([&] { return getActiveWindow() == parts; }));
+
+  form.setFocus();
+  EXPECT_TRUE(eventually([&] { return server.focusedTitle() == "Orders"; })) << server.focusedTitle();
+  parts.destroyWindow();
+}
+
 // SDL sends messages to the active window on a second connection, and such a message can arrive after the window has been closed.
 TEST_F(RealScreen, SurvivesRequestsForClosedWindows) {
   form.showWindow(SW_SHOW);

@@ -20,6 +20,9 @@ class Display {
   // A top-level window was shown, hidden, moved, resized, given a new title or destroyed.
   virtual void windowChanged(Window topLevel) = 0;
 
+  // The program has given the keyboard to a window in another top-level window than before.
+  virtual void keyboardMoved(Window topLevel) = 0;
+
   // Pixels of the window's surface within `area` have changed or are about to change. The display copies them in its next poll.
   virtual void windowPainted(Window topLevel, const Rect& area) = 0;
 

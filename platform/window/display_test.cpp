@@ -29,6 +29,7 @@ struct FakeDisplay : Display {
     if (!topLevel.isWindow()) return record("changed dead");
     record("changed " + topLevel.getWindowText() + (topLevel.isWindowVisible() ? " visible" : ""));
   }
+  void keyboardMoved(Window topLevel) override { record("keyboard " + topLevel.getWindowText()); }
   void windowPainted(Window, const Rect& area) override { record("painted " + formatRect(area)); }
   void cursorChanged(const Cursor& cursor) override { record(cursor == IDC_WAIT ? "pointer wait" : "pointer other"); }
   void caretChanged(Window, const Rect& caret) override { record("caret " + formatRect(caret)); }

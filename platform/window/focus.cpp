@@ -106,6 +106,7 @@ void Window::setFocus() const {
   const Window topLevel = topLevelOf(*this);
   if (topLevel != activeWindow && topLevel.isWindowVisible()) {
     activateWindow(topLevel, WA_ACTIVE, *this);
+    if (currentDisplay() && activeWindow == topLevel) currentDisplay()->keyboardMoved(topLevel);
   } else {
     changeFocus(*this);
   }

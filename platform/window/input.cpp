@@ -188,6 +188,18 @@ Window innermostWindowAt(Point screen) {
   return found;
 }
 
+// The wheel scrolls the window with the focus, unless the pointer is on a neighbor: in another child of the top-level window.
+Window wheelTarget() {
+  const Window focus = keyboardTarget();
+  const Window topLevel = topLevelOf(focus);
+  const Window pointed = captureWindow ? captureWindow : innermostWindowAt(pointerPosition);
+  if (pointed == topLevel || topLevelOf(pointed) != topLevel || !pointed.isWindowEnabled()) return focus;
+
+  Window child = pointed;
+  while (child.getParent() != topLevel) child = child.getParent();
+  return isWithin(focus, child) ? focus : pointed;
+}
+
 // The WM_NC mouse messages are numbered in the same order as those for the client area.
 unsigned toNonClientMessage(unsigned clientMessage) { return clientMessage - WM_MOUSEMOVE + WM_NCMOUSEMOVE; }
 
@@ -234,7 +246,7 @@ Message preview(const MouseEvent& event) {
 
 Message preview(const WheelEvent& event) {
   const Param keysAndRotation = makeParam(mouseKeyFlags(), event.notches * WHEEL_DELTA);
-  return {keyboardTarget(), WM_MOUSEWHEEL, keysAndRotation, makeParam(pointerPosition.x, pointerPosition.y), getMessageTime()};
+  return {wheelTarget(), WM_MOUSEWHEEL, keysAndRotation, makeParam(pointerPosition.x, pointerPosition.y), getMessageTime()};
 }
 
 void recordState(const KeyEvent& event) {

@@ -161,6 +161,24 @@ inner syskeyup 18
   EXPECT_FALSE(main.isWindow());
 }
 
+TEST_F(Input, TheWheelScrollsTheNeighborUnderThePointer) {
+  const Window neighbor = log.addWindow("neighbor", visibleChild, {60, 0, 100, 50}, main);
+  const Window field = log.addWindow("field", visibleChild, {0, 0, 20, 20}, inner);
+  const auto receiverAt = [&](Window window) {
+    log.take();
+    person.wheel(window, {1, 1}, -1);
+    const std::string lines = log.take();
+    const std::size_t end = lines.find(" wheel");
+    const std::size_t start = lines.rfind('\n', end) + 1;
+    return lines.substr(start, end - start);
+  };
+  field.setFocus();
+  EXPECT_EQ(receiverAt(neighbor), "neighbor");
+  EXPECT_EQ(receiverAt(inner), "field");
+  neighbor.enableWindow(false);
+  EXPECT_EQ(receiverAt(neighbor), "field");
+}
+
 TEST_F(Input, TypeAheadFollowsTheFocus) {
   log.intercept = [&](Window window, unsigned message, Param wParam, Param) -> std::optional<Param> {
     if (message == WM_CHAR && wParam == '\t') (window == main ? inner : main).setFocus();

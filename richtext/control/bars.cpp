@@ -70,7 +70,7 @@ void showDefaultTabs(Control& control) {
 }
 
 void showScrollPosition(Control& control) {
-  const int scrollX = send(activePaneWindow(control), msg::scrollX);
+  const int scrollX = send(activePaneWindow(control), msg::scrollX) - textMargin;
   const Window tabBar = barWindow(control, Bar::tabBar);
   send(tabBar, tabbar::scroll, send(tabBar, tabbar::origin) - scrollX);
   send(barWindow(control, Bar::ruler), ruler::setOrigin, /*repaints=*/true, scrollX);

@@ -6,6 +6,9 @@
 
 namespace richtext::control {
 
+// The distance in pixels between the left edge of the window and the text.
+constexpr int textMargin = 6;
+
 // The values are the ids of the bars' windows.
 enum class Bar { iconBar = iconBarId, ruler = rulerId, tabBar = tabBarId };
 

@@ -154,65 +154,65 @@ TEST_F(Bars, BoxesSetTheFontAndKeepTheirKeysFromTheText) {
 
 TEST_F(Bars, TabStopsAreAddedMovedAndRemoved) {
   send(engine, msg::goTo, 0, 1);
-  person.click(tabBar(), {100, 8});
+  person.click(tabBar(), {textMargin + 100, 8});
   EXPECT_EQ(tabStops(), "0:1062 ");
   for (int kind = 1; kind < 4; kind++) {
     clickButton(tabKindGroupId, kind % 2, 2, kind / 2, 2);
-    person.click(tabBar(), {96 + 96 * kind, 8});
+    person.click(tabBar(), {textMargin + 96 + 96 * kind, 8});
   }
   EXPECT_EQ(tabStops(), "0:1062 1:2000 2:3000 3:4000 ");
   picture(window, "bars-tabs");
 
-  person.drag(tabBar(), {101, 8}, {240, 8});
+  person.drag(tabBar(), {textMargin + 101, 8}, {textMargin + 240, 8});
   EXPECT_EQ(tabStops(), "1:2000 0:2500 2:3000 3:4000 ");
-  person.drag(tabBar(), {240, 8}, {290, 8});
+  person.drag(tabBar(), {textMargin + 240, 8}, {textMargin + 290, 8});
   EXPECT_EQ(tabStops(), "1:2000 0:2500 2:3000 3:4000 ") << "a stop bounces off another";
-  person.drag(tabBar(), {240, 8}, {240, 60});
+  person.drag(tabBar(), {textMargin + 240, 8}, {textMargin + 240, 60});
   EXPECT_EQ(tabStops(), "1:2000 2:3000 3:4000 ");
 
   // With the right button a marker does not snap, and keeps its distance from the pointer.
-  person.moveTo(tabBar(), {194, 8});
+  person.moveTo(tabBar(), {textMargin + 194, 8});
   person.mouseButton(true, VK_RBUTTON);
-  person.moveTo(tabBar(), {102, 8});
+  person.moveTo(tabBar(), {textMargin + 102, 8});
   person.moveTo(tabBar(), {-30, 8});
   person.mouseButton(false, VK_RBUTTON);
   EXPECT_EQ(tabStops(), "1:1041 2:3000 3:4000 ");
 
   // The first paragraph has no stops, so a click at the place of one adds it there.
   person.press(VK_UP);
-  person.click(tabBar(), {288, 8});
+  person.click(tabBar(), {textMargin + 288, 8});
   EXPECT_EQ(tabStops(), "3:3000 ");
 }
 
 TEST_F(Bars, IndentsAreDragged) {
-  person.drag(tabBar(), {2, 3}, {48, 3});
+  person.drag(tabBar(), {textMargin + 2, 3}, {textMargin + 48, 3});
   EXPECT_TRUE(stopsText(engine).starts_with("6:0 9:500 7:")) << stopsText(engine);
-  person.drag(tabBar(), {2, 11}, {96, 40});
+  person.drag(tabBar(), {textMargin + 2, 11}, {textMargin + 96, 40});
   EXPECT_TRUE(stopsText(engine).starts_with("6:1000 9:1500 7:")) << stopsText(engine);
   const int rightEdge = send(tabBar(), tabbar::rightIndent)->position * 96 / 1000;
-  person.drag(tabBar(), {rightEdge - 3, 8}, {480, 8});
+  person.drag(tabBar(), {textMargin + rightEdge - 3, 8}, {textMargin + 480, 8});
   EXPECT_EQ(stopsText(engine), "6:1000 9:1500 7:5000");
   picture(window, "bars-indents");
 }
 
 TEST_F(Bars, FollowScrollingTheUnitAndTheHeader) {
   send(engine, msg::setTextWidth, 12000);
-  const Color majorTick = picture(window.getDlgItem(rulerId), "ruler").getPixel({96, 4});
+  const Color majorTick = picture(window.getDlgItem(rulerId), "ruler").getPixel({textMargin + 96, 4});
   engine.sendMessage(WM_HSCROLL, makeParam(SB_THUMBPOSITION, 50));
   ASSERT_EQ(send(engine, msg::scrollX), 50);
   EXPECT_EQ(majorTick, blackColor);
-  EXPECT_EQ(picture(window.getDlgItem(rulerId), "ruler").getPixel({46, 4}), blackColor);
-  person.click(tabBar(), {46, 8});
+  EXPECT_EQ(picture(window.getDlgItem(rulerId), "ruler").getPixel({textMargin + 46, 4}), blackColor);
+  person.click(tabBar(), {textMargin + 46, 8});
   EXPECT_EQ(tabStops(), "0:1000 ");
 
   showHeaderAndFooter(control(), true);
   const Window header = panesOf(control()).header;
-  EXPECT_EQ(send(tabBar(), tabbar::origin), 0);
+  EXPECT_EQ(send(tabBar(), tabbar::origin), -textMargin);
   header.sendMessage(WM_HSCROLL, makeParam(SB_THUMBPOSITION, 20));
-  EXPECT_EQ(send(tabBar(), tabbar::origin), 20);
-  person.click(tabBar(), {172, 8});
+  EXPECT_EQ(send(tabBar(), tabbar::origin), 20 - textMargin);
+  person.click(tabBar(), {textMargin + 172, 8});
   EXPECT_EQ(tabStops(), "0:2000 ");
-  person.drag(tabBar(), {192 - send(header, msg::scrollX), 8}, {200, 60});
+  person.drag(tabBar(), {textMargin + 192 - send(header, msg::scrollX), 8}, {textMargin + 200, 60});
   EXPECT_EQ(tabStops(), "");
   person.press('B', MK_CONTROL);
   person.type("x");
@@ -222,13 +222,13 @@ TEST_F(Bars, FollowScrollingTheUnitAndTheHeader) {
   EXPECT_EQ(getFocus(), header);
   showHeaderAndFooter(control(), false);
   EXPECT_EQ(send(iconBar(), iconbar::style), 0);
-  EXPECT_EQ(send(tabBar(), tabbar::origin), send(engine, msg::scrollX));
+  EXPECT_EQ(send(tabBar(), tabbar::origin), send(engine, msg::scrollX) - textMargin);
 
   RtcCreateParams params = defaultParams();
   params.tabBar = params.rulerBar = 1;
   params.unitsPerInch = RTC_UNIT_CENTIMETER;
   open(params);
-  person.click(tabBar(), {100, 8});
+  person.click(tabBar(), {textMargin + 100, 8});
   EXPECT_EQ(tabStops(), "0:2750 ");
   picture(window, "bars-metric");
 }
@@ -247,7 +247,7 @@ TEST_F(Bars, CloseAFieldEditBeforeTheyChangeAFormat) {
   EXPECT_EQ(text(), "99first line\r\nsecond\tline");
 
   typeIntoField("7");
-  person.click(tabBar(), {100, 8});
+  person.click(tabBar(), {textMargin + 100, 8});
   EXPECT_EQ(tabStops(), "0:1062 ");
 
   typeIntoField("8");
@@ -295,7 +295,7 @@ TEST_F(Bars, AgreeWithTheEngineAfterRandomInput) {
       TabList stops;
       send(engine, msg::tabs, &stops);
       EXPECT_EQ(send(tabBar(), tabbar::firstIndent)->key, std::ranges::find(stops, TabStop::firstIndent, &TabStop::kind)->device);
-      EXPECT_EQ(send(tabBar(), tabbar::origin), send(activePaneWindow(control()), msg::scrollX));
+      EXPECT_EQ(send(tabBar(), tabbar::origin), send(activePaneWindow(control()), msg::scrollX) - textMargin);
       EXPECT_EQ(send(iconBar(), iconbar::style), send(engine, msg::style));
       EXPECT_EQ(send(iconBar(), iconbar::alignment), send(engine, msg::alignment));
       EXPECT_EQ(send(iconBar(), iconbar::spacing), send(engine, msg::spacing));

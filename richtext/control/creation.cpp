@@ -125,6 +125,7 @@ bool createControl(Window window, const RtcCreateParams& params) {
   attachControl(record);
 
   control.engine = createEngineWindow(window, params);
+  send(control.engine, msg::setOrigin, /*repaints=*/true, {textMargin, 0});
   const int unit = unitOf(params);
   send(control.engine, msg::setUnits, unit);
   if (!params.inVantile && !params.design) {

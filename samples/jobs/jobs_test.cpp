@@ -106,6 +106,27 @@ TEST_F(Jobs, ANewJobIsSavedWithItsParts) {
   EXPECT_EQ(currentJob(), 1);
 }
 
+TEST_F(Jobs, ADeletedJobTakesItsPartsWithIt) {
+  const auto deleteJob = [&](int job) {
+    clickJob(job);
+    person->answer(VM_BUTTON_YES);
+    press("delete_job");
+  };
+  changeAsOtherUser("update jobs set work = 'Old brakes' where id = 1");
+  person->answer(VM_BUTTON_YES);
+  deleteJob(1);
+  EXPECT_EQ(stored("select count(*) as parts from parts"), "3\n") << "Somebody else has changed the job.";
+  EXPECT_EQ(rowCount(jobs), 2);
+
+  deleteJob(1);
+  EXPECT_EQ(stored("select count(*) as parts from parts"), "1\n");
+  EXPECT_EQ(rowCount(parts), 1) << "These are the parts of the next job.";
+
+  deleteJob(1);
+  EXPECT_EQ(stored("select count(*) as jobs from jobs"), "0\n");
+  EXPECT_EQ(person->modals.size(), 4u) << person->modals.back().text;
+}
+
 TEST_F(Jobs, UnsavedChangesAreAskedAboutBeforeMoving) {
   const auto changeFirstPart = [&] {
     clickJob(1);
@@ -180,6 +201,19 @@ TEST_F(Jobs, TabLeadsThroughBothLists) {
   EXPECT_TRUE(platform::getFocus() == Window(parts) || platform::getFocus().getParent() == Window(parts));
   person->type("\t\t\t");
   EXPECT_TRUE(platform::getFocus() == Window(jobs) || platform::getFocus().getParent() == Window(jobs));
+}
+
+TEST_F(Jobs, AJobAndItsFirstPartAreEnteredWithoutTheMouse) {
+  const auto pressAccessKey = [&](char key) { person->press(key, platform::MK_ALT); };
+  pressAccessKey('J');
+  person->type("Paul Dubois");
+  person->press(KEY_F6);
+  pressAccessKey('P');
+  person->type("Chain\t2\t25.5");
+  person->press(KEY_F6);
+  pressAccessKey('S');
+  EXPECT_EQ(stored("select customer, name, quantity, price from jobs, parts where job = jobs.id and job > 2"),
+            "Paul Dubois\tChain\t2\t25.50\n");
 }
 
 TEST_F(Jobs, ClosingAsksAboutUnsavedChanges) {

@@ -1,14 +1,15 @@
 /* Two Vantiles in one window: a list of jobs, and below it the parts of the current job. Both are saved in one transaction.
    Build it with: cc main.c $(pkg-config --cflags --libs kqvne80)
    It takes the folder of its two definitions as an argument. */
+#include <ctype.h>
 #include <kqvne80.h>
 #include <stdio.h>
 #include <string.h>
 
 /* The columns that the program works with, by their numbers in the definitions. */
-enum { JOB_ID = 1, JOB_CUSTOMER = 2, PART_JOB = 2 };
+enum { JOB_ID = 1, JOB_CUSTOMER = 2, PART_JOB = 2, PART_NAME = 3 };
 
-enum { KEEP_CHANGES = 1, REASON_SIZE = 1000, CONDITION_SIZE = 40 };
+enum { KEEP_CHANGES = 1, REASON_SIZE = 1000, CONDITION_SIZE = 40, KEY_F6 = 117 };
 
 static const char tables[] =
     "if not exists (select * from sysobjects where name = 'jobs') begin"
@@ -79,10 +80,12 @@ static void assignPartsToJob(void) {
   }
 }
 
+/* A job must be there before its parts, and a deleted job goes after them. */
 static int sendChanges(void) {
-  if (vnSendMessage(jobs, VNM_UPDATE, 0, KEEP_CHANGES) != VN_OK) return 0;
+  const int deletesJob = vnSendMessage(jobs, VNM_DELETEDCOUNT, 0, 0) > 0;
+  if (vnSendMessage(deletesJob ? parts : jobs, VNM_UPDATE, 0, KEEP_CHANGES) != VN_OK) return 0;
   assignPartsToJob();
-  return vnSendMessage(parts, VNM_UPDATE, 0, KEEP_CHANGES) == VN_OK && vmCommit(database) == 0;
+  return vnSendMessage(deletesJob ? jobs : parts, VNM_UPDATE, 0, KEEP_CHANGES) == VN_OK && vmCommit(database) == 0;
 }
 
 /* Saves the job and its parts, or nothing. */
@@ -105,7 +108,8 @@ static int save(void) {
   snprintf(reason, sizeof reason, "%s", vmErrorText(database));
   vmRollback(database);
   if (!hasConflict) {
-    vmMessageBox(frame, reason, "Nothing was saved", VM_BOX_ERROR);
+    vmMessageBox(frame, reason[0] ? reason : "The rows are still arriving. Please save again in a moment.", "Nothing was saved",
+                 VM_BOX_ERROR);
   } else if (vmMessageBox(frame, "Somebody else has changed this job. Show it as it is now, without your changes?", "Nothing was saved",
                           VM_BOX_QUESTION) == VM_BUTTON_YES) {
     showJob(currentJob());
@@ -138,6 +142,55 @@ static void addJob(void) {
   vmFocusWindow(jobs);
 }
 
+static void addPart(void) {
+  if (rowCount(jobs) == 0) return;
+  vnSetCurrentRowCol(parts, (int)vnSendMessage(parts, VNM_INSERTROW, 0, 0), PART_NAME);
+  vmFocusWindow(parts);
+}
+
+static void deletePart(void) { vnSendMessage(parts, VNM_DELETEROW, 0, 0); }
+
+static void deleteJob(void) {
+  const double job = currentJob();
+  if (rowCount(jobs) == 0) return;
+  if (vmMessageBox(frame, "Delete this job with all its parts?", "Jobs", VM_BOX_QUESTION) != VM_BUTTON_YES) return;
+
+  /* Another job can become the current one now, but there is nothing to ask, and the parts must stay until they are deleted. */
+  isSaving = 1;
+  while (rowCount(parts) > 0) vnSendMessage(parts, VNM_DELETEROW, 0, 1);
+  vnSendMessage(jobs, VNM_DELETEROW, 0, 0);
+  isSaving = 0;
+  if (save()) {
+    showParts();
+  } else {
+    showJob(job);
+  }
+}
+
+static void saveJob(void) { save(); }
+
+static const struct Command {
+  const char* button;
+  int accessKey;
+  void (*perform)(void);
+} commands[] = {{"new_job", 'j', addJob},
+                {"new_part", 'p', addPart},
+                {"delete_part", 'd', deletePart},
+                {"delete_job", 'e', deleteJob},
+                {"save", 's', saveJob}};
+
+/* Performs the command of a button or of an access key. Returns 0 if there is none. */
+static int perform(const char* button, int accessKey) {
+  for (size_t i = 0; i < sizeof commands / sizeof *commands; i++) {
+    if (strcmp(commands[i].button, button) != 0 && commands[i].accessKey != accessKey) continue;
+    commands[i].perform();
+    return 1;
+  }
+  return 0;
+}
+
+static void focusOther(VnWindow window) { vmFocusWindow(window == jobs ? parts : jobs); }
+
 static void onNotice(VnWindow window, int notice) {
   switch (notice) {
     case VNN_DATABASEERROR:
@@ -146,18 +199,25 @@ static void onNotice(VnWindow window, int notice) {
       vnSetRC(window, isSaving);
       break;
     case VNN_ROWFOCUSCHANGING:
-      if (window == jobs && !mayLeaveJob(NULL)) vnSetRC(window, 1);
+      if (window == jobs && !isSaving && !mayLeaveJob(NULL)) vnSetRC(window, 1);
       break;
     case VNN_ROWFOCUSCHANGED:
-      if (window == jobs) showParts();
+      if (window == jobs && !isSaving) showParts();
+      break;
+    case VNN_KEYDOWN:
+      if (vnGetEventArg(window, 0) != KEY_F6) break;
+      focusOther(window);
+      vnSetRC(window, 1);
       break;
     case VNN_TABOUT:
     case VNN_BACKTABOUT:
-      vmFocusWindow(window == jobs ? parts : jobs);
+      focusOther(window);
       break;
     case VNN_BUTTONCLICKED:
-      if (strcmp(vnGetEventText(window, 2), "new_job") == 0) addJob();
-      if (strcmp(vnGetEventText(window, 2), "save") == 0) save();
+      perform(vnGetEventText(window, 2), 0);
+      break;
+    case VNN_SYSCHAR:
+      vnSetRC(window, perform("", tolower((int)vnSendMessage(window, VNM_GETSYSCHAR, 0, 0))));
       break;
   }
 }

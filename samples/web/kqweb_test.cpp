@@ -106,7 +106,9 @@ class Client {
   Client(const Client&) = delete;
 
   // Sends the first line and the headers of a request, without the empty line that ends them.
-  void begin(const std::string& method) const { write(method + " / HTTP/1.1\r\nHost: " + host_ + "\r\nConnection: close\r\n"); }
+  void begin(const std::string& method, const std::string& path = "/") const {
+    write(method + " " + path + " HTTP/1.1\r\nHost: " + host_ + "\r\nConnection: close\r\n");
+  }
 
   // Completes a request and returns the whole response.
   std::string end(const std::string& headersAndBody = "\r\n") const {
@@ -119,8 +121,8 @@ class Client {
     return response;
   }
 
-  std::string get() const {
-    begin("GET");
+  std::string get(const std::string& path = "/") const {
+    begin("GET", path);
     return end();
   }
 
@@ -142,7 +144,22 @@ TEST(WebServer, ReadsPostsWhoseLastFieldIsEmpty) {
   const ShopConnection shop;
   const WebServer server;
   for (int i = 0; i < 2; i++) EXPECT_TRUE(Client(server).post("stock_action=AppendRow&stock_note=").starts_with("HTTP/1.1 303"));
-  EXPECT_NE(Client(server).get().find("Fill in the new row"), std::string::npos);
+  EXPECT_NE(Client(server).get("/?outcome=2").find("Fill in the new row"), std::string::npos);
+}
+
+// A visitor whose changes were refused must not read "Saved." because somebody else has saved in between.
+TEST(WebServer, TellsEachVisitorTheOutcomeOfTheirOwnPost) {
+  const ShopConnection shop;
+  const WebServer server;
+  const auto pageAfter = [](const std::string& response) {
+    const std::size_t start = response.find("Location: ") + std::string("Location: ").size();
+    return response.substr(start, response.find('\r', start) - start);
+  };
+  const std::string first = pageAfter(Client(server).post("stock_action=Update&stock_context="));
+  const std::string second = pageAfter(Client(server).post("stock_action=Nonsense&stock_context="));
+  EXPECT_NE(Client(server).get(first).find("<P>Saved."), std::string::npos) << first;
+  EXPECT_NE(Client(server).get(second).find("<P>This is not possible here."), std::string::npos) << second;
+  EXPECT_NE(Client(server).get().find("<P>&nbsp;"), std::string::npos);
 }
 
 TEST(WebServer, ReleasesRequestsThatAreNeverCompleted) {

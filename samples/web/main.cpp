@@ -25,9 +25,13 @@ constexpr std::size_t maxPostSize = 1 << 20;
 // connections.
 constexpr unsigned idleTimeout = 5;
 
+// What the latest posts have led to, by number. The address of the page that follows a post has its number, because another visitor may
+// post in between.
+constexpr std::size_t maxOutcomes = 100;
+std::map<int, std::string> outcomes;
+
 VnWindow window;
 std::string ownAddress;
-std::string outcome;
 std::string databaseError;
 
 // Copies a text that the libraries have allocated, and frees it.
@@ -98,6 +102,20 @@ bool isFromOwnPage(MHD_Connection* connection) {
   return headerOf(connection, "Host") == ownAddress && (origin.empty() || origin == "http://" + ownAddress);
 }
 
+std::string addressOfOutcome(const std::string& outcome) {
+  const int number = outcomes.empty() ? 1 : outcomes.rbegin()->first + 1;
+  outcomes[number] = outcome;
+  if (outcomes.size() > maxOutcomes) outcomes.erase(outcomes.begin());
+  return "/?outcome=" + std::to_string(number);
+}
+
+// Returns an empty text for a page that does not follow a post.
+std::string requestedOutcome(MHD_Connection* connection) {
+  const char* const number = MHD_lookup_connection_value(connection, MHD_GET_ARGUMENT_KIND, "outcome");
+  const auto found = outcomes.find(number ? std::atoi(number) : 0);
+  return found != outcomes.end() ? found->second : "";
+}
+
 MHD_Result showPage(MHD_Connection* connection) {
   const std::string browser = withoutAny(headerOf(connection, "User-Agent"), "'\"~\t");
   vnModify(window, ("vantile.htmlgen.browser='" + browser + "'").c_str());
@@ -107,7 +125,7 @@ MHD_Result showPage(MHD_Connection* connection) {
   const std::string head =
       "<HTML><HEAD><TITLE>Vantile</TITLE><LINK REL=icon HREF=\"data:,\"><STYLE>P { font-family: sans-serif } FORM { margin: 0 }"
       "</STYLE></HEAD><BODY>\n";
-  const std::string line = "<P>" + withoutAny(outcome, "<&") + "&nbsp;</P>\n";
+  const std::string line = "<P>" + withoutAny(requestedOutcome(connection), "<&") + "&nbsp;</P>\n";
   return reply(connection, MHD_HTTP_OK,
                head + takeText(vmToUtf8((line + "<DIV STYLE=\"position: relative\">" + page).c_str())) + "</DIV></BODY></HTML>\n");
 }
@@ -125,11 +143,10 @@ MHD_Result performPost(MHD_Connection* connection, Post& post) {
 
   databaseError.clear();
   const std::string text = takeText(vmFromUtf8(context.c_str()));
-  if (takeText(vmToUtf8(text.c_str())) != context)
-    outcome = "Not done, because the database cannot store one of the characters.";
-  else
-    outcome = describeOutcome(action, vnSetHTMLAction(window, action.c_str(), text.c_str()));
-  return reply(connection, MHD_HTTP_SEE_OTHER, "", "/");
+  const bool canBeStored = takeText(vmToUtf8(text.c_str())) == context;
+  const std::string outcome = canBeStored ? describeOutcome(action, vnSetHTMLAction(window, action.c_str(), text.c_str()))
+                                          : "Not done, because the database cannot store one of the characters.";
+  return reply(connection, MHD_HTTP_SEE_OTHER, "", addressOfOutcome(outcome).c_str());
 }
 
 // libmicrohttpd calls this once for the headers of a request, once for each part of its body, and once more at the end.

@@ -57,6 +57,13 @@ Column integerColumn(const std::string& name) {
           .updatable = false};
 }
 
+// Results of cursors have a last column with the state of each row.
+std::vector<Column> withRowState(const ServerCursor& cursor) {
+  std::vector<Column> columns = cursor.columns();
+  columns.push_back(integerColumn("ROWSTAT"));
+  return columns;
+}
+
 }  // namespace
 
 void Session::answerCall(std::string_view call) {
@@ -68,6 +75,14 @@ void Session::answerCall(std::string_view call) {
   std::vector<NamedArgument> arguments;
   while (!reader.isAtEnd()) arguments.push_back(readArgument(reader));
 
+  // Real servers take the text of a statement only in Unicode.
+  const std::size_t statementIndex = name == "sp_cursoropen" ? 1 : 0;
+  const bool hasStatement = name == "sp_cursoropen" || name == "sp_executesql";
+  if (hasStatement && statementIndex < arguments.size() && !arguments[statementIndex].isUnicode) {
+    constexpr int wrongParameterType = 214, severity = 16;
+    writeMessage(wrongParameterType, 1, severity, "Procedure expects parameter '@statement' of type 'ntext/nchar/nvarchar'.");
+    return writeDone(doneProcedure, failed);
+  }
   if (name.starts_with("sp_cursor")) return answerCursorCall(name, arguments);
   if (name == "sp_executesql") {
     const std::string sql = textOf(arguments, 0);
@@ -107,7 +122,6 @@ void Session::writeOutput(int ordinal, const Column& column, const Value& value)
 
 // ---- Cursors ----
 
-// Results of cursors that can be scrolled have a last column with the state of each row.
 void Session::answerCursorCall(const std::string& name, const std::vector<NamedArgument>& arguments) {
   const bool isOpen = name == "sp_cursoropen";
   log("call", name + " " + textOf(arguments, isOpen ? 1 : 4));
@@ -116,7 +130,7 @@ void Session::answerCursorCall(const std::string& name, const std::vector<NamedA
     auto cursor = process_->openCursor(textOf(arguments, 1), options);
     if (!cursor) return writeDone(doneProcedure, failed);
 
-    writeMetadata(cursor->columns());
+    writeMetadata(withRowState(*cursor));
     writeDone(doneInProcedure, moreFollow | hasCount);
     const Value outputs[] = {std::int64_t(++lastCursorHandle_), std::int64_t(numberOf(arguments, 2)), std::int64_t(numberOf(arguments, 3)),
                              std::int64_t(cursor->rowCount())};
@@ -138,10 +152,13 @@ void Session::answerCursorCall(const std::string& name, const std::vector<NamedA
   } else if (name == "sp_cursorfetch") {
     const Row status = cursor.fetch(find(fetchTypes, numberOf(arguments, 1)), numberOf(arguments, 2));
     hasSucceeded = status != rowFailed;
-    writeMetadata(cursor.columns());
+    const std::vector<Column> columns = withRowState(cursor);
+    writeMetadata(columns);
     if (status == rowRead) {
+      constexpr std::int64_t presentRow = 1;
       reply_.byte(row);
       for (int number = 1; const Column& column : cursor.columns()) writeValue(reply_, column, cursor.value(number++));
+      writeValue(reply_, columns.back(), presentRow);
     }
     writeDone(doneInProcedure, moreFollow | hasCount, status == rowRead ? 1 : 0);
   } else {

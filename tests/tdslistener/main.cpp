@@ -25,6 +25,7 @@ constexpr char usage[] = R"(kqlistener [OPTIONS] SERVER
 Prints its port and a password, with which every user logs in as the administrator. It ends, with all connections,
 when its standard input ends. SERVER is the path of a folder, or (local).
   --code-page N       the code page of the texts in the tables; 1252 if none is given
+  --version N         the version that the server claims to have, such as 16.0.1000.6, so that clients send it what they send to a newer one
   --log FILE          appends a line to FILE for every message of a client
   --drop-before TEXT  ends a connection instead of running a statement that contains TEXT
   --drop-after TEXT   runs that statement, and ends the connection instead of answering
@@ -81,6 +82,7 @@ bool readOption(tds::SessionOptions& options, std::string_view name, const char*
   }
   const TextOption textOptions[] = {
       {"--log", options.logFile},
+      {"--version", options.version},
       {"--drop-before", options.faults.dropBefore},
       {"--drop-after", options.faults.dropAfter},
       {"--rival-after", options.faults.rivalAfter},

@@ -158,12 +158,12 @@ void Session::answerLogin(std::string_view login) {
   std::ranges::reverse(version);
   if (version[0] > version71) reply_.useVersion72();
   if (version[0] > version74) version = {"\x74\0\0\4", 4};
-  constexpr char serverVersion[] = "\6\0\0\0";
+  const int majorVersion = options_.version.empty() ? 6 : std::atoi(options_.version.c_str());
   reply_.token(loginAccepted, [&] {
     reply_.byte(1);  // the language of the server: Transact-SQL
     reply_.bytes(version);
     reply_.shortText(serverName);
-    reply_.bytes({serverVersion, 4});
+    reply_.number(std::uint32_t(majorVersion));
   });
   reply_.token(environmentChange, [&] {
     constexpr int packetSize = 4;
@@ -194,7 +194,13 @@ void Session::answerBatch(const std::string& sql) {
 }
 
 void Session::run(std::string_view sql, Token doneToken) {
-  process_->command(sql);
+  if (options_.version.empty()) {
+    process_->command(sql);
+  } else {
+    const std::string_view statements = takeOptions(sql, hasQuotedNames_);
+    const std::string batch = hasQuotedNames_ ? withBracketedNames(statements) : std::string(statements);
+    process_->command(withVariable(batch, "@@version", "'Microsoft SQL Server 2000 - " + options_.version + "'"));
+  }
   writeResults(process_->execute(), doneToken);
 }
 

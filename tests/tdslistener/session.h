@@ -36,6 +36,9 @@ struct SessionOptions {
   // Whoever knows this password logs in as the owner of the server's folder.
   std::string ownerPassword{};
 
+  // The version that the server claims to have, or an empty text for that of the embedded server.
+  std::string version{};
+
   // Every message of a client becomes a line of this file.
   std::string logFile{};
 
@@ -98,6 +101,10 @@ class Session {
   std::unique_ptr<platform::sqlserver::DbProcess> process_;
   std::unique_ptr<platform::sqlserver::DbProcess> rival_;
   bool mustRunRival_ = false;
+
+  // Whether double quotes enclose names. Newer servers have this option.
+  bool hasQuotedNames_ = false;
+
   bool isCancelled_ = false;
   bool dropsReply_ = false;
 

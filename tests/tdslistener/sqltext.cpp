@@ -4,6 +4,7 @@
 #include <cctype>
 #include <charconv>
 #include <map>
+#include <regex>
 #include <variant>
 
 #include "platform/text/codepage.h"
@@ -96,6 +97,22 @@ std::size_t endOfQuoted(std::string_view sql, std::size_t start) {
   return start;
 }
 
+// Puts literals in the place of variables, whose names are in lower case.
+std::string withVariables(std::string_view sql, const std::map<std::string, std::string>& literals) {
+  std::string result;
+  for (std::size_t offset = 0; offset < sql.size();) {
+    std::size_t end = endOfQuoted(sql, offset);
+    if (end == offset) {
+      while (end < sql.size() && isNameCharacter(sql[end])) end++;
+      if (end == offset) end += CodePage::active().charSize(sql, offset);
+    }
+    const auto literal = literals.find(lowerCase(sql.substr(offset, end - offset)));
+    result += literal != literals.end() ? literal->second : sql.substr(offset, end - offset);
+    offset = end;
+  }
+  return result;
+}
+
 }  // namespace
 
 std::string joinContinuedLines(std::string_view sql) {
@@ -112,19 +129,35 @@ std::string joinContinuedLines(std::string_view sql) {
 }
 
 std::string withParameters(std::string_view sql, const std::vector<NamedArgument>& arguments) {
-  const std::map<std::string, std::string> literals = literalsByName(arguments);
+  return withVariables(sql, literalsByName(arguments));
+}
+
+std::string_view takeOptions(std::string_view sql, bool& hasQuotedNames) {
+  static const std::regex statement(
+      R"(^\s*set ((ansi_nulls|ansi_warnings|ansi_padding|concat_null_yields_null|arithabort|quoted_identifier|, )+) (on|off)\b)");
+  std::match_results<std::string_view::const_iterator> match;
+  if (!std::regex_search(sql.begin(), sql.end(), match, statement)) return sql;
+  if (match.str(1).ends_with("quoted_identifier")) hasQuotedNames = match.str(3) == "on";
+  return sql.substr(std::size_t(match.length()));
+}
+
+std::string withBracketedNames(std::string_view sql) {
   std::string result;
   for (std::size_t offset = 0; offset < sql.size();) {
-    std::size_t end = endOfQuoted(sql, offset);
-    if (end == offset) {
-      while (end < sql.size() && isNameCharacter(sql[end])) end++;
-      if (end == offset) end += CodePage::active().charSize(sql, offset);
+    const std::size_t end = std::max(endOfQuoted(sql, offset), offset + CodePage::active().charSize(sql, offset));
+    std::string part(sql.substr(offset, end - offset));
+    if (part.size() > 1 && part[0] == '"') {
+      part.front() = '[';
+      part.back() = ']';
     }
-    const auto literal = literals.find(lowerCase(sql.substr(offset, end - offset)));
-    result += literal != literals.end() ? literal->second : sql.substr(offset, end - offset);
+    result += part;
     offset = end;
   }
   return result;
+}
+
+std::string withVariable(std::string_view sql, const std::string& name, const std::string& literal) {
+  return withVariables(sql, {{name, literal}});
 }
 
 }  // namespace tds

@@ -16,4 +16,14 @@ std::string joinContinuedLines(std::string_view sql);
 // then come their values, by position or by name.
 std::string withParameters(std::string_view sql, const std::vector<NamedArgument>& arguments);
 
+// Returns `sql` without a SET statement at its beginning that is about options of newer servers only, after noting what it says about
+// QUOTED_IDENTIFIER.
+std::string_view takeOptions(std::string_view sql, bool& hasQuotedNames);
+
+// Puts brackets in the place of double quotes.
+std::string withBracketedNames(std::string_view sql);
+
+// Puts `literal` in the place of a variable, whose name is in lower case.
+std::string withVariable(std::string_view sql, const std::string& name, const std::string& literal);
+
 }  // namespace tds

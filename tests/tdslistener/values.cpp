@@ -279,6 +279,7 @@ NamedArgument readArgument(FieldReader& call) {
   argument.isOutput = (call.number<std::uint8_t>() & outputFlag) != 0;
 
   const int type = call.number<std::uint8_t>();
+  result.isUnicode = type == nVarChar || type == nChar || type == nText;
   switch (type) {
     // Types whose values always have the same size.
     case tinyIntToken:

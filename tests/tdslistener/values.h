@@ -19,6 +19,7 @@ void writeValue(ReplyWriter& reply, const platform::sqlserver::Column& column, c
 struct NamedArgument {
   std::string name;
   platform::sqlserver::CallArgument argument;
+  bool isUnicode = false;
 };
 NamedArgument readArgument(FieldReader& call);
 

@@ -314,6 +314,29 @@ TEST_F(Dialogs, ErrorDialogScrollsLongTextsAndClosesOnlyByOk) {
   EXPECT_EQ(person.modals.size(), 2u);
 }
 
+TEST_F(Dialogs, ErrorDialogIsAsLargeAsItsText) {
+  const auto heightFor = [&](const std::string& text) {
+    int height = 0;
+    person.onNextModal([&](Dialog dialog) {
+      const Window edit = dialog.getDlgItem(110);
+      const int lineHeight = platform::Font::fromHandle(dialog.sendMessage(WM_GETFONT)).getTextMetrics().height;
+      if (edit.isWindowVisible()) {
+        EXPECT_GE(edit.getClientRect().height(), edit.sendMessage(EM_GETLINECOUNT) * lineHeight);
+      }
+      height = dialog.getClientRect().height();
+      person.press(VK_RETURN);
+    });
+    showMessageBox(vantile(), text);
+    return height;
+  };
+  const std::string line = "The price must not be lower than that of last year.\n";
+  std::string lines;
+  for (int i = 0; i < 12; i++) lines += line;
+  EXPECT_LT(heightFor("No."), heightFor(line + line.substr(0, 20) + "\n" + "More."));
+  EXPECT_LT(heightFor(line + line + line), heightFor(lines));
+  heightFor(std::string(300, 'x'));
+}
+
 // The Vantile is inside another window, so the dialog outlives it.
 TEST(EachDialog, CanBeCancelledForbiddenAndOrphaned) {
   const std::function<bool(Window)> openers[] = {

@@ -129,13 +129,13 @@ TEST(GraphLayout, LegendTakesItsSideFromTheArea) {
 }
 
 TEST(GraphLayout, LegendListsOverlaysFirstAndCategoriesForAPie) {
-  // The row has the keys of its two entries from x = 48 and x = 292 on.
+  // The row has the keys of its two entries from x = 48 and x = 308 on.
   Graph graph = withoutTexts(twoByTwoGraph());
   graph.legendPosition = BGR_LEGEND_BOTTOM;
   setOverlay(graph, 2, /*isOverlay=*/true);
   const Picture columns = pictureOf(graph);
   EXPECT_EQ(columns.hitTest({120, 350}), (HitInfo{BGR_OBJECT_SERIES, BGR_OBJECT_LEGEND, 2}));
-  EXPECT_EQ(columns.hitTest({300, 350}), (HitInfo{BGR_OBJECT_SERIES, BGR_OBJECT_LEGEND, 1}));
+  EXPECT_EQ(columns.hitTest({315, 350}), (HitInfo{BGR_OBJECT_SERIES, BGR_OBJECT_LEGEND, 1}));
   EXPECT_EQ(columns.hitTest({300, 332}), (HitInfo{BGR_OBJECT_LEGEND, BGR_OBJECT_LEGEND}));
 
   const auto pie = LiveGraph::create(withoutTexts(graphOfValues(BGR_PIE, {{1, 2}})), pictureSize);
@@ -143,8 +143,59 @@ TEST(GraphLayout, LegendListsOverlaysFirstAndCategoriesForAPie) {
   changeItemStyle(*itemAt(pie->change().series[0], 2), [](ItemStyle& style) { style.fill = Fill{0x123456}; });
   const Bitmap pixels = shownPixels(*pie);
   EXPECT_EQ(pixels.getPixel({60, 350}), paletteColor(1));
-  EXPECT_EQ(pixels.getPixel({300, 350}), 0x123456u);
-  EXPECT_EQ(pie->hitTest({300, 350}), (HitInfo{BGR_OBJECT_CATEGORY, BGR_OBJECT_LEGEND, 0, 2}));
+  EXPECT_EQ(pixels.getPixel({315, 350}), 0x123456u);
+  EXPECT_EQ(pie->hitTest({315, 350}), (HitInfo{BGR_OBJECT_CATEGORY, BGR_OBJECT_LEGEND, 0, 2}));
+}
+
+// One long name among short ones is cut, and leaves the font nearly as large as it is without it.
+TEST(GraphLayout, LongNameDoesNotShrinkTheLegend) {
+  const auto heightWith = [](const std::string& name) {
+    Graph graph = graphOfValues(BGR_COLUMN, {{1}, {2}, {3}, {4}});
+    graph.legendPosition = BGR_LEGEND_BOTTOM;
+    graph.series[1].name = name;
+    compose(graph, pictureSize, nullptr);
+    return graph.texts[BGR_TEXT_LEGEND].font.height;
+  };
+  EXPECT_GE(heightWith("Companies with more than a thousand employees in several countries"), heightWith("Companies") * 3 / 4);
+}
+
+TEST(GraphLayout, PlotGivesWayToNumbersButNotToNames) {
+  constexpr Size narrow{200, 130};
+  for (const int type : {BGR_COLUMN, BGR_BAR}) {
+    Graph graph = graphOfValues(type, {{2e12}});
+    graph.categories[0] = "A category with a name that is longer than the picture";
+    graph.texts[BGR_TEXT_VALUE_LABELS].displayFormat = "'Rp '#,##0";
+    for (const int text : {BGR_TEXT_VALUE_LABELS, BGR_TEXT_CATEGORY_LABELS}) {
+      graph.texts[text].autoSize = false;
+      graph.texts[text].font.height = -12;
+    }
+    const Layout layout = pictureOf(graph, narrow).layout;
+    const int needed = layout.labelExtents[verticalAxisOf(graph)].cx;
+    ASSERT_GT(needed, narrow.cx / 3);
+    EXPECT_EQ(layout.verticalLabels.width() - layout.labelGap(), type == BGR_COLUMN ? needed : narrow.cx / 3);
+  }
+}
+
+TEST(GraphLayout, NumbersThatAreLeftOutTakeNoRoom) {
+  Graph graph = graphOfValues(BGR_COLUMN, {{2e12}});
+  TextFormat& format = graph.texts[BGR_TEXT_VALUE_LABELS];
+  format.autoSize = false;
+  format.font.height = -80;
+  const Layout layout = pictureOf(graph).layout;
+  EXPECT_EQ(layout.verticalLabels.width(), layout.labelGap());
+}
+
+// The outermost labels of a horizontal scale are centered on the ends of the axis.
+TEST(GraphLayout, NumbersAtTheEndsOfAHorizontalScaleStayInThePicture) {
+  for (const int legend : {BGR_LEGEND_NONE, BGR_LEGEND_RIGHT}) {
+    Graph graph = graphOfValues(BGR_BAR, {{-2e12}, {2e12}});
+    graph.legendPosition = legend;
+    graph.texts[BGR_TEXT_VALUE_LABELS].displayFormat = "'Rp '#,##0";
+    const Layout layout = pictureOf(graph).layout;
+    const int reach = layout.labelExtents[BGR_VALUE_AXIS].cx / 2;
+    EXPECT_GE(layout.plot.left - reach, 0);
+    EXPECT_LE(layout.plot.right + reach, legend == BGR_LEGEND_NONE ? pictureSize.cx : layout.legend.left);
+  }
 }
 
 TEST(GraphLayout, LegendIsNotHatchedOnAMonochromePrinter) {

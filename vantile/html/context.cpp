@@ -488,6 +488,9 @@ class ContextChanges {
   int applyPending(const std::vector<RowChange>& changes) { return apply(changes, &ContextChanges::applyPendingChange); }
   int applyUsers(const std::vector<RowChange>& changes) { return apply(changes, &ContextChanges::applyChange); }
 
+  // Returns false if foreign code has given the Vantile other rows.
+  bool hasSameRows() const { return viewOf(vantile_).displayedRows() == rows_; }
+
   // Finds a displayed row by its number on the page and its key. Most rows are where they were when the page was made.
   std::optional<long> find(long pageRow, const RowKey& key) {
     if (isInQueryMode(vantile_)) return find(pageRow);
@@ -518,8 +521,7 @@ class ContextChanges {
   int apply(const std::vector<RowChange>& changes, int (ContextChanges::*applyOne)(const RowChange&)) {
     int outcome = VN_OK;
     for (const RowChange& change : changes) {
-      // Foreign code may have given the Vantile other rows.
-      if (viewOf(vantile_).displayedRows() != rows_) return VNE_BADROW;
+      if (!hasSameRows()) return VNE_BADROW;
 
       const int result = (this->*applyOne)(change);
       if (outcome == VN_OK) outcome = result;
@@ -709,7 +711,7 @@ AppliedContext applyContext(VnInstance& vantile, const Context& context) {
   const bool hasKey = !context.currentRowKey.columns.empty();
   const std::optional<long> currentRow =
       hasKey ? changes.find(context.currentRow, context.currentRowKey) : changes.find(context.currentRow);
-  if (currentRow) {
+  if (currentRow && changes.hasSameRows()) {
     applied.currentRow = TrackedRow(viewOf(vantile), *currentRow);
     applied.hasCurrentRowChanged = changes.hasOtherVersion(viewOf(vantile).displayedRows()->row(*currentRow), context.currentRowKey, {});
   }

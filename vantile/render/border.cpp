@@ -166,6 +166,12 @@ Rect borderWidths(int border, const Scale& scale) {
   }
 }
 
+int textPaddingInside(int border, const Scale& scale) {
+  constexpr int paddingOnScreen = 3;
+  const bool hasSides = border > noBorder && border <= loweredFlatBorder && border != underlineBorder;
+  return hasSides ? scaledPixels(paddingOnScreen, scale).cx : 0;
+}
+
 Rect withBorder(Rect rect, int border, const Scale& scale) {
   const Rect widths = borderWidths(border, scale);
   return {rect.left - widths.left, rect.top - widths.top, rect.right + widths.right, rect.bottom + widths.bottom};

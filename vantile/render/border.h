@@ -29,6 +29,9 @@ Size scaledPixels(int length, const Scale& scale);
 // The width of a border on each of the four sides.
 Rect borderWidths(int border, const Scale& scale);
 
+// The distance that a text keeps from the line at the left or right of its cell. It is 0 for a border without such lines.
+int textPaddingInside(int border, const Scale& scale);
+
 // Enlarges a rectangle by the widths of its border.
 Rect withBorder(Rect rect, int border, const Scale& scale);
 

@@ -120,6 +120,17 @@ bool XServer::focusWindow(std::string_view title) {
   return connection_->window != 0;
 }
 
+std::string XServer::focusedTitle() const {
+  ::Window window = 0;
+  int revertTo = 0;
+  XGetInputFocus(connection_->display, &window, &revertTo);
+  char* name = nullptr;
+  if (window <= PointerRoot || !XFetchName(connection_->display, window, &name)) return {};
+  std::string title = name;
+  XFree(name);
+  return title;
+}
+
 void XServer::type(std::string_view characters) {
   for (const char character : characters) {
     for (const int eventType : {KeyPress, KeyRelease}) {

@@ -28,6 +28,9 @@ class XServer {
   // Gives the keyboard focus to the window with this title. Returns false if there is no such window yet.
   bool focusWindow(std::string_view title);
 
+  // Returns the title of the window that has the keyboard focus, or an empty text.
+  std::string focusedTitle() const;
+
   // The following functions act on the window that focusWindow found last.
 
   // Only characters that need no modifier key can be typed.

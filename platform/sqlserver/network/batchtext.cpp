@@ -16,6 +16,8 @@ bool isOneOf(const Token& token, std::initializer_list<std::string_view> words) 
   return std::ranges::any_of(words, [&](std::string_view word) { return token.is(word); });
 }
 
+bool isPlanOption(const Token& token) { return isOneOf(token, {"showplan_text", "showplan_all", "showplan_xml"}); }
+
 bool isTransactionWord(const Token& token) { return isOneOf(token, {"tran", "transaction"}); }
 
 // A name can follow, which may also stand in a variable.
@@ -54,6 +56,7 @@ void readSteps(std::span<const Token> tokens, BatchText& batch) {
     if (word.is("rollback")) batch.steps.push_back({Kind::rollback, name});
 
     if (word.is("dateformat")) batch.dateOrder = lowerCase(tokens[next].value);
+    if (isPlanOption(word)) batch.showPlan = lowerCase(tokens[next].value);
     if (word.is("textsize")) batch.textSize = tokens[next].value;
 
     // The value of a variable is not known here.
@@ -81,7 +84,7 @@ BatchText readBatchText(std::string_view sql) {
   batch.changesNoExecute = contains({"noexec"});
   batch.changesLanguage = contains({"language"});
   batch.definesModule = definesModule(tokens);
-  batch.standsAlone = batch.definesModule || beginsWithName(tokens[0]) || contains({"showplan_text", "showplan_all", "showplan_xml"});
+  batch.standsAlone = batch.definesModule || beginsWithName(tokens[0]) || std::ranges::any_of(tokens, isPlanOption);
   if (batch.definesModule) return batch;
 
   batch.callsProcedures = contains({"exec", "execute"}) || beginsWithName(tokens[0]);

@@ -45,6 +45,9 @@ struct BatchText {
   std::string dateOrder{};
   bool changesLanguage = false;
 
+  // "on" or "off" from SET SHOWPLAN_TEXT and its relatives, or an empty text.
+  std::string showPlan{};
+
   // The number of SET TEXTSIZE, or an empty text.
   std::string textSize{};
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstddef>
 
+#include "platform/sqlserver/syntax/lexer.h"
+#include "platform/sqlserver/values/names.h"
 #include "platform/sqlserver/values/strings.h"
 
 namespace platform::sqlserver {
@@ -76,6 +78,21 @@ std::string protectLiterals(std::string_view sql, bool knowsUnicode) {
     position = end;
   }
   return result;
+}
+
+bool hasDoubleQuotes(std::string_view sql) {
+  if (sql.find('"') == sql.npos) return false;
+  for (std::size_t position = 0; position < sql.size();) {
+    if (sql[position] == '"') return true;
+    position = std::max(endOfQuoted(sql, position), position + 1);
+  }
+  return false;
+}
+
+std::string quotedName(const std::string& name, bool knowsBrackets) {
+  constexpr std::string_view nameCharacters = "abcdefghijklmnopqrstuvwxyz_0123456789";
+  const bool isWord = lowerCase(name).find_first_not_of(nameCharacters) == name.npos && tokenize(name)[0].kind == Token::Kind::word;
+  return !knowsBrackets && isWord && !isReserved(name) ? name : inBrackets(name);
 }
 
 }  // namespace platform::sqlserver

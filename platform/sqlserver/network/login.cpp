@@ -26,8 +26,8 @@ struct LoginReport {
   std::vector<Entry> errors{};
 };
 
-// Set while a login is in progress.
-LoginReport* currentReport = nullptr;
+// Set while a login is in progress. Several threads can log in at the same time.
+thread_local LoginReport* currentReport = nullptr;
 
 Wire* wireOf(DBPROCESS* process) { return process ? reinterpret_cast<Wire*>(sybDb().dbgetuserdata(process)) : nullptr; }
 

@@ -21,6 +21,9 @@ enum ScrollOption { keysetScroll = 1, dynamicScroll = 2, forwardScroll = 4, inse
 enum LockOption { readOnlyLock = 1, scrollLock = 2, timestampLock = 4, valueLock = 8 };
 enum ChangeOption { updateRow = 1, deleteRow = 2 };
 
+// The server can add this column, which marks the rows that have been deleted since the cursor was opened.
+constexpr std::string_view rowStateColumn = "ROWSTAT";
+
 constexpr std::pair<CursorScroll, ScrollOption> scrollOptions[] = {
     {CursorScroll::insensitive, insensitiveScroll},
     {CursorScroll::keyset, keysetScroll},
@@ -93,6 +96,7 @@ bool ApiCursor::open(const std::string& select, const CursorOptions& options) {
   if (!results_.start(call)) return false;
 
   if (results_.next() == Results::resultFound) columns_ = results_.columns();
+  if (!columns_.empty() && columns_.back().name == rowStateColumn) columns_.pop_back();
   if (!results_.finish()) return false;
   handle_ = call.output(handleOutput).value_or(0);
   rowCount_ = call.output(rowCountOutput).value_or(-1);
@@ -105,7 +109,6 @@ bool ApiCursor::bind(int column, Bind type) {
   return true;
 }
 
-// The server can add a column that marks the rows that have been deleted since the cursor was opened.
 bool ApiCursor::isDeletedRow() const {
   constexpr std::int64_t missingRow = 2;
   if (results_.columns().size() <= columns_.size()) return false;

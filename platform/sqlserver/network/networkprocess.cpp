@@ -9,6 +9,7 @@
 
 #include "platform/sqlserver/handlers.h"
 #include "platform/sqlserver/network/largevalue.h"
+#include "platform/sqlserver/network/literals.h"
 #include "platform/sqlserver/network/networkcursor.h"
 #include "platform/sqlserver/network/procedurecall.h"
 #include "platform/sqlserver/network/results.h"
@@ -28,7 +29,7 @@ class NetworkProcess final : public DbProcess {
 
   bool use(std::string_view database) override {
     if (refusesNewBatch()) return false;
-    return results_.start("use " + inBrackets(utf8(database))) && results_.finish();
+    return results_.start("use " + quotedName(utf8(database), session_->knowsUnicode())) && results_.finish();
   }
 
   void command(std::string_view text) override {
@@ -171,7 +172,7 @@ bool NetworkProcess::execute() {
   }
 
   std::string batch = session_->prepareBatch(sql, text);
-  if (text.endsWithInsert)
+  if (text.endsWithInsert && !session_->showsPlan())
     batch += std::string("\nselect ") + (session_->knowsScopeIdentity() ? "scope_identity()" : "@@identity") + " as " + hiddenColumnName;
   return start(std::move(batch), std::move(text));
 }

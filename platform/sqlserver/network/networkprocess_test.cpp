@@ -99,5 +99,30 @@ TEST_F(NetworkServer, CallPassesEmptyAndLongTexts) {
   }
 }
 
+TEST(NewerNetworkServer, GetsTheStatementsThatItKnows) {
+  const TestClient embedded;
+  const TestListener listener("(local)", {"--version", "16.0.1000.6"});
+  TestClient client(listener.administrator(), "sales", listener.address());
+  client.expect({{"select 1 vantile", "1"},
+                 {"select \"it's\" a, '\"b\"' b", "it's|\"b\""},
+                 {"create table notes (id int identity, text varchar(40))", "(-1)"},
+                 {"insert notes values ('6\" pipe \xE9')", "(1)"},
+                 {"select * from notes", "1|6\" pipe \xE9"},
+                 {"set showplan_text on", "(-1)"}});
+  const std::string plan = client.run("insert notes values ('a')");
+  EXPECT_EQ(plan.find("identity"), plan.npos) << plan;
+  client.run("set showplan_text off");
+
+  // The outputs have the types of the parameters.
+  client.run("create proc code @code char(5) output, @price decimal(9,3) output as select @code = 'x', @price = 1.5");
+  const std::vector<CallArgument> arguments(2, CallArgument{.isOutput = true});
+  DbProcess& process = client.process();
+  ASSERT_TRUE(process.call("code", arguments)) << TestClient::lastMessage();
+  while (process.results() != noMoreResults) continue;
+  ASSERT_TRUE(process.openOutputs() && process.nextRow() == rowRead);
+  EXPECT_EQ(std::get<std::string>(process.value(1)), "x    ");
+  EXPECT_EQ(std::get<std::string>(process.value(2)), "1.500");
+}
+
 }  // namespace
 }  // namespace platform::sqlserver

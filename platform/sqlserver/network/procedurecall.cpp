@@ -68,8 +68,8 @@ std::string outputType(const CallArgument& argument, bool knowsLongStrings) {
   }
 }
 
-// Returns a name such as "shop..[new order];2" with all parts in brackets. Anything but a name makes it throw.
-std::string quotedProcedureName(std::string_view text) {
+// Returns a name such as "shop..[new order];2" with all its parts quoted. Anything but a name makes it throw.
+std::string quotedProcedureName(std::string_view text, bool knowsBrackets) {
   std::string name;
   bool expectsName = true;
   for (const Token& token : tokenize(text)) {
@@ -79,7 +79,7 @@ std::string quotedProcedureName(std::string_view text) {
     if (token.kind == Token::Kind::end && !expectsName) return name;
     if (!isSeparator && !(expectsName && (isName || isNumber))) break;
 
-    name += isName ? inBrackets(token.value) : token.value;
+    name += isName ? quotedName(token.value, knowsBrackets) : token.value;
     expectsName = isSeparator;
   }
   throw ServerError(ErrorCode::unknownProcedure, {text});
@@ -132,7 +132,7 @@ std::string procedureCall(std::string_view procedure, std::span<const CallArgume
     outputs += ", " + variable;
   }
 
-  const std::string name = quotedProcedureName(procedure);
+  const std::string name = quotedProcedureName(procedure, knowsUnicode);
   return declarations + assignments + " exec @status = " + name + list + " select @status as " + hiddenColumnName + outputs;
 }
 

@@ -18,7 +18,7 @@ namespace platform::sqlserver {
 class RemoteCall;
 
 // The client library adds this column's query to a batch in order to learn something from it. The results never show it.
-constexpr const char* hiddenColumnName = "vantile";
+constexpr const char* hiddenColumnName = "vantile_hidden_answer";
 
 class NetworkResults final : public WireClient {
  public:

@@ -31,9 +31,10 @@ int majorVersionIn(std::string_view text) {
 
 }  // namespace
 
-// DB-Library's sessions cut texts to 4,096 bytes. They would be written back like that.
+// DB-Library's sessions cut texts to 4,096 bytes. They would be written back like that. An administrator can also have switched off the
+// counts of changed rows for all users, and without them nobody would notice a conflict.
 NetworkSession::NetworkSession(std::shared_ptr<Wire> wire) : wire_(std::move(wire)) {
-  majorVersion_ = majorVersionIn(ask("set textsize " + std::string(maxTextSize) + " select @@version").value_or(""));
+  majorVersion_ = majorVersionIn(ask("set nocount off set textsize " + std::string(maxTextSize) + " select @@version").value_or(""));
   if (majorVersion_ < firstStandardVersion) return;
   hasQuotedNames_ = run("set ansi_nulls, ansi_warnings, ansi_padding, concat_null_yields_null, arithabort, quoted_identifier on");
 }
@@ -42,7 +43,7 @@ std::string NetworkSession::prepareBatch(const std::string& sql, const BatchText
   const std::string batch = protectLiterals(sql, knowsUnicode());
 
   // The statements of this driver and its users have texts between double quotes, as older servers read them.
-  const bool needsQuotedNames = sql.find('"') == sql.npos;
+  const bool needsQuotedNames = !hasDoubleQuotes(sql);
   if (majorVersion_ < firstStandardVersion || hasQuotedNames_ == needsQuotedNames) return batch;
 
   hasQuotedNames_ = needsQuotedNames;
@@ -59,6 +60,7 @@ std::string NetworkSession::withWholeTexts(const std::string& select) const {
 
 void NetworkSession::noteSettings(const BatchText& text) {
   if (!text.textSize.empty()) textSize_ = text.textSize;
+  if (!text.showPlan.empty()) showsPlan_ = text.showPlan == "on";
   if (text.changesLanguage) isDateOrderStale_ = true;
   if (text.dateOrder.empty()) return;
   dateOrder_ = text.dateOrder;

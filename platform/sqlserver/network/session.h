@@ -17,7 +17,10 @@ class NetworkSession {
 
   const std::shared_ptr<Wire>& wire() const { return wire_; }
 
-  // Constants of the form N'...' exist since version 7.
+  // Whether the server answers with the plan of each statement instead of running it.
+  bool showsPlan() const { return showsPlan_; }
+
+  // Constants of the form N'...' and names in brackets exist since version 7.
   bool knowsUnicode() const { return majorVersion_ >= 7; }
   bool knowsScopeIdentity() const { return majorVersion_ >= 8; }
 
@@ -56,6 +59,7 @@ class NetworkSession {
 
   // The size of SET TEXTSIZE, or an empty text if it has not been limited.
   std::string textSize_{};
+  bool showsPlan_ = false;
   std::string dateOrder_ = "mdy";
   bool isDateOrderStale_ = true;
 

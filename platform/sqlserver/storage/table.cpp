@@ -27,9 +27,13 @@ std::string TableColumn::sqlDefinition() const {
   return quoteIdentifier(name) + " " + storageClass(type) + (type.nullable ? "" : " NOT NULL");
 }
 
-// Newer servers identify a login by the column sid where this one has suid.
 const TableColumn* Table::findColumn(std::string_view columnName) const {
-  const std::string_view storedName = isSystemTable && sameName(columnName, "sid") ? "suid" : columnName;
+  // Newer servers identify logins and types by other columns of their system tables.
+  constexpr std::pair<std::string_view, std::string_view> newerNames[] = {{"sid", "suid"}, {"xusertype", "usertype"}};
+  std::string_view storedName = columnName;
+  for (const auto& [newName, oldName] : newerNames) {
+    if (isSystemTable && sameName(columnName, newName)) storedName = oldName;
+  }
   return firstColumnWhere(*this, [&](const TableColumn& column) { return sameName(column.name, storedName); });
 }
 

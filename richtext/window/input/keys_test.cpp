@@ -246,6 +246,7 @@ TEST_F(Keys, ScrollBarMovesTheCaretUntilTheViewScrolls) {
 TEST_F(Keys, InputMethodFollowsTheCaret) {
   struct CompositionDisplay : Display {
     void windowChanged(Window) override {}
+    void keyboardMoved(Window) override {}
     void windowPainted(Window, const Rect&) override {}
     void cursorChanged(const Cursor&) override {}
     void caretChanged(Window, const Rect&) override {}

@@ -224,7 +224,8 @@ void withoutRoute(Engine& host, const std::function<void()>& function) {
 int visibleWidth(const Engine& engine) {
   const std::shared_ptr<Engine> host = engineOf(fieldOwnerOf(engine));
   const std::shared_ptr<Engine> shown = host && host->isSplit ? engineOf(host->panes.header) : host;
-  return shown ? shown->view.size.cx : engine.view.size.cx;
+  const Viewport& view = shown ? shown->view : engine.view;
+  return std::max(view.size.cx - view.origin.x, 0);
 }
 
 Window lastActivePane(Engine& host) { return splitStateOf(host).footerWasActive ? host.panes.footer : host.panes.header; }

@@ -26,7 +26,8 @@ Window routedPane(const Engine& host);
 // Runs a function while messages stay with the body, and then routes them as before, unless the split has begun or ended meanwhile.
 void withoutRoute(Engine& host, const std::function<void()>& function);
 
-// Returns the width of the view that the user sees: that of the panes while the window is split, and else that of the body.
+// Returns the width of a text that fills the view, with the same margin on both sides. While the window is split, that is the view of the
+// panes, and else that of the body.
 int visibleWidth(const Engine& engine);
 
 // Returns the pane that gets the focus when the host does.

@@ -1,6 +1,6 @@
 // This library makes existing tests and programs reach their embedded servers through the network. Name it in LD_PRELOAD: its
 // DbProcess::open then takes the place of the runtime's, starts a listener in front of the server, and connects to that. If KQLISTENER_LOG
-// names a file, the listener writes to it what clients send.
+// names a file, the listener writes to it what clients send, and KQLISTENER_VERSION is the version that it claims to have.
 
 #include <dlfcn.h>
 
@@ -46,7 +46,9 @@ const TestListener& listenerFor(const std::string& server) {
   if (listener) return *listener;
 
   std::vector<std::string> options{"--code-page", codePage};
-  if (const char* const logFile = std::getenv("KQLISTENER_LOG")) options.insert(options.end(), {"--log", logFile});
+  for (const auto& [variable, option] : {std::pair("KQLISTENER_LOG", "--log"), std::pair("KQLISTENER_VERSION", "--version")}) {
+    if (const char* const value = std::getenv(variable)) options.insert(options.end(), {option, value});
+  }
   listener = std::make_unique<TestListener>(server, options);
   return *listener;
 }

@@ -76,7 +76,7 @@ class LayoutBuilder {
 
     const int entryCount = legendEntryCount(graph_);
     if (entryCount > 0) {
-      isLegendAtSide(graph_) ? shrinkFontOfLegendColumn(entryCount) : shrinkFontOfLegendRow(entryCount);
+      isLegendAtSide(graph_) ? shrinkFontOfLegendColumn(entryCount) : shrinkFontOfLegendRow();
       const Size label = largestLegendLabel(graph_, labels_);
       const Size entry{label.cx + width_ / 35 + 4 * padX_, label.cy + label.cy / 10};
       if (isLegendAtSide(graph_)) {
@@ -104,16 +104,12 @@ class LayoutBuilder {
     });
   }
 
-  // The entries of a row share its width. Names that do not even fit at half the height are cut.
-  void shrinkFontOfLegendRow(int entryCount) {
-    const int entryWidth = (width_ - 7 * padX_) / entryCount;
-    const int labelWidth = entryWidth * 3 / 4 - padX_;
-    if (labelWidth <= 0) return;
-
+  // Names that do not even fit at half the height are cut.
+  void shrinkFontOfLegendRow() {
     TextFormat& format = graph_.texts[BGR_TEXT_LEGEND];
     const int smallestHeight = std::abs(format.font.height) / 2;
     shrinkFont(format, [&](const TextStyle&) {
-      return std::abs(format.font.height) <= smallestHeight || largestLegendLabel(graph_, labels_).cx <= labelWidth;
+      return std::abs(format.font.height) <= smallestHeight || hasRoomForLegendRow(graph_, layout_, labels_);
     });
   }
 
@@ -142,6 +138,25 @@ class LayoutBuilder {
     }
   }
 
+  // Returns how much room the labels of an axis get beside it. Names are cut to a third of the picture. The plot gives way to numbers until
+  // it has only a quarter; if that is not enough, they are left out and get none.
+  int roomForLabels(int axisCode, int extent, int pictureLength, int areaLength) const {
+    const int third = pictureLength / 3;
+    if (canCutLabels(graph_, labels_, axisCode)) return std::min(extent, third);
+    return extent <= std::max(third, areaLength - pictureLength / 4) ? extent : 0;
+  }
+
+  // The labels of a horizontal axis are centered below its ticks. Returns how far the outermost ones may reach beyond a plot of this width.
+  // Names are cut there, but numbers are not, unless less than half of the picture would be left.
+  int labelOverhang(int plotWidth) const {
+    const int horizontal = horizontalAxisOf(graph_);
+    if (graph_.isPie() || canCutLabels(graph_, labels_, horizontal)) return 0;
+
+    const bool hasSlots = graph_.graphClass() == GraphClass::column && !graph_.categories.empty();
+    const int distanceToTick = hasSlots ? plotWidth / (2 * int(graph_.categories.size())) : 0;
+    return std::clamp(layout_.labelExtents[horizontal].cx / 2 - distanceToTick, 0, width_ / 4);
+  }
+
   bool placeAxes() {
     const AxisLabelExtents& labelExtents = layout_.labelExtents;
     const Rect area = layout_.area;
@@ -149,18 +164,22 @@ class LayoutBuilder {
     const int horizontal = horizontalAxisOf(graph_);
     const int vertical = verticalAxisOf(graph_);
 
-    const int horizontalLabelsHeight = std::min(labelExtents[horizontal].cy, height_ / 3) + gap;
-    const int verticalLabelsWidth = std::min(labelExtents[vertical].cx, width_ / 3) + gap;
-    const int seriesLabelsWidth = graph_.is3D ? std::min(labelExtents[BGR_SERIES_AXIS].cx, width_ / 3) + gap : 0;
     const int horizontalTitleHeight = std::min(titleExtentOf(horizontal).cy, height_ / 3);
     const int verticalTitleWidth = std::min(titleExtentOf(vertical).cx, width_ / 4);
     const int seriesTitleWidth = graph_.is3D ? std::min(titleExtentOf(BGR_SERIES_AXIS).cx, width_ / 5) : 0;
+    const int horizontalLabelsHeight =
+        roomForLabels(horizontal, labelExtents[horizontal].cy, height_, area.height() - horizontalTitleHeight) + gap;
+    const int verticalLabelsWidth = roomForLabels(vertical, labelExtents[vertical].cx, width_, area.width() - verticalTitleWidth) + gap;
+    const int seriesLabelsWidth = graph_.is3D ? std::min(labelExtents[BGR_SERIES_AXIS].cx, width_ / 3) + gap : 0;
 
     // The last label of most horizontal axes is centered on the end of the axis, and needs extra room.
     const bool endsFlush = graph_.isPie() || (graph_.graphClass() == GraphClass::column && !graph_.is3D);
     const int rightBand = std::max(seriesLabelsWidth, seriesTitleWidth + gap);
-    const Rect plot{area.left + verticalTitleWidth + layout_.margin.cx / 5 + verticalLabelsWidth, area.top,
-                    area.right - rightBand - (endsFlush ? 0 : padX_), area.bottom - horizontalLabelsHeight - horizontalTitleHeight};
+    Rect plot{area.left + verticalTitleWidth + layout_.margin.cx / 5 + verticalLabelsWidth, area.top,
+              area.right - rightBand - (endsFlush ? 0 : padX_), area.bottom - horizontalLabelsHeight - horizontalTitleHeight};
+    const int overhang = labelOverhang(plot.width()) - padX_ / 2;
+    plot.left = std::max(plot.left, area.left + overhang);
+    plot.right = std::min(plot.right, area.right - overhang);
 
     layout_.plot = plot;
     layout_.horizontalLabels = {plot.left, plot.bottom, plot.right, plot.bottom + horizontalLabelsHeight};
@@ -289,6 +308,11 @@ class LayoutBuilder {
 
 int horizontalAxisOf(const Graph& graph) { return graph.graphClass() == GraphClass::bar ? BGR_VALUE_AXIS : BGR_CATEGORY_AXIS; }
 int verticalAxisOf(const Graph& graph) { return graph.graphClass() == GraphClass::bar ? BGR_CATEGORY_AXIS : BGR_VALUE_AXIS; }
+
+bool canCutLabels(const Graph& graph, const Labels& labels, int axisCode) {
+  const bool hasScale = axisCode == BGR_VALUE_AXIS || (axisCode == BGR_CATEGORY_AXIS && graph.isScatter());
+  return !hasScale && labels.dataTypeOf(labelsTextOf(axisCode)).value_or(BGR_DATA_TEXT) == BGR_DATA_TEXT;
+}
 
 Layout layOut(Graph& graph, Size size, Labels& labels, const AxisLabelExtents& labelExtents) {
   return LayoutBuilder(graph, size, labels).build(labelExtents);

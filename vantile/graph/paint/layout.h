@@ -63,6 +63,10 @@ struct Layout {
 int horizontalAxisOf(const Graph& graph);
 int verticalAxisOf(const Graph& graph);
 
+// Returns whether the labels of an axis are names, which are still useful if their ends are missing. Numbers, dates and times would turn
+// into others, so they are shown whole or not at all.
+bool canCutLabels(const Graph& graph, const Labels& labels, int axisCode);
+
 // The automatic fonts must have their initial heights for this size. They are left as the picture needs them: the titles and the labels of
 // a pie shrunk to fit, and the axis labels of a 3-D graph scaled with its box.
 Layout layOut(Graph& graph, Size size, Labels& labels, const AxisLabelExtents& labelExtents);

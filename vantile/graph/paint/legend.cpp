@@ -1,7 +1,11 @@
 #include "vantile/graph/paint/legend.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <iterator>
+#include <numeric>
+#include <utility>
+#include <vector>
 
 #include "vantile/graph/model/data.h"
 #include "vantile/graph/scene/markers.h"
@@ -17,6 +21,54 @@ vm::FormattedValue legendLabelOf(const Graph& graph, Labels& labels, int positio
   return labels.text(BGR_TEXT_LEGEND, graph.isPie() ? LabelSubject{.item = position} : LabelSubject{.series = position});
 }
 
+int paddingOf(const Layout& layout) { return layout.margin.cx / 3; }
+
+std::vector<int> legendLabelWidths(const Graph& graph, Labels& labels) {
+  const TextStyle style(graph.texts[BGR_TEXT_LEGEND]);
+  std::vector<int> widths;
+  for (int position = 1; position <= legendEntryCount(graph); position++)
+    widths.push_back(style.extent(legendLabelOf(graph, labels, position).text).cx);
+  return widths;
+}
+
+// How the entries of a row share its width.
+struct RowSpacing {
+  int keyWidth;
+
+  // The distance between a key and its label, and between this and the next key.
+  int gap;
+
+  // What is left for all labels.
+  int room;
+};
+
+RowSpacing spacingOfRow(const Layout& layout, int keyWidth, int entryCount) {
+  const int padding = paddingOf(layout);
+  const int frameWidth = layout.size.cx - 4 * padding;
+  const int entryWidth = (frameWidth - 3 * padding) / entryCount;
+  if (keyWidth > entryWidth / 4) keyWidth = entryWidth / 6;
+  const int gap = std::min(padding, entryWidth / 8);
+  return {keyWidth, gap, std::max(frameWidth - padding - entryCount * (keyWidth + 2 * gap), 0)};
+}
+
+// Divides the room among the labels. All get the same if that is enough for each. Otherwise the longest are cut.
+std::vector<int> divideRoom(std::vector<int> widths, int room) {
+  const int count = int(widths.size());
+  if (std::ranges::max(widths) <= room / count) return std::vector(widths.size(), room / count);
+
+  std::vector<int> sorted = widths;
+  std::ranges::sort(sorted);
+  int longest = sorted.back();
+  int remaining = count;
+  for (const int width : sorted) {
+    const int share = room / remaining--;
+    if (width > share) longest = std::min(longest, share);
+    room -= std::min(width, longest);
+  }
+  for (int& width : widths) width = std::min(width, longest) + room / count;
+  return widths;
+}
+
 class LegendPainter {
  public:
   LegendPainter(Scene& scene, const Graph& graph, const Layout& layout, Labels& labels)
@@ -24,11 +76,11 @@ class LegendPainter {
         graph_(graph),
         labels_(labels),
         ink_(graph.texts[BGR_TEXT_LEGEND].ink),
-        labelStyle_(TextStyle(graph.texts[BGR_TEXT_LEGEND]).placedBy(BGR_ALIGN_LEFT, VerticalAnchor::baseline)),
+        labelStyle_(graph.texts[BGR_TEXT_LEGEND]),
         frame_(layout.legend),
-        padding_(layout.margin.cx / 3),
+        padding_(paddingOf(layout)),
         showsOnlyLines_(graph.isScatter() || graph.type == BGR_LINE) {
-    arrangeEntries(layout.size);
+    arrangeEntries(layout);
   }
 
   void paint() {
@@ -49,26 +101,32 @@ class LegendPainter {
   }
 
  private:
-  void arrangeEntries(Size picture) {
+  void arrangeEntries(const Layout& layout) {
     const auto slightlyLess = [](int length) { return length * 7 / 8; };
-    Size key{picture.cx / keysPerPicture, picture.cy / keysPerPicture};
+    Size key{layout.size.cx / keysPerPicture, layout.size.cy / keysPerPicture};
     if (showsOnlyLines_) key = {slightlyLess(key.cx), slightlyLess(key.cy)};
 
     const int count = legendEntryCount(graph_);
-    const int spacing = roundToPixel(0.08 * frame_.height());
-    Size entry;
+    int firstCenter = frame_.top + frame_.height() / 2;
     if (isLegendAtSide(graph_)) {
-      entry = {frame_.width(), (frame_.height() - 3 * (spacing / 2)) / count};
-      key.cy = std::min(key.cy, slightlyLess(entry.cy));
-      step_ = {0, entry.cy};
+      const int margin = 3 * (roundToPixel(0.08 * frame_.height()) / 2);
+      entryHeight_ = (frame_.height() - margin) / count;
+      firstCenter -= (count - 1) * entryHeight_ / 2;
+      key.cy = std::min(key.cy, slightlyLess(entryHeight_));
+      gap_ = padding_;
+      labelWidths_.assign(std::size_t(count), frame_.width() - 3 * padding_ - key.cx);
     } else {
-      entry = {(frame_.width() - 3 * padding_) / count, frame_.height() - 3 * spacing};
-      if (key.cx > entry.cx / 4) key.cx = entry.cx / 6;
-      step_ = {entry.cx, 0};
+      const RowSpacing spacing = spacingOfRow(layout, key.cx, count);
+      key.cx = spacing.keyWidth;
+      gap_ = spacing.gap;
+      labelWidths_ = divideRoom(legendLabelWidths(graph_, labels_), spacing.room);
     }
+    key_ = Rect{0, 0, key.cx, key.cy}.offsetRect(frame_.left + padding_, firstCenter - key.cy / 2);
+  }
 
-    key_ = Rect{0, -key.cy, key.cx, 0}.offsetRect(frame_.left + padding_, frame_.top + entry.cy);
-    labelWidth_ = entry.cx - padding_ - key.cx;
+  void advance(int position) {
+    const int labelWidth = labelWidths_[std::size_t(position) - 1];
+    key_ = isLegendAtSide(graph_) ? key_.offsetRect(0, entryHeight_) : key_.offsetRect(key_.width() + 2 * gap_ + labelWidth, 0);
   }
 
   void addBox(const Rect& box, const Paint& paint, const HitInfo& hit, int order = noOrder) {
@@ -82,12 +140,20 @@ class LegendPainter {
     addBox(frame_, paint, {BGR_OBJECT_LEGEND, BGR_OBJECT_LEGEND}, backmostOrder);
   }
 
-  // Labels without any room would be drawn uncut on top of each other, so they are left out.
+  // The label stands beside the middle of the key, or on its lower edge if the text is rotated. Labels without any room would be drawn
+  // uncut on top of each other, so they are left out.
   void addEntryLabel(int position, const HitInfo& hit) {
-    if (labelWidth_ <= 0) return;
+    const int width = labelWidths_[std::size_t(position) - 1];
+    if (width <= 0) return;
 
-    const Rect box = Rect{0, key_.top, labelWidth_, key_.bottom}.offsetRect(key_.right + padding_, 0);
-    scene_.addLabel({box.left, box.bottom}, {legendLabelOf(graph_, labels_, position), labelStyle_, box}, hit, {frontOrder});
+    vm::FormattedValue text = legendLabelOf(graph_, labels_, position);
+    const bool isLevel = labelStyle_.angle() == 0;
+    const int top = key_.top + (key_.height() - labelStyle_.extent(text.text).cy) / 2;
+
+    // A label that fits exactly must not lose its last letter to rounding.
+    const Rect box = Rect{0, key_.top, width + gap_ / 2, key_.bottom}.offsetRect(key_.right + gap_, 0);
+    const TextStyle style = labelStyle_.placedBy(BGR_ALIGN_LEFT, isLevel ? VerticalAnchor::top : VerticalAnchor::baseline);
+    scene_.addLabel({box.left, isLevel ? top : box.bottom}, {std::move(text), style, box}, hit, {frontOrder});
   }
 
   void addCategoryEntry(int category) {
@@ -95,7 +161,7 @@ class LegendPainter {
     const ColorCode color = graph_.series.size() == 1 ? itemFill(graph_, graph_.series.front(), category).color : paletteColor(category);
     addEntryLabel(category, hit);
     addBox(key_, {.fill = {color, ink_.color, ink_.shade, ink_.pattern}}, hit);
-    key_ = key_.offsetRect(step_.x, step_.y);
+    advance(category);
   }
 
   void addSeriesEntry(int position) {
@@ -114,7 +180,7 @@ class LegendPainter {
                      linePaint(series.lineColor.value_or(series.fill.color), series.lineType),
                      {BGR_OBJECT_SERIES, BGR_OBJECT_LEGEND, position, wholeSeries}, {frontOrder});
     }
-    key_ = key_.offsetRect(step_.x, step_.y);
+    advance(position);
   }
 
   Scene& scene_;
@@ -126,10 +192,13 @@ class LegendPainter {
   int padding_;
   bool showsOnlyLines_;
 
-  // The key of the next entry, and the distance between entries.
+  // The key of the next entry.
   Rect key_;
-  Point step_;
-  int labelWidth_ = 0;
+  int gap_ = 0;
+
+  // The distance between the entries of a column.
+  int entryHeight_ = 0;
+  std::vector<int> labelWidths_;
 };
 
 }  // namespace
@@ -149,6 +218,15 @@ Size largestLegendLabel(const Graph& graph, Labels& labels) {
     largest = largerOf(largest, style.extent(legendLabelOf(graph, labels, position).text));
   }
   return largest;
+}
+
+bool hasRoomForLegendRow(const Graph& graph, const Layout& layout, Labels& labels) {
+  std::vector<int> sorted = legendLabelWidths(graph, labels);
+  std::ranges::sort(sorted);
+  const int longest = 2 * sorted[(sorted.size() - 1) / 2];
+  const auto add = [&](int sum, int width) { return sum + std::min(width, longest); };
+  return std::accumulate(sorted.begin(), sorted.end(), 0, add) <=
+         spacingOfRow(layout, layout.size.cx / keysPerPicture, int(sorted.size())).room;
 }
 
 void addLegend(Scene& scene, const Graph& graph, const Layout& layout, Labels& labels) {

@@ -16,6 +16,10 @@ bool isLegendAtSide(const Graph& graph);
 
 Size largestLegendLabel(const Graph& graph, Labels& labels);
 
+// Returns whether a row has room for all names. `layout` needs only its size and its margin. A name counts for at most twice as much as the
+// middle one, so that a single long name is cut instead of making all of them small.
+bool hasRoomForLegendRow(const Graph& graph, const Layout& layout, Labels& labels);
+
 void addLegend(Scene& scene, const Graph& graph, const Layout& layout, Labels& labels);
 
 }  // namespace vn::graph

@@ -113,7 +113,7 @@ class AxisPainter {
     if (step != 0) stride_ = labelStride(readableRoom(), std::abs(step) * foreshortening_ * labelEvery());
   }
 
-  // Returns how much of the axis a label needs. Numbers, dates and times are never cut, because they would turn into others.
+  // Returns how much of the axis a label needs.
   double readableRoom() const {
     const double lineHeight = style_.lineHeight();
     const double angle = toRadians(style_.angle());
@@ -124,7 +124,7 @@ class AxisPainter {
     const double length = edge_.isVertical ? largest.cy : largest.cx;
     if (!runsAlongAxis()) return tightestLineSpacing * length;
     const double space = spaceBetweenLabels * lineHeight;
-    if (ruler_ || context_.labels.dataTypeOf(labelsTextOf(axisCode_)).value_or(BGR_DATA_TEXT) != BGR_DATA_TEXT) return length + space;
+    if (!canCutLabels(context_.graph, context_.labels, axisCode_)) return length + space;
 
     const std::string name = context_.labels.text(labelsTextOf(axisCode_), {.item = 1}).text;
     const bool hasDigits = name.find_first_of("0123456789") != name.npos;
@@ -202,6 +202,8 @@ class AxisPainter {
   void addLabels() {
     Size largest;
     for (const PendingLabel& label : labels_) largest = largerOf(largest, style_.extent(label.text.text));
+    const int reach = edge_.isVertical ? largest.cx : largest.cy;
+    if (reach > edge_.labelBand - context_.layout.labelGap() && !canCutLabels(context_.graph, context_.labels, axisCode_)) return;
     const AxisLabelPlacer placer(context_, axisCode_, edge_, largest);
 
     // Slanted labels, and those of a vertical scale, take all the room up to their neighbors. The label of a

@@ -3,16 +3,21 @@
 #include <cstddef>
 #include <memory>
 #include <optional>
+#include <sstream>
 #include <string>
 #include <string_view>
+#include <variant>
 #include <vector>
 
+#include "hostapi/picture.h"
 #include "include/kqvne80info.h"
 #include "mbcs/mbcs.h"
+#include "vantile/children/nestedrows.h"
 #include "vantile/expr/attributepool.h"
 #include "vantile/host/inspect/inspection.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/rows/truncate.h"
+#include "vantile/storage/definitions.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/syntax/ignoredvalues.h"
 
@@ -152,6 +157,40 @@ ExpressionPtr compileChecked(VnInfoCheck& check, AttrKind kind, Message (*findEr
   return expression;
 }
 
+// Adds the drop-down lists and pictures that cannot be loaded from any of the libraries. Names that depend on the row are not checked, nor
+// are web addresses.
+void addMissingFiles(std::vector<std::string>& lines, const VnInstance& vantile) {
+  if (!vantile.host || vantile.host->libraries.empty()) return;
+
+  const auto add = [&](const VnObject& object, std::string_view property, std::string_view name) {
+    std::ostringstream line;
+    line << statementKeyword(object.type) << ' ' << object.name << ": " << property << "=\"" << name
+         << "\": The file is missing or damaged.";
+    lines.push_back(line.str());
+  };
+  const auto isMissingPicture = [&](const std::string& name) {
+    const bool isLocal = !name.empty() && name.find("://") == name.npos;
+    return isLocal && !vm::Picture::load({.name = name, .libraries = vantile.host->libraries});
+  };
+  forEachObject(vantile, [&](const VnObject& object) {
+    const auto* const column = cast<VnColumnObject>(&object);
+    const auto* const list = column ? std::get_if<VnDropDownVantile>(&column->style) : nullptr;
+    if (list && !list->name.empty() && !loadNamed(vantile, list->name)) add(object, "ddvn.name", list->name);
+
+    const auto* const bitmap = cast<VnBitmap>(&object);
+    const auto* const button = cast<VnButton>(&object);
+    const TextAttr* const fileName = bitmap ? &bitmap->fileName : button ? &button->fileName : nullptr;
+    const std::string picture(fileName && *fileName ? (*fileName)->constant() : "");
+    if (isMissingPicture(picture)) add(object, "filename", picture);
+  });
+}
+
+void addUselessTabSequence(std::vector<std::string>& lines, const VnInstance& vantile) {
+  const auto hasSequence = [](const VnColumnObject* column) { return column->tabSequence != 0; };
+  if (hasNestedReports(vantile) && std::ranges::any_of(vantile.columnObjects(), hasSequence))
+    lines.emplace_back("tabsequence: A Vantile with a report object cannot be edited.");
+}
+
 std::vector<std::string> itemTextsOf(const Expression& list) {
   std::vector<std::string> texts;
   for (const ExpressionPtr& item : list.operands) texts.push_back(item->name);
@@ -161,7 +200,10 @@ std::vector<std::string> itemTextsOf(const Expression& list) {
 }  // namespace
 
 VnInfoList* vnInfoIgnoredValues(VnVantile* vantile) {
-  const std::vector<std::string> lines = ignoredValues(*reinterpret_cast<VnInstance*>(vantile));
+  VnInstance& instance = *reinterpret_cast<VnInstance*>(vantile);
+  std::vector<std::string> lines = ignoredValues(instance);
+  addMissingFiles(lines, instance);
+  addUselessTabSequence(lines, instance);
   return lines.empty() ? nullptr : newTextList(lines);
 }
 

@@ -23,16 +23,28 @@ using namespace vm;
 
 namespace {
 
-// The columns of a grid are so close that a number would touch the text of the next cell. A right-aligned text therefore keeps a small
-// distance from the grid line, as far as it has space to spare.
-int paddingBeforeGridLine(const PaintContext& context, const Appearance& appearance, std::string_view text, const Rect& rect,
-                          unsigned flags) {
-  constexpr int paddingOnScreen = 3;
-  if (!(flags & DT_RIGHT) || !isGrid(context.vantile)) return 0;
+// Returns the part of the cell in which the text stands. It keeps a small distance from the sides of a border, and a right-aligned text
+// from the next line of a grid, as far as it has space to spare.
+Rect textAreaIn(const PaintContext& context, const Appearance& appearance, std::string_view text, Rect rect, unsigned flags) {
+  const bool isRight = flags & DT_RIGHT;
+  const bool isBesideGridLine = isRight && isGrid(context.vantile);
+  const int padding = textPaddingInside(isBesideGridLine ? int{boxBorder} : appearance.border, context.target.scale);
+  if (padding == 0 || flags & DT_CENTER || appearance.font.logFont().escapement != 0) return rect;
 
-  const int padding = scaledPixels(paddingOnScreen, context.target.scale).cx;
-  const bool surelyFits = std::ssize(text) * appearance.font.getTextMetrics().maxCharWidth + padding <= rect.width();
-  return surelyFits ? padding : std::clamp(rect.width() - appearance.font.calcRect(text, 0, flags & DT_NOPREFIX).cx, 0, padding);
+  const Font& font = appearance.font;
+  const auto surelyNeeded = std::ssize(text) * font.getTextMetrics().maxCharWidth;
+  const int spare =
+      surelyNeeded + 2 * padding <= rect.width() ? 2 * padding : rect.width() - font.calcRect(text, 0, flags & DT_NOPREFIX).cx;
+  if (spare < 0 && flags & DT_WORDBREAK) {
+    const Rect narrower{rect.left + padding, rect.top, rect.right - padding, rect.bottom};
+    const auto heightIn = [&](const Rect& area) { return font.calcRect(text, area.width(), flags).cy; };
+    return narrower.width() > 0 && heightIn(narrower) == heightIn(rect) ? narrower : rect;
+  }
+
+  // A text that fills its cell stands in the middle. In a grid only the line at the right is near.
+  const int distance = std::clamp(isBesideGridLine ? spare : spare / 2, 0, padding);
+  (isRight ? rect.right : rect.left) += isRight ? -distance : distance;
+  return rect;
 }
 
 // Rotated text does not follow its rectangle. It therefore gets no background, and may leave the rectangle.
@@ -42,9 +54,7 @@ void drawTextWithBackground(PaintContext& context, const Appearance& appearance,
   if (colors.background && escapement <= 0) context.dc.fillRect(rect, *colors.background);
   if (escapement != 0) flags |= DT_NOCLIP;
 
-  Rect textArea = rect;
-  textArea.right -= paddingBeforeGridLine(context, appearance, text, rect, flags);
-  drawLabel(context, appearance, text, textArea, colors.text, flags);
+  drawLabel(context, appearance, text, textAreaIn(context, appearance, text, rect, flags), colors.text, flags);
 }
 
 // With "showdefinition" a column displays its name and a computed field its expression, left-aligned on a single line.

@@ -54,6 +54,9 @@ struct EditControl {
   std::optional<Param> font{};
 
   CellColors colors{};  // When the window was last placed
+
+  // The distance between the text and the sides of the window.
+  int textPadding = 0;
 };
 
 // The text of the current cell.

@@ -17,6 +17,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/gridtable.h"
+#include "vantile/render/border.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/rows/codetable.h"
@@ -129,7 +130,7 @@ Window createEditWindow(VnInstance& vantile, const CellPosition& cell, const Edi
                                       .parameter = param(&mask)});
   window.setWindowProc(editWindowProc);
 
-  // Without margins the typed text appears exactly where the painted cell shows it.
+  // Without margins the typed text appears exactly where the painted cell shows it, unless that has a border.
   window.sendMessage(EM_SETMARGINS, EC_LEFTMARGIN | EC_RIGHTMARGIN, 0);
   return window;
 }
@@ -260,7 +261,14 @@ void moveOverCell(VnInstance& vantile, const Rect& cellRect) {
 
   // The arrow of a drop-down cell is painted by the Vantile and must stay uncovered.
   const bool hasArrow = dropDownOptionsOf(cell.editStyle()).isDropDown;
-  const Rect area = hasArrow ? dropDownRects(*cell.object, cell.editStyle(), cellRect, screenTargetOf(vantile).scale).textArea : cellRect;
+  const Scale& scale = screenTargetOf(vantile).scale;
+  const Rect area = hasArrow ? dropDownRects(*cell.object, cell.editStyle(), cellRect, scale).textArea : cellRect;
+
+  // The text keeps its distance from the border while it is edited.
+  const int padding = hasArrow ? 0 : textPaddingInside(appearance.border, scale);
+  if (std::exchange(editor.control.textPadding, padding) != padding)
+    editor.control.window.sendMessage(EM_SETMARGINS, EC_LEFTMARGIN | EC_RIGHTMARGIN, makeParam(padding, padding));
+
   const int width = std::max(area.width(), editor.characterSize.cx);
   const int height = std::max({area.height(), appearance.font.getTextMetrics().height, editor.characterSize.cy});
   const Rect rect = clipToActivePane(vantile, {area.left, area.top, area.left + width, area.top + height});

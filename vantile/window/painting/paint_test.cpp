@@ -52,6 +52,22 @@ TEST(WindowPainting, ShowDefinitionPaintsNamesAndExpressions) {
   EXPECT_TRUE(pixelsOf(values) == expected);
 }
 
+TEST(WindowPainting, TextsDoNotTouchTheirBorder) {
+  for (const std::string object : {"text(text='HHH'", "column(id=1", "column(id=1 tabsequence=1 edit.focusrectangle=no"}) {
+    for (const std::string alignment : {"0", "1"}) {
+      WindowFixture fixture(
+          "release 8; vantile(units=1 color=16777215) detail(height=60) table(column=(type=char(9) name=a dbname='a')) "
+          "data('HHH') " +
+          object + " band=detail border='2' color='0' alignment='" + alignment + "' x='20' y='10' width='100' height='18')");
+      fixture.settle();
+      const platform::Bitmap picture = fixture.window.picture();
+      const int firstColumn = alignment == "0" ? 20 : 118;
+      for (int y = 12; y < 27; y++)
+        for (int x = firstColumn; x < firstColumn + 2; x++) EXPECT_EQ(picture.getPixel({x, y}), platform::whiteColor) << object << x;
+    }
+  }
+}
+
 // An overflow in the arithmetic is reported by the sanitizers.
 TEST(WindowPainting, SurvivesExtremeLengths) {
   const auto objectsWith = [](const std::string& length) {

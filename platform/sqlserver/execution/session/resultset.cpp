@@ -71,47 +71,41 @@ bool ResultSet::next() {
   if (!std::exchange(mayHaveMoreRows_, false)) return false;
   hasClampedValue_ = false;
 
-  if (isBuffered_) {
-    nextFromBuffer();
-  } else if (!nextFromStatement()) {
-    return false;
-  }
+  const bool hasRow = buffer_ ? buffer_->next() : !deferredError_ && advanceStatement();
+  if (!hasRow && deferredError_) throw *deferredError_;
+  if (!hasRow) return false;
+
+  sqlite3_stmt* const row = buffer_ ? buffer_->currentRow() : statement_.handle();
+  int column = 0;
+  for (Cell& cell : cells_) read(cell, sqlite3_column_value(row, column++));
+  mayHaveMoreRows_ = true;
   rowsRead_++;
   return true;
 }
 
 bool ResultSet::advanceStatement() { return std::exchange(hasUnreadRow_, false) || statement_.step(); }
 
-bool ResultSet::nextFromStatement() {
-  if (!advanceStatement()) return false;
-
-  sqlite3_stmt* const row = statement_.handle();
-  int column = 0;
-  for (Cell& cell : cells_) read(cell, sqlite3_column_value(row, column++));
-  mayHaveMoreRows_ = true;
-  return true;
-}
-
-void ResultSet::nextFromBuffer() {
-  if (bufferedRows_.empty()) throw *deferredError_;
-
-  const std::vector<OwnedValue> row = std::move(bufferedRows_.front());
-  bufferedRows_.pop_front();
-  for (std::size_t i = 0; i < cells_.size(); i++) read(cells_[i], row[i].get());
-  mayHaveMoreRows_ = !bufferedRows_.empty() || deferredError_;
+// If the disk is full, the rows that have been appended before cannot be read either.
+void ResultSet::appendToBuffer() {
+  try {
+    buffer_->append(statement_.handle());
+  } catch (const SqliteFailure&) {
+    buffer_.reset();
+    throw;
+  }
 }
 
 void ResultSet::bufferRemainingRows() {
-  if (isBuffered_) return;
-  isBuffered_ = true;
+  if (buffer_ || deferredError_) return;
 
-  while (mayHaveMoreRows_ && advanceStatement()) {
-    std::vector<OwnedValue>& row = bufferedRows_.emplace_back();
-    for (int i = 0; i < std::ssize(cells_); i++)
-      row.emplace_back(sqlite3_value_dup(sqlite3_column_value(statement_.handle(), i)), sqlite3_value_free);
+  try {
+    if (mayHaveMoreRows_) buffer_.emplace(int(cells_.size()));
+    while (mayHaveMoreRows_ && advanceStatement()) appendToBuffer();
+  } catch (const SqliteFailure&) {
+    sqlite3_reset(statement_.handle());
+    throw;
   }
   sqlite3_reset(statement_.handle());
-  mayHaveMoreRows_ = !bufferedRows_.empty();
 }
 
 void ResultSet::read(Cell& cell, sqlite3_value* stored) {

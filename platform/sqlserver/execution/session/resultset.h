@@ -2,8 +2,6 @@
 // The rows of a running query. They are fetched from SQLite one at a time and converted from their stored form into the client's values.
 
 #include <cstddef>
-#include <deque>
-#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -11,6 +9,7 @@
 
 #include "platform/sqlserver/dblib.h"
 #include "platform/sqlserver/errors.h"
+#include "platform/sqlserver/execution/session/rowbuffer.h"
 #include "platform/sqlserver/storage/sqlite.h"
 #include "platform/sqlserver/translation/translate.h"
 
@@ -37,7 +36,7 @@ class ResultSet {
 
   long rowsRead() const { return rowsRead_; }
 
-  // Reads the remaining rows into memory, so that the session can change their tables. If that fails, pass the error to
+  // Reads the remaining rows into a buffer, so that the session can change their tables. If that fails, pass the error to
   // `failAfterBufferedRows`; `next` then throws it in place of the row that failed.
   void bufferRemainingRows();
   void failAfterBufferedRows(const ServerError& error) { deferredError_ = error; }
@@ -62,12 +61,9 @@ class ResultSet {
     std::string& string();
   };
 
-  using OwnedValue = std::unique_ptr<sqlite3_value, decltype(&sqlite3_value_free)>;
-
   static Reader readerFor(const Type& type);
-  bool nextFromStatement();
-  void nextFromBuffer();
   bool advanceStatement();
+  void appendToBuffer();
   void read(Cell& cell, sqlite3_value* stored);
   void readText(Cell& cell, std::string_view utf8) const;
   void readConverted(Cell& cell, sqlite3_value* stored);
@@ -85,8 +81,9 @@ class ResultSet {
   // True while the statement is positioned on the first row, which the constructor has fetched ahead.
   bool hasUnreadRow_ = false;
 
-  bool isBuffered_ = false;
-  std::deque<std::vector<OwnedValue>> bufferedRows_;
+  // If set, the next rows come from here instead of the statement.
+  std::optional<RowBuffer> buffer_;
+
   std::optional<ServerError> deferredError_;
 };
 

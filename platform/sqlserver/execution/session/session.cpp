@@ -22,8 +22,8 @@ namespace {
 // This is SQLite's limit.
 constexpr std::size_t maxAttachedDatabases = 10;
 
-// SQLite keeps the old state of changed pages in its log for as long as somebody reads it. Above this size, a result that a user has not
-// read to its end is copied to memory, so that the log can start anew.
+// SQLite keeps the old state of changed pages in its log for as long as somebody reads it. Above this size, the rows that a user has not
+// read yet are buffered, so that the log can start anew.
 constexpr std::int64_t largeLogSize = 16 << 20;
 constexpr unsigned logCheckInterval = 30'000;  // milliseconds
 
@@ -339,7 +339,7 @@ void Session::takeWriteLock(const std::string& database) {
 
   writeQueue_.beginWait(database);
   try {
-    if (writeQueue_.isSomebodyAhead() && !waitForWriteLock()) throw SqliteFailure{SQLITE_BUSY, "database is locked"};
+    if (!writeQueue_.mayTry() && !waitForWriteLock()) throw SqliteFailure{SQLITE_BUSY, "database is locked"};
     sqlite_.run("DELETE FROM " + quotedSchema(database) + "." + counterTable + " WHERE 0");
   } catch (...) {
     writeQueue_.endWait();
@@ -368,7 +368,7 @@ bool Session::waitForWriteLock() {
 
   do {
     if (!waitMonitor_.shouldContinue() || !writeQueue_.sleep()) return false;
-  } while (writeQueue_.isSomebodyAhead());
+  } while (!writeQueue_.mayTry());
   return true;
 }
 

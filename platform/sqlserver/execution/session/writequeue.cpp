@@ -22,6 +22,9 @@ constexpr std::chrono::microseconds firstSleep(200);
 constexpr std::chrono::microseconds longestSleep(10'000);
 constexpr std::chrono::microseconds sleepInQueue(1'000);
 
+// This is rare enough to leave the lock to the longest waiting process, which looks a thousand times a second.
+constexpr milliseconds timeBetweenTriesOutOfTurn(250);
+
 // Each database has its own range of offsets in the server's folder, with one byte for each millisecond.
 constexpr int bitsOfTime = 44;
 constexpr std::size_t databaseRanges = 1 << 18;
@@ -39,6 +42,7 @@ void WriteQueue::beginWait(const std::string& database) {
   isWaiting_ = true;
   waitStart_ = Clock::now();
   nextSleep_ = firstSleep;
+  nextTryOutOfTurn_ = waitStart_ + timeBetweenTriesOutOfTurn;
   firstOffset_ = off_t(std::hash<std::string>()(database) % databaseRanges) << bitsOfTime;
 }
 
@@ -55,6 +59,13 @@ bool WriteQueue::isSomebodyAhead() const {
   others.l_start = offsetOf(Clock::now() - lockTimeout);
   others.l_len = offsetOf(waitStart_) - others.l_start;
   return others.l_len > 0 && fcntl(folder_, F_OFD_GETLK, &others) == 0 && others.l_type != F_UNLCK;
+}
+
+bool WriteQueue::mayTry() {
+  const Clock::time_point now = Clock::now();
+  if (now < nextTryOutOfTurn_ && isSomebodyAhead()) return false;
+  nextTryOutOfTurn_ = now + timeBetweenTriesOutOfTurn;
+  return true;
 }
 
 bool WriteQueue::sleep() {

@@ -4,8 +4,8 @@
 // order would leave the lock unused while the next process wakes up.
 //
 // Whoever has waited for some time joins the queue, by locking one byte of the server's folder. The byte's offset is the time at which the
-// wait began, so the operating system keeps the order, and removes a process that ends. A process that has been stopped is passed over once
-// its wait would have timed out.
+// wait began, so the operating system keeps the order, and removes a process that ends. A process that has been stopped, or whose
+// wait callback is busy, keeps its place, so the others try out of turn from time to time.
 
 #include <sys/types.h>
 
@@ -26,8 +26,11 @@ class WriteQueue {
   void endWait();
   bool isWaiting() const { return isWaiting_; }
 
-  // True if another process in the queue has waited for longer. This one must not ask for the lock then.
+  // True if another process in the queue has waited for longer.
   bool isSomebodyAhead() const;
+
+  // Returns whether this process may ask for the lock now. If not, it must sleep first.
+  bool mayTry();
 
   // Sleeps until it is time to try again, and joins the queue if the wait has become long. Returns false if it has timed out.
   bool sleep();
@@ -44,6 +47,7 @@ class WriteQueue {
   bool isQueued_ = false;
   Clock::time_point waitStart_;
   std::chrono::microseconds nextSleep_{};
+  Clock::time_point nextTryOutOfTurn_;
   off_t firstOffset_ = 0;
 };
 

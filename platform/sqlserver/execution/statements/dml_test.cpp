@@ -1,6 +1,7 @@
 // Tests INSERT, UPDATE and DELETE, constraints and transactions.
 
 #include <gtest/gtest.h>
+#include <sqlite3.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -9,6 +10,7 @@
 #include <filesystem>
 #include <string>
 
+#include "platform/files/testing/fulldisk.h"
 #include "platform/sqlserver/storage/server.h"
 #include "platform/sqlserver/testing/testclient.h"
 #include "platform/window/queue.h"
@@ -234,6 +236,42 @@ TEST(SqlTransactions, HalfReadResultDoesNotMakeTheLogGrowForEver) {
   EXPECT_EQ(reader.process().nextRow(), rowRead);
   EXPECT_EQ(reader.process().value(1), Value(2));
   EXPECT_EQ(reader.process().nextRow(), noMoreRows);
+}
+
+// A program has read the first of 32 rows, each of which has a megabyte. The others are copied when it changes something.
+class HalfReadLargeResult : public testing::Test {
+ protected:
+  static constexpr int megabyte = 1 << 20;
+
+  void SetUp() override {
+    client.run("create table n(a int not null) insert n values (1) create table t(t text not null) insert t values ('" +
+               std::string(megabyte, 'x') + "')");
+    for (int i = 0; i < 5; i++) client.run("insert n select a from n");
+    reader.process().command("select t from t, n");
+    ASSERT_TRUE(reader.process().execute() && reader.process().results() == resultFound);
+    ASSERT_EQ(reader.process().nextRow(), rowRead);
+  }
+
+  TestClient client;
+  TestClient reader{"sales", &client.process()};
+};
+
+TEST_F(HalfReadLargeResult, TakesLittleMemory) {
+  const sqlite3_int64 memoryBefore = sqlite3_memory_used();
+  EXPECT_EQ(client.run("update n set a = 2"), "(32)");
+  EXPECT_LE(sqlite3_memory_used() - memoryBefore, 10 * megabyte);
+  for (int i = 1; i < 32; i++) ASSERT_EQ(reader.process().nextRow(), rowRead);
+  EXPECT_EQ(reader.process().nextRow(), noMoreRows);
+}
+
+TEST_F(HalfReadLargeResult, FailsOnAFullDiskButDoesNotKeepTheProgramFromSaving) {
+  {
+    const ScopedFullDisk fullDisk(10 * megabyte);
+    EXPECT_EQ(client.run("update n set a = 2"), "(32)");
+  }
+  EXPECT_EQ(reader.process().nextRow(), rowFailed);
+  EXPECT_EQ(TestClient::lastMessage(), "Database engine: disk I/O error: File too large");
+  EXPECT_EQ(client.run("select distinct a from n"), "2");
 }
 
 TEST(SqlChanges, SubqueriesSeeTheTableAsItWasBeforeTheStatement) {
