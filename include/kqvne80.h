@@ -176,8 +176,7 @@ enum VnMessage {
 
   /* Stores the text being typed and writes the rows to the file named by lParam, in the format of the VnSaveType wParam; its negative adds
      column headings. If the name or the type is missing, the user is asked for both. Returns the number of rows in the primary buffer,
-     VNE_NOFILE if no file was chosen, or VNE_FAILED, also if the format cannot hold the rows. A failure leaves an existing file as it was.
-   */
+     VNE_NOFILE if no file was chosen, or VNE_FAILED, also if the format cannot hold the rows. An existing file survives a failure. */
   VNM_SAVEAS = 1305,
 
   /* Does what vnRetrieve does. wParam is its `yields`, and lParam points to a VnRetrieveArgs or is 0. */
