@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <system_error>
+#include <vector>
 
 #include "mbcs/mbcs.h"
 #include "platform/files/file.h"
@@ -72,12 +73,6 @@ bool EntryLibrary::write(std::string_view entry, std::string_view bytes) {
   if (!isEntryName(entry)) return false;
   platform::FileWriter writer(platform::fromPath(findIgnoringCase(folder_, entry)));
   return writer.write(bytes) && writer.commit();
-}
-
-std::vector<std::string> EntryLibrary::entryNames() const {
-  std::vector<std::string> names = sortedFileNames(folder_);
-  std::erase_if(names, [this](const std::string& name) { return !contains(name); });
-  return names;
 }
 
 std::optional<EntryLibrary> findLibraryWithEntry(std::span<const std::string> libraries, std::string_view entry) {

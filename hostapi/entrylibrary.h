@@ -9,7 +9,6 @@
 #include <string>
 #include <string_view>
 #include <utility>
-#include <vector>
 
 namespace vm {
 
@@ -31,9 +30,6 @@ class EntryLibrary {
 
   // Creates or replaces an entry. If that fails, it returns false and the old contents remain.
   bool write(std::string_view entry, std::string_view bytes);
-
-  // Returns the names in byte order.
-  std::vector<std::string> entryNames() const;
 
  private:
   explicit EntryLibrary(std::filesystem::path folder) : folder_(std::move(folder)) {}

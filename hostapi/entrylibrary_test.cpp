@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 #include <string>
@@ -21,7 +22,11 @@ TEST(EntryLibrary, NamesAreNotCaseSensitive) {
   EXPECT_TRUE(library->write("D_Emp.vno", "old"));
   EXPECT_TRUE(library->write("d_emp.vno", std::string("a\0b", 3)));
   EXPECT_TRUE(library->write("d_emp.bin", ""));
-  EXPECT_EQ(library->entryNames(), (std::vector<std::string>{"D_Emp.vno", "d_emp.bin"}));
+
+  std::vector<std::string> fileNames;
+  for (const auto& file : std::filesystem::directory_iterator(home / "Sales")) fileNames.push_back(file.path().filename());
+  std::ranges::sort(fileNames);
+  EXPECT_EQ(fileNames, (std::vector<std::string>{"D_Emp.vno", "d_emp.bin"}));
 
   const std::vector<std::string> libraries{"missing", first, second};
   const auto found = findLibraryWithEntry(libraries, "D_EMP.VNO");

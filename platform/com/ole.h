@@ -138,7 +138,6 @@ class OleObject : public std::enable_shared_from_this<OleObject> {
 
   // ---- For both sides ----
 
-  bool hasContents() const { return contents_.has_value(); }
   const std::string& contents() const;
 
   const std::string& containerName() const { return containerName_; }

@@ -66,12 +66,6 @@ bool closeFieldEdit(const Control& control) {
   return send(control.engine, msg::endFieldEdit, true);
 }
 
-void repaintActivePane(const Control& control) {
-  const Window pane = activePaneWindow(control);
-  pane.invalidateRect();
-  pane.updateWindow();
-}
-
 void focusText(const Control& control) {
   const Window pane = activePaneWindow(control);
   const Routed unchanged(control.engine, send(control.engine, msg::route));

@@ -124,8 +124,6 @@ std::optional<Pane> paneInFieldEdit(const Control& control);
 // Ends that edit, if there is one. Returns false if it stays open.
 bool closeFieldEdit(const Control& control);
 
-void repaintActivePane(const Control& control);
-
 // Gives the focus to the pane that the user sees, and leaves the route as it is.
 void focusText(const Control& control);
 

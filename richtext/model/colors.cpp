@@ -41,14 +41,6 @@ std::uint8_t nearestColor(const ColorTable& colors, Color color) {
   return static_cast<std::uint8_t>(std::ranges::min_element(reachable, {}, distance) - reachable.begin());
 }
 
-void setColor(ColorTable& colors, int index, Color color) {
-  if (index < 0 || colors.empty()) {
-    colors.push_back(color);
-  } else {
-    colors[std::min<std::size_t>(index, colors.size() - 1)] = color;
-  }
-}
-
 std::uint8_t colorIndexFromOld(std::uint8_t index) {
   constexpr std::uint8_t current[] = {0, 5, 6, 3, 2, 1, 4, 14};
   return index < std::size(current) ? current[index] : index;

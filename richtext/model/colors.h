@@ -19,9 +19,6 @@ std::uint8_t findColor(const ColorTable& colors, Color color);
 // Returns the index of the color that differs least from this one. The table must not be empty.
 std::uint8_t nearestColor(const ColorTable& colors, Color color);
 
-// Replaces an entry, or the last one if the index is beyond the table. A negative index appends the color.
-void setColor(ColorTable& colors, int index, Color color);
-
 // Converts an index of the color order that old documents use.
 std::uint8_t colorIndexFromOld(std::uint8_t index);
 

@@ -64,10 +64,10 @@ TEST(FontTable, OnlyAFontAsDescribedKeepsItsScreenHeight) {
   EXPECT_EQ(fonts[1].printer.logFont().height, -166);
 }
 
-TEST(ColorTable, ReplacesAppendsAndFinds) {
+TEST(ColorTable, FindsExactAndNearestColors) {
   ColorTable colors = defaultColors();
-  setColor(colors, 200, 0x123456);
-  setColor(colors, -1, 0x654321);
+  colors.back() = 0x123456;
+  colors.push_back(0x654321);
   EXPECT_EQ(findColor(colors, 0x0000FF), 5);
   EXPECT_EQ(findColor(colors, 0x123456), 15);
   EXPECT_EQ(findColor(colors, 0x654321), 16);

@@ -7,7 +7,7 @@
 #include "hostapi/database/sqltext.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
-#include "vantile/generate/given.h"
+#include "vantile/generate/givencolumns.h"
 #include "vantile/record/messages.h"
 #include "vantile/syntax/argumentreferences.h"
 #include "vantile/syntax/statementtext.h"

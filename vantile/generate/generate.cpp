@@ -4,7 +4,7 @@
 
 #include "platform/files/library.h"
 #include "vantile/generate/described.h"
-#include "vantile/generate/given.h"
+#include "vantile/generate/givencolumns.h"
 #include "vantile/generate/layouts.h"
 #include "vantile/generate/table.h"
 #include "vantile/record/messages.h"

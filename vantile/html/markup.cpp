@@ -119,8 +119,6 @@ void Markup::beginLayer(std::string_view backColor) {
   newLine();
 }
 
-void Markup::endLayer() { raw("</ILAYER>"); }
-
 void Markup::beginForm(std::string_view name, std::string_view method, std::string_view action, std::string_view attributes) {
   attribute("<FORM  NAME=", name);
   attribute(" METHOD=", method);

@@ -70,7 +70,6 @@ class Markup {
 
   // A layer of Netscape Navigator. An empty color is left out.
   void beginLayer(std::string_view backColor);
-  void endLayer();
 
   void beginForm(std::string_view name, std::string_view method, std::string_view action, std::string_view attributes = {});
   void endForm();

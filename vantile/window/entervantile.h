@@ -1,6 +1,6 @@
 #pragma once
-// Finds the Vantile of a window handle. Every window procedure and every exported function goes through enterVantile, which is
-// the only place that catches VantileGone. Code inside may therefore assume that the Vantile exists.
+// Finds the Vantile of a window handle. Window procedures and exported functions that take such a handle go through enterVantile,
+// which catches VantileGone. Code inside may therefore assume that the Vantile exists.
 
 #include <type_traits>
 

@@ -155,8 +155,6 @@ constexpr ClientForm formTable[] = {
 
 }  // namespace
 
-std::span<const ClientForm> clientForms() { return formTable; }
-
 const ClientForm* findClientForm(OpCode code) {
   const auto* const found = std::ranges::find(formTable, code, &ClientForm::code);
   return found == std::end(formTable) ? nullptr : found;

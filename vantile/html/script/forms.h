@@ -2,7 +2,6 @@
 // The client script that stands for each operation of the expression language. Operations that need more than a pattern, such as column
 // references and IF, are translated by translate.cpp.
 
-#include <span>
 #include <string_view>
 
 #include "vantile/expr/opcode.h"
@@ -35,8 +34,6 @@ struct ClientForm {
   // Only browsers of the fourth generation have the functions that the pattern calls.
   bool needsModernScript = false;
 };
-
-std::span<const ClientForm> clientForms();
 
 // Returns null if the operation has no pattern.
 const ClientForm* findClientForm(OpCode code);

@@ -1,4 +1,4 @@
-#include "vantile/generate/given.h"
+#include "vantile/generate/givencolumns.h"
 
 #include <algorithm>
 
