@@ -97,9 +97,6 @@ class Layout {
   // Where the row's detail band begins, for the nested reports in it.
   PagePosition positionOf(long row) const { return breaksReports_ ? positionAt(detailTop(row), pageOf(row)) : PagePosition{}; }
 
-  // Whether the tallest row, with the bands that may accompany it, exceeds a sheet of paper. This is never true on the screen.
-  bool hasRowTallerThanPage() const { return hasRowTallerThanPage_; }
-
  private:
   friend class LayoutBuilder;
 
@@ -117,7 +114,6 @@ class Layout {
   int start_ = 0;
   int shortPageCount_ = 0;
   bool breaksReports_ = false;
-  bool hasRowTallerThanPage_ = false;
   int summaryHeight_ = 0;
 
   // Pages that have no influence on the positions of the rows are only found when they are first asked for. Until then the vector is empty.

@@ -134,7 +134,6 @@ class LayoutBuilder {
   long offsetOnPage(long y) const { return y - layout_.pages_.back().top; }
 
   int usablePageHeight() const;
-  bool tallestRowFitsPage() const;
   long endOfLine(long row) const;
   bool needsNewPage(int startingLevel, long top, long height) const;
   long continuationTop(long row, long end);
@@ -155,7 +154,6 @@ class LayoutBuilder {
   LineMeasurer measurer_;
   const int summaryHeight_;
   const int pageHeight_;
-  int tallestRow_;
 
   // Whether the rest of a page that is not full stays empty. A window without groups counts pages but displays the rows without gaps.
   const bool padsPages_;
@@ -173,7 +171,6 @@ LayoutBuilder::LayoutBuilder(const VnInstance& vantile, const View& view, const 
       measurer_(vantile, view, target),
       summaryHeight_(summaryHeight(vantile, target.scale)),
       pageHeight_(usablePageHeight()),
-      tallestRow_(measurer_.defaultHeight()),
       padsPages_(pageHeight_ > 0 && target.page.cy != Target::endlessPage &&
                  (target.hasSheets() || target.isNested || (isScreen() && groups_))) {
   layout_.rowCount_ = view.rowCount();
@@ -210,7 +207,6 @@ Layout LayoutBuilder::build() {
   } else {
     placeRows(0);
   }
-  layout_.hasRowTallerThanPage_ = !isScreen() && !hasNestedReports(vantile_) && !tallestRowFitsPage();
   return std::move(layout_);
 }
 
@@ -263,12 +259,6 @@ int LayoutBuilder::usablePageHeight() const {
   return holdsWholeRowsOnly ? available / rowHeight * rowHeight : available;
 }
 
-bool LayoutBuilder::tallestRowFitsPage() const {
-  const long needed =
-      long(bandHeight(*vantile_.headers.front(), target_.scale)) + tallestRow_ + layout_.groupHeaderHeights_[0] + summaryHeight_;
-  return needed <= long(pageHeight_) + headersHeight(vantile_, target_.scale);
-}
-
 // A line ends early where a new group starts.
 long LayoutBuilder::endOfLine(long row) const {
   const long limit = std::min(row + layout_.rowsPerLine_, layout_.rowCount_);
@@ -316,7 +306,6 @@ void LayoutBuilder::placeLine(long row, long end, long top, int height, int firs
     if (!layout_.rowHeights_.empty()) layout_.rowHeights_[std::size_t(row)] = height;
     if (!layout_.firstHeaderLevels_.empty()) layout_.firstHeaderLevels_[std::size_t(row)] = std::uint16_t(firstHeaderLevel);
   }
-  tallestRow_ = std::max(tallestRow_, height);
 }
 
 void LayoutBuilder::measureRows(long row, long end) {
