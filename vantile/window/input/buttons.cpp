@@ -9,6 +9,7 @@
 #include "include/kqvne80.h"
 #include "platform/print/printer.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/record/buttonaction.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/update.h"
@@ -30,30 +31,6 @@ namespace vn {
 namespace {
 
 // ---- The actions ----
-
-// The values of a button's "action" property. Any other value does nothing but notify the owner.
-enum class ButtonAction {
-  retrieveYielding = 1,
-  retrieve = 2,
-  cancelRetrieve = 3,
-  nextPage = 4,
-  priorPage = 5,
-  firstPage = 6,
-  lastPage = 7,
-  sort = 8,
-  filter = 9,
-  deleteRow = 10,
-  appendRow = 11,
-  insertRow = 12,
-  update = 13,
-  saveAs = 14,
-  print = 15,
-  preview = 16,
-  previewRulers = 17,
-  queryMode = 18,
-  querySort = 19,
-  queryClear = 20,
-};
 
 // Only the low 16 bits of the property count.
 constexpr int buttonActionMask = 0xFFFF;
@@ -185,6 +162,8 @@ Param performButtonAction(VnInstance& vantile, ButtonAction action, long row) {
   const bool isEditable = tabStopCount(vantile) > 0;
 
   switch (action) {
+    case ButtonAction::none:
+      break;
     case ButtonAction::retrieveYielding:
     case ButtonAction::retrieve:
       return retrieveAndCommit(vantile, action);
@@ -284,7 +263,7 @@ const ButtonPress* currentButtonPress(const VnInstance& vantile) { return dynami
 void clickButton(VnInstance& vantile, const VnButton& button, long row) {
   // The owner may destroy the button in the first notification, so everything is read from it beforehand.
   Evaluation evaluation(vantile, viewOf(vantile), row);
-  const auto action = ButtonAction(evalInt(button.action, evaluation) & buttonActionMask);
+  const ButtonAction action = buttonActionOf(evalInt(button.action, evaluation) & buttonActionMask);
   const bool notifiesOwner = !button.suppressEventProcessing;
   const bool isInDetail = button.band == &vantile.detail;
   const ObjectRef reference = objectReference(vantile, &button);
