@@ -10,6 +10,7 @@
 #include "include/kqvne80.h"
 #include "platform/controls/messagebox.h"
 #include "platform/draw/font.h"
+#include "platform/draw/lengthunits.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/generate/generate.h"
@@ -53,7 +54,6 @@ std::string gridColumnName(int number) { return "column_" + std::to_string(numbe
 const std::string& headingOf(const VnColumn& column) { return column.name.empty() ? column.dbName : column.name; }
 
 generator::Appearance appearanceInDialog(Dialog dialog, int height) {
-  constexpr int pointsPerInch = 72;
   const Font font = Font::fromHandle(dialog.getDlgItem(headingLabelId).sendMessage(WM_GETFONT));
   const TextMetrics metrics = font.getTextMetrics();
   const int pixelsPerInch = screenDevice().logPixelsY;
