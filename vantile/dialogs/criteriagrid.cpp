@@ -17,6 +17,7 @@
 #include "vantile/props/props.h"
 #include "vantile/record/codetabletext.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/datacolumn.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/import/importsource.h"
@@ -73,7 +74,7 @@ int columnWidthFor(int gridWidth, long columnCount) {
 }
 
 bool isOffered(const VnColumn& column, const ArgumentNames& names) {
-  return isDatabaseColumn(column) && (names || (column.criteriaDialog && !column.dbName.empty()));
+  return isDataColumn(column) && (names || (column.criteriaDialog && !column.dbName.empty()));
 }
 
 std::unique_ptr<VnInstance> generateGrid(const VnInstance& source, Dialog dialog, const ArgumentNames& names, int rowHeight) {

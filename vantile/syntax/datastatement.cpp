@@ -17,6 +17,7 @@
 #include "hostapi/formats/isodate.h"
 #include "hostapi/formats/number.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/datacolumn.h"
 #include "vantile/syntax/propertyvalues.h"
 
 namespace vn {
@@ -127,8 +128,6 @@ std::string dateTimeLiteral(const VnDateTime& value, VnValueType type) {
 
 }  // namespace
 
-bool takesDataValue(const VnColumn& column) { return !column.compute && !column.dropped && column.type.type != VnValueType::blob; }
-
 bool parseDataRows(SyntaxContext& context) {
   VnTable* const table = context.vantile.table.get();
   if (!table) return false;
@@ -139,12 +138,12 @@ bool parseDataRows(SyntaxContext& context) {
     if (!column.compute) columns.push_back(&column);
 
   table->data.clear();
-  if (std::ranges::none_of(table->columns, takesDataValue)) return true;
+  if (std::ranges::none_of(table->columns, isDataColumn)) return true;
 
   Tokenizer& tokens = context.tokens;
   for (std::size_t index = 0; tokens.peek().kind != TokenKind::closeParen; index = (index + 1) % columns.size()) {
     if (index == 0) table->data.emplace_back(columns.size());
-    if (!takesDataValue(*columns[index])) continue;
+    if (!isDataColumn(*columns[index])) continue;
 
     auto value = parseDataValue(tokens, columns[index]->type);
     if (!value) return false;

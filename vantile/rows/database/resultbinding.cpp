@@ -7,6 +7,7 @@
 #include <variant>
 
 #include "vantile/record/columns.h"
+#include "vantile/record/datacolumn.h"
 #include "vantile/rows/store/row.h"
 #include "vantile/rows/textvalue.h"
 
@@ -100,7 +101,7 @@ std::string describeMismatch(std::span<const DbColumnInfo> result, const VnTable
 std::vector<int> databaseColumns(const VnTable& table) {
   std::vector<int> columns;
   for (std::size_t i = 0; i < table.columns.size(); i++)
-    if (isDatabaseColumn(table.columns[i])) columns.push_back(int(i) + 1);
+    if (isDataColumn(table.columns[i])) columns.push_back(int(i) + 1);
   return columns;
 }
 
