@@ -42,7 +42,7 @@ void composeAndDrawGraph(benchmark::State& state) {
 template <int type>
 void replayGraphWithCairo(benchmark::State& state) {
   // A Dc draws on paper in points, which this scale turns back into pixels.
-  constexpr double pixelsPerPoint = platform::referenceDpi / platform::pointsPerInch;
+  constexpr double pixelsPerPoint = double(platform::referenceDpi) / platform::pointsPerInch;
   cairo_surface_t* const recording = cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, nullptr);
   cairo_surface_set_device_scale(recording, pixelsPerPoint, pixelsPerPoint);
   Graph graph = monthlyGraph(type);

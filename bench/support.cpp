@@ -8,6 +8,8 @@
 #include <filesystem>
 #include <fstream>
 
+#include "platform/draw/lengthunits.h"
+
 namespace {
 
 // Returns a size from the process's status, such as "VmRSS:", in bytes.
@@ -106,8 +108,8 @@ double extraMemoryOf(const std::function<void()>& work) {
 }
 
 bool printWithCairo(const TextGrid& grid) {
-  constexpr double pointsPerInch = 72;
-  constexpr double pointsPerDot = pointsPerInch / TextGrid::dotsPerInch;
+  using platform::pointsPerInch;
+  constexpr double pointsPerDot = double(pointsPerInch) / TextGrid::dotsPerInch;
   const std::string file = temporaryFile("kqbench-cairo.pdf");
   cairo_surface_t* const letterPaper = cairo_pdf_surface_create(file.c_str(), 8.5 * pointsPerInch, 11 * pointsPerInch);
   cairo_t* const cairo = cairo_create(letterPaper);

@@ -7,6 +7,7 @@
 #include <optional>
 #include <string>
 
+#include "hostapi/formats/isodate.h"
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/testing/userlocale.h"
 
@@ -16,10 +17,7 @@ static std::string dateTimeToText(const std::optional<VnDateTime>& value) {
   if (!value) return "none";
   char text[64];
   std::string result;
-  if (hasDate(*value)) {
-    snprintf(text, sizeof text, "%04d-%02d-%02d", value->year + VN_BASE_YEAR, value->month + 1, value->day);
-    result = text;
-  }
+  if (hasDate(*value)) result = isoDateText(*value);
   if (hasTime(*value)) {
     snprintf(text, sizeof text, "%s%02d:%02d:%02d.%06u", result.empty() ? "" : " ", value->hour, value->minute, value->second,
              value->microseconds);

@@ -1,11 +1,11 @@
 #include "hostapi/masks/dateentry.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <optional>
 #include <variant>
 
 #include "hostapi/formats/datetime.h"
+#include "hostapi/formats/isodate.h"
 #include "hostapi/masks/maskformat.h"
 #include "hostapi/text.h"
 
@@ -179,13 +179,11 @@ DateEntry::TypedValue DateEntry::typedValue() const {
 }
 
 std::string DateEntry::toUnambiguousText(const TypedValue& value) const {
-  char date[64];
-  std::snprintf(date, sizeof date, "%04d-%02d-%02d", value.year, value.month, value.day);
+  const std::string date = isoDateText(value.year, value.month, value.day);
   if (kind_ == MaskKind::date) return date;
 
-  char time[64];
-  std::snprintf(time, sizeof time, "%02d:%02d:%02d:%06d", value.hour, value.minute, value.second, value.microseconds);
-  return kind_ == MaskKind::time ? time : std::string(date) + " " + time;
+  const std::string time = preciseTimeText(value.hour, value.minute, value.second, value.microseconds);
+  return kind_ == MaskKind::time ? time : date + " " + time;
 }
 
 std::string DateEntry::valueText() const {

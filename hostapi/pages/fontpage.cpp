@@ -8,6 +8,7 @@
 #include "platform/controls/control.h"
 #include "platform/draw/dc.h"
 #include "platform/draw/device.h"
+#include "platform/draw/lengthunits.h"
 
 namespace vm {
 
@@ -81,7 +82,6 @@ Param FontPage::sampleProc(Window sample, unsigned message, Param wParam, Param 
 }
 
 void FontPage::paintSample(Dc& dc, const Rect& area) const {
-  constexpr int pointsPerInch = 72;
   LogFont font = chosen_.font;
   font.height = -font.height * screenDevice().logPixelsY / pointsPerInch;
   font.width = 0;

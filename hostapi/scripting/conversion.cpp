@@ -4,6 +4,7 @@
 #include <limits>
 #include <variant>
 
+#include "hostapi/database/dbnumber.h"
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/number.h"
 
@@ -67,11 +68,9 @@ void assignToVariable(HostValue& variable, HostValue value) {
 
 std::optional<double> Conversion<double>::read(const HostValue& value) {
   if (!isNumberType(value.type)) return std::nullopt;
-  if (const auto* integer = std::get_if<std::int64_t>(&value.value)) return double(*integer);
-  if (const auto* decimal = std::get_if<Decimal>(&value.value)) return decimal->toDouble();
 
-  const auto* const number = std::get_if<double>(&value.value);
-  return number && std::isfinite(*number) ? std::optional(*number) : std::nullopt;
+  const std::optional<double> number = numberOf(value.value);
+  return number && std::isfinite(*number) ? number : std::nullopt;
 }
 
 std::optional<int> Conversion<int>::read(const HostValue& value) { return truncatedTo<int>(Conversion<double>::read(value)); }

@@ -12,6 +12,7 @@
 #include <variant>
 #include <vector>
 
+#include "hostapi/database/dbnumber.h"
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/digits.h"
 #include "hostapi/text.h"
@@ -70,7 +71,7 @@ std::string dbaseFloatText(double number) {
 // Returns the item without padding, or nullopt for a number that has no digits.
 std::optional<std::string> dbaseTextOf(const DbValue& item, dbase::FieldType type) {
   if (const auto* const number = std::get_if<double>(&item); number && std::isfinite(*number)) return dbaseFloatText(*number);
-  if (numberOfItem(item)) return numberLiteralOfItem(item);
+  if (numberOf(item)) return numberLiteralOfItem(item);
 
   std::string text = textOfItem(item).value_or("");
   if (type == dbase::dateField) std::erase(text, '-');

@@ -3,6 +3,7 @@
 #include <string>
 #include <string_view>
 
+#include "hostapi/database/dbnumber.h"
 #include "hostapi/text.h"
 #include "hostapi/writers/tableformat.h"
 
@@ -16,7 +17,7 @@ class DifFormat : public TableFormat {
 
   bool add(ItemPosition position, const DbValue& item) override {
     if (position.column == 0) addDirective("BOT");
-    if (!numberOfItem(item)) {
+    if (!numberOf(item)) {
       addText(textOfItem(item).value_or(""));
       return true;
     }

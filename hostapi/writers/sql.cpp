@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "hostapi/database/dbnumber.h"
 #include "hostapi/database/sqltext.h"
 #include "hostapi/text.h"
 #include "hostapi/writers/tableformat.h"
@@ -73,7 +74,7 @@ class SqlFormat : public TableFormat {
   static constexpr const char* endOfStatement = ")\r\n";
 
   static std::optional<std::string> literalOf(const DbValue& item, const SaveColumn& column) {
-    if (numberOfItem(item)) return numberLiteralOfItem(item);
+    if (numberOf(item)) return numberLiteralOfItem(item);
 
     const auto text = textOfItem(item);
     if (!text) return "NULL";

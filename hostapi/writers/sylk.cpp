@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "hostapi/database/dbnumber.h"
 #include "hostapi/writers/tableformat.h"
 #include "mbcs/mbcs.h"
 
@@ -32,7 +33,7 @@ class SylkFormat : public TableFormat {
 
   bool add(ItemPosition position, const DbValue& item) override {
     if (const auto text = textOfItem(item)) addCell(position, sylkString(*text));
-    if (!numberOfItem(item)) return true;
+    if (!numberOf(item)) return true;
 
     const auto literal = numberLiteralOfItem(item);
     if (literal) addCell(position, *literal);

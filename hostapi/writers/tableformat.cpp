@@ -46,13 +46,6 @@ char* putIsoTime(char* next, const VnDateTime& value) {
 
 }  // namespace
 
-std::optional<double> numberOfItem(const DbValue& item) {
-  if (const auto* const number = std::get_if<double>(&item)) return *number;
-  if (const auto* const integer = std::get_if<std::int64_t>(&item)) return double(*integer);
-  if (const auto* const decimal = std::get_if<Decimal>(&item)) return decimal->toDouble();
-  return std::nullopt;
-}
-
 std::optional<std::string> numberLiteralOfItem(const DbValue& item) {
   if (const auto* const integer = std::get_if<std::int64_t>(&item)) return std::to_string(*integer);
   if (const auto* const decimal = std::get_if<Decimal>(&item)) return decimal->toString();

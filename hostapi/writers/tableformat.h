@@ -61,9 +61,6 @@ std::unique_ptr<TableFormat> makeSqlFormat(const SavedTable& table, std::string&
 
 constexpr const char* tableLineEnd = "\r\n";
 
-// Returns the value of any kind of number, or nullopt for an item that is no number.
-std::optional<double> numberOfItem(const DbValue& item);
-
 // Writes a number with a decimal point, and a decimal with all its places. The item must be a number. Returns nullopt for infinity and NaN.
 std::optional<std::string> numberLiteralOfItem(const DbValue& item);
 

@@ -11,6 +11,7 @@
 #include <variant>
 #include <vector>
 
+#include "hostapi/database/dbnumber.h"
 #include "hostapi/formats/datetime.h"
 #include "hostapi/writers/records.h"
 #include "hostapi/writers/tableformat.h"
@@ -167,7 +168,7 @@ class WorkbookFormat : public TableFormat {
   using TableFormat::TableFormat;
 
   bool add(ItemPosition position, const DbValue& item) override {
-    if (const auto number = numberOfItem(item)) return addNumber(position, *number, generalCell);
+    if (const auto number = numberOf(item)) return addNumber(position, *number, generalCell);
 
     const auto* const dateTime = std::get_if<VnDateTime>(&item);
     if (const auto serial = dateTime ? serialNumberOf(*dateTime) : std::nullopt)

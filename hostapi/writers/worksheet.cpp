@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 
+#include "hostapi/database/dbnumber.h"
 #include "hostapi/writers/records.h"
 #include "hostapi/writers/tableformat.h"
 
@@ -21,7 +22,7 @@ class WorksheetFormat : public TableFormat {
 
   bool add(ItemPosition position, const DbValue& item) override {
     const std::string cell = defaultFormat + packWords(position.column, position.row);
-    if (const auto number = numberOfItem(item)) {
+    if (const auto number = numberOf(item)) {
       appendRecord(cells_, WorksheetRecord::number, cell + packNumbers(*number));
       return std::isfinite(*number);
     }

@@ -3,7 +3,7 @@
 
 namespace platform {
 
-constexpr double pointsPerInch = 72;
+constexpr int pointsPerInch = 72;
 constexpr int tenthsOfMillimetrePerInch = 254;
 
 // Dashes and patterns are defined in pixels at this resolution, and grow in proportion on finer devices.

@@ -64,7 +64,7 @@ class PaperCanvas : public Canvas {
  public:
   PaperCanvas(cairo_surface_t* paper, const Device& device)
       : Canvas(paper), isMonochrome_(device.monochrome), patternDotSize_(double(device.logPixelsX) / referenceDpi) {
-    cairo_scale(cairo(), pointsPerInch / device.logPixelsX, pointsPerInch / device.logPixelsY);
+    cairo_scale(cairo(), double(pointsPerInch) / device.logPixelsX, double(pointsPerInch) / device.logPixelsY);
     cairo_translate(cairo(), device.physicalOffsetX, device.physicalOffsetY);
     cairo_set_font_options(cairo(), makeFontOptions(CAIRO_ANTIALIAS_DEFAULT, CAIRO_HINT_STYLE_NONE).get());
   }

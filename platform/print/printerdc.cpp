@@ -39,8 +39,8 @@ class PrinterDc::Job {
  public:
   Job(std::unique_ptr<PrintPort> port, const Device& device, double scale, std::string_view title)
       : port_(std::move(port)),
-        pageWidth_(device.physicalWidth * pointsPerInch / device.logPixelsX),
-        pageHeight_(device.physicalHeight * pointsPerInch / device.logPixelsY),
+        pageWidth_(double(device.physicalWidth) * pointsPerInch / device.logPixelsX),
+        pageHeight_(double(device.physicalHeight) * pointsPerInch / device.logPixelsY),
         surface_(cairo_pdf_surface_create_for_stream(writeToPort, this, pageWidth_ * scale, pageHeight_ * scale)) {
     cairo_surface_set_device_scale(surface(), scale, scale);
     cairo_pdf_surface_set_metadata(surface(), CAIRO_PDF_METADATA_TITLE, CodePage::active().toUtf8(title).c_str());

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "platform/draw/lengthunits.h"
 #include "richtext/layout/runwalker.h"
 #include "richtext/model/tabs.h"
 
@@ -95,7 +96,7 @@ VerticalExtent extentOfRun(const Document& document, const Options& options, con
 
 // Returns the height to which a line spacing pads a line. It is a multiple of 12 points, whatever the line's fonts are.
 int spacedHeight(Spacing spacing, const platform::Device& device) {
-  const int twelvePoints = device.logPixelsY * 12 / 72;
+  const int twelvePoints = device.logPixelsY * 12 / platform::pointsPerInch;
   if (spacing == Spacing::oneAndAHalf) return twelvePoints * 15 / 10;
   return spacing == Spacing::twice ? twelvePoints * 2 : 0;
 }

@@ -10,12 +10,14 @@
 #include "include/kqvne80.h"
 #include "platform/controls/messagebox.h"
 #include "platform/draw/font.h"
+#include "platform/draw/lengthunits.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/generate/generate.h"
 #include "vantile/props/props.h"
 #include "vantile/record/codetabletext.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/datacolumn.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/import/importsource.h"
@@ -53,7 +55,6 @@ std::string gridColumnName(int number) { return "column_" + std::to_string(numbe
 const std::string& headingOf(const VnColumn& column) { return column.name.empty() ? column.dbName : column.name; }
 
 generator::Appearance appearanceInDialog(Dialog dialog, int height) {
-  constexpr int pointsPerInch = 72;
   const Font font = Font::fromHandle(dialog.getDlgItem(headingLabelId).sendMessage(WM_GETFONT));
   const TextMetrics metrics = font.getTextMetrics();
   const int pixelsPerInch = screenDevice().logPixelsY;
@@ -73,7 +74,7 @@ int columnWidthFor(int gridWidth, long columnCount) {
 }
 
 bool isOffered(const VnColumn& column, const ArgumentNames& names) {
-  return isDatabaseColumn(column) && (names || (column.criteriaDialog && !column.dbName.empty()));
+  return isDataColumn(column) && (names || (column.criteriaDialog && !column.dbName.empty()));
 }
 
 std::unique_ptr<VnInstance> generateGrid(const VnInstance& source, Dialog dialog, const ArgumentNames& names, int rowHeight) {

@@ -2,6 +2,7 @@
 
 #include "vantile/crosstab/crosstab.h"
 #include "vantile/expr/nameresolver.h"
+#include "vantile/record/datacolumn.h"
 #include "vantile/record/table.h"
 
 namespace vn {
@@ -20,8 +21,7 @@ std::vector<OfferedColumn> offeredColumns(const VnInstance& vantile) {
   int number = 0;
   for (const VnColumn& column : offeringDefinitionOf(vantile).table->columns) {
     number++;
-    if (!column.compute && !column.dropped && column.type.type != VnValueType::blob)
-      offered.push_back({number, column.name, column.dbName});
+    if (isDataColumn(column)) offered.push_back({number, column.name, column.dbName});
   }
   return offered;
 }

@@ -93,9 +93,6 @@ class OverloadSet {
   std::vector<ExpressionPtr> arguments_;
 };
 
-// The type of the values that a test after WHEN compares with. The nodes for TO and IS have no type of their own.
-ResultType testedType(const Expression& test) { return test.kind() == NodeKind::whenTest ? test.operands[0]->type() : test.type(); }
-
 }  // namespace
 
 std::vector<std::string> hostFunctionsCalledIn(std::string_view text) {

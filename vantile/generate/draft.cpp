@@ -4,6 +4,7 @@
 
 #include "mbcs/mbcs.h"
 #include "platform/draw/device.h"
+#include "platform/draw/lengthunits.h"
 
 namespace vn::generator {
 namespace {
@@ -30,11 +31,12 @@ MeasuredFont measuredFont(const LogFont& description, const Style& style) {
   inPixels.width = style.scale().toPixelsX(description.width);
   const platform::Font font(inPixels);
   const platform::TextMetrics& metrics = font.getTextMetrics();
-  return {.description = description,
-          .font = font,
-          .lineHeight = metrics.height + metrics.externalLeading,
-          .averageWidth = metrics.aveCharWidth,
-          .points = platform::mulDiv(metrics.height - metrics.internalLeading, 72, platform::screenDevice().logPixelsY)};
+  return {
+      .description = description,
+      .font = font,
+      .lineHeight = metrics.height + metrics.externalLeading,
+      .averageWidth = metrics.aveCharWidth,
+      .points = platform::mulDiv(metrics.height - metrics.internalLeading, platform::pointsPerInch, platform::screenDevice().logPixelsY)};
 }
 
 const std::optional<LogFont>& storedTextFont(const Style& style, const Fields& fields) {

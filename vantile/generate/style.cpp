@@ -7,6 +7,7 @@
 #include "hostapi/text.h"
 #include "hostapi/tokenizer.h"
 #include "platform/draw/device.h"
+#include "platform/draw/lengthunits.h"
 #include "vantile/syntax/wordchoices.h"
 
 namespace vn::generator {
@@ -460,7 +461,7 @@ std::optional<Style> parseStyle(std::string_view text, const VnInstance* source)
   return style;
 }
 
-int fontHeightOfPoints(int points) { return -platform::mulDiv(points, platform::screenDevice().logPixelsY, 72); }
+int fontHeightOfPoints(int points) { return -platform::mulDiv(points, platform::screenDevice().logPixelsY, platform::pointsPerInch); }
 
 int pixelsOfStoredHeight(int height) { return platform::Font().getTextMetrics().height * height / 64; }
 

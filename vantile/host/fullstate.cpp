@@ -17,7 +17,6 @@
 #include "vantile/storage/savedrows.h"
 #include "vantile/storage/single.h"
 #include "vantile/storage/whole.h"
-#include "vantile/window/document/controllink.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/lifecycle.h"
@@ -27,6 +26,7 @@
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/windowviewport.h"
+#include "vantile/window/windowmessage.h"
 
 namespace vn {
 
@@ -85,7 +85,7 @@ UserPosition userPositionIn(VnInstance& vantile) {
 
 void restoreUserPosition(VnInstance& vantile, const UserPosition& position) {
   if (liveDocumentOf(vantile)) {
-    if (position.row > 0 && position.row < viewOf(vantile).rowCount()) sendToControl(vantile, VNM_SCROLLTOROW, 0, position.row + 1);
+    if (position.row > 0 && position.row < viewOf(vantile).rowCount()) sendToWindow(vantile, VNM_SCROLLTOROW, 0, position.row + 1);
     return;
   }
 

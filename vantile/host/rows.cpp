@@ -20,12 +20,12 @@
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/validation.h"
-#include "vantile/window/document/controllink.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/navigation.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/windowmessage.h"
 
 using namespace vn;
 
@@ -143,7 +143,7 @@ int vnGetCurrentRowCol(VnWindow window, int* row, int* column) {
 int vnSetCurrentRowCol(VnWindow window, int row, int column) {
   return withVantile(window, [&](VnInstance& vantile) {
     if (row < 1 || row > viewOf(vantile).rowCount()) return VNE_BADROW;
-    if (liveDocumentOf(vantile)) return sendToControl(vantile, RTCM_SETROWCOLUMN, column, row) > 0 ? VN_OK : VNE_FAILED;
+    if (liveDocumentOf(vantile)) return sendToWindow(vantile, RTCM_SETROWCOLUMN, column, row) > 0 ? VN_OK : VNE_FAILED;
 
     VnColumnObject* const object = findTabStop(vantile, row - 1L, column);
     if (!object || !moveToCell(vantile, {row - 1L, object})) return VNE_FAILED;

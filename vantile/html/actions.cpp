@@ -23,14 +23,11 @@
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/editing/tracking.h"
+#include "vantile/window/windowmessage.h"
 
 namespace vn::html {
 
 namespace {
-
-Param send(VnInstance& vantile, VnMessage message, Param wParam = 0, Param lParam = 0) {
-  return callForeign(vantile, [&] { return windowOf(vantile).sendMessage(message, wParam, lParam); });
-}
 
 long rowCountOf(VnInstance& vantile) { return viewOf(vantile).rowCount(); }
 
@@ -81,7 +78,7 @@ int turnToPriorPage(VnInstance& vantile) {
 
 // Returns the number of the new row, which is displayed on the next page.
 int insertRowBefore(VnInstance& vantile, long before) {
-  const long number = send(vantile, VNM_INSERTROW, 0, before + 1);
+  const long number = sendToWindow(vantile, VNM_INSERTROW, 0, before + 1);
   if (number <= 0) return int(number);
 
   // The row moves if the groups are sorted.
@@ -130,7 +127,7 @@ int deletePostedRow(VnInstance& vantile) {
   const std::optional<long> row = findPostedRow(vantile);
   if (!row || vantile.state.get<PostedRow>().hasChanged) return VNE_BADROW;
 
-  const int result = int(send(vantile, VNM_DELETEROW, 0, *row + 1));
+  const int result = int(sendToWindow(vantile, VNM_DELETEROW, 0, *row + 1));
   keepPageOnRows(vantile);
   return result;
 }
@@ -167,7 +164,7 @@ int retrieveRows(VnInstance& vantile) {
 int sendChanges(VnInstance& vantile) {
   constexpr bool ignoresTypedText = false;
   constexpr bool keepsChangeFlags = true;
-  const int result = int(send(vantile, VNM_UPDATE, ignoresTypedText, keepsChangeFlags));
+  const int result = int(sendToWindow(vantile, VNM_UPDATE, ignoresTypedText, keepsChangeFlags));
   if (result < 0 || !endTransaction(vantile, &Transaction::commit)) {
     endTransaction(vantile, &Transaction::rollback);
     return std::min(result, int(VNE_FAILED));
@@ -224,9 +221,9 @@ bool isHarmlessSort(VnInstance& vantile, const std::string& text) {
 int sortRows(VnInstance& vantile) {
   if (const std::optional<std::string> text = pageStateOf(vantile).postedSort) {
     if (!isHarmlessSort(vantile, *text)) return VNE_BADARGUMENT;
-    if (const Param result = send(vantile, VNM_SETSORT, 0, platform::param(text->c_str())); result < 0) return int(result);
+    if (const Param result = sendToWindow(vantile, VNM_SETSORT, 0, platform::param(text->c_str())); result < 0) return int(result);
   }
-  return int(send(vantile, VNM_SORT));
+  return int(sendToWindow(vantile, VNM_SORT));
 }
 
 // ---- The actions ----

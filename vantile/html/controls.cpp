@@ -10,6 +10,7 @@
 #include "vantile/expr/formatting.h"
 #include "vantile/html/context.h"
 #include "vantile/html/escape.h"
+#include "vantile/record/buttonaction.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/painters/checkmarks.h"
 #include "vantile/rows/codetable.h"
@@ -19,9 +20,11 @@ namespace vn::html {
 
 namespace {
 
-// What a page makes of the "action" property of a button.
+// What a page makes of a button's action. The default stands for the actions that no page can offer.
 struct PageAction {
-  // The action that the page posts; empty if a page cannot offer it, or if a click is left to the application.
+  ButtonAction action{};
+
+  // The name that the page posts; empty if a page cannot offer the action, or if a click is left to the application.
   std::string_view name{};
 
   enum Availability { never, always, withInputControls };
@@ -31,25 +34,20 @@ struct PageAction {
 PageAction pageActionOf(const VnButton& button, Evaluation& evaluation) {
   using enum PageAction::Availability;
   constexpr PageAction actions[] = {
-      {"", always},
-      {"Retrieve", always},
-      {"Retrieve", always},
-      {"", never},
-      {"PageNext", always},
-      {"PagePrior", always},
-      {"PageFirst", always},
-      {"PageLast", always},
-      {"", never},
-      {"", never},
-      {"DeleteRow", withInputControls},
-      {"AppendRow", withInputControls},
-      {"InsertRow", withInputControls},
-      {"Update", withInputControls},
+      {ButtonAction::none, "", always},
+      {ButtonAction::retrieveYielding, "Retrieve", always},
+      {ButtonAction::retrieve, "Retrieve", always},
+      {ButtonAction::nextPage, "PageNext", always},
+      {ButtonAction::priorPage, "PagePrior", always},
+      {ButtonAction::firstPage, "PageFirst", always},
+      {ButtonAction::lastPage, "PageLast", always},
+      {ButtonAction::deleteRow, "DeleteRow", withInputControls},
+      {ButtonAction::appendRow, "AppendRow", withInputControls},
+      {ButtonAction::insertRow, "InsertRow", withInputControls},
+      {ButtonAction::update, "Update", withInputControls},
   };
-  constexpr int lastAction = 20;
-  const int action = evalInt(button.action, evaluation);
-  if (action < 0 || action > lastAction) return {"", always};
-  return action < std::ssize(actions) ? actions[action] : PageAction{};
+  const auto* const found = std::ranges::find(actions, buttonActionOf(evalInt(button.action, evaluation)), &PageAction::action);
+  return found != std::end(actions) ? *found : PageAction{};
 }
 
 bool canShow(const PageWriter& page, const VnObject& object, Evaluation& evaluation) {

@@ -8,6 +8,7 @@
 #include <variant>
 
 #include "platform/draw/device.h"
+#include "platform/draw/lengthunits.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/render/appearance.h"
 #include "vantile/render/celltext.h"
@@ -17,8 +18,6 @@
 namespace vn::html {
 
 namespace {
-
-constexpr int pointsPerInch = 72;
 
 bool isTransparentColor(int definitionColor) { return (definitionColor & transparentColor) != 0; }
 
@@ -216,14 +215,14 @@ void Elements::readFont(Reader& reader, const VnFont& font, Element& element) co
   constexpr int defaultPoints = 10;
   const int dpi = scale_.units == pixelUnits ? Scale{}.screenDpiY : scale_.screenDpiY;
   const int height = std::max(reader.integer(font.height), -maxPoints);
-  const int size = height > 0 ? Scale{.units = scale_.units, .screenDpiY = dpi}.toPixelsY(height) * pointsPerInch / dpi : -height;
+  const int size = height > 0 ? Scale{.units = scale_.units, .screenDpiY = dpi}.toPixelsY(height) * platform::pointsPerInch / dpi : -height;
   const int points = std::clamp(size == 0 ? defaultPoints : size, 0, maxPoints);
   const std::string face = fontFace(reader.text(font.face));
   const std::string quote = isNavigator ? "" : "\"";
   look.font = std::to_string(points) + "pt " + quote + face + quote;
   look.font += genericFont(reader.integer(font.family), reader.integer(font.pitch));
 
-  element.fontHeight = dpi * points / pointsPerInch;
+  element.fontHeight = dpi * points / platform::pointsPerInch;
   for (const int zoom : {scale_.zoom, scale_.previewZoom}) {
     if (zoom) element.fontHeight = element.fontHeight * zoom / 100;
   }

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "platform/support/largememory.h"
+#include "platform/files/pagememory.h"
 #include "vantile/html/escape.h"
 
 namespace vn::html {
@@ -293,8 +293,7 @@ void Markup::pictureButton(std::string_view name, std::string_view source, std::
 void Markup::reserveTotal(double factor) {
   constexpr double margin = 1.1;
   constexpr double maximum = 1 << 30;
-  text_.reserve(std::size_t(std::min(double(text_.size()) * factor * margin, maximum)));
-  platform::preferLargePages(text_.data(), text_.capacity());
+  platform::reserveWithHugePages(text_, std::size_t(std::min(double(text_.size()) * factor * margin, maximum)));
 }
 
 std::string Markup::finish() {

@@ -24,6 +24,7 @@
 #include "vantile/props/lookup.h"
 #include "vantile/props/testing/propertyfixture.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/datacolumn.h"
 #include "vantile/storage/image/image.h"
 #include "vantile/syntax/datastatement.h"
 #include "vantile/syntax/propertyvalues.h"
@@ -307,7 +308,7 @@ std::string randomDataStatement(const VnInstance& vantile, RandomSource& random)
   std::string statement = "data(";
   for (int rows = random.pick(std::vector{0, 1, 3, 30}); rows > 0; --rows)
     for (const VnColumn& column : vantile.table->columns)
-      if (takesDataValue(column)) statement += random.pick(literalsFor(column.type.type)) + ",";
+      if (isDataColumn(column)) statement += random.pick(literalsFor(column.type.type)) + ",";
   return statement + ")\r\n";
 }
 

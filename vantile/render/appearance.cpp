@@ -6,6 +6,7 @@
 #include <string_view>
 #include <utility>
 
+#include "platform/draw/lengthunits.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/render/border.h"
 #include "vantile/render/gridcolumns.h"
@@ -95,7 +96,6 @@ int limitFontSize(long pixels) { return int(std::clamp<long>(pixels, -maxFontPix
 
 // The height of a LogFont for a size in points. It is negative because it does not include the internal leading.
 int fontHeightFor(int points, int dpi, const Scale& scale) {
-  constexpr int pointsPerInch = 72;
   long pixels = mulDiv(points, dpi, pointsPerInch);
   if (scale.zoom) pixels = pixels * scale.zoom / 100;
   return -limitFontSize(pixels);

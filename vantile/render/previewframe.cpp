@@ -7,6 +7,7 @@
 
 #include "hostapi/formats/localesettings.h"
 #include "platform/draw/font.h"
+#include "platform/draw/lengthunits.h"
 
 namespace vn {
 
@@ -79,8 +80,7 @@ class RulerPainter {
 
   void paintAll() {
     constexpr int labelPoints = 7;
-    constexpr int pointsInInch = 72;
-    dc_.selectObject(Font({.height = -labelPoints * screenDevice().logPixelsY / pointsInInch, .faceName = "Arial"}));
+    dc_.selectObject(Font({.height = -labelPoints * screenDevice().logPixelsY / pointsPerInch, .faceName = "Arial"}));
     dc_.setBkMode(TRANSPARENT);
 
     const Ruler rulers[] = {{.isHorizontal = true, .edge = 0, .inwards = 1},

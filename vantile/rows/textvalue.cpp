@@ -5,13 +5,13 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
-#include <cstdio>
 #include <iterator>
 #include <limits>
 #include <string_view>
 
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/displayformat.h"
+#include "hostapi/formats/isodate.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "vantile/record/columns.h"
@@ -94,16 +94,11 @@ std::optional<DbValue> parseDateTimeValue(Text text, VnValueType type) {
 }
 
 std::string rawDateTimeText(const VnDateTime& value, VnValueType type) {
-  constexpr int firstYear = 1900;
-  char date[64];
-  char time[64];
-  std::snprintf(date, sizeof date, "%04d-%02d-%02d", value.year + firstYear, value.month + 1, value.day);
-  const int hour = vm::hasTime(value) ? value.hour : 0;
-  std::snprintf(time, sizeof time, "%02d:%02d:%02d:%06u", hour, value.minute, value.second, unsigned(value.microseconds));
+  if (type == VnValueType::date) return vm::isoDateText(value);
 
-  if (type == VnValueType::date) return date;
-  if (type == VnValueType::time) return time;
-  return std::string(date) + " " + time;
+  const int hour = vm::hasTime(value) ? value.hour : 0;
+  const std::string time = vm::preciseTimeText(hour, value.minute, value.second, value.microseconds);
+  return type == VnValueType::time ? time : vm::isoDateText(value) + " " + time;
 }
 
 }  // namespace

@@ -6,7 +6,6 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
-#include <cstdio>
 #include <iterator>
 #include <optional>
 #include <string_view>
@@ -15,8 +14,10 @@
 
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/decimal.h"
+#include "hostapi/formats/isodate.h"
 #include "hostapi/formats/number.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/datacolumn.h"
 #include "vantile/syntax/propertyvalues.h"
 
 namespace vn {
@@ -115,21 +116,17 @@ std::string numberLiteral(double number) {
 }
 
 std::string dateTimeLiteral(const VnDateTime& value, VnValueType type) {
-  char date[32] = "";
-  if (type != VnValueType::time && hasDate(value))
-    std::snprintf(date, sizeof date, "%04d-%02d-%02d", value.year + 1900, value.month + 1, value.day);
+  std::string date;
+  if (type != VnValueType::time && hasDate(value)) date = vm::isoDateText(value);
 
-  char time[32] = "";
-  if (type != VnValueType::date && hasTime(value))
-    std::snprintf(time, sizeof time, "%02d:%02d:%02d:%06u", value.hour, value.minute, value.second, unsigned(value.microseconds));
+  std::string time;
+  if (type != VnValueType::date && hasTime(value)) time = vm::preciseTimeText(value.hour, value.minute, value.second, value.microseconds);
 
-  if (!date[0] && !time[0]) return "null";
-  return std::string(date) + (date[0] && time[0] ? " " : "") + time;
+  if (date.empty() && time.empty()) return "null";
+  return date + (date.empty() || time.empty() ? "" : " ") + time;
 }
 
 }  // namespace
-
-bool takesDataValue(const VnColumn& column) { return !column.compute && !column.dropped && column.type.type != VnValueType::blob; }
 
 bool parseDataRows(SyntaxContext& context) {
   VnTable* const table = context.vantile.table.get();
@@ -141,12 +138,12 @@ bool parseDataRows(SyntaxContext& context) {
     if (!column.compute) columns.push_back(&column);
 
   table->data.clear();
-  if (std::ranges::none_of(table->columns, takesDataValue)) return true;
+  if (std::ranges::none_of(table->columns, isDataColumn)) return true;
 
   Tokenizer& tokens = context.tokens;
   for (std::size_t index = 0; tokens.peek().kind != TokenKind::closeParen; index = (index + 1) % columns.size()) {
     if (index == 0) table->data.emplace_back(columns.size());
-    if (!takesDataValue(*columns[index])) continue;
+    if (!isDataColumn(*columns[index])) continue;
 
     auto value = parseDataValue(tokens, columns[index]->type);
     if (!value) return false;

@@ -13,9 +13,6 @@ namespace vn {
 // Parses the values up to the closing parenthesis into VnTable::data.
 bool parseDataRows(SyntaxContext& context);
 
-// Returns whether a data statement has values for the column, which is false for computed, dropped and blob columns.
-bool takesDataValue(const VnColumn& column);
-
 // Returns an item as a value of a data statement, whatever the locale settings. What has no literal is written as null: timestamps,
 // infinities and not-a-numbers.
 std::string dataLiteral(const Cell& item, VnValueType type);

@@ -33,7 +33,6 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/automation.h"
 #include "vantile/window/childwindow.h"
-#include "vantile/window/document/controllink.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/columnsettings.h"
 #include "vantile/window/editing/deleterow.h"
@@ -54,6 +53,7 @@
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/windowmessage.h"
 #include "vantile/window/windowowner.h"
 
 namespace vn {
@@ -328,7 +328,7 @@ Param onPrintDialog(VnInstance& vantile, Param suppressesDialogs, Param printerD
   Prompts* const prompts = promptsFor(vantile);
   if (!prompts || !canModalBeAnswered() || childLinkOf(vantile) || isPrinting(vantile)) return VNE_FAILED;
   if (!prompts->printSettings(vantile)) return VN_OK;
-  return liveDocumentOf(vantile) ? sendToControl(vantile, VNM_PRINT, suppressesDialogs, printerDc)
+  return liveDocumentOf(vantile) ? sendToWindow(vantile, VNM_PRINT, suppressesDialogs, printerDc)
                                  : onPrint(vantile, suppressesDialogs, printerDc);
 }
 

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <variant>
 
+#include "hostapi/database/dbnumber.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/lifetime.h"
 
@@ -78,13 +79,6 @@ DbValue callHost(const Expression& call, Evaluation& evaluation) {
   return result;
 }
 
-double toNumber(const DbValue& value) {
-  if (const auto* whole = std::get_if<std::int64_t>(&value)) return double(*whole);
-  if (const auto* real = std::get_if<double>(&value)) return *real;
-  if (const auto* exact = std::get_if<Decimal>(&value)) return exact->toDouble();
-  return nullNumber;
-}
-
 }  // namespace
 
 void noteUseOfHostFunctions(const VnInstance& vantile) { const_cast<VnInstance&>(vantile).state.get<UsesHostFunctions>(); }
@@ -126,10 +120,12 @@ std::optional<ResultType> resultTypeOf(HostType type) {
   }
 }
 
-double callHostForNumber(const Expression& call, Evaluation& evaluation) { return toNumber(callHost(call, evaluation)); }
+double callHostForNumber(const Expression& call, Evaluation& evaluation) {
+  return vm::numberOf(callHost(call, evaluation)).value_or(nullNumber);
+}
 
 bool callHostForBoolean(const Expression& call, Evaluation& evaluation) {
-  const double number = toNumber(callHost(call, evaluation));
+  const double number = callHostForNumber(call, evaluation);
   return !isNull(number) && number != 0;
 }
 

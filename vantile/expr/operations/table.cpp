@@ -57,4 +57,6 @@ const Operation& operationOfKind(NodeKind kind, ResultType type) {
   return *std::ranges::find_if(syntaxOperations, [&](const Operation& row) { return row.kind == kind && row.resultType == type; });
 }
 
+ResultType testedType(const Expression& test) { return test.kind() == NodeKind::whenTest ? test.operands[0]->type() : test.type(); }
+
 }  // namespace vn

@@ -72,4 +72,7 @@ const Operation& operationWithCode(OpCode code);
 // Returns the syntax operation, such as a column reference or CASE, that has this kind and result type. It must exist.
 const Operation& operationOfKind(NodeKind kind, ResultType type);
 
+// Returns the type of the values that a test after WHEN compares with. The nodes for TO and IS have no type of their own.
+ResultType testedType(const Expression& test);
+
 }  // namespace vn

@@ -7,6 +7,7 @@
 #include "include/kqvne80info.h"
 #include "vantile/host/inspect/members.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/datacolumn.h"
 #include "vantile/rows/store/row.h"
 #include "vantile/storage/values.h"
 #include "vantile/syntax/datastatement.h"
@@ -60,7 +61,7 @@ std::string dataStatementOf(const VnTable& table) {
   std::string values;
   for (const std::vector<DbValue>& row : table.data) {
     for (std::size_t i = 0; i < row.size(); ++i) {
-      if (!takesDataValue(table.columns[i])) continue;
+      if (!isDataColumn(table.columns[i])) continue;
       if (!values.empty()) values += ", ";
       values += inlineValueText(cellOf(row[i]), table.columns[i].type.type);
     }

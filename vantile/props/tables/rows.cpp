@@ -8,6 +8,7 @@
 #include "vantile/children/nestedrows.h"
 #include "vantile/props/runtimeproperty.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/datacolumn.h"
 #include "vantile/render/celltext.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/query/query.h"
@@ -24,7 +25,7 @@ template <class AppendItem>
 std::string joinItems(VnInstance& vantile, const Rows& rows, const char* separator, const char* rowSeparator, AppendItem appendItem) {
   std::vector<int> columns;
   for (int number = 1; const VnColumn* column = columnAt(vantile, number); ++number)
-    if (takesDataValue(*column)) columns.push_back(number);
+    if (isDataColumn(*column)) columns.push_back(number);
 
   const bool areCriteria = &rows == viewOf(vantile).criteria.get();
   std::string text;

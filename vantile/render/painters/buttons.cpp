@@ -8,6 +8,7 @@
 
 #include "platform/files/library.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/record/buttonaction.h"
 #include "vantile/render/border.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/painters/common.h"
@@ -38,18 +39,17 @@ unsigned buttonTextFlags(const VnButton& button, Evaluation& evaluation) {
 }
 
 // The library has a bitmap for each standard action. The first two actions both retrieve, and share the first bitmap.
-std::optional<Bitmap> pictureOfAction(int action) {
-  constexpr int lastAction = 20;
+std::optional<Bitmap> pictureOfAction(ButtonAction action) {
   constexpr int firstResourceId = 200;
-  if (action < 1 || action > lastAction) return std::nullopt;
+  if (action == ButtonAction::none) return std::nullopt;
 
   const Library* library = Library::loadLibrary("kqvne80");
   if (!library) return std::nullopt;
-  return Bitmap::loadBitmap(*library, std::to_string(firstResourceId + std::max(action - 2, 0)));
+  return Bitmap::loadBitmap(*library, std::to_string(firstResourceId + std::max(int(action) - int(ButtonAction::retrieve), 0)));
 }
 
 // Draws the picture in the middle of `area`, or to the left of the text if there is one. Returns the area that remains for the text.
-Rect drawActionPicture(PaintContext& context, int action, const Rect& area, std::string_view text) {
+Rect drawActionPicture(PaintContext& context, ButtonAction action, const Rect& area, std::string_view text) {
   const std::optional<Bitmap> picture = pictureOfAction(action);
   if (!picture) return area;
 
@@ -120,7 +120,7 @@ void paintButton(PaintContext& context, const VnObject& object, const Appearance
   const std::string_view text = displayText(object, evaluation).text;
   Rect textArea = content;
   if (button.defaultPicture) {
-    textArea = drawActionPicture(context, evalInt(button.action, evaluation), content, text);
+    textArea = drawActionPicture(context, buttonActionOf(evalInt(button.action, evaluation)), content, text);
   } else {
     const Rect pictureArea{face.left - pixel.cx, face.top - pixel.cy, face.right, face.bottom};
     drawPicture(context, object, pictureRequestOf(button, evaluation), pictureArea.offsetRect(shift.cx, shift.cy));

@@ -6,20 +6,15 @@
 #include <numeric>
 #include <variant>
 
+#include "hostapi/database/dbnumber.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/datacolumn.h"
 #include "vantile/rows/store/row.h"
 #include "vantile/rows/textvalue.h"
 
 namespace vn {
 
 namespace {
-
-double fetchedNumber(const DbValue& value) {
-  if (const auto* integer = std::get_if<std::int64_t>(&value)) return double(*integer);
-  if (const auto* number = std::get_if<double>(&value)) return *number;
-  if (const auto* decimal = std::get_if<Decimal>(&value)) return decimal->toDouble();
-  return nullNumber;
-}
 
 // A value gets the column's number of decimal places only if that loses no digit, so that a WHERE clause still finds its row.
 Cell rescaledIfExact(const Decimal& value, int places) {
@@ -30,10 +25,10 @@ Cell rescaledIfExact(const Decimal& value, int places) {
 
 Cell toTextCell(const DbValue& value, int) { return cellOf(value); }
 
-Cell toNumberCell(const DbValue& value, int) { return fetchedNumber(value); }
+Cell toNumberCell(const DbValue& value, int) { return vm::numberOf(value).value_or(nullNumber); }
 
 Cell toRealCell(const DbValue& value, int) {
-  const double number = fetchedNumber(value);
+  const double number = vm::numberOf(value).value_or(nullNumber);
   return isNull(number) ? Cell() : Cell(widenReal(float(number)));
 }
 
@@ -41,7 +36,7 @@ Cell toDecimalCell(const DbValue& value, int places) {
   if (const auto* decimal = std::get_if<Decimal>(&value)) return rescaledIfExact(*decimal, places);
   if (const auto* integer = std::get_if<std::int64_t>(&value)) return rescaledIfExact({*integer, 0}, places);
 
-  const double number = fetchedNumber(value);
+  const double number = vm::numberOf(value).value_or(nullNumber);
   if (isNull(number)) return {};
   const auto decimal = exactDecimal(number);
   return decimal ? rescaledIfExact(*decimal, places) : Cell(number);
@@ -100,7 +95,7 @@ std::string describeMismatch(std::span<const DbColumnInfo> result, const VnTable
 std::vector<int> databaseColumns(const VnTable& table) {
   std::vector<int> columns;
   for (std::size_t i = 0; i < table.columns.size(); i++)
-    if (isDatabaseColumn(table.columns[i])) columns.push_back(int(i) + 1);
+    if (isDataColumn(table.columns[i])) columns.push_back(int(i) + 1);
   return columns;
 }
 

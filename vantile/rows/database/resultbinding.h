@@ -14,10 +14,7 @@
 
 namespace vn {
 
-// Returns whether the column appears in SELECT, INSERT and UPDATE statements. Computed, dropped and blob columns do not.
-inline bool isDatabaseColumn(const VnColumn& column) { return !column.compute && !column.dropped && column.type.type != VnValueType::blob; }
-
-// Returns the numbers of those columns, counted from 1.
+// Returns the numbers, counted from 1, of the columns that appear in SELECT, INSERT and UPDATE statements.
 std::vector<int> databaseColumns(const VnTable& table);
 
 // Says into which column of the table a column of the result set goes, and how its values are converted.

@@ -15,6 +15,7 @@
 #include "hostapi/text.h"
 #include "platform/window/cursor.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/datacolumn.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/import/importsource.h"
@@ -59,7 +60,7 @@ std::vector<ImportTarget> importTargets(const VnInstance& vantile, const VnImpor
   const long itemCount = long(request.lastColumn) - request.firstColumn + 1;
   std::vector<ImportTarget> targets;
   for (int number = request.toColumn; const VnColumn* column = columnAt(vantile, number); number++) {
-    if (takesDataValue(*column) && std::ssize(targets) < itemCount)
+    if (isDataColumn(*column) && std::ssize(targets) < itemCount)
       targets.push_back({number, column->type, codeTableOf(vantile, number) != nullptr, hasList(*column), hasImportRule(*column)});
   }
   return targets;

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "hostapi/formats/datetime.h"
+#include "vantile/expr/operations/table.h"
 #include "vantile/record/columns.h"
 #include "vantile/storage/image/offsets.h"
 #include "vantile/storage/values.h"
@@ -80,9 +81,6 @@ std::uint16_t axisOf(AttrKind kind) {
 bool isInTest(OpCode code) {
   return code == OpCode::inNumber || code == OpCode::inText || code == OpCode::inDate || code == OpCode::inTime;
 }
-
-// A test such as "1 to 5" has the type of its bounds.
-ResultType typeOfTest(const Expression& test) { return test.kind() == NodeKind::whenTest ? test.operands[0]->type() : test.type(); }
 
 }  // namespace
 
@@ -222,7 +220,7 @@ Reference NodeWriter::addUnshared(const Expression& expression) {
     default:
       break;
   }
-  if (expression.code() == OpCode::whenList) return addValueList(expression.operands, typeOfTest(*expression.operands[0]));
+  if (expression.code() == OpCode::whenList) return addValueList(expression.operands, testedType(*expression.operands[0]));
   return addOperation(expression);
 }
 

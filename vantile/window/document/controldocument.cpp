@@ -16,6 +16,7 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/document/controllink.h"
 #include "vantile/window/painting/windowinfo.h"
+#include "vantile/window/windowmessage.h"
 
 namespace vn {
 namespace {
@@ -75,10 +76,10 @@ class ControlDocument : public LiveDocument {
 
   void definitionChanged() override {
     putPointer();
-    sendToControl(vantile_, RTCM_ENTRIESCHANGED);
+    sendToWindow(vantile_, RTCM_ENTRIESCHANGED);
   }
 
-  void showPreview(bool shows) override { sendToControl(vantile_, RTCM_PREVIEW, shows); }
+  void showPreview(bool shows) override { sendToWindow(vantile_, RTCM_PREVIEW, shows); }
 
  private:
   Param ask(unsigned message, Param wParam = 0, Param lParam = 0) { return askControl(vantile_, message, wParam, lParam); }
@@ -141,7 +142,7 @@ class ControlDocument : public LiveDocument {
   void putText(RtcBand part, std::string text) {
     if (!controlHas(part)) return;
 
-    sendToControl(vantile_, VNM_ACCEPTTEXT);
+    sendToWindow(vantile_, VNM_ACCEPTTEXT);
     const bool wasInPreview = vantile_.print.preview;
     if (wasInPreview) ask(RTCM_PREVIEW, false);
     const Param isDisplayOnly = ask(RTCM_GETATTRIBUTE, RTCA_DISPLAYONLY);

@@ -9,6 +9,7 @@
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/entervantile.h"
+#include "vantile/window/windowmessage.h"
 
 namespace vn {
 namespace {
@@ -93,13 +94,9 @@ class ControlRowsListener : public RowsListener {
 
 }  // namespace
 
-Param sendToControl(VnInstance& vantile, unsigned message, Param wParam, Param lParam) {
-  return callForeign(vantile, [&] { return windowOf(vantile).sendMessage(message, wParam, lParam); });
-}
-
 Param askControl(VnInstance& vantile, unsigned message, Param wParam, Param lParam) {
   const bool wasAsking = std::exchange(vantile.state.get<ControlLink>().isAsking, true);
-  const Param result = sendToControl(vantile, message, wParam, lParam);
+  const Param result = sendToWindow(vantile, message, wParam, lParam);
   vantile.state.get<ControlLink>().isAsking = wasAsking;
   return result;
 }

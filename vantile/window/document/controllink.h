@@ -8,10 +8,8 @@
 
 namespace vn {
 
-// Sends a message to the control. Throws VantileGone if the owner destroys the window meanwhile.
-Param sendToControl(VnInstance& vantile, unsigned message, Param wParam = 0, Param lParam = 0);
-
-// Sends a message whose side effects are of no concern to the owner, who is therefore not notified of them.
+// Sends a message whose side effects are of no concern to the owner, who is therefore not notified of them. For all others, see
+// sendToWindow.
 Param askControl(VnInstance& vantile, unsigned message, Param wParam = 0, Param lParam = 0);
 
 // Returns whether askControl is running.

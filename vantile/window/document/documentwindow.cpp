@@ -18,6 +18,7 @@
 #include "vantile/window/document/controllink.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/lifecycle.h"
+#include "vantile/window/windowmessage.h"
 #include "vantile/window/windowowner.h"
 
 namespace vn {
@@ -55,10 +56,10 @@ void attachToControl(VnInstance& vantile, Window window, unsigned style) {
   loadDataStatement(vantile);
   makeControlFollowRows(vantile);
 
-  sendToControl(vantile, RTCM_ENTRIESCHANGED);
-  sendToControl(vantile, RTCM_SETWRAPWIDTH);
-  if (viewOf(vantile).rowCount() > 0) sendToControl(vantile, RTCM_BINDROWS);
-  if (vantile.print.preview) sendToControl(vantile, RTCM_PREVIEW, true);
+  sendToWindow(vantile, RTCM_ENTRIESCHANGED);
+  sendToWindow(vantile, RTCM_SETWRAPWIDTH);
+  if (viewOf(vantile).rowCount() > 0) sendToWindow(vantile, RTCM_BINDROWS);
+  if (vantile.print.preview) sendToWindow(vantile, RTCM_PREVIEW, true);
 
   // The application does not know the window's handle yet, so it must not be notified of anything above.
   setOwner(vantile, owner);

@@ -9,11 +9,11 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/document/controllink.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/windowmessage.h"
 
 namespace vn {
 
@@ -79,7 +79,7 @@ bool setReadOnly(VnInstance& vantile, bool readOnly) {
 
   // The control that displays a letter has the typed text and the current column.
   const bool isLetter = liveDocumentOf(vantile) != nullptr;
-  const bool isAccepted = !readOnly || (isLetter ? sendToControl(vantile, VNM_ACCEPTTEXT) == VN_OK : acceptText(vantile));
+  const bool isAccepted = !readOnly || (isLetter ? sendToWindow(vantile, VNM_ACCEPTTEXT) == VN_OK : acceptText(vantile));
   if (!isAccepted) return false;
 
   editor.isReadOnly = readOnly;

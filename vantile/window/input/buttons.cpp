@@ -9,6 +9,7 @@
 #include "include/kqvne80.h"
 #include "platform/print/printer.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/record/buttonaction.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/update.h"
@@ -23,6 +24,7 @@
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/windowmessage.h"
 #include "vantile/window/windowowner.h"
 
 namespace vn {
@@ -31,40 +33,11 @@ namespace {
 
 // ---- The actions ----
 
-// The values of a button's "action" property. Any other value does nothing but notify the owner.
-enum class ButtonAction {
-  retrieveYielding = 1,
-  retrieve = 2,
-  cancelRetrieve = 3,
-  nextPage = 4,
-  priorPage = 5,
-  firstPage = 6,
-  lastPage = 7,
-  sort = 8,
-  filter = 9,
-  deleteRow = 10,
-  appendRow = 11,
-  insertRow = 12,
-  update = 13,
-  saveAs = 14,
-  print = 15,
-  preview = 16,
-  previewRulers = 17,
-  queryMode = 18,
-  querySort = 19,
-  queryClear = 20,
-};
-
 // Only the low 16 bits of the property count.
 constexpr int buttonActionMask = 0xFFFF;
 
 // The result of an action that changes rows, in a Vantile that has no editable column.
 constexpr Param notEditableResult = -2;
-
-// Actions go through the window's messages, which forward them to the primary Vantile if the rows are shared.
-Param sendToSelf(VnInstance& vantile, VnMessage message, Param wParam = 0, Param lParam = 0) {
-  return callForeign(vantile, [&] { return windowOf(vantile).sendMessage(message, wParam, lParam); });
-}
 
 // Only a transaction set by the owner is ended here. A connection that the Vantile opens itself ends its transaction when it closes.
 void rollBackOwnerTransaction(VnInstance& vantile) {
@@ -88,7 +61,7 @@ Param retrieveAndCommit(VnInstance& vantile, ButtonAction action) {
   if (isInQueryMode(vantile)) return 0;
 
   const bool yields = action == ButtonAction::retrieveYielding;
-  const Param result = sendToSelf(vantile, VNM_RETRIEVE, yields);
+  const Param result = sendToWindow(vantile, VNM_RETRIEVE, yields);
   if (viewOf(vantile).rowCount() > 0) commitOwnerTransaction(vantile);
   return result;
 }
@@ -104,11 +77,11 @@ Param cancelAndRollBack(VnInstance& vantile) {
 
 // `before` is counted from 1, and 0 appends.
 Param insertAndEnterRow(VnInstance& vantile, Param before) {
-  const Param row = sendToSelf(vantile, VNM_INSERTROW, 0, before);
+  const Param row = sendToWindow(vantile, VNM_INSERTROW, 0, before);
   if (row < 1) return row;
 
-  sendToSelf(vantile, VNM_SCROLLTOROW, 0, row);
-  sendToSelf(vantile, VNM_SCROLLFIRSTCOLUMN);
+  sendToWindow(vantile, VNM_SCROLLTOROW, 0, row);
+  sendToWindow(vantile, VNM_SCROLLFIRSTCOLUMN);
   return row;
 }
 
@@ -125,12 +98,12 @@ Param updateAndCommit(VnInstance& vantile) {
       showMessageBox(vantile, message(Message::notUpdateable));
       return 0;
     }
-    isAccepted = sendToSelf(vantile, VNM_ACCEPTTEXT) >= 0;
+    isAccepted = sendToWindow(vantile, VNM_ACCEPTTEXT) >= 0;
   }
 
   // The rows count as unmodified only after the commit, so that they keep their changes if it fails.
   constexpr Param keepsChangeFlags = 1;
-  const bool wasSent = isAccepted && sendToSelf(vantile, VNM_UPDATE, 0, keepsChangeFlags) >= 0;
+  const bool wasSent = isAccepted && sendToWindow(vantile, VNM_UPDATE, 0, keepsChangeFlags) >= 0;
   if (!wasSent) {
     rollBackOwnerTransaction(vantile);
     return VNE_FAILED;
@@ -143,12 +116,12 @@ Param updateAndCommit(VnInstance& vantile) {
 
 // Without a text, the request `set` shows its dialog. The request `apply` also brings the groups up to date.
 Param askAndArrangeRows(VnInstance& vantile, VnMessage set, VnMessage apply) {
-  const Param result = sendToSelf(vantile, set);
-  return result < 0 ? result : sendToSelf(vantile, apply);
+  const Param result = sendToWindow(vantile, set);
+  return result < 0 ? result : sendToWindow(vantile, apply);
 }
 
 Param askAndSaveRows(VnInstance& vantile) {
-  return sendToSelf(vantile, VNM_ACCEPTTEXT) < 0 ? Param(VNE_FAILED) : sendToSelf(vantile, VNM_SAVEAS);
+  return sendToWindow(vantile, VNM_ACCEPTTEXT) < 0 ? Param(VNE_FAILED) : sendToWindow(vantile, VNM_SAVEAS);
 }
 
 // Outside query mode, the action always brings up the sort row.
@@ -158,7 +131,7 @@ void toggleQuerySort(VnInstance& vantile) {
 }
 
 // Paper and preview show the items, so the text being typed is stored first. If it is rejected, the user has to correct it.
-Param printRows(VnInstance& vantile) { return acceptTypedTextInAllWindows(vantile) ? sendToSelf(vantile, VNM_PRINT) : Param(VNE_FAILED); }
+Param printRows(VnInstance& vantile) { return acceptTypedTextInAllWindows(vantile) ? sendToWindow(vantile, VNM_PRINT) : Param(VNE_FAILED); }
 
 // Neither of the next two actions counts as a modification of the definition.
 Param togglePreview(VnInstance& vantile) {
@@ -185,19 +158,21 @@ Param performButtonAction(VnInstance& vantile, ButtonAction action, long row) {
   const bool isEditable = tabStopCount(vantile) > 0;
 
   switch (action) {
+    case ButtonAction::none:
+      break;
     case ButtonAction::retrieveYielding:
     case ButtonAction::retrieve:
       return retrieveAndCommit(vantile, action);
     case ButtonAction::cancelRetrieve:
       return cancelAndRollBack(vantile);
     case ButtonAction::nextPage:
-      return sendToSelf(vantile, VNM_SCROLLNEXTPAGE);
+      return sendToWindow(vantile, VNM_SCROLLNEXTPAGE);
     case ButtonAction::priorPage:
-      return sendToSelf(vantile, VNM_SCROLLPRIORPAGE);
+      return sendToWindow(vantile, VNM_SCROLLPRIORPAGE);
     case ButtonAction::firstPage:
-      return sendToSelf(vantile, VNM_SCROLLTOROW, 0, 1);
+      return sendToWindow(vantile, VNM_SCROLLTOROW, 0, 1);
     case ButtonAction::lastPage:
-      return sendToSelf(vantile, VNM_SCROLLTOROW, 0, beyondLastRow);
+      return sendToWindow(vantile, VNM_SCROLLTOROW, 0, beyondLastRow);
     case ButtonAction::sort:
       return askAndArrangeRows(vantile, VNM_SETSORT, VNM_SORT);
     case ButtonAction::filter:
@@ -205,7 +180,7 @@ Param performButtonAction(VnInstance& vantile, ButtonAction action, long row) {
     case ButtonAction::saveAs:
       return askAndSaveRows(vantile);
     case ButtonAction::deleteRow:
-      return isEditable ? sendToSelf(vantile, VNM_DELETEROW, 0, row + 1) : notEditableResult;
+      return isEditable ? sendToWindow(vantile, VNM_DELETEROW, 0, row + 1) : notEditableResult;
     case ButtonAction::appendRow:
       return isEditable ? insertAndEnterRow(vantile, 0) : notEditableResult;
     case ButtonAction::insertRow:
@@ -284,7 +259,7 @@ const ButtonPress* currentButtonPress(const VnInstance& vantile) { return dynami
 void clickButton(VnInstance& vantile, const VnButton& button, long row) {
   // The owner may destroy the button in the first notification, so everything is read from it beforehand.
   Evaluation evaluation(vantile, viewOf(vantile), row);
-  const auto action = ButtonAction(evalInt(button.action, evaluation) & buttonActionMask);
+  const ButtonAction action = buttonActionOf(evalInt(button.action, evaluation) & buttonActionMask);
   const bool notifiesOwner = !button.suppressEventProcessing;
   const bool isInDetail = button.band == &vantile.detail;
   const ObjectRef reference = objectReference(vantile, &button);

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "hostapi/hostcontext.h"
+#include "platform/draw/lengthunits.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
@@ -59,8 +60,7 @@ inline std::vector<PrintedWord> printWords(Window window) {
   if (!window.isWindow() || window.sendMessage(VNM_PRINT, /*withoutDialogs=*/1) != VN_OK) return {};
 
   constexpr int margin = 1000;
-  constexpr double pointsPerInch = 72;
-  const auto toUnits = [](double points) { return int(points * 1000 / pointsPerInch) - margin; };
+  const auto toUnits = [](double points) { return int(points * 1000 / platform::pointsPerInch) - margin; };
 
   std::vector<PrintedWord> words;
   int sheet = -1;

@@ -5,6 +5,7 @@
 
 #include "hostapi/lists/stylelists.h"
 #include "mbcs/mbcs.h"
+#include "platform/draw/lengthunits.h"
 #include "vantile/dialogs/expression.h"
 #include "vantile/expr/expression.h"
 #include "vantile/graph/model/labels.h"
@@ -23,7 +24,6 @@ using namespace platform;
 namespace {
 
 constexpr int textPageHelpId = 312;
-constexpr int pointsInAnInch = 72;
 
 constexpr Message automaticAlignmentName{1005};
 constexpr Message expressionDialogTitle{1013};
@@ -134,7 +134,7 @@ void TextPage::showFont() const {
 }
 
 void TextPage::showHeight() const {
-  const std::string points = std::to_string(std::labs(mulDiv(text().font.height, pointsInAnInch, screenDevice().logPixelsY)));
+  const std::string points = std::to_string(std::labs(mulDiv(text().font.height, pointsPerInch, screenDevice().logPixelsY)));
   const Window list = control(heightList);
   list.sendMessage(CB_SETCURSEL, list.sendMessage(CB_FINDSTRINGEXACT, CB_ERR, param(points.c_str())));
   list.setWindowText(points);
@@ -247,7 +247,7 @@ void TextPage::onAutoSizeClicked() {
 
 void TextPage::storeHeight() {
   const unsigned points = dialog.getDlgItemInt(heightList).value_or(0);
-  if (points != 0 && !text().autoSize) changeText().font.height = -mulDiv(int(points), screenDevice().logPixelsY, pointsInAnInch);
+  if (points != 0 && !text().autoSize) changeText().font.height = -mulDiv(int(points), screenDevice().logPixelsY, pointsPerInch);
 }
 
 // While the typed format is invalid, the text has the one that it had before.

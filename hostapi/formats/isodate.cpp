@@ -1,0 +1,21 @@
+#include "hostapi/formats/isodate.h"
+
+#include <cstdio>
+
+namespace vm {
+
+std::string isoDateText(int year, int month, int day) {
+  char text[64];
+  std::snprintf(text, sizeof text, "%04d-%02d-%02d", year, month, day);
+  return text;
+}
+
+std::string isoDateText(const VnDateTime& value) { return isoDateText(value.year + VN_BASE_YEAR, value.month + 1, value.day); }
+
+std::string preciseTimeText(int hour, int minute, int second, long microseconds) {
+  char text[64];
+  std::snprintf(text, sizeof text, "%02d:%02d:%02d:%06ld", hour, minute, second, microseconds);
+  return text;
+}
+
+}  // namespace vm
