@@ -20,6 +20,7 @@
 #include "vantile/expr/templates.h"
 #include "vantile/props/lookup.h"
 #include "vantile/record/instance.h"
+#include "vantile/rows/saveas.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/syntax/propertyvalues.h"
 
@@ -230,6 +231,29 @@ TEST(ManualReference, EditMasksWorkAsInTheTables) {
     }
   }
   EXPECT_GT(count, 0);
+}
+
+// ---- Save formats ----
+
+TEST(ManualReference, SaveFormatsAreThoseOfTheHeaderAndTheEngine) {
+  const std::string header = readFile("include/kqvne80.h");
+  const std::regex enumerator("VNSAVE_(\\w+) = (\\d+)");
+  std::set<std::string> names;
+  std::set<int> types;
+  for (std::sregex_iterator match(header.begin(), header.end(), enumerator); match != std::sregex_iterator(); ++match) {
+    names.insert((*match)[1]);
+    types.insert(std::stoi((*match)[2]));
+  }
+  EXPECT_EQ(codeInColumn("exchange", "`VNSAVE_`"), names);
+
+  std::set<int> installed;
+  for (const SaveFormat& format : saveFormats()) EXPECT_TRUE(installed.insert(format.type).second) << format.type;
+  EXPECT_EQ(installed, types);
+
+  // The extensions are those from which kqrun takes the format.
+  const std::string program = readFile("app/outputsteps.cpp");
+  for (const std::string& extension : codeInColumn("exchange", "extension"))
+    EXPECT_NE(program.find("{\"" + extension + "\", "), program.npos) << extension;
 }
 
 // ---- Notifications ----

@@ -1,8 +1,10 @@
 #include "vantile/dialogs/files.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdlib>
-#include <iterator>
+#include <string_view>
+#include <vector>
 
 #include "include/kqvne80.h"
 #include "platform/controls/filedialog.h"
@@ -11,6 +13,7 @@
 #include "vantile/record/lifetime.h"
 #include "vantile/record/messages.h"
 #include "vantile/rows/owner.h"
+#include "vantile/rows/saveas.h"
 #include "vantile/window/entervantile.h"
 
 namespace vn {
@@ -19,23 +22,37 @@ using namespace platform;
 
 namespace {
 
-// The type of each entry of the save dialog. The names of the entries are in the four messages from Message::saveFileTypes on.
-// clang-format off
-constexpr int saveEntryTypes[] = {
-    VNSAVE_CSV, -VNSAVE_CSV, VNSAVE_DBASE2, VNSAVE_DBASE3, VNSAVE_DIF,
-    VNSAVE_EXCEL, -VNSAVE_EXCEL, VNSAVE_EXCEL5, -VNSAVE_EXCEL5, VNSAVE_HTMLTABLE, VNSAVE_REPORT, VNSAVE_SQL,
-    VNSAVE_SYLK, -VNSAVE_SYLK, VNSAVE_TEXT, -VNSAVE_TEXT,
-    VNSAVE_WKS, -VNSAVE_WKS, VNSAVE_WK1, -VNSAVE_WK1, VNSAVE_METAFILE};
-// clang-format on
-constexpr int saveFileTypeMessageCount = 4;
+// The entries of the save dialog.
+struct SaveEntries {
+  // Each entry has its name and its file pattern, with a bar after both.
+  std::string filter{};
+
+  // Like SaveChoice::type.
+  std::vector<int> types{};
+
+  void add(std::string_view name, std::string_view pattern, int type) {
+    filter.append(name).append("|").append(pattern).append("|");
+    types.push_back(type);
+  }
+};
+
+SaveEntries listSaveEntries() {
+  SaveEntries entries;
+  for (const SaveFormat& format : saveFormats()) {
+    if (format.name.empty()) continue;
+    entries.add(format.name, format.pattern, format.type);
+    if (format.offersHeadings) entries.add(std::string(format.name) + " with headers", format.pattern, -format.type);
+  }
+  return entries;
+}
 
 // Returns the number of the entry, from 1. A format that has no entry with headings is shown without them.
-int saveEntryOf(int type) {
-  const auto entryOf = [](long wanted) { return std::ranges::find(saveEntryTypes, wanted); };
-  const int* entry = entryOf(type);
-  if (entry == std::end(saveEntryTypes)) entry = entryOf(std::labs(type));
-  if (entry == std::end(saveEntryTypes)) entry = entryOf(-VNSAVE_TEXT);
-  return int(entry - saveEntryTypes) + 1;
+int saveEntryOf(const std::vector<int>& types, int type) {
+  const auto entryOf = [&](long wanted) { return std::ranges::find(types, wanted); };
+  auto entry = entryOf(type);
+  if (entry == types.end()) entry = entryOf(std::labs(type));
+  if (entry == types.end()) entry = entryOf(-VNSAVE_TEXT);
+  return int(entry - types.begin()) + 1;
 }
 
 struct FileHelp {
@@ -69,11 +86,10 @@ std::optional<std::string> askForFileToImport(VnInstance& vantile) {
 }
 
 std::optional<SaveChoice> askForFileToSave(VnInstance& vantile, int type) {
-  OpenFileName request{.filterIndex = saveEntryOf(type), .defExt = "*.*", .askOverwrite = true};
-  for (int part = 0; part < saveFileTypeMessageCount; part++) request.filter += message(Message(int(Message::saveFileTypes) + part));
-
+  const SaveEntries entries = listSaveEntries();
+  OpenFileName request{.filter = entries.filter, .filterIndex = saveEntryOf(entries.types, type), .defExt = "*.*", .askOverwrite = true};
   if (!runFileDialog(vantile, getSaveFileName, request, &HelpSettings::saveAsTopic)) return std::nullopt;
-  return SaveChoice{request.file, saveEntryTypes[request.filterIndex - 1]};
+  return SaveChoice{request.file, entries.types[std::size_t(request.filterIndex - 1)]};
 }
 
 }  // namespace vn

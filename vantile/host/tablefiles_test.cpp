@@ -7,7 +7,10 @@
 #include <fstream>
 #include <functional>
 #include <memory>
+#include <span>
 #include <string>
+#include <string_view>
+#include <vector>
 
 #include "hostapi/testing/userlocale.h"
 #include "platform/controls/controls.h"
@@ -17,6 +20,7 @@
 #include "vantile/children/lookup.h"
 #include "vantile/host/testing/readitems.h"
 #include "vantile/rows/import/import.h"
+#include "vantile/rows/saveas.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
@@ -277,6 +281,23 @@ TEST(SaveAs, WritesTheDisplayedRowsOfTheColumnsThatHaveValues) {
   constexpr int unknownType = 17;
   EXPECT_EQ(fixture.send(VNM_SAVEAS, unknownType, param(file.c_str())), 1);
   EXPECT_TRUE(platform::readFile(file)->starts_with("\xD0\xCF"));
+}
+
+TEST(SaveAs, FormatWithTheNextFreeNumberIsUsed) {
+  const std::span<const SaveFormat> installed = saveFormats();
+  const int nextFreeNumber = std::ranges::max(installed, {}, &SaveFormat::type).type + 1;
+  std::vector<SaveFormat> formats(installed.begin(), installed.end());
+  formats.push_back({nextFreeNumber, [](VnInstance&, std::string_view file, vm::Headings headings) {
+                       writeWholeFile(std::string(file), headings == vm::Headings::with ? "with headings" : "without");
+                       return true;
+                     }});
+
+  const WindowFixture fixture(importedTable);
+  const std::string file = scratchFile("added");
+  installSaveFormats(formats);
+  EXPECT_EQ(fixture.send(VNM_SAVEAS, -nextFreeNumber, param(file.c_str())), 0);
+  installSaveFormats(installed);
+  EXPECT_EQ(platform::readFile(file), "with headings");
 }
 
 }  // namespace

@@ -1,14 +1,10 @@
-// Adds the properties that hold a page, and the file formats of VNM_SAVEAS for pages.
+// Adds the properties that hold a page.
 #include <optional>
 #include <string>
-#include <string_view>
 
-#include "include/kqvne80.h"
-#include "platform/files/file.h"
 #include "vantile/html/page.h"
 #include "vantile/html/settings.h"
 #include "vantile/props/runtimeproperty.h"
-#include "vantile/rows/saveas.h"
 
 namespace vn::html {
 
@@ -34,27 +30,6 @@ constexpr RuntimeProperty pageTable[] = {
 };
 
 const RuntimePropertiesRegistration pageProperties(pageTable);
-
-bool saveTable(VnInstance& vantile, std::string_view file) {
-  const PageText page = generatePage(vantile, PageKind::document);
-  platform::FileWriter writer(file);
-  writer.write(page.head);
-  writer.write(page.body);
-  return writer.commit();
-}
-
-bool savePage(VnInstance& vantile, std::string_view file) {
-  const PageText page = generatePage(vantile, PageKind::asSettingsSay);
-  platform::FileWriter writer(file);
-  writer.write("<HTML>\n<BODY>\n");
-  writer.write(page.head);
-  writer.write(page.body);
-  writer.write("\n</BODY>\n</HTML>\n");
-  return writer.commit();
-}
-
-const SaveFormat tableFormat(VNSAVE_HTMLTABLE, saveTable);
-const SaveFormat pageFormat(VNSAVE_HTMLPAGE, savePage);
 
 }  // namespace
 

@@ -152,8 +152,6 @@ enum class Message : int {
   descending = 268,
   notSorted = 269,
   error = 270,
-  // The list of file types continues in the next three messages.
-  saveFileTypes = 271,
   notConnected = 275,
 
   noPrinter = 280,

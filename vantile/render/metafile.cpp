@@ -7,14 +7,12 @@
 #include <string>
 #include <string_view>
 
-#include "include/kqvne80.h"
 #include "platform/files/bytes.h"
 #include "platform/files/file.h"
 #include "vantile/children/nestedrows.h"
 #include "vantile/render/contentwidth.h"
 #include "vantile/render/nestedpages.h"
 #include "vantile/render/paintbands.h"
-#include "vantile/rows/saveas.h"
 
 namespace vn {
 
@@ -97,18 +95,6 @@ std::string placeableHeader(const platform::MetafilePict& picture) {
   return header;
 }
 
-bool saveMetafile(VnInstance& vantile, std::string_view file) {
-  const std::optional<platform::MetafilePict> picture = drawAsMetafile(vantile);
-  if (!picture) return false;
-
-  platform::FileWriter writer(file);
-  writer.write(placeableHeader(*picture));
-  writer.write(picture->metafile.bits());
-  return writer.commit();
-}
-
-const SaveFormat metafileFormat(VNSAVE_METAFILE, saveMetafile);
-
 }  // namespace
 
 std::optional<platform::MetafilePict> drawAsMetafile(VnInstance& vantile, Size requestedSize) {
@@ -133,6 +119,16 @@ std::optional<platform::MetafilePict> drawAsMetafile(VnInstance& vantile, Size r
   return platform::MetafilePict{.xExt = toHundredthsOfMillimeters(size.cx, target.scale.screenDpiX),
                                 .yExt = toHundredthsOfMillimeters(size.cy, target.scale.screenDpiY),
                                 .metafile = dc.closeMetaFile()};
+}
+
+bool saveMetafile(VnInstance& vantile, std::string_view file) {
+  const std::optional<platform::MetafilePict> picture = drawAsMetafile(vantile);
+  if (!picture) return false;
+
+  platform::FileWriter writer(file);
+  writer.write(placeableHeader(*picture));
+  writer.write(picture->metafile.bits());
+  return writer.commit();
 }
 
 }  // namespace vn

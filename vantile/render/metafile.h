@@ -1,8 +1,8 @@
 // Draws a whole Vantile as one picture that stays sharp at any size: all rows on a single page, as a window would show them.
-// This module also supplies the format VNSAVE_METAFILE.
 #pragma once
 
 #include <optional>
+#include <string_view>
 
 #include "platform/draw/metafile.h"
 #include "vantile/record/instance.h"
@@ -13,5 +13,8 @@ namespace vn {
 // as large as the window. Returns nullopt if a side would exceed 32767 pixels. Expressions may call the host, so this may throw
 // VantileGone.
 std::optional<platform::MetafilePict> drawAsMetafile(VnInstance& vantile, Size requestedSize = {});
+
+// Writes the picture as a placeable metafile. Returns false if there is no picture or the file could not be written.
+bool saveMetafile(VnInstance& vantile, std::string_view file);
 
 }  // namespace vn

@@ -1,7 +1,8 @@
 #include "vantile/rows/saveas.h"
 
+#include <algorithm>
+#include <cassert>
 #include <cstdlib>
-#include <map>
 #include <optional>
 #include <string>
 #include <utility>
@@ -10,7 +11,6 @@
 
 #include "hostapi/database/sqlname.h"
 #include "hostapi/database/sqltext.h"
-#include "hostapi/tablewriter.h"
 #include "include/kqvne80.h"
 #include "platform/window/cursor.h"
 #include "vantile/record/columns.h"
@@ -29,17 +29,15 @@ namespace {
 using vm::SaveColumn;
 using vm::SaveType;
 
-std::map<long, SaveFormat::Save>& saveFormats() {
-  static std::map<long, SaveFormat::Save> byType;
-  return byType;
-}
+constinit std::span<const SaveFormat> installedSaveFormats;
 
-// Returns nullopt for the types that hold more than a table. An unknown type means a workbook.
-std::optional<SaveType> tableTypeOf(long type) {
-  constexpr long lastKnownType = 16;
-  if (type <= VNSAVE_CLIPBOARD || type == VNSAVE_EXCEL5) return SaveType(type);
-  if (type > lastKnownType) return SaveType::excel;
-  return std::nullopt;
+// An unknown type means a workbook.
+const SaveFormat& saveFormatOf(long type) {
+  const auto formatOf = [](long wanted) { return std::ranges::find(installedSaveFormats, wanted, &SaveFormat::type); };
+  auto format = formatOf(type);
+  if (format == installedSaveFormats.end()) format = formatOf(VNSAVE_EXCEL);
+  assert(format != installedSaveFormats.end());
+  return *format;
 }
 
 // Returns nullopt for the types that are not saved.
@@ -99,6 +97,29 @@ DatabaseHandle databaseForScript(VnInstance& vantile) {
   return canConnect && vantile.table && !vantile.table->retrieve.empty() ? connectDatabase(vantile) : DatabaseHandle();
 }
 
+bool saveWithType(VnInstance& vantile, std::string_view file, int type) {
+  const platform::WaitCursor waitCursor;
+  acceptTypedCriterion(vantile);
+  if (!fetchRemainingRows(vantile)) return false;
+
+  const DataRowsScope dataRows(vantile);
+  return saveFormatOf(std::labs(type)).save(vantile, file, type < 0 ? vm::Headings::with : vm::Headings::without);
+}
+
+// Asks the user if the file or the type is missing.
+std::optional<SaveChoice> completeChoice(VnInstance& vantile, const SaveChoice& given) {
+  if (std::labs(given.type) == VNSAVE_CLIPBOARD || (given.type != 0 && !given.file.empty())) return given;
+
+  Prompts* const prompts = promptsFor(vantile);
+  return prompts ? prompts->fileToSave(vantile, given.type) : std::nullopt;
+}
+
+}  // namespace
+
+void installSaveFormats(std::span<const SaveFormat> formats) { installedSaveFormats = formats; }
+
+std::span<const SaveFormat> saveFormats() { return installedSaveFormats; }
+
 bool saveTable(VnInstance& vantile, std::string_view file, SaveType type, vm::Headings headings) {
   // If the text is rejected, the item is saved with its old value.
   acceptTextInAllWindows(vantile);
@@ -124,31 +145,6 @@ bool saveTable(VnInstance& vantile, std::string_view file, SaveType type, vm::He
   }
   return writer->close();
 }
-
-bool saveWithType(VnInstance& vantile, std::string_view file, int type) {
-  const platform::WaitCursor waitCursor;
-  acceptTypedCriterion(vantile);
-  if (!fetchRemainingRows(vantile)) return false;
-
-  const DataRowsScope dataRows(vantile);
-  if (const auto tableType = tableTypeOf(std::labs(type)))
-    return saveTable(vantile, file, *tableType, type < 0 ? vm::Headings::with : vm::Headings::without);
-
-  const auto format = saveFormats().find(std::labs(type));
-  return format != saveFormats().end() && format->second(vantile, file);
-}
-
-// Asks the user if the file or the type is missing.
-std::optional<SaveChoice> completeChoice(VnInstance& vantile, const SaveChoice& given) {
-  if (std::labs(given.type) == VNSAVE_CLIPBOARD || (given.type != 0 && !given.file.empty())) return given;
-
-  Prompts* const prompts = promptsFor(vantile);
-  return prompts ? prompts->fileToSave(vantile, given.type) : std::nullopt;
-}
-
-}  // namespace
-
-SaveFormat::SaveFormat(int type, Save save) { saveFormats()[type] = save; }
 
 long saveAs(VnInstance& vantile, std::string_view file, int type) {
   const std::optional<SaveChoice> choice = completeChoice(vantile, {std::string(file), type});

@@ -4,10 +4,8 @@
 #include <string>
 #include <string_view>
 
-#include "include/kqvne80.h"
 #include "platform/files/bytes.h"
 #include "vantile/crosstab/crosstab.h"
-#include "vantile/rows/saveas.h"
 #include "vantile/storage/definitions.h"
 #include "vantile/storage/file.h"
 #include "vantile/storage/savedrows.h"
@@ -27,13 +25,6 @@ void putFileInfo(Storage& into) {
   out.putZeros(size - out.size());
 }
 
-bool saveReport(VnInstance& vantile, std::string_view name) {
-  auto file = StoredFile::create(name, StoredFile::compound);
-  return file && putWhole(*file->root(), vantile, RowState::dropped) && file->commit();
-}
-
-const SaveFormat reportFormat(VNSAVE_REPORT, saveReport);
-
 }  // namespace
 
 bool putWhole(Storage& into, VnInstance& vantile, RowState state) {
@@ -51,6 +42,11 @@ bool putWhole(Storage& into, VnInstance& vantile, RowState state) {
     into.createStream(sourcesStreamName) = writeSourcesStream(sources);
   }
   return putOleBytes(into, vantile) && putNestedDefinitions(into, vantile) && putRows(into, vantile, state);
+}
+
+bool saveReport(VnInstance& vantile, std::string_view name) {
+  auto file = StoredFile::create(name, StoredFile::compound);
+  return file && putWhole(*file->root(), vantile, RowState::dropped) && file->commit();
 }
 
 }  // namespace vn
