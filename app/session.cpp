@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <string_view>
+#include <utility>
 
 #include "app/definitionfile.h"
 #include "app/encoding.h"
@@ -51,6 +52,15 @@ VmTransaction* Session::connection() {
       "A server of your network is a HOST:PORT or a name from freetds.conf, and needs --login unless you have a Kerberos ticket.\n"
       "A folder is a server too, and may be empty at first; --sql \"create database NAME\" makes a database in it.";
   throw Failure{"no connection: " + error, advice};
+}
+
+void Session::connectAgain() {
+  std::unique_ptr<VmTransaction, Disconnect> lost = std::exchange(connection_, nullptr);
+  try {
+    vnSetTrans(window(), connection());
+  } catch (const Failure&) {
+    connection_ = std::move(lost);
+  }
 }
 
 void Session::lendConnection() {

@@ -25,6 +25,10 @@ class Session {
 
   // Returns the connection, and opens it on first use. If a login is set, this asks for its password on the terminal, but only once.
   VmTransaction* connection();
+
+  // Gives the open definition a new connection in place of a lost one. If that fails, everything stays as it is.
+  void connectAgain();
+
   bool isConnected() const { return connection_ != nullptr; }
 
   // Lets the open definition use the connection, if there is one or a database to connect to is named. Its drop-down lists get their rows

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <filesystem>
+#include <utility>
 
 #include "app/encoding.h"
 #include "app/failure.h"
@@ -110,6 +111,7 @@ void Viewer::onNotification(int notice) {
   switch (notice) {
     case VNN_BUTTONCLICKING:
       activity_ = Activity::none;
+      replaceLostConnection();
       break;
     case VNN_UPDATEEND: {
       const VnParam savedRows = vnGetEventArg(window, 0) + vnGetEventArg(window, 1) + vnGetEventArg(window, 2);
@@ -126,11 +128,25 @@ void Viewer::onNotification(int notice) {
       reportButtonResult();
       break;
     case VNN_DATABASEERROR:
+      noteLostConnection();
       if (!isSavingBeforeClose_) showDatabaseError();
       break;
     default:
       break;
   }
+}
+
+void Viewer::noteLostConnection() {
+  constexpr VnParam lossErrors[] = {
+      10005,  // The server has ended the connection.
+      945,    // The file of an embedded database has been replaced.
+  };
+  hasLostConnection_ |= std::ranges::count(lossErrors, VnParam(vnGetEventArg(session_.window(), 0))) > 0;
+}
+
+// The user's changes are still in the window, and can be saved once the server is back.
+void Viewer::replaceLostConnection() {
+  if (std::exchange(hasLostConnection_, false)) session_.connectAgain();
 }
 
 // The button would roll the transaction back afterwards. Until then, nobody else could save, however long the box stays open.
@@ -172,6 +188,7 @@ bool Viewer::mayClose() {
 bool Viewer::saveBeforeClose() {
   bool isSaved = true;
   isSavingBeforeClose_ = true;
+  replaceLostConnection();
   try {
     update(session_);
   } catch (const Failure& failure) {

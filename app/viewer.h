@@ -17,6 +17,8 @@ class Viewer {
 
  private:
   void onNotification(int notice);
+  void noteLostConnection();
+  void replaceLostConnection();
   void showDatabaseError();
   void reportButtonResult();
   bool mayClose();
@@ -34,6 +36,8 @@ class Viewer {
   // What the Vantile has reported since a button was clicked.
   enum class Activity { none, saving, savingNothing, printing };
   Activity activity_ = Activity::none;
+
+  bool hasLostConnection_ = false;
 
   // True while mayClose saves the changes; it reports a failure itself.
   bool isSavingBeforeClose_ = false;

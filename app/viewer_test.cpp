@@ -129,6 +129,20 @@ TEST_F(ViewerTest, StaysOpenWhenTheChangesCannotBeSaved) {
   EXPECT_EQ(selectValue(countRenamed), "0");
 }
 
+TEST_F(ViewerTest, SavesOverANewConnectionAfterTheOldOneIsLost) {
+  show("products.vn");
+  renameFirstProduct();
+  const std::filesystem::path file = std::filesystem::path(std::getenv("VANTILE_DATA")) / "local" / "shop.db";
+  std::filesystem::copy_file(file, file.string() + ".copy");
+  std::filesystem::rename(file.string() + ".copy", file);
+
+  const Texts failure = pressButton('S');
+  ASSERT_EQ(failure.size(), 1u);
+  EXPECT_NE(failure[0].find("onnect again"), std::string::npos) << failure[0];
+  EXPECT_EQ(pressButton('S'), Texts{"The changes have been saved."});
+  EXPECT_EQ(selectValue(countRenamed), "1");
+}
+
 TEST_F(ViewerTest, OthersCanSaveWhileAnErrorIsShown) {
   show("products.vn");
   sql("alter table products add constraint enough check (stock >= 0)");

@@ -66,19 +66,24 @@ if(NOT VANTILE_SANITIZE)
   file(STRINGS ${exceptionList} exceptions REGEX "^[^#]")
   list(JOIN exceptions ":" exceptionFilter)
 
-  # vantile_redirected_tests(name suites) runs the test suites of <name>_tests, which are separated by colons, through the network.
-  function(vantile_redirected_tests name suites)
+  # vantile_redirected_tests(prefix name suites [properties]) runs the test suites of <name>_tests, which are separated by colons, through the
+  # network. The names of these tests begin with the prefix.
+  function(vantile_redirected_tests prefix name suites)
     add_dependencies(${name}_tests kqredirect kqlistener)
-    gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} TEST_PREFIX network/
-      TEST_FILTER "${suites}-${exceptionFilter}" PROPERTIES TIMEOUT 600 ENVIRONMENT "${redirected}")
+    gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} TEST_PREFIX ${prefix}/
+      TEST_FILTER "${suites}-${exceptionFilter}" PROPERTIES TIMEOUT 600 ENVIRONMENT "${redirected}" ${ARGN})
   endfunction()
-  vantile_redirected_tests(kqmss80 "*")
+  vantile_redirected_tests(network kqmss80 "*")
+
+  # The driver and its client library send other statements to a newer server.
+  vantile_redirected_tests(newer kqmss80 "Blobs.*:Cursors.*:ExtendedAttributes.*:Procedures.*:ShopDatabase.*:TableDesign.*"
+    ENVIRONMENT_MODIFICATION KQLISTENER_VERSION=set:16.0.1000.6)
 
   # These suites are about the engine's access to databases.
   set(databaseSuites Retrieve Update ProcedureUpdates HostDatabase QuerySql QueryMode Crosstabs NestedReports DropDownVantile Generator
     SavedEmployees ChangeBlobs Documents DocumentCells MovingDocuments WebActions CodePages/DoubleByteSql)
   list(JOIN databaseSuites ".*:" databaseFilter)
-  vantile_redirected_tests(kqvne80 "${databaseFilter}.*")
+  vantile_redirected_tests(network kqvne80 "${databaseFilter}.*")
 
   foreach(script ${scripts})
     if(NOT script IN_LIST exceptions)

@@ -161,8 +161,8 @@ enum VnMessage {
   /* Discards the text typed into the current cell and shows the item again. */
   VNM_RESTORETEXT = 1302,
 
-  /* Prints the rows. A nonzero wParam suppresses the progress dialog and error messages. lParam is 0 for a print job of its own, or points
-     to a platform::PrinterDc whose open document receives the pages. Returns VN_OK or VNE_FAILED. */
+  /* Stores the text being typed and prints the rows. A nonzero wParam suppresses the progress dialog and error messages. lParam is 0 for a
+     print job of its own, or points to a platform::PrinterDc whose open document receives the pages. Returns VN_OK or VNE_FAILED. */
   VNM_PRINT = 1303,
 
   /* Sends the changed rows to the database. The caller commits or rolls back, unless the Vantile uses a connection of its own. A nonzero
@@ -174,9 +174,9 @@ enum VnMessage {
      VNN_DATABASEERROR ends the transaction itself. */
   VNM_UPDATE = 1304,
 
-  /* Writes the rows to the file named by lParam, in the format of the VnSaveType wParam; its negative adds column headings. If the name or
-     the type is missing, the user is asked for both. Returns the number of rows in the primary buffer, VNE_NOFILE if no file was chosen, or
-     VNE_FAILED, also if the format cannot hold the rows. After a failure an existing file is as it was. */
+  /* Stores the text being typed and writes the rows to the file named by lParam, in the format of the VnSaveType wParam; its negative adds
+     column headings. If the name or the type is missing, the user is asked for both. Returns the number of rows in the primary buffer,
+     VNE_NOFILE if no file was chosen, or VNE_FAILED, also if the format cannot hold the rows. An existing file survives a failure. */
   VNM_SAVEAS = 1305,
 
   /* Does what vnRetrieve does. wParam is its `yields`, and lParam points to a VnRetrieveArgs or is 0. */
@@ -885,7 +885,7 @@ int vnFind(VnWindow window, const char* condition, int from, int to);
 int vnFindRequired(VnWindow window, int buffer, int* row, int* column, char** name, VnParam);
 
 /* Returns 1 if query mode can be entered now, otherwise 0. That takes a SELECT without a union or a subquery, rows that are not shared from
-   another Vantile, and no retrieve in progress. */
+   another Vantile, and no running retrieve. */
 int vnCanChangeQryMode(VnWindow window);
 
 enum VnRowsMoveMode { VN_ROWS_MOVE = 1, VN_ROWS_COPY = 2 };

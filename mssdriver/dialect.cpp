@@ -21,6 +21,7 @@ constexpr Dialect version6{
     .countsKeyColumns = true,
     .hasOuterJoinOperators = true,
     .listsSystemObjects = false,
+    .parameterType = "",
     .newIdentity = "",
 };
 
@@ -38,6 +39,10 @@ constexpr Dialect version7 = [] {
   dialect.sendsPlanAsRows = true;
   dialect.countsKeyColumns = false;
   dialect.hasOuterJoinOperators = false;
+  dialect.parameterType =
+      "t.name + case when t.name in ('decimal', 'numeric') then '(' + convert(varchar(9), c.prec) + ',' + convert(varchar(9), c.scale)"
+      " + ')' when t.name like '%char' or t.name like '%binary'"
+      " then '(' + isnull(nullif(convert(varchar(9), isnull(c.prec, c.length)), '-1'), 'max') + ')' else '' end";
   dialect.newIdentity = "select @@identity";
   return dialect;
 }();

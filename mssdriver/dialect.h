@@ -54,6 +54,10 @@ struct Dialect {
   // Whether the lists of tables and procedures contain hundreds that belong to the server itself.
   bool listsSystemObjects;
 
+  // The declaration of a parameter's type, as an expression over its row `c` of syscolumns and the row `t` of systypes. It is empty if the
+  // numbers of the types tell them apart. Those of newer servers do not.
+  std::string_view parameterType;
+
   // ---- Identity values ----
 
   // Selects the identity value of the session's last INSERT. It is empty if only the table's highest value can be selected.

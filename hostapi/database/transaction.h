@@ -98,6 +98,9 @@ class Transaction {
   // Begins a transaction unless one is open.
   bool begin();
 
+  // Returns whether statements take effect at once.
+  bool isInAutoCommit() const { return settings_.autoCommit && !inTransaction_; }
+
   // Begins the transaction that the next statement would begin. Call it before a sibling changes data that rollback() must restore.
   bool beginUnlessAutoCommit();
 

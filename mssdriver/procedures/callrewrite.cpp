@@ -9,6 +9,7 @@
 #include "hostapi/database/sqltext.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
+#include "mssdriver/dialect.h"
 #include "mssdriver/query.h"
 #include "mssdriver/types.h"
 
@@ -208,13 +209,18 @@ std::string declaredParameterType(DbTransaction& block, std::string_view procedu
   for (std::size_t i = 1; i < parts.size(); i++) name += "." + parts[i];
 
   enum Field { nameField = 1, positionField, tokenField, lengthField, precisionField, scaleField };
-  const std::string sql =
-      "select name, colid, type, length, prec, scale from " + database + "syscolumns where id = object_id(" + literalOf(name) + ")";
+  const std::string objectId = "object_id(" + literalOf(name) + ")";
+  const std::string newerType(dialectOf(block).parameterType);
+  const std::string sql = newerType.empty()
+                              ? "select name, colid, type, length, prec, scale from " + database + "syscolumns where id = " + objectId
+                              : "select c.name, c.colid, " + newerType + " from " + database + "syscolumns c, " + database +
+                                    "systypes t where c.id = " + objectId + " and t.xusertype = c.xtype";
   const std::vector<Record> rows = query(block, sql, OnFailure::ignore).value_or(std::vector<Record>());
 
   auto row = std::ranges::find_if(rows, [&](const Record& r) { return vm::equalsIgnoringAsciiCase(r.text(nameField), parameter); });
   if (row == rows.end()) row = std::ranges::find_if(rows, [&](const Record& r) { return r.number(positionField) == position; });
   if (row == rows.end()) return "";
+  if (!newerType.empty()) return row->text(tokenField);
 
   const long length = row->number(row->isNull(precisionField) ? lengthField : precisionField);
   return declarationOf(serverTypeOfToken(int(row->number(tokenField))), int(length), int(row->number(scaleField)));

@@ -79,9 +79,8 @@ void Session::answerCall(std::string_view call) {
   const std::size_t statementIndex = name == "sp_cursoropen" ? 1 : 0;
   const bool hasStatement = name == "sp_cursoropen" || name == "sp_executesql";
   if (hasStatement && statementIndex < arguments.size() && !arguments[statementIndex].isUnicode) {
-    constexpr int wrongParameterType = 214, severity = 16;
-    writeMessage(wrongParameterType, 1, severity, "Procedure expects parameter '@statement' of type 'ntext/nchar/nvarchar'.");
-    return writeDone(doneProcedure, failed);
+    constexpr int wrongParameterType = 214;
+    return refuse(wrongParameterType, "Procedure expects parameter '@statement' of type 'ntext/nchar/nvarchar'.", doneProcedure);
   }
   if (name.starts_with("sp_cursor")) return answerCursorCall(name, arguments);
   if (name == "sp_executesql") {
@@ -93,6 +92,12 @@ void Session::answerCall(std::string_view call) {
   std::vector<CallArgument> values;
   for (const NamedArgument& argument : arguments) values.push_back(argument.argument);
   writeResults(process_->call(name, values), doneProcedure);
+}
+
+void Session::refuse(int number, std::string_view text, Token doneToken) {
+  constexpr int state = 1, severity = 16;
+  writeMessage(number, state, severity, text);
+  writeDone(doneToken, failed);
 }
 
 void Session::writeOutputs() {
@@ -141,9 +146,8 @@ void Session::answerCursorCall(const std::string& name, const std::vector<NamedA
 
   const auto found = cursors_.find(numberOf(arguments, 0));
   if (found == cursors_.end()) {
-    constexpr int unknownCursor = 16916, severity = 16;
-    writeMessage(unknownCursor, 1, severity, "There is no such cursor.");
-    return writeDone(doneProcedure, failed);
+    constexpr int unknownCursor = 16916;
+    return refuse(unknownCursor, "There is no such cursor.", doneProcedure);
   }
   ServerCursor& cursor = *found->second;
   bool hasSucceeded = true;

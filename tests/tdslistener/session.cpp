@@ -194,7 +194,12 @@ void Session::answerBatch(const std::string& sql) {
 }
 
 void Session::run(std::string_view sql, Token doneToken) {
-  if (options_.version.empty()) {
+  const bool isNewer = !options_.version.empty();
+  if (isNewer && process_->transactionCount() > 0 && contains(sql, "create database")) {
+    constexpr int notInTransaction = 226;
+    return refuse(notInTransaction, "CREATE DATABASE statement not allowed within multi-statement transaction.", doneToken);
+  }
+  if (!isNewer) {
     process_->command(sql);
   } else {
     const std::string_view statements = takeOptions(sql, hasQuotedNames_);

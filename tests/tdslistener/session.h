@@ -87,6 +87,10 @@ class Session {
   void writeOutputs();
   void writeOutput(int ordinal, const platform::sqlserver::Column& column, const platform::sqlserver::Value& value);
   void writeMessage(int number, int state, int severity, std::string_view text);
+
+  // Answers a request with an error and nothing else.
+  void refuse(int number, std::string_view text, Token doneToken);
+
   void writeDone(Token token, int status, long count = 0);
   void finishReply();
 

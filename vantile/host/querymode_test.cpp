@@ -270,5 +270,40 @@ TEST_F(QueryMode, DataRowsStayOutOfReach) {
   EXPECT_EQ(addedSql(), "");
 }
 
+TEST(QueryModeOfNumbers, RetrieveRepaintsItsArguments) {
+  const NumbersDatabase database(3);
+  const TestTable table{
+      .columns = {{"id"}},
+      .table = "retrieve='select id from numbers where id >= :least' arguments=(('least', number))",
+      .statements = "header(height=20) compute(band=header expression='~'From ~' + string(least)' x='0' y='0' width='80' height='18')"};
+  WindowFixture fixture(table.definition());
+  vnSetTrans(fixture.window.id(), database.connection());
+  ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
+  fixture.settle();
+
+  const double least = 2;
+  const void* const value = &least;
+  const VnArgument argument{VNT_NUMBER, VN_SINGLE_VALUE, &value};
+  const VnRetrieveArgs arguments{1, &argument};
+  const Bitmap before = fixture.window.picture();
+  EXPECT_EQ(vnRetrieve(fixture.window.id(), 0, &arguments), 2);
+  fixture.settle();
+  EXPECT_FALSE(haveSamePixels(before, fixture.window.picture()));
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
+TEST(QueryModeOfNumbers, FetchesTheRestOfARetrieveAsNeeded) {
+  const NumbersDatabase database(30);
+  const WindowFixture fixture(NumbersDatabase::asNeededTable().definition());
+  vnSetTrans(fixture.window.id(), database.connection());
+  ASSERT_LT(vnRetrieve(fixture.window.id(), 0, nullptr), 30);
+
+  EXPECT_EQ(vnCanChangeQryMode(fixture.window.id()), 1);
+  EXPECT_TRUE(fixture.modify("vantile.querymode=yes"));
+  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 24);
+  EXPECT_TRUE(fixture.modify("vantile.querymode=no"));
+  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 30);
+}
+
 }  // namespace
 }  // namespace vn

@@ -8,7 +8,6 @@
 
 #include "include/kqrtc80.h"
 #include "include/kqvne80.h"
-#include "vantile/children/lists.h"
 #include "vantile/children/nestedrows.h"
 #include "vantile/expr/parser.h"
 #include "vantile/host/withvantile.h"
@@ -97,12 +96,6 @@ int findFetchedRow(VnInstance& vantile, const Expression& condition, int from, i
   return 0;
 }
 
-void retrieveListsOfSecondary(VnInstance& secondary) {
-  const long version = definitionVersion(secondary);
-  prepareLookups(secondary);
-  if (definitionVersion(secondary) != version) refresh(secondary, Effects::layout);
-}
-
 }  // namespace
 
 int vnFind(VnWindow window, const char* condition, int from, int to) {
@@ -179,9 +172,7 @@ int vnShareData(VnWindow primary, VnWindow secondary) {
     if (!other) return VNE_BADWINDOW;
     if (isNestedReport(primaryVantile(vantile))) return VNE_BADARGUMENT;
 
-    const VnResult result = callForeign(vantile, [&] { return shareRows(vantile, *other); });
-    if (result == VN_OK) enterVantile(Window(secondary), retrieveListsOfSecondary);
-    return result;
+    return callForeign(vantile, [&] { return shareRows(vantile, *other); });
   });
 }
 

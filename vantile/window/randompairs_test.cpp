@@ -93,9 +93,7 @@ TEST_P(RandomPairs, OperationsInStates) {
           const std::string outcome = runOperationInState(table.definition(), database.connection(), state, operation, random);
           if (!expected) expected = outcome;
 
-          // Query mode shows no rows, and cannot be entered before a retrieve as needed has ended.
-          const bool isInQueryMode = expected->empty();
-          if (state.keepsRows && !isInQueryMode && operation.unchecked != RandomOperation::rows) {
+          if (state.keepsRows && operation.unchecked != RandomOperation::rows) {
             EXPECT_EQ(outcome, *expected) << operation.name << " has another outcome if " << state.name;
           }
         }

@@ -107,11 +107,13 @@ std::string convertToText(int token, const BYTE* bytes, int length) {
 
 std::int64_t ticksOf(const DBDATETIME& date) { return date.dtdays * ticksPerDay + date.dttime; }
 
+// The conversion rounds up, and must not leave the last year: many tables have the last moment of datetime2 for "without end".
 std::int64_t ticksOfNewType(int token, const BYTE* bytes, int length) {
   DBDATETIME date{};
   if (sybDb().dbconvert(nullptr, token, bytes, length, SYBDATETIME, reinterpret_cast<BYTE*>(&date), sizeof date) < 0)
     throw incompatibleTypes(typeOf(TypeKind::text), typeOf(TypeKind::dateTime));
-  return ticksOf(date);
+  static const std::int64_t lastTick = toTicks({lastYear + 1}) - 1;
+  return std::min(ticksOf(date), lastTick);
 }
 
 std::string& stringIn(Value& value) {

@@ -24,6 +24,7 @@ TEST_F(NetworkServer, ReadsTheTypesOfNewerServers) {
   client.expect({
       {"select '2024-05-06' [a:date], '0:20:30.1234567' [a:time], '2024-05-06 10:20:30.1234567' [a:datetime2]",
        "May  6 2024 12:00AM|Jan  1 1900 12:20AM|May  6 2024 10:20AM"},
+      {"select '9999-12-31 23:59:59.9999999' [a:datetime2]", "Dec 31 9999 11:59PM"},
       {"select 9223372036854775807 [a:bigint], '6F9619FF-8B86-D011-B42D-00C04FC964FF' [a:uniqueidentifier], '<a/>' [a:xml]",
        "9223372036854775807|6F9619FF-8B86-D011-B42D-00C04FC964FF|<a/>"},
       {"select 'it''s \xE9' [a:nvarchar], '" + longText + "' [a:varchar(max)], 'x\xE9' [a:nvarchar(max)], 0x0102 [a:varbinary(max)]",

@@ -40,7 +40,7 @@ class Transactions {
   bool isCommitting() const;
 
   // True while a batch runs that may change data.
-  bool isChangingData() const { return !batch_.onlyReads; }
+  bool isChangingData() const { return !batch_.onlyReads && !batch_.isSingleStep; }
 
  private:
   void run(const TransactionStep& step);

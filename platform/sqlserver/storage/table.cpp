@@ -29,7 +29,8 @@ std::string TableColumn::sqlDefinition() const {
 
 const TableColumn* Table::findColumn(std::string_view columnName) const {
   // Newer servers identify logins and types by other columns of their system tables.
-  constexpr std::pair<std::string_view, std::string_view> newerNames[] = {{"sid", "suid"}, {"xusertype", "usertype"}};
+  constexpr std::pair<std::string_view, std::string_view> newerNames[] = {
+      {"sid", "suid"}, {"xtype", "usertype"}, {"xusertype", "usertype"}};
   std::string_view storedName = columnName;
   for (const auto& [newName, oldName] : newerNames) {
     if (isSystemTable && sameName(columnName, newName)) storedName = oldName;

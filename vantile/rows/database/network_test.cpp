@@ -106,6 +106,16 @@ TEST_F(Network, ServerEndsDuringAnUpdate) {
   EXPECT_EQ(query("select name from emp where id < 3 order by id"), "Saved Found ");
 }
 
+// The change is saved, although nobody has heard of it.
+TEST_F(Network, ServerEndsAfterAnUpdateWithoutATransaction) {
+  connect({"--drop-after", "'Anna'"}, /*autoCommit=*/true);
+  retrieveAll();
+  storeItem(*vantile, 0, nameColumn, "Anna");
+  EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED);
+  EXPECT_EQ(log.find("No changes made"), std::string::npos) << log;
+  EXPECT_EQ(query("select name from emp where id = 1"), "Anna ");
+}
+
 TEST_F(Network, ServerEndsDuringACommit) {
   const struct {
     const char* moment;

@@ -159,6 +159,12 @@ long Retrieval::start(RetrieveArguments arguments, bool yields) {
 
   // The first rows can change the scroll bars, and with them the number of rows that fit. Now that more can be fetched, the windows check.
   if (state_ == pending) notifyRowsListeners(vantile_, [](RowsListener& listener) { listener.rowsAppended(); });
+
+  // In query mode the window displays none of the new rows, but its expressions may read the new arguments.
+  if (const std::shared_ptr<Rows> criteria = viewOf(vantile_).criteria) {
+    criteria->invalidateDerivedValues();
+    notifyDisplayListeners(vantile_, [](RowsListener& listener) { listener.rowsAppended(); });
+  }
   return succeeded ? viewOf(vantile_).rows->count() : long(VNE_FAILED);
 }
 

@@ -198,12 +198,14 @@ class UpdateRun {
     }
   }
 
-  // Returns whether the database keeps changes of this update although it has failed. Without a transaction it keeps each that succeeds,
-  // and a procedure may have committed the transaction.
+  // Returns whether the database keeps changes of this update, or may do so, although it has failed. Without a transaction it keeps each
+  // that succeeds, even if the connection is lost before the answer. A procedure may have committed the transaction.
   bool hasStoredChanges() const {
     using enum platform::TransactionOutcome;
     if (transaction_) return *transaction_ == committed || *transaction_ == unknown;
-    return counts_.inserted + counts_.updated + counts_.deleted > 0;
+    constexpr int connectionLost = 10005;
+    const bool isInDoubt = database_->isInAutoCommit() && database_->returnCode() == connectionLost;
+    return isInDoubt || counts_.inserted + counts_.updated + counts_.deleted > 0;
   }
 
   Outcome sendPlannedStatements() {

@@ -151,14 +151,14 @@ bool takesCriteria(VnInstance& vantile) {
   return vantile.table && isSimpleSelect(vantile.table->retrieve);
 }
 
-bool canChangeQueryMode(VnInstance& vantile) { return takesCriteria(vantile) && retrievalOf(vantile).state() == Retrieval::idle; }
+bool canChangeQueryMode(VnInstance& vantile) { return takesCriteria(vantile) && retrievalOf(vantile).state() != Retrieval::fetching; }
 
 bool setQueryMode(VnInstance& vantile, bool on) {
   if (on == isInQueryMode(vantile)) return true;
   if (on && !canEnterQueryMode(vantile)) return false;
 
   acceptTypedText(vantile);
-  if (on && !enterQueryMode(vantile)) return false;
+  if (on && !(fetchRemainingRows(vantile) && enterQueryMode(vantile))) return false;
   if (!on) viewOf(vantile).showCriteria(nullptr);
   restartWindow(vantile);
   return true;

@@ -32,8 +32,8 @@ class RowsListener {
  public:
   virtual ~RowsListener() = default;
 
-  // A retrieve is about to send its statement. A window fills its drop-down lists now, because the new rows may be sorted or filtered by
-  // the texts that these display. A listener without lists need not override this.
+  // A retrieve is about to send its statement, or the window to share rows. A window fills its drop-down lists now, because the new rows
+  // may be sorted or filtered by the texts that these display. A listener without lists need not override this.
   virtual void retrieveStarting() {}
 
   // The rows were retrieved, reset, sorted or filtered, or the view displays other rows now. A window starts again at the first row.

@@ -6,6 +6,7 @@
 
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/derived.h"
+#include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
@@ -82,9 +83,12 @@ VnResult shareRows(VnInstance& source, VnInstance& secondary) {
   if (const VnResult problem = checkSharing(primaryVantile(source), secondary); problem != VN_OK) return problem;
   if (&primaryVantile(secondary) == &primaryVantile(source)) return VN_OK;
 
-  // The secondary gives up its own rows, and with them a retrieve that has not brought them all. Its owner is notified of that, and may
-  // change both Vantiles.
-  callForeign(source, [&] { callForeign(secondary, [&] { retrievalOf(secondary).finish(); }); });
+  // The secondary gives up its own rows, and with them a retrieve that has not brought them all. Its drop-down lists are filled before it
+  // displays the new rows. Its owner is notified of all that, and may change both Vantiles.
+  callForeign(source, [&] {
+    callForeign(secondary, [&] { retrievalOf(secondary).finish(); });
+    notifyDisplayListeners(secondary, [](RowsListener& listener) { listener.retrieveStarting(); });
+  });
   VnInstance& primary = primaryVantile(source);
   if (const VnResult problem = checkSharing(primary, secondary); problem != VN_OK) return problem;
 

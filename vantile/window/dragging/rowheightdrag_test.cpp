@@ -67,6 +67,25 @@ TEST(RowHeightDrag, FieldsDoNotGrowOverOthers) {
   EXPECT_EQ(rows.describe("a.height b.height c.height"), "18\n\"18\trowheight()-(22)\"\n\"18\trowheight()-(22)\"");
 }
 
+// The field keeps its place in the row, so a low row does not display it.
+TEST(RowHeightDrag, EditWindowAndListAreHiddenWithTheirField) {
+  const TestTable table{.columns = {{"a", "long", "y='20' ddlb.showlist=yes", "values='One~t1/Two~t2'"}},
+                        .data = "1, 2",
+                        .rowHeight = 40,
+                        .vantile = "row.resize=1"};
+  WindowFixture rows(table.definition());
+  const Rect place = rows.rectOf(rows.editWindow());
+  ASSERT_TRUE(rows.listWindow());
+
+  rows.person.drag(rows.window, {250, 40}, {250, 15});
+  EXPECT_LE(rows.rectOf(rows.editWindow()).bottom, 0);
+  EXPECT_FALSE(rows.listWindow());
+
+  rows.person.drag(rows.window, {250, 15}, {250, 40});
+  EXPECT_EQ(rows.rectOf(rows.editWindow()), place);
+  EXPECT_TRUE(rows.listWindow());
+}
+
 TEST(RowHeightDrag, HeightNeverBecomesNegative) {
   ResizeableRows rows;
   rows.person.moveTo(rows.window, {100, 89});

@@ -231,6 +231,18 @@ TEST(DropDownVantile, FollowsChangesMadeThroughItsWindow) {
   EXPECT_EQ(fixture.displayed(), "1|2|");
 }
 
+TEST(DropDownVantile, HasItsRowsWhenTheOwnerHearsOfSharedOnes) {
+  const NumbersDatabase database(2);
+  const WindowFixture source(tableWithList("", "10, 20").definition());
+  ListFixture fixture(retrievedTableWithList(amountList));
+  vnSetTrans(fixture.window.id(), database.connection());
+
+  std::string displayed;
+  fixture.owner->once(VNN_ROWFOCUSCHANGED, [&] { displayed = fixture.displayed(); });
+  ASSERT_EQ(vnShareData(source.window.id(), fixture.window.id()), VN_OK);
+  EXPECT_EQ(displayed, "No. 1|No. 2|");
+}
+
 TEST(DropDownVantile, NewNameBringsTheRowsOfTheNewList) {
   const NumbersDatabase database(3);
   ListFixture fixture(retrievedTableWithList(countryList));

@@ -97,11 +97,15 @@ std::optional<Rect> objectRect(VnInstance& vantile, const VnObject& object, long
 }
 
 std::optional<Rect> cellRect(VnInstance& vantile, const VnColumnObject& column, long row) {
-  std::optional<Rect> cell = rowRect(vantile, row) ? objectRect(vantile, column, row) : std::nullopt;
+  const std::optional<Rect> line = rowRect(vantile, row);
+  std::optional<Rect> cell = line ? objectRect(vantile, column, row) : std::nullopt;
   if (!cell) return std::nullopt;
 
   constexpr int minCellHeight = 2;
   cell->bottom = std::max(cell->bottom, cell->top + minCellHeight);
+
+  // The user may have made the row too low to display any of the cell.
+  if (cell->top >= line->bottom || cell->bottom <= line->top) return std::nullopt;
   if (!vantile.foreground) return cell;
 
   for (const auto& object : vantile.foreground->objects) {

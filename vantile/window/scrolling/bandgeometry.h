@@ -58,7 +58,7 @@ std::optional<Rect> rowRect(VnInstance& vantile, long row);
 std::optional<Rect> objectRect(VnInstance& vantile, const VnObject& object, long row);
 
 // The part of a cell that an edit window may occupy, which excludes whatever the foreground covers. Returns nullopt if the row is not
-// visible, or the cell is hidden or completely covered.
+// visible, or the cell is hidden, outside its row or completely covered.
 std::optional<Rect> cellRect(VnInstance& vantile, const VnColumnObject& column, long row);
 
 // The appearance of an object when it displays the values of `row`. This does not lay out the rows.
