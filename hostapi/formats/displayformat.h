@@ -63,9 +63,6 @@ class DisplayFormat {
   // 23, and AM/PM becomes a blank. Formats of other kinds are returned unchanged.
   DisplayFormat forEditing() const;
 
-  // Returns whether a currency or date mask from the locale settings was compiled in, so that the format is stale once they change.
-  bool dependsOnLocale() const { return dependsOnLocale_; }
-
   enum class PieceKind : std::uint8_t {
     literal,
     // [GENERAL] writes all digits of a number, or the rest of a text.
@@ -143,7 +140,6 @@ class DisplayFormat {
   static void appendDatePiece(std::string& text, const Section& section, const Piece& piece, const VnDateTime& value);
 
   Kind kind_ = Kind::text;
-  bool dependsOnLocale_ = false;
   std::vector<Section> sections_;
 };
 

@@ -209,7 +209,6 @@ class FormatCompiler {
 
     const auto mask = localeMaskFor(token);
     if (!mask) return true;
-    if (!token.isKeyword("TIME")) format_.dependsOnLocale_ = true;
 
     const auto sections = splitIntoSections(*mask);
     if (!sections) return false;

@@ -123,21 +123,6 @@ class BitmapCanvas : public Canvas {
     });
   }
 
-  Region scroll(int dx, int dy, const Region& area) override {
-    Region visible;
-    for (const Rect& clip : clipRects()) visible |= clip;
-    visible &= area;
-
-    // A pixel is copied only if both its old and its new position are visible.
-    Region destination = visible;
-    destination.offsetRgn(dx, dy);
-    destination &= visible;
-    movePixels(destination, dx, dy);
-
-    visible -= destination;
-    return visible;
-  }
-
  protected:
   void drawSlantedLine(Point from, Point to, const Stroke& stroke) override {
     if (stroke.width > 1) return Canvas::drawSlantedLine(from, to, stroke);
@@ -254,19 +239,6 @@ class BitmapCanvas : public Canvas {
       }
     }
     fill(rects, {stroke.color});
-  }
-
-  // Gives each pixel of `destination` the value of the pixel that is (dx, dy) before it. The two areas overlap, hence the buffer.
-  void movePixels(const Region& destination, int dx, int dy) {
-    const Rect box = destination.getRgnBox();
-    std::vector<Pixel> buffer(std::size_t(box.width()) * std::size_t(box.height()));
-    const auto bufferAt = [&](int x, int y) { return buffer.data() + std::ptrdiff_t(y - box.top) * box.width() + (x - box.left); };
-
-    for (int y = box.top; y < box.bottom; y++) std::copy_n(row(y - dy) + (box.left - dx), box.width(), bufferAt(box.left, y));
-
-    forEachVisiblePart(destination.rects(), [&](const Rect& part) {
-      for (int y = part.top; y < part.bottom; y++) std::copy_n(bufferAt(part.left, y), part.width(), row(y) + part.left);
-    });
   }
 
   // The base class's cairo context keeps the surface alive.

@@ -89,10 +89,9 @@ class Canvas {
   virtual void drawRoundedBox(const RoundedBox& shape, const std::optional<FillStyle>& interior, const std::optional<Stroke>& outline) = 0;
   void drawText(const TextRun& run);
 
-  // These three are documented at Dc::bitBlt, Dc::invertRgn and Dc::scrollDC.
+  // These two are documented at Dc::bitBlt and Dc::invertRgn.
   virtual void drawBitmap(const Rect& destination, const Bitmap& bitmap, const Rect& source) = 0;
   virtual void invert(std::span<const Rect> rects, Color mask) = 0;
-  virtual Region scroll(int dx, int dy, const Region& area) = 0;
 
  protected:
   // The canvas holds a reference to the surface.

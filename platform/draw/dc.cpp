@@ -9,7 +9,6 @@
 
 #include "platform/draw/dccore.h"
 #include "platform/draw/lengthunits.h"
-#include "platform/draw/pixels.h"
 
 namespace platform {
 namespace {
@@ -85,7 +84,6 @@ Font Dc::font() const { return core_->state.font; }
 Color Dc::setTextColor(Color color) { return std::exchange(core_->state.textColor, color); }
 Color Dc::getTextColor() const { return core_->state.textColor; }
 Color Dc::setBkColor(Color color) { return std::exchange(core_->state.backgroundColor, color); }
-Color Dc::getBkColor() const { return core_->state.backgroundColor; }
 int Dc::setBkMode(int mode) { return std::exchange(core_->state.backgroundMode, mode); }
 unsigned Dc::setTextAlign(unsigned flags) { return std::exchange(core_->state.textAlign, flags); }
 unsigned Dc::getTextAlign() const { return core_->state.textAlign; }
@@ -234,21 +232,6 @@ void Dc::bitBlt(const Rect& destination, const Bitmap& bitmap, const Rect& sourc
   if (source.isRectEmpty() || target.intersectRect(core_->effectiveClip().getRgnBox()).isRectEmpty()) return;
   if (core_->recorder) return core_->recorder->bitmap(target, bitmap, source);
   if (Canvas* const canvas = core_->prepareCanvas()) canvas->drawBitmap(target, bitmap, source);
-}
-
-void Dc::drawMask(const Rect& destination, const Bitmap& mask, Color color) {
-  Bitmap tinted = mask;
-  for (Pixel& pixel : pixelsOf(tinted.surface())) {
-    const unsigned alpha = channelOf(pixel, alphaShift);
-    pixel = makePixel(alpha, redOf(color) * alpha / 255, greenOf(color) * alpha / 255, blueOf(color) * alpha / 255);
-  }
-  cairo_surface_mark_dirty(tinted.surface());
-  bitBlt(destination, tinted, boundsOf(tinted));
-}
-
-Region Dc::scrollDC(int dx, int dy, const Rect& rect, const Rect& clip) {
-  Canvas* const canvas = core_->prepareCanvas();
-  return canvas ? canvas->scroll(dx, dy, rect.intersectRect(clip)) : Region();
 }
 
 void Dc::invertRgn(const Region& region, Color mask) {

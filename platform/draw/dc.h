@@ -84,7 +84,6 @@ class Dc {
   Color setTextColor(Color color);
   Color getTextColor() const;
   Color setBkColor(Color color);
-  Color getBkColor() const;
 
   // In OPAQUE mode the background color is drawn behind text and in the gaps of dashes and hatches. In TRANSPARENT mode it is not.
   int setBkMode(int mode);
@@ -93,7 +92,7 @@ class Dc {
   unsigned setTextAlign(unsigned flags);
   unsigned getTextAlign() const;
 
-  // A mapping scales all coordinates, pens and fonts. Only regions and scrollDC always use pixels. Each character stays where the unscaled
+  // A mapping scales all coordinates, pens and fonts. Only regions always use pixels. Each character stays where the unscaled
   // font would put it, and no filled rectangle shrinks below one pixel. A mapping with an extent of 0 is ignored.
   Mapping mapping() const;
   void setMapping(const Mapping& mapping);
@@ -155,12 +154,6 @@ class Dc {
 
   // Draws the part `source` of the bitmap, stretched to `destination` without interpolation. Transparency is respected.
   void bitBlt(const Rect& destination, const Bitmap& bitmap, const Rect& source);
-
-  // Paints `color` where the mask, stretched to `destination`, is opaque.
-  void drawMask(const Rect& destination, const Bitmap& mask, Color color);
-
-  // Moves the pixels within the intersection of `rect` and `clip`. Returns the uncovered area, which the caller has to repaint.
-  Region scrollDC(int dx, int dy, const Rect& rect, const Rect& clip);
 
   // Combines each pixel with `mask` by exclusive or. On paper and in a metafile only the default mask has an effect.
   void invertRgn(const Region& region, Color mask = whiteColor);

@@ -108,18 +108,6 @@ TEST(Dc, ShapesCoverExactlyTheExpectedPixels) {
        "...r....\n"
        "....r...\n"
        "........\n"},
-      {"a pattern uses the text color and the background color",
-       [](Dc& dc) {
-         dc.setTextColor(blue);
-         dc.setBkColor(green);
-         dc.fillRect({0, 0, 8, 2}, Brush::pattern(0xF00F000000000000));
-       },
-       "bbbbgggg\n"
-       "ggggbbbb\n"
-       "........\n"
-       "........\n"
-       "........\n"
-       "........\n"},
       {"the clip region is part of the saved state, and a rectangle with swapped corners is empty",
        [](Dc& dc) {
          {
@@ -209,22 +197,6 @@ TEST(Dc, SlantedLineStaysInsideTheClip) {
   EXPECT_NE(surface.getPixel({4, 4}), red);
 }
 
-TEST(Dc, ScrollsWithinTheClipAndReturnsTheUncoveredArea) {
-  Bitmap surface(8, 4);
-  Dc(surface).fillRect({2, 1, 4, 2}, red);
-  Dc dc(surface);
-
-  // This simulates a window of 6 x 3 pixels at (1, 1).
-  dc.attach(surface, {1, 1}, Rect{1, 1, 7, 4});
-  const Region uncovered = dc.scrollDC(2, 1, {0, 0, 6, 3}, {0, 0, 6, 2});
-  EXPECT_EQ(toAsciiArt(surface),
-            "........\n"
-            "..rr....\n"
-            "....rr..\n"
-            "........\n");
-  EXPECT_EQ(uncovered.rects(), (std::vector<Rect>{{0, 0, 6, 1}, {0, 1, 2, 2}}));
-}
-
 // Draws as on paper, but into a bitmap.
 struct PaperDc : Dc {
   PaperDc(const Device& device, const Bitmap& sheet) : Dc(device) { setPaper(sheet.surface()); }
@@ -264,7 +236,7 @@ TEST(Dc, PaperGetsTheSamePictureAsTheScreen) {
   EXPECT_EQ(graySheet.getPixel({5, 5}), 0x4C4C4Cu) << "red has 29.9% of the brightness of white";
 }
 
-TEST(Dc, PolygonsFramesAndMasks) {
+TEST(Dc, PolygonsFramesAndTransparentBitmaps) {
   Bitmap bitmap(14, 6);
   Dc dc(bitmap);
   dc.selectObject(Brush(red));
@@ -272,10 +244,10 @@ TEST(Dc, PolygonsFramesAndMasks) {
   dc.polyline(std::vector<Point>{{5, 0}, {7, 0}, {7, 3}});
   dc.frameRect({9, 0, 13, 3}, green);
 
-  Bitmap mask(2, 1, blackColor);
-  Dc(mask).fillRect({0, 0, 1, 1}, whiteBrush);
-  mask.setTransparentColor(whiteColor);
-  dc.drawMask({9, 4, 13, 6}, mask, blue);
+  Bitmap picture(2, 1, blue);
+  Dc(picture).fillRect({0, 0, 1, 1}, whiteBrush);
+  picture.setTransparentColor(whiteColor);
+  dc.bitBlt({9, 4, 13, 6}, picture, {0, 0, 2, 1});
   EXPECT_EQ(toAsciiArt(bitmap),
             "#....###.gggg.\n"
             "##.....#.g..g.\n"

@@ -111,9 +111,7 @@ struct Dc::Core {
 
   bool hasPen() const { return state.pen.style != PS_NULL; }
   Stroke stroke() const { return strokeOf(devicePen(), device, state.backgroundColor, state.backgroundMode); }
-  std::optional<FillStyle> fillStyle(const Brush& brush) const {
-    return fillStyleOf(brush, state.textColor, state.backgroundColor, state.backgroundMode);
-  }
+  std::optional<FillStyle> fillStyle(const Brush& brush) const { return fillStyleOf(brush, state.backgroundColor, state.backgroundMode); }
 
   // As in Windows, a shape without an outline leaves out its last column and row.
   Rect fillArea(const Rect& rect) const { return hasPen() ? rect : Rect{rect.left, rect.top, rect.right - 1, rect.bottom - 1}; }

@@ -12,7 +12,7 @@ struct FillStyle {
   // The color of the whole area, or with a pattern that of its set bits.
   Color color = blackColor;
 
-  // A pattern of 8 x 8 bits, as for Brush::pattern. It is aligned to the origin and not to the filled area.
+  // The pattern of a hatch: 8 x 8 bits, whose top row is the highest byte. It is aligned to the origin and not to the filled area.
   std::optional<std::uint64_t> pattern{};
 
   // The color of the pattern's clear bits. If it is not set, those pixels stay unchanged.
@@ -20,10 +20,10 @@ struct FillStyle {
 };
 
 // Returns nullopt for a brush that fills nothing.
-std::optional<FillStyle> fillStyleOf(const Brush& brush, Color textColor, Color backgroundColor, int backgroundMode);
+std::optional<FillStyle> fillStyleOf(const Brush& brush, Color backgroundColor, int backgroundMode);
 
-// Returns the HS_ constant whose lines form this pattern, or nullopt.
-std::optional<int> hatchStyleOf(std::uint64_t pattern);
+// Returns the HS_ constant whose lines form this pattern of a FillStyle.
+int hatchStyleOf(std::uint64_t pattern);
 
 constexpr int patternSize = 8;
 

@@ -19,29 +19,6 @@ Rect Rect::intersectRect(const Rect& other) const {
   return overlap.isRectEmpty() ? Rect{} : overlap;
 }
 
-Rect Rect::subtractRect(const Rect& other) const {
-  const Rect overlap = intersectRect(other);
-  if (overlap.isRectEmpty()) return *this;
-
-  Rect rest = *this;
-  const bool spansHeight = overlap.top == top && overlap.bottom == bottom;
-  const bool spansWidth = overlap.left == left && overlap.right == right;
-  if (spansHeight) {
-    if (overlap.left == left) {
-      rest.left = overlap.right;
-    } else if (overlap.right == right) {
-      rest.right = overlap.left;
-    }
-  } else if (spansWidth) {
-    if (overlap.top == top) {
-      rest.top = overlap.bottom;
-    } else if (overlap.bottom == bottom) {
-      rest.bottom = overlap.top;
-    }
-  }
-  return rest.isRectEmpty() ? Rect{} : rest;
-}
-
 int mulDiv(int a, int b, int c) {
   if (c == 0) return -1;
 

@@ -49,9 +49,6 @@ struct Rect {
 
   // Returns Rect{} if the two do not overlap.
   Rect intersectRect(const Rect& other) const;
-
-  // Cuts off the overlap if what remains is a rectangle, that is, if `other` covers one whole side. Otherwise nothing is cut off.
-  Rect subtractRect(const Rect& other) const;
 };
 
 // Returns a * b / c, computed in 64 bits and rounded half away from zero. Returns -1 if c is 0.

@@ -1,7 +1,6 @@
 #include "platform/draw/metafilerecorder.h"
 
 #include <algorithm>
-#include <bit>
 #include <cstdint>
 #include <limits>
 #include <numeric>
@@ -41,22 +40,13 @@ std::string encodeColor(Color color) { return encodeValue<std::uint32_t>(color &
 // Blocks of pixels are given by their size and their corner.
 std::string encodeBlock(const Rect& rect) { return encodeNumbers({rect.height(), rect.width(), rect.top, rect.left}); }
 
-// Returns the color that a pattern appears to have from a distance.
-Color averageColor(std::uint64_t pattern, Color set, Color clear) {
-  constexpr int bitCount = patternSize * patternSize;
-  const unsigned setCount = std::popcount(pattern);
-  const auto average = [&](auto channel) { return (channel(set) * setCount + channel(clear) * (bitCount - setCount)) / bitCount; };
-  return makeColor(average(redOf), average(greenOf), average(blueOf));
-}
-
 std::string encodeBrush(const std::optional<FillStyle>& fill) {
   const auto encode = [](MetaBrushStyle style, Color color, int hatch = 0) {
     return encodeValue(style) + encodeColor(color) + encodeNumbers({hatch});
   };
   if (!fill) return encode(MetaBrushStyle::null, blackColor);
   if (!fill->pattern) return encode(MetaBrushStyle::solid, fill->color);
-  if (const std::optional<int> hatch = hatchStyleOf(*fill->pattern)) return encode(MetaBrushStyle::hatched, fill->color, *hatch);
-  return encode(MetaBrushStyle::solid, averageColor(*fill->pattern, fill->color, fill->gapColor.value_or(whiteColor)));
+  return encode(MetaBrushStyle::hatched, fill->color, hatchStyleOf(*fill->pattern));
 }
 
 bool hasTransparentPixels(const Bitmap& bitmap) {

@@ -152,7 +152,6 @@ class PaperCanvas : public Canvas {
   }
 
   // What is on paper cannot be moved.
-  Region scroll(int /*dx*/, int /*dy*/, const Region& /*area*/) override { return {}; }
 
  protected:
   virtual void addFilledRectToPath(const Rect& rect) { addToPath(rect); }
@@ -254,7 +253,7 @@ class PaperCanvas : public Canvas {
 
   bool isMonochrome_;
 
-  // The size in pixels of one bit of a hatch or pattern.
+  // The size in pixels of one bit of a hatch.
   double patternDotSize_;
 };
 

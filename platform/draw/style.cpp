@@ -3,37 +3,27 @@
 #include <algorithm>
 #include <iterator>
 #include <optional>
-#include <vector>
 
 #include "platform/draw/fillstyle.h"
 
 namespace platform {
 namespace {
 
-enum class BrushKind { solid = 1, hatch, pattern, null };
+enum class BrushKind { solid = 1, hatch, null };
 
-// The fields of a brush handle. Bits 0 to 23 hold the value, bits 24 to 31 the kind, and the bits above them the hatch style.
+// The fields of a brush handle. Bits 0 to 23 hold the color, bits 24 to 31 the kind, and the bits above them the hatch style.
 struct BrushFields {
   static constexpr int kindShift = 24;
   static constexpr int hatchStyleShift = 32;
-  static constexpr Param valueMask = 0xFFFFFF;
+  static constexpr Param colorMask = 0xFFFFFF;
 
   BrushKind kind;
-
-  // The color, or for a pattern brush its index in registeredPatterns().
-  Param value = 0;
-
+  Param color = 0;
   Param hatchStyle = 0;
 
-  Param encode() const { return hatchStyle << hatchStyleShift | Param(kind) << kindShift | (value & valueMask); }
-  static BrushFields decode(Param handle) { return {BrushKind(handle >> kindShift & 0xFF), handle & valueMask, handle >> hatchStyleShift}; }
+  Param encode() const { return hatchStyle << hatchStyleShift | Param(kind) << kindShift | (color & colorMask); }
+  static BrushFields decode(Param handle) { return {BrushKind(handle >> kindShift & 0xFF), handle & colorMask, handle >> hatchStyleShift}; }
 };
-
-// A pattern does not fit into a handle, so each distinct one is stored here for the life of the process.
-std::vector<std::uint64_t>& registeredPatterns() {
-  static std::vector<std::uint64_t> patterns;
-  return patterns;
-}
 
 constexpr std::uint64_t hatchPatterns[] = {
     0x00000000000000FF,  // HS_HORIZONTAL
@@ -81,13 +71,6 @@ Brush::Brush(Color color) : handle_(BrushFields{BrushKind::solid, color}.encode(
 Brush Brush::hatch(int style, Color color) { return fromHandle(BrushFields{BrushKind::hatch, color, style}.encode()); }
 Brush Brush::null() { return fromHandle(BrushFields{BrushKind::null}.encode()); }
 
-Brush Brush::pattern(std::uint64_t rows) {
-  std::vector<std::uint64_t>& patterns = registeredPatterns();
-  const Param index = std::ranges::find(patterns, rows) - patterns.begin();
-  if (index == std::ssize(patterns)) patterns.push_back(rows);
-  return fromHandle(BrushFields{BrushKind::pattern, index}.encode());
-}
-
 Param Brush::handle() const { return handle_; }
 
 Brush Brush::fromHandle(Param handle) {
@@ -97,15 +80,11 @@ Brush Brush::fromHandle(Param handle) {
 }
 
 // A handle may have come from any window procedure, so each of its fields is checked.
-std::optional<FillStyle> fillStyleOf(const Brush& brush, Color textColor, Color backgroundColor, int backgroundMode) {
-  const auto [kind, value, hatchStyle] = BrushFields::decode(brush.handle());
-
-  if (kind == BrushKind::pattern && value < std::ssize(registeredPatterns())) {
-    return FillStyle{.color = textColor, .pattern = registeredPatterns()[value], .gapColor = backgroundColor};
-  }
+std::optional<FillStyle> fillStyleOf(const Brush& brush, Color backgroundColor, int backgroundMode) {
+  const auto [kind, color, hatchStyle] = BrushFields::decode(brush.handle());
   if (kind != BrushKind::solid && kind != BrushKind::hatch) return std::nullopt;
 
-  FillStyle style{.color = Color(value)};
+  FillStyle style{.color = Color(color)};
   if (kind == BrushKind::hatch && hatchStyle >= 0 && hatchStyle < std::ssize(hatchPatterns)) {
     style.pattern = hatchPatterns[hatchStyle];
     if (backgroundMode == OPAQUE) style.gapColor = backgroundColor;
@@ -113,9 +92,6 @@ std::optional<FillStyle> fillStyleOf(const Brush& brush, Color textColor, Color 
   return style;
 }
 
-std::optional<int> hatchStyleOf(std::uint64_t pattern) {
-  const auto found = std::ranges::find(hatchPatterns, pattern);
-  return found == std::end(hatchPatterns) ? std::nullopt : std::optional(int(found - hatchPatterns));
-}
+int hatchStyleOf(std::uint64_t pattern) { return int(std::ranges::find(hatchPatterns, pattern) - hatchPatterns); }
 
 }  // namespace platform

@@ -40,10 +40,6 @@ class Brush {
   // `style` is one of the HS_ constants. In OPAQUE mode, the gaps between the lines get the Dc's background color.
   static Brush hatch(int style, Color color);
 
-  // Repeats a pattern of 8 x 8 bits, whose top row is the highest byte. Set bits get the Dc's text color and clear bits its background
-  // color.
-  static Brush pattern(std::uint64_t rows);
-
   // Returns the brush that fills nothing.
   static Brush null();
 

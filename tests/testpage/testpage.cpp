@@ -182,7 +182,6 @@ void drawBrushes(const Page& page, int y) {
       {"solid", teal},
       {"horizontal", Brush::hatch(HS_HORIZONTAL, teal)},
       {"vertical", Brush::hatch(HS_VERTICAL, teal)},
-      {"pattern", Brush::pattern(0x183C7EFFFF7E3C18)},
       {"down", Brush::hatch(HS_FDIAGONAL, orange)},
       {"up", Brush::hatch(HS_BDIAGONAL, orange)},
       {"cross", Brush::hatch(HS_CROSS, orange)},
@@ -195,8 +194,6 @@ void drawBrushes(const Page& page, int y) {
     const int x = rightColumn + i % samplesPerRow * 84;
     const int top = y + headingHeight + i / samplesPerRow * 66;
 
-    // The pattern brush paints with the text color.
-    page.dc.setTextColor(skyBlue);
     page.dc.selectObject(samples[i].brush);
     page.dc.rectangle(page.box(x, top, 68, 44));
     page.drawLabel(x, top + 48, 68, samples[i].label);
