@@ -68,7 +68,7 @@ struct TextExtent {
 TextExtent fitOnSheet(const SheetSide& sheet, int startMargin, int endMargin) {
   const int start = std::max(startMargin, sheet.printableStart);
   const int end = std::max(endMargin, sheet.length - sheet.printableStart - sheet.printableLength);
-  if (start + end >= sheet.length) return {sheet.printableStart, sheet.printableLength};
+  if (start >= sheet.length - end) return {sheet.printableStart, sheet.printableLength};
   return {start, sheet.length - start - end};
 }
 
