@@ -248,19 +248,22 @@ TEST_F(ShopDatabase, RollbackSucceedsAfterARowThatCannotBeConverted) {
 }
 
 TEST_F(ShopDatabase, CreatesADatabaseOnlyBeforeTheFirstChangeOfATransaction) {
-  EXPECT_FALSE(database.run("create database archive"));
-  EXPECT_EQ(database.returnCode(), int(ErrorCode::notSupported));
-  ASSERT_TRUE(database.commit());
+  int& serverVersion = database.block().connection->serverVersion;
+  if (serverVersion < mss::serverVersion7) {
+    EXPECT_FALSE(database.run("create database archive"));
+    EXPECT_EQ(database.returnCode(), int(ErrorCode::notSupported));
+    ASSERT_TRUE(database.commit());
 
-  // A rollback undoes the statements after CREATE DATABASE, but not the database.
-  ASSERT_TRUE(database.run("/* new */ create database archive delete customers") && database.rollback()) << database.message();
-  EXPECT_EQ(rowsOf(database, "select count(*) from customers"), "2\n");
-  EXPECT_EQ(rowsOf(database, "select count(*) from master.dbo.sysdatabases where name = 'archive'"), "1\n");
-  EXPECT_TRUE(database.run("drop database archive")) << database.message();
+    // A rollback undoes the statements after CREATE DATABASE, but not the database.
+    ASSERT_TRUE(database.run("/* new */ create database archive delete customers") && database.rollback()) << database.message();
+    EXPECT_EQ(rowsOf(database, "select count(*) from customers"), "2\n");
+    EXPECT_EQ(rowsOf(database, "select count(*) from master.dbo.sysdatabases where name = 'archive'"), "1\n");
+    EXPECT_TRUE(database.run("drop database archive")) << database.message();
+    serverVersion = mss::serverVersion7;
+  }
   ASSERT_TRUE(database.commit());
 
   // Newer servers want no transaction around it.
-  database.block().connection->serverVersion = mss::serverVersion7;
   EXPECT_TRUE(database.run(" create  database [old]")) << database.message();
   EXPECT_FALSE(database.outcome());
   EXPECT_TRUE(database.run("drop database [old] delete customers")) << database.message();
