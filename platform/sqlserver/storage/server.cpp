@@ -107,8 +107,8 @@ fs::path Server::folderOf(std::string_view name) {
 
 fs::path Server::databaseFile(std::string_view database) const { return folder_ / (lowerCase(database) + ".db"); }
 
-// SQLite needs to write files beside a database that it reads, unless it is told that nobody can change the database. A log that has been
-// left behind contains changes, which would then be ignored.
+// To read a database, SQLite writes files beside it, which a read-only medium does not allow. The option "immutable" does without them.
+// It also ignores the write-ahead log, so a database whose log still contains changes is not opened in this way.
 std::string Server::attachableName(std::string_view database) const {
   const std::string file = databaseFile(database).native();
   const bool isOnReadOnlyMedium = access(file.c_str(), W_OK) != 0 && errno == EROFS;

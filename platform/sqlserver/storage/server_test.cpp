@@ -1,4 +1,4 @@
-// Tests what a client is told when the server's files cannot be created, read or written.
+// Tests the error messages for files of the server that cannot be created, read or written.
 
 #include "platform/sqlserver/storage/server.h"
 
