@@ -11,7 +11,7 @@
 #include "vantile/expr/attributepool.h"
 #include "vantile/expr/nameresolver.h"
 #include "vantile/expr/parser.h"
-#include "vantile/html/context.h"
+#include "vantile/html/context/applycontext.h"
 #include "vantile/html/settings.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"

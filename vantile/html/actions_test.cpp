@@ -9,7 +9,8 @@
 
 #include "platform/files/testing/fulldisk.h"
 #include "platform/testing/seededruns.h"
-#include "vantile/html/context.h"
+#include "vantile/html/context/readcontext.h"
+#include "vantile/html/context/writecontext.h"
 #include "vantile/html/settings.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/testing/testtable.h"

@@ -15,7 +15,7 @@
 #include "hostapi/text.h"
 #include "vantile/expr/dependents.h"
 #include "vantile/expr/expression.h"
-#include "vantile/html/context.h"
+#include "vantile/html/context/writecontext.h"
 #include "vantile/html/escape.h"
 #include "vantile/html/pagenumbers.h"
 #include "vantile/html/script/compiledformats.h"

@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "hostapi/text.h"
-#include "vantile/html/context.h"
+#include "vantile/html/context/writecontext.h"
 #include "vantile/html/escape.h"
 #include "vantile/record/columns.h"
 

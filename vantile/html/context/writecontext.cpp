@@ -1,0 +1,189 @@
+#include "vantile/html/context/writecontext.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstddef>
+#include <iterator>
+
+#include "mbcs/mbcs.h"
+#include "vantile/record/columns.h"
+#include "vantile/rows/database/rowversion.h"
+#include "vantile/rows/owner.h"
+#include "vantile/rows/query/query.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/rows/textvalue.h"
+
+namespace vn::html {
+
+namespace {
+
+// The context of the last page, which each button link of the page repeats.
+struct LastContext {
+  std::string text;
+  long rowsVersion = -1;
+};
+
+void appendNumber(std::string& out, long number) {
+  char digits[24];
+  out.append(digits, std::to_chars(digits, std::end(digits), number).ptr);
+}
+
+void appendEscaped(std::string& out, std::string_view text) {
+  std::size_t size = 0;
+  for (std::size_t offset = 0; offset < text.size(); offset += size) {
+    size = mbcs::charSize(text, offset);
+    const char character = text[offset];
+    if (size > 1) {
+      out += text.substr(offset, size);
+    } else if (character == '\n') {
+      out += "~n";
+    } else if (character == '\r') {
+      out += "~r";
+    } else {
+      if (character == '"' || character == '\'' || character == '~') out += '~';
+      out += character;
+    }
+  }
+}
+
+// Appends what the browser needs to name a row.
+void appendKeyAndVersion(std::string& out, const VnInstance& vantile, const Rows& rows, const Row& row,
+                         const std::vector<int>& keyColumns) {
+  appendKey(out, vantile, rows, row, keyColumns);
+  if (!vantile.table || isInQueryMode(vantile) || row.hasFlag(Row::isNew)) return;
+  if (const std::string version = rowVersion(*vantile.table, rows, row); !version.empty()) out += " '" + version + "'";
+}
+
+// Criteria have no keys. Their rows are known by their numbers.
+std::vector<int> keyColumnsOf(const VnInstance& vantile) {
+  std::vector<int> columns;
+  if (isInQueryMode(vantile)) return columns;
+  for (int column = 1; const VnColumn* const definition = columnAt(vantile, column); column++)
+    if (definition->key && isColumnPosted(*definition)) columns.push_back(column);
+  return columns;
+}
+
+// Appends the current values of the columns for which `isWritten(column)` returns true.
+template <class Predicate>
+void appendItems(std::string& out, const VnInstance& vantile, const Row& row, Predicate isWritten) {
+  out += '(';
+  for (int column = 1; const VnColumn* const definition = columnAt(vantile, column); column++) {
+    if (isColumnPosted(*definition) && isWritten(column)) appendItem(out, column, row.cells()[column], itemTypeOf(vantile, column).type);
+  }
+  out += ')';
+}
+
+// Appends the change of a new or modified row, and nothing for any other row.
+void appendPendingChange(std::string& out, const VnInstance& vantile, const Rows& rows, const Rows::Position& position,
+                         const std::vector<int>& keyColumns) {
+  const Row& row = rows.row(position.index, position.buffer);
+  if (!(row.flags() & (Row::isNew | Row::modified | Row::keyChanged)) || row.hasFlag(Row::sent)) return;
+
+  // In query mode another Vantile has as many rows for criteria.
+  const bool isCriterion = isInQueryMode(vantile);
+  if (isCriterion && !row.hasFlag(Row::modified)) return;
+  const bool isNew = row.hasFlag(Row::isNew) && !isCriterion;
+  out += isNew ? "(InsertRow " : "(ModifyRow ";
+  appendNumber(out, position.buffer == Rows::primary ? position.index : hiddenRow);
+  out += ' ';
+  if (!isNew) {
+    appendKeyAndVersion(out, vantile, rows, row, keyColumns);
+    out += ' ';
+  }
+  appendItems(out, vantile, row,
+              [&](int column) { return isNew || rows.isChanged(row, column) || (isCriterion && !row.cells()[column].isNull()); });
+  out += ')';
+}
+
+void appendPendingChanges(std::string& out, const VnInstance& vantile, const Rows& rows) {
+  const std::vector<int> keyColumns = keyColumnsOf(vantile);
+  for (long index = 0; index < rows.count(Rows::deleted); index++) {
+    const Row& row = rows.row(index, Rows::deleted);
+    if (row.hasFlag(Row::sent)) continue;
+    out += "(DeleteRow ";
+    appendKeyAndVersion(out, vantile, rows, row, keyColumns);
+    out += ')';
+  }
+
+  // The hidden rows come first, so that the others then find the places that their numbers say.
+  for (const Rows::Buffer buffer : {Rows::filtered, Rows::primary})
+    for (long index = 0; index < rows.count(buffer); index++) appendPendingChange(out, vantile, rows, {buffer, index}, keyColumns);
+}
+
+}  // namespace
+
+void appendItem(std::string& out, int column, const Cell& value, VnValueType type) {
+  out += '(';
+  appendNumber(out, column);
+  if (value.isNull()) {
+    out += " 1 )";
+    return;
+  }
+
+  out += " 0 '";
+  if (type == VnValueType::character)
+    appendEscaped(out, value.text());
+  else
+    out += plainValueText(value, type);
+  out += "')";
+}
+
+void appendKey(std::string& out, const VnInstance& vantile, const Rows& rows, const Row& row, const std::vector<int>& columns) {
+  out += '(';
+  for (const int column : columns) appendItem(out, column, rows.original(row, column), itemTypeOf(vantile, column).type);
+  out += ')';
+}
+
+VnColumnType itemTypeOf(const VnInstance& vantile, int column) {
+  return isInQueryMode(vantile) ? VnColumnType{VnValueType::character} : columnAt(vantile, column)->type;
+}
+
+bool isColumnPosted(const VnColumn& column) {
+  return column.type.type != VnValueType::blob && column.type.type != VnValueType::timestamp && !column.dropped;
+}
+
+std::string plainValueText(const Cell& value, VnValueType type) {
+  if (value.isDecimal()) return value.decimal().toString();
+  if (isDateTimeType(type)) return rawText(value, type);
+  if (!isNumericType(type)) return std::string(value.text());
+
+  const int digits = type == VnValueType::real ? 10 : 20;
+  char text[64];
+  return {text, std::to_chars(text, std::end(text), value.number(), std::chars_format::general, digits).ptr};
+}
+
+std::string keyText(const VnInstance& vantile, const Rows& rows, const Row& row) {
+  std::string text;
+  appendKeyAndVersion(text, vantile, rows, row, keyColumnsOf(vantile));
+  return text;
+}
+
+const IssuedPages::Page* IssuedPages::find(std::optional<int> generation) const {
+  const auto page = std::ranges::find(pages.rbegin(), pages.rend(), generation, &Page::generation);
+  return page != pages.rend() ? &*page : nullptr;
+}
+
+const std::string& contextText(VnInstance& vantile, const Settings& settings) {
+  const Rows& rows = *viewOf(vantile).displayedRows();
+  std::vector<IssuedPages::Page>& pages = vantile.state.get<IssuedPages>().pages;
+  auto& last = vantile.state.get<LastContext>();
+  const bool isNewPage = pages.empty() || pages.back().generation != settings.generation;
+  if (!isNewPage && last.rowsVersion == rows.version()) return last.text;
+
+  constexpr std::size_t maxPageCount = 100000;
+  if (pages.size() == maxPageCount) pages.erase(pages.begin(), pages.begin() + maxPageCount / 2);
+  if (isNewPage) pages.push_back({settings.generation, rows.generation()});
+  last.rowsVersion = rows.version();
+
+  std::string& text = last.text;
+  text = '(' + settings.objectName + ' ';
+  appendNumber(text, std::max(pageStateOf(vantile).firstRow, 0L));
+  text += ")(";
+  appendNumber(text, settings.generation);
+  text += ' ';
+  appendPendingChanges(text, vantile, rows);
+  text += ')';
+  return text;
+}
+
+}  // namespace vn::html
