@@ -5,7 +5,7 @@
 #include <cstddef>
 #include <iterator>
 
-#include "mbcs/mbcs.h"
+#include "vantile/html/escape.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/database/rowversion.h"
 #include "vantile/rows/owner.h"
@@ -22,21 +22,6 @@ struct LastContext {
   std::string text;
   long rowsVersion = -1;
 };
-
-void appendEscaped(std::string& out, std::string_view text) {
-  while (!text.empty()) {
-    const std::string_view character = text.substr(0, mbcs::charSize(text, 0));
-    text.remove_prefix(character.size());
-    if (character == "\n") {
-      out += "~n";
-    } else if (character == "\r") {
-      out += "~r";
-    } else {
-      if (character == "\"" || character == "'" || character == "~") out += '~';
-      out += character;
-    }
-  }
-}
 
 // Appends what the browser needs to name a row.
 void appendKeyAndVersion(std::string& out, const VnInstance& vantile, const Rows& rows, const Row& row,
@@ -108,7 +93,7 @@ void appendItem(std::string& out, const VnInstance& vantile, int column, const C
   const VnValueType type = itemTypeOf(vantile, column).type;
   out += " 0 '";
   if (type == VnValueType::character)
-    appendEscaped(out, value.text());
+    appendContextString(out, value.text());
   else
     out += plainValueText(value, type);
   out += "')";
