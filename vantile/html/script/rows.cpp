@@ -56,25 +56,23 @@ void writeRowScript(PageWriter& page, long rowIndex) {
 
   std::string script;
   const Row& row = rows.row(rowIndex);
-  const bool holdsCriteria = page.settings.holdsCriteria;
-  for (int number = 1; const VnColumn* const column = columnAt(page.vantile, number); number++) {
-    if (isDateTimeType(column->type.type) && !holdsCriteria) page.sections.include(script, "DatetimeManagement");
+  for (int number = 1; columnAt(page.vantile, number); number++) {
+    if (isDateTimeType(itemTypeOf(page.vantile, number).type)) page.sections.include(script, "DatetimeManagement");
   }
 
   page.sections.expand(script, "RowCreation", {.row = rowIndex});
   script += scriptLiteral(keyText(page.vantile, rows, row)) + ',' + std::to_string(row.hasFlag(Row::isNew) ? newRow : unchangedRow);
   for (int number = 1; const VnColumn* const column = columnAt(page.vantile, number); number++) {
     script += ',';
-    const VnValueType type = holdsCriteria ? VnValueType::character : column->type.type;
-    appendValue(script, isColumnPosted(*column) ? row.cells()[number] : Cell(), type);
+    appendValue(script, isColumnPosted(*column) ? row.cells()[number] : Cell(), itemTypeOf(page.vantile, number).type);
   }
   script += ");\r\n";
   for (int number = 1; const VnColumn* const column = columnAt(page.vantile, number); number++) {
-    const bool isDecimal = column->type.type == VnValueType::decimal && !holdsCriteria && isColumnPosted(*column);
-    if (!isDecimal || row.cells()[number].isNull()) continue;
+    const VnValueType type = itemTypeOf(page.vantile, number).type;
+    if (type != VnValueType::decimal || !isColumnPosted(*column) || row.cells()[number].isNull()) continue;
 
     // The browser's numbers hold fewer digits than a decimal.
-    const std::string text = plainValueText(row.cells()[number], column->type.type);
+    const std::string text = plainValueText(row.cells()[number], type);
     if (std::ranges::count_if(text, [](char c) { return vm::isDigit(c); }) <= safeDigitCount) continue;
     script += page.settings.objectName + ".rows[" + std::to_string(rowIndex) + "][0].exactTexts[" + std::to_string(number) + "] = \"" +
               text + "\";\r\n";

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "vantile/expr/expression.h"
+#include "vantile/html/context/writecontext.h"
 #include "vantile/html/escape.h"
 #include "vantile/html/script/forms.h"
 
@@ -32,10 +33,7 @@ struct ClientValue {
 };
 
 std::string numberLiteral(double value) {
-  constexpr int significantDigits = 20;
-  char digits[40];
-  const auto end = std::to_chars(digits, std::end(digits), value, std::chars_format::general, significantDigits).ptr;
-  const std::string text(digits, end);
+  const std::string text = plainValueText(value, VnValueType::number);
   return value < 0 ? "(" + text + ")" : text;
 }
 
