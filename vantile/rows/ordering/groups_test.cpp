@@ -7,10 +7,18 @@
 
 #include "platform/testing/seededruns.h"
 #include "vantile/expr/aggregateslots.h"
+#include "vantile/expr/operations/table.h"
+#include "vantile/rows/ordering/accumulators.h"
 #include "vantile/rows/testing/fixtures.h"
 
 namespace vn {
 namespace {
+
+TEST(Aggregates, HaveAnAccumulatorEach) {
+  for (const OperationRow& function : aggregateFunctions)
+    EXPECT_TRUE(makeAccumulator({.code = function.code}))
+        << function.name << "() has no accumulator in vantile/rows/ordering/accumulators.cpp for one of its types.";
+}
 
 TEST(Aggregates, ComputeEveryFunction) {
   const auto vantile = makeVantile(
