@@ -147,7 +147,7 @@ void expectEachPropertyPreserved(const PropertyTable& table, const std::string& 
       SCOPED_TRACE(pair);
       const auto vantile = compiled(before + (style != styleKeywords.end() ? style->second : "") + pair + after);
       EXPECT_EQ(allPropertiesOf(*reloaded(*vantile)), allPropertiesOf(*vantile))
-          << "The image does not hold the property. vantile/storage/image/layouts.cpp names each keyword in a field of its record.";
+          << "The image does not hold the property. Add its keyword to the end of `newerKeywords` in vantile/storage/image/layouts.cpp.";
     }
   }
 }

@@ -3,8 +3,8 @@
 // know the member and the text of each property. The writer and the reader walk the same layouts, so a new property needs one more keyword
 // in layouts.cpp and no code.
 //
-// Stored images have records of the given sizes, so the fields of new properties follow behind the end of their record. An older image does
-// not have them, and leaves the properties at their defaults.
+// Stored images have records of the given sizes, so the fields of newer properties follow behind the end. An older image does not have
+// them, and leaves the properties at their defaults.
 
 #include <cstddef>
 #include <cstdint>
