@@ -192,9 +192,8 @@ int updateRows(VnInstance& vantile) {
 // Returns whether a stranger may have the expression evaluated. The functions that he must not call run code of the application, read its
 // settings, or reveal the definition.
 bool isHarmless(const Expression& expression) {
-  const OpCode code = expression.code();
-  if (expression.kind() == NodeKind::hostCall || code == OpCode::profileInt || code == OpCode::profileString || code == OpCode::describe)
-    return false;
+  const Reads reads = expression.operation->reads;
+  if (expression.kind() == NodeKind::hostCall || reads == Reads::files || reads == Reads::anyProperty) return false;
 
   bool isResult = true;
   forEachChild(expression, [&](const Expression& child) { isResult = isResult && isHarmless(child); });

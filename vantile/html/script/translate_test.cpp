@@ -453,7 +453,10 @@ TEST(Translate, EachOperationGivesTheValueOfTheEngine) {
                                      aggregateFunctions, crosstabFunctions}) {
     for (const OperationRow& operation : table) {
       const bool isTranslated = expressions.translatedCodes().contains(operation.code);
-      EXPECT_NE(isTranslated, isLeftToTheEngine(operation)) << operation.name << ", code " << int(operation.code);
+      EXPECT_NE(isTranslated, isLeftToTheEngine(operation))
+          << operation.name << ", code " << int(operation.code)
+          << ": An operation has a client form in vantile/html/script/forms.cpp and an expression in `patterns`, or it is listed in "
+             "`withoutClientForm`.";
     }
   }
 }
