@@ -160,18 +160,27 @@ std::unique_ptr<Transaction> Transaction::sibling() {
   Settings settings = settings_;
   settings.autoCommit = true;
 
-  // The user may have chosen the database in a dialog, and is not asked again.
   settings.asks = false;
-  settings.database = block_.database;
+
+  // It begins in the database that is current here, with the isolation level of the session.
+  settings.database.clear();
+  settings.lock.clear();
 
   auto sibling = std::make_unique<Transaction>(std::move(settings));
+  sibling->block_.routine = block_.routine;
   sibling->block_.joinWith = &block_;
-  const bool joined = sibling->connect();
+  const bool joined = sibling->openConnection();
   sibling->block_.joinWith = nullptr;
-  if (joined) return sibling;
+  if (!joined) {
+    fail(sibling->returnCode(), sibling->message());
+    return nullptr;
+  }
 
-  fail(sibling->returnCode(), sibling->message());
-  return nullptr;
+  // The server need not be asked again for what is known here.
+  sibling->block_.database = block_.database;
+  sibling->block_.userName = block_.userName;
+  sibling->block_.noCatalog = block_.noCatalog;
+  return sibling;
 }
 
 // ---- Transactions ----

@@ -61,10 +61,27 @@ std::string NetworkSession::withWholeTexts(const std::string& select) const {
 void NetworkSession::noteSettings(const BatchText& text) {
   if (!text.textSize.empty()) textSize_ = text.textSize;
   if (!text.showPlan.empty()) showsPlan_ = text.showPlan == "on";
+  if (text.changesDatabase) database_->clear();
   if (text.changesLanguage) isDateOrderStale_ = true;
   if (text.dateOrder.empty()) return;
   dateOrder_ = text.dateOrder;
   isDateOrderStale_ = false;
+}
+
+bool NetworkSession::enter(const Database& database, DbProcess* owner) {
+  if (database == database_) return true;
+
+  if (*database != databaseName()) {
+    NetworkResults results(wire_, owner);
+    if (!results.start("use " + quotedName(*database, knowsUnicode())) || !results.finish()) return false;
+  }
+  database_ = database;
+  return true;
+}
+
+const std::string& NetworkSession::databaseName() {
+  if (database_->empty()) *database_ = ask("select db_name()").value_or("");
+  return *database_;
 }
 
 const std::string& NetworkSession::dateOrder() {

@@ -66,13 +66,16 @@ TEST_F(Network, RetrieveNeedsOneRoundTripBesidesItsStatement) {
   connect();
   retrieveAll();
   ASSERT_TRUE(remote->commit());
-  for (const bool isInTransaction : {false, true}) {
-    const std::size_t before = messages().size();
-    retrieveAll();
-    const std::vector<std::string> sent = messages();
-    std::string list;
-    for (std::size_t index = before; index < sent.size(); index++) list += sent[index] + "\n";
-    EXPECT_LE(sent.size() - before, 2u) << list << (isInTransaction ? "in a transaction" : "");
+  for (const bool yields : {false, true}) {
+    for (const bool isInTransaction : {false, true}) {
+      const std::size_t before = messages().size();
+      EXPECT_EQ(yields ? retrieveYieldingAbove(0) : retrieveAbove(0), 6) << log;
+      const std::vector<std::string> sent = messages();
+      std::string list;
+      for (std::size_t index = before; index < sent.size(); index++) list += sent[index] + "\n";
+      EXPECT_LE(sent.size() - before, 2u) << list << (isInTransaction ? "in a transaction" : "") << (yields ? ", yields" : "");
+    }
+    ASSERT_TRUE(remote->commit());
   }
 }
 
