@@ -57,7 +57,7 @@ class NetworkSession {
   // Whether statements may be switched to being checked only.
   bool mayBeNoExecute = false;
 
-  // Runs a query without messages, and returns the values of its rows as texts. Null is an empty text.
+  // Runs queries without messages, and returns the values of all their rows as texts. Null is an empty text.
   std::vector<std::vector<std::string>> query(const std::string& sql);
 
   // Returns the first value of the query's first row, or nullopt if there is no row.
@@ -67,6 +67,8 @@ class NetworkSession {
   bool run(const std::string& sql);
 
  private:
+  void setDateOrder(const std::string& answer);
+
   std::shared_ptr<Wire> wire_;
   int majorVersion_ = 0;
 
@@ -76,7 +78,7 @@ class NetworkSession {
   std::string textSize_{};
   bool showsPlan_ = false;
   std::string dateOrder_ = "mdy";
-  bool isDateOrderStale_ = true;
+  bool isDateOrderStale_ = false;
 
   // Only later servers, which need it for some tables, have double quotes around names as their default.
   bool hasQuotedNames_ = false;

@@ -64,11 +64,10 @@ class Network : public EmployeeFixture {
 
 TEST_F(Network, RetrieveNeedsOneRoundTripBesidesItsStatement) {
   connect();
-  retrieveAll();
-  ASSERT_TRUE(remote->commit());
   for (const bool yields : {false, true}) {
     for (const bool isInTransaction : {false, true}) {
       const std::size_t before = messages().size();
+      remote->dateTimeLiteral({});  // A retrieval argument can be a date.
       EXPECT_EQ(yields ? retrieveYieldingAbove(0) : retrieveAbove(0), 6) << log;
       const std::vector<std::string> sent = messages();
       std::string list;
