@@ -130,6 +130,7 @@ bool Transaction::connect() {
   }
   block_.routine = *routine;
   capabilities_.clear();
+  failedCommit_.reset();
   block_.noCatalog = false;
 
   if (openConnection() && call(DbOperation::findUserName)) {
@@ -188,6 +189,7 @@ std::unique_ptr<Transaction> Transaction::sibling() {
 bool Transaction::begin() {
   if (inTransaction_) return succeed();
   inTransaction_ = call(DbOperation::begin);
+  if (inTransaction_) failedCommit_.reset();
   return inTransaction_;
 }
 
@@ -198,7 +200,17 @@ bool Transaction::commit() {
     fail(dbFailed, "There is no connection to a database, so nothing was saved.");
     return false;
   }
+  if (!inTransaction_ && failedCommit_) {
+    fail(failedCommit_->code, failedCommit_->text);
+    return false;
+  }
 
+  const bool isCommitted = commitOpenTransaction();
+  if (!isCommitted && !inTransaction_) failedCommit_ = {returnCode(), message()};
+  return isCommitted;
+}
+
+bool Transaction::commitOpenTransaction() {
   if (!mustFailCommit_) {
     // A request that loses the changes itself, as on a full disk, reports its own cause and must not fail the next commit too.
     const bool isCommitted = endTransaction(DbOperation::commit);
@@ -216,6 +228,7 @@ bool Transaction::commit() {
 
 bool Transaction::rollback() {
   const bool hasEnded = endTransaction(DbOperation::rollback);
+  failedCommit_.reset();
   if (!inTransaction_) mustFailCommit_ = false;
   if (hasEnded) return true;
 

@@ -135,6 +135,7 @@ TEST_F(Network, ServerEndsDuringACommit) {
     EXPECT_FALSE(remote->commit()) << moment;
     EXPECT_NE(remote->message(), "");
     EXPECT_NE(*outcome, TransactionOutcome::committed);
+    EXPECT_FALSE(remote->commit()) << "another attempt cannot save them either";
     EXPECT_EQ(query("select name from emp where id = 1"), saved) << moment;
     connectAgain();
   }
