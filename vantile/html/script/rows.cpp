@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "hostapi/text.h"
-#include "vantile/html/context.h"
+#include "vantile/html/context/writecontext.h"
 #include "vantile/html/escape.h"
 #include "vantile/record/columns.h"
 
@@ -34,12 +34,6 @@ void appendDateTime(std::string& script, const VnDateTime& value, VnValueType ty
     script += "new VN_DatetimeClass(" + std::string(date) + "," + time + ")";
 }
 
-void appendStringLiteral(std::string& script, std::string_view text) {
-  script += '"';
-  appendScriptString(script, text);
-  script += '"';
-}
-
 void appendValue(std::string& script, const Cell& value, VnValueType type) {
   if (value.isNull())
     script += "null";
@@ -48,7 +42,7 @@ void appendValue(std::string& script, const Cell& value, VnValueType type) {
   else if (isNumericType(type))
     script += plainValueText(value, type);
   else
-    appendStringLiteral(script, value.text());
+    script += scriptLiteral(value.text());
 }
 
 }  // namespace
@@ -68,8 +62,7 @@ void writeRowScript(PageWriter& page, long rowIndex) {
   }
 
   page.sections.expand(script, "RowCreation", {.row = rowIndex});
-  appendStringLiteral(script, keyText(page.vantile, rows, row));
-  script += ',' + std::to_string(row.hasFlag(Row::isNew) ? newRow : unchangedRow);
+  script += scriptLiteral(keyText(page.vantile, rows, row)) + ',' + std::to_string(row.hasFlag(Row::isNew) ? newRow : unchangedRow);
   for (int number = 1; const VnColumn* const column = columnAt(page.vantile, number); number++) {
     script += ',';
     const VnValueType type = holdsCriteria ? VnValueType::character : column->type.type;
