@@ -171,7 +171,11 @@ void connect(DbTransaction& block) {
   block.connection = connection;
   block.connected = true;
   block.async = connection->async;
-  readServerVersion(block);
+  if (joined) {
+    connection->serverVersion = joined->serverVersion;
+  } else {
+    readServerVersion(block);
+  }
 }
 
 void shareConnection(DbTransaction& block) {

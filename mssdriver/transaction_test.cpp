@@ -174,6 +174,17 @@ TEST_F(ShopDatabase, SiblingSharesTheTransactionButNotTheResultSet) {
       << "the rollback has removed the tables too";
 }
 
+TEST_F(ShopDatabase, SiblingStartsInTheCurrentDatabaseAndThenHasItsOwn) {
+  ASSERT_TRUE(database.commit() && database.run("use master"));
+  const auto sibling = database.sibling();
+  ASSERT_NE(sibling, nullptr) << database.message();
+  EXPECT_EQ(rowsOf(*sibling, "select db_name()"), "master\n");
+
+  EXPECT_TRUE(database.run("use shop"));
+  EXPECT_EQ(rowsOf(*sibling, "select db_name()"), "master\n");
+  EXPECT_EQ(rowsOf(database, "select db_name()"), "shop\n");
+}
+
 TEST_F(ShopDatabase, ReturnsIdentitiesAndTimestamps) {
   ASSERT_TRUE(database.run("create table notes (id int identity primary key, body varchar(20) null, timestamp)") &&
               database.run("insert notes (body) values ('a') insert notes (body) values ('b')"));

@@ -130,6 +130,7 @@ bool Transaction::connect() {
   }
   block_.routine = *routine;
   capabilities_.clear();
+  failedCommit_.reset();
   block_.noCatalog = false;
 
   if (openConnection() && call(DbOperation::findUserName)) {
@@ -160,18 +161,27 @@ std::unique_ptr<Transaction> Transaction::sibling() {
   Settings settings = settings_;
   settings.autoCommit = true;
 
-  // The user may have chosen the database in a dialog, and is not asked again.
   settings.asks = false;
-  settings.database = block_.database;
+
+  // It begins in the database that is current here, with the isolation level of the session.
+  settings.database.clear();
+  settings.lock.clear();
 
   auto sibling = std::make_unique<Transaction>(std::move(settings));
+  sibling->block_.routine = block_.routine;
   sibling->block_.joinWith = &block_;
-  const bool joined = sibling->connect();
+  const bool joined = sibling->openConnection();
   sibling->block_.joinWith = nullptr;
-  if (joined) return sibling;
+  if (!joined) {
+    fail(sibling->returnCode(), sibling->message());
+    return nullptr;
+  }
 
-  fail(sibling->returnCode(), sibling->message());
-  return nullptr;
+  // The server need not be asked again for what is known here.
+  sibling->block_.database = block_.database;
+  sibling->block_.userName = block_.userName;
+  sibling->block_.noCatalog = block_.noCatalog;
+  return sibling;
 }
 
 // ---- Transactions ----
@@ -179,6 +189,7 @@ std::unique_ptr<Transaction> Transaction::sibling() {
 bool Transaction::begin() {
   if (inTransaction_) return succeed();
   inTransaction_ = call(DbOperation::begin);
+  if (inTransaction_) failedCommit_.reset();
   return inTransaction_;
 }
 
@@ -189,7 +200,17 @@ bool Transaction::commit() {
     fail(dbFailed, "There is no connection to a database, so nothing was saved.");
     return false;
   }
+  if (!inTransaction_ && failedCommit_) {
+    fail(failedCommit_->code, failedCommit_->text);
+    return false;
+  }
 
+  const bool isCommitted = commitOpenTransaction();
+  if (!isCommitted && !inTransaction_) failedCommit_ = {returnCode(), message()};
+  return isCommitted;
+}
+
+bool Transaction::commitOpenTransaction() {
   if (!mustFailCommit_) {
     // A request that loses the changes itself, as on a full disk, reports its own cause and must not fail the next commit too.
     const bool isCommitted = endTransaction(DbOperation::commit);
@@ -207,6 +228,7 @@ bool Transaction::commit() {
 
 bool Transaction::rollback() {
   const bool hasEnded = endTransaction(DbOperation::rollback);
+  failedCommit_.reset();
   if (!inTransaction_) mustFailCommit_ = false;
   if (hasEnded) return true;
 

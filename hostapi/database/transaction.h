@@ -104,8 +104,9 @@ class Transaction {
   // Begins the transaction that the next statement would begin. Call it before a sibling changes data that rollback() must restore.
   bool beginUnlessAutoCommit();
 
-  // Both succeed if no transaction is open. After a failed commit the transaction is still open, with one exception: if a failure such
-  // as a cancelled UPDATE has made the server roll back earlier changes, commit() rolls back the later ones too and fails.
+  // Both succeed if no transaction is open. After a failed commit the transaction is still open, with two exceptions: if a failure such
+  // as a cancelled UPDATE has made the server roll back earlier changes, commit() rolls back the later ones too and fails; and a lost
+  // connection ends the transaction. In both cases commit() fails again until another transaction begins or rollback() is called.
   bool commit();
   bool rollback();
 
@@ -242,6 +243,7 @@ class Transaction {
   bool readRow(DbOperation fetchOperation);
 
   bool openConnection();
+  bool commitOpenTransaction();
   bool endTransaction(DbOperation commitOrRollback);
   bool storeStatement(std::string sql, DbOperation sendOperation);
   bool sendStatement();
@@ -256,6 +258,13 @@ class Transaction {
 
   // True if changes were rolled back that the caller has not yet tried to commit or roll back.
   bool mustFailCommit_ = false;
+
+  // Why the last commit has failed, if it has ended the transaction. A caller that repeats it must not take the changes for saved.
+  struct Failure {
+    int code;
+    std::string text;
+  };
+  std::optional<Failure> failedCommit_{};
   StatementState statementState_ = StatementState::none;
 
   // The request with which the prepared statement is sent.

@@ -27,6 +27,7 @@ when its standard input ends. SERVER is the path of a folder, or (local).
   --code-page N       the code page of the texts in the tables; 1252 if none is given
   --version N         the version that the server claims to have, such as 16.0.1000.6, so that clients send it what they send to a newer one
   --log FILE          appends a line to FILE for every message of a client
+  --row-locks FILE    lets an UPDATE wait while another connection is sending rows, as on a server that locks rows; FILE holds the lock
   --drop-before TEXT  ends a connection instead of running a statement that contains TEXT
   --drop-after TEXT   runs that statement, and ends the connection instead of answering
   --drop-at-row N     ends a connection after N rows of a result
@@ -82,6 +83,7 @@ bool readOption(tds::SessionOptions& options, std::string_view name, const char*
   }
   const TextOption textOptions[] = {
       {"--log", options.logFile},
+      {"--row-locks", options.lockFile},
       {"--version", options.version},
       {"--drop-before", options.faults.dropBefore},
       {"--drop-after", options.faults.dropAfter},

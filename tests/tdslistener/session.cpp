@@ -1,6 +1,8 @@
 #include "tests/tdslistener/session.h"
 
+#include <fcntl.h>
 #include <poll.h>
+#include <sys/file.h>
 
 #include <algorithm>
 #include <cstdint>
@@ -54,6 +56,7 @@ bool contains(std::string_view text, const std::string& part) { return !part.emp
 }  // namespace
 
 Session::Session(int socket, const SessionOptions& options) : socket_(socket), options_(options), reply_(socket) {
+  if (!options.lockFile.empty()) rowLock_ = open(options.lockFile.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
   setMessageHandler(
       [this](DbProcess*, int number, int state, int severity, std::string_view text) { writeMessage(number, state, severity, text); });
   setErrorHandler([this](DbProcess*, int /*severity*/, int number, std::string_view text) {
@@ -186,6 +189,10 @@ void Session::answerLogin(std::string_view login) {
 
 void Session::answerBatch(const std::string& sql) {
   log("batch", sql);
+  if (rowLock_ >= 0 && contains(sql, "UPDATE")) {
+    flock(rowLock_, LOCK_EX);
+    flock(rowLock_, LOCK_UN);
+  }
   run(joinContinuedLines(sql), done);
   mustRunRival_ |= contains(sql, options_.faults.rivalAfter);
 
@@ -285,6 +292,7 @@ std::vector<Column> Session::writeMetadata(const std::vector<Column>& ownColumns
 // Returns the number of rows, or -1 if reading one has failed.
 long Session::writeRows(const std::vector<Column>& columns) {
   long count = 0;
+  if (rowLock_ >= 0) flock(rowLock_, LOCK_SH);
   Row status = process_->nextRow();
   for (; status == rowRead; status = process_->nextRow()) {
     reply_.byte(row);
@@ -295,6 +303,7 @@ long Session::writeRows(const std::vector<Column>& columns) {
     if (count == options_.faults.dropAtRow) std::_Exit(EXIT_SUCCESS);
     if (hasSent && isCancelled()) break;
   }
+  if (rowLock_ >= 0) flock(rowLock_, LOCK_UN);
   return status == rowFailed ? -1 : count;
 }
 

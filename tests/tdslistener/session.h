@@ -42,6 +42,9 @@ struct SessionOptions {
   // Every message of a client becomes a line of this file.
   std::string logFile{};
 
+  // If this names a file, its lock stands for those of rows: an UPDATE waits while another connection is sending rows.
+  std::string lockFile{};
+
   Faults faults{};
 };
 
@@ -100,6 +103,7 @@ class Session {
   bool isCancelled();
 
   int socket_;
+  int rowLock_ = -1;
   const SessionOptions& options_;
   ReplyWriter reply_;
   std::unique_ptr<platform::sqlserver::DbProcess> process_;

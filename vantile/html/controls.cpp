@@ -99,8 +99,7 @@ bool appendQuery(std::string& address, const VnLinkArguments& arguments, Evaluat
 
 // Appends a string literal of the script to an attribute.
 void appendHandlerString(std::string& attribute, std::string_view text) {
-  std::string literal;
-  appendScriptString(literal, text);
+  std::string literal = scriptString(text);
   for (std::size_t at = 0; (at = literal.find('\'', at)) != std::string::npos; at += 2) literal.insert(at, 1, '\\');
   attribute += "'";
   appendAttribute(attribute, literal);

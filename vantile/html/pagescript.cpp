@@ -15,12 +15,6 @@ namespace vn::html {
 
 namespace {
 
-std::string scriptString(std::string_view text) {
-  std::string escaped;
-  appendScriptString(escaped, text);
-  return escaped;
-}
-
 std::string separatorText(char separator) { return separator ? std::string(1, separator) : std::string(); }
 
 void writeRuntime(PageWriter& page) {

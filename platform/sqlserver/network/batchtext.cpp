@@ -75,6 +75,7 @@ BatchText readBatchText(std::string_view sql) {
     batch.runsInOrder = false;
     batch.callsProcedures = true;
     batch.changesNoExecute = true;
+    batch.changesDatabase = true;
     return batch;
   }
 
@@ -82,6 +83,7 @@ BatchText readBatchText(std::string_view sql) {
     return std::ranges::any_of(tokens, [&](const Token& token) { return isOneOf(token, words); });
   };
   batch.changesNoExecute = contains({"noexec"});
+  batch.changesDatabase = contains({"use"});
   batch.changesLanguage = contains({"language"});
   batch.definesModule = definesModule(tokens);
   batch.standsAlone = batch.definesModule || beginsWithName(tokens[0]) || std::ranges::any_of(tokens, isPlanOption);

@@ -41,6 +41,9 @@ struct BatchText {
   // True if the text contains the word NOEXEC.
   bool changesNoExecute = false;
 
+  // True if the text contains the word USE.
+  bool changesDatabase = false;
+
   // The order of SET DATEFORMAT, such as "dmy", or an empty text. SET LANGUAGE changes it too.
   std::string dateOrder{};
   bool changesLanguage = false;

@@ -126,6 +126,7 @@ std::shared_ptr<Wire> Wire::open(const Login& login, const std::string& server) 
   }
 
   const std::shared_ptr<Wire> wire(new Wire);
+  wiresOfThread().push_back(wire);
   wire->handle_ = process;
   sybDb().dbsetuserdata(process, reinterpret_cast<BYTE*>(wire.get()));
   sybDb().dbsetinterrupt(process, checkInterrupt, [](void*) { return INT_CONTINUE; });

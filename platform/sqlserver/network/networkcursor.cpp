@@ -51,7 +51,7 @@ int numberFor(Key key, const std::pair<Key, Number> (&table)[size]) {
 class ApiCursor final : public ServerCursor {
  public:
   ApiCursor(std::shared_ptr<NetworkSession> session, DbProcess* owner)
-      : session_(std::move(session)), wire_(session_->wire()), results_(wire_, owner) {}
+      : session_(std::move(session)), database_(session_->database()), wire_(session_->wire()), results_(wire_, owner) {}
   ~ApiCursor() override;
 
   bool open(const std::string& select, const CursorOptions& options);
@@ -69,6 +69,7 @@ class ApiCursor final : public ServerCursor {
   bool isDeletedRow() const;
 
   std::shared_ptr<NetworkSession> session_;
+  NetworkSession::Database database_;
   std::shared_ptr<Wire> wire_;
   NetworkResults results_;
   int handle_ = 0;
@@ -138,6 +139,7 @@ Row ApiCursor::fetch(Fetch direction, long offset) {
 }
 
 bool ApiCursor::change(ChangeOption option, std::string_view statement) {
+  if (!session_->enter(database_, results_.process)) return false;
   const std::string prepared = session_->prepareStatement(CodePage::active().toUtf8(statement));
   wire_->take(results_);
   RemoteCall call(*wire_, "sp_cursor");

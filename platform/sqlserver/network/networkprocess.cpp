@@ -25,12 +25,10 @@ std::string utf8(std::string_view text) { return CodePage::active().toUtf8(text)
 
 class NetworkProcess final : public DbProcess {
  public:
-  explicit NetworkProcess(std::shared_ptr<NetworkSession> session) : session_(std::move(session)), results_(session_->wire(), this) {}
+  NetworkProcess(std::shared_ptr<NetworkSession> session, NetworkSession::Database database)
+      : session_(std::move(session)), database_(std::move(database)), results_(session_->wire(), this) {}
 
-  bool use(std::string_view database) override {
-    if (refusesNewBatch()) return false;
-    return results_.start("use " + quotedName(utf8(database), session_->knowsUnicode())) && results_.finish();
-  }
+  bool use(std::string_view database) override;
 
   void command(std::string_view text) override {
     if (std::exchange(wasBatchExecuted_, false)) batch_.clear();
@@ -65,10 +63,11 @@ class NetworkProcess final : public DbProcess {
   bool isInProcedureTransaction() const override { return text_.callsProcedures && results_.isReceiving(); }
 
   std::unique_ptr<ServerCursor> openCursor(std::string_view select, const CursorOptions& options) override {
-    return openNetworkCursor(session_, this, utf8(select), options);
+    return session_->enter(database_, this) ? openNetworkCursor(session_, this, utf8(select), options) : nullptr;
   }
 
   Row writeLargeValue(const LargeValuePlace& place, std::string_view bytes) override {
+    if (!session_->enter(database_, this)) return rowFailed;
     return sqlserver::writeLargeValue(*session_, this, {utf8(place.table), utf8(place.column), utf8(place.where)}, bytes);
   }
 
@@ -90,7 +89,11 @@ class NetworkProcess final : public DbProcess {
   void setWait(std::function<bool()> keepWaiting) override { results_.keepWaiting = std::move(keepWaiting); }
 
  protected:
-  std::unique_ptr<DbProcess> join() override { return std::make_unique<NetworkProcess>(session_); }
+  // The other connection starts in this one's database.
+  std::unique_ptr<DbProcess> join() override {
+    const std::string& name = database_->empty() ? session_->databaseName() : *database_;
+    return std::make_unique<NetworkProcess>(session_, std::make_shared<std::string>(name));
+  }
 
  private:
   const Transactions& transactions() const {
@@ -108,6 +111,7 @@ class NetworkProcess final : public DbProcess {
   bool start(std::string sql, BatchText text);
 
   std::shared_ptr<NetworkSession> session_;
+  NetworkSession::Database database_;
   NetworkResults results_;
 
   // The text that `command` has collected, in the active code page.
@@ -121,6 +125,14 @@ class NetworkProcess final : public DbProcess {
   // Whether statements must only be checked.
   bool mustNotExecute_ = false;
 };
+
+bool NetworkProcess::use(std::string_view database) {
+  if (refusesNewBatch() || !session_->enter(database_, this)) return false;
+  const std::string name = utf8(database);
+  if (!results_.start("use " + quotedName(name, session_->knowsUnicode())) || !results_.finish()) return false;
+  *database_ = name;
+  return true;
+}
 
 void NetworkProcess::setOption(int option, std::string_view value) {
   const std::size_t number = std::strtoul(std::string(value).c_str(), nullptr, 10);
@@ -157,6 +169,7 @@ bool NetworkProcess::execute() {
     reportError(this, notSupported("a statement that contains the character 0"));
     return false;
   }
+  if (!session_->enter(database_, this)) return false;
   BatchText text = readBatchText(sql);
 
   if (text.changesNoExecute) {
@@ -178,7 +191,7 @@ bool NetworkProcess::execute() {
 }
 
 bool NetworkProcess::call(std::string_view procedure, std::span<const CallArgument> arguments) {
-  if (refusesNewBatch()) return false;
+  if (refusesNewBatch() || !session_->enter(database_, this)) return false;
   try {
     const std::string name = utf8(procedure);
     const bool hasOutputs = std::ranges::any_of(arguments, &CallArgument::isOutput);
@@ -201,7 +214,8 @@ std::unique_ptr<DbProcess> openNetworkServer(const Login& login, std::string_vie
 
   const std::shared_ptr<Wire> wire = Wire::open(translated, utf8(server));
   if (!wire) return nullptr;
-  return std::make_unique<NetworkProcess>(std::make_shared<NetworkSession>(wire));
+  const auto session = std::make_shared<NetworkSession>(wire);
+  return std::make_unique<NetworkProcess>(session, session->database());
 }
 
 }  // namespace platform::sqlserver

@@ -1,6 +1,7 @@
 // Tests the client for servers on the network against the embedded server behind a test listener.
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <memory>
 #include <optional>
 #include <string>
@@ -56,6 +57,24 @@ TEST_F(NetworkServer, PendingRowsSurviveTheOtherUsesOfTheirConnection) {
   EXPECT_EQ(process.results(), noMoreResults);
   client.expect({{"select id, body from docs order by id", "1|it's\\\n long, 2|d"}, {"rollback tran", "(-1)"}});
   embedded.expect({{"select id, body from docs order by id", "1|a, 2|b"}});
+}
+
+// The result is too long for the buffers of the connection, so the server is still sending it and keeps its lock.
+TEST_F(NetworkServer, ChangeDoesNotWaitForRowsThatTheSameProgramHasNotRead) {
+  const std::string lockFile = std::string(std::getenv("VANTILE_DATA")) + "/locks";
+  const TestListener locking("(local)", {"--row-locks", lockFile});
+  TestClient reader(locking.administrator(), "sales", locking.address());
+  TestClient writer(locking.administrator(), "sales", locking.address());
+  writer.run("create table docs (id int, body text) insert docs values (1, '" + std::string(1 << 20, 'x') + "')");
+  for (int i = 0; i < 3; i++) writer.run("insert docs select id + 1, body from docs");
+
+  DbProcess& process = reader.process();
+  process.command("select a.id, a.body from docs a, docs b");
+  ASSERT_TRUE(process.execute() && process.results() == resultFound && process.nextRow() == rowRead);
+  writer.expect({{"UPDATE docs SET id = 0", "(8)"}});
+  int rowCount = 1;
+  while (process.nextRow() == rowRead) rowCount++;
+  EXPECT_EQ(rowCount, 64);
 }
 
 // The first query sends enough rows for the client to begin reading. Each of the last ones would run for hours.

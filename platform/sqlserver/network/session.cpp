@@ -19,6 +19,9 @@ constexpr int firstStandardVersion = 9;
 
 constexpr const char* maxTextSize = "2147483647";
 
+// Some servers have no row for their own language.
+constexpr const char* dateOrderQuery = "select dateformat from master.dbo.syslanguages where langid = @@langid";
+
 // Returns 8 for "Microsoft SQL Server  2000 - 8.00.194" and 6 for "SQL Server 6.50".
 int majorVersionIn(std::string_view text) {
   const std::size_t dash = text.find(" - ");
@@ -34,7 +37,9 @@ int majorVersionIn(std::string_view text) {
 // DB-Library's sessions cut texts to 4,096 bytes. They would be written back like that. An administrator can also have switched off the
 // counts of changed rows for all users, and without them nobody would notice a conflict.
 NetworkSession::NetworkSession(std::shared_ptr<Wire> wire) : wire_(std::move(wire)) {
-  majorVersion_ = majorVersionIn(ask("set nocount off set textsize " + std::string(maxTextSize) + " select @@version").value_or(""));
+  const auto answers = query("set nocount off set textsize " + std::string(maxTextSize) + " select @@version " + dateOrderQuery);
+  if (!answers.empty()) majorVersion_ = majorVersionIn(answers[0][0]);
+  if (answers.size() > 1) setDateOrder(answers[1][0]);
   if (majorVersion_ < firstStandardVersion) return;
   hasQuotedNames_ = run("set ansi_nulls, ansi_warnings, ansi_padding, concat_null_yields_null, arithabort, quoted_identifier on");
 }
@@ -61,18 +66,36 @@ std::string NetworkSession::withWholeTexts(const std::string& select) const {
 void NetworkSession::noteSettings(const BatchText& text) {
   if (!text.textSize.empty()) textSize_ = text.textSize;
   if (!text.showPlan.empty()) showsPlan_ = text.showPlan == "on";
+  if (text.changesDatabase) database_->clear();
   if (text.changesLanguage) isDateOrderStale_ = true;
   if (text.dateOrder.empty()) return;
   dateOrder_ = text.dateOrder;
   isDateOrderStale_ = false;
 }
 
-const std::string& NetworkSession::dateOrder() {
-  if (std::exchange(isDateOrderStale_, false)) {
-    const auto order = ask("select dateformat from master.dbo.syslanguages where langid = @@langid");
-    if (order && !order->empty()) dateOrder_ = lowerCase(*order);
+bool NetworkSession::enter(const Database& database, DbProcess* owner) {
+  if (database == database_) return true;
+
+  if (*database != databaseName()) {
+    NetworkResults results(wire_, owner);
+    if (!results.start("use " + quotedName(*database, knowsUnicode())) || !results.finish()) return false;
   }
+  database_ = database;
+  return true;
+}
+
+const std::string& NetworkSession::databaseName() {
+  if (database_->empty()) *database_ = ask("select db_name()").value_or("");
+  return *database_;
+}
+
+const std::string& NetworkSession::dateOrder() {
+  if (std::exchange(isDateOrderStale_, false)) setDateOrder(ask(dateOrderQuery).value_or(""));
   return dateOrder_;
+}
+
+void NetworkSession::setDateOrder(const std::string& answer) {
+  if (!answer.empty()) dateOrder_ = lowerCase(answer);
 }
 
 void NetworkSession::resolveDoubt() {
@@ -86,19 +109,18 @@ void NetworkSession::resolveDoubt() {
 std::vector<std::vector<std::string>> NetworkSession::query(const std::string& sql) {
   NetworkResults results(wire_, /*owner=*/nullptr);
   std::vector<std::vector<std::string>> rows;
-  bool isFound = results.start(sql);
-  while (isFound && results.columns().empty()) isFound = results.next() == Results::resultFound;
-
-  const int columnCount = int(results.columns().size());
-  for (int column = 1; column <= columnCount; column++) results.bind(column, Bind::text);
-  while (isFound && results.nextRow() == Row::rowRead) {
-    std::vector<std::string>& row = rows.emplace_back();
-    for (int column = 1; column <= columnCount; column++) {
-      const auto* const text = std::get_if<std::string>(&results.value(column));
-      row.push_back(text ? *text : "");
+  results.start(sql);
+  while (results.next() != Results::noMoreResults) {
+    const int columnCount = int(results.columns().size());
+    for (int column = 1; column <= columnCount; column++) results.bind(column, Bind::text);
+    while (results.nextRow() == Row::rowRead) {
+      std::vector<std::string>& row = rows.emplace_back();
+      for (int column = 1; column <= columnCount; column++) {
+        const auto* const text = std::get_if<std::string>(&results.value(column));
+        row.push_back(text ? *text : "");
+      }
     }
   }
-  results.finish();
   return rows;
 }
 

@@ -12,6 +12,9 @@ namespace platform::sqlserver {
 
 class NetworkSession {
  public:
+  // The name of the current database of one connection. It is empty if a statement has chosen one and only the server knows which.
+  using Database = std::shared_ptr<std::string>;
+
   // Reads the server's version and the login's settings, and gives the session those that later servers need.
   explicit NetworkSession(std::shared_ptr<Wire> wire);
 
@@ -36,6 +39,16 @@ class NetworkSession {
   // Call this when a batch has been sent.
   void noteSettings(const BatchText& text);
 
+  // Makes `database` the current one. The server knows only one for the whole session, so a connection has to call this before it sends
+  // anything. Returns false after reporting a failure to `owner`.
+  bool enter(const Database& database, DbProcess* owner);
+
+  // That of the connection which has used the session last. It is the only one that can be an empty text.
+  const Database& database() const { return database_; }
+
+  // Returns its name, after asking the server if necessary.
+  const std::string& databaseName();
+
   // Asks for the nesting level of the transaction if it is in doubt. Does nothing while results are pending.
   void resolveDoubt();
 
@@ -44,7 +57,7 @@ class NetworkSession {
   // Whether statements may be switched to being checked only.
   bool mayBeNoExecute = false;
 
-  // Runs a query without messages, and returns the values of its rows as texts. Null is an empty text.
+  // Runs queries without messages, and returns the values of all their rows as texts. Null is an empty text.
   std::vector<std::vector<std::string>> query(const std::string& sql);
 
   // Returns the first value of the query's first row, or nullopt if there is no row.
@@ -54,14 +67,18 @@ class NetworkSession {
   bool run(const std::string& sql);
 
  private:
+  void setDateOrder(const std::string& answer);
+
   std::shared_ptr<Wire> wire_;
   int majorVersion_ = 0;
+
+  Database database_ = std::make_shared<std::string>();
 
   // The size of SET TEXTSIZE, or an empty text if it has not been limited.
   std::string textSize_{};
   bool showsPlan_ = false;
   std::string dateOrder_ = "mdy";
-  bool isDateOrderStale_ = true;
+  bool isDateOrderStale_ = false;
 
   // Only later servers, which need it for some tables, have double quotes around names as their default.
   bool hasQuotedNames_ = false;

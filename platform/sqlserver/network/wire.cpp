@@ -72,14 +72,32 @@ bool Wire::sendBatch(const std::string& sql) {
 }
 
 bool Wire::waitForAnswer() {
+  constexpr int patientIntervals = 10;
   pollfd socket{.fd = sybDb().dbiordesc(handle_), .events = POLLIN, .revents = 0};
-  while (client_->keepWaiting && poll(&socket, 1, int(waitInterval.count())) == 0) {
+  for (int interval = 1; client_->keepWaiting || interval <= patientIntervals; interval++) {
+    if (poll(&socket, 1, int(waitInterval.count())) != 0) break;
+    if (interval == patientIntervals && transactions_.isChangingData()) freeRowsOfOthers();
     if (!mustStop()) continue;
     cancel();
     reportTimeout();
     return false;
   }
   return sybDb().dbsqlok(handle_) == SUCCEED || (!reportLoss() && !hasError_);
+}
+
+std::vector<std::weak_ptr<Wire>>& Wire::wiresOfThread() {
+  static thread_local std::vector<std::weak_ptr<Wire>> wires;
+  std::erase_if(wires, [](const std::weak_ptr<Wire>& wire) { return wire.expired(); });
+  return wires;
+}
+
+// The server locks a row until it is sent. If it is for another connection of this program, which reads only as the user scrolls, a change
+// of that row would wait forever. Connections whose client is waiting itself are in use further up the stack.
+void Wire::freeRowsOfOthers() const {
+  for (const std::weak_ptr<Wire>& entry : wiresOfThread()) {
+    const std::shared_ptr<Wire> other = entry.lock();
+    if (other && other.get() != this && other->isReceiving() && !other->client_->keepWaiting) other->client_->bufferResults();
+  }
 }
 
 bool Wire::stopsWaiting() {

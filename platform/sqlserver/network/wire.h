@@ -8,6 +8,7 @@
 #include <string>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 #include "platform/sqlserver/dblib.h"
 #include "platform/sqlserver/network/library.h"
@@ -80,6 +81,11 @@ class Wire {
  private:
   Wire() = default;
   static int checkInterrupt(void* handle);
+
+  // The connections that this thread has opened. Some may be closed.
+  static std::vector<std::weak_ptr<Wire>>& wiresOfThread();
+
+  void freeRowsOfOthers() const;
   bool mustStop() const;
   void reportTimeout();
 

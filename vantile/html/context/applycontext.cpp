@@ -7,15 +7,14 @@
 #include <unordered_map>
 #include <vector>
 
-#include "platform/window/window.h"
 #include "vantile/html/context/writecontext.h"
 #include "vantile/html/settings.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/database/rowversion.h"
 #include "vantile/rows/operations.h"
-#include "vantile/rows/owner.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/windowmessage.h"
 
 namespace vn::html {
 
@@ -146,10 +145,10 @@ class KeyIndex {
 // Applies the changes of one context.
 class ContextChanges {
  public:
-  ContextChanges(VnInstance& vantile, const Context& context)
+  ContextChanges(VnInstance& vantile, const Context& context, bool hasCurrentNumbers)
       : vantile_(vantile),
         rows_(viewOf(vantile).displayedRows()),
-        hasCurrentNumbers_(hasCurrentRowNumbers(vantile, context)),
+        hasCurrentNumbers_(hasCurrentNumbers),
         displayed_(vantile, context, *rows_, Rows::primary, hasCurrentNumbers_),
         hidden_(vantile, context, *rows_, Rows::filtered, hasCurrentNumbers_) {}
 
@@ -254,7 +253,7 @@ class ContextChanges {
   };
 
   InsertedRow insertRow(const RowChange& change) {
-    const long number = callForeign(vantile_, [&] { return windowOf(vantile_).sendMessage(VNM_INSERTROW, 0, change.row + 1); });
+    const long number = sendToWindow(vantile_, VNM_INSERTROW, 0, change.row + 1);
     if (number <= 0 || number > rows_->count()) return {VNE_FAILED};
 
     const std::size_t handle = displayed_.noteInserted(number - 1);
@@ -277,7 +276,7 @@ class ContextChanges {
   }
 
   int deleteRow(long row) {
-    const long result = callForeign(vantile_, [&] { return windowOf(vantile_).sendMessage(VNM_DELETEROW, 0, row + 1); });
+    const long result = sendToWindow(vantile_, VNM_DELETEROW, 0, row + 1);
     if (result < 0) return int(result);
     displayed_.noteRemoved(row);
     return VN_OK;
@@ -322,11 +321,11 @@ AppliedContext applyContext(VnInstance& vantile, const Context& context) {
   const bool hasPendingChanges = page && !page->hasLostChanges;
 
   // Other pages have the same changes, which must not be applied twice.
-  if (page && page->hasLostChanges)
-    for (IssuedPages::Page& each : issued.pages) each.hasLostChanges = false;
+  if (page && page->hasLostChanges) issued.setPendingChangesLost(false);
 
-  ContextChanges changes(vantile, context);
   AppliedContext applied;
+  applied.hasCurrentRowNumbers = !page || page->rowsGeneration == viewOf(vantile).displayedRows()->generation();
+  ContextChanges changes(vantile, context, applied.hasCurrentRowNumbers);
   if (!hasPendingChanges) applied.result = changes.applyPending(context.pendingChanges);
 
   // The user's changes may include the key.
@@ -344,15 +343,6 @@ AppliedContext applyContext(VnInstance& vantile, const Context& context) {
   }
   if (context.firstRow >= 0) pageStateOf(vantile).firstRow = context.firstRow;
   return applied;
-}
-
-void notePendingChangesLost(VnInstance& vantile) {
-  for (IssuedPages::Page& page : vantile.state.get<IssuedPages>().pages) page.hasLostChanges = true;
-}
-
-bool hasCurrentRowNumbers(VnInstance& vantile, const Context& context) {
-  const IssuedPages::Page* const page = vantile.state.get<IssuedPages>().find(context.generation);
-  return !page || page->rowsGeneration == viewOf(vantile).displayedRows()->generation();
 }
 
 }  // namespace vn::html

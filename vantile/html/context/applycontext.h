@@ -17,17 +17,13 @@ struct AppliedContext {
 
   // Another user has changed the current row, so that it must not be deleted.
   bool hasCurrentRowChanged = false;
+
+  // False if rows had been added, removed or moved since this Vantile made the page, so that a row number from there may belong to another
+  // row. Those of other Vantiles count as current.
+  bool hasCurrentRowNumbers = true;
 };
 
 // Applies the changes to the rows and turns to the page of the context. May throw VantileGone.
 AppliedContext applyContext(VnInstance& vantile, const Context& context);
-
-// Call this when the Vantile has given up all changes. The next page that is posted then brings back those that were pending when it was
-// made.
-void notePendingChangesLost(VnInstance& vantile);
-
-// Returns false if rows have been added, removed or moved since this Vantile made the page, so that a row number from there may now belong
-// to another row. Returns true for the pages of other Vantiles.
-bool hasCurrentRowNumbers(VnInstance& vantile, const Context& context);
 
 }  // namespace vn::html

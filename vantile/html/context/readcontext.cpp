@@ -45,8 +45,7 @@ std::optional<DbValue> readNumber(std::string_view text, VnColumnType type) {
 std::optional<DbValue> readValue(std::string_view text, VnColumnType type) {
   if (isNumericType(type.type)) return readNumber(vm::trimSurroundingBlanks(text), type);
 
-  std::optional<DbValue> value =
-      isDateTimeType(type.type) ? parseValue(vm::ProgramText(text), type, NumberParsing::strict) : std::string(text);
+  std::optional<DbValue> value = parseValue(vm::ProgramText(text), type, NumberParsing::strict);
   return value && fitToColumn(*value, type) ? value : std::nullopt;
 }
 
@@ -88,16 +87,18 @@ class ContextReader {
   }
 
   bool readPendingChanges() {
-    return open() && readInteger(context_.generation, INT_MIN) && readEntries(context_.pendingChanges) && close();
+    return open() && readInteger(context_.generation, INT_MIN) && readRest(context_.pendingChanges, &ContextReader::readEntry);
   }
 
-  bool readUserChanges() { return open() && readEntries(context_.userChanges) && close(); }
+  bool readUserChanges() { return open() && readRest(context_.userChanges, &ContextReader::readEntry); }
 
-  bool readEntries(std::vector<RowChange>& changes) {
+  // Reads the elements of a list up to its closing parenthesis.
+  template <class Element>
+  bool readRest(std::vector<Element>& list, bool (ContextReader::*readElement)(std::vector<Element>&)) {
     while (isAtList()) {
-      if (!readEntry(changes)) return false;
+      if (!(this->*readElement)(list)) return false;
     }
-    return true;
+    return close();
   }
 
   // An unknown keyword is ignored, but nothing may follow it.
@@ -153,20 +154,14 @@ class ContextReader {
       const Cell value = cellOf(item.value);
       key.columns.push_back(item.column);
       key.hasNull = key.hasNull || value.isNull();
-      appendItem(key.text, item.column, value, itemTypeOf(vantile_, item.column).type);
+      appendItem(key.text, vantile_, item.column, value);
     }
     key.text += ')';
     if (const std::optional<Token> version = tokens_.take(TokenKind::string)) key.version = version->text;
     return true;
   }
 
-  bool readItems(std::vector<PostedItem>& items) {
-    if (!open()) return false;
-    while (isAtList()) {
-      if (!readItem(items)) return false;
-    }
-    return close();
-  }
+  bool readItems(std::vector<PostedItem>& items) { return open() && readRest(items, &ContextReader::readItem); }
 
   bool readItem(std::vector<PostedItem>& items) {
     int column = 0;
@@ -175,17 +170,13 @@ class ContextReader {
     const VnColumn* const definition = columnAt(vantile_, column);
     if (!definition) return false;
 
-    DbValue value;
+    std::optional<DbValue> value = DbValue();
     if (!isNull) {
       const std::optional<Token> text = tokens_.take(TokenKind::string);
-      if (!text) return false;
-      if (isColumnPosted(*definition)) {
-        const std::optional<DbValue> converted = readValue(text->text, itemTypeOf(vantile_, column));
-        if (!converted) return false;
-        value = *converted;
-      }
+      if (text && isColumnPosted(*definition)) value = readValue(text->text, itemTypeOf(vantile_, column));
+      if (!text || !value) return false;
     }
-    if (isColumnPosted(*definition)) items.push_back({column, std::move(value)});
+    if (isColumnPosted(*definition)) items.push_back({column, std::move(*value)});
     return close();
   }
 

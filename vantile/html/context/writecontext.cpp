@@ -5,7 +5,7 @@
 #include <cstddef>
 #include <iterator>
 
-#include "mbcs/mbcs.h"
+#include "vantile/html/escape.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/database/rowversion.h"
 #include "vantile/rows/owner.h"
@@ -22,29 +22,6 @@ struct LastContext {
   std::string text;
   long rowsVersion = -1;
 };
-
-void appendNumber(std::string& out, long number) {
-  char digits[24];
-  out.append(digits, std::to_chars(digits, std::end(digits), number).ptr);
-}
-
-void appendEscaped(std::string& out, std::string_view text) {
-  std::size_t size = 0;
-  for (std::size_t offset = 0; offset < text.size(); offset += size) {
-    size = mbcs::charSize(text, offset);
-    const char character = text[offset];
-    if (size > 1) {
-      out += text.substr(offset, size);
-    } else if (character == '\n') {
-      out += "~n";
-    } else if (character == '\r') {
-      out += "~r";
-    } else {
-      if (character == '"' || character == '\'' || character == '~') out += '~';
-      out += character;
-    }
-  }
-}
 
 // Appends what the browser needs to name a row.
 void appendKeyAndVersion(std::string& out, const VnInstance& vantile, const Rows& rows, const Row& row,
@@ -63,16 +40,6 @@ std::vector<int> keyColumnsOf(const VnInstance& vantile) {
   return columns;
 }
 
-// Appends the current values of the columns for which `isWritten(column)` returns true.
-template <class Predicate>
-void appendItems(std::string& out, const VnInstance& vantile, const Row& row, Predicate isWritten) {
-  out += '(';
-  for (int column = 1; const VnColumn* const definition = columnAt(vantile, column); column++) {
-    if (isColumnPosted(*definition) && isWritten(column)) appendItem(out, column, row.cells()[column], itemTypeOf(vantile, column).type);
-  }
-  out += ')';
-}
-
 // Appends the change of a new or modified row, and nothing for any other row.
 void appendPendingChange(std::string& out, const VnInstance& vantile, const Rows& rows, const Rows::Position& position,
                          const std::vector<int>& keyColumns) {
@@ -84,15 +51,19 @@ void appendPendingChange(std::string& out, const VnInstance& vantile, const Rows
   if (isCriterion && !row.hasFlag(Row::modified)) return;
   const bool isNew = row.hasFlag(Row::isNew) && !isCriterion;
   out += isNew ? "(InsertRow " : "(ModifyRow ";
-  appendNumber(out, position.buffer == Rows::primary ? position.index : hiddenRow);
-  out += ' ';
+  out += std::to_string(position.buffer == Rows::primary ? position.index : hiddenRow) + ' ';
   if (!isNew) {
     appendKeyAndVersion(out, vantile, rows, row, keyColumns);
     out += ' ';
   }
-  appendItems(out, vantile, row,
-              [&](int column) { return isNew || rows.isChanged(row, column) || (isCriterion && !row.cells()[column].isNull()); });
-  out += ')';
+
+  out += '(';
+  for (int column = 1; const VnColumn* const definition = columnAt(vantile, column); column++) {
+    if (!isColumnPosted(*definition)) continue;
+    const Cell& value = row.cells()[column];
+    if (isNew || rows.isChanged(row, column) || (isCriterion && !value.isNull())) appendItem(out, vantile, column, value);
+  }
+  out += "))";
 }
 
 void appendPendingChanges(std::string& out, const VnInstance& vantile, const Rows& rows) {
@@ -112,17 +83,17 @@ void appendPendingChanges(std::string& out, const VnInstance& vantile, const Row
 
 }  // namespace
 
-void appendItem(std::string& out, int column, const Cell& value, VnValueType type) {
-  out += '(';
-  appendNumber(out, column);
+void appendItem(std::string& out, const VnInstance& vantile, int column, const Cell& value) {
+  out += '(' + std::to_string(column);
   if (value.isNull()) {
     out += " 1 )";
     return;
   }
 
+  const VnValueType type = itemTypeOf(vantile, column).type;
   out += " 0 '";
   if (type == VnValueType::character)
-    appendEscaped(out, value.text());
+    appendContextString(out, value.text());
   else
     out += plainValueText(value, type);
   out += "')";
@@ -130,7 +101,7 @@ void appendItem(std::string& out, int column, const Cell& value, VnValueType typ
 
 void appendKey(std::string& out, const VnInstance& vantile, const Rows& rows, const Row& row, const std::vector<int>& columns) {
   out += '(';
-  for (const int column : columns) appendItem(out, column, rows.original(row, column), itemTypeOf(vantile, column).type);
+  for (const int column : columns) appendItem(out, vantile, column, rows.original(row, column));
   out += ')';
 }
 
@@ -144,8 +115,7 @@ bool isColumnPosted(const VnColumn& column) {
 
 std::string plainValueText(const Cell& value, VnValueType type) {
   if (value.isDecimal()) return value.decimal().toString();
-  if (isDateTimeType(type)) return rawText(value, type);
-  if (!isNumericType(type)) return std::string(value.text());
+  if (!isNumericType(type)) return rawText(value, type);
 
   const int digits = type == VnValueType::real ? 10 : 20;
   char text[64];
@@ -163,6 +133,10 @@ const IssuedPages::Page* IssuedPages::find(std::optional<int> generation) const 
   return page != pages.rend() ? &*page : nullptr;
 }
 
+void IssuedPages::setPendingChangesLost(bool areLost) {
+  for (Page& page : pages) page.hasLostChanges = areLost;
+}
+
 const std::string& contextText(VnInstance& vantile, const Settings& settings) {
   const Rows& rows = *viewOf(vantile).displayedRows();
   std::vector<IssuedPages::Page>& pages = vantile.state.get<IssuedPages>().pages;
@@ -175,15 +149,11 @@ const std::string& contextText(VnInstance& vantile, const Settings& settings) {
   if (isNewPage) pages.push_back({settings.generation, rows.generation()});
   last.rowsVersion = rows.version();
 
-  std::string& text = last.text;
-  text = '(' + settings.objectName + ' ';
-  appendNumber(text, std::max(pageStateOf(vantile).firstRow, 0L));
-  text += ")(";
-  appendNumber(text, settings.generation);
-  text += ' ';
-  appendPendingChanges(text, vantile, rows);
-  text += ')';
-  return text;
+  const std::string firstRow = std::to_string(std::max(pageStateOf(vantile).firstRow, 0L));
+  last.text = '(' + settings.objectName + ' ' + firstRow + ")(" + std::to_string(settings.generation) + ' ';
+  appendPendingChanges(last.text, vantile, rows);
+  last.text += ')';
+  return last.text;
 }
 
 }  // namespace vn::html

@@ -31,7 +31,7 @@ bool isColumnPosted(const VnColumn& column);
 // ---- For reading and applying contexts ----
 
 // Appends an item, such as "(2 0 'value')".
-void appendItem(std::string& out, int column, const Cell& value, VnValueType type);
+void appendItem(std::string& out, const VnInstance& vantile, int column, const Cell& value);
 
 // Appends the original values of these columns. Equal keys have equal texts.
 void appendKey(std::string& out, const VnInstance& vantile, const Rows& rows, const Row& row, const std::vector<int>& columns);
@@ -54,8 +54,12 @@ struct IssuedPages {
   // The latest page is the last.
   std::vector<Page> pages;
 
-  // Returns null if the page is that of another Vantile.
+  // Returns null for a page that another Vantile has made.
   const Page* find(std::optional<int> generation) const;
+
+  // Notes whether the Vantile has given up the changes that were pending when it made its pages. The next page that is posted then brings
+  // them back.
+  void setPendingChangesLost(bool areLost);
 };
 
 }  // namespace vn::html

@@ -64,15 +64,17 @@ class Network : public EmployeeFixture {
 
 TEST_F(Network, RetrieveNeedsOneRoundTripBesidesItsStatement) {
   connect();
-  retrieveAll();
-  ASSERT_TRUE(remote->commit());
-  for (const bool isInTransaction : {false, true}) {
-    const std::size_t before = messages().size();
-    retrieveAll();
-    const std::vector<std::string> sent = messages();
-    std::string list;
-    for (std::size_t index = before; index < sent.size(); index++) list += sent[index] + "\n";
-    EXPECT_LE(sent.size() - before, 2u) << list << (isInTransaction ? "in a transaction" : "");
+  for (const bool yields : {false, true}) {
+    for (const bool isInTransaction : {false, true}) {
+      const std::size_t before = messages().size();
+      remote->dateTimeLiteral({});  // A retrieval argument can be a date.
+      EXPECT_EQ(yields ? retrieveYieldingAbove(0) : retrieveAbove(0), 6) << log;
+      const std::vector<std::string> sent = messages();
+      std::string list;
+      for (std::size_t index = before; index < sent.size(); index++) list += sent[index] + "\n";
+      EXPECT_LE(sent.size() - before, 2u) << list << (isInTransaction ? "in a transaction" : "") << (yields ? ", yields" : "");
+    }
+    ASSERT_TRUE(remote->commit());
   }
 }
 
@@ -133,6 +135,7 @@ TEST_F(Network, ServerEndsDuringACommit) {
     EXPECT_FALSE(remote->commit()) << moment;
     EXPECT_NE(remote->message(), "");
     EXPECT_NE(*outcome, TransactionOutcome::committed);
+    EXPECT_FALSE(remote->commit()) << "another attempt cannot save them either";
     EXPECT_EQ(query("select name from emp where id = 1"), saved) << moment;
     connectAgain();
   }
