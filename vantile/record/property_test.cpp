@@ -15,7 +15,8 @@ TEST(PropertyTable, ListsEntriesInWrittenOrder) {
   for (const auto& entry : propertiesOf(VnObjectType::line).entries()) keywords += entry.name + " ";
   EXPECT_EQ(keywords,
             "name visible pointer tag moveable resizeable slideleft hidesnaked slideup band background.mode background.color pen.style "
-            "pen.width pen.color x1 y1 x2 y2 ");
+            "pen.width pen.color x1 y1 x2 y2 ")
+      << "A new property of all objects belongs in this list.";
 }
 
 TEST(PropertyTable, FindsKeywordsInAnyCase) {
