@@ -53,7 +53,8 @@ int preferredWidth(const Session& session) {
   return int(std::min<double>(minWidth + hiddenWidth + spaceForMarginAndScrollBar, maxWidth));
 }
 
-// The height that shows all rows, or else as many whole rows as fit.
+// The height that shows all rows, or else as many whole rows as fit. An empty list has space for those that the user will add or search
+// for.
 int preferredHeight(const Session& session) {
   const bool hasGroups = session.describe("vantile.bands").find("trailer.") != std::string::npos;
   if (hasGroups || isLetter(session)) return maxHeight;
@@ -65,7 +66,9 @@ int preferredHeight(const Session& session) {
   constexpr int lineBelowHeader = 1;
   const double fixedHeight = bandHeight("header") + lineBelowHeader + bandHeight("footer");
   const double rowHeight = std::max(bandHeight("detail"), 1.0);
-  const double rowCount = double(std::max<VnParam>(vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0), 1));
+  constexpr double emptyListHeight = 240;
+  const auto retrievedRows = double(vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0));
+  const double rowCount = retrievedRows > 0 ? retrievedRows : std::max(std::floor(emptyListHeight / rowHeight), 1.0);
 
   // The window uses only a whole number of row heights between header and footer, also for the summary.
   const double rowsNeeded = rowCount + std::ceil(bandHeight("summary") / rowHeight);
