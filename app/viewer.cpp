@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <filesystem>
 #include <utility>
 
 #include "app/encoding.h"
@@ -82,18 +81,9 @@ void turnToLetter(VnWindow window, VnParam key) {
   if (key == priorRowKey || key == nextRowKey) vnSendMessage(window, key == priorRowKey ? VNM_SCROLLPRIORROW : VNM_SCROLLNEXTROW, 0, 0);
 }
 
-// Returns the name of the document or the title of its message boxes, or else the name of the definition's file, in the active code page.
-std::string titleOf(const Session& session) {
-  for (const char* const property : {"vantile.print.documentname", "vantile.message.title"}) {
-    const std::string name = session.describe(property);
-    if (!name.empty() && name != "?") return toCodePageLossy(name);
-  }
-  return toCodePageLossy(std::filesystem::path(session.file()).stem().string());
-}
-
 }  // namespace
 
-Viewer::Viewer(Session& session) : session_(session), title_(titleOf(session)) {
+Viewer::Viewer(Session& session) : session_(session), title_(session.title()) {
   const int height = preferredHeight(session);
   vmChangeFrame(session.frame(), title_.c_str(), minWidth, height);
   vmChangeFrame(session.frame(), title_.c_str(), preferredWidth(session), height);

@@ -86,7 +86,10 @@ TEST_F(ViewerTest, AsksForMissingArguments) {
   person->answer(platform::IDCANCEL);
   EXPECT_FALSE(app::retrieveWithUser(session));
 
-  person->onNextModal([&](Window) { person->type("2025-10-01\r"); });
+  person->onNextModal([&](Window) {
+    EXPECT_EQ(frame().getWindowText(), "Orders");
+    person->type("2025-10-01\r");
+  });
   EXPECT_TRUE(app::retrieveWithUser(session));
   EXPECT_GT(vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0), 0);
 }

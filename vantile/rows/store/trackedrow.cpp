@@ -3,8 +3,6 @@
 #include <cstddef>
 #include <iterator>
 
-#include "vantile/rows/store/view.h"
-
 namespace vn {
 
 TrackedRow::TrackedRow(const Rows& rows, long index, Rows::Buffer buffer) {
@@ -31,8 +29,5 @@ std::optional<long> TrackedRow::find(const Rows& rows) const {
   const std::optional<Rows::Position> position = locate(rows);
   return position && position->buffer == Rows::primary ? std::optional(position->index) : std::nullopt;
 }
-
-TrackedRow::TrackedRow(const View& view, long index) : TrackedRow(*view.displayedRows(), index) {}
-std::optional<long> TrackedRow::find(const View& view) const { return find(*view.displayedRows()); }
 
 }  // namespace vn

@@ -7,8 +7,6 @@
 
 namespace vn {
 
-class View;
-
 class TrackedRow {
  public:
   // Tracks no row, so that none is ever found.
@@ -23,9 +21,6 @@ class TrackedRow {
 
   // Returns the row's index, or nullopt if it is not in the primary buffer of these rows.
   std::optional<long> find(const Rows& rows) const;
-
-  TrackedRow(const View& view, long index);
-  std::optional<long> find(const View& view) const;
 
   // Returns whether both track the same row.
   bool operator==(const TrackedRow& other) const { return idEpoch_ == other.idEpoch_ && id_ == other.id_; }

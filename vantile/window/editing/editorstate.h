@@ -11,6 +11,7 @@
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
+#include "vantile/render/border.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/rows/validation.h"
@@ -55,8 +56,8 @@ struct EditControl {
 
   CellColors colors{};  // When the window was last placed
 
-  // The distance between the text and the sides of the window.
-  int textPadding = 0;
+  // The margins that the window was last given.
+  TextPadding textPadding{};
 };
 
 // The text of the current cell.

@@ -1,2 +1,0 @@
-#pragma once
-#include "vantile/rows/store/trackedrow.h"
