@@ -193,6 +193,23 @@ TEST_F(ViewerTest, WindowWithoutADocumentNameHasTheTitleOfItsMessageBoxes) {
   EXPECT_EQ(frame().getWindowText(), "Countries");
 }
 
+TEST_F(ViewerTest, WindowOfAnEmptyListHasSpaceForRows) {
+  sql("delete from lines delete from documents delete from products");
+  show("products.vn");
+  EXPECT_GT(frame().getClientRect().height(), 300);
+}
+
+TEST_F(ViewerTest, WindowGivesAGraphItsSpace) {
+  show("sales.vn");
+  EXPECT_GT(frame().getClientRect().width(), 800);
+  EXPECT_LT(frame().getClientRect().height(), frame().getClientRect().width());
+}
+
+TEST_F(ViewerTest, WindowGrowsWithRowsThatAreHigherThanTheirBand) {
+  show("statements.vn", {"1"});
+  EXPECT_GT(frame().getClientRect().height(), 500);
+}
+
 TEST_F(ViewerTest, WindowFitsExactlyOneLargeForm) {
   show("customer.vn", {"7"});
   EXPECT_EQ(frame().getClientRect().height(), 1 + 400 + 40);
