@@ -343,7 +343,7 @@ TEST(Inspection, ListsTheTemplatesOfTheBuiltInFunctions) {
   std::int16_t count = 0;
   VnInfoList* list = nullptr;
   vnInfoFunctions(0, 0, 2, &count, &list);
-  ASSERT_EQ(joined(count, list->count), "107|107");
+  ASSERT_EQ(joined(count, list->count), "107|107") << "A new function adds its template to this number, and may move the one of sum().";
   constexpr int sumIndex = 96;
   EXPECT_STREQ(list->texts[sumIndex], "sum( #x for %s )");
   for (int i = 0; i < count; ++i) EXPECT_TRUE(hostFunctionsCalledIn(list->texts[i]).empty()) << list->texts[i] << " is not built in";
