@@ -1,4 +1,8 @@
 // Opens the connection of a Wire.
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+#include <sys/socket.h>
+
 #include <algorithm>
 #include <iterator>
 #include <string>
@@ -13,6 +17,10 @@ namespace platform::sqlserver {
 namespace {
 
 constexpr int loginSeconds = 20;
+
+// A connection is lost once the server's computer has not confirmed what was sent for so long. The system's own limit is a quarter of an
+// hour.
+constexpr unsigned silentMilliseconds = 60'000;
 
 constexpr int unreachableErrors[] = {SYBECONN, SYBEUHST, SYBEINTF, SYBESOCK};
 
@@ -163,6 +171,7 @@ std::shared_ptr<Wire> Wire::open(const Login& login, const std::string& server) 
   wire->handle_ = process;
   sybDb().dbsetuserdata(process, reinterpret_cast<BYTE*>(wire.get()));
   sybDb().dbsetinterrupt(process, checkInterrupt, [](void*) { return INT_CONTINUE; });
+  setsockopt(sybDb().dbiordesc(process), IPPROTO_TCP, TCP_USER_TIMEOUT, &silentMilliseconds, sizeof silentMilliseconds);
   return wire;
 }
 
