@@ -20,6 +20,7 @@ namespace {
 Pixel blendOver(Pixel above, Pixel below) {
   const unsigned transparency = 255 - channelOf(above, alphaShift);
   if (transparency == 0) return above;
+  if (above == 0) return below;
 
   Pixel result = 0;
   for (const int shift : {alphaShift, redShift, greenShift, blueShift}) {
@@ -33,7 +34,7 @@ Pixel blendOver(Pixel above, Pixel below) {
 
 // When `sourceLength` pixels are stretched to `length` pixels, returns the source pixel under the center of pixel number `index`.
 int nearestSourceIndex(std::int64_t index, std::int64_t length, int sourceLength) {
-  return int((2 * index + 1) * sourceLength / (2 * length));
+  return int(length == sourceLength ? index : (2 * index + 1) * sourceLength / (2 * length));
 }
 
 class BitmapCanvas : public Canvas {

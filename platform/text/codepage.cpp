@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <compare>
+#include <cstdint>
+#include <cstring>
 #include <map>
 
 #include "platform/text/letters.h"
@@ -118,6 +120,19 @@ char16_t placeholderFor(unsigned byte) {
 }
 
 // ---- UTF-8 ----
+
+// Appends the ASCII characters at `offset` to another text, and advances past them. They are the same in UTF-8 and in every code page but
+// that of symbol fonts.
+void copyAscii(std::string_view from, std::size_t& offset, std::string& to) {
+  constexpr std::uint64_t highBits = 0x8080808080808080;
+  const std::size_t start = offset;
+  for (std::uint64_t bytes = 0; offset + sizeof bytes <= from.size(); offset += sizeof bytes) {
+    std::memcpy(&bytes, from.data() + offset, sizeof bytes);
+    if (bytes & highBits) break;
+  }
+  while (offset < from.size() && static_cast<unsigned char>(from[offset]) < firstNonAscii) offset++;
+  to.append(from, start, offset - start);
+}
 
 void appendUtf8(std::string& utf8, char16_t character) {
   const auto continuationByte = [](unsigned bits) { return char(0x80 | (bits & 0x3F)); };
@@ -486,13 +501,15 @@ unsigned CodePage::fromUnicode(char32_t unicode) const { return unicode < fromUn
 std::string CodePage::toUtf8(std::string_view text) const {
   std::string utf8;
   utf8.reserve(text.size());
-  for (std::size_t offset = 0; offset < text.size(); offset++) {
-    if (charSize(text, offset) == 2) {
+  for (std::size_t offset = 0; offset < text.size();) {
+    if (static_cast<unsigned char>(text[offset]) < firstNonAscii && number_ != symbolNumber) {
+      copyAscii(text, offset, utf8);
+    } else if (charSize(text, offset) == 2) {
       const char16_t unicode = doubleByteToUnicode_[charAt(text, offset)];
       appendUtf8(utf8, unicode != 0 ? unicode : replacementCharacter);
-      offset++;
+      offset += 2;
     } else {
-      appendUtf8(utf8, infoOf(text[offset]).unicode);
+      appendUtf8(utf8, infoOf(text[offset++]).unicode);
     }
   }
   return utf8;
@@ -509,6 +526,10 @@ std::string CodePage::fromUtf8(std::string_view utf8, unsigned missingBlank) con
   std::string text;
   text.reserve(utf8.size());
   for (std::size_t offset = 0; offset < utf8.size();) {
+    if (static_cast<unsigned char>(utf8[offset]) < firstNonAscii && number_ != symbolNumber) {
+      copyAscii(utf8, offset, text);
+      continue;
+    }
     const char32_t unicode = decodeUtf8(utf8, offset);
     unsigned character = fromUnicode(unicode);
     if (character == 0 && unicode != 0) character = isBlankInUnicode(unicode) ? missingBlank : '?';

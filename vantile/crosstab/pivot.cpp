@@ -85,7 +85,7 @@ std::vector<ColumnKey> Pivot::keys(std::size_t maxCount) const {
 void Pivot::findRows() {
   const std::vector<SortKey> rowKeys = sortKeysOfLists({lists_.rows});
   RowKeyEncoder encoder(source_, rowKeys);
-  KeyNumbers rowNumbers;
+  KeyNumbers rowNumbers(parts_.size());
 
   rowOfPart_.reserve(parts_.size());
   for (std::size_t part = 0; part < parts_.size(); part++) {

@@ -88,6 +88,9 @@ std::vector<PlacedBand> PageGeometry::rowBandsBetween(int top, int bottom) const
   long row = top > rowsArea_.top ? layout_.rowAt(viewport_.scrollY + top - rowsArea_.top) : visibleRows_.first;
   while (row >= 0 && row < layout_.rowCount() && deviceY(layout_.blockTop(row)) < std::min(bottom, rowsArea_.bottom)) {
     appendBandsOfLine(row, bands);
+
+    // The rows of a graph have no height, and there may be millions of them.
+    if (bands.back().band == &vantile_.detail && bands.back().rect.height() == 0) bands.pop_back();
     row = layout_.firstRowOfNextLine(row);
   }
   return bands;

@@ -65,7 +65,7 @@ class PageGeometry {
   // Places the background or foreground band, which covers the whole viewport.
   PlacedBand layer(VnBand& band) const;
 
-  // The bands of all lines that are at least partly inside rowsArea(), from top to bottom.
+  // The bands of all lines that are at least partly inside rowsArea(), from top to bottom. Rows without height may be left out.
   std::vector<PlacedBand> rowBands() const { return rowBandsBetween(rowsArea_.top, rowsArea_.bottom); }
 
   // Leaves out the lines that lie completely above `top` or below `bottom`.

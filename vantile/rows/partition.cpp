@@ -36,7 +36,7 @@ UnorderedParts findParts(Evaluation& evaluation, RowSpan span, std::span<const S
 
   UnorderedParts parts;
   parts.partOfRow.reserve(std::size_t(std::max(span.end - span.first, 0L)));
-  KeyNumbers numbers;
+  KeyNumbers numbers(parts.partOfRow.capacity());
   std::string identity;
   forEachRow(columns, evaluation, span.first, span.end, [&] {
     identity.clear();

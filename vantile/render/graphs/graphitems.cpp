@@ -84,7 +84,10 @@ class ItemCollector {
  private:
   void addSingleRows(const DataSet& set) {
     items_.seriesNames.emplace_back();
-    items_.categories.reserve(std::size_t(rows_.end - rows_.first));
+    const std::size_t count = std::size_t(rows_.end - rows_.first);
+    items_.nameIndexes.reserve(count);
+    items_.categories.reserve(count);
+    items_.values.reserve(count);
     for (auto row = unsigned(rows_.first); row < rows_.end; row++) addItem(set, {&row, 1});
   }
 

@@ -13,12 +13,17 @@ namespace vn {
 // Gives each distinct byte string a number, from 0 in the order of their first appearance. It is a hash table with linear probing.
 class KeyNumbers {
  public:
+  // The expected number of calls of `numberOf` only makes many distinct keys faster.
+  explicit KeyNumbers(std::size_t expectedCount = 0) : keys_(expectedCount) {}
+
   unsigned numberOf(std::string_view key) {
-    unsigned& slot = slotOf(key);
-    if (slot != emptySlot) return slot;
+    const auto hash = unsigned(std::hash<std::string_view>()(key));
+    std::size_t index = hash & mask();
+    for (; slots_[index].number != emptySlot; index = (index + 1) & mask())
+      if (slots_[index].hash == hash && keys_[slots_[index].number] == key) return slots_[index].number;
 
     const auto number = unsigned(keys_.size());
-    slot = number;
+    slots_[index] = {number, hash};
     keys_.add(key);
     if (keys_.size() * 2 > slots_.size()) grow();
     return number;
@@ -28,22 +33,29 @@ class KeyNumbers {
   static constexpr unsigned emptySlot = ~0u;
   static constexpr std::size_t initialSlotCount = 256;
 
-  unsigned& slotOf(std::string_view key) {
-    const std::size_t mask = slots_.size() - 1;
-    std::size_t index = std::hash<std::string_view>()(key) & mask;
-    while (slots_[index] != emptySlot && keys_[slots_[index]] != key) index = (index + 1) & mask;
-    return slots_[index];
-  }
+  // The hash saves looking at the keys, which are far apart in memory.
+  struct Slot {
+    unsigned number = emptySlot;
+    unsigned hash = 0;
+  };
+
+  std::size_t mask() const { return slots_.size() - 1; }
 
   void grow() {
-    slots_.assign(slots_.size() * 4, emptySlot);
-    for (unsigned number = 0; number < keys_.size(); number++) slotOf(keys_[number]) = number;
+    std::vector<Slot> slots(slots_.size() * 4);
+    slots_.swap(slots);
+    for (const Slot& slot : slots) {
+      if (slot.number == emptySlot) continue;
+      std::size_t index = slot.hash & mask();
+      while (slots_[index].number != emptySlot) index = (index + 1) & mask();
+      slots_[index] = slot;
+    }
   }
 
   KeyList keys_;
 
   // The size is a power of two.
-  std::vector<unsigned> slots_ = std::vector<unsigned>(initialSlotCount, emptySlot);
+  std::vector<Slot> slots_ = std::vector<Slot>(initialSlotCount);
 };
 
 }  // namespace vn
