@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 struct _cairo_font_face;
 struct FT_FaceRec_;
@@ -63,8 +64,8 @@ struct FontFace {
 // until the process ends. Throws std::runtime_error if that font is missing too, because any other would change the layout.
 const FontFace& fontFaceFor(const LogFont& description);
 
-// Most faces lack the characters of double-byte code pages. Returns the name of an installed face in which to look for a character that the
-// face with this name lacks, or an empty string if there is none. The names that this returns in turn always come to an end.
-std::string nextFaceAfter(const std::string& faceName, const CodePage& codePage);
+// Most faces lack the characters of double-byte code pages. Returns the names of the installed faces in which to look for them, in this
+// order. The list is empty for a single-byte code page.
+const std::vector<std::string>& facesForMissingCharacters(const CodePage& codePage);
 
 }  // namespace platform

@@ -6,6 +6,8 @@
 #include <limits>
 #include <memory>
 #include <optional>
+#include <string>
+#include <vector>
 
 #include "platform/draw/cairohandles.h"
 
@@ -56,12 +58,13 @@ int designWidthOf(const FontFace& face, char16_t unicode) { return face.glyphMet
 
 }  // namespace
 
-FontRecord::FontRecord(const LogFont& description, int characterExtra, Param index)
+FontRecord::FontRecord(const LogFont& description, int characterExtra, Param index, MissingCharacters missingCharacters)
     : logFont(description),
       characterExtra(characterExtra),
       index(index),
       face(fontFaceFor(description)),
-      codePage(codePageOf(description)) {
+      codePage(codePageOf(description)),
+      missingCharacters_(missingCharacters) {
   computeSize();
   screenFont = createScreenFont(face, emWidth, emHeight);
   buildCharacterTable();
@@ -158,19 +161,22 @@ FontRecord::Character FontRecord::makeCharacter(char16_t unicode) const {
 }
 
 std::optional<FontRecord::Character> FontRecord::findInOtherFonts(char16_t unicode) const {
-  if (!nextFont_) {
-    LogFont next = logFont;
-    next.faceName = nextFaceAfter(logFont.faceName, codePage);
-    if (next.faceName.empty()) return std::nullopt;
+  if (missingCharacters_ == MissingCharacters::stayMissing) return std::nullopt;
 
-    next.height = -int(emHeight);
-    nextFont_ = std::make_unique<const FontRecord>(next, characterExtra, index);
+  const std::vector<std::string>& faces = facesForMissingCharacters(codePage);
+  for (std::size_t i = 0; i < faces.size(); i++) {
+    if (i == otherFonts_.size()) {
+      LogFont other = logFont;
+      other.faceName = faces[i];
+      other.height = -int(emHeight);
+      otherFonts_.push_back(std::make_unique<const FontRecord>(other, characterExtra, index, MissingCharacters::stayMissing));
+    }
+
+    Character character = otherFonts_[i]->makeCharacter(unicode);
+    character.otherFont = otherFonts_[i].get();
+    if (character.glyph != 0) return character;
   }
-
-  Character character = nextFont_->makeCharacter(unicode);
-  if (character.glyph == 0) return std::nullopt;
-  if (!character.otherFont) character.otherFont = nextFont_.get();
-  return character;
+  return std::nullopt;
 }
 
 const FontRecord::Character& FontRecord::doubleByteCharacter(unsigned code) const {

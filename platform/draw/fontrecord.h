@@ -10,6 +10,7 @@
 #include <optional>
 #include <string_view>
 #include <unordered_map>
+#include <vector>
 
 #include "platform/draw/font.h"
 #include "platform/draw/fontface.h"
@@ -40,7 +41,11 @@ struct FontRecord {
     const FontRecord* otherFont = nullptr;
   };
 
-  FontRecord(const LogFont& description, int characterExtra, Param index);
+  // What happens to the characters that the face lacks.
+  enum class MissingCharacters { comeFromOtherFonts, stayMissing };
+
+  FontRecord(const LogFont& description, int characterExtra, Param index,
+             MissingCharacters missingCharacters = MissingCharacters::comeFromOtherFonts);
 
   // Calls visit(character, offset, size) for each character of the text, with its offset and size in bytes.
   template <typename Visit>
@@ -110,8 +115,10 @@ struct FontRecord {
   // Double-byte characters are added when they are first used.
   mutable std::unordered_map<unsigned, Character> doubleByteCharacters_;
 
-  // A font of the same size for characters that the face lacks. It is created when it is first needed.
-  mutable std::unique_ptr<const FontRecord> nextFont_;
+  const MissingCharacters missingCharacters_;
+
+  // Fonts of the same size for facesForMissingCharacters(), of which each is added when it is first needed.
+  mutable std::vector<std::unique_ptr<const FontRecord>> otherFonts_;
 };
 
 }  // namespace platform
