@@ -47,7 +47,7 @@ build() {
       if [[ $line =~ ^\[([0-9]+)/([0-9]+)\]" " ]]; then
         # Before it builds, ninja checks in two or three steps whether there are new files.
         if ((BASH_REMATCH[2] > 3)); then show_percent $((100 * BASH_REMATCH[1] / BASH_REMATCH[2])); fi
-      elif [ "$line" != "ninja: no work to do." ]; then
+      elif [[ $line != "ninja: no work to do." && $line != "-- "* ]]; then  # CMake begins its progress with "--".
         echo "$line"
       fi
     done
