@@ -39,7 +39,7 @@ std::string formatColumnValue(const DbColumnInfo& column) {
   const DbValue& value = column.value;
   if (const auto* text = std::get_if<std::string>(&value)) return column.valueType == DbValueType::binary ? vm::toHexLiteral(*text) : *text;
   if (const auto* integer = std::get_if<std::int64_t>(&value)) return std::to_string(*integer);
-  if (const auto* real = std::get_if<double>(&value)) return vm::formatGeneralNumber(*real);
+  if (const auto* real = std::get_if<double>(&value)) return vm::formatNumberLiteral(*real);
   if (const auto* decimal = std::get_if<vm::Decimal>(&value)) return decimal->toString();
   if (const auto* date = std::get_if<VnDateTime>(&value)) return dateFormat->formatDateTime(*date).text;
   return {};
