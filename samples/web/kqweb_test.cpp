@@ -271,4 +271,19 @@ TEST(WebPage, TellsTheSecondOfTwoVisitorsWhoChangeTheSamePrice) {
   EXPECT_EQ(shop.products().at(1), "1\tClaw hammer\th\t30.00\t140\ty");
 }
 
+TEST(WebPage, ConnectsAgainAfterALostConnection) {
+  const ShopConnection shop;
+  const WebServer server;
+  Visitor visitor(server);
+  const std::filesystem::path file = std::filesystem::path(std::getenv("VANTILE_DATA")) / "local" / "shop.db";
+  std::filesystem::copy_file(file, file.string() + ".copy");
+  std::filesystem::rename(file.string() + ".copy", file);
+
+  visitor.replace("price_0", "20");
+  visitor.press("save_b", "onnect again");
+  EXPECT_EQ(visitor.valueOf("price_0"), "18.90");
+  visitor.replace("price_0", "30");
+  visitor.press("save_b", "Saved.");
+}
+
 }  // namespace

@@ -14,6 +14,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <utility>
 
 #include "include/kqvne80.h"
 
@@ -29,6 +30,18 @@ constexpr unsigned idleTimeout = 5;
 // post in between.
 constexpr std::size_t maxOutcomes = 100;
 std::map<int, std::string> outcomes;
+
+// The arguments of vmConnect. They are needed again if the server ends the connection.
+struct Account {
+  std::string server;
+  std::string database;
+  std::string login;
+  std::string password;
+};
+
+Account account;
+VmTransaction* database = nullptr;
+bool hasLostConnection = false;
 
 VnWindow window;
 std::string ownAddress;
@@ -48,8 +61,12 @@ std::string withoutAny(std::string text, const std::string& characters) {
 
 // The reason for a failure can be asked for only during the notification. The failed statement follows in further lines.
 void onNotification(VnWindow, int notice) {
+  constexpr int connectionLost = 10005;
+  constexpr int databaseFileReplaced = 945;
+  int code = 0;
   const char* text = nullptr;
-  if (notice != VNN_DATABASEERROR || vnGetDBError(window, nullptr, &text) != VN_OK || !text) return;
+  if (notice != VNN_DATABASEERROR || vnGetDBError(window, &code, &text) != VN_OK || !text) return;
+  hasLostConnection |= code == connectionLost || code == databaseFileReplaced;
   databaseError = text;
   databaseError.resize(std::min(databaseError.find_first_of("\r\n"), databaseError.size()));
 }
@@ -64,6 +81,31 @@ std::string describeOutcome(const std::string& action, int result) {
   if (result < 0) return "This is not possible here.";
   const auto message = messages.find(action);
   return message != messages.end() ? message->second : "";
+}
+
+// ---- The database ----
+
+// Without a login the operating system's user is logged in.
+VmTransaction* connect() {
+  const bool hasLogin = !account.login.empty();
+  return vmConnect(account.server.c_str(), account.database.c_str(), hasLogin ? account.login.c_str() : nullptr,
+                   hasLogin ? account.password.c_str() : nullptr);
+}
+
+bool retrieve() { return vnRetrieve(window, 0, nullptr) >= 0 && vmCommit(database) == 0; }
+
+// Replaces a lost connection, and shows the rows as they are now. Returns an empty text, or the reason why that is not possible yet.
+std::string connectAgain() {
+  VmTransaction* const previous = std::exchange(database, connect());
+  std::string error = vmErrorText(database);
+  if (!error.empty()) {
+    vmDisconnect(std::exchange(database, previous));
+    return error;
+  }
+  vnSetTrans(window, database);
+  vmDisconnect(previous);
+  hasLostConnection = false;
+  return retrieve() ? "" : databaseError;
 }
 
 // ---- Requests ----
@@ -117,6 +159,12 @@ std::string requestedOutcome(MHD_Connection* connection) {
 }
 
 MHD_Result showPage(MHD_Connection* connection) {
+  std::string outcome = requestedOutcome(connection);
+  if (hasLostConnection) {
+    const std::string error = connectAgain();
+    if (!error.empty()) outcome = "There is no connection to the database: " + error;
+  }
+
   const std::string browser = withoutAny(headerOf(connection, "User-Agent"), "'\"~\t");
   vnModify(window, ("vantile.htmlgen.browser='" + browser + "'").c_str());
   const std::string page = takeText(vnDescribe(window, "vantile.data.html"));
@@ -125,7 +173,7 @@ MHD_Result showPage(MHD_Connection* connection) {
   const std::string head =
       "<HTML><HEAD><TITLE>Vantile</TITLE><LINK REL=icon HREF=\"data:,\"><STYLE>P { font-family: sans-serif } FORM { margin: 0 }"
       "</STYLE></HEAD><BODY>\n";
-  const std::string line = "<P>" + withoutAny(requestedOutcome(connection), "<&") + "&nbsp;</P>\n";
+  const std::string line = "<P>" + withoutAny(outcome, "<&") + "&nbsp;</P>\n";
   return reply(connection, MHD_HTTP_OK,
                head + takeText(vmToUtf8((line + "<DIV STYLE=\"position: relative\">" + page).c_str())) + "</DIV></BODY></HTML>\n");
 }
@@ -141,6 +189,7 @@ MHD_Result performPost(MHD_Connection* connection, Post& post) {
     if (name.ends_with("_context")) context = value;
   }
 
+  if (hasLostConnection) connectAgain();
   databaseError.clear();
   const std::string text = takeText(vmFromUtf8(context.c_str()));
   const bool canBeStored = takeText(vmToUtf8(text.c_str())) == context;
@@ -173,16 +222,6 @@ MHD_Result handleRequest(void*, MHD_Connection* connection, const char* path, co
 
 void endRequest(void*, MHD_Connection*, void** state, MHD_RequestTerminationCode) { delete static_cast<Post*>(*state); }
 
-// Without a login the operating system's user is logged in. Otherwise the password is asked for on the terminal.
-VmTransaction* connect(const std::string& server, const std::string& database, const std::string& login) {
-  const auto inCodePage = [](const std::string& text) { return takeText(vmFromUtf8(text.c_str())); };
-  if (login.empty()) return vmConnect(inCodePage(server).c_str(), inCodePage(database).c_str(), nullptr, nullptr);
-
-  const char* const typed = getpass(("Password of " + login + ": ").c_str());
-  return vmConnect(inCodePage(server).c_str(), inCodePage(database).c_str(), inCodePage(login).c_str(),
-                   inCodePage(typed ? typed : "").c_str());
-}
-
 int fail(const std::string& message) {
   std::cerr << "kqweb: " << message << '\n';
   return 1;
@@ -210,16 +249,21 @@ int main(int count, char** words) {
   const char* const libraries[] = {folder.c_str()};
   vnSetLibrary(vantile, libraries, 1);
 
-  VmTransaction* const database = connect(options["--server"], options["--database"], options["--login"]);
+  const auto inCodePage = [](const std::string& text) { return takeText(vmFromUtf8(text.c_str())); };
+  account = {inCodePage(options["--server"]), inCodePage(options["--database"]), inCodePage(options["--login"]), ""};
+  if (!account.login.empty()) {
+    const char* const typed = getpass(("Password of " + options["--login"] + ": ").c_str());
+    account.password = inCodePage(typed ? typed : "");
+  }
+  database = connect();
   if (*vmErrorText(database)) return fail(takeText(vmToUtf8(vmErrorText(database))));
 
   window = vnCreateWindow(0, "", 0, 0, 0, 800, 600, 0, 0, 0, vantile);
   vnSendMessage(window, VNM_CALLBACK, 0, reinterpret_cast<VnParam>(&onNotification));
   vnSetTrans(window, database);
   vnModify(window, "vantile.htmlvn=yes vantile.htmlgen.selflink='/'");
-  if (vnRetrieve(window, 0, nullptr) < 0)
+  if (!retrieve())
     return fail("The rows cannot be retrieved. " + (databaseError.empty() ? "The definition must not have arguments." : databaseError));
-  vmCommit(database);
 
   sockaddr_in address{};
   address.sin_family = AF_INET;
