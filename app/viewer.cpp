@@ -82,11 +82,13 @@ void turnToLetter(VnWindow window, VnParam key) {
   if (key == priorRowKey || key == nextRowKey) vnSendMessage(window, key == priorRowKey ? VNM_SCROLLPRIORROW : VNM_SCROLLNEXTROW, 0, 0);
 }
 
-// The document's name in the active code page, or else the name of the definition's file.
+// Returns the name of the document or the title of its message boxes, or else the name of the definition's file, in the active code page.
 std::string titleOf(const Session& session) {
-  std::string name = session.describe("vantile.print.documentname");
-  if (name.empty() || name == "?") name = std::filesystem::path(session.file()).stem().string();
-  return toCodePageLossy(name);
+  for (const char* const property : {"vantile.print.documentname", "vantile.message.title"}) {
+    const std::string name = session.describe(property);
+    if (!name.empty() && name != "?") return toCodePageLossy(name);
+  }
+  return toCodePageLossy(std::filesystem::path(session.file()).stem().string());
 }
 
 }  // namespace

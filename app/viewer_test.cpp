@@ -183,6 +183,13 @@ TEST_F(ViewerTest, WindowHasTheDocumentsNameAndFitsAllRows) {
   EXPECT_EQ(session.describe("vantile.horizontalscrollmaximum vantile.verticalscrollmaximum"), "0\n0");
 }
 
+TEST_F(ViewerTest, WindowWithoutADocumentNameHasTheTitleOfItsMessageBoxes) {
+  session.open("samples/definitions/regions.vn");
+  vnModify(session.window(), "vantile.message.title='Countries'");
+  viewer.emplace(session);
+  EXPECT_EQ(frame().getWindowText(), "Countries");
+}
+
 TEST_F(ViewerTest, WindowFitsExactlyOneLargeForm) {
   show("customer.vn", {"7"});
   EXPECT_EQ(frame().getClientRect().height(), 1 + 400 + 40);

@@ -140,7 +140,7 @@ TEST(ManualReference, PropertiesAreThoseOfTheEngine) {
       SCOPED_TRACE(statement + "(" + property.name + "=");
       const auto entry = documented.extract(inLowerCase(property.name));
       if (entry.empty()) {
-        ADD_FAILURE() << "The property is not documented.";
+        ADD_FAILURE() << "The property is not documented. Add it to a table of docs/properties.md.";
         continue;
       }
       EXPECT_EQ(entry.mapped().mayHaveExpression, mayHaveExpression(property)) << "A star marks properties that may have an expression.";
@@ -188,7 +188,9 @@ TEST(ManualReference, FunctionsAndOperatorsAreThoseOfTheEngine) {
   const std::set<std::string> mentioned = codeInColumn("functions", "meaning");
   documented.insert(mentioned.begin(), mentioned.end());
   for (const OperationTable& table : {numberFunctions, textFunctions, dateFunctions, rowFunctions, aggregateFunctions, crosstabFunctions})
-    for (const OperationRow& row : table) EXPECT_TRUE(documented.contains(std::string(row.name))) << row.name;
+    for (const OperationRow& row : table)
+      EXPECT_TRUE(documented.contains(std::string(row.name)))
+          << row.name << "() is not documented. Add it to a table of docs/functions.md.";
   for (const std::string_view call : functionTemplates())
     EXPECT_TRUE(documented.contains(inLowerCase(std::string(call.substr(0, call.find_first_of(" (")))))) << call;
 
@@ -244,16 +246,22 @@ TEST(ManualReference, SaveFormatsAreThoseOfTheHeaderAndTheEngine) {
     names.insert((*match)[1]);
     types.insert(std::stoi((*match)[2]));
   }
-  EXPECT_EQ(codeInColumn("exchange", "`VNSAVE_`"), names);
+  EXPECT_EQ(codeInColumn("exchange", "`VNSAVE_`"), names) << "The table of docs/exchange.md describes each VNSAVE_ constant.";
 
   std::set<int> installed;
   for (const SaveFormat& format : saveFormats()) EXPECT_TRUE(installed.insert(format.type).second) << format.type;
-  EXPECT_EQ(installed, types);
+  EXPECT_EQ(installed, types) << "Each VNSAVE_ constant has a number, and a row in vantile/host/saveformats.cpp.";
 
   // The extensions are those from which kqrun takes the format.
   const std::string program = readFile("app/outputsteps.cpp");
   for (const std::string& extension : codeInColumn("exchange", "extension"))
     EXPECT_NE(program.find("{\"" + extension + "\", "), program.npos) << extension;
+
+  // The extensions of these belong to other formats, or they need no file.
+  const std::set<std::string> withoutExtension = {"CLIPBOARD", "DBASE2", "EXCEL", "HTMLPAGE"};
+  for (const std::string& name : names)
+    EXPECT_NE(program.find("VNSAVE_" + name + ">") != program.npos, withoutExtension.contains(name))
+        << name << ": app/outputsteps.cpp gives each format an extension for kqrun, unless it is listed in this test.";
 }
 
 // ---- Notifications ----

@@ -134,6 +134,24 @@ TEST_F(SecurityDialogs, OddNamesAreQuotedAndRefusalIsShown) {
   });
 }
 
+TEST_F(SecurityDialogs, ChoicesStayWhileAnotherSessionWrites) {
+  DbTransaction writer{.database = "shop", .dbParm = "secure=1", .operation = DbOperation::connect};
+  KQ_DB_Rout(&writer);
+  ASSERT_TRUE(query(writer, "use shop begin tran update products set price = 6")) << writer.messageText;
+
+  tableSecurity([&](DialogUser security) {
+    security.choose(userList, "  lena");
+    security.choose(tableList, "products");
+    security.click(selectBox);
+    EXPECT_NE(security.clickForMessage(ok).find("Another session is writing"), std::string::npos);
+    EXPECT_EQ(security.boxes(deleteBox), "--x-");
+
+    ASSERT_TRUE(query(writer, "commit tran")) << writer.messageText;
+    security.click(ok);
+  });
+  EXPECT_EQ(rows("sp_helprotect products"), "Grant|Select|lena|All|");
+}
+
 TEST_F(SecurityDialogs, CommandsAreAppliedByUpdateAndByDone) {
   run("grant create view to public grant create rule to clerks");
 

@@ -6,6 +6,7 @@
 
 #include "platform/controls/controls.h"
 #include "platform/controls/messagebox.h"
+#include "platform/sqlserver/errorcode.h"
 #include "platform/window/cursor.h"
 
 namespace mss {
@@ -74,12 +75,21 @@ void SecurityDialog::toggle(Privilege& privilege) {
   showPrivileges();
 }
 
+void SecurityDialog::restoreChoices(const Privileges& chosen) {
+  for (std::size_t i = 0; i < std::min(privileges.size(), chosen.size()); i++) privileges[i].wanted = chosen[i].wanted;
+  showPrivileges();
+}
+
 bool SecurityDialog::apply() {
   if (std::ranges::none_of(privileges, &Privilege::isChanged)) return true;
 
   const platform::WaitCursor waitCursor;
-  if (!check(sendChanges())) {
+  const bool succeeded = sendChanges();
+  const bool canRepeat = platform::sqlserver::ErrorCode(block.returnCode) == platform::sqlserver::ErrorCode::deadlock;
+  if (!check(succeeded)) {
+    const Privileges refused = privileges;
     load();
+    if (canRepeat) restoreChoices(refused);
     return false;
   }
 

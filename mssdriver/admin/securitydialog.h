@@ -33,7 +33,8 @@ class SecurityDialog : public ConnectedDialog {
 
   void showPrivileges() const;
 
-  // Returns false after showing why the changes were refused. The boxes then show what holds on the server.
+  // Returns false after showing why the changes were refused. The boxes then show what holds on the server, except after a conflict with
+  // another session: they keep the user's choices, which can simply be sent again.
   bool apply();
 
   std::vector<Grantee> selected;
@@ -45,6 +46,7 @@ class SecurityDialog : public ConnectedDialog {
 
   void readSelection();
   void toggle(Privilege& privilege);
+  void restoreChoices(const Privileges& chosen);
 
   int firstBoxId_;
   std::vector<Grantee> grantees_;

@@ -233,6 +233,35 @@ TEST_F(Dialogs, MessageBoxWithALongPathFitsTheScreen) {
   EXPECT_LT(width, 1000);
 }
 
+TEST_F(Dialogs, MessageBoxWithALongTextFitsTheScreen) {
+  std::string lines;
+  for (int line = 1; line <= 60; line++) lines += "Line " + std::to_string(line) + "\r\n";
+  std::string words;
+  while (words.size() < 3000) words += "column, ";
+  const struct {
+    std::string text;
+    bool isCut;
+  } cases[] = {
+      {lines, true},
+      {words, false},  // A wider box has room for it.
+      {words + words + words + words + words, true},
+      {std::string(100'000, 'x'), true},
+  };
+  for (const auto& [text, isCut] : cases) {
+    Size size;
+    person.onNextModal([&](Window box) {
+      size = {box.getWindowRect().width(), box.getWindowRect().height()};
+      box.sendMessage(WM_CLOSE);
+    });
+    messageBox(main, text, "Caption", MB_YESNO | MB_ICONQUESTION);
+    EXPECT_LT(size.cx, 1000) << text.substr(0, 20);
+    EXPECT_LT(size.cy, getSystemMetrics(SM_CYSCREEN)) << text.substr(0, 20);
+    const std::string shown = person.modals.back().text;
+    EXPECT_EQ(shown.ends_with("..."), isCut) << text.substr(0, 20);
+    EXPECT_TRUE(shown.starts_with(text.substr(0, 20)));
+  }
+}
+
 TEST_F(Dialogs, TaskModalOrOwnerlessMessageBoxDisablesAllWindows) {
   const Window other = log.addWindow("other", WS_VISIBLE, {0, 0, 100, 100});
   const auto disablesOther = [&](Window owner, unsigned style) {

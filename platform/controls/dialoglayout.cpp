@@ -17,7 +17,6 @@ constexpr int itemGap = 8;
 constexpr int labelAboveGap = 4;
 constexpr int dialogMargin = 16;
 constexpr int groupPadding = 12;
-constexpr int maxTextWidth = 420;
 constexpr int minPushButtonWidth = 84;
 constexpr int minIndicatorHeight = 16;
 

@@ -9,6 +9,9 @@
 
 namespace platform {
 
+// A text without a width of its own is broken into lines at this width, in pixels.
+constexpr int maxTextWidth = 420;
+
 // A control or group with its rectangles in the dialog's client pixels.
 struct PlacedItem {
   const DialogItem* item;

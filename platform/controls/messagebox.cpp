@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <iterator>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -9,6 +10,7 @@
 #include "platform/controls/classes.h"
 #include "platform/controls/control.h"
 #include "platform/controls/controls.h"
+#include "platform/controls/dialoglayout.h"
 #include "platform/controls/modaldialog.h"
 #include "platform/controls/shapes.h"
 #include "platform/draw/font.h"
@@ -94,9 +96,19 @@ class MessageIcon : public Control {
   }
 };
 
-// Continues a very long word, such as a path, on the next line. Otherwise the box could be wider than the screen, with its buttons outside.
+// A wider text could reach beyond the screen.
+constexpr int maxMessageWidth = 800;
+
+int textHeight(std::string_view text, int width) { return dialogFont().calcRect(text, width, DT_WORDBREAK | DT_NOPREFIX).cy; }
+
+// Leaves space on the screen for the buttons, the caption and what the desktop shows at its edges.
+int maxTextHeight() {
+  constexpr int heightOfTheRest = 200;
+  return std::max(getSystemMetrics(SM_CYSCREEN) - heightOfTheRest, heightOfTheRest);
+}
+
+// Continues a very long word, such as a path, on the next line.
 std::string withLongWordsBroken(std::string_view text) {
-  constexpr int maxWordWidth = 800;
   const Font font = dialogFont();
   std::string result;
   std::string word;
@@ -105,7 +117,7 @@ std::string withLongWordsBroken(std::string_view text) {
     const bool isDoubleByte = character.size() > 1;  // Lines can end behind any such character.
     if (character == " " || character == "\n" || isDoubleByte) {
       word.clear();
-    } else if (font.calcRect(word += character, 0, DT_NOPREFIX).cx > maxWordWidth) {
+    } else if (font.calcRect(word += character, 0, DT_NOPREFIX).cx > maxMessageWidth) {
       result += '\n';
       word = character;
     }
@@ -115,12 +127,37 @@ std::string withLongWordsBroken(std::string_view text) {
   return result;
 }
 
+// Returns as much of the beginning of the text as the screen has space for.
+std::string cutToScreen(const std::string& text) {
+  const auto beginning = [&](std::size_t size) { return text.substr(0, size) + "..."; };
+  std::vector<std::size_t> sizes;
+  for (std::size_t i = 0; i < text.size(); i += CodePage::active().charSize(text, i)) sizes.push_back(i);
+  const auto end = std::ranges::partition_point(
+      sizes, [&](std::size_t size) { return textHeight(beginning(size), maxMessageWidth) <= maxTextHeight(); });
+  return beginning(*std::prev(end));
+}
+
+// A box that is higher than the screen would have its buttons outside. A long text therefore gets more width than other dialogs give it,
+// and is cut if that is not enough.
+DialogItem messageText(std::string_view text) {
+  constexpr std::size_t moreThanAnyScreenShows = 100'000;
+  DialogItem item{
+      .className = "static", .text = withLongWordsBroken(text.substr(0, moreThanAnyScreenShows)), .style = WS_VISIBLE | SS_NOPREFIX};
+  if (textHeight(item.text, maxTextWidth) <= maxTextHeight()) return item;
+
+  if (textHeight(item.text, maxMessageWidth) > maxTextHeight()) item.text = cutToScreen(item.text);
+  const Font font = dialogFont();
+  const int width = font.calcRect(item.text, maxMessageWidth, DT_WORDBREAK | DT_NOPREFIX).cx;
+  item.widthInCharacters = width / font.getTextMetrics().aveCharWidth + 1;
+  return item;
+}
+
 DialogItem messageRow(std::string_view text, unsigned style) {
   DialogItem row{.kind = DialogItemKind::row};
   if (const IconDesign* icon = iconFor(style)) {
     row.children.push_back({.className = "messageicon", .style = WS_VISIBLE | icon->style, .widthInCharacters = 5, .heightInLines = 2});
   }
-  row.children.push_back({.className = "static", .text = withLongWordsBroken(text), .style = WS_VISIBLE | SS_NOPREFIX});
+  row.children.push_back(messageText(text));
   return row;
 }
 

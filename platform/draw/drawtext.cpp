@@ -94,6 +94,13 @@ Point topLeftCornerOf(const PlacedText& placed, const FontRecord& font) {
           placed.position.y - int(std::lround(down * cosine - along * sine))};
 }
 
+// A part of a text whose characters have their glyphs in the same font. It goes on until the next section begins.
+struct FontSection {
+  const FontRecord* font = nullptr;
+  std::size_t textOffset = 0;
+  std::size_t firstGlyph = 0;
+};
+
 }  // namespace
 
 void Dc::Core::drawTextRun(const PlacedText& placed) {
@@ -125,9 +132,15 @@ void Dc::Core::drawGlyphs(const PlacedText& placed, const FontRecord& font) {
   };
 
   glyphBuffer.clear();
+  std::vector<FontSection> furtherSections;
+  const FontRecord* sectionFont = &font;
   Rect inkBounds{left, top, left, bottom};
   int x = left;
   font.forEachCharacter(placed.text, [&](const FontRecord::Character& character, std::size_t offset, std::size_t size) {
+    const FontRecord* const characterFont = character.otherFont ? character.otherFont : &font;
+    if (characterFont != sectionFont) furtherSections.push_back({characterFont, offset, glyphBuffer.size()});
+    sectionFont = characterFont;
+
     glyphBuffer.push_back({character.glyph, double(x), double(top + font.metrics.ascent)});
     inkBounds.left = std::min(inkBounds.left, x + character.inkLeft);
     inkBounds.right = std::max(inkBounds.right, x + character.inkRight);
@@ -141,17 +154,24 @@ void Dc::Core::drawGlyphs(const PlacedText& placed, const FontRecord& font) {
   if (font.logFont.underline) addDecoration(cell.left, cell.right, font.underlineTop);
   if (font.logFont.strikeOut) addDecoration(cell.left, cell.right, font.strikeOutTop);
 
-  canvas->drawText({.font = font,
-                    .text = placed.text,
-                    .glyphs = glyphBuffer,
-                    .cell = cell,
-                    .inkBounds = inkBounds,
-                    .color = state.textColor,
-                    .background = placed.fillsBackground ? std::optional(state.backgroundColor) : std::nullopt,
-                    .decorations = decorations,
-                    .clip = placed.clip,
-                    .pivot = placed.position,
-                    .escapement = font.escapement()});
+  // Background and decorations belong to the whole text, so the first section has the one and the last the other.
+  FontSection section{.font = &font};
+  for (std::size_t i = 0; i <= furtherSections.size(); i++) {
+    const bool isLast = i == furtherSections.size();
+    const FontSection next = isLast ? FontSection{nullptr, placed.text.size(), glyphBuffer.size()} : furtherSections[i];
+    canvas->drawText({.font = *section.font,
+                      .text = placed.text.substr(section.textOffset, next.textOffset - section.textOffset),
+                      .glyphs = std::span(glyphBuffer).subspan(section.firstGlyph, next.firstGlyph - section.firstGlyph),
+                      .cell = cell,
+                      .inkBounds = inkBounds,
+                      .color = state.textColor,
+                      .background = placed.fillsBackground && i == 0 ? std::optional(state.backgroundColor) : std::nullopt,
+                      .decorations = isLast ? std::span<const Rect>(decorations) : std::span<const Rect>(),
+                      .clip = placed.clip,
+                      .pivot = placed.position,
+                      .escapement = font.escapement()});
+    section = next;
+  }
 }
 
 void Dc::textOut(Point point, std::string_view text, unsigned options, const Rect& rect, std::span<const int> advances) {

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/draw/dc.h"
+#include "platform/text/testing/scopedcodepage.h"
 
 namespace platform {
 namespace {
@@ -62,6 +63,30 @@ TEST(Font, SymbolHasGreekLettersAndMathematicalSigns) {
     const std::string drawn = draw({.height = -20, .faceName = "Symbol"}, sign);
     EXPECT_TRUE(drawn != blank && drawn != missing) << sign;
   }
+}
+
+// Arial has no stars and DejaVu Sans no kanji, so the star comes from there, and the kanji from the Japanese font if one is installed.
+TEST(Font, OtherFontsStandInForMissingCharactersOfDoubleBytePages) {
+  const ScopedCodePage japanese(932);
+  const std::string star = "\x81\x9A";
+  const Font arial({.height = -22, .faceName = "Arial"});
+  const Font dejaVu({.height = -22, .faceName = "DejaVu Sans"});
+  const auto draw = [](const std::vector<std::tuple<int, Font, std::string>>& texts) {
+    Bitmap bitmap(100, 40);
+    Dc dc(bitmap);
+    dc.setTextAlign(TA_BASELINE);
+    dc.setBkMode(TRANSPARENT);
+    for (const auto& [x, font, text] : texts) {
+      dc.selectObject(font);
+      dc.textOut({x, 30}, text);
+    }
+    return toAsciiArt(bitmap);
+  };
+
+  const int widthOfA = arial.getTextExtent("a").cx;
+  const int widthOfStar = dejaVu.getTextExtent(star).cx;
+  EXPECT_EQ(arial.getTextExtent("a" + star + "b").cx, arial.getTextExtent("ab").cx + widthOfStar);
+  EXPECT_EQ(draw({{0, arial, "a" + star + "b"}}), draw({{0, arial, "a"}, {widthOfA, dejaVu, star}, {widthOfA + widthOfStar, arial, "b"}}));
 }
 
 TEST(Font, EqualDescriptionsAreTheSameFont) {

@@ -157,6 +157,48 @@ std::optional<LogFont> describeFamily(FcPattern* font) {
   return LogFont{.pitchAndFamily = std::uint8_t(spacing == FC_MONO ? modernFamily | fixedPitch : variablePitch), .faceName = name};
 }
 
+// ---- Choosing a family for a language ----
+
+struct CodePageLanguage {
+  int codePage;
+
+  // This is fontconfig's name of the language.
+  const char* language;
+};
+constexpr CodePageLanguage codePageLanguages[] = {{932, "ja"}, {936, "zh-cn"}, {949, "ko"}, {950, "zh-tw"}, {1361, "ko"}};
+
+// Returns the name of an installed family that covers the language, or an empty string. Proportional families are preferred, as the usual
+// ones are, and the name makes the choice the same on every run.
+std::string findFamilyForLanguage(const char* language) {
+  const Owned<FcPattern, FcPatternDestroy> query(FcPatternCreate());
+  const Owned<FcLangSet, FcLangSetDestroy> languages(FcLangSetCreate());
+  FcLangSetAdd(languages.get(), reinterpret_cast<const FcChar8*>(language));
+  FcPatternAddLangSet(query.get(), FC_LANG, languages.get());
+  FcPatternAddBool(query.get(), FC_SCALABLE, FcTrue);
+  FcPatternAddBool(query.get(), FC_VARIABLE, FcFalse);
+
+  const Owned<FcObjectSet, FcObjectSetDestroy> properties(FcObjectSetBuild(FC_FAMILY, FC_SPACING, nullptr));
+  const Owned<FcFontSet, FcFontSetDestroy> fonts(FcFontList(installedFonts(), query.get(), properties.get()));
+  if (!fonts) return {};
+
+  std::vector<LogFont> families;
+  for (FcPattern* font : std::span(fonts->fonts, std::size_t(fonts->nfont))) {
+    if (const std::optional<LogFont> family = describeFamily(font)) families.push_back(*family);
+  }
+  const auto preference = [](const LogFont& family) { return std::tuple(family.pitchAndFamily != variablePitch, family.faceName); };
+  const auto best = std::ranges::min_element(families, {}, preference);
+  return best == families.end() ? std::string() : best->faceName;
+}
+
+// Returns an empty string for a single-byte code page, whose letters all usual faces have.
+const std::string& familyForCodePage(const CodePage& codePage) {
+  static auto& cache = *new std::map<int, std::string>;
+  const auto [cached, isNew] = cache.try_emplace(codePage.number());
+  const auto found = std::ranges::find(codePageLanguages, codePage.number(), &CodePageLanguage::codePage);
+  if (isNew && found != std::end(codePageLanguages)) cached->second = findFamilyForLanguage(found->language);
+  return cached->second;
+}
+
 // ---- Opening the file ----
 
 FT_Library freeTypeLibrary() {
@@ -256,6 +298,13 @@ std::vector<LogFont> Font::enumFonts() {
                            [](const LogFont& a, const LogFont& b) { return CodePage::active().compare(a.faceName, b.faceName) < 0; });
   faces.erase(std::ranges::unique(faces, {}, &LogFont::faceName).begin(), faces.end());
   return faces;
+}
+
+std::string nextFaceAfter(const std::string& faceName, const CodePage& codePage) {
+  if (codePage.maxCharSize() == 1 || faceName == signFamily) return {};
+
+  const std::string& family = familyForCodePage(codePage);
+  return family.empty() || family == faceName ? std::string(signFamily) : family;
 }
 
 const FontFace& fontFaceFor(const LogFont& description) {

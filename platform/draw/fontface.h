@@ -3,6 +3,7 @@
 // design units, of which `unitsPerEm` make up the em square. FontRecord scales them to pixels.
 
 #include <cstdint>
+#include <string>
 #include <unordered_map>
 
 struct _cairo_font_face;
@@ -10,6 +11,7 @@ struct FT_FaceRec_;
 
 namespace platform {
 
+class CodePage;
 struct LogFont;
 
 // The bits of LogFont::pitchAndFamily that hold the family.
@@ -60,5 +62,9 @@ struct FontFace {
 // Returns the face with the described name if it is installed, and otherwise the font that is used in its place. The result lives
 // until the process ends. Throws std::runtime_error if that font is missing too, because any other would change the layout.
 const FontFace& fontFaceFor(const LogFont& description);
+
+// Most faces lack the characters of double-byte code pages. Returns the name of an installed face in which to look for a character that the
+// face with this name lacks, or an empty string if there is none. The names that this returns in turn always come to an end.
+std::string nextFaceAfter(const std::string& faceName, const CodePage& codePage);
 
 }  // namespace platform

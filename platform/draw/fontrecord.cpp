@@ -4,6 +4,8 @@
 #include <cmath>
 #include <cstdlib>
 #include <limits>
+#include <memory>
+#include <optional>
 
 #include "platform/draw/cairohandles.h"
 
@@ -143,12 +145,32 @@ FontRecord::Character FontRecord::makeCharacter(char16_t unicode) const {
   if (isInvisible(unicode)) return {.width = 0, .glyph = face.glyph(' ')};
 
   const std::uint32_t glyph = face.glyph(unicode);
+  if (glyph == 0) {
+    if (const std::optional<Character> found = findInOtherFonts(unicode)) return *found;
+  }
+
   const FontFace::GlyphMetrics& design = face.glyphMetrics(glyph);
   const double scale = emWidth / face.unitsPerEm;
   return {.width = int(std::floor(design.advance * scale + 0.5)) + characterExtra,
           .glyph = glyph,
           .inkLeft = int(std::floor(design.inkLeft * scale)),
           .inkRight = int(std::ceil(design.inkRight * scale))};
+}
+
+std::optional<FontRecord::Character> FontRecord::findInOtherFonts(char16_t unicode) const {
+  if (!nextFont_) {
+    LogFont next = logFont;
+    next.faceName = nextFaceAfter(logFont.faceName, codePage);
+    if (next.faceName.empty()) return std::nullopt;
+
+    next.height = -int(emHeight);
+    nextFont_ = std::make_unique<const FontRecord>(next, characterExtra, index);
+  }
+
+  Character character = nextFont_->makeCharacter(unicode);
+  if (character.glyph == 0) return std::nullopt;
+  if (!character.otherFont) character.otherFont = nextFont_.get();
+  return character;
 }
 
 const FontRecord::Character& FontRecord::doubleByteCharacter(unsigned code) const {

@@ -5,7 +5,9 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <numbers>
+#include <optional>
 #include <string_view>
 #include <unordered_map>
 
@@ -33,6 +35,9 @@ struct FontRecord {
     // The horizontal extent of the visible part of the glyph, relative to the character's position.
     int inkLeft = 0;
     int inkRight = 0;
+
+    // The font that has the glyph, or null if it is the one that was asked.
+    const FontRecord* otherFont = nullptr;
   };
 
   FontRecord(const LogFont& description, int characterExtra, Param index);
@@ -95,12 +100,18 @@ struct FontRecord {
   int scaleRoundedUp(int designUnits) const;
 
   Character makeCharacter(char16_t unicode) const;
+
+  // Returns the character in the first of the further fonts that has it, or nullopt.
+  std::optional<Character> findInOtherFonts(char16_t unicode) const;
   const Character& doubleByteCharacter(unsigned code) const;
 
   std::array<Character, 256> singleByteCharacters_{};
 
   // Double-byte characters are added when they are first used.
   mutable std::unordered_map<unsigned, Character> doubleByteCharacters_;
+
+  // A font of the same size for characters that the face lacks. It is created when it is first needed.
+  mutable std::unique_ptr<const FontRecord> nextFont_;
 };
 
 }  // namespace platform

@@ -5,8 +5,8 @@
 static const char definition[] =
     "release 8; vantile(units=1) detail(height=20) summary(height=20)"
     "table(column=(type=char(20) name=tool dbname='tool') column=(type=number name=price dbname='price'))"
-    "column(id=1 x='4' y='2' height='16' width='120') column(id=2 x='130' y='2' height='16' width='60' format='0.00')"
-    "compute(band=summary name=total expression='sum(price for all)' x='130' y='2' height='16' width='60' format='0.00')"
+    "column(id=1 x='4' y='2' height='16' width='120') column(id=2 x='130' y='2' height='16' width='60' alignment='1' format='0.00')"
+    "compute(band=summary name=total expression='sum(price for all)' x='130' y='2' height='16' width='60' alignment='1' format='0.00')"
     "data('Claw hammer', 18.90, 'Saw', 24.50)";
 
 int main(void) {

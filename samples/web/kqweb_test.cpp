@@ -60,10 +60,11 @@ class ShopConnection {
   VmTransaction* const connection_;
 };
 
-// Runs kqweb with the sample definition.
+constexpr const char* sampleDefinition = "samples/definitions/stock.vn";
+
 class WebServer {
  public:
-  WebServer() {
+  explicit WebServer(const std::string& definition = sampleDefinition) {
     int ends[2];
     if (pipe(ends) != 0) throw std::runtime_error("There is no pipe.");
     process_ = fork();
@@ -71,7 +72,7 @@ class WebServer {
       prctl(PR_SET_PDEATHSIG, SIGTERM);
       dup2(ends[1], STDOUT_FILENO);
       const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "kqweb";
-      execl(program.c_str(), "kqweb", "samples/definitions/stock.vn", "--database", "shop", nullptr);
+      execl(program.c_str(), "kqweb", definition.c_str(), "--database", "shop", nullptr);
       _exit(1);
     }
 
@@ -87,14 +88,24 @@ class WebServer {
 
   std::string address;
 
+  // The cookie of the clients that are no browsers. They are one visitor.
+  mutable std::string cookie;
+
  private:
   pid_t process_;
 };
 
+std::string headerOf(const std::string& response, const std::string& name) {
+  const std::size_t start = response.find(name + ": ");
+  if (start == response.npos) return "";
+  const std::size_t value = start + name.size() + 2;
+  return response.substr(value, response.find('\r', value) - value);
+}
+
 // A client that sends its requests byte by byte.
 class Client {
  public:
-  explicit Client(const WebServer& server) : host_(server.address.substr(std::string("http://").size())) {
+  explicit Client(const WebServer& server) : cookie_(server.cookie), host_(server.address.substr(std::string("http://").size())) {
     host_.pop_back();
     sockaddr_in address{};
     address.sin_family = AF_INET;
@@ -107,7 +118,7 @@ class Client {
 
   // Sends the first line and the headers of a request, without the empty line that ends them.
   void begin(const std::string& method, const std::string& path = "/") const {
-    write(method + " " + path + " HTTP/1.1\r\nHost: " + host_ + "\r\nConnection: close\r\n");
+    write(method + " " + path + " HTTP/1.1\r\nHost: " + host_ + "\r\nCookie: " + cookie_ + "\r\nConnection: close\r\n");
   }
 
   // Completes a request and returns the whole response.
@@ -118,6 +129,7 @@ class Client {
       if (size < 0) return "The connection has failed.";
       response.append(part, std::size_t(size));
     }
+    if (const std::string cookie = headerOf(response, "Set-Cookie"); !cookie.empty()) cookie_ = cookie.substr(0, cookie.find(';'));
     return response;
   }
 
@@ -137,6 +149,7 @@ class Client {
   }
 
   const int socket_ = socket(AF_INET, SOCK_STREAM, 0);
+  std::string& cookie_;
   std::string host_;
 };
 
@@ -151,15 +164,35 @@ TEST(WebServer, ReadsPostsWhoseLastFieldIsEmpty) {
 TEST(WebServer, TellsEachVisitorTheOutcomeOfTheirOwnPost) {
   const ShopConnection shop;
   const WebServer server;
-  const auto pageAfter = [](const std::string& response) {
-    const std::size_t start = response.find("Location: ") + std::string("Location: ").size();
-    return response.substr(start, response.find('\r', start) - start);
-  };
-  const std::string first = pageAfter(Client(server).post("stock_action=Update&stock_context="));
-  const std::string second = pageAfter(Client(server).post("stock_action=Nonsense&stock_context="));
+  const std::string first = headerOf(Client(server).post("stock_action=Update&stock_context="), "Location");
+  const std::string second = headerOf(Client(server).post("stock_action=Nonsense&stock_context="), "Location");
   EXPECT_NE(Client(server).get(first).find("<P>Saved."), std::string::npos) << first;
   EXPECT_NE(Client(server).get(second).find("<P>This is not possible here."), std::string::npos) << second;
   EXPECT_NE(Client(server).get().find("<P>&nbsp;"), std::string::npos);
+}
+
+// Nobody else has changed these rows.
+TEST(WebServer, SaysWhyARowCannotBeSaved) {
+  const struct {
+    const char *idOptions, *price, *change, *message;
+  } cases[] = {
+      {"", "price", "(ModifyRow 0 () ((2 0 '5')))", "no column with key=yes"},
+      {"key=yes", "price * 2", "(ModifyRow 0 ((1 0 '1')) ((2 0 '5')))", "does not have a row with the values that were shown"},
+  };
+  const ShopConnection shop;
+  const Lines before = shop.products();
+  for (const auto& [idOptions, price, change, message] : cases) {
+    const std::string definition = std::string(std::getenv("HOME")) + "/prices.vn";
+    std::ofstream(definition) << "release 8; vantile(units=1) detail(height=20) table(column=(type=long " << idOptions
+                              << " name=id dbname='products.id') column=(type=decimal(2) update=yes name=price dbname='products.price') "
+                              << "retrieve='SELECT id, " << price << " FROM products ORDER BY id' update='products' updatewhere=1) "
+                              << "column(id=2 x='0' y='0' width='80' height='16' tabsequence=10)";
+    const WebServer server(definition);
+    const std::string post = std::string("stock_action=Update&stock_context=(stock 0)(0 )(") + change + ')';
+    const std::string page = Client(server).get(headerOf(Client(server).post(post), "Location"));
+    EXPECT_NE(page.find(message), std::string::npos) << page.substr(0, page.find("<DIV"));
+  }
+  EXPECT_EQ(shop.products(), before);
 }
 
 TEST(WebServer, ReleasesRequestsThatAreNeverCompleted) {
@@ -271,19 +304,62 @@ TEST(WebPage, TellsTheSecondOfTwoVisitorsWhoChangeTheSamePrice) {
   EXPECT_EQ(shop.products().at(1), "1\tClaw hammer\th\t30.00\t140\ty");
 }
 
-TEST(WebPage, ConnectsAgainAfterALostConnection) {
+TEST(WebPage, ShowsUnsavedChangesOnlyToTheVisitorWhoMadeThem) {
+  const ShopConnection shop;
+  const Lines before = shop.products();
+  const WebServer server;
+  Visitor first(server);
+  first.replace("price_0", "20");
+  first.press("next_b", "Page 2 of 6");
+
+  Visitor second(server);
+  EXPECT_EQ(second.valueOf("price_0"), "18.90");
+  second.press("save_b", "Saved.");
+  EXPECT_EQ(shop.products(), before);
+
+  first.press("prior_b", "Page 1 of 6");
+  EXPECT_EQ(first.valueOf("price_0"), "20.00");
+  first.browser.open(server.address);
+  EXPECT_EQ(first.valueOf("price_0"), "20.00") << "A page that is opened again has lost the changes.";
+  first.press("save_b", "Saved.");
+  EXPECT_EQ(shop.products().at(1), "1\tClaw hammer\th\t20.00\t140\ty");
+  second.browser.open(server.address);
+  EXPECT_EQ(second.valueOf("price_0"), "20.00") << "The page does not show what others have saved.";
+}
+
+TEST(WebPage, KeepsTheOtherChangesOfAVisitorWhoseRowHasChanged) {
   const ShopConnection shop;
   const WebServer server;
-  Visitor visitor(server);
-  const std::filesystem::path file = std::filesystem::path(std::getenv("VANTILE_DATA")) / "local" / "shop.db";
-  std::filesystem::copy_file(file, file.string() + ".copy");
-  std::filesystem::rename(file.string() + ".copy", file);
+  Visitor first(server);
+  Visitor second(server);
+  second.replace("price_0", "30");
+  second.replace("price_1", "31");
+  second.press("next_b", "Page 2 of 6");
+  second.replace("price_11", "32");
+  first.replace("price_0", "20");
+  first.press("save_b", "Saved.");
 
-  visitor.replace("price_0", "20");
-  visitor.press("save_b", "onnect again");
-  EXPECT_EQ(visitor.valueOf("price_0"), "18.90");
-  visitor.replace("price_0", "30");
-  visitor.press("save_b", "Saved.");
-}
+  second.press("save_b", "somebody else has changed these rows");
+  EXPECT_EQ(second.valueOf("price_11"), "32.00");
+  second.press("save_b", "Saved.");
+  const Lines products = shop.products();
+  EXPECT_EQ(products.at(1), "1\tClaw hammer\th\t20.00\t140\ty");
+  EXPECT_NE(products.at(2).find("\t31.00\t"), std::string::npos) << products.at(2);
+  EXPECT_NE(products.at(12).find("\t32.00\t"), std::string::npos) << products.at(12);
+
+  TEST(WebPage, ConnectsAgainAfterALostConnection) {
+    const ShopConnection shop;
+    const WebServer server;
+    Visitor visitor(server);
+    const std::filesystem::path file = std::filesystem::path(std::getenv("VANTILE_DATA")) / "local" / "shop.db";
+    std::filesystem::copy_file(file, file.string() + ".copy");
+    std::filesystem::rename(file.string() + ".copy", file);
+
+    visitor.replace("price_0", "20");
+    visitor.press("save_b", "onnect again");
+    EXPECT_EQ(visitor.valueOf("price_0"), "18.90");
+    visitor.replace("price_0", "30");
+    visitor.press("save_b", "Saved.");
+  }
 
 }  // namespace

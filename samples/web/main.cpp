@@ -1,5 +1,5 @@
-// kqweb shows a Vantile as a web page on this computer, and applies what a person changes there. It keeps one Vantile, which all visitors
-// share. An application for many people would need a login, and a Vantile for each visitor or request.
+// kqweb shows a Vantile as a web page on this computer, and applies what people change there. Each visitor has a Vantile of their own,
+// which holds their unsaved changes. An application for many people would also need a login.
 
 #include <arpa/inet.h>
 #include <microhttpd.h>
@@ -11,8 +11,10 @@
 #include <fstream>
 #include <iostream>
 #include <iterator>
+#include <list>
 #include <map>
 #include <memory>
+#include <random>
 #include <string>
 #include <utility>
 
@@ -26,25 +28,39 @@ constexpr std::size_t maxPostSize = 1 << 20;
 // connections.
 constexpr unsigned idleTimeout = 5;
 
-// What the latest posts have led to, by number. The address of the page that follows a post has its number, because another visitor may
-// post in between.
-constexpr std::size_t maxOutcomes = 100;
-std::map<int, std::string> outcomes;
+struct Visitor {
+  // The value of the visitor's cookie. Whoever knows it sees their unsaved changes.
+  std::string id;
 
-// The arguments of vmConnect. They are needed again if the server ends the connection.
+  VnWindow window;
+
+  // What posts have led to, by number, until the page that follows the post is shown. A visitor can have several pages open.
+  std::map<int, std::string> outcomes{};
+  int lastOutcome = 0;
+};
+
+// The visitors of the latest requests, beginning with the last one. A page has all unsaved changes, so that a visitor who has been
+// forgotten can still save them.
+constexpr std::size_t maxVisitors = 100;
+std::list<Visitor> visitors;
+
+// Where each visitor's Vantile comes from.
+std::string definition;
+std::string folder;
+VmHost* host;
+VmTransaction* database;
+
+// The arguments with which `database` was opened. They are needed again if the server ends the connection.
 struct Account {
   std::string server;
   std::string database;
   std::string login;
   std::string password;
 };
-
 Account account;
-VmTransaction* database = nullptr;
-bool hasLostConnection = false;
 
-VnWindow window;
 std::string ownAddress;
+int databaseErrorCode;
 std::string databaseError;
 
 // Copies a text that the libraries have allocated, and frees it.
@@ -60,30 +76,78 @@ std::string withoutAny(std::string text, const std::string& characters) {
 }
 
 // The reason for a failure can be asked for only during the notification. The failed statement follows in further lines.
-void onNotification(VnWindow, int notice) {
-  constexpr int connectionLost = 10005;
-  constexpr int databaseFileReplaced = 945;
-  int code = 0;
+void onNotification(VnWindow window, int notice) {
   const char* text = nullptr;
-  if (notice != VNN_DATABASEERROR || vnGetDBError(window, &code, &text) != VN_OK || !text) return;
-  hasLostConnection |= code == connectionLost || code == databaseFileReplaced;
+  if (notice != VNN_DATABASEERROR || vnGetDBError(window, &databaseErrorCode, &text) != VN_OK || !text) return;
   databaseError = text;
   databaseError.resize(std::min(databaseError.find_first_of("\r\n"), databaseError.size()));
 }
 
-std::string describeOutcome(const std::string& action, int result) {
+// Returns 0 after a failure, which `databaseError` describes.
+VnWindow openWindow() {
+  VnVantile* const vantile = vnCompile(definition.c_str(), nullptr, host, 0);
+
+  // Drop-down lists have definitions of their own, in the same folder.
+  const char* const libraries[] = {folder.c_str()};
+  vnSetLibrary(vantile, libraries, 1);
+
+  const VnWindow window = vnCreateWindow(0, "", 0, 0, 0, 800, 600, 0, 0, 0, vantile);
+  vnSendMessage(window, VNM_CALLBACK, 0, reinterpret_cast<VnParam>(&onNotification));
+  vnSetTrans(window, database);
+  vnModify(window, "vantile.htmlvn=yes vantile.htmlgen.selflink='/'");
+  databaseError = "The definition must not have arguments.";
+  const bool isRetrieved = vnRetrieve(window, 0, nullptr) >= 0;
+  vmCommit(database);
+  if (isRetrieved) return window;
+
+  databaseError = "The rows cannot be retrieved. " + databaseError;
+  vmDestroyWindow(window);
+  return 0;
+}
+
+bool hasUnsavedChanges(VnWindow window) {
+  if (vnSendMessage(window, VNM_MODIFIEDCOUNT, 0, 0) > 0 || vnSendMessage(window, VNM_DELETEDCOUNT, 0, 0) > 0) return true;
+  for (int row = int(vnSendMessage(window, VNM_ROWCOUNT, 0, 0)); row > 0; row--)
+    if (vnGetItemStatus(window, row, 0, VNB_PRIMARY) == VNST_NEW) return true;
+  return false;
+}
+
+bool hasKey(VnWindow window) {
+  std::string answer;
+  for (int column = 1; answer != "yes" && answer != "!"; column++)
+    answer = takeText(vnDescribe(window, ("#" + std::to_string(column) + ".key").c_str()));
+  return answer == "yes";
+}
+
+int perform(VnWindow window, const std::string& action, const std::string& context) {
+  databaseErrorCode = VN_OK;
+  databaseError.clear();
+  return vnSetHTMLAction(window, action.c_str(), context.c_str());
+}
+
+// Performs an action and returns a message for the visitor.
+std::string performAndDescribe(VnWindow window, const std::string& action, const std::string& context) {
   static const std::map<std::string, std::string> messages{{"Update", "Saved."},
                                                            {"AppendRow", "Fill in the new row, then save."},
                                                            {"InsertRow", "Fill in the new row, then save."},
                                                            {"DeleteRow", "The row is deleted when you save."}};
+  int result = perform(window, action, context);
+
+  // The failure has made the Vantile retrieve the rows again. It can now tell which of them somebody else has changed, and keeps the
+  // changes of all others.
+  if (databaseErrorCode == VNE_ROWCHANGED) result = perform(window, action, context);
+
+  if (databaseErrorCode == VNE_ROWCHANGED)
+    return "Not saved, because the database does not have a row with the values that were shown here.";
   if (!databaseError.empty()) return "The database has refused this: " + databaseError;
-  if (result == VNE_BADROW) return "Not done, because somebody else has changed these rows. Please look at them again.";
+  if (result == VNE_BADROW && !hasKey(window)) return "Rows cannot be changed here, because the definition has no column with key=yes.";
+  if (result == VNE_BADROW) return "Not done, because you or somebody else has changed these rows meanwhile. Please look at them again.";
   if (result < 0) return "This is not possible here.";
   const auto message = messages.find(action);
   return message != messages.end() ? message->second : "";
 }
 
-// ---- The database ----
+// ---- The connection ----
 
 // Without a login the operating system's user is logged in.
 VmTransaction* connect() {
@@ -92,20 +156,24 @@ VmTransaction* connect() {
                    hasLogin ? account.password.c_str() : nullptr);
 }
 
-bool retrieve() { return vnRetrieve(window, 0, nullptr) >= 0 && vmCommit(database) == 0; }
+bool isConnected() {
+  // A query would still succeed after this error.
+  constexpr int databaseFileReplaced = 945;
+  return databaseErrorCode != databaseFileReplaced && vmExecute(database, "select 1") == 0 && vmCommit(database) == 0;
+}
 
-// Replaces a lost connection, and shows the rows as they are now. Returns an empty text, or the reason why that is not possible yet.
-std::string connectAgain() {
-  VmTransaction* const previous = std::exchange(database, connect());
-  std::string error = vmErrorText(database);
-  if (!error.empty()) {
-    vmDisconnect(std::exchange(database, previous));
-    return error;
+// The server may have been restarted since the last request. If it cannot be reached yet, the request reports that.
+void renewLostConnection() {
+  if (isConnected()) return;
+  VmTransaction* const next = connect();
+  if (*vmErrorText(next)) return vmDisconnect(next);
+
+  for (const Visitor& visitor : visitors) {
+    vnSetTrans(visitor.window, next);
+    if (vnSendMessage(visitor.window, VNM_ROWCOUNT, 0, 0) == 0) perform(visitor.window, "Retrieve", "");
   }
-  vnSetTrans(window, database);
-  vmDisconnect(previous);
-  hasLostConnection = false;
-  return retrieve() ? "" : databaseError;
+  vmDisconnect(std::exchange(database, next));
+  databaseErrorCode = VN_OK;
 }
 
 // ---- Requests ----
@@ -124,10 +192,12 @@ MHD_Result addToField(void* post, MHD_ValueKind, const char* name, const char*, 
   return MHD_YES;
 }
 
-MHD_Result reply(MHD_Connection* connection, unsigned status, const std::string& text, const char* location = nullptr) {
+using Headers = std::map<std::string, std::string>;
+
+MHD_Result reply(MHD_Connection* connection, unsigned status, const std::string& text, const Headers& headers = {}) {
   MHD_Response* const response = MHD_create_response_from_buffer(text.size(), const_cast<char*>(text.data()), MHD_RESPMEM_MUST_COPY);
   MHD_add_response_header(response, "Content-Type", "text/html; charset=utf-8");
-  if (location) MHD_add_response_header(response, "Location", location);
+  for (const auto& [name, value] : headers) MHD_add_response_header(response, name.c_str(), value.c_str());
   const MHD_Result result = MHD_queue_response(connection, status, response);
   MHD_destroy_response(response);
   return result;
@@ -144,44 +214,72 @@ bool isFromOwnPage(MHD_Connection* connection) {
   return headerOf(connection, "Host") == ownAddress && (origin.empty() || origin == "http://" + ownAddress);
 }
 
-std::string addressOfOutcome(const std::string& outcome) {
-  const int number = outcomes.empty() ? 1 : outcomes.rbegin()->first + 1;
-  outcomes[number] = outcome;
-  if (outcomes.size() > maxOutcomes) outcomes.erase(outcomes.begin());
-  return "/?outcome=" + std::to_string(number);
+// ---- Visitors ----
+
+// All servers on this computer share their cookies.
+std::string cookieName() { return "visitor" + ownAddress.substr(ownAddress.find(':') + 1); }
+
+std::string cookieOf(const Visitor& visitor) { return cookieName() + '=' + visitor.id + "; HttpOnly; SameSite=Lax"; }
+
+std::string makeVisitorId() {
+  std::random_device random;
+  std::string id;
+  for (int i = 0; i < 4; i++) id += std::to_string(random()) + '-';
+  return id;
 }
 
-// Returns an empty text for a page that does not follow a post.
-std::string requestedOutcome(MHD_Connection* connection) {
-  const char* const number = MHD_lookup_connection_value(connection, MHD_GET_ARGUMENT_KIND, "outcome");
-  const auto found = outcomes.find(number ? std::atoi(number) : 0);
-  return found != outcomes.end() ? found->second : "";
-}
-
-MHD_Result showPage(MHD_Connection* connection) {
-  std::string outcome = requestedOutcome(connection);
-  if (hasLostConnection) {
-    const std::string error = connectAgain();
-    if (!error.empty()) outcome = "There is no connection to the database: " + error;
+// Returns the visitor who has sent the request, or null if a new one cannot get any rows.
+Visitor* findVisitor(MHD_Connection* connection) {
+  const char* const id = MHD_lookup_connection_value(connection, MHD_COOKIE_KIND, cookieName().c_str());
+  const auto known = std::ranges::find(visitors, id ? id : "", &Visitor::id);
+  if (known != visitors.end()) {
+    visitors.splice(visitors.begin(), visitors, known);
+    return &visitors.front();
   }
 
+  const VnWindow window = openWindow();
+  if (!window) return nullptr;
+  visitors.push_front({.id = makeVisitorId(), .window = window});
+  if (visitors.size() > maxVisitors) {
+    vmDestroyWindow(visitors.back().window);
+    visitors.pop_back();
+  }
+  return &visitors.front();
+}
+
+std::string addressOfOutcome(Visitor& visitor, const std::string& outcome) {
+  constexpr std::size_t maxOutcomes = 100;
+  visitor.outcomes[++visitor.lastOutcome] = outcome;
+  if (visitor.outcomes.size() > maxOutcomes) visitor.outcomes.erase(visitor.outcomes.begin());
+  return "/?outcome=" + std::to_string(visitor.lastOutcome);
+}
+
+// Returns what the page has to say about the post that it follows. A page that is opened or loaded again shows what others have saved
+// meanwhile, unless that would discard the visitor's own changes.
+std::string takeOutcome(MHD_Connection* connection, Visitor& visitor) {
+  const char* const number = MHD_lookup_connection_value(connection, MHD_GET_ARGUMENT_KIND, "outcome");
+  if (const auto outcome = visitor.outcomes.extract(number ? std::atoi(number) : 0)) return outcome.mapped();
+  return hasUnsavedChanges(visitor.window) ? "" : performAndDescribe(visitor.window, "Retrieve", "");
+}
+
+// ---- The page ----
+
+MHD_Result showPage(MHD_Connection* connection, Visitor& visitor) {
+  const std::string outcome = takeOutcome(connection, visitor);
   const std::string browser = withoutAny(headerOf(connection, "User-Agent"), "'\"~\t");
-  vnModify(window, ("vantile.htmlgen.browser='" + browser + "'").c_str());
-  const std::string page = takeText(vnDescribe(window, "vantile.data.html"));
+  vnModify(visitor.window, ("vantile.htmlgen.browser='" + browser + "'").c_str());
+  const std::string page = takeText(vnDescribe(visitor.window, "vantile.data.html"));
 
   // The layers of a page are placed relative to the element around them, which must therefore be below the outcome.
   const std::string head =
       "<HTML><HEAD><TITLE>Vantile</TITLE><LINK REL=icon HREF=\"data:,\"><STYLE>P { font-family: sans-serif } FORM { margin: 0 }"
       "</STYLE></HEAD><BODY>\n";
   const std::string line = "<P>" + withoutAny(outcome, "<&") + "&nbsp;</P>\n";
-  return reply(connection, MHD_HTTP_OK,
-               head + takeText(vmToUtf8((line + "<DIV STYLE=\"position: relative\">" + page).c_str())) + "</DIV></BODY></HTML>\n");
+  const std::string body = takeText(vmToUtf8((line + "<DIV STYLE=\"position: relative\">" + page).c_str()));
+  return reply(connection, MHD_HTTP_OK, head + body + "</DIV></BODY></HTML>\n", {{"Set-Cookie", cookieOf(visitor)}});
 }
 
-MHD_Result performPost(MHD_Connection* connection, Post& post) {
-  post.reader.reset();
-  if (post.size > maxPostSize) return reply(connection, MHD_HTTP_CONTENT_TOO_LARGE, "This is too much at once.");
-
+MHD_Result performPost(MHD_Connection* connection, const Post& post, Visitor& visitor) {
   std::string action;
   std::string context;
   for (const auto& [name, value] : post.fields) {
@@ -189,13 +287,11 @@ MHD_Result performPost(MHD_Connection* connection, Post& post) {
     if (name.ends_with("_context")) context = value;
   }
 
-  if (hasLostConnection) connectAgain();
-  databaseError.clear();
   const std::string text = takeText(vmFromUtf8(context.c_str()));
   const bool canBeStored = takeText(vmToUtf8(text.c_str())) == context;
-  const std::string outcome = canBeStored ? describeOutcome(action, vnSetHTMLAction(window, action.c_str(), text.c_str()))
-                                          : "Not done, because the database cannot store one of the characters.";
-  return reply(connection, MHD_HTTP_SEE_OTHER, "", addressOfOutcome(outcome).c_str());
+  const std::string outcome =
+      canBeStored ? performAndDescribe(visitor.window, action, text) : "Not done, because the database cannot store one of the characters.";
+  return reply(connection, MHD_HTTP_SEE_OTHER, "", {{"Location", addressOfOutcome(visitor, outcome)}, {"Set-Cookie", cookieOf(visitor)}});
 }
 
 // libmicrohttpd calls this once for the headers of a request, once for each part of its body, and once more at the end.
@@ -217,7 +313,13 @@ MHD_Result handleRequest(void*, MHD_Connection* connection, const char* path, co
 
   if (!isFromOwnPage(connection)) return reply(connection, MHD_HTTP_FORBIDDEN, "Open http://" + ownAddress + "/ instead.");
   if (std::string(path) != "/") return reply(connection, MHD_HTTP_NOT_FOUND, "There is only one page.");
-  return std::string(method) == "POST" ? performPost(connection, *post) : showPage(connection);
+  post->reader.reset();
+  if (post->size > maxPostSize) return reply(connection, MHD_HTTP_CONTENT_TOO_LARGE, "This is too much at once.");
+
+  renewLostConnection();
+  Visitor* const visitor = findVisitor(connection);
+  if (!visitor) return reply(connection, MHD_HTTP_INTERNAL_SERVER_ERROR, takeText(vmToUtf8(withoutAny(databaseError, "<&").c_str())));
+  return std::string(method) == "POST" ? performPost(connection, *post, *visitor) : showPage(connection, *visitor);
 }
 
 void endRequest(void*, MHD_Connection*, void** state, MHD_RequestTerminationCode) { delete static_cast<Post*>(*state); }
@@ -238,16 +340,13 @@ int main(int count, char** words) {
 
   vmStart();
   std::ifstream file(words[1]);
-  const std::string definition{std::istreambuf_iterator<char>(file), {}};
-  VmHost* const host = vmHostNew(VMH_NOPROMPTS | VMH_NOMESSAGES);
+  definition = takeText(vmFromUtf8(std::string{std::istreambuf_iterator<char>(file), {}}.c_str()));
+  folder = std::filesystem::absolute(words[1]).parent_path();
+  host = vmHostNew(VMH_NOPROMPTS | VMH_NOMESSAGES);
   char error[VN_ERROR_SIZE] = "The file cannot be read.";
-  VnVantile* const vantile = file ? vnCompile(takeText(vmFromUtf8(definition.c_str())).c_str(), error, host, 0) : nullptr;
+  VnVantile* const vantile = file ? vnCompile(definition.c_str(), error, host, 0) : nullptr;
   if (!vantile) return fail(std::string(words[1]) + ": " + error);
-
-  // Drop-down lists have definitions of their own, in the same folder.
-  const std::string folder = std::filesystem::absolute(words[1]).parent_path();
-  const char* const libraries[] = {folder.c_str()};
-  vnSetLibrary(vantile, libraries, 1);
+  vnFree(vantile);
 
   const auto inCodePage = [](const std::string& text) { return takeText(vmFromUtf8(text.c_str())); };
   account = {inCodePage(options["--server"]), inCodePage(options["--database"]), inCodePage(options["--login"]), ""};
@@ -258,12 +357,9 @@ int main(int count, char** words) {
   database = connect();
   if (*vmErrorText(database)) return fail(takeText(vmToUtf8(vmErrorText(database))));
 
-  window = vnCreateWindow(0, "", 0, 0, 0, 800, 600, 0, 0, 0, vantile);
-  vnSendMessage(window, VNM_CALLBACK, 0, reinterpret_cast<VnParam>(&onNotification));
-  vnSetTrans(window, database);
-  vnModify(window, "vantile.htmlvn=yes vantile.htmlgen.selflink='/'");
-  if (!retrieve())
-    return fail("The rows cannot be retrieved. " + (databaseError.empty() ? "The definition must not have arguments." : databaseError));
+  const VnWindow window = openWindow();
+  if (!window) return fail(databaseError);
+  vmDestroyWindow(window);
 
   sockaddr_in address{};
   address.sin_family = AF_INET;

@@ -286,12 +286,7 @@ void Expander::expand(std::span<const ColumnKey> keys) {
 
 }  // namespace
 
-void copyBandSettings(const VnBand& from, VnBand& to) {
-  to.height = from.height;
-  to.heightAutosize = from.heightAutosize;
-  to.color = from.color;
-  to.pointer = from.pointer;
-}
+void copyBandSettings(const VnBand& from, VnBand& to) { copyProperties(bandProperties(from.kind), from, bandProperties(to.kind), to); }
 
 void adoptBands(const VnInstance& design, VnInstance& shown) {
   removeAllObjects(shown);

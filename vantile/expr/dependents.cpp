@@ -60,17 +60,16 @@ class Dependents::Collector {
     if (node.kind() == NodeKind::crosstabFunction) return addToAllColumns(rows);
     if (node.kind() == NodeKind::computedField) return queueField(node, rows);
 
-    switch (node.code()) {
-      case OpCode::today:
-      case OpCode::now:
+    switch (node.operation->reads) {
+      case Reads::clock:
         return addTo(dependents_.clock_, rows);
-      case OpCode::currentRow:
+      case Reads::currentRow:
         return addTo(dependents_.currentRow_, rows);
-      case OpCode::isSelected:
+      case Reads::selection:
         return addTo(dependents_.selection_, node.operands.empty() ? rows : RowsRead::otherRows);
-      case OpCode::isRowModified:
+      case Reads::rowStatus:
         return addToAllColumns(node.operands.empty() ? rows : RowsRead::otherRows);
-      case OpCode::describe:
+      case Reads::anyProperty:
         // The request is only known at run time, and it can evaluate any column of any row.
         return addToAllColumns(RowsRead::otherRows);
       default:

@@ -29,13 +29,13 @@ class Dependents {
   // The objects that display the column or read it, directly or through computed fields. The list is empty if there is no such column.
   List ofColumn(int column) const { return column >= 1 && column < int(byColumn_.size()) ? List(byColumn_[column]) : List(); }
 
-  // The objects that call TODAY or NOW.
+  // The objects whose expressions read the clock.
   List ofClock() const { return clock_; }
 
-  // The objects that call CURRENTROW.
+  // The objects whose expressions read the number of the current row.
   List ofCurrentRow() const { return currentRow_; }
 
-  // The objects that call ISSELECTED.
+  // The objects whose expressions read which rows are selected.
   List ofSelection() const { return selection_; }
 
  private:

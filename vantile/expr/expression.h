@@ -52,12 +52,34 @@ struct Parameter {
   bool accepts(const Expression* argument, const Expression* previous) const;
 };
 
+// What the value of a function depends on besides its arguments. Layouts, groups and windows know from it when they must evaluate an
+// expression again, and web pages whether a visitor may call the function.
+enum class Reads {
+  none,
+  clock,
+  currentRow,
+  selection,
+
+  // Whether rows have been modified.
+  rowStatus,
+
+  // Any property or item, as DESCRIBE does.
+  anyProperty,
+
+  // The files of the application. Visitors of a web page may not read them.
+  files,
+
+  // Anything else, such as the number of the row or page, or chance.
+  other
+};
+
 // What a node does: an operator, a function, or a piece of syntax such as a literal. The operations are listed in operations/.
 struct Operation {
   // The operator or function as it is written, in lower case.
   std::string_view name;
   OpCode code;
   NodeKind kind = NodeKind::other;
+  Reads reads = Reads::none;
   ResultType resultType = ResultType::unknown;
 
   // An array of `maxArguments` elements.

@@ -1,20 +1,10 @@
 #include "vantile/expr/ownrow.h"
 
-#include <algorithm>
-#include <iterator>
 #include <vector>
 
 namespace vn {
 
 namespace {
-
-// The functions that return something else than a result computed from their arguments.
-constexpr OpCode contextFunctions[] = {
-    OpCode::currentRow, OpCode::describe,   OpCode::getRow,          OpCode::getText,    OpCode::isRowModified,
-    OpCode::isRowNew,   OpCode::isSelected, OpCode::lookupDisplay,   OpCode::now,        OpCode::page,
-    OpCode::pageAcross, OpCode::pageCount,  OpCode::pageCountAcross, OpCode::profileInt, OpCode::profileString,
-    OpCode::rand,       OpCode::rowCount,   OpCode::rowHeight,       OpCode::today,
-};
 
 // Does not consider the children of the node.
 bool dependsOnContext(const Expression& node) {
@@ -27,7 +17,7 @@ bool dependsOnContext(const Expression& node) {
     case NodeKind::column:
       return node.rowOffset != 0 || node.readsOriginal;
     default:
-      return std::ranges::find(contextFunctions, node.code()) != std::end(contextFunctions);
+      return node.operation->reads != Reads::none;
   }
 }
 

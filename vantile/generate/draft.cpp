@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "hostapi/tokenizer.h"
 #include "mbcs/mbcs.h"
 #include "platform/draw/device.h"
 #include "platform/draw/lengthunits.h"
@@ -107,6 +108,12 @@ Draft& Draft::operator<<(Quoted quoted) {
   text_.append(quoted.text, copied);
   text_ += '"';
   return *this;
+}
+
+Draft& Draft::operator<<(Name name) {
+  vm::Tokenizer tokens(name.text);
+  const bool isWord = tokens.peek().kind == vm::TokenKind::word && tokens.peek().text == name.text;
+  return isWord ? *this << name.text : *this << Quoted{name.text};
 }
 
 Draft& Draft::operator<<(const Place& place) {

@@ -11,8 +11,12 @@
 
 namespace vn::generator {
 
-// These mark how a value is appended: between double quotes and with escapes, and as "yes" or "no".
+// These mark how a value is appended: between double quotes and with escapes; as a bare word, but quoted if it is not a single word and
+// could add attributes; and as "yes" or "no".
 struct Quoted {
+  std::string_view text;
+};
+struct Name {
   std::string_view text;
 };
 struct YesNo {
@@ -52,6 +56,7 @@ class Draft {
   Draft& operator<<(std::string_view text);
   Draft& operator<<(long number);
   Draft& operator<<(Quoted quoted);
+  Draft& operator<<(Name name);
   Draft& operator<<(YesNo flag) { return *this << (flag.value ? "yes" : "no"); }
   Draft& operator<<(const Place& place);
 

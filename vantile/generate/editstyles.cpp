@@ -2,9 +2,7 @@
 
 #include <algorithm>
 #include <span>
-#include <variant>
 
-#include "hostapi/tokenizer.h"
 #include "vantile/record/codetabletext.h"
 #include "vantile/syntax/wordchoices.h"
 
@@ -35,11 +33,7 @@ class StyleWriter {
     return value("case", wordFor(words, textCase));
   }
 
-  // A name that is not a single word is quoted, so that it cannot add attributes.
-  StyleWriter& nameIfGiven(std::string_view keyword, std::string_view name) {
-    vm::Tokenizer tokens(name);
-    return tokens.peek().kind == vm::TokenKind::word && tokens.peek().text == name ? value(keyword, name) : textIfGiven(keyword, name);
-  }
+  StyleWriter& nameIfGiven(std::string_view keyword, std::string_view name) { return name.empty() ? *this : value(keyword, Name{name}); }
 
  private:
   Draft& draft_;
@@ -199,53 +193,6 @@ std::string codeTableOf(const StoredEditStyle& style) {
   return formatCodeTable(entries);
 }
 
-// ---- Styles of other column objects
-
-std::string_view sourceOf(const VnAttr& attribute) { return attribute ? std::string_view(attribute->source) : ""; }
-
-void copyStyle(Draft& draft, const VnEdit& edit) {
-  StyleWriter writer(draft, "edit");
-  writer.value("limit", edit.limit).textCase(edit.textCase).textIfGiven("format", sourceOf(edit.format));
-  draft << "edit.focusrectangle=no edit.autoselect=no ";
-  writer.flagIfOn("password", edit.password).flagIfOn("required", edit.required).flagIfOn("nilisnull", edit.nilIsNull);
-  writer.flagIfOn("autohscroll", edit.autoHScroll).flagIfOn("autovscroll", edit.autoVScroll);
-  writer.flagIfOn("hscrollbar", edit.hScrollBar).flagIfOn("vscrollbar", edit.vScrollBar).flagIfOn("displayonly", edit.displayOnly);
-  writer.flagIfOn("codetable", edit.codeTable).flagIfOn("validatecode", edit.validateCode);
-}
-
-void copyStyle(Draft& draft, const VnDropDownList& list) {
-  StyleWriter writer(draft, "ddlb");
-  writer.value("limit", list.limit).flagIfOn("sorted", list.sorted).flag("allowedit", list.allowEdit).textCase(list.textCase);
-  writer.flagIfOn("required", list.required).flagIfOn("nilisnull", list.nilIsNull).flagIfOn("autohscroll", list.autoHScroll);
-  writer.flagIfOn("vscrollbar", list.vScrollBar).flagIfOn("showlist", list.showList).flagIfOn("useasborder", list.useAsBorder);
-}
-
-void copyStyle(Draft& draft, const VnDropDownVantile& list) {
-  StyleWriter writer(draft, "ddvn");
-  writer.nameIfGiven("name", list.name).nameIfGiven("displaycolumn", list.displayColumn).nameIfGiven("datacolumn", list.dataColumn);
-  writer.value("percentwidth", list.percentWidth).value("limit", list.limit).flag("allowedit", list.allowEdit);
-  writer.flag("useasborder", list.useAsBorder)
-      .textCase(list.textCase)
-      .flagIfOn("required", list.required)
-      .flagIfOn("nilisnull", list.nilIsNull);
-  writer.flagIfOn("autohscroll", list.autoHScroll).flag("autoretrieve", list.autoRetrieve).flagIfOn("hsplitscroll", list.hSplitScroll);
-  writer.flagIfOn("hscrollbar", list.hScrollBar).flagIfOn("vscrollbar", list.vScrollBar).flagIfOn("showlist", list.showList);
-}
-
-void copyStyle(Draft& draft, const VnRadioButtons& buttons) {
-  StyleWriter writer(draft, "radiobuttons");
-  writer.value("columns", buttons.columns).flagIfOn("lefttext", buttons.leftText).flag("scale", buttons.scale).flag("3d", buttons.threeD);
-}
-
-void copyStyle(Draft& draft, const VnEditMask& mask) {
-  StyleWriter writer(draft, "editmask");
-  writer.flagIfOn("required", mask.required).flagIfOn("autoskip", mask.autoSkip).flagIfOn("readonly", mask.readOnly);
-  writer.flagIfOn("codetable", mask.codeTable).flagIfOn("spin", mask.spin).flagIfOn("useformat", mask.useFormat);
-  writer.textOrBlank("mask", sourceOf(mask.mask)).textIfGiven("spinrange", mask.spinRange);
-  if (mask.spin) writer.value("spinincr", mask.spinIncrement);
-  draft << "editmask.focusrectangle=no ";
-}
-
 }  // namespace
 
 void writeEditStyle(Draft& draft, const StoredEditStyle& style) {
@@ -262,13 +209,6 @@ void writeCodeTable(Draft& draft, const StoredEditStyle& style) {
   const bool isCheckBox = style.flags & StoredEditStyle::checkBox;
   if (style.items.empty() || (style.flags & StoredEditStyle::dropDownVantile) || (isCheckBox && !draft.style.isQuery)) return;
   draft << " values=" << Quoted{isCheckBox ? checkBoxValues(style) : codeTableOf(style)} << " ";
-}
-
-void copyEditStyle(Draft& draft, const VnEditStyle& style) {
-  const auto copy = [&]<class Kind>(const Kind& kind) {
-    if constexpr (!std::is_same_v<Kind, VnCheckBox>) copyStyle(draft, kind);
-  };
-  std::visit(copy, style);
 }
 
 }  // namespace vn::generator

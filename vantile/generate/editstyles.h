@@ -1,5 +1,5 @@
 #pragma once
-// Writes the attributes of a column object's edit style, from a style in the catalog or from another column object.
+// Writes the attributes of a column object's edit style from a style in the catalog.
 
 #include "vantile/generate/draft.h"
 
@@ -10,8 +10,5 @@ void writeEditStyle(Draft& draft, const vm::StoredEditStyle& style);
 
 // Appends the `values` of the table column, if the style has any.
 void writeCodeTable(Draft& draft, const vm::StoredEditStyle& style);
-
-// A check box is not copied.
-void copyEditStyle(Draft& draft, const VnEditStyle& style);
 
 }  // namespace vn::generator

@@ -322,6 +322,52 @@ TEST_F(Generator, CopiedEditStylesKeepTheirSettings) {
   }
 }
 
+// Each style appears with its default settings and with others.
+TEST_F(Generator, CopiedColumnsGiveTheirText) {
+  const char* const styles[] = {
+      "",
+      "edit.limit=4 edit.case=upper edit.format=\"0.0\" edit.password=yes edit.required=yes edit.nilisnull=yes edit.autohscroll=yes "
+      "edit.autovscroll=yes edit.hscrollbar=yes edit.vscrollbar=yes edit.displayonly=yes edit.codetable=yes edit.validatecode=yes "
+      "edit.imemode=3",
+      "ddlb.limit=0",
+      "ddlb.limit=5 ddlb.sorted=yes ddlb.allowedit=yes ddlb.case=lower ddlb.required=yes ddlb.nilisnull=yes ddlb.autohscroll=yes "
+      "ddlb.vscrollbar=yes ddlb.showlist=yes ddlb.useasborder=yes ddlb.imemode=3",
+      "checkbox.text=\"a\" checkbox.on=\"1\" checkbox.off=\"0\" checkbox.lefttext=yes",
+      "radiobuttons.columns=1",
+      "radiobuttons.columns=2 radiobuttons.lefttext=yes radiobuttons.scale=no radiobuttons.3d=yes",
+      "ddvn.name=d ddvn.displaycolumn=a ddvn.datacolumn=b",
+      "ddvn.name=d ddvn.displaycolumn=a ddvn.datacolumn=b ddvn.percentwidth=120 ddvn.lines=4 ddvn.limit=5 ddvn.allowedit=yes "
+      "ddvn.useasborder=no ddvn.case=upper ddvn.required=yes ddvn.nilisnull=yes ddvn.autohscroll=yes ddvn.autoretrieve=no "
+      "ddvn.hsplitscroll=yes ddvn.hscrollbar=yes ddvn.vscrollbar=yes ddvn.showlist=yes ddvn.imemode=3",
+      "editmask.spin=no",
+      "editmask.mask=\"#~\"\" editmask.required=yes editmask.autoskip=yes editmask.readonly=yes editmask.codetable=yes editmask.spin=yes "
+      "editmask.useformat=yes editmask.spinincr=2 editmask.spinrange=\"1~~9\" editmask.imemode=3",
+  };
+  std::string statements = "release 8; table(column=(type=number name=n dbname=\"n\"))";
+  Description description;
+  for (const std::string style : styles) {
+    const std::string name = "c" + std::to_string(description.givenColumns.size());
+    statements += " column(band=detail id=1 x=\"0\" y=\"0\" height=\"9\" width=\"9\" name=" + name + " " + style + ")";
+    description.givenColumns.push_back({.name = name});
+  }
+
+  // These belong to the object that is copied.
+  statements +=
+      " column(band=detail id=1 x=\"0\" y=\"0\" height=\"9\" width=\"9\" name=own visible=\"0\" pointer=\"Cross!\" tag=\"t\" moveable=1 "
+      "resizeable=1 righttoleft=1 slideleft=yes height.autosize=yes hidesnaked=1 slideup=allabove width.autosize=yes protect=\"1\" "
+      "font.strikethrough=\"1\" font.width=\"5\" font.escapement=\"1\" font.orientation=\"1\" bitmapname=yes accelerator=\"x\" "
+      "html.link=\"a\" html.linkargs=\"a=1\" html.linktarget=\"b\" html.valueishtml=\"1\" html.appendedhtml=\"c\" edit.name=\"e\" "
+      "criteria.required=yes criteria.override_edit=yes crosstab.repeat=yes tabsequence=10 lineremove=yes multiline=yes)";
+  description.givenColumns.push_back({.name = "own"});
+  description.givenColumns.push_back({.name = "sum", .expression = "1", .type = {VnValueType::number}});
+
+  const auto former = makeVantile(statements);
+  ASSERT_TRUE(former);
+  for (GivenColumn& column : description.givenColumns)
+    column.look = cast<VnColumnObject>(former->findObject(column.expression.empty() ? column.name : "own"));
+  expectText("copied", fromDescription(description, {.style = "style(type=crosstab) crosstab(numrows=1 numvalues=12 computations='sum')"}));
+}
+
 TEST_F(Generator, FailuresGiveTheirMessageAndNoText) {
   runAndCommit("create table photos (picture image null)");
   std::string manyColumns = "select id";

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "hostapi/formats/number.h"
-#include "vantile/generate/editstyles.h"
+#include "vantile/generate/copying.h"
 
 namespace vn::generator {
 namespace {
@@ -155,7 +155,7 @@ int copyObject(Draft& draft, const Field& field, long x, int width) {
   draft << "x=\"" << x << "\" y=" << Quoted{textOf(look.y)} << " height=" << Quoted{textOf(look.height)};
   draft << (field.isComputedField() ? "  width= \"" : " width=\"") << width << "\" ";
   copyFormat(draft, look);
-  if (const auto* column = cast<VnColumnObject>(&look); column && !field.isComputedField()) copyEditStyle(draft, column->style);
+  copyProperties(draft, look, field.isComputedField() ? VnObjectType::compute : VnObjectType::column);
 
   writeFontTexts(draft, *appearance.font, Weight::own);
   writeAttribute(draft, "border", appearance.border);
@@ -174,6 +174,7 @@ void copyLookForTotal(Draft& draft, const VnTextual& look) {
   copyAlignment(draft, look);
   writeColor(draft, appearance);
   writeBorder(draft, appearance);
+  copyProperties(draft, look, VnObjectType::compute);
 }
 
 int widthInCallersFont(const Draft& draft, std::string_view text) {

@@ -305,5 +305,25 @@ TEST(QueryModeOfNumbers, FetchesTheRestOfARetrieveAsNeeded) {
   EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 30);
 }
 
+TEST(QueryModeOfNumbers, RetrievesAsNeeded) {
+  const NumbersDatabase database(100);
+  const WindowFixture fixture(NumbersDatabase::asNeededTable().definition());
+  vnSetTrans(fixture.window.id(), database.connection());
+  ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
+  const int fetched = vnRetrieve(fixture.window.id(), 0, nullptr);
+  EXPECT_GT(fetched, 0);
+  EXPECT_LT(fetched, 50);
+
+  // The end of the criteria is not the end of the rows.
+  fixture.send(VNM_SCROLLTOROW, 0, 24);
+  fixture.window.sendMessage(platform::WM_VSCROLL, platform::SB_BOTTOM);
+  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 24);
+  ASSERT_TRUE(fixture.modify("vantile.querymode=no"));
+  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), fetched);
+
+  fixture.window.sendMessage(platform::WM_VSCROLL, platform::SB_BOTTOM);
+  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 100);
+}
+
 }  // namespace
 }  // namespace vn

@@ -283,6 +283,17 @@ TEST(SaveAs, WritesTheDisplayedRowsOfTheColumnsThatHaveValues) {
   EXPECT_TRUE(platform::readFile(file)->starts_with("\xD0\xCF"));
 }
 
+TEST(SaveAs, EachFormatWritesItsFile) {
+  WindowFixture fixture(importedTable);
+  importInto(fixture, textRequest("1\ta\t5"));
+  for (const SaveFormat& format : saveFormats()) {
+    const std::string file = scratchFile("format" + std::to_string(format.type));
+    EXPECT_EQ(fixture.send(VNM_SAVEAS, format.type, param(file.c_str())), 1)
+        << format.name << ": A format that holds a table of rows needs a row in hostapi/tablewriter.cpp too.";
+    EXPECT_EQ(std::filesystem::exists(file), format.type != VNSAVE_CLIPBOARD) << format.name;
+  }
+}
+
 TEST(SaveAs, FormatWithTheNextFreeNumberIsUsed) {
   const std::span<const SaveFormat> installed = saveFormats();
   const int nextFreeNumber = std::ranges::max(installed, {}, &SaveFormat::type).type + 1;

@@ -11,7 +11,9 @@
 #include "vantile/expr/attributepool.h"
 #include "vantile/expr/nameresolver.h"
 #include "vantile/expr/parser.h"
-#include "vantile/html/context.h"
+#include "vantile/html/context/applycontext.h"
+#include "vantile/html/context/readcontext.h"
+#include "vantile/html/context/writecontext.h"
 #include "vantile/html/settings.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
@@ -98,34 +100,32 @@ int appendNewRow(VnInstance& vantile) {
   return number;
 }
 
-// The row that was current on the posted page. Rows may move between the post and the action.
-struct PostedRow {
-  // False if rows had moved since the page was made, so that its row numbers meant nothing.
-  bool hasCurrentNumbers = true;
-  TrackedRow row{};
-
-  // True if another user has changed the row since then.
-  bool hasChanged = false;
+// What the page that was posted last says. Rows may move between the post and the action.
+struct PostedPage {
+  // The number of the current row on the page, or -1.
+  long currentRow = -1;
+  std::optional<std::string> sort{};
+  AppliedContext applied{};
 };
 
-// Returns nullopt if the row is gone or unknown.
+// Returns nullopt if the row that was current on the posted page is gone or unknown.
 std::optional<long> findPostedRow(VnInstance& vantile) {
-  const auto& posted = vantile.state.get<PostedRow>();
-  if (pageStateOf(vantile).postedRow >= 0) return posted.row.find(viewOf(vantile));
+  const auto& posted = vantile.state.get<PostedPage>();
+  if (posted.currentRow >= 0) return posted.applied.currentRow.find(viewOf(vantile));
 
   // Without a row from the browser, only one that the user has seen may be deleted.
   const long row = currentRow(vantile);
-  return posted.hasCurrentNumbers && row >= 0 && isOnPage(vantile, row) ? std::optional(row) : std::nullopt;
+  return posted.applied.hasCurrentRowNumbers && row >= 0 && isOnPage(vantile, row) ? std::optional(row) : std::nullopt;
 }
 
 int insertNewRow(VnInstance& vantile) {
-  const long postedRow = pageStateOf(vantile).postedRow;
+  const long postedRow = vantile.state.get<PostedPage>().currentRow;
   return insertRowBefore(vantile, postedRow >= 0 ? findPostedRow(vantile).value_or(postedRow) : postedRow);
 }
 
 int deletePostedRow(VnInstance& vantile) {
   const std::optional<long> row = findPostedRow(vantile);
-  if (!row || vantile.state.get<PostedRow>().hasChanged) return VNE_BADROW;
+  if (!row || vantile.state.get<PostedPage>().applied.hasCurrentRowChanged) return VNE_BADROW;
 
   const int result = int(sendToWindow(vantile, VNM_DELETEROW, 0, *row + 1));
   keepPageOnRows(vantile);
@@ -183,7 +183,7 @@ int updateRows(VnInstance& vantile) {
   retrieveAgain(vantile);
 
   // The user may go back to the page and save it again.
-  if (result < 0) notePendingChangesLost(vantile);
+  if (result < 0) vantile.state.get<IssuedPages>().setPendingChangesLost(true);
   return result;
 }
 
@@ -192,9 +192,8 @@ int updateRows(VnInstance& vantile) {
 // Returns whether a stranger may have the expression evaluated. The functions that he must not call run code of the application, read its
 // settings, or reveal the definition.
 bool isHarmless(const Expression& expression) {
-  const OpCode code = expression.code();
-  if (expression.kind() == NodeKind::hostCall || code == OpCode::profileInt || code == OpCode::profileString || code == OpCode::describe)
-    return false;
+  const Reads reads = expression.operation->reads;
+  if (expression.kind() == NodeKind::hostCall || reads == Reads::files || reads == Reads::anyProperty) return false;
 
   bool isResult = true;
   forEachChild(expression, [&](const Expression& child) { isResult = isResult && isHarmless(child); });
@@ -219,7 +218,7 @@ bool isHarmlessSort(VnInstance& vantile, const std::string& text) {
 }
 
 int sortRows(VnInstance& vantile) {
-  if (const std::optional<std::string> text = pageStateOf(vantile).postedSort) {
+  if (const std::optional<std::string> text = vantile.state.get<PostedPage>().sort) {
     if (!isHarmlessSort(vantile, *text)) return VNE_BADARGUMENT;
     if (const Param result = sendToWindow(vantile, VNM_SETSORT, 0, platform::param(text->c_str())); result < 0) return int(result);
   }
@@ -275,6 +274,16 @@ bool isAlreadySaved(VnInstance& vantile, const Action* action, std::string_view 
   return action && action->perform == updateRows && saved.context == context && saved.rowsVersion == viewOf(vantile).rows->version();
 }
 
+// The whole context is read before anything changes.
+int applyPostedPage(VnInstance& vantile, std::string_view contextText) {
+  const std::optional<Context> context = readContext(vantile, contextText);
+  if (!context) return VNE_BADARGUMENT;
+
+  const AppliedContext applied = applyContext(vantile, *context);
+  if (applied.result == VN_OK) vantile.state.get<PostedPage>() = {context->currentRow, context->sort, applied};
+  return applied.result;
+}
+
 }  // namespace
 
 bool usesDatabase(std::string_view name) {
@@ -285,30 +294,19 @@ bool usesDatabase(std::string_view name) {
 int performAction(VnInstance& vantile, std::string_view name, std::string_view contextText) {
   const UnattendedScope unattended;
   const Action* const action = findAction(name);
-  PageState& state = pageStateOf(vantile);
 
   // Pages count all rows. The windows of a server may be too small to ask for them.
   fetchRemainingRows(vantile);
 
-  int result = VN_OK;
   const bool discardsChanges = action && action->perform == retrieveRows;
-  if (!contextText.empty() && !discardsChanges && !isAlreadySaved(vantile, action, contextText)) {
-    const std::optional<Context> context = readContext(vantile, contextText);
-    const bool hasCurrentNumbers = context && hasCurrentRowNumbers(vantile, *context);
-    const AppliedContext applied = context ? applyContext(vantile, *context) : AppliedContext{.result = VNE_BADARGUMENT};
-    result = applied.result;
-    if (result == VN_OK) {
-      state.postedRow = context->currentRow;
-      state.postedSort = context->sort;
-      vantile.state.get<PostedRow>() = {hasCurrentNumbers, applied.currentRow, applied.hasCurrentRowChanged};
-    }
-  }
+  const bool bringsChanges = !contextText.empty() && !discardsChanges && !isAlreadySaved(vantile, action, contextText);
+  int result = bringsChanges ? applyPostedPage(vantile, contextText) : int(VN_OK);
   if (name.empty()) return result;
 
   constexpr int refusal = 1;
   if (result == VN_OK && notify(vantile, htmlAction, name) == refusal) result = VNE_ACTIONREFUSED;
   if (result == VN_OK) result = action ? performUnlessForbidden(vantile, *action) : int(VNE_BADARGUMENT);
-  state.postedSort.reset();
+  vantile.state.get<PostedPage>().sort.reset();
   if (action && action->perform == updateRows && result == VN_DONE)
     vantile.state.get<SavedPage>() = {std::string(contextText), viewOf(vantile).rows->version()};
   return result;

@@ -8,9 +8,10 @@
 #include "vantile/children/lookup.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/expr/formatting.h"
-#include "vantile/html/context.h"
+#include "vantile/html/context/writecontext.h"
 #include "vantile/html/escape.h"
 #include "vantile/record/buttonaction.h"
+#include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/painters/checkmarks.h"
 #include "vantile/rows/codetable.h"
@@ -98,8 +99,7 @@ bool appendQuery(std::string& address, const VnLinkArguments& arguments, Evaluat
 
 // Appends a string literal of the script to an attribute.
 void appendHandlerString(std::string& attribute, std::string_view text) {
-  std::string literal;
-  appendScriptString(literal, text);
+  std::string literal = scriptString(text);
   for (std::size_t at = 0; (at = literal.find('\'', at)) != std::string::npos; at += 2) literal.insert(at, 1, '\\');
   attribute += "'";
   appendAttribute(attribute, literal);

@@ -133,6 +133,24 @@ void appendScriptString(std::string& out, std::string_view text) {
   });
 }
 
+std::string scriptString(std::string_view text) {
+  std::string escaped;
+  appendScriptString(escaped, text);
+  return escaped;
+}
+
+std::string scriptLiteral(std::string_view text) { return '"' + scriptString(text) + '"'; }
+
+void appendContextString(std::string& out, std::string_view text) {
+  constexpr std::string_view special = "\n\r\"'~";
+  constexpr std::string_view replacements[] = {"~n", "~r", "~\"", "~'", "~~"};
+  appendReplacing(out, text, [&](std::string_view rest) -> std::optional<std::string_view> {
+    const std::size_t index = special.find(rest.front());
+    if (index == special.npos) return std::nullopt;
+    return replacements[index];
+  });
+}
+
 void appendUrl(std::string& out, std::string_view text) {
   // The last three are not reserved, but browsers remove them from addresses.
   constexpr std::string_view reserved = " \"#%&+/:;<=>?@[\\]^`{|}~\t\r\n";

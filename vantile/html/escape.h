@@ -24,6 +24,13 @@ void appendLabelAttribute(std::string& out, std::string_view label);
 // Escapes a string literal of the client script. It cannot end the SCRIPT element either.
 void appendScriptString(std::string& out, std::string_view text);
 
+// Return the escaped text, without and with the double quotes around it.
+std::string scriptString(std::string_view text);
+std::string scriptLiteral(std::string_view text);
+
+// Escapes a string in a context; see context/readcontext.h.
+void appendContextString(std::string& out, std::string_view text);
+
 // Escapes a name or value in the query of an address.
 void appendUrl(std::string& out, std::string_view text);
 

@@ -6,7 +6,7 @@
 #include "hostapi/formats/localesettings.h"
 #include "include/kqvne80.h"
 #include "vantile/expr/attributes.h"
-#include "vantile/html/context.h"
+#include "vantile/html/context/writecontext.h"
 #include "vantile/html/escape.h"
 #include "vantile/html/script/columns.h"
 #include "vantile/rows/owner.h"
@@ -14,12 +14,6 @@
 namespace vn::html {
 
 namespace {
-
-std::string scriptString(std::string_view text) {
-  std::string escaped;
-  appendScriptString(escaped, text);
-  return escaped;
-}
 
 std::string separatorText(char separator) { return separator ? std::string(1, separator) : std::string(); }
 

@@ -91,10 +91,6 @@ struct PageState {
   // The first row of the page that was generated last; -1 before the first page.
   long firstRow = -1;
 
-  // The current row and the sort order of the context that was posted last.
-  long postedRow = -1;
-  std::optional<std::string> postedSort{};
-
   int generation = 0;
 
   // Set through the property "htmlgen.fourglweb".

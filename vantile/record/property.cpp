@@ -135,6 +135,25 @@ const PropertyEntry* PropertyTable::find(std::string_view keyword) const {
   return nullptr;
 }
 
+bool isNamedIn(std::span<const std::string_view> names, std::string_view keyword) {
+  return std::ranges::any_of(names,
+                             [&](std::string_view name) { return name.ends_with('.') ? keyword.starts_with(name) : keyword == name; });
+}
+
+void copyProperties(const PropertyTable& fromTable, const Record& from, const PropertyTable& toTable, Record& to,
+                    std::span<const std::string_view> leftOut) {
+  for (const PropertyEntry& property : fromTable.entries()) {
+    const Record* const holder = property.holderIn(from);
+    const PropertyEntry* const target = toTable.find(property.name);
+    if (!holder || !target || isNamedIn(leftOut, property.name)) continue;
+
+    property.visitMember([&]<class T>(T Record::*member) {
+      if (const auto* const targetMember = std::get_if<T Record::*>(&target->definition->member))
+        target->holderIn(to, IfAbsent::create)->** targetMember = holder->*member;
+    });
+  }
+}
+
 void forEachAttr(const PropertyTable& table, Record& record, const std::function<void(VnAttr&)>& visit) {
   const AttrWalker walk{visit};
   for (const std::size_t index : table.attributes()) {

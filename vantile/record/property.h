@@ -241,6 +241,14 @@ class PropertyTable {
 
 using PropertyEntry = PropertyTable::Entry;
 
+// Returns whether the list names the keyword. A name that ends with a period stands for all keywords that begin with it.
+bool isNamedIn(std::span<const std::string_view> names, std::string_view keyword);
+
+// Copies the properties that the statements of both tables have under the same keyword and with the same type, except those that `leftOut`
+// names. The records are those of the statements.
+void copyProperties(const PropertyTable& fromTable, const Record& from, const PropertyTable& toTable, Record& to,
+                    std::span<const std::string_view> leftOut = {});
+
 // Visits every attribute of the record that is not empty, including those in lists such as sort keys and table columns.
 void forEachAttr(const PropertyTable& table, Record& record, const std::function<void(VnAttr&)>& visit);
 

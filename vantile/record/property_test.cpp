@@ -55,6 +55,25 @@ TEST(PropertyTable, EditStyleEntryHasAHolderOnlyInItsStyle) {
   EXPECT_NE(limit->editStyle, edit->editStyle);
 }
 
+TEST(PropertyTable, CopiesWhatTwoStatementsShare) {
+  VnColumnObject column;
+  column.name = "price";
+  column.moveable = true;
+  column.font.face = column.html.link = TextAttr(std::make_shared<AttrValue>(AttrValue{"Arial"}));
+  VnCompute field;
+  constexpr std::string_view leftOut[] = {"name", "html."};
+  copyProperties(propertiesOf(column.type), column, propertiesOf(field.type), field, leftOut);
+  EXPECT_TRUE(field.moveable && field.font.face);
+  EXPECT_TRUE(field.name.empty() && !field.html.link);
+
+  // The copy gets the edit style of the original.
+  VnColumnObject copy;
+  column.style.emplace<VnDropDownList>().limit = 5;
+  copyProperties(propertiesOf(column.type), column, propertiesOf(copy.type), copy);
+  ASSERT_TRUE(std::holds_alternative<VnDropDownList>(copy.style));
+  EXPECT_EQ(std::get<VnDropDownList>(copy.style).limit, 5);
+}
+
 // A visitor may renumber the columns in an expression, so an attribute that is visited twice would end up with wrong columns.
 TEST(PropertyTable, VisitsEachAttributeOnce) {
   const auto value = std::make_shared<AttrValue>(AttrValue{"1"});

@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -58,28 +59,13 @@ std::vector<std::string> columnNamesFromCrosstab(const VnInstance& vantile) {
   return names;
 }
 
-// The field deliberately takes over neither the name nor "visible", "tag" and "pointer".
+// What a computed field does not take over from the column object whose place it takes.
+constexpr std::string_view propertiesOfColumn[] = {"name",  "visible",         "tag",        "pointer",
+                                                   "html.", "crosstab.repeat", "lineremove", "multiline"};
+
 std::unique_ptr<VnCompute> computedFieldLike(const VnColumnObject& column, const AnyAttr& expression) {
   auto field = std::make_unique<VnCompute>();
-  field->band = column.band;
-  field->moveable = column.moveable;
-  field->resizeable = column.resizeable;
-  field->rightToLeft = column.rightToLeft;
-  field->slideLeft = column.slideLeft;
-  field->slideUp = column.slideUp;
-  field->heightAutosize = column.heightAutosize;
-  field->widthAutosize = column.widthAutosize;
-  field->hideSnaked = column.hideSnaked;
-  field->x = column.x;
-  field->y = column.y;
-  field->width = column.width;
-  field->height = column.height;
-  field->border = column.border;
-  field->font = column.font;
-  field->background = column.background;
-  field->color = column.color;
-  field->format = column.format;
-  field->alignment = column.alignment;
+  copyProperties(propertiesOf(column.type), column, propertiesOf(field->type), *field, propertiesOfColumn);
   field->expression = expression;
   return field;
 }

@@ -127,18 +127,9 @@ bool yieldsDateOnly(const VnInstance& vantile, const Expression& expression) {
   if (expression.kind() == NodeKind::retrievalArgument) return vantile.table->arguments[expression.index].type == VNT_DATE;
   if (expression.kind() == NodeKind::literal) return !hasTime(expression.dateTimeValue);
 
-  switch (expression.code()) {
-    case OpCode::dateFromText:
-    case OpCode::dateFromDateTime:
-    case OpCode::dateFromNumbers:
-    case OpCode::today:
-      return true;
-    case OpCode::dateTimeFromText:
-    case OpCode::dateTimeFromDate:
-      return false;
-    default:
-      break;
-  }
+  const OpCode code = expression.code();
+  if (code == OpCode::dateFromDateTime) return true;
+  if (code == OpCode::dateTimeFromText || code == OpCode::dateTimeFromDate) return false;
 
   // Any other function, such as if() or max(), passes on the kind of its date operands.
   bool hasDateOperand = false;
@@ -148,7 +139,9 @@ bool yieldsDateOnly(const VnInstance& vantile, const Expression& expression) {
     hasDateOperand = true;
     areAllDateOnly = areAllDateOnly && yieldsDateOnly(vantile, operand);
   });
-  return hasDateOperand && areAllDateOnly;
+
+  // Without one, a built-in function such as today() returns a plain date.
+  return hasDateOperand ? areAllDateOnly : expression.kind() == NodeKind::other;
 }
 
 VnValueType computedValueType(const VnInstance& vantile, const VnAttr& expression) {

@@ -71,14 +71,14 @@ constexpr OperationRow dateTable[] = {
     {"istime", OpCode::isTime, [](Text text) -> bool { return parseDateTime(UserText(text), DateKind::time).has_value(); }},
     {"minute", OpCode::minute, [](TimeOfDay time) -> double { return time.minute; }},
     {"month", OpCode::month, [](Date date) -> double { return date.month + 1; }},
-    {"now", OpCode::now, [](Evaluation& eval) -> Time { return {eval.layout().now()}; }},
+    {"now", OpCode::now, Reads::clock, [](Evaluation& eval) -> Time { return {eval.layout().now()}; }},
     {"relativedate", OpCode::relativeDate, [](Date date, double days) -> Date { return relativeDate(date, days); }},
     {"relativetime", OpCode::relativeTime, [](Time time, double seconds) -> Time { return relativeTime(time, seconds); }},
     {"second", OpCode::second, [](TimeOfDay time) -> double { return time.second; }},
     {"secondsafter", OpCode::secondsAfter, [](Time from, Time to) -> double { return differenceInSeconds(to, from); }},
     {"time", OpCode::timeFromText, [](Text text) -> Time { return {parseOrNull(text, DateKind::time)}; }},
     {"time", OpCode::timeFromDateTime, [](Lazy<Date> value, Evaluation& eval) -> Time { return {value(eval)}; }},
-    {"today", OpCode::today, [](Evaluation& eval) -> Date { return {eval.layout().now()}; }},
+    {"today", OpCode::today, Reads::clock, [](Evaluation& eval) -> Date { return {eval.layout().now()}; }},
     {"year", OpCode::year, [](Date date) -> double { return date.year + VN_BASE_YEAR; }},
 };
 

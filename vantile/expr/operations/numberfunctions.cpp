@@ -130,7 +130,7 @@ constexpr OperationRow numberTable[] = {
     {"pi", OpCode::pi, [](double x) -> double { return x * std::numbers::pi; }},
     {"pos", OpCode::pos,
      [](Text text, Text searched, std::optional<double> start) -> double { return firstPosition(text, searched, start); }},
-    {"rand", OpCode::rand, [](double limit) -> double { return randomUpTo(limit); }},
+    {"rand", OpCode::rand, Reads::other, [](double limit) -> double { return randomUpTo(limit); }},
     {"real", OpCode::realFromText, [](Text text) -> double { return parseNumber(UserText(text)).value_or(0); }},
     {"rgb", OpCode::rgb, [](double r, double g, double b) -> double { return rgbColor(r, g, b); }},
     {"round", OpCode::round, [](double x, double places) -> double { return roundTo(x, places); }},

@@ -28,8 +28,8 @@ std::optional<std::string> lookupDisplay(Evaluation& eval, const Expression& col
 }
 
 constexpr OperationRow rowTable[] = {
-    {"currentrow", OpCode::currentRow, [](Evaluation& eval) -> double { return currentRowNumber(eval); }},
-    {"getrow", OpCode::getRow,
+    {"currentrow", OpCode::currentRow, Reads::currentRow, [](Evaluation& eval) -> double { return currentRowNumber(eval); }},
+    {"getrow", OpCode::getRow, Reads::other,
      [](Evaluation& eval, ThisNode self) -> double { return double(eval.rows().numberOf(eval.row() + self.node.rowOffset)); }},
     {"if", OpCode::ifText,
      [](Evaluation& eval, bool condition, Lazy<Text> a, SameTypeAsPrevious b) -> Text {
@@ -53,20 +53,21 @@ constexpr OperationRow rowTable[] = {
     {"isnull", OpCode::isNullDateTime, [](Evaluation& eval, Lazy<Date> x) -> bool { return isNullDateTime(x(eval)); }},
     {"isnull", OpCode::isNullDateTime, [](Evaluation& eval, Lazy<Time> x) -> bool { return isNullDateTime(x(eval)); }},
     {"isnull", OpCode::isNullNumber, [](Evaluation& eval, const Expression& x) -> bool { return isNull(x.number(eval)); }},
-    {"isrowmodified", OpCode::isRowModified,
+    {"isrowmodified", OpCode::isRowModified, Reads::rowStatus,
      [](Evaluation& eval, RowNumber row) -> bool { return rowExists(eval, row.index) && eval.rows().isModified(row.index); }},
-    {"isrownew", OpCode::isRowNew,
+    {"isrownew", OpCode::isRowNew, Reads::other,
      [](Evaluation& eval, RowNumber row) -> bool { return rowExists(eval, row.index) && eval.rows().isNew(row.index); }},
-    {"isselected", OpCode::isSelected,
+    {"isselected", OpCode::isSelected, Reads::selection,
      [](Evaluation& eval, RowNumber row) -> bool { return rowExists(eval, row.index) && eval.layout().isSelected(row.index); }},
-    {"lookupdisplay", OpCode::lookupDisplay,
+    {"lookupdisplay", OpCode::lookupDisplay, Reads::other,
      [](Evaluation& eval, ColumnOperand operand) -> std::optional<std::string> { return lookupDisplay(eval, operand.column); }},
-    {"page", OpCode::page, [](Evaluation& eval) -> double { return eval.layout().page(eval.row()); }},
-    {"pageacross", OpCode::pageAcross, [](Evaluation& eval) -> double { return eval.layout().pageAcross(); }},
-    {"pagecount", OpCode::pageCount, [](Evaluation& eval) -> double { return eval.layout().pageCount(eval.row()); }},
-    {"pagecountacross", OpCode::pageCountAcross, [](Evaluation& eval) -> double { return eval.layout().pageCountAcross(); }},
-    {"rowcount", OpCode::rowCount, [](Evaluation& eval) -> double { return double(eval.rows().numberOf(eval.rows().rowCount() - 1)); }},
-    {"rowheight", OpCode::rowHeight,
+    {"page", OpCode::page, Reads::other, [](Evaluation& eval) -> double { return eval.layout().page(eval.row()); }},
+    {"pageacross", OpCode::pageAcross, Reads::other, [](Evaluation& eval) -> double { return eval.layout().pageAcross(); }},
+    {"pagecount", OpCode::pageCount, Reads::other, [](Evaluation& eval) -> double { return eval.layout().pageCount(eval.row()); }},
+    {"pagecountacross", OpCode::pageCountAcross, Reads::other, [](Evaluation& eval) -> double { return eval.layout().pageCountAcross(); }},
+    {"rowcount", OpCode::rowCount, Reads::other,
+     [](Evaluation& eval) -> double { return double(eval.rows().numberOf(eval.rows().rowCount() - 1)); }},
+    {"rowheight", OpCode::rowHeight, Reads::other,
      [](Evaluation& eval) -> double { return rowExists(eval, eval.row()) ? eval.layout().rowHeight(eval.row()) : nullNumber; }},
 };
 

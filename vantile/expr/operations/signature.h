@@ -225,6 +225,13 @@ constexpr bool isRequiredArgument() {
   return false;
 }
 
+// Whether the lambda evaluates the argument itself, for which it needs the Evaluation.
+template <class P>
+constexpr bool isEvaluatedByLambda = std::is_same_v<P, const Expression&>;
+
+template <class T>
+constexpr bool isEvaluatedByLambda<Lazy<T>> = true;
+
 // Describes the written arguments among the parameter types of a lambda.
 template <class... Ps>
 struct ParameterList {
@@ -312,6 +319,11 @@ class LambdaInvoker<Lambda, R (Lambda::*)(Ps...) const> {
  public:
   using Result = ResultTraits<R>;
   using Parameters = ParameterList<Ps...>;
+
+  // Whether the result can depend on more than the arguments.
+  static constexpr bool mayReadContext =
+      Result::type != ResultType::unknown &&
+      (Parameters::maxArguments == 0 || ((std::is_same_v<Ps, Evaluation&> || ...) && !(isEvaluatedByLambda<Ps> || ...)));
 
   static auto invoke(const Expression& node, Evaluation& eval) { return invoke(node, eval, std::index_sequence_for<Ps...>{}); }
 

@@ -5,7 +5,11 @@
 //     {"left", OpCode::left, [](Text text, double count) -> Text { ... }},
 //
 // signature.h lists the types that such a lambda may take and return. If several rows have the same name, the parser chooses the first that
-// accepts the arguments. To add a function, add a code to opcode.h and a row to a table.
+// accepts the arguments. A function that reads more than its arguments says what:
+//
+//     {"today", OpCode::today, Reads::clock, [](Evaluation& eval) -> Date { ... }},
+//
+// ARCHITECTURE.md says how to add a function.
 
 #include <span>
 #include <string_view>
@@ -19,7 +23,16 @@ namespace vn {
 struct OperationRow : Operation {
   template <class Lambda>
   constexpr OperationRow(std::string_view rowName, OpCode rowCode, Lambda lambda)
-      : OperationRow(rowName, rowCode, NodeKind::other, lambda) {}
+      : OperationRow(rowName, rowCode, NodeKind::other, lambda) {
+    static_assert(!LambdaInvoker<Lambda>::mayReadContext,
+                  "Say what the function reads besides its arguments, as in {name, code, Reads::none, lambda}.");
+  }
+
+  template <class Lambda>
+  constexpr OperationRow(std::string_view rowName, OpCode rowCode, Reads rowReads, Lambda lambda)
+      : OperationRow(rowName, rowCode, NodeKind::other, lambda) {
+    reads = rowReads;
+  }
 
   template <class Lambda>
   constexpr OperationRow(std::string_view rowName, OpCode rowCode, NodeKind rowKind, Lambda) : Operation{rowName, rowCode, rowKind} {

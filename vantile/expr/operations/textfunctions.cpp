@@ -129,10 +129,10 @@ std::optional<std::string> findProfile(Evaluation& eval, Text fileName) {
 constexpr OperationRow textTable[] = {
     {"bitmap", OpCode::bitmap, [](Text name) -> Bitmap { return {name}; }},
     {"char", OpCode::character, [](double code) -> std::string { return characterWithCode(code); }},
-    {"describe", OpCode::describe,
+    {"describe", OpCode::describe, Reads::anyProperty,
      [](Evaluation& eval, Text request) -> std::optional<std::string> { return describeFromExpression(eval, request); }},
     {"fill", OpCode::fill, [](Text text, double count) -> std::optional<std::string> { return fill(text, count); }},
-    {"gettext", OpCode::getText,
+    {"gettext", OpCode::getText, Reads::other,
      [](Evaluation& eval) -> std::optional<std::string> {
        return eval.textBeingValidated ? eval.textBeingValidated : eval.layout().editText();
      }},
@@ -140,19 +140,20 @@ constexpr OperationRow textTable[] = {
     {"left", OpCode::left, [](Text text, double count) -> Text { return firstCharacters(text, count); }},
     {"lefttrim", OpCode::leftTrim, [](Text text) -> Text { return trimLeadingBlanks(text); }},
     {"lower", OpCode::lower, [](Text text) -> std::string { return mbcs::lower(text); }},
-    {"match", OpCode::match, [](Evaluation& eval, Text text, Text pattern) -> bool { return matchesPattern(eval, text, pattern); }},
+    {"match", OpCode::match, Reads::none,
+     [](Evaluation& eval, Text text, Text pattern) -> bool { return matchesPattern(eval, text, pattern); }},
     {"mid", OpCode::mid,
      [](Text text, double start, std::optional<double> count) -> Text {
        const Text rest = skipCharacters(text, start - 1);
        return count ? firstCharacters(rest, *count) : rest;
      }},
-    {"profileint", OpCode::profileInt,
+    {"profileint", OpCode::profileInt, Reads::files,
      [](Evaluation& eval, Text file, Text section, Text key, double fallback) -> double {
        const int wholeFallback = toInt(fallback);
        const auto profile = findProfile(eval, file);
        return profile ? platform::getProfileInt(section, key, wholeFallback, *profile) : wholeFallback;
      }},
-    {"profilestring", OpCode::profileString,
+    {"profilestring", OpCode::profileString, Reads::files,
      [](Evaluation& eval, Text file, Text section, Text key, Text fallback) -> std::string {
        const auto profile = findProfile(eval, file);
        return profile ? platform::getProfileString(section, key, fallback, *profile) : std::string(fallback);
@@ -167,9 +168,9 @@ constexpr OperationRow textTable[] = {
        const Text text = value(eval);
        return mask ? eval.storeText(textToString(eval, text, *mask)) : text;
      }},
-    {"string", OpCode::stringFromDate,
+    {"string", OpCode::stringFromDate, Reads::none,
      [](Evaluation& eval, Date value, std::optional<Text> mask) -> std::string { return dateToString(eval, value, mask); }},
-    {"string", OpCode::stringFromTime,
+    {"string", OpCode::stringFromTime, Reads::none,
      [](Evaluation& eval, Time value, std::optional<Text> mask) -> std::string {
        return formatWithFallback(eval, FormatKind::dateTime, mask.value_or(defaultTimeMask), defaultTimeMask)->formatDateTime(value).text;
      }},

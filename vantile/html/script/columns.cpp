@@ -15,7 +15,7 @@
 #include "hostapi/text.h"
 #include "vantile/expr/dependents.h"
 #include "vantile/expr/expression.h"
-#include "vantile/html/context.h"
+#include "vantile/html/context/writecontext.h"
 #include "vantile/html/escape.h"
 #include "vantile/html/pagenumbers.h"
 #include "vantile/html/script/compiledformats.h"
@@ -74,24 +74,7 @@ const TypeRules& rulesOf(VnValueType type) {
 
 ClientType resultTypeOf(const VnCompute& field) {
   const bool isCompiled = field.expression && field.expression->expression;
-  switch (isCompiled ? field.expression->expression->type() : ResultType::unknown) {
-    case ResultType::boolean:
-      return ClientType::boolean;
-    case ResultType::number:
-      return ClientType::number;
-    case ResultType::date:
-    case ResultType::time:
-      return ClientType::dateTime;
-    default:
-      return ClientType::text;
-  }
-}
-
-// Returns a string literal of the client script.
-std::string scriptLiteral(std::string_view text) {
-  std::string literal = "\"";
-  appendScriptString(literal, text);
-  return literal + "\"";
+  return clientTypeOf(isCompiled ? field.expression->expression->type() : ResultType::unknown);
 }
 
 // Returns the length of the longest text, or the greatest number, that a column can hold. Other types have no limit of this kind.
@@ -260,8 +243,7 @@ std::string ColumnScripts::includeFormatFunction(const TypeRules& rules, std::in
   for (const ClientFormat& format : formats) {
     const std::optional<DisplayFormat> compiled = DisplayFormat::compile(rules.formatKind, format.text);
     if (!compiled || !compiledFormats_.insert(function + format.text).second) continue;
-    std::string text;
-    appendScriptString(text, format.text);
+    const std::string text = scriptString(format.text);
     page_.sections.expand(script_, "CompiledFormat", {.b = compiledFormatScript(*compiled), .d = text, .s = function});
   }
   return function;
@@ -279,10 +261,8 @@ void ColumnScripts::defineCodeTable(const VnColumnObject& object, const VnEdit& 
   page_.sections.include(script_, "VN_ShowCodeTableDisplayValue");
   const CodeTable* const codes = codeTableOf(page_.vantile, column);
   for (int i = 0; codes && i < codes->count(); i++) {
-    std::string display;
-    std::string value;
-    appendScriptString(display, codes->displayOf(i));
-    appendScriptString(value, codes->valueOf(i));
+    const std::string display = scriptString(codes->displayOf(i));
+    const std::string value = scriptString(codes->valueOf(i));
     page_.sections.expand(script_, "ColumnClassDisplayAndDataValues", {.column = column, .d = display, .e = value, .numbers = {i}});
   }
   const std::string_view check = style.validateCode ? "VN_IsValidDisplayOrDataValue" : nullScript;

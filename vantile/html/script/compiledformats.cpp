@@ -36,11 +36,7 @@ class ScriptObject {
   void add(std::string_view name, std::string_view value) {
     text_ += (text_.empty() ? "" : ",") + std::string(name) + ":" + std::string(value);
   }
-  void addText(std::string_view name, std::string_view value) {
-    std::string literal = "\"";
-    appendScriptString(literal, value);
-    add(name, literal + "\"");
-  }
+  void addText(std::string_view name, std::string_view value) { add(name, scriptLiteral(value)); }
   void addNumber(std::string_view name, int value) { add(name, value == INT_MAX ? "Infinity" : std::to_string(value)); }
   void addFlag(std::string_view name, bool value) {
     if (value) add(name, "true");

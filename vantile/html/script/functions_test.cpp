@@ -111,13 +111,13 @@ TEST(ClientScript, FormatsValuesAsTheEngineDoes) {
                            auto apply) {
     const auto format = DisplayFormat::compile(kind, mask);
     ASSERT_TRUE(format) << mask;
-    const std::string call = std::string(function) + "(" + ClientScript::literal(mask) + ", " + value + ")";
-    const std::string expected = ClientScript::literal(apply(*format).text);
+    const std::string call = std::string(function) + "(" + scriptLiteral(mask) + ", " + value + ")";
+    const std::string expected = scriptLiteral(apply(*format).text);
     script.compare(call, call, expected);
 
     // A page has the format in its compiled form.
-    const std::string compiled = std::string(function) + ".compiled = {" + ClientScript::literal(" " + std::string(mask)) + ": " +
-                                 compiledFormatScript(*format) + "}";
+    const std::string compiled =
+        std::string(function) + ".compiled = {" + scriptLiteral(" " + std::string(mask)) + ": " + compiledFormatScript(*format) + "}";
     script.compare(call + " by the engine's pieces", "(" + compiled + ", " + call + ")", expected);
     script.addStatements(std::string(function) + ".compiled = {};\r\n");
   };
@@ -161,10 +161,9 @@ TEST(ClientScript, FormatsValuesAsTheEngineDoes) {
     for (int pieces = random.between(1, 8); pieces > 0; pieces--) mask += random.pick(maskPieces);
     const std::string number = random.pick(numbers);
     const auto format = DisplayFormat::compile(DisplayFormat::Kind::number, mask);
-    const std::string call = "VN_FormatNumber(" + ClientScript::literal(mask) + ", " + number + ")";
-    script.compare(
-        call, call,
-        format ? ClientScript::literal(format->formatNumber(*vm::parseNumber(vm::ProgramText(number))).text) : "String(" + number + ")");
+    const std::string call = "VN_FormatNumber(" + scriptLiteral(mask) + ", " + number + ")";
+    script.compare(call, call,
+                   format ? scriptLiteral(format->formatNumber(*vm::parseNumber(vm::ProgramText(number))).text) : "String(" + number + ")");
   }
 
   const char* const dateMasks[] = {"dd/mm/yyyy", "m/d/yy;none",    "d-mmm-yy",  "dddd, mmmm d, yyyy", "ddd hh:mm:ss.fff",
@@ -193,7 +192,7 @@ TEST(ClientScript, FormatsValuesAsTheEngineDoes) {
 
   for (const std::string_view mask : {"(###) ###-####", "(@@@) @@;none", "[GENERAL]!", "@ [GENERAL]", "'#'@\\@", "[RED]"}) {
     for (const char* const text : {"1234567", "", "ab"}) {
-      compare("VN_FormatString", DisplayFormat::Kind::text, mask, ClientScript::literal(text),
+      compare("VN_FormatString", DisplayFormat::Kind::text, mask, scriptLiteral(text),
               [&](const DisplayFormat& format) { return format.formatText(text); });
     }
     compare("VN_FormatString", DisplayFormat::Kind::text, mask, "null", [](const DisplayFormat& format) { return format.formatNull(); });

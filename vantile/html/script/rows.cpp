@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "hostapi/text.h"
-#include "vantile/html/context.h"
+#include "vantile/html/context/writecontext.h"
 #include "vantile/html/escape.h"
 #include "vantile/record/columns.h"
 
@@ -34,12 +34,6 @@ void appendDateTime(std::string& script, const VnDateTime& value, VnValueType ty
     script += "new VN_DatetimeClass(" + std::string(date) + "," + time + ")";
 }
 
-void appendStringLiteral(std::string& script, std::string_view text) {
-  script += '"';
-  appendScriptString(script, text);
-  script += '"';
-}
-
 void appendValue(std::string& script, const Cell& value, VnValueType type) {
   if (value.isNull())
     script += "null";
@@ -48,7 +42,7 @@ void appendValue(std::string& script, const Cell& value, VnValueType type) {
   else if (isNumericType(type))
     script += plainValueText(value, type);
   else
-    appendStringLiteral(script, value.text());
+    script += scriptLiteral(value.text());
 }
 
 }  // namespace
@@ -62,26 +56,23 @@ void writeRowScript(PageWriter& page, long rowIndex) {
 
   std::string script;
   const Row& row = rows.row(rowIndex);
-  const bool holdsCriteria = page.settings.holdsCriteria;
-  for (int number = 1; const VnColumn* const column = columnAt(page.vantile, number); number++) {
-    if (isDateTimeType(column->type.type) && !holdsCriteria) page.sections.include(script, "DatetimeManagement");
+  for (int number = 1; columnAt(page.vantile, number); number++) {
+    if (isDateTimeType(itemTypeOf(page.vantile, number).type)) page.sections.include(script, "DatetimeManagement");
   }
 
   page.sections.expand(script, "RowCreation", {.row = rowIndex});
-  appendStringLiteral(script, keyText(page.vantile, rows, row));
-  script += ',' + std::to_string(row.hasFlag(Row::isNew) ? newRow : unchangedRow);
+  script += scriptLiteral(keyText(page.vantile, rows, row)) + ',' + std::to_string(row.hasFlag(Row::isNew) ? newRow : unchangedRow);
   for (int number = 1; const VnColumn* const column = columnAt(page.vantile, number); number++) {
     script += ',';
-    const VnValueType type = holdsCriteria ? VnValueType::character : column->type.type;
-    appendValue(script, isColumnPosted(*column) ? row.cells()[number] : Cell(), type);
+    appendValue(script, isColumnPosted(*column) ? row.cells()[number] : Cell(), itemTypeOf(page.vantile, number).type);
   }
   script += ");\r\n";
   for (int number = 1; const VnColumn* const column = columnAt(page.vantile, number); number++) {
-    const bool isDecimal = column->type.type == VnValueType::decimal && !holdsCriteria && isColumnPosted(*column);
-    if (!isDecimal || row.cells()[number].isNull()) continue;
+    const VnValueType type = itemTypeOf(page.vantile, number).type;
+    if (type != VnValueType::decimal || !isColumnPosted(*column) || row.cells()[number].isNull()) continue;
 
     // The browser's numbers hold fewer digits than a decimal.
-    const std::string text = plainValueText(row.cells()[number], column->type.type);
+    const std::string text = plainValueText(row.cells()[number], type);
     if (std::ranges::count_if(text, [](char c) { return vm::isDigit(c); }) <= safeDigitCount) continue;
     script += page.settings.objectName + ".rows[" + std::to_string(rowIndex) + "][0].exactTexts[" + std::to_string(number) + "] = \"" +
               text + "\";\r\n";

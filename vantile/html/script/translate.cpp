@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "vantile/expr/expression.h"
+#include "vantile/html/context/writecontext.h"
 #include "vantile/html/escape.h"
 #include "vantile/html/script/forms.h"
 
@@ -32,17 +33,8 @@ struct ClientValue {
 };
 
 std::string numberLiteral(double value) {
-  constexpr int significantDigits = 20;
-  char digits[40];
-  const auto end = std::to_chars(digits, std::end(digits), value, std::chars_format::general, significantDigits).ptr;
-  const std::string text(digits, end);
+  const std::string text = plainValueText(value, VnValueType::number);
   return value < 0 ? "(" + text + ")" : text;
-}
-
-std::string stringLiteral(std::string_view text) {
-  std::string literal = "\"";
-  appendScriptString(literal, text);
-  return literal + "\"";
 }
 
 std::string joinArguments(std::initializer_list<int> numbers) {
@@ -217,7 +209,7 @@ ClientValue Translator::translateNode(const Expression& node) {
     case OpCode::literalNumber:
       return {numberLiteral(node.numberValue)};
     case OpCode::literalText:
-      return {stringLiteral(node.name)};
+      return {scriptLiteral(node.name)};
     case OpCode::literalDate:
     case OpCode::literalTime:
       needSections("DatetimeManagement");
@@ -442,31 +434,25 @@ ClientValue Translator::translateForm(const Expression& node, const ClientForm& 
   return result;
 }
 
-bool hasType(const Expression& expression, ClientType type) {
-  switch (type) {
-    case ClientType::boolean:
-      return expression.type() == ResultType::boolean;
-    case ClientType::number:
-      return expression.type() == ResultType::number;
-    case ClientType::dateTime:
-      return isDateOrTime(expression.type());
-    default:
-      return true;  // Every value can become a text.
-  }
-}
-
 }  // namespace
 
+ClientType clientTypeOf(ResultType type) {
+  if (type == ResultType::boolean) return ClientType::boolean;
+  if (type == ResultType::number) return ClientType::number;
+  return isDateOrTime(type) ? ClientType::dateTime : ClientType::text;
+}
+
 std::optional<Translation> translate(const AttrValue& value, ClientType type, bool hasModernScript) {
+  // Every value can become a text.
   const bool isText = type == ClientType::text || type == ClientType::displayFormat;
   Translator translator(hasModernScript, sourceComment(value));
 
   if (value.expression) {
-    if (!hasType(*value.expression, type)) return std::nullopt;
+    if (!isText && clientTypeOf(value.expression->type()) != type) return std::nullopt;
     translator.assign("result", isText ? translator.translateAsText(*value.expression) : translator.translate(*value.expression));
   } else if (isText) {
     // Plain words stand for themselves, also where an expression is possible.
-    translator.assign("result", {stringLiteral(value.constantSize ? value.constant() : std::string_view(value.source))});
+    translator.assign("result", {scriptLiteral(value.constantSize ? value.constant() : std::string_view(value.source))});
   } else if (type == ClientType::number && !isNull(value.number)) {
     translator.assign("result", {numberLiteral(value.number)});
   } else {

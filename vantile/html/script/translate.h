@@ -7,12 +7,14 @@
 #include <string_view>
 #include <vector>
 
+#include "vantile/expr/expression.h"
 #include "vantile/record/attr.h"
 
 namespace vn::html {
 
 // The type that the client function of an expression returns.
 enum class ClientType { boolean = 0, text = 1, number = 2, displayFormat = 3, dateTime = 5 };
+ClientType clientTypeOf(ResultType type);
 
 struct Translation {
   // Statements that set the variable `result`.

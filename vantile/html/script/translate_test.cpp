@@ -335,7 +335,7 @@ class TranslatedExpressions {
     ASSERT_EQ(fixture_.compile(pool), ParseOutcome::compiled) << title;
     collectCodes(*attribute->expression);
 
-    const auto translation = translate(*attribute.operator->(), typeOf(*attribute->expression), /*hasModernScript=*/true);
+    const auto translation = translate(*attribute.operator->(), clientTypeOf(attribute->expression->type()), /*hasModernScript=*/true);
     ASSERT_TRUE(translation) << title;
     for (const std::string_view section : translation->sections) {
       if (sections_.insert(section).second) script_.add(section, {.a = "null", .numbers = {int(fixture_.rows->rowCount()), 1, 1}});
@@ -348,20 +348,6 @@ class TranslatedExpressions {
   void collectCodes(const Expression& expression) {
     codes_.insert(expression.code());
     forEachChild(expression, [this](const Expression& child) { collectCodes(child); });
-  }
-
-  static ClientType typeOf(const Expression& expression) {
-    switch (expression.type()) {
-      case ResultType::number:
-        return ClientType::number;
-      case ResultType::boolean:
-        return ClientType::boolean;
-      case ResultType::date:
-      case ResultType::time:
-        return ClientType::dateTime;
-      default:
-        return ClientType::text;
-    }
   }
 
   static std::string numberText(double value) {
@@ -380,7 +366,7 @@ class TranslatedExpressions {
         return dateTimeText(expression.dateTime(evaluation), expression.type());
       default: {
         const std::string_view text = expression.text(evaluation);
-        return isNull(text) ? "null" : ClientScript::literal(text);
+        return isNull(text) ? "null" : scriptLiteral(text);
       }
     }
   }
@@ -401,7 +387,7 @@ class TranslatedExpressions {
 
   std::string cellScript(const Cell& cell, VnValueType type) const {
     if (cell.isNull()) return "null";
-    if (type == VnValueType::character) return ClientScript::literal(cell.text());
+    if (type == VnValueType::character) return scriptLiteral(cell.text());
     if (type == VnValueType::number || type == VnValueType::decimal) return numberText(cell.number());
 
     const VnDateTime value = cell.dateTime();
@@ -467,7 +453,10 @@ TEST(Translate, EachOperationGivesTheValueOfTheEngine) {
                                      aggregateFunctions, crosstabFunctions}) {
     for (const OperationRow& operation : table) {
       const bool isTranslated = expressions.translatedCodes().contains(operation.code);
-      EXPECT_NE(isTranslated, isLeftToTheEngine(operation)) << operation.name << ", code " << int(operation.code);
+      EXPECT_NE(isTranslated, isLeftToTheEngine(operation))
+          << operation.name << ", code " << int(operation.code)
+          << ": An operation has a client form in vantile/html/script/forms.cpp and an expression in `patterns`, or it is listed in "
+             "`withoutClientForm`.";
     }
   }
 }

@@ -41,7 +41,9 @@ long batchSize(VnInstance& vantile) {
   const VnTable& table = *vantile.table;
   if (!table.retrieveAsNeeded || !table.sort.keys.empty() || filterOf(table) || displayNeedsAllRows(vantile)) return unlimitedRows;
 
-  const long count = rowsInLargestWindow(*viewOf(vantile).rows);
+  // In query mode the window displays the criteria, and the rows only later.
+  const View& view = viewOf(vantile);
+  const long count = std::max(rowsInLargestWindow(*view.rows), view.criteria ? rowsInLargestWindow(*view.criteria) : 0);
   return count > 0 ? count : unlimitedRows;
 }
 
@@ -122,14 +124,17 @@ bool displayNeedsAllRows(const VnInstance& vantile) {
          vantile.objectCount(VnObjectType::report) > 0 || hasFlatRows || !assignAggregateSlots(vantile).empty();
 }
 
-bool hasRemainingRows(VnInstance& vantile) { return retrievalOf(primaryVantile(vantile)).state() == Retrieval::pending; }
+bool hasRemainingRows(VnInstance& vantile) {
+  return !isInQueryMode(vantile) && retrievalOf(primaryVantile(vantile)).state() == Retrieval::pending;
+}
 
 bool fetchMoreRows(VnInstance& vantile) {
   return callForeign(vantile, [&] { return retrievalOf(primaryVantile(vantile)).fetchMore(); });
 }
 
 bool fetchRemainingRows(VnInstance& vantile) {
-  return !hasRemainingRows(vantile) || callForeign(vantile, [&] { return retrievalOf(primaryVantile(vantile)).fetchMore(/*all=*/true); });
+  Retrieval& retrieval = retrievalOf(primaryVantile(vantile));
+  return retrieval.state() != Retrieval::pending || callForeign(vantile, [&] { return retrieval.fetchMore(/*all=*/true); });
 }
 
 void dropRemainingRows(VnInstance& vantile) {

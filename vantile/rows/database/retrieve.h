@@ -102,6 +102,7 @@ bool displayNeedsAllRows(const VnInstance& vantile);
 // others behind them must call `fetchRemainingRows` first. Whatever discards them calls `dropRemainingRows`.
 // If the Vantile shows the rows of another one, these functions work on the retrieve of that one.
 
+// Returns whether more rows can follow the displayed ones. None can follow the criteria of query mode.
 bool hasRemainingRows(VnInstance& vantile);
 
 // Fetches another windowful, or all the rest if a window needs them. Returns false if there are none or the database fails.

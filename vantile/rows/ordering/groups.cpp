@@ -29,10 +29,10 @@ class PassPlanner {
     return pass;
   }
 
-  // Returns whether any aggregate examined so far calls isselected() or currentrow().
+  // Returns whether any aggregate examined so far depends on the selection or the current row.
   bool hasSeenSelection() const { return hasSeenSelection_; }
 
-  // Returns whether any aggregate examined so far calls today() or now().
+  // Returns whether any aggregate examined so far depends on the clock.
   bool hasSeenClock() const { return hasSeenClock_; }
 
  private:
@@ -48,8 +48,9 @@ class PassPlanner {
       if (const auto field = computedFieldExpression(vantile_, expression.name)) passes = std::max(passes, passesNeededBy(*field));
     depth_--;
 
-    if (expression.code() == OpCode::isSelected || expression.code() == OpCode::currentRow) hasSeenSelection_ = true;
-    if (expression.code() == OpCode::today || expression.code() == OpCode::now) hasSeenClock_ = true;
+    const Reads reads = expression.operation->reads;
+    if (reads == Reads::selection || reads == Reads::currentRow) hasSeenSelection_ = true;
+    if (reads == Reads::clock) hasSeenClock_ = true;
     entry->second = expression.aggregate ? passes + 1 : passes;
     return entry->second;
   }

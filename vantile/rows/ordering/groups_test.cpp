@@ -3,14 +3,24 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <memory>
 #include <string>
 
 #include "platform/testing/seededruns.h"
 #include "vantile/expr/aggregateslots.h"
+#include "vantile/expr/operations/table.h"
+#include "vantile/rows/ordering/accumulators.h"
 #include "vantile/rows/testing/fixtures.h"
 
 namespace vn {
 namespace {
+
+TEST(Aggregates, HaveAnAccumulatorEach) {
+  const auto one = std::make_shared<const Expression>(Expression{.operation = &operationWithCode(OpCode::literalNumber), .numberValue = 1});
+  for (const OperationRow& function : aggregateFunctions)
+    EXPECT_TRUE(makeAccumulator({.code = function.code, .argument = one, .rankedBy = one, .rank = one}))
+        << function.name << "() has no accumulator in vantile/rows/ordering/accumulators.cpp for one of its types.";
+}
 
 TEST(Aggregates, ComputeEveryFunction) {
   const auto vantile = makeVantile(

@@ -2,6 +2,7 @@
 // The container of an image: "KVN0800", a byte that is 0 for little-endian, the number of blocks, and the blocks, each preceded by its
 // length. Blocks are numbered from 1 and refer to each other by these numbers. A block holds a record, a list, a text or a value.
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <optional>
@@ -45,8 +46,10 @@ class BlockWriter {
   // Stores the count of the list with which `block` ends, and makes room for its entries.
   void sizeList(Reference block, const ListLayout& list, std::size_t count);
 
+  // Stores a value. A block that ends before the field is extended.
   template <class T>
   void put(Reference block, std::size_t offset, T value) {
+    extend(block, offset + sizeof(T));
     platform::ByteWriter(blocks_[block - 1], order_).putAt(offset, value);
   }
 
@@ -59,6 +62,7 @@ class BlockWriter {
 
   template <class T>
   void setBits(Reference block, std::size_t offset, T bits) {
+    extend(block, offset + sizeof(T));
     const std::string_view field = std::string_view(blocks_[block - 1]).substr(offset);
     put(block, offset, T(platform::ByteReader(field, order_).take<T>() | bits));
   }
@@ -71,6 +75,8 @@ class BlockWriter {
   std::optional<std::string> finish() const;
 
  private:
+  void extend(Reference block, std::size_t size) { blocks_[block - 1].resize(std::max(blocks_[block - 1].size(), size)); }
+
   ByteOrder order_;
   std::vector<std::string> blocks_;
   bool hasOverflowed_ = false;

@@ -25,6 +25,9 @@ void FieldReader::read(std::string& out, const Block& block, const RecordLayout&
   if (block.bytes().size() < layout.size) return blocks_.fail();
 
   for (const Field& field : layout.fields) {
+    // The image is older than this field.
+    if (field.offset >= block.bytes().size()) continue;
+
     if (!field.target)
       readProperty(field.isSetting ? settings_ : out, block, field, defaults, keywordPrefix);
     else if (block.reference(field.offset) != 0)

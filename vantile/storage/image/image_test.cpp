@@ -19,6 +19,7 @@
 #include "vantile/expr/operations/table.h"
 #include "vantile/rows/store/row.h"
 #include "vantile/storage/image/blocks.h"
+#include "vantile/storage/image/fieldreader.h"
 #include "vantile/storage/olebytes.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/syntax/datastatement.h"
@@ -145,7 +146,8 @@ void expectEachPropertyPreserved(const PropertyTable& table, const std::string& 
       const std::string pair = " " + property.name + "=" + value;
       SCOPED_TRACE(pair);
       const auto vantile = compiled(before + (style != styleKeywords.end() ? style->second : "") + pair + after);
-      EXPECT_EQ(allPropertiesOf(*reloaded(*vantile)), allPropertiesOf(*vantile));
+      EXPECT_EQ(allPropertiesOf(*reloaded(*vantile)), allPropertiesOf(*vantile))
+          << "The image does not hold the property. Add its keyword to the end of `newerKeywords` in vantile/storage/image/layouts.cpp.";
     }
   }
 }
@@ -331,6 +333,20 @@ TEST(Image, StoresRecordsAtTheirFixedOffsets) {
   EXPECT_EQ(button.object.follow(100).text(4), "6");
   EXPECT_EQ(button.object.get<std::uint16_t>(109), 0x80);
   EXPECT_EQ(button.object.follow(0).reference(36), button.object.reference(36)) << "equal fonts are one block";
+}
+
+TEST(Image, LacksTheFieldsThatAreNewerThanIt) {
+  const Inspected line(R"(line(band=detail x1="1" y1="1" x2="1" y2="1"))");
+  constexpr std::size_t offsetOfNewest = 76;
+  RecordLayout layout = layouts().objects[std::size_t(VnObjectType::line)];
+  layout.size = offsetOfNewest;
+
+  BlockReader blocks(line.bytes);
+  std::string properties;
+  FieldReader(blocks).read(properties, Block(blocks, line.object.bytes().substr(0, offsetOfNewest)), layout);
+  EXPECT_TRUE(blocks);
+  EXPECT_NE(properties.find("x2="), properties.npos);
+  EXPECT_EQ(properties.find("y2="), properties.npos);
 }
 
 TEST(Image, StoresExpressionsAsTreesOfNodes) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 #include <iterator>
+#include <sstream>
 #include <string>
 #include <string_view>
 #include <variant>
@@ -350,6 +351,13 @@ constexpr EditStyleRuns editStyleRecords[] = {
 };
 static_assert(std::size(editStyleRecords) == std::variant_size_v<VnEditStyle>);
 
+// ---- Newer properties ----
+
+// The keywords that came after the first images, separated by blanks. Each has a field of four bytes behind the record of every statement
+// that has the property; the position in this list decides where, so a new keyword goes to the end. Tables, their columns and groups end
+// with lists. Their properties need a run with a field that is free.
+constexpr std::string_view newerKeywords = "";
+
 // ---- From runs to fields ----
 
 constexpr std::string_view settingPrefix = "vantile.";
@@ -379,6 +387,18 @@ class LayoutBuilder {
     RecordLayout layout{record.size};
     addRuns(layout, record.runs, 0, std::string(prefix));
     return layout;
+  }
+
+  // Adds the newer properties of the statement, or those of one of its edit styles.
+  void addNewerFields(RecordLayout& layout, std::string_view editStyle = {}) const {
+    std::istringstream keywords{std::string(newerKeywords)};
+    std::size_t offset = layout.size;
+    for (std::string keyword; keywords >> keyword; offset += sizeof(std::uint32_t)) {
+      const PropertyEntry* const property = table_.find(keyword);
+      if (!property || std::ranges::count(layout.fields, property, &Field::property) > 0) continue;
+      if ((property->editStyle ? property->editStyle->name : "") == editStyle)
+        layout.fields.push_back({.offset = offset, .form = property->isScalar ? int32 : reference, .property = property});
+    }
   }
 
   void addRuns(RecordLayout& layout, std::span<const Run> runs, std::size_t base, const std::string& prefix) const {
@@ -436,15 +456,24 @@ Layouts buildLayouts() {
   all.table = LayoutBuilder(tableProperties()).build({table_record::columns.firstEntry, tableRuns});
   all.column = LayoutBuilder(columnProperties()).build({table_record::columns.entrySize, columnEntryRuns});
 
+  LayoutBuilder(vantileProperties()).addNewerFields(all.settings);
+  LayoutBuilder(htmlTableProperties()).addNewerFields(all.htmlTable);
+  LayoutBuilder(htmlGenProperties()).addNewerFields(all.htmlGen);
+  LayoutBuilder(bandProperties(VnBand::detail)).addNewerFields(all.band);
+
   for (std::size_t type = 0; type < objectTypeCount; ++type) {
     const LayoutBuilder builder(propertiesOf(VnObjectType(type)));
-    builder.addRuns(all.objects.emplace_back(builder.build(objectRecords[type])), objectHeadRuns, 0, {});
+    RecordLayout& layout = all.objects.emplace_back(builder.build(objectRecords[type]));
+    builder.addRuns(layout, objectHeadRuns, 0, {});
+    builder.addNewerFields(layout);
   }
 
   const LayoutBuilder columnBuilder(propertiesOf(VnObjectType::column));
   const std::size_t columnSize = objectRecords[std::size_t(VnObjectType::column)].size;
-  for (const EditStyleRuns& style : editStyleRecords)
+  for (const EditStyleRuns& style : editStyleRecords) {
     all.editStyles.push_back({style.kindBit, columnBuilder.build({columnSize, style.runs}, style.prefix)});
+    columnBuilder.addNewerFields(all.editStyles.back().layout, style.prefix);
+  }
   return all;
 }
 

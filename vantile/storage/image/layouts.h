@@ -2,6 +2,9 @@
 // Where the records of an image store the properties of a definition. A layout pairs offsets with entries of the property tables, which
 // know the member and the text of each property. The writer and the reader walk the same layouts, so a new property needs one more keyword
 // in layouts.cpp and no code.
+//
+// Stored images have records of the given sizes, so the fields of newer properties follow behind the end. An older image does not have
+// them, and leaves the properties at their defaults.
 
 #include <cstddef>
 #include <cstdint>
@@ -66,7 +69,7 @@ struct Field {
 };
 
 struct RecordLayout {
-  // The size of the block, not counting a list at its end.
+  // The size of the block in every stored image, not counting a list at its end.
   std::size_t size = 0;
 
   std::vector<Field> fields{};

@@ -499,6 +499,7 @@ const std::vector<RandomOperation> states = {
     {"an update was rolled back", 3, updateChangedRowsAndRollBack},
     {"a text is being typed", 2, typeInFirstRow},
     {"the query mode is on", 2, modifyWindow, {"vantile.querymode=yes"}},
+    {"rows are retrieved as needed in query mode", 1, modifyAndRetrieve, {"vantile.retrieve.asneeded=yes vantile.querymode=yes"}},
     {"the preview is on", 2, modifyWindow, {"vantile.print.preview=yes"}},
     {"the libraries are its own", 2, [](Step step) { detachHostContext(*instanceOf(step.window)); }, {}, RandomOperation::nothing, true},
     {"the Vantile was replaced by a copy",

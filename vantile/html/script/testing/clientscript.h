@@ -23,8 +23,8 @@ class ClientScript {
     settings_.hasModernScript = true;
 
     const vm::LocaleSettings& locale = vm::localeSettings();
-    const std::string positive = escaped(locale.currencyMask(false));
-    const std::string negative = escaped(locale.currencyMask(true));
+    const std::string positive = scriptString(locale.currencyMask(false));
+    const std::string negative = scriptString(locale.currencyMask(true));
     add("IntlDateFormats", {.a = locale.shortDateMask, .b = locale.longDateMask, .d = "hh:mm:ss"});
     const std::string point(1, locale.decimalSeparator);
     const std::string separator(1, locale.thousandsSeparator);
@@ -37,20 +37,13 @@ class ClientScript {
     add("VN_LogTen");
   }
 
-  static std::string escaped(std::string_view text) {
-    std::string script;
-    appendScriptString(script, text);
-    return script;
-  }
-  static std::string literal(std::string_view text) { return "\"" + escaped(text) + "\""; }
-
   void add(std::string_view section, const ScriptArguments& arguments = {}) { appendSection(script_, settings_, section, arguments); }
   void addStatements(std::string_view statements) { script_ += statements; }
 
   // Compares the value of a script expression with the expected one, which is also a script expression. Dates are compared as texts.
   void compare(std::string_view title, std::string_view expression, std::string_view expected) {
-    script_ +=
-        "compare(" + literal(title) + ", function () { return " + std::string(expression) + "; }, " + std::string(expected) + ");\r\n";
+    script_ += "compare(" + scriptLiteral(title) + ", function () { return " + std::string(expression) + "; }, " + std::string(expected) +
+               ");\r\n";
   }
 
   // Runs everything and returns the differences, one on each line.

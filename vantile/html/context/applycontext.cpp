@@ -1,0 +1,348 @@
+#include "vantile/html/context/applycontext.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "vantile/html/context/writecontext.h"
+#include "vantile/html/settings.h"
+#include "vantile/record/columns.h"
+#include "vantile/rows/database/rowversion.h"
+#include "vantile/rows/operations.h"
+#include "vantile/rows/query/query.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/window/windowmessage.h"
+
+namespace vn::html {
+
+namespace {
+
+// Knows where some rows of a buffer are while the context inserts and removes others.
+class FollowedRows {
+ public:
+  FollowedRows(const Rows& rows, Rows::Buffer buffer) : rows_(rows), buffer_(buffer), idEpoch_(rows.idEpoch()) {}
+
+  // Returns a handle of the row for `find`.
+  std::size_t add(long index) {
+    ids_.push_back(rows_.row(index, buffer_).id());
+    indexes_.push_back(index);
+    return ids_.size() - 1;
+  }
+
+  // Returns nullopt if the row has left the buffer.
+  std::optional<long> find(std::size_t handle) const {
+    const RowId id = ids_[handle];
+    const long index = indexes_[handle];
+    if (index == removed || rows_.idEpoch() != idEpoch_) return std::nullopt;
+    if (index < rows_.count(buffer_) && rows_.row(index, buffer_).id() == id) return index;
+
+    // Foreign code has moved the rows.
+    return rows_.find(id, buffer_);
+  }
+
+  void noteInserted(long inserted) {
+    for (long& index : indexes_) index += index >= inserted;
+  }
+
+  void noteRemoved(long removedIndex) {
+    for (long& index : indexes_) index = index == removedIndex ? removed : index - (index > removedIndex);
+  }
+
+ private:
+  static constexpr long removed = -1;
+
+  const Rows& rows_;
+  const Rows::Buffer buffer_;
+  const long idEpoch_;
+  std::vector<RowId> ids_;
+  std::vector<long> indexes_;
+};
+
+// Finds the rows of a buffer that have one of the keys in a context. The first search makes a single pass over all rows for all keys.
+class KeyIndex {
+ public:
+  KeyIndex(const VnInstance& vantile, const Context& context, const Rows& rows, Rows::Buffer buffer, bool includesNewRows)
+      : vantile_(vantile), context_(context), rows_(rows), buffer_(buffer), includesNewRows_(includesNewRows), followed_(rows, buffer) {}
+
+  // Returns the first row with the key. A row that has been deleted gives way to the next one.
+  std::optional<long> find(const RowKey& key) {
+    if (columnLists_.empty()) build();
+    const auto found = rowsByKey_.find(key.text);
+    if (found == rowsByKey_.end()) return std::nullopt;
+
+    KeyedRows& keyed = found->second;
+    for (; keyed.first < keyed.handles.size(); keyed.first++)
+      if (const std::optional<long> row = followed_.find(keyed.handles[keyed.first])) return row;
+    return std::nullopt;
+  }
+
+  // Call these after each change, so that the index stays valid. `noteInserted` returns a handle of the new row, which `add` needs as soon
+  // as the row has its key.
+  std::size_t noteInserted(long index) {
+    followed_.noteInserted(index);
+    return followed_.add(index);
+  }
+  void noteRemoved(long index) { followed_.noteRemoved(index); }
+
+  void add(std::size_t handle) {
+    if (const std::optional<long> index = followed_.find(handle)) addRow(*index, [&] { return handle; });
+  }
+
+  std::optional<long> rowOf(std::size_t handle) const { return followed_.find(handle); }
+
+ private:
+  struct KeyedRows {
+    // The context names the key so often, and therefore needs no more rows than that.
+    std::size_t uses = 0;
+    std::vector<std::size_t> handles{};
+    std::size_t first = 0;
+  };
+
+  void build() {
+    addKey(context_.currentRowKey);
+    for (const auto* changes : {&context_.pendingChanges, &context_.userChanges})
+      for (const RowChange& change : *changes) addKey(change.key);
+    for (long index = 0; index < rows_.count(buffer_); index++) addRow(index, [&] { return followed_.add(index); });
+  }
+
+  // A page names the same columns in all keys. Someone who posts many other combinations must not make the server search for each of them.
+  void addKey(const RowKey& key) {
+    constexpr std::size_t maxColumnLists = 4;
+    if (key.columns.empty()) return;
+    if (std::ranges::find(columnLists_, key.columns) == columnLists_.end()) {
+      if (columnLists_.size() == maxColumnLists) return;
+      columnLists_.push_back(key.columns);
+    }
+    rowsByKey_[key.text].uses++;
+  }
+
+  template <class MakeHandle>
+  void addRow(long index, MakeHandle makeHandle) {
+    const Row& row = rows_.row(index, buffer_);
+    if (row.hasFlag(Row::isNew) && !includesNewRows_) return;
+    for (const std::vector<int>& columns : columnLists_) {
+      keyText_.clear();
+      appendKey(keyText_, vantile_, rows_, row, columns);
+      const auto found = rowsByKey_.find(keyText_);
+      if (found != rowsByKey_.end() && found->second.handles.size() < found->second.uses) found->second.handles.push_back(makeHandle());
+    }
+  }
+
+  const VnInstance& vantile_;
+  const Context& context_;
+  const Rows& rows_;
+  const Rows::Buffer buffer_;
+  const bool includesNewRows_;
+  FollowedRows followed_;
+  std::vector<std::vector<int>> columnLists_;
+  std::unordered_map<std::string, KeyedRows> rowsByKey_;
+  std::string keyText_;
+};
+
+// Applies the changes of one context.
+class ContextChanges {
+ public:
+  ContextChanges(VnInstance& vantile, const Context& context, bool hasCurrentNumbers)
+      : vantile_(vantile),
+        rows_(viewOf(vantile).displayedRows()),
+        hasCurrentNumbers_(hasCurrentNumbers),
+        displayed_(vantile, context, *rows_, Rows::primary, hasCurrentNumbers_),
+        hidden_(vantile, context, *rows_, Rows::filtered, hasCurrentNumbers_) {}
+
+  // These return VN_OK, or the negative code of the first change that fails. Only a row that somebody else has deleted or changed does not
+  // keep the others from being changed: the user could not know of it, and must not lose the rest of the work.
+  int applyPending(const std::vector<RowChange>& changes) { return apply(changes, &ContextChanges::applyPendingChange); }
+  int applyUsers(const std::vector<RowChange>& changes) { return apply(changes, &ContextChanges::applyChange); }
+
+  // Returns false if foreign code has given the Vantile other rows.
+  bool hasSameRows() const { return viewOf(vantile_).displayedRows() == rows_; }
+
+  // Finds a displayed row by its number on the page and its key. Most rows are where they were when the page was made.
+  std::optional<long> find(long pageRow, const RowKey& key) {
+    if (isInQueryMode(vantile_)) return find(pageRow);
+    if (key.columns.empty()) return std::nullopt;
+    const std::optional<long> expected = rowOfNumber(pageRow);
+    const bool canBeNew = hasCurrentNumbers_ || insertedRows_.contains(pageRow);
+    if (expected && hasKey(*expected, key, canBeNew)) return expected;
+
+    // Several new rows may have no keys yet, so only their numbers tell them apart.
+    return key.hasNull && pageRow >= 0 ? std::nullopt : displayed_.find(key);
+  }
+
+  // Finds a displayed row by its number alone, which is possible only while no row has moved.
+  std::optional<long> find(long pageRow) const {
+    const std::optional<long> row = rowOfNumber(pageRow);
+    return hasCurrentNumbers_ && row && *row >= 0 && *row < rows_->count() ? row : std::nullopt;
+  }
+
+  // Returns whether somebody has saved the row since the page was made, so that `values` would overwrite what they have changed.
+  bool hasOtherVersion(const Row& row, const RowKey& key, const std::vector<PostedItem>& values) const {
+    if (key.version.empty() || !vantile_.table) return false;
+    std::vector<int> columns;
+    for (const PostedItem& item : values) columns.push_back(item.column);
+    return !hasVersion(*vantile_.table, *rows_, row, key.version, columns);
+  }
+
+ private:
+  int apply(const std::vector<RowChange>& changes, int (ContextChanges::*applyOne)(const RowChange&)) {
+    int outcome = VN_OK;
+    for (const RowChange& change : changes) {
+      if (!hasSameRows()) return VNE_BADROW;
+
+      const int result = (this->*applyOne)(change);
+      if (outcome == VN_OK) outcome = result;
+      if (result != VN_OK && result != VNE_BADROW) break;
+    }
+    return outcome;
+  }
+
+  int applyChange(const RowChange& change) {
+    if (change.kind == RowChange::insertRow) return insertRow(change).result;
+
+    const std::optional<long> row = find(change.row, change.key);
+    if (!row || hasOtherVersion(rows_->row(*row), change.key, change.values)) return VNE_BADROW;
+    return change.kind == RowChange::modifyRow ? storeItems(*row, change.values) : deleteRow(*row);
+  }
+
+  // The filter has been applied to the rows as they are in the database, but the page was made when it had been applied to the changed
+  // rows. Each changed row goes where it was then: those without a number were hidden.
+  int applyPendingChange(const RowChange& change) {
+    const bool wasHidden = change.kind != RowChange::deleteRow && change.row == hiddenRow;
+    if (change.kind == RowChange::insertRow) {
+      const InsertedRow inserted = insertRow(change);
+      if (inserted.result != VN_OK) return inserted.result;
+      if (wasHidden)
+        hide(displayed_.rowOf(inserted.handle));
+      else
+        insertedRows_[change.row] = inserted.handle;
+      return VN_OK;
+    }
+
+    if (!find(change.row, change.key)) {
+      const std::optional<long> hidden = hidden_.find(change.key);
+      if (hidden && hasOtherVersion(rows_->row(*hidden, Rows::filtered), change.key, change.values)) return VNE_BADROW;
+      show(hidden, change.row);
+    }
+    const int result = applyChange(change);
+    if (result == VN_OK && wasHidden) hide(find(change.row, change.key));
+    return result;
+  }
+
+  // A Vantile may have fewer rows than the one that made the page, so a row that was inserted then can now have another number.
+  std::optional<long> rowOfNumber(long pageRow) const {
+    const auto inserted = insertedRows_.find(pageRow);
+    return inserted == insertedRows_.end() ? std::optional(pageRow) : displayed_.rowOf(inserted->second);
+  }
+
+  // A new row may not have its key yet, so it can only be the right one if its number is.
+  bool hasKey(long index, const RowKey& key, bool canBeNew) {
+    if (index < 0 || index >= rows_->count()) return false;
+    const Row& row = rows_->row(index);
+    if (!canBeNew && row.hasFlag(Row::isNew)) return false;
+    keyText_.clear();
+    appendKey(keyText_, vantile_, *rows_, row, key.columns);
+    return keyText_ == key.text;
+  }
+
+  struct InsertedRow {
+    int result;
+    std::size_t handle = 0;
+  };
+
+  InsertedRow insertRow(const RowChange& change) {
+    const long number = sendToWindow(vantile_, VNM_INSERTROW, 0, change.row + 1);
+    if (number <= 0 || number > rows_->count()) return {VNE_FAILED};
+
+    const std::size_t handle = displayed_.noteInserted(number - 1);
+    const int result = storeItems(number - 1, change.values);
+    displayed_.add(handle);
+    return {result, handle};
+  }
+
+  // The window's listeners run foreign code, so the row may move between two items, and the column may disappear.
+  int storeItems(long row, const std::vector<PostedItem>& items) {
+    View& view = viewOf(vantile_);
+    const TrackedRow trackedRow(view, row);
+    for (const PostedItem& item : items) {
+      const std::optional<long> index = trackedRow.find(view);
+      if (!index) return VNE_BADROW;
+      if (!columnAt(vantile_, item.column)) return VNE_BADCOLUMN;
+      storeItem(vantile_, *index, item.column, item.value);
+    }
+    return VN_OK;
+  }
+
+  int deleteRow(long row) {
+    const long result = sendToWindow(vantile_, VNM_DELETEROW, 0, row + 1);
+    if (result < 0) return int(result);
+    displayed_.noteRemoved(row);
+    return VN_OK;
+  }
+
+  // Moves a row from the filter buffer in front of the row `before`, or to the end if there is no such row.
+  void show(std::optional<long> index, long before) {
+    if (!index) return;
+    const long row = before >= 0 && before < rows_->count() ? before : rows_->count();
+    rows_->move(Rows::filtered, *index, *index + 1, Rows::primary, row);
+    hidden_.noteRemoved(*index);
+    displayed_.add(displayed_.noteInserted(row));
+    notifyDisplayListeners(vantile_, [&](RowsListener& listener) { listener.rowInserted(row); });
+  }
+
+  void hide(std::optional<long> row) {
+    if (!row) return;
+    const long end = rows_->count(Rows::filtered);
+    rows_->move(Rows::primary, *row, *row + 1, Rows::filtered, end);
+    displayed_.noteRemoved(*row);
+    hidden_.add(hidden_.noteInserted(end));
+    notifyDisplayListeners(vantile_, [&](RowsListener& listener) { listener.rowRemoved(*row); });
+  }
+
+  VnInstance& vantile_;
+  const std::shared_ptr<Rows> rows_;
+  const bool hasCurrentNumbers_;
+  KeyIndex displayed_;
+  KeyIndex hidden_;
+
+  // The rows that pending changes have inserted, by their numbers on the page.
+  std::unordered_map<long, std::size_t> insertedRows_;
+  std::string keyText_;
+};
+
+}  // namespace
+
+AppliedContext applyContext(VnInstance& vantile, const Context& context) {
+  // A Vantile that has made the page itself usually still has the pending changes, or has saved them.
+  auto& issued = vantile.state.get<IssuedPages>();
+  const IssuedPages::Page* const page = issued.find(context.generation);
+  const bool hasPendingChanges = page && !page->hasLostChanges;
+
+  // Other pages have the same changes, which must not be applied twice.
+  if (page && page->hasLostChanges) issued.setPendingChangesLost(false);
+
+  AppliedContext applied;
+  applied.hasCurrentRowNumbers = !page || page->rowsGeneration == viewOf(vantile).displayedRows()->generation();
+  ContextChanges changes(vantile, context, applied.hasCurrentRowNumbers);
+  if (!hasPendingChanges) applied.result = changes.applyPending(context.pendingChanges);
+
+  // The user's changes may include the key.
+  const bool hasKey = !context.currentRowKey.columns.empty();
+  const std::optional<long> currentRow =
+      hasKey ? changes.find(context.currentRow, context.currentRowKey) : changes.find(context.currentRow);
+  if (currentRow && changes.hasSameRows()) {
+    applied.currentRow = TrackedRow(viewOf(vantile), *currentRow);
+    applied.hasCurrentRowChanged = changes.hasOtherVersion(viewOf(vantile).displayedRows()->row(*currentRow), context.currentRowKey, {});
+  }
+
+  if (applied.result == VN_OK || applied.result == VNE_BADROW) {
+    const int result = changes.applyUsers(context.userChanges);
+    if (applied.result == VN_OK) applied.result = result;
+  }
+  if (context.firstRow >= 0) pageStateOf(vantile).firstRow = context.firstRow;
+  return applied;
+}
+
+}  // namespace vn::html
