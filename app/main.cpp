@@ -127,13 +127,13 @@ std::size_t parameterCount(const Step& step) {
   return parameters.empty() ? 0 : 1 + std::size_t(std::ranges::count(parameters, ' '));
 }
 
-// Returns the offset after the first name of a procedure that takes a password, or the size of `text` if there is none.
+// Returns the offset after the first word that a password can follow, or the size of `text` if there is none.
 std::size_t startOfPasswords(std::string text) {
   std::ranges::transform(text, text.begin(), [](unsigned char byte) { return char(std::tolower(byte)); });
 
   std::size_t start = text.size();
-  for (const std::string_view procedure : {"sp_addlogin", "sp_password"}) {
-    if (const std::size_t offset = text.find(procedure); offset != text.npos) start = std::min(start, offset + procedure.size());
+  for (const std::string_view word : {"sp_addlogin", "password"}) {
+    if (const std::size_t offset = text.find(word); offset != text.npos) start = std::min(start, offset + word.size());
   }
   return start;
 }

@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include <filesystem>
 #include <string_view>
 #include <utility>
 
@@ -94,12 +95,21 @@ void Session::open(const std::string& file) {
   constexpr std::string_view crosstabProcessing = "4";
   const std::string processing = describe("vantile.processing");
   if (processing == gridProcessing || processing == crosstabProcessing) vnStyleChange(window_, style | VNS_SPLITSCROLL);
+  vmChangeFrame(frame_, title().c_str(), width, height);
   watchNotifications(window_);
 
   isSavedReport_ = savedRows != nullptr;
   if (savedRows && vnLoadDataStorage(savedRows.get(), window_, /*withState=*/0) != VN_OK)
     throw Failure{"the rows in the file are damaged, or it has none for a drop-down list",
                   "Get another copy of the file, or write it again with --save."};
+}
+
+std::string Session::title() const {
+  for (const char* const property : {"vantile.print.documentname", "vantile.message.title"}) {
+    const std::string name = describe(property);
+    if (!name.empty() && name != "?") return toCodePageLossy(name);
+  }
+  return toCodePageLossy(std::filesystem::path(file_).stem().string());
 }
 
 VnWindow Session::window() const {

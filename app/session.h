@@ -46,6 +46,9 @@ class Session {
   // The top-level window around it.
   std::intptr_t frame() const { return frame_; }
 
+  // The name of the document or the title of its message boxes, or else the name of the definition's file, in the active code page.
+  std::string title() const;
+
   // Returns what vnDescribe returns for the open definition.
   std::string describe(const std::string& requests) const;
 

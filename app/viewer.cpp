@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <filesystem>
 #include <utility>
 
 #include "app/encoding.h"
@@ -44,20 +43,32 @@ PixelsPerUnit scaleOf(const Session& session) {
 
 bool isLetter(const Session& session) { return session.describe("vantile.processing") == "7"; }
 
+// Whether a single graph or document takes whatever space the window has.
+bool fillsWindow(const Session& session) {
+  const std::string processing = session.describe("vantile.processing");
+  return processing == "3" || processing == "6";
+}
+
 // The width that shows all objects. The window must have its minimum width, from which the scroll range is measured.
 int preferredWidth(const Session& session) {
   constexpr int spaceForMarginAndScrollBar = 24;
   constexpr int letterWidth = 720;
+  constexpr int graphWidth = 900;
   if (isLetter(session)) return letterWidth;
+  if (fillsWindow(session)) return graphWidth;
 
   const double hiddenWidth = numberProperty(session, "vantile.horizontalscrollmaximum") * scaleOf(session).x;
   return int(std::min<double>(minWidth + hiddenWidth + spaceForMarginAndScrollBar, maxWidth));
 }
 
-// The height that shows all rows, or else as many whole rows as fit.
+// The height that shows all rows, or else as many whole rows as fit. An empty list has space for those that the user will add or search
+// for.
 int preferredHeight(const Session& session) {
   const bool hasGroups = session.describe("vantile.bands").find("trailer.") != std::string::npos;
   if (hasGroups || isLetter(session)) return maxHeight;
+
+  constexpr int graphHeight = 600;
+  if (fillsWindow(session)) return graphHeight;
 
   // The window gives each band a whole number of pixels.
   const auto bandHeight = [&](const std::string& band) {
@@ -66,13 +77,23 @@ int preferredHeight(const Session& session) {
   constexpr int lineBelowHeader = 1;
   const double fixedHeight = bandHeight("header") + lineBelowHeader + bandHeight("footer");
   const double rowHeight = std::max(bandHeight("detail"), 1.0);
-  const double rowCount = double(std::max<VnParam>(vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0), 1));
+  constexpr double emptyListHeight = 240;
+  const auto retrievedRows = double(vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0));
+  const double rowCount = retrievedRows > 0 ? retrievedRows : std::max(std::floor(emptyListHeight / rowHeight), 1.0);
 
   // The window uses only a whole number of row heights between header and footer, also for the summary.
   const double rowsNeeded = rowCount + std::ceil(bandHeight("summary") / rowHeight);
   const double rowsThatFit = std::max(std::floor((maxHeight - fixedHeight) / rowHeight), 1.0);
   const double height = fixedHeight + std::min(rowsNeeded, rowsThatFit) * rowHeight;
   return int(std::clamp<double>(std::ceil(height), minHeight, maxHeight));
+}
+
+// Rows can be higher than their band, for example around a nested report. That is known only once a window of this height displays them.
+int heightForGrownRows(const Session& session, int height) {
+  const double pixelsPerUnit = scaleOf(session).y;
+  const double hiddenHeight = numberProperty(session, "vantile.verticalscrollmaximum") * pixelsPerUnit;
+  const bool hasSpaceForRow = height + numberProperty(session, "vantile.detail.height") * pixelsPerUnit <= maxHeight;
+  return hasSpaceForRow ? int(std::min<double>(height + std::ceil(hiddenHeight), maxHeight)) : height;
 }
 
 // A letter shows one row at a time and has no buttons, so F7 and F8 lead to the other rows. The text itself uses the paging keys.
@@ -82,21 +103,14 @@ void turnToLetter(VnWindow window, VnParam key) {
   if (key == priorRowKey || key == nextRowKey) vnSendMessage(window, key == priorRowKey ? VNM_SCROLLPRIORROW : VNM_SCROLLNEXTROW, 0, 0);
 }
 
-// Returns the name of the document or the title of its message boxes, or else the name of the definition's file, in the active code page.
-std::string titleOf(const Session& session) {
-  for (const char* const property : {"vantile.print.documentname", "vantile.message.title"}) {
-    const std::string name = session.describe(property);
-    if (!name.empty() && name != "?") return toCodePageLossy(name);
-  }
-  return toCodePageLossy(std::filesystem::path(session.file()).stem().string());
-}
-
 }  // namespace
 
-Viewer::Viewer(Session& session) : session_(session), title_(titleOf(session)) {
+Viewer::Viewer(Session& session) : session_(session), title_(session.title()) {
   const int height = preferredHeight(session);
   vmChangeFrame(session.frame(), title_.c_str(), minWidth, height);
-  vmChangeFrame(session.frame(), title_.c_str(), preferredWidth(session), height);
+  const int width = preferredWidth(session);
+  vmChangeFrame(session.frame(), title_.c_str(), width, height);
+  vmChangeFrame(session.frame(), title_.c_str(), width, heightForGrownRows(session, height));
 
   setNotificationListener([this](int notice) { onNotification(notice); });
   vmSetCloseHandler(

@@ -86,7 +86,10 @@ TEST_F(ViewerTest, AsksForMissingArguments) {
   person->answer(platform::IDCANCEL);
   EXPECT_FALSE(app::retrieveWithUser(session));
 
-  person->onNextModal([&](Window) { person->type("2025-10-01\r"); });
+  person->onNextModal([&](Window) {
+    EXPECT_EQ(frame().getWindowText(), "Orders");
+    person->type("2025-10-01\r");
+  });
   EXPECT_TRUE(app::retrieveWithUser(session));
   EXPECT_GT(vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0), 0);
 }
@@ -188,6 +191,23 @@ TEST_F(ViewerTest, WindowWithoutADocumentNameHasTheTitleOfItsMessageBoxes) {
   vnModify(session.window(), "vantile.message.title='Countries'");
   viewer.emplace(session);
   EXPECT_EQ(frame().getWindowText(), "Countries");
+}
+
+TEST_F(ViewerTest, WindowOfAnEmptyListHasSpaceForRows) {
+  sql("delete from lines delete from documents delete from products");
+  show("products.vn");
+  EXPECT_GT(frame().getClientRect().height(), 300);
+}
+
+TEST_F(ViewerTest, WindowGivesAGraphItsSpace) {
+  show("sales.vn");
+  EXPECT_GT(frame().getClientRect().width(), 800);
+  EXPECT_LT(frame().getClientRect().height(), frame().getClientRect().width());
+}
+
+TEST_F(ViewerTest, WindowGrowsWithRowsThatAreHigherThanTheirBand) {
+  show("statements.vn", {"1"});
+  EXPECT_GT(frame().getClientRect().height(), 500);
 }
 
 TEST_F(ViewerTest, WindowFitsExactlyOneLargeForm) {

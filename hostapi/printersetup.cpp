@@ -8,6 +8,7 @@
 
 #include "platform/controls/controls.h"
 #include "platform/controls/dialogobject.h"
+#include "platform/controls/messagebox.h"
 #include "platform/files/library.h"
 #include "platform/window/queue.h"
 

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 
+#include "hostapi/database/dbrequests.h"
 #include "hostapi/text.h"
 #include "mssdriver/connection.h"
 

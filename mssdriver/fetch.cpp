@@ -9,6 +9,7 @@
 #include <utility>
 #include <variant>
 
+#include "hostapi/database/dbrequests.h"
 #include "hostapi/text.h"
 #include "mssdriver/execute.h"
 #include "mssdriver/types.h"

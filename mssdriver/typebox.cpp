@@ -7,6 +7,7 @@
 #include "hostapi/database/dbrequests.h"
 #include "mssdriver/messages.h"
 #include "platform/controls/controls.h"
+#include "platform/window/messages.h"
 
 namespace mss {
 namespace {

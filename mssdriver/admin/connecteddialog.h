@@ -6,6 +6,7 @@
 #include <string_view>
 #include <utility>
 
+#include "hostapi/database/dbadmin.h"
 #include "hostapi/database/dbblock.h"
 #include "mssdriver/admin/dialog.h"
 

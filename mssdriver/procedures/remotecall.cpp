@@ -12,6 +12,7 @@
 #include <variant>
 #include <vector>
 
+#include "hostapi/database/dbrequests.h"
 #include "hostapi/formats/datetime.h"
 #include "hostapi/text.h"
 #include "mssdriver/connection.h"

@@ -8,6 +8,7 @@
 #include "platform/controls/control.h"
 #include "platform/controls/dialog.h"
 #include "platform/controls/dialogkeys.h"
+#include "platform/controls/modaldialog.h"
 #include "platform/text/codepage.h"
 #include "platform/window/queue.h"
 

@@ -180,6 +180,7 @@ TEST(WebServer, TellsEachVisitorTheOutcomeOfTheirOwnPost) {
   EXPECT_NE(Client(server).get(first).find("<P>Saved."), std::string::npos) << first;
   EXPECT_NE(Client(server).get(second).find("<P>This is not possible here."), std::string::npos) << second;
   EXPECT_NE(Client(server).get().find("<P>&nbsp;"), std::string::npos);
+  EXPECT_NE(Client(server).get().find("<TITLE>Stock</TITLE>"), std::string::npos);
 }
 
 // Nobody else has changed these rows.

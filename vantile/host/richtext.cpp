@@ -22,6 +22,7 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
+#include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/validation.h"
 #include "vantile/window/document/controllink.h"
@@ -185,12 +186,9 @@ InputResult storeTypedInput(VnInstance& vantile, const TypedInput& input) {
   if (!isNull) entered = {input.text, readTypedText(vantile, input.text, input.row, input.column)};
 
   // The owner may sort, filter or replace the rows.
-  const std::shared_ptr<Rows> rows = viewOf(vantile).rows;
-  const long idEpoch = rows->idEpoch();
-  const RowId id = rows->row(input.row).id();
+  const TrackedRow row(*viewOf(vantile).displayedRows(), input.row);
   const auto isSameRow = [&] {
-    return hasItemAt(vantile, input.row, input.column) && rows == viewOf(vantile).rows && rows->idEpoch() == idEpoch &&
-           rows->row(input.row).id() == id;
+    return hasItemAt(vantile, input.row, input.column) && row.find(*viewOf(vantile).displayedRows()) == input.row;
   };
 
   DbValue value;

@@ -278,7 +278,7 @@ TEST(SaveAs, WritesTheDisplayedRowsOfTheColumnsThatHaveValues) {
   EXPECT_EQ(platform::getClipboardData(platform::CF_TEXT), "id\tname\r\n2\ttyped\r\n");
 
   const std::string file = scratchFile("rows");
-  constexpr int unknownType = 17;
+  constexpr int unknownType = 1000;
   EXPECT_EQ(fixture.send(VNM_SAVEAS, unknownType, param(file.c_str())), 1);
   EXPECT_TRUE(platform::readFile(file)->starts_with("\xD0\xCF"));
 }

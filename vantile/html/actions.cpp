@@ -21,10 +21,10 @@
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
+#include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/taborder.h"
-#include "vantile/window/editing/tracking.h"
 #include "vantile/window/windowmessage.h"
 
 namespace vn::html {
@@ -84,10 +84,9 @@ int insertRowBefore(VnInstance& vantile, long before) {
   if (number <= 0) return int(number);
 
   // The row moves if the groups are sorted.
-  const View& view = viewOf(vantile);
-  const TrackedRow newRow(view, number - 1);
+  const TrackedRow newRow(*viewOf(vantile).displayedRows(), number - 1);
   sortGroups(vantile);
-  const std::optional<long> row = newRow.find(view);
+  const std::optional<long> row = newRow.find(*viewOf(vantile).displayedRows());
   if (!row) return VNE_FAILED;
   if (!isOnPage(vantile, *row)) showPageBefore(vantile, *row + 1);
   return int(*row + 1);
@@ -111,7 +110,7 @@ struct PostedPage {
 // Returns nullopt if the row that was current on the posted page is gone or unknown.
 std::optional<long> findPostedRow(VnInstance& vantile) {
   const auto& posted = vantile.state.get<PostedPage>();
-  if (posted.currentRow >= 0) return posted.applied.currentRow.find(viewOf(vantile));
+  if (posted.currentRow >= 0) return posted.applied.currentRow.find(*viewOf(vantile).displayedRows());
 
   // Without a row from the browser, only one that the user has seen may be deleted.
   const long row = currentRow(vantile);

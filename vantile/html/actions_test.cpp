@@ -171,6 +171,13 @@ TEST_F(WebActions, FollowTheRowThatTheUserHasSeen) {
   EXPECT_EQ(names(), "Awl,T14");
 }
 
+// The owner retrieves the rows again while the changes of the page are applied, so that its row numbers mean nothing any more.
+TEST_F(WebActions, DoNotTakeARetrievedRowForTheOneOnThePage) {
+  form.owner->once(VNN_ROWFOCUSCHANGED, [&] { vnRetrieve(form.window.id(), 0, nullptr); });
+  EXPECT_EQ(post("DeleteRow", "(stock 0)(1 (InsertRow 0 ((1 0 '99'))))((row 1))"), VNE_BADROW);
+  EXPECT_EQ(names(), "Saw,Awl");
+}
+
 // New rows often have no keys yet, so nothing but their numbers tells them apart.
 TEST_F(WebActions, OldPagesDoNotChangeNewRows) {
   post("AppendRow", makePage());

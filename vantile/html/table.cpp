@@ -12,6 +12,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/html/controls.h"
 #include "vantile/html/placing.h"
+#include "vantile/render/appearance.h"
 #include "vantile/render/border.h"
 #include "vantile/rows/textvalue.h"
 

@@ -8,15 +8,6 @@
 
 namespace vn {
 
-DocumentCell documentCellOf(const Rows& rows, const Row& row, int column) { return {rows.idEpoch(), row.id(), column}; }
-
-std::optional<Rows::Position> locate(const Rows& rows, const DocumentCell& cell) {
-  if (cell.idEpoch != rows.idEpoch()) return std::nullopt;
-  for (const Rows::Buffer buffer : Rows::allBuffers)
-    if (const std::optional<long> index = rows.find(cell.row, buffer)) return Rows::Position{buffer, *index};
-  return std::nullopt;
-}
-
 std::shared_ptr<platform::OleObject> OpenDocuments::find(const DocumentCell& cell) const {
   const auto found = std::ranges::find(documents_, cell, &OpenDocument::cell);
   return found == documents_.end() ? nullptr : found->object;
@@ -26,7 +17,7 @@ std::shared_ptr<platform::OleObject> OpenDocuments::find(const DocumentCell& cel
 void OpenDocuments::add(const Rows& rows, const DocumentCell& cell, std::shared_ptr<platform::OleObject> object) {
   std::vector<OpenDocument> remaining;
   for (const OpenDocument& document : documents_)
-    if (document.cell != cell && locate(rows, document.cell)) remaining.push_back(document);
+    if (document.cell != cell && document.cell.row.locate(rows)) remaining.push_back(document);
   remaining.push_back({cell, std::move(object)});
   documents_.swap(remaining);
 }

@@ -10,22 +10,17 @@
 #include "vantile/expr/evaluation.h"
 #include "vantile/record/objects.h"
 #include "vantile/rows/store/rows.h"
+#include "vantile/rows/store/trackedrow.h"
 
 namespace vn {
 
 // Identifies a cell wherever its row moves.
 struct DocumentCell {
-  long idEpoch = 0;
-  RowId row = 0;
+  TrackedRow row{};
   int column = 0;
 
   bool operator==(const DocumentCell&) const = default;
 };
-
-DocumentCell documentCellOf(const Rows& rows, const Row& row, int column);
-
-// Returns where the cell's row is now, or nullopt if it no longer exists.
-std::optional<Rows::Position> locate(const Rows& rows, const DocumentCell& cell);
 
 // This lives in the state of a Vantile with a window, and never in that of one that shares another one's rows.
 class OpenDocuments {

@@ -166,10 +166,13 @@ Rect borderWidths(int border, const Scale& scale) {
   }
 }
 
-int textPaddingInside(int border, const Scale& scale) {
+TextPadding textPaddingInside(int border, bool isBesideGridLine, const Scale& scale) {
   constexpr int paddingOnScreen = 3;
+  const int padding = scaledPixels(paddingOnScreen, scale).cx;
+  if (isBesideGridLine) return {.right = padding};
+
   const bool hasSides = border > noBorder && border <= loweredFlatBorder && border != underlineBorder;
-  return hasSides ? scaledPixels(paddingOnScreen, scale).cx : 0;
+  return hasSides ? TextPadding{padding, padding} : TextPadding();
 }
 
 Rect withBorder(Rect rect, int border, const Scale& scale) {

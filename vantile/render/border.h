@@ -29,8 +29,17 @@ Size scaledPixels(int length, const Scale& scale);
 // The width of a border on each of the four sides.
 Rect borderWidths(int border, const Scale& scale);
 
-// The distance that a text keeps from the line at the left or right of its cell. It is 0 for a border without such lines.
-int textPaddingInside(int border, const Scale& scale);
+// The distances that a text keeps from the lines at the left and right of its cell.
+struct TextPadding {
+  int left = 0;
+  int right = 0;
+
+  bool operator==(const TextPadding&) const = default;
+};
+
+// A border without lines at the sides needs no distance. If `isBesideGridLine` is set, the border does not count, and the text only keeps
+// its distance from the next line of a grid.
+TextPadding textPaddingInside(int border, bool isBesideGridLine, const Scale& scale);
 
 // Enlarges a rectangle by the widths of its border.
 Rect withBorder(Rect rect, int border, const Scale& scale);

@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <memory>
 
+#include "vantile/record/instance.h"
 #include "vantile/render/celltext.h"
 
 namespace vn {

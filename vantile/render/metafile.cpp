@@ -13,6 +13,7 @@
 #include "vantile/render/contentwidth.h"
 #include "vantile/render/nestedpages.h"
 #include "vantile/render/paintbands.h"
+#include "vantile/rows/owner.h"
 
 namespace vn {
 

@@ -194,7 +194,7 @@ int zoomToFit(const Target& paper, bool hasRulers, Size area) {
 
 bool hasMetricRulers(int units) {
   if (units == inchUnits || units == centimetreUnits) return units == centimetreUnits;
-  return localeSettings().isMetric;
+  return vm::localeSettings().isMetric;
 }
 
 void paintPreviewFrame(Dc& dc, const PreviewFrame& frame, Point origin, const PreviewFrameStyle& style) {

@@ -69,7 +69,11 @@ Row writeLargeValue(NetworkSession& session, DbProcess* owner, const LargeValueP
                        target->isText ? CodePage::active().toUtf8(bytes) : std::string(bytes));
     isStarted = results.start(call);
   }
-  return results.finish() && isStarted ? Row::rowRead : Row::rowFailed;
+  if (results.finish() && isStarted) return Row::rowRead;
+
+  // A failure can end the batch before its last statement. All later queries would then end after one row.
+  if (target->rowCount > 1) session.run("set rowcount 0");
+  return Row::rowFailed;
 }
 
 }  // namespace platform::sqlserver

@@ -61,6 +61,7 @@ struct SybDb {
   SybDbFunction<decltype(::dbsetlbool)> dbsetlbool{library, "dbsetlbool"};
   SybDbFunction<decltype(::dbsetlname)> dbsetlname{library, "dbsetlname"};
   SybDbFunction<decltype(::dbsetlogintime)> dbsetlogintime{library, "dbsetlogintime"};
+  SybDbFunction<decltype(::dbsetlversion)> dbsetlversion{library, "dbsetlversion"};
   SybDbFunction<decltype(::dbsetmaxprocs)> dbsetmaxprocs{library, "dbsetmaxprocs"};
   SybDbFunction<decltype(::dbsetuserdata)> dbsetuserdata{library, "dbsetuserdata"};
   SybDbFunction<decltype(::dbsqlok)> dbsqlok{library, "dbsqlok"};

@@ -1,4 +1,8 @@
 // Opens the connection of a Wire.
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+#include <sys/socket.h>
+
 #include <algorithm>
 #include <iterator>
 #include <string>
@@ -13,6 +17,32 @@ namespace platform::sqlserver {
 namespace {
 
 constexpr int loginSeconds = 20;
+
+// A connection is lost once the server's computer has not confirmed what was sent for so long. The system's own limit is a quarter of an
+// hour.
+constexpr unsigned silentMilliseconds = 60'000;
+
+constexpr int unreachableErrors[] = {SYBECONN, SYBEUHST, SYBEINTF, SYBESOCK};
+
+// What an error of the library means when a server that can be reached does not accept the login. Some come together, and the first in
+// this list is the cause.
+struct Cause {
+  int number;
+  const char* text;
+};
+constexpr Cause causes[] = {
+    // The library uses this number for a value in freetds.conf that it does not know.
+    {SYBEBNUM, "freetds.conf has a setting with an unknown value, in the section of '{}' or in [global]."},
+    {SYBETIME, "The server '{}' has accepted the connection, but does not answer."},
+    {SYBESEOF, "The server '{}' has closed the connection. Either it is no SQL Server, or it demands an encryption that was not offered."},
+    {SYBEFCON,
+     "No login was sent to '{}', because there is no safe connection: its encryption is missing or outdated, or its certificate is not "
+     "accepted. See freetds.conf."},
+    {SYBENTLL, "The login name or the password is too long for '{}'."},
+};
+constexpr const char* noTicketText =
+    "The server '{}' answers, but there is no Kerberos ticket for it, or not the encryption that freetds.conf demands. Get a ticket with "
+    "kinit, or give a login name.";
 
 // What the library reports before there is a connection. Only the whole shows the cause.
 struct LoginReport {
@@ -56,21 +86,21 @@ DBPROCESS* openProcess(const Login& login, const std::string& server) {
   LOGINREC* const record = library.dblogin();
   if (!record) return nullptr;
 
-  const struct {
-    int item;
-    const std::string& text;
-  } items[] = {{DBSETUSER, login.user},
-               {DBSETPWD, login.password},
-               {DBSETAPP, login.application},
-               {DBSETHOST, login.workstation},
-               {DBSETNATLANG, login.language}};
-  for (const auto& [item, text] : items) {
-    if (!text.empty()) library.dbsetlname(record, text.c_str(), item);
-  }
-  if (login.integrated) library.dbsetlbool(record, /*value=*/1, DBSETNETWORKAUTH);
+  const auto set = [&](int item, const std::string& text) {
+    return text.empty() || library.dbsetlname(record, text.c_str(), item) == SUCCEED;
+  };
+  const bool hasCredentials = login.integrated ? library.dbsetlbool(record, /*value=*/1, DBSETNETWORKAUTH) == SUCCEED
+                                               : set(DBSETUSER, login.user) && set(DBSETPWD, login.password);
+  set(DBSETAPP, login.application);
+  set(DBSETHOST, login.workstation);
+  set(DBSETNATLANG, login.language);
   library.dbsetlname(record, "UTF-8", DBSETCHARSET);
 
-  DBPROCESS* const process = library.tdsdbopen(record, server.c_str(), /*msdblib=*/1);
+  // Left to choose, the library answers any failure with a second attempt in another protocol, which shows the password to whoever listens.
+  library.dbsetlversion(record, DBVERSION_74);
+
+  // Without a login name the library would send the user's Kerberos ticket, and without the password an empty one.
+  DBPROCESS* const process = hasCredentials ? library.tdsdbopen(record, server.c_str(), /*msdblib=*/1) : nullptr;
   library.dbloginfree(record);
   return process;
 }
@@ -78,29 +108,40 @@ DBPROCESS* openProcess(const Login& login, const std::string& server) {
 // The folder of the embedded server that could have this name.
 std::string folderOf(const std::string& server) { return Server::folderOf(CodePage::active().fromUtf8(server)).string(); }
 
-void reportFailure(const LoginReport& report, const std::string& server) {
-  constexpr int unreachableErrors[] = {SYBECONN, SYBEUHST, SYBEINTF, SYBESOCK};
-  const auto reportText = [](ErrorCode code, std::string text) {
-    ServerError error(code);
-    error.text = std::move(text);
-    reportError(nullptr, error);
-  };
+std::string replacePlaceholder(std::string text, const std::string& server) {
+  constexpr std::string_view placeholder = "{}";
+  return text.replace(text.find(placeholder), placeholder.size(), server);
+}
 
+ServerError unreachable(const std::string& server) {
+  ServerError error(ErrorCode::unknownServer);
+  const bool namesInstance = server.find('\\') != server.npos;
+  error.text = "No server '" + server + "' answers on the network, " +
+               (namesInstance ? "or its computer has no such instance." : "and there is no folder '" + folderOf(server) + "'.");
+  return error;
+}
+
+// Says what a user can do about a login that the client library has given up, whose own texts do not name the cause.
+ServerError failureOf(const LoginReport& report, const Login& login, const std::string& server) {
+  const auto contains = [&](int number) { return std::ranges::count(report.errors, number, &LoginReport::Entry::number) > 0; };
+  if (report.errors.empty() || std::ranges::any_of(unreachableErrors, contains)) return unreachable(server);
+
+  const auto* const cause = std::ranges::find_if(causes, contains, &Cause::number);
+  if (cause == std::end(causes))
+    return ServerError(ErrorCode::cannotOpenConnection, {"The connection to '" + server + "' has failed: " + report.errors[0].text});
+
+  const bool mayLackTicket = login.integrated && cause->number == SYBEFCON;
+  return ServerError(ErrorCode::cannotOpenConnection, {replacePlaceholder(mayLackTicket ? noTicketText : cause->text, server)});
+}
+
+void reportFailure(const LoginReport& report, const Login& login, const std::string& server) {
   bool hasServerMessage = false;
   for (const auto& message : report.messages) {
     if (message.severity <= maxInformationSeverity) continue;
     reportServerMessage(nullptr, message.number, /*state=*/1, message.severity, CodePage::active().fromUtf8(message.text));
     hasServerMessage = true;
   }
-  if (hasServerMessage) return reportError(nullptr, ServerError(ErrorCode::loginRefused));
-
-  const bool isUnreachable = report.errors.empty() || std::ranges::any_of(report.errors, [&](const auto& error) {
-                               return std::ranges::count(unreachableErrors, error.number) > 0;
-                             });
-  if (isUnreachable)
-    return reportText(ErrorCode::unknownServer,
-                      "No server '" + server + "' answers on the network, and there is no folder '" + folderOf(server) + "'.");
-  reportText(ErrorCode::cannotOpenConnection, "The connection to '" + server + "' has failed: " + report.errors[0].text);
+  reportError(nullptr, hasServerMessage ? ServerError(ErrorCode::loginRefused) : failureOf(report, login, server));
 }
 
 }  // namespace
@@ -121,7 +162,7 @@ std::shared_ptr<Wire> Wire::open(const Login& login, const std::string& server) 
   DBPROCESS* const process = openProcess(login, server);
   currentReport = nullptr;
   if (!process) {
-    reportFailure(report, server);
+    reportFailure(report, login, server);
     return nullptr;
   }
 
@@ -130,6 +171,7 @@ std::shared_ptr<Wire> Wire::open(const Login& login, const std::string& server) 
   wire->handle_ = process;
   sybDb().dbsetuserdata(process, reinterpret_cast<BYTE*>(wire.get()));
   sybDb().dbsetinterrupt(process, checkInterrupt, [](void*) { return INT_CONTINUE; });
+  setsockopt(sybDb().dbiordesc(process), IPPROTO_TCP, TCP_USER_TIMEOUT, &silentMilliseconds, sizeof silentMilliseconds);
   return wire;
 }
 

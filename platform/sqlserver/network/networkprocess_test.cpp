@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <filesystem>
+#include <fstream>
 #include <memory>
 #include <optional>
 #include <string>
@@ -57,6 +59,22 @@ TEST_F(NetworkServer, PendingRowsSurviveTheOtherUsesOfTheirConnection) {
   EXPECT_EQ(process.results(), noMoreResults);
   client.expect({{"select id, body from docs order by id", "1|it's\\\n long, 2|d"}, {"rollback tran", "(-1)"}});
   embedded.expect({{"select id, body from docs order by id", "1|a, 2|b"}});
+}
+
+// The embedded server refuses SET ROWCOUNT, so the batch fails and its last statement does not run.
+TEST(NetworkLargeValue, FailedWriteLeavesNoLimitOnTheRowsOfLaterQueries) {
+  const TestClient embedded;
+  const std::string log = testing::TempDir() + "kqlistener.log";
+  std::filesystem::remove(log);
+  const TestListener listener("(local)", {"--log", log});
+  TestClient client(listener.administrator(), "sales", listener.address());
+  client.run("create table docs (id int, body text null) insert docs values (1, 'a') insert docs values (1, 'b')");
+  EXPECT_EQ(client.process().writeLargeValue({"docs", "body", "where id = 1"}, "c"), rowFailed);
+
+  std::string last;
+  std::ifstream file(log);
+  for (std::string line; std::getline(file, line);) last = line;
+  EXPECT_EQ(last, "batch set rowcount 0");
 }
 
 // The result is too long for the buffers of the connection, so the server is still sending it and keeps its lock.

@@ -30,7 +30,7 @@ Window createFontBox(Window bar, IconBarChild id, int x, int width, unsigned sty
                                    .height = fontBoxHeight,
                                    .parent = bar,
                                    .id = id});
-  box.sendMessage(WM_SETFONT, Font({.height = -11, .faceName = "MS Sans Serif"}).handle());
+  box.sendMessage(WM_SETFONT, Font({.height = -10, .faceName = "MS Sans Serif"}).handle());
   for (const Window part : box.children()) {
     if (part.getClass().name == "edit") part.setWindowProc(editProc);
   }

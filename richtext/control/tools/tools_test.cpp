@@ -1,5 +1,6 @@
 #include "richtext/control/tools/tools.h"
 
+#include "platform/controls/control.h"
 #include "platform/text/testing/scopedcodepage.h"
 #include "richtext/control/testing/controlfixture.h"
 
@@ -115,6 +116,15 @@ TEST_F(Tools, IconBarDoesNotNotifyWhatItIsTold) {
   bar.getDlgItem(sizeBoxId).setFocus();
   person.press(VK_TAB);
   EXPECT_EQ(notifications, std::vector{int(IconBarNotification::face)});
+}
+
+TEST_F(Tools, FontBoxHasRoomForACommonName) {
+  const Window box = create(iconBarClass, {640, iconBarHeight}).getDlgItem(faceBoxId);
+  const std::vector<Window> parts = box.children();
+  const auto edit = std::ranges::find_if(parts, [](Window part) { return part.getClass().name == "edit"; });
+  ASSERT_NE(edit, parts.end());
+  const Font font = Font::fromHandle(box.sendMessage(WM_GETFONT));
+  EXPECT_LE(font.getTextExtent("Times New Roman").cx, edit->getClientRect().width() - 2 * textPadding);
 }
 
 TEST_F(Tools, StatusLineShowsFieldsOrProgress) {

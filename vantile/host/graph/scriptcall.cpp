@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "include/kqvne80.h"
+#include "platform/window/messages.h"
 #include "vantile/render/graphs/graphcache.h"
 #include "vantile/window/entervantile.h"
 

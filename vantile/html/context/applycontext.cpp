@@ -20,84 +20,44 @@ namespace vn::html {
 
 namespace {
 
-// Knows where some rows of a buffer are while the context inserts and removes others.
-class FollowedRows {
- public:
-  FollowedRows(const Rows& rows, Rows::Buffer buffer) : rows_(rows), buffer_(buffer), idEpoch_(rows.idEpoch()) {}
-
-  // Returns a handle of the row for `find`.
-  std::size_t add(long index) {
-    ids_.push_back(rows_.row(index, buffer_).id());
-    indexes_.push_back(index);
-    return ids_.size() - 1;
-  }
-
-  // Returns nullopt if the row has left the buffer.
-  std::optional<long> find(std::size_t handle) const {
-    const RowId id = ids_[handle];
-    const long index = indexes_[handle];
-    if (index == removed || rows_.idEpoch() != idEpoch_) return std::nullopt;
-    if (index < rows_.count(buffer_) && rows_.row(index, buffer_).id() == id) return index;
-
-    // Foreign code has moved the rows.
-    return rows_.find(id, buffer_);
-  }
-
-  void noteInserted(long inserted) {
-    for (long& index : indexes_) index += index >= inserted;
-  }
-
-  void noteRemoved(long removedIndex) {
-    for (long& index : indexes_) index = index == removedIndex ? removed : index - (index > removedIndex);
-  }
-
- private:
-  static constexpr long removed = -1;
-
-  const Rows& rows_;
-  const Rows::Buffer buffer_;
-  const long idEpoch_;
-  std::vector<RowId> ids_;
-  std::vector<long> indexes_;
-};
-
 // Finds the rows of a buffer that have one of the keys in a context. The first search makes a single pass over all rows for all keys.
 class KeyIndex {
  public:
   KeyIndex(const VnInstance& vantile, const Context& context, const Rows& rows, Rows::Buffer buffer, bool includesNewRows)
-      : vantile_(vantile), context_(context), rows_(rows), buffer_(buffer), includesNewRows_(includesNewRows), followed_(rows, buffer) {}
+      : vantile_(vantile), context_(context), rows_(rows), buffer_(buffer), includesNewRows_(includesNewRows) {}
 
-  // Returns the first row with the key. A row that has been deleted gives way to the next one.
+  // Returns the first row with the key. A row that has left the buffer gives way to the next one.
   std::optional<long> find(const RowKey& key) {
     if (columnLists_.empty()) build();
     const auto found = rowsByKey_.find(key.text);
     if (found == rowsByKey_.end()) return std::nullopt;
 
     KeyedRows& keyed = found->second;
-    for (; keyed.first < keyed.handles.size(); keyed.first++)
-      if (const std::optional<long> row = followed_.find(keyed.handles[keyed.first])) return row;
+    for (; keyed.first < keyed.rows.size(); keyed.first++) {
+      const std::optional<Rows::Position> position = keyed.rows[keyed.first].locate(rows_);
+      if (position && position->buffer == buffer_) return position->index;
+    }
     return std::nullopt;
   }
 
-  // Call these after each change, so that the index stays valid. `noteInserted` returns a handle of the new row, which `add` needs as soon
-  // as the row has its key.
-  std::size_t noteInserted(long index) {
-    followed_.noteInserted(index);
-    return followed_.add(index);
+  // Call this when a row has entered the buffer and has its key.
+  void add(long index) {
+    const Row& row = rows_.row(index, buffer_);
+    if (row.hasFlag(Row::isNew) && !includesNewRows_) return;
+    for (const std::vector<int>& columns : columnLists_) {
+      keyText_.clear();
+      appendKey(keyText_, vantile_, rows_, row, columns);
+      const auto found = rowsByKey_.find(keyText_);
+      if (found != rowsByKey_.end() && found->second.rows.size() < found->second.uses)
+        found->second.rows.emplace_back(rows_, index, buffer_);
+    }
   }
-  void noteRemoved(long index) { followed_.noteRemoved(index); }
-
-  void add(std::size_t handle) {
-    if (const std::optional<long> index = followed_.find(handle)) addRow(*index, [&] { return handle; });
-  }
-
-  std::optional<long> rowOf(std::size_t handle) const { return followed_.find(handle); }
 
  private:
   struct KeyedRows {
     // The context names the key so often, and therefore needs no more rows than that.
     std::size_t uses = 0;
-    std::vector<std::size_t> handles{};
+    std::vector<TrackedRow> rows{};
     std::size_t first = 0;
   };
 
@@ -105,7 +65,7 @@ class KeyIndex {
     addKey(context_.currentRowKey);
     for (const auto* changes : {&context_.pendingChanges, &context_.userChanges})
       for (const RowChange& change : *changes) addKey(change.key);
-    for (long index = 0; index < rows_.count(buffer_); index++) addRow(index, [&] { return followed_.add(index); });
+    for (long index = 0; index < rows_.count(buffer_); index++) add(index);
   }
 
   // A page names the same columns in all keys. Someone who posts many other combinations must not make the server search for each of them.
@@ -119,24 +79,11 @@ class KeyIndex {
     rowsByKey_[key.text].uses++;
   }
 
-  template <class MakeHandle>
-  void addRow(long index, MakeHandle makeHandle) {
-    const Row& row = rows_.row(index, buffer_);
-    if (row.hasFlag(Row::isNew) && !includesNewRows_) return;
-    for (const std::vector<int>& columns : columnLists_) {
-      keyText_.clear();
-      appendKey(keyText_, vantile_, rows_, row, columns);
-      const auto found = rowsByKey_.find(keyText_);
-      if (found != rowsByKey_.end() && found->second.handles.size() < found->second.uses) found->second.handles.push_back(makeHandle());
-    }
-  }
-
   const VnInstance& vantile_;
   const Context& context_;
   const Rows& rows_;
   const Rows::Buffer buffer_;
   const bool includesNewRows_;
-  FollowedRows followed_;
   std::vector<std::vector<int>> columnLists_;
   std::unordered_map<std::string, KeyedRows> rowsByKey_;
   std::string keyText_;
@@ -148,6 +95,7 @@ class ContextChanges {
   ContextChanges(VnInstance& vantile, const Context& context, bool hasCurrentNumbers)
       : vantile_(vantile),
         rows_(viewOf(vantile).displayedRows()),
+        idEpoch_(rows_->idEpoch()),
         hasCurrentNumbers_(hasCurrentNumbers),
         displayed_(vantile, context, *rows_, Rows::primary, hasCurrentNumbers_),
         hidden_(vantile, context, *rows_, Rows::filtered, hasCurrentNumbers_) {}
@@ -172,10 +120,11 @@ class ContextChanges {
     return key.hasNull && pageRow >= 0 ? std::nullopt : displayed_.find(key);
   }
 
-  // Finds a displayed row by its number alone, which is possible only while no row has moved.
+  // Finds a displayed row by its number alone, which is possible only while no row has moved and the rows have not been replaced.
   std::optional<long> find(long pageRow) const {
+    if (!hasCurrentNumbers_ || rows_->idEpoch() != idEpoch_) return std::nullopt;
     const std::optional<long> row = rowOfNumber(pageRow);
-    return hasCurrentNumbers_ && row && *row >= 0 && *row < rows_->count() ? row : std::nullopt;
+    return row && *row >= 0 && *row < rows_->count() ? row : std::nullopt;
   }
 
   // Returns whether somebody has saved the row since the page was made, so that `values` would overwrite what they have changed.
@@ -204,7 +153,7 @@ class ContextChanges {
 
     const std::optional<long> row = find(change.row, change.key);
     if (!row || hasOtherVersion(rows_->row(*row), change.key, change.values)) return VNE_BADROW;
-    return change.kind == RowChange::modifyRow ? storeItems(*row, change.values) : deleteRow(*row);
+    return change.kind == RowChange::modifyRow ? storeItems(TrackedRow(*rows_, *row), change.values) : deleteRow(*row);
   }
 
   // The filter has been applied to the rows as they are in the database, but the page was made when it had been applied to the changed
@@ -215,9 +164,9 @@ class ContextChanges {
       const InsertedRow inserted = insertRow(change);
       if (inserted.result != VN_OK) return inserted.result;
       if (wasHidden)
-        hide(displayed_.rowOf(inserted.handle));
+        hide(inserted.row.find(*rows_));
       else
-        insertedRows_[change.row] = inserted.handle;
+        insertedRows_[change.row] = inserted.row;
       return VN_OK;
     }
 
@@ -234,7 +183,7 @@ class ContextChanges {
   // A Vantile may have fewer rows than the one that made the page, so a row that was inserted then can now have another number.
   std::optional<long> rowOfNumber(long pageRow) const {
     const auto inserted = insertedRows_.find(pageRow);
-    return inserted == insertedRows_.end() ? std::optional(pageRow) : displayed_.rowOf(inserted->second);
+    return inserted == insertedRows_.end() ? std::optional(pageRow) : inserted->second.find(*rows_);
   }
 
   // A new row may not have its key yet, so it can only be the right one if its number is.
@@ -249,25 +198,23 @@ class ContextChanges {
 
   struct InsertedRow {
     int result;
-    std::size_t handle = 0;
+    TrackedRow row{};
   };
 
   InsertedRow insertRow(const RowChange& change) {
     const long number = sendToWindow(vantile_, VNM_INSERTROW, 0, change.row + 1);
     if (number <= 0 || number > rows_->count()) return {VNE_FAILED};
 
-    const std::size_t handle = displayed_.noteInserted(number - 1);
-    const int result = storeItems(number - 1, change.values);
-    displayed_.add(handle);
-    return {result, handle};
+    const TrackedRow row(*rows_, number - 1);
+    const int result = storeItems(row, change.values);
+    if (const std::optional<long> index = row.find(*rows_)) displayed_.add(*index);
+    return {result, row};
   }
 
   // The window's listeners run foreign code, so the row may move between two items, and the column may disappear.
-  int storeItems(long row, const std::vector<PostedItem>& items) {
-    View& view = viewOf(vantile_);
-    const TrackedRow trackedRow(view, row);
+  int storeItems(const TrackedRow& row, const std::vector<PostedItem>& items) {
     for (const PostedItem& item : items) {
-      const std::optional<long> index = trackedRow.find(view);
+      const std::optional<long> index = row.find(*viewOf(vantile_).displayedRows());
       if (!index) return VNE_BADROW;
       if (!columnAt(vantile_, item.column)) return VNE_BADCOLUMN;
       storeItem(vantile_, *index, item.column, item.value);
@@ -277,9 +224,7 @@ class ContextChanges {
 
   int deleteRow(long row) {
     const long result = sendToWindow(vantile_, VNM_DELETEROW, 0, row + 1);
-    if (result < 0) return int(result);
-    displayed_.noteRemoved(row);
-    return VN_OK;
+    return result < 0 ? int(result) : VN_OK;
   }
 
   // Moves a row from the filter buffer in front of the row `before`, or to the end if there is no such row.
@@ -287,8 +232,7 @@ class ContextChanges {
     if (!index) return;
     const long row = before >= 0 && before < rows_->count() ? before : rows_->count();
     rows_->move(Rows::filtered, *index, *index + 1, Rows::primary, row);
-    hidden_.noteRemoved(*index);
-    displayed_.add(displayed_.noteInserted(row));
+    displayed_.add(row);
     notifyDisplayListeners(vantile_, [&](RowsListener& listener) { listener.rowInserted(row); });
   }
 
@@ -296,19 +240,19 @@ class ContextChanges {
     if (!row) return;
     const long end = rows_->count(Rows::filtered);
     rows_->move(Rows::primary, *row, *row + 1, Rows::filtered, end);
-    displayed_.noteRemoved(*row);
-    hidden_.add(hidden_.noteInserted(end));
+    hidden_.add(end);
     notifyDisplayListeners(vantile_, [&](RowsListener& listener) { listener.rowRemoved(*row); });
   }
 
   VnInstance& vantile_;
   const std::shared_ptr<Rows> rows_;
+  const long idEpoch_;
   const bool hasCurrentNumbers_;
   KeyIndex displayed_;
   KeyIndex hidden_;
 
   // The rows that pending changes have inserted, by their numbers on the page.
-  std::unordered_map<long, std::size_t> insertedRows_;
+  std::unordered_map<long, TrackedRow> insertedRows_;
   std::string keyText_;
 };
 
@@ -333,7 +277,7 @@ AppliedContext applyContext(VnInstance& vantile, const Context& context) {
   const std::optional<long> currentRow =
       hasKey ? changes.find(context.currentRow, context.currentRowKey) : changes.find(context.currentRow);
   if (currentRow && changes.hasSameRows()) {
-    applied.currentRow = TrackedRow(viewOf(vantile), *currentRow);
+    applied.currentRow = TrackedRow(*viewOf(vantile).displayedRows(), *currentRow);
     applied.hasCurrentRowChanged = changes.hasOtherVersion(viewOf(vantile).displayedRows()->row(*currentRow), context.currentRowKey, {});
   }
 

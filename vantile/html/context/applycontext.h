@@ -4,7 +4,7 @@
 #include "include/kqvne80.h"
 #include "vantile/html/context/readcontext.h"
 #include "vantile/record/instance.h"
-#include "vantile/window/editing/tracking.h"
+#include "vantile/rows/store/trackedrow.h"
 
 namespace vn::html {
 

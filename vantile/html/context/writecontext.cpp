@@ -8,7 +8,6 @@
 #include "vantile/html/escape.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/database/rowversion.h"
-#include "vantile/rows/owner.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"

@@ -75,7 +75,7 @@ void paintCellDocument(PaintContext& context, const VnTableBlob& blob, const Rec
 
   context.dc.selectObject(documentNameFont(context));
   const OpenDocuments* const openDocuments = primaryVantile(context.vantile).state.find<OpenDocuments>();
-  const auto open = openDocuments ? openDocuments->find(documentCellOf(*rows, rows->row(row), blob.column.value)) : nullptr;
+  const auto open = openDocuments ? openDocuments->find({TrackedRow(*rows, row), blob.column.value}) : nullptr;
 
   // The cell has other contents than the open document if the row has been reselected meanwhile.
   if (open && open->server() && open->contents() == *document) {

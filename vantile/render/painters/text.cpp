@@ -28,7 +28,7 @@ namespace {
 Rect textAreaIn(const PaintContext& context, const Appearance& appearance, std::string_view text, Rect rect, unsigned flags) {
   const bool isRight = flags & DT_RIGHT;
   const bool isBesideGridLine = isRight && isGrid(context.vantile);
-  const int padding = textPaddingInside(isBesideGridLine ? int{boxBorder} : appearance.border, context.target.scale);
+  const int padding = textPaddingInside(appearance.border, isBesideGridLine, context.target.scale).right;
   if (padding == 0 || flags & DT_CENTER || appearance.font.logFont().escapement != 0) return rect;
 
   const Font& font = appearance.font;

@@ -17,6 +17,7 @@
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
+#include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -82,10 +83,9 @@ VnResult reselectRow(VnInstance& vantile, long row) {
   if (!vantile.table || vantile.table->retrieve.empty() || vantile.table->updateTable.empty()) return VNE_FAILED;
   if (row < 0 || row >= rows->count()) return VNE_FAILED;
 
-  // The owner may move or remove the row in any notification, so the row is looked up by its id after each.
-  const RowId id = rows->row(row).id();
-  const long idEpoch = rows->idEpoch();
-  const auto locateRow = [&] { return viewOf(vantile).rows == rows && rows->idEpoch() == idEpoch ? rows->find(id) : std::nullopt; };
+  // The owner may move or remove the row in any notification, so the row is looked up after each.
+  const TrackedRow trackedRow(*rows, row);
+  const auto locateRow = [&] { return trackedRow.find(*viewOf(vantile).rows); };
 
   const platform::WaitCursor waitCursor;
   const DatabaseHandle database = connectDatabase(vantile);
@@ -146,9 +146,10 @@ VnResult reselectRow(VnInstance& vantile, long row) {
     keepChangesUntilCommit(*vantile.table, builder.timestampColumn(), *rows, *index);
   else
     rows->acceptChanges(*index, Rows::primary);
-  notifyRowsListeners(vantile, [&](RowsListener& listener) {
-    for (const ReselectedItem& item : items) listener.cellChanged(*index, item.column);
-  });
+  for (const ReselectedItem& item : items) {
+    index = locateRow();
+    if (index) notifyRowsListeners(vantile, [&](RowsListener& listener) { listener.cellChanged(*index, item.column); });
+  }
   return VN_DONE;
 }
 

@@ -9,6 +9,7 @@
 #include <optional>
 
 #include "hostapi/text.h"
+#include "vantile/record/columns.h"
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/rowsql.h"
 

@@ -6,11 +6,11 @@
 #include <iterator>
 #include <memory>
 #include <optional>
-#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <variant>
+#include <vector>
 
 #include "hostapi/database/driver.h"
 #include "platform/support/transactionoutcome.h"
@@ -24,6 +24,7 @@
 #include "vantile/rows/database/sentrows.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
+#include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -31,7 +32,6 @@ namespace vn {
 namespace {
 
 constexpr Rows::Buffer undeletedBuffers[] = {Rows::primary, Rows::filtered};
-constexpr Rows::Buffer deletedBuffer[] = {Rows::deleted};
 
 // The update table of a Vantile that has only update methods gets this name at its first update.
 constexpr std::string_view procedureTableName = "Procedure";
@@ -44,6 +44,20 @@ const VnUpdateMethod* procedureFor(const VnTable& table, VnSqlKind kind) {
   return method.type == MethodType::procedure && !method.name.empty() ? &method : nullptr;
 }
 
+// A statement that an update is going to send. Its text is built only when its turn comes, from the values that the row has then.
+struct PlannedStatement {
+  enum Kind {
+    deleteRow,
+    // With "updatekeyinplace=no", a row whose key has changed is deleted under its old key and then inserted.
+    deleteOldKey,
+    insertRow,
+    updateRow
+  };
+
+  Kind kind;
+  TrackedRow row;
+};
+
 VnSqlKind sqlKindOf(PlannedStatement::Kind kind) {
   if (kind == PlannedStatement::insertRow) return VNK_INSERT;
   return kind == PlannedStatement::updateRow ? VNK_UPDATE : VNK_DELETE;
@@ -52,6 +66,31 @@ VnSqlKind sqlKindOf(PlannedStatement::Kind kind) {
 // A row with a new key is deleted and inserted again if the key must not change in place.
 bool needsReinsertion(const VnTable& table, const Row& row) {
   return !table.updateKeyInPlace && !row.hasFlag(Row::isNew) && row.hasFlag(Row::keyChanged);
+}
+
+// Returns the statements in the order of sending: all deletions, then the insertions and updates in the order of the rows.
+std::vector<PlannedStatement> planUpdate(const VnTable& table, const Rows& rows) {
+  std::vector<PlannedStatement> plan;
+  const auto add = [&](PlannedStatement::Kind kind, Rows::Buffer buffer, long index) {
+    plan.push_back({kind, TrackedRow(rows, index, buffer)});
+  };
+
+  for (long index = 0; index < rows.count(Rows::deleted); index++)
+    if (!rows.row(index, Rows::deleted).hasFlag(Row::isNew)) add(PlannedStatement::deleteRow, Rows::deleted, index);
+
+  for (const Rows::Buffer buffer : undeletedBuffers)
+    for (long index = 0; index < rows.count(buffer); index++)
+      if (needsReinsertion(table, rows.row(index, buffer))) add(PlannedStatement::deleteOldKey, buffer, index);
+
+  for (const Rows::Buffer buffer : undeletedBuffers) {
+    for (long index = 0; index < rows.count(buffer); index++) {
+      const Row& row = rows.row(index, buffer);
+      if (!row.hasFlag(Row::modified)) continue;
+      add(row.hasFlag(Row::isNew) || needsReinsertion(table, row) ? PlannedStatement::insertRow : PlannedStatement::updateRow, buffer,
+          index);
+    }
+  }
+  return plan;
 }
 
 struct RowCounts {
@@ -91,7 +130,6 @@ class UpdateRun {
       : vantile_(vantile),
         database_(std::move(database)),
         rows_(viewOf(vantile).rows),
-        idEpoch_(rows_->idEpoch()),
         builder_(*vantile.table, *database_),
         blobs_(blobAccessFor(vantile, *database_)),
         textLimit_(textLimitOf(*database_)),
@@ -154,9 +192,9 @@ class UpdateRun {
 
   void displayGeneratedValues() {
     for (const GeneratedValue& generated : generatedValues_) {
-      const auto position = locate(generated.statement);
-      if (!position || position->buffer != Rows::primary) continue;
-      notifyRowsListeners(vantile_, [&](RowsListener& listener) { listener.cellChanged(position->index, generated.column); });
+      // The owner may have made the Vantile display other rows.
+      const std::optional<long> row = generated.statement.row.find(*viewOf(vantile_).rows);
+      if (row) notifyRowsListeners(vantile_, [&](RowsListener& listener) { listener.cellChanged(*row, generated.column); });
     }
   }
 
@@ -175,16 +213,11 @@ class UpdateRun {
 
   const Row& rowAt(const Rows::Position& position) const { return rows_->row(position.index, position.buffer); }
 
-  // Returns where the statement's row is now, or nullopt if the owner has removed it.
+  // Returns where the statement's row is now, or nullopt if the owner has deleted it or taken it back from the delete buffer.
   std::optional<Rows::Position> locate(const PlannedStatement& planned) const {
-    if (rows_->idEpoch() != idEpoch_) return std::nullopt;
-    if (planned.index < rows_->count(planned.buffer) && rows_->row(planned.index, planned.buffer).id() == planned.rowId)
-      return Rows::Position{planned.buffer, planned.index};
-
-    using Buffers = std::span<const Rows::Buffer>;
-    for (const Rows::Buffer buffer : planned.buffer == Rows::deleted ? Buffers(deletedBuffer) : Buffers(undeletedBuffers))
-      if (const auto index = rows_->find(planned.rowId, buffer)) return Rows::Position{buffer, *index};
-    return std::nullopt;
+    const auto position = planned.row.locate(*rows_);
+    const bool isDeleted = position && position->buffer == Rows::deleted;
+    return isDeleted == (planned.kind == PlannedStatement::deleteRow) ? position : std::nullopt;
   }
 
   // Rows that an earlier update has saved keep their flag, because a partner may not have heard of them yet.
@@ -276,6 +309,7 @@ class UpdateRun {
     connection.buffer = position.buffer;
     connection.row = position.index + 1;
 
+    const RowId id = rowAt(position).id();
     const bool isNew = rowAt(position).hasFlag(Row::isNew);
     const VnUpdateMethod* const method = procedureFor(*vantile_.table, sqlKindOf(planned.kind));
     sql_.clear();
@@ -286,7 +320,7 @@ class UpdateRun {
     if (!endRowTransaction(written)) return failed;
     if (endsUpdate(written)) return written;
     if (sent == hadNothingToInsert) return leaveNew(planned);
-    confirm(planned, sent);
+    confirm(planned, id, sent);
 
     // A row that is deleted and inserted because of its key counts once, as updated.
     if (planned.kind == PlannedStatement::deleteRow)
@@ -325,12 +359,12 @@ class UpdateRun {
     return succeeded;
   }
 
-  void confirm(const PlannedStatement& planned, Outcome outcome) {
-    if (sqlKindOf(planned.kind) == VNK_DELETE) return sentRows_->confirmDeletion(planned.rowId);
+  void confirm(const PlannedStatement& planned, RowId id, Outcome outcome) {
+    if (sqlKindOf(planned.kind) == VNK_DELETE) return sentRows_->confirmDeletion(id);
 
     // An owner that skips an INSERT has usually sent its own, but not if it has removed the row.
     const bool isAbandoned = outcome == skippedByOwner && planned.kind == PlannedStatement::insertRow && !locate(planned);
-    if (!isAbandoned) sentRows_->confirm(planned.rowId);
+    if (!isAbandoned) sentRows_->confirm(id);
   }
 
   // The flag is set before the owner is notified, so that it is cleared again if the owner changes the row.
@@ -479,7 +513,6 @@ class UpdateRun {
   VnInstance& vantile_;
   const DatabaseHandle database_;
   const std::shared_ptr<Rows> rows_;
-  const long idEpoch_;
   const RowSqlBuilder builder_;
   std::optional<BlobAccess> blobs_;
   const std::optional<long> textLimit_;
@@ -508,30 +541,6 @@ bool prepareUpdate(VnInstance& vantile, UpdateOptions options) {
 }
 
 }  // namespace
-
-std::vector<PlannedStatement> planUpdate(const VnTable& table, const Rows& rows) {
-  std::vector<PlannedStatement> plan;
-  const auto add = [&](PlannedStatement::Kind kind, Rows::Buffer buffer, long index) {
-    plan.push_back({kind, buffer, index, rows.row(index, buffer).id()});
-  };
-
-  for (long index = 0; index < rows.count(Rows::deleted); index++)
-    if (!rows.row(index, Rows::deleted).hasFlag(Row::isNew)) add(PlannedStatement::deleteRow, Rows::deleted, index);
-
-  for (const Rows::Buffer buffer : undeletedBuffers)
-    for (long index = 0; index < rows.count(buffer); index++)
-      if (needsReinsertion(table, rows.row(index, buffer))) add(PlannedStatement::deleteOldKey, buffer, index);
-
-  for (const Rows::Buffer buffer : undeletedBuffers) {
-    for (long index = 0; index < rows.count(buffer); index++) {
-      const Row& row = rows.row(index, buffer);
-      if (!row.hasFlag(Row::modified)) continue;
-      add(row.hasFlag(Row::isNew) || needsReinsertion(table, row) ? PlannedStatement::insertRow : PlannedStatement::updateRow, buffer,
-          index);
-    }
-  }
-  return plan;
-}
 
 VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
   ConnectionState& connection = connectionOf(vantile);

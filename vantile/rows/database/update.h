@@ -3,33 +3,10 @@
 //
 // The owner is notified of every statement and may change the rows meanwhile. These functions may throw VantileGone.
 
-#include <vector>
-
 #include "include/kqvne80.h"
 #include "vantile/record/instance.h"
-#include "vantile/rows/store/rows.h"
 
 namespace vn {
-
-// A statement that an update is going to send. Its text is built only when its turn comes, from the values that the row has then.
-struct PlannedStatement {
-  enum Kind {
-    deleteRow,
-    // With "updatekeyinplace=no", a row whose key has changed is deleted under its old key and then inserted.
-    deleteOldKey,
-    insertRow,
-    updateRow
-  };
-
-  Kind kind;
-  // Where the row was when the plan was made. If it has moved since, it is found by its id.
-  Rows::Buffer buffer;
-  long index;
-  RowId rowId;
-};
-
-// Returns the statements in the order of sending: all deletions, then the insertions and updates in the order of the rows.
-std::vector<PlannedStatement> planUpdate(const VnTable& table, const Rows& rows);
 
 struct UpdateOptions {
   // Whether the text being typed in the windows is stored first. If it is rejected, nothing is sent.

@@ -4,7 +4,9 @@
 
 #include <functional>
 #include <map>
+#include <memory>
 #include <string>
+#include <utility>
 
 #include "hostapi/database/driver.h"
 #include "platform/testing/seededruns.h"
@@ -243,6 +245,35 @@ TEST_F(Update, OwnerMayReselectDuringRetrieveAndUpdate) {
   storeItem(*vantile, insertRow(*vantile, atEnd), idColumn, 9.0);
   EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
   EXPECT_EQ(query("select id from emp where id > 5 order by id"), "6 9 ");
+}
+
+TEST_F(Update, WindowLearnsOfNewValuesWhereItsRowsAreNow) {
+  struct ActingListener : LoggingRowsListener {
+    std::function<void()> reaction;
+
+    void cellChanged(long row, int column) override {
+      LoggingRowsListener::cellChanged(row, column);
+      if (const auto react = std::exchange(reaction, nullptr)) react();
+    }
+  };
+  const auto listener = std::make_shared<ActingListener>();
+  retrieveAll();
+  viewOf(*vantile).setListener(listener);
+  listener->reaction = [&] { removeRow(*vantile, 0); };
+  EXPECT_EQ(reselectRow(*vantile, 1), VN_DONE) << log;
+  EXPECT_EQ(listener->takeLog(), "changed 1,1 removed 0 changed 0,2 changed 0,3 ");
+
+  runAndCommit("create table notes (id int identity, text varchar(20) null)");
+  const char* const notesDefinition =
+      "release 8; table(column=(type=long update=yes key=yes identity=yes name=id dbname=\"id\") "
+      "column=(type=char(20) update=yes name=text dbname=\"text\") update=\"notes\")";
+  const auto notes = makeConnectedVantile(notesDefinition);
+  const auto withoutRows = makeConnectedVantile(notesDefinition);
+  storeItem(*notes, insertRow(*notes, atEnd), 2, "one");
+  viewOf(*notes).setListener(listener);
+  reply = [&](int code, NotificationArgs) { return code == VNN_SQLPREVIEW ? int(shareRows(*withoutRows, *notes)) : 0; };
+  EXPECT_EQ(updateDatabase(*notes), VN_OK) << log;
+  EXPECT_EQ(listener->takeLog(), "replaced accepted ");
 }
 
 TEST_F(Update, OwnConnectionRollsBackIfOwnerDestroysVantile) {

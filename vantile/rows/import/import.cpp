@@ -24,6 +24,7 @@
 #include "vantile/rows/owner.h"
 #include "vantile/rows/prompts.h"
 #include "vantile/rows/query/query.h"
+#include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/rows/validation.h"
@@ -87,7 +88,6 @@ class RowImporter {
       : vantile_(vantile),
         valueForListedText_(valueForListedText),
         rows_(viewOf(vantile).rows),
-        idEpoch_(rows_->idEpoch()),
         skippedItems_(request.firstColumn - 1),
         targets_(importTargets(vantile, request)),
         texts_(vantile.table->columns.size()) {
@@ -98,7 +98,7 @@ class RowImporter {
   // Imports the current row of the source. Returns false if the import must end; the row then stays as far as it has come.
   bool importRow(ImportSource& source) {
     cells_ = initialCells_;
-    appendedId_.reset();
+    appendedRow_.reset();
     for (int skipped = 0; skipped < skippedItems_ && source.nextItem();) skipped++;
 
     for (const ImportTarget& target : targets_) {
@@ -120,7 +120,7 @@ class RowImporter {
     std::string_view text = code ? *code : item;
     if (const auto* const object = target.hasList ? cast<VnColumnObject>(columnAt(vantile_, target.column)->object) : nullptr)
       text = listedValue = valueForListedText_(*object, std::string(text));
-    if (!appendedId_ && !target.hasRule && convertIntoCell(target, text)) return true;
+    if (!appendedRow_ && !target.hasRule && convertIntoCell(target, text)) return true;
     return validateAndStore(target, std::string(text));
   }
 
@@ -151,23 +151,17 @@ class RowImporter {
   }
 
   void appendRowOnce() {
-    if (appendedId_) return;
+    if (appendedRow_) return;
     rows_->append(cells_, Row::isNew | Row::modified);
-    appendedId_ = rows_->lastId();
+    appendedRow_.emplace(*rows_, rows_->count() - 1);
   }
 
-  // Returns nullopt if foreign code has removed the row or replaced all rows.
-  std::optional<long> findAppendedRow() const {
-    if (viewOf(vantile_).rows != rows_ || rows_->idEpoch() != idEpoch_ || isInQueryMode(vantile_)) return std::nullopt;
-
-    const long last = rows_->count() - 1;
-    return last >= 0 && rows_->row(last).id() == appendedId_ ? last : rows_->find(*appendedId_);
-  }
+  // Returns nullopt if foreign code has removed the row, replaced all rows or switched to query mode.
+  std::optional<long> findAppendedRow() const { return appendedRow_->find(*viewOf(vantile_).displayedRows()); }
 
   VnInstance& vantile_;
   const ListTranslation valueForListedText_;
   const std::shared_ptr<Rows> rows_;
-  const long idEpoch_;
   const int skippedItems_;
   const std::vector<ImportTarget> targets_;
 
@@ -177,8 +171,8 @@ class RowImporter {
   std::vector<std::string> texts_;
   std::vector<Cell> cells_;
 
-  // The id of the current row, once it is in the Vantile.
-  std::optional<RowId> appendedId_;
+  // The current row, once it is in the Vantile.
+  std::optional<TrackedRow> appendedRow_;
 };
 
 // Returns the number of rows or a VnImportError. The source is on the first row to import.

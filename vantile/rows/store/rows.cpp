@@ -60,11 +60,14 @@ void Rows::adoptTable(const VnTable& table) {
 
 // ---- Reading ----
 
-std::optional<long> Rows::find(RowId id, Buffer buffer) const {
-  const auto& rows = buffers_[buffer];
-  const auto found = std::ranges::find(rows, id, &Row::id);
-  if (found == rows.end()) return std::nullopt;
-  return long(found - rows.begin());
+std::optional<long> Rows::find(RowId id, Buffer buffer, long near) const {
+  const long end = count(buffer);
+  const long start = std::clamp(near, 0L, end);
+  for (long before = start - 1, after = start; before >= 0 || after < end; before--, after++) {
+    if (after < end && row(after, buffer).id() == id) return after;
+    if (before >= 0 && row(before, buffer).id() == id) return before;
+  }
+  return std::nullopt;
 }
 
 const Cell& Rows::original(const Row& row, int column) const {

@@ -86,8 +86,9 @@ class Rows {
     return buffers_[buffer][std::size_t(index)];
   }
 
-  // Returns the index of the row with this id, or nullopt if it is not in the buffer. The search is linear.
-  std::optional<long> find(RowId id, Buffer buffer = primary) const;
+  // Returns the index of the row with this id, or nullopt if it is not in the buffer. The search is linear and begins at the index `near`.
+  // Use a TrackedRow to find a row again after foreign code, because its id may then belong to another row.
+  std::optional<long> find(RowId id, Buffer buffer = primary, long near = 0) const;
 
   // Returns the highest id given out so far, or 0.
   RowId lastId() const { return lastId_; }

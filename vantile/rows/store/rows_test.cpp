@@ -7,10 +7,12 @@
 #include <algorithm>
 #include <array>
 #include <fstream>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "platform/testing/seededruns.h"
+#include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/testing/fixtures.h"
 
@@ -79,6 +81,38 @@ TEST(Rows, OnlyRetrievedRowsGoToDeleteBuffer) {
   EXPECT_EQ(rows.count(), 1);
   ASSERT_EQ(rows.count(Rows::deleted), 1);
   EXPECT_EQ(rows.row(0, Rows::deleted).cells()[nameColumn].text(), "Ann");
+}
+
+TEST(TrackedRow, IsFoundInEveryBufferButNotAmongOtherRows) {
+  const std::string tenRows = "release 8; table(column=(type=long name=n dbname=\"n\") update=\"t\") data(0, 1, 2, 3, 4, 5, 6, 7, 8, 9)";
+  const auto vantile = makeVantile(tenRows);
+  Rows& rows = *viewOf(*vantile).rows;
+  const TrackedRow row(rows, 4);
+  const auto place = [&] {
+    const auto position = row.locate(rows);
+    return position ? std::to_string(position->buffer) + ":" + std::to_string(position->index) : "gone";
+  };
+
+  rows.erase(Rows::primary, 0, 3);
+  EXPECT_EQ(place(), "0:1");
+  rows.move(Rows::primary, 1, 2, Rows::primary, rows.count());
+  EXPECT_EQ(place(), "0:6");
+  EXPECT_EQ(row.find(rows), 6);
+  rows.move(Rows::primary, 4, 7, Rows::filtered, 0);
+  EXPECT_EQ(place(), "2:2");
+  EXPECT_EQ(row.find(rows), std::nullopt);
+  rows.move(Rows::filtered, 2, 3, Rows::primary, 0);
+  rows.remove(0);
+  EXPECT_EQ(place(), "1:0");
+
+  // The rows of another Vantile have the same ids, and so have those that come after `clear`.
+  const auto other = makeVantile(tenRows);
+  EXPECT_EQ(row.find(*viewOf(*other).rows), std::nullopt);
+  EXPECT_EQ(place(), "1:0");
+  rows.clear();
+  for (int count = 0; count < 10; count++) insertRow(*vantile, 0);
+  EXPECT_EQ(place(), "gone");
+  EXPECT_EQ(TrackedRow(rows, rows.count()).locate(rows), std::nullopt);
 }
 
 TEST(Rows, KnowWhichPartHasChanged) {

@@ -14,7 +14,7 @@ RowMapping::RowMapping(const Rows& rows) : rows_(rows), idEpoch_(rows.idEpoch())
 std::optional<long> RowMapping::newIndexOf(long oldIndex) const {
   // An earlier listener may have reset the rows, after which the same ids belong to other rows.
   if (rows_.idEpoch() != idEpoch_ || oldIndex < 0 || oldIndex >= long(oldIds_.size())) return std::nullopt;
-  return rows_.find(oldIds_[std::size_t(oldIndex)]);
+  return rows_.find(oldIds_[std::size_t(oldIndex)], Rows::primary, oldIndex);
 }
 
 }  // namespace vn

@@ -74,6 +74,8 @@ std::optional<int> FieldReader::readScalar(const Block& block, const Field& fiel
       return block.get<std::uint16_t>(field.offset);
     case FieldForm::int32:
       return block.get<std::int32_t>(field.offset);
+    case FieldForm::difference32:
+      return int(block.get<std::uint32_t>(field.offset) + std::uint32_t(field.property->defaultValue));
     case FieldForm::index32:
       return int(block.get<std::uint32_t>(field.offset) + 1);
     default:

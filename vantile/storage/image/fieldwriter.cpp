@@ -64,7 +64,9 @@ bool FieldWriter::hasValues(const RecordLayout& layout, const Record& record) co
 void FieldWriter::putProperty(Place place, const Field& field, const Record& record, VnValueType formattedType) {
   const PropertyEntry& property = *field.property;
   const Record& holder = *property.holderIn(record);
-  const auto putReference = [&](Reference reference) { blocks_.put(place.block, place.offset, reference); };
+  const auto putReference = [&](Reference reference) {
+    if (reference != 0) blocks_.put(place.block, place.offset, reference);
+  };
 
   property.visitMember([&]<class T>(T Record::*member) {
     const T& value = holder.*member;
@@ -101,6 +103,10 @@ void FieldWriter::putScalar(Place place, const Field& field, int value) {
       return blocks_.putNumber<std::int16_t>(block, offset, value);
     case FieldForm::tabSequence:
       return blocks_.putNumber<std::uint16_t>(block, offset, value == 0 ? noTabStop : value);
+    case FieldForm::difference32:
+      if (const std::uint32_t difference = std::uint32_t(value) - std::uint32_t(field.property->defaultValue); difference != 0)
+        blocks_.put(block, offset, difference);
+      return;
     case FieldForm::index32:
       return blocks_.putNumber<std::int32_t>(block, offset, std::int64_t(value) - 1);
     default:

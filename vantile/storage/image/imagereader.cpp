@@ -173,6 +173,11 @@ class ImageReader {
     bands_.push_back({std::move(name), band.reference(band_record::firstObject)});
   }
 
+  // Reads the newer properties of a record that ends with a list.
+  void readBehind(const Block& block, std::size_t offset, const RecordLayout& layout) {
+    fields_.read(text_, Block(blocks_, block.bytes().substr(std::min(offset, block.bytes().size()))), layout);
+  }
+
   void readGroups() {
     int level = 0;
     for (const Block& group : chainFrom(main_.reference(main_record::groups))) {
@@ -182,8 +187,9 @@ class ImageReader {
       readGroupBand("header.", number, group.reference(group_record::header));
       readGroupBand("trailer.", number, group.reference(group_record::trailer));
 
-      text_ += "by=(";
       const std::size_t keyCount = group.count(group_record::breakKeys);
+      readBehind(group, group_record::breakKeys.entry(keyCount), layouts().newerOfGroup);
+      text_ += "by=(";
       for (std::size_t i = 0; i < keyCount; ++i)
         text_ += quoteWithTildes(fields_.keyText(group.follow(group_record::breakKeys.entry(i)))) + " ";
       text_ += "))\n";
@@ -201,6 +207,7 @@ class ImageReader {
     readColumns(table);
     readSource(table);
     fields_.read(text_, table, layouts().table);
+    readBehind(table, table_record::columns.entry(table.count(table_record::columns)), layouts().newerOfTable);
     text_ += ")\n";
   }
 
@@ -219,6 +226,7 @@ class ImageReader {
         storedEntries_.push_back(index);
       }
       fields_.read(text_, entry, layouts().column);
+      readBehind(table, table_record::columns.entry(numbers.size()) + index * layouts().newerSize, layouts().newerOfColumn);
       text_ += ")\n";
     }
     fields_.setColumnNumbers(std::move(numbers));

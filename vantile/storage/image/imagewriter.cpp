@@ -126,6 +126,7 @@ class ImageWriter {
       const std::vector<AnyAttr>& keys = group->by.keys;
       blocks_.sizeList(block, group_record::breakKeys, keys.size());
       for (std::size_t i = 0; i < keys.size(); ++i) blocks_.put(block, group_record::breakKeys.entry(i), fields_.addExpression(keys[i]));
+      fields_.put({block, group_record::breakKeys.entry(keys.size())}, layouts().newerOfGroup, *group);
     }
     blocks_.put(mainBlock, main_record::groups, groups.first);
   }
@@ -191,6 +192,7 @@ class ImageWriter {
     blocks_.put<std::uint16_t>(block, table_record::alwaysOne, 1);
 
     putColumns(block, table.columns);
+    fields_.put({block, table_record::columns.entry(table.columns.size() + 1)}, layouts().newerOfTable, table);
     putKeyColumns(block, table.columns);
     putSource(block, table);
     putDataRows(block, table);
@@ -208,6 +210,7 @@ class ImageWriter {
       const VnColumn& column = columns[number - 1];
       const std::size_t entry = table_record::columns.entry(number);
       fields_.put({table, entry}, layouts().column, column);
+      fields_.put({table, table_record::columns.entry(columns.size() + 1) + number * layouts().newerSize}, layouts().newerOfColumn, column);
       blocks_.put(table, entry + column_entry::object, objectBlocks_[column.object]);
       blocks_.put(table, entry + column_entry::number, std::uint32_t(number));
       blocks_.put(table, entry + column_entry::valueSize, valueSizeOf(column.type));

@@ -353,10 +353,10 @@ static_assert(std::size(editStyleRecords) == std::variant_size_v<VnEditStyle>);
 
 // ---- Newer properties ----
 
-// The keywords that came after the first images, separated by blanks. Each has a field of four bytes behind the record of every statement
-// that has the property; the position in this list decides where, so a new keyword goes to the end. Tables, their columns and groups end
-// with lists. Their properties need a run with a field that is free.
+// The keywords that came after the first images, separated by blanks. Each has a field of four bytes behind the record, or behind the list
+// at its end, in every statement that has the property. The position in this list decides where, so a new keyword goes to the end.
 constexpr std::string_view newerKeywords = "";
+constexpr std::size_t newerFieldSize = 4;
 
 // ---- From runs to fields ----
 
@@ -389,16 +389,23 @@ class LayoutBuilder {
     return layout;
   }
 
-  // Adds the newer properties of the statement, or those of one of its edit styles.
+  // Adds fields for the newer properties of the statement, or for those of one of its edit styles, behind its record.
   void addNewerFields(RecordLayout& layout, std::string_view editStyle = {}) const {
+    const std::vector<Field> fields = newerFields(layout, layout.size, editStyle);
+    layout.fields.insert(layout.fields.end(), fields.begin(), fields.end());
+  }
+
+  // Returns fields for the newer properties that `layout` lacks, from `offset` on.
+  std::vector<Field> newerFields(const RecordLayout& layout, std::size_t offset, std::string_view editStyle = {}) const {
+    std::vector<Field> fields;
     std::istringstream keywords{std::string(newerKeywords)};
-    std::size_t offset = layout.size;
-    for (std::string keyword; keywords >> keyword; offset += sizeof(std::uint32_t)) {
+    for (std::string keyword; keywords >> keyword; offset += newerFieldSize) {
       const PropertyEntry* const property = table_.find(keyword);
       if (!property || std::ranges::count(layout.fields, property, &Field::property) > 0) continue;
       if ((property->editStyle ? property->editStyle->name : "") == editStyle)
-        layout.fields.push_back({.offset = offset, .form = property->isScalar ? int32 : reference, .property = property});
+        fields.push_back({.offset = offset, .form = property->isScalar ? difference32 : reference, .property = property});
     }
+    return fields;
   }
 
   void addRuns(RecordLayout& layout, std::span<const Run> runs, std::size_t base, const std::string& prefix) const {
@@ -456,6 +463,10 @@ Layouts buildLayouts() {
   all.table = LayoutBuilder(tableProperties()).build({table_record::columns.firstEntry, tableRuns});
   all.column = LayoutBuilder(columnProperties()).build({table_record::columns.entrySize, columnEntryRuns});
 
+  all.newerOfGroup.fields = LayoutBuilder(groupProperties()).newerFields(all.group, 0);
+  all.newerOfTable.fields = LayoutBuilder(tableProperties()).newerFields(all.table, 0);
+  all.newerOfColumn.fields = LayoutBuilder(columnProperties()).newerFields(all.column, 0);
+  all.newerSize = std::size_t(std::ranges::count(newerKeywords, ' ') + 1) * newerFieldSize;
   LayoutBuilder(vantileProperties()).addNewerFields(all.settings);
   LayoutBuilder(htmlTableProperties()).addNewerFields(all.htmlTable);
   LayoutBuilder(htmlGenProperties()).addNewerFields(all.htmlGen);

@@ -29,6 +29,9 @@ enum class FieldForm {
   // A 32-bit number that is stored less 1.
   index32,
 
+  // A 32-bit number that is stored less the default of its property, so that zeros stand for defaults.
+  difference32,
+
   // A 16-bit number that is stored as `noTabStop` if it is 0.
   tabSequence,
 
@@ -95,6 +98,13 @@ struct Layouts {
   RecordLayout group;
   RecordLayout table;
   RecordLayout column;
+
+  // The newer properties of the records that end with a list. Their fields follow the list: in a table first its own, and then those of
+  // each column, which are `newerSize` apart.
+  RecordLayout newerOfGroup;
+  RecordLayout newerOfTable;
+  RecordLayout newerOfColumn;
+  std::size_t newerSize = 0;
 
   // These are indexed by VnObjectType, and by the index of the style in VnEditStyle.
   std::vector<RecordLayout> objects;

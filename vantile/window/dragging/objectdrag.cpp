@@ -9,9 +9,9 @@
 #include "vantile/record/lengths.h"
 #include "vantile/render/objectplacer.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
-#include "vantile/window/editing/tracking.h"
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/painting/mousepointer.h"
 #include "vantile/window/scrolling/hittest.h"
@@ -102,7 +102,7 @@ class ObjectDrag : public Drag {
   ObjectDrag(VnInstance& vantile, const ObjectGrip& grip)
       : vantile_(vantile),
         grip_(grip),
-        row_(viewOf(vantile), grip.row),
+        row_(*viewOf(vantile).displayedRows(), grip.row),
         pane_(paneAt(vantile, grip.point).area),
         cursor_(mousePointerAt(vantile, grip.point)) {}
 
@@ -157,7 +157,7 @@ class ObjectDrag : public Drag {
     return !frame.isRectEmpty() && !leavesAtLeft && !leavesAtTop;
   }
 
-  long currentIndexOfRow() const { return row_.find(viewOf(vantile_)).value_or(noRow); }
+  long currentIndexOfRow() const { return row_.find(*viewOf(vantile_).displayedRows()).value_or(noRow); }
 
   void writeGeometry() {
     const Scale scale = clientScaleOf(vantile_);

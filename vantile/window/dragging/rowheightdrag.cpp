@@ -11,8 +11,8 @@
 #include "vantile/expr/attributepool.h"
 #include "vantile/expr/nameresolver.h"
 #include "vantile/rows/owner.h"
+#include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/editing/tracking.h"
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/refresh.h"
@@ -67,7 +67,7 @@ void makeFieldsFollowRows(VnInstance& vantile) {
 class RowHeightDrag : public Drag {
  public:
   RowHeightDrag(VnInstance& vantile, const PlacedBand& row, int y)
-      : vantile_(vantile), row_(viewOf(vantile), row.row), startY_(y), minY_(y - row.rect.height()), y_(y) {}
+      : vantile_(vantile), row_(*viewOf(vantile).displayedRows(), row.row), startY_(y), minY_(y - row.rect.height()), y_(y) {}
 
   void moveTo(Point point) override {
     if (point.y < minY_) return;
@@ -79,7 +79,7 @@ class RowHeightDrag : public Drag {
   void drop(Point point) override {
     moveTo(point);
     View& view = viewOf(vantile_);
-    const std::optional<long> row = row_.find(view);
+    const std::optional<long> row = row_.find(*view.displayedRows());
     if (!row || y_ == startY_) return;
 
     if (!std::exchange(vantile_.state.get<RowHeightState>().fieldsFollowRows, true)) makeFieldsFollowRows(vantile_);

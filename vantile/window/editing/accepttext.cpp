@@ -13,6 +13,7 @@
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
+#include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/validation.h"
 #include "vantile/window/editing/celleditor.h"
@@ -55,19 +56,19 @@ enum class Confirmation { byOwner, none };
 
 // The owner may move or remove the row in any notification, so the row is looked up again after each of them.
 bool validateAndStore(VnInstance& vantile, const CellPosition& cell, const EnteredItem& entered, Confirmation confirmation) {
-  const TrackedRow trackedRow(viewOf(vantile), cell.row);
+  const TrackedRow trackedRow(*viewOf(vantile).displayedRows(), cell.row);
   const TrackedColumn trackedColumn(cell.object);
   const int column = cell.column();
 
   const ValidatedText validated = validateText(vantile, entered, cell.row, column, cell.object);
   if (validated.outcome == ValidatedText::rejected) return false;
 
-  std::optional<long> row = trackedRow.find(viewOf(vantile));
+  std::optional<long> row = trackedRow.find(*viewOf(vantile).displayedRows());
   if (!row || validated.outcome == ValidatedText::unchanged) return true;
 
   const int reply =
       confirmation == Confirmation::byOwner ? askOwnerAboutChange(vantile, *row, column, entered.text) : int(VNR_CHANGE_ACCEPT);
-  row = trackedRow.find(viewOf(vantile));
+  row = trackedRow.find(*viewOf(vantile).displayedRows());
   if (!row || reply == VNR_CHANGE_DISCARD) return true;
 
   if (reply == VNR_CHANGE_REJECT) {

@@ -54,7 +54,7 @@ void enterCell(VnInstance& vantile, const CellPosition& cell) {
   saveImeMode(vantile);
   invalidateFocusRect(vantile);
 
-  editor.row = TrackedRow(viewOf(vantile), cell.row);
+  editor.row = TrackedRow(*viewOf(vantile).displayedRows(), cell.row);
   editor.column = TrackedColumn(cell.object);
   editor.text = {};
   editor.list = {};
@@ -126,7 +126,7 @@ void followCurrentRow(VnInstance& vantile) {
 
 CellPosition currentCell(VnInstance& vantile) {
   const CellEditor& editor = editorOf(vantile);
-  const std::optional<long> row = editor.row.find(viewOf(vantile));
+  const std::optional<long> row = editor.row.find(*viewOf(vantile).displayedRows());
   if (!row) return {};
 
   VnColumnObject* const object = editor.column.get();

@@ -8,14 +8,17 @@
 #include <variant>
 
 #include "vantile/record/instance.h"
+#include "vantile/record/lifetime.h"
 #include "vantile/record/objects.h"
 
 namespace vn {
 
 inline constexpr long noRow = -1;
 
+using TrackedColumn = Tracked<VnColumnObject>;
+
 // A position is a snapshot. The owner may remove the row or destroy the object, so do not use a position after a notification; get a new
-// one, or hold on to its parts with the classes of tracking.h.
+// one, or hold on to its parts with a TrackedRow and a TrackedColumn.
 struct CellPosition {
   long row = noRow;                  // Counted from 0
   VnColumnObject* object = nullptr;  // Null if the position names only a row

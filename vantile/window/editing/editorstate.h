@@ -11,11 +11,12 @@
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
+#include "vantile/render/border.h"
+#include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/rows/validation.h"
 #include "vantile/window/editing/cellposition.h"
 #include "vantile/window/editing/popup.h"
-#include "vantile/window/editing/tracking.h"
 
 namespace vn {
 
@@ -55,8 +56,8 @@ struct EditControl {
 
   CellColors colors{};  // When the window was last placed
 
-  // The distance between the text and the sides of the window.
-  int textPadding = 0;
+  // The margins that the window was last given.
+  TextPadding textPadding{};
 };
 
 // The text of the current cell.

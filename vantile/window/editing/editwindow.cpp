@@ -264,10 +264,11 @@ void moveOverCell(VnInstance& vantile, const Rect& cellRect) {
   const Scale& scale = screenTargetOf(vantile).scale;
   const Rect area = hasArrow ? dropDownRects(*cell.object, cell.editStyle(), cellRect, scale).textArea : cellRect;
 
-  // The text keeps its distance from the border while it is edited.
-  const int padding = hasArrow ? 0 : textPaddingInside(appearance.border, scale);
+  // The text keeps its distance from the border or the next grid line while it is edited.
+  const bool isBesideGridLine = isGrid(vantile) && alignmentStyleOf(vantile, cell) == ES_RIGHT;
+  const TextPadding padding = hasArrow ? TextPadding() : textPaddingInside(appearance.border, isBesideGridLine, scale);
   if (std::exchange(editor.control.textPadding, padding) != padding)
-    editor.control.window.sendMessage(EM_SETMARGINS, EC_LEFTMARGIN | EC_RIGHTMARGIN, makeParam(padding, padding));
+    editor.control.window.sendMessage(EM_SETMARGINS, EC_LEFTMARGIN | EC_RIGHTMARGIN, makeParam(padding.left, padding.right));
 
   const int width = std::max(area.width(), editor.characterSize.cx);
   const int height = std::max({area.height(), appearance.font.getTextMetrics().height, editor.characterSize.cy});

@@ -13,6 +13,7 @@
 #include "platform/window/messages.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/rows/codetable.h"
+#include "vantile/rows/owner.h"
 #include "vantile/rows/query/querystyle.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"

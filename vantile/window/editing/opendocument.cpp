@@ -32,7 +32,7 @@ namespace {
 void storeDocument(VnInstance& vantile, const DocumentCell& cell) {
   const std::shared_ptr<OleObject> document = vantile.state.get<OpenDocuments>().find(cell);
   Rows& rows = *viewOf(vantile).rows;
-  const std::optional<Rows::Position> position = locate(rows, cell);
+  const std::optional<Rows::Position> position = cell.row.locate(rows);
   if (!document || document->contents().empty() || !position || position->buffer == Rows::deleted) return;
 
   rows.set(position->index, cell.column, Cell::text(document->contents()), position->buffer);
@@ -42,7 +42,7 @@ void storeDocument(VnInstance& vantile, const DocumentCell& cell) {
 
 // Returns nullopt while the cell is not displayed.
 std::optional<Rect> rectOf(VnInstance& vantile, const DocumentCell& cell) {
-  const std::optional<Rows::Position> position = locate(*viewOf(vantile).rows, cell);
+  const std::optional<Rows::Position> position = cell.row.locate(*viewOf(vantile).rows);
   const VnColumn* const column = columnAt(vantile, cell.column);
   if (!position || position->buffer != Rows::primary || !column || !column->object) return std::nullopt;
   return objectRect(vantile, *column->object, position->index);
@@ -114,14 +114,14 @@ void fillNewDocument(VnInstance& vantile, OleObject& document, const NewDocument
 std::shared_ptr<OleObject> openObject(VnInstance& vantile, const VnTableBlob& blob, const DocumentCell& cell) {
   const std::shared_ptr<Rows> rows = viewOf(vantile).rows;
   const auto bytes = [&] {
-    const std::optional<Rows::Position> position = locate(*rows, cell);
+    const std::optional<Rows::Position> position = cell.row.locate(*rows);
     return position ? rows->blob(rows->row(position->index, position->buffer), cell.column) : std::nullopt;
   };
 
   std::shared_ptr<OleObject> document = vantile.state.get<OpenDocuments>().find(cell);
   if (document && (!bytes() || document->contents() == *bytes())) return document;
 
-  const std::optional<long> row = rows->find(cell.row);
+  const std::optional<long> row = cell.row.find(*rows);
   if (!row) return nullptr;
   NewDocument description = describeDocument(vantile, blob, *row);
   document = OleObject::create(std::move(description.name), "Vantile", std::make_unique<CellSite>(windowOf(vantile), cell));
@@ -146,10 +146,10 @@ void openDocument(VnInstance& vantile, VnTableBlob& blob, long row) {
   if (childLinkOf(vantile) || viewOf(vantile).criteria) return;
 
   // The owner may move the row or change the definition while the text is accepted.
-  const DocumentCell cell = documentCellOf(*rows, rows->row(row), column);
+  const DocumentCell cell{TrackedRow(*rows, row), column};
   if (!acceptText(vantile)) return;
   callForeign(vantile, [&] { windowOf(vantile).updateWindow(); });
-  const std::optional<Rows::Position> position = locate(*rows, cell);
+  const std::optional<Rows::Position> position = cell.row.locate(*rows);
   if (!tracked.get() || viewOf(vantile).rows != rows || !position || position->buffer != Rows::primary) return;
 
   // The window whose rows are shared opens the document, since it also saves the rows.

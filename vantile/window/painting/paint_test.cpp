@@ -6,7 +6,9 @@
 #include <cstdlib>
 #include <fstream>
 #include <string>
+#include <vector>
 
+#include "platform/controls/controls.h"
 #include "vantile/render/testing/paintedvantile.h"
 #include "vantile/window/painting/mousepointer.h"
 #include "vantile/window/testing/testtable.h"
@@ -66,6 +68,24 @@ TEST(WindowPainting, TextsDoNotTouchTheirBorder) {
         for (int x = firstColumn; x < firstColumn + 2; x++) EXPECT_EQ(picture.getPixel({x, y}), platform::whiteColor) << object << x;
     }
   }
+}
+
+TEST(WindowPainting, NumbersOfAGridStayInPlaceWhileTheyAreEdited) {
+  WindowFixture fixture(
+      "release 8; vantile(units=1 color=16777215 processing=1) detail(height=20) table(column=(type=long name=a dbname='a')) "
+      "data(417, 417) column(id=1 tabsequence=1 edit.focusrectangle=no alignment='1' x='2' y='2' width='60' height='16')");
+  fixture.settle();
+  fixture.editWindow().sendMessage(EM_SETSEL, 0, 0);
+  fixture.settle();
+
+  // The first row is being edited, and the second one is not.
+  const platform::Bitmap picture = fixture.window.picture();
+  const auto rowOfPixels = [&](int y) {
+    std::vector<platform::Color> colors;
+    for (int x = 0; x < 62; x++) colors.push_back(picture.getPixel({x, y}));
+    return colors;
+  };
+  for (int y = 2; y < 18; y++) EXPECT_EQ(rowOfPixels(y), rowOfPixels(y + 20)) << y;
 }
 
 // An overflow in the arithmetic is reported by the sanitizers.

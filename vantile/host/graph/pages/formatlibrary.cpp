@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "include/kqvne80.h"
+#include "platform/window/window.h"
 
 namespace vn::graph {
 
