@@ -16,6 +16,7 @@
 #include <memory>
 #include <random>
 #include <string>
+#include <utility>
 
 #include "include/kqvne80.h"
 
@@ -48,6 +49,15 @@ std::string definition;
 std::string folder;
 VmHost* host;
 VmTransaction* database;
+
+// The arguments with which `database` was opened. They are needed again if the server ends the connection.
+struct Account {
+  std::string server;
+  std::string database;
+  std::string login;
+  std::string password;
+};
+Account account;
 
 std::string ownAddress;
 int databaseErrorCode;
@@ -135,6 +145,35 @@ std::string performAndDescribe(VnWindow window, const std::string& action, const
   if (result < 0) return "This is not possible here.";
   const auto message = messages.find(action);
   return message != messages.end() ? message->second : "";
+}
+
+// ---- The connection ----
+
+// Without a login the operating system's user is logged in.
+VmTransaction* connect() {
+  const bool hasLogin = !account.login.empty();
+  return vmConnect(account.server.c_str(), account.database.c_str(), hasLogin ? account.login.c_str() : nullptr,
+                   hasLogin ? account.password.c_str() : nullptr);
+}
+
+bool isConnected() {
+  // A query would still succeed after this error.
+  constexpr int databaseFileReplaced = 945;
+  return databaseErrorCode != databaseFileReplaced && vmExecute(database, "select 1") == 0 && vmCommit(database) == 0;
+}
+
+// The server may have been restarted since the last request. If it cannot be reached yet, the request reports that.
+void renewLostConnection() {
+  if (isConnected()) return;
+  VmTransaction* const next = connect();
+  if (*vmErrorText(next)) return vmDisconnect(next);
+
+  for (const Visitor& visitor : visitors) {
+    vnSetTrans(visitor.window, next);
+    if (vnSendMessage(visitor.window, VNM_ROWCOUNT, 0, 0) == 0) perform(visitor.window, "Retrieve", "");
+  }
+  vmDisconnect(std::exchange(database, next));
+  databaseErrorCode = VN_OK;
 }
 
 // ---- Requests ----
@@ -281,22 +320,13 @@ MHD_Result handleRequest(void*, MHD_Connection* connection, const char* path, co
   post->reader.reset();
   if (post->size > maxPostSize) return reply(connection, MHD_HTTP_CONTENT_TOO_LARGE, "This is too much at once.");
 
+  renewLostConnection();
   Visitor* const visitor = findVisitor(connection);
   if (!visitor) return reply(connection, MHD_HTTP_INTERNAL_SERVER_ERROR, takeText(vmToUtf8(withoutAny(databaseError, "<&").c_str())));
   return std::string(method) == "POST" ? performPost(connection, *post, *visitor) : showPage(connection, *visitor);
 }
 
 void endRequest(void*, MHD_Connection*, void** state, MHD_RequestTerminationCode) { delete static_cast<Post*>(*state); }
-
-// Without a login the operating system's user is logged in. Otherwise the password is asked for on the terminal.
-VmTransaction* connect(const std::string& server, const std::string& database, const std::string& login) {
-  const auto inCodePage = [](const std::string& text) { return takeText(vmFromUtf8(text.c_str())); };
-  if (login.empty()) return vmConnect(inCodePage(server).c_str(), inCodePage(database).c_str(), nullptr, nullptr);
-
-  const char* const typed = getpass(("Password of " + login + ": ").c_str());
-  return vmConnect(inCodePage(server).c_str(), inCodePage(database).c_str(), inCodePage(login).c_str(),
-                   inCodePage(typed ? typed : "").c_str());
-}
 
 int fail(const std::string& message) {
   std::cerr << "kqweb: " << message << '\n';
@@ -322,7 +352,13 @@ int main(int count, char** words) {
   if (!vantile) return fail(std::string(words[1]) + ": " + error);
   vnFree(vantile);
 
-  database = connect(options["--server"], options["--database"], options["--login"]);
+  const auto inCodePage = [](const std::string& text) { return takeText(vmFromUtf8(text.c_str())); };
+  account = {inCodePage(options["--server"]), inCodePage(options["--database"]), inCodePage(options["--login"]), ""};
+  if (!account.login.empty()) {
+    const char* const typed = getpass(("Password of " + options["--login"] + ": ").c_str());
+    account.password = inCodePage(typed ? typed : "");
+  }
+  database = connect();
   if (*vmErrorText(database)) return fail(takeText(vmToUtf8(vmErrorText(database))));
 
   const VnWindow window = openWindow();
