@@ -213,7 +213,11 @@ Param performButtonAction(VnInstance& vantile, ButtonAction action, long row) {
 class ButtonPress : public Drag {
  public:
   ButtonPress(VnInstance& vantile, const ObjectOnRow& button)
-      : vantile_(vantile), window_(windowOf(vantile)), state_{.button = button, .isUnderPointer = true}, name_(button.object->name) {
+      : vantile_(vantile),
+        window_(windowOf(vantile)),
+        row_(*viewOf(vantile).displayedRows(), button.row),
+        state_{.button = button, .isUnderPointer = true},
+        name_(button.object->name) {
     window_.invalidateRect();
   }
 
@@ -238,9 +242,11 @@ class ButtonPress : public Drag {
   const std::string& name() const { return name_; }
 
  private:
-  // Returns the pressed button if it still exists and is at `point`, otherwise null.
+  // Returns the pressed button if it still exists and is at `point`, otherwise null. In the meantime another row may have taken the place
+  // of the one that the user has seen.
   const VnButton* pressedButtonAt(Point point) const {
     const HitResult hit = hitTest(vantile_, point);
+    if (hit.band == &vantile_.detail && row_.find(*viewOf(vantile_).displayedRows()) != hit.row) return nullptr;
     return ObjectOnRow{hit.object, hit.row} == state_.button ? cast<VnButton>(hit.object) : nullptr;
   }
 
@@ -249,6 +255,7 @@ class ButtonPress : public Drag {
   // The destructor needs the window when the Vantile may be gone.
   const Window window_;
 
+  const TrackedRow row_;
   PressedButton state_;
   const std::string name_;
 };

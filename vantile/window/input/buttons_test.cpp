@@ -33,6 +33,15 @@ TEST(Buttons, ReleaseElsewhereCancelsClick) {
   EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 3);
 }
 
+TEST(Buttons, ReleaseOverTheButtonOfAnotherRowCancelsClick) {
+  WindowFixture fixture(rowsWithButton(deleteRowAction));
+  const Param packedPoint = makeParam(secondButton.x, secondButton.y);
+  fixture.window.sendMessage(WM_LBUTTONDOWN, MK_LBUTTON, packedPoint);
+  fixture.send(VNM_INSERTROW, 0, 1);
+  fixture.window.sendMessage(WM_LBUTTONUP, 0, packedPoint);
+  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 4);
+}
+
 TEST(Buttons, ActOnTheirOwnRowBetweenTwoNotifications) {
   WindowFixture fixture(rowsWithButton(deleteRowAction));
   char name[3] = "";
