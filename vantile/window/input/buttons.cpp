@@ -16,6 +16,7 @@
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
+#include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/dragging/objectdrag.h"
 #include "vantile/window/editing/celleditor.h"
@@ -264,13 +265,18 @@ void clickButton(VnInstance& vantile, const VnButton& button, long row) {
   const bool isInDetail = button.band == &vantile.detail;
   const ObjectRef reference = objectReference(vantile, &button);
 
+  const TrackedRow ownRow(*viewOf(vantile).displayedRows(), row);
+
   ActiveButton& clickedButton = mouseStateOf(vantile).clickedButton;
   const ActiveButton outer = std::exchange(clickedButton, {button.name, row});
 
   const bool isCancelled = notifiesOwner && notify(vantile, buttonClicking, row + 1, reference);
   if (!isCancelled) {
-    // A button in the detail band acts on its own row, and any other on the current row.
-    const Param result = performButtonAction(vantile, action, isInDetail ? row : currentRow(vantile));
+    // A button in the detail band acts on its own row, and any other on the current row. If the owner has removed that row, no row has the
+    // index, so that nothing is deleted and a new row goes to the end.
+    const View& view = viewOf(vantile);
+    const long ownIndex = ownRow.find(*view.displayedRows()).value_or(view.rowCount());
+    const Param result = performButtonAction(vantile, action, isInDetail ? ownIndex : currentRow(vantile));
     if (notifiesOwner) notify(vantile, buttonClicked, row + 1, result, reference);
   }
   clickedButton = outer;

@@ -50,6 +50,23 @@ TEST(Buttons, ActOnTheirOwnRowBetweenTwoNotifications) {
   EXPECT_TRUE(clicking < clicked && clicked < released && released != std::string::npos) << log;
 }
 
+// The owner changes the rows when it is told of the click.
+TEST(Buttons, DeleteNoOtherRowIfTheirOwnHasMoved) {
+  const struct {
+    VnMessage change;
+    int row;
+    const char* remaining;
+  } cases[] = {{VNM_INSERTROW, 1, "nullxz"}, {VNM_DELETEROW, 1, "z"}, {VNM_DELETEROW, 2, "xz"}};
+  for (const auto& [change, row, remaining] : cases) {
+    WindowFixture fixture(rowsWithButton(deleteRowAction));
+    fixture.owner->once(VNN_BUTTONCLICKING, [&] { fixture.send(change, 0, row); });
+    fixture.person.click(fixture.window, secondButton);
+    std::string items;
+    for (int index = 1; index <= fixture.send(VNM_ROWCOUNT); index++) items += fixture.item(index, 1);
+    EXPECT_EQ(items, remaining);
+  }
+}
+
 TEST(Buttons, InsertAboveTheirOwnRow) {
   WindowFixture fixture(rowsWithButton(insertRowAction));
   fixture.person.click(fixture.window, secondButton);
