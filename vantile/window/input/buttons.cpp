@@ -246,7 +246,7 @@ class ButtonPress : public Drag {
   // of the one that the user has seen.
   const VnButton* pressedButtonAt(Point point) const {
     const HitResult hit = hitTest(vantile_, point);
-    if (hit.band == &vantile_.detail && row_.find(*viewOf(vantile_).displayedRows()) != hit.row) return nullptr;
+    if (hit.band == &vantile_.detail && TrackedRow(*viewOf(vantile_).displayedRows(), hit.row) != row_) return nullptr;
     return ObjectOnRow{hit.object, hit.row} == state_.button ? cast<VnButton>(hit.object) : nullptr;
   }
 
