@@ -16,6 +16,7 @@
 #include <memory>
 #include <random>
 #include <string>
+#include <utility>
 
 #include "include/kqvne80.h"
 
@@ -47,7 +48,13 @@ std::list<Visitor> visitors;
 std::string definition;
 std::string folder;
 VmHost* host;
+
+// How to reach the database, in the active code page. Without a login the operating system's user is logged in.
+struct {
+  std::string server, database, login, password;
+} settings;
 VmTransaction* database;
+bool isConnectionLost = false;
 
 std::string ownAddress;
 int databaseErrorCode;
@@ -65,16 +72,46 @@ std::string withoutAny(std::string text, const std::string& characters) {
   return text;
 }
 
-// The reason for a failure can be asked for only during the notification. The failed statement follows in further lines.
+// The reason for a failure can be asked for only during the notification. The failed statement follows in further lines. The retrieve that
+// follows a failed update can fail too, but only the first error says what has become of the changes.
 void onNotification(VnWindow window, int notice) {
+  int code = VN_OK;
   const char* text = nullptr;
-  if (notice != VNN_DATABASEERROR || vnGetDBError(window, &databaseErrorCode, &text) != VN_OK || !text) return;
-  databaseError = text;
-  databaseError.resize(std::min(databaseError.find_first_of("\r\n"), databaseError.size()));
+  if (notice != VNN_DATABASEERROR || vnGetDBError(window, &code, &text) != VN_OK || !text) return;
+  if (databaseError.empty()) {
+    databaseErrorCode = code;
+    databaseError = text;
+    databaseError.resize(std::min(databaseError.find_first_of("\r\n"), databaseError.size()));
+  }
+
+  constexpr int lossErrors[] = {
+      10005,  // The server has ended the connection.
+      945,    // The file of an embedded database has been replaced.
+  };
+  isConnectionLost |= std::ranges::count(lossErrors, code) > 0;
+}
+
+void connect() {
+  const bool hasLogin = !settings.login.empty();
+  database = vmConnect(settings.server.c_str(), settings.database.c_str(), hasLogin ? settings.login.c_str() : nullptr,
+                       hasLogin ? settings.password.c_str() : nullptr);
+  isConnectionLost = *vmErrorText(database);
+}
+
+// Makes a new connection for everybody. Their Vantiles are opened again when they are needed: the pages have the unsaved changes.
+void connectAgain() {
+  for (Visitor& visitor : visitors) vmDestroyWindow(std::exchange(visitor.window, 0));
+  vmDisconnect(database);
+  connect();
 }
 
 // Returns 0 after a failure, which `databaseError` describes.
 VnWindow openWindow() {
+  if (isConnectionLost) {
+    databaseError = vmErrorText(database);
+    return 0;
+  }
+
   VnVantile* const vantile = vnCompile(definition.c_str(), nullptr, host, 0);
 
   // Drop-down lists have definitions of their own, in the same folder.
@@ -85,12 +122,12 @@ VnWindow openWindow() {
   vnSendMessage(window, VNM_CALLBACK, 0, reinterpret_cast<VnParam>(&onNotification));
   vnSetTrans(window, database);
   vnModify(window, "vantile.htmlvn=yes vantile.htmlgen.selflink='/'");
-  databaseError = "The definition must not have arguments.";
+  databaseError.clear();
   const bool isRetrieved = vnRetrieve(window, 0, nullptr) >= 0;
   vmCommit(database);
   if (isRetrieved) return window;
 
-  databaseError = "The rows cannot be retrieved. " + databaseError;
+  databaseError = "The rows cannot be retrieved. " + (databaseError.empty() ? "The definition must not have arguments." : databaseError);
   vmDestroyWindow(window);
   return 0;
 }
@@ -129,7 +166,11 @@ std::string performAndDescribe(VnWindow window, const std::string& action, const
 
   if (databaseErrorCode == VNE_ROWCHANGED)
     return "Not saved, because the database does not have a row with the values that were shown here.";
-  if (!databaseError.empty()) return "The database has refused this: " + databaseError;
+  if (!databaseError.empty()) {
+    const bool bringsChanges = !context.empty();
+    return "The database has refused this: " + databaseError +
+           (bringsChanges ? " Go back to the last page to keep what you have entered." : "");
+  }
   if (result == VNE_BADROW && !hasKey(window)) return "Rows cannot be changed here, because the definition has no column with key=yes.";
   if (result == VNE_BADROW) return "Not done, because you or somebody else has changed these rows meanwhile. Please look at them again.";
   if (result < 0) return "This is not possible here.";
@@ -189,13 +230,16 @@ std::string makeVisitorId() {
   return id;
 }
 
-// Returns the visitor who has sent the request, or null if a new one cannot get any rows.
+// Returns the visitor who has sent the request, or null if there are no rows for them.
 Visitor* findVisitor(MHD_Connection* connection) {
+  if (isConnectionLost) connectAgain();
+
   const char* const id = MHD_lookup_connection_value(connection, MHD_COOKIE_KIND, cookieName().c_str());
   const auto known = std::ranges::find(visitors, id ? id : "", &Visitor::id);
   if (known != visitors.end()) {
     visitors.splice(visitors.begin(), visitors, known);
-    return &visitors.front();
+    if (!known->window) known->window = openWindow();
+    return known->window ? &*known : nullptr;
   }
 
   const VnWindow window = openWindow();
@@ -220,6 +264,7 @@ std::string addressOfOutcome(Visitor& visitor, const std::string& outcome) {
 std::string takeOutcome(MHD_Connection* connection, Visitor& visitor) {
   const char* const number = MHD_lookup_connection_value(connection, MHD_GET_ARGUMENT_KIND, "outcome");
   if (const auto outcome = visitor.outcomes.extract(number ? std::atoi(number) : 0)) return outcome.mapped();
+  if (number && headerOf(connection, "Cookie").empty()) return "Please allow cookies. Without them, this page forgets what you have done.";
   return hasUnsavedChanges(visitor.window) ? "" : performAndDescribe(visitor.window, "Retrieve", "");
 }
 
@@ -288,16 +333,6 @@ MHD_Result handleRequest(void*, MHD_Connection* connection, const char* path, co
 
 void endRequest(void*, MHD_Connection*, void** state, MHD_RequestTerminationCode) { delete static_cast<Post*>(*state); }
 
-// Without a login the operating system's user is logged in. Otherwise the password is asked for on the terminal.
-VmTransaction* connect(const std::string& server, const std::string& database, const std::string& login) {
-  const auto inCodePage = [](const std::string& text) { return takeText(vmFromUtf8(text.c_str())); };
-  if (login.empty()) return vmConnect(inCodePage(server).c_str(), inCodePage(database).c_str(), nullptr, nullptr);
-
-  const char* const typed = getpass(("Password of " + login + ": ").c_str());
-  return vmConnect(inCodePage(server).c_str(), inCodePage(database).c_str(), inCodePage(login).c_str(),
-                   inCodePage(typed ? typed : "").c_str());
-}
-
 int fail(const std::string& message) {
   std::cerr << "kqweb: " << message << '\n';
   return 1;
@@ -322,7 +357,13 @@ int main(int count, char** words) {
   if (!vantile) return fail(std::string(words[1]) + ": " + error);
   vnFree(vantile);
 
-  database = connect(options["--server"], options["--database"], options["--login"]);
+  const auto inCodePage = [](const std::string& text) { return takeText(vmFromUtf8(text.c_str())); };
+  settings = {inCodePage(options["--server"]), inCodePage(options["--database"]), inCodePage(options["--login"]), ""};
+  if (!settings.login.empty()) {
+    const char* const typed = getpass(("Password of " + options["--login"] + ": ").c_str());
+    settings.password = inCodePage(typed ? typed : "");
+  }
+  connect();
   if (*vmErrorText(database)) return fail(takeText(vmToUtf8(vmErrorText(database))));
 
   const VnWindow window = openWindow();
