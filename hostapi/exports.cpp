@@ -84,14 +84,25 @@ int vmQuery(VmTransaction* transaction, const char* sql, void (*line)(void*, con
   Transaction& database = fromHandle(transaction);
   database.prepare(textOrEmpty(sql));
 
+  // The receiver may use the connection for another statement, which ends this one.
+  const auto passOn = [&](const std::string& text) {
+    line(receiver, text.c_str());
+    return database.hasResult();
+  };
+
   // The statement may produce several result sets. Each is passed on as a line of names, if it has any, followed by its rows.
   bool hasResult = database.describe();
+  bool isComplete = true;
   while (hasResult && database.execute()) {
     const std::vector<DbColumnInfo>& columns = database.columns();
     const bool hasNames = std::ranges::any_of(columns, [](const DbColumnInfo& column) { return !column.name.empty(); });
-    if (hasNames) line(receiver, tabSeparatedLine(columns, [](const DbColumnInfo& column) { return column.name; }).c_str());
-    while (database.fetch()) line(receiver, tabSeparatedLine(columns, formatColumnValue).c_str());
-    hasResult = database.returnCode() == dbNoMoreRows && database.nextResult();
+    if (hasNames) isComplete = passOn(tabSeparatedLine(columns, [](const DbColumnInfo& column) { return column.name; }));
+    while (isComplete && database.fetch()) isComplete = passOn(tabSeparatedLine(columns, formatColumnValue));
+    hasResult = isComplete && database.returnCode() == dbNoMoreRows && database.nextResult();
+  }
+  if (!isComplete) {
+    database.cancel();
+    database.fail(dbFailed, "The remaining rows are missing, because their receiver has used the connection for another statement.");
   }
   return database.returnCode() == dbNoMoreResults ? 0 : database.returnCode();
 }

@@ -146,6 +146,9 @@ class Transaction {
   // discards the pending results.
   bool fetch();
 
+  // Returns whether the statement that was prepared last has been sent and may have more rows or results.
+  bool hasResult() const { return statementState_ == StatementState::sent; }
+
   // Skips the remaining rows, runs the following statements up to the next result set and describes it. If there is none, it returns false
   // with return code dbNoMoreResults.
   bool nextResult();

@@ -50,8 +50,11 @@ cairo_scaled_font_t* createScreenFont(const FontRecord& font) {
   const cairo_matrix_t glyphs = font.glyphMatrix();
   cairo_matrix_t identity;
   cairo_matrix_init_identity(&identity);
-  return cairo_scaled_font_create(font.face.cairoFace, &glyphs, &identity,
-                                  makeFontOptions(CAIRO_ANTIALIAS_GRAY, CAIRO_HINT_STYLE_SLIGHT).get());
+  const CairoFontOptions options = makeFontOptions(CAIRO_ANTIALIAS_GRAY, CAIRO_HINT_STYLE_SLIGHT);
+
+  // Without this, cairo takes some letters for lower than they are, and cuts them off when they overlap their neighbors.
+  cairo_font_options_set_hint_metrics(options.get(), CAIRO_HINT_METRICS_ON);
+  return cairo_scaled_font_create(font.face.cairoFace, &glyphs, &identity, options.get());
 }
 
 int designWidthOf(const FontFace& face, char16_t unicode) { return face.glyphMetrics(face.glyph(unicode)).advance; }

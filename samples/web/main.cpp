@@ -48,13 +48,16 @@ std::list<Visitor> visitors;
 std::string definition;
 std::string folder;
 VmHost* host;
-
-// How to reach the database, in the active code page. Without a login the operating system's user is logged in.
-struct {
-  std::string server, database, login, password;
-} settings;
 VmTransaction* database;
-bool isConnectionLost = false;
+
+// The arguments with which `database` was opened. They are needed again if the server ends the connection.
+struct Account {
+  std::string server;
+  std::string database;
+  std::string login;
+  std::string password;
+};
+Account account;
 
 std::string ownAddress;
 int databaseErrorCode;
@@ -75,43 +78,14 @@ std::string withoutAny(std::string text, const std::string& characters) {
 // The reason for a failure can be asked for only during the notification. The failed statement follows in further lines. The retrieve that
 // follows a failed update can fail too, but only the first error says what has become of the changes.
 void onNotification(VnWindow window, int notice) {
-  int code = VN_OK;
   const char* text = nullptr;
-  if (notice != VNN_DATABASEERROR || vnGetDBError(window, &code, &text) != VN_OK || !text) return;
-  if (databaseError.empty()) {
-    databaseErrorCode = code;
-    databaseError = text;
-    databaseError.resize(std::min(databaseError.find_first_of("\r\n"), databaseError.size()));
-  }
-
-  constexpr int lossErrors[] = {
-      10005,  // The server has ended the connection.
-      945,    // The file of an embedded database has been replaced.
-  };
-  isConnectionLost |= std::ranges::count(lossErrors, code) > 0;
-}
-
-void connect() {
-  const bool hasLogin = !settings.login.empty();
-  database = vmConnect(settings.server.c_str(), settings.database.c_str(), hasLogin ? settings.login.c_str() : nullptr,
-                       hasLogin ? settings.password.c_str() : nullptr);
-  isConnectionLost = *vmErrorText(database);
-}
-
-// Makes a new connection for everybody. Their Vantiles are opened again when they are needed: the pages have the unsaved changes.
-void connectAgain() {
-  for (Visitor& visitor : visitors) vmDestroyWindow(std::exchange(visitor.window, 0));
-  vmDisconnect(database);
-  connect();
+  if (!databaseError.empty() || notice != VNN_DATABASEERROR || vnGetDBError(window, &databaseErrorCode, &text) != VN_OK || !text) return;
+  databaseError = text;
+  databaseError.resize(std::min(databaseError.find_first_of("\r\n"), databaseError.size()));
 }
 
 // Returns 0 after a failure, which `databaseError` describes.
 VnWindow openWindow() {
-  if (isConnectionLost) {
-    databaseError = vmErrorText(database);
-    return 0;
-  }
-
   VnVantile* const vantile = vnCompile(definition.c_str(), nullptr, host, 0);
 
   // Drop-down lists have definitions of their own, in the same folder.
@@ -167,15 +141,43 @@ std::string performAndDescribe(VnWindow window, const std::string& action, const
   if (databaseErrorCode == VNE_ROWCHANGED)
     return "Not saved, because the database does not have a row with the values that were shown here.";
   if (!databaseError.empty()) {
-    const bool bringsChanges = !context.empty();
-    return "The database has refused this: " + databaseError +
-           (bringsChanges ? " Go back to the last page to keep what you have entered." : "");
+    const std::string advice = context.empty() ? "" : " Go back to the last page to keep what you have entered.";
+    return "The database has refused this: " + databaseError + advice;
   }
   if (result == VNE_BADROW && !hasKey(window)) return "Rows cannot be changed here, because the definition has no column with key=yes.";
   if (result == VNE_BADROW) return "Not done, because you or somebody else has changed these rows meanwhile. Please look at them again.";
   if (result < 0) return "This is not possible here.";
   const auto message = messages.find(action);
   return message != messages.end() ? message->second : "";
+}
+
+// ---- The connection ----
+
+// Without a login the operating system's user is logged in.
+VmTransaction* connect() {
+  const bool hasLogin = !account.login.empty();
+  return vmConnect(account.server.c_str(), account.database.c_str(), hasLogin ? account.login.c_str() : nullptr,
+                   hasLogin ? account.password.c_str() : nullptr);
+}
+
+bool isConnected() {
+  // A query would still succeed after this error.
+  constexpr int databaseFileReplaced = 945;
+  return databaseErrorCode != databaseFileReplaced && vmExecute(database, "select 1") == 0 && vmCommit(database) == 0;
+}
+
+// The server may have been restarted since the last request. If it cannot be reached yet, the request reports that.
+void renewLostConnection() {
+  if (isConnected()) return;
+  VmTransaction* const next = connect();
+  if (*vmErrorText(next)) return vmDisconnect(next);
+
+  for (const Visitor& visitor : visitors) {
+    vnSetTrans(visitor.window, next);
+    if (vnSendMessage(visitor.window, VNM_ROWCOUNT, 0, 0) == 0) perform(visitor.window, "Retrieve", "");
+  }
+  vmDisconnect(std::exchange(database, next));
+  databaseErrorCode = VN_OK;
 }
 
 // ---- Requests ----
@@ -230,16 +232,13 @@ std::string makeVisitorId() {
   return id;
 }
 
-// Returns the visitor who has sent the request, or null if there are no rows for them.
+// Returns the visitor who has sent the request, or null if a new one cannot get any rows.
 Visitor* findVisitor(MHD_Connection* connection) {
-  if (isConnectionLost) connectAgain();
-
   const char* const id = MHD_lookup_connection_value(connection, MHD_COOKIE_KIND, cookieName().c_str());
   const auto known = std::ranges::find(visitors, id ? id : "", &Visitor::id);
   if (known != visitors.end()) {
     visitors.splice(visitors.begin(), visitors, known);
-    if (!known->window) known->window = openWindow();
-    return known->window ? &*known : nullptr;
+    return &visitors.front();
   }
 
   const VnWindow window = openWindow();
@@ -326,6 +325,7 @@ MHD_Result handleRequest(void*, MHD_Connection* connection, const char* path, co
   post->reader.reset();
   if (post->size > maxPostSize) return reply(connection, MHD_HTTP_CONTENT_TOO_LARGE, "This is too much at once.");
 
+  renewLostConnection();
   Visitor* const visitor = findVisitor(connection);
   if (!visitor) return reply(connection, MHD_HTTP_INTERNAL_SERVER_ERROR, takeText(vmToUtf8(withoutAny(databaseError, "<&").c_str())));
   return std::string(method) == "POST" ? performPost(connection, *post, *visitor) : showPage(connection, *visitor);
@@ -358,12 +358,12 @@ int main(int count, char** words) {
   vnFree(vantile);
 
   const auto inCodePage = [](const std::string& text) { return takeText(vmFromUtf8(text.c_str())); };
-  settings = {inCodePage(options["--server"]), inCodePage(options["--database"]), inCodePage(options["--login"]), ""};
-  if (!settings.login.empty()) {
+  account = {inCodePage(options["--server"]), inCodePage(options["--database"]), inCodePage(options["--login"]), ""};
+  if (!account.login.empty()) {
     const char* const typed = getpass(("Password of " + options["--login"] + ": ").c_str());
-    settings.password = inCodePage(typed ? typed : "");
+    account.password = inCodePage(typed ? typed : "");
   }
-  connect();
+  database = connect();
   if (*vmErrorText(database)) return fail(takeText(vmToUtf8(vmErrorText(database))));
 
   const VnWindow window = openWindow();
