@@ -53,6 +53,16 @@ class ShopConnection {
     return lines;
   }
 
+  // Replaces the database by a copy, as somebody would who restores it.
+  void replaceFile() const {
+    const std::string file = std::string(std::getenv("VANTILE_DATA")) + "/local/shop.db";
+    for (const char* const part : {"", "-wal"}) {
+      std::filesystem::copy_file(file + part, file + ".new", std::filesystem::copy_options::overwrite_existing);
+      std::filesystem::rename(file + ".new", file + part);
+    }
+    std::filesystem::remove(file + "-shm");
+  }
+
  private:
   void run(const std::string& sql) const {
     if (vmExecute(connection_, sql.c_str()) != 0) throw std::runtime_error(vmErrorText(connection_));
@@ -205,6 +215,31 @@ TEST(WebServer, SaysWhyARowCannotBeSaved) {
     EXPECT_NE(page.find(message), std::string::npos) << page.substr(0, page.find("<DIV"));
   }
   EXPECT_EQ(shop.products(), before);
+}
+
+// The address of the page that tells the outcome needs the cookie.
+TEST(WebServer, AsksForCookies) {
+  const ShopConnection shop;
+  const WebServer server;
+  const std::string next = headerOf(Client(server).post("stock_action=PageNext&stock_context="), "Location");
+  server.cookie.clear();
+  EXPECT_NE(Client(server).get(next).find("Please allow cookies."), std::string::npos);
+}
+
+TEST(WebServer, ConnectsAgainWhenTheDatabaseHasBeenReplaced) {
+  const ShopConnection shop;
+  const WebServer server;
+  const auto save = [&] {
+    const std::string post = "stock_action=Update&stock_context=(stock 0)(0 )((ModifyRow 0 ((1 0 '1')) ((4 0 '20'))))";
+    return Client(server).get(headerOf(Client(server).post(post), "Location"));
+  };
+  EXPECT_NE(Client(server).get().find("Claw hammer"), std::string::npos);
+  shop.replaceFile();
+
+  const std::string failure = save();
+  EXPECT_NE(failure.find("deleted, moved or replaced"), std::string::npos) << failure.substr(0, failure.find("<DIV"));
+  EXPECT_NE(failure.find("Claw hammer"), std::string::npos);
+  EXPECT_NE(save().find("<P>Saved."), std::string::npos);
 }
 
 TEST(WebServer, ReleasesRequestsThatAreNeverCompleted) {

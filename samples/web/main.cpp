@@ -75,10 +75,11 @@ std::string withoutAny(std::string text, const std::string& characters) {
   return text;
 }
 
-// The reason for a failure can be asked for only during the notification. The failed statement follows in further lines.
+// The reason for a failure can be asked for only during the notification. The failed statement follows in further lines. The retrieve that
+// follows a failed update can fail too, but only the first error says what has become of the changes.
 void onNotification(VnWindow window, int notice) {
   const char* text = nullptr;
-  if (notice != VNN_DATABASEERROR || vnGetDBError(window, &databaseErrorCode, &text) != VN_OK || !text) return;
+  if (!databaseError.empty() || notice != VNN_DATABASEERROR || vnGetDBError(window, &databaseErrorCode, &text) != VN_OK || !text) return;
   databaseError = text;
   databaseError.resize(std::min(databaseError.find_first_of("\r\n"), databaseError.size()));
 }
@@ -95,12 +96,12 @@ VnWindow openWindow() {
   vnSendMessage(window, VNM_CALLBACK, 0, reinterpret_cast<VnParam>(&onNotification));
   vnSetTrans(window, database);
   vnModify(window, "vantile.htmlvn=yes vantile.htmlgen.selflink='/'");
-  databaseError = "The definition must not have arguments.";
+  databaseError.clear();
   const bool isRetrieved = vnRetrieve(window, 0, nullptr) >= 0;
   vmCommit(database);
   if (isRetrieved) return window;
 
-  databaseError = "The rows cannot be retrieved. " + databaseError;
+  databaseError = "The rows cannot be retrieved. " + (databaseError.empty() ? "The definition must not have arguments." : databaseError);
   vmDestroyWindow(window);
   return 0;
 }
@@ -139,7 +140,10 @@ std::string performAndDescribe(VnWindow window, const std::string& action, const
 
   if (databaseErrorCode == VNE_ROWCHANGED)
     return "Not saved, because the database does not have a row with the values that were shown here.";
-  if (!databaseError.empty()) return "The database has refused this: " + databaseError;
+  if (!databaseError.empty()) {
+    const std::string advice = context.empty() ? "" : " Go back to the last page to keep what you have entered.";
+    return "The database has refused this: " + databaseError + advice;
+  }
   if (result == VNE_BADROW && !hasKey(window)) return "Rows cannot be changed here, because the definition has no column with key=yes.";
   if (result == VNE_BADROW) return "Not done, because you or somebody else has changed these rows meanwhile. Please look at them again.";
   if (result < 0) return "This is not possible here.";
@@ -259,6 +263,7 @@ std::string addressOfOutcome(Visitor& visitor, const std::string& outcome) {
 std::string takeOutcome(MHD_Connection* connection, Visitor& visitor) {
   const char* const number = MHD_lookup_connection_value(connection, MHD_GET_ARGUMENT_KIND, "outcome");
   if (const auto outcome = visitor.outcomes.extract(number ? std::atoi(number) : 0)) return outcome.mapped();
+  if (number && headerOf(connection, "Cookie").empty()) return "Please allow cookies. Without them, this page forgets what you have done.";
   return hasUnsavedChanges(visitor.window) ? "" : performAndDescribe(visitor.window, "Retrieve", "");
 }
 

@@ -40,30 +40,12 @@ constexpr int buttonActionMask = 0xFFFF;
 // The result of an action that changes rows, in a Vantile that has no editable column.
 constexpr Param notEditableResult = -2;
 
-// Only a transaction set by the owner is ended here. A connection that the Vantile opens itself ends its transaction when it closes.
-void rollBackOwnerTransaction(VnInstance& vantile) {
-  Transaction* const transaction = connectionOf(primaryVantile(vantile)).ownerTransaction;
-  if (transaction) callForeign(vantile, [&] { transaction->rollback(); });
-}
-
-// A failed commit is rolled back and reported like any other database error.
-bool commitOwnerTransaction(VnInstance& vantile) {
-  Transaction* const transaction = connectionOf(primaryVantile(vantile)).ownerTransaction;
-  if (!transaction || callForeign(vantile, [&] { return transaction->commit(); })) return true;
-
-  const int code = transaction->returnCode();
-  const std::string text = transaction->message();
-  rollBackOwnerTransaction(vantile);
-  reportDatabaseError(vantile, code, text, /*sql=*/"");
-  return false;
-}
-
 Param retrieveAndCommit(VnInstance& vantile, ButtonAction action) {
   if (isInQueryMode(vantile)) return 0;
 
   const bool yields = action == ButtonAction::retrieveYielding;
   const Param result = sendToWindow(vantile, VNM_RETRIEVE, yields);
-  if (viewOf(vantile).rowCount() > 0) commitOwnerTransaction(vantile);
+  if (viewOf(vantile).rowCount() > 0) commitLentTransaction(vantile);
   return result;
 }
 
@@ -72,7 +54,7 @@ Param cancelAndRollBack(VnInstance& vantile) {
   if (!connectionOf(primary).ownerTransaction || viewOf(primary).rowCount() == 0) return 0;
 
   callForeign(vantile, [&] { retrievalOf(primary).cancel(); });
-  rollBackOwnerTransaction(vantile);
+  rollBackLentTransaction(vantile);
   return 0;
 }
 
@@ -106,10 +88,10 @@ Param updateAndCommit(VnInstance& vantile) {
   constexpr Param keepsChangeFlags = 1;
   const bool wasSent = isAccepted && sendToWindow(vantile, VNM_UPDATE, 0, keepsChangeFlags) >= 0;
   if (!wasSent) {
-    rollBackOwnerTransaction(vantile);
+    rollBackLentTransaction(vantile);
     return VNE_FAILED;
   }
-  if (!commitOwnerTransaction(vantile)) return VNE_FAILED;
+  if (!commitLentTransaction(vantile)) return VNE_FAILED;
 
   acceptCommittedUpdate(vantile);
   return VN_DONE;
