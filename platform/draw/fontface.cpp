@@ -225,15 +225,13 @@ void readFaceMetrics(FontFace& face) {
   }
 }
 
-// Has cairo simulate bold or italic if the family has no file for it.
+// Simulates bold or italic if the family has no file for it.
 void synthesizeMissingStyle(FontFace& face, FontStyle available, FontStyle wanted) {
-  unsigned flags = 0;
-  if (wanted.isBold && !available.isBold) flags |= CAIRO_FT_SYNTHESIZE_BOLD;
-  if (wanted.isItalic && !available.isItalic) flags |= CAIRO_FT_SYNTHESIZE_OBLIQUE;
-  if (flags == 0) return;
-
-  cairo_ft_font_face_set_synthesize(face.cairoFace, flags);
-  face.syntheticOverhang = (face.ascent + face.descent) / 4;
+  const bool lacksBold = wanted.isBold && !available.isBold;
+  const bool lacksItalic = wanted.isItalic && !available.isItalic;
+  if (lacksBold) cairo_ft_font_face_set_synthesize(face.cairoFace, CAIRO_FT_SYNTHESIZE_BOLD);
+  if (lacksItalic) face.syntheticSlant = 0.2;
+  if (lacksBold || lacksItalic) face.syntheticOverhang = (face.ascent + face.descent) / 4;
 }
 
 FontFace openFace(const FontFile& file, FontStyle style) {

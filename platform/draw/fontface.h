@@ -50,6 +50,10 @@ struct FontFace {
   int strikeOutPosition = 0;
   int decorationThickness = 0;
 
+  // How far the top of a glyph leans to the right, relative to its height, because the family has no italic. Cairo could do this itself,
+  // but leans to the left in PDF files.
+  double syntheticSlant = 0;
+
   // How far glyphs can extend beyond their outlines because bold or italic has to be simulated.
   int syntheticOverhang = 0;
 

@@ -46,12 +46,15 @@ bool isInvisible(char16_t unicode) {
   return isControl || isUnassignedByte;
 }
 
-cairo_scaled_font_t* createScreenFont(const FontFace& face, double emWidth, double emHeight) {
-  cairo_matrix_t size;
-  cairo_matrix_init_scale(&size, emWidth, emHeight);
+cairo_scaled_font_t* createScreenFont(const FontRecord& font) {
+  const cairo_matrix_t glyphs = font.glyphMatrix();
   cairo_matrix_t identity;
   cairo_matrix_init_identity(&identity);
-  return cairo_scaled_font_create(face.cairoFace, &size, &identity, makeFontOptions(CAIRO_ANTIALIAS_GRAY, CAIRO_HINT_STYLE_SLIGHT).get());
+  const CairoFontOptions options = makeFontOptions(CAIRO_ANTIALIAS_GRAY, CAIRO_HINT_STYLE_SLIGHT);
+
+  // Without this, cairo takes some letters for lower than they are, and cuts them off when they overlap their neighbors.
+  cairo_font_options_set_hint_metrics(options.get(), CAIRO_HINT_METRICS_ON);
+  return cairo_scaled_font_create(font.face.cairoFace, &glyphs, &identity, options.get());
 }
 
 int designWidthOf(const FontFace& face, char16_t unicode) { return face.glyphMetrics(face.glyph(unicode)).advance; }
@@ -66,10 +69,16 @@ FontRecord::FontRecord(const LogFont& description, int characterExtra, Param ind
       codePage(codePageOf(description)),
       missingCharacters_(missingCharacters) {
   computeSize();
-  screenFont = createScreenFont(face, emWidth, emHeight);
+  screenFont = createScreenFont(*this);
   buildCharacterTable();
   computeWidthMetrics();
   computeDecorations();
+}
+
+cairo_matrix_t FontRecord::glyphMatrix() const {
+  cairo_matrix_t matrix;
+  cairo_matrix_init(&matrix, /*xx=*/emWidth, /*yx=*/0, /*xy=*/-face.syntheticSlant * emWidth, /*yy=*/emHeight, /*x0=*/0, /*y0=*/0);
+  return matrix;
 }
 
 int FontRecord::scaleRounded(int designUnits) const {

@@ -16,6 +16,7 @@
 #include "platform/draw/fontface.h"
 #include "platform/text/codepage.h"
 
+struct _cairo_matrix;
 struct _cairo_scaled_font;
 
 namespace platform {
@@ -79,6 +80,9 @@ struct FontRecord {
   // The size of the em square. It is not square if LogFont::width stretches the font.
   double emWidth = 0;
   double emHeight = 0;
+
+  // Returns the size and the slant of the glyphs for cairo.
+  _cairo_matrix glyphMatrix() const;
 
   // The hinted cairo font for upright text in a bitmap.
   _cairo_scaled_font* screenFont = nullptr;
