@@ -22,7 +22,7 @@ vantile_tests(kqrun app LINK kqmss80_testing kqvm80_testing kqvne80 kqmss80 kqvm
 target_link_libraries(kqrun_tests PRIVATE kqrun_objects)
 add_dependencies(kqrun_tests kqrun)  # One test starts the program.
 vantile_tests(kqweb samples/web LINK kqvm80_testing kqvm80 COST 1)
-add_dependencies(kqweb_tests kqweb)
+add_dependencies(kqweb_tests kqweb kqlistener)
 vantile_tests(kqdb samples/database LINK kqvm80_testing kqmss80 kqvm80)
 target_link_libraries(kqdb_tests PRIVATE kqdb_objects)
 vantile_tests(jobs samples/jobs LINK kqvm80_testing kqvne80 kqvm80)

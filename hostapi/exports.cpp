@@ -39,7 +39,7 @@ std::string formatColumnValue(const DbColumnInfo& column) {
   const DbValue& value = column.value;
   if (const auto* text = std::get_if<std::string>(&value)) return column.valueType == DbValueType::binary ? vm::toHexLiteral(*text) : *text;
   if (const auto* integer = std::get_if<std::int64_t>(&value)) return std::to_string(*integer);
-  if (const auto* real = std::get_if<double>(&value)) return vm::formatGeneralNumber(*real);
+  if (const auto* real = std::get_if<double>(&value)) return vm::formatNumberLiteral(*real);
   if (const auto* decimal = std::get_if<vm::Decimal>(&value)) return decimal->toString();
   if (const auto* date = std::get_if<VnDateTime>(&value)) return dateFormat->formatDateTime(*date).text;
   return {};
@@ -84,14 +84,25 @@ int vmQuery(VmTransaction* transaction, const char* sql, void (*line)(void*, con
   Transaction& database = fromHandle(transaction);
   database.prepare(textOrEmpty(sql));
 
+  // The receiver may use the connection for another statement, which ends this one.
+  const auto passOn = [&](const std::string& text) {
+    line(receiver, text.c_str());
+    return database.hasResult();
+  };
+
   // The statement may produce several result sets. Each is passed on as a line of names, if it has any, followed by its rows.
   bool hasResult = database.describe();
+  bool isComplete = true;
   while (hasResult && database.execute()) {
     const std::vector<DbColumnInfo>& columns = database.columns();
     const bool hasNames = std::ranges::any_of(columns, [](const DbColumnInfo& column) { return !column.name.empty(); });
-    if (hasNames) line(receiver, tabSeparatedLine(columns, [](const DbColumnInfo& column) { return column.name; }).c_str());
-    while (database.fetch()) line(receiver, tabSeparatedLine(columns, formatColumnValue).c_str());
-    hasResult = database.returnCode() == dbNoMoreRows && database.nextResult();
+    if (hasNames) isComplete = passOn(tabSeparatedLine(columns, [](const DbColumnInfo& column) { return column.name; }));
+    while (isComplete && database.fetch()) isComplete = passOn(tabSeparatedLine(columns, formatColumnValue));
+    hasResult = isComplete && database.returnCode() == dbNoMoreRows && database.nextResult();
+  }
+  if (!isComplete) {
+    database.cancel();
+    database.fail(dbFailed, "The remaining rows are missing, because their receiver has used the connection for another statement.");
   }
   return database.returnCode() == dbNoMoreResults ? 0 : database.returnCode();
 }

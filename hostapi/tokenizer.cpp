@@ -61,21 +61,6 @@ std::size_t appendUnescaped(std::string& text, std::string_view sequence) {
   return size;
 }
 
-enum class Fractions { allowed, refused };
-
-std::optional<double> takeNumberWithSign(Tokenizer& tokens, Fractions fractions) {
-  const Token first = tokens.peek();
-  const bool negative = tokens.take(TokenKind::symbol, "-");
-  if (!negative) tokens.take(TokenKind::symbol, "+");
-
-  const Token number = tokens.next();
-  const bool isAllowed = number.kind == TokenKind::integer || (number.kind == TokenKind::decimal && fractions == Fractions::allowed);
-  if (const auto value = isAllowed ? parseNumber(ProgramText(number.text)) : std::nullopt) return negative ? -*value : *value;
-
-  tokens.rewindTo(first);
-  return std::nullopt;
-}
-
 }  // namespace
 
 Token Tokenizer::next() {
@@ -99,9 +84,17 @@ bool Tokenizer::take(TokenKind kind, std::string_view text) {
   return hasText;
 }
 
-std::optional<double> Tokenizer::takeSignedNumber() { return takeNumberWithSign(*this, Fractions::allowed); }
+std::optional<double> Tokenizer::takeSignedInteger() {
+  const Token first = peek();
+  const bool negative = take(TokenKind::symbol, "-");
+  if (!negative) take(TokenKind::symbol, "+");
 
-std::optional<double> Tokenizer::takeSignedInteger() { return takeNumberWithSign(*this, Fractions::refused); }
+  const std::optional<Token> number = take(TokenKind::integer);
+  if (const auto value = number ? parseNumber(ProgramText(number->text)) : std::nullopt) return negative ? -*value : *value;
+
+  rewindTo(first);
+  return std::nullopt;
+}
 
 void Tokenizer::rewindTo(const Token& token) {
   consumedEnd_ = token.begin;

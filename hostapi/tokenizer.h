@@ -61,9 +61,8 @@ class Tokenizer {
   // Consumes the next token if it also has this text. For words, the case of ASCII letters does not matter.
   bool take(TokenKind kind, std::string_view text);
 
-  // These consume a number together with the sign that may precede it, or else nothing. takeSignedInteger() refuses a fraction or an
-  // exponent; it returns a double so that the caller can check the range.
-  std::optional<double> takeSignedNumber();
+  // Consumes a whole number together with the sign that may precede it, or else nothing. The result is a double so that the caller can
+  // check the range.
   std::optional<double> takeSignedInteger();
 
   // Goes back, so that a token which this tokenizer has returned is the next again.

@@ -76,18 +76,17 @@ TEST(Tokenizer, AskingForAnotherKindConsumesNothing) {
   EXPECT_EQ(address.rest(), "12 Main St");
 
   Tokenizer list("-5, -x +2.5 2.5 ) ASC");
-  EXPECT_EQ(list.takeSignedNumber(), -5);
+  EXPECT_EQ(list.takeSignedInteger(), -5);
   EXPECT_TRUE(list.take(TokenKind::symbol, ","));
-  EXPECT_EQ(list.takeSignedNumber(), std::nullopt);
+  EXPECT_EQ(list.takeSignedInteger(), std::nullopt);
   EXPECT_TRUE(list.take(TokenKind::symbol, "-"));  // the sign has not been consumed
   const Token x = list.next();
   EXPECT_EQ(list.takeSignedInteger(), std::nullopt);
-  EXPECT_EQ(list.takeSignedNumber(), 2.5);
+  list.next();
   list.rewindTo(x);
   EXPECT_EQ(list.rest(), "x +2.5 2.5 ) ASC");
   EXPECT_TRUE(list.take(TokenKind::word, "X"));
-  EXPECT_EQ(list.takeSignedNumber(), 2.5);
-  list.next();
+  while (list.peek().kind != TokenKind::closeParen) list.next();
   list.next();
   EXPECT_TRUE(list.take(TokenKind::word, "asc"));
   EXPECT_EQ(list.position(), list.slice(0, 99).size());

@@ -42,7 +42,8 @@ struct Cursors : testing::Test {
 
   void open(const char* select, const char* settings = "") {
     const vm::DbParm parm = vm::DbParm::parse(settings);
-    owner.request(applyDbParm, toDbArgument(&parm));
+    setArguments(owner.block(), dbrequest::applyDbParm, &parm);
+    owner.request(DbOperation::applyDbParm);
     block.arg2 = toDbArgument(&owner.block());
     EXPECT_EQ(send(shareConnection), dbSuccess);
     EXPECT_EQ(send(execute, select), dbSuccess) << block.messageText;

@@ -42,12 +42,12 @@ build() {
   echo "Building in $folder/"
   # A unity build is fastest for a full build. To edit and rebuild single files, configure another folder without it.
   if [ ! -f "$folder/build.ninja" ]; then cmake -G Ninja -DCMAKE_UNITY_BUILD=ON "${options[@]}" -S . -B "$folder" >/dev/null; fi
-  NINJA_STATUS="[%f/%t] " cmake --build "$folder" ${1:+--target "$@"} |
+  NINJA_STATUS="[%f/%t] " cmake --build "$folder" ${1:+--target "$@"} 2>&1 |
     while IFS= read -r line; do
       if [[ $line =~ ^\[([0-9]+)/([0-9]+)\]" " ]]; then
         # Before it builds, ninja checks in two or three steps whether there are new files.
         if ((BASH_REMATCH[2] > 3)); then show_percent $((100 * BASH_REMATCH[1] / BASH_REMATCH[2])); fi
-      elif [ "$line" != "ninja: no work to do." ]; then
+      elif [[ $line != "ninja: no work to do." && $line != "-- "* ]]; then  # CMake begins its progress with "--".
         echo "$line"
       fi
     done

@@ -4,7 +4,6 @@
 
 #include <cstdint>
 #include <tuple>
-#include <type_traits>
 
 #include "hostapi/database/dbadmin.h"
 #include "hostapi/database/dbcatalog.h"
@@ -30,35 +29,19 @@ struct DbRequest {
 
 template <typename... Parameters>
 void setArguments(DbTransaction& block, DbRequest<Parameters...> request, typename Parameters::Type... arguments) {
-  const auto toNumber = [](auto argument) {
-    if constexpr (std::is_pointer_v<decltype(argument)>) {
-      return toDbArgument(argument);
-    } else {
-      return DbArgument(argument);
-    }
-  };
   block.operation = request.operation;
-  ((block.*Parameters::place = toNumber(arguments)), ...);
-}
-
-template <typename Parameter>
-typename Parameter::Type argumentAt(const DbTransaction& block) {
-  if constexpr (std::is_pointer_v<typename Parameter::Type>) {
-    return reinterpret_cast<typename Parameter::Type>(block.*Parameter::place);
-  } else {
-    return typename Parameter::Type(block.*Parameter::place);
-  }
-}
-
-// Returns the only argument of a request.
-template <typename Parameter>
-typename Parameter::Type argumentOf(const DbTransaction& block, DbRequest<Parameter>) {
-  return argumentAt<Parameter>(block);
+  ((block.*Parameters::place = DbArgument(arguments)), ...);
 }
 
 template <typename... Parameters>
 std::tuple<typename Parameters::Type...> argumentsOf(const DbTransaction& block, DbRequest<Parameters...>) {
-  return {argumentAt<Parameters>(block)...};
+  return {typename Parameters::Type(block.*Parameters::place)...};
+}
+
+// Returns the only argument of a request.
+template <typename Parameter>
+typename Parameter::Type argumentOf(const DbTransaction& block, DbRequest<Parameter> request) {
+  return std::get<0>(argumentsOf(block, request));
 }
 
 // The requests have the names of their operations, where the arguments are explained. Those that take no arguments are not listed.

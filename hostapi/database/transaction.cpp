@@ -6,7 +6,6 @@
 #include <utility>
 #include <vector>
 
-#include "hostapi/database/dbrequests.h"
 #include "hostapi/database/driver.h"
 #include "hostapi/database/sqltext.h"
 #include "hostapi/text.h"
@@ -73,22 +72,14 @@ void Transaction::callKeepingFailure(DbOperation operation) {
   if (code != dbSuccess) fail(code, std::move(text));
 }
 
-DbArgument Transaction::request(DbOperation operation, DbArgument arg2) {
-  block_.arg2 = arg2;
+DbArgument Transaction::request(DbOperation operation) {
   call(operation);
   return block_.result;
 }
 
-DbTransaction Transaction::callDetached(DbOperation operation, const void* arg2) const {
-  DbTransaction block;
-  block.connection = block_.connection;
-  block.userName = block_.userName;
-  block.operation = operation;
-  block.arg2 = toDbArgument(arg2);
-
+void Transaction::callDriver(DbTransaction& block) const {
   const DbRoutine routine = block_.routine ? block_.routine : dbInterface(settings_.dbms).value_or(nullptr);
   if (routine) routine(&block);
-  return block;
 }
 
 bool Transaction::succeed() {
@@ -116,8 +107,7 @@ bool Transaction::openConnection() {
   if (!settings_.asks) return call(DbOperation::connect) && call(DbOperation::prepareSession);
 
   const DbPainterConnect wanted{.serverName = block_.serverName, .logId = block_.logId, .logPass = block_.logPass, .caption = "Database"};
-  setArguments(block_, dbrequest::interactiveConnect, &wanted);
-  return call(DbOperation::interactiveConnect);
+  return call(dbrequest::interactiveConnect, &wanted);
 }
 
 bool Transaction::connect() {
@@ -310,8 +300,7 @@ bool Transaction::describe() {
   if (statementState_ == StatementState::none) return succeed();
 
   const bool keepsResultPending = sendOperation_ != DbOperation::executeOrDescribe;
-  setArguments(block_, dbrequest::describeColumns, keepsResultPending);
-  return call(DbOperation::describeColumns);
+  return call(dbrequest::describeColumns, keepsResultPending);
 }
 
 std::vector<DbColumnInfo>& Transaction::columns() {
@@ -383,8 +372,7 @@ bool Transaction::callProc(std::string_view name, std::vector<DbProcArg>& argume
   if (!beginUnlessAutoCommit()) return false;
 
   const std::string procedure(name);
-  setArguments(block_, dbrequest::callProcedure, &arguments, procedure.c_str(), status);
-  if (!call(DbOperation::callProcedure) || !call(DbOperation::countRows)) return false;
+  if (!call(dbrequest::callProcedure, &arguments, procedure.c_str(), status) || !call(DbOperation::countRows)) return false;
 
   rowsAffected_ = block_.result;
   noteChanges(*rowsAffected_);
@@ -400,8 +388,7 @@ long Transaction::rowsAffected() {
 std::optional<DbValue> Transaction::fetchIdentity(std::string_view table, std::string_view /*column*/) {
   const std::string tableName(table);
   DbValue identity;
-  setArguments(block_, dbrequest::readIdentity, &identity, tableName.c_str());
-  if (!call(DbOperation::readIdentity)) return std::nullopt;
+  if (!call(dbrequest::readIdentity, &identity, tableName.c_str())) return std::nullopt;
   return identity;
 }
 
@@ -413,20 +400,20 @@ std::optional<std::string> Transaction::newTimestamp() {
 
 // ---- Large values ----
 
-bool Transaction::callForBlob(DbOperation operation, std::string_view column, std::string_view clauses) {
+template <typename... Parameters>
+bool Transaction::callForBlob(std::string_view clauses, DbRequest<Parameters...> request, typename Parameters::Type... arguments) {
   if (!beginUnlessAutoCommit()) return false;
 
   // The block may hold a statement that is prepared and not yet sent.
   std::string statement = std::exchange(block_.argText, clauses);
-  const std::string columnName(column);
-  setArguments(block_, dbrequest::selectBlob, columnName.c_str());
-  const bool succeeded = call(operation);
+  const bool succeeded = call(request, arguments...);
   block_.argText = std::move(statement);
   return succeeded;
 }
 
 std::optional<std::string> Transaction::selectBlob(std::string_view column, std::string_view fromWhere) {
-  if (!callForBlob(DbOperation::selectBlob, column, fromWhere) || !block_.result) return std::nullopt;
+  const std::string columnName(column);
+  if (!callForBlob(fromWhere, dbrequest::selectBlob, columnName.c_str()) || !block_.result) return std::nullopt;
   return std::move(block_.resultText);
 }
 
@@ -434,10 +421,10 @@ bool Transaction::updateBlob(std::string_view table, std::string_view column, st
   const std::string tableName(table);
   const std::string columnName(column);
   const std::string value(bytes);
-  setArguments(block_, dbrequest::updateBlob, &value, columnName.c_str(), tableName.c_str());
 
   rowsAffected_ = 0;
-  if (!callForBlob(DbOperation::updateBlob, column, where) || !call(DbOperation::countRows)) return false;
+  const bool isWritten = callForBlob(where, dbrequest::updateBlob, &value, columnName.c_str(), tableName.c_str());
+  if (!isWritten || !call(DbOperation::countRows)) return false;
   rowsAffected_ = block_.result;
   noteChanges(*rowsAffected_);
   return true;
@@ -447,19 +434,19 @@ bool Transaction::updateBlob(std::string_view table, std::string_view column, st
 
 std::string Transaction::qualifyName(std::string_view name) const {
   const std::string terminated(name);
-  const bool isPlain = callDetached(DbOperation::checkName, terminated.c_str()).returnCode == dbSuccess;
+  const bool isPlain = callDetached(dbrequest::checkName, terminated.c_str()).returnCode == dbSuccess;
   return isPlain ? terminated : bracketName(name);
 }
 
-std::string Transaction::dateTimeLiteral(VnDateTime value) const { return callDetached(DbOperation::dateTimeLiteral, &value).resultText; }
+std::string Transaction::dateTimeLiteral(VnDateTime value) const { return callDetached(dbrequest::dateTimeLiteral, &value).resultText; }
 
 std::string Transaction::outerJoinCondition(const DbOuterJoin& join) const {
-  return callDetached(DbOperation::outerJoinCondition, &join).resultText;
+  return callDetached(dbrequest::outerJoinCondition, &join).resultText;
 }
 
 int Transaction::capability(DbOperation question) const {
   const auto [cached, isNew] = capabilities_.try_emplace(question, 0);
-  if (isNew) cached->second = int(callDetached(question, nullptr).result);
+  if (isNew) cached->second = int(callDetached(DbRequest<>{question}).result);
   return cached->second;
 }
 

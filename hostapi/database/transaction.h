@@ -17,6 +17,7 @@
 
 #include "hostapi/database/dbblock.h"
 #include "hostapi/database/dbcatalog.h"
+#include "hostapi/database/dbrequests.h"
 #include "include/kqvm80.h"
 
 namespace vm {
@@ -146,6 +147,9 @@ class Transaction {
   // discards the pending results.
   bool fetch();
 
+  // Returns whether the statement that was prepared last has been sent and may have more rows or results.
+  bool hasResult() const { return statementState_ == StatementState::sent; }
+
   // Skips the remaining rows, runs the following statements up to the next result set and describes it. If there is none, it returns false
   // with return code dbNoMoreResults.
   bool nextResult();
@@ -212,8 +216,8 @@ class Transaction {
 
   // ---- Direct access, for requests that have no function here ----
 
-  // Makes a request and returns its result.
-  DbArgument request(DbOperation operation, DbArgument arg2 = 0);
+  // Makes a request with the arguments that are in the block, and returns its result.
+  DbArgument request(DbOperation operation);
 
   DbTransaction& block() { return block_; }
 
@@ -223,8 +227,23 @@ class Transaction {
   // Makes a request with the arguments that are in the block.
   bool call(DbOperation operation);
 
+  template <typename... Parameters>
+  bool call(DbRequest<Parameters...> request, typename Parameters::Type... arguments) {
+    setArguments(block_, request, arguments...);
+    return call(request.operation);
+  }
+
   // Makes a request through a temporary block and returns that block.
-  DbTransaction callDetached(DbOperation operation, const void* arg2) const;
+  template <typename... Parameters>
+  DbTransaction callDetached(DbRequest<Parameters...> request, typename Parameters::Type... arguments) const {
+    DbTransaction block{.userName = block_.userName, .connection = block_.connection};
+    setArguments(block, request, arguments...);
+    callDriver(block);
+    return block;
+  }
+
+  // Passes a temporary block to the driver, even if there is no connection.
+  void callDriver(DbTransaction& block) const;
 
   // Returns a temporary block for requests of the catalog, so that they do not disturb the prepared statement.
   DbTransaction catalogBlock() const;
@@ -247,7 +266,9 @@ class Transaction {
   bool endTransaction(DbOperation commitOrRollback);
   bool storeStatement(std::string sql, DbOperation sendOperation);
   bool sendStatement();
-  bool callForBlob(DbOperation operation, std::string_view column, std::string_view clauses);
+
+  template <typename... Parameters>
+  bool callForBlob(std::string_view clauses, DbRequest<Parameters...> request, typename Parameters::Type... arguments);
 
   Settings settings_;
   DbTransaction block_;

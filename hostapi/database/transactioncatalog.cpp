@@ -8,7 +8,6 @@
 #include <utility>
 #include <vector>
 
-#include "hostapi/database/dbrequests.h"
 #include "hostapi/database/sqltext.h"
 #include "hostapi/database/transaction.h"
 #include "mbcs/mbcs.h"
@@ -103,7 +102,7 @@ DbTransaction Transaction::catalogBlock() const {
 void Transaction::lookForAttributeTables() {
   constexpr DbArgument noTable = -1;
   DbTransaction block = catalogBlock();
-  block.ownerText = callDetached(DbOperation::catalogOwner, nullptr).resultText;
+  block.ownerText = callDetached(DbRequest<>{DbOperation::catalogOwner}).resultText;
   block.argText = "kqcattbl";
   setArguments(block, dbrequest::findObjectId, noTable);
   block.routine(&block);

@@ -90,10 +90,14 @@ class TableSecurityDialog : public SecurityDialog {
  private:
   enum Control { firstBox = 361, tableList = 365, updateColumnsButton, selectColumnsButton };
 
-  // The pending changes belong to the table that was selected until now.
+  // The pending changes belong to the table that was selected until now. If they could not be sent but can be repeated, it stays selected.
   void changeTable() {
-    apply();
-    const platform::Param line = dialog.getDlgItem(tableList).sendMessage(platform::LB_GETCURSEL);
+    const platform::Window list = dialog.getDlgItem(tableList);
+    const platform::Param line = list.sendMessage(platform::LB_GETCURSEL);
+    if (!apply() && hasChanges()) {
+      list.sendMessage(platform::LB_SETCURSEL, table_ - tables_.data());
+      return;
+    }
     table_ = line == platform::LB_ERR ? nullptr : &tables_[line];
     load();
   }

@@ -146,6 +146,12 @@ TEST_F(SecurityDialogs, ChoicesStayWhileAnotherSessionWrites) {
     EXPECT_NE(security.clickForMessage(ok).find("Another session is writing"), std::string::npos);
     EXPECT_EQ(security.boxes(deleteBox), "--x-");
 
+    // Another table is chosen only when the changes to this one have been sent.
+    person.answer(platform::IDOK);
+    security.choose(tableList, "orders");
+    EXPECT_EQ(security.lines(tableList), "orders|products*");
+    EXPECT_EQ(security.boxes(deleteBox), "--x-");
+
     ASSERT_TRUE(query(writer, "commit tran")) << writer.messageText;
     security.click(ok);
   });

@@ -80,8 +80,10 @@ void SecurityDialog::restoreChoices(const Privileges& chosen) {
   showPrivileges();
 }
 
+bool SecurityDialog::hasChanges() const { return std::ranges::any_of(privileges, &Privilege::isChanged); }
+
 bool SecurityDialog::apply() {
-  if (std::ranges::none_of(privileges, &Privilege::isChanged)) return true;
+  if (!hasChanges()) return true;
 
   const platform::WaitCursor waitCursor;
   const bool succeeded = sendChanges();

@@ -33,6 +33,9 @@ class SecurityDialog : public ConnectedDialog {
 
   void showPrivileges() const;
 
+  // Whether the user has chosen anything that has not been sent.
+  bool hasChanges() const;
+
   // Returns false after showing why the changes were refused. The boxes then show what holds on the server, except after a conflict with
   // another session: they keep the user's choices, which can simply be sent again.
   bool apply();

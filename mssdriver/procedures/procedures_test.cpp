@@ -77,7 +77,8 @@ class Procedures : public testing::Test {
   // Returns the text result of a request, or the return code of a failure.
   std::string requestText(DbOperation operation, const std::string& text, const void* arg2 = nullptr) {
     database.block().argText = text;
-    const auto* result = reinterpret_cast<const char*>(database.request(operation, toDbArgument(arg2)));
+    database.block().arg2 = toDbArgument(arg2);
+    const auto* result = reinterpret_cast<const char*>(database.request(operation));
     return result ? result : "!" + std::to_string(database.returnCode());
   }
 };
@@ -265,7 +266,8 @@ TEST_F(Procedures, DescribesParameters) {
 
   DbProcInfo procedure{.name = "p", .owner = "dbo", .fromMaster = true};
   database.block().procedureFlag = true;
-  database.request(DbOperation::describeProcedure, toDbArgument(&procedure));
+  setArguments(database.block(), dbrequest::describeProcedure, &procedure);
+  database.request(DbOperation::describeProcedure);
   std::string text;
   for (const DbColumnInfo& parameter : database.columns()) {
     text += std::to_string(parameter.number) + parameter.name + (parameter.output ? "! " : " ") + std::to_string(int(parameter.valueType)) +
@@ -397,7 +399,8 @@ TEST_F(DamagedTexts, DefinitionsAreRefusedOrUsable) {
     database.run("select * from p");
     DbProcInfo procedure{.name = "p"};
     database.block().procedureFlag = true;
-    database.request(DbOperation::describeProcedure, toDbArgument(&procedure));
+    setArguments(database.block(), dbrequest::describeProcedure, &procedure);
+    database.request(DbOperation::describeProcedure);
     return true;
   });
 }

@@ -10,6 +10,7 @@
 
 #include "platform/controls/controls.h"
 #include "platform/controls/messagebox.h"
+#include "platform/draw/device.h"
 #include "platform/window/testing/messagelog.h"
 
 namespace platform {
@@ -260,6 +261,24 @@ TEST_F(Dialogs, MessageBoxWithALongTextFitsTheScreen) {
     EXPECT_EQ(shown.ends_with("..."), isCut) << text.substr(0, 20);
     EXPECT_TRUE(shown.starts_with(text.substr(0, 20)));
   }
+}
+
+TEST_F(Dialogs, MessageBoxOnASmallScreenShowsTheQuestionBehindALongWord) {
+  const Device usual = screenDevice();
+  Device small = usual;
+  small.horzRes = 640;
+  small.vertRes = 480;
+  setScreenDevice(small);
+
+  int width = 0;
+  person.onNextModal([&](Window box) {
+    width = box.getWindowRect().width();
+    box.sendMessage(WM_CLOSE);
+  });
+  messageBox(main, "The value '" + std::string(5000, 'W') + "' is no number. Keep it?", "Caption", MB_YESNO | MB_ICONQUESTION);
+  EXPECT_LE(width, small.horzRes);
+  EXPECT_TRUE(person.modals.back().text.ends_with("W... is no number. Keep it?"));
+  setScreenDevice(usual);
 }
 
 TEST_F(Dialogs, TaskModalOrOwnerlessMessageBoxDisablesAllWindows) {

@@ -96,8 +96,12 @@ class MessageIcon : public Control {
   }
 };
 
-// A wider text could reach beyond the screen.
-constexpr int maxMessageWidth = 800;
+// Leaves space on the screen for the icon and the edges of the box. Lines that are much longer would be hard to read.
+int maxMessageWidth() {
+  constexpr int longestLine = 800;
+  constexpr int widthOfTheRest = 100;
+  return std::clamp(getSystemMetrics(SM_CXSCREEN) - widthOfTheRest, maxTextWidth, longestLine);
+}
 
 int textHeight(std::string_view text, int width) { return dialogFont().calcRect(text, width, DT_WORDBREAK | DT_NOPREFIX).cy; }
 
@@ -107,22 +111,33 @@ int maxTextHeight() {
   return std::max(getSystemMetrics(SM_CYSCREEN) - heightOfTheRest, heightOfTheRest);
 }
 
-// Continues a very long word, such as a path, on the next line.
+// Continues a long word, such as a path, on the next line. One that would fill the box is cut, because what the message says about it can
+// follow behind.
 std::string withLongWordsBroken(std::string_view text) {
+  constexpr int maxLinesOfWord = 10;
   const Font font = dialogFont();
+  const int maxWidth = maxMessageWidth();
   std::string result;
-  std::string word;
+  std::string line;
+  int lineCount = 1;
   for (std::size_t i = 0; i < text.size();) {
     const std::string_view character = text.substr(i, CodePage::active().charSize(text, i));
+    i += character.size();
     const bool isDoubleByte = character.size() > 1;  // Lines can end behind any such character.
     if (character == " " || character == "\n" || isDoubleByte) {
-      word.clear();
-    } else if (font.calcRect(word += character, 0, DT_NOPREFIX).cx > maxMessageWidth) {
+      line.clear();
+      lineCount = 1;
+    } else if (lineCount > maxLinesOfWord) {
+      continue;
+    } else if (font.calcRect(line += character, 0, DT_NOPREFIX).cx > maxWidth) {
+      if (++lineCount > maxLinesOfWord) {
+        result += "...";
+        continue;
+      }
       result += '\n';
-      word = character;
+      line = character;
     }
     result += character;
-    i += character.size();
   }
   return result;
 }
@@ -133,7 +148,7 @@ std::string cutToScreen(const std::string& text) {
   std::vector<std::size_t> sizes;
   for (std::size_t i = 0; i < text.size(); i += CodePage::active().charSize(text, i)) sizes.push_back(i);
   const auto end = std::ranges::partition_point(
-      sizes, [&](std::size_t size) { return textHeight(beginning(size), maxMessageWidth) <= maxTextHeight(); });
+      sizes, [&](std::size_t size) { return textHeight(beginning(size), maxMessageWidth()) <= maxTextHeight(); });
   return beginning(*std::prev(end));
 }
 
@@ -145,9 +160,9 @@ DialogItem messageText(std::string_view text) {
       .className = "static", .text = withLongWordsBroken(text.substr(0, moreThanAnyScreenShows)), .style = WS_VISIBLE | SS_NOPREFIX};
   if (textHeight(item.text, maxTextWidth) <= maxTextHeight()) return item;
 
-  if (textHeight(item.text, maxMessageWidth) > maxTextHeight()) item.text = cutToScreen(item.text);
+  if (textHeight(item.text, maxMessageWidth()) > maxTextHeight()) item.text = cutToScreen(item.text);
   const Font font = dialogFont();
-  const int width = font.calcRect(item.text, maxMessageWidth, DT_WORDBREAK | DT_NOPREFIX).cx;
+  const int width = font.calcRect(item.text, maxMessageWidth(), DT_WORDBREAK | DT_NOPREFIX).cx;
   item.widthInCharacters = width / font.getTextMetrics().aveCharWidth + 1;
   return item;
 }

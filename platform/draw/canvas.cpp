@@ -106,10 +106,9 @@ void Canvas::usePattern(cairo_pattern_t* pattern) {
 }
 
 void Canvas::useFont(const FontRecord& font) {
-  cairo_matrix_t size;
-  cairo_matrix_init_scale(&size, font.emWidth, font.emHeight);
+  const cairo_matrix_t glyphs = font.glyphMatrix();
   cairo_set_font_face(cairo(), font.face.cairoFace);
-  cairo_set_font_matrix(cairo(), &size);
+  cairo_set_font_matrix(cairo(), &glyphs);
 }
 
 void Canvas::addToPath(const Rect& rect) { cairo_rectangle(cairo(), rect.left, rect.top, rect.width(), rect.height()); }

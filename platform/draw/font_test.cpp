@@ -89,6 +89,23 @@ TEST(Font, OtherFontsStandInForMissingCharactersOfDoubleBytePages) {
   EXPECT_EQ(draw({{0, arial, "a" + star + "b"}}), draw({{0, arial, "a"}, {widthOfA, dejaVu, star}, {widthOfA + widthOfStar, arial, "b"}}));
 }
 
+// The letters "tt" overlap, and no letter of the first text is as high as the "l" of the second one.
+TEST(Font, OverlappingLettersKeepTheirWholeHeight) {
+  const Font fonts[] = {Font({.height = -10, .weight = FW_BOLD, .faceName = "Arial"}),
+                        Font({.height = -12, .faceName = "Times New Roman"})};
+  for (const Font& font : fonts) {
+    const int width = font.getTextExtent("Scatt").cx;
+    const auto draw = [&](const char* text) {
+      Bitmap bitmap(width - 1, 20);
+      Dc dc(bitmap);
+      dc.selectObject(font);
+      dc.textOut({0, 0}, text);
+      return toAsciiArt(bitmap);
+    };
+    EXPECT_EQ(draw("Scatt"), draw("Scatt  l"));
+  }
+}
+
 TEST(Font, EqualDescriptionsAreTheSameFont) {
   const LogFont description{.height = -20, .faceName = "Arial"};
   const Font font(description);

@@ -190,15 +190,6 @@ std::string findFamilyForLanguage(const char* language) {
   return best == families.end() ? std::string() : best->faceName;
 }
 
-// Returns an empty string for a single-byte code page, whose letters all usual faces have.
-const std::string& familyForCodePage(const CodePage& codePage) {
-  static auto& cache = *new std::map<int, std::string>;
-  const auto [cached, isNew] = cache.try_emplace(codePage.number());
-  const auto found = std::ranges::find(codePageLanguages, codePage.number(), &CodePageLanguage::codePage);
-  if (isNew && found != std::end(codePageLanguages)) cached->second = findFamilyForLanguage(found->language);
-  return cached->second;
-}
-
 // ---- Opening the file ----
 
 FT_Library freeTypeLibrary() {
@@ -234,15 +225,13 @@ void readFaceMetrics(FontFace& face) {
   }
 }
 
-// Has cairo simulate bold or italic if the family has no file for it.
+// Simulates bold or italic if the family has no file for it.
 void synthesizeMissingStyle(FontFace& face, FontStyle available, FontStyle wanted) {
-  unsigned flags = 0;
-  if (wanted.isBold && !available.isBold) flags |= CAIRO_FT_SYNTHESIZE_BOLD;
-  if (wanted.isItalic && !available.isItalic) flags |= CAIRO_FT_SYNTHESIZE_OBLIQUE;
-  if (flags == 0) return;
-
-  cairo_ft_font_face_set_synthesize(face.cairoFace, flags);
-  face.syntheticOverhang = (face.ascent + face.descent) / 4;
+  const bool lacksBold = wanted.isBold && !available.isBold;
+  const bool lacksItalic = wanted.isItalic && !available.isItalic;
+  if (lacksBold) cairo_ft_font_face_set_synthesize(face.cairoFace, CAIRO_FT_SYNTHESIZE_BOLD);
+  if (lacksItalic) face.syntheticSlant = 0.2;
+  if (lacksBold || lacksItalic) face.syntheticOverhang = (face.ascent + face.descent) / 4;
 }
 
 FontFace openFace(const FontFile& file, FontStyle style) {
@@ -300,11 +289,16 @@ std::vector<LogFont> Font::enumFonts() {
   return faces;
 }
 
-std::string nextFaceAfter(const std::string& faceName, const CodePage& codePage) {
-  if (codePage.maxCharSize() == 1 || faceName == signFamily) return {};
-
-  const std::string& family = familyForCodePage(codePage);
-  return family.empty() || family == faceName ? std::string(signFamily) : family;
+const std::vector<std::string>& facesForMissingCharacters(const CodePage& codePage) {
+  static auto& cache = *new std::map<int, std::vector<std::string>>;
+  const auto [cached, isNew] = cache.try_emplace(codePage.number());
+  const auto found = std::ranges::find(codePageLanguages, codePage.number(), &CodePageLanguage::codePage);
+  if (isNew && found != std::end(codePageLanguages)) {
+    const std::string family = findFamilyForLanguage(found->language);
+    if (!family.empty()) cached->second.push_back(family);
+    cached->second.emplace_back(signFamily);
+  }
+  return cached->second;
 }
 
 const FontFace& fontFaceFor(const LogFont& description) {

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 struct _cairo_font_face;
 struct FT_FaceRec_;
@@ -49,6 +50,10 @@ struct FontFace {
   int strikeOutPosition = 0;
   int decorationThickness = 0;
 
+  // How far the top of a glyph leans to the right, relative to its height, because the family has no italic. Cairo could do this itself,
+  // but leans to the left in PDF files.
+  double syntheticSlant = 0;
+
   // How far glyphs can extend beyond their outlines because bold or italic has to be simulated.
   int syntheticOverhang = 0;
 
@@ -63,8 +68,8 @@ struct FontFace {
 // until the process ends. Throws std::runtime_error if that font is missing too, because any other would change the layout.
 const FontFace& fontFaceFor(const LogFont& description);
 
-// Most faces lack the characters of double-byte code pages. Returns the name of an installed face in which to look for a character that the
-// face with this name lacks, or an empty string if there is none. The names that this returns in turn always come to an end.
-std::string nextFaceAfter(const std::string& faceName, const CodePage& codePage);
+// Most faces lack the characters of double-byte code pages. Returns the names of the installed faces in which to look for them, in this
+// order. The list is empty for a single-byte code page.
+const std::vector<std::string>& facesForMissingCharacters(const CodePage& codePage);
 
 }  // namespace platform

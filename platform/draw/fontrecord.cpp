@@ -6,6 +6,8 @@
 #include <limits>
 #include <memory>
 #include <optional>
+#include <string>
+#include <vector>
 
 #include "platform/draw/cairohandles.h"
 
@@ -44,29 +46,39 @@ bool isInvisible(char16_t unicode) {
   return isControl || isUnassignedByte;
 }
 
-cairo_scaled_font_t* createScreenFont(const FontFace& face, double emWidth, double emHeight) {
-  cairo_matrix_t size;
-  cairo_matrix_init_scale(&size, emWidth, emHeight);
+cairo_scaled_font_t* createScreenFont(const FontRecord& font) {
+  const cairo_matrix_t glyphs = font.glyphMatrix();
   cairo_matrix_t identity;
   cairo_matrix_init_identity(&identity);
-  return cairo_scaled_font_create(face.cairoFace, &size, &identity, makeFontOptions(CAIRO_ANTIALIAS_GRAY, CAIRO_HINT_STYLE_SLIGHT).get());
+  const CairoFontOptions options = makeFontOptions(CAIRO_ANTIALIAS_GRAY, CAIRO_HINT_STYLE_SLIGHT);
+
+  // Without this, cairo takes some letters for lower than they are, and cuts them off when they overlap their neighbors.
+  cairo_font_options_set_hint_metrics(options.get(), CAIRO_HINT_METRICS_ON);
+  return cairo_scaled_font_create(font.face.cairoFace, &glyphs, &identity, options.get());
 }
 
 int designWidthOf(const FontFace& face, char16_t unicode) { return face.glyphMetrics(face.glyph(unicode)).advance; }
 
 }  // namespace
 
-FontRecord::FontRecord(const LogFont& description, int characterExtra, Param index)
+FontRecord::FontRecord(const LogFont& description, int characterExtra, Param index, MissingCharacters missingCharacters)
     : logFont(description),
       characterExtra(characterExtra),
       index(index),
       face(fontFaceFor(description)),
-      codePage(codePageOf(description)) {
+      codePage(codePageOf(description)),
+      missingCharacters_(missingCharacters) {
   computeSize();
-  screenFont = createScreenFont(face, emWidth, emHeight);
+  screenFont = createScreenFont(*this);
   buildCharacterTable();
   computeWidthMetrics();
   computeDecorations();
+}
+
+cairo_matrix_t FontRecord::glyphMatrix() const {
+  cairo_matrix_t matrix;
+  cairo_matrix_init(&matrix, /*xx=*/emWidth, /*yx=*/0, /*xy=*/-face.syntheticSlant * emWidth, /*yy=*/emHeight, /*x0=*/0, /*y0=*/0);
+  return matrix;
 }
 
 int FontRecord::scaleRounded(int designUnits) const {
@@ -158,19 +170,22 @@ FontRecord::Character FontRecord::makeCharacter(char16_t unicode) const {
 }
 
 std::optional<FontRecord::Character> FontRecord::findInOtherFonts(char16_t unicode) const {
-  if (!nextFont_) {
-    LogFont next = logFont;
-    next.faceName = nextFaceAfter(logFont.faceName, codePage);
-    if (next.faceName.empty()) return std::nullopt;
+  if (missingCharacters_ == MissingCharacters::stayMissing) return std::nullopt;
 
-    next.height = -int(emHeight);
-    nextFont_ = std::make_unique<const FontRecord>(next, characterExtra, index);
+  const std::vector<std::string>& faces = facesForMissingCharacters(codePage);
+  for (std::size_t i = 0; i < faces.size(); i++) {
+    if (i == otherFonts_.size()) {
+      LogFont other = logFont;
+      other.faceName = faces[i];
+      other.height = -int(emHeight);
+      otherFonts_.push_back(std::make_unique<const FontRecord>(other, characterExtra, index, MissingCharacters::stayMissing));
+    }
+
+    Character character = otherFonts_[i]->makeCharacter(unicode);
+    character.otherFont = otherFonts_[i].get();
+    if (character.glyph != 0) return character;
   }
-
-  Character character = nextFont_->makeCharacter(unicode);
-  if (character.glyph == 0) return std::nullopt;
-  if (!character.otherFont) character.otherFont = nextFont_.get();
-  return character;
+  return std::nullopt;
 }
 
 const FontRecord::Character& FontRecord::doubleByteCharacter(unsigned code) const {

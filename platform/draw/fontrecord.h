@@ -10,11 +10,13 @@
 #include <optional>
 #include <string_view>
 #include <unordered_map>
+#include <vector>
 
 #include "platform/draw/font.h"
 #include "platform/draw/fontface.h"
 #include "platform/text/codepage.h"
 
+struct _cairo_matrix;
 struct _cairo_scaled_font;
 
 namespace platform {
@@ -40,7 +42,11 @@ struct FontRecord {
     const FontRecord* otherFont = nullptr;
   };
 
-  FontRecord(const LogFont& description, int characterExtra, Param index);
+  // What happens to the characters that the face lacks.
+  enum class MissingCharacters { comeFromOtherFonts, stayMissing };
+
+  FontRecord(const LogFont& description, int characterExtra, Param index,
+             MissingCharacters missingCharacters = MissingCharacters::comeFromOtherFonts);
 
   // Calls visit(character, offset, size) for each character of the text, with its offset and size in bytes.
   template <typename Visit>
@@ -74,6 +80,9 @@ struct FontRecord {
   // The size of the em square. It is not square if LogFont::width stretches the font.
   double emWidth = 0;
   double emHeight = 0;
+
+  // Returns the size and the slant of the glyphs for cairo.
+  _cairo_matrix glyphMatrix() const;
 
   // The hinted cairo font for upright text in a bitmap.
   _cairo_scaled_font* screenFont = nullptr;
@@ -110,8 +119,10 @@ struct FontRecord {
   // Double-byte characters are added when they are first used.
   mutable std::unordered_map<unsigned, Character> doubleByteCharacters_;
 
-  // A font of the same size for characters that the face lacks. It is created when it is first needed.
-  mutable std::unique_ptr<const FontRecord> nextFont_;
+  const MissingCharacters missingCharacters_;
+
+  // Fonts of the same size for facesForMissingCharacters(), of which each is added when it is first needed.
+  mutable std::vector<std::unique_ptr<const FontRecord>> otherFonts_;
 };
 
 }  // namespace platform

@@ -231,6 +231,26 @@ TEST_F(Printing, PictureMayChangeAfterItIsDrawn) {
   EXPECT_EQ(page.getPixel({100, 40}), whiteColor);
 }
 
+// The family has no italic.
+TEST_F(Printing, SimulatedItalicLeansToTheRight) {
+  const auto dc = printer.createDC({});
+  ASSERT_GT(dc->startDoc(""), 0);
+  dc->selectObject(Font({.height = -1200, .italic = 1, .faceName = "Standard Symbols PS"}));
+  dc->textOut({600, 600}, "|");
+  dc->endPage();
+  ASSERT_GT(dc->endDoc(), 0);
+
+  outputOf("pdftoppm -png -r 60 -singlefile " + file + " " + file);
+  const Bitmap page = Bitmap::decode(readFile(file + ".png").value()).at(0).bitmap;
+  const auto findLine = [&](int y) {
+    int x = 0;
+    while (x < page.size().cx && page.getPixel({x, y}) == whiteColor) x++;
+    return x;
+  };
+  EXPECT_LT(findLine(130), page.size().cx);
+  EXPECT_GT(findLine(130), findLine(190));
+}
+
 TEST_F(Printing, EqualJobsGiveEqualFiles) {
   setenv("SOURCE_DATE_EPOCH", "1000000000", 1);
   std::string files[2];

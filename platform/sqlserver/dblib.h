@@ -227,9 +227,8 @@ class DbProcess {
   // Ends the current result and moves to the next one, running statements as needed. A statement that is never reached does not run.
   virtual Results results() = 0;
 
-  // True if the current result has columns, and true if it has rows left to read.
+  // True if the current result has columns.
   bool returnsRows() const { return !columns().empty(); }
-  virtual bool hasRows() const = 0;
 
   // The columns of the current result. The vector is empty for statements other than queries.
   virtual const std::vector<Column>& columns() const = 0;

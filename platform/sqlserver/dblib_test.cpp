@@ -29,7 +29,6 @@ TEST(DbLib, DescribesColumnsAndReturnsValuesInTheirOwnTypes) {
   process.setOption(textSizeOption, "2");  // This takes effect after the query.
   ASSERT_TRUE(process.execute());
   EXPECT_EQ(process.results(), resultFound);
-  EXPECT_TRUE(process.hasRows());
 
   struct ColumnType {
     TypeToken token;

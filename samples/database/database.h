@@ -5,13 +5,13 @@
 #include <string>
 #include <utility>
 
-#include "hostapi/database/dbcatalog.h"
+#include "hostapi/database/dbrequests.h"
 
 namespace kqdb {
 
 class Database {
  public:
-  // The caller fills in the connection settings and any further arguments of a request.
+  // The caller fills in the connection settings.
   DbTransaction block;
 
   // Connects without asking the user and without creating the tables of extended attributes.
@@ -20,15 +20,26 @@ class Database {
   // Connects as a design environment does: the driver asks for whatever is missing, and creates the tables of extended attributes.
   void connectAsPainter();
 
-  DbArgument request(DbOperation operation, const void* arg2 = nullptr);
+  DbArgument request(DbOperation operation);
+
+  // Makes a request with arguments, such as request(dbrequest::createTable, &table).
+  template <typename... Parameters>
+  DbArgument request(DbRequest<Parameters...> wanted, typename Parameters::Type... arguments) {
+    setArguments(block, wanted, arguments...);
+    return request(wanted.operation);
+  }
 
   // Returns the text that the request returns.
-  std::string requestText(DbOperation operation, const void* arg2 = nullptr);
+  template <typename... Arguments>
+  std::string requestText(Arguments... arguments) {
+    const auto* text = reinterpret_cast<const char*>(request(arguments...));
+    return text ? text : "";
+  }
 
   // Returns the record or list that the request returns, or an empty one if it returns none.
-  template <typename Object>
-  Object requestObject(DbOperation operation, const void* arg2 = nullptr) {
-    request(operation, arg2);
+  template <typename Object, typename... Arguments>
+  Object requestObject(Arguments... arguments) {
+    request(arguments...);
     Object* object = dbResult<Object>(block);
     return object ? std::move(*object) : Object();
   }

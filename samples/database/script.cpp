@@ -28,7 +28,8 @@ bool hasAttributes(const DbTableInfo& table) {
 
 // The catalog takes and returns names as they are, but table design needs them as they must stand in a statement.
 void quoteName(std::string& name) {
-  DbTransaction question{.operation = Op::checkName, .arg2 = toDbArgument(name.c_str())};
+  DbTransaction question;
+  setArguments(question, dbrequest::checkName, name.c_str());
   KQ_DB_Rout(&question);
   if (question.returnCode == dbNameNeedsQuotes) name = vm::bracketName(name);
 }
@@ -48,8 +49,7 @@ class ScriptWriter {
   }
 
   void add(DbTableInfo table) {
-    database_.block.arg1 = 1;  // This asks for the defaults and extended attributes too.
-    table.columns = database_.requestObject<std::vector<DbColumnInfo>>(Op::listColumns, &table);
+    table.columns = database_.requestObject<std::vector<DbColumnInfo>>(dbrequest::listColumns, &table, /*wantsDetails=*/true);
 
     DbTableInfo& quoted = tables_.emplace_back(Table{.info = table, .quoted = table}).quoted;
     quoteName(quoted.name);
@@ -59,11 +59,10 @@ class ScriptWriter {
 
   void writeTablesAndViews() {
     for (Table& table : tables_) write(table);
-    database_.block.arg5 = 0;
-    database_.request(Op::replaceForeignKeys, &postponedKeys_);
+    database_.request(dbrequest::replaceForeignKeys, &postponedKeys_, /*previous=*/nullptr);
   }
 
-  std::string sourceOf(DbProcInfo object) { return database_.requestText(Op::procedureSource, &object); }
+  std::string sourceOf(DbProcInfo object) { return database_.requestText(dbrequest::procedureSource, &object); }
 
   // A source text need not name its owner, so it is run in the owner's name. Otherwise the object would get the administrator's rights.
   void writeSource(const std::string& owner, const std::string& source) {
@@ -80,7 +79,7 @@ class ScriptWriter {
 
     table.state = Table::begun;
     table.info.view ? writeView(table.info) : writeTable(table);
-    if (hasAttributes(table.info)) database_.request(Op::saveAttributes, &table.info);
+    if (hasAttributes(table.info)) database_.request(dbrequest::saveAttributes, &table.info);
     table.state = Table::written;
   }
 
@@ -103,26 +102,28 @@ class ScriptWriter {
 
   void writeTable(Table& table) {
     const ForeignKeys foreignKeys = writeReferencedTables(table);
-    auto primaryKey = readKeys<DbPrimaryKeyInfo>(Op::primaryKey, table.info);
+    database_.select(table.info.owner, table.info.name);
+    auto primaryKey = database_.requestObject<DbPrimaryKeyInfo>(dbrequest::primaryKey, &table.info.columns);
     primaryKey.table = &table.quoted;
     quoteName(primaryKey.name);
 
-    database_.request(Op::createTable, &table.quoted);
-    if (!primaryKey.columns.empty()) database_.request(Op::appendPrimaryKey, &primaryKey);
-    if (!foreignKeys.empty()) database_.request(Op::appendForeignKeys, &foreignKeys);
+    database_.request(dbrequest::createTable, &table.quoted);
+    if (!primaryKey.columns.empty()) database_.request(dbrequest::appendPrimaryKey, &primaryKey);
+    if (!foreignKeys.empty()) database_.request(dbrequest::appendForeignKeys, &foreignKeys);
 
-    for (DbIndexInfo& index : database_.requestObject<std::vector<DbIndexInfo>>(Op::listIndexes, &table.info)) {
+    for (DbIndexInfo& index : database_.requestObject<std::vector<DbIndexInfo>>(dbrequest::listIndexes, &table.info)) {
       quoteName(index.name);
       DbTableInfo indexed{.name = table.quoted.name, .owner = table.quoted.owner, .indexes = {index}};
       for (const int position : index.columns) indexed.columns.push_back(table.quoted.columns[position - 1]);
-      database_.request(Op::createIndex, &indexed);
+      database_.request(dbrequest::createIndex, &indexed);
     }
   }
 
   // Returns the table's foreign keys, except those that close a circle: they are postponed until all tables exist.
   ForeignKeys writeReferencedTables(const Table& table) {
     ForeignKeys keys;
-    for (DbForeignKeyInfo& key : readKeys<ForeignKeys>(Op::listForeignKeys, table.info)) {
+    database_.select(table.info.owner, table.info.name);
+    for (DbForeignKeyInfo& key : database_.requestObject<ForeignKeys>(dbrequest::listForeignKeys, &table.info.columns, &table.info)) {
       const Table* referenced = writeNamed(key.referencedOwner, key.referencedTable);
       const bool closesCircle = referenced && referenced != &table && referenced->state != Table::written;
 
@@ -131,13 +132,6 @@ class ScriptWriter {
       (closesCircle ? postponedKeys_ : keys).push_back(key);
     }
     return keys;
-  }
-
-  template <typename Keys>
-  Keys readKeys(Op operation, const DbTableInfo& table) {
-    database_.select(table.owner, table.name);
-    database_.block.arg3 = toDbArgument(&table.columns);
-    return database_.requestObject<Keys>(operation, &table);
   }
 
   Database& database_;

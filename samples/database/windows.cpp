@@ -30,9 +30,8 @@ void runDriverDialog(MssAdminDialog templateId, Window owner, Database& database
 }
 
 // The dialog shows its failures itself, and an exception must not leave a dialog procedure, so this does not use Database::request.
-void requestDialog(DbOperation operation, Window owner, Database& database) {
-  database.block.operation = operation;
-  database.block.arg2 = owner.id();
+void requestDialog(DbRequest<dbrequest::Arg2<std::intptr_t>> request, Window owner, Database& database) {
+  setArguments(database.block, request, owner.id());
   KQ_DB_Rout(&database.block);
 }
 
@@ -44,8 +43,8 @@ Param administrationProc(Dialog window, unsigned message, Param wParam, Param) {
   if (command == dbMaintainLogins) runDriverDialog<MSS_LoginBoxProc>(MSS_DIALOG_LOGINS, window, database);
   if (command == dbMaintainGroups) runDriverDialog<MSS_GroupBoxProc>(MSS_DIALOG_GROUPS, window, database);
   if (command == dbMaintainUsers) runDriverDialog<MSS_UserBoxProc>(MSS_DIALOG_USERS, window, database);
-  if (command == dbTableSecurity) requestDialog(DbOperation::tableSecurityDialog, window, database);
-  if (command == dbCommandSecurity) requestDialog(DbOperation::commandSecurityDialog, window, database);
+  if (command == dbTableSecurity) requestDialog(dbrequest::tableSecurityDialog, window, database);
+  if (command == dbCommandSecurity) requestDialog(dbrequest::commandSecurityDialog, window, database);
   if (command == IDCANCEL) window.endDialog(0);
   return 1;
 }
@@ -115,8 +114,7 @@ Param profilePageProc(Dialog page, unsigned message, Param, Param lParam) {
 
 void administer(Database& database) {
   Menu menu;
-  database.block.arg1 = toDbArgument(&menu);
-  database.request(DbOperation::administrationMenu);
+  database.request(dbrequest::administrationMenu, &menu);
 
   std::string layout = "dialog \"Database Administration\"\n  column\n";
   for (const MenuItem& item : menu.items) {

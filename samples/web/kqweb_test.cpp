@@ -20,12 +20,14 @@
 #include <vector>
 
 #include "include/kqvm80.h"
+#include "platform/sqlserver/testing/testlistener.h"
 #include "platform/testing/browser.h"
 #include "platform/testing/sqlscript.h"
 
 namespace {
 
 using platform::Keys;
+using platform::sqlserver::TestListener;
 using Lines = std::vector<std::string>;
 
 // The sample database on a connection of its own, so that only committed changes are visible.
@@ -51,6 +53,16 @@ class ShopConnection {
     return lines;
   }
 
+  // Replaces the database by a copy, as somebody would who restores it.
+  void replaceFile() const {
+    const std::string file = std::string(std::getenv("VANTILE_DATA")) + "/local/shop.db";
+    for (const char* const part : {"", "-wal"}) {
+      std::filesystem::copy_file(file + part, file + ".new", std::filesystem::copy_options::overwrite_existing);
+      std::filesystem::rename(file + ".new", file + part);
+    }
+    std::filesystem::remove(file + "-shm");
+  }
+
  private:
   void run(const std::string& sql) const {
     if (vmExecute(connection_, sql.c_str()) != 0) throw std::runtime_error(vmErrorText(connection_));
@@ -62,20 +74,29 @@ class ShopConnection {
 
 constexpr const char* sampleDefinition = "samples/definitions/stock.vn";
 
+// Runs kqweb on the embedded server, which it reaches through `listener` if there is one.
 class WebServer {
  public:
-  explicit WebServer(const std::string& definition = sampleDefinition) {
+  explicit WebServer(const std::string& definition = sampleDefinition, const TestListener* listener = nullptr) {
     int ends[2];
-    if (pipe(ends) != 0) throw std::runtime_error("There is no pipe.");
+    int input[2];
+    if (pipe(ends) != 0 || pipe(input) != 0) throw std::runtime_error("There is no pipe.");
     process_ = fork();
     if (process_ == 0) {
       prctl(PR_SET_PDEATHSIG, SIGTERM);
+      setsid();  // Without a terminal, the password is read from the standard input.
+      dup2(input[0], STDIN_FILENO);
       dup2(ends[1], STDOUT_FILENO);
       const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "kqweb";
-      execl(program.c_str(), "kqweb", definition.c_str(), "--database", "shop", nullptr);
+      const std::string server = listener ? listener->address() : "(local)";
+      const char* const login = listener ? "--login" : nullptr;
+      execl(program.c_str(), "kqweb", definition.c_str(), "--database", "shop", "--server", server.c_str(), login, "owner", nullptr);
       _exit(1);
     }
 
+    if (listener) dprintf(input[1], "%s\n", listener->administrator().password.c_str());
+    close(input[0]);
+    close(input[1]);
     close(ends[1]);
     for (char byte = 0; read(ends[0], &byte, 1) == 1 && byte != '\n';) address += byte;
     close(ends[0]);
@@ -194,6 +215,31 @@ TEST(WebServer, SaysWhyARowCannotBeSaved) {
     EXPECT_NE(page.find(message), std::string::npos) << page.substr(0, page.find("<DIV"));
   }
   EXPECT_EQ(shop.products(), before);
+}
+
+// The address of the page that tells the outcome needs the cookie.
+TEST(WebServer, AsksForCookies) {
+  const ShopConnection shop;
+  const WebServer server;
+  const std::string next = headerOf(Client(server).post("stock_action=PageNext&stock_context="), "Location");
+  server.cookie.clear();
+  EXPECT_NE(Client(server).get(next).find("Please allow cookies."), std::string::npos);
+}
+
+TEST(WebServer, ConnectsAgainWhenTheDatabaseHasBeenReplaced) {
+  const ShopConnection shop;
+  const WebServer server;
+  const auto save = [&] {
+    const std::string post = "stock_action=Update&stock_context=(stock 0)(0 )((ModifyRow 0 ((1 0 '1')) ((4 0 '20'))))";
+    return Client(server).get(headerOf(Client(server).post(post), "Location"));
+  };
+  EXPECT_NE(Client(server).get().find("Claw hammer"), std::string::npos);
+  shop.replaceFile();
+
+  const std::string failure = save();
+  EXPECT_NE(failure.find("deleted, moved or replaced"), std::string::npos) << failure.substr(0, failure.find("<DIV"));
+  EXPECT_NE(failure.find("Claw hammer"), std::string::npos);
+  EXPECT_NE(save().find("<P>Saved."), std::string::npos);
 }
 
 TEST(WebServer, ReleasesRequestsThatAreNeverCompleted) {
@@ -347,6 +393,18 @@ TEST(WebPage, KeepsTheOtherChangesOfAVisitorWhoseRowHasChanged) {
   EXPECT_EQ(products.at(1), "1\tClaw hammer\th\t20.00\t140\ty");
   EXPECT_NE(products.at(2).find("\t31.00\t"), std::string::npos) << products.at(2);
   EXPECT_NE(products.at(12).find("\t32.00\t"), std::string::npos) << products.at(12);
+}
+
+TEST(WebPage, ConnectsAgainAfterALostConnection) {
+  const ShopConnection shop;
+  const TestListener listener("(local)", {"--drop-before", "price = 20"});
+  const WebServer server(sampleDefinition, &listener);
+  Visitor visitor(server);
+  visitor.replace("price_0", "20");
+  visitor.press("save_b", "The connection to the server is lost.");
+  EXPECT_EQ(visitor.valueOf("price_0"), "18.90");
+  visitor.replace("price_0", "30");
+  visitor.press("save_b", "Saved.");
 }
 
 }  // namespace

@@ -16,6 +16,7 @@
 #include <memory>
 #include <random>
 #include <string>
+#include <utility>
 
 #include "include/kqvne80.h"
 
@@ -49,6 +50,15 @@ std::string folder;
 VmHost* host;
 VmTransaction* database;
 
+// The arguments with which `database` was opened. They are needed again if the server ends the connection.
+struct Account {
+  std::string server;
+  std::string database;
+  std::string login;
+  std::string password;
+};
+Account account;
+
 std::string ownAddress;
 int databaseErrorCode;
 std::string databaseError;
@@ -65,10 +75,11 @@ std::string withoutAny(std::string text, const std::string& characters) {
   return text;
 }
 
-// The reason for a failure can be asked for only during the notification. The failed statement follows in further lines.
+// The reason for a failure can be asked for only during the notification. The failed statement follows in further lines. The retrieve that
+// follows a failed update can fail too, but only the first error says what has become of the changes.
 void onNotification(VnWindow window, int notice) {
   const char* text = nullptr;
-  if (notice != VNN_DATABASEERROR || vnGetDBError(window, &databaseErrorCode, &text) != VN_OK || !text) return;
+  if (!databaseError.empty() || notice != VNN_DATABASEERROR || vnGetDBError(window, &databaseErrorCode, &text) != VN_OK || !text) return;
   databaseError = text;
   databaseError.resize(std::min(databaseError.find_first_of("\r\n"), databaseError.size()));
 }
@@ -85,12 +96,12 @@ VnWindow openWindow() {
   vnSendMessage(window, VNM_CALLBACK, 0, reinterpret_cast<VnParam>(&onNotification));
   vnSetTrans(window, database);
   vnModify(window, "vantile.htmlvn=yes vantile.htmlgen.selflink='/'");
-  databaseError = "The definition must not have arguments.";
+  databaseError.clear();
   const bool isRetrieved = vnRetrieve(window, 0, nullptr) >= 0;
   vmCommit(database);
   if (isRetrieved) return window;
 
-  databaseError = "The rows cannot be retrieved. " + databaseError;
+  databaseError = "The rows cannot be retrieved. " + (databaseError.empty() ? "The definition must not have arguments." : databaseError);
   vmDestroyWindow(window);
   return 0;
 }
@@ -129,12 +140,44 @@ std::string performAndDescribe(VnWindow window, const std::string& action, const
 
   if (databaseErrorCode == VNE_ROWCHANGED)
     return "Not saved, because the database does not have a row with the values that were shown here.";
-  if (!databaseError.empty()) return "The database has refused this: " + databaseError;
+  if (!databaseError.empty()) {
+    const std::string advice = context.empty() ? "" : " Go back to the last page to keep what you have entered.";
+    return "The database has refused this: " + databaseError + advice;
+  }
   if (result == VNE_BADROW && !hasKey(window)) return "Rows cannot be changed here, because the definition has no column with key=yes.";
   if (result == VNE_BADROW) return "Not done, because you or somebody else has changed these rows meanwhile. Please look at them again.";
   if (result < 0) return "This is not possible here.";
   const auto message = messages.find(action);
   return message != messages.end() ? message->second : "";
+}
+
+// ---- The connection ----
+
+// Without a login the operating system's user is logged in.
+VmTransaction* connect() {
+  const bool hasLogin = !account.login.empty();
+  return vmConnect(account.server.c_str(), account.database.c_str(), hasLogin ? account.login.c_str() : nullptr,
+                   hasLogin ? account.password.c_str() : nullptr);
+}
+
+bool isConnected() {
+  // A query would still succeed after this error.
+  constexpr int databaseFileReplaced = 945;
+  return databaseErrorCode != databaseFileReplaced && vmExecute(database, "select 1") == 0 && vmCommit(database) == 0;
+}
+
+// The server may have been restarted since the last request. If it cannot be reached yet, the request reports that.
+void renewLostConnection() {
+  if (isConnected()) return;
+  VmTransaction* const next = connect();
+  if (*vmErrorText(next)) return vmDisconnect(next);
+
+  for (const Visitor& visitor : visitors) {
+    vnSetTrans(visitor.window, next);
+    if (vnSendMessage(visitor.window, VNM_ROWCOUNT, 0, 0) == 0) perform(visitor.window, "Retrieve", "");
+  }
+  vmDisconnect(std::exchange(database, next));
+  databaseErrorCode = VN_OK;
 }
 
 // ---- Requests ----
@@ -220,6 +263,7 @@ std::string addressOfOutcome(Visitor& visitor, const std::string& outcome) {
 std::string takeOutcome(MHD_Connection* connection, Visitor& visitor) {
   const char* const number = MHD_lookup_connection_value(connection, MHD_GET_ARGUMENT_KIND, "outcome");
   if (const auto outcome = visitor.outcomes.extract(number ? std::atoi(number) : 0)) return outcome.mapped();
+  if (number && headerOf(connection, "Cookie").empty()) return "Please allow cookies. Without them, this page forgets what you have done.";
   return hasUnsavedChanges(visitor.window) ? "" : performAndDescribe(visitor.window, "Retrieve", "");
 }
 
@@ -281,22 +325,13 @@ MHD_Result handleRequest(void*, MHD_Connection* connection, const char* path, co
   post->reader.reset();
   if (post->size > maxPostSize) return reply(connection, MHD_HTTP_CONTENT_TOO_LARGE, "This is too much at once.");
 
+  renewLostConnection();
   Visitor* const visitor = findVisitor(connection);
   if (!visitor) return reply(connection, MHD_HTTP_INTERNAL_SERVER_ERROR, takeText(vmToUtf8(withoutAny(databaseError, "<&").c_str())));
   return std::string(method) == "POST" ? performPost(connection, *post, *visitor) : showPage(connection, *visitor);
 }
 
 void endRequest(void*, MHD_Connection*, void** state, MHD_RequestTerminationCode) { delete static_cast<Post*>(*state); }
-
-// Without a login the operating system's user is logged in. Otherwise the password is asked for on the terminal.
-VmTransaction* connect(const std::string& server, const std::string& database, const std::string& login) {
-  const auto inCodePage = [](const std::string& text) { return takeText(vmFromUtf8(text.c_str())); };
-  if (login.empty()) return vmConnect(inCodePage(server).c_str(), inCodePage(database).c_str(), nullptr, nullptr);
-
-  const char* const typed = getpass(("Password of " + login + ": ").c_str());
-  return vmConnect(inCodePage(server).c_str(), inCodePage(database).c_str(), inCodePage(login).c_str(),
-                   inCodePage(typed ? typed : "").c_str());
-}
 
 int fail(const std::string& message) {
   std::cerr << "kqweb: " << message << '\n';
@@ -322,7 +357,13 @@ int main(int count, char** words) {
   if (!vantile) return fail(std::string(words[1]) + ": " + error);
   vnFree(vantile);
 
-  database = connect(options["--server"], options["--database"], options["--login"]);
+  const auto inCodePage = [](const std::string& text) { return takeText(vmFromUtf8(text.c_str())); };
+  account = {inCodePage(options["--server"]), inCodePage(options["--database"]), inCodePage(options["--login"]), ""};
+  if (!account.login.empty()) {
+    const char* const typed = getpass(("Password of " + options["--login"] + ": ").c_str());
+    account.password = inCodePage(typed ? typed : "");
+  }
+  database = connect();
   if (*vmErrorText(database)) return fail(takeText(vmToUtf8(vmErrorText(database))));
 
   const VnWindow window = openWindow();

@@ -45,15 +45,17 @@ int firstColumnReadBy(const Expression& expression, const ListItem& item, const 
   return found;
 }
 
+void dropExpression(VnAttr& attr) {
+  const std::string constant(attr->constant());
+  attr = VnAttr(std::make_shared<const AttrValue>(AttrValue{constant, constant.size(), attr->number}));
+}
+
 // Expressions in the look of one object would be wrong for the others, so only the constants are taken.
 generator::Appearance constantAppearanceOf(const VnTextual* object) {
   if (!object) return {};
 
   const std::unique_ptr<VnObject> copy = object->clone();
-  forEachAttr(propertiesOf(copy->type), *copy, [](VnAttr& attr) {
-    const std::string constant(attr->constant());
-    attr = VnAttr(std::make_shared<const AttrValue>(AttrValue{constant, constant.size(), attr->number}));
-  });
+  forEachAttr(propertiesOf(copy->type), *copy, dropExpression);
   generator::Appearance appearance = generator::appearanceOf(static_cast<const VnTextual&>(*copy));
   if (!object->font.face) appearance.font.reset();
   appearance.height = object->height.integer();
@@ -105,6 +107,7 @@ class Definer {
   std::string styleText() const;
   generator::Description description() const;
   void completeTable(VnInstance& result) const;
+  void continueGroups(VnInstance& result) const;
   void addUpperHeadings(VnInstance& result) const;
 
   const VnInstance& source_;
@@ -293,6 +296,28 @@ void Definer::completeTable(VnInstance& result) const {
   table.sort = parseSort(attributes, sort, *makeNameResolver(result)).value_or(VnSortList{});
 }
 
+// The groups of a former crosstab keep their settings if their row column is continued. Their heights depend on the new totals.
+void Definer::continueGroups(VnInstance& result) const {
+  if (!model_.isCrosstab) return;
+
+  AttributePool attributes;
+  for (const auto& group : result.groups) {
+    const int column = model_.columnOfItem[std::size_t(group->level - 1)];
+    const auto former = std::ranges::find_if(model_.vantile.groups, [&](const auto& candidate) {
+      const Expression* const key = candidate->by.keys.size() == 1 ? candidate->by.keys.front()->expression.get() : nullptr;
+      return key && key->kind() == NodeKind::column && key->index == column;
+    });
+    if (former == model_.vantile.groups.end()) continue;
+
+    VnGroup settings;
+    constexpr std::string_view ownProperties[] = {"level", "by", "sort", "header.height", "trailer.height"};
+    copyProperties(groupProperties(), **former, groupProperties(), settings, ownProperties);
+    forEachAttr(groupProperties(), settings, dropExpression);
+    copyProperties(groupProperties(), settings, groupProperties(), *group, ownProperties);
+    group->sort.list = parseSort(attributes, (*former)->sort.list.source, *makeNameResolver(result)).value_or(VnSortList{});
+  }
+}
+
 // Each is a copy of the heading of its first column.
 void Definer::addUpperHeadings(VnInstance& result) const {
   const std::span<const GridTable::Entry> grid = gridTableOf(result)->entries();
@@ -358,6 +383,7 @@ std::unique_ptr<VnInstance> Definer::define() {
 
   followModelBands(model_.vantile, *result);
   completeTable(*result);
+  continueGroups(*result);
   setTexts(*result, textsWithSourceNames(source_));
   markRepeatedObjects(*result, int(lists_.rows.size()));
   addUpperHeadings(*result);

@@ -294,9 +294,8 @@ void adoptBands(const VnInstance& design, VnInstance& shown) {
   shown.groups.clear();
   for (const auto& designed : design.groups) {
     VnGroup& group = *shown.groups.emplace_back(std::make_unique<VnGroup>());
-    group.level = designed->level;
-    group.by = designed->by;
     group.header.index = group.trailer.index = designed->header.index;
+    copyProperties(groupProperties(), *designed, groupProperties(), group);
   }
   for (const VnBand* band : design.bands()) copyBandSettings(*band, bandLike(*band, shown));
   shown.sparseNames = design.sparseNames;

@@ -412,6 +412,33 @@ TEST_F(Crosstabs, StoredHeadersAreValuesUnderOtherSettings) {
   }
 }
 
+TEST_F(Crosstabs, GroupsKeepTheirSettings) {
+  const std::string generated = "group(level=1 ";
+  const std::string settings = "header.color=\"90\" sort=\"city D\" newpage=yes resetpagecount=yes";
+  for (const CrosstabGenerator generator : {vnCrosstabDef, vnCrosstabDefDynamic}) {
+    std::string definition = generate(generator, {.rows = "qtr, city"});
+    const std::size_t group = definition.find(generated);
+    ASSERT_NE(group, definition.npos) << definition;
+    retrieve(open(definition.insert(group + generated.size(), settings + " ")));
+
+    const auto settingsOfGroups = [&] {
+      std::string text;
+      for (const auto& each : shown->vantile().groups)
+        text += std::to_string(each->header.color.integer()) + " " + each->sort.list.source + " " + std::to_string(each->newPage) + " " +
+                std::to_string(each->resetPageCount) + ";";
+      return text;
+    };
+    EXPECT_EQ(settingsOfGroups(), "90 city D 1 1;");
+    ASSERT_TRUE(shown->modify("vantile.crosstab.values='max(amount for crosstab)'"));
+    EXPECT_EQ(settingsOfGroups(), "90 city D 1 1;");
+    EXPECT_EQ(shown->describe("vantile.crosstab.values"), "max(amount for crosstab)");
+
+    // A group by another expression is a new one.
+    ASSERT_TRUE(shown->modify("vantile.crosstab.rows='sold, city' vantile.crosstab.columns='qtr'"));
+    EXPECT_EQ(settingsOfGroups(), "0  0 0;");
+  }
+}
+
 TEST_F(Crosstabs, RedefiningRunsNoStatement) {
   WindowFixture& fixture = openGenerated(vnCrosstabDef);
   const std::string before = fixture.describe("vantile.syntax");

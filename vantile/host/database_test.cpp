@@ -32,6 +32,7 @@ class HostDatabase : public testing::Test {
 
   void execute(const char* sql) const { ASSERT_EQ(vmExecute(database_.connection(), sql), 0) << vmErrorText(database_.connection()); }
 
+  VmTransaction* connection() const { return database_.connection(); }
   std::string errorText() const { return vmErrorText(database_.connection()); }
 
   // Returns the rows of the result, with tabs between the values and a semicolon after each row.
@@ -121,6 +122,13 @@ TEST_F(HostDatabase, CommitWithoutConnectionFails) {
   EXPECT_NE(vmCommit(failed), 0);
   EXPECT_STRNE(vmErrorText(failed), "");
   vmDisconnect(failed);
+}
+
+TEST_F(HostDatabase, QueryFailsIfTheReceiverOfItsRowsRunsAnotherStatement) {
+  const auto execute = [](void* database, const char*) { vmExecute(static_cast<VmTransaction*>(database), "select 1"); };
+  EXPECT_NE(vmQuery(connection(), "select id from numbers", execute, connection()), 0);
+  EXPECT_TRUE(contains(errorText(), "remaining rows are missing")) << errorText();
+  EXPECT_EQ(query("select amount from numbers where id = 1"), "10;");
 }
 
 TEST_F(HostDatabase, LaterBatchesOfYieldingRetrieveReportTheirRows) {

@@ -8,6 +8,7 @@
 #include <functional>
 #include <memory>
 #include <span>
+#include <sstream>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -19,6 +20,7 @@
 #include "platform/window/clipboard.h"
 #include "vantile/children/lookup.h"
 #include "vantile/host/testing/readitems.h"
+#include "vantile/record/messages.h"
 #include "vantile/rows/import/import.h"
 #include "vantile/rows/saveas.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -281,6 +283,19 @@ TEST(SaveAs, WritesTheDisplayedRowsOfTheColumnsThatHaveValues) {
   constexpr int unknownType = 1000;
   EXPECT_EQ(fixture.send(VNM_SAVEAS, unknownType, param(file.c_str())), 1);
   EXPECT_TRUE(platform::readFile(file)->starts_with("\xD0\xCF"));
+}
+
+TEST(SaveAs, HostsFindTheFileTypesOfTheDialogUnderTheirMessageNumbers) {
+  std::string fileTypes;
+  for (int number = 271; number <= 274; number++) fileTypes += message(Message(number));
+
+  int count = 0;
+  std::istringstream parts(fileTypes);
+  for (std::string name, pattern; std::getline(parts, name, '|') && std::getline(parts, pattern, '|'); count++) {
+    const auto isMeant = [&](const SaveFormat& format) { return format.pattern == pattern && name.starts_with(format.name); };
+    EXPECT_TRUE(std::ranges::any_of(saveFormats(), isMeant)) << name;
+  }
+  EXPECT_EQ(count, 21);
 }
 
 TEST(SaveAs, EachFormatWritesItsFile) {

@@ -175,6 +175,23 @@ TEST(HtmlPage, TheColorBehindTwoTextsHasNoHole) {
   EXPECT_TRUE(std::regex_search(page, cells)) << page;
 }
 
+TEST(HtmlPage, ARectangleBehindPlacedTextsIsColoredAsAWhole) {
+  const WindowFixture fixture(R"(release 8; vantile(units=2) header(height=250) detail(height=250) htmlgen(htmlversion="4.0")
+    table(column=(type=long name=id dbname="id")) column(id=1 x="0" y="0" width="500" height="250")
+    text(band=header text="Below" x="900" y="0" width="500" height="200" background.mode="1")
+    rectangle(band=header x="100" y="0" width="1500" height="250" brush.hatch="6" brush.color="255")
+    rectangle(band=header x="1700" y="0" width="200" height="250" brush.hatch="6" brush.color="255")
+    text(band=header text="Left" x="100" y="20" width="500" height="200" background.mode="1")
+    text(band=header text="Right" x="1000" y="20" width="500" height="200" background.mode="1"))");
+  const std::string page = fixture.describe("vantile.data.html");
+  const std::regex spans(
+      "Below</SPAN>\\s*<SPAN CLASS=(\\w+) STYLE=\"position:absolute; left:0.100in; top:0.000in; width:1.500in; "
+      "height:0.250in\"></SPAN>\\s*<SPAN[^>]*>Left</SPAN>\\s*<SPAN[^>]*>Right</SPAN>");
+  std::smatch match;
+  ASSERT_TRUE(std::regex_search(page, match, spans)) << page;
+  EXPECT_NE(page.find("." + match[1].str() + "{;background-color:#ff0000"), page.npos) << page;
+}
+
 TEST(HtmlForm, NeedsBandsWithColumns) {
   for (const char* definition : {"release 8; vantile(processing=5) table(column=(type=long name=a dbname='a'))",
                                  "release 8; vantile() table(column=(type=long name=a dbname='a')) detail(height=9)"}) {

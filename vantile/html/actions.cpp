@@ -133,12 +133,6 @@ int deletePostedRow(VnInstance& vantile) {
 
 // ---- The database ----
 
-// Ends the transaction of the connection that the application has lent. A Vantile with a connection of its own ends it by itself.
-bool endTransaction(VnInstance& vantile, bool (Transaction::*end)()) {
-  Transaction* const transaction = connectionOf(primaryVantile(vantile)).ownerTransaction;
-  return !transaction || callForeign(vantile, [&] { return (transaction->*end)(); });
-}
-
 // Returns the number of rows, or a negative code.
 int retrieveAgain(VnInstance& vantile) {
   VnInstance& primary = primaryVantile(vantile);
@@ -149,7 +143,7 @@ int retrieveAgain(VnInstance& vantile) {
   });
 
   // The rows have been read, so the transaction need not hold locks any longer.
-  if (rowCountOf(vantile) > 0) endTransaction(vantile, &Transaction::commit);
+  if (rowCountOf(vantile) > 0) commitLentTransaction(vantile);
   keepPageOnRows(vantile);
   return int(result);
 }
@@ -164,10 +158,11 @@ int sendChanges(VnInstance& vantile) {
   constexpr bool ignoresTypedText = false;
   constexpr bool keepsChangeFlags = true;
   const int result = int(sendToWindow(vantile, VNM_UPDATE, ignoresTypedText, keepsChangeFlags));
-  if (result < 0 || !endTransaction(vantile, &Transaction::commit)) {
-    endTransaction(vantile, &Transaction::rollback);
-    return std::min(result, int(VNE_FAILED));
+  if (result < 0) {
+    rollBackLentTransaction(vantile);
+    return result;
   }
+  if (!commitLentTransaction(vantile)) return VNE_FAILED;
 
   acceptCommittedUpdate(vantile);
   return VN_DONE;

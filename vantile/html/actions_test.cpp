@@ -218,8 +218,16 @@ TEST_F(WebActions, FailedUpdateIsRolledBackAndReported) {
     fullDisk.emplace(0);
     return 0;
   });
+  std::string reason;
+  form.owner->on(VNN_DATABASEERROR, [&] {
+    const char* text = nullptr;
+    vnGetDBError(form.window.id(), nullptr, &text);
+    reason += text;
+    return 0;
+  });
   EXPECT_EQ(post("Update", newPrice), VNE_FAILED);
   fullDisk.reset();
+  EXPECT_NE(reason.find("disk I/O error"), reason.npos) << reason;
   EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t6.00");
 }
 

@@ -1,6 +1,8 @@
 #include "vantile/html/layers.h"
 
 #include <algorithm>
+#include <optional>
+#include <span>
 #include <utility>
 
 #include "vantile/html/controls.h"
@@ -29,6 +31,17 @@ bool hasMovingObjects(const VnBand& band) {
 }
 
 }  // namespace
+
+// Without the color of the rectangle itself, there would be holes between the texts that lie on it.
+std::optional<Color> LayerLayout::colorBehindTexts(const VnObject& object, Color bandColor) {
+  if (object.type != VnObjectType::rectangle && object.type != VnObjectType::roundRectangle) return std::nullopt;
+
+  for (const auto& other : std::span(object.band->objects).subspan(object.band->positionOf(object) + 1)) {
+    const Element& element = elements_.elementOf(*other, evaluation_, bandColor);
+    if (element.shapeBehind == &object) return element.look.isTransparent ? std::nullopt : std::optional(element.look.backColor);
+  }
+  return std::nullopt;
+}
 
 BandObjects* LayerLayout::movingObjectsOf(const VnBand& band, const Scale& scale) {
   if (!hasMovingObjects(band)) return nullptr;
@@ -79,6 +92,11 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
     if (element.y) *element.y += placed.labelCorner.y;
     if (element.x && element.width) width_ = std::max(width_, *element.x + *element.width);
     markup.raw("     ");
+    if (const std::optional<Color> color = colorBehindTexts(*placed.object, background.look.backColor)) {
+      element.look.backColor = *color;
+      markup.beginSpan({}, &element);
+      markup.endSpan();
+    }
     writeObject(page_, *placed.object, element, evaluation_, /*wrapsElements=*/true);
     markup.newLine();
   }

@@ -3,6 +3,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "vantile/html/layout.h"
@@ -22,6 +23,9 @@ class LayerLayout : public PageLayout {
 
  private:
   bool isForNavigator() const { return page_.settings.browser == Browser::navigator; }
+
+  // Returns the color of a filled rectangle on which a text lies. All other objects of a page need none.
+  std::optional<Color> colorBehindTexts(const VnObject& object, Color bandColor);
 
   // Returns null for a band whose objects stay where the definition places them.
   BandObjects* movingObjectsOf(const VnBand& band, const Scale& scale);

@@ -78,11 +78,6 @@ class EmbeddedProcess final : public DbProcess {
   bool openOutputs() override { return runner_.openOutputs(); }
   Results results() override { return runner_.nextResult(); }
 
-  bool hasRows() const override {
-    const ResultSet* rows = runner_.rows();
-    return rows && rows->mayHaveMoreRows();
-  }
-
   const std::vector<Column>& columns() const override { return runner_.columns(); }
 
   // Under SET FMTONLY a result has columns but no rows, and binding them succeeds without effect.

@@ -34,10 +34,11 @@ constexpr Cause causes[] = {
     // The library uses this number for a value in freetds.conf that it does not know.
     {SYBEBNUM, "freetds.conf has a setting with an unknown value, in the section of '{}' or in [global]."},
     {SYBETIME, "The server '{}' has accepted the connection, but does not answer."},
-    {SYBESEOF, "The server '{}' has closed the connection. Either it is no SQL Server, or it demands an encryption that was not offered."},
+    {SYBESEOF,
+     "The server '{}' has closed the connection. Either it is no SQL Server or one from before 2000, or it demands an encryption that was "
+     "not offered."},
     {SYBEFCON,
-     "No login was sent to '{}', because there is no safe connection: its encryption is missing or outdated, or its certificate is not "
-     "accepted. See freetds.conf."},
+     "There is no safe connection to '{}': its encryption is missing or outdated, or its certificate is not accepted. See freetds.conf."},
     {SYBENTLL, "The login name or the password is too long for '{}'."},
 };
 constexpr const char* noTicketText =

@@ -47,7 +47,6 @@ class NetworkProcess final : public DbProcess {
 
   bool openOutputs() override { return isCall_ && results_.showHiddenResult(/*firstColumn=*/2); }
   Results results() override { return results_.next(); }
-  bool hasRows() const override { return results_.hasRows(); }
   const std::vector<Column>& columns() const override { return results_.columns(); }
   bool bind(int column, Bind type) override { return results_.bind(column, type); }
   Row nextRow() override { return results_.nextRow(); }

@@ -36,7 +36,6 @@ class NetworkResults final : public WireClient {
   Results next();
   const std::vector<Column>& columns() const { return current_.descriptions; }
   bool bind(int column, Bind type);
-  bool hasRows() const { return current_.hasRows; }
   Row nextRow();
   const Value& value(int column) const { return values_[std::size_t(column) - 1]; }
   long count() const { return count_; }

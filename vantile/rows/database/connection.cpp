@@ -2,6 +2,7 @@
 
 #include "vantile/record/lifetime.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/store/view.h"
 
 namespace vn {
 
@@ -35,6 +36,22 @@ DatabaseHandle connectDatabase(VnInstance& vantile, OnDisconnect onDisconnect) {
 bool hasUncommittedChanges(VnInstance& vantile) {
   const Transaction* const lent = connectionOf(vantile).ownerTransaction;
   return lent && lent->hasChanges();
+}
+
+bool commitLentTransaction(VnInstance& vantile) {
+  Transaction* const transaction = connectionOf(primaryVantile(vantile)).ownerTransaction;
+  if (!transaction || callForeign(vantile, [&] { return transaction->commit(); })) return true;
+
+  const int code = transaction->returnCode();
+  const std::string text = transaction->message();
+  rollBackLentTransaction(vantile);
+  reportDatabaseError(vantile, code, text, /*sql=*/"");
+  return false;
+}
+
+void rollBackLentTransaction(VnInstance& vantile) {
+  Transaction* const transaction = connectionOf(primaryVantile(vantile)).ownerTransaction;
+  if (transaction) callForeign(vantile, [&] { transaction->rollback(); });
 }
 
 // The application can take the connection back or close the window before a message comes.

@@ -73,6 +73,11 @@ DatabaseHandle connectDatabase(VnInstance& vantile, OnDisconnect onDisconnect = 
 // Returns whether the lent transaction has changes that are not committed yet.
 bool hasUncommittedChanges(VnInstance& vantile);
 
+// These end the lent transaction, if there is one. A connection that the Vantile opens itself ends its transaction when it closes. A failed
+// commit is rolled back and reported like any other database error, and then this returns false.
+bool commitLentTransaction(VnInstance& vantile);
+void rollBackLentTransaction(VnInstance& vantile);
+
 // While such an object exists, a message box opens only after the lent transaction has been rolled back, so that nobody has to wait for its
 // locks until the user has read the message. Use it where the message means that an update has failed. Changes that the application takes
 // for saved stay.

@@ -16,6 +16,7 @@
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
+#include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/dragging/objectdrag.h"
 #include "vantile/window/editing/celleditor.h"
@@ -39,30 +40,12 @@ constexpr int buttonActionMask = 0xFFFF;
 // The result of an action that changes rows, in a Vantile that has no editable column.
 constexpr Param notEditableResult = -2;
 
-// Only a transaction set by the owner is ended here. A connection that the Vantile opens itself ends its transaction when it closes.
-void rollBackOwnerTransaction(VnInstance& vantile) {
-  Transaction* const transaction = connectionOf(primaryVantile(vantile)).ownerTransaction;
-  if (transaction) callForeign(vantile, [&] { transaction->rollback(); });
-}
-
-// A failed commit is rolled back and reported like any other database error.
-bool commitOwnerTransaction(VnInstance& vantile) {
-  Transaction* const transaction = connectionOf(primaryVantile(vantile)).ownerTransaction;
-  if (!transaction || callForeign(vantile, [&] { return transaction->commit(); })) return true;
-
-  const int code = transaction->returnCode();
-  const std::string text = transaction->message();
-  rollBackOwnerTransaction(vantile);
-  reportDatabaseError(vantile, code, text, /*sql=*/"");
-  return false;
-}
-
 Param retrieveAndCommit(VnInstance& vantile, ButtonAction action) {
   if (isInQueryMode(vantile)) return 0;
 
   const bool yields = action == ButtonAction::retrieveYielding;
   const Param result = sendToWindow(vantile, VNM_RETRIEVE, yields);
-  if (viewOf(vantile).rowCount() > 0) commitOwnerTransaction(vantile);
+  if (viewOf(vantile).rowCount() > 0) commitLentTransaction(vantile);
   return result;
 }
 
@@ -71,7 +54,7 @@ Param cancelAndRollBack(VnInstance& vantile) {
   if (!connectionOf(primary).ownerTransaction || viewOf(primary).rowCount() == 0) return 0;
 
   callForeign(vantile, [&] { retrievalOf(primary).cancel(); });
-  rollBackOwnerTransaction(vantile);
+  rollBackLentTransaction(vantile);
   return 0;
 }
 
@@ -105,10 +88,10 @@ Param updateAndCommit(VnInstance& vantile) {
   constexpr Param keepsChangeFlags = 1;
   const bool wasSent = isAccepted && sendToWindow(vantile, VNM_UPDATE, 0, keepsChangeFlags) >= 0;
   if (!wasSent) {
-    rollBackOwnerTransaction(vantile);
+    rollBackLentTransaction(vantile);
     return VNE_FAILED;
   }
-  if (!commitOwnerTransaction(vantile)) return VNE_FAILED;
+  if (!commitLentTransaction(vantile)) return VNE_FAILED;
 
   acceptCommittedUpdate(vantile);
   return VN_DONE;
@@ -212,7 +195,11 @@ Param performButtonAction(VnInstance& vantile, ButtonAction action, long row) {
 class ButtonPress : public Drag {
  public:
   ButtonPress(VnInstance& vantile, const ObjectOnRow& button)
-      : vantile_(vantile), window_(windowOf(vantile)), state_{.button = button, .isUnderPointer = true}, name_(button.object->name) {
+      : vantile_(vantile),
+        window_(windowOf(vantile)),
+        row_(*viewOf(vantile).displayedRows(), button.row),
+        state_{.button = button, .isUnderPointer = true},
+        name_(button.object->name) {
     window_.invalidateRect();
   }
 
@@ -237,9 +224,11 @@ class ButtonPress : public Drag {
   const std::string& name() const { return name_; }
 
  private:
-  // Returns the pressed button if it still exists and is at `point`, otherwise null.
+  // Returns the pressed button if it still exists and is at `point`, otherwise null. In the meantime another row may have taken the place
+  // of the one that the user has seen.
   const VnButton* pressedButtonAt(Point point) const {
     const HitResult hit = hitTest(vantile_, point);
+    if (hit.band == &vantile_.detail && TrackedRow(*viewOf(vantile_).displayedRows(), hit.row) != row_) return nullptr;
     return ObjectOnRow{hit.object, hit.row} == state_.button ? cast<VnButton>(hit.object) : nullptr;
   }
 
@@ -248,6 +237,7 @@ class ButtonPress : public Drag {
   // The destructor needs the window when the Vantile may be gone.
   const Window window_;
 
+  const TrackedRow row_;
   PressedButton state_;
   const std::string name_;
 };
@@ -264,13 +254,18 @@ void clickButton(VnInstance& vantile, const VnButton& button, long row) {
   const bool isInDetail = button.band == &vantile.detail;
   const ObjectRef reference = objectReference(vantile, &button);
 
+  const TrackedRow ownRow(*viewOf(vantile).displayedRows(), row);
+
   ActiveButton& clickedButton = mouseStateOf(vantile).clickedButton;
   const ActiveButton outer = std::exchange(clickedButton, {button.name, row});
 
   const bool isCancelled = notifiesOwner && notify(vantile, buttonClicking, row + 1, reference);
   if (!isCancelled) {
-    // A button in the detail band acts on its own row, and any other on the current row.
-    const Param result = performButtonAction(vantile, action, isInDetail ? row : currentRow(vantile));
+    // A button in the detail band acts on its own row, and any other on the current row. If the owner has removed that row, no row has the
+    // index, so that nothing is deleted and a new row goes to the end.
+    const View& view = viewOf(vantile);
+    const long ownIndex = ownRow.find(*view.displayedRows()).value_or(view.rowCount());
+    const Param result = performButtonAction(vantile, action, isInDetail ? ownIndex : currentRow(vantile));
     if (notifiesOwner) notify(vantile, buttonClicked, row + 1, result, reference);
   }
   clickedButton = outer;

@@ -33,6 +33,15 @@ TEST(Buttons, ReleaseElsewhereCancelsClick) {
   EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 3);
 }
 
+TEST(Buttons, ReleaseOverTheButtonOfAnotherRowCancelsClick) {
+  WindowFixture fixture(rowsWithButton(deleteRowAction));
+  const Param packedPoint = makeParam(secondButton.x, secondButton.y);
+  fixture.window.sendMessage(WM_LBUTTONDOWN, MK_LBUTTON, packedPoint);
+  fixture.send(VNM_INSERTROW, 0, 1);
+  fixture.window.sendMessage(WM_LBUTTONUP, 0, packedPoint);
+  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 4);
+}
+
 TEST(Buttons, ActOnTheirOwnRowBetweenTwoNotifications) {
   WindowFixture fixture(rowsWithButton(deleteRowAction));
   char name[3] = "";
@@ -48,6 +57,23 @@ TEST(Buttons, ActOnTheirOwnRowBetweenTwoNotifications) {
   const std::size_t clicked = log.find("BUTTONCLICKED (2, 1, go)");
   const std::size_t released = log.find("LEFTBUTTONUP (2, go)");
   EXPECT_TRUE(clicking < clicked && clicked < released && released != std::string::npos) << log;
+}
+
+// The owner changes the rows when it is told of the click.
+TEST(Buttons, DeleteNoOtherRowIfTheirOwnHasMoved) {
+  const struct {
+    VnMessage change;
+    int row;
+    const char* remaining;
+  } cases[] = {{VNM_INSERTROW, 1, "nullxz"}, {VNM_DELETEROW, 1, "z"}, {VNM_DELETEROW, 2, "xz"}};
+  for (const auto& [change, row, remaining] : cases) {
+    WindowFixture fixture(rowsWithButton(deleteRowAction));
+    fixture.owner->once(VNN_BUTTONCLICKING, [&] { fixture.send(change, 0, row); });
+    fixture.person.click(fixture.window, secondButton);
+    std::string items;
+    for (int index = 1; index <= fixture.send(VNM_ROWCOUNT); index++) items += fixture.item(index, 1);
+    EXPECT_EQ(items, remaining);
+  }
 }
 
 TEST(Buttons, InsertAboveTheirOwnRow) {
