@@ -192,6 +192,24 @@ TEST(HtmlPage, ARectangleBehindPlacedTextsIsColoredAsAWhole) {
   EXPECT_NE(page.find("." + match[1].str() + "{;background-color:#ff0000"), page.npos) << page;
 }
 
+// As in a window, black is a color like any other, and what has no color has no background.
+TEST(HtmlPage, BlackBackgroundsAreShown) {
+  const struct {
+    const char* band;
+    const char* text;
+    bool hasBlack;
+  } cases[] = {{"", "", false}, {"color='0'", "background.mode='1'", true}, {"", "background.mode='2' background.color='0'", true}};
+  for (const auto& [band, text, hasBlack] : cases) {
+    const WindowFixture fixture(std::string("release 8; vantile(units=2) header(height=250 ") + band +
+                                ") detail(height=250) htmltable(generatecss='yes') table(column=(type=long name=id dbname='id'))" +
+                                "column(id=1 x='0' y='0' width='500' height='250')" +
+                                "text(band=header text='x' x='0' y='0' width='500' height='250' color='16777215' " + text + ")");
+    const std::string page = fixture.describe("vantile.data.html");
+    const bool isBlack = std::regex_search(page, std::regex("background-color:(black|#000000)"));
+    EXPECT_EQ(isBlack, hasBlack) << page;
+  }
+}
+
 TEST(HtmlForm, NeedsBandsWithColumns) {
   for (const char* definition : {"release 8; vantile(processing=5) table(column=(type=long name=a dbname='a'))",
                                  "release 8; vantile() table(column=(type=long name=a dbname='a')) detail(height=9)"}) {

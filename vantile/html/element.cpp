@@ -156,7 +156,7 @@ void Elements::readLook(Reader& reader, const VnTextual& object, Element& elemen
   readFont(reader, object.font, element);
   look.textColor = resolveColor(reader.integer(object.color));
 
-  const int ownColor = reader.integer(object.background.color);
+  const int ownColor = reader.integer(object.background.color, transparentColor);
   const bool isOpaque = reader.integer(object.background.mode) != platform::TRANSPARENT && !isTransparentColor(ownColor);
   const VnShape* const shape = isOpaque ? nullptr : findShapeBehind(reader, object);
   element.shapeBehind = shape;

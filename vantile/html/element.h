@@ -32,7 +32,9 @@ struct ElementLook {
   bool isItalic = false;
   bool isUnderlined = false;
   bool isStruckOut = false;
-  bool isTransparent = false;
+
+  // False if the element has a background of its own, which is `backColor`.
+  bool isTransparent = true;
 
   // The size and the face, such as "10pt \"Arial\", sans-serif"; empty for an element without text.
   std::string font{};

@@ -94,6 +94,7 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
     markup.raw("     ");
     if (const std::optional<Color> color = colorBehindTexts(*placed.object, background.look.backColor)) {
       element.look.backColor = *color;
+      element.look.isTransparent = false;
       markup.beginSpan({}, &element);
       markup.endSpan();
     }

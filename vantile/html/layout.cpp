@@ -28,7 +28,7 @@ void PageLayout::moveTo(long row) {
   if (evaluation_.row() != row) evaluation_.moveTo(row);
 }
 
-Color PageLayout::colorOf(const VnBand& band) const { return Color(evalInt(band.color, evaluation_)); }
+Color PageLayout::colorOf(const VnBand& band) const { return Color(evalInt(band.color, evaluation_, transparentColor)); }
 
 Element PageLayout::backgroundOf(const VnBand& band) const {
   Element element;

@@ -77,7 +77,7 @@ const std::string& Styles::classAttribute(const ElementLook& look) {
   attribute = " CLASS=" + name;
 
   rules_ += "." + name + "{";
-  if (!look.isTransparent && look.backColor != 0) {
+  if (!look.isTransparent) {
     rules_ += ";background-color:" + colorText(look.backColor, settings_.browser);
 
     // In a table this would give all the width to one column.

@@ -40,6 +40,7 @@ TEST(HtmlStyles, EqualLooksShareAClass) {
                               .border = 5,
                               .isUnderlined = true,
                               .isStruckOut = true,
+                              .isTransparent = false,
                               .font = "10pt \"Arial\", sans-serif"}};
   const Element hollow{.look = {.backColor = 0xFFFFFF, .isTransparent = true}};
   std::string written;

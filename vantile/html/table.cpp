@@ -176,7 +176,7 @@ void TableLayout::writeBand(const VnBand& band, RowRange line, BandUse use) {
 void TableLayout::writeCells(BandTable& table, std::span<const GridCell> cells, RowRange line, Color bandColor, BandUse use) {
   Markup& markup = page_.markup;
   const VnObject* shape = nullptr;
-  Element filling;
+  Element filling{.look = {.isTransparent = false}};
   for (std::size_t column = 0; column < cells.size(); column++) {
     const GridCell& cell = cells[column];
     if (isShown(cell, line)) {
