@@ -80,7 +80,8 @@ Save a report with its rows as one file, which opens without a database. With .v
   kqrun --database shop orders.vn --argument 2025-10-01 --retrieve --save q4.hvr --save orders.vno
   kqrun q4.hvr --print q4.pdf
 
-Save the rows for another program, as .txt, .csv, .xls, .slk, .wks, .wk1, .dif, .dbf or .sql. Add rows from a .txt or .dbf file:
+Save the rows for another program, as .txt, .csv, .xls, .slk, .wks, .wk1, .dif, .dbf or .sql, as a web page (.html) or as a picture (.wmf).
+Add rows from a .txt or .dbf file:
   kqrun --database shop products.vn --retrieve --save products.csv --save products.xls
   kqrun --database shop products.vn --import new.txt --update
 

@@ -254,8 +254,11 @@ TEST(ManualReference, SaveFormatsAreThoseOfTheHeaderAndTheEngine) {
 
   // The extensions are those from which kqrun takes the format.
   const std::string program = readFile("app/outputsteps.cpp");
-  for (const std::string& extension : codeInColumn("exchange", "extension"))
-    EXPECT_NE(program.find("{\"" + extension + "\", "), program.npos) << extension;
+  const std::string help = readFile("app/main.cpp");
+  for (const std::string& extension : codeInColumn("exchange", "extension")) {
+    EXPECT_NE(program.find("{\"" + extension + "\", "), program.npos) << extension << " belongs to a format in app/outputsteps.cpp.";
+    EXPECT_NE(help.find(extension), help.npos) << extension << " is named by the help of kqrun in app/main.cpp.";
+  }
 
   // The extensions of these belong to other formats, or they need no file.
   const std::set<std::string> withoutExtension = {"CLIPBOARD", "DBASE2", "EXCEL", "HTMLPAGE"};

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cstddef>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
@@ -155,6 +157,33 @@ TEST(PageMemory, BlocksAreWritableEvenIfTheDiskIsFull) {
 
   const ScopedFullDisk fullDisk(100000);
   expectUsableBlock(diskPageMemory(), 200000);
+}
+
+std::ptrdiff_t countOpenFiles() { return std::ranges::distance(std::filesystem::directory_iterator("/proc/self/fd")); }
+
+TEST(PageMemory, WritesIntoEveryBlockWithoutKeepingAllFilesOpen) {
+  constexpr std::size_t size = 10000;
+  constexpr int blockCount = 100;
+  const std::ptrdiff_t filesBefore = countOpenFiles();
+
+  // The last block is in main memory.
+  std::vector<char*> blocks;
+  for (int i = 0; i < blockCount; i++) blocks.push_back(static_cast<char*>(diskPageMemory().allocate(size)));
+  {
+    const ScopedFullDisk fullDisk(size / 2);
+    blocks.push_back(static_cast<char*>(diskPageMemory().allocate(size)));
+  }
+  EXPECT_LT(countOpenFiles(), filesBefore + blockCount / 2);
+
+  for (char* const block : blocks) writeToDiskPages("first", block + 4094);
+  for (char* const block : blocks) {
+    block[4095] = 'a';
+    writeToDiskPages("!", block + 4099);
+    EXPECT_EQ(std::string_view(block + 4093, 8), std::string_view("\0farst!\0", 8));
+  }
+
+  for (char* const block : blocks) diskPageMemory().deallocate(block, size);
+  EXPECT_EQ(countOpenFiles(), filesBefore);
 }
 
 TEST_F(Profile, ParsesTheCurrentContentsOfTheUsersSettings) {

@@ -4,11 +4,14 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdint>
 #include <cstdlib>
 #include <filesystem>
+#include <list>
 #include <new>
 #include <string>
+#include <string_view>
 #include <system_error>
 #include <unordered_map>
 
@@ -25,10 +28,9 @@ std::size_t roundUpToPages(std::size_t bytes) {
   return roundUp(bytes, pageSize);
 }
 
-// Maps the file, or anonymous memory for noFile. The file is closed in any case, since the mapping keeps it alive.
+// Maps the file, or anonymous memory for noFile. The file may be closed afterwards, since the mapping keeps it alive.
 char* mapPages(std::size_t size, int file = noFile) {
   void* const start = mmap(nullptr, size, PROT_READ | PROT_WRITE, file == noFile ? MAP_PRIVATE | MAP_ANONYMOUS : MAP_SHARED, file, 0);
-  if (file != noFile) close(file);
   if (start == MAP_FAILED) throw std::bad_alloc();
   return static_cast<char*>(start);
 }
@@ -94,12 +96,59 @@ class MemoryPages : public MappedPages {
   std::size_t cachedBytes_ = 0;
 };
 
-class DiskPages : public MappedPages {
-  void* do_allocate(std::size_t bytes, std::size_t /*alignment*/) override {
-    const std::size_t size = roundUpToPages(bytes);
-    return mapPages(size, createBackingFile(size));
+class BackingFile {
+ public:
+  explicit BackingFile(std::size_t size) : descriptor_(createBackingFile(size)) {}
+  ~BackingFile() {
+    if (descriptor_ != noFile) close(descriptor_);
   }
+  BackingFile(const BackingFile&) = delete;
+  int descriptor() const { return descriptor_; }
+
+ private:
+  const int descriptor_;
 };
+
+// A block that is mapped from its own file, or from main memory if the disk is full. The mapping outlives this object.
+struct OpenBlock {
+  explicit OpenBlock(std::size_t size) : size(size), file(size), start(mapPages(size, file.descriptor())) {}
+
+  const std::size_t size;
+  const BackingFile file;
+  char* const start;
+};
+
+// The files of the latest blocks stay open for `write`. A pool that holds pieces of different sizes fills several blocks by turns.
+class DiskPages : public MappedPages {
+ public:
+  void write(std::string_view bytes, char* destination) const {
+    const auto isInside = [&](const OpenBlock& block) { return destination >= block.start && destination < block.start + block.size; };
+    const auto block = std::ranges::find_if(latestBlocks_, isInside);
+    const bool isWritten = block != latestBlocks_.end() && pwrite(block->file.descriptor(), bytes.data(), bytes.size(),
+                                                                  destination - block->start) == ssize_t(bytes.size());
+    if (!isWritten) std::ranges::copy(bytes, destination);
+  }
+
+ private:
+  void* do_allocate(std::size_t bytes, std::size_t /*alignment*/) override {
+    constexpr std::size_t maxOpenFiles = 16;
+    if (latestBlocks_.size() == maxOpenFiles) latestBlocks_.pop_front();
+    return latestBlocks_.emplace_back(roundUpToPages(bytes)).start;
+  }
+
+  void do_deallocate(void* block, std::size_t bytes, std::size_t alignment) override {
+    latestBlocks_.remove_if([&](const OpenBlock& open) { return open.start == block; });
+    MappedPages::do_deallocate(block, bytes, alignment);
+  }
+
+  std::list<OpenBlock> latestBlocks_;
+};
+
+// It is never destroyed, because static objects of an application may free their rows after the static objects of this library are gone.
+DiskPages& diskPages() {
+  static DiskPages& resource = *new DiskPages;
+  return resource;
+}
 
 }  // namespace
 
@@ -108,18 +157,17 @@ std::pmr::memory_resource& pageMemory() {
   return resource;
 }
 
-std::pmr::memory_resource& diskPageMemory() {
-  static DiskPages resource;
-  return resource;
-}
+std::pmr::memory_resource& diskPageMemory() { return diskPages(); }
 
-void reserveWithHugePages(std::string& bytes, std::size_t capacity) {
-  bytes.reserve(capacity);
-  const auto address = reinterpret_cast<std::uintptr_t>(bytes.data());
-  const std::size_t unalignedStart = roundUp(address, hugePageSize) - address;
-  if (capacity < unalignedStart + hugePageSize) return;
+void writeToDiskPages(std::string_view bytes, char* destination) { diskPages().write(bytes, destination); }
 
-  madvise(bytes.data() + unalignedStart, (capacity - unalignedStart) / hugePageSize * hugePageSize, MADV_HUGEPAGE);
+void requestHugePages(const void* block, std::size_t bytes) {
+  if (bytes < hugePageSize) return;
+
+  // The system aligns large blocks to huge pages, and the heap puts a header in front of them.
+  const auto address = reinterpret_cast<std::uintptr_t>(block);
+  const std::uintptr_t start = address - address % roundUpToPages(1);
+  madvise(reinterpret_cast<void*>(start), roundUpToPages(address + bytes - start), MADV_HUGEPAGE);
 }
 
 }  // namespace platform

@@ -4,7 +4,7 @@
 
 #include <cstddef>
 #include <memory_resource>
-#include <string>
+#include <string_view>
 
 namespace platform {
 
@@ -14,7 +14,18 @@ std::pmr::memory_resource& pageMemory();
 // Backs each block with an anonymous temporary file, so that it needs no swap space. If the disk is full, main memory is used instead.
 std::pmr::memory_resource& diskPageMemory();
 
-// Reserves capacity in a string that is about to be filled. A large block gets huge pages, which saves most of its page faults.
-void reserveWithHugePages(std::string& bytes, std::size_t capacity);
+// Copies bytes into a block of `diskPageMemory`, which is much faster than storing them there, because that costs a fault for each page.
+// Other memory is allowed too.
+void writeToDiskPages(std::string_view bytes, char* destination);
+
+// Asks for huge pages in a block that has not been written to. A block that is smaller than such a page stays as it is.
+void requestHugePages(const void* block, std::size_t bytes);
+
+// Reserves capacity in a string or vector that is about to be filled. A large block gets huge pages, which saves most of its page faults.
+template <class Container>
+void reserveWithHugePages(Container& container, std::size_t capacity) {
+  container.reserve(capacity);
+  requestHugePages(container.data(), capacity * sizeof(typename Container::value_type));
+}
 
 }  // namespace platform

@@ -4,6 +4,7 @@
 #include <initializer_list>
 #include <string_view>
 
+#include "platform/files/pagememory.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/rows/ordering/keynumbers.h"
 #include "vantile/rows/ordering/sort.h"
@@ -96,7 +97,10 @@ void Pivot::findRows() {
 }
 
 ResultCells Pivot::cells(std::span<const int> firstColumns, std::size_t columnCount) const {
-  ResultCells result{.columnCount = columnCount, .cells = std::vector<Cell>(sourceRowOfRow_.size() * columnCount)};
+  ResultCells result{.columnCount = columnCount};
+  platform::reserveWithHugePages(result.cells, sourceRowOfRow_.size() * columnCount);
+  result.cells.resize(sourceRowOfRow_.size() * columnCount);
+
   const auto store = [&](std::span<const ListItem> items, Evaluation& evaluation, std::size_t row, int firstColumn) {
     Cell* cell = &result.cells[row * columnCount + std::size_t(firstColumn) - 1];
     for (const ListItem& item : items) *cell++ = evaluateToCell(*item.value, evaluation, result.texts);

@@ -1,8 +1,10 @@
 #include "vantile/props/lookup.h"
 
+#include <algorithm>
 #include <array>
 #include <climits>
 #include <cstddef>
+#include <iterator>
 #include <set>
 #include <span>
 
@@ -16,30 +18,28 @@ namespace vn {
 
 namespace {
 
-// A property of the table statement, which has another name after "vantile.".
+// What requests call a property of the table statement if it is not "table." and the keyword of the definition.
 struct TableKeyword {
-  std::string_view inRequests;
   std::string_view inDefinitions;
-  bool isListed = true;
+
+  // Empty if requests cannot name the property.
+  std::string_view inRequests;
 };
 
 constexpr TableKeyword tableKeywords[] = {
-    {"table.arguments", "arguments"},
-    {"table.data.storage", "data.storage"},
-    {"table.delete.arguments", "delete.method.arguments"},
-    {"table.delete.method", "delete.method"},
-    {"table.delete.type", "delete.method.type"},
-    {"table.insert.arguments", "insert.method.arguments"},
-    {"table.insert.method", "insert.method"},
-    {"table.insert.type", "insert.method.type"},
-    {.inRequests = "table.language", .inDefinitions = "language", .isListed = false},
-    {"table.sort", "sort"},
-    {"table.update.arguments", "update.method.arguments"},
-    {"table.update.method", "update.method"},
-    {"table.update.type", "update.method.type"},
-    {"table.updatekeyinplace", "updatekeyinplace"},
-    {"table.updatetable", "update"},
-    {"table.updatewhere", "updatewhere"},
+    {"column", ""},
+    {"data", ""},
+    {"delete.method.arguments", "table.delete.arguments"},
+    {"delete.method.type", "table.delete.type"},
+    {"insert.method.arguments", "table.insert.arguments"},
+    {"insert.method.type", "table.insert.type"},
+    {"retrieve", ""},
+    {"retrieve.asneeded", ""},
+    {"sort.sequence", ""},
+    {"unbound", ""},
+    {"update", "table.updatetable"},
+    {"update.method.arguments", "table.update.arguments"},
+    {"update.method.type", "table.update.type"},
 };
 
 // Requests use this name for the "type" of a table column, because "type" is the type of the object.
@@ -85,15 +85,24 @@ std::optional<ResolvedProperty> findBandProperty(VnInstance& vantile, std::strin
   return ResolvedProperty{.subject = {vantile}, .entry = entry, .record = band};
 }
 
+// Returns nullopt for a property that requests cannot name.
+std::optional<std::string> requestKeywordOf(const PropertyEntry& tableProperty) {
+  // A row whose name ends with a period only formats the written syntax.
+  if (tableProperty.name.ends_with('.')) return std::nullopt;
+
+  const auto* const other = std::ranges::find(tableKeywords, tableProperty.name, &TableKeyword::inDefinitions);
+  if (other == std::end(tableKeywords)) return "table." + tableProperty.name;
+  if (other->inRequests.empty()) return std::nullopt;
+  return std::string(other->inRequests);
+}
+
 // `keyword` is in lower case.
 std::optional<ResolvedProperty> findVantileProperty(VnInstance& vantile, std::string_view keyword) {
   if (const RuntimeProperty* const runtime = findRuntimeProperty(vantileRuntimeTables(), keyword))
     return ResolvedProperty{.subject = {vantile}, .runtime = runtime};
 
-  for (const TableKeyword& candidate : tableKeywords)
-    if (candidate.inRequests == keyword)
-      return ResolvedProperty{
-          .subject = {vantile}, .entry = tableProperties().find(candidate.inDefinitions), .record = vantile.table.get()};
+  for (const PropertyEntry& entry : tableProperties().entries())
+    if (requestKeywordOf(entry) == keyword) return ResolvedProperty{.subject = {vantile}, .entry = &entry, .record = vantile.table.get()};
 
   for (const PropertyTable* table : vantileMemberTables())
     if (const PropertyEntry* const entry = table->find(keyword))
@@ -215,8 +224,8 @@ std::vector<std::string> vantileKeywords() {
   KeywordSet keywords;
   addKeywords(keywords, vantileRuntimeTables());
   for (const PropertyTable* table : vantileMemberTables()) addKeywords(keywords, *table);
-  for (const TableKeyword& keyword : tableKeywords)
-    if (keyword.isListed) keywords.emplace(keyword.inRequests);
+  for (const PropertyEntry& entry : tableProperties().entries())
+    if (const auto keyword = requestKeywordOf(entry); keyword && !entry.options.has(PropertyFlag::unlisted)) keywords.insert(*keyword);
 
   addKeywords(keywords, bandProperties(VnBand::header), "header.");
   addKeywords(keywords, bandProperties(VnBand::detail), "detail.");

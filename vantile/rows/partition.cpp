@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "platform/files/pagememory.h"
 #include "vantile/expr/rowscan.h"
 #include "vantile/rows/ordering/accumulators.h"
 #include "vantile/rows/ordering/keynumbers.h"
@@ -35,7 +36,7 @@ UnorderedParts findParts(Evaluation& evaluation, RowSpan span, std::span<const S
     for (const ReadColumn& column : columnsReadBy(*key.value)) columns.push_back(column);
 
   UnorderedParts parts;
-  parts.partOfRow.reserve(std::size_t(std::max(span.end - span.first, 0L)));
+  platform::reserveWithHugePages(parts.partOfRow, std::size_t(std::max(span.end - span.first, 0L)));
   KeyNumbers numbers(parts.partOfRow.capacity());
   std::string identity;
   forEachRow(columns, evaluation, span.first, span.end, [&] {
@@ -90,6 +91,7 @@ Partition::Partition(const View& view, RowSpan span, std::span<const SortKey> ke
     previous = part;
   }
 
+  platform::reserveWithHugePages(rows_, parts.partOfRow.size());
   rows_.resize(parts.partOfRow.size());
   for (std::size_t index = 0; index < rows_.size(); index++)
     rows_[nextPlaces[parts.partOfRow[index]]++] = unsigned(span.first + long(index));

@@ -305,6 +305,8 @@ class TranslatedExpressions {
     const ExpressionPtr expression = fixture_.parse(text).expression();
     ASSERT_TRUE(expression) << text;
     addFunction(text, text);
+    if (testing::Test::HasFatalFailure()) return;
+
     for (long row = 0; row < fixture_.rows->rowCount(); row++) {
       Evaluation evaluation(fixture_.vantile, row);
       evaluation.textBeingValidated = "typed";
@@ -336,7 +338,7 @@ class TranslatedExpressions {
     collectCodes(*attribute->expression);
 
     const auto translation = translate(*attribute.operator->(), clientTypeOf(attribute->expression->type()), /*hasModernScript=*/true);
-    ASSERT_TRUE(translation) << title;
+    ASSERT_TRUE(translation) << title << " has an operation without a client form in vantile/html/script/forms.cpp.";
     for (const std::string_view section : translation->sections) {
       if (sections_.insert(section).second) script_.add(section, {.a = "null", .numbers = {int(fixture_.rows->rowCount()), 1, 1}});
     }
@@ -446,7 +448,9 @@ TEST(Translate, EachOperationGivesTheValueOfTheEngine) {
   }
   for (const Pattern& pattern : singlePatterns) expressions.add(pattern.text);
   for (const auto& [expression, clientValue] : knownDifferences) expressions.addDifference(expression, clientValue);
-  EXPECT_EQ(expressions.run(), "");
+  EXPECT_EQ(expressions.run(), "")
+      << "An expression has no value if the page lacks a function that it calls. The functions are in resources/kqvne80/template/, and "
+         "vantile/html/script/forms.cpp names their sections.";
 
   // Each operation has either been tested above or is known to have no client form.
   for (const OperationTable table : {operatorOperations, syntaxOperations, numberFunctions, textFunctions, dateFunctions, rowFunctions,

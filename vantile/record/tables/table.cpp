@@ -57,7 +57,7 @@ constexpr PropertyOf<VnTable> tableRows[] = {
     {"retrieve", &VnTable::retrieve, lineBreakAfter},
     {"procedure", &VnTable::procedure, lineBreakAfter},
     {"unbound", &VnTable::unbound, writtenAs(" @ = \"yes\"\r\n ")},
-    {"language", &VnTable::language, lineBreakAfter},
+    {"language", &VnTable::language, lineBreakAfter | unlisted},
     {methodRows, subrecord<&VnTable::insertMethod>, "insert.", writtenAs(" @ = %")},
     {methodRows, subrecord<&VnTable::deleteMethod>, "delete.", writtenAs(" @ = %")},
     {methodRows, subrecord<&VnTable::updateMethod>, "update.", writtenAs(" @ = %")},

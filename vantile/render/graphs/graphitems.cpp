@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/files/pagememory.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/graph/model/data.h"
 #include "vantile/rows/partition.h"
@@ -85,9 +86,9 @@ class ItemCollector {
   void addSingleRows(const DataSet& set) {
     items_.seriesNames.emplace_back();
     const std::size_t count = std::size_t(rows_.end - rows_.first);
-    items_.nameIndexes.reserve(count);
-    items_.categories.reserve(count);
-    items_.values.reserve(count);
+    platform::reserveWithHugePages(items_.nameIndexes, count);
+    platform::reserveWithHugePages(items_.categories, count);
+    platform::reserveWithHugePages(items_.values, count);
     for (auto row = unsigned(rows_.first); row < rows_.end; row++) addItem(set, {&row, 1});
   }
 
@@ -158,7 +159,7 @@ std::vector<unsigned> firstItemsOfCategories(const CollectedItems& items) {
 std::vector<unsigned> placeCategories(graph::Graph& graph, CollectedItems& items) {
   const std::vector<unsigned> firstItems = firstItemsOfCategories(items);
   std::vector<unsigned> places(firstItems.size());
-  if (!items.sharesCategories) graph.categories.reserve(places.size());
+  if (!items.sharesCategories) platform::reserveWithHugePages(graph.categories, places.size());
 
   // The sort is stable, so the first item of a category comes before its others.
   for (const unsigned item : orderOfValues(items.categories, graph.categorySort)) {
@@ -192,7 +193,7 @@ void fillGraphFromRows(graph::Graph& graph, const VnGraph& object, const View& v
     return;
   }
 
-  if (graph.series.size() == 1) graph.series.front().items.reserve(graph.categories.size());
+  if (graph.series.size() == 1) platform::reserveWithHugePages(graph.series.front().items, graph.categories.size());
   for (std::size_t item = 0; item < items.values.size(); item++) {
     auto& list = itemsOfSeries(item);
     if (list.size() <= places[item]) list.resize(places[item] + 1, graph::Item{});

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/files/pagememory.h"
 #include "vantile/rows/ordering/radixsort.h"
 
 namespace vn {
@@ -42,7 +43,9 @@ class KeyNumbers {
   std::size_t mask() const { return slots_.size() - 1; }
 
   void grow() {
-    std::vector<Slot> slots(slots_.size() * 4);
+    std::vector<Slot> slots;
+    platform::reserveWithHugePages(slots, slots_.size() * 4);
+    slots.resize(slots_.size() * 4);
     slots_.swap(slots);
     for (const Slot& slot : slots) {
       if (slot.number == emptySlot) continue;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/files/pagememory.h"
+
 namespace vn {
 
 namespace {
@@ -26,7 +28,7 @@ Cell BlobStore::add(std::string_view bytes) {
   const double number = nextBlobNumber();
   // Even an empty blob needs an address, which distinguishes it from null.
   char* const copy = static_cast<char*>(memory_.allocate(std::max<std::size_t>(bytes.size(), 1), 1));
-  std::ranges::copy(bytes, copy);
+  platform::writeToDiskPages(bytes, copy);
   blobsByNumber_.emplace(number, std::string_view(copy, bytes.size()));
   return number;
 }

@@ -26,8 +26,9 @@ long nextVersion() {
 }
 
 std::unique_ptr<std::pmr::unsynchronized_pool_resource> makeRowPool(DataStorage storage) {
-  // The limit is high so that even rows with long texts share pages instead of each getting its own from the system.
-  const std::pmr::pool_options options{.max_blocks_per_chunk = 0, .largest_required_pool_block = std::size_t(1) << 22};
+  // Both limits are high: many short rows come from blocks that are large enough for huge pages, and even rows with long texts share pages
+  // instead of each getting its own from the system.
+  const std::pmr::pool_options options{.max_blocks_per_chunk = std::size_t(1) << 17, .largest_required_pool_block = std::size_t(1) << 22};
   std::pmr::memory_resource& pages = storage == DataStorage::disk ? platform::diskPageMemory() : platform::pageMemory();
   return std::make_unique<std::pmr::unsynchronized_pool_resource>(options, &pages);
 }

@@ -20,6 +20,7 @@
 #include "vantile/rows/store/row.h"
 #include "vantile/storage/image/blocks.h"
 #include "vantile/storage/image/fieldreader.h"
+#include "vantile/storage/image/fieldwriter.h"
 #include "vantile/storage/olebytes.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/syntax/datastatement.h"
@@ -347,6 +348,34 @@ TEST(Image, LacksTheFieldsThatAreNewerThanIt) {
   EXPECT_TRUE(blocks);
   EXPECT_NE(properties.find("x2="), properties.npos);
   EXPECT_EQ(properties.find("y2="), properties.npos);
+}
+
+// A version that knows fewer or more of the newer properties still finds those that it shares with the writer, each at its own column.
+TEST(Image, ColumnsKeepTheirNewerPropertiesInEveryVersion) {
+  const auto vantile = compiled(R"(table(column=(type=long dbname="a" initial="1") column=(type=long dbname="b" initial="2")))");
+  const std::vector<VnColumn>& columns = vantile->table->columns;
+  const auto field = [](std::size_t position, const char* keyword) {
+    return Field{.offset = position * newerFieldSize, .property = columnProperties().find(keyword)};
+  };
+  const RecordLayout older{.fields = {field(0, "initial")}};
+  const RecordLayout newer{.fields = {field(0, "initial"), field(1, "dbname")}};
+
+  const auto reread = [&](const RecordLayout& writerLayout, const RecordLayout& readerLayout) {
+    BlockWriter writer(ByteOrder::little);
+    const Reference block = writer.add(0);
+    for (std::size_t i = 0; i < columns.size(); ++i)
+      FieldWriter(writer, *vantile).put({block}, fieldsOfEntry(writerLayout, i + 1, columns.size() + 1), columns[i]);
+
+    const std::string image = writer.finish().value();
+    BlockReader reader(image);
+    std::string properties;
+    for (std::size_t i = 0; i < columns.size(); ++i)
+      FieldReader(reader).read(properties, reader.block(block), fieldsOfEntry(readerLayout, i + 1, columns.size() + 1));
+    return properties;
+  };
+  EXPECT_EQ(reread(newer, older), R"(initial="1" initial="2" )");
+  EXPECT_EQ(reread(older, newer), R"(initial="1" initial="2" )");
+  EXPECT_EQ(reread(newer, newer), R"(initial="1" dbname="a" initial="2" dbname="b" )");
 }
 
 TEST(Image, StoresExpressionsAsTreesOfNodes) {

@@ -207,7 +207,8 @@ class ImageReader {
     readColumns(table);
     readSource(table);
     fields_.read(text_, table, layouts().table);
-    readBehind(table, table_record::columns.entry(table.count(table_record::columns)), layouts().newerOfTable);
+    const std::size_t entryCount = table.count(table_record::columns);
+    readBehind(table, table_record::columns.entry(entryCount), fieldsOfEntry(layouts().newerOfTable, 0, entryCount));
     text_ += ")\n";
   }
 
@@ -226,7 +227,7 @@ class ImageReader {
         storedEntries_.push_back(index);
       }
       fields_.read(text_, entry, layouts().column);
-      readBehind(table, table_record::columns.entry(numbers.size()) + index * layouts().newerSize, layouts().newerOfColumn);
+      readBehind(table, table_record::columns.entry(numbers.size()), fieldsOfEntry(layouts().newerOfColumn, index, numbers.size()));
       text_ += ")\n";
     }
     fields_.setColumnNumbers(std::move(numbers));

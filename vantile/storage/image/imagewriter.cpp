@@ -192,7 +192,8 @@ class ImageWriter {
     blocks_.put<std::uint16_t>(block, table_record::alwaysOne, 1);
 
     putColumns(block, table.columns);
-    fields_.put({block, table_record::columns.entry(table.columns.size() + 1)}, layouts().newerOfTable, table);
+    const std::size_t entryCount = table.columns.size() + 1;
+    fields_.put({block, table_record::columns.entry(entryCount)}, fieldsOfEntry(layouts().newerOfTable, 0, entryCount), table);
     putKeyColumns(block, table.columns);
     putSource(block, table);
     putDataRows(block, table);
@@ -200,8 +201,9 @@ class ImageWriter {
   }
 
   void putColumns(Reference table, const std::vector<VnColumn>& columns) {
-    blocks_.sizeList(table, table_record::columns, columns.size() + 1);
-    blocks_.put(table, table_record::writtenColumnCount, std::uint16_t(columns.size() + 1));
+    const std::size_t entryCount = columns.size() + 1;
+    blocks_.sizeList(table, table_record::columns, entryCount);
+    blocks_.put(table, table_record::writtenColumnCount, std::uint16_t(entryCount));
     blocks_.put(table, table_record::blobCount, std::uint16_t(std::ranges::count_if(columns, isBlobColumn)));
     blocks_.put(table, table_record::columns.entry(0) + column_entry::type, reservedEntryType);
     blocks_.put(table, table_record::columns.entry(0) + column_entry::valueSize, reservedEntrySize);
@@ -210,7 +212,7 @@ class ImageWriter {
       const VnColumn& column = columns[number - 1];
       const std::size_t entry = table_record::columns.entry(number);
       fields_.put({table, entry}, layouts().column, column);
-      fields_.put({table, table_record::columns.entry(columns.size() + 1) + number * layouts().newerSize}, layouts().newerOfColumn, column);
+      fields_.put({table, table_record::columns.entry(entryCount)}, fieldsOfEntry(layouts().newerOfColumn, number, entryCount), column);
       blocks_.put(table, entry + column_entry::object, objectBlocks_[column.object]);
       blocks_.put(table, entry + column_entry::number, std::uint32_t(number));
       blocks_.put(table, entry + column_entry::valueSize, valueSizeOf(column.type));

@@ -356,7 +356,6 @@ static_assert(std::size(editStyleRecords) == std::variant_size_v<VnEditStyle>);
 // The keywords that came after the first images, separated by blanks. Each has a field of four bytes behind the record, or behind the list
 // at its end, in every statement that has the property. The position in this list decides where, so a new keyword goes to the end.
 constexpr std::string_view newerKeywords = "";
-constexpr std::size_t newerFieldSize = 4;
 
 // ---- From runs to fields ----
 
@@ -466,7 +465,6 @@ Layouts buildLayouts() {
   all.newerOfGroup.fields = LayoutBuilder(groupProperties()).newerFields(all.group, 0);
   all.newerOfTable.fields = LayoutBuilder(tableProperties()).newerFields(all.table, 0);
   all.newerOfColumn.fields = LayoutBuilder(columnProperties()).newerFields(all.column, 0);
-  all.newerSize = std::size_t(std::ranges::count(newerKeywords, ' ') + 1) * newerFieldSize;
   LayoutBuilder(vantileProperties()).addNewerFields(all.settings);
   LayoutBuilder(htmlTableProperties()).addNewerFields(all.htmlTable);
   LayoutBuilder(htmlGenProperties()).addNewerFields(all.htmlGen);
@@ -493,6 +491,12 @@ Layouts buildLayouts() {
 const Layouts& layouts() {
   static const Layouts all = buildLayouts();
   return all;
+}
+
+RecordLayout fieldsOfEntry(const RecordLayout& newerProperties, std::size_t entry, std::size_t count) {
+  RecordLayout layout = newerProperties;
+  for (Field& field : layout.fields) field.offset = field.offset * count + entry * newerFieldSize;
+  return layout;
 }
 
 }  // namespace vn::image

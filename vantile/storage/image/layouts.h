@@ -51,6 +51,9 @@ enum class FieldForm {
 
 constexpr int noTabStop = 32766;
 
+// The size of the field of a newer property.
+constexpr std::size_t newerFieldSize = 4;
+
 struct RecordLayout;
 
 struct Field {
@@ -99,12 +102,11 @@ struct Layouts {
   RecordLayout table;
   RecordLayout column;
 
-  // The newer properties of the records that end with a list. Their fields follow the list: in a table first its own, and then those of
-  // each column, which are `newerSize` apart.
+  // The newer properties of the records that end with a list. Their fields follow the list. Those of a table and its columns are placed by
+  // fieldsOfEntry, where the table is entry 0.
   RecordLayout newerOfGroup;
   RecordLayout newerOfTable;
   RecordLayout newerOfColumn;
-  std::size_t newerSize = 0;
 
   // These are indexed by VnObjectType, and by the index of the style in VnEditStyle.
   std::vector<RecordLayout> objects;
@@ -112,5 +114,9 @@ struct Layouts {
 };
 
 const Layouts& layouts();
+
+// Returns where one of `count` entries has its newer properties. The fields of all entries for one property are adjacent, so that those of
+// the properties that a later version adds follow behind them.
+RecordLayout fieldsOfEntry(const RecordLayout& newerProperties, std::size_t entry, std::size_t count);
 
 }  // namespace vn::image
