@@ -15,6 +15,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -240,6 +241,19 @@ TEST(WebServer, ConnectsAgainWhenTheDatabaseHasBeenReplaced) {
   EXPECT_NE(failure.find("deleted, moved or replaced"), std::string::npos) << failure.substr(0, failure.find("<DIV"));
   EXPECT_NE(failure.find("Claw hammer"), std::string::npos);
   EXPECT_NE(save().find("<P>Saved."), std::string::npos);
+}
+
+TEST(WebServer, SaysThatTheDatabaseCannotBeReached) {
+  const ShopConnection shop;
+  std::optional<TestListener> listener(std::in_place);
+  const WebServer server(sampleDefinition, &*listener);
+  EXPECT_NE(Client(server).get().find("Claw hammer"), std::string::npos);
+  listener.reset();
+  for (int i = 0; i < 2; i++) {
+    const std::string response =
+        Client(server).post("stock_action=Update&stock_context=(stock 0)(0 )((ModifyRow 0 ((1 0 '1')) ((4 0 '20'))))");
+    EXPECT_NE(response.find("No server '127.0.0.1"), std::string::npos) << response;
+  }
 }
 
 TEST(WebServer, ReleasesRequestsThatAreNeverCompleted) {

@@ -166,11 +166,15 @@ bool isConnected() {
   return databaseErrorCode != databaseFileReplaced && vmExecute(database, "select 1") == 0 && vmCommit(database) == 0;
 }
 
-// The server may have been restarted since the last request. If it cannot be reached yet, the request reports that.
-void renewLostConnection() {
-  if (isConnected()) return;
+// The server may have been restarted since the last request. Returns false if it cannot be reached yet, for the reason in `databaseError`.
+bool renewLostConnection() {
+  if (isConnected()) return true;
   VmTransaction* const next = connect();
-  if (*vmErrorText(next)) return vmDisconnect(next);
+  if (*vmErrorText(next)) {
+    databaseError = vmErrorText(next);
+    vmDisconnect(next);
+    return false;
+  }
 
   for (const Visitor& visitor : visitors) {
     vnSetTrans(visitor.window, next);
@@ -178,6 +182,7 @@ void renewLostConnection() {
   }
   vmDisconnect(std::exchange(database, next));
   databaseErrorCode = VN_OK;
+  return true;
 }
 
 // ---- Requests ----
@@ -325,8 +330,7 @@ MHD_Result handleRequest(void*, MHD_Connection* connection, const char* path, co
   post->reader.reset();
   if (post->size > maxPostSize) return reply(connection, MHD_HTTP_CONTENT_TOO_LARGE, "This is too much at once.");
 
-  renewLostConnection();
-  Visitor* const visitor = findVisitor(connection);
+  Visitor* const visitor = renewLostConnection() ? findVisitor(connection) : nullptr;
   if (!visitor) return reply(connection, MHD_HTTP_INTERNAL_SERVER_ERROR, takeText(vmToUtf8(withoutAny(databaseError, "<&").c_str())));
   return std::string(method) == "POST" ? performPost(connection, *post, *visitor) : showPage(connection, *visitor);
 }
