@@ -164,6 +164,9 @@ void Elements::readLook(Reader& reader, const VnTextual& object, Element& elemen
   look.isTransparent = !isOpaque && isTransparentColor(colorBehind);
   look.backColor = resolveColor(look.isTransparent ? vantile_.color : colorBehind);
 
+  // The browser paints the face of a button that has no color.
+  if (object.type == VnObjectType::button && !object.background.color) look.isTransparent = true;
+
   int alignment = alignLeft;
   if (const auto* button = cast<VnButton>(&object)) alignment = captionAlignment(reader.integer(button->hTextAlign));
   if (const auto* column = cast<VnColumnObject>(&object)) alignment = reader.integer(column->alignment);

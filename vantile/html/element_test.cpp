@@ -148,7 +148,11 @@ TEST(HtmlElement, TheBandShowsThroughATransparentObject) {
   ElementFixture page("text(band=detail name=hollow text='x'" + place +
                       "background.mode='1' background.color='255')"
                       "text(band=detail name=striped text='x'" +
-                      place + "background.mode='2' background.color='0\tif(id = 2, 65280, 536870912)')");
+                      place +
+                      "background.mode='2' background.color='0\tif(id = 2, 65280, 536870912)')"
+                      "button(band=detail name=button text='x'" +
+                      place + ")");
+  EXPECT_TRUE(page.on(0, "button", 0xFF00FF).look.isTransparent);
   EXPECT_EQ(page.on(0, "hollow", 0xFF00FF).look.backColor, 0xFF00FFu);
   EXPECT_FALSE(page.on(0, "hollow", 0xFF00FF).look.isTransparent);
   EXPECT_TRUE(page.on(0, "hollow", transparent).look.isTransparent);
