@@ -207,6 +207,9 @@ TEST(HtmlPage, BlackBackgroundsAreShown) {
     const std::string page = fixture.describe("vantile.data.html");
     const bool isBlack = std::regex_search(page, std::regex("background-color:(black|#000000)"));
     EXPECT_EQ(isBlack, hasBlack) << page;
+
+    // A colored band has no gaps between its cells.
+    EXPECT_EQ(page.find("CELLSPACING=0") != page.npos, *band != '\0') << page;
   }
 }
 

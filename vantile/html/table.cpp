@@ -57,8 +57,8 @@ void closeGapsBetweenColumns(std::span<PlacedObjects> bands) {
 // Whether a color covers more than single cells: that of a band, or that of a rectangle behind the texts.
 bool hasColoredAreas(const VnInstance& vantile) {
   const auto isColored = [&](const VnBand* band) {
-    const int color = band->color.integer();
-    const bool hasOwnColor = color != 0 && color != vantile.color && (color & transparentColor) == 0;
+    const int color = band->color.integer(transparentColor);
+    const bool hasOwnColor = color != vantile.color && (color & transparentColor) == 0;
     const auto isRectangle = [](const auto& object) {
       return object->type == VnObjectType::rectangle || object->type == VnObjectType::roundRectangle;
     };
