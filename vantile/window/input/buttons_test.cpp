@@ -59,7 +59,7 @@ TEST(Buttons, ActOnTheirOwnRowBetweenTwoNotifications) {
   EXPECT_TRUE(clicking < clicked && clicked < released && released != std::string::npos) << log;
 }
 
-// The owner changes the rows when it is told of the click.
+// When it hears of the click, the owner inserts or deletes a row before the button acts.
 TEST(Buttons, DeleteNoOtherRowIfTheirOwnHasMoved) {
   const struct {
     VnMessage change;
