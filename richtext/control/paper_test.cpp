@@ -147,6 +147,20 @@ TEST_F(Paper, CountsThePagesThatPrintAtEveryWidthOfTheWindow) {
   }
 }
 
+TEST_F(Paper, ARightIndentIsTheSameHoweverWideTheWindowIsIntoWhichItIsPasted) {
+  std::string words;
+  for (int number = 0; number < 60; number++) words += "word" + std::to_string(number) + " ";
+  RtcCreateParams params = defaultParams();
+  for (const int width : {150, 600, 1800}) {
+    params.unitsPerInch = width == 600 ? RTC_UNIT_CENTIMETER : RTC_UNIT_INCH;
+    openOnPdfPrinter(params, width);
+    ASSERT_NE(call(rtcPasteRTF, {R"({\rtf1\ansi\ri900 )" + words + "}"}), "-1");
+    EXPECT_NE(call(rtcCopyRTF, {false}).find("\\ri900"), std::string::npos) << width;
+    EXPECT_EQ(call(rtcPrint, {1, nullptr, nullptr, false}), "1") << width;
+    EXPECT_NE(printed().find("word59"), std::string::npos) << width;
+  }
+}
+
 TEST_F(Paper, LinesAreWrappedOnPaperEvenIfTheWindowDoesNotWrapThem) {
   std::string text;
   for (int number = 0; number < 100; number++) text += "word" + std::to_string(number) + " ";

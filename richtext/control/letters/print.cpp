@@ -136,6 +136,11 @@ class PrintJob {
   bool isIncomplete_ = false;
 };
 
+struct LastPrint {
+  // Something was beyond the edge of the paper.
+  bool wasCutOff = false;
+};
+
 // Only one job runs at a time, because its cancel dialog lets the user reach all other windows.
 PrintJob* runningJob = nullptr;
 
@@ -254,6 +259,7 @@ bool PrintJob::run() {
   if (!settings_.quiet) closeCancelDialog();
   pageProgressOf(control_) = {};
   showRow(formerRow);
+  control_.state<LastPrint>().wasCutOff = isPrinted && isIncomplete_;
   control_.audience->printEnds();
   return isPrinted && !isIncomplete_;
 }
@@ -336,6 +342,7 @@ int cancelJobOf(Control& control) {
 
 const MessageTable printMessages{
     on(RTCM_PRINT, printControl),
+    on(RTCM_WASPRINTCUTOFF, [](Control& control) { return control.state<LastPrint>().wasCutOff; }),
     on(VNM_PRINT, printVantile),
     on(VNM_PRINTCANCEL, cancelJobOf),
 };
