@@ -206,9 +206,11 @@ bool ParagraphDialog::indentsFit() const {
   const long long right = getDlgItemThousandths(dialog, rightIndentId);
   const long long first = left + getDlgItemThousandths(dialog, firstIndentId);
 
-  // The text area may be as wide as the window, which says nothing about the paper.
+  // The text area may be as wide as the window, which says nothing about the paper. Without a printer there may be no paper.
+  const int paperWidth = send(engine_, msg::paperSize).x;
   const int rightMargin = send(engine_, msg::rightBottomMargins).x;
-  const int lineWidth = send(engine_, msg::paperSize).x - send(engine_, msg::leftTopMargins).x - rightMargin;
+  const int lineWidth = paperWidth - send(engine_, msg::leftTopMargins).x - rightMargin;
+  if (paperWidth == 0) return true;
   return std::min(left, first) >= 0 && right >= -rightMargin && std::max(left, first) + right < lineWidth;
 }
 

@@ -306,6 +306,7 @@ int printControl(Control& control, None, const RtcPrintInfo* given) {
       job.collate = given->collate != 0;
       job.quiet = given->quiet != 0;
     }
+    const DocumentOrientation orientation(control);
     return printOnEnginePrinter(control, job);
   };
   return printOutsidePreview(control, print) ? succeeded : failed;

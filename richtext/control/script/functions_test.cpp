@@ -83,6 +83,15 @@ TEST_F(ControlScript, SelectsAndReportsPositions) {
   });
   EXPECT_EQ(position(4), "0: 3 7 0 0");
   expectSteps({{rtcSelectTextWord, {}, "4"}, {rtcSelectedLength, {}, "4"}, {rtcSelectTextAll, {}, "25"}});
+
+  // Ends that lie beyond the text select up to the end of their line.
+  expectSteps({
+      {rtcSelectText, {3, 6, 3, 99}, "4"},
+      {rtcSelectedText, {}, "five"},
+      {rtcSelectText, {1, 5, 2, 99}, "10"},
+      {rtcSelectText, {1, 50, 1, 60}, "0"},
+      {rtcSelectText, {1, 7, 99, 99}, "19"},
+  });
 }
 
 TEST_F(ControlScript, Finds) {

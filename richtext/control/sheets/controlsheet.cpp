@@ -197,9 +197,12 @@ class PrintSpecificationPage : public ControlPage {
             scaled(device.physicalHeight, general_.unit(), device.logPixelsY)};
   }
 
+  // Without a printer there may be no paper.
   bool marginsFit() const {
     const Margins& margins = specification_.margins;
     const Size paper = paperSize();
+    if (paper == Size{}) return true;
+
     const auto leavesRoom = [](long long before, long long after, int length) {
       return std::min(before, after) >= 0 && before + after < length;
     };
