@@ -624,6 +624,37 @@ TEST_F(Letters, PrintsByKeyAndThroughThePrintDialog) {
   }
 }
 
+TEST_F(Letters, APrintThatLeavesSomethingOutSaysSo) {
+  const auto problem = [&] {
+    char* const message = vnGetExceedPageMessage(letter.id());
+    const std::string text = message ? message : "";
+    vnStgFree(letter.id(), message);
+    return text.substr(0, text.find('.'));
+  };
+  openLetter(letterDefinition(
+      R"({\rtf1{\pict\wbitmap0\picw1\pich1\wbmbitspixel24\wbmwidthbytes4\picwgoal20000\pichgoal300 0000ff00}})"));
+  EXPECT_EQ(problem(), "");
+  EXPECT_EQ(print(), VNE_FAILED);
+  EXPECT_EQ(problem(), "Part of the text or of a picture lies beyond the edge of the paper and is missing there");
+
+  modify("vantile.detail.text='" + reminder + "'");
+  EXPECT_EQ(print(), VN_OK);
+  EXPECT_EQ(problem(), "");
+}
+
+// The owner checks a text once it is complete.
+TEST_F(Letters, FunctionsReadTheFieldsWhileTheUserTypesWithoutStoringHalfAText) {
+  object.window = letter.id();
+  typeDebt(2, "5");
+  EXPECT_EQ(call(rtcInputFieldGetData, {"name"}), "Max");
+  EXPECT_EQ(call(rtcInputFieldCurrentName), "debt");
+  person.type("0");
+  EXPECT_EQ(log, "");
+  EXPECT_EQ(call(rtcScrollNextRow), "3");
+  request(VNM_SCROLLPRIORROW);
+  EXPECT_EQ(shown(), "Max/50.00");
+}
+
 TEST_F(Letters, PrintFailsOnAFullDiskAndWithoutAPrinter) {
   modify("vantile.print.filename='/dev/full'");
   EXPECT_EQ(print(), VNE_FAILED);
