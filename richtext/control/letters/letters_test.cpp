@@ -631,8 +631,7 @@ TEST_F(Letters, APrintThatLeavesSomethingOutSaysSo) {
     vnStgFree(letter.id(), message);
     return text.substr(0, text.find('.'));
   };
-  openLetter(letterDefinition(
-      R"({\rtf1{\pict\wbitmap0\picw1\pich1\wbmbitspixel24\wbmwidthbytes4\picwgoal20000\pichgoal300 0000ff00}})"));
+  openLetter(letterDefinition(R"({\rtf1{\pict\wbitmap0\picw1\pich1\wbmbitspixel24\wbmwidthbytes4\picwgoal20000\pichgoal300 0000ff00}})"));
   EXPECT_EQ(problem(), "");
   EXPECT_EQ(print(), VNE_FAILED);
   EXPECT_EQ(problem(), "Part of the text or of a picture lies beyond the edge of the paper and is missing there");
@@ -650,9 +649,13 @@ TEST_F(Letters, FunctionsReadTheFieldsWhileTheUserTypesWithoutStoringHalfAText) 
   EXPECT_EQ(call(rtcInputFieldCurrentName), "debt");
   person.type("0");
   EXPECT_EQ(log, "");
+  EXPECT_EQ(call(rtcSelectText, {1, 1, 0, 0}), "1");
+  EXPECT_EQ(shown(), "Max/50.00");
+
+  typeDebt(2, "60");
   EXPECT_EQ(call(rtcScrollNextRow), "3");
   request(VNM_SCROLLPRIORROW);
-  EXPECT_EQ(shown(), "Max/50.00");
+  EXPECT_EQ(shown(), "Max/60.00");
 }
 
 TEST_F(Letters, PrintFailsOnAFullDiskAndWithoutAPrinter) {

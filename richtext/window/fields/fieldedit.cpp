@@ -154,16 +154,6 @@ bool suspendFieldEdit(Engine& engine, bool stores) {
   return true;
 }
 
-void resumeFieldEdit(Engine& engine) {
-  FieldEdit& edit = fieldEditOf(engine);
-  const std::optional<SuspendedEdit> suspended = std::exchange(edit.suspended, std::nullopt);
-  if (!suspended) return;
-
-  const bool goesOn = !engine.preview && !engine.isSplit && stateOfEdit(engine, edit) == suspended->state;
-  engine.editsField = true;
-  if (!goesOn || !editedFieldPlace(engine)) closeFieldEdit(engine);
-}
-
 // Returns whether the text of the edit still has to be stored.
 bool hasUnstoredEdit(Engine& engine) {
   const std::optional<SuspendedEdit>& suspended = fieldEditOf(engine).suspended;
@@ -179,6 +169,26 @@ bool endOwnFieldEdit(Engine& engine) {
 
   closeFieldEdit(engine);
   return !engine.editsField;
+}
+
+void resumeFieldEdit(Engine& engine) {
+  FieldEdit& edit = fieldEditOf(engine);
+  const std::optional<SuspendedEdit> suspended = std::exchange(edit.suspended, std::nullopt);
+  if (!suspended) return;
+
+  const SuspendedState state = stateOfEdit(engine, edit);
+  engine.editsField = true;
+  const bool isThere = editedFieldPlace(engine).has_value();
+  if (isThere && state == suspended->state && !engine.preview && !engine.isSplit) return;
+
+  // What the user has typed is lost only if a message has given the field another text. The parent expects the caret at the field.
+  if (isThere && !suspended->isStored && state.text == suspended->state.text) {
+    const Selection moved = engine.editor.selection();
+    engine.editor.moveCaret(edit.place, {.takesObject = true});
+    endOwnFieldEdit(engine);
+    if (engine.isAlive()) engine.editor.restore(moved);
+  }
+  closeFieldEdit(engine);
 }
 
 // Ends the edit of a pane on behalf of another window of the document. If the text is refused, the user is taken back to it.
