@@ -229,8 +229,9 @@ TEST_F(ControlScript, WhileTheUserTypesIntoAFieldAllFunctionsWorkOnWhatIsThere) 
       {rtcPreview, {true}, true},
   };
   const auto withoutTime = [](std::string rtf) { return rtf.substr(rtf.find("\\paperw") == rtf.npos ? 0 : rtf.find("\\paperw")); };
+  int number = 0;
   for (const auto& [function, arguments, endsEdit] : calls) {
-    const std::size_t number = &function - &calls[0].function;
+    number++;
     typeIntoField();
     send(engine, msg::endFieldEdit, true);
     const std::string expected = withoutTime(call(function, arguments));
