@@ -133,8 +133,8 @@ class Transaction {
     Changes changes = Changes::none;
   };
 
-  // Call this before work that must be done as a whole or not at all. If that fails, rollbackTo() undoes all that has been done since, and
-  // keeps the earlier changes of the transaction. The next commit() fails if that is impossible. The outcome of the last call stays.
+  // Call this before work that must be done as a whole or not at all. If that fails, rollbackTo() undoes all that has been done since. It
+  // keeps the earlier changes of the transaction and the outcome of the last call. If it cannot do so, the next commit() fails.
   Savepoint setSavepoint();
   void rollbackTo(const Savepoint& savepoint);
 

@@ -273,6 +273,15 @@ TEST(WebServer, LeavesEverythingInTheDatabaseFileWhenItIsStopped) {
   }
 }
 
+TEST(WebServer, OutlivesItsTerminalUnderNohup) {
+  const ShopConnection shop;
+  signal(SIGHUP, SIG_IGN);  // The program inherits this.
+  const WebServer server;
+  signal(SIGHUP, SIG_DFL);
+  server.sendSignal(SIGHUP);
+  for (int i = 0; i < 2; i++) EXPECT_TRUE(Client(server).get().starts_with("HTTP/1.1 200"));
+}
+
 TEST(WebServer, CompletesTheRunningRequestBeforeItStops) {
   const ShopConnection shop;
   WebServer server;

@@ -347,7 +347,12 @@ void stopOnSignals() {
   struct sigaction action {};
   action.sa_handler = [](int) { isStopping = 1; };
   action.sa_flags = SA_RESTART | SA_RESETHAND;
-  for (const int signal : {SIGINT, SIGTERM, SIGHUP}) sigaction(signal, &action, nullptr);
+  for (const int signal : {SIGINT, SIGTERM, SIGHUP}) {
+    // "nohup" makes the program ignore a signal.
+    struct sigaction inherited {};
+    sigaction(signal, nullptr, &inherited);
+    if (inherited.sa_handler != SIG_IGN) sigaction(signal, &action, nullptr);
+  }
 }
 
 // Closes the database at the end of the program. Only then does its file contain all that has been saved.
