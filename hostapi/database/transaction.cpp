@@ -251,10 +251,11 @@ void Transaction::releaseLocks(bool failsCommit) {
   fail(code, std::move(text));
 }
 
-// Each name is used once, because the work can include that of others who set a savepoint.
+// Each name is used once, because the work can include that of others who set a savepoint. With autoCommit, a statement of the caller may
+// have begun the transaction.
 Transaction::Savepoint Transaction::setSavepoint() {
   Savepoint savepoint;
-  if (!inTransaction_) return savepoint;
+  if (!inTransaction_ && !outcome()) return savepoint;
 
   savepoint.name = "vm_savepoint_" + std::to_string(++savepointCount_);
   savepoint.changes = changes_;
@@ -265,7 +266,7 @@ Transaction::Savepoint Transaction::setSavepoint() {
 }
 
 void Transaction::rollbackTo(const Savepoint& savepoint) {
-  if (!inTransaction_) return;
+  if (!inTransaction_ && !outcome()) return;
 
   const int code = returnCode();
   std::string text = message();

@@ -160,6 +160,19 @@ TEST_F(Update, FailureLeavesNothingInAKeptTransaction) {
   }
 }
 
+TEST_F(Update, FailureLeavesNothingInATransactionBegunWithSql) {
+  Transaction::Settings automatic = settings;
+  automatic.autoCommit = true;
+  Transaction lent(automatic);
+  ASSERT_TRUE(lent.connect() && lent.run("begin tran update emp set sal = 11 where id = 1")) << lent.message();
+  connectionOf(*vantile).ownerTransaction = &lent;
+  retrieveAll();
+  for (const double id : {7.0, 1.0}) storeItem(*vantile, insertRow(*vantile, atEnd), idColumn, id);
+  EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED);
+  EXPECT_TRUE(lent.run("commit tran"));
+  EXPECT_EQ(query("select id, sal from emp where id = 1 or id > 6"), "1 11 ");
+}
+
 // The owner or a procedure can end the transaction or return to a savepoint while the update runs.
 TEST_F(Update, FailureLeavesNothingWhateverTheOwnerHasSent) {
   for (const char* const sqlInPreview : {"commit tran begin tran", "save tran own insert emp (id) values (50) rollback tran own",
