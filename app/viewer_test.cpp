@@ -7,6 +7,7 @@
 #include <csignal>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <optional>
 #include <string>
 #include <vector>
@@ -219,6 +220,15 @@ TEST_F(ViewerTest, WindowFitsExactlyOneLargeForm) {
   EXPECT_EQ(frame().getClientRect().height(), 1 + 400 + 40);
 }
 
+// Returns whether the program has a handler for the signal.
+bool catchesSignal(pid_t process, int signal) {
+  std::ifstream status("/proc/" + std::to_string(process) + "/status");
+  std::string word;
+  while (status >> word && word != "SigCgt:") {}
+  status >> word;
+  return std::strtoull(word.c_str(), nullptr, 16) >> (signal - 1) & 1;
+}
+
 // Somebody who then copies the database file has everything that was saved.
 TEST_F(ViewerTest, SignalClosesTheDatabase) {
   const struct {
@@ -239,7 +249,9 @@ TEST_F(ViewerTest, SignalClosesTheDatabase) {
       execl(program.c_str(), "kqrun", "--database", "shop", definition, nullptr);
       _exit(1);
     }
-    const auto isReady = [&] { return server.focusWindow(title) && std::filesystem::exists(file + "-wal"); };
+    const auto isReady = [&, caught = signal] {
+      return catchesSignal(process, caught) && server.focusWindow(title) && std::filesystem::exists(file + "-wal");
+    };
     while (waitpid(process, nullptr, WNOHANG) == 0 && !isReady()) usleep(20'000);
 
     int status = 0;
