@@ -264,6 +264,10 @@ enum class Report {
   numberTextEnd,
   pageBreakBefore,
 
+  // These enclose the text of a box, which is anchored where they stand.
+  frameBegin,
+  frameEnd,
+
   // The importer stores the value of these two in the document's information. The reader does not send them.
   setVersion = 1054,
   setRevision = 1064,

@@ -8,6 +8,21 @@
 
 namespace richtext::rtf {
 
+const char* FieldImport::pageFieldName() const {
+  constexpr std::pair<std::string_view, const char*> pageFields[] = {
+      {"PAGE", pageNumberName}, {"NUMPAGES", pageCountName}, {"SECTIONPAGES", pageCountName}};
+
+  // Only switches such as "\\* MERGEFORMAT" may follow the name.
+  std::string_view instruction = pending_.instruction;
+  instruction.remove_prefix(std::min(instruction.find_first_not_of(' '), instruction.size()));
+  const std::string_view name = instruction.substr(0, instruction.find_first_of(" \\"));
+  const std::size_t next = instruction.find_first_not_of(' ', name.size());
+  if (next != instruction.npos && instruction[next] != '\\') return nullptr;
+
+  const auto found = std::ranges::find(pageFields, name, &std::pair<std::string_view, const char*>::first);
+  return found == std::end(pageFields) ? nullptr : found->second;
+}
+
 void FieldImport::begin(SectionImport& section) {
   convertToText(section);
   if (depth_++ == 0) pending_ = {};
@@ -16,6 +31,10 @@ void FieldImport::begin(SectionImport& section) {
 void FieldImport::end(SectionImport& section) {
   if (depth_ == 0) return;
 
+  if (const char* const name = pending_.isText ? nullptr : pageFieldName()) {
+    depth_--;
+    return addPageNumber(section, name);
+  }
   const bool hasName = pending_.instructionRuns == 1 || (pending_.instructionRuns > 1 && pending_.hasLines);
   if (pending_.isText || !hasName || !addField(section)) convertToText(section);
   depth_--;
@@ -36,7 +55,9 @@ bool FieldImport::takeRun(SectionImport& section, const CharState& run) {
   if (!isOpen() || pending_.isText || (!isInInstruction() && !pending_.isInResult)) return isInInstruction();
   if (run.text.empty()) return pending_.resultRuns > 0 || isInInstruction();
 
-  if (!isInInstruction() && pending_.resultRuns > 0 && !pending_.hasLines) {
+  const bool isFurtherResult = !isInInstruction() && pending_.resultRuns > 0;
+  if (isFurtherResult && pageFieldName()) return true;
+  if (isFurtherResult && !pending_.hasLines) {
     convertToText(section);
     return false;
   }
@@ -74,6 +95,16 @@ void FieldImport::convertToText(SectionImport& section) {
 
   section.setFormat(pending_.format);
   section.addText(pending_.result);
+}
+
+void FieldImport::addPageNumber(SectionImport& section, const char* name) {
+  const int id = fieldIdForName(fields_, name);
+  if (id > maxFieldWord || !registerField(fields_, id, name)) return section.addText(pending_.result);
+
+  FieldEntry* const pageCount = findPageNumber(fields_, pageCountName);
+  if (pageCount && pageCount->id == id && !pending_.result.empty()) pageCount->pageNumber = pending_.result;
+  section.setFormat(pending_.format);
+  section.addObject(Field{.flags = visible | showsValue, .text = name}, id);
 }
 
 bool FieldImport::addField(SectionImport& section) {

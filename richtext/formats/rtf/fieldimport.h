@@ -1,7 +1,8 @@
 #pragma once
 // Turns the \field groups of an import into input fields. A field is named after its instruction in braces, and its result is the value. If
 // either consists of several runs and the field is not marked as one with lines, or if the result holds anything but text, the result
-// becomes ordinary text. Fields of one name show one value, so a result that differs from an earlier one of that name becomes text too.
+// becomes ordinary text. A page number has no value, so that it counts. Fields of one name show one value, so a result that differs from an
+// earlier one of that name becomes text too.
 
 #include <string>
 #include <string_view>
@@ -56,6 +57,11 @@ class FieldImport {
     bool endsWithSeparator = false;
     bool isText = false;
   };
+
+  // Returns the name of the page number for which the instruction stands, or null.
+  const char* pageFieldName() const;
+
+  void addPageNumber(SectionImport& section, const char* name);
 
   // Returns false if the table has no room for the field, or if this import has given its name another value.
   bool addField(SectionImport& section);

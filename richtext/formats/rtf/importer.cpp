@@ -32,7 +32,12 @@ std::string stampOf(const DateTime& time) {
 }  // namespace
 
 Importer::Importer(Target target)
-    : inserts_(target.inserts), body_(std::move(target.body), target.typing, target.hasTextBefore), fields_(std::move(target.fields)) {
+    : inserts_(target.inserts),
+      hasTextBefore_(target.hasTextBefore),
+      hasTextBehind_(target.hasTextBehind),
+      formatAtCaret_(target.body.text.back().format),
+      body_(std::move(target.body), target.typing, target.hasTextBefore),
+      fields_(std::move(target.fields)) {
   sections_.push_back(&body_);
   if (target.header) sections_.push_back(&header_.emplace(std::move(*target.header), CharFormat{}));
   if (target.footer) sections_.push_back(&footer_.emplace(std::move(*target.footer), CharFormat{}));
@@ -66,8 +71,10 @@ ReadResult Importer::finish() {
   fields_.convertToText(destinations_.back() ? *destinations_.back() : body_);
   if (std::ranges::any_of(sections_, &SectionImport::isFontTableFull)) return ReadError::fontTableFull;
   if (!inserts_) endWithParagraph(body_);
+  placePanes();
 
   Reading reading{.body = body_.finish(), .fields = fields_.finish()};
+  if (inserts_) keepFormatAtCaret(reading.body.text);
   if (header_) reading.header = header_->finish();
   if (footer_) reading.footer = footer_->finish();
   return reading;
@@ -79,14 +86,51 @@ void Importer::enterPane(std::optional<SectionImport>& pane) {
   destinations_.push_back(isTaken ? &*pane : nullptr);
 }
 
+void Importer::beginFrame() {
+  SectionImport* const section = destinations_.back();
+  if (section) fields_.convertToText(*section);
+  frames_.push_back(section ? std::make_unique<SectionImport>(section->frame()) : nullptr);
+  destinations_.push_back(frames_.back().get());
+}
+
+// A report that lacks its counterpart is ignored.
+void Importer::endFrame() {
+  if (frames_.empty() || destinations_.size() == 1 || destinations_.back() != frames_.back().get()) return;
+
+  const std::unique_ptr<SectionImport> frame = std::move(frames_.back());
+  frames_.pop_back();
+  destinations_.pop_back();
+  if (!frame) return;
+
+  fields_.convertToText(*frame);
+  destinations_.back()->addFrame(std::move(*frame));
+  followsParagraphEnd_ = false;
+}
+
+// What is inserted into the text of a paragraph, and has no other one, leaves the format of that paragraph alone. So does what ends before
+// the text behind the caret.
+void Importer::keepFormatAtCaret(Fragment& text) const {
+  const bool joinsNothingBehind = text.back().bytes.empty();
+  const bool isOneParagraph = text.size() == 1 || (text.size() == 2 && joinsNothingBehind);
+  const bool joinsText = hasTextBefore_ || hasTextBehind_;
+  if (isOneParagraph && (hasTextBefore_ || (text.size() == 1 && hasTextBehind_))) text.front().format = formatAtCaret_;
+  if (joinsText && text.size() > 1 && joinsNothingBehind) text.back().format = formatAtCaret_;
+}
+
 // In a whole text, the word \par directly before the end closes the last paragraph and does not begin another one.
 void Importer::endWithParagraph(SectionImport& section) {
   if (std::exchange(followsParagraphEnd_, false)) section.endWithParagraph();
 }
 
 void Importer::applyPaper() {
-  if (std::exchange(isPaperApplied_, true) || (inserts_ && !paper_.isNamed)) return;
+  if (std::exchange(isPaperApplied_, true) || !usesPaper()) return;
   for (SectionImport* section : sections_) section->setPaper(paper_);
+}
+
+void Importer::placePanes() {
+  if (!usesPaper()) return;
+  if (header_ && !header_->isEmpty()) body_.useMargin(&PageSetup::headerRoom, paper_.top - paper_.header);
+  if (footer_ && !footer_->isEmpty()) body_.useMargin(&PageSetup::footerRoom, paper_.bottom - paper_.footer);
 }
 
 bool Importer::handleGroup(Report report) {
@@ -94,8 +138,8 @@ bool Importer::handleGroup(Report report) {
   const bool isOfPane = report >= headerBegin && report <= firstFooterEnd;
   const bool endsPane = isOfPane && (int(report) - int(headerEnd)) % 2 == 0;
 
-  if (report == headerBegin || report == footerBegin) {
-    enterPane(report == headerBegin ? header_ : footer_);
+  if (report == headerBegin || report == rightHeaderBegin || report == footerBegin || report == rightFooterBegin) {
+    enterPane(report <= rightHeaderBegin ? header_ : footer_);
   } else if (endsPane || report == fontTableEnd || report == colorTableEnd || report == styleSheetEnd || report == infoEnd) {
     if (endsPane && destinations_.back()) endWithParagraph(*destinations_.back());
     if (destinations_.size() > 1) destinations_.pop_back();
@@ -104,9 +148,21 @@ bool Importer::handleGroup(Report report) {
     handleTable(report, 0);
   } else if (report == optionalBegin || report == optionalEnd) {
     optionalDepth_ = std::max(optionalDepth_ + (report == optionalBegin ? 1 : -1), 0);
+  } else if (report == frameBegin) {
+    beginFrame();
+  } else if (report == frameEnd) {
+    endFrame();
   } else if (report == numberTextBegin || report == numberTextEnd) {
     isInNumberText_ = report == numberTextBegin;
     hasNumber_ = false;
+
+    // A paragraph gets a second number if a tracked change has deleted the end of the one before it.
+    if (isInNumberText_) {
+      SectionImport* const section = destinations_.back();
+      destinations_.push_back(section && section->atLineStart() ? section : nullptr);
+    } else if (destinations_.size() > 1) {
+      destinations_.pop_back();
+    }
   } else {
     return false;
   }
@@ -140,9 +196,17 @@ bool Importer::handleTable(Report report, Param value) {
 
 bool Importer::handlePage(Report report, int twips) {
   constexpr int Paper::*lengths[] = {&Paper::width, &Paper::height, &Paper::left, &Paper::right, &Paper::top, &Paper::bottom};
-  if (report >= Report::paperWidth && report <= Report::bottomMargin) {
+  const bool isDistance = report == Report::headerDistance || report == Report::footerDistance;
+  const bool isOfPaper = report >= Report::paperWidth && report <= Report::bottomMargin;
+  if ((isDistance || isOfPaper) && isPaperApplied_) return true;
+
+  if (isOfPaper) {
     paper_.*lengths[int(report) - int(Report::paperWidth)] = std::abs(twips);
     paper_.isNamed = true;
+    return true;
+  }
+  if (isDistance) {
+    (report == Report::headerDistance ? paper_.header : paper_.footer) = twips;
     return true;
   }
   if (report != Report::defaultTab) return false;

@@ -2,6 +2,7 @@
 // Builds the text of a body, a header and a footer from the reports of the reader. The page, the default tab distance and the information
 // of the RTF text replace those of the document, also when the text is only inserted.
 
+#include <memory>
 #include <optional>
 #include <string_view>
 #include <vector>
@@ -34,10 +35,21 @@ class Importer {
   void handleContent(SectionImport& section, Report report, Param value);
 
   void enterPane(std::optional<SectionImport>& pane);
+  void beginFrame();
+  void endFrame();
+  void keepFormatAtCaret(Fragment& text) const;
   void endWithParagraph(SectionImport& section);
+  bool usesPaper() const { return !inserts_ || paper_.isNamed; }
   void applyPaper();
 
+  // The header and the footer stand at their distances from the edges of the paper.
+  void placePanes();
+
   const bool inserts_;
+  const bool hasTextBefore_;
+  const bool hasTextBehind_;
+  const ParagraphFormat formatAtCaret_;
+
   SectionImport body_;
   std::optional<SectionImport> header_;
   std::optional<SectionImport> footer_;
@@ -48,9 +60,12 @@ class Importer {
   // The last entry is where content goes. It is null within a table, and within a header or footer that the document cannot hold.
   std::vector<SectionImport*> destinations_{&body_};
 
+  // The boxes that are open, the innermost last.
+  std::vector<std::unique_ptr<SectionImport>> frames_;
+
   FieldImport fields_;
 
-  // The paper is applied once, when the content begins.
+  // The paper is applied once, when the content begins. That of further sections is ignored.
   Paper paper_;
   bool isPaperApplied_ = false;
 

@@ -88,7 +88,7 @@ TEST(RtfImport, FindsFontsAndColors) {
   const Case cases[] = {
       {fonts + R"(\f5\b\i a)", "Arial", 10, bold | italic, 0},
       {fonts + R"(\f5 a\f9\fs30\ul\strike\up1 b)", "Arial", 15, underline | strikeOut | superscript, 0},
-      {R"(\f5\fs40\b\dn2 a)", "Tms Rmn", 10, bold | subscript, 0},
+      {R"(\f5\fs40\b\dn2 a)", "Tms Rmn", 20, bold | subscript, 0},
       {R"(\super a)", "Tms Rmn", 10, superscript, 0},
       {colors + R"(}\cf1 a)", "Tms Rmn", 10, 0, 0x0000FF},
       {colors + R"(}\cf2 a)", "Tms Rmn", 10, 0, 0},

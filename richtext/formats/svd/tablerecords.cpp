@@ -52,6 +52,11 @@ void readPage(Loader& loader, ByteReader& record) {
   page.height = takeY();
   page.defaultTab = takeX();
   page.defaultTab.device = std::max(page.defaultTab.device, 1);
+
+  constexpr std::size_t sizeOfRooms = 2 * sizeof(std::uint16_t);
+  const bool hasRooms = record.left() == sizeOfRooms;
+  page.headerRoom = hasRooms ? takeY() : Length{};
+  page.footerRoom = hasRooms ? takeY() : Length{};
 }
 
 void readInformation(Loader& loader, ByteReader& record) {

@@ -93,7 +93,14 @@ class DocumentWriter {
     writeWords(Tag::printerResolution, {page.printer.device.logPixelsX, page.printer.device.logPixelsY});
     writeWords(Tag::screenResolution, {platform::screenDevice().logPixelsX, platform::screenDevice().logPixelsY});
     writeWords(Tag::units, {page.unitsPerInch});
-    writeWords(Tag::page, {page.left.units, page.top.units, page.documentWidth().units, page.height.units, page.defaultTab.units});
+    records_.write(Tag::page, [&](ByteWriter& writer) {
+      for (const int length : {page.left.units, page.top.units, page.documentWidth().units, page.height.units, page.defaultTab.units})
+        putWord(writer, length);
+      if (page.headerRoom == Length{} && page.footerRoom == Length{}) return;
+
+      putWord(writer, page.headerRoom.units);
+      putWord(writer, page.footerRoom.units);
+    });
   }
 
   void writeInformation() {
