@@ -282,6 +282,9 @@ struct Event {
 
   // A section ends, and with it a paragraph that has text. A converter window does not pass this on.
   bool endsSection = false;
+
+  // The header or footer that begins is shown on the first page of its section. A converter window does not pass this on.
+  bool isOnFirstPage = false;
 };
 
 // What a listener returns. The last two are its results for cannotOpen and notRtf.

@@ -49,12 +49,14 @@ int Importer::report(const Event& event) {
   if (report == Report::notRtf) return replyBadRtf;
   if (report == Report::cannotOpen) return replyReadError;
 
+  if (event.endsSection) isFirstSection_ = false;
+
   // These say nothing about the text, so they do not count as something that follows its last paragraph.
   if (report == Report::progress || report == Report::language || report == Report::fieldDirty) return goOn;
   if (value == 0 && hasRecord(report)) return goOn;
 
   const int number = static_cast<int>(std::clamp<Param>(value, INT16_MIN, UINT16_MAX));
-  if (handleGroup(report) || handleTable(report, value) || handlePage(report, number) || handleInfo(report, value)) return goOn;
+  if (handleGroup(event) || handleTable(report, value) || handlePage(report, number) || handleInfo(report, value)) return goOn;
 
   SectionImport* const section = destinations_.back();
   if (!section || (event.endsSection && section->atLineStart())) return goOn;
@@ -69,6 +71,8 @@ int Importer::report(const Event& event) {
 
 ReadResult Importer::finish() {
   fields_.convertToText(destinations_.back() ? *destinations_.back() : body_);
+  while (!frames_.empty()) closeFrame();
+  if (hasOnlyFirstFooter_) footer_->endWithParagraph();
   if (std::ranges::any_of(sections_, &SectionImport::isFontTableFull)) return ReadError::fontTableFull;
   if (!inserts_) endWithParagraph(body_);
   placePanes();
@@ -82,28 +86,41 @@ ReadResult Importer::finish() {
 
 void Importer::enterPane(std::optional<SectionImport>& pane) {
   applyPaper();
-  const bool isTaken = pane && destinations_.back() == &body_ && pane->isEmpty();
+  const bool isFree = pane && (pane->isEmpty() || (&pane == &footer_ && std::exchange(hasOnlyFirstFooter_, false)));
+  const bool isTaken = isFree && destinations_.back() == &body_;
   destinations_.push_back(isTaken ? &*pane : nullptr);
 }
 
-void Importer::beginFrame() {
-  SectionImport* const section = destinations_.back();
-  if (section) fields_.convertToText(*section);
-  frames_.push_back(section ? std::make_unique<SectionImport>(section->frame()) : nullptr);
-  destinations_.push_back(frames_.back().get());
+void Importer::enterFirstPane(const Event& event) {
+  applyPaper();
+  const bool isHeader = event.report == Report::firstHeaderBegin;
+  SectionImport* const owner = isHeader ? &body_ : footer_ ? &*footer_ : nullptr;
+  const bool isTaken = event.isOnFirstPage && isFirstSection_ && destinations_.back() == &body_;
+  if (isTaken && !isHeader && owner) hasOnlyFirstFooter_ = owner->isEmpty();
+  beginFrame(isTaken ? owner : nullptr);
+}
+
+void Importer::beginFrame(SectionImport* owner) {
+  if (owner) fields_.convertToText(*owner);
+  frames_.push_back({owner ? std::make_unique<SectionImport>(owner->frame()) : nullptr, owner});
+  destinations_.push_back(frames_.back().text.get());
 }
 
 // A report that lacks its counterpart is ignored.
 void Importer::endFrame() {
-  if (frames_.empty() || destinations_.size() == 1 || destinations_.back() != frames_.back().get()) return;
+  if (frames_.empty() || destinations_.size() == 1 || destinations_.back() != frames_.back().text.get()) return;
 
-  const std::unique_ptr<SectionImport> frame = std::move(frames_.back());
-  frames_.pop_back();
   destinations_.pop_back();
-  if (!frame) return;
+  closeFrame();
+}
 
-  fields_.convertToText(*frame);
-  destinations_.back()->addFrame(std::move(*frame));
+void Importer::closeFrame() {
+  const Frame frame = std::move(frames_.back());
+  frames_.pop_back();
+  if (!frame.owner) return;
+
+  fields_.convertToText(*frame.text);
+  frame.owner->addFrame(std::move(*frame.text));
   followsParagraphEnd_ = false;
 }
 
@@ -133,13 +150,18 @@ void Importer::placePanes() {
   if (footer_ && !footer_->isEmpty()) body_.useMargin(&PageSetup::footerRoom, paper_.bottom - paper_.footer);
 }
 
-bool Importer::handleGroup(Report report) {
+bool Importer::handleGroup(const Event& event) {
   using enum Report;
+  const Report report = event.report;
   const bool isOfPane = report >= headerBegin && report <= firstFooterEnd;
   const bool endsPane = isOfPane && (int(report) - int(headerEnd)) % 2 == 0;
 
   if (report == headerBegin || report == rightHeaderBegin || report == footerBegin || report == rightFooterBegin) {
     enterPane(report <= rightHeaderBegin ? header_ : footer_);
+  } else if (report == firstHeaderBegin || report == firstFooterBegin) {
+    enterFirstPane(event);
+  } else if (report == firstHeaderEnd || report == firstFooterEnd) {
+    endFrame();
   } else if (endsPane || report == fontTableEnd || report == colorTableEnd || report == styleSheetEnd || report == infoEnd) {
     if (endsPane && destinations_.back()) endWithParagraph(*destinations_.back());
     if (destinations_.size() > 1) destinations_.pop_back();
@@ -149,7 +171,7 @@ bool Importer::handleGroup(Report report) {
   } else if (report == optionalBegin || report == optionalEnd) {
     optionalDepth_ = std::max(optionalDepth_ + (report == optionalBegin ? 1 : -1), 0);
   } else if (report == frameBegin) {
-    beginFrame();
+    beginFrame(destinations_.back());
   } else if (report == frameEnd) {
     endFrame();
   } else if (report == numberTextBegin || report == numberTextEnd) {

@@ -26,7 +26,7 @@ class Importer {
 
  private:
   // Each of these returns false if the report is not of its subject.
-  bool handleGroup(Report report);
+  bool handleGroup(const Event& event);
   bool handleTable(Report report, Param value);
   bool handlePage(Report report, int twips);
   bool handleInfo(Report report, Param value);
@@ -35,8 +35,13 @@ class Importer {
   void handleContent(SectionImport& section, Report report, Param value);
 
   void enterPane(std::optional<SectionImport>& pane);
-  void beginFrame();
+
+  // The header of the first page becomes the beginning of the text, and its footer joins that of all pages.
+  void enterFirstPane(const Event& event);
+
+  void beginFrame(SectionImport* owner);
   void endFrame();
+  void closeFrame();
   void keepFormatAtCaret(Fragment& text) const;
   void endWithParagraph(SectionImport& section);
   bool usesPaper() const { return !inserts_ || paper_.isNamed; }
@@ -60,8 +65,19 @@ class Importer {
   // The last entry is where content goes. It is null within a table, and within a header or footer that the document cannot hold.
   std::vector<SectionImport*> destinations_{&body_};
 
-  // The boxes that are open, the innermost last.
-  std::vector<std::unique_ptr<SectionImport>> frames_;
+  // A text that is being read, and the section that gets it. Both are null where the text is passed over.
+  struct Frame {
+    std::unique_ptr<SectionImport> text;
+    SectionImport* owner = nullptr;
+  };
+
+  // The innermost one is the last.
+  std::vector<Frame> frames_;
+
+  bool isFirstSection_ = true;
+
+  // The footer holds nothing but that of the first page.
+  bool hasOnlyFirstFooter_ = false;
 
   FieldImport fields_;
 

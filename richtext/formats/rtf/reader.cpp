@@ -155,6 +155,9 @@ struct Reader {
 
   std::unordered_map<int, Encoding> fontEncodings{};
 
+  // The first page of the section has a header and a footer of its own.
+  bool hasFirstPage = false;
+
   // The text that follows belongs to another section, on a new page.
   bool beginsPage = false;
 
@@ -519,9 +522,12 @@ WordAction opens(Destination destination, Report begin, Report end) {
 }
 
 WordAction opensPane(Report begin, Report end) {
-  return [=](Reader& reader, int number) {
+  return [=](Reader& reader, int) {
     reader.group.isInPane = true;
-    opens(Destination::text, begin, end)(reader, number);
+    reader.group.destination = Destination::text;
+    reader.endings.push_back(end);
+    const bool isOfFirstPage = begin == Report::firstHeaderBegin || begin == Report::firstFooterBegin;
+    reader.report({.report = begin, .isOnFirstPage = isOfFirstPage && reader.hasFirstPage});
   };
 }
 
@@ -742,6 +748,7 @@ void onSectionEnd(Reader& reader, int) {
 
   reader.report({.report = Report::paragraphEnd, .endsSection = true});
   reader.beginsPage = true;
+  reader.hasFirstPage = false;
 }
 
 void continuesPage(Reader& reader, int) { reader.beginsPage = false; }
@@ -967,6 +974,7 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"super", shiftsBySize(&CharState::raise)},
       {"sv", onShapePropertyValue},
       {"tab", onTab},
+      {"titlepg", [](Reader& reader, int) { reader.hasFirstPage = true; }},
       {"title", collects(Destination::infoText, title)},
       {"tqc", reports(centeredTab)},
       {"tqdec", reports(decimalTab)},

@@ -295,8 +295,11 @@ void SectionImport::addFrame(SectionImport frame) {
   Section section = frame.finish();
   tables() = std::move(section.tables);
   section.text.pop_back();
+  if (std::ranges::all_of(section.text, [](const Paragraph& paragraph) { return paragraph.runs.size() == 1; })) return;
+
   std::ranges::move(section.text, std::back_inserter(frames_));
-  if (builder_.isAtParagraphStart() && !isInCell_) placeFrames();
+  const bool isAtCaret = continuesParagraph_ && isEmpty();
+  if (builder_.isAtParagraphStart() && !isInCell_ && !isAtCaret) placeFrames();
 }
 
 void SectionImport::placeFrames() { builder_.insertParagraphs(std::exchange(frames_, {})); }
