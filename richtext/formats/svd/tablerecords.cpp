@@ -53,10 +53,14 @@ void readPage(Loader& loader, ByteReader& record) {
   page.defaultTab = takeX();
   page.defaultTab.device = std::max(page.defaultTab.device, 1);
 
-  constexpr std::size_t sizeOfRooms = 2 * sizeof(std::uint16_t);
-  const bool hasRooms = record.left() == sizeOfRooms;
-  page.headerRoom = hasRooms ? takeY() : Length{};
-  page.footerRoom = hasRooms ? takeY() : Length{};
+  // Only a document that came from RTF has a sheet of its own.
+  constexpr std::size_t sizeOfSheetLengths = 4 * sizeof(std::uint16_t);
+  if (record.left() != sizeOfSheetLengths) return;
+
+  page.headerRoom = takeY();
+  page.footerRoom = takeY();
+  const int width = takeWord(record);
+  page.paper = {width, takeWord(record)};
 }
 
 void readInformation(Loader& loader, ByteReader& record) {

@@ -96,10 +96,9 @@ class DocumentWriter {
     records_.write(Tag::page, [&](ByteWriter& writer) {
       for (const int length : {page.left.units, page.top.units, page.documentWidth().units, page.height.units, page.defaultTab.units})
         putWord(writer, length);
-      if (page.headerRoom == Length{} && page.footerRoom == Length{}) return;
+      if (!page.paper) return;
 
-      putWord(writer, page.headerRoom.units);
-      putWord(writer, page.footerRoom.units);
+      for (const int length : {page.headerRoom.units, page.footerRoom.units, page.paper->cx, page.paper->cy}) putWord(writer, length);
     });
   }
 
