@@ -5,23 +5,9 @@
 #include <utility>
 
 #include "richtext/edit/fields.h"
+#include "richtext/formats/rtf/fieldinstruction.h"
 
 namespace richtext::rtf {
-
-const char* FieldImport::pageFieldName() const {
-  constexpr std::pair<std::string_view, const char*> pageFields[] = {
-      {"PAGE", pageNumberName}, {"NUMPAGES", pageCountName}, {"SECTIONPAGES", pageCountName}};
-
-  // Only switches such as "\\* MERGEFORMAT" may follow the name.
-  std::string_view instruction = pending_.instruction;
-  instruction.remove_prefix(std::min(instruction.find_first_not_of(' '), instruction.size()));
-  const std::string_view name = instruction.substr(0, instruction.find_first_of(" \\"));
-  const std::size_t next = instruction.find_first_not_of(' ', name.size());
-  if (next != instruction.npos && instruction[next] != '\\') return nullptr;
-
-  const auto found = std::ranges::find(pageFields, name, &std::pair<std::string_view, const char*>::first);
-  return found == std::end(pageFields) ? nullptr : found->second;
-}
 
 void FieldImport::begin(SectionImport& section) {
   convertToText(section);
@@ -31,12 +17,15 @@ void FieldImport::begin(SectionImport& section) {
 void FieldImport::end(SectionImport& section) {
   if (depth_ == 0) return;
 
-  if (const char* const name = pending_.isText ? nullptr : pageFieldName()) {
+  if (const char* const name = pending_.isText ? nullptr : pageFieldName(pending_.instruction)) {
     depth_--;
     return addPageNumber(section, name);
   }
+  const std::string ownText = pending_.result.empty() ? textOfInstruction(pending_.instruction) : std::string();
+  if (!ownText.empty()) pending_.result = ownText;
+
   const bool hasName = pending_.instructionRuns == 1 || (pending_.instructionRuns > 1 && pending_.hasLines);
-  if (pending_.isText || !hasName || !addField(section)) convertToText(section);
+  if (pending_.isText || !hasName || !ownText.empty() || !addField(section)) convertToText(section);
   depth_--;
 }
 
@@ -56,7 +45,7 @@ bool FieldImport::takeRun(SectionImport& section, const CharState& run) {
   if (run.text.empty()) return pending_.resultRuns > 0 || isInInstruction();
 
   const bool isFurtherResult = !isInInstruction() && pending_.resultRuns > 0;
-  if (isFurtherResult && pageFieldName()) return true;
+  if (isFurtherResult && pageFieldName(pending_.instruction)) return true;
   if (isFurtherResult && !pending_.hasLines) {
     convertToText(section);
     return false;

@@ -14,29 +14,6 @@
 namespace richtext::rtf {
 
 class FieldImport {
- public:
-  explicit FieldImport(FieldTable fields) : fields_(std::move(fields)) {}
-
-  // A field within another one always becomes text, and so does the outer one.
-  void begin(SectionImport& section);
-  void end(SectionImport& section);
-
-  bool isOpen() const { return depth_ > 0; }
-  bool isInInstruction() const { return instructionDepth_ > 0; }
-
-  // Takes the reports that divide a field or give its properties.
-  void describe(Report report, int number);
-
-  // These return true if the field has taken the run, the tab or the line end, and false if it belongs into the text.
-  bool takeRun(SectionImport& section, const CharState& run);
-  bool takeSeparator(SectionImport& section, std::string_view separator);
-
-  // Adds the result so far to the text, so that other content can follow it. The open field does not become an input field then.
-  void convertToText(SectionImport& section);
-
-  FieldTable finish() { return std::move(fields_); }
-
- private:
   struct Pending {
     std::string instruction{};
     std::string result{};
@@ -58,9 +35,43 @@ class FieldImport {
     bool isText = false;
   };
 
-  // Returns the name of the page number for which the instruction stands, or null.
-  const char* pageFieldName() const;
+ public:
+  // The fields that are open around a box, whose text has fields of its own.
+  struct OpenFields {
+    int depth = 0;
+    int instructionDepth = 0;
+    Pending pending{};
+  };
 
+  explicit FieldImport(FieldTable fields) : fields_(std::move(fields)) {}
+
+  // A field within another one always becomes text, and so does the outer one.
+  void begin(SectionImport& section);
+  void end(SectionImport& section);
+
+  bool isOpen() const { return depth_ > 0; }
+  bool isInInstruction() const { return instructionDepth_ > 0; }
+
+  // Takes the reports that divide a field or give its properties.
+  void describe(Report report, int number);
+
+  // These return true if the field has taken the run, the tab or the line end, and false if it belongs into the text.
+  bool takeRun(SectionImport& section, const CharState& run);
+  bool takeSeparator(SectionImport& section, std::string_view separator);
+
+  // Adds the result so far to the text, so that other content can follow it. The open field does not become an input field then.
+  void convertToText(SectionImport& section);
+
+  OpenFields setAside() { return {std::exchange(depth_, 0), std::exchange(instructionDepth_, 0), std::exchange(pending_, {})}; }
+  void resume(OpenFields fields) {
+    depth_ = fields.depth;
+    instructionDepth_ = fields.instructionDepth;
+    pending_ = std::move(fields.pending);
+  }
+
+  FieldTable finish() { return std::move(fields_); }
+
+ private:
   void addPageNumber(SectionImport& section, const char* name);
 
   // Returns false if the table has no room for the field, or if this import has given its name another value.

@@ -102,7 +102,7 @@ void Importer::enterFirstPane(const Event& event) {
 
 void Importer::beginFrame(SectionImport* owner) {
   if (owner) fields_.convertToText(*owner);
-  frames_.push_back({owner ? std::make_unique<SectionImport>(owner->frame()) : nullptr, owner});
+  frames_.push_back({owner ? std::make_unique<SectionImport>(owner->frame()) : nullptr, owner, fields_.setAside()});
   destinations_.push_back(frames_.back().text.get());
 }
 
@@ -115,13 +115,14 @@ void Importer::endFrame() {
 }
 
 void Importer::closeFrame() {
-  const Frame frame = std::move(frames_.back());
+  Frame frame = std::move(frames_.back());
   frames_.pop_back();
-  if (!frame.owner) return;
-
-  fields_.convertToText(*frame.text);
-  frame.owner->addFrame(std::move(*frame.text));
-  followsParagraphEnd_ = false;
+  if (frame.owner) {
+    fields_.convertToText(*frame.text);
+    frame.owner->addFrame(std::move(*frame.text));
+    followsParagraphEnd_ = false;
+  }
+  fields_.resume(std::move(frame.openFields));
 }
 
 // What is inserted into the text of a paragraph, and has no other one, leaves the format of that paragraph alone. So does what ends before

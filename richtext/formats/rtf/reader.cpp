@@ -42,7 +42,7 @@ struct Group {
   // The number of characters behind each \u that stand for it in programs without Unicode.
   int standInLength = 1;
 
-  // The text belongs to a header or a footer.
+  // The text belongs to a header, a footer or a box, which have no pages.
   bool isInPane = false;
 
   // The text is the number or the bullet of a list item.
@@ -745,6 +745,7 @@ void onPageNumber(Reader& reader, int) {
 // The next section begins a page, unless it says otherwise before its first text.
 void onSectionEnd(Reader& reader, int) {
   if (reader.group.isDeleted) return;
+  if (reader.group.isInPane) return reader.report(Report::paragraphEnd);
 
   reader.report({.report = Report::paragraphEnd, .endsSection = true});
   reader.beginsPage = true;
@@ -791,6 +792,7 @@ void onShapePropertyValue(Reader& reader, int) {
 
 void onShapeText(Reader& reader, int number) {
   reader.group.isInShape = false;
+  reader.group.isInPane = true;
   reader.hasReadPicture = true;
   opens(Destination::text, Report::frameBegin, Report::frameEnd)(reader, number);
 }
