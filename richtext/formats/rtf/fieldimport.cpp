@@ -21,6 +21,10 @@ void FieldImport::end(SectionImport& section) {
     depth_--;
     return addPageNumber(section, name);
   }
+  if (const std::string name = formTextName(pending_.instruction); !name.empty()) {
+    pending_.instruction = name;
+    pending_.instructionRuns = 1;
+  }
   const std::string ownText = pending_.result.empty() ? textOfInstruction(pending_.instruction) : std::string();
   if (!ownText.empty()) pending_.result = ownText;
 

@@ -53,13 +53,27 @@ const char* pageFieldName(std::string_view instruction) {
   return found == std::end(names) ? nullptr : found->second;
 }
 
-std::string textOfInstruction(std::string_view instruction) {
+std::string formTextName(std::string_view instruction) {
   const std::vector<std::string_view> words = wordsOf(instruction);
-  if (words.size() > 1 && words[0] == "SYMBOL") return symbolOf(words);
+  return words.size() > 1 && words[0] == "FORMTEXT" ? std::string(words[1]) : std::string();
+}
 
-  const bool isButton = words.size() > 2 && (words[0] == "MACROBUTTON" || words[0] == "GOTOBUTTON");
-  if (!isButton) return {};
-  return std::string(words[2].data(), words.back().data() + words.back().size());
+std::string textOfInstruction(std::string_view instruction) {
+  struct Kind {
+    std::string_view keyword;
+
+    // The number of words before the text.
+    std::size_t wordsBefore;
+  };
+  constexpr Kind kinds[] = {{"MACROBUTTON", 2}, {"GOTOBUTTON", 2}, {"FORMCHECKBOX", 1}, {"FORMDROPDOWN", 1}};
+
+  const std::vector<std::string_view> words = wordsOf(instruction);
+  if (words.size() < 2) return {};
+  if (words[0] == "SYMBOL") return symbolOf(words);
+
+  const auto kind = std::ranges::find(kinds, words[0], &Kind::keyword);
+  if (kind == std::end(kinds) || words.size() <= kind->wordsBefore) return {};
+  return std::string(words[kind->wordsBefore].data(), words.back().data() + words.back().size());
 }
 
 }  // namespace richtext::rtf

@@ -12,6 +12,7 @@
 
 #include "mbcs/mbcs.h"
 #include "richtext/formats/rtf/characters.h"
+#include "richtext/formats/rtf/formfield.h"
 #include "richtext/formats/rtf/picture.h"
 #include "richtext/formats/rtf/tokens.h"
 #include "richtext/model/fonts.h"
@@ -31,6 +32,8 @@ enum class Destination {
   picture,
   shapeProperty,
   shapeValue,
+  formName,
+  formItem,
   nowhere
 };
 
@@ -102,6 +105,7 @@ struct Reader {
   void finishGroupWith(Report ending);
   void reportPicture(PictureGroup& finished);
   void reportFootnote();
+  void reportFormField();
 
   void report(const Event& event);
   void report(Report code, std::optional<Param> value = {}) { report(Event{code, value}); }
@@ -122,7 +126,7 @@ struct Reader {
   bool isComplete = false;
 
   // The reports that are due when the open groups end, the innermost last. A picture, whose kind is not yet known, is noted as
-  // pictureBegin.
+  // pictureBegin, a shape as bitmap, and a form field as instructionBegin.
   std::vector<Report> endings{};
 
   // Texts and the words for single characters are one run until something else follows.
@@ -168,6 +172,7 @@ struct Reader {
   DateTime time{};
   PictureGroup picture{};
   ShapeGroup shape{};
+  FormField form{};
 
   // The last picture or shape could be read.
   bool hasReadPicture = false;
@@ -324,6 +329,12 @@ void Reader::handleText(std::string_view text) {
     case Destination::shapeProperty:
       shape.property += text;
       return;
+    case Destination::formName:
+      form.name += text;
+      return;
+    case Destination::formItem:
+      form.items.back() += text;
+      return;
     case Destination::styleName:
     case Destination::infoText:
       name += text;
@@ -396,6 +407,8 @@ void Reader::finishGroupWith(Report ending) {
       return;
     case Report::text:
       return reportFootnote();
+    case Report::instructionBegin:
+      return reportFormField();
     case Report::instructionEnd:
     case Report::resultEnd:
       return report(ending, pack(&group.chars));
@@ -421,6 +434,13 @@ void Reader::reportFootnote() {
   group.chars = outerGroups.back().chars;
   group.chars.raise = group.chars.lower = 0;
   if (start < name.size()) reportText(text);
+}
+
+// The instruction around the group goes on with the description.
+void Reader::reportFormField() {
+  group.destination = outerGroups.back().destination;
+  group.chars = outerGroups.back().chars;
+  if (const std::string text = " " + form.description(); group.destination == Destination::text) reportText(text);
 }
 
 // Passes over the rest of the current group. If the group is a style, that is not reported.
@@ -760,6 +780,32 @@ void onPicture(Reader& reader, int number) {
   opens(Destination::picture, Report::pictureBegin, Report::pictureBegin)(reader, number);
 }
 
+// ---- Fields of forms
+
+void onFormField(Reader& reader, int number) {
+  takeOptionalGroup(reader, number);
+  if (reader.outerGroups.empty()) return;
+
+  reader.group.destination = Destination::nowhere;
+  reader.form = {};
+  reader.endings.push_back(Report::instructionBegin);
+}
+
+void onFormName(Reader& reader, int number) {
+  takeOptionalGroup(reader, number);
+  reader.group.destination = Destination::formName;
+}
+
+void onFormItem(Reader& reader, int number) {
+  takeOptionalGroup(reader, number);
+  reader.form.items.emplace_back();
+  reader.group.destination = Destination::formItem;
+}
+
+WordAction setsForm(int FormField::*member) {
+  return [member](Reader& reader, int number) { reader.form.*member = number; };
+}
+
 // ---- Shapes. Each has its properties, such as its picture, and its text. Older programs have a drawn object with a text in their place.
 
 void onShape(Reader& reader, int) {
@@ -848,6 +894,11 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"facingp", doNothing},
       {"fcharset", onFontCharSet},
       {"fdecor", setsFamily(decorativeFamily)},
+      {"ffdefres", setsForm(&FormField::defaultChoice)},
+      {"ffl", onFormItem},
+      {"ffname", onFormName},
+      {"ffres", setsForm(&FormField::choice)},
+      {"fftype", setsForm(&FormField::type)},
       {"fi", orInStyle(reportsSigned(firstIndent), setsStyle(&StyleEntry::left))},
       {"field", opens(flowing, fieldBegin, fieldEnd)},
       {"flddirty", reports(fieldDirty)},
@@ -866,6 +917,7 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"footery", reportsUnsigned(footerDistance)},
       {"footnote", onFootnote},
       {"fprq", doNothing},
+      {"formfield", onFormField},
       {"froman", setsFamily(romanFamily)},
       {"fs", orInStyle(setsChars(&CharState::size), setsStyle(&StyleEntry::size))},
       {"fscript", setsFamily(scriptFamily)},

@@ -518,7 +518,7 @@ std::string damageRtf(std::string rtf, platform::RandomSource& random) {
 TEST_F(Rtf, DamagedTextsAreReadOrRefused) {
   const std::string bitmap = R"({\pict\wbitmap0\picw2\pich1\wbmplanes1\wbmbitspixel8\wbmwidthbytes2\picwgoal99\picscaley50 0102})";
   std::vector<std::string> samples{richRtf, platform::readFile("samples/text/offer.rtf").value(), "{\\rtf1" + bitmap + bitmap + "}"};
-  for (const std::string name : {"pandoc", "headers", "frames", "changes", "characters"})
+  for (const std::string name : {"pandoc", "headers", "frames", "changes", "characters", "fields"})
     samples.push_back(platform::readFile("richtext/formats/rtf/testing/" + name + ".rtf").value());
   platform::forEachSeed(1000, [&](platform::RandomSource& random) {
     window.setWindowText("old");

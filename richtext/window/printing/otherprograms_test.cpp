@@ -47,6 +47,7 @@ TEST_F(OtherPrograms, EveryWordIsOnPaperAndNoneThatWasDeleted) {
       {"characters",
        {{dot + "byte", dot + "number", dot + "no font", dot + "square", dot + "arrow", dot + "typed", "\xCE\xB1\xCE\xB2 Greek", "? smile",
          "A style and another stay."}}},
+      {"fields", {{"Ann [x] by courier " + dot + "click here"}}},
       {"macintosh", {{"Caf\xC3\xA9 \xE2\x80\x9CM\xC3\xBCller\xE2\x80\x9D"}}},
   };
   for (const auto& [name, pages] : cases) {
