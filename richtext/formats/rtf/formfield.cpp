@@ -10,4 +10,9 @@ std::string FormField::description() const {
   return shown >= 0 && shown < std::ssize(items) ? items[shown] : std::string();
 }
 
+void FormField::addToItem(std::string_view text) {
+  if (items.empty()) items.emplace_back();
+  items.back() += text;
+}
+
 }  // namespace richtext::rtf

@@ -3,6 +3,7 @@
 // result.
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace richtext::rtf {
@@ -15,6 +16,9 @@ struct FormField {
 
   // Returns the name of a text, and otherwise what the field shows.
   std::string description() const;
+
+  // Damaged text may lack the word that begins an item.
+  void addToItem(std::string_view text);
 
   int type = text;
   int choice = noChoice;

@@ -333,8 +333,7 @@ void Reader::handleText(std::string_view text) {
       form.name += text;
       return;
     case Destination::formItem:
-      form.items.back() += text;
-      return;
+      return form.addToItem(text);
     case Destination::styleName:
     case Destination::infoText:
       name += text;
