@@ -94,10 +94,9 @@ void Importer::enterPane(std::optional<SectionImport>& pane) {
 void Importer::enterFirstPane(const Event& event) {
   applyPaper();
   const bool isHeader = event.report == Report::firstHeaderBegin;
-  SectionImport* const owner = isHeader ? &body_ : footer_ ? &*footer_ : nullptr;
-  const bool isTaken = event.isOnFirstPage && isFirstSection_ && destinations_.back() == &body_;
-  if (isTaken && !isHeader && owner) hasOnlyFirstFooter_ = owner->isEmpty();
-  beginFrame(isTaken ? owner : nullptr);
+  const bool isTaken = header_ && footer_ && !inserts_ && event.isOnFirstPage && isFirstSection_ && destinations_.back() == &body_;
+  if (isTaken && !isHeader) hasOnlyFirstFooter_ = footer_->isEmpty();
+  beginFrame(!isTaken ? nullptr : isHeader ? &body_ : &*footer_);
 }
 
 void Importer::beginFrame(SectionImport* owner) {
@@ -179,10 +178,10 @@ bool Importer::handleGroup(const Event& event) {
     isInNumberText_ = report == numberTextBegin;
     hasNumber_ = false;
 
-    // A paragraph gets a second number if a tracked change has deleted the end of the one before it.
+    // A second number within a paragraph is that of the next one, whose beginning a tracked change has deleted.
     if (isInNumberText_) {
       SectionImport* const section = destinations_.back();
-      destinations_.push_back(section && section->atLineStart() ? section : nullptr);
+      destinations_.push_back(section && section->mayBeginParagraph() ? section : nullptr);
     } else if (destinations_.size() > 1) {
       destinations_.pop_back();
     }

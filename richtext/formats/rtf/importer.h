@@ -36,7 +36,8 @@ class Importer {
 
   void enterPane(std::optional<SectionImport>& pane);
 
-  // The header of the first page becomes the beginning of the text, and its footer joins that of all pages.
+  // The header of the first page becomes the beginning of the text, and its footer joins that of all pages. What is inserted has no first
+  // page.
   void enterFirstPane(const Event& event);
 
   void beginFrame(SectionImport* owner);

@@ -43,6 +43,7 @@ TEST(RtfImport, PutsOnlyRunningTextIntoTheDocument) {
       {R"(\pard\intbl a\cell\itap2 b\nestcell c\nestcell{\*\nesttableprops\trowd\nestrow}{\nonesttables\par}\pard\intbl d\cell\row\pard)",
        "a b c |d |"},
 
+      {R"(\trowd\pard\intbl a\cell{\listtext 1.\tab}\pard\intbl b\par{\listtext 2.\tab}c\cell\row)", "a 1.\tb|2.\tc /"},
       {R"({\listtext\tab}a\par{\listtext 1.\tab}b\par{\listtext\'95\tab}c)", "a|1.\tb|\x95\tc"},
 
       {R"(\page a\par\page b)", "a|#b"},

@@ -41,6 +41,9 @@ class SectionImport {
   bool isEmpty() const { return builder_.isEmpty(); }
   bool atLineStart() const { return builder_.atLineStart(); }
 
+  // The paragraphs of a table's cells have no lines of their own.
+  bool mayBeginParagraph() const { return atLineStart() || isInCell_ || isWithinRow_; }
+
   // ---- The tables and the page
 
   void beginFontTable();
