@@ -7,7 +7,6 @@
 #include "richtext/protocol.h"
 
 namespace richtext {
-
 namespace {
 
 bool isPageNumber(const FieldEntry& entry) {

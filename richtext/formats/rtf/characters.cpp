@@ -94,7 +94,7 @@ std::optional<char> symbolOfFont(int number) {
   return character >= firstSymbol && character <= lastSymbol ? std::optional(static_cast<char>(character)) : std::nullopt;
 }
 
-bool isBulletOfPictures(char symbol) {
+bool isBulletOfWingdings(char symbol) {
   constexpr std::string_view bullets = "lmnopqrstuvwx\x9E\x9F\xA1\xA4\xA7\xA8\xD8";
   return bullets.find(symbol) != bullets.npos;
 }

@@ -34,7 +34,7 @@ std::string unicodeCharacter(int number, const platform::CodePage& codePage);
 std::optional<char> symbolOfFont(int number);
 
 // Returns whether a byte of Wingdings is one that is used as a bullet: a dot, a square, a diamond, an arrowhead or a check mark.
-bool isBulletOfPictures(char symbol);
+bool isBulletOfWingdings(char symbol);
 
 // Returns whether the number of a \u word is the second half of a character beyond U+FFFF.
 bool isTrailSurrogate(int number);

@@ -29,14 +29,14 @@ std::vector<std::string_view> wordsOf(std::string_view text) {
 
 // The number of a symbol is a byte in its font.
 std::string symbolOf(const std::vector<std::string_view>& words) {
-  constexpr int bullet = 0x2022;
   int number = 0;
   std::from_chars(words[1].data(), words[1].data() + words[1].size(), number);
+  if (std::ranges::count(words, "Wingdings") > 0) return namedCharacter("bullet", CodePage::active());
+
+  constexpr int westernCodePage = 1252;
   const bool isInSymbolFont = std::ranges::count(words, "Symbol") > 0;
-  const bool isPicture = std::ranges::count(words, "Wingdings") > 0;
-  const CodePage* const codePage = CodePage::byNumber(isInSymbolFont ? CodePage::symbolNumber : 1252);
-  const int character = isPicture ? bullet : codePage->toUnicode(static_cast<unsigned char>(number));
-  const std::string symbol = unicodeCharacter(character, CodePage::active());
+  const CodePage* const codePage = CodePage::byNumber(isInSymbolFont ? CodePage::symbolNumber : westernCodePage);
+  const std::string symbol = unicodeCharacter(codePage->toUnicode(static_cast<unsigned char>(number)), CodePage::active());
   return symbol.empty() ? "?" : symbol;
 }
 

@@ -1,5 +1,5 @@
 #pragma once
-// Collect the words and the hexadecimal text of a \pict group, and make a bitmap or a metafile of them when the group ends.
+// Collects the words and the hexadecimal text of a \pict group, and makes a bitmap or a metafile of them when the group ends.
 
 #include <optional>
 #include <string>
@@ -40,40 +40,6 @@ class PictureGroup {
   bool hasEnded_ = false;
   std::optional<platform::Bitmap> bitmap_;
   std::optional<platform::Metafile> metafile_;
-};
-
-// Collects the place and the properties of a \shpinst group.
-class ShapeGroup {
- public:
-  // The name of the property whose value follows.
-  std::string property;
-
-  // Returns whether that is the picture, or says what is cut off from it.
-  bool isOnPicture() const;
-
-  void setProperty(std::string_view value);
-
-  // Gives the picture the size of the shape, and cuts off what the shape does not show. The picture keeps its own size if the shape is a
-  // part of a group, whose place is not known.
-  void fitPicture();
-
-  // In twips.
-  Rect place;
-
-  PictureGroup picture;
-
- private:
-  // The parts of the whole picture that are cut off at its sides.
-  struct Crop {
-    double left = 0;
-    double top = 0;
-    double right = 0;
-    double bottom = 0;
-  };
-  struct CropProperty;
-  static const CropProperty cropProperties[];
-
-  Crop crop_;
 };
 
 }  // namespace richtext::rtf

@@ -14,6 +14,7 @@
 #include "richtext/formats/rtf/characters.h"
 #include "richtext/formats/rtf/formfield.h"
 #include "richtext/formats/rtf/picture.h"
+#include "richtext/formats/rtf/shape.h"
 #include "richtext/formats/rtf/tokens.h"
 #include "richtext/model/fonts.h"
 
@@ -51,6 +52,7 @@ struct Group {
   // The text is the number or the bullet of a list item.
   bool isInNumberText = false;
 
+  // A picture belongs to the shape that is being read.
   bool isInShape = false;
 
   // A tracked change has deleted the text, or moved it to another place.
@@ -60,12 +62,14 @@ struct Group {
   std::size_t firstEnding = 0;
 };
 
-// What the bytes of a font stand for: letters, the Greek letters and signs of the face Symbol, or the pictures of one such as Wingdings.
-enum class Repertoire { letters, symbols, pictures };
+// What the bytes of a font stand for: letters, the Greek letters and signs of Symbol, the pictures of Wingdings, or what only the font
+// knows, such as the bars of a bar code.
+enum class Repertoire { letters, symbol, wingdings, unknown };
 
 Repertoire repertoireOf(std::string_view face, int charSet) {
-  if (mbcs::compareNoCase(face, "Symbol") == 0) return Repertoire::symbols;
-  return charSet == symbolCharSet ? Repertoire::pictures : Repertoire::letters;
+  if (mbcs::compareNoCase(face, "Symbol") == 0) return Repertoire::symbol;
+  if (mbcs::compareNoCase(face, "Wingdings") == 0) return Repertoire::wingdings;
+  return charSet == symbolCharSet ? Repertoire::unknown : Repertoire::letters;
 }
 
 // Texts are converted from the code page of the file to that in which the document shows them.
@@ -113,6 +117,7 @@ struct Reader {
   Token nextToken();
   Encoding encoding() const;
   void addText(std::string_view text);
+  bool isBullet(char symbol, Repertoire repertoire) const;
   void addSymbol(char symbol, Repertoire repertoire);
 
   bool inStyleSheet() const { return group.destination == Destination::styleSheet || group.destination == Destination::styleName; }
@@ -286,16 +291,20 @@ void Reader::addText(std::string_view text) {
   }
 }
 
-// A bullet does not need the font of its symbol, which may be missing. In an ordinary font, any symbol is taken for a bullet.
+// An ordinary font has no symbols, so that any one is taken for a bullet. The low bytes of Symbol are digits and letters, also in a list.
+bool Reader::isBullet(char symbol, Repertoire repertoire) const {
+  if (symbol == ' ') return false;
+  if (repertoire == Repertoire::letters || (repertoire == Repertoire::wingdings && isBulletOfWingdings(symbol))) return true;
+  return group.isInNumberText && (repertoire != Repertoire::symbol || static_cast<unsigned char>(symbol) >= 0x80);
+}
+
+// A bullet does not need the font of its symbol, which may be missing.
 void Reader::addSymbol(char symbol, Repertoire repertoire) {
-  constexpr int bullet = 0x2022;
-  const bool isBullet =
-      group.isInNumberText || repertoire == Repertoire::letters || (repertoire == Repertoire::pictures && isBulletOfPictures(symbol));
-  if (symbol == ' ' || !isBullet) {
+  if (!isBullet(symbol, repertoire)) {
     pendingText += symbol;
     return;
   }
-  pendingText += unicodeCharacter(bullet, platform::CodePage::active());
+  pendingText += namedCharacter("bullet", platform::CodePage::active());
   if (repertoire != Repertoire::letters) group.chars.font = defaultFont;
 }
 
@@ -394,7 +403,9 @@ void Reader::finishGroupWith(Report ending) {
       return;
     case Report::bitmap:
       shape.fitPicture();
-      return reportPicture(shape.picture);
+      reportPicture(shape.picture);
+      shape = {};
+      return;
     case Report::style:
       style.name = text;
       return report(ending, pack(&style));
@@ -677,6 +688,10 @@ void onCodePage(Reader& reader, int number) {
   if (const platform::CodePage* const codePage = codePageOfNumber(number)) reader.codePageOfFile = codePage;
 }
 
+WordAction namesCodePage(int codePage) {
+  return [codePage](Reader& reader, int) { onCodePage(reader, codePage); };
+}
+
 void onDeleted(Reader& reader, int number) { reader.group.isDeleted = number != 0; }
 
 void onFont(Reader& reader, int number) {
@@ -942,7 +957,7 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"line", onLineBreak},
       {"listtext", opensNumberText()},
       {"loch", setsCharSet(lowCharSet)},
-      {"mac", [](Reader& reader, int) { onCodePage(reader, macintoshCodePage); }},
+      {"mac", namesCodePage(macintoshCodePage)},
       {"margb", reportsSigned(bottomMargin)},
       {"margbsxn", reportsSigned(bottomMargin)},
       {"margl", reportsSigned(leftMargin)},
@@ -969,8 +984,8 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"paperw", reportsUnsigned(paperWidth)},
       {"par", [](Reader& reader, int) { reportInFormat(reader, paragraphEnd); }},
       {"pard", onParagraphDefaults},
-      {"pc", [](Reader& reader, int) { onCodePage(reader, 437); }},
-      {"pca", [](Reader& reader, int) { onCodePage(reader, 850); }},
+      {"pc", namesCodePage(437)},
+      {"pca", namesCodePage(850)},
       {"pghsxn", reportsUnsigned(paperHeight)},
       {"pgnstart", reportsUnsigned(firstPageNumber)},
       {"pgwsxn", reportsUnsigned(paperWidth)},
@@ -1027,8 +1042,8 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"super", shiftsBySize(&CharState::raise)},
       {"sv", onShapePropertyValue},
       {"tab", onTab},
-      {"titlepg", [](Reader& reader, int) { reader.hasFirstPage = true; }},
       {"title", collects(Destination::infoText, title)},
+      {"titlepg", [](Reader& reader, int) { reader.hasFirstPage = true; }},
       {"tqc", reports(centeredTab)},
       {"tqdec", reports(decimalTab)},
       {"tqr", reports(rightTab)},

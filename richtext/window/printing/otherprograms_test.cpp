@@ -80,7 +80,7 @@ TEST_F(OtherPrograms, APageNumberCountsUntilItGetsAValue) {
   EXPECT_EQ(print()[2][2], "Page 1 of 3");
 }
 
-// The header is half an inch from the edge, and the text an inch unless the header needs more. The printer has 600 pixels to an inch.
+// The header is half an inch from the edge, and the text an inch unless the header needs more.
 TEST_F(OtherPrograms, TheTextBeginsAtItsMarginUnlessTheHeaderIsHigher) {
   const auto bodyOf = [&](const std::string& header) {
     const std::string rtf = R"({\rtf1\paperw12240\paperh15840\margt1440\margb1440\headery720{\header )" + header + "}{\\footer f}text}";
