@@ -837,6 +837,8 @@ void onShapeProperties(Reader& reader, int number) {
 
 void onDrawnObject(Reader& reader, int number) {
   takeOptionalGroup(reader, number);
+  if (reader.group.isDeleted) return reader.skipGroup();
+
   reader.group.destination = Destination::nowhere;
 }
 
@@ -850,7 +852,9 @@ void onShapePropertyValue(Reader& reader, int) {
   reader.group.destination = Destination::shapeValue;
 }
 
+// The text does not have the format of the place at which the shape is anchored, which may even be hidden.
 void onShapeText(Reader& reader, int number) {
+  onPlain(reader, number);
   reader.group.isInShape = false;
   reader.group.isInPane = true;
   reader.hasReadPicture = true;
