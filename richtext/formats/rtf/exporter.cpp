@@ -203,7 +203,7 @@ void ParagraphExport::exportField(const Run& run) {
   };
 
   const FieldEntry* const entry = field.flags & showsValue ? findField(*document_.fields, run.type) : nullptr;
-  const std::string_view value = textOfField(document_, run);
+  const std::string_view value = entry ? fieldValue(*document_.fields, run.type) : std::string_view();
 
   request(Write::fieldBegin);
   if (field.flags & multiLine) {

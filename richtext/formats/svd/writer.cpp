@@ -93,13 +93,8 @@ class DocumentWriter {
     writeWords(Tag::printerResolution, {page.printer.device.logPixelsX, page.printer.device.logPixelsY});
     writeWords(Tag::screenResolution, {platform::screenDevice().logPixelsX, platform::screenDevice().logPixelsY});
     writeWords(Tag::units, {page.unitsPerInch});
-    records_.write(Tag::page, [&](ByteWriter& writer) {
-      for (const int length : {page.left.units, page.top.units, page.documentWidth().units, page.height.units, page.defaultTab.units})
-        putWord(writer, length);
-      if (!page.paper) return;
-
-      for (const int length : {page.headerRoom.units, page.footerRoom.units, page.paper->cx, page.paper->cy}) putWord(writer, length);
-    });
+    writeWords(Tag::page, {page.left.units, page.top.units, page.documentWidth().units, page.height.units, page.defaultTab.units});
+    if (page.paper) writeWords(Tag::sheet, {page.paper->cx, page.paper->cy, page.headerRoom.units, page.footerRoom.units});
   }
 
   void writeInformation() {
