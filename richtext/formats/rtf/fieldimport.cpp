@@ -46,11 +46,10 @@ void FieldImport::describe(Report report, int number) {
 
 bool FieldImport::takeRun(SectionImport& section, const CharState& run) {
   if (!isOpen() || pending_.isText || (!isInInstruction() && !pending_.isInResult)) return isInInstruction();
+  if (!isInInstruction() && pending_.resultRuns > 0 && pageFieldName(pending_.instruction)) return true;
   if (run.text.empty()) return pending_.resultRuns > 0 || isInInstruction();
 
-  const bool isFurtherResult = !isInInstruction() && pending_.resultRuns > 0;
-  if (isFurtherResult && pageFieldName(pending_.instruction)) return true;
-  if (isFurtherResult && !pending_.hasLines) {
+  if (!isInInstruction() && pending_.resultRuns > 0 && !pending_.hasLines) {
     convertToText(section);
     return false;
   }
@@ -90,16 +89,6 @@ void FieldImport::convertToText(SectionImport& section) {
   section.addText(pending_.result);
 }
 
-void FieldImport::addPageNumber(SectionImport& section, const char* name) {
-  const int id = fieldIdForName(fields_, name);
-  if (id > maxFieldWord || !registerField(fields_, id, name)) return section.addText(pending_.result);
-
-  FieldEntry* const pageCount = findPageNumber(fields_, pageCountName);
-  if (pageCount && pageCount->id == id && !pending_.result.empty()) pageCount->pageNumber = pending_.result;
-  section.setFormat(pending_.format);
-  section.addObject(Field{.flags = visible | showsValue, .text = name}, id);
-}
-
 bool FieldImport::addField(SectionImport& section) {
   const std::string name = "{" + pending_.instruction + "}";
   const int id = fieldIdForName(fields_, name);
@@ -122,6 +111,28 @@ bool FieldImport::addField(SectionImport& section) {
   section.setFormat(pending_.format);
   section.addObject(std::move(field), id);
   return true;
+}
+
+void FieldImport::addPageNumber(SectionImport& section, const char* name) {
+  const int id = fieldIdForName(fields_, name);
+  if (id > maxFieldWord || !registerField(fields_, id, name)) return section.addText(pending_.result);
+
+  FieldEntry* const pageCount = findPageNumber(fields_, pageCountName);
+  if (pageCount && pageCount->id == id && !pending_.result.empty()) pageCount->pageNumber = pending_.result;
+  section.setFormat(pending_.format);
+  section.addObject(Field{.flags = visible | showsValue, .text = name}, id);
+}
+
+void FieldImport::enterBox() {
+  aroundBoxes_.push_back({std::exchange(depth_, 0), std::exchange(instructionDepth_, 0), std::exchange(pending_, {})});
+}
+
+void FieldImport::leaveBox() {
+  OpenFields& around = aroundBoxes_.back();
+  depth_ = around.depth;
+  instructionDepth_ = around.instructionDepth;
+  pending_ = std::move(around.pending);
+  aroundBoxes_.pop_back();
 }
 
 }  // namespace richtext::rtf

@@ -1,19 +1,46 @@
 #pragma once
 // Turns the \field groups of an import into input fields. A field is named after its instruction in braces, and its result is the value. If
 // either consists of several runs and the field is not marked as one with lines, or if the result holds anything but text, the result
-// becomes ordinary text. A page number has no value, so that it counts. Fields of one name show one value, so a result that differs from an
-// earlier one of that name becomes text too.
+// becomes ordinary text. Fields of one name show one value, so a result that differs from an earlier one of that name becomes text too.
 
 #include <string>
 #include <string_view>
 #include <unordered_set>
 #include <utility>
+#include <vector>
 
 #include "richtext/formats/rtf/sectionimport.h"
 
 namespace richtext::rtf {
 
 class FieldImport {
+ public:
+  explicit FieldImport(FieldTable fields) : fields_(std::move(fields)) {}
+
+  // A field within another one always becomes text, and so does the outer one.
+  void begin(SectionImport& section);
+  void end(SectionImport& section);
+
+  bool isOpen() const { return depth_ > 0; }
+  bool isInInstruction() const { return instructionDepth_ > 0; }
+
+  // Takes the reports that divide a field or give its properties.
+  void describe(Report report, int number);
+
+  // These return true if the field has taken the run, the tab or the line end, and false if it belongs into the text.
+  bool takeRun(SectionImport& section, const CharState& run);
+  bool takeSeparator(SectionImport& section, std::string_view separator);
+
+  // Adds the result so far to the text, so that other content can follow it. The open field does not become an input field then.
+  void convertToText(SectionImport& section);
+
+  // The text of a box has fields of its own, whatever is open around it.
+  void enterBox();
+  void leaveBox();
+
+  FieldTable finish() { return std::move(fields_); }
+
+ private:
   struct Pending {
     std::string instruction{};
     std::string result{};
@@ -35,47 +62,11 @@ class FieldImport {
     bool isText = false;
   };
 
- public:
-  // The fields that are open around a box, whose text has fields of its own.
-  struct OpenFields {
-    int depth = 0;
-    int instructionDepth = 0;
-    Pending pending{};
-  };
-
-  explicit FieldImport(FieldTable fields) : fields_(std::move(fields)) {}
-
-  // A field within another one always becomes text, and so does the outer one.
-  void begin(SectionImport& section);
-  void end(SectionImport& section);
-
-  bool isOpen() const { return depth_ > 0; }
-  bool isInInstruction() const { return instructionDepth_ > 0; }
-
-  // Takes the reports that divide a field or give its properties.
-  void describe(Report report, int number);
-
-  // These return true if the field has taken the run, the tab or the line end, and false if it belongs into the text.
-  bool takeRun(SectionImport& section, const CharState& run);
-  bool takeSeparator(SectionImport& section, std::string_view separator);
-
-  // Adds the result so far to the text, so that other content can follow it. The open field does not become an input field then.
-  void convertToText(SectionImport& section);
-
-  OpenFields setAside() { return {std::exchange(depth_, 0), std::exchange(instructionDepth_, 0), std::exchange(pending_, {})}; }
-  void resume(OpenFields fields) {
-    depth_ = fields.depth;
-    instructionDepth_ = fields.instructionDepth;
-    pending_ = std::move(fields.pending);
-  }
-
-  FieldTable finish() { return std::move(fields_); }
-
- private:
-  void addPageNumber(SectionImport& section, const char* name);
-
   // Returns false if the table has no room for the field, or if this import has given its name another value.
   bool addField(SectionImport& section);
+
+  // A page number gets no value, so that it counts.
+  void addPageNumber(SectionImport& section, const char* name);
 
   FieldTable fields_;
   std::unordered_set<int> idsWithResult_;
@@ -83,6 +74,15 @@ class FieldImport {
   int depth_ = 0;
   int instructionDepth_ = 0;
   Pending pending_;
+
+  struct OpenFields {
+    int depth = 0;
+    int instructionDepth = 0;
+    Pending pending{};
+  };
+
+  // What is open around each box, the innermost last.
+  std::vector<OpenFields> aroundBoxes_;
 };
 
 }  // namespace richtext::rtf

@@ -101,7 +101,8 @@ void Importer::enterFirstPane(const Event& event) {
 
 void Importer::beginFrame(SectionImport* owner) {
   if (owner) fields_.convertToText(*owner);
-  frames_.push_back({owner ? std::make_unique<SectionImport>(owner->frame()) : nullptr, owner, fields_.setAside()});
+  frames_.push_back({owner ? std::make_unique<SectionImport>(owner->frame()) : nullptr, owner});
+  fields_.enterBox();
   destinations_.push_back(frames_.back().text.get());
 }
 
@@ -114,14 +115,14 @@ void Importer::endFrame() {
 }
 
 void Importer::closeFrame() {
-  Frame frame = std::move(frames_.back());
+  const Frame frame = std::move(frames_.back());
   frames_.pop_back();
   if (frame.owner) {
     fields_.convertToText(*frame.text);
     frame.owner->addFrame(std::move(*frame.text));
     followsParagraphEnd_ = false;
   }
-  fields_.resume(std::move(frame.openFields));
+  fields_.leaveBox();
 }
 
 // What is inserted into the text of a paragraph, and has no other one, leaves the format of that paragraph alone. So does what ends before

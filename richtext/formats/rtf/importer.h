@@ -70,7 +70,6 @@ class Importer {
   struct Frame {
     std::unique_ptr<SectionImport> text;
     SectionImport* owner = nullptr;
-    FieldImport::OpenFields openFields;
   };
 
   // The innermost one is the last.
