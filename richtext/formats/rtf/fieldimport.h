@@ -1,7 +1,8 @@
 #pragma once
 // Turns the \field groups of an import into input fields. A field is named after its instruction in braces, and its result is the value. If
-// either consists of several runs and the field is not marked as one with lines, or if the result holds anything but text, the result
-// becomes ordinary text. Fields of one name show one value, so a result that differs from an earlier one of that name becomes text too.
+// the instruction has several runs or the result several formats, and the field is not marked as one with lines, or if the result holds
+// anything but text, it becomes ordinary text. Fields of one name show one value, so a result that differs from an earlier one of that name
+// becomes text too.
 
 #include <string>
 #include <string_view>
@@ -61,6 +62,9 @@ class FieldImport {
     bool endsWithSeparator = false;
     bool isText = false;
   };
+
+  // Whether the instruction can be the name of a field of ours, whose value may have several lines.
+  bool hasPlainName() const;
 
   // Returns false if the table has no room for the field, or if this import has given its name another value.
   bool addField(SectionImport& section);

@@ -61,7 +61,8 @@ TEST(RtfImport, PutsOnlyRunningTextIntoTheDocument) {
        "e}=O\x92Neil]"},
       {R"({\field\fldmuli{\*\fldinst n}{\fldrslt a\par\par b\tab c{d}}})", "[11{n}=a\r\n\r\nb\tc\r\nd]"},
       {R"({\field{\*\fldinst n}{\fldrslt a{\b b}c}}{\field{\*\fldinst n{m}}{\fldrslt d}}{\field{\fldrslt e}})", "abcde"},
-      {R"({\field{\*\fldinst n}{\fldrslt a\par b\tab}})", "a|b\t"},
+      {R"({\field{\*\fldinst{ n }}{\fldrslt{\plain a}{\b}\par\pard\plain{b}{ c}\par\par d}})", "[11{n}=a\r\nb c\r\n\r\nd]"},
+      {R"({\field{\*\fldinst TOC \\h}{\fldrslt a\par b\tab}}{\field{\*\fldinst INDEX}{\fldrslt c\par d}})", "a|b\tc|d"},
       {R"({\field{\*\fldinst if{\field{\*\fldinst x}{\fldrslt y}}}{\fldrslt a{\field{\fldinst z}{\fldrslt b}}c}}d)", "abcd"},
       {R"({{{\field{\*\fldinst n}{\fldrslt cut off)", "cut off"},
   };

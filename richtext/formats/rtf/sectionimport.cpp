@@ -153,7 +153,10 @@ void SectionImport::setIndent(Report report, int twips) {
     tabsChanged_ = true;
   };
   if (report == Report::leftIndent) move(TabStop::leftIndent, unitsOf(twips));
-  if (report == Report::rightIndent) move(TabStop::rightIndent, page().width.units - unitsOf(std::max(twips, 0)));
+  if (report == Report::rightIndent) {
+    const int indent = unitsWrittenAs(std::max(twips, 0), page().unitsPerInch);
+    move(TabStop::rightIndent, page().documentWidth().units - indent);
+  }
   if (report == Report::firstIndent) move(TabStop::firstIndent, left + unitsOf(twips));
   if (report == Report::frameWidth) move(TabStop::rightIndent, left + unitsOf(twips));
 }
@@ -164,7 +167,7 @@ void SectionImport::storeTabs() {
   if (!std::exchange(tabsChanged_, false)) return;
 
   TabList stored = tabs_;
-  const int edge = page().width.units;
+  const int edge = page().documentWidth().units;
   std::erase_if(stored, [&](const TabStop& stop) { return stop.kind == TabStop::rightIndent && stop.position == edge; });
   for (TabStop& stop : stored) {
     const Length place = page().xFromUnits(std::clamp(stop.position, 0, maxTabPosition));
