@@ -53,7 +53,11 @@ using Response = std::variant<ConstantResult, Handler, NeedsConnection>;
 
 // ---- The table ----
 
-void beginTransaction(DbTransaction& block) { runCommand(block, "begin tran"); }
+// A new transaction is begun for an asynchronous statement too, and must not wait longer than that for a server that has fallen silent.
+void beginTransaction(DbTransaction& block) {
+  waitForServer(block, [&] { return runCommand(block, "begin tran") ? NextResult::endOfBatch : NextResult::failed; });
+}
+
 void commitTransaction(DbTransaction& block) { runCommand(block, "commit tran"); }
 void rollBackTransaction(DbTransaction& block) { runCommand(block, "rollback tran"); }
 void echo(DbTransaction& block) { block.result = argumentOf(block, dbrequest::echo); }

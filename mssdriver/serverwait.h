@@ -5,6 +5,7 @@
 #include <chrono>
 
 #include "hostapi/database/dbblock.h"
+#include "platform/sqlserver/dblib.h"
 
 namespace mss {
 
@@ -28,6 +29,18 @@ class ServerWait {
   const bool isAsync_;
   const DbOperation operation_;
   const std::chrono::steady_clock::time_point startTime_ = std::chrono::steady_clock::now();
+};
+
+// Ends the short questions that the driver asks while it exists, after the time of DBGetTime. Unlike a ServerWait it also does so on a
+// synchronous connection, and does not dispatch messages: a server that does not answer these questions has fallen silent.
+class QuestionLimit {
+ public:
+  explicit QuestionLimit(const DbConnection& connection);
+  ~QuestionLimit();
+  QuestionLimit(const QuestionLimit&) = delete;
+
+ private:
+  platform::sqlserver::DbProcess& process_;
 };
 
 }  // namespace mss

@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <cstdlib>
 #include <fstream>
+#include <utility>
 
 #include "platform/sqlserver/errorcode.h"
 #include "tests/tdslistener/newertypes.h"
@@ -108,7 +109,12 @@ void Session::finishReply() {
 
 void Session::log(std::string_view kind, std::string_view text) {
   if (contains(text, options_.faults.dropBefore)) std::_Exit(EXIT_SUCCESS);
+  while (contains(text, options_.faults.silentAt)) readMessage(socket_);
   dropsReply_ = contains(text, options_.faults.dropAfter);
+  if (contains(text, options_.faults.cutAt)) {
+    const std::string& cutAt = options_.faults.cutAt;
+    reply_.endAfter(std::strtoul(std::string(text.substr(text.find(cutAt) + cutAt.size())).c_str(), nullptr, 10));
+  }
 
   if (options_.logFile.empty()) return;
   std::string line = std::string(kind) + " " + std::string(text);
@@ -193,7 +199,8 @@ void Session::answerBatch(const std::string& sql) {
     flock(rowLock_, LOCK_EX);
     flock(rowLock_, LOCK_UN);
   }
-  run(joinContinuedLines(sql), done);
+  refusesRest_ = contains(sql, options_.faults.refuse);
+  run(joinContinuedLines(refusesRest_ ? sql.substr(0, sql.find(options_.faults.refuse)) : sql), done);
   mustRunRival_ |= contains(sql, options_.faults.rivalAfter);
 
   // Until the transaction has ended, the rival would wait for it.
@@ -256,6 +263,10 @@ void Session::writeResults(bool hasStarted, Token doneToken) {
       isComplete = count >= 0;
     }
     lastStatus = write(isComplete ? final : failed, count);
+  }
+  if (std::exchange(refusesRest_, false)) {
+    if (lastStatus > 0) reply_.setBits(lastStatus, moreFollow);
+    lastStatus = write(failed, -1);
   }
   if (isCancelled_) {
     process_->cancel();

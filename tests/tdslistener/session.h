@@ -21,6 +21,15 @@ struct Faults {
   // Runs the statement, and ends the connection instead of answering.
   std::string dropAfter{};
 
+  // Ends the connection after the first bytes of the answer. Their number follows this text in the statement.
+  std::string cutAt{};
+
+  // Answers nothing from the statement on.
+  std::string silentAt{};
+
+  // Runs a batch only up to this text, and answers that the statement there has failed, without a message.
+  std::string refuse{};
+
   // Ends the connection after so many rows of a result.
   long dropAtRow = 0;
 
@@ -115,6 +124,7 @@ class Session {
 
   bool isCancelled_ = false;
   bool dropsReply_ = false;
+  bool refusesRest_ = false;
 
   // The open cursors by their handles.
   std::map<int, std::unique_ptr<platform::sqlserver::ServerCursor>> cursors_;

@@ -74,6 +74,7 @@ BatchText readBatchText(std::string_view sql) {
   } catch (const ServerError&) {
     batch.runsInOrder = false;
     batch.callsProcedures = true;
+    batch.catchesErrors = true;
     batch.changesNoExecute = true;
     batch.changesDatabase = true;
     return batch;
@@ -90,6 +91,7 @@ BatchText readBatchText(std::string_view sql) {
   if (batch.definesModule) return batch;
 
   batch.callsProcedures = contains({"exec", "execute"}) || beginsWithName(tokens[0]);
+  batch.catchesErrors = batch.callsProcedures || contains({"try"});
   batch.onlyReads =
       tokens[0].is("select") && !batch.callsProcedures && !contains({"insert", "update", "delete", "into", "truncate", "create", "drop"});
   for (const Token& token : tokens) {

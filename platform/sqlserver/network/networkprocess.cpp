@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <chrono>
 #include <cstdlib>
 #include <string>
 #include <utility>
@@ -14,6 +15,7 @@
 #include "platform/sqlserver/network/procedurecall.h"
 #include "platform/sqlserver/network/results.h"
 #include "platform/sqlserver/network/session.h"
+#include "platform/sqlserver/network/watchdog.h"
 #include "platform/sqlserver/values/names.h"
 #include "platform/sqlserver/values/strings.h"
 #include "platform/text/codepage.h"
@@ -85,7 +87,10 @@ class NetworkProcess final : public DbProcess {
     return isNumber ? std::optional(identity) : std::nullopt;
   }
 
-  void setWait(std::function<bool()> keepWaiting) override { results_.keepWaiting = std::move(keepWaiting); }
+  void setWait(std::function<bool()> keepWaiting) override {
+    results_.keepWaiting = keepWaiting;
+    session_->keepWaiting = std::move(keepWaiting);
+  }
 
  protected:
   // The other connection starts in this one's database.
@@ -204,6 +209,21 @@ bool NetworkProcess::call(std::string_view procedure, std::span<const CallArgume
   }
 }
 
+// Returns null after reporting the reason if the server has accepted the login, but does not answer the first questions.
+std::shared_ptr<NetworkSession> openSession(const std::shared_ptr<Wire>& wire, const Login& login, const std::string& server) {
+  constexpr std::chrono::seconds usualPatience(20);
+  std::shared_ptr<NetworkSession> session;
+  {
+    const Watchdog watchdog(sybDb().dbiordesc(wire->handle()), login.patience.count() > 0 ? login.patience : usualPatience);
+    session = std::make_shared<NetworkSession>(wire);
+  }
+  if (!sybDb().dbdead(wire->handle())) return session;
+
+  const std::string text = "The server '" + server + "' has accepted the login, but does not answer.";
+  reportError(nullptr, ServerError(ErrorCode::cannotOpenConnection, {text}));
+  return nullptr;
+}
+
 }  // namespace
 
 std::unique_ptr<DbProcess> openNetworkServer(const Login& login, std::string_view server) {
@@ -211,9 +231,10 @@ std::unique_ptr<DbProcess> openNetworkServer(const Login& login, std::string_vie
   for (std::string* text : {&translated.user, &translated.password, &translated.application, &translated.workstation, &translated.language})
     *text = utf8(*text);
 
-  const std::shared_ptr<Wire> wire = Wire::open(translated, utf8(server));
-  if (!wire) return nullptr;
-  const auto session = std::make_shared<NetworkSession>(wire);
+  const std::string name = utf8(server);
+  const std::shared_ptr<Wire> wire = Wire::open(translated, name);
+  const std::shared_ptr<NetworkSession> session = wire ? openSession(wire, translated, name) : nullptr;
+  if (!session) return nullptr;
   return std::make_unique<NetworkProcess>(session, session->database());
 }
 

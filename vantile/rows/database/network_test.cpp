@@ -141,6 +141,17 @@ TEST_F(Network, ServerEndsDuringACommit) {
   }
 }
 
+TEST_F(Network, ServerRefusesACommitWithoutAReason) {
+  connect({"--refuse", "commit tran"});
+  retrieveAll();
+  storeItem(*vantile, 0, nameColumn, "Anna");
+  ASSERT_EQ(updateDatabase(*vantile, {.resetsFlags = false}), VN_OK) << log;
+  EXPECT_FALSE(remote->commit());
+  EXPECT_NE(remote->message().find("refused the COMMIT"), std::string::npos) << remote->message();
+  EXPECT_TRUE(remote->rollback()) << remote->message();
+  EXPECT_EQ(query("select name from emp where id = 1"), "Ann ");
+}
+
 TEST_F(Network, AnotherUserWritesAtTheSameTime) {
   enum { identityColumn = 1, textColumn, timestampColumn };
   runAndCommit("create table notes (id int identity, text varchar(20) null, timestamp)");
