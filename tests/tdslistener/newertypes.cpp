@@ -161,6 +161,23 @@ constexpr NewerType types[] = {
     {"nvarchar(max)", [](ReplyWriter& reply) { writeUnlimitedType(reply, 0xE7, /*isText=*/true); },
      [](ReplyWriter& reply, const std::string& text) { writeInParts(reply, unicodeBytes(text)); }, nullInParts},
     {"varbinary(max)", [](ReplyWriter& reply) { writeUnlimitedType(reply, 0xA5, /*isText=*/false); }, writeInParts, nullInParts},
+    // The values are texts and integers.
+    {"sql_variant",
+     [](ReplyWriter& reply) {
+       reply.bytes({"\x62\x49\x1F\0\0", 5});
+     },
+     [](ReplyWriter& reply, const std::string& text) {
+       std::int32_t integer = 0;
+       const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), integer);
+       const bool isInteger = error == std::errc() && end == text.data() + text.size();
+       const std::string bytes = isInteger ? std::string(reinterpret_cast<const char*>(&integer), sizeof integer) : unicodeBytes(text);
+
+       // The type of the value comes first, then the size of its properties, and these: here the collation and the greatest size.
+       std::string type = isInteger ? std::string("\x38\0", 2) : "\xE7\x07" + activeCollation() + std::string("\0\x01", 2);
+       reply.number(std::uint32_t(type.size() + bytes.size()));
+       reply.bytes(type + bytes);
+     },
+     std::string_view("\0\0\0\0", 4)},
     {"xml",
      [](ReplyWriter& reply) {
        reply.bytes({"\xF1\0", 2});

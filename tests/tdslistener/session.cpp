@@ -213,6 +213,7 @@ void Session::run(std::string_view sql, Token doneToken) {
     constexpr int notInTransaction = 226;
     return refuse(notInTransaction, "CREATE DATABASE statement not allowed within multi-statement transaction.", doneToken);
   }
+  procedureCall_ = readProcedureCall(std::string(sql));
   if (!isNewer) {
     process_->command(sql);
   } else {
@@ -240,7 +241,7 @@ bool Session::isCancelled() {
 // A server runs a batch to its end, whatever the client reads of it. A failed statement ends only itself, unless the embedded server
 // ends the batch.
 void Session::writeResults(bool hasStarted, Token doneToken) {
-  const Token resultToken = doneToken == done ? done : doneInProcedure;
+  Token resultToken = doneToken == done && !procedureCall_ ? done : doneInProcedure;
   const auto write = [&](int status, long count) {
     const std::size_t statusPosition = reply_.position() + 1;
     writeDone(resultToken, status | (count >= 0 ? hasCount : 0), std::max(count, 0L));
@@ -249,9 +250,14 @@ void Session::writeResults(bool hasStarted, Token doneToken) {
 
   // Whether more results follow is known only after the next statement has run. Its messages come later than this end of a result.
   std::size_t lastStatus = 0;
+  if (procedureCall_ && procedureCall_->countsAssignments) writeDone(done, moreFollow | hasCount, 1);
   if (!hasStarted) lastStatus = write(failed, -1);
   for (Results result = process_->results(); result != noMoreResults && !isCancelled(); result = process_->results()) {
     if (lastStatus > 0) reply_.setBits(lastStatus, moreFollow);
+    if (procedureCall_ && process_->returnsRows() && process_->columns()[0].name == procedureCall_->nextQuery) {
+      writeDone(doneProcedure, moreFollow);
+      resultToken = done;
+    }
     if (result == resultFailed) {
       lastStatus = write(failed, -1);
       continue;

@@ -3,12 +3,14 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "platform/sqlserver/dblib.h"
 #include "tests/tdslistener/messages.h"
+#include "tests/tdslistener/sqltext.h"
 #include "tests/tdslistener/values.h"
 
 namespace tds {
@@ -123,6 +125,9 @@ class Session {
   bool hasQuotedNames_ = false;
 
   bool isCancelled_ = false;
+  // The call in the running batch.
+  std::optional<ProcedureCallText> procedureCall_{};
+
   bool dropsReply_ = false;
   bool refusesRest_ = false;
 

@@ -141,6 +141,19 @@ std::string_view takeOptions(std::string_view sql, bool& hasQuotedNames) {
   return sql.substr(std::size_t(match.length()));
 }
 
+std::optional<ProcedureCallText> readProcedureCall(const std::string& sql) {
+  static const std::regex call(R"(\bexec @\w+ = )");
+  static const std::regex nextQuery(R"( select @\w+ as (\w+)[^']*$)");
+  std::smatch match;
+  if (!std::regex_search(sql, match, call)) return std::nullopt;
+
+  const std::string before = match.prefix();
+  const bool hasAssignment = before.find("select @") != std::string::npos;
+  const std::string after = match.suffix();
+  const bool isFollowed = std::regex_search(after, match, nextQuery);
+  return ProcedureCallText{hasAssignment && before.find("set nocount on") == std::string::npos, isFollowed ? match.str(1) : ""};
+}
+
 std::string withBracketedNames(std::string_view sql) {
   std::string result;
   for (std::size_t offset = 0; offset < sql.size();) {
