@@ -10,9 +10,12 @@
 #include "mssdriver/dialect.h"
 #include "mssdriver/execute.h"
 #include "mssdriver/query.h"
+#include "platform/sqlserver/errorcode.h"
 
 namespace mss {
 namespace {
+
+using platform::sqlserver::ErrorCode;
 
 // ---- Reading ----
 
@@ -59,6 +62,11 @@ std::string withoutTrailingBlanks(std::string text) { return text.erase(text.fin
 
 std::optional<std::vector<RecordedPrivilege>> readTableRecords(DbTransaction& block, const DbTableInfo& table) {
   const auto rows = query(block, "sp_helprotect " + literalOf(qualifiedIdentifier(table.owner, table.name)));
+  if (!rows && ErrorCode(block.returnCode) == ErrorCode::noPrivilegesToList) {
+    block.returnCode = dbSuccess;
+    block.messageText.clear();
+    return std::vector<RecordedPrivilege>();
+  }
   if (!rows) return std::nullopt;
 
   const ProtectionColumns& columns = dialectOf(block).protection;
@@ -203,7 +211,7 @@ std::vector<std::string> commandGrants(const Privileges& privileges, std::span<c
 bool runGrants(DbTransaction& block, std::span<const std::string> statements, const std::string& owner) {
   if (!requireConnection(block)) return false;
 
-  const bool actsAsOwner = !owner.empty() && owner != block.userName && block.userName == databaseOwner;
+  const bool actsAsOwner = dialectOf(block).ownersAreUsers && !owner.empty() && owner != block.userName && block.userName == databaseOwner;
   if (actsAsOwner && !runCommand(block, "setuser " + literalOf(owner))) return false;
 
   const bool succeeded = std::ranges::all_of(statements, [&](const std::string& statement) { return runCommand(block, statement); });

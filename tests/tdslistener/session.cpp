@@ -213,6 +213,10 @@ void Session::run(std::string_view sql, Token doneToken) {
     constexpr int notInTransaction = 226;
     return refuse(notInTransaction, "CREATE DATABASE statement not allowed within multi-statement transaction.", doneToken);
   }
+  if (isNewer && sql.starts_with("sp_helprotect") && !returnsRow(sql)) {
+    constexpr int noMatchingRows = 15330;
+    return refuse(noMatchingRows, "There are no matching rows on which to report.", doneToken);
+  }
   procedureCall_ = readProcedureCall(std::string(sql));
   if (!isNewer) {
     process_->command(sql);
@@ -222,6 +226,13 @@ void Session::run(std::string_view sql, Token doneToken) {
     process_->command(withVariable(batch, "@@version", "'Microsoft SQL Server 2000 - " + options_.version + "'"));
   }
   writeResults(process_->execute(), doneToken);
+}
+
+bool Session::returnsRow(std::string_view sql) {
+  process_->command(sql);
+  const bool hasRow = process_->execute() && process_->results() == resultFound && process_->nextRow() == rowRead;
+  process_->cancel();
+  return hasRow;
 }
 
 void Session::runRivalStatement() {

@@ -108,6 +108,9 @@ class Session {
   void writeDone(Token token, int status, long count = 0);
   void finishReply();
 
+  // Runs a batch without answering, and returns whether its first result has a row.
+  bool returnsRow(std::string_view sql);
+
   void runRivalStatement();
 
   // Whether the client has asked to end the statement. This reads its message.
