@@ -287,6 +287,8 @@ TEST_F(Procedures, ReturnsSourceTexts) {
   EXPECT_EQ(requestText(DbOperation::procedureSource, "", &procedure), "create proc [it's] as\r\n" + longLine + "\r\n\r\nreturn\r\n");
 
   run("create view preselect as\nSELECT id\nfrom products");
+  const DbProcInfo view{.name = "preselect"};
+  EXPECT_EQ(requestText(DbOperation::procedureSource, "", &view), "create view preselect as\r\nSELECT id\r\nfrom products\r\n");
   EXPECT_EQ(requestText(DbOperation::viewSource, "preselect"), "SELECT id\r\nfrom products\r\n");
   EXPECT_EQ(requestText(DbOperation::viewSource, "nosuch"), "!999");
 }

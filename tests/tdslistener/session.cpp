@@ -223,7 +223,7 @@ void Session::run(std::string_view sql, Token doneToken) {
   } else {
     const std::string_view statements = takeOptions(sql, hasQuotedNames_);
     const std::string batch = hasQuotedNames_ ? withBracketedNames(statements) : std::string(statements);
-    process_->command(withVariable(batch, "@@version", "'Microsoft SQL Server 2000 - " + options_.version + "'"));
+    process_->command(withNumbersOfProcedures(withVariable(batch, "@@version", "'Microsoft SQL Server 2000 - " + options_.version + "'")));
   }
   writeResults(process_->execute(), doneToken);
 }

@@ -169,6 +169,11 @@ std::string withBracketedNames(std::string_view sql) {
   return result;
 }
 
+std::string withNumbersOfProcedures(const std::string& sql) {
+  if (sql.find("syscomments where") == std::string::npos) return sql;
+  return withVariable(sql, "number", "(select case type when 'P' then 1 else 0 end from sysobjects where id = syscomments.id)");
+}
+
 std::string withVariable(std::string_view sql, const std::string& name, const std::string& literal) {
   return withVariables(sql, {{name, literal}});
 }

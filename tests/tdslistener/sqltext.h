@@ -36,6 +36,9 @@ std::optional<ProcedureCallText> readProcedureCall(const std::string& sql);
 // Puts brackets in the place of double quotes.
 std::string withBracketedNames(std::string_view sql);
 
+// Lets the column `number` of syscomments be 0 for everything but procedures.
+std::string withNumbersOfProcedures(const std::string& sql);
+
 // Puts `literal` in the place of a variable, whose name is in lower case.
 std::string withVariable(std::string_view sql, const std::string& name, const std::string& literal);
 
