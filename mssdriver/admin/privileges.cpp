@@ -58,8 +58,6 @@ Mark effectiveMark(const std::vector<RecordedPrivilege>& records, const Grantee&
   return Mark::revoked;
 }
 
-std::string withoutTrailingBlanks(std::string text) { return text.erase(text.find_last_not_of(' ') + 1); }
-
 std::optional<std::vector<RecordedPrivilege>> readTableRecords(DbTransaction& block, const DbTableInfo& table) {
   const auto rows = query(block, "sp_helprotect " + literalOf(qualifiedIdentifier(table.owner, table.name)));
   if (!rows && ErrorCode(block.returnCode) == ErrorCode::noPrivilegesToList) {
@@ -72,9 +70,9 @@ std::optional<std::vector<RecordedPrivilege>> readTableRecords(DbTransaction& bl
   const ProtectionColumns& columns = dialectOf(block).protection;
   std::vector<RecordedPrivilege> records;
   for (const Record& row : *rows) {
-    const std::string type = withoutTrailingBlanks(row.text(columns.type));
+    const std::string type = row.unpaddedText(columns.type);
     const Mark mark = vm::equalsIgnoringAsciiCase(type, "Grant") ? Mark::granted : Mark::revoked;
-    records.push_back({withoutTrailingBlanks(row.text(columns.action)), row.text(columns.grantee), mark});
+    records.push_back({row.unpaddedText(columns.action), row.text(columns.grantee), mark});
 
     const std::string name = row.text(columns.columnName);
     const bool isForTable = columns.columnId ? row.isNull(columns.columnId) : name.starts_with('(') || name.starts_with('.');

@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <fstream>
 #include <utility>
+#include <variant>
 
 #include "platform/sqlserver/errorcode.h"
 #include "tests/tdslistener/newertypes.h"
@@ -317,6 +318,13 @@ std::vector<Column> Session::writeMetadata(const std::vector<Column>& ownColumns
   return columns;
 }
 
+// Newer servers fill up the columns of type char even if they allow nulls.
+Value Session::padded(const Column& column, const Value& value) const {
+  const auto* const text = std::get_if<std::string>(&value);
+  if (options_.version.empty() || column.token != charToken || !text) return value;
+  return *text + std::string(std::max<std::size_t>(std::size_t(column.length), text->size()) - text->size(), ' ');
+}
+
 // Returns the number of rows, or -1 if reading one has failed.
 long Session::writeRows(const std::vector<Column>& columns) {
   long count = 0;
@@ -324,7 +332,7 @@ long Session::writeRows(const std::vector<Column>& columns) {
   Row status = process_->nextRow();
   for (; status == rowRead; status = process_->nextRow()) {
     reply_.byte(row);
-    for (int number = 1; const Column& column : columns) writeValue(reply_, column, process_->value(number++));
+    for (int number = 1; const Column& column : columns) writeValue(reply_, column, padded(column, process_->value(number++)));
     count++;
 
     const bool hasSent = reply_.sendFullPackets();

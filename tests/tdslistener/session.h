@@ -97,6 +97,7 @@ class Session {
   // Writes the results of what has been started, to the end.
   void writeResults(bool hasStarted, Token doneToken);
   std::vector<platform::sqlserver::Column> writeMetadata(const std::vector<platform::sqlserver::Column>& columns);
+  platform::sqlserver::Value padded(const platform::sqlserver::Column& column, const platform::sqlserver::Value& value) const;
   long writeRows(const std::vector<platform::sqlserver::Column>& columns);
   void writeOutputs();
   void writeOutput(int ordinal, const platform::sqlserver::Column& column, const platform::sqlserver::Value& value);
