@@ -81,11 +81,12 @@ void RowSqlBuilder::findTimestampColumn(const VnTable& table) {
   timestampColumn_ = timestampColumnOf(table);
   if (!timestampColumn_) return;
 
-  // The database always calls the column "timestamp"; the definition only decides the case of the letters.
-  const std::string_view name = vm::lastNamePart(databaseNameOf(table.columns[std::size_t(timestampColumn_) - 1]));
-  timestampName_ = mbcs::compareNoCase(name, "timestamp") == 0 ? name : "timestamp";
+  // Without a name from the database it is the one that such a column gets if its table does not name it.
+  const VnColumn& column = table.columns[std::size_t(timestampColumn_) - 1];
+  timestampName_ = column.dbName.empty() ? "timestamp" : vm::lastNamePart(column.dbName);
   hasTimestampFunction_ = !database_.capability(DbOperation::isVersion7OrLater);
-  if (database_.capability(DbOperation::quotesTimestampName)) timestampName_ = database_.qualifyName(timestampName_);
+  const bool needsQuotes = database_.capability(DbOperation::quotesTimestampName) || mbcs::compareNoCase(timestampName_, "timestamp") != 0;
+  if (needsQuotes) timestampName_ = vm::sqlName(timestampName_, database_);
   quotesTimestampValue_ = database_.capability(DbOperation::quotesTimestampValue);
 }
 
