@@ -97,6 +97,12 @@ struct NewerType {
   std::string_view null = {"\0", 1};
 };
 
+void writeUnicodeType(ReplyWriter& reply) {
+  reply.byte(0xE7);
+  reply.number(std::uint16_t(nvarcharSize));
+  reply.bytes(activeCollation());
+}
+
 constexpr std::string_view nullString{"\xFF\xFF", 2};
 constexpr std::string_view nullInParts = "\xFF\xFF\xFF\xFF\xFF\xFF\xFF\xFF";
 
@@ -145,12 +151,17 @@ constexpr NewerType types[] = {
        writeDate(reply, moment);
        reply.number(std::int16_t(moment.offsetMinutes));
      }},
-    {"nvarchar",
-     [](ReplyWriter& reply) {
-       reply.byte(0xE7);
-       reply.number(std::uint16_t(nvarcharSize));
-       reply.bytes(activeCollation());
+    // The value is the number of a character that takes two units.
+    {"character", writeUnicodeType,
+     [](ReplyWriter& reply, const std::string& text) {
+       constexpr int firstOfTwoUnits = 0x10000;
+       const int offset = std::atoi(text.c_str()) - firstOfTwoUnits;
+       reply.number(std::uint16_t(2 * sizeof(char16_t)));
+       reply.number(std::uint16_t(0xD800 + (offset >> 10)));
+       reply.number(std::uint16_t(0xDC00 + (offset & 0x3FF)));
      },
+     nullString},
+    {"nvarchar", writeUnicodeType,
      [](ReplyWriter& reply, const std::string& text) {
        const std::string bytes = unicodeBytes(text);
        reply.number(std::uint16_t(bytes.size()));

@@ -116,6 +116,17 @@ std::int64_t ticksOfNewType(int token, const BYTE* bytes, int length) {
   return std::min(ticksOf(date), lastTick);
 }
 
+// What the code page lacks becomes a question mark, or two if the server counts it as two characters. A comparison with LIKE can then take
+// each of them for any character.
+std::string toCodePage(std::string_view utf8) {
+  constexpr unsigned char firstOfFourBytes = 0xF0;
+  std::string text(utf8);
+  for (std::size_t offset = 0; offset < text.size(); offset++) {
+    if (static_cast<unsigned char>(text[offset]) >= firstOfFourBytes) text.insert(offset++, 1, '?');
+  }
+  return CodePage::active().fromUtf8(text);
+}
+
 std::string& stringIn(Value& value) {
   auto* const text = std::get_if<std::string>(&value);
   return text ? *text : value.emplace<std::string>();
@@ -210,7 +221,7 @@ void NetworkColumn::readText(std::string_view utf8, std::size_t textLimit, Value
   if (isAscii(utf8)) {
     text.assign(utf8);
   } else {
-    text = CodePage::active().fromUtf8(utf8);
+    text = toCodePage(utf8);
   }
   if (type_.isLargeObject() && text.size() > textLimit) text.resize(textLimit);
 }

@@ -32,6 +32,7 @@ TEST_F(NetworkServer, ReadsTheTypesOfNewerServers) {
        "9223372036854775807|6F9619FF-8B86-D011-B42D-00C04FC964FF|<a/>"},
       {"select 'it''s \xE9' [a:nvarchar], '" + longText + "' [a:varchar(max)], 'x\xE9' [a:nvarchar(max)], 0x0102 [a:varbinary(max)]",
        "it's \xE9|" + longText + "|x\xE9|0102"},
+      {"select '128512' [a:character]", "??"},
       {"select '' [a:varchar(max)], '' [a:nvarchar], null [a:nvarchar(max)], convert(decimal(38,4), "
        "'-1234567890123456789012345678901234.5')",
        "||null|-1234567890123456789012345678901234.5000"},

@@ -152,6 +152,22 @@ TEST_F(Network, ServerRefusesACommitWithoutAReason) {
   EXPECT_EQ(query("select name from emp where id = 1"), "Ann ");
 }
 
+// The table is in Cyrillic, and the code page of the program has none of its letters.
+TEST_F(Network, RowWithForeignLettersCanBeSaved) {
+  runAndCommit("update emp set name = '\xCF\xB8\xF2\xF0 [1]' where id = 1");
+  connect({"--code-page", "1251", "--version", "16.0.1000.6"});
+  retrieveAll();
+  EXPECT_EQ(viewOf(*vantile).cells(0)[nameColumn].text(), "???? [1]");
+  storeItem(*vantile, 0, salaryColumn, 101.0);
+  ASSERT_EQ(updateDatabase(*vantile), VN_OK) << log;
+  ASSERT_TRUE(remote->commit()) << remote->message();
+  EXPECT_EQ(query("select name, sal from emp where id = 1"), "\xCF\xB8\xF2\xF0 [1] 101 ");
+
+  runAndCommit("update emp set name = '\xCF\xB8\xF2\xF0 [2]' where id = 1");
+  storeItem(*vantile, 0, salaryColumn, 102.0);
+  EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED) << "another user has changed the name";
+}
+
 TEST_F(Network, AnotherUserWritesAtTheSameTime) {
   enum { identityColumn = 1, textColumn, timestampColumn };
   runAndCommit("create table notes (id int identity, text varchar(20) null, timestamp)");
