@@ -169,6 +169,11 @@ std::string withBracketedNames(std::string_view sql) {
   return result;
 }
 
+std::string withConvertedVariants(const std::string& sql) {
+  static const std::regex conversion(R"(convert\(nvarchar\(4000\), (.*?) \[\w+:sql_variant\]\))");
+  return std::regex_replace(sql, conversion, "convert(varchar(255), $1)");
+}
+
 std::string withNumbersOfProcedures(const std::string& sql) {
   if (sql.find("syscomments where") == std::string::npos) return sql;
   return withVariable(sql, "number", "(select case type when 'P' then 1 else 0 end from sysobjects where id = syscomments.id)");

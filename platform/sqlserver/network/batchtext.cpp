@@ -6,15 +6,11 @@
 #include <span>
 
 #include "platform/sqlserver/errors.h"
-#include "platform/sqlserver/syntax/lexer.h"
+#include "platform/sqlserver/network/tokens.h"
 #include "platform/sqlserver/values/names.h"
 
 namespace platform::sqlserver {
 namespace {
-
-bool isOneOf(const Token& token, std::initializer_list<std::string_view> words) {
-  return std::ranges::any_of(words, [&](std::string_view word) { return token.is(word); });
-}
 
 bool isPlanOption(const Token& token) { return isOneOf(token, {"showplan_text", "showplan_all", "showplan_xml"}); }
 

@@ -25,7 +25,7 @@ constexpr int timestampUserType = 80;
 constexpr int guidTextLength = 36;
 
 // Types of the protocol that sybdb.h does not name.
-enum { uniqueIdentifierToken = 36, wideVarCharToken = 231, wideCharToken = 239, xmlToken = 241 };
+enum { uniqueIdentifierToken = 36, variantToken = 98, wideVarCharToken = 231, wideCharToken = 239, xmlToken = 241 };
 
 struct TokenType {
   int token;
@@ -170,6 +170,8 @@ NetworkColumn NetworkColumn::ofResult(DBPROCESS* process, int number) {
   return column;
 }
 
+bool NetworkColumn::isVariant() const { return token_ == variantToken; }
+
 bool NetworkColumn::bind(Bind type) {
   const std::optional<Type> target = typeOfBind(type);
   if (!target) return false;
@@ -210,6 +212,7 @@ Datum NetworkColumn::toDatum(const BYTE* bytes, int length) const {
     default:
       break;
   }
+  if (isVariant()) throw notSupported("reading a sql_variant here; select convert(nvarchar(4000), " + description_.name + ")");
   if (type_.isDate()) return ticksOfNewType(token_, bytes, length);
   if (type_.isBinary()) return Bytes{std::string(reinterpret_cast<const char*>(bytes), std::size_t(length))};
 

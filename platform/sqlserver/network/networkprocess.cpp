@@ -15,6 +15,7 @@
 #include "platform/sqlserver/network/procedurecall.h"
 #include "platform/sqlserver/network/results.h"
 #include "platform/sqlserver/network/session.h"
+#include "platform/sqlserver/network/variants.h"
 #include "platform/sqlserver/network/watchdog.h"
 #include "platform/sqlserver/values/names.h"
 #include "platform/sqlserver/values/strings.h"
@@ -114,6 +115,9 @@ class NetworkProcess final : public DbProcess {
 
   bool start(std::string sql, BatchText text);
 
+  // If the query has just returned a sql_variant, sends it again so that the server converts such values.
+  bool convertVariants(const std::string& sql);
+
   std::shared_ptr<NetworkSession> session_;
   NetworkSession::Database database_;
   NetworkResults results_;
@@ -159,6 +163,19 @@ bool NetworkProcess::start(std::string sql, BatchText text) {
   return isStarted;
 }
 
+bool NetworkProcess::convertVariants(const std::string& sql) {
+  const std::vector<NetworkColumn>* const columns = results_.nextColumns();
+  if (!columns || std::ranges::none_of(*columns, &NetworkColumn::isVariant)) return true;
+
+  std::vector<SelectedColumn> selected;
+  for (const NetworkColumn& column : *columns) selected.push_back({utf8(column.description().name), column.isVariant()});
+  const std::optional<std::string> converted = withVariantsAsTexts(sql, selected);
+  if (!converted) return true;
+
+  results_.cancel();
+  return start(session_->prepareBatch(*converted, text_), text_);
+}
+
 bool NetworkProcess::execute() {
   wasBatchExecuted_ = true;
   if (refusesNewBatch()) return false;
@@ -191,7 +208,7 @@ bool NetworkProcess::execute() {
   std::string batch = session_->prepareBatch(sql, text);
   if (text.endsWithInsert && !session_->showsPlan())
     batch += std::string("\nselect ") + (session_->knowsScopeIdentity() ? "scope_identity()" : "@@identity") + " as " + hiddenColumnName;
-  return start(std::move(batch), std::move(text));
+  return start(std::move(batch), std::move(text)) && (!text_.onlyReads || convertVariants(sql));
 }
 
 bool NetworkProcess::call(std::string_view procedure, std::span<const CallArgument> arguments) {

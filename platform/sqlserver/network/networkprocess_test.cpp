@@ -138,6 +138,17 @@ TEST_F(NetworkServer, CallPassesEmptyAndLongTexts) {
   }
 }
 
+TEST(NewerNetworkServer, ConvertsVariantsToTexts) {
+  const TestClient embedded;
+  const TestListener listener("(local)", {"--version", "16.0.1000.6"});
+  TestClient client(listener.administrator(), "sales", listener.address());
+  client.expect({
+      {"select '16.0.1000.6' [a:sql_variant], 42 [b:sql_variant], null [c:sql_variant], 7 d", "16.0.1000.6|42|null|7"},
+      {"select 'x' [a:sql_variant] union select 'y'", " ; !40000"},
+  });
+  EXPECT_NE(TestClient::lastMessage().find("convert(nvarchar(4000), a)"), std::string::npos) << TestClient::lastMessage();
+}
+
 TEST(NewerNetworkServer, GetsTheStatementsThatItKnows) {
   const TestClient embedded;
   const TestListener listener("(local)", {"--version", "16.0.1000.6"});
