@@ -53,7 +53,7 @@ using Response = std::variant<ConstantResult, Handler, NeedsConnection>;
 
 // ---- The table ----
 
-// A new transaction is begun for an asynchronous statement too, and must not wait longer than that for a server that has fallen silent.
+// This often precedes an asynchronous statement, whose time limit must hold here too: the server may have fallen silent since the last one.
 void beginTransaction(DbTransaction& block) {
   waitForServer(block, [&] { return runCommand(block, "begin tran") ? NextResult::endOfBatch : NextResult::failed; });
 }

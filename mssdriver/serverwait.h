@@ -31,8 +31,8 @@ class ServerWait {
   const std::chrono::steady_clock::time_point startTime_ = std::chrono::steady_clock::now();
 };
 
-// Ends the short questions that the driver asks while it exists, after the time of DBGetTime. Unlike a ServerWait it also does so on a
-// synchronous connection, and does not dispatch messages: a server that does not answer these questions has fallen silent.
+// Create a QuestionLimit while the driver asks short questions, which any working server answers at once. A server that has not answered
+// them after the time of DBGetTime is given up, on a synchronous connection too. No window messages are dispatched.
 class QuestionLimit {
  public:
   explicit QuestionLimit(const DbConnection& connection);

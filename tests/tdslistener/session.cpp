@@ -110,7 +110,7 @@ void Session::finishReply() {
 
 void Session::log(std::string_view kind, std::string_view text) {
   if (contains(text, options_.faults.dropBefore)) std::_Exit(EXIT_SUCCESS);
-  while (contains(text, options_.faults.silentAt)) readMessage(socket_);
+  while (contains(text, options_.faults.silentAt)) readMessage(socket_);  // This ends when the client closes the connection.
   dropsReply_ = contains(text, options_.faults.dropAfter);
   if (contains(text, options_.faults.cutAt)) {
     const std::string& cutAt = options_.faults.cutAt;
@@ -218,7 +218,7 @@ void Session::run(std::string_view sql, Token doneToken) {
     constexpr int noMatchingRows = 15330;
     return refuse(noMatchingRows, "There are no matching rows on which to report.", doneToken);
   }
-  procedureCall_ = readProcedureCall(std::string(sql));
+  procedureCall_ = readProcedureCall(sql);
   if (!isNewer) {
     process_->command(sql);
   } else {

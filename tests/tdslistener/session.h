@@ -129,6 +129,7 @@ class Session {
   bool hasQuotedNames_ = false;
 
   bool isCancelled_ = false;
+
   // The call in the running batch.
   std::optional<ProcedureCallText> procedureCall_{};
 

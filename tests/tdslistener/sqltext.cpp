@@ -141,17 +141,20 @@ std::string_view takeOptions(std::string_view sql, bool& hasQuotedNames) {
   return sql.substr(std::size_t(match.length()));
 }
 
-std::optional<ProcedureCallText> readProcedureCall(const std::string& sql) {
-  static const std::regex call(R"(\bexec @\w+ = )");
-  static const std::regex nextQuery(R"( select @\w+ as (\w+)[^']*$)");
-  std::smatch match;
-  if (!std::regex_search(sql, match, call)) return std::nullopt;
+std::optional<ProcedureCallText> readProcedureCall(std::string_view sql) {
+  const std::size_t call = sql.find("exec @");
+  if (call == std::string_view::npos) return std::nullopt;
 
-  const std::string before = match.prefix();
-  const bool hasAssignment = before.find("select @") != std::string::npos;
-  const std::string after = match.suffix();
-  const bool isFollowed = std::regex_search(after, match, nextQuery);
-  return ProcedureCallText{hasAssignment && before.find("set nocount on") == std::string::npos, isFollowed ? match.str(1) : ""};
+  const std::string_view before = sql.substr(0, call);
+  const bool hasAssignment = before.find("select @") != std::string_view::npos;
+  ProcedureCallText result{.countsAssignments = hasAssignment && before.find("set nocount on") == std::string_view::npos};
+
+  constexpr std::string_view nameFollows = " as ";
+  const std::size_t query = sql.rfind(" select @");
+  const std::size_t name = query == std::string_view::npos || query < call ? query : sql.find(nameFollows, query);
+  if (name == std::string_view::npos || name < call) return result;
+  for (std::size_t i = name + nameFollows.size(); i < sql.size() && isNameCharacter(sql[i]); i++) result.nextQuery += sql[i];
+  return result;
 }
 
 std::string withBracketedNames(std::string_view sql) {
@@ -170,6 +173,7 @@ std::string withBracketedNames(std::string_view sql) {
 }
 
 std::string withConvertedVariants(const std::string& sql) {
+  if (sql.find(":sql_variant])") == std::string::npos) return sql;
   static const std::regex conversion(R"(convert\(nvarchar\(4000\), (.*?) \[\w+:sql_variant\]\))");
   return std::regex_replace(sql, conversion, "convert(varchar(255), $1)");
 }

@@ -27,11 +27,11 @@ struct ProcedureCallText {
   bool countsAssignments;
 
   // The first column of the query that follows the call, or an empty text.
-  std::string nextQuery;
+  std::string nextQuery{};
 };
 
 // Returns nullopt if the batch calls no procedure and returns its status.
-std::optional<ProcedureCallText> readProcedureCall(const std::string& sql);
+std::optional<ProcedureCallText> readProcedureCall(std::string_view sql);
 
 // Puts brackets in the place of double quotes.
 std::string withBracketedNames(std::string_view sql);
