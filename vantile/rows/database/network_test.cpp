@@ -163,9 +163,12 @@ TEST_F(Network, RowWithForeignLettersCanBeSaved) {
   ASSERT_TRUE(remote->commit()) << remote->message();
   EXPECT_EQ(query("select name, sal from emp where id = 1"), "\xCF\xB8\xF2\xF0 [1] 101 ");
 
-  runAndCommit("update emp set name = '\xCF\xB8\xF2\xF0 [2]' where id = 1");
-  storeItem(*vantile, 0, salaryColumn, 102.0);
-  EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED) << "another user has changed the name";
+  // Another user changes the name.
+  for (const std::string name : {"\xCF\xB8\xF2\xF0 [2]", "Petr [1]"}) {
+    runAndCommit("update emp set name = '" + name + "' where id = 1");
+    storeItem(*vantile, 0, nameColumn, "Peter");
+    EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED) << name;
+  }
 }
 
 TEST_F(Network, AnotherUserWritesAtTheSameTime) {

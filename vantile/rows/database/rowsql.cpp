@@ -1,5 +1,7 @@
 #include "vantile/rows/database/rowsql.h"
 
+#include <algorithm>
+#include <cstddef>
 #include <optional>
 #include <string_view>
 #include <utility>
@@ -34,13 +36,22 @@ class SeparatedList {
 // The result may start with the name of the table, as in "emp.id".
 std::string_view databaseNameOf(const VnColumn& column) { return column.dbName.empty() ? column.name : column.dbName; }
 
-// Returns a pattern for LIKE in which any character can stand in the place of a question mark.
+// Returns a pattern for LIKE in which each question mark also stands for any letter that a code page can lack.
 std::string patternOf(std::string_view text) {
+  // What every code page has has not become a question mark: then another user has changed the text. A pattern has a greatest length.
+  constexpr std::string_view questionMarkOrForeign = "[^ !,.0123456789:;ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz-]";
+  constexpr std::ptrdiff_t maxExactCount = 40;
+  const bool isExact = std::ranges::count(text, '?') <= maxExactCount;
+
   std::string pattern;
   for (std::size_t offset = 0; offset < text.size(); offset += mbcs::charSize(text, offset)) {
     const std::string_view character = text.substr(offset, mbcs::charSize(text, offset));
     const bool isWildcard = character == "%" || character == "_" || character == "[";
-    pattern += character == "?" ? "_" : isWildcard ? "[" + std::string(character) + "]" : std::string(character);
+    if (character == "?") {
+      pattern += isExact ? questionMarkOrForeign : "_";
+    } else {
+      pattern += isWildcard ? "[" + std::string(character) + "]" : std::string(character);
+    }
   }
   return std::string(vm::trimTrailingBlanks(pattern));
 }
