@@ -1,7 +1,10 @@
 #include "app/viewer.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <optional>
@@ -11,6 +14,7 @@
 #include "app/steps.h"
 #include "platform/controls/messagebox.h"
 #include "platform/files/file.h"
+#include "platform/screen/testing/xserver.h"
 #include "platform/testing/sqlscript.h"
 #include "platform/window/testing/person.h"
 
@@ -213,6 +217,37 @@ TEST_F(ViewerTest, WindowGrowsWithRowsThatAreHigherThanTheirBand) {
 TEST_F(ViewerTest, WindowFitsExactlyOneLargeForm) {
   show("customer.vn", {"7"});
   EXPECT_EQ(frame().getClientRect().height(), 1 + 400 + 40);
+}
+
+// Somebody who then copies the database file has everything that was saved.
+TEST_F(ViewerTest, SignalClosesTheDatabase) {
+  const struct {
+    int signal;
+    const char *definition, *title;
+  } cases[] = {
+      {SIGINT, "samples/definitions/products.vn", "Products"},
+      {SIGTERM, "samples/definitions/orders.vn", "Specify Retrieval Arguments"},
+  };
+  session.useDatabase("");  // Closes the connection.
+  platform::XServer server;
+  ASSERT_TRUE(server) << "Xvfb does not start";
+  const std::string file = std::string(std::getenv("VANTILE_DATA")) + "/local/shop.db";
+  for (const auto& [signal, definition, title] : cases) {
+    const pid_t process = fork();
+    if (process == 0) {
+      const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "kqrun";
+      execl(program.c_str(), "kqrun", "--database", "shop", definition, nullptr);
+      _exit(1);
+    }
+    const auto isReady = [&] { return server.focusWindow(title) && std::filesystem::exists(file + "-wal"); };
+    while (waitpid(process, nullptr, WNOHANG) == 0 && !isReady()) usleep(20'000);
+
+    int status = 0;
+    kill(process, signal);
+    waitpid(process, &status, 0);
+    EXPECT_EQ(WTERMSIG(status), signal);
+    EXPECT_FALSE(std::filesystem::exists(file + "-wal")) << title;
+  }
 }
 
 }  // namespace

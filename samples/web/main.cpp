@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -337,6 +338,31 @@ MHD_Result handleRequest(void*, MHD_Connection* connection, const char* path, co
 
 void endRequest(void*, MHD_Connection*, void** state, MHD_RequestTerminationCode) { delete static_cast<Post*>(*state); }
 
+// ---- The end of the program ----
+
+volatile std::sig_atomic_t isStopping = 0;
+
+// The first signal ends the program after the running request, and a second one at once.
+void stopOnSignals() {
+  struct sigaction action {};
+  action.sa_handler = [](int) { isStopping = 1; };
+  action.sa_flags = SA_RESTART | SA_RESETHAND;
+  for (const int signal : {SIGINT, SIGTERM, SIGHUP}) {
+    // "nohup" makes the program ignore a signal.
+    struct sigaction inherited {};
+    sigaction(signal, nullptr, &inherited);
+    if (inherited.sa_handler != SIG_IGN) sigaction(signal, &action, nullptr);
+  }
+}
+
+// Closes the database at the end of the program. Only then does its file contain all that has been saved.
+struct DatabaseCloser {
+  ~DatabaseCloser() {
+    for (const Visitor& visitor : visitors) vmDestroyWindow(visitor.window);
+    vmDisconnect(database);
+  }
+};
+
 int fail(const std::string& message) {
   std::cerr << "kqweb: " << message << '\n';
   return 1;
@@ -368,6 +394,7 @@ int main(int count, char** words) {
     account.password = inCodePage(typed ? typed : "");
   }
   database = connect();
+  const DatabaseCloser closer;
   if (*vmErrorText(database)) return fail(takeText(vmToUtf8(vmErrorText(database))));
 
   const VnWindow window = openWindow();
@@ -385,6 +412,11 @@ int main(int count, char** words) {
 
   ownAddress = "127.0.0.1:" + std::to_string(MHD_get_daemon_info(server, MHD_DAEMON_INFO_BIND_PORT)->port);
   std::cout << "http://" << ownAddress << "/" << std::endl;
-  while (MHD_run_wait(server, -1) == MHD_YES) {}
-  return fail("The server has stopped.");
+
+  // A signal that arrives just before the wait does not interrupt it.
+  stopOnSignals();
+  constexpr int longestWait = 500;
+  while (!isStopping && MHD_run_wait(server, longestWait) == MHD_YES) {}
+  MHD_stop_daemon(server);
+  return isStopping ? 0 : fail("The server has stopped.");
 }

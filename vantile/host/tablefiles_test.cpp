@@ -67,6 +67,41 @@ std::string smallDbaseFile() {
   return header + descriptor('C', 4) + descriptor('D', 8) + "\r??" + "  ab 20010315" + "*gone20010101" + " c   2001  15" + "\x1A";
 }
 
+// A dBase III file with one record, a truth value and a name. The second field is as long as the name.
+std::string dbaseFileWith(char codePageMark, char truthValue, const std::string& name) {
+  std::string file(32 + 2 * 32, '\0');
+  file[0] = 3;
+  file[8] = char(file.size() + 1);
+  file[10] = char(2 + name.size());
+  file[29] = codePageMark;
+  file[32 + 11] = 'L';
+  file[32 + 16] = 1;
+  file[64 + 11] = 'C';
+  file[64 + 16] = char(name.size());
+  return file + "\r " + truthValue + name + "\x1A";
+}
+
+TEST(Import, ReadsTextsAndTruthValuesOfDbase) {
+  const struct {
+    char codePageMark, truthValue;
+    const char *name, *expected;
+  } cases[] = {
+      {'\x02', 'T', "Bj\x94rn", "1: 1,Bj\xF6rn,"},  // code page 850
+      {'\x03', 'F', "Bj\xF6rn", "1: 0,Bj\xF6rn,"},  // code page 1252
+      {'\x00', 'y', "Bj\xF6rn", "1: 1,Bj\xF6rn,"},  // no code page
+      {'\x00', 'T', "Caf\xE9", "1: 1,Caf\xE9,"},
+      {'\x00', 'n', "Bj\xC3\xB6rn", "1: 0,Bj\xF6rn,"},       // UTF-8
+      {'\x03', '?', "Bj\xC3\xB6rn \xC3", "1: ,Bj\xF6rn ,"},  // the same, cut to the length of the field
+      {'\xC9', 'T', "\xC0\xED\xED\xE0", "-7: "},             // Cyrillic letters, which the active code page lacks
+  };
+  const std::string file = scratchFile("people.dbf");
+  for (const auto& [codePageMark, truthValue, name, expected] : cases) {
+    writeWholeFile(file, dbaseFileWith(codePageMark, truthValue, name));
+    WindowFixture fixture(importedTable);
+    EXPECT_EQ(importInto(fixture, fileRequest(file)), expected);
+  }
+}
+
 TEST(Import, AppendsNewModifiedRowsAndKeepsTheCurrentCell) {
   WindowFixture fixture(importedTable);
   EXPECT_EQ(importInto(fixture, textRequest("9\t\"Li \"\"Bo\"\"\"\t12.5\r\n8\r\n")), "2: 9,Li \"Bo\",12.5|8,new,");

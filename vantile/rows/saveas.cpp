@@ -71,8 +71,7 @@ struct SavedItems {
   // The item of the current row. Reusing it saves an allocation for each long text.
   DbValue value{};
 
-  // With a database, a date or time becomes its literal.
-  const DbValue& valueIn(const Row& row, const DatabaseHandle& database) {
+  const DbValue& valueIn(const Row& row) {
     static const DbValue null;
     const Cell& cell = row.cells()[column];
     if (cell.isNull()) return null;
@@ -84,18 +83,11 @@ struct SavedItems {
     } else if (isNumericType(type)) {
       value = cell.isDecimal() ? DbValue(cell.decimal()) : cell.number();
     } else {
-      value = database ? DbValue(database->dateTimeLiteral(restrictToType(type, cell.dateTime()))) : cell.dateTime();
+      value = cell.dateTime();
     }
     return value;
   }
 };
-
-// A script has its dates in the form of the database that the rows come from, if there is a connection or one can be opened.
-DatabaseHandle databaseForScript(VnInstance& vantile) {
-  const ConnectionState& connection = connectionOf(vantile);
-  const bool canConnect = connection.ownerTransaction || !connection.ownSettings.dbms.empty();
-  return canConnect && vantile.table && !vantile.table->retrieve.empty() ? connectDatabase(vantile) : DatabaseHandle();
-}
 
 bool saveWithType(VnInstance& vantile, std::string_view file, int type) {
   const platform::WaitCursor waitCursor;
@@ -123,7 +115,6 @@ std::span<const SaveFormat> saveFormats() { return installedSaveFormats; }
 bool saveTable(VnInstance& vantile, std::string_view file, SaveType type, vm::Headings headings) {
   // If the text is rejected, the item is saved with its old value.
   acceptTextInAllWindows(vantile);
-  const DatabaseHandle database = type == SaveType::sql ? databaseForScript(vantile) : DatabaseHandle();
 
   std::vector<SaveColumn> columns;
   std::vector<SavedItems> items;
@@ -140,7 +131,7 @@ bool saveTable(VnInstance& vantile, std::string_view file, SaveType type, vm::He
   const Rows& rows = *viewOf(vantile).rows;
   for (long index = 0; index < rows.count(); index++) {
     for (SavedItems& item : items) {
-      if (!writer->value(item.valueIn(rows.row(index), database))) return false;
+      if (!writer->value(item.valueIn(rows.row(index)))) return false;
     }
   }
   return writer->close();

@@ -13,6 +13,7 @@
 #include "vantile/record/messages.h"
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/sqlliteral.h"
+#include "vantile/rows/textvalue.h"
 
 namespace vn {
 
@@ -122,9 +123,12 @@ std::string RowSqlBuilder::literal(int column, const Cell& value, RowStatement& 
   return "?";
 }
 
-// The database may store a time with a date, which the Vantile has not read. Dates are therefore compared by day.
+// The database may store a date with a time, of which the Vantile has read only one. Dates are therefore compared by day, and times by the
+// text that the server makes of the time of day.
 std::string RowSqlBuilder::condition(int column, const Cell& value, RowStatement& statement) const {
   if (value.isNull()) return columnName(column) + " IS NULL";
+  if (infoOf(column).type.type == VnValueType::time)
+    return "CONVERT(char(8), " + columnName(column) + ", 108) = '" + rawText(value, VnValueType::time).substr(0, 8) + "'";
   if (infoOf(column).type.type != VnValueType::date) return columnName(column) + " = " + literal(column, value, statement);
 
   const std::string lowerBound = columnName(column) + " >= " + literal(column, value, statement);
@@ -132,17 +136,18 @@ std::string RowSqlBuilder::condition(int column, const Cell& value, RowStatement
   return nextDay ? lowerBound + " AND " + columnName(column) + " < " + literal(column, *nextDay, statement) : lowerBound;
 }
 
-// Several rows can have the same day. A statement whose key contains a date must then find none of them instead of all. Returns the term
-// that ensures this, or an empty text if the key has no date.
+// Several rows can have the same day or the same time of day. A statement whose key contains one must then find none of them instead of
+// all. Returns the term that ensures this, or an empty text if the key has no date and no time.
 std::string RowSqlBuilder::singleRowCondition(const KeyValues& valueOf, RowStatement& statement) const {
   SeparatedList keys(" AND ");
-  bool hasDate = false;
+  bool isPartial = false;
   for (int column = 1; column <= columnCount(); column++) {
     if (!infoOf(column).isKey) continue;
     keys.add(condition(column, valueOf(column), statement));
-    hasDate = hasDate || (infoOf(column).type.type == VnValueType::date && !valueOf(column).isNull());
+    const VnValueType type = infoOf(column).type.type;
+    isPartial = isPartial || ((type == VnValueType::date || type == VnValueType::time) && !valueOf(column).isNull());
   }
-  return hasDate ? "1 = (SELECT COUNT(*) FROM " + tableName_ + " WHERE " + keys.text() + ")" : "";
+  return isPartial ? "1 = (SELECT COUNT(*) FROM " + tableName_ + " WHERE " + keys.text() + ")" : "";
 }
 
 // A question mark may stand for a letter that the code page lacks. In a key it is taken literally, because a pattern could select other
@@ -159,7 +164,10 @@ std::string RowSqlBuilder::whereClause(const Rows& rows, const Row& row, const C
   const auto isCompared = [&](int column) {
     const ColumnInfo& info = infoOf(column);
     // A timestamp reveals every change by another user, so the other columns need not be compared.
-    if (timestampColumn_) return info.isKey;
+    if (timestampColumn_ || info.isKey) return info.isKey;
+
+    // The server may have put a default there.
+    if (row.hasFlag(Row::hasUnsentNulls) && rows.original(row, column).isNull()) return false;
     return info.comparison == Comparison::always || (info.comparison == Comparison::ifChanged && rows.isChanged(row, column));
   };
 
