@@ -19,6 +19,8 @@ VnDateTime todayAtMidnight() {
   return *makeDateTime(now.year + VN_BASE_YEAR, now.month + 1, now.day);
 }
 
+constexpr std::size_t fullYearDigits = 4;
+
 // The value of the last digit of a fraction of a second that has this many digits.
 int microsecondsPerUnit(std::size_t digits) {
   int microseconds = 1;
@@ -62,7 +64,7 @@ bool DateEntry::showsDate() const { return std::ranges::any_of(fields_, isDateUn
 bool DateEntry::isBlank(const Field& field) const { return textOf(field).empty(); }
 
 bool DateEntry::hasOnlyZeros() const {
-  return std::ranges::all_of(slots_, [](const Slot& slot) { return slot.isLiteral() || slot.isBlank() || slot.text == "0"; });
+  return std::ranges::all_of(slots_, [](const Slot& slot) { return slot.isLiteral() || slot.isBlank() || slot.text.find_first_not_of('0') == slot.text.npos; });
 }
 
 bool DateEntry::isNull() const {
@@ -87,7 +89,6 @@ std::optional<int> DateEntry::readField(const Field& field) const {
 
 // Returns the year 0, which is invalid, for a field that holds none.
 int DateEntry::readYear(const Field& field) const {
-  constexpr std::size_t fullYearDigits = 4;
   const std::optional<int> number = readField(field);
   const std::size_t digits = textOf(field).size();
   if (!number || digits == 3) return 0;
@@ -264,9 +265,21 @@ bool DateEntry::typeSeparator(MaskSelection& selection) {
   return true;
 }
 
+bool DateEntry::typeFullYear(std::string_view character, MaskSelection& selection) {
+  const Field& last = fields_.back();
+  const bool isBehindYear = last.unit == Unit::year && last.slotCount == 2 && slotAtOffset(selection.begin) >= last.end();
+  if (!isBehindYear || !isTypingOn(selection) || !isDigit(character.front()) || textOf(last).size() == fullYearDigits) return false;
+
+  slots_[last.end() - 1].text += character;
+  skipLiterals(last.end(), selection);
+  return true;
+}
+
 bool DateEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
   const bool isSeparator = std::string_view(" ./-:,").find(character) != std::string_view::npos;
   if (isSeparator && typeSeparator(selection)) return true;
+
+  if (typeFullYear(character, selection)) return true;
 
   // Whoever goes on from the field before types the whole field anew, perhaps with fewer digits.
   const std::vector<Slot> previous = slots_;
@@ -291,6 +304,15 @@ bool DateEntry::typeCharacter(std::string_view character, MaskSelection& selecti
 }
 
 void DateEntry::erase(MaskSelection& selection, Direction direction) {
+  // The last slot may hold the end of a full year.
+  const bool isBackspace = selection.begin == selection.end && direction == Direction::backward;
+  std::string& yearEnd = slots_[fields_.back().end() - 1].text;
+  if (isBackspace && slotAtOffset(selection.end) >= fields_.back().end() && yearEnd.size() > 1 && fields_.back().unit == Unit::year) {
+    yearEnd.pop_back();
+    endTyping();
+    selection = caretBeforeSlot(fields_.back().end());
+    return;
+  }
   SlotEntry::erase(selection, direction);
 
   // The zeros that remain beside a part that has been erased are those of midnight.

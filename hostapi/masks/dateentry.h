@@ -78,6 +78,9 @@ class DateEntry : public SlotEntry {
   // Ends a field of which only the first digits have been typed, as the point does in "5.3.2025". Behind a complete field, the caret has
   // already skipped the separator. Returns false if there is nothing to end.
   bool typeSeparator(MaskSelection& selection);
+
+  // Takes the last two digits of a year that is typed with four although the mask shows two. Returns false if the character is none of them.
+  bool typeFullYear(std::string_view character, MaskSelection& selection);
   void spinField(const Field& field, int amount);
 
   // Takes a whole date or time. Returns false if the text is none.

@@ -246,10 +246,9 @@ void MaskEditControl::paste(std::string_view text) {
   if (settings_.readOnly || text.empty()) return;
 
   MaskSelection selection = beginChange();
-  const std::string before = entry_->displayText();
   if (entry_->paste(text, selection)) return showEntry(selection);
 
-  refusedText_ = before.substr(0, selection.begin) + std::string(text) + before.substr(selection.end);
+  refusedText_ = text;
   showText(*refusedText_, {0, refusedText_->size()});
 }
 

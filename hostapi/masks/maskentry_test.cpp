@@ -79,6 +79,8 @@ TEST(MaskEntry, AcceptsOnlyCharactersThatFitTheMask) {
       {"HH:MM", MaskKind::dateTime, *makeDateTime(2024, 2, 28, 17, 30), "00:00", "00:00| = 2024-02-28 00:00:00:000000"},
       {"HH:MM:SS.FFF", MaskKind::time, {}, "1:2:3.5", "01:02:03.5|   = 01:02:03:500000"},
       {"DD.MM.YY", MaskKind::date, {}, "1.3.5", "01.03.5|  = 2005-03-01"},
+      {"DD.MM.YY", MaskKind::date, {}, "1.3.2012", "01.03.2012| = 2012-03-01"},
+      {"DD.MM.YY", MaskKind::date, {}, "1.3.2012<", "01.03.201| = 01.03.201"},
       {"DD.MM.YYYY", MaskKind::date, {}, "1.3.5", "01.03.5|    = 2005-03-01"},
       {"DD.MM.YYYY", MaskKind::date, {}, "1.3.202", "01.03.202|  = 01.03.202 "},  // no date, and so refused later
       {"DD.MM.YYYY", MaskKind::date, day, ">>", "|  .02.2024 =   .02.2024"},

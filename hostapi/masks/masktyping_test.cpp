@@ -86,7 +86,7 @@ std::string judgeMoment(const std::string& text, std::string_view mask) {
   bool isComplete = true;
   for (std::size_t begin = 0; begin < mask.size();) {
     const std::size_t end = std::min(mask.find_first_not_of(mask[begin], begin), mask.size());
-    std::string part = text.substr(begin, end - begin);
+    std::string part = text.substr(begin, end == mask.size() ? text.npos : end - begin);  // a year may be longer than its letters
     const bool isMinute = mask[begin] == 'm' && begin > 0 && mask[begin - 1] == ':';
     int* const number = mask[begin] == 'y'   ? &year
                         : mask[begin] == 'd' ? &day
