@@ -64,7 +64,8 @@ bool DateEntry::showsDate() const { return std::ranges::any_of(fields_, isDateUn
 bool DateEntry::isBlank(const Field& field) const { return textOf(field).empty(); }
 
 bool DateEntry::hasOnlyZeros() const {
-  return std::ranges::all_of(slots_, [](const Slot& slot) { return slot.isLiteral() || slot.isBlank() || slot.text.find_first_not_of('0') == slot.text.npos; });
+  return std::ranges::all_of(
+      slots_, [](const Slot& slot) { return slot.isLiteral() || slot.isBlank() || slot.text.find_first_not_of('0') == slot.text.npos; });
 }
 
 bool DateEntry::isNull() const {
@@ -278,7 +279,6 @@ bool DateEntry::typeFullYear(std::string_view character, MaskSelection& selectio
 bool DateEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
   const bool isSeparator = std::string_view(" ./-:,").find(character) != std::string_view::npos;
   if (isSeparator && typeSeparator(selection)) return true;
-
   if (typeFullYear(character, selection)) return true;
 
   // Whoever goes on from the field before types the whole field anew, perhaps with fewer digits.
@@ -356,7 +356,7 @@ void DateEntry::spin(double amount, const MaskSelection& selection) {
   // One month after 31 January is the last day of February.
   const TypedValue typed = typedValue();
   for (const Field& field : fields_) {
-    if (field.unit == Unit::day) writeField(field, std::min(typed.day, daysInMonth(typed.year, typed.month)));
+    if (field.unit == Unit::day && !isBlank(field)) writeField(field, std::min(typed.day, daysInMonth(typed.year, typed.month)));
   }
 }
 

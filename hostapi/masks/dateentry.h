@@ -79,7 +79,8 @@ class DateEntry : public SlotEntry {
   // already skipped the separator. Returns false if there is nothing to end.
   bool typeSeparator(MaskSelection& selection);
 
-  // Takes the last two digits of a year that is typed with four although the mask shows two. Returns false if the character is none of them.
+  // Takes the last two digits of a year that is typed with four although the mask shows two. Returns false if the character is none of
+  // them.
   bool typeFullYear(std::string_view character, MaskSelection& selection);
   void spinField(const Field& field, int amount);
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cctype>
 #include <cstddef>
 #include <cstdio>
 #include <cstdlib>
@@ -44,12 +45,20 @@ std::string withoutOuterZeros(std::string integer, std::string fraction, bool is
 // `literals` are the words of the mask around the number.
 std::string judgeNumber(std::string text, const std::vector<std::string>& literals, const LocaleSettings& locale) {
   if (text.empty()) return "";
+
+  // The sign stands before the digits, but a literal can come first.
+  bool isNegative = false;
+  const auto takeSign = [&] {
+    if (!text.starts_with('-')) return;
+    isNegative = true;
+    text.erase(0, 1);
+  };
+  takeSign();
   for (const std::string& literal : literals) {
     if (const std::size_t at = text.find(literal); at != text.npos) text.erase(at, literal.size());
   }
   std::erase(text, locale.thousandsSeparator);
-  const bool isNegative = text.starts_with('-');
-  if (isNegative) text.erase(0, 1);
+  takeSign();
   const std::size_t point = std::min(text.find(locale.decimalSeparator), text.size());
   const std::string integer = text.substr(0, point);
   const std::string fraction = point < text.size() ? text.substr(point + 1) : "";
@@ -77,10 +86,11 @@ int daysInMonth(int year, int month) {
 // time or both.
 std::string judgeMoment(const std::string& text, std::string_view mask) {
   // A date of zeros is none.
+  const auto isZeroOrMark = [](char c) { return c == '0' || !std::isalnum(static_cast<unsigned char>(c)); };
   const bool hasDate = mask.find('d') != mask.npos;
   const bool hasTime = mask.find('h') != mask.npos;
-  if (std::ranges::none_of(text, isDigitCharacter)) return "";
-  if (hasDate && text.find_first_of("123456789") == text.npos) return "";
+  if (hasDate && std::ranges::all_of(text, isZeroOrMark)) return "";
+  if (!hasDate && std::ranges::none_of(text, isDigitCharacter)) return "";
 
   int year = 0, month = 0, day = 0, hour = 0, minute = 0;
   bool isComplete = true;
@@ -98,6 +108,8 @@ std::string judgeMoment(const std::string& text, std::string_view mask) {
 
     while (part.starts_with(' ')) part.erase(0, 1);
     while (part.ends_with(' ')) part.pop_back();
+    constexpr std::string_view monthNames = "JanFebMarAprMayJunJulAugSepOctNovDec";
+    if (number == &month && monthNames.find(part) != part.npos && !part.empty()) part = std::to_string(monthNames.find(part) / 3 + 1);
     isComplete &= !part.empty() && std::ranges::all_of(part, isDigitCharacter) && part.size() != 3;
     *number = std::atoi(part.c_str());
     if (number == &year && part.size() < 3) year += year < 50 ? 2000 : 1900;
@@ -128,12 +140,15 @@ const Mask masks[] = {
     {"#,##0.00 Fr\\.", MaskKind::number, {"5", "-12.34"}, {" Fr."}},
     {"\\$#,##0%", MaskKind::number, {"5", "-1234"}, {"$", "%"}},
     {"0000", MaskKind::number, {"5", "1050"}},
+    {"No\\. \\1/##0", MaskKind::number, {"5", "105"}, {"No. 1/"}},
+    {"###-####", MaskKind::number, {"5551234", "12"}, {"-"}},
     {"###-##-####", MaskKind::text, {"123456789", "12"}},
     {"xx-xxx", MaskKind::text, {"AT123", "A-b-c"}},
     {"!!-!!!", MaskKind::text, {"AT123"}},
     {"(aaaa) ^^^/xx", MaskKind::text, {"0316abc12"}},
     {"dd.mm.yyyy", MaskKind::date, {"2025-03-05", "1999-12-31"}},
     {"mm/dd/yy", MaskKind::date, {"2005-03-01", "1999-12-31"}},
+    {"dd-mmm-yyyy", MaskKind::date, {"2005-03-01", "1999-12-31"}},
     {"hh:mm", MaskKind::time, {"09:05", "17:30"}},
     {"yyyy-mm-dd hh:mm", MaskKind::dateTime, {"2025-03-05 08:15", "1999-12-31 23:59"}},
 };
@@ -288,7 +303,8 @@ TEST(MaskTyping, ReplacesEachDigit) {
       cell.setValue(value);
       const std::string shown = cell.text();
       for (int position = 0; position < int(shown.size()); position++) {
-        if (!isDigitCharacter(shown[std::size_t(position)])) continue;
+        const bool isInPrefix = !mask.literals.empty() && position < int(mask.literals[0].size()) && shown.starts_with(mask.literals[0]);
+        if (!isDigitCharacter(shown[std::size_t(position)]) || isInPrefix) continue;
         std::string expected = shown;
         expected[std::size_t(position)] = '7';
         for (const int key : {VK_BACK, VK_DELETE, 0}) {

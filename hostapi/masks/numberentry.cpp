@@ -35,10 +35,16 @@ std::string withoutThousandsSeparators(std::string text) {
 }  // namespace
 
 NumberEntry::NumberEntry(const std::vector<MaskPiece>& pieces, MaskKind kind) : format_(displayFormatOf(pieces, kind)) {
+  std::string literals;
   for (const MaskPiece& piece : pieces) {
     if (!piece.isPlaceholder) {
-      if (integerPlaces_ == 0 && !hasSeparator_) prefix_ += piece.text;
-    } else if (piece.text == ".") {
+      literals += piece.text;
+      continue;
+    }
+
+    const bool isFirstPlaceholder = integerPlaces_ == 0 && !hasSeparator_;
+    (isFirstPlaceholder ? prefix_ : innerLiterals_) += std::exchange(literals, {});
+    if (piece.text == ".") {
       hasSeparator_ = true;
     } else if (piece.text != ",") {
       (hasSeparator_ ? decimalPlaces_ : integerPlaces_)++;
@@ -57,18 +63,17 @@ void NumberEntry::setValue(const DbValue& value) {
   if (shown.isZero()) shown.pointPosition = 0;
   if (shown.negative && !shown.isZero()) typed_ = "-";
 
-  // These are the digits that the display format writes, except for a zero that stands for no digit before the point.
-  const auto& pieces = format_->sections().front().pieces;
-  const auto integerPart = std::ranges::find(pieces, PieceKind::integerPart, &DisplayFormat::Piece::kind);
-  setIntegerDigits_ = shown.pointPosition > 0 && integerPart != pieces.end() ? std::max(shown.pointPosition, integerPart->width)
-                                                                             : std::max(shown.pointPosition, 0);
-  for (int i = setIntegerDigits_; i > 0; i--) typed_ += shown.digitAt(shown.pointPosition - i);
-  typed_ += '.';
+  // These are the digits that the display format writes, except for the zero of a number that has none before the point.
+  setIntegerDigits_ = std::max(shown.pointPosition, 0);
   int place = shown.pointPosition;
-  for (const DisplayFormat::Piece& piece : pieces) {
+  std::string fraction;
+  for (const DisplayFormat::Piece& piece : format_->sections().front().pieces) {
+    if (piece.kind == PieceKind::integerPart && setIntegerDigits_ > 0) setIntegerDigits_ = std::max(setIntegerDigits_, piece.width);
     if (piece.kind != PieceKind::fraction) continue;
-    for (int i = 0; i < piece.maxDigits && (i < piece.width || place < shown.count); i++) typed_ += shown.digitAt(place++);
+    for (int i = 0; i < piece.maxDigits && (i < piece.width || place < shown.count); i++) fraction += shown.digitAt(place++);
   }
+  for (int i = setIntegerDigits_; i > 0; i--) typed_ += shown.digitAt(shown.pointPosition - i);
+  typed_ += "." + fraction;
 }
 
 void NumberEntry::clear() {
@@ -76,65 +81,65 @@ void NumberEntry::clear() {
   exactValue_.reset();
 }
 
+void NumberEntry::showNext(Layout& layout) const {
+  layout.text += typed_[layout.offsets.size()];
+  layout.offsets.push_back(layout.text.size() - 1);
+}
+
+// Shows the digits before the point that belong to one piece of the format, and the sign in front of the first one.
+void NumberEntry::showDigits(Layout& layout, const DisplayFormat::Piece& piece, bool groupsThousands) const {
+  if (isNegative() && layout.offsets.empty()) showNext(layout);
+  const bool isFirstPiece = layout.offsets.size() == integerBegin();
+  if (isFirstPiece) layout.firstDigit = layout.text.size();
+
+  const int typedDigits = int(pointIndex() - layout.offsets.size());
+  if (piece.kind == PieceKind::digitGroup) {
+    if (isFirstPiece && typedDigits == 0) layout.text += '0';
+    for (int i = 0; i < std::min(piece.maxDigits, typedDigits); i++) showNext(layout);
+    return;
+  }
+
+  const char separator = groupsThousands ? localeSettings().thousandsSeparator : '\0';
+  for (int remaining = std::max({typedDigits, piece.width, 1}); remaining > 0; remaining--) {
+    if (remaining > typedDigits) {
+      layout.text += '0';
+    } else {
+      showNext(layout);
+    }
+    if (separator != '\0' && remaining > 1 && remaining % 3 == 1) layout.text += separator;
+  }
+}
+
 // Writes the number as the display format does, but with each digit as it has been typed.
 NumberEntry::Layout NumberEntry::layOut() const {
-  if (pointIndex() == typed_.npos) {
-    Layout layout{.text = typed_, .typedEnd = typed_.size(), .numberEnd = typed_.size()};
-    for (std::size_t i = 0; i < typed_.size(); i++) layout.offsets.push_back(i);
-    layout.firstDigit = typed_.size();
+  Layout layout;
+  const std::size_t point = pointIndex();
+  if (point == typed_.npos) {
+    if (isNegative()) showNext(layout);
+    layout.firstDigit = layout.typedEnd = layout.numberEnd = layout.text.size();
     return layout;
   }
 
-  const LocaleSettings& locale = localeSettings();
   const DisplayFormat::Section& section = format_->sections().front();
-  const std::size_t point = pointIndex();
-  Layout layout;
-  std::string& text = layout.text;
-  const auto showNext = [&] {
-    text += typed_[layout.offsets.size()];
-    layout.offsets.push_back(text.size() - 1);
-  };
-  const auto beginNumber = [&] {
-    if (isNegative() && layout.offsets.empty()) showNext();
-    if (layout.offsets.size() == integerBegin()) layout.firstDigit = text.size();
-  };
-
   for (const DisplayFormat::Piece& piece : section.pieces) {
-    switch (piece.kind) {
-      case PieceKind::integerPart: {
-        beginNumber();
-        const int typedDigits = int(point - integerBegin());
-        for (int remaining = std::max({typedDigits, piece.width, 1}); remaining > 0; remaining--) {
-          if (remaining > typedDigits) {
-            text += '0';
-          } else {
-            showNext();
-          }
-          if (section.groupsThousands && locale.thousandsSeparator != '\0' && remaining % 3 == 1 && remaining > 1)
-            text += locale.thousandsSeparator;
-        }
-        break;
-      }
-      case PieceKind::digitGroup:
-        beginNumber();
-        if (point == integerBegin() && text.size() == layout.firstDigit) text += '0';
-        for (int i = 0; i < piece.maxDigits && layout.offsets.size() < point; i++) showNext();
-        break;
-      case PieceKind::decimalPoint:
-        layout.offsets.push_back(text.size());
-        text += locale.decimalSeparator;
-        break;
-      case PieceKind::fraction:
-        for (int i = 0; i < piece.maxDigits && layout.offsets.size() < typed_.size(); i++) showNext();
-        layout.typedEnd = text.size();
-        text.append(std::size_t(std::max(piece.width - int(typed_.size() - point - 1), 0)), '0');
-        break;
-      default:
-        text += piece.text;
-        continue;
+    if (piece.kind == PieceKind::literal) {
+      layout.text += piece.text;
+      continue;
     }
-    layout.numberEnd = text.size();
-    if (piece.kind != PieceKind::fraction) layout.typedEnd = text.size();
+
+    int addedZeros = 0;
+    if (piece.kind == PieceKind::decimalPoint) {
+      layout.offsets.push_back(layout.text.size());
+      layout.text += localeSettings().decimalSeparator;
+    } else if (piece.kind == PieceKind::fraction) {
+      for (int i = 0; i < piece.maxDigits && layout.offsets.size() < typed_.size(); i++) showNext(layout);
+      addedZeros = std::max(piece.width - int(typed_.size() - point - 1), 0);
+    } else {
+      showDigits(layout, piece, section.groupsThousands);
+    }
+    layout.typedEnd = layout.text.size();
+    layout.text.append(std::size_t(addedZeros), '0');
+    layout.numberEnd = layout.text.size();
   }
   if (layout.offsets.size() == point) layout.offsets.push_back(layout.numberEnd);
   return layout;
@@ -208,8 +213,9 @@ bool NumberEntry::typeAtCaret(std::string_view character, std::size_t& caret) {
   return true;
 }
 
-// The literals of the mask and the thousands separators can be typed where they stand. A zero that the mask has added does not separate the
-// caret from the words behind the number.
+// The literals of the mask and the thousands separators can be typed where they stand, and those between the digits anywhere behind the
+// first digit, because the next digits move them. A zero that the mask has added does not separate the caret from the words behind the
+// number.
 bool NumberEntry::typeLiteral(std::string_view character, std::size_t& caret) {
   if (isNull() && character != " " && prefix_.starts_with(character)) {
     typed_ = ".";
@@ -218,6 +224,8 @@ bool NumberEntry::typeLiteral(std::string_view character, std::size_t& caret) {
   }
 
   const Layout layout = layOut();
+  if (caret > layout.firstDigit && innerLiterals_.find(character) != innerLiterals_.npos) return true;
+
   const bool isBehindDigits = !isNull() && caret >= layout.typedEnd && caret < layout.numberEnd && !isDigit(character.front());
   const std::size_t offset = isBehindDigits ? layout.numberEnd : caret;
   const bool isPartOfNumber = std::ranges::binary_search(layout.offsets, offset) && offset < layout.numberEnd;
@@ -347,7 +355,7 @@ void NumberEntry::spin(double amount, const MaskSelection&) {
   const std::optional<Decimal> exact = Decimal::parse(number.value_or("0"));
   const std::optional<Decimal> step = exact ? Decimal{std::int64_t(amount), 0}.rescaled(exact->scale) : std::nullopt;
 
-  // A number of so many digits is rarely exact anyway.
+  // Beyond this step the sum could overflow.
   constexpr std::uint64_t maxStep = 1'000'000'000'000'000'000;
   if (!step || step->magnitude() > maxStep) return setValue(parseNumber(ProgramText(number.value_or("0"))).value_or(0) + amount);
   setValue(Decimal{exact->units + step->units, exact->scale});

@@ -46,6 +46,8 @@ class NumberEntry : public MaskEntry {
     std::size_t numberEnd = 0;
   };
   Layout layOut() const;
+  void showNext(Layout& layout) const;
+  void showDigits(Layout& layout, const DisplayFormat::Piece& piece, bool groupsThousands) const;
 
   bool isNull() const { return typed_.empty(); }
   bool isNegative() const { return typed_.starts_with('-'); }
@@ -82,8 +84,9 @@ class NumberEntry : public MaskEntry {
   int decimalPlaces_ = 0;
   bool hasSeparator_ = false;
 
-  // The literals before the number.
+  // The literals before the number and between its digits.
   std::string prefix_;
+  std::string innerLiterals_;
 
   // The characters of the number, such as "-1234.5", with a point even if no decimal places follow. It is empty for null, and "-" if only
   // the sign has been typed. The zeros and separators that the mask adds are not part of it.
