@@ -890,9 +890,11 @@ HTVN_VantileClass.prototype.readText = function (control, text)
     var column = this.cols[control.col];
     if (text == "" || column.displayValue.indexOf(text) >= 0) return text;
 
-    // The user may always write numbers in the notation of the language settings. The percent sign of an edit mask is only a word in it.
-    var isMaskText = control.gob.placeholders != undefined && text.indexOf("%") >= 0;
-    var number = column.isNumber() && !isMaskText ? HTVN_numberTextOf(text) : null;
+    // The percent sign of an edit mask is only a word in it.
+    if (control.gob.placeholders != undefined && column.isNumber() && text.indexOf("%") >= 0) return this.readFormattedText(control, text) || text;
+
+    // The user may always write numbers in the notation of the language settings.
+    var number = column.isNumber() ? HTVN_numberTextOf(text) : null;
     if (control.isPlain && number != null) return number;
 
     var valueText = this.readFormattedText(control, text);
