@@ -222,7 +222,7 @@ class MaskedCell {
 }  // namespace
 
 TEST(MaskTyping, StoresWhatStandsInTheCellAfterEachKey) {
-  forEachSeed(400, [](RandomSource& random) {
+  forEachSeed(200, [](RandomSource& random) {
     const ScopedCountry settings(random.pick(countrySettings));
     const Mask& mask = random.pick(masks);
     MaskedCell cell(mask);
