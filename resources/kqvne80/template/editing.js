@@ -864,6 +864,23 @@ function HTVN_convertCase(text, placeholders)
     });
 }
 
+// Returns whether an edit mask has a place for each character. A value that was longer than the mask may stay so.
+function HTVN_fitsMask(text, placeholders, oldText)
+{
+    if (text.length > Math.max(placeholders.length, (oldText || "").length)) return false;
+    return text.split("").every(function (character, index) {
+        var placeholder = placeholders.charAt(index);
+        if (placeholder == "#") return /[0-9 ]/.test(character);
+        return placeholder != "a" || character == " " || HTVN_isLetterOrDigit(character);
+    });
+}
+
+// A browser need not know the Unicode classes of characters. What has two cases is a letter, and so are the others beyond Latin-1.
+function HTVN_isLetterOrDigit(character)
+{
+    return /[0-9]/.test(character) || character.toLowerCase() != character.toUpperCase() || character > "\u00FF";
+}
+
 // Converts a text from the form in which the user edits it to the one that the checks and conversions of the column understand.
 HTVN_VantileClass.prototype.readText = function (control, text)
 {
@@ -872,6 +889,9 @@ HTVN_VantileClass.prototype.readText = function (control, text)
 
     var column = this.cols[control.col];
     if (text == "" || column.displayValue.indexOf(text) >= 0) return text;
+
+    // The percent sign of an edit mask is only a word in it.
+    if (control.gob.placeholders != undefined && column.isNumber() && text.indexOf("%") >= 0) return this.readFormattedText(control, text) || text;
 
     // The user may always write numbers in the notation of the language settings.
     var number = column.isNumber() ? HTVN_numberTextOf(text) : null;
@@ -960,6 +980,9 @@ HTVN_VantileClass.prototype.checkText = function (control, text)
     var value = this.valueOfText(control, text);
     var isValid = value === null;
     if (value != null) isValid = column.validateByType == null || column.validateByType(text, control.gob.bNilIsNull);
+    if (isValid && value != null && control.gob.placeholders != undefined && !column.isNumber()) {
+        isValid = HTVN_fitsMask(text, control.gob.placeholders, this.rows[control.row][control.col]);
+    }
     if (isValid && column.validateItem != null) isValid = exprCtx.evaluate(column.validateItem);
 
     if (isValid) {

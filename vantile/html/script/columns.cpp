@@ -115,13 +115,13 @@ std::string formatOfMask(std::string_view mask, vm::MaskKind kind) {
   return format;
 }
 
-// Returns the placeholders of a text mask, without its literals, if some of them convert what the user types to another case.
-std::string convertingPlaceholders(std::string_view mask) {
+// Returns the placeholders of a mask without its literals.
+std::string placeholdersOf(std::string_view mask, vm::MaskKind kind) {
   std::string placeholders;
-  for (const vm::MaskPiece& piece : vm::splitMask(mask, vm::MaskKind::text)) {
+  for (const vm::MaskPiece& piece : vm::splitMask(mask, kind)) {
     if (piece.isPlaceholder) placeholders += piece.text;
   }
-  return placeholders.find_first_of("!^") == placeholders.npos ? std::string() : placeholders;
+  return placeholders;
 }
 
 // Returns the format in which the user edits a value that the page shows in this one. Texts and dates keep their form, so that day and
@@ -301,8 +301,9 @@ void ColumnScripts::defineColumnObject(const VnColumnObject& object) {
        .flags = {requiresValue(object) && !page_.settings.holdsCriteria, emptyTextMeansNull(object.style, type), hasFocusRectangle}});
   if (edit && edit->codeTable) defineCodeTable(object, *edit);
 
-  const bool hasTextMask = mask && mask->mask && !mask->mask->expression && rulesOf(type).formatKind == FormatKind::text;
-  if (const std::string placeholders = hasTextMask ? convertingPlaceholders(mask->mask->constant()) : ""; !placeholders.empty())
+  // The client reads dates by their format alone.
+  if (!mask || !mask->mask || mask->mask->expression || rulesOf(type).formatKind == FormatKind::dateTime) return;
+  if (const std::string placeholders = placeholdersOf(mask->mask->constant(), maskKindOf(type)); !placeholders.empty())
     page_.sections.expand(script_, "MaskPlaceholders", {.name = object.name, .d = placeholders});
 }
 

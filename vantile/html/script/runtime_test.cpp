@@ -404,6 +404,48 @@ TEST_F(ClientRuntime, PostsNumbersExactlyAsTyped) {
             "undefined,undefined,100000,12,2147483647");
 }
 
+// What does not fit an edit mask is refused, and nothing of it is stored.
+TEST_F(ClientRuntime, EditMasksRefuseWhatTheyHaveNoPlaceFor) {
+  constexpr const char* refused = "refused";
+  const struct {
+    const char* type;
+    const char* mask;
+    const char* value;
+    const char* typed;
+    const char* stored;
+  } cases[] = {
+      {"char(9)", "xx-xxx", "null", "AT-123", "AT123"},
+      {"char(9)", "xx-xxx", "null", "AT-1234", refused},
+      {"char(9)", "###-##", "null", "123-45", "12345"},
+      {"char(9)", "###-##", "null", "12a-45", refused},
+      {"char(9)", "aaa", "null", "1-3", refused},
+      {"char(9)", "##", "'12345'", "12346", "12346"},  // it was longer than the mask
+      {"number", "##0%", "12", "13%", "13"},
+      {"number", "#,##0.00", "null", "1.234,50", refused},
+  };
+  TestTable table;
+  table.columns = {{"id", "long", "protect='1'", "key=yes"}};
+  table.data = "1";
+  table.vantile = "htmlvn=yes";
+  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
+  for (const auto& test : cases) {
+    table.columns.push_back({"c" + std::to_string(table.columns.size()), test.type, "editmask.mask='" + std::string(test.mask) + "'"});
+    table.data += ", " + std::string(test.value);
+  }
+  show(WindowFixture(table.definition()).describe("vantile.data.html"));
+  browser_.run("window.alert = function () {};");
+
+  std::size_t column = 1;
+  for (const auto& test : cases) {
+    const std::string result = browser_.run(
+        "var control = document.getElementsByName('c" + std::to_string(column) + "_0')[0]; control.focus();" + "control.value = '" +
+        test.typed + "'; control.blur();" + "if (stock.forcingBackFocusTo == null) return String(stock.GetItem(1, " +
+        std::to_string(column + 1) + "));" + "control.value = control.unchangedText; stock.forcingBackFocusTo = null; return 'refused';");
+    EXPECT_EQ(result, test.stored) << test.mask << " " << test.typed;
+    column++;
+  }
+}
+
 TEST_F(ClientRuntime, KeepsTheHiddenPartsOfDates) {
   open(tableLayout);
   for (const auto& [typed, posted] : {std::pair("5/7/49", "1949/5/7"), {"5/7/2049", "2049/5/7"}, {"5/7/50", "2050/5/7"}}) {

@@ -404,6 +404,7 @@ EnteredItem enteredItem(VnInstance& vantile) {
   if (isInQueryMode(vantile)) return textOrNull(vantile, cell, text);
 
   const VnColumnType type = columnAt(vantile, cell.column())->type;
+  if (cell.style<VnEditMask>() && MaskEdit(editWindowOf(vantile)).showsRefusedText()) return {text, std::nullopt};
   if (cell.style<VnEditMask>() || !edited.loaded)
     return textOrNull(vantile, cell, text, parseValue(UserText(text), type, NumberParsing::strict));
 
