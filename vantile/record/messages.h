@@ -166,6 +166,7 @@ enum class Message : int {
   resultColumnUnsuitable = 291,
   wrongResultColumnCount = 292,
   fieldNestedTooDeeply = 293,
+  notNumber = 294,
 
   // The texts of graphs.
   graphNoTitle = 1008,
