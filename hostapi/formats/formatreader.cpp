@@ -273,11 +273,14 @@ class DateReader {
     if (!rest_.empty() && !readFurtherTime()) return std::nullopt;
 
     // Where the format has 2025-06-05, a person who writes 05/06/25 does not begin with the year.
-    return hasShortYearInFront_ && !hasAllSeparators_ ? std::nullopt : std::optional(parts_);
+    return hasShortYearInFront_ && !hasDateSeparator_ ? std::nullopt : std::optional(parts_);
   }
 
   // Returns whether the text has the separators of the format, as far as it has been read. It then has the order of the format too.
   bool hasAllSeparators() const { return hasAllSeparators_; }
+
+  // Returns whether two parts of a date have the format's separator between them.
+  bool hasDateSeparator() const { return hasDateSeparator_; }
 
  private:
   bool beginsWithDigit() const { return !rest_.empty() && isDigit(rest_.front()); }
@@ -307,7 +310,9 @@ class DateReader {
     takeBlanks();
     if (!lastPart_ || rest_.empty()) return true;
 
-    hasAllSeparators_ &= hasMark || (mark.empty() && !hasUsualMark);
+    const bool isOfFormat = hasMark || (mark.empty() && !hasUsualMark);
+    hasAllSeparators_ &= isOfFormat;
+    hasDateSeparator_ |= isOfFormat && isDatePart(*lastPart_) && isDatePart(next);
     if (hasMark || hasUsualMark || literal.empty()) return true;
 
     // In a time, blanks do not stand for a colon. Digits and letters need nothing between them, as in 5Jun2025.
@@ -436,6 +441,7 @@ class DateReader {
   std::optional<PieceKind> lastPart_;
   bool lastPartIsName_ = false;
   bool hasAllSeparators_ = true;
+  bool hasDateSeparator_ = false;
   bool hasShortYearInFront_ = false;
 };
 
@@ -554,7 +560,7 @@ std::optional<VnDateTime> readDate(Pieces pieces, std::string_view text, const V
 
   // Other notations, such as "Monday, 5/6/2025", have the order of the format too.
   const std::optional<DateOrder> order = orderOfParts(pieces);
-  if (!value && order && (order != DateOrder::yearMonthDay || reader.hasAllSeparators()))
+  if (!value && order && (order != DateOrder::yearMonthDay || reader.hasDateSeparator()))
     value = readUserDate(pieces, text, oldValue, kind, *order);
 
   // An invalid date such as 30.02.24 must not become a valid one in another order.

@@ -158,6 +158,9 @@ function VN_DateTextClass(text)
     // Whether the text has the separators of its format, as far as it has been read. It then has the order of the format too.
     this.hasAllSeparators = true;
 
+    // Whether two parts of a date have the format's separator between them.
+    this.hasDateSeparator = false;
+
     // The part before the next one, or null where a separator is not needed.
     this.lastPart = null;
     this.lastPartIsName = false;

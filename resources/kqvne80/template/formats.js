@@ -141,7 +141,9 @@ VN_FormatDate.takeSeparator = function (input, literal, next)
     input.take(/^ +/);
     if (input.lastPart == null || input.rest == "") return true;
 
-    input.hasAllSeparators = input.hasAllSeparators && (hasMark || (mark == "" && !hasUsualMark));
+    var isOfFormat = hasMark || (mark == "" && !hasUsualMark);
+    input.hasAllSeparators = input.hasAllSeparators && isOfFormat;
+    if (isOfFormat && !VN_isTimePart(input.lastPart) && !VN_isTimePart(next)) input.hasDateSeparator = true;
     if (hasMark || hasUsualMark || literal == "") return true;
 
     // In a time, blanks do not stand for a colon. Digits and letters need nothing between them, as in 5Jun2025.
@@ -230,7 +232,7 @@ VN_FormatDate.findParts = function (pieces, input)
     if (input.rest != "" && !VN_FormatDate.takeFurtherTime(input, pieces, found)) return null;
 
     // Where the format has 2025-06-05, a user who writes 05/06/25 does not begin with the year.
-    return found.hasShortYearInFront && !input.hasAllSeparators ? null : found;
+    return found.hasShortYearInFront && !input.hasDateSeparator ? null : found;
 };
 
 // Returns the year with the same two last digits that a correction of another year probably means: 1950 near 1949, but 2024 if that is far away.
@@ -312,7 +314,7 @@ VN_FormatDate.readOtherNotation = function (format, text, oldValue, convert)
     var input = new VN_DateTextClass(text);
     VN_FormatDate.findParts(pieces, input);
     var order = VN_FormatDate.orderOf(pieces);
-    var orders = order && (order[0] != "year" || input.hasAllSeparators) ? [order, VN_dateOrder()] : [VN_dateOrder()];
+    var orders = order && (order[0] != "year" || input.hasDateSeparator) ? [order, VN_dateOrder()] : [VN_dateOrder()];
     var keepsTime = convert === VN_DatetimeParse && oldValue && !pieces.some(function (piece) { return VN_isTimePart(piece.part); });
     for (var i = 0; i < orders.length; i++) {
         var found = VN_findDateParts(text, convert === VN_DateParse ? VN_PARSEDT_DATE : VN_PARSEDT_DATETIME, orders[i]);
