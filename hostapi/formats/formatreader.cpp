@@ -232,6 +232,8 @@ bool isNegativeNumber(const DbValue& value) {
 
 bool isDatePart(PieceKind kind) { return kind == PieceKind::day || kind == PieceKind::month || kind == PieceKind::year; }
 bool isTimePart(PieceKind kind) { return kind >= PieceKind::hour && kind <= PieceKind::amPm; }
+bool showsDate(Pieces pieces) { return std::ranges::any_of(pieces, isDatePart, &Piece::kind); }
+bool showsTime(Pieces pieces) { return std::ranges::any_of(pieces, isTimePart, &Piece::kind); }
 
 // The parts that a text has.
 struct ReadParts {
@@ -276,10 +278,7 @@ class DateReader {
     return hasShortYearInFront_ && !hasDateSeparator_ ? std::nullopt : std::optional(parts_);
   }
 
-  // Returns whether the text has the separators of the format, as far as it has been read. It then has the order of the format too.
-  bool hasAllSeparators() const { return hasAllSeparators_; }
-
-  // Returns whether two parts of a date have the format's separator between them.
+  // Returns whether two parts of the date have the format's separator between them. They are then in the order of the format too.
   bool hasDateSeparator() const { return hasDateSeparator_; }
 
  private:
@@ -311,7 +310,6 @@ class DateReader {
     if (!lastPart_ || rest_.empty()) return true;
 
     const bool isOfFormat = hasMark || (mark.empty() && !hasUsualMark);
-    hasAllSeparators_ &= isOfFormat;
     hasDateSeparator_ |= isOfFormat && isDatePart(*lastPart_) && isDatePart(next);
     if (hasMark || hasUsualMark || literal.empty()) return true;
 
@@ -350,9 +348,9 @@ class DateReader {
     if (!digits || digits->size() == fullYearDigits - 1) return false;
 
     const int number = parseLeadingInteger(*digits);
-    const bool hidesCentury = pieces_[index].width == 2 && oldValue_ && hasDate(*oldValue_);
+    const bool hasOldYear = oldValue_ && hasDate(*oldValue_);
     parts_.year = digits->size() == fullYearDigits ? number
-                  : hidesCentury                   ? expandTwoDigitYear(number, oldValue_->year + VN_BASE_YEAR)
+                  : hasOldYear                     ? expandTwoDigitYear(number, oldValue_->year + VN_BASE_YEAR)
                                                    : expandTwoDigitYear(number);
     hasShortYearInFront_ = !parts_.month && !parts_.day && int(digits->size()) < pieces_[index].width;
     return true;
@@ -420,9 +418,8 @@ class DateReader {
     for (const std::optional<int>& part : {parts_.hour, parts_.minute, parts_.second}) {
       if (part) text += (text.empty() ? "" : ":") + std::string(*part < 10 ? "0" : "") + std::to_string(*part);
     }
-    const bool showsTime = std::ranges::any_of(pieces_, isTimePart, &Piece::kind);
     const bool endsWithTime = parts_.hour && lastPart_ && isTimePart(*lastPart_) && !parts_.isAfternoon && !parts_.microseconds;
-    const auto time = !showsTime || endsWithTime ? parseDateTime(UserText(text.append(rest_)), DateKind::time) : std::nullopt;
+    const auto time = !showsTime(pieces_) || endsWithTime ? parseDateTime(UserText(text.append(rest_)), DateKind::time) : std::nullopt;
     if (!time) return false;
 
     parts_.hour = time->hour;
@@ -440,7 +437,6 @@ class DateReader {
   // The part before the next one, or nullopt where a separator is not needed.
   std::optional<PieceKind> lastPart_;
   bool lastPartIsName_ = false;
-  bool hasAllSeparators_ = true;
   bool hasDateSeparator_ = false;
   bool hasShortYearInFront_ = false;
 };
@@ -479,8 +475,7 @@ class DateCompletion {
   std::optional<VnDateTime> completeDate() const {
     const VnDateTime* const old = oldValue_ && hasDate(*oldValue_) ? oldValue_ : nullptr;
     const VnDateTime& base = old ? *old : today_;
-    const bool showsDate = std::ranges::any_of(pieces_, isDatePart, &Piece::kind);
-    if (!showsDate) return makeDateTime(base.year + VN_BASE_YEAR, base.month + 1, base.day);
+    if (!showsDate(pieces_)) return makeDateTime(base.year + VN_BASE_YEAR, base.month + 1, base.day);
 
     const int year = parts_.year.value_or(base.year + VN_BASE_YEAR);
     const int hiddenMonth = old ? old->month + 1 : 1;
@@ -540,10 +535,11 @@ std::optional<DateOrder> orderOfParts(Pieces pieces) {
   return day < month ? DateOrder::dayMonthYear : DateOrder::monthDayYear;
 }
 
-// The time of day stays if neither the format nor the text has one.
-std::optional<VnDateTime> readUserDate(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind, DateOrder order) {
-  const bool hidesTime = std::ranges::none_of(pieces, isTimePart, &Piece::kind);
-  auto date = kind == DateKind::dateTime && hidesTime && oldValue ? parseDateTime(UserText(text), DateKind::date, order) : std::nullopt;
+// Reads a complete date in this order. The time of day stays if neither the format nor the text has one.
+std::optional<VnDateTime> readCompleteDate(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind,
+                                           DateOrder order) {
+  const bool mayKeepTime = kind == DateKind::dateTime && oldValue && !showsTime(pieces);
+  const auto date = mayKeepTime ? parseDateTime(UserText(text), DateKind::date, order) : std::nullopt;
   if (!date) return parseDateTime(UserText(text), kind, order);
 
   VnDateTime value = *oldValue;
@@ -553,19 +549,39 @@ std::optional<VnDateTime> readUserDate(Pieces pieces, std::string_view text, con
   return value;
 }
 
-std::optional<VnDateTime> readDate(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind) {
+struct DateReading {
+  std::optional<VnDateTime> value{};
+
+  // Whether the text has the form of the format, even if there is no such date.
+  bool followsFormat = false;
+  bool hasDateSeparator = false;
+};
+
+DateReading readInFormat(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind) {
   DateReader reader(pieces, text, oldValue);
   const std::optional<ReadParts> parts = reader.read();
-  auto value = parts ? DateCompletion(pieces, *parts, oldValue).complete(kind) : std::nullopt;
+  const auto value = parts ? DateCompletion(pieces, *parts, oldValue).complete(kind) : std::nullopt;
+  return {value, parts && reader.hasDateSeparator(), reader.hasDateSeparator()};
+}
+
+std::optional<VnDateTime> readDate(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind) {
+  const DateReading reading = readInFormat(pieces, text, oldValue, kind);
+  if (reading.value) return reading.value;
 
   // Other notations, such as "Monday, 5/6/2025", have the order of the format too.
   const std::optional<DateOrder> order = orderOfParts(pieces);
-  if (!value && order && (order != DateOrder::yearMonthDay || reader.hasDateSeparator()))
-    value = readUserDate(pieces, text, oldValue, kind, *order);
+  if (order && (order != DateOrder::yearMonthDay || reading.hasDateSeparator)) {
+    if (const auto date = readCompleteDate(pieces, text, oldValue, kind, *order)) return date;
+  }
 
   // An invalid date such as 30.02.24 must not become a valid one in another order.
-  const bool followsFormat = parts && reader.hasAllSeparators();
-  return value || followsFormat ? value : readUserDate(pieces, text, oldValue, kind, localeSettings().dateOrder);
+  if (reading.followsFormat) return std::nullopt;
+  if (kind != DateKind::time && showsDate(pieces) && !reading.hasDateSeparator) {
+    const auto usual = DisplayFormat::compile(DisplayFormat::Kind::dateTime, showsTime(pieces) ? "[SHORTDATE] [TIME]" : "[SHORTDATE]");
+    const auto date = usual ? readInFormat(usual->sections().front().pieces, text, oldValue, kind).value : std::nullopt;
+    if (date) return date;
+  }
+  return readCompleteDate(pieces, text, oldValue, kind, localeSettings().dateOrder);
 }
 
 }  // namespace

@@ -155,10 +155,7 @@ function VN_DateTextClass(text)
 {
     this.rest = VN_Trim(VN_plainBlanks(String(text)));
 
-    // Whether the text has the separators of its format, as far as it has been read. It then has the order of the format too.
-    this.hasAllSeparators = true;
-
-    // Whether two parts of a date have the format's separator between them.
+    // Whether two parts of the date have the format's separator between them. They are then in the order of the format too.
     this.hasDateSeparator = false;
 
     // The part before the next one, or null where a separator is not needed.

@@ -142,7 +142,6 @@ VN_FormatDate.takeSeparator = function (input, literal, next)
     if (input.lastPart == null || input.rest == "") return true;
 
     var isOfFormat = hasMark || (mark == "" && !hasUsualMark);
-    input.hasAllSeparators = input.hasAllSeparators && isOfFormat;
     if (isOfFormat && !VN_isTimePart(input.lastPart) && !VN_isTimePart(next)) input.hasDateSeparator = true;
     if (hasMark || hasUsualMark || literal == "") return true;
 
@@ -185,7 +184,7 @@ VN_FormatDate.takePart = function (input, piece, maxDigits, found)
     if (digits == "" || (isNumber && digits.length > 2)) return false;
 
     if (piece.part == "year") {
-        found.hidesCentury = piece.width == 2 && digits.length <= 2;
+        found.hasCentury = digits.length > 2;
         found.hasShortYearInFront = found.month === undefined && found.day === undefined && digits.length < piece.width;
     }
     found[piece.part] = isNumber ? parseInt(digits, 10) : VN_valueOfPart(piece.part, digits);
@@ -264,7 +263,7 @@ VN_FormatDate.complete = function (pieces, found, oldValue, convert)
     value.year = found.year === undefined ? old.year : found.year - 1900;
     value.month = found.month === undefined ? old.month : found.month - 1;
     value.day = found.day === undefined ? Math.min(old.day, VN_dayTable[VN_isLeap(value.year + 1900) ? 1 : 0][value.month + 1]) : found.day;
-    if (found.hidesCentury && oldValue) value.year = VN_nearYear(value.year, old.year);
+    if (found.hasCentury === false && oldValue) value.year = VN_nearYear(value.year, old.year);
 
     // A part of the time that the format shows and the text lacks is 0. Without its hour, the whole time is midnight.
     var isLeftOut = isMissing("hour");
@@ -285,7 +284,7 @@ VN_FormatDate.read = function (format, text, oldValue, convert)
 
     // An invalid date such as 30.02.24 must not become a valid one in another order.
     var valueText = VN_FormatDate.valueText(value, convert);
-    return input.hasAllSeparators || convert(valueText) != null ? valueText : null;
+    return input.hasDateSeparator || convert(valueText) != null ? valueText : null;
 };
 
 VN_FormatDate.valueText = function (value, convert)
@@ -303,29 +302,35 @@ VN_FormatDate.orderOf = function (pieces)
     return order.indexOf("day") < order.indexOf("month") ? ["day", "month", "year"] : ["month", "day", "year"];
 };
 
-// Reads a text that `read` does not know, in another notation than that of the format: in its order, or else in that of the language settings. The time
-// of day stays if neither the format nor the text has one.
+// Reads a complete date in this order. The time of day stays if neither the format nor the text has one. Returns null for any other text.
+VN_FormatDate.readCompleteDate = function (text, oldValue, convert, order, showsTime)
+{
+    var found = VN_findDateParts(text, convert === VN_DateParse ? VN_PARSEDT_DATE : VN_PARSEDT_DATETIME, order);
+    if (found == null) return null;
+
+    var time = found.hour === undefined && oldValue && convert === VN_DatetimeParse && !showsTime ? oldValue : found;
+    var value = new VN_DatetimeClass(found.year - 1900, found.month - 1, found.day, time.hour, time.min, time.sec, time.msec);
+    var valueText = VN_FormatDate.valueText(value, convert);
+    return convert(valueText) != null ? valueText : null;
+};
+
+// Reads a text for which `read` has returned null, in another notation than that of the format: in its order, such as "Monday, 5/6/2025", or else as
+// the language settings say.
 VN_FormatDate.readOtherNotation = function (format, text, oldValue, convert)
 {
     var sections = VN_compiledFormat(VN_FormatDate, format);
     if (sections == null || convert === VN_TimeParse) return null;
 
     var pieces = sections[0].pieces;
+    var showsTime = pieces.some(function (piece) { return VN_isTimePart(piece.part); });
     var input = new VN_DateTextClass(text);
     VN_FormatDate.findParts(pieces, input);
     var order = VN_FormatDate.orderOf(pieces);
-    var orders = order && (order[0] != "year" || input.hasDateSeparator) ? [order, VN_dateOrder()] : [VN_dateOrder()];
-    var keepsTime = convert === VN_DatetimeParse && oldValue && !pieces.some(function (piece) { return VN_isTimePart(piece.part); });
-    for (var i = 0; i < orders.length; i++) {
-        var found = VN_findDateParts(text, convert === VN_DateParse ? VN_PARSEDT_DATE : VN_PARSEDT_DATETIME, orders[i]);
-        if (found == null) continue;
-
-        var time = found.hour === undefined && keepsTime ? oldValue : found;
-        var value = new VN_DatetimeClass(found.year - 1900, found.month - 1, found.day, time.hour, time.min, time.sec, time.msec);
-        var valueText = VN_FormatDate.valueText(value, convert);
-        if (convert(valueText) != null) return valueText;
-    }
-    return null;
+    var hasOrder = order != null && (order[0] != "year" || input.hasDateSeparator);
+    var valueText = hasOrder ? VN_FormatDate.readCompleteDate(text, oldValue, convert, order, showsTime) : null;
+    if (valueText == null && !input.hasDateSeparator && pieces.some(function (piece) { return /^(day|month|year)$$/.test(piece.part); }))
+        valueText = VN_FormatDate.read(showsTime ? "[SHORTDATE] [TIME]" : "[SHORTDATE]", text, oldValue, convert);
+    return valueText != null ? valueText : VN_FormatDate.readCompleteDate(text, oldValue, convert, VN_dateOrder(), showsTime);
 };
 
 // What the function STRING gives for a date without a format. It leaves midnight out.

@@ -69,9 +69,9 @@ std::string readAsPerson(const std::string& text, const DateColumn& column, std:
   };
   if (parts[1].length() == 4) return valueInOrder("ymd");
 
-  const bool hasSeparators = parts[2] == std::string(1, column.separator) && (!parts[4].matched || parts[4] == parts[2]);
+  const bool hasSeparator = parts[2] == std::string(1, column.separator) || parts[4] == std::string(1, column.separator);
   const std::string value = valueInOrder(column.order);
-  return value == refused && !hasSeparators && parts[5].matched ? valueInOrder(orderOfSettings) : value;
+  return value == refused && !hasSeparator ? valueInOrder(orderOfSettings) : value;
 }
 
 // Replaces a part of the text by something that people type, or removes it.
