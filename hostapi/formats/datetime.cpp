@@ -95,15 +95,10 @@ bool isFullYear(std::string_view digits) { return digits.size() == 4; }
 std::optional<WrittenDate> takeWrittenDate(DateScanner& scanner) {
   WrittenDate date;
   int numberCount = 0;
-  std::optional<char> firstSeparator;
+  std::optional<char> separators[WrittenDate::partCount];
   for (int part = 0; part < WrittenDate::partCount; part++) {
-    const auto separator = part > 0 ? takeDateSeparator(scanner, date.namedMonth.has_value()) : std::nullopt;
-    if (part > 0 && !separator) return std::nullopt;
-    if (part == 1) firstSeparator = separator;
-
-    // In "2024 09.15", the year is followed by a time.
-    const bool isTimeAfterYear = part == 2 && !date.namedMonth && isFullYear(date.numbers[0]) && separator != firstSeparator;
-    if (isTimeAfterYear) return std::nullopt;
+    if (part > 0) separators[part] = takeDateSeparator(scanner, date.namedMonth.has_value());
+    if (part > 0 && !separators[part]) return std::nullopt;
 
     if (const std::string_view digits = scanner.takeDigits(); !digits.empty()) {
       date.numbers[numberCount++] = digits;
@@ -113,7 +108,10 @@ std::optional<WrittenDate> takeWrittenDate(DateScanner& scanner) {
     date.namedMonth = findMonth(scanner.takeLetters());
     if (!date.namedMonth) return std::nullopt;
   }
-  return date;
+
+  // In "2024 09.15", the year is followed by a time.
+  const bool isYearWithTime = !date.namedMonth && isFullYear(date.numbers[0]) && separators[1] != separators[2];
+  return isYearWithTime ? std::nullopt : std::optional(date);
 }
 
 struct DateDigits {

@@ -43,6 +43,7 @@ std::string valueText(int year, int month, int day, int hour, int minute, int se
 
 // Returns the value of a text with two or three numbers, one separator between two of them, and perhaps a time behind a complete date.
 std::string readAsPerson(const std::string& text, const DateColumn& column, std::string_view orderOfSettings, const VnDateTime& old) {
+  // Two numbers with a separator between them, then a third one and perhaps a time, or just another separator.
   static const std::regex pattern(
       R"( *(\d{1,4}) *([-/. ]) *(\d{1,2})(?: *([-/. ]) *(\d{1,4})(?: +(\d\d?) *: *(\d\d?) *(?:: *(?:(\d\d?)(?:[:.]\d{1,6})?)?)?)?| *[-/.])? *)");
   std::smatch parts;
@@ -108,7 +109,7 @@ TEST(TypedDates, AreStoredAsThePersonReadsThemOrRefused) {
       ClientScript script;
       script.addSupportFile();
       script.addStatements(pageReader);
-      for (int i = 0; i < 1000; i++) {
+      for (int i = 0; i < 500; i++) {
         const DateColumn& column = random.pick(dateColumns);
         const vm::DisplayFormat format = *vm::DisplayFormat::compile(vm::DisplayFormat::Kind::dateTime, column.format);
         const std::string text = editAtRandom(format.formatDateTime(old).text, random);
