@@ -167,6 +167,7 @@ enum class Message : int {
   wrongResultColumnCount = 292,
   fieldNestedTooDeeply = 293,
   letterExceedsPaper = 294,
+  notNumber = 295,
 
   // The texts of graphs.
   graphNoTitle = 1008,

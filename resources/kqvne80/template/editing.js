@@ -895,6 +895,11 @@ HTVN_VantileClass.prototype.readText = function (control, text)
 
     // The user may always write numbers in the notation of the language settings.
     var number = column.isNumber() ? HTVN_numberTextOf(text) : null;
+    if (number != null && text.indexOf("%") < 0 && this.showsPercentage(control)) {
+        // As in a spreadsheet, 25 is 25%. The sign stands before the end of (25) or 25-.
+        text = text.replace(/[ )-]*$$/, "%$$&");
+        number = HTVN_numberTextOf(text);
+    }
     if (control.isPlain && number != null) return number;
 
     var valueText = this.readFormattedText(control, text);
@@ -903,6 +908,15 @@ HTVN_VantileClass.prototype.readText = function (control, text)
     // Scripts of the page get a date as it was typed, if that means the same.
     var value = column.valueFromText(valueText);
     return HTVN_isDateOrTime(value) && HTVN_areEqual(column.valueFromText(text), value) ? text : valueText;
+};
+
+// Returns whether the user edits a number as a percentage that also appears as one.
+HTVN_VantileClass.prototype.showsPercentage = function (control)
+{
+    var gob = control.gob;
+    if (control.isPlain || gob.getDisplayFormat == null || !gob.format.compile) return false;
+    var sections = VN_compiledFormat(gob.format, HTVN_formatText(gob.getDisplayFormat, this.contextAt(control.row)));
+    return sections != null && sections[0].isPercentage === true;
 };
 
 // Reads a text that follows one of the object's formats. Returns null for any other text.
@@ -939,8 +953,9 @@ HTVN_VantileClass.prototype.readFormattedText = function (control, text)
             return reading;
         }
     }
-    if (firstReading != null || !gob.format.defaultFormatFor) return firstReading;
-    return gob.format.read(gob.format.defaultFormatFor(column.convertFromString), text, oldValue, column.convertFromString);
+    if (firstReading != null || !gob.format.readOtherNotation) return firstReading;
+    var editFormat = HTVN_formatText(gob.getEditFormat || gob.getDisplayFormat, exprCtx);
+    return gob.format.readOtherNotation(editFormat, text, oldValue, column.convertFromString);
 };
 
 // A format may round a number. All its digits remain when the user writes the same number again, or changes only its sign.

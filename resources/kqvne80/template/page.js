@@ -133,11 +133,12 @@ $B
 }
 #es
 
-// $A short date, $B long date, $D time
+// $A short date, $B long date, $D time, $E separator between the parts of a date
 #s IntlDateFormats
 var VN_shortDateFormat = "$A";
 var VN_longDateFormat = "$B";
 var VN_timeFormat = "$D";
+var VN_dateSeparator = "$E";
 #es
 
 // $A positive amounts, $B negative amounts, $D decimal point, $E thousands separator

@@ -125,14 +125,19 @@ std::string placeholdersOf(std::string_view mask, vm::MaskKind kind) {
 }
 
 // Returns the format in which the user edits a value that the page shows in this one. Texts and dates keep their form, so that day and
-// month stay in their places, but the user must be able to change all parts of a date. Numbers are edited without a format.
+// month stay in their places, but the user must be able to change all parts of a date. Numbers are edited without a format, except for
+// percentages: 0.2 instead of 20% would be another number to the user.
 ClientFormat formatForEditing(const ClientFormat& displayFormat, VnValueType type) {
   const TypeRules& rules = rulesOf(type);
-  if (rules.formatKind == FormatKind::number) return {};
   if (rules.formatKind == FormatKind::text) return displayFormat;
 
+  const std::optional<DisplayFormat> compiled = DisplayFormat::compile(rules.formatKind, displayFormat.text);
+  if (rules.formatKind == FormatKind::number) {
+    const bool isPercentage = compiled && compiled->sections().front().isPercentage;
+    return isPercentage ? displayFormat : ClientFormat();
+  }
+
   const ClientFormat defaultFormat = constantFormat(rules.defaultFormat);
-  const std::optional<DisplayFormat> compiled = DisplayFormat::compile(FormatKind::dateTime, displayFormat.text);
   if (!compiled) return defaultFormat;
 
   using enum DisplayFormat::PieceKind;

@@ -446,6 +446,19 @@ TEST_F(ClientRuntime, EditMasksRefuseWhatTheyHaveNoPlaceFor) {
   }
 }
 
+TEST_F(ClientRuntime, NumberTypedOverAPercentageIsOne) {
+  TestTable table{{{"id", "long", "", "key=yes"}, {"rate", "number", "format='0.0%;(0.0%)'"}}, "1, 0.2034"};
+  table.vantile = "htmlvn=yes";
+  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
+  show(WindowFixture(table.definition()).describe("vantile.data.html"));
+  for (const auto& [typed, stored] : {std::pair("20.3", "0.2034"), {"25", "0.25"}, {"(2.5)", "-0.025"}, {"0.5%", "0.005"}}) {
+    click("rate_0");
+    browser_.type(Keys::selectAll + typed + Keys::tab);
+    EXPECT_EQ(valueOf("stock.GetItem(1, 'rate')"), stored) << typed;
+  }
+  EXPECT_EQ(textOf("rate_0"), "0.5%");
+}
+
 TEST_F(ClientRuntime, KeepsTheHiddenPartsOfDates) {
   open(tableLayout);
   for (const auto& [typed, posted] : {std::pair("5/7/49", "1949/5/7"), {"5/7/2049", "2049/5/7"}, {"5/7/50", "2050/5/7"}}) {
