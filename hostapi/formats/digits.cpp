@@ -55,9 +55,10 @@ void Digits::round(int keptDigits) {
 }
 
 void Digits::limit(DigitLimit limit) {
-  constexpr int maxIdentifierDigits = 16;
-  const bool mayBeIdentifier = count <= pointPosition && pointPosition <= maxIdentifierDigits;
-  const int keptDigits = std::min(mayBeIdentifier ? count : limit.significant, pointPosition + limit.decimals);
+  constexpr int maxExactDigits = 16;
+  constexpr int decimalsOfMoney = 2;
+  const bool isExact = std::max(count, pointPosition) <= maxExactDigits && count - pointPosition <= decimalsOfMoney;
+  const int keptDigits = std::min(isExact ? count : limit.significant, pointPosition + limit.decimals);
   if (keptDigits < count) round(keptDigits);
 }
 

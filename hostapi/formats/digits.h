@@ -12,7 +12,7 @@ namespace vm {
 struct DigitLimit {
   static constexpr int unlimited = 10'000;
 
-  // The significant digits of a double. Whole numbers below 10^16 keep all of theirs, because they may be identifiers.
+  // The significant digits of a double. Identifiers and sums of money keep up to 16, which a double can hold.
   int significant = unlimited;
 
   // The digits behind the decimal point.

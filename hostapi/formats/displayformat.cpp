@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "hostapi/formats/arithmetic.h"
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
@@ -75,7 +76,10 @@ FormattedValue DisplayFormat::formatText(std::string_view value) const {
 
 FormattedValue DisplayFormat::formatNumber(double value, DigitLimit generalLimit) const {
   if (!std::isfinite(value)) return {formatGeneralNumber(value)};
-  return formatDigits(Digits(value), Digits::Notation::scientificIfExtreme, generalLimit);
+
+  // A number that a database has calculated may have an error that would round it in the wrong direction. [GENERAL] can show all digits.
+  const bool hasGeneral = std::ranges::any_of(sections_, &Section::isGeneral);
+  return formatDigits(Digits(hasGeneral ? value : withoutRoundingError(value)), Digits::Notation::scientificIfExtreme, generalLimit);
 }
 
 FormattedValue DisplayFormat::formatDecimal(const Decimal& value, DigitLimit generalLimit) const {

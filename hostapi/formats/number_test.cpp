@@ -125,6 +125,7 @@ TEST(Numbers, PeopleReadAtMostFifteenDigits) {
       {0.1 + 0.2, readableDigits, "0.3"},
       {1 / 3.0, readableDigits, "0.333333333333333"},
       {9007199254740991, readableDigits, "9.007199254740991E+15"},
+      {12345678901234.56, readableDigits, "12345678901234.56"},
       {1e20 / 3, readableDigits, "3.33333333333333E+19"},
       {1234.5678, {.decimals = 2}, "1234.57"},
       {1234.5678, {.decimals = 0}, "1235"},
