@@ -10,6 +10,7 @@
 #include <array>
 #include <bit>
 #include <cmath>
+#include <cstddef>
 #include <cstdint>
 
 namespace vm {
@@ -19,45 +20,57 @@ namespace arithmetic {
 // The greatest error of an operation whose operands were rounded to doubles, relative to the largest of the operands and the result.
 constexpr double maxRelativeError = 0x1p-51;
 
-constexpr int significantDigits = 15;
 constexpr double magnitudeLimit = 1e13;
 
-// The powers of ten from 10^leastPower on. Those from 10^0 to 10^22 are exact.
-constexpr int leastPower = -9;
-constexpr std::array powersOfTen = {1e-9, 1e-8, 1e-7, 1e-6, 1e-5, 1e-4, 1e-3, 1e-2, 1e-1, 1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,
-                                    1e7,  1e8,  1e9,  1e10, 1e11, 1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18, 1e19, 1e20, 1e21, 1e22};
-constexpr double powerOfTen(int exponent) { return powersOfTen[std::size_t(exponent - leastPower)]; }
+// The numbers from a power of two to the next, among which there is at most one power of ten. Multiplied by the power of ten in `scale`,
+// they have 15 digits before the point; from `powerOfTen` on, that is `scaleFromPower`. A scale of 0 marks numbers beyond the limit.
+struct BinaryRange {
+  double powerOfTen = 0;
+  double scale = 0;
+  double scaleFromPower = 0;
+};
 
-// Returns how many decimal places the 15 digits of a number below the limit reach, or more than 22 for a very small number.
-inline int decimalPlacesOf(double magnitude) {
-  constexpr int mantissaBits = 52;
-  constexpr int exponentBias = 1023;
-  const int binaryExponent = int(std::bit_cast<std::uint64_t>(magnitude) >> mantissaBits) - exponentBias;
+// A double holds no greater power of ten than 10^22 exactly, which is the scale of the numbers from 2^-26 on.
+constexpr int leastExponent = -26;
+constexpr int greatestExponent = 43;
+constexpr auto binaryRanges = [] {
+  std::array<BinaryRange, greatestExponent - leastExponent + 1> ranges;
+  double end = 0x1p-25;
+  double scale = 1e22;
+  for (BinaryRange& range : ranges) {
+    range = {1e15 / scale, scale, 1e15 / scale < magnitudeLimit ? scale / 10 : 0};
+    if (end >= range.powerOfTen) scale /= 10;
+    end *= 2;
+  }
+  return ranges;
+}();
 
-  // This is the product with the decimal logarithm of 2, rounded down. The decimal exponent is either this one or the next.
-  const int decimalExponent = (binaryExponent * 1233) >> 12;
-  if (decimalExponent < leastPower) return significantDigits - leastPower;
-  const bool isNext = magnitude >= powerOfTen(decimalExponent + 1);
-  return significantDigits - 1 - decimalExponent - (isNext ? 1 : 0);
+// Rounds a number that is less than 2^51, because doubles as large as this term have no fraction.
+inline double roundToWhole(double number) {
+  constexpr double term = 0x1.8p52;
+  return number + term - term;
 }
 
 }  // namespace arithmetic
 
 // Removes the error from the result of a calculation. A sum or a difference can be much smaller than its operands, and then has the error
 // of the largest of them. Whole numbers, infinite ones, NaN and null are returned unchanged.
-inline double withoutRoundingError(double result, double largestOperand = 0) {
+[[gnu::always_inline]] inline double withoutRoundingError(double result, double largestOperand = 0) {
+  // Whole numbers, halves and quarters are exact. Leaving early saves the time that a division takes.
+  const double quarters = result * 4;
+  if (arithmetic::roundToWhole(quarters) == quarters) return result;
+
+  constexpr int mantissaBits = 52;
+  constexpr int exponentBias = 1023;
   const double magnitude = std::max(std::fabs(result), std::fabs(largestOperand));
-  const bool canHaveError = magnitude < arithmetic::magnitudeLimit && double(std::int64_t(result)) != result;
-  if (!canHaveError) return result;
+  const auto exponent = int(std::bit_cast<std::uint64_t>(magnitude) >> mantissaBits) - exponentBias;
+  const auto index = std::size_t(exponent - arithmetic::leastExponent);
+  if (index >= arithmetic::binaryRanges.size()) return result;
 
-  constexpr int lastExactPower = 22;
-  const int places = arithmetic::decimalPlacesOf(magnitude);
-  if (places > lastExactPower) return result;
-
-  // Both operands of the division are exact, so it gives the double that a literal with these digits has.
-  const double scale = arithmetic::powerOfTen(places);
-  const double scaled = result * scale;
-  const double rounded = double(std::int64_t(scaled + std::copysign(0.5, scaled))) / scale;
+  // The operands of the division are exact, so it gives the double that a literal with these digits has. A scale of 0 gives NaN.
+  const arithmetic::BinaryRange& range = arithmetic::binaryRanges[index];
+  const double scale = magnitude < range.powerOfTen ? range.scale : range.scaleFromPower;
+  const double rounded = arithmetic::roundToWhole(result * scale) / scale;
   return std::fabs(rounded - result) <= magnitude * arithmetic::maxRelativeError ? rounded : result;
 }
 
