@@ -55,7 +55,7 @@ inline double roundToWhole(double number) {
 
 // Removes the error from the result of a calculation. A sum or a difference can be much smaller than its operands, and then has the error
 // of the largest of them. Whole numbers, infinite ones, NaN and null are returned unchanged.
-[[gnu::always_inline]] inline double withoutRoundingError(double result, double largestOperand = 0) {
+inline double withoutRoundingError(double result, double largestOperand = 0) {
   // Whole numbers, halves and quarters are exact. Leaving early saves the time that a division takes.
   const double quarters = result * 4;
   if (arithmetic::roundToWhole(quarters) == quarters) return result;
@@ -92,22 +92,23 @@ double remainderOf(double a, double b);
 double truncateToPlaces(double number, double places);
 double roundToPlaces(double number, double places);
 
-// Adds any count of numbers. The errors of the additions are added separately, so they do not grow with the count.
+// Adds any count of numbers. What each addition loses is added separately, so that only the errors of the numbers themselves remain. These
+// can add up in proportion to the sum of the magnitudes, as in a million accounts that are all settled.
 class NumberSum {
  public:
   void add(double number) {
     const double sum = sum_ + number;
     error_ += std::fabs(sum_) >= std::fabs(number) ? sum_ - sum + number : number - sum + sum_;
     sum_ = sum;
-    largest_ = std::max(largest_, std::fabs(sum));
+    sumOfMagnitudes_ += std::fabs(number);
   }
 
-  double value() const { return std::isfinite(sum_) ? withoutRoundingError(sum_ + error_, largest_) : sum_; }
+  double value() const { return std::isfinite(sum_) ? withoutRoundingError(sum_ + error_, sumOfMagnitudes_) : sum_; }
 
  private:
   double sum_ = 0;
   double error_ = 0;
-  double largest_ = 0;
+  double sumOfMagnitudes_ = 0;
 };
 
 }  // namespace vm

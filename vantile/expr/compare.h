@@ -10,12 +10,7 @@ namespace vn {
 
 // Numbers are equal if their difference is 0. NaN is neither equal to a number nor less or greater.
 inline bool isEqual(double a, double b) { return vm::areSameNumbers(a, b); }
-inline bool isLess(double a, double b) {
-  if (!(a < b)) return false;
-  if (vm::areSameNumbers(a, b)) [[unlikely]]
-    return false;
-  return true;
-}
+inline bool isLess(double a, double b) { return a < b && !vm::areSameNumbers(a, b); }
 inline bool isLessOrEqual(double a, double b) { return a <= b || vm::areSameNumbers(a, b); }
 
 // BETWEEN, IN, CASE, MIN and MAX compare exactly. Texts are compared byte by byte, and a date differs from its midnight.

@@ -83,7 +83,7 @@ function VN_IsLessOrEqual(a, b)
 // Changes the digits behind a decimal place, which may be negative, by a function for whole numbers.
 function VN_changeAtPlace(number, places, toWholeNumber)
 {
-    var scale = Math.pow(10, Math.abs(places));
+    var scale = Math.pow(10, Math.min(Math.abs(places), 300));
     var absolute = Math.abs(number);
     var scaled = VN_withoutRoundingError(places < 0 ? absolute / scale : absolute * scale);
     if (!(scaled < Math.pow(2, 52))) return number;

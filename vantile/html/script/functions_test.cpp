@@ -90,7 +90,8 @@ constexpr FunctionCase functionCases[] = {
     {"VN_LeftTrim('  a ') + VN_RightTrim(' b  ') + VN_Trim('   ')", "'a  b'"},
     {"[VN_Fact(0), VN_Fact(171), VN_Fact(2.5), VN_Fact(null), VN_Fact(5)].join()", "',,,,120'"},
     {"[VN_Round(-2.5, 0), VN_Truncate(-2.7, 0), VN_Truncate(0.7 + 0.1, 1), VN_Sign(-3), VN_LogTen(1000)].join()", "'-3,-2,0.8,-1,3'"},
-    {"[VN_Mod(0.3, 0.1), VN_Mod(-7, 3), VN_Round(1234.5, -2), VN_Truncate(8.2, 1e9), VN_Multiply(VN_Divide(1, 3), 3)].join()",
+    {"[VN_Mod(0.3, 0.1), VN_Mod(-7, 3), VN_Round(1234.5, -2), VN_Truncate(8.2, 1e9) + VN_Round(8.2, -1e9), VN_Multiply(VN_Divide(1, 3), "
+     "3)].join()",
      "'0,-1,1200,8.2,1'"},
     {"[VN_NumberToString(1 / 3), VN_NumberToString(12345678901234.56), VN_FormatNumber('[GENERAL]', 19.8 * 0.07)].join()",
      "'0.333333333333333,12345678901234.56,1.386'"},

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <cstdlib>
 #include <string>
+#include <vector>
 
 #include "platform/testing/seededruns.h"
 #include "vantile/rows/testing/fixtures.h"
@@ -103,6 +104,17 @@ TEST(Amounts, AreRightToTheCent) {
     arrangeRows(*vantile);
     EXPECT_EQ(viewOf(*vantile).rowCount(), 0);
   });
+}
+
+// Each of these accounts adds an error of 3.6e-15.
+TEST(Amounts, OfManySettledAccountsAddUpToZero) {
+  constexpr int accountCount = 10'000;
+  std::string data = "19.53, -1.88, -17.65";
+  for (int account = 1; account < accountCount; account++) data += ", 19.53, -1.88, -17.65";
+  const auto vantile = makeVantile("release 8; table(column=(type=number name=amount dbname='a')) data(" + data + ")");
+  EXPECT_EQ(evaluate(*vantile, "sum(amount for all)"), "0");
+  EXPECT_EQ(evaluate(*vantile, "sum(abs(amount) for all)"), "390600");
+  EXPECT_EQ(evaluate(*vantile, "avg(abs(amount) for all)"), "13.02");
 }
 
 }  // namespace
