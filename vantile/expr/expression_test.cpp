@@ -166,6 +166,8 @@ TEST(Expression, NumberFunctions) {
       {"string(36.50 * 1.19, '0.00')", "43.44"},
       {"string(8.62 * 5 * 0.95, '0.00')", "40.95"},
       {"string(19.53 - 1.88 - 17.65, '0.00;(0.00);none')", "none"},
+      {"string(43.434999999999995, '0.00')", "43.44"},  // as a database calculates 36.5 * 1.19
+      {"43.434999999999995 = 36.5 * 1.19 and round(43.434999999999995, 2) = 43.44", "true"},
       {"19.53 - 1.88 - 17.65 > 0 or 0.1 + 0.2 > 0.3 or 0.1 + 0.2 <> 0.3", "false"},
       {"0.3 between 0.1 + 0.2 and 0.1 * 3 and 0.1 * 3 in (0.3)", "true"},
       {"case(0.1 * 3 when 0.3 then 'equal' else 'different')", "equal"},
