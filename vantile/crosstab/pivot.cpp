@@ -25,7 +25,8 @@ std::vector<SortKey> sortKeysOfLists(std::initializer_list<std::span<const ListI
 std::string_view truthText(bool value) { return value ? "true" : "false"; }
 
 std::string headerText(const Expression& key, Evaluation& evaluation) {
-  std::string text = key.type() == ResultType::boolean ? std::string(truthText(key.boolean(evaluation))) : evaluateToText(key, evaluation);
+  std::string text = key.type() == ResultType::boolean ? std::string(truthText(key.boolean(evaluation)))
+                                                       : evaluateToText(key, evaluation, vm::readableDigits);
   std::ranges::replace(text, '\t', ' ');
   return text;
 }

@@ -15,13 +15,90 @@ function VN_Trim(text)
     return text.substring(first, end);
 }
 
-// Rounds halves away from zero. Raising the last bit makes 1.005, which is stored as slightly less, give 1.01.
+// ---- Calculating ----
+
+// Removes the error that binary numbers have from the result of a calculation: 36.5 * 1.19 gives 43.434999999999995, and means 43.435. A result that
+// agrees with a number of 15 digits up to such an error is that number, and all others keep their digits. A sum or a difference has the error of its
+// largest operand. From 10^13 on, 15 digits would not reach the cents.
+function VN_withoutRoundingError(result, largestOperand)
+{
+    var magnitude = Math.max(Math.abs(result), Math.abs(largestOperand || 0));
+    if (!(magnitude < 1e13) || result == Math.floor(result)) return result;
+
+    var places = 14 - Number(magnitude.toExponential().split("e")[1]);
+    if (places > 22) return result;
+    var scale = Number("1e" + places);
+    var rounded = Math.round(result * scale) / scale;
+    return Math.abs(rounded - result) <= magnitude * VN_maxRelativeError ? rounded : result;
+}
+
+var VN_maxRelativeError = Math.pow(2, -51);
+
+function VN_Add(a, b)
+{
+    return VN_withoutRoundingError(a + b, Math.max(Math.abs(a), Math.abs(b)));
+}
+
+function VN_Subtract(a, b)
+{
+    return VN_Add(a, -b);
+}
+
+function VN_Multiply(a, b)
+{
+    return VN_withoutRoundingError(a * b);
+}
+
+function VN_Divide(a, b)
+{
+    return VN_withoutRoundingError(a / b);
+}
+
+// Returns the remainder of a division, with the sign of the first number. It is 0 for 0.3 and 0.1.
+function VN_Mod(a, b)
+{
+    var remainder = a % b;
+    var missing = Math.abs(b) - Math.abs(remainder);
+    var isMultiple = Math.abs(a) < 1e13 && missing <= Math.abs(a) * VN_maxRelativeError;
+    return isMultiple ? 0 : VN_withoutRoundingError(remainder, a);
+}
+
+// Numbers are equal if their difference is 0.
+function VN_IsEqual(a, b)
+{
+    var magnitude = Math.max(Math.abs(a), Math.abs(b));
+    return a == b || magnitude < 1e13 && Math.abs(a - b) <= magnitude * VN_maxRelativeError;
+}
+
+function VN_IsLess(a, b)
+{
+    return a < b && !VN_IsEqual(a, b);
+}
+
+function VN_IsLessOrEqual(a, b)
+{
+    return a <= b || VN_IsEqual(a, b);
+}
+
+// Changes the digits behind a decimal place, which may be negative, by a function for whole numbers.
+function VN_changeAtPlace(number, places, toWholeNumber)
+{
+    var scale = Math.pow(10, Math.min(Math.abs(places), 300));
+    var absolute = Math.abs(number);
+    var scaled = VN_withoutRoundingError(places < 0 ? absolute / scale : absolute * scale);
+    if (!(scaled < Math.pow(2, 52))) return number;
+
+    var changed = toWholeNumber(scaled);
+    return (number < 0 ? -1 : 1) * (places < 0 ? changed * scale : changed / scale);
+}
+
+// Rounds halves away from zero.
 function VN_Round(number, places)
 {
-    var scale = Math.pow(10, places);
-    var scaled = Math.abs(number * scale) + 0.5;
-    return (number < 0 ? -1 : 1) * Math.floor(scaled + scaled * Number.EPSILON / 2) / scale;
+    return VN_changeAtPlace(number, places, Math.round);
 }
+
+// ---- Checks ----
 
 function allowInString(text, allowedCharacters)
 {
@@ -177,6 +254,13 @@ VN_DigitsClass.prototype.round = function (keptDigits)
     if (this.digits == "") this.point = 0;
 };
 
+// Rounds a number without a format for people who only read it, as the engine does: to 15 digits, except that identifiers and sums of money keep 16.
+VN_DigitsClass.prototype.roundForReading = function ()
+{
+    var isExact = Math.max(this.digits.length, this.point) <= 16 && this.digits.length - this.point <= 2;
+    if (!isExact && this.digits.length > 15) this.round(15);
+};
+
 // Returns all digits. Very large and very small numbers have an exponent.
 VN_DigitsClass.prototype.toGeneralText = function ()
 {
@@ -191,11 +275,13 @@ VN_DigitsClass.prototype.toGeneralText = function ()
     return hasExponent ? text + (this.point > 0 ? "E+" : "E") + (this.point - 1) : text;
 };
 
-// The text of a number without a format, as the engine writes it. Returns null if the number is not finite, as after a division by 0.
+// The text of a number without a format, for people who read it. Returns null if the number is not finite, as after a division by 0.
 function VN_NumberToString(value)
 {
     if (value == null || !isFinite(value)) return null;
-    return (value < 0 ? "-" : "") + new VN_DigitsClass(value).toGeneralText();
+    var number = new VN_DigitsClass(value);
+    number.roundForReading();
+    return (value < 0 ? "-" : "") + number.toGeneralText();
 }
 
 // Converts a number as the user writes it, such as "($$1,234.50)" or "12%", to the text of one of the script. Returns null for any other text.
@@ -236,11 +322,12 @@ function HTVN_isChosen(item, choice)
     return item.replace(/ +$$/, "") == choice.replace(/ +$$/, "");
 }
 
-// The text of a value without a format. `exactText` is that of a number with more digits than a number of the script can hold.
+// The text of a value without a format, with all digits of a number. `exactText` is that of a number with more digits than a number of the script can
+// hold.
 function HTVN_plainText(value, exactText)
 {
     if (exactText) return exactText.replace(".", VN_decimalChar);
-    if (typeof value == "number") return VN_NumberToString(value);
+    if (typeof value == "number") return (value < 0 ? "-" : "") + new VN_DigitsClass(value).toGeneralText();
     return value == null ? "" : String(value);
 }
 
@@ -426,7 +513,8 @@ function HTVN_formatText(getFormat, exprCtx)
 // Formats a value for display or for editing. Without a format, a number appears as its exact text if it has one.
 function HTVN_formatValue(gob, getFormat, value, exprCtx, control, exactText)
 {
-    if (gob.format == null || getFormat == null) return HTVN_plainText(value, exactText);
+    var isPlain = gob.format == null || getFormat == null;
+    if (isPlain) return typeof value == "number" && !exactText ? VN_NumberToString(value) : HTVN_plainText(value, exactText);
     return gob.format(HTVN_formatText(getFormat, exprCtx), value, control);
 }
 
@@ -579,6 +667,7 @@ HTVN_VantileClass.prototype.textForEditing = function (control, gob, row)
     var canRead = gob.format != null && gob.getEditFormat != null && gob.format.read;
     control.isPlain = gob.format == null || gob.getEditFormat == null;
     if (value == null && canRead) return "";
+    if (control.isPlain && typeof value == "number") return HTVN_plainText(value, this.rows[row][0].exactTexts[gob.colNum]);
 
     var text = this.itemText(control, gob, gob.getEditFormat, row);
     if (typeof value != "string") return text;

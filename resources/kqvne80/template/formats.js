@@ -503,9 +503,13 @@ function VN_FormatNumber(format, value, control)
     var own = sections[value < 0 ? 1 : value == 0 ? 2 : 0];
     var hasOwnSection = own && own.pieces.length > 0;
     var section = hasOwnSection ? own : sections[0];
-    var number = new VN_DigitsClass(value);
+    var number = new VN_DigitsClass(section.isGeneral ? value : VN_withoutRoundingError(value));
     if (section.isPercentage && number.digits != "") number.point += 2;
-    if (!section.isGeneral) number.round((section.mantissaDigits || number.point) + section.decimals);
+    if (section.isGeneral) {
+        number.roundForReading();
+    } else {
+        number.round((section.mantissaDigits || number.point) + section.decimals);
+    }
 
     // A number that is rounded to zero has no sign, and a section for negative numbers shows it in its own way.
     return VN_numberText(section, number, value < 0 && !hasOwnSection && number.digits != "" ? "-" : "");
