@@ -54,6 +54,13 @@ void Digits::round(int keptDigits) {
   }
 }
 
+void Digits::limit(DigitLimit limit) {
+  constexpr int maxIdentifierDigits = 16;
+  const bool mayBeIdentifier = count <= pointPosition && pointPosition <= maxIdentifierDigits;
+  const int keptDigits = std::min(mayBeIdentifier ? count : limit.significant, pointPosition + limit.decimals);
+  if (keptDigits < count) round(keptDigits);
+}
+
 double Digits::toDouble() const {
   // Only rounding up can take the digits of a double out of its range.
   const double overflow = std::copysign(std::numeric_limits<double>::infinity(), negative ? -1 : 1);

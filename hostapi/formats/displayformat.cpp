@@ -73,19 +73,24 @@ FormattedValue DisplayFormat::formatText(std::string_view value) const {
   return result;
 }
 
-FormattedValue DisplayFormat::formatNumber(double value) const {
+FormattedValue DisplayFormat::formatNumber(double value, DigitLimit generalLimit) const {
   if (!std::isfinite(value)) return {formatGeneralNumber(value)};
-  return formatDigits(Digits(value), Digits::Notation::scientificIfExtreme);
+  return formatDigits(Digits(value), Digits::Notation::scientificIfExtreme, generalLimit);
 }
 
-FormattedValue DisplayFormat::formatDecimal(const Decimal& value) const { return formatDigits(Digits(value), Digits::Notation::fixed); }
+FormattedValue DisplayFormat::formatDecimal(const Decimal& value, DigitLimit generalLimit) const {
+  return formatDigits(Digits(value), Digits::Notation::fixed, {.decimals = generalLimit.decimals});
+}
 
-FormattedValue DisplayFormat::formatDigits(Digits value, Digits::Notation generalNotation) const {
+FormattedValue DisplayFormat::formatDigits(Digits value, Digits::Notation generalNotation, DigitLimit generalLimit) const {
   const Section* ownSection = findSection(value.negative ? negativeSection : value.isZero() ? zeroSection : mainSection);
   const Section& section = ownSection ? *ownSection : sections_[mainSection];
 
   if (section.isPercentage) value.pointPosition += 2;
-  if (!section.isGeneral) value.round((section.mantissaDigits ? section.mantissaDigits : value.pointPosition) + section.decimals);
+  if (section.isGeneral)
+    value.limit(generalLimit);
+  else
+    value.round((section.mantissaDigits ? section.mantissaDigits : value.pointPosition) + section.decimals);
   if (value.isZero()) value.pointPosition = 0;
 
   // A section for negative numbers shows the sign in its own way, and a number that has been rounded to zero has no sign.
