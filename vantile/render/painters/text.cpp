@@ -62,7 +62,7 @@ void drawTextWithBackground(PaintContext& context, const Appearance& appearance,
 // With "showdefinition" a column displays its name and a computed field its expression, left-aligned on a single line.
 void drawDefinitionText(PaintContext& context, const VnObject& object, const Appearance& appearance, std::string_view text,
                         const Rect& rect) {
-  const unsigned verticalAlignment = lineBreakFlags(context, appearance, rect) & DT_VCENTER;
+  const unsigned verticalAlignment = lineBreakFlags(context, object, appearance, rect) & DT_VCENTER;
   drawTextWithBackground(context, appearance, text, rect, textColorsOf(context, object, appearance),
                          DT_NOPREFIX | DT_LEFT | DT_SINGLELINE | verticalAlignment);
 }
@@ -108,7 +108,7 @@ void paintColumnContent(PaintContext& context, const VnColumnObject& column, con
 
   Rect textArea = rect;
   if (showsSpinButtons(context, style)) textArea.right -= spinButtonsWidth();
-  unsigned flags = DT_NOPREFIX | lineBreakFlags(context, appearance, rect);
+  unsigned flags = DT_NOPREFIX | lineBreakFlags(context, column, appearance, rect);
   if (scrollsHorizontally(column, style)) flags &= ~DT_WORDBREAK;
   flags |= column.rightToLeft ? DT_RIGHT | DT_RTLREADING : alignmentFlag(appearance.alignment);
 
@@ -127,7 +127,7 @@ void paintComputeContent(PaintContext& context, const VnCompute& compute, const 
   const bool namesPicture = compute.expression->expression->type() == ResultType::bitmap;
   if (namesPicture) return drawPicture(context, compute, {.name = std::string(displayText(compute, context.evaluation).text)}, rect);
 
-  const unsigned flags = DT_NOPREFIX | alignmentFlag(appearance.alignment) | lineBreakFlags(context, appearance, rect);
+  const unsigned flags = DT_NOPREFIX | alignmentFlag(appearance.alignment) | lineBreakFlags(context, compute, appearance, rect);
   const FormattedText value = fittingDisplayText(compute, {appearance.font, rect, flags}, context.evaluation);
   drawTextWithBackground(context, appearance, value.text, rect, textColorsOf(context, compute, appearance, value.color), flags);
 }
@@ -151,7 +151,7 @@ void paintText(PaintContext& context, const VnObject& object, const Appearance& 
   // A text can be slightly wider on paper than on the screen. It may overflow its rectangle unless that edge is visible.
   const bool mayOverflow =
       isOnPaper(context) && appearance.border == noBorder && !isGrid(context.vantile) && !context.vantile.print.clipText;
-  const unsigned flags = alignmentFlag(appearance.alignment) | lineBreakFlags(context, appearance, rect) | (mayOverflow ? DT_NOCLIP : 0);
+  const unsigned flags = alignmentFlag(appearance.alignment) | lineBreakFlags(context, object, appearance, rect) | (mayOverflow ? DT_NOCLIP : 0);
 
   const std::string_view text = displayText(object, context.evaluation).text;
   drawTextWithBackground(context, appearance, text, rect, textColorsOf(context, object, appearance), flags);
