@@ -148,6 +148,9 @@ std::string qualifiedName(const std::string& qualifier, const std::string& name)
   return (qualifier.empty() ? "" : vm::asNamePart(qualifier) + ".") + vm::asNamePart(name);
 }
 
+// Besides its digits, a number needs room for the sign and the decimal point.
+int charactersOfDecimal(const DbColumnInfo& column) { return column.precision + (column.scale > 0 ? 2 : 1); }
+
 Field fieldOf(const DbColumnInfo& column, const TypeMapping& type, int number, bool readsSeveralTables, const Style& style) {
   const std::string table = column.computed ? "" : column.tableName;
   const std::string tableLine = readsSeveralTables && !table.empty() ? table + "\r\n" : "";
@@ -158,8 +161,12 @@ Field fieldOf(const DbColumnInfo& column, const TypeMapping& type, int number, b
   field.headingLines = readsSeveralTables ? 2 : 1;
   field.label = column.name.empty() ? "" : vm::textToHeading(column.name) + ":";
   field.characters = type.characters ? type.characters : column.bufferLength;
+  if (column.valueType == DbValueType::decimal) field.characters = std::max(field.characters, charactersOfDecimal(column));
   field.origin = {column.name, namesTable ? table : "", number, column.computed};
   field.dbName = column.computed || column.name.empty() ? generatedName(field.origin, NameOf::column) : qualifiedName(table, column.name);
+
+  // A graph names its axes after the columns of the statement.
+  if (column.computed && !column.name.empty() && style.presentation == Presentation::graph) field.dbName = column.name;
   field.isIdentity = column.identity;
   field.isComparable = column.valueType != DbValueType::longText;
   return field;
