@@ -51,9 +51,7 @@ class AttributeRewriter {
   template <AttrKind Kind>
   void rewrite(Attr<Kind>& attr, std::string_view keyword) const;
 
-  std::size_t levelOf(std::string_view placeholder) const {
-    return levelOfPlaceholder(placeholder, substitution_, *designed_->band);
-  }
+  std::size_t levelOf(std::string_view placeholder) const { return levelOfPlaceholder(placeholder, substitution_, *designed_->band); }
 
   std::string renamed(std::string_view word) const;
   std::string literalWithHeaders(std::span<const Token> tokens) const;
@@ -122,7 +120,8 @@ void AttributeRewriter::rewrite(Attr<Kind>& attr, std::string_view keyword) cons
   if (!mayHaveExpression && !isDisplayed) return;
 
   std::string text(source.substr(0, constantSize));
-  if (isDisplayed) text = replacePlaceholders(text, [&](std::string_view placeholder) { return asHeading(substitution_.captions[levelOf(placeholder)]); });
+  if (isDisplayed)
+    text = replacePlaceholders(text, [&](std::string_view placeholder) { return asHeading(substitution_.captions[levelOf(placeholder)]); });
   text += rewriteExpression(source.substr(constantSize), isDisplayed);
   attr = Attr<Kind>(attributes_.intern(Kind, std::move(text)));
 }

@@ -31,12 +31,8 @@ std::string readText(VnInstance& vantile, Target::Mode mode) {
   MetafileDc dc(size);
   View& view = viewOf(vantile);
   Evaluation evaluation(vantile, view);
-  PaintContext context{.dc = dc,
-                       .vantile = vantile,
-                       .view = view,
-                       .target = target,
-                       .evaluation = evaluation,
-                       .dirtyRegion = Rect{0, 0, size.cx, size.cy}};
+  PaintContext context{
+      .dc = dc, .vantile = vantile, .view = view, .target = target, .evaluation = evaluation, .dirtyRegion = Rect{0, 0, size.cx, size.cy}};
   paintBands(context, *layoutOf(vantile, target), {.deviceRect = {0, 0, size.cx, size.cy}});
 
   std::string lines;
@@ -47,9 +43,8 @@ std::string readText(VnInstance& vantile, Target::Mode mode) {
 std::string readCell(const std::string& type, const std::string& value, int width, const std::string& keywords,
                      Target::Mode mode = Target::screen) {
   const auto vantile = makeVantile("release 8; vantile(units=1) detail(height=60) table(column=(type=" + type + " name=a dbname='a' " +
-                                   "values='four thousand~t4000/2500~t25')) data(" + value +
-                                   ") column(id=1 name=a x='0' y='0' width='" + std::to_string(width) +
-                                   "' font.face='Arial' font.height='-10' " + keywords + ")");
+                                   "values='four thousand~t4000/2500~t25')) data(" + value + ") column(id=1 name=a x='0' y='0' width='" +
+                                   std::to_string(width) + "' font.face='Arial' font.height='-10' " + keywords + ")");
   return readText(*vantile, mode);
 }
 
@@ -80,8 +75,7 @@ TEST(FittingText, ShowsTheSameNumberOrThatItDoesNotFit) {
     const auto mode = random.oneIn(2) ? Target::screen : Target::paper;
     const int width = random.between(8, 110);
     const std::string look = "height='" + std::to_string(random.between(14, 40)) + "' alignment='" + std::to_string(random.between(0, 2)) +
-                             "' border='" + std::to_string(random.between(0, 6)) + "' " +
-                             (random.oneIn(2) ? "edit.autohscroll=yes " : "");
+                             "' border='" + std::to_string(random.between(0, 6)) + "' " + (random.oneIn(2) ? "edit.autohscroll=yes " : "");
     const auto check = [&](const std::string& shown, bool isWhole, const std::string& expected) {
       EXPECT_TRUE(isWhole || isPlaceholder(shown)) << shown << " stands for " << expected << ", width " << width << ", " << look;
       (isWhole ? wholeTexts : placeholders)++;

@@ -135,9 +135,10 @@ TEST_F(PrintJob, LosesNothingThatExceedsThePaper) {
 TEST_F(PrintJob, WideListContinuesWithWholeColumns) {
   forEachSeed(12, [&](RandomSource& random) {
     // A heading may be wider than its column, and neighbours may overlap a little. Each number has its column in front of the point.
-    std::string statements = "header(height=300) detail(height=300) text(band=header name=title text='Title' x='0' y='0' width='9000' "
-                             "height='150') compute(band=footer name=sheet expression=\"'<' + string(pageacross()) + '/' + "
-                             "string(pagecountacross()) + '>'\" x='0' y='0' width='900' height='150' font.height='-8') footer(height=200)";
+    std::string statements =
+        "header(height=300) detail(height=300) text(band=header name=title text='Title' x='0' y='0' width='9000' "
+        "height='150') compute(band=footer name=sheet expression=\"'<' + string(pageacross()) + '/' + "
+        "string(pagecountacross()) + '>'\" x='0' y='0' width='900' height='150' font.height='-8') footer(height=200)";
     const int columnCount = random.between(2, 12);
     int x = random.between(0, 300);
     const auto place = [](int left, int width) {
@@ -148,7 +149,8 @@ TEST_F(PrintJob, WideListContinuesWithWholeColumns) {
       const std::string number = std::to_string(column);
       const int width = random.between(500, 3000);
       const int headingWidth = width + random.between(-100, 100);
-      statements += " compute(band=detail name=c" + number + " expression='" + number + " + n / 100' format='000.00'" + place(x, width) + ")";
+      statements +=
+          " compute(band=detail name=c" + number + " expression='" + number + " + n / 100' format='000.00'" + place(x, width) + ")";
       statements += " text(band=header name=h" + number + " text='h" + number + "'" + place(x + width - headingWidth, headingWidth) + ")";
       x += std::max(width, headingWidth) + random.between(-20, 200);
     }
@@ -176,7 +178,8 @@ TEST_F(PrintJob, WideListContinuesWithWholeColumns) {
       }
       EXPECT_EQ(sheetsWithColumn, 1) << number << " in " << text;
     }
-    for (std::size_t index = 0; index < sheets.size(); index++) EXPECT_NE(sheets[index].find("h"), text.npos) << "an empty sheet in " << text;
+    for (std::size_t index = 0; index < sheets.size(); index++)
+      EXPECT_NE(sheets[index].find("h"), text.npos) << "an empty sheet in " << text;
     EXPECT_NE(text.find("<1/" + std::to_string(sheets.size()) + ">"), text.npos) << text;
   });
 }

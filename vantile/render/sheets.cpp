@@ -109,7 +109,8 @@ std::vector<Viewport> Sheets::viewportsOf(Sheet sheet) const {
     // A column is clipped by the right margin only, so that a title can extend over all columns.
     const Rect area{margins.left + column * sliceWidth_, margins.top, margins.left + strip.right - strip.left,
                     target_.device.vertRes - margins.bottom};
-    viewports.push_back({.deviceRect = area, .scrollY = pages[first + column].top, .scrollX = strip.left, .newspaperColumn = column, .strip = strip});
+    viewports.push_back(
+        {.deviceRect = area, .scrollY = pages[first + column].top, .scrollX = strip.left, .newspaperColumn = column, .strip = strip});
   }
   return viewports;
 }

@@ -141,8 +141,7 @@ class StripDivision {
     const int right = rect.left + drawnReportWidth(report, target, rect.width());
     if (right == rect.left) return;
 
-    const std::optional<NestedRows> rows =
-        right > sheetWidth_ + roundingError ? findFirstNestedRows(view, row, report) : std::nullopt;
+    const std::optional<NestedRows> rows = right > sheetWidth_ + roundingError ? findFirstNestedRows(view, row, report) : std::nullopt;
     if (!rows || isGrid(rows->vantile) || rows->vantile.print.columns > 1) {
       hasWideGrid_ |= rows && isGrid(rows->vantile);
       return add({&report, rect.left, right, rect.height()});

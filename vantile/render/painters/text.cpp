@@ -151,7 +151,8 @@ void paintText(PaintContext& context, const VnObject& object, const Appearance& 
   // A text can be slightly wider on paper than on the screen. It may overflow its rectangle unless that edge is visible.
   const bool mayOverflow =
       isOnPaper(context) && appearance.border == noBorder && !isGrid(context.vantile) && !context.vantile.print.clipText;
-  const unsigned flags = alignmentFlag(appearance.alignment) | lineBreakFlags(context, object, appearance, rect) | (mayOverflow ? DT_NOCLIP : 0);
+  const unsigned flags =
+      alignmentFlag(appearance.alignment) | lineBreakFlags(context, object, appearance, rect) | (mayOverflow ? DT_NOCLIP : 0);
 
   const std::string_view text = displayText(object, context.evaluation).text;
   drawTextWithBackground(context, appearance, text, rect, textColorsOf(context, object, appearance), flags);
