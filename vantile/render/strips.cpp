@@ -40,10 +40,10 @@ struct Extent {
   int width() const { return right - left; }
 };
 
-bool variesByRow(const VnObject& object) {
-  const auto* const line = cast<VnLine>(&object);
-  const bool moves = line ? hasExpression(line->x1) || hasExpression(line->x2) : hasExpression(object.x) || hasExpression(object.width);
-  return moves || object.slideLeft || hasExpression(object.visible);
+// Whether the object can be at another place on each row.
+bool movesSideways(const VnObject& object) {
+  if (const auto* const line = cast<VnLine>(&object)) return hasExpression(line->x1) || hasExpression(line->x2);
+  return object.slideLeft || hasExpression(object.x) || hasExpression(object.width);
 }
 
 bool showsText(const VnObject& object) {
@@ -102,27 +102,31 @@ class StripDivision {
   }
 
   void addBand(VnInstance& vantile, const VnBand& band, const Target& target, const View& view) {
-    BandObjects objects(vantile, band, target);
+    std::vector<const VnObject*> pending;
+    for (const auto& object : band.objects) {
+      if (!object->sizeToDisplay && object->type != VnObjectType::crosstab) pending.push_back(object.get());
+    }
+    const bool slides = std::ranges::any_of(pending, &VnObject::slideLeft);
     const long rowsPerLine = band.kind == VnBand::detail ? std::max(vantile.rowsPerDetail, 1) : 1;
-    const bool slides = std::ranges::any_of(band.objects, [](const auto& object) { return object->slideLeft; });
-    const bool varies = std::ranges::any_of(band.objects, [](const auto& object) { return variesByRow(*object); });
-
+    BandObjects objects(vantile, band, target);
     Evaluation evaluation(vantile, view);
-    for (long row = 0; row == 0 || (varies && row < view.rowCount()); row += rowsPerLine) {
+
+    // Most objects are settled by the first row.
+    for (long row = 0; !pending.empty() && (row == 0 || row < view.rowCount()); row += rowsPerLine) {
       evaluation.moveTo(row);
       if (slides) objects.placer.placeObjects(evaluation, std::min(row + rowsPerLine, view.rowCount()));
-      for (const auto& object : band.objects) {
-        if (object->sizeToDisplay || object->type == VnObjectType::crosstab || (row > 0 && !variesByRow(*object))) continue;
-        if (!objects.placer.isVisible(*object, evaluation)) continue;
+      std::erase_if(pending, [&](const VnObject* object) {
+        if (!objects.placer.isVisible(*object, evaluation)) return !hasExpression(object->visible);
 
         const Appearance& frame = objects.appearances.frameOf(*object, evaluation);
         const Rect rect = (slides ? objects.placer.rectOf(*object, frame) : frame.rect).offsetRect(target.start.x, 0);
-        if (const auto* const report = cast<VnReport>(object.get())) {
+        if (const auto* const report = cast<VnReport>(object)) {
           addReport(*report, rect, target, view, row);
         } else {
-          add({object.get(), rect.left, rect.right, rect.height(), target.isNested});
+          add({object, rect.left, rect.right, rect.height(), target.isNested});
         }
-      }
+        return !movesSideways(*object);
+      });
     }
   }
 
@@ -206,7 +210,6 @@ class StripDivision {
   void measureTexts(Extent& extent, bool staysWhole) const {
     const VnObject& object = *extent.object;
     if (extent.isMeasured || extent.isNested || !showsText(object)) return;
-    extent.isMeasured = true;
 
     BandObjects objects(vantile_, *object.band, target_);
     const long rowCount = hasRowOfItsOwn(*object.band) ? view_.rowCount() : 1;
@@ -221,6 +224,7 @@ class StripDivision {
       right = std::max(right, appearance.rect.left + widthOfContent(object, appearance, evaluation));
     }
     extent.right = right;
+    extent.isMeasured = true;
   }
 
   VnInstance& vantile_;
