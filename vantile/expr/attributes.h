@@ -12,6 +12,9 @@
 
 namespace vn {
 
+// Whether the attribute can differ from row to row.
+inline bool hasExpression(const VnAttr& attr) { return attr && attr->expression; }
+
 // Truncates towards zero. `missing` is the result for an attribute that the definition does not give.
 int evalInt(const VnAttr& attr, Evaluation& evaluation, int missing = 0);
 
