@@ -141,11 +141,11 @@ void Viewer::onNotification(int notice) {
       if (isLetter(session_)) turnToLetter(window, vnGetEventArg(window, 0));
       break;
     case VNN_BUTTONCLICKED:
-      reportButtonResult();
+      if (!refreshChangedRow()) reportButtonResult();
       break;
     case VNN_DATABASEERROR:
       noteLostConnection();
-      if (!isSavingBeforeClose_) showDatabaseError();
+      if (!noteChangedRow() && !isSavingBeforeClose_) showDatabaseError();
       break;
     default:
       break;
@@ -158,6 +158,54 @@ void Viewer::noteLostConnection() {
       945,    // The file of an embedded database has been replaced.
   };
   hasLostConnection_ |= std::ranges::count(lossErrors, VnParam(vnGetEventArg(session_.window(), 0))) > 0;
+}
+
+bool Viewer::noteChangedRow() {
+  constexpr int codeIndex = 0;
+  constexpr int bufferIndex = 3;
+  constexpr int rowIndex = 4;
+  const VnWindow window = session_.window();
+  if (vnGetEventArg(window, codeIndex) != VNE_ROWCHANGED) return false;
+
+  changedRow_ = {.row = vnGetEventArg(window, rowIndex), .buffer = vnGetEventArg(window, bufferIndex)};
+  return true;
+}
+
+// As long as the row has its old original values, no update can succeed, and the user's other changes could never be saved. Returns false
+// if there is no such row. The failed update must have been rolled back.
+bool Viewer::refreshChangedRow() {
+  const std::optional<ChangedRow> changed = std::exchange(changedRow_, std::nullopt);
+  if (!changed) return false;
+
+  // The user has to see what has become of a row that was deleted or filtered out here.
+  const VnWindow window = session_.window();
+  VnParam row = changed->row;
+  if (changed->buffer != VNB_PRIMARY) {
+    vnRowsMove(window, int(row), int(row), int(changed->buffer), window, 0, VNB_PRIMARY, VN_ROWS_MOVE);
+    row = vnSendMessage(window, VNM_ROWCOUNT, 0, 0);
+  }
+
+  // A row that no longer exists makes this request fail for the same reason as the update.
+  const bool isRead = vnSendMessage(window, VNM_RESELECTROW, 0, row) == VN_DONE;
+  const bool isDeleted = std::exchange(changedRow_, std::nullopt).has_value();
+  takeDatabaseError();
+  if (!isRead && !isDeleted) return true;
+
+  vnSendMessage(window, VNM_SCROLLTOROW, 0, row);
+  if (isDeleted) discardRow(row);
+  const std::string name = "row " + std::to_string(row);
+  const std::string news = isDeleted ? "Somebody else has deleted " + name + ", which is therefore no longer here."
+                                     : "Somebody else has changed " + name + ", which now shows what they have saved.";
+  showBox("Nothing has been saved yet. " + news + " Your other changes are still here, and can be saved.", VM_BOX_PLAIN);
+  return true;
+}
+
+// Only a Vantile that cannot update removes a row without deleting it in the database.
+void Viewer::discardRow(VnParam row) const {
+  const std::string updateTable = session_.describe("vantile.table.updatetable");
+  vnModify(session_.window(), "vantile.table.updatetable=''");
+  vnSendMessage(session_.window(), VNM_DELETEROW, 0, row);
+  vnModify(session_.window(), ("vantile.table.updatetable='" + toCodePage(updateTable) + "'").c_str());
 }
 
 // The user's changes are still in the window, and can be saved once the server is back.
@@ -208,7 +256,7 @@ bool Viewer::saveBeforeClose() {
   try {
     update(session_);
   } catch (const Failure& failure) {
-    showBox("The changes have not been saved: " + failure.reason, VM_BOX_ERROR);
+    if (!refreshChangedRow()) showBox("The changes have not been saved: " + failure.reason, VM_BOX_ERROR);
     isSaved = false;
   }
   isSavingBeforeClose_ = false;

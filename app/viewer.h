@@ -1,6 +1,7 @@
 #pragma once
 // What kqrun adds to the Vantile's window when a user works in it.
 
+#include <optional>
 #include <string>
 
 #include "app/session.h"
@@ -20,6 +21,9 @@ class Viewer {
   void noteLostConnection();
   void replaceLostConnection();
   void showDatabaseError();
+  bool noteChangedRow();
+  bool refreshChangedRow();
+  void discardRow(VnParam row) const;
   void reportButtonResult();
   bool mayClose();
   bool saveBeforeClose();
@@ -38,6 +42,13 @@ class Viewer {
   Activity activity_ = Activity::none;
 
   bool hasLostConnection_ = false;
+
+  // A row that somebody else has changed or deleted since it was retrieved, so that the database has refused the changes made here.
+  struct ChangedRow {
+    VnParam row;
+    VnParam buffer;
+  };
+  std::optional<ChangedRow> changedRow_;
 
   // True while mayClose saves the changes; it reports a failure itself.
   bool isSavingBeforeClose_ = false;

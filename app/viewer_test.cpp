@@ -146,6 +146,47 @@ TEST_F(ViewerTest, SavesOverANewConnectionAfterTheOldOneIsLost) {
   EXPECT_EQ(selectValue(countRenamed), "1");
 }
 
+TEST_F(ViewerTest, ARowThatSomebodyElseHasChangedDoesNotBlockTheOthers) {
+  show("products.vn");
+  const VnWindow window = session.window();
+  vnModify(window, "vantile.table.updatewhere=1");
+  const int name = vnGetColumnNumber(window, "name");
+  const auto rowOf = [&](int id) { return vnFind(window, ("id = " + std::to_string(id)).c_str(), 1, 1000); };
+
+  const struct {
+    bool isDeletedHere;
+    const char* theirChange;
+    const char* news;
+    const char* nameAfterwards;
+  } cases[] = {
+      {false, "update products set price = 7, name = 'Theirs' where id = 902", "Somebody else has changed", "Theirs"},
+      {false, "delete from products where id = 902", "Somebody else has deleted", ""},
+      {true, "update products set price = 7, name = 'Theirs' where id = 902", "Somebody else has changed", "Theirs"},
+      {true, "delete from products where id = 902", "Somebody else has deleted", ""},
+  };
+  for (const auto& [isDeletedHere, theirChange, news, nameAfterwards] : cases) {
+    sql("delete from products where id > 900 insert into products (id, name, price, stock) values (901, 'A 1', 1, 1) "
+        "insert into products (id, name, price, stock) values (902, 'A 2', 1, 1)");
+    app::retrieve(session);
+    vnSetItemText(window, rowOf(901), name, "Mine 1");
+    if (isDeletedHere)
+      vnSendMessage(window, VNM_DELETEROW, 0, rowOf(902));
+    else
+      vnSetItemText(window, rowOf(902), name, "Mine 2");
+    sql(theirChange);
+
+    const Texts boxes = pressButton('S');
+    ASSERT_EQ(boxes.size(), 1u) << theirChange;
+    EXPECT_NE(boxes[0].find(news), std::string::npos) << boxes[0];
+    EXPECT_EQ(selectValue("select count(*) from products where name = 'Mine 1'"), "0");
+    EXPECT_EQ(rowOf(902) > 0, *nameAfterwards != 0) << theirChange;
+
+    EXPECT_EQ(pressButton('S'), Texts{"The changes have been saved."}) << theirChange;
+    EXPECT_EQ(selectValue("select name from products where id = 901"), "Mine 1");
+    EXPECT_EQ(selectValue("select isnull(max(name), '') from products where id = 902"), nameAfterwards);
+  }
+}
+
 TEST_F(ViewerTest, OthersCanSaveWhileAnErrorIsShown) {
   show("products.vn");
   sql("alter table products add constraint enough check (stock >= 0)");
