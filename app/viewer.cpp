@@ -9,6 +9,7 @@
 #include "app/failure.h"
 #include "app/notifications.h"
 #include "app/steps.h"
+#include "include/kqrtc80.h"
 
 namespace app {
 
@@ -96,6 +97,11 @@ int heightForGrownRows(const Session& session, int height) {
   return hasSpaceForRow ? int(std::min<double>(height + std::ceil(hiddenHeight), maxHeight)) : height;
 }
 
+bool isTextModified(VmObject* letter) {
+  const ScriptCall call(vmCallNew(nullptr, letter, nullptr, 0), vmCallFree);
+  return rtc_attrModifiedGet(call.get(), 0) == VM_CALL_DONE && vmCallValue(call.get(), VM_RESULT)->number != 0;
+}
+
 // A letter shows one row at a time and has no buttons, so F7 and F8 lead to the other rows. The text itself uses the paging keys.
 void turnToLetter(VnWindow window, VnParam key) {
   constexpr VnParam priorRowKey = 118;
@@ -111,6 +117,8 @@ Viewer::Viewer(Session& session) : session_(session), title_(session.title()) {
   const int width = preferredWidth(session);
   vmChangeFrame(session.frame(), title_.c_str(), width, height);
   vmChangeFrame(session.frame(), title_.c_str(), width, heightForGrownRows(session, height));
+
+  if (isLetter(session)) letter_.reset(vmObjectNew(VMO_RICHTEXT, session.window(), nullptr));
 
   setNotificationListener([this](int notice) { onNotification(notice); });
   vmSetCloseHandler(
@@ -244,9 +252,27 @@ bool Viewer::hasUnsavedChanges() const {
 }
 
 bool Viewer::mayClose() {
-  if (!hasUnsavedChanges()) return true;
-  const int button = showBox("Do you want to save your changes?", VM_BOX_QUESTION);
-  return button == VM_BUTTON_NO || (button == VM_BUTTON_YES && saveBeforeClose());
+  if (hasUnsavedChanges()) {
+    const int button = showBox("Do you want to save your changes?", VM_BOX_QUESTION);
+    if (button != VM_BUTTON_NO && (button != VM_BUTTON_YES || !saveBeforeClose())) return false;
+  }
+  return !letter_ || mayCloseLetter();
+}
+
+// The text of a letter is a part of its definition.
+bool Viewer::mayCloseLetter() {
+  if (!isTextModified(letter_.get())) return true;
+
+  const int button =
+      showBox("You have changed the text of the letter. Do you want to save it in " + session_.file() + "?", VM_BOX_QUESTION);
+  if (button != VM_BUTTON_YES) return button == VM_BUTTON_NO;
+  try {
+    saveDefinition(session_);
+    return true;
+  } catch (const Failure& failure) {
+    showBox("The text has not been saved: " + failure.reason, VM_BOX_ERROR);
+    return false;
+  }
 }
 
 bool Viewer::saveBeforeClose() {

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "app/scriptvalue.h"
 #include "app/session.h"
 
 namespace app {
@@ -28,11 +29,15 @@ class Viewer {
   bool mayClose();
   bool saveBeforeClose();
   bool hasUnsavedChanges() const;
+  bool mayCloseLetter();
 
   // Shows a message box of a VmBoxKind and returns the VmButton. `text` is UTF-8.
   int showBox(const std::string& text, VmBoxKind kind) const;
 
   Session& session_;
+
+  // The control that shows the text of a letter, or null.
+  ScriptObject letter_{nullptr, vmObjectFree};
 
   // The title, in the active code page.
   std::string title_;

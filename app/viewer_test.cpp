@@ -1,6 +1,7 @@
 #include "app/viewer.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <filesystem>
@@ -144,6 +145,27 @@ TEST_F(ViewerTest, SavesOverANewConnectionAfterTheOldOneIsLost) {
   EXPECT_NE(failure[0].find("onnect again"), std::string::npos) << failure[0];
   EXPECT_EQ(pressButton('S'), Texts{"The changes have been saved."});
   EXPECT_EQ(selectValue(countRenamed), "1");
+}
+
+TEST_F(ViewerTest, AsksBeforeItClosesALetterWhoseTextWasChanged) {
+  const std::string file = testing::TempDir() + "letter" + std::to_string(getpid()) + ".vn";
+  std::filesystem::copy_file("samples/definitions/letter.vn", file, std::filesystem::copy_options::overwrite_existing);
+  session.open(file);
+  app::retrieve(session);
+  viewer.emplace(session);
+  vnSendMessage(session.window(), VNM_SCROLLNEXTROW, 0, 0);
+
+  Window(session.window()).setFocus();
+  person->type("Sent by hand. ");
+  const Texts question{"You have changed the text of the letter. Do you want to save it in " + file + "?"};
+  EXPECT_EQ(close({platform::IDCANCEL}), question);
+  EXPECT_EQ(platform::readFile(file)->find("Sent by hand."), std::string::npos);
+  ASSERT_TRUE(frame().isWindow());
+
+  EXPECT_EQ(close({platform::IDYES}), question);
+  EXPECT_FALSE(frame().isWindow());
+  EXPECT_NE(platform::readFile(file)->find("Sent by hand."), std::string::npos);
+  std::filesystem::remove(file);
 }
 
 TEST_F(ViewerTest, ARowThatSomebodyElseHasChangedDoesNotBlockTheOthers) {
