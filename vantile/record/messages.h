@@ -166,6 +166,10 @@ enum class Message : int {
   resultColumnUnsuitable = 291,
   wrongResultColumnCount = 292,
   fieldNestedTooDeeply = 293,
+  rowsNotSaved = 294,
+  tooManyColumnsToSave = 295,
+  tooManyRowsToSave = 296,
+  rowsDoNotFitFormat = 297,
 
   // The texts of graphs.
   graphNoTitle = 1008,
