@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <sstream>
 #include <utility>
 
 #include "app/encoding.h"
@@ -62,8 +63,18 @@ int preferredWidth(const Session& session) {
   return int(std::min<double>(minWidth + hiddenWidth + spaceForMarginAndScrollBar, maxWidth));
 }
 
-// The height that shows all rows, or else as many whole rows as fit. An empty list has space for those that the user will add or search
-// for.
+// Whether a button retrieves, so that the user can search for other rows.
+bool canSearchAgain(const Session& session) {
+  std::istringstream names(session.describe("vantile.objects"));
+  for (std::string name; std::getline(names, name, '\t');) {
+    const std::string action = session.describe(name + ".action");
+    if (action == "1" || action == "2") return true;
+  }
+  return false;
+}
+
+// The height that shows all rows, or else as many whole rows as fit. A list that is empty, or in which the user can search, has space for
+// more.
 int preferredHeight(const Session& session) {
   const bool hasGroups = session.describe("vantile.bands").find("trailer.") != std::string::npos;
   if (hasGroups || isLetter(session)) return maxHeight;
@@ -78,9 +89,9 @@ int preferredHeight(const Session& session) {
   constexpr int lineBelowHeader = 1;
   const double fixedHeight = bandHeight("header") + lineBelowHeader + bandHeight("footer");
   const double rowHeight = std::max(bandHeight("detail"), 1.0);
-  constexpr double emptyListHeight = 240;
-  const auto retrievedRows = double(vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0));
-  const double rowCount = retrievedRows > 0 ? retrievedRows : std::max(std::floor(emptyListHeight / rowHeight), 1.0);
+  constexpr double usualListHeight = 240;
+  double rowCount = double(vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0));
+  if (rowCount == 0 || canSearchAgain(session)) rowCount = std::max({rowCount, std::floor(usualListHeight / rowHeight), 1.0});
 
   // The window uses only a whole number of row heights between header and footer, also for the summary.
   const double rowsNeeded = rowCount + std::ceil(bandHeight("summary") / rowHeight);

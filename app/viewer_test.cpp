@@ -262,6 +262,15 @@ TEST_F(ViewerTest, WindowOfAnEmptyListHasSpaceForRows) {
   EXPECT_GT(frame().getClientRect().height(), 300);
 }
 
+TEST_F(ViewerTest, WindowHasSpaceForWhatALaterSearchFinds) {
+  session.open("samples/definitions/search.vn");
+  person->onNextModal([&](Window) { person->type("= 1\r"); });
+  ASSERT_TRUE(app::retrieveWithUser(session));
+  ASSERT_LE(vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0), 1);
+  viewer.emplace(session);
+  EXPECT_GT(frame().getClientRect().height(), 300);
+}
+
 TEST_F(ViewerTest, WindowGivesAGraphItsSpace) {
   show("sales.vn");
   EXPECT_GT(frame().getClientRect().width(), 800);
