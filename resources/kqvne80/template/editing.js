@@ -748,6 +748,23 @@ HTVN_VantileClass.prototype.enterControl = function (control)
     if (col != -1) this.raiseEvent("ItemFocusChanged", row + 1, this.cols[col].name);
 };
 
+// Each row calls this function when any part of it is clicked. A click on a text gives no control the focus, but the buttons of the page act on
+// the row that the user has clicked last.
+HTVN_VantileClass.prototype.enterRow = function (row)
+{
+    // A control enters its row when it gets the focus, and a button acts on its own row.
+    var target = window.event.target;
+    if (target.form && !target.readOnly) return;
+
+    if (row == this.currRow || this.forcingBackFocusTo != null || this.AcceptText() != 1) return;
+    if (this.raiseEvent("RowFocusChanging", this.currRow + 1, row + 1) == 1) return;
+
+    if (this.currentControl != null) this.currentControl.blur();
+    this.currentControl = null;
+    this.currRow = row;
+    this.raiseEvent("RowFocusChanged", row + 1);
+};
+
 // Each control calls this function when it loses the focus.
 HTVN_VantileClass.prototype.itemLoseFocus = function (control)
 {

@@ -213,6 +213,28 @@ TEST_F(ClientRuntime, RaisesEventsAndFollowsTheirReplies) {
   }
 }
 
+// The first column cannot be edited, and the computed field is read-only.
+TEST_F(ClientRuntime, ButtonsActOnTheRowThatWasClickedLast) {
+  for (const char* const layout : {tableLayout, layerLayout}) {
+    for (const char* const clientEvents : {" clientevents='1'", " clientevents='0'"}) {
+      SCOPED_TRACE(std::string(layout) + clientEvents);
+      open(std::string(layout) + clientEvents);
+      const auto rowToDelete = [&] { return valueOf("(stock.DeleteRow(), posted.replace(/.*.row (\\d+).*/, '$1'))"); };
+      click("price_0");
+      browser_.type("99");
+      EXPECT_EQ(rowToDelete(), "0");
+      browser_.run("Array.from(document.querySelectorAll('td, span')).find(part => part.textContent.trim() == '3').id = 'third'");
+      browser_.click("#third");
+      EXPECT_EQ(rowToDelete(), "2");
+      EXPECT_EQ(valueOf("stock.GetItem(1, 'price')"), "99");
+      click("worth_1");
+      EXPECT_EQ(rowToDelete(), "1");
+      click("name_2");
+      EXPECT_EQ(rowToDelete(), "2");
+    }
+  }
+}
+
 TEST_F(ClientRuntime, OffersMethodsToScripts) {
   open(std::string(navigatorLayers) + " clientevents='0'");
   const struct {
