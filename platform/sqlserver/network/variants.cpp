@@ -63,7 +63,8 @@ Tokens expressionOf(Tokens item, const std::string& name) {
 // Returns the expressions of the list, each without its name. A star stands for all columns, if their names tell them apart.
 std::vector<std::string> expressionsOf(std::string_view sql, Tokens list, std::span<const SelectedColumn> columns) {
   std::vector<std::string> expressions;
-  if (list.back().is("*") && (list.size() == 1 || list[list.size() - 2].is("."))) {
+  const bool hasOneItem = std::ranges::none_of(list, [](const Token& token) { return token.is(","); });
+  if (hasOneItem && list.back().is("*")) {
     const std::string table(sql.substr(list.front().begin, list.back().begin - list.front().begin));
     for (const SelectedColumn& column : columns) {
       const auto hasSameName = [&](const SelectedColumn& other) { return sameName(other.name, column.name); };

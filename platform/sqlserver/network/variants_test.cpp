@@ -27,6 +27,7 @@ TEST(NetworkVariants, AreConvertedInTheSelect) {
       {"select a + b from t", {{"", true}}, "select convert(nvarchar(4000), a + b) from t"},
       {"select p.* from p, q", {{"id"}, {"order", true}}, "select p.[id] as [id], convert(nvarchar(4000), p.[order]) as [order] from p, q"},
       {"select * from p, q", {{"id"}, {"ID", true}}, refused},
+      {"select id, p.* from p", {{"id"}, {"id"}, {"value", true}}, refused},
       {"select id, * from p", {{"id"}, {"id"}, {"value", true}}, refused},
       {"select value from p union select value from q", {{"value", true}}, refused},
       {"select value into r from p", {{"value", true}}, refused},
