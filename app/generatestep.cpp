@@ -36,7 +36,8 @@ constexpr StyleWord styleWords[] = {
      "style(type=label left_margin=150 detail_top_margin=40 vertical_spread=40) vantile(units=2 label.width=2500 label.height=1000 "
      "label.columns=3 label.rows=10 label.columns.spacing=125 label.sheet=yes)"},
     {"letter",
-     "style(type=richtext) vantile(units=3 print.margin.left=2500 print.margin.right=2500 print.margin.top=2500 print.margin.bottom=2500)"},
+     "style(type=richtext) vantile(units=3 print.margin.left=2500 print.margin.right=2500 print.margin.top=2500 print.margin.bottom=2500 "
+     "richtext.wordwrap=yes)"},
     {"crosstab", "style(type=crosstab)"},
     {"graph", "style(type=graph)"},
 };

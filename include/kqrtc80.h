@@ -358,6 +358,8 @@ enum RtcVantileMessage {
      if there are no such pages, or -1 if the job could not start, failed or was cancelled. */
   RTCM_PRINT = 3014,
 
+  RTCM_WASPRINTCUTOFF = 3127, /* Returns whether the last print left out what lies beyond the edge of the paper. */
+
   /* -- Attributes and events -- */
   RTCM_SETATTRIBUTE = 3070,   /* Sets the attribute with the RtcAttributeId wParam to lParam. */
   RTCM_GETATTRIBUTE = 3071,   /* Returns that attribute, or 0 for an unknown id. */

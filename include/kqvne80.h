@@ -900,7 +900,8 @@ int vnGroupCalc(VnWindow window);
 /* Stores the current row and column; 0 means that there is none. */
 int vnGetCurrentRowCol(VnWindow window, int* row, int* column);
 
-/* Makes a cell the current one. Returns VNE_FAILED if the text being typed is rejected, the owner refuses, or the cell is not editable. */
+/* Makes a cell the current one. Returns VNE_FAILED if the text being typed is rejected, the owner refuses, or the cell is not editable.
+   This does not scroll; VNM_SCROLLTOROW brings the row into view. */
 int vnSetCurrentRowCol(VnWindow window, int row, int column);
 
 /* Sets the height of the rows `first` to `last`, in the units of the definition. A height of 0 hides them. */
@@ -1237,8 +1238,8 @@ int VN_ole_control_notify(VnOleEventRecord* event, const VnObjectRef* object);
 
 /* ---- Printing ---- */
 
-/* Returns an error message if header and footer leave no space for rows on the page, or a sheet of labels does not fit on it,
-   and otherwise null. Free it with vnStgFree. */
+/* Returns an error message if header and footer leave no space for rows on the page, a sheet of labels does not fit on it, or the last
+   print of a letter left out what lies beyond the edge of the paper, and otherwise null. Free it with vnStgFree. */
 char* vnGetExceedPageMessage(VnWindow window);
 
 /* A picture in the clipboard's format for metafiles. The bytes of the metafile follow this struct, and its header holds their number. */

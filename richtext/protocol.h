@@ -766,6 +766,14 @@ inline constexpr Request<bool> isEditingField{1291};
 // says.
 inline constexpr Request<bool, bool> endFieldEdit{1292};
 
+// Lets all messages work on the document although an edit is open, until resumeFieldEdit. The text is stored before if wParam is true;
+// otherwise it stays with the edit, and a message for which an edit has to end stores it. Returns false if no edit is open, or if the
+// parent refuses the text.
+inline constexpr Request<bool, bool> suspendFieldEdit{1626};
+
+// The user goes on typing, unless a message has moved the caret or changed the field. The edit is closed then.
+inline constexpr Request<> resumeFieldEdit{1627};
+
 // These override the styles widensToText and growsToLines of an overlay.
 inline constexpr Request<void, bool> overlayWidens{1224};
 inline constexpr Request<void, bool> overlayGrows{1361};

@@ -66,6 +66,13 @@ bool closeFieldEdit(const Control& control) {
   return send(control.engine, msg::endFieldEdit, true);
 }
 
+FieldEditPause::FieldEditPause(const Control& control) {
+  const Panes panes = panesOf(control);
+  for (const Window pane : {control.engine, panes.header, panes.footer}) {
+    if (send(pane, msg::suspendFieldEdit, !control.inVantile)) pane_ = pane;
+  }
+}
+
 void focusText(const Control& control) {
   const Window pane = activePaneWindow(control);
   const Routed unchanged(control.engine, send(control.engine, msg::route));

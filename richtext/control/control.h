@@ -124,6 +124,18 @@ std::optional<Pane> paneInFieldEdit(const Control& control);
 // Ends that edit, if there is one. Returns false if it stays open.
 bool closeFieldEdit(const Control& control);
 
+// While the object lives, all functions work on the text although the user is typing into an input field. Afterwards he goes on, unless the
+// field or the caret has changed. A Vantile's column gets what he types only when he leaves the field, because its owner checks it.
+class FieldEditPause {
+ public:
+  explicit FieldEditPause(const Control& control);
+  ~FieldEditPause() { send(pane_, msg::resumeFieldEdit); }
+  FieldEditPause(const FieldEditPause&) = delete;
+
+ private:
+  Window pane_;
+};
+
 // Gives the focus to the pane that the user sees, and leaves the route as it is.
 void focusText(const Control& control);
 

@@ -46,6 +46,16 @@ Handler toEngine(unsigned number, unsigned engineMessage) {
 
 MessageTable::MessageTable(std::initializer_list<Handler> rows) { addHandlers(registry().messages, rows); }
 
+TextMessageTable::TextMessageTable(std::initializer_list<Handler> rows) {
+  for (const Handler& row : rows) {
+    const auto run = [row](Control& control, Param first, Param second) {
+      const FieldEditPause pause(control);
+      return row.run(control, first, second);
+    };
+    addHandlers(registry().messages, {{row.number, run}});
+  }
+}
+
 CommandTable::CommandTable(std::initializer_list<Handler> rows) { addHandlers(registry().commands, rows); }
 
 ListenerTable::ListenerTable(std::initializer_list<Listener> rows) { registry().listeners.insert(registry().listeners.end(), rows); }

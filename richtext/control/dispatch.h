@@ -55,6 +55,11 @@ struct MessageTable {
   MessageTable(std::initializer_list<Handler> rows);
 };
 
+// Registers messages that read or change the text of a control, also while the user is typing into an input field (see FieldEditPause).
+struct TextMessageTable {
+  TextMessageTable(std::initializer_list<Handler> rows);
+};
+
 // Registers handlers of WM_COMMAND by the id of a child or a menu command. Their parameters are the notification code and the child.
 struct CommandTable {
   CommandTable(std::initializer_list<Handler> rows);

@@ -83,7 +83,6 @@ const MessageTable standardMessages{
 
     on(WM_CTLCOLORMSGBOX, [](Control& control) { return Brush(control.backColor).handle(); }),
     on(WM_COMMAND, [](Control& control, Pair idAndCode, Window child) { return runCommand(control, idAndCode.x, idAndCode.y, child); }),
-    on(WM_GETTEXT, [](Control& control, Param size, char* buffer) { copyToBuffer(selectedText(control), buffer, size); }),
     passOn(WM_GETTEXTLENGTH),
     passOn(WM_ENDSESSION),
     passOn(WM_WININICHANGE),
@@ -94,7 +93,10 @@ const MessageTable standardMessages{
     passOn(WM_COPY),
     passOn(WM_PASTE),
     passOn(WM_CLEAR),
+};
 
+const TextMessageTable editControlMessages{
+    on(WM_GETTEXT, [](Control& control, Param size, char* buffer) { copyToBuffer(selectedText(control), buffer, size); }),
     on(EM_GETSEL, [](Control& control) { return makeParam(0, std::min(selectedLength(control), 0xFFFF)); }),
     on(EM_SETSEL, [](Control& control, None, Pair linesAndColumns) { selectRange(control, linesAndColumns.y, linesAndColumns.x); }),
     on(EM_GETLINECOUNT, [](Control& control) { return send(control.engine, msg::lineCount); }),
@@ -120,7 +122,7 @@ void setFaceAndSize(Control& control, None, const LogFont* font) {
   send(control.engine, msg::setFont, printerPixels | changeFace | changeSize, &description);
 }
 
-const MessageTable editingMessages{
+const TextMessageTable editingMessages{
     on(RTCM_INSERTFILE, [](Control& control, int mode, const char* path) { return insertFile(control, stringOf(path), mode); }),
     on(RTCM_INSERTPICTURE, [](Control& control, None, const char* path) { return insertPicture(control, stringOf(path)); }),
     on(RTCM_SAVERTF, [](Control& control, None, const char* path) { return saveFile(control, stringOf(path), RTC_FILE_RTF); }),
@@ -165,7 +167,7 @@ Handler selecting(unsigned message, Function select) {
           }};
 }
 
-const MessageTable selectionMessages{
+const TextMessageTable selectionMessages{
     on(RTCM_SELECTRANGE, selectRange),
     on(RTCM_SELECTALL,
        [](Control& control) {
@@ -224,7 +226,7 @@ void copyPaneRtf(Control& control, None, char* buffer) {
   copyToBuffer(rtf, buffer, sizeOfRtf(rtf));
 }
 
-const MessageTable readingMessages{
+const TextMessageTable readingMessages{
     toEngine(RTCM_LINECOUNT, msg::lineCount.number),
     toEngine(RTCM_GETLINE, msg::lineText.number),
     toEngine(RTCM_GETSTYLE, msg::style.number),
@@ -256,7 +258,7 @@ int setTextOfFieldAtCaret(Control& control, None, const char* text) {
   return id && text && send(control.engine, msg::setFieldValue, *id, text) ? succeeded : failed;
 }
 
-const MessageTable fieldMessages{
+const TextMessageTable fieldMessages{
     on(RTCM_SETFIELDTEXT, setTextOfFieldAtCaret),
     on(RTCM_OBJECTNAME, nameOfObjectAtCaret),
     on(RTCM_GETFIELDTEXT,

@@ -1,6 +1,5 @@
 // The page of a control's document: its margins, its pages, and what a print makes of them.
 #include <algorithm>
-#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <string>
@@ -8,7 +7,7 @@
 
 #include "platform/files/file.h"
 #include "platform/window/input.h"
-#include "richtext/control/testing/controlfixture.h"
+#include "richtext/control/letters/testing/letterfixture.h"
 #include "richtext/control/verbs/view.h"
 
 namespace richtext::control {
@@ -49,13 +48,13 @@ class Paper : public ControlFixture {
   std::string printed() const {
     if (!std::filesystem::exists(pdfPath)) return "no file";
 
-    std::FILE* const pipe = popen(("pdftotext -raw " + pdfPath + " -").c_str(), "r");
-    std::string text;
-    for (int byte = std::fgetc(pipe); byte != EOF; byte = std::fgetc(pipe)) text += char(byte);
-    pclose(pipe);
+    const std::string text = outputOf("pdftotext -raw " + pdfPath + " -");
     std::filesystem::remove(pdfPath);
     return text;
   }
+
+  // Returns the width and the height of the printed paper in points.
+  std::string printedPaper() const { return outputOf("pdfinfo " + pdfPath + " | sed -n 's/^Page size: *\\([0-9. x]*\\) pts.*/\\1/p'"); }
 
   int printedPages() const { return int(std::ranges::count(printed(), '\f')); }
 
@@ -145,6 +144,41 @@ TEST_F(Paper, CountsThePagesThatPrintAtEveryWidthOfTheWindow) {
     EXPECT_EQ(std::to_string(printedPages()), count) << width;
     EXPECT_EQ(call(rtcLineCount), lines) << "The text follows the window again.";
   }
+}
+
+TEST_F(Paper, ARightIndentIsTheSameHoweverWideTheWindowIsIntoWhichItIsPasted) {
+  std::string words;
+  for (int number = 0; number < 60; number++) words += "word" + std::to_string(number) + " ";
+  RtcCreateParams params = defaultParams();
+  for (const int width : {150, 600, 1800}) {
+    params.unitsPerInch = width == 600 ? RTC_UNIT_CENTIMETER : RTC_UNIT_INCH;
+    openOnPdfPrinter(params, width);
+    ASSERT_NE(call(rtcPasteRTF, {R"({\rtf1\ansi\ri900 )" + words + "}"}), "-1");
+    EXPECT_NE(call(rtcCopyRTF, {false}).find("\\ri900"), std::string::npos) << width;
+    EXPECT_EQ(call(rtcPrint, {1, nullptr, nullptr, false}), "1") << width;
+    EXPECT_NE(printed().find("word59"), std::string::npos) << width;
+  }
+}
+
+TEST_F(Paper, ALandscapeDocumentIsCountedAndPrintedOnLandscapePaper) {
+  std::string lines;
+  for (int number = 0; number < 45; number++) lines += R"(line\par )";
+  openDocument(R"({\rtf1\paperw16838\paperh11906\landscape\margl1440\margr1440\margt1440\margb1440\fs24 )" + lines + "}");
+  const std::vector<int> page = savedPage();
+  for (int print = 1; print <= 2; print++) {
+    const std::string count = call(rtcPageCount);
+    EXPECT_EQ(call(rtcPrint, {1, nullptr, nullptr, false}), "1");
+    EXPECT_EQ(printedPaper(), "792 x 612\n");
+    EXPECT_EQ(std::to_string(printedPages()), count);
+    EXPECT_EQ(savedPage(), page);
+
+    // The second time it is a document that the control has saved.
+    openDocument(readFile(rtfPath).value_or(""));
+  }
+
+  openDocument(a4Letter);
+  EXPECT_EQ(call(rtcPrint, {1, nullptr, nullptr, false}), "1");
+  EXPECT_EQ(printedPaper(), "612 x 792\n");
 }
 
 TEST_F(Paper, LinesAreWrappedOnPaperEvenIfTheWindowDoesNotWrapThem) {

@@ -31,23 +31,33 @@ std::vector<int> fieldOffsets(const Paragraph& paragraph, const FieldIds* ids) {
   return offsets;
 }
 
-// A change of an object, which may affect the line that it is on.
-using ObjectChange = std::function<void(Object&, Marks&)>;
+using ObjectChange = std::function<void(Object&)>;
+
+bool removesLine(const Object& object) {
+  const Field* const field = std::get_if<Field>(&object);
+  return field && (field->flags & hidesLine) && !(field->flags & visible);
+}
+
+// Shows the line that holds an offset, with all the lines into which it is wrapped.
+void showLineAt(Paragraph& paragraph, int offset) {
+  int first = paragraph.lineAt(offset);
+  while (first > 0 && paragraph.lines[first - 1].isWrapped()) first--;
+  for (int index = first; index == first || paragraph.lines[index - 1].isWrapped(); index++) paragraph.lines[index].marks.hidden = false;
+}
 
 void changeObjects(Editor& editor, int paragraphIndex, const std::vector<int>& offsets, const ObjectChange& change) {
   if (offsets.empty()) return;
 
-  const bool isLastParagraph = paragraphIndex == editor.text().paragraphs() - 1;
   editor.refitParagraph(paragraphIndex, [&](Paragraph& paragraph) {
     for (const int offset : offsets) {
       Run& run = paragraph.runs[splitRunAt(paragraph, offset)];
       Object object = *run.object;
-      change(object, paragraph.lines[paragraph.lineAt(offset)].marks);
+
+      // Fitting hides the line again if a field still removes it.
+      if (removesLine(object)) showLineAt(paragraph, offset);
+      change(object);
       run.object = std::make_shared<const Object>(std::move(object));
     }
-
-    // The last line of the text is never hidden.
-    if (isLastParagraph) paragraph.lines.back().marks.hidden = false;
   });
 }
 
@@ -79,7 +89,7 @@ int& flagsWordOf(Object& object) {
   return std::get<Field>(object).flags;
 }
 
-void applyFlagChange(Object& object, Marks& marks, FlagChange change) {
+void applyFlagChange(Object& object, FlagChange change) {
   constexpr int alignmentBits = 3;
   constexpr int assignableFlags = alignmentBits | editable | visible | hidesLine | fixedWidth | multiLine;
 
@@ -88,8 +98,6 @@ void applyFlagChange(Object& object, Marks& marks, FlagChange change) {
   const int changeable = flags & showsValue ? maxFieldWord : maxFieldWord & ~fixedWidth;
   const int affected = changeable & (change.mode == FlagChange::assign ? assignableFlags : change.flags);
   flags = (flags & ~affected) | (change.mode == FlagChange::clear ? 0 : change.flags & affected);
-
-  if (flags & hidesLine) marks.hidden = !(flags & visible);
 }
 
 // The caret goes to the same x on the next line that is shown.
@@ -147,7 +155,7 @@ const Run* fieldRunAt(const Text& text, Position position) {
 const Run* fieldRunAtCaret(const Editor& editor) { return fieldRunAt(editor.text(), editor.byteAtCaret()); }
 
 void changeField(Editor& editor, Position position, const std::function<void(Field&)>& change) {
-  changeObjects(editor, position.paragraph, {position.offset}, [&](Object& object, Marks&) { change(std::get<Field>(object)); });
+  changeObjects(editor, position.paragraph, {position.offset}, [&](Object& object) { change(std::get<Field>(object)); });
 }
 
 void refitField(Editor& editor, int id) {
@@ -180,7 +188,7 @@ std::optional<Position> findNextField(const Editor& editor, int options, const F
 }
 
 void setWidthOfFields(Editor& editor, const FieldIds& ids, int width) {
-  changeListedFields(editor, ids, [&](Object& object, Marks&) {
+  changeListedFields(editor, ids, [&](Object& object) {
     if (Field& field = std::get<Field>(object); field.hasFixedWidth()) field.width = width;
   });
 }
@@ -200,8 +208,8 @@ bool changeFlagsAtCaret(Editor& editor, FlagChange change) {
 
   const Position place = editor.byteAtCaret();
   const CharFormat format = editor.text()[place.paragraph].runAt(place.offset).format;
-  changeObjects(editor, place.paragraph, {place.offset}, [&](Object& object, Marks& marks) {
-    applyFlagChange(object, marks, change);
+  changeObjects(editor, place.paragraph, {place.offset}, [&](Object& object) {
+    applyFlagChange(object, change);
     Field* const field = std::get_if<Field>(&object);
     if (field && !(*before & fixedWidth) && (field->flags & fixedWidth) && (field->flags & showsValue))
       field->width = widthOfName(editor, *field, format);
@@ -212,7 +220,7 @@ bool changeFlagsAtCaret(Editor& editor, FlagChange change) {
 }
 
 void changeFlagsOfFields(Editor& editor, const FieldIds& ids, FlagChange change) {
-  changeListedFields(editor, ids, [&](Object& object, Marks& marks) { applyFlagChange(object, marks, change); });
+  changeListedFields(editor, ids, [&](Object& object) { applyFlagChange(object, change); });
   moveCaretOffHiddenLine(editor);
 }
 

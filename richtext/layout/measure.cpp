@@ -123,6 +123,33 @@ LineMetrics metricsOfLine(const Document& document, const Options& options, RunW
   return metrics;
 }
 
+// On a line that is empty on paper, only the last paragraph mark is left.
+LineMetrics printedMetrics(const Document& document, const Options& options, RunWalker& runs, int start, const Line& line, bool isLast) {
+  if (line.isEmptyOnPaper && !isLast) return {};
+  return metricsOfLine(document, options, runs, line.isEmptyOnPaper ? line.end - 1 : start, line, isLast, onPrinter);
+}
+
+// A line as its author wrote it, up to a line break or a paragraph mark, however often it is wrapped.
+struct WrittenLine {
+  // The offset behind its last byte.
+  int end = 0;
+
+  // Whether an invisible field removes the line, or nullopt if it has no field that could.
+  std::optional<bool> isRemoved{};
+};
+
+WrittenLine writtenLineAt(RunWalker& runs, int start) {
+  WrittenLine written{start};
+  for (bool isComplete = false; !isComplete;) {
+    const Run& run = runs.seek(written.end);
+    const Field* const field = run.field();
+    if (field && (field->flags & hidesLine)) written.isRemoved = written.isRemoved.value_or(false) || !(field->flags & visible);
+    isComplete = run.endsLine();
+    written.end += static_cast<int>(runs.bytes(written.end, runs.paragraph().size()).size());
+  }
+  return written;
+}
+
 }  // namespace
 
 TextMetrics metricsOn(Medium medium, const FontEntry& font) {
@@ -223,14 +250,20 @@ Both objectWidth(const Document& document, const Options& options, const Paragra
 
 void measureLines(const Document& document, const Options& options, Paragraph& paragraph, bool isLast) {
   RunWalker runs(paragraph);
+  WrittenLine written;
   int start = 0;
   for (Line& line : paragraph.lines) {
+    if (start == written.end) written = writtenLineAt(runs, start);
+    const bool isInLastLine = isLast && written.end == paragraph.size();
+    if (written.isRemoved) line.marks.hidden = *written.isRemoved && !isInLastLine;
+
     const bool isLastLine = isLast && line.how == End::paragraph;
     const LineMetrics shown = metricsOfLine(document, options, runs, start, line, isLastLine, onScreen);
     line.ascent = shown.baseline();
     line.descent = shown.descent;
 
-    const LineMetrics printed = metricsOfLine(document, options, runs, start, line, isLastLine, onPrinter);
+    line.isEmptyOnPaper = isInLastLine && written.isRemoved.value_or(false);
+    const LineMetrics printed = printedMetrics(document, options, runs, start, line, isLastLine);
     line.printedHeight = printed.height();
     line.printedStep = printed.step;
     start = line.end;
@@ -239,7 +272,7 @@ void measureLines(const Document& document, const Options& options, Paragraph& p
 
 LineMetrics printedMetricsOf(const Document& document, const Options& options, const LineView& line) {
   RunWalker runs(*line.paragraph);
-  return metricsOfLine(document, options, runs, line.start.offset, *line.line, line.isLast, onPrinter);
+  return printedMetrics(document, options, runs, line.start.offset, *line.line, line.isLast);
 }
 
 }  // namespace richtext

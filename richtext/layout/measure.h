@@ -95,7 +95,8 @@ struct LineMetrics {
   int height() const { return extra + ascent + descent; }
 };
 
-// Sets the heights of all lines of a paragraph. `isLast` says whether it is the last one of its text.
+// Sets the heights of all lines of a paragraph, and hides those that an invisible field removes: the whole line as it was written, also if
+// it is wrapped. `isLast` says whether the paragraph is the last one of its text. The last line of a text is removed on paper only.
 void measureLines(const Document& document, const Options& options, Paragraph& paragraph, bool isLast);
 
 // Returns the metrics of a line on paper, which are all 0 if it is not printed. Their height is Line::printedHeight.

@@ -20,8 +20,7 @@ bool hasPicture(const LineView& line) {
 // A line that is higher than the page stays where it is. But a picture may still fit on the paper if it begins a page.
 bool overflowsPage(const LineView& line, long long y, int pageHeight) {
   const int height = line.line->printedHeight;
-  const bool isEmptyLastLine = line.isLast && line.columns() == 0;
-  if (y + height <= pageHeight || height == 0 || isEmptyLastLine) return false;
+  if (y + height <= pageHeight || height == 0 || line.isEmptyLastOnPaper()) return false;
   return height <= pageHeight || (y > 0 && hasPicture(line));
 }
 

@@ -193,6 +193,9 @@ struct Line {
   // of the line, a page may end at any multiple of it.
   int printedStep = 0;
 
+  // An invisible field removes the line, which is the last one of its text. The caret needs that line, so only paper does not show it.
+  bool isEmptyOnPaper = false;
+
   int height() const { return ascent + descent; }
   bool isWrapped() const { return how == End::forced || how == End::word; }
   bool operator==(const Line&) const = default;

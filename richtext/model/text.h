@@ -66,6 +66,9 @@ struct LineView {
   int columns() const { return isLast ? length - 1 : length; }
   std::string_view text() const { return std::string_view(paragraph->bytes).substr(start.offset, columns()); }
 
+  // Whether this is the last line of the text, and nothing stands on it on paper.
+  bool isEmptyLastOnPaper() const { return isLast && (columns() == 0 || line->isEmptyOnPaper); }
+
   // Returns the position before a column, which is limited to the line's text.
   Position at(int column) const;
 };

@@ -25,6 +25,11 @@ constexpr int unitsOfTwips(int twips, int unitsPerInch) {
   return static_cast<int>((units + (units < 0 ? -5 : 5)) / 10 * 10);
 }
 
+// Returns the shortest length in document units that writing RTF converts back to these twips, as far as the units are fine enough.
+constexpr int unitsWrittenAs(int twips, int unitsPerInch) {
+  return static_cast<int>((1LL * twips * unitsPerInch + twipsPerInch - 1) / twipsPerInch);
+}
+
 // Returns the current local time as documents record it, such as "1998-03-07-03.05.09". The hour is that of the 12-hour clock.
 std::string timeStamp();
 

@@ -57,7 +57,7 @@ int heightOrFailure(long long height) { return height > std::numeric_limits<int>
 int printedHeightOfDocument(Engine& engine) {
   const Text& text = engine.editor.text();
   const LineView last = text.lineOf(text.end());
-  return heightOrFailure(text.totals().printedHeight - (last.columns() == 0 ? last.line->printedHeight : 0));
+  return heightOrFailure(text.totals().printedHeight - (last.isEmptyLastOnPaper() ? last.line->printedHeight : 0));
 }
 
 // The result counts what the line spacing adds twice.

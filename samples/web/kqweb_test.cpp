@@ -358,6 +358,23 @@ class Visitor {
   platform::Browser browser;
 };
 
+TEST(WebPage, KeepsOtherChangesIfOneCharacterCannotBeStored) {
+  const ShopConnection shop;
+  const Lines before = shop.products();
+  const WebServer server;
+  Visitor visitor(server);
+  visitor.replace("price_0", "7.5");
+  visitor.replace("name_1", "Łódź (it's ~ here)");
+  visitor.replace("name_2", "Café");
+  visitor.press("save_b", "the database cannot store a character of \\'name\\' in row 2.");
+  EXPECT_EQ(shop.products(), before);
+  EXPECT_EQ(visitor.valueOf("price_0"), "7.50");
+  EXPECT_EQ(visitor.valueOf("name_2"), "Café");
+
+  visitor.press("save_b", "Saved.");
+  EXPECT_EQ(without(shop.products(), before).size(), 2U);
+}
+
 TEST(WebPage, SavesExactlyWhatAPersonChanges) {
   const ShopConnection shop;
   const Lines before = shop.products();

@@ -372,8 +372,7 @@ class StyleParser {
     style_.color = source_ ? source_->color : defaultBackgroundColor;
     style_.timerInterval = 0;
     style_.rowResize = 0;
-    RichTextSettings richText{
-        .backColor = 0, .inputFieldBackColor = 0, .headerFooter = false, .wordWrap = false, .popMenu = false, .inputFieldsVisible = true};
+    RichTextSettings richText{.headerFooter = false, .wordWrap = false, .popMenu = false, .inputFieldsVisible = true};
 
     while (hasWord()) parseVantileKeyword(richText);
     require(style_.units >= hostUnits && style_.units <= centimetreUnits && style_.rowsPerDetail >= 1 &&

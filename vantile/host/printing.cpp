@@ -1,8 +1,10 @@
 // The exported functions that check the page setup before printing, and that draw a Vantile as a picture.
 #include <cstdlib>
 #include <cstring>
+#include <optional>
 #include <string>
 
+#include "include/kqrtc80.h"
 #include "include/kqvne80.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/record/messages.h"
@@ -10,6 +12,7 @@
 #include "vantile/render/printersettings.h"
 #include "vantile/render/target.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/window/document/controllink.h"
 
 using namespace vn;
 
@@ -37,10 +40,15 @@ VnMetafilePict* vnMetaFile(VnWindow window, VnParam, int width, int height) {
 }
 
 char* vnGetExceedPageMessage(VnWindow window) {
-  bool bandsExceedPage = false;
+  std::optional<vn::Message> problem;
   withVantile(window, [&](VnInstance& vantile) {
+    if (vantile.processing == richTextStyle) {
+      if (askControl(vantile, RTCM_WASPRINTCUTOFF)) problem = vn::Message::letterExceedsPaper;
+      return;
+    }
     const auto printer = printerOf(vantile);
-    if (printer) bandsExceedPage = exceedsPage(vantile, paperTarget(vantile, printer->deviceFor(paperSettings(vantile))));
+    if (printer && exceedsPage(vantile, paperTarget(vantile, printer->deviceFor(paperSettings(vantile)))))
+      problem = vn::Message::bandsExceedPage;
   });
-  return bandsExceedPage ? strdup(message(vn::Message::bandsExceedPage).c_str()) : nullptr;
+  return problem ? strdup(message(*problem).c_str()) : nullptr;
 }

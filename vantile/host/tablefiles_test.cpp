@@ -15,6 +15,7 @@
 
 #include "hostapi/testing/userlocale.h"
 #include "platform/controls/controls.h"
+#include "platform/files/testing/fulldisk.h"
 #include "platform/storage/testing/storagetools.h"
 #include "platform/testing/seededruns.h"
 #include "platform/window/clipboard.h"
@@ -301,6 +302,25 @@ TEST(SaveAs, UserChoosesTheFileToSaveAndToImport) {
   fixture.person.onNextModal(chooseFile);
   EXPECT_EQ(fixture.send(VNM_IMPORT), 1);
   EXPECT_EQ(fixture.describe("vantile.data"), "1\ta\t5\r\n1\ta\t5");
+}
+
+TEST(SaveAs, UserLearnsWhyTheRowsWereNotSaved) {
+  TestTable table;
+  for (int number = 1; number <= 257; number++) table.columns.push_back({"c" + std::to_string(number), "long"});
+  WindowFixture fixture(table.definition());
+  fixture.send(VNM_INSERTROW);
+  const std::string file = scratchFile("rows");
+  const auto messageAfterSavingAs = [&](VnSaveType type) {
+    fixture.person.onNextModal([&](Window) { fixture.person.type(file + "\r"); });
+    fixture.person.answer(IDOK);
+    EXPECT_EQ(fixture.send(VNM_SAVEAS, type), VNE_FAILED);
+    return fixture.person.modals.back().text;
+  };
+  EXPECT_EQ(messageAfterSavingAs(VNSAVE_EXCEL),
+            "The rows were not saved in " + file + ".xls.\n\nThis format takes up to 256 columns, and there are 257.");
+
+  const platform::ScopedFullDisk fullDisk(0);
+  EXPECT_EQ(messageAfterSavingAs(VNSAVE_TEXT), "The rows were not saved in " + file + ".txt.\n\nFile too large");
 }
 
 TEST(SaveAs, WritesTheDisplayedRowsOfTheColumnsThatHaveValues) {

@@ -154,6 +154,34 @@ TEST_F(TextDialogs, ParagraphDialogChangesTheSelectedParagraphs) {
   EXPECT_EQ(stopsText(engine), "6:1000 9:1500 7:5000");
 }
 
+TEST_F(TextDialogs, IndentsBeyondThePaperAreRefused) {
+  setText("one");
+  const struct {
+    const char* left;
+    const char* right;
+    const char* first;
+    bool fits;
+  } cases[] = {
+      {"3", "2", "-1", true}, {"5", "4", "0", false},  {"900", "0", "0", false},
+      {"1", "0", "8", false}, {"0", "0", "-1", false}, {"0", "-3", "0", false},
+  };
+  for (const auto& [left, right, first, fits] : cases) {
+    const std::string before = stopsText(engine);
+    person.onNextModal([&](Window dialog) {
+      typeInto(person, dialog, 1801, left);
+      typeInto(person, dialog, 1802, right);
+      typeInto(person, dialog, 1803, first);
+      clickItem(person, dialog, IDOK);
+      if (dialog.isWindow()) clickItem(person, dialog, IDCANCEL);
+    });
+    if (!fits) person.answer(IDOK);
+    const std::size_t messages = person.modals.size() + 1;
+    person.press('S', MK_CONTROL | MK_SHIFT);
+    EXPECT_EQ(person.modals.size() == messages, fits) << left << right << first;
+    EXPECT_EQ(stopsText(engine) != before, fits) << left << right << first;
+  }
+}
+
 TEST_F(TextDialogs, BackColorsAndDocumentSettings) {
   BackColors colors{.text = 0x123456};
   person.onNextModal([&](Window dialog) {

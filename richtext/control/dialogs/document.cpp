@@ -6,6 +6,7 @@
 #include <string>
 
 #include "richtext/control/dialogs/localtext.h"
+#include "richtext/control/dialogs/resources.h"
 
 namespace richtext::control {
 namespace {
@@ -18,6 +19,8 @@ class DocumentFormatDialog : public RecordDialog {
   DocumentFormatDialog(Dialog dialog, Window engine) : RecordDialog(dialog), engine_(engine) {}
 
  private:
+  static constexpr int excessiveMarginsText = 540;
+
   enum ItemId { widthId = 1101, heightId, topId, leftId, bottomId, rightId, printerValuesId, defaultTabId };
 
   void start() override {
@@ -31,6 +34,10 @@ class DocumentFormatDialog : public RecordDialog {
     if (code == EN_KILLFOCUS) normalizeThousandths(dialog, id);
     if (id == printerValuesId) showPrinterValues();
     if (id != IDOK) return;
+    if (spaceBetween(widthId, leftId, rightId) == 0 || spaceBetween(heightId, topId, bottomId) == 0) {
+      messageBox(dialog, resourceText(excessiveMarginsText), dialog.getWindowText(), MB_ICONEXCLAMATION);
+      return;
+    }
     apply();
     dialog.endDialog(dialogAccepted);
   }

@@ -7,6 +7,7 @@
 
 #include "platform/window/input.h"
 #include "richtext/control/dialogs/localtext.h"
+#include "richtext/control/dialogs/resources.h"
 
 namespace richtext::control {
 namespace {
@@ -47,6 +48,7 @@ class ParagraphDialog : public RecordDialog {
   static constexpr int tabKindIds[] = {leftTabId, rightTabId, decimalTabId, centeredTabId};
 
   static constexpr int firstTabBitmapId = 26;
+  static constexpr int excessiveIndentsText = 541;
 
   // A paragraph has at most 255 stops, three of which are its indents.
   static constexpr std::size_t maxStops = 252;
@@ -68,6 +70,9 @@ class ParagraphDialog : public RecordDialog {
 
   // Returns the stop whose position is in the box, or the end of `stops_`.
   TabList::const_iterator typedStop() const;
+
+  // Returns whether the lines would begin on the paper, and end there behind their start.
+  bool indentsFit() const;
 
   void apply() const;
   void reformatInPlace() const;
@@ -106,6 +111,11 @@ void ParagraphDialog::showIndents(const TabList& tabs) const {
 void ParagraphDialog::command(int id, int code) {
   switch (id) {
     case IDOK:
+      if (!indentsFit()) {
+        messageBox(dialog, resourceText(excessiveIndentsText), dialog.getWindowText(), MB_ICONEXCLAMATION);
+        item(leftIndentId).setFocus();
+        return;
+      }
       apply();
       return dialog.endDialog(dialogAccepted);
     case tabBoxId:
@@ -190,6 +200,19 @@ TabList::const_iterator ParagraphDialog::typedStop() const {
 }
 
 // ---- OK
+
+bool ParagraphDialog::indentsFit() const {
+  const long long left = getDlgItemThousandths(dialog, leftIndentId);
+  const long long right = getDlgItemThousandths(dialog, rightIndentId);
+  const long long first = left + getDlgItemThousandths(dialog, firstIndentId);
+
+  // The text area may be as wide as the window, which says nothing about the paper. Without a printer there may be no paper.
+  const int paperWidth = send(engine_, msg::paperSize).x;
+  const int rightMargin = send(engine_, msg::rightBottomMargins).x;
+  const int lineWidth = paperWidth - send(engine_, msg::leftTopMargins).x - rightMargin;
+  if (paperWidth == 0) return true;
+  return std::min(left, first) >= 0 && right >= -rightMargin && std::max(left, first) + right < lineWidth;
+}
 
 // Wrapping is off for the first changes, so that the lines are broken only once.
 void ParagraphDialog::apply() const {

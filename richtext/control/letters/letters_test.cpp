@@ -20,7 +20,7 @@
 #include "platform/window/input.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/letters/print.h"
-#include "richtext/control/testing/controlfixture.h"
+#include "richtext/control/letters/testing/letterfixture.h"
 #include "richtext/control/verbs/view.h"
 
 namespace richtext::control {
@@ -30,8 +30,6 @@ using namespace platform;
 
 constexpr int nameColumn = 1;
 constexpr int debtColumn = 2;
-
-std::string rtfField(const std::string& name) { return R"({\field{\*\fldinst )" + name + R"(}{\fldrslt ??}})"; }
 
 const std::string reminder = R"({\rtf1\ansi Dear )" + rtfField("name") + ", you owe " + rtfField("debt") + ".}";
 
@@ -44,42 +42,20 @@ std::string letterDefinition(const std::string& body = reminder, const std::stri
          more;
 }
 
-std::string outputOf(const std::string& command) {
-  std::FILE* const pipe = popen(command.c_str(), "r");
-  std::string output;
-  for (int byte = std::fgetc(pipe); byte != EOF; byte = std::fgetc(pipe)) output += char(byte);
-  pclose(pipe);
-  return output;
-}
-
-class Letters : public ControlFixture {
+class Letters : public LetterFixture {
  protected:
   Letters() {
     current = this;
     openLetter(letterDefinition());
   }
 
-  ~Letters() override {
-    onNotification = nullptr;
-    letterFrame.destroyWindow();
-  }
-
-  Window createVantile(const std::string& definition) {
-    VnVantile* const vantile = vnCompile(definition.c_str(), nullptr, nullptr, 0);
-    EXPECT_TRUE(vantile);
-    return Window(vnCreateWindow(0, "", VNS_CHILD | VNS_VISIBLE | VNS_VSCROLL, 0, 0, 600, 300, letterFrame.id(), 1, 0, vantile));
-  }
+  ~Letters() override { onNotification = nullptr; }
 
   void openLetter(const std::string& definition) {
-    letter.destroyWindow();
-    letter = createVantile(definition);
+    LetterFixture::openLetter(definition);
     letter.sendMessage(VNM_CALLBACK, 0, param(reinterpret_cast<void*>(VnCallback(logNotification))));
-    modify("vantile.print.filename='" + pdfPath + "'");
-    letter.setFocus();
     log.clear();
   }
-
-  int modify(const std::string& statements) const { return vnModify(letter.id(), statements.c_str()); }
 
   std::string describe(const std::string& request) const {
     char* const description = vnDescribe(letter.id(), request.c_str());
@@ -91,20 +67,6 @@ class Letters : public ControlFixture {
   Fields letterFields() const { return Fields(controlOf(letter)->engine); }
   std::string shown() const { return letterFields().value("name") + "/" + letterFields().value("debt"); }
   Param request(unsigned message, Param lParam = 0) const { return letter.sendMessage(message, 0, lParam); }
-  Param print() const { return letter.sendMessage(VNM_PRINT, 1); }
-
-  // Lines end with "/" and pages with "|". The file is removed.
-  std::string printed() const {
-    if (!std::filesystem::exists(pdfPath)) return "no file";
-
-    std::string pages = outputOf("pdftotext -raw " + pdfPath + " -");
-    for (std::size_t end = pages.find("\n\f"); end != pages.npos; end = pages.find("\n\f")) pages.erase(end, 1);
-    std::ranges::replace(pages, '\n', '/');
-    std::ranges::replace(pages, '\f', '|');
-    std::filesystem::remove(pdfPath);
-    return pages;
-  }
-
   bool hasRedOnPage(int page) const {
     const std::string number = std::to_string(page);
     return outputOf("pdftocairo -svg -f " + number + " -l " + number + " " + pdfPath + " - | tr -d ' '").find("rgb(100%,0%,0%)") !=
@@ -147,9 +109,6 @@ class Letters : public ControlFixture {
   }
 
   static inline Letters* current = nullptr;
-  const std::string pdfPath = std::string(std::getenv("VANTILE_DATA")) + "/letters.pdf";
-  const Window letterFrame = createWindow({.className = "static", .style = WS_POPUP | WS_VISIBLE, .width = 600, .height = 300});
-  Window letter;
   std::string log;
   std::function<int(int code)> onNotification;
 };
@@ -663,6 +622,40 @@ TEST_F(Letters, PrintsByKeyAndThroughThePrintDialog) {
     EXPECT_EQ(request(VNM_PRINTDIALOG), VN_OK);
     EXPECT_EQ(takeLog(), button == IDOK ? "913(3) 914(1) 914(2) 914(3) 915(0) " : "");
   }
+}
+
+TEST_F(Letters, APrintThatLeavesSomethingOutSaysSo) {
+  const auto problem = [&] {
+    char* const message = vnGetExceedPageMessage(letter.id());
+    const std::string text = message ? message : "";
+    vnStgFree(letter.id(), message);
+    return text.substr(0, text.find('.'));
+  };
+  openLetter(letterDefinition(R"({\rtf1{\pict\wbitmap0\picw1\pich1\wbmbitspixel24\wbmwidthbytes4\picwgoal20000\pichgoal300 0000ff00}})"));
+  EXPECT_EQ(problem(), "");
+  EXPECT_EQ(print(), VNE_FAILED);
+  EXPECT_EQ(problem(), "Part of the text or of a picture lies beyond the edge of the paper and is missing there");
+
+  modify("vantile.detail.text='" + reminder + "'");
+  EXPECT_EQ(print(), VN_OK);
+  EXPECT_EQ(problem(), "");
+}
+
+// The owner checks a text once it is complete.
+TEST_F(Letters, FunctionsReadTheFieldsWhileTheUserTypesWithoutStoringHalfAText) {
+  object.window = letter.id();
+  typeDebt(2, "5");
+  EXPECT_EQ(call(rtcInputFieldGetData, {"name"}), "Max");
+  EXPECT_EQ(call(rtcInputFieldCurrentName), "debt");
+  person.type("0");
+  EXPECT_EQ(log, "");
+  EXPECT_EQ(call(rtcSelectText, {1, 1, 0, 0}), "1");
+  EXPECT_EQ(shown(), "Max/50.00");
+
+  typeDebt(2, "60");
+  EXPECT_EQ(call(rtcScrollNextRow), "3");
+  request(VNM_SCROLLPRIORROW);
+  EXPECT_EQ(shown(), "Max/60.00");
 }
 
 TEST_F(Letters, PrintFailsOnAFullDiskAndWithoutAPrinter) {

@@ -136,6 +136,11 @@ class PrintJob {
   bool isIncomplete_ = false;
 };
 
+struct LastPrint {
+  // Something was beyond the edge of the paper.
+  bool wasCutOff = false;
+};
+
 // Only one job runs at a time, because its cancel dialog lets the user reach all other windows.
 PrintJob* runningJob = nullptr;
 
@@ -254,6 +259,7 @@ bool PrintJob::run() {
   if (!settings_.quiet) closeCancelDialog();
   pageProgressOf(control_) = {};
   showRow(formerRow);
+  control_.state<LastPrint>().wasCutOff = isPrinted && isIncomplete_;
   control_.audience->printEnds();
   return isPrinted && !isIncomplete_;
 }
@@ -300,6 +306,7 @@ int printControl(Control& control, None, const RtcPrintInfo* given) {
       job.collate = given->collate != 0;
       job.quiet = given->quiet != 0;
     }
+    const DocumentOrientation orientation(control);
     return printOnEnginePrinter(control, job);
   };
   return printOutsidePreview(control, print) ? succeeded : failed;
@@ -336,6 +343,7 @@ int cancelJobOf(Control& control) {
 
 const MessageTable printMessages{
     on(RTCM_PRINT, printControl),
+    on(RTCM_WASPRINTCUTOFF, [](Control& control) { return control.state<LastPrint>().wasCutOff; }),
     on(VNM_PRINT, printVantile),
     on(VNM_PRINTCANCEL, cancelJobOf),
 };

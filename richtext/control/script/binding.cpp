@@ -76,8 +76,10 @@ int callFunction(const ScriptFunction& function, VmCall* call, int argumentCount
   if (!frame.object || !function.accepts(arguments)) return VM_CALL_DONE;
 
   const Window window(frame.object->window);
-  if (const std::shared_ptr<Control> control = controlOf(window))
+  if (const std::shared_ptr<Control> control = controlOf(window)) {
+    const FieldEditPause pause(*control);
     return finishCall(frame, *control, withType(function.invoke(*control, arguments), kind.type));
+  }
 
   clearReferences(function.parameters, arguments);
   frame.result =

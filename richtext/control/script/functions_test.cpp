@@ -83,6 +83,15 @@ TEST_F(ControlScript, SelectsAndReportsPositions) {
   });
   EXPECT_EQ(position(4), "0: 3 7 0 0");
   expectSteps({{rtcSelectTextWord, {}, "4"}, {rtcSelectedLength, {}, "4"}, {rtcSelectTextAll, {}, "25"}});
+
+  // Ends that lie beyond the text select up to the end of their line.
+  expectSteps({
+      {rtcSelectText, {3, 6, 3, 99}, "4"},
+      {rtcSelectedText, {}, "five"},
+      {rtcSelectText, {1, 5, 2, 99}, "10"},
+      {rtcSelectText, {1, 50, 1, 60}, "0"},
+      {rtcSelectText, {1, 7, 99, 99}, "19"},
+  });
 }
 
 TEST_F(ControlScript, Finds) {
@@ -168,6 +177,80 @@ TEST_F(ControlScript, InputFields) {
   });
   EXPECT_EQ(text(), "Ida of  is Ida");
   EXPECT_EQ(call(rtcInputFieldChangeData, {"name", std::string(15999, 'x')}), "1");
+}
+
+// While the user types into a field, a program must find and change the same as after the user has left the field.
+TEST_F(ControlScript, WhileTheUserTypesIntoAFieldAllFunctionsWorkOnWhatIsThere) {
+  const auto typeIntoField = [this] {
+    open();
+    setText("Dear ");
+    send(engine, msg::goToEnd);
+    call(rtcInputFieldInsert, {"name"});
+    call(rtcInputFieldInsert, {"town"});
+    call(rtcReplaceText, {", hello"});
+    call(rtcInputFieldChangeData, {"town", "Bath"});
+    call(rtcInputFieldLocate, {RTC_FIRST, "name"});
+    person.type("Ida");
+    ASSERT_TRUE(send(engine, msg::isEditingField));
+  };
+  const struct {
+    VmFunction function;
+    std::vector<Argument> arguments{};
+    bool endsEdit = false;
+  } calls[] = {
+      {rtcInputFieldGetData, {"name"}},
+      {rtcInputFieldGetData, {"town"}},
+      {rtcInputFieldCurrentName},
+      {rtcInputFieldChangeData, {"town", "York"}},
+      {rtcInputFieldChangeData, {"name", "Max"}, true},
+      {rtcInputFieldLocate, {RTC_NEXT, "town"}, true},
+      {rtcInputFieldInsert, {"new"}, true},
+      {rtcInputFieldDeleteCurrent, {}, true},
+      {rtcCopyRTF, {false}},
+      {rtcTextLine},
+      {rtcLineCount},
+      {rtcLineLength},
+      {rtcSelectedText},
+      {rtcSelectedColumn},
+      {rtcSelectedLine},
+      {rtcPageCount},
+      {rtcGetAlignment},
+      {rtcGetText, {RTC_IS_BOLD}},
+      {rtcGetTextColor},
+      {rtcGetParagraphSetting, {RTC_PARAGRAPH_RIGHTMARGIN}},
+      {rtcSetAlignment, {RTC_ALIGN_RIGHT}},
+      {rtcSetTextColor, {255}},
+      {rtcFind, {"hello", true, false, false, false}, true},
+      {rtcSelectText, {1, 1, 1, 4}, true},
+      {rtcSelectTextAll, {}, true},
+      {rtcSelectTextLine, {}, true},
+      {rtcReplaceText, {"both "}, true},
+      {rtcPasteRTF, {"{\\rtf1 both }"}, true},
+      {rtcPreview, {true}, true},
+  };
+  const auto withoutTime = [](std::string rtf) { return rtf.substr(rtf.find("\\paperw") == rtf.npos ? 0 : rtf.find("\\paperw")); };
+  for (const auto& [function, arguments, endsEdit] : calls) {
+    const std::size_t number = &function - &calls[0].function;
+    typeIntoField();
+    send(engine, msg::endFieldEdit, true);
+    const std::string expected = withoutTime(call(function, arguments));
+    const std::string expectedDocument = withoutTime(call(rtcCopyRTF, {false}));
+
+    typeIntoField();
+    EXPECT_EQ(withoutTime(call(function, arguments)), expected) << number;
+    EXPECT_EQ(send(engine, msg::isEditingField), !endsEdit) << number;
+    EXPECT_EQ(withoutTime(call(rtcCopyRTF, {false})), expectedDocument) << number;
+    if (endsEdit) continue;
+
+    person.type(" May");
+    EXPECT_EQ(call(rtcInputFieldGetData, {"name"}), "Ida May") << number;
+  }
+
+  typeIntoField();
+  platform::setClipboardData({{platform::CF_TEXT, " and Max"}});
+  EXPECT_EQ(call(rtcPaste), "8");
+  EXPECT_STREQ(reinterpret_cast<const char*>(window.sendMessage(RTCM_GETFIELDTEXT)), "Ida and Max");
+  EXPECT_EQ(text(), "Dear Ida and MaxBath, hello");
 }
 
 TEST_F(ControlScript, RtfReachesEachBand) {

@@ -7,10 +7,12 @@
 
 #include "hostapi/lists/stylelists.h"
 #include "hostapi/pages/pointerpage.h"
+#include "platform/controls/messagebox.h"
 #include "platform/print/printer.h"
 #include "richtext/control/designer.h"
 #include "richtext/control/sheets/sheet.h"
 #include "richtext/control/sheets/sheets.h"
+#include "richtext/model/units.h"
 
 namespace richtext::control {
 namespace {
@@ -178,14 +180,48 @@ class PrintSpecificationPage : public ControlPage {
     }
   }
 
+  // Returns the paper in the unit of the margins: that of the document, or the one chosen on this page.
+  Size paperSize() const {
+    const std::optional<Printer> printer = specification_.paper ? Printer::defaultPrinter() : std::nullopt;
+    if (!printer) {
+      const Pair paper = send(control.engine, msg::paperSize);
+      const int unitsPerInch = std::max(send(control.engine, msg::units), 1);
+      return {scaled(paper.x, general_.unit(), unitsPerInch), scaled(paper.y, general_.unit(), unitsPerInch)};
+    }
+    DevMode mode = Printer::currentMode();
+    if (specification_.paper->orientation == portrait) mode.orientation = DMORIENT_PORTRAIT;
+    if (specification_.paper->orientation == landscape) mode.orientation = DMORIENT_LANDSCAPE;
+    if (specification_.paper->size != 0) mode.paperSize = specification_.paper->size;
+    const Device device = printer->deviceFor(mode);
+    return {scaled(device.physicalWidth, general_.unit(), device.logPixelsX),
+            scaled(device.physicalHeight, general_.unit(), device.logPixelsY)};
+  }
+
+  // Without a printer there may be no paper.
+  bool marginsFit() const {
+    const Margins& margins = specification_.margins;
+    const Size paper = paperSize();
+    if (paper == Size{}) return true;
+
+    const auto leavesRoom = [](long long before, long long after, int length) {
+      return std::min(before, after) >= 0 && before + after < length;
+    };
+    return leavesRoom(margins.left, margins.right, paper.cx) && leavesRoom(margins.top, margins.bottom, paper.cy);
+  }
+
   int codeIn(ItemId id) const { return int(item(id).sendMessage(CB_GETITEMDATA, selection(id))); }
 
   bool read() override {
     specification_.documentName = dialog.getDlgItemText(nameId);
+    const Margins former = specification_.margins;
     for (const auto& [id, side] : marginEdits) specification_.margins.*side = lengthIn(id);
     if (specification_.paper)
       specification_.paper = PaperChoice{codeIn(orientationId), codeIn(sizeId), codeIn(sourceId), isChecked(promptId)};
-    return true;
+    if (specification_.margins == former || marginsFit()) return true;
+
+    messageBox(sheetWindow(), loadText(excessiveMarginsMessage), loadText(controlCaption), MB_ICONEXCLAMATION);
+    specification_.margins = former;
+    return false;
   }
 
   const GeneralPage& general_;

@@ -30,6 +30,7 @@ enum SheetText : unsigned {
   justifyChoice = 519,
   unusableNameMessage = 522,
   missingNameMessage = 523,
+  excessiveMarginsMessage = 540,
   defaultChoice = 527,
   portraitChoice = 528,
   landscapeChoice = 529,

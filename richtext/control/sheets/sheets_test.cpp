@@ -136,6 +136,26 @@ TEST_F(Sheets, MarginsAreLabeledWithTheUnitJustChosen) {
   });
 }
 
+TEST_F(Sheets, MarginsBeyondThePaperAreRefused) {
+  runSheet(
+      RTCM_CONTROLSHEET,
+      [&] {
+        nextPage();
+        nextPage();
+        for (const char* const left : {"9", "-1", "8.4"}) {
+          type(leftId, left);
+          person.answer(IDOK);
+          clickItem(person, sheet, IDAPPLY);
+          EXPECT_EQ(person.modals.back().text, "The margins leave no room for text on the paper.") << left;
+          person.modals.clear();
+        }
+        type(leftId, "2");
+        clickItem(person, sheet, IDAPPLY);
+      },
+      IDCANCEL);
+  EXPECT_EQ(engineMargins(control()).left, 2000);
+}
+
 TEST_F(Sheets, DisplayOnlyContentCanOnlyBeRead) {
   insertField("city", visible | editable);
   window.sendMessage(RTCM_SETATTRIBUTE, RTCA_DISPLAYONLY, 1);

@@ -112,7 +112,14 @@ int selectText(Control& control, LinePosition from, LinePosition to) {
   from.line = std::min(from.line, lineCount);
   to.line = std::min(to.line, lineCount);
   const bool onlyMoves = to.column == 0;
-  if (!onlyMoves && comesBefore(to, from)) std::swap(from, to);
+  if (!onlyMoves) {
+    if (comesBefore(to, from)) std::swap(from, to);
+
+    // A selection ends with the text of its lines, however far beyond that its ends lie.
+    const auto lengthOf = [&](int line) { return std::max(send(control.engine, msg::lineLength, line - 1), 0); };
+    from.column = std::min(from.column, lengthOf(from.line) + 1);
+    to.column = std::min(to.column, lengthOf(to.line));
+  }
 
   if (!send(control.engine, msg::goTo, from.column - 1, from.line - 1)) return failed;
   if (onlyMoves) return succeeded;

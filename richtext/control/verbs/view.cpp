@@ -26,6 +26,8 @@ struct OpenPreview {
   // The margins that were set for the control, and those with which the preview shows the pages unless the user changes them.
   PaperMargins pageMargins{};
   Margins shownMargins{};
+
+  std::shared_ptr<const DocumentOrientation> orientation{};
 };
 
 struct ViewState {
@@ -68,6 +70,7 @@ long documentCount(Control& control) {
 Pair caretPageAndCount(Control& control) {
   if (send(control.engine, msg::isPreviewing)) return send(control.engine, msg::pageAndCount);
 
+  const DocumentOrientation orientation(control);
   const PaperMargins margins = control.audience->pageMargins();
   return send(control.engine, msg::pagesOnPaper, &margins);
 }
@@ -136,7 +139,7 @@ void openPreview(Control& control) {
 
   send(control.engine, msg::split, false);
   send(control.engine, msg::routeTo, Pane::body);
-  OpenPreview preview;
+  OpenPreview preview{.orientation = std::make_shared<const DocumentOrientation>(control)};
   showWithMargins(control, preview, control.audience->pageMargins());
   for (const Bar bar : {Bar::iconBar, Bar::ruler, Bar::tabBar}) {
     if (barWindow(control, bar)) preview.bars.push_back(bar);
@@ -223,6 +226,23 @@ void fitTextToWindow(Control& control) {
 
 void fitTextIfDeferred(Control& control) {
   if (control.state<ViewState>().isFitDeferred) fitTextToWindow(control);
+}
+
+DocumentOrientation::DocumentOrientation(const Control& control) : engine_(control.engine) {
+  const Pair paper = send(engine_, msg::paperSize);
+  const platform::Device* const device = control.inVantile ? nullptr : send(engine_, msg::printerDevice);
+  if (!device || paper.x <= paper.y || device->physicalWidth >= device->physicalHeight) return;
+
+  PrinterChoice choice;
+  send(engine_, msg::printer, &choice);
+  formerChoice_ = choice;
+  choice.mode = choice.mode.value_or(choice.isDefault ? platform::Printer::currentMode() : platform::DevMode{});
+  choice.mode->orientation = platform::DMORIENT_LANDSCAPE;
+  send(engine_, msg::choosePrinter, &choice);
+}
+
+DocumentOrientation::~DocumentOrientation() {
+  if (formerChoice_) send(engine_, msg::choosePrinter, formerChoice_->isDefault ? nullptr : &*formerChoice_);
 }
 
 PageProgress& pageProgressOf(Control& control) { return control.state<PageProgress>(); }

@@ -1,6 +1,8 @@
 #pragma once
 // The operations that change what a control shows: scrolling, the current row, pages and margins, the preview, and header and footer.
 
+#include <optional>
+
 #include "richtext/control/bars.h"
 #include "richtext/control/control.h"
 
@@ -22,6 +24,19 @@ void fitTextToWindow(Control& control);
 
 // Makes up for a call of fitTextToWindow that came during the preview or while lines were not wrapped.
 void fitTextIfDeferred(Control& control);
+
+// Turns the paper of the printer for a document that was written for landscape paper, while the object lives. A Vantile has an orientation
+// of its own.
+class DocumentOrientation {
+ public:
+  explicit DocumentOrientation(const Control& control);
+  ~DocumentOrientation();
+  DocumentOrientation(const DocumentOrientation&) = delete;
+
+ private:
+  const Window engine_;
+  std::optional<PrinterChoice> formerChoice_{};
+};
 
 // The page that is being printed or previewed, counted from 1 over all rows. A print job maintains it while it runs.
 struct PageProgress {

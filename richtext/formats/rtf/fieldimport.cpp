@@ -2,11 +2,34 @@
 
 #include <algorithm>
 #include <optional>
+#include <tuple>
 #include <utility>
 
 #include "richtext/edit/fields.h"
+#include "richtext/formats/rtf/fieldinstruction.h"
 
 namespace richtext::rtf {
+namespace {
+
+std::string_view withoutBlanksAround(std::string_view text) {
+  text = text.substr(0, text.find_last_not_of(' ') + 1);
+  return text.substr(std::min(text.find_first_not_of(' '), text.size()));
+}
+
+// Other programs do not save that a value has several lines. But they fill some fields of their own with paragraphs, which stay text.
+bool canNameValueWithLines(std::string_view instruction) {
+  constexpr std::string_view directories[] = {"TOC", "TOA", "INDEX", "BIBLIOGRAPHY"};
+  return !instruction.empty() && instruction.find_first_of(" \\\"") == instruction.npos && !std::ranges::count(directories, instruction);
+}
+
+bool looksLike(const CharState& run, const CharState& other) {
+  const auto look = [](const CharState& state) {
+    return std::tuple(state.flags, state.font, state.size, state.color, state.raise, state.lower);
+  };
+  return look(run) == look(other);
+}
+
+}  // namespace
 
 void FieldImport::begin(SectionImport& section) {
   convertToText(section);
@@ -16,8 +39,19 @@ void FieldImport::begin(SectionImport& section) {
 void FieldImport::end(SectionImport& section) {
   if (depth_ == 0) return;
 
+  if (const char* const name = pending_.isText ? nullptr : pageFieldName(pending_.instruction)) {
+    depth_--;
+    return addPageNumber(section, name);
+  }
+  if (const std::string name = formTextName(pending_.instruction); !name.empty()) {
+    pending_.instruction = name;
+    pending_.instructionRuns = 1;
+  }
+  const std::string ownText = pending_.result.empty() ? textOfInstruction(pending_.instruction) : std::string();
+  if (!ownText.empty()) pending_.result = ownText;
+
   const bool hasName = pending_.instructionRuns == 1 || (pending_.instructionRuns > 1 && pending_.hasLines);
-  if (pending_.isText || !hasName || !addField(section)) convertToText(section);
+  if (pending_.isText || !hasName || !ownText.empty() || !addField(section)) convertToText(section);
   depth_--;
 }
 
@@ -34,9 +68,11 @@ void FieldImport::describe(Report report, int number) {
 
 bool FieldImport::takeRun(SectionImport& section, const CharState& run) {
   if (!isOpen() || pending_.isText || (!isInInstruction() && !pending_.isInResult)) return isInInstruction();
+  if (!isInInstruction() && pending_.resultRuns > 0 && pageFieldName(pending_.instruction)) return true;
   if (run.text.empty()) return pending_.resultRuns > 0 || isInInstruction();
 
-  if (!isInInstruction() && pending_.resultRuns > 0 && !pending_.hasLines) {
+  const bool continuesValue = pending_.hasLines || (hasPlainName() && looksLike(run, pending_.format));
+  if (!isInInstruction() && pending_.resultRuns > 0 && !continuesValue) {
     convertToText(section);
     return false;
   }
@@ -50,8 +86,8 @@ bool FieldImport::takeRun(SectionImport& section, const CharState& run) {
     return true;
   }
 
-  // Each run of a result with lines is a line.
-  if (pending_.resultRuns++ > 0 && !pending_.endsWithSeparator) pending_.result += "\r\n";
+  // Each run of a result that is marked as one with lines is a line.
+  if (pending_.resultRuns++ > 0 && pending_.hasLines && !pending_.endsWithSeparator) pending_.result += "\r\n";
   pending_.result += run.text;
   pending_.endsWithSeparator = false;
   return true;
@@ -60,11 +96,12 @@ bool FieldImport::takeRun(SectionImport& section, const CharState& run) {
 bool FieldImport::takeSeparator(SectionImport& section, std::string_view separator) {
   if (isInInstruction()) return true;
 
-  if (!isOpen() || !pending_.hasLines || pending_.isText) {
+  if (!isOpen() || !(pending_.hasLines || hasPlainName()) || pending_.isText) {
     convertToText(section);
     return false;
   }
   if (pending_.isInResult) pending_.result += separator;
+  pending_.showsAllLines |= !pending_.hasLines && separator != "\t";
   pending_.endsWithSeparator = true;
   return true;
 }
@@ -76,8 +113,12 @@ void FieldImport::convertToText(SectionImport& section) {
   section.addText(pending_.result);
 }
 
+bool FieldImport::hasPlainName() const {
+  return pending_.instructionRuns == 1 && canNameValueWithLines(withoutBlanksAround(pending_.instruction));
+}
+
 bool FieldImport::addField(SectionImport& section) {
-  const std::string name = "{" + pending_.instruction + "}";
+  const std::string name = "{" + std::string(withoutBlanksAround(pending_.instruction)) + "}";
   const int id = fieldIdForName(fields_, name);
   if (id < firstFieldId || id > maxFieldWord || !registerField(fields_, id, name.c_str())) return false;
 
@@ -98,6 +139,28 @@ bool FieldImport::addField(SectionImport& section) {
   section.setFormat(pending_.format);
   section.addObject(std::move(field), id);
   return true;
+}
+
+void FieldImport::addPageNumber(SectionImport& section, const char* name) {
+  const int id = fieldIdForName(fields_, name);
+  if (id > maxFieldWord || !registerField(fields_, id, name)) return section.addText(pending_.result);
+
+  FieldEntry* const pageCount = findPageNumber(fields_, pageCountName);
+  if (pageCount && pageCount->id == id && !pending_.result.empty()) pageCount->pageNumber = pending_.result;
+  section.setFormat(pending_.format);
+  section.addObject(Field{.flags = visible | showsValue, .text = name}, id);
+}
+
+void FieldImport::enterBox() {
+  aroundBoxes_.push_back({std::exchange(depth_, 0), std::exchange(instructionDepth_, 0), std::exchange(pending_, {})});
+}
+
+void FieldImport::leaveBox() {
+  OpenFields& around = aroundBoxes_.back();
+  depth_ = around.depth;
+  instructionDepth_ = around.instructionDepth;
+  pending_ = std::move(around.pending);
+  aroundBoxes_.pop_back();
 }
 
 }  // namespace richtext::rtf

@@ -1,12 +1,14 @@
 #pragma once
 // Turns the \field groups of an import into input fields. A field is named after its instruction in braces, and its result is the value. If
-// either consists of several runs and the field is not marked as one with lines, or if the result holds anything but text, the result
-// becomes ordinary text. Fields of one name show one value, so a result that differs from an earlier one of that name becomes text too.
+// the instruction has several runs or the result several formats, and the field is not marked as one with lines, or if the result holds
+// anything but text, it becomes ordinary text. Fields of one name show one value, so a result that differs from an earlier one of that name
+// becomes text too.
 
 #include <string>
 #include <string_view>
 #include <unordered_set>
 #include <utility>
+#include <vector>
 
 #include "richtext/formats/rtf/sectionimport.h"
 
@@ -33,6 +35,10 @@ class FieldImport {
   // Adds the result so far to the text, so that other content can follow it. The open field does not become an input field then.
   void convertToText(SectionImport& section);
 
+  // The text of a box has fields of its own, whatever is open around it.
+  void enterBox();
+  void leaveBox();
+
   FieldTable finish() { return std::move(fields_); }
 
  private:
@@ -57,8 +63,14 @@ class FieldImport {
     bool isText = false;
   };
 
+  // Whether the instruction can be the name of a field of ours, whose value may have several lines.
+  bool hasPlainName() const;
+
   // Returns false if the table has no room for the field, or if this import has given its name another value.
   bool addField(SectionImport& section);
+
+  // A page number gets no value, so that it counts.
+  void addPageNumber(SectionImport& section, const char* name);
 
   FieldTable fields_;
   std::unordered_set<int> idsWithResult_;
@@ -66,6 +78,15 @@ class FieldImport {
   int depth_ = 0;
   int instructionDepth_ = 0;
   Pending pending_;
+
+  struct OpenFields {
+    int depth = 0;
+    int instructionDepth = 0;
+    Pending pending{};
+  };
+
+  // What is open around each box, the innermost last.
+  std::vector<OpenFields> aroundBoxes_;
 };
 
 }  // namespace richtext::rtf

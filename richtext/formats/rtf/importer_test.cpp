@@ -43,6 +43,7 @@ TEST(RtfImport, PutsOnlyRunningTextIntoTheDocument) {
       {R"(\pard\intbl a\cell\itap2 b\nestcell c\nestcell{\*\nesttableprops\trowd\nestrow}{\nonesttables\par}\pard\intbl d\cell\row\pard)",
        "a b c |d |"},
 
+      {R"(\trowd\pard\intbl a\cell{\listtext 1.\tab}\pard\intbl b\par{\listtext 2.\tab}c\cell\row)", "a 1.\tb|2.\tc /"},
       {R"({\listtext\tab}a\par{\listtext 1.\tab}b\par{\listtext\'95\tab}c)", "a|1.\tb|\x95\tc"},
 
       {R"(\page a\par\page b)", "a|#b"},
@@ -60,7 +61,8 @@ TEST(RtfImport, PutsOnlyRunningTextIntoTheDocument) {
        "e}=O\x92Neil]"},
       {R"({\field\fldmuli{\*\fldinst n}{\fldrslt a\par\par b\tab c{d}}})", "[11{n}=a\r\n\r\nb\tc\r\nd]"},
       {R"({\field{\*\fldinst n}{\fldrslt a{\b b}c}}{\field{\*\fldinst n{m}}{\fldrslt d}}{\field{\fldrslt e}})", "abcde"},
-      {R"({\field{\*\fldinst n}{\fldrslt a\par b\tab}})", "a|b\t"},
+      {R"({\field{\*\fldinst{ n }}{\fldrslt{\plain a}{\b}\par\pard\plain{b}{ c}\par\par d}})", "[11{n}=a\r\nb c\r\n\r\nd]"},
+      {R"({\field{\*\fldinst TOC \\h}{\fldrslt a\par b\tab}}{\field{\*\fldinst INDEX}{\fldrslt c\par d}})", "a|b\tc|d"},
       {R"({\field{\*\fldinst if{\field{\*\fldinst x}{\fldrslt y}}}{\fldrslt a{\field{\fldinst z}{\fldrslt b}}c}}d)", "abcd"},
       {R"({{{\field{\*\fldinst n}{\fldrslt cut off)", "cut off"},
   };
@@ -88,7 +90,7 @@ TEST(RtfImport, FindsFontsAndColors) {
   const Case cases[] = {
       {fonts + R"(\f5\b\i a)", "Arial", 10, bold | italic, 0},
       {fonts + R"(\f5 a\f9\fs30\ul\strike\up1 b)", "Arial", 15, underline | strikeOut | superscript, 0},
-      {R"(\f5\fs40\b\dn2 a)", "Tms Rmn", 10, bold | subscript, 0},
+      {R"(\f5\fs40\b\dn2 a)", "Tms Rmn", 20, bold | subscript, 0},
       {R"(\super a)", "Tms Rmn", 10, superscript, 0},
       {colors + R"(}\cf1 a)", "Tms Rmn", 10, 0, 0x0000FF},
       {colors + R"(}\cf2 a)", "Tms Rmn", 10, 0, 0},

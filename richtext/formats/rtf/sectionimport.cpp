@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <iterator>
 #include <memory>
 #include <string>
 #include <utility>
@@ -101,6 +102,10 @@ void SectionImport::setPaper(Paper paper) {
   if (paper.width > 0 && paper.height > 0) setup.paper = {paper.width, paper.height};
 }
 
+void SectionImport::useMargin(Length PageSetup::*room, int twips) {
+  tables().page.*room = page().yFromUnits(std::clamp(unitsOf(twips), 0, maxPageLength));
+}
+
 // ---- The paragraph
 
 void SectionImport::resetParagraph() {
@@ -148,7 +153,10 @@ void SectionImport::setIndent(Report report, int twips) {
     tabsChanged_ = true;
   };
   if (report == Report::leftIndent) move(TabStop::leftIndent, unitsOf(twips));
-  if (report == Report::rightIndent) move(TabStop::rightIndent, page().width.units - unitsOf(std::max(twips, 0)));
+  if (report == Report::rightIndent) {
+    const int indent = unitsWrittenAs(std::max(twips, 0), page().unitsPerInch);
+    move(TabStop::rightIndent, page().documentWidth().units - indent);
+  }
   if (report == Report::firstIndent) move(TabStop::firstIndent, left + unitsOf(twips));
   if (report == Report::frameWidth) move(TabStop::rightIndent, left + unitsOf(twips));
 }
@@ -159,7 +167,7 @@ void SectionImport::storeTabs() {
   if (!std::exchange(tabsChanged_, false)) return;
 
   TabList stored = tabs_;
-  const int edge = page().width.units;
+  const int edge = page().documentWidth().units;
   std::erase_if(stored, [&](const TabStop& stop) { return stop.kind == TabStop::rightIndent && stop.position == edge; });
   for (TabStop& stop : stored) {
     const Length place = page().xFromUnits(std::clamp(stop.position, 0, maxTabPosition));
@@ -176,7 +184,8 @@ std::uint16_t SectionImport::fontFor(int number, int halfPoints, std::uint8_t st
 
   const FontEntry& current = tables().fontOf(format_);
   const bool isListed = listedFonts_ && listedFonts_->contains(number);
-  const int size = listedFonts_ ? 2 * (halfPoints < 1 ? defaultHalfPoints : std::min(halfPoints, maxHalfPoints)) : current.size;
+  const int defaultSize = listedFonts_ ? 2 * defaultHalfPoints : current.size;
+  const int size = halfPoints < 1 ? defaultSize : 2 * std::min(halfPoints, maxHalfPoints);
   const auto [cached, isNew] = fontCache_.try_emplace({isListed, isListed ? number : format_.font, size, style});
   if (isNew) {
     const FontDescription description{.size = size, .font = isListed ? listedFonts_->at(number) : current.printer.logFont()};
@@ -247,6 +256,7 @@ void SectionImport::finishLine(End how) {
     namesPageBreak_ = false;
   }
   builder_.endLine(how, builder_.atLineStart() ? format_ : lastFormat_, {.pageBreak = std::exchange(hasPendingPageBreak_, false)});
+  if (how == End::paragraph) placeFrames();
 }
 
 void SectionImport::continueCell() {
@@ -270,6 +280,32 @@ void SectionImport::endRow() {
   finishLine(End::lineBreak);
   followsRow_ = true;
 }
+
+SectionImport SectionImport::frame() {
+  SectionImport frame({tables(), Fragment(1)}, format_);
+  frame.tables().page = page();
+  frame.listedFonts_ = listedFonts_;
+  frame.fontCache_ = fontCache_;
+  frame.colorIndexes_ = colorIndexes_;
+  return frame;
+}
+
+void SectionImport::addFrame(SectionImport frame) {
+  if (!frame.atLineStart() || !frame.frames_.empty()) frame.finishLine(End::paragraph);
+  builder_.fontTableFull |= frame.isFontTableFull();
+  fontCache_ = std::move(frame.fontCache_);
+
+  Section section = frame.finish();
+  tables() = std::move(section.tables);
+  section.text.pop_back();
+  if (std::ranges::all_of(section.text, [](const Paragraph& paragraph) { return paragraph.runs.size() == 1; })) return;
+
+  std::ranges::move(section.text, std::back_inserter(frames_));
+  const bool isAtCaret = continuesParagraph_ && isEmpty();
+  if (builder_.isAtParagraphStart() && !isInCell_ && !isAtCaret) placeFrames();
+}
+
+void SectionImport::placeFrames() { builder_.insertParagraphs(std::exchange(frames_, {})); }
 
 void SectionImport::placeBreakBeforeParagraph() {
   if (!beginsPage_) return;
@@ -305,6 +341,10 @@ void SectionImport::placePageBreak(End how) {
 }
 
 Section SectionImport::finish() {
+  if (!frames_.empty()) {
+    finishLine(End::paragraph);
+    endWithParagraph();
+  }
   storeTabs();
   if (!builder_.atLineStart() || namesPageBreak_) placeBreakBeforeParagraph();
   Section section = builder_.finish();

@@ -14,6 +14,7 @@
 #include "richtext/window/editing/blocktransfer.h"
 #include "richtext/window/editing/clipboardview.h"
 #include "richtext/window/editing/commands.h"
+#include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/fields/overlay.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
@@ -147,6 +148,11 @@ void cutToClipboard(Engine& engine) {
 }
 
 void pasteFromClipboard(Engine& engine) {
+  // Whoever chooses Paste in a menu while typing into a field means that text.
+  if (isFieldEditSuspended(engine)) {
+    engine.window.getDlgItem(overlayId).sendMessage(WM_PASTE);
+    return;
+  }
   if (!acceptsPaste(engine)) return;
 
   const Blocks blocks = blocksOnClipboard();

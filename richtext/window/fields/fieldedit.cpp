@@ -20,6 +20,22 @@
 namespace richtext {
 namespace {
 
+// What must be the same when a suspended edit goes on.
+struct SuspendedState {
+  Position caret{};
+  std::optional<Position> anchor{};
+  std::string text{};
+
+  bool operator==(const SuspendedState&) const = default;
+};
+
+struct SuspendedEdit {
+  SuspendedState state{};
+
+  // The text of the edit is that of the field.
+  bool isStored = false;
+};
+
 struct FieldEdit {
   // These identify the field, because a few messages can move the caret or change the text while the edit is open.
   Position place{};
@@ -27,6 +43,9 @@ struct FieldEdit {
 
   // The parent is being asked about the text.
   bool asksParent = false;
+
+  // Engine::editsField is false while this is set.
+  std::optional<SuspendedEdit> suspended{};
 };
 
 FieldEdit& fieldEditOf(Engine& engine) { return engine.state.get<FieldEdit>(); }
@@ -118,18 +137,64 @@ bool commitFieldEdit(Engine& engine) {
   return text.has_value();
 }
 
+// ---- Suspending
+
+SuspendedState stateOfEdit(const Engine& engine, const FieldEdit& edit) {
+  const Selection& selection = engine.editor.selection();
+  const Run* const run = fieldRunAt(engine.editor.text(), edit.place);
+  return {selection.caret, selection.anchor, run && run->type == edit.id ? std::string(textOfField(engine.editor.document, *run)) : ""};
+}
+
+bool suspendFieldEdit(Engine& engine, bool stores) {
+  FieldEdit& edit = fieldEditOf(engine);
+  if (!engine.editsField || edit.asksParent || (stores && !commitFieldEdit(engine)) || !engine.editsField) return false;
+
+  edit.suspended = {stateOfEdit(engine, edit), stores};
+  engine.editsField = false;
+  return true;
+}
+
+// Returns whether the text of the edit still has to be stored.
+bool hasUnstoredEdit(Engine& engine) {
+  const std::optional<SuspendedEdit>& suspended = fieldEditOf(engine).suspended;
+  return engine.editsField || (suspended && !suspended->isStored);
+}
+
 bool endOwnFieldEdit(Engine& engine) {
-  if (!engine.editsField) return true;
+  if (!hasUnstoredEdit(engine)) return true;
+
+  fieldEditOf(engine).suspended.reset();
+  engine.editsField = true;
   if (!commitFieldEdit(engine)) return false;
 
   closeFieldEdit(engine);
   return !engine.editsField;
 }
 
+void resumeFieldEdit(Engine& engine) {
+  FieldEdit& edit = fieldEditOf(engine);
+  const std::optional<SuspendedEdit> suspended = std::exchange(edit.suspended, std::nullopt);
+  if (!suspended) return;
+
+  const SuspendedState state = stateOfEdit(engine, edit);
+  engine.editsField = true;
+  const bool isThere = editedFieldPlace(engine).has_value();
+  if (isThere && state == suspended->state && !engine.preview && !engine.isSplit) return;
+
+  // What the user has typed is lost only if a message has given the field another text. The parent expects the caret at the field.
+  if (isThere && !suspended->isStored && state.text == suspended->state.text) {
+    const Selection moved = engine.editor.selection();
+    engine.editor.moveCaret(edit.place, {.takesObject = true});
+    endOwnFieldEdit(engine);
+    if (engine.isAlive()) engine.editor.restore(moved);
+  }
+  closeFieldEdit(engine);
+}
+
 // Ends the edit of a pane on behalf of another window of the document. If the text is refused, the user is taken back to it.
 bool endFieldEditOfPane(Engine& host, Pane which, Window window) {
   const std::shared_ptr<Engine> pane = engineOf(window);
-  if (!pane || !pane->editsField || fieldEditOf(*pane).asksParent) return true;
+  if (!pane || !hasUnstoredEdit(*pane) || fieldEditOf(*pane).asksParent) return true;
 
   // The parent asks the host for the text, so the host must pass that question on to this pane.
   const Pane route = std::exchange(host.route, which);
@@ -141,8 +206,10 @@ bool endFieldEditOfPane(Engine& host, Pane which, Window window) {
 }
 
 const MessageTable fieldEditMessages{
-    on(msg::isEditingField, Guard::none, Reach::own, [](Engine& engine) { return engine.editsField; }),
+    on(msg::isEditingField, Guard::none, Reach::own, hasUnstoredEdit),
     on(msg::endFieldEdit, Guard::none, Reach::routedPane, [](Engine& engine, bool) { return endFieldEdit(engine); }),
+    on(msg::suspendFieldEdit, Guard::none, Reach::own, suspendFieldEdit),
+    on(msg::resumeFieldEdit, Guard::none, Reach::own, resumeFieldEdit),
 };
 
 }  // namespace
@@ -180,6 +247,8 @@ void closeFieldEdit(Engine& engine) {
   details.length = ownText ? int(ownText->size()) + 1 : 0;
   notify(engine, Notification::fieldEditClosed);
 }
+
+bool isFieldEditSuspended(Engine& engine) { return fieldEditOf(engine).suspended.has_value(); }
 
 void tabToField(Engine& engine, bool goesForward) {
   const int options = editableOnly | visibleOnly | (goesForward ? int(LocateOption::forward) : 0);

@@ -15,6 +15,9 @@ void typeIntoField(Engine& engine, char byte);
 // Closes an open edit without storing its text.
 void closeFieldEdit(Engine& engine);
 
+// Returns whether msg::suspendFieldEdit lets messages work on the document although an edit is open.
+bool isFieldEditSuspended(Engine& engine);
+
 // Moves the caret to the next or previous field that the user can edit. An open edit is stored, and goes on at that field.
 void tabToField(Engine& engine, bool goesForward);
 

@@ -61,6 +61,10 @@ bool reachesBeyond(const platform::Device& device, const Piece& piece, Point bas
   return width > 0 && (baseline.x + piece.x.printer + width > device.horzRes + 1 || baseline.y > device.vertRes);
 }
 
+std::vector<Piece> printedPiecesOf(const Document& document, const Options& options, const LineView& line) {
+  return line.line->isEmptyOnPaper ? std::vector<Piece>{} : piecesOf(document, options, line);
+}
+
 }  // namespace
 
 PrintItems::PrintItems(Engine& engine, const Rect& body) : engine_(engine), body_(body), lineCount_(engine.editor.text().totals().lines) {}
@@ -138,7 +142,7 @@ void PrintItems::loadLine() {
 
   const LineView line = editor.text().line(position_.line);
   const Options options = optionsForPaper(editor.options);
-  pieces_ = piecesOf(editor.document, options, line);
+  pieces_ = printedPiecesOf(editor.document, options, line);
   baseline_ = printedMetricsOf(editor.document, options, line).baseline();
 
   // Only a field goes on from one page to the next. Anything else is on the page of its own baseline.
@@ -226,7 +230,7 @@ bool printAllLines(Dc& dc, const Editor& editor, Point corner) {
     if (line->line->printedHeight == 0) continue;
 
     const Point baseline{corner.x, corner.y + printedMetricsOf(editor.document, options, *line).baseline()};
-    for (const Piece& piece : piecesOf(editor.document, options, *line)) {
+    for (const Piece& piece : printedPiecesOf(editor.document, options, *line)) {
       drawPiece(dc, editor.document, options, piece, baseline, onPrinter);
       isComplete = isComplete && !reachesBeyond(dc.device(), piece, baseline);
     }

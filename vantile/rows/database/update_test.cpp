@@ -485,14 +485,14 @@ int driverOfNewerServer(DbTransaction* block) {
 
 TEST_F(Update, ComparesTheTimestampByValueOnNewerServers) {
   enum { textColumn = 2, timestampColumn };
-  runAndCommit("create table notes (id int, text varchar(20), timestamp) insert notes (id, text) values (1, 'one')");
+  runAndCommit("create table notes (id int, text varchar(20), [row version] timestamp) insert notes (id, text) values (1, 'one')");
   vm::dbInterfaceRegister("NEWER", "Newer", driverOfNewerServer);
   Transaction newer({.dbms = "NEWER", .database = "shop", .dbParm = "secure=1"});
   ASSERT_TRUE(newer.connect()) << newer.message();
   const auto notes = makeConnectedVantile(
       "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"id\") "
-      "column=(type=char(20) update=yes name=text dbname=\"text\") column=(type=timestamp name=stamp dbname=\"timestamp\") "
-      "retrieve=\"SELECT id, text, timestamp FROM notes\" update=\"notes\" updatewhere=1)");
+      "column=(type=char(20) update=yes name=text dbname=\"text\") column=(type=timestamp name=stamp dbname=\"notes.[row version]\") "
+      "retrieve=\"SELECT * FROM notes\" update=\"notes\" updatewhere=1)");
   connectionOf(*notes).ownerTransaction = &newer;
   ASSERT_EQ(retrievalOf(*notes).start({}, /*yields=*/false), 1) << log;
   const std::string timestamp(viewOf(*notes).cells(0)[timestampColumn].text());
@@ -500,7 +500,7 @@ TEST_F(Update, ComparesTheTimestampByValueOnNewerServers) {
 
   storeItem(*notes, 0, textColumn, "two");
   ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
-  EXPECT_EQ(takeLog(), "UPDATE notes SET text = 'two' WHERE id = 1  AND timestamp = " + timestamp + " \n");
+  EXPECT_EQ(takeLog(), "UPDATE notes SET text = 'two' WHERE id = 1  AND [row version] = " + timestamp + " \n");
   EXPECT_NE(viewOf(*notes).cells(0)[timestampColumn].text(), timestamp);
   ASSERT_TRUE(newer.commit());
 

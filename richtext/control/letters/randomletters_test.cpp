@@ -1,0 +1,160 @@
+// Prints random letters, and compares them with the sentences that a person expects to read for each row.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "platform/testing/seededruns.h"
+#include "richtext/control/letters/testing/letterfixture.h"
+
+namespace richtext::control {
+namespace {
+
+using platform::RandomSource;
+
+using RandomLetters = LetterFixture;
+
+const std::string lineEndOfValue = "~r~n";
+
+struct Column {
+  std::string name{};
+
+  // A line with a null of this column is removed.
+  bool removesLine = false;
+
+  // All lines of a value are shown, and not only the first.
+  bool isMultiLine = false;
+};
+
+using Row = std::vector<std::optional<std::string>>;
+
+// A line consists of words and of column numbers.
+struct Part {
+  std::string words{};
+  std::optional<int> column{};
+};
+
+using Line = std::vector<Part>;
+
+std::string shownValue(const Column& column, const std::optional<std::string>& value) {
+  return value ? value->substr(0, column.isMultiLine ? value->npos : value->find(lineEndOfValue)) : "";
+}
+
+// Returns what a person expects to read.
+std::string expectedLetter(const std::vector<Line>& lines, const std::vector<Column>& columns, const Row& row) {
+  std::string letter;
+  for (const Line& line : lines) {
+    const bool isRemoved =
+        std::ranges::any_of(line, [&](const Part& part) { return part.column && columns[*part.column].removesLine && !row[*part.column]; });
+    for (const Part& part : line) {
+      if (!isRemoved) letter += part.column ? shownValue(columns[*part.column], row[*part.column]) : part.words;
+    }
+  }
+  return letter + "|";
+}
+
+// Long words and lines are broken on paper, so only the characters are compared.
+std::string withoutBlanks(std::string text) {
+  for (std::size_t end = text.find(lineEndOfValue); end != text.npos; end = text.find(lineEndOfValue))
+    text.erase(end, lineEndOfValue.size());
+  std::erase_if(text, [](char byte) { return byte == '/' || byte == ' '; });
+  return text;
+}
+
+std::string randomWords(RandomSource& random, int most) {
+  constexpr std::array vocabulary{"we ",  "remind ", "you ",  "that ",       "your ", "invoice, ",
+                                  "has ", "not ",    "been ", "well-paid. ", "(due)", ". "};
+  std::string words;
+  for (int count = random.between(0, most); count > 0; count--) words += random.pick(vocabulary);
+  return words;
+}
+
+std::optional<std::string> randomValue(RandomSource& random) {
+  switch (random.below(8)) {
+    case 0:
+    case 1:
+      return std::nullopt;
+    case 2:
+      return "";
+    case 3:
+      return std::string(random.between(1, 200), 'm');
+    case 4:
+      return randomWords(random, 40);
+    case 5:
+      return randomWords(random, 20) + lineEndOfValue + randomWords(random, 20);
+    default:
+      return randomWords(random, 3);
+  }
+}
+
+std::string entriesOf(const std::vector<Column>& columns) {
+  std::string entries;
+  for (const auto& [name, removesLine, isMultiLine] : columns) {
+    entries += " column(id=" + std::to_string(name.back() - '0') + " name=" + name +
+               " width.autosize=yes multiline=" + (isMultiLine ? "yes" : "no") + " lineremove=" + (removesLine ? "yes" : "no") +
+               " visible=\"1~tif(isnull(" + name + "), 0, 1)\")";
+  }
+  return entries;
+}
+
+std::string randomBody(RandomSource& random, std::vector<Line>& lines, const std::vector<Column>& columns) {
+  std::string body;
+  for (Line& line : lines) {
+    if (!body.empty()) body += random.oneIn(3) ? R"(\line )" : R"(\par )";
+    for (int count = random.between(1, 6); count > 0; count--) {
+      Part& part = line.emplace_back();
+      if (random.oneIn(2)) {
+        part.words = randomWords(random, 25);
+        body += part.words;
+      } else {
+        part.column = random.between(0, int(columns.size()) - 1);
+        body += rtfField(columns[*part.column].name);
+      }
+    }
+  }
+  return R"({\rtf1\ansi )" + body + "}";
+}
+
+TEST_F(RandomLetters, ReadAsAPersonExpectsForEachRow) {
+  platform::forEachSeed(12, [&](RandomSource& random) {
+    std::vector<Column> columns(4);
+    std::string table;
+    for (std::size_t index = 0; index < columns.size(); index++) {
+      columns[index] = {.name = "value" + std::to_string(index + 1), .removesLine = random.oneIn(2), .isMultiLine = !random.oneIn(4)};
+      table += " column=(type=char(2000) name=" + columns[index].name + " dbname=\"" + columns[index].name + "\")";
+    }
+
+    std::vector<Row> rows(random.between(1, 5));
+    std::string data;
+    for (Row& row : rows) {
+      for (std::size_t column = 0; column < columns.size(); column++) {
+        row.push_back(randomValue(random));
+        data += (data.empty() ? "" : ", ") + (row.back() ? "\"" + *row.back() + "\"" : "null");
+      }
+    }
+
+    std::vector<Line> lines(random.between(1, 7));
+    const std::string body = randomBody(random, lines, columns);
+    openLetter("release 8; vantile(units=2 processing=7 print.margin.left=1000 print.margin.right=1000) detail(text=\"" + body +
+               "\") table(" + table + ") data(" + data + ")" + entriesOf(columns));
+
+    // The second print follows a change of what a column does to its lines.
+    for (int print = 1; print <= 2; print++) {
+      ASSERT_EQ(this->print(), VN_OK);
+      std::string expected;
+      for (const Row& row : rows) expected += expectedLetter(lines, columns, row);
+      ASSERT_EQ(withoutBlanks(printed()), withoutBlanks(expected)) << "print " << print << " of " << body;
+
+      Column& changed = columns[random.below(columns.size())];
+      changed.removesLine = !changed.removesLine;
+      modify(changed.name + ".lineremove=" + (changed.removesLine ? "yes" : "no"));
+    }
+  });
+}
+
+}  // namespace
+}  // namespace richtext::control

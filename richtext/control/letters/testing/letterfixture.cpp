@@ -1,0 +1,45 @@
+#include "richtext/control/letters/testing/letterfixture.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <filesystem>
+
+namespace richtext::control {
+
+using namespace platform;
+
+std::string rtfField(const std::string& name) { return R"({\field{\*\fldinst )" + name + R"(}{\fldrslt ??}})"; }
+
+std::string outputOf(const std::string& command) {
+  std::FILE* const pipe = popen(command.c_str(), "r");
+  std::string output;
+  for (int byte = std::fgetc(pipe); byte != EOF; byte = std::fgetc(pipe)) output += char(byte);
+  pclose(pipe);
+  return output;
+}
+
+Window LetterFixture::createVantile(const std::string& definition) {
+  VnVantile* const vantile = vnCompile(definition.c_str(), nullptr, nullptr, 0);
+  EXPECT_TRUE(vantile) << definition;
+  return Window(vnCreateWindow(0, "", VNS_CHILD | VNS_VISIBLE | VNS_VSCROLL, 0, 0, 600, 300, letterFrame.id(), 1, 0, vantile));
+}
+
+void LetterFixture::openLetter(const std::string& definition) {
+  letter.destroyWindow();
+  letter = createVantile(definition);
+  modify("vantile.print.filename='" + pdfPath + "'");
+  letter.setFocus();
+}
+
+std::string LetterFixture::printed() const {
+  if (!std::filesystem::exists(pdfPath)) return "no file";
+
+  std::string pages = outputOf("pdftotext -raw " + pdfPath + " -");
+  for (std::size_t end = pages.find("\n\f"); end != pages.npos; end = pages.find("\n\f")) pages.erase(end, 1);
+  std::ranges::replace(pages, '\n', '/');
+  std::ranges::replace(pages, '\f', '|');
+  std::filesystem::remove(pdfPath);
+  return pages;
+}
+
+}  // namespace richtext::control
