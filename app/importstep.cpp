@@ -66,7 +66,8 @@ struct ImportFailure {
 constexpr ImportFailure importFailures[] = {
     {VNIE_BADCOLUMNS, "no row can be imported", "The definition needs a \"table(\" with columns."},
     {VNIE_CANNOTOPEN, "the file cannot be read", "Check its name, and that you may read it."},
-    {VNIE_DAMAGED, "the file is damaged or in UTF-16", "Get another copy of the file, or convert a text to UTF-8."},
+    {VNIE_DAMAGED, "the file is damaged, in UTF-16, or has letters that the code page lacks",
+     "Get another copy of the file, convert a text to UTF-8, or replace these letters."},
     {VNIE_BADEXTENSION, "only .txt and .dbf files can be imported", "Save the rows as tab-separated text or as dBase III."},
     {VNIE_BADVERSION, "the file is not one of dBase II or III", "Have the program that wrote it save it as dBase III."},
 };

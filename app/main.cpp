@@ -1,6 +1,7 @@
 // kqrun opens a definition and runs the steps of its command line in order. Without steps it shows the definition to the user.
 #include <algorithm>
 #include <cctype>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -178,10 +179,33 @@ std::vector<Task> parseTasks(Words words, std::string& currentLabel) {
   return tasks;
 }
 
+// The signal that has ended the window, or 0.
+volatile std::sig_atomic_t endingSignal = 0;
+
+// Makes a signal close the window and then the database, so that its file contains all that has been saved. A second signal ends the
+// program at once.
+void closeWindowOnSignals() {
+  struct sigaction action {};
+  action.sa_handler = [](int signal) {
+    endingSignal = signal;
+    vmQuit();
+  };
+  action.sa_flags = SA_RESTART | SA_RESETHAND;
+  for (const int signal : {SIGINT, SIGTERM, SIGHUP}) {
+    // "nohup" makes the program ignore a signal.
+    struct sigaction inherited {};
+    sigaction(signal, nullptr, &inherited);
+    if (inherited.sa_handler != SIG_IGN) sigaction(signal, &action, nullptr);
+  }
+}
+
 void show(Session& session, bool hasScreen) {
   const bool hasSource = session.describe("vantile.table.select") != "?" || session.describe("vantile.table.procedure") != "?";
   const bool needsRows = hasSource && !session.isSavedReport();
   if (hasScreen) {
+    // Connecting can ask for a password, which a signal must be able to cancel.
+    if (needsRows) session.connection();
+    closeWindowOnSignals();
     if (needsRows && !retrieveWithUser(session)) return;
     const Viewer viewer(session);
     vmRun();
@@ -230,6 +254,9 @@ int main(int count, char** arguments) {
   std::string currentLabel;
   try {
     app::runCommandLine(words, currentLabel);
+
+    // The shell that has started the program must learn of the signal, because it ends its own loops then.
+    if (app::endingSignal) std::raise(app::endingSignal);
     return EXIT_SUCCESS;
   } catch (const app::Failure& failure) {
     std::fflush(stdout);

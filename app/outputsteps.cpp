@@ -162,6 +162,16 @@ void save(Session& session, Words words) {
   throw Failure{"the file " + file + " could not be written" + cause, checkFile + checkLimits};
 }
 
+void saveDefinition(Session& session) {
+  const std::string& file = session.file();
+  const std::string extension = lowerCaseExtension(file);
+  if (extension == ".vno" || extension == ".hvr") return save(session, Words(&file, 1));
+
+  std::string text = session.describe("vantile.syntax") + "\n";
+  std::erase(text, '\r');
+  writeText(file, text);
+}
+
 void flushOutput() {
   if (std::fflush(stdout) == 0 && !std::ferror(stdout)) return;
   throw Failure{std::string("the output could not be written: ") + std::strerror(errno),

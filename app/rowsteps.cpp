@@ -4,6 +4,7 @@
 
 #include "app/encoding.h"
 #include "app/failure.h"
+#include "app/scriptvalue.h"
 #include "app/steps.h"
 
 namespace app {
@@ -31,6 +32,18 @@ int existingColumn(const Session& session, const std::string& name) {
   const int column = vnGetColumnNumber(session.window(), toCodePage(name).c_str());
   if (column > 0) return column;
   throw Failure{"there is no column '" + name + "'", "The definition lists its columns in \"table(\"."};
+}
+
+// On the command line, numbers have a decimal point under all language settings. Returns the text as the user's settings write it, unless
+// it is no such number or the column holds no numbers.
+std::string toUserNotation(const Session& session, int column, std::string text) {
+  const std::string type = session.describe("#" + std::to_string(column) + ".coltype");
+  const bool isNumeric = !type.starts_with("char") && !type.starts_with("date") && !type.starts_with("time");
+  const std::size_t point = text.find('.');
+  if (!isNumeric || point == text.npos || !ScriptValue::parseNumber(text)) return text;
+
+  const std::string example = session.describe("evaluate('string(1.5)', 0)");
+  return text.replace(point, 1, example.substr(1, example.size() - 2));
 }
 
 void refuseForCrosstab(const Session& session) {
@@ -61,7 +74,7 @@ void filterRows(Session& session, Words words) {
 void setItem(Session& session, Words words) {
   const int row = existingRow(session, words[0]);
   const int column = existingColumn(session, words[1]);
-  const std::string value = toCodePage(words[2]);
+  const std::string value = toCodePage(toUserNotation(session, column, words[2]));
   if (vnSetItemText(session.window(), row, column, value.empty() ? nullptr : value.c_str()) != VN_DONE)
     throw Failure{"'" + words[2] + "' does not fit into " + words[1], "Check the column's type, length and validation rule."};
 }

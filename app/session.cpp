@@ -87,7 +87,7 @@ void Session::open(const std::string& file) {
   window_ = vnCreateWindow(0, "", style, 0, 0, width, height, frame_, controlId, 0, vantile);
   if (!window_) {
     vnFree(vantile);
-    throw Failure{"its window cannot be created", "A letter needs the library kqrtc80, and a definition that allows interaction."};
+    throw Failure{"its window cannot be created", "A letter needs a definition that allows interaction."};
   }
 
   // The user can split a grid or a crosstab, to keep some columns in view while the others scroll.

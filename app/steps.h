@@ -49,6 +49,9 @@ void paint(Session& session, Words words);
 void print(Session& session, Words words);
 void save(Session& session, Words words);
 
+// Replaces the file of the open definition, in the same format.
+void saveDefinition(Session& session);
+
 // Returns the extension of a file name, such as ".txt" for "DATA.TXT".
 std::string lowerCaseExtension(const std::string& file);
 

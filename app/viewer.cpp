@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <sstream>
 #include <utility>
 
 #include "app/encoding.h"
 #include "app/failure.h"
 #include "app/notifications.h"
 #include "app/steps.h"
+#include "include/kqrtc80.h"
 
 namespace app {
 
@@ -61,8 +63,18 @@ int preferredWidth(const Session& session) {
   return int(std::min<double>(minWidth + hiddenWidth + spaceForMarginAndScrollBar, maxWidth));
 }
 
-// The height that shows all rows, or else as many whole rows as fit. An empty list has space for those that the user will add or search
-// for.
+// Whether a button retrieves, so that the user can search for other rows.
+bool canSearchAgain(const Session& session) {
+  std::istringstream names(session.describe("vantile.objects"));
+  for (std::string name; std::getline(names, name, '\t');) {
+    const std::string action = session.describe(name + ".action");
+    if (action == "1" || action == "2") return true;
+  }
+  return false;
+}
+
+// The height that shows all rows, or else as many whole rows as fit. A list that is empty, or in which the user can search, has space for
+// more.
 int preferredHeight(const Session& session) {
   const bool hasGroups = session.describe("vantile.bands").find("trailer.") != std::string::npos;
   if (hasGroups || isLetter(session)) return maxHeight;
@@ -77,9 +89,9 @@ int preferredHeight(const Session& session) {
   constexpr int lineBelowHeader = 1;
   const double fixedHeight = bandHeight("header") + lineBelowHeader + bandHeight("footer");
   const double rowHeight = std::max(bandHeight("detail"), 1.0);
-  constexpr double emptyListHeight = 240;
-  const auto retrievedRows = double(vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0));
-  const double rowCount = retrievedRows > 0 ? retrievedRows : std::max(std::floor(emptyListHeight / rowHeight), 1.0);
+  constexpr double usualListHeight = 240;
+  double rowCount = double(vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0));
+  if (rowCount == 0 || canSearchAgain(session)) rowCount = std::max({rowCount, std::floor(usualListHeight / rowHeight), 1.0});
 
   // The window uses only a whole number of row heights between header and footer, also for the summary.
   const double rowsNeeded = rowCount + std::ceil(bandHeight("summary") / rowHeight);
@@ -94,6 +106,11 @@ int heightForGrownRows(const Session& session, int height) {
   const double hiddenHeight = numberProperty(session, "vantile.verticalscrollmaximum") * pixelsPerUnit;
   const bool hasSpaceForRow = height + numberProperty(session, "vantile.detail.height") * pixelsPerUnit <= maxHeight;
   return hasSpaceForRow ? int(std::min<double>(height + std::ceil(hiddenHeight), maxHeight)) : height;
+}
+
+bool isTextModified(VmObject* letter) {
+  const ScriptCall call(vmCallNew(nullptr, letter, nullptr, 0), vmCallFree);
+  return rtc_attrModifiedGet(call.get(), 0) == VM_CALL_DONE && vmCallValue(call.get(), VM_RESULT)->number != 0;
 }
 
 // A letter shows one row at a time and has no buttons, so F7 and F8 lead to the other rows. The text itself uses the paging keys.
@@ -111,6 +128,8 @@ Viewer::Viewer(Session& session) : session_(session), title_(session.title()) {
   const int width = preferredWidth(session);
   vmChangeFrame(session.frame(), title_.c_str(), width, height);
   vmChangeFrame(session.frame(), title_.c_str(), width, heightForGrownRows(session, height));
+
+  if (isLetter(session)) letter_.reset(vmObjectNew(VMO_RICHTEXT, session.window(), nullptr));
 
   setNotificationListener([this](int notice) { onNotification(notice); });
   vmSetCloseHandler(
@@ -141,11 +160,11 @@ void Viewer::onNotification(int notice) {
       if (isLetter(session_)) turnToLetter(window, vnGetEventArg(window, 0));
       break;
     case VNN_BUTTONCLICKED:
-      reportButtonResult();
+      if (!refreshChangedRow()) reportButtonResult();
       break;
     case VNN_DATABASEERROR:
       noteLostConnection();
-      if (!isSavingBeforeClose_) showDatabaseError();
+      if (!noteChangedRow() && !isSavingBeforeClose_) showDatabaseError();
       break;
     default:
       break;
@@ -158,6 +177,54 @@ void Viewer::noteLostConnection() {
       945,    // The file of an embedded database has been replaced.
   };
   hasLostConnection_ |= std::ranges::count(lossErrors, VnParam(vnGetEventArg(session_.window(), 0))) > 0;
+}
+
+bool Viewer::noteChangedRow() {
+  constexpr int codeIndex = 0;
+  constexpr int bufferIndex = 3;
+  constexpr int rowIndex = 4;
+  const VnWindow window = session_.window();
+  if (vnGetEventArg(window, codeIndex) != VNE_ROWCHANGED) return false;
+
+  changedRow_ = {.row = vnGetEventArg(window, rowIndex), .buffer = vnGetEventArg(window, bufferIndex)};
+  return true;
+}
+
+// As long as the row has its old original values, no update can succeed, and the user's other changes could never be saved. Returns false
+// if there is no such row. The failed update must have been rolled back.
+bool Viewer::refreshChangedRow() {
+  const std::optional<ChangedRow> changed = std::exchange(changedRow_, std::nullopt);
+  if (!changed) return false;
+
+  // The user has to see what has become of a row that was deleted or filtered out here.
+  const VnWindow window = session_.window();
+  VnParam row = changed->row;
+  if (changed->buffer != VNB_PRIMARY) {
+    vnRowsMove(window, int(row), int(row), int(changed->buffer), window, 0, VNB_PRIMARY, VN_ROWS_MOVE);
+    row = vnSendMessage(window, VNM_ROWCOUNT, 0, 0);
+  }
+
+  // A row that no longer exists makes this request fail for the same reason as the update.
+  const bool isRead = vnSendMessage(window, VNM_RESELECTROW, 0, row) == VN_DONE;
+  const bool isDeleted = std::exchange(changedRow_, std::nullopt).has_value();
+  takeDatabaseError();
+  if (!isRead && !isDeleted) return true;
+
+  vnSendMessage(window, VNM_SCROLLTOROW, 0, row);
+  if (isDeleted) discardRow(row);
+  const std::string name = "row " + std::to_string(row);
+  const std::string news = isDeleted ? "Somebody else has deleted " + name + ", which is therefore no longer here."
+                                     : "Somebody else has changed " + name + ", which now shows what they have saved.";
+  showBox("Nothing has been saved yet. " + news + " Your other changes are still here, and can be saved.", VM_BOX_PLAIN);
+  return true;
+}
+
+// Only a Vantile that cannot update removes a row without deleting it in the database.
+void Viewer::discardRow(VnParam row) const {
+  const std::string updateTable = session_.describe("vantile.table.updatetable");
+  vnModify(session_.window(), "vantile.table.updatetable=''");
+  vnSendMessage(session_.window(), VNM_DELETEROW, 0, row);
+  vnModify(session_.window(), ("vantile.table.updatetable='" + toCodePage(updateTable) + "'").c_str());
 }
 
 // The user's changes are still in the window, and can be saved once the server is back.
@@ -196,9 +263,27 @@ bool Viewer::hasUnsavedChanges() const {
 }
 
 bool Viewer::mayClose() {
-  if (!hasUnsavedChanges()) return true;
-  const int button = showBox("Do you want to save your changes?", VM_BOX_QUESTION);
-  return button == VM_BUTTON_NO || (button == VM_BUTTON_YES && saveBeforeClose());
+  if (hasUnsavedChanges()) {
+    const int button = showBox("Do you want to save your changes?", VM_BOX_QUESTION);
+    if (button != VM_BUTTON_NO && (button != VM_BUTTON_YES || !saveBeforeClose())) return false;
+  }
+  return !letter_ || mayCloseLetter();
+}
+
+// The text of a letter is a part of its definition.
+bool Viewer::mayCloseLetter() {
+  if (!isTextModified(letter_.get())) return true;
+
+  const int button =
+      showBox("You have changed the text of the letter. Do you want to save it in " + session_.file() + "?", VM_BOX_QUESTION);
+  if (button != VM_BUTTON_YES) return button == VM_BUTTON_NO;
+  try {
+    saveDefinition(session_);
+    return true;
+  } catch (const Failure& failure) {
+    showBox("The text has not been saved: " + failure.reason, VM_BOX_ERROR);
+    return false;
+  }
 }
 
 bool Viewer::saveBeforeClose() {
@@ -208,7 +293,7 @@ bool Viewer::saveBeforeClose() {
   try {
     update(session_);
   } catch (const Failure& failure) {
-    showBox("The changes have not been saved: " + failure.reason, VM_BOX_ERROR);
+    if (!refreshChangedRow()) showBox("The changes have not been saved: " + failure.reason, VM_BOX_ERROR);
     isSaved = false;
   }
   isSavingBeforeClose_ = false;

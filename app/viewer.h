@@ -1,8 +1,10 @@
 #pragma once
 // What kqrun adds to the Vantile's window when a user works in it.
 
+#include <optional>
 #include <string>
 
+#include "app/scriptvalue.h"
 #include "app/session.h"
 
 namespace app {
@@ -20,15 +22,22 @@ class Viewer {
   void noteLostConnection();
   void replaceLostConnection();
   void showDatabaseError();
+  bool noteChangedRow();
+  bool refreshChangedRow();
+  void discardRow(VnParam row) const;
   void reportButtonResult();
   bool mayClose();
   bool saveBeforeClose();
   bool hasUnsavedChanges() const;
+  bool mayCloseLetter();
 
   // Shows a message box of a VmBoxKind and returns the VmButton. `text` is UTF-8.
   int showBox(const std::string& text, VmBoxKind kind) const;
 
   Session& session_;
+
+  // The control that shows the text of a letter, or null.
+  ScriptObject letter_{nullptr, vmObjectFree};
 
   // The title, in the active code page.
   std::string title_;
@@ -38,6 +47,13 @@ class Viewer {
   Activity activity_ = Activity::none;
 
   bool hasLostConnection_ = false;
+
+  // A row that somebody else has changed or deleted since it was retrieved, so that the database has refused the changes made here.
+  struct ChangedRow {
+    VnParam row;
+    VnParam buffer;
+  };
+  std::optional<ChangedRow> changedRow_;
 
   // True while mayClose saves the changes; it reports a failure itself.
   bool isSavingBeforeClose_ = false;

@@ -1,9 +1,13 @@
 #include "app/viewer.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <optional>
 #include <string>
 #include <vector>
@@ -11,6 +15,7 @@
 #include "app/steps.h"
 #include "platform/controls/messagebox.h"
 #include "platform/files/file.h"
+#include "platform/screen/testing/xserver.h"
 #include "platform/testing/sqlscript.h"
 #include "platform/window/testing/person.h"
 
@@ -146,6 +151,68 @@ TEST_F(ViewerTest, SavesOverANewConnectionAfterTheOldOneIsLost) {
   EXPECT_EQ(selectValue(countRenamed), "1");
 }
 
+TEST_F(ViewerTest, AsksBeforeItClosesALetterWhoseTextWasChanged) {
+  const std::string file = testing::TempDir() + "letter" + std::to_string(getpid()) + ".vn";
+  std::filesystem::copy_file("samples/definitions/letter.vn", file, std::filesystem::copy_options::overwrite_existing);
+  session.open(file);
+  app::retrieve(session);
+  viewer.emplace(session);
+  vnSendMessage(session.window(), VNM_SCROLLNEXTROW, 0, 0);
+
+  Window(session.window()).setFocus();
+  person->type("Sent by hand. ");
+  const Texts question{"You have changed the text of the letter. Do you want to save it in " + file + "?"};
+  EXPECT_EQ(close({platform::IDCANCEL}), question);
+  EXPECT_EQ(platform::readFile(file)->find("Sent by hand."), std::string::npos);
+  ASSERT_TRUE(frame().isWindow());
+
+  EXPECT_EQ(close({platform::IDYES}), question);
+  EXPECT_FALSE(frame().isWindow());
+  EXPECT_NE(platform::readFile(file)->find("Sent by hand."), std::string::npos);
+  std::filesystem::remove(file);
+}
+
+TEST_F(ViewerTest, ARowThatSomebodyElseHasChangedDoesNotBlockTheOthers) {
+  show("products.vn");
+  const VnWindow window = session.window();
+  vnModify(window, "vantile.table.updatewhere=1");
+  const int name = vnGetColumnNumber(window, "name");
+  const auto rowOf = [&](int id) { return vnFind(window, ("id = " + std::to_string(id)).c_str(), 1, 1000); };
+
+  const struct {
+    bool isDeletedHere;
+    const char* theirChange;
+    const char* news;
+    const char* nameAfterwards;
+  } cases[] = {
+      {false, "update products set price = 7, name = 'Theirs' where id = 902", "Somebody else has changed", "Theirs"},
+      {false, "delete from products where id = 902", "Somebody else has deleted", ""},
+      {true, "update products set price = 7, name = 'Theirs' where id = 902", "Somebody else has changed", "Theirs"},
+      {true, "delete from products where id = 902", "Somebody else has deleted", ""},
+  };
+  for (const auto& [isDeletedHere, theirChange, news, nameAfterwards] : cases) {
+    sql("delete from products where id > 900 insert into products (id, name, price, stock) values (901, 'A 1', 1, 1) "
+        "insert into products (id, name, price, stock) values (902, 'A 2', 1, 1)");
+    app::retrieve(session);
+    vnSetItemText(window, rowOf(901), name, "Mine 1");
+    if (isDeletedHere)
+      vnSendMessage(window, VNM_DELETEROW, 0, rowOf(902));
+    else
+      vnSetItemText(window, rowOf(902), name, "Mine 2");
+    sql(theirChange);
+
+    const Texts boxes = pressButton('S');
+    ASSERT_EQ(boxes.size(), 1u) << theirChange;
+    EXPECT_NE(boxes[0].find(news), std::string::npos) << boxes[0];
+    EXPECT_EQ(selectValue("select count(*) from products where name = 'Mine 1'"), "0");
+    EXPECT_EQ(rowOf(902) > 0, *nameAfterwards != 0) << theirChange;
+
+    EXPECT_EQ(pressButton('S'), Texts{"The changes have been saved."}) << theirChange;
+    EXPECT_EQ(selectValue("select name from products where id = 901"), "Mine 1");
+    EXPECT_EQ(selectValue("select isnull(max(name), '') from products where id = 902"), nameAfterwards);
+  }
+}
+
 TEST_F(ViewerTest, OthersCanSaveWhileAnErrorIsShown) {
   show("products.vn");
   sql("alter table products add constraint enough check (stock >= 0)");
@@ -199,6 +266,15 @@ TEST_F(ViewerTest, WindowOfAnEmptyListHasSpaceForRows) {
   EXPECT_GT(frame().getClientRect().height(), 300);
 }
 
+TEST_F(ViewerTest, WindowHasSpaceForWhatALaterSearchFinds) {
+  session.open("samples/definitions/search.vn");
+  person->onNextModal([&](Window) { person->type("= 1\r"); });
+  ASSERT_TRUE(app::retrieveWithUser(session));
+  ASSERT_LE(vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0), 1);
+  viewer.emplace(session);
+  EXPECT_GT(frame().getClientRect().height(), 300);
+}
+
 TEST_F(ViewerTest, WindowGivesAGraphItsSpace) {
   show("sales.vn");
   EXPECT_GT(frame().getClientRect().width(), 800);
@@ -213,6 +289,48 @@ TEST_F(ViewerTest, WindowGrowsWithRowsThatAreHigherThanTheirBand) {
 TEST_F(ViewerTest, WindowFitsExactlyOneLargeForm) {
   show("customer.vn", {"7"});
   EXPECT_EQ(frame().getClientRect().height(), 1 + 400 + 40);
+}
+
+// Returns whether the program has a handler for the signal.
+bool catchesSignal(pid_t process, int signal) {
+  std::ifstream status("/proc/" + std::to_string(process) + "/status");
+  std::string word;
+  while (status >> word && word != "SigCgt:") {}
+  status >> word;
+  return std::strtoull(word.c_str(), nullptr, 16) >> (signal - 1) & 1;
+}
+
+// Somebody who then copies the database file has everything that was saved.
+TEST_F(ViewerTest, SignalClosesTheDatabase) {
+  const struct {
+    int signal;
+    const char *definition, *title;
+  } cases[] = {
+      {SIGINT, "samples/definitions/products.vn", "Products"},
+      {SIGTERM, "samples/definitions/orders.vn", "Specify Retrieval Arguments"},
+  };
+  session.useDatabase("");  // Closes the connection.
+  platform::XServer server;
+  ASSERT_TRUE(server) << "Xvfb does not start";
+  const std::string file = std::string(std::getenv("VANTILE_DATA")) + "/local/shop.db";
+  for (const auto& [signal, definition, title] : cases) {
+    const pid_t process = fork();
+    if (process == 0) {
+      const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "kqrun";
+      execl(program.c_str(), "kqrun", "--database", "shop", definition, nullptr);
+      _exit(1);
+    }
+    const auto isReady = [&, caught = signal] {
+      return catchesSignal(process, caught) && server.focusWindow(title) && std::filesystem::exists(file + "-wal");
+    };
+    while (waitpid(process, nullptr, WNOHANG) == 0 && !isReady()) usleep(20'000);
+
+    int status = 0;
+    kill(process, signal);
+    waitpid(process, &status, 0);
+    EXPECT_EQ(WTERMSIG(status), signal);
+    EXPECT_FALSE(std::filesystem::exists(file + "-wal")) << title;
+  }
 }
 
 }  // namespace

@@ -51,6 +51,7 @@ endif()
 # This program puts the embedded server on the network, so that tests reach it through libsybdb.
 vantile_program(kqlistener tests/tdslistener kqvm80)
 add_dependencies(kqvm80_tests kqlistener)
+add_dependencies(kqmss80_tests kqlistener)
 add_dependencies(kqvne80_tests kqlistener)
 add_test(NAME tests/tdslistener COMMAND tests/tdslistener/test ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 add_test(NAME tests/programs COMMAND tests/tdslistener/programs ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})

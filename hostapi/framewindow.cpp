@@ -176,6 +176,8 @@ int vmMessageBox(intptr_t owner, const char* text, const char* title, int kind) 
 
 int vmRun() { return platform::runMessages(); }
 
+void vmQuit() { platform::requestQuit(); }
+
 intptr_t vmSend(intptr_t window, unsigned message, intptr_t wParam, intptr_t lParam) {
   return Window(window).sendMessage(message, wParam, lParam);
 }

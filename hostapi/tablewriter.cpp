@@ -1,7 +1,6 @@
 #include "hostapi/tablewriter.h"
 
 #include <algorithm>
-#include <climits>
 #include <cstddef>
 #include <iterator>
 #include <optional>
@@ -25,24 +24,29 @@ struct FormatEntry {
   SaveType type;
   std::unique_ptr<TableFormat> (*make)(const SavedTable& table, std::string& output);
   HeadingsForm headings = HeadingsForm::firstRow;
-  int maxColumns = INT_MAX;
-  long maxRows = LONG_MAX;
+  TableLimits limits{};
 };
 
 constexpr FormatEntry formatEntries[] = {
-    {SaveType::excel, makeWorkbookFormat, HeadingsForm::firstRow, 256, 65536},
-    {SaveType::excel5, makeWorkbookFormat, HeadingsForm::firstRow, 256, 65536},
+    {SaveType::excel, makeWorkbookFormat, HeadingsForm::firstRow, {256, 65536}},
+    {SaveType::excel5, makeWorkbookFormat, HeadingsForm::firstRow, {256, 65536}},
     {SaveType::text, makeSeparatedTextFormat},
     {SaveType::csv, makeSeparatedTextFormat},
     {SaveType::clipboard, makeSeparatedTextFormat},
     {SaveType::sylk, makeSylkFormat},
-    {SaveType::wks, makeWorksheetFormat, HeadingsForm::firstRow, 256, 8192},
-    {SaveType::wk1, makeWorksheetFormat, HeadingsForm::firstRow, 256, 8192},
+    {SaveType::wks, makeWorksheetFormat, HeadingsForm::firstRow, {256, 8192}},
+    {SaveType::wk1, makeWorksheetFormat, HeadingsForm::firstRow, {256, 8192}},
     {SaveType::dif, makeDifFormat},
-    {SaveType::dbase2, makeDbaseFormat, HeadingsForm::own, 32, 65535},
-    {SaveType::dbase3, makeDbaseFormat, HeadingsForm::own, 255},
+    {SaveType::dbase2, makeDbaseFormat, HeadingsForm::own, {32, 65535}},
+    {SaveType::dbase3, makeDbaseFormat, HeadingsForm::own, {.columns = 255}},
     {SaveType::sql, makeSqlFormat, HeadingsForm::own},
 };
+
+// Returns null for an unknown type.
+const FormatEntry* entryOf(SaveType type) {
+  const auto entry = std::ranges::find(formatEntries, type, &FormatEntry::type);
+  return entry == std::end(formatEntries) ? nullptr : entry;
+}
 
 // Removes the part of a value that its column does not have.
 VnDateTime restrictToKind(VnDateTime value, SaveColumn::Kind kind) {
@@ -55,7 +59,7 @@ VnDateTime restrictToKind(VnDateTime value, SaveColumn::Kind kind) {
 class FormatWriter : public TableWriter {
  public:
   FormatWriter(const FormatEntry& entry, SavedTable table, std::string_view file)
-      : table_(std::move(table)), maxRows_(entry.maxRows), format_(entry.make(table_, output_)) {
+      : table_(std::move(table)), maxRows_(entry.limits.rows), format_(entry.make(table_, output_)) {
     if (table_.type != SaveType::clipboard) isWriting_ = bool(file_.emplace(file));
     if (table_.headings == Headings::with && entry.headings == HeadingsForm::firstRow) {
       for (const SaveColumn& column : table_.columns) value(column.name);
@@ -110,9 +114,14 @@ class FormatWriter : public TableWriter {
 
 }  // namespace
 
+TableLimits limitsOf(SaveType type) {
+  const FormatEntry* const entry = entryOf(type);
+  return entry ? entry->limits : TableLimits{};
+}
+
 std::unique_ptr<TableWriter> TableWriter::open(SaveType type, std::string_view file, std::vector<SaveColumn> columns, Headings headings) {
-  const auto entry = std::ranges::find(formatEntries, type, &FormatEntry::type);
-  if (entry == std::end(formatEntries) || columns.empty() || std::ssize(columns) > entry->maxColumns) return nullptr;
+  const FormatEntry* const entry = entryOf(type);
+  if (!entry || columns.empty() || std::ssize(columns) > entry->limits.columns) return nullptr;
 
   SavedTable table{type, platform::fromPath(platform::toPath(file).stem()), std::move(columns), headings};
   auto writer = std::make_unique<FormatWriter>(*entry, std::move(table), file);

@@ -7,6 +7,7 @@
 //
 // The file appears complete at close() or not at all. After one failure all later calls fail too, so it is enough to check close().
 
+#include <climits>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -31,6 +32,13 @@ struct SaveColumn {
   // The maximum length of a text (0 for no limit), or the number of places of a decimal.
   int width = 0;
 };
+
+// The size of the largest table that a format can hold.
+struct TableLimits {
+  int columns = INT_MAX;
+  long rows = LONG_MAX;
+};
+TableLimits limitsOf(SaveType type);
 
 class TableWriter {
  public:

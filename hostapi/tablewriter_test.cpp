@@ -56,7 +56,7 @@ TEST(TableWriter, WritesEveryKindOfItemInTheTextFormats) {
        "1,0\r\n\"x;\"\"'\n\"\r\n0,1.5\r\nV\r\n0,-0.50\r\nV\r\n1,0\r\n\"2024-02-05\"\r\n1,0\r\n\"09:05:00\"\r\n1,0\r\n\"\"\r\n-1,"
        "0\r\nEOD\r\n",
        "TUPLES\r\n0,2\r\n"},
-      {SaveType::sql, "INSERT INTO [table] ([a b], [key], p, d, D2, n) VALUES ('x;\"''\n', 1.5, -0.50, '2024-02-05', '09:05:00', NULL)\r\n",
+      {SaveType::sql, "INSERT INTO [table] ([a b], [key], p, d, D2, n) VALUES ('x;\"''\n', 1.5, -0.50, '20240205', '09:05:00', NULL)\r\n",
        "CREATE TABLE [table] ([a b] varchar(9) NULL, [key] float NULL, p decimal(28,2) NULL, d datetime NULL,"},
   };
   for (const auto& [type, withoutHeadings, partWithHeadings] : cases) {

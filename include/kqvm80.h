@@ -77,8 +77,12 @@ enum VmButton { VM_BUTTON_OK = 1, VM_BUTTON_CANCEL = 2, VM_BUTTON_YES = 6, VM_BU
 /* Shows a message box of a VmBoxKind in front of `owner` and returns the VmButton that closed it. */
 int vmMessageBox(intptr_t owner, const char* text, const char* title, int kind);
 
-/* Runs the message loop until the last window opened by vmFrame has been closed. */
+/* Runs the message loop until the last window opened by vmFrame has been closed, or vmQuit has been called. */
 int vmRun(void);
+
+/* Makes vmRun return soon. The windows stay open, but a message box or a dialog is cancelled. If vmRun is not running, its next call
+   returns at once. A signal handler may call this, so that the program can close its databases before it ends. */
+void vmQuit(void);
 
 /* Sends a message to a window and returns the window's result. */
 intptr_t vmSend(intptr_t window, unsigned message, intptr_t wParam, intptr_t lParam);

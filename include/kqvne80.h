@@ -169,9 +169,9 @@ enum VnMessage {
      wParam leaves out the text being typed. With a nonzero lParam the rows stay marked as changed until vnClearOriginalValues, or until the
      next update to the same table after a commit. Returns VN_OK or VNE_FAILED.
 
-     If a message box has to tell the user why there is no update, the whole transaction is rolled back before it opens, because nobody else
-     must wait for its locks meanwhile. Only changes whose rows already count as unmodified stay. An owner that suppresses the box in
-     VNN_DATABASEERROR ends the transaction itself. */
+     A failed update leaves nothing of itself in the transaction. Before a message box opens, all of the transaction is rolled back, because
+     nobody else must wait for its locks meanwhile. Only changes whose rows already count as unmodified stay. An owner that suppresses the
+     box in VNN_DATABASEERROR ends the transaction itself. */
   VNM_UPDATE = 1304,
 
   /* Stores the text being typed and writes the rows to the file named by lParam, in the format of the VnSaveType wParam; its negative adds
@@ -407,7 +407,7 @@ enum VnImportError {
   VNIE_BADCOLUMNS = -3,   /* The first column is after the last, or the Vantile has no column `toColumn`. */
   VNIE_BADKIND = -4,      /* The kind is no VnImportKind. */
   VNIE_CANNOTOPEN = -5,   /* The file cannot be read. */
-  VNIE_DAMAGED = -7,      /* The file is damaged, or is a text in UTF-16. */
+  VNIE_DAMAGED = -7,      /* The file is damaged or in UTF-16, or has a letter that the active code page lacks. */
   VNIE_BADEXTENSION = -8, /* The extension of the file names no format that can be imported. */
   VNIE_REFUSED = -9,      /* An item was rejected and the user has not chosen to continue, or its row was removed meanwhile. */
   VNIE_BADVERSION = -10   /* The file is not one of dBase II or III. */
@@ -900,7 +900,8 @@ int vnGroupCalc(VnWindow window);
 /* Stores the current row and column; 0 means that there is none. */
 int vnGetCurrentRowCol(VnWindow window, int* row, int* column);
 
-/* Makes a cell the current one. Returns VNE_FAILED if the text being typed is rejected, the owner refuses, or the cell is not editable. */
+/* Makes a cell the current one. Returns VNE_FAILED if the text being typed is rejected, the owner refuses, or the cell is not editable.
+   This does not scroll; VNM_SCROLLTOROW brings the row into view. */
 int vnSetCurrentRowCol(VnWindow window, int row, int column);
 
 /* Sets the height of the rows `first` to `last`, in the units of the definition. A height of 0 hides them. */

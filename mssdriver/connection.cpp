@@ -1,6 +1,7 @@
 #include "mssdriver/connection.h"
 
 #include <algorithm>
+#include <chrono>
 
 #include "hostapi/database/driver.h"
 #include "hostapi/formats/number.h"
@@ -8,6 +9,7 @@
 #include "include/kqmss80.h"
 #include "mssdriver/execute.h"
 #include "mssdriver/query.h"
+#include "mssdriver/serverwait.h"
 
 namespace mss {
 namespace {
@@ -99,15 +101,18 @@ void applySettings(DbConnection& connection, const DbParm& parm) {
 }
 
 Login makeLogin(const DbTransaction& block, const DbParm& parm) {
+  const DbParm::Entry* const timeout = parm.find("DbGetTime");
   return {.user = block.logId,
           .password = block.logPass,
           .application = parmText(parm, "appname"),
           .workstation = parmText(parm, "host"),
           .language = parmText(parm, "language"),
-          .integrated = parmIsTrue(parm, "secure")};
+          .integrated = parmIsTrue(parm, "secure"),
+          .patience = std::chrono::seconds(timeout ? timeout->number : 0)};
 }
 
 void readServerVersion(DbTransaction& block) {
+  const QuestionLimit limit(*block.connection);
   const auto text = queryValue(block, "select @@version ", OnFailure::ignore);
   if (text) block.connection->serverVersion = versionIn(*text).value_or(serverVersion6);
 }
@@ -207,6 +212,7 @@ void prepareSession(DbTransaction& block) {
   DbConnection& connection = *block.connection;
   if (connection.isInCursorMode) return;
 
+  const QuestionLimit limit(connection);
   if (!block.database.empty() && !connection.process->use(block.database)) {
     const auto message = connection.inbox.take();
     return message ? reportServerMessage(block, message) : fail(block, "Invalid Database Name");
@@ -230,6 +236,8 @@ void applyDbParm(DbTransaction& block) {
 
 void findUserName(DbTransaction& block) {
   if (block.connection->isInCursorMode) return;
+
+  const QuestionLimit limit(*block.connection);
 
   // The system administrator is the owner of every database.
   if (vm::equalsIgnoringAsciiCase(block.logId, "sa")) {

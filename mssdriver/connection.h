@@ -16,10 +16,11 @@
 namespace mss {
 
 // Server versions are written as ten times the major number plus the first digit of the minor number, so 6.50 is 65. Version 8 is
-// called 2000.
+// called 2000, and version 9 is called 2005.
 constexpr int serverVersion6 = 60;
 constexpr int serverVersion7 = 70;
 constexpr int serverVersion8 = 80;
+constexpr int serverVersion9 = 90;
 
 // The user name of a database's owner.
 constexpr std::string_view databaseOwner = "dbo";

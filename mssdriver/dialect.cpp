@@ -15,6 +15,7 @@ constexpr Dialect version6{
     .dropGroup = "sp_dropgroup",
     .usersHaveSeveralGroups = false,
     .protection = {.type = 1, .action = 2, .grantee = 3, .columnName = 4, .columnId = 5},
+    .ownersAreUsers = true,
     .showPlan = "set showplan on",
     .hidePlan = "set showplan off",
     .sendsPlanAsRows = false,
@@ -56,10 +57,17 @@ constexpr Dialect version8 = [] {
   return dialect;
 }();
 
+constexpr Dialect version9 = [] {
+  Dialect dialect = version8;
+  dialect.ownersAreUsers = false;
+  return dialect;
+}();
+
 }  // namespace
 
 const Dialect& dialectOf(const DbTransaction& block) {
   const int version = block.connection ? block.connection->serverVersion : serverVersion6;
+  if (version >= serverVersion9) return version9;
   return version < serverVersion7 ? version6 : version < serverVersion8 ? version7 : version8;
 }
 

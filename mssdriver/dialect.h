@@ -34,6 +34,9 @@ struct Dialect {
 
   ProtectionColumns protection;
 
+  // Whether the owner of a table is a user, in whose name the rights to it are granted. In newer servers it is a schema.
+  bool ownersAreUsers;
+
   // ---- Plans ----
 
   std::string_view showPlan;

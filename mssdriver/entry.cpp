@@ -53,7 +53,11 @@ using Response = std::variant<ConstantResult, Handler, NeedsConnection>;
 
 // ---- The table ----
 
-void beginTransaction(DbTransaction& block) { runCommand(block, "begin tran"); }
+// This often precedes an asynchronous statement, whose time limit must hold here too: the server may have fallen silent since the last one.
+void beginTransaction(DbTransaction& block) {
+  waitForServer(block, [&] { return runCommand(block, "begin tran") ? NextResult::endOfBatch : NextResult::failed; });
+}
+
 void commitTransaction(DbTransaction& block) { runCommand(block, "commit tran"); }
 void rollBackTransaction(DbTransaction& block) { runCommand(block, "rollback tran"); }
 void echo(DbTransaction& block) { block.result = argumentOf(block, dbrequest::echo); }

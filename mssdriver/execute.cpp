@@ -271,6 +271,7 @@ void countRows(DbTransaction& block) {
 }
 
 void findObjectId(DbTransaction& block) {
+  const QuestionLimit limit(*block.connection);
   const DbArgument tableId = argumentOf(block, dbrequest::findObjectId);
 
   std::string sql;

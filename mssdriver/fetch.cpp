@@ -80,9 +80,10 @@ constexpr ResultType varcharResult{varCharToken, DbValueType::varchar, DbServerT
 constexpr ResultType charResult{charToken, DbValueType::character, DbServerType::character, zeroTerminator, Length::variable};
 
 const ResultType& resultTypeOf(const Column& column) {
-  const bool isTimestamp =
-      column.token == binaryToken && column.length == timestampLength && vm::equalsIgnoringAsciiCase(column.name, "timestamp");
-  if (isTimestamp) return timestampResult;
+  // An expression or a copy of such a column has only its name left.
+  constexpr int timestampUserType = 80;
+  const bool hasTimestampName = column.length == timestampLength && vm::equalsIgnoringAsciiCase(column.name, "timestamp");
+  if (column.token == binaryToken && (column.userType == timestampUserType || hasTimestampName)) return timestampResult;
 
   const auto found = std::ranges::find(resultTypes, column.token, &ResultType::token);
   if (found != std::end(resultTypes)) return *found;

@@ -6,6 +6,7 @@
 
 #include "hostapi/database/sqltext.h"
 #include "hostapi/formats/number.h"
+#include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "mssdriver/connection.h"
 #include "mssdriver/execute.h"
@@ -95,6 +96,7 @@ std::string objectIdCall(std::string_view owner, std::string_view name) { return
 
 bool Record::isNull(int column) const { return column < 1 || column > int(values.size()) || !values[column - 1]; }
 std::string Record::text(int column) const { return isNull(column) ? std::string() : *values[column - 1]; }
+std::string Record::unpaddedText(int column) const { return std::string(vm::trimTrailingBlanks(text(column))); }
 long Record::number(int column) const { return vm::parseLeadingInteger(text(column)); }
 
 std::optional<std::vector<Record>> query(DbTransaction& block, std::string_view sql, OnFailure onFailure) {

@@ -41,6 +41,11 @@ struct Record {
 
   // Null is returned as an empty string or as 0.
   std::string text(int column) const;
+
+  // Returns a text without the blanks with which the server fills up columns of fixed length. Newer servers also do that if the column
+  // allows nulls.
+  std::string unpaddedText(int column) const;
+
   long number(int column) const;
 };
 

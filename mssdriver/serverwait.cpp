@@ -41,4 +41,12 @@ bool ServerWait::keepWaiting() {
   return !wasCancelled();
 }
 
+QuestionLimit::QuestionLimit(const DbConnection& connection) : process_(*connection.process) {
+  using Clock = std::chrono::steady_clock;
+  if (connection.timeoutSeconds <= 0) return;
+  process_.setWait([end = Clock::now() + std::chrono::seconds(connection.timeoutSeconds)] { return Clock::now() < end; });
+}
+
+QuestionLimit::~QuestionLimit() { process_.setWait(nullptr); }
+
 }  // namespace mss

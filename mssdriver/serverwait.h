@@ -5,6 +5,7 @@
 #include <chrono>
 
 #include "hostapi/database/dbblock.h"
+#include "platform/sqlserver/dblib.h"
 
 namespace mss {
 
@@ -28,6 +29,18 @@ class ServerWait {
   const bool isAsync_;
   const DbOperation operation_;
   const std::chrono::steady_clock::time_point startTime_ = std::chrono::steady_clock::now();
+};
+
+// Create a QuestionLimit while the driver asks short questions, which any working server answers at once. A server that has not answered
+// them after the time of DBGetTime is given up, on a synchronous connection too. No window messages are dispatched.
+class QuestionLimit {
+ public:
+  explicit QuestionLimit(const DbConnection& connection);
+  ~QuestionLimit();
+  QuestionLimit(const QuestionLimit&) = delete;
+
+ private:
+  platform::sqlserver::DbProcess& process_;
 };
 
 }  // namespace mss

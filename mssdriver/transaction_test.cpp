@@ -11,6 +11,7 @@
 #include "mssdriver/connection.h"
 #include "platform/files/testing/fulldisk.h"
 #include "platform/sqlserver/errorcode.h"
+#include "platform/sqlserver/testing/testlistener.h"
 #include "platform/text/testing/scopedcodepage.h"
 
 namespace {
@@ -74,6 +75,15 @@ TEST_F(ShopDatabase, CommitFailsAfterATimeoutHasRolledBackEarlierChanges) {
   EXPECT_FALSE(timed.commit());
   EXPECT_TRUE(timed.run("insert n values (4)") && timed.commit()) << timed.message();
   EXPECT_EQ(rowsOf(database, "select a from n where a > 1"), "4\n");
+}
+
+TEST(Connecting, GivesUpAServerThatIsSilentAfterTheLogin) {
+  const platform::sqlserver::TestListener listener("(local)", {"--silent-at", "@@version"});
+  const platform::sqlserver::Login login = listener.administrator();
+  Transaction database(
+      {.dbms = "MSS", .serverName = listener.address(), .logId = login.user, .logPass = login.password, .dbParm = "DbGetTime=1"});
+  EXPECT_FALSE(database.connect());
+  EXPECT_NE(database.message().find("does not answer"), std::string::npos) << database.message();
 }
 
 TEST_F(ShopDatabase, CommitOnAFullDiskReportsTheCause) {

@@ -14,6 +14,8 @@
 // Blocks in other languages are not checked, such as "console" for commands that need a person.
 #include <gtest/gtest.h>
 #include <stdio.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cstddef>
@@ -28,6 +30,7 @@
 #include <string>
 #include <vector>
 
+#include "include/kqvm80.h"
 #include "tests/manualchapter.h"
 
 namespace {
@@ -141,6 +144,34 @@ TEST_P(ManualExamples, Work) {
       EXPECT_TRUE(isSuccess) << block.text << output;
     }
   }
+}
+
+// Inserts a row and ends without closing the database, as a program does that is killed.
+void insertAndDie(const std::string& server, const std::string& name) {
+  const pid_t process = fork();
+  if (process == 0) {
+    VmTransaction* const connection = vmConnect(server.c_str(), "club", nullptr, nullptr);
+    const bool isSaved = vmExecute(connection, ("insert into members values ('" + name + "')").c_str()) == 0 && vmCommit(connection) == 0;
+    _exit(isSaved ? EXIT_SUCCESS : EXIT_FAILURE);
+  }
+  int status = 0;
+  waitpid(process, &status, 0);
+  EXPECT_EQ(status, 0);
+}
+
+TEST(Manual, BackupHoldsWhatAKilledProgramHasSaved) {
+  const ReadersFolder folder;
+  for (const ManualBlock& block : ManualChapter("docs/database.md").blocks) prepare(block, folder);
+  const std::string server = std::string(getenv("HOME")) + "/data";
+  fs::create_directory(server);
+  folder.run("kqrun --server ./data --sql 'create database club' --database club --sql 'create table members (name varchar(40))'");
+
+  insertAndDie(server, "Ida");
+  EXPECT_EQ(folder.run("bash -e backup.sh").output, "");
+  insertAndDie(server, "Tom");
+  EXPECT_TRUE(fs::exists(server + "/club.db-wal"));
+  EXPECT_EQ(folder.run("bash -e restore.sh").output, "");
+  EXPECT_EQ(folder.run("kqrun --server ./data --database club --sql 'select name from members'").output, "name\nIda\n");
 }
 
 // Every link to a file, and to a heading in one of the chapters, must lead somewhere.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <limits>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -31,6 +32,15 @@ bool onlyChangesDatabases(std::string_view sql) {
   const std::vector<std::string_view> words = wordsOf(sql);
   return words.size() == 3 && equalsIgnoringAsciiCase(words[1], "database") &&
          (equalsIgnoringAsciiCase(words[0], "create") || equalsIgnoringAsciiCase(words[0], "drop"));
+}
+
+// Whether `sql` is a single SET statement that decides whether the server runs statements or only checks or explains them. In a transaction
+// it would also keep the COMMIT from running.
+bool onlySwitchesExecution(std::string_view sql) {
+  constexpr std::string_view options[] = {"fmtonly", "noexec", "parseonly", "showplan", "showplan_all", "showplan_text", "showplan_xml"};
+  const std::vector<std::string_view> words = wordsOf(sql);
+  return words.size() == 3 && equalsIgnoringAsciiCase(words[0], "set") &&
+         std::ranges::any_of(options, [&](std::string_view option) { return equalsIgnoringAsciiCase(words[1], option); });
 }
 
 }  // namespace
@@ -219,7 +229,9 @@ bool Transaction::commitOpenTransaction() {
 bool Transaction::rollback() {
   const bool hasEnded = endTransaction(DbOperation::rollback);
   failedCommit_.reset();
-  if (!inTransaction_) mustFailCommit_ = false;
+
+  // If the transaction is still open, a later commit must not store what the caller has given up.
+  mustFailCommit_ = inTransaction_;
   if (hasEnded) return true;
 
   // The request also fails if the server has already rolled the transaction back, which is all that the caller wanted.
@@ -239,6 +251,38 @@ void Transaction::releaseLocks(bool failsCommit) {
   fail(code, std::move(text));
 }
 
+// Each name is used once, because the work can include that of others who set a savepoint. With autoCommit, a statement of the caller may
+// have begun the transaction.
+Transaction::Savepoint Transaction::setSavepoint() {
+  Savepoint savepoint;
+  if (!inTransaction_ && !outcome()) return savepoint;
+
+  savepoint.name = "vm_savepoint_" + std::to_string(++savepointCount_);
+  savepoint.changes = changes_;
+  run("save transaction " + savepoint.name);
+  savepoint.outcome = outcome();
+  if (inTransaction_) changes_ = savepoint.changes;
+  return savepoint;
+}
+
+void Transaction::rollbackTo(const Savepoint& savepoint) {
+  if (!inTransaction_ && !outcome()) return;
+
+  const int code = returnCode();
+  std::string text = message();
+  const bool isSameTransaction = savepoint.outcome && *savepoint.outcome == platform::TransactionOutcome::open;
+  if (!isSameTransaction) {
+    const bool hadFailed = mustFailCommit_;
+    rollback();
+    mustFailCommit_ = hadFailed;
+  } else if (run("rollback transaction " + savepoint.name)) {
+    changes_ = savepoint.changes;
+  } else {
+    mustFailCommit_ = true;
+  }
+  fail(code, std::move(text));
+}
+
 // A count of -1 is unknown.
 void Transaction::noteChanges(long rowsAffected) {
   if (rowsAffected != 0 && changes_ == Changes::none) changes_ = Changes::made;
@@ -248,9 +292,15 @@ bool Transaction::endTransaction(DbOperation commitOrRollback) {
   if (!inTransaction_) return succeed();
 
   // Statements may have begun nested transactions, and each needs its own commit. With autoCommit the others are not ours to end.
+  int openTransactions = std::numeric_limits<int>::max();
   do {
     if (!call(commitOrRollback)) return false;
-  } while (block_.openTransactions > 0 && !settings_.autoCommit);
+    if (block_.openTransactions >= openTransactions) {
+      fail(dbFailed, "The transaction is still open, because an option such as NOEXEC or SHOWPLAN_TEXT keeps the server from ending it.");
+      return false;
+    }
+    openTransactions = block_.openTransactions;
+  } while (openTransactions > 0 && !settings_.autoCommit);
 
   inTransaction_ = false;
   changes_ = Changes::none;
@@ -286,7 +336,9 @@ bool Transaction::sendStatement() {
     setArguments(block_, dbrequest::executeOrDescribe, /*runs=*/false);
   } else {
     // Newer servers refuse to create a database within a transaction.
-    const bool needsNoTransaction = !inTransaction_ && onlyChangesDatabases(block_.argText) && capability(DbOperation::isVersion7OrLater);
+    const bool needsNoTransaction =
+        !inTransaction_ &&
+        (onlySwitchesExecution(block_.argText) || (onlyChangesDatabases(block_.argText) && capability(DbOperation::isVersion7OrLater)));
     if (!needsNoTransaction && !beginUnlessAutoCommit()) return false;
   }
   if (!call(sendOperation_)) return false;

@@ -92,6 +92,9 @@ class Transaction {
 
   // ---- Transactions ----
 
+  // What has happened since the transaction was begun.
+  enum class Changes { none, made, keptByCaller };
+
   // Returns the outcome of the changes that are made now, which is set when a function of this class, a statement or a failure commits or
   // rolls them back. Null means that no transaction is open, and that the changes made so far are final.
   std::shared_ptr<const platform::TransactionOutcome> outcome() const { return block_.transactionOutcome; }
@@ -121,6 +124,19 @@ class Transaction {
   // is open. It rolls back, unless keepChanges has been called. If the caller does not know that this undoes earlier changes, pass
   // `failsCommit`, and the next commit() fails. The outcome of the last call stays.
   void releaseLocks(bool failsCommit);
+
+  // The state of a transaction, or the lack of one.
+  class Savepoint {
+    friend class Transaction;
+    std::string name{};  // Empty if no transaction was open.
+    std::shared_ptr<const platform::TransactionOutcome> outcome{};
+    Changes changes = Changes::none;
+  };
+
+  // Call this before work that must be done as a whole or not at all. If that fails, rollbackTo() undoes all that has been done since. It
+  // keeps the earlier changes of the transaction and the outcome of the last call. If it cannot do so, the next commit() fails.
+  Savepoint setSavepoint();
+  void rollbackTo(const Savepoint& savepoint);
 
   // ---- Statements ----
 
@@ -274,8 +290,8 @@ class Transaction {
   DbTransaction block_;
   bool inTransaction_ = false;
 
-  // What has happened since the transaction was begun.
-  enum class Changes { none, made, keptByCaller } changes_ = Changes::none;
+  Changes changes_ = Changes::none;
+  int savepointCount_ = 0;
 
   // True if changes were rolled back that the caller has not yet tried to commit or roll back.
   bool mustFailCommit_ = false;

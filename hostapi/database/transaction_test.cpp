@@ -24,10 +24,14 @@ class TransactionRequests : public testing::Test {
   static inline std::set<DbOperation> refusedOperations;
   static inline int rowsLeft = 0;
 
+  // What the server reports after each request; -1 if it does not.
+  static inline int openTransactions = -1;
+
   TransactionRequests() {
     vm::dbInterfaceRegister("RECORDER", "Recording driver", recordingDriver);
     recorded.clear();
     refusedOperations.clear();
+    openTransactions = -1;
   }
   ~TransactionRequests() override { vm::dbInterfaceUnregister("recorder"); }
 
@@ -41,6 +45,7 @@ class TransactionRequests : public testing::Test {
 
     const bool isRefused = refusedOperations.contains(operation);
     block->result = 0;
+    block->openTransactions = openTransactions;
     block->returnCode = isRefused ? refusalCode : int(dbSuccess);
     block->messageText = isRefused ? "refused" : "";
 
@@ -93,6 +98,22 @@ TEST_F(TransactionRequests, FailedStatementIsNotSentAgainAndFailedCommitStaysOpe
   database.disconnect();
   EXPECT_EQ(takeRequests(), (Requests{Op::cancel, Op::commit, Op::disconnect}));
   EXPECT_EQ(database.message(), "refused") << "the caller learns that the changes are lost";
+}
+
+// SET NOEXEC keeps the server from running COMMIT and ROLLBACK, which succeed all the same.
+TEST_F(TransactionRequests, EndThatHasNoEffectFails) {
+  vm::Transaction database({.dbms = "RECORDER"});
+  EXPECT_TRUE(database.connect());
+  openTransactions = 1;
+  EXPECT_TRUE(database.run("delete t set noexec on"));
+  EXPECT_FALSE(database.commit());
+  EXPECT_FALSE(database.rollback());
+  takeRequests();
+
+  // The caller has given the changes up.
+  openTransactions = 0;
+  EXPECT_FALSE(database.commit());
+  EXPECT_EQ(takeRequests(), Requests{Op::rollback});
 }
 
 TEST_F(TransactionRequests, FailedConnectClosesTheConnection) {

@@ -63,18 +63,22 @@ class DateScanner {
   std::string_view rest_;
 };
 
-// The parts of a date are separated by blanks, a punctuation mark or both. A comma is allowed only once a name has been written.
-bool takeDateSeparator(DateScanner& scanner, bool allowComma) {
+// The parts of a date are separated by blanks, a punctuation mark or both. A comma is allowed only once a name has been written. Returns
+// the mark, or a blank if there is none, or nullopt if nothing separates the parts.
+std::optional<char> takeDateSeparator(DateScanner& scanner, bool allowComma) {
   const bool hasBlank = scanner.takeBlanks();
-  const bool hasMark = scanner.take('-') || scanner.take('/') || scanner.take('.') || (allowComma && scanner.take(','));
-  scanner.takeBlanks();
-  return hasBlank || hasMark;
+  for (const char mark : {'-', '/', '.', ','}) {
+    if ((mark == ',' && !allowComma) || !scanner.take(mark)) continue;
+    scanner.takeBlanks();
+    return mark;
+  }
+  return hasBlank ? std::optional(' ') : std::nullopt;
 }
 
 // The name of the weekday may precede a date. It is not checked against the date.
 void skipDayName(DateScanner& scanner) {
   DateScanner ahead = scanner;
-  if (!findName(dayNames, ahead.takeLetters())) return;
+  if (!findDay(ahead.takeLetters())) return;
   takeDateSeparator(ahead, /*allowComma=*/true);
   scanner = ahead;
 }
@@ -86,11 +90,15 @@ struct WrittenDate {
   std::optional<int> namedMonth;
 };
 
+bool isFullYear(std::string_view digits) { return digits.size() == 4; }
+
 std::optional<WrittenDate> takeWrittenDate(DateScanner& scanner) {
   WrittenDate date;
   int numberCount = 0;
+  std::optional<char> separators[WrittenDate::partCount];
   for (int part = 0; part < WrittenDate::partCount; part++) {
-    if (part > 0 && !takeDateSeparator(scanner, date.namedMonth.has_value())) return std::nullopt;
+    if (part > 0) separators[part] = takeDateSeparator(scanner, date.namedMonth.has_value());
+    if (part > 0 && !separators[part]) return std::nullopt;
 
     if (const std::string_view digits = scanner.takeDigits(); !digits.empty()) {
       date.numbers[numberCount++] = digits;
@@ -100,10 +108,11 @@ std::optional<WrittenDate> takeWrittenDate(DateScanner& scanner) {
     date.namedMonth = findMonth(scanner.takeLetters());
     if (!date.namedMonth) return std::nullopt;
   }
-  return date;
-}
 
-bool isFullYear(std::string_view digits) { return digits.size() == 4; }
+  // In "2024 09.15", the year is followed by a time.
+  const bool isYearWithTime = !date.namedMonth && isFullYear(date.numbers[0]) && separators[1] != separators[2];
+  return isYearWithTime ? std::nullopt : std::optional(date);
+}
 
 struct DateDigits {
   std::string_view year;
@@ -210,7 +219,9 @@ DateOrder programOrder(std::string_view text) {
 
 }  // namespace
 
-std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind) { return parseInOrder(text.text, kind, localeSettings().dateOrder); }
+std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind) { return parseDateTime(text, kind, localeSettings().dateOrder); }
+
+std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind, DateOrder order) { return parseInOrder(text.text, kind, order); }
 
 std::optional<VnDateTime> parseDateTime(ProgramText text, DateKind kind) {
   const auto value = parseInOrder(text.text, kind, programOrder(text.text));
@@ -322,5 +333,7 @@ std::string dayName(int day) { return std::string(dayNames[day]); }
 std::string_view monthName(int month) { return monthNames[month]; }
 
 std::optional<int> findMonth(std::string_view name) { return findName(monthNames, name); }
+
+std::optional<int> findDay(std::string_view name) { return findName(dayNames, name); }
 
 }  // namespace vm

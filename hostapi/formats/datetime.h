@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/texts.h"
 #include "include/kqvm80.h"
 
@@ -41,6 +42,7 @@ enum class DateKind { dateTime = 1, date = 2, time = 3 };
 // month, day; otherwise the locale settings give the order. The result has the parts of `kind`, and a dateTime without a time is midnight.
 // Returns nullopt unless the whole text is a valid value.
 std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind);
+std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind, DateOrder order);
 
 // A text that is no valid value in the notation for programs, such as "31.01.2024" in a definition, is read in the user's notation.
 std::optional<VnDateTime> parseDateTime(ProgramText text, DateKind kind);
@@ -85,7 +87,8 @@ int dayOfYear(VnDateTime value);
 std::string dayName(int day);
 std::string_view monthName(int month);
 
-// Returns the month, from 0, whose name begins with these letters in any case. There must be at least three of them.
+// Return the month, from 0, or the day whose name begins with these letters in any case. There must be at least three of them.
 std::optional<int> findMonth(std::string_view name);
+std::optional<int> findDay(std::string_view name);
 
 }  // namespace vm

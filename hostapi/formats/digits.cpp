@@ -54,6 +54,14 @@ void Digits::round(int keptDigits) {
   }
 }
 
+void Digits::limit(DigitLimit limit) {
+  constexpr int maxExactDigits = 16;
+  constexpr int decimalsOfMoney = 2;
+  const bool isExact = std::max(count, pointPosition) <= maxExactDigits && count - pointPosition <= decimalsOfMoney;
+  const int keptDigits = std::min(isExact ? count : limit.significant, pointPosition + limit.decimals);
+  if (keptDigits < count) round(keptDigits);
+}
+
 double Digits::toDouble() const {
   // Only rounding up can take the digits of a double out of its range.
   const double overflow = std::copysign(std::numeric_limits<double>::infinity(), negative ? -1 : 1);

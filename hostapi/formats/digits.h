@@ -8,6 +8,22 @@
 
 namespace vm {
 
+// How many digits are written of a number that has no format.
+struct DigitLimit {
+  static constexpr int unlimited = 10'000;
+
+  // The significant digits of a double. Identifiers and sums of money keep up to 16, which a double can hold.
+  int significant = unlimited;
+
+  // The digits behind the decimal point.
+  int decimals = unlimited;
+};
+
+// A text that is parsed again, such as SQL or the text that is being edited, has all digits. The digits of a double behind the 15th come
+// from its binary form, so people who only read the number do not see them.
+inline constexpr DigitLimit allDigits{};
+inline constexpr DigitLimit readableDigits{.significant = 15};
+
 // The value is 0.<digits> * 10^pointPosition. The digits neither begin nor end with a zero, and the number 0 has none.
 struct Digits {
   // Whether numbers beyond 15 digits before or after the point are written as "1.5E+20".
@@ -25,6 +41,9 @@ struct Digits {
   // These reduce the number to `keptDigits` significant digits, which may be 0 or negative. round() rounds halves away from zero.
   void round(int keptDigits);
   void truncate(int keptDigits);
+
+  // Rounds the number so that it is within the limit.
+  void limit(DigitLimit limit);
 
   // Returns the nearest double.
   double toDouble() const;

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "hostapi/formats/arithmetic.h"
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
@@ -73,19 +74,27 @@ FormattedValue DisplayFormat::formatText(std::string_view value) const {
   return result;
 }
 
-FormattedValue DisplayFormat::formatNumber(double value) const {
+FormattedValue DisplayFormat::formatNumber(double value, DigitLimit generalLimit) const {
   if (!std::isfinite(value)) return {formatGeneralNumber(value)};
-  return formatDigits(Digits(value), Digits::Notation::scientificIfExtreme);
+
+  // A number that a database has calculated may have an error that would round it in the wrong direction. [GENERAL] can show all digits.
+  const bool hasGeneral = std::ranges::any_of(sections_, &Section::isGeneral);
+  return formatDigits(Digits(hasGeneral ? value : withoutRoundingError(value)), Digits::Notation::scientificIfExtreme, generalLimit);
 }
 
-FormattedValue DisplayFormat::formatDecimal(const Decimal& value) const { return formatDigits(Digits(value), Digits::Notation::fixed); }
+FormattedValue DisplayFormat::formatDecimal(const Decimal& value, DigitLimit generalLimit) const {
+  return formatDigits(Digits(value), Digits::Notation::fixed, {.decimals = generalLimit.decimals});
+}
 
-FormattedValue DisplayFormat::formatDigits(Digits value, Digits::Notation generalNotation) const {
+FormattedValue DisplayFormat::formatDigits(Digits value, Digits::Notation generalNotation, DigitLimit generalLimit) const {
   const Section* ownSection = findSection(value.negative ? negativeSection : value.isZero() ? zeroSection : mainSection);
   const Section& section = ownSection ? *ownSection : sections_[mainSection];
 
   if (section.isPercentage) value.pointPosition += 2;
-  if (!section.isGeneral) value.round((section.mantissaDigits ? section.mantissaDigits : value.pointPosition) + section.decimals);
+  if (section.isGeneral)
+    value.limit(generalLimit);
+  else
+    value.round((section.mantissaDigits ? section.mantissaDigits : value.pointPosition) + section.decimals);
   if (value.isZero()) value.pointPosition = 0;
 
   // A section for negative numbers shows the sign in its own way, and a number that has been rounded to zero has no sign.

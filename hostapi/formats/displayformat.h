@@ -39,9 +39,10 @@ class DisplayFormat {
   // Returns nullopt if the mask is empty or invalid. Callers then use the default format of the value's type.
   static std::optional<DisplayFormat> compile(Kind kind, std::string_view mask);
 
-  // Call the functions that match the kind of the format. formatNull() suits all kinds.
-  FormattedValue formatNumber(double value) const;
-  FormattedValue formatDecimal(const Decimal& value) const;
+  // Call the functions that match the kind of the format. formatNull() suits all kinds. The limit applies to what [GENERAL] writes. An
+  // exact decimal keeps its significant digits, and only `decimals` can shorten it.
+  FormattedValue formatNumber(double value, DigitLimit generalLimit = allDigits) const;
+  FormattedValue formatDecimal(const Decimal& value, DigitLimit generalLimit = allDigits) const;
   FormattedValue formatDateTime(VnDateTime value) const;
   FormattedValue formatText(std::string_view value) const;
   FormattedValue formatNull() const;
@@ -133,7 +134,7 @@ class DisplayFormat {
   // Returns null if the mask omits the section or leaves it empty.
   const Section* findSection(SectionIndex index) const;
 
-  FormattedValue formatDigits(Digits value, Digits::Notation generalNotation) const;
+  FormattedValue formatDigits(Digits value, Digits::Notation generalNotation, DigitLimit generalLimit) const;
   static void appendDigits(std::string& text, const Section& section, const Digits& value, Digits::Notation generalNotation);
   std::optional<DbValue> parseText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const;
   std::optional<DbValue> parseNumberText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const;

@@ -14,6 +14,7 @@
 
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/displayformat.h"
+#include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
@@ -197,12 +198,8 @@ std::optional<ReadNumber> readNumber(const Section& section, std::string_view te
     if (literal != digits.npos) digits.erase(literal, piece.text.size());
   }
 
-  // Without its percent sign, a number is meant as it stands.
-  if (section.isPercentage) {
-    const bool hasPercentSign = (hasBefore && before.find('%') != before.npos) || (hasAfter && after.find('%') != after.npos);
-    if (!hasPercentSign) return std::nullopt;
-    digits += '%';
-  }
+  // As in a spreadsheet, 25 is 25% where the format shows percentages. The sign stands before the end of (25) or 25-.
+  if (section.isPercentage && digits.find('%') == digits.npos) digits.insert(digits.find_last_not_of(" )-") + 1, 1, '%');
 
   const std::optional<std::string> number = toNumberLiteral(UserText(digits));
   if (!number) return std::nullopt;
@@ -235,6 +232,8 @@ bool isNegativeNumber(const DbValue& value) {
 
 bool isDatePart(PieceKind kind) { return kind == PieceKind::day || kind == PieceKind::month || kind == PieceKind::year; }
 bool isTimePart(PieceKind kind) { return kind >= PieceKind::hour && kind <= PieceKind::amPm; }
+bool showsDate(Pieces pieces) { return std::ranges::any_of(pieces, isDatePart, &Piece::kind); }
+bool showsTime(Pieces pieces) { return std::ranges::any_of(pieces, isTimePart, &Piece::kind); }
 
 // The parts that a text has.
 struct ReadParts {
@@ -248,7 +247,8 @@ struct ReadParts {
   std::optional<bool> isAfternoon{};
 };
 
-// Reads a text in the order of a format's pieces. The functions return false if the text does not continue as it must.
+// Reads a text in the order of a format's pieces. Parts may be left out at the end of the text, but not between others. The functions
+// return false if the text does not continue as it must.
 class DateReader {
  public:
   DateReader(Pieces pieces, std::string_view text, const VnDateTime* oldValue)
@@ -256,38 +256,72 @@ class DateReader {
 
   std::optional<ReadParts> read() {
     if (rest_.empty()) return std::nullopt;
-    for (std::size_t index = 0; index < pieces_.size() && !rest_.empty(); index++) {
-      if (pieces_[index].kind == PieceKind::literal) {
-        skipLiteral(pieces_[index].text);
-      } else if (!readPart(index)) {
-        return std::nullopt;
+    std::string literal;
+    for (std::size_t index = 0; index < pieces_.size(); index++) {
+      const PieceKind kind = pieces_[index].kind;
+      if (kind == PieceKind::literal) {
+        literal += pieces_[index].text;
+        continue;
       }
+      if (!takeSeparator(literal, kind)) return std::nullopt;
+      if (rest_.empty()) return parts_;
+
+      lastPart_ = kind;
+      if (!readPart(index)) return std::nullopt;
+      literal.clear();
     }
-    skipSeparators();
-    return rest_.empty() || readFurtherTime() ? std::optional(parts_) : std::nullopt;
+    rest_ = trimLeadingBlanks(rest_);
+    removePrefix(rest_, trimSurroundingBlanks(literal));
+    if (!rest_.empty() && !readFurtherTime()) return std::nullopt;
+
+    // Where the format has 2025-06-05, a person who writes 05/06/25 does not begin with the year.
+    return hasShortYearInFront_ && !hasDateSeparator_ ? std::nullopt : std::optional(parts_);
   }
 
-  // Returns whether the text had the literals of the format, so that it cannot have been meant in another notation.
-  bool hasAllLiterals() const { return hasAllLiterals_; }
+  // Returns whether two parts of the date have the format's separator between them. They are then in the order of the format too.
+  bool hasDateSeparator() const { return hasDateSeparator_; }
 
  private:
   bool beginsWithDigit() const { return !rest_.empty() && isDigit(rest_.front()); }
 
-  void skipSeparators() {
-    constexpr std::string_view separators = " ./-:,";
-    rest_.remove_prefix(std::min(rest_.find_first_not_of(separators), rest_.size()));
+  bool takeBlanks() {
+    const std::size_t size = rest_.size();
+    rest_ = trimLeadingBlanks(rest_);
+    return rest_.size() < size;
   }
 
-  // People write other separators than the format has, and leave out its words.
-  void skipLiteral(std::string_view literal) {
-    rest_ = trimLeadingBlanks(rest_);
-    hasAllLiterals_ &= removePrefix(rest_, trimSurroundingBlanks(literal));
-    skipSeparators();
+  // Returns whether people write this character between the last part and the next one, whatever the format has there.
+  bool isUsualSeparator(char c, PieceKind next) const {
+    const LocaleSettings& settings = localeSettings();
+    if (isDatePart(*lastPart_) && isDatePart(next)) return settings.isDateSeparator(c);
+    if (!isTimePart(*lastPart_) || !isTimePart(next) || next == PieceKind::amPm) return false;
+    return settings.isTimeSeparator(c) || (next == PieceKind::subsecond && (c == '.' || c == settings.decimalSeparator));
+  }
+
+  // Takes the one separator that stands between two parts: the literal of the format or a usual character, with or without blanks around
+  // it, or just blanks.
+  bool takeSeparator(std::string_view literal, PieceKind next) {
+    const std::string_view mark = trimSurroundingBlanks(literal);
+    const bool hasBlanks = takeBlanks();
+    const bool hasMark = !mark.empty() && removePrefix(rest_, mark);
+    const bool hasUsualMark = !hasMark && lastPart_ && !rest_.empty() && isUsualSeparator(rest_.front(), next);
+    if (hasUsualMark) rest_.remove_prefix(1);
+    takeBlanks();
+    if (!lastPart_ || rest_.empty()) return true;
+
+    const bool isOfFormat = hasMark || (mark.empty() && !hasUsualMark);
+    hasDateSeparator_ |= isOfFormat && isDatePart(*lastPart_) && isDatePart(next);
+    if (hasMark || hasUsualMark || literal.empty()) return true;
+
+    // In a time, blanks do not stand for a colon. Digits and letters need nothing between them, as in 5Jun2025.
+    const bool isInTime = isTimePart(*lastPart_) && isTimePart(next);
+    return (hasBlanks && (!isInTime || mark.empty())) || lastPartIsName_ == beginsWithDigit();
   }
 
   std::string_view takeLetters() {
     const std::string_view letters(rest_.begin(), std::ranges::find_if_not(rest_, isAsciiLetter));
     rest_.remove_prefix(letters.size());
+    lastPartIsName_ = true;
     return letters;
   }
 
@@ -298,6 +332,7 @@ class DateReader {
     if (isClosed) digits = digits.substr(0, std::size_t(pieces_[index].width));
     if (digits.empty() || digits.size() > maxCount) return std::nullopt;
     rest_.remove_prefix(digits.size());
+    lastPartIsName_ = false;
     return digits;
   }
 
@@ -310,13 +345,14 @@ class DateReader {
   bool readYear(std::size_t index) {
     constexpr std::size_t fullYearDigits = 4;
     const auto digits = takeDigits(index, fullYearDigits);
-    if (!digits || (digits->size() != 2 && digits->size() != fullYearDigits)) return false;
+    if (!digits || digits->size() == fullYearDigits - 1) return false;
 
     const int number = parseLeadingInteger(*digits);
-    const bool hidesCentury = pieces_[index].width == 2 && oldValue_ && hasDate(*oldValue_);
+    const bool hasOldYear = oldValue_ && hasDate(*oldValue_);
     parts_.year = digits->size() == fullYearDigits ? number
-                  : hidesCentury                   ? expandTwoDigitYear(number, oldValue_->year + VN_BASE_YEAR)
+                  : hasOldYear                     ? expandTwoDigitYear(number, oldValue_->year + VN_BASE_YEAR)
                                                    : expandTwoDigitYear(number);
+    hasShortYearInFront_ = !parts_.month && !parts_.day && int(digits->size()) < pieces_[index].width;
     return true;
   }
 
@@ -327,10 +363,13 @@ class DateReader {
     return month.has_value();
   }
 
-  // The name of a weekday is not checked against the date.
+  // The name of a weekday may be left out, together with the separator behind it, and is not checked against the date.
   bool readDay(std::size_t index) {
     if (pieces_[index].width < shortNameLength) return readNumber(index, parts_.day);
-    if (!beginsWithDigit()) takeLetters();
+    const std::string_view text = rest_;
+    if (findDay(takeLetters())) return true;
+    rest_ = text;
+    lastPart_.reset();
     return true;
   }
 
@@ -373,11 +412,16 @@ class DateReader {
     }
   }
 
-  // A person may add the time of day that the format hides.
+  // A person may add what the format hides of the time of day: all of it, the seconds or the "pm".
   bool readFurtherTime() {
-    if (std::ranges::any_of(pieces_, isTimePart, &Piece::kind)) return false;
-    const auto time = parseDateTime(UserText(rest_), DateKind::time);
+    std::string text;
+    for (const std::optional<int>& part : {parts_.hour, parts_.minute, parts_.second}) {
+      if (part) text += (text.empty() ? "" : ":") + std::string(*part < 10 ? "0" : "") + std::to_string(*part);
+    }
+    const bool endsWithTime = parts_.hour && lastPart_ && isTimePart(*lastPart_) && !parts_.isAfternoon && !parts_.microseconds;
+    const auto time = !showsTime(pieces_) || endsWithTime ? parseDateTime(UserText(text.append(rest_)), DateKind::time) : std::nullopt;
     if (!time) return false;
+
     parts_.hour = time->hour;
     parts_.minute = time->minute;
     parts_.second = time->second;
@@ -389,7 +433,12 @@ class DateReader {
   std::string_view rest_;
   const VnDateTime* const oldValue_;
   ReadParts parts_;
-  bool hasAllLiterals_ = true;
+
+  // The part before the next one, or nullopt where a separator is not needed.
+  std::optional<PieceKind> lastPart_;
+  bool lastPartIsName_ = false;
+  bool hasDateSeparator_ = false;
+  bool hasShortYearInFront_ = false;
 };
 
 // Completes what a person has written by what the format hides.
@@ -426,8 +475,7 @@ class DateCompletion {
   std::optional<VnDateTime> completeDate() const {
     const VnDateTime* const old = oldValue_ && hasDate(*oldValue_) ? oldValue_ : nullptr;
     const VnDateTime& base = old ? *old : today_;
-    const bool showsDate = std::ranges::any_of(pieces_, isDatePart, &Piece::kind);
-    if (!showsDate) return makeDateTime(base.year + VN_BASE_YEAR, base.month + 1, base.day);
+    if (!showsDate(pieces_)) return makeDateTime(base.year + VN_BASE_YEAR, base.month + 1, base.day);
 
     const int year = parts_.year.value_or(base.year + VN_BASE_YEAR);
     const int hiddenMonth = old ? old->month + 1 : 1;
@@ -448,9 +496,10 @@ class DateCompletion {
     return std::ranges::any_of(pieces_, [](const Piece& piece) { return piece.kind == PieceKind::day && piece.width < shortNameLength; });
   }
 
-  // A shown part that has been left out is 0, except for the minutes of an hour.
+  // A shown part that has been left out is 0, except for the minutes of an hour. Without its hour, the whole time is midnight.
   std::optional<VnDateTime> completeTime() const {
-    const VnDateTime* const old = oldValue_ && hasTime(*oldValue_) ? oldValue_ : nullptr;
+    const bool isLeftOut = shows(PieceKind::hour) && !parts_.hour;
+    const VnDateTime* const old = oldValue_ && hasTime(*oldValue_) && !isLeftOut ? oldValue_ : nullptr;
     const auto partOf = [&](PieceKind kind, const std::optional<int>& part, int oldPart) {
       return part || shows(kind) || !old ? part.value_or(0) : oldPart;
     };
@@ -473,17 +522,66 @@ class DateCompletion {
   const VnDateTime today_;
 };
 
-// The time of day stays if neither the format nor the text has one.
-std::optional<VnDateTime> readUserDate(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind) {
-  const bool hidesTime = std::ranges::none_of(pieces, isTimePart, &Piece::kind);
-  auto date = kind == DateKind::dateTime && hidesTime && oldValue ? parseDateTime(UserText(text), DateKind::date) : std::nullopt;
-  if (!date) return parseDateTime(UserText(text), kind);
+// Returns the order of the parts, or nullopt if the format lacks one of them.
+std::optional<DateOrder> orderOfParts(Pieces pieces) {
+  const auto positionOf = [&](PieceKind kind) {
+    return std::ranges::find_if(
+        pieces, [&](const Piece& piece) { return piece.kind == kind && (kind != PieceKind::day || piece.width < shortNameLength); });
+  };
+  const auto day = positionOf(PieceKind::day);
+  const auto month = positionOf(PieceKind::month);
+  if (day == pieces.end() || month == pieces.end()) return std::nullopt;
+  if (positionOf(PieceKind::year) < std::min(day, month)) return DateOrder::yearMonthDay;
+  return day < month ? DateOrder::dayMonthYear : DateOrder::monthDayYear;
+}
+
+// Reads a complete date in this order. The time of day stays if neither the format nor the text has one.
+std::optional<VnDateTime> readCompleteDate(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind,
+                                           DateOrder order) {
+  const bool mayKeepTime = kind == DateKind::dateTime && oldValue && !showsTime(pieces);
+  const auto date = mayKeepTime ? parseDateTime(UserText(text), DateKind::date, order) : std::nullopt;
+  if (!date) return parseDateTime(UserText(text), kind, order);
 
   VnDateTime value = *oldValue;
   value.year = date->year;
   value.month = date->month;
   value.day = date->day;
   return value;
+}
+
+struct DateReading {
+  std::optional<VnDateTime> value{};
+
+  // Whether the text has the form of the format, even if there is no such date.
+  bool followsFormat = false;
+  bool hasDateSeparator = false;
+};
+
+DateReading readInFormat(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind) {
+  DateReader reader(pieces, text, oldValue);
+  const std::optional<ReadParts> parts = reader.read();
+  const auto value = parts ? DateCompletion(pieces, *parts, oldValue).complete(kind) : std::nullopt;
+  return {value, parts && reader.hasDateSeparator(), reader.hasDateSeparator()};
+}
+
+std::optional<VnDateTime> readDate(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind) {
+  const DateReading reading = readInFormat(pieces, text, oldValue, kind);
+  if (reading.value) return reading.value;
+
+  // Other notations, such as "Monday, 5/6/2025", have the order of the format too.
+  const std::optional<DateOrder> order = orderOfParts(pieces);
+  if (order && (order != DateOrder::yearMonthDay || reading.hasDateSeparator)) {
+    if (const auto date = readCompleteDate(pieces, text, oldValue, kind, *order)) return date;
+  }
+
+  // An invalid date such as 30.02.24 must not become a valid one in another order.
+  if (reading.followsFormat) return std::nullopt;
+  if (kind != DateKind::time && showsDate(pieces) && !reading.hasDateSeparator) {
+    const auto usual = DisplayFormat::compile(DisplayFormat::Kind::dateTime, showsTime(pieces) ? "[SHORTDATE] [TIME]" : "[SHORTDATE]");
+    const auto date = usual ? readInFormat(usual->sections().front().pieces, text, oldValue, kind).value : std::nullopt;
+    if (date) return date;
+  }
+  return readCompleteDate(pieces, text, oldValue, kind, localeSettings().dateOrder);
 }
 
 }  // namespace
@@ -500,14 +598,7 @@ std::optional<DbValue> DisplayFormat::parse(std::string_view text, std::string_v
   if (kind_ == Kind::text) return parseText(text, shownText, oldValue);
   if (kind_ == Kind::number) return parseNumberText(text, shownText, oldValue);
 
-  const Pieces pieces = sections_[mainSection].pieces;
-  const auto* const oldDate = std::get_if<VnDateTime>(&oldValue);
-  DateReader reader(pieces, text, oldDate);
-  const std::optional<ReadParts> parts = reader.read();
-  auto value = parts ? DateCompletion(pieces, *parts, oldDate).complete(dateKind) : std::nullopt;
-
-  // An invalid date such as 30.02.24 must not become a valid one in another order.
-  if (!value && !(parts && reader.hasAllLiterals())) value = readUserDate(pieces, text, oldDate, dateKind);
+  const auto value = readDate(sections_[mainSection].pieces, text, std::get_if<VnDateTime>(&oldValue), dateKind);
   return value ? std::optional<DbValue>(*value) : std::nullopt;
 }
 

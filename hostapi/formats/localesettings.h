@@ -44,6 +44,10 @@ struct LocaleSettings {
   // In what the user types, a point is accepted besides the decimal separator, unless it separates thousands.
   bool isDecimalSeparator(char c) const { return c == decimalSeparator || (c == '.' && thousandsSeparator != '.'); }
 
+  // Whether the user may write this between the parts of a date, or of a time.
+  bool isDateSeparator(char c) const { return c == '/' || c == '-' || c == '.' || c == dateSeparator; }
+  bool isTimeSeparator(char c) const { return c == ':' || c == timeSeparator; }
+
   // Returns the display format that [CURRENCY] stands for, for positive or for negative amounts.
   std::string currencyMask(bool negative) const;
 };

@@ -137,10 +137,12 @@ std::optional<double> takeLiteral(std::string_view& text) {
   return negative ? -value : value;
 }
 
-std::string formatGeneral(double value, char decimalSeparator) {
+std::string formatGeneral(double value, char decimalSeparator, DigitLimit limit) {
   if (std::isnan(value)) return "nan";
   if (std::isinf(value)) return value < 0 ? "-inf" : "inf";
-  return Digits(value).toGeneralText(decimalSeparator, Digits::Notation::scientificIfExtreme);
+  Digits digits(value);
+  digits.limit(limit);
+  return digits.toGeneralText(decimalSeparator, Digits::Notation::scientificIfExtreme);
 }
 
 std::string_view skipWhiteSpace(std::string_view text) { return text.substr(std::min(text.find_first_not_of(" \t\r\n"), text.size())); }
@@ -219,9 +221,9 @@ double parseLeadingNumber(UserText text) {
   return parseLeadingNumber(ProgramText(withDecimalPoint(UserText(rest))));
 }
 
-std::string formatGeneralNumber(double value) { return formatGeneral(value, localeSettings().decimalSeparator); }
+std::string formatGeneralNumber(double value, DigitLimit limit) { return formatGeneral(value, localeSettings().decimalSeparator, limit); }
 
-std::string formatNumberLiteral(double value) { return formatGeneral(value, '.'); }
+std::string formatNumberLiteral(double value) { return formatGeneral(value, '.', allDigits); }
 
 std::string withDecimalPoint(UserText text) {
   std::string result(text.text);

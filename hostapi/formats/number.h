@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "hostapi/formats/digits.h"
 #include "hostapi/formats/texts.h"
 
 namespace vm {
@@ -34,10 +35,12 @@ bool isNumber(UserText text);
 // Rewrites the number as a literal without losing a digit: "($1,234.50)" becomes "-1234.50". Returns nullopt if it is no number.
 std::optional<std::string> toNumberLiteral(UserText text);
 
-// Returns the text of the "[GENERAL]" format: the fewest digits that parse back to the same number, with the user's decimal separator.
-std::string formatGeneralNumber(double value);
+// Returns the text of the "[GENERAL]" format, with the user's decimal separator. Without a limit, it has the fewest digits that parse back
+// to the same number. A number that people only read is written with `readableDigits`, and with fewer decimals where there is no room for
+// them.
+std::string formatGeneralNumber(double value, DigitLimit limit = allDigits);
 
-// Returns the same digits with a decimal point, for programs.
+// Returns all digits with a decimal point, for programs.
 std::string formatNumberLiteral(double value);
 
 // Replaces the user's decimal separator by a point.

@@ -6,6 +6,7 @@
 #include <initializer_list>
 #include <optional>
 
+#include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/testing/userlocale.h"
 
@@ -111,4 +112,32 @@ TEST(Numbers, GeneralFormatParsesBackToTheSameNumber) {
     EXPECT_EQ(formatGeneralNumber(value), expected);
     EXPECT_EQ(parseNumber(UserText(expected)), value);
   }
+}
+
+TEST(Numbers, PeopleReadAtMostFifteenDigits) {
+  reloadLocaleSettings();
+  const struct {
+    double value;
+    DigitLimit limit;
+    const char* expected;
+  } cases[] = {
+      {19.8 * 0.07, readableDigits, "1.386"},
+      {0.1 + 0.2, readableDigits, "0.3"},
+      {1 / 3.0, readableDigits, "0.333333333333333"},
+      {9007199254740991, readableDigits, "9.007199254740991E+15"},
+      {12345678901234.56, readableDigits, "12345678901234.56"},
+      {1e20 / 3, readableDigits, "3.33333333333333E+19"},
+      {1234.5678, {.decimals = 2}, "1234.57"},
+      {1234.5678, {.decimals = 0}, "1235"},
+      {99.996, {.decimals = 2}, "100"},
+      {-0.004, {.decimals = 2}, "0"},
+      {1234.5678, {.significant = 3}, "1230"},
+      {1.5e300, {.decimals = 0}, "1.5E+300"},
+  };
+  for (const auto& [value, limit, expected] : cases) EXPECT_EQ(formatGeneralNumber(value, limit), expected);
+
+  const auto general = *DisplayFormat::compile(DisplayFormat::Kind::number, "[GENERAL]%");
+  EXPECT_EQ(general.formatNumber(1 / 3.0, readableDigits).text, "33.3333333333333%");
+  EXPECT_EQ(general.formatDecimal({1234567890123456789, 6}, readableDigits).text, "123456789012345.6789%");
+  EXPECT_EQ(general.formatDecimal({1234567890123456789, 6}, {.decimals = 1}).text, "123456789012345.7%");
 }

@@ -6,6 +6,7 @@
 
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/isodate.h"
+#include "hostapi/formats/number.h"
 #include "hostapi/masks/maskformat.h"
 #include "hostapi/text.h"
 
@@ -18,11 +19,21 @@ VnDateTime todayAtMidnight() {
   return *makeDateTime(now.year + VN_BASE_YEAR, now.month + 1, now.day);
 }
 
+constexpr std::size_t fullYearDigits = 4;
+
 // The value of the last digit of a fraction of a second that has this many digits.
 int microsecondsPerUnit(std::size_t digits) {
   int microseconds = 1;
   for (std::size_t i = digits; i < microsecondDigits; i++) microseconds *= 10;
   return microseconds;
+}
+
+// A month that does not exist has as many days as the shortest.
+int daysInMonth(int year, int month) {
+  constexpr int shortestMonth = 28;
+  int days = maxDaysPerMonth;
+  while (days > shortestMonth && !makeDateTime(year, month, days)) days--;
+  return days;
 }
 
 }  // namespace
@@ -43,42 +54,61 @@ DateEntry::DateEntry(const std::vector<MaskPiece>& pieces, MaskKind kind)
 
     const bool isName = piece.text == "mmm";
     fields_.push_back({.unit = unit, .firstSlot = slots_.size(), .slotCount = isName ? 1 : piece.text.size()});
-    slots_.insert(slots_.end(), fields_.back().slotCount, {isName ? SlotKind::monthName : SlotKind::dateDigit});
+    slots_.insert(slots_.end(), fields_.back().slotCount, {isName ? SlotKind::monthName : SlotKind::digit});
   }
   blankSlots(0, slots_.size());
 }
 
-bool DateEntry::isBlank() const {
-  return std::ranges::all_of(slots_, [](const Slot& slot) { return slot.isLiteral() || slot.text == slot.blankText(); });
+bool DateEntry::shows(Unit unit) const { return std::ranges::find(fields_, unit, &Field::unit) != fields_.end(); }
+bool DateEntry::showsDate() const { return std::ranges::any_of(fields_, isDateUnit, &Field::unit); }
+bool DateEntry::isBlank(const Field& field) const { return textOf(field).empty(); }
+
+bool DateEntry::hasOnlyZeros() const {
+  return std::ranges::all_of(
+      slots_, [](const Slot& slot) { return slot.isLiteral() || slot.isBlank() || slot.text.find_first_not_of('0') == slot.text.npos; });
 }
 
-bool DateEntry::isShortYear(const Field& field) const {
-  constexpr std::size_t fullYearDigits = 4;
-  if (field.unit != Unit::year || field.slotCount != fullYearDigits) return false;
-  const Slot* const digits = &slots_[field.firstSlot];
-  return !digits[0].isBlank && !digits[1].isBlank && digits[2].isBlank && digits[3].isBlank;
+bool DateEntry::isNull() const {
+  return std::ranges::all_of(fields_, [this](const Field& field) { return isBlank(field); }) || (showsDate() && hasOnlyZeros());
 }
 
-// A blank field gives 0.
-int DateEntry::readField(const Field& field) const {
-  const Slot& first = slots_[field.firstSlot];
-  if (first.kind == SlotKind::monthName) return findMonth(first.text).value_or(-1) + 1;
+std::string DateEntry::textOf(const Field& field) const {
+  std::string text;
+  for (std::size_t i = field.firstSlot; i < field.end(); i++) text += slots_[i].text;
+  return std::string(trimSurroundingBlanks(text));
+}
 
-  int number = 0;
-  for (std::size_t i = 0; i < field.slotCount; i++) number = number * 10 + (slots_[field.firstSlot + i].text[0] - '0');
-  return number;
+std::optional<int> DateEntry::readField(const Field& field) const {
+  const std::string text = textOf(field);
+  if (slots_[field.firstSlot].kind == SlotKind::monthName) {
+    const std::optional<int> month = findMonth(text);
+    return month ? std::optional(*month + 1) : std::nullopt;
+  }
+  if (text.empty() || !std::ranges::all_of(text, isDigit)) return std::nullopt;
+  return parseLeadingInteger(text);
+}
+
+// Returns the year 0, which is invalid, for a field that holds none.
+int DateEntry::readYear(const Field& field) const {
+  const std::optional<int> number = readField(field);
+  const std::size_t digits = textOf(field).size();
+  if (!number || digits == 3) return 0;
+  if (digits == fullYearDigits) return *number;
+  if (field.slotCount == fullYearDigits) return expandTwoDigitYear(*number);
+
+  const int baseYear = base_.year + VN_BASE_YEAR;
+  if (*number == baseYear % 100) return baseYear;
+  return hasOldValue_ ? expandTwoDigitYear(*number, baseYear) : expandTwoDigitYear(*number);
 }
 
 // Leading digits that do not fit are dropped, which makes a year two digits long.
 void DateEntry::writeField(const Field& field, int number) {
   if (slots_[field.firstSlot].kind == SlotKind::monthName) {
     slots_[field.firstSlot].text = monthAbbreviation(number - 1);
-    slots_[field.firstSlot].isBlank = false;
     return;
   }
   for (std::size_t i = field.slotCount; i-- > 0; number /= 10) {
     slots_[field.firstSlot + i].text = char('0' + number % 10);
-    slots_[field.firstSlot + i].isBlank = false;
   }
 }
 
@@ -110,39 +140,49 @@ void DateEntry::writeAllFields(const VnDateTime& value) {
 
 void DateEntry::setValue(const DbValue& value) {
   const auto* dateTime = std::get_if<VnDateTime>(&value);
-  isNull_ = !dateTime;
   hasOldValue_ = dateTime && hasDate(*dateTime);
-  continuedAt_.reset();
+  endTyping();
   base_ = dateTime ? *dateTime : todayAtMidnight();
 
   blankSlots(0, slots_.size());
   if (dateTime) writeAllFields(*dateTime);
 }
 
-bool DateEntry::pasteValue(std::string_view text) {
-  const bool showsDayOfYear = std::ranges::find(fields_, Unit::dayOfYear, &Field::unit) != fields_.end();
-  const DateKind kind = dateKindOf(kind_);
+bool DateEntry::setText(std::string_view text) {
   const DbValue oldValue = hasOldValue_ ? DbValue(base_) : DbValue();
-  const std::optional<DbValue> value = format_ && !showsDayOfYear ? format_->parse(text, "", oldValue, kind) : std::nullopt;
+  const std::optional<DbValue> value =
+      format_ && !shows(Unit::dayOfYear) ? format_->parse(text, "", oldValue, dateKindOf(kind_)) : std::nullopt;
   if (!value || !std::holds_alternative<VnDateTime>(*value)) return false;
   setValue(*value);
   return true;
 }
 
+// Over a part of the text, its characters are typed. A text that does not follow the mask is read as a whole.
+bool DateEntry::paste(std::string_view text, MaskSelection& selection) {
+  const std::size_t size = displayText().size();
+  const bool replacesAll = selection.begin == 0 && (selection.end == 0 || selection.end == size);
+  if (!(replacesAll && setText(text))) {
+    if (typeAll(text, selection)) return true;
+    if (!setText(text)) return false;
+  }
+  selection = {size, size};
+  return true;
+}
+
 DateEntry::TypedValue DateEntry::typedValue() const {
+  // These are no valid parts of any date or time.
+  constexpr int noDatePart = 0;
+  constexpr int noTimePart = -1;
+
   TypedValue typed{base_.year + VN_BASE_YEAR, base_.month + 1, base_.day, base_.hour, base_.minute, base_.second, int(base_.microseconds)};
+  if (!hasOldValue_ && showsDate()) typed.month = typed.day = 1;
+
   std::optional<int> typedDayOfYear;
   for (const Field& field : fields_) {
-    const int number = readField(field);
+    const int number = readField(field).value_or(isDateUnit(field.unit) ? noDatePart : noTimePart);
     switch (field.unit) {
       case Unit::year:
-        if (isShortYear(field)) {
-          typed.year = expandTwoDigitYear(number / 100);
-        } else if (field.slotCount > 2) {
-          typed.year = number;
-        } else if (number != typed.year % 100) {
-          typed.year = hasOldValue_ ? expandTwoDigitYear(number, typed.year) : expandTwoDigitYear(number);
-        }
+        typed.year = readYear(field);
         break;
       case Unit::month:
         typed.month = number;
@@ -162,9 +202,12 @@ DateEntry::TypedValue DateEntry::typedValue() const {
       case Unit::second:
         typed.second = number;
         break;
-      case Unit::fraction:
-        typed.microseconds = number * microsecondsPerUnit(field.slotCount) + int(base_.microseconds) % microsecondsPerUnit(field.slotCount);
+      case Unit::fraction: {
+        // Its digits count from the left, so that 5 is a half.
+        const int hidden = int(base_.microseconds) % microsecondsPerUnit(field.slotCount);
+        typed.microseconds = number == noTimePart ? noTimePart : number * microsecondsPerUnit(textOf(field).size()) + hidden;
         break;
+      }
     }
   }
 
@@ -175,6 +218,9 @@ DateEntry::TypedValue DateEntry::typedValue() const {
     typed.month = isSameYear ? date->month + 1 : 0;
     typed.day = isSameYear ? date->day : 0;
   }
+
+  // A hidden 31 becomes the last day of a shorter month.
+  if (!typedDayOfYear && !shows(Unit::day)) typed.day = std::min(typed.day, daysInMonth(typed.year, typed.month));
   return typed;
 }
 
@@ -187,8 +233,7 @@ std::string DateEntry::toUnambiguousText(const TypedValue& value) const {
 }
 
 std::string DateEntry::valueText() const {
-  // A time that is all zeros is midnight, but such a date is null.
-  if (isNull_ || (kind_ != MaskKind::time && isBlank())) return {};
+  if (isNull()) return {};
 
   const DateKind dateKind = dateKindOf(kind_);
   const std::string unambiguous = toUnambiguousText(typedValue());
@@ -203,55 +248,75 @@ bool DateEntry::typeSeparator(MaskSelection& selection) {
   // On a month's name, only the literal behind it goes on.
   const std::size_t caret = slotAtOffset(selection.begin);
   const bool isAtName = caret < slots_.size() && slots_[caret].kind == SlotKind::monthName;
-  if (continuedAt_ != selection.begin || isAtName) return false;
+  if (selection.begin != selection.end || isAtName) return false;
 
-  const auto isEntered = [caret](const Field& field) { return field.firstSlot < caret && caret < field.firstSlot + field.slotCount; };
+  const bool isAfterTyping = isTypingOn(selection);
+  const auto isEntered = [caret](const Field& field) { return field.firstSlot < caret && caret < field.end(); };
   const auto field = std::ranges::find_if(fields_, isEntered);
-  if (field == fields_.end()) return caret > 0 && slots_[caret - 1].isLiteral();
-  if (field->unit == Unit::fraction) return false;
+  if (field == fields_.end()) return isAfterTyping && caret > 0 && slots_[caret - 1].isLiteral();
 
-  const std::size_t typedDigits = caret - field->firstSlot;
-  const int number = readField({field->unit, field->firstSlot, typedDigits});
-  writeField(*field, field->unit == Unit::year && typedDigits == 2 ? expandTwoDigitYear(number) : number);
-  selection = caretBeforeSlot(nextEditableSlot(field->firstSlot + field->slotCount));
-  continuedAt_ = selection.begin;
+  const Field typedPart{field->unit, field->firstSlot, caret - field->firstSlot};
+  const Field rest{field->unit, caret, field->end() - caret};
+  const std::optional<int> number = readField(typedPart);
+  const bool isYearOfThreeDigits = field->unit == Unit::year && typedPart.slotCount == 3;
+  if (!number || isYearOfThreeDigits || field->unit == Unit::fraction || !(isAfterTyping || isBlank(rest))) return false;
+
+  writeField(*field, field->unit == Unit::year ? expandTwoDigitYear(*number) : *number);
+  skipLiterals(field->end(), selection);
+  return true;
+}
+
+bool DateEntry::typeFullYear(std::string_view character, MaskSelection& selection) {
+  const Field& last = fields_.back();
+  const bool isBehindYear = last.unit == Unit::year && last.slotCount == 2 && slotAtOffset(selection.begin) >= last.end();
+  if (!isBehindYear || !isTypingOn(selection) || !isDigit(character.front()) || textOf(last).size() == fullYearDigits) return false;
+
+  slots_[last.end() - 1].text += character;
+  skipLiterals(last.end(), selection);
   return true;
 }
 
 bool DateEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
   const bool isSeparator = std::string_view(" ./-:,").find(character) != std::string_view::npos;
   if (isSeparator && typeSeparator(selection)) return true;
+  if (typeFullYear(character, selection)) return true;
 
-  // Whoever goes on from the fields before types the whole year anew, perhaps with two digits.
-  const std::size_t begin = slotAtOffset(selection.begin);
-  const auto isYearAhead = [begin](const Field& field) { return field.unit == Unit::year && field.firstSlot == begin; };
-  const auto year = std::ranges::find_if(fields_, isYearAhead);
+  // Whoever goes on from the field before types the whole field anew, perhaps with fewer digits.
   const std::vector<Slot> previous = slots_;
-  if (year != fields_.end() && year != fields_.begin() && continuedAt_ == selection.begin && isDigit(character.front()))
-    blankSlots(begin, begin + year->slotCount);
-
-  if (!SlotEntry::typeCharacter(character, selection)) {
+  const std::size_t slot = nextEditableSlot(slotAtOffset(selection.begin));
+  const auto field = std::ranges::find(fields_, slot, &Field::firstSlot);
+  const bool isTypedAnew = field != fields_.end() && field != fields_.begin() && isTypingOn(selection) && isDigit(character.front());
+  if (isTypedAnew) blankSlots(slot, field->end());
+  const bool isAccepted = SlotEntry::typeCharacter(character, selection);
+  if (!isAccepted || (isTypedAnew && isBlank(*field))) {
     slots_ = previous;
-    return false;
+    return isAccepted;
   }
-  isNull_ = false;
-  continuedAt_ = selection.begin;
+
+  // With the first digit of a date, the time is midnight until it is typed.
+  const auto hasText = [this](const Field& each) { return !isBlank(each); };
+  if (std::ranges::count_if(fields_, hasText) == 1) {
+    for (const Field& each : fields_) {
+      if (!isDateUnit(each.unit) && isBlank(each)) writeField(each, 0);
+    }
+  }
   return true;
 }
 
 void DateEntry::erase(MaskSelection& selection, Direction direction) {
+  // The last slot may hold the end of a full year.
+  const bool isBackspace = selection.begin == selection.end && direction == Direction::backward;
+  std::string& yearEnd = slots_[fields_.back().end() - 1].text;
+  if (isBackspace && slotAtOffset(selection.end) >= fields_.back().end() && yearEnd.size() > 1 && fields_.back().unit == Unit::year) {
+    yearEnd.pop_back();
+    endTyping();
+    selection = caretBeforeSlot(fields_.back().end());
+    return;
+  }
   SlotEntry::erase(selection, direction);
-  continuedAt_.reset();
-  isNull_ = isBlank();
-}
 
-// An invalid month gives the length of the shortest.
-int DateEntry::daysInTypedMonth() const {
-  constexpr int shortestMonth = 28;
-  const TypedValue typed = typedValue();
-  int days = maxDaysPerMonth;
-  while (days > shortestMonth && !makeDateTime(typed.year, typed.month, days)) days--;
-  return days;
+  // The zeros that remain beside a part that has been erased are those of midnight.
+  if (hasOnlyZeros() && std::ranges::any_of(fields_, [this](const Field& field) { return isBlank(field); })) blankSlots(0, slots_.size());
 }
 
 // Returns the last field that begins at or before the offset, or else the first field.
@@ -263,34 +328,35 @@ const DateEntry::Field& DateEntry::fieldAtOffset(std::size_t offset) const {
 
 // Fractions of a second do not spin.
 void DateEntry::spinField(const Field& field, int amount) {
+  const TypedValue typed = typedValue();
   const struct {
     Unit unit;
     int first;
     int count;
-  } ranges[] = {{Unit::year, 1, maxYear},           {Unit::month, 1, monthsPerYear},
-                {Unit::day, 1, daysInTypedMonth()}, {Unit::dayOfYear, 1, maxDaysPerYear},
-                {Unit::hour, 0, hoursPerDay},       {Unit::minute, 0, minutesPerHour},
+  } ranges[] = {{Unit::year, 1, maxYear},
+                {Unit::month, 1, monthsPerYear},
+                {Unit::day, 1, daysInMonth(typed.year, typed.month)},
+                {Unit::dayOfYear, 1, maxDaysPerYear},
+                {Unit::hour, 0, hoursPerDay},
+                {Unit::minute, 0, minutesPerHour},
                 {Unit::second, 0, secondsPerMinute}};
 
   for (const auto& [unit, first, count] : ranges) {
     if (unit != field.unit) continue;
-    const int remainder = (readField(field) - first + amount % count) % count;
+    const int remainder = (readField(field).value_or(first) - first + amount % count) % count;
     writeField(field, first + (remainder < 0 ? remainder + count : remainder));
   }
 }
 
 void DateEntry::spin(double amount, const MaskSelection& selection) {
-  continuedAt_.reset();
-  if (isNull_) {
-    isNull_ = false;
-    writeAllFields(currentDateTime());
-    return;
-  }
+  endTyping();
+  if (isNull()) return writeAllFields(currentDateTime());
   spinField(fieldAtOffset(selection.end), int(amount));
 
   // One month after 31 January is the last day of February.
+  const TypedValue typed = typedValue();
   for (const Field& field : fields_) {
-    if (field.unit == Unit::day) writeField(field, std::min(readField(field), daysInTypedMonth()));
+    if (field.unit == Unit::day && !isBlank(field)) writeField(field, std::min(typed.day, daysInMonth(typed.year, typed.month)));
   }
 }
 

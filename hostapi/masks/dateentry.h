@@ -1,6 +1,7 @@
 #pragma once
 // The mask entry for dates and times. Its slots are grouped into fields such as the month or the hour. Whatever the mask has no field for
-// is taken from the value that was set last, or from today's date.
+// is taken from the value that was set last, or else is today's date, or the first month and day if the mask shows another part of the
+// date.
 
 #include <cstddef>
 #include <optional>
@@ -24,7 +25,7 @@ class DateEntry : public SlotEntry {
 
   bool typeCharacter(std::string_view character, MaskSelection& selection) override;
   void erase(MaskSelection& selection, Direction direction) override;
-  bool pasteValue(std::string_view text) override;
+  bool paste(std::string_view text, MaskSelection& selection) override;
 
   // The field wraps around without carrying into the others. A null entry is set to the current date and time instead.
   void spin(double amount, const MaskSelection& selection) override;
@@ -32,11 +33,14 @@ class DateEntry : public SlotEntry {
  private:
   // Except for minutes, the value is the letter that the mask uses.
   enum class Unit : char { year = 'y', month = 'm', day = 'd', dayOfYear = 'j', hour = 'h', minute = 'i', second = 's', fraction = 'f' };
+  static bool isDateUnit(Unit unit) { return unit == Unit::year || unit == Unit::month || unit == Unit::day || unit == Unit::dayOfYear; }
 
   struct Field {
     Unit unit;
     std::size_t firstSlot;
     std::size_t slotCount;
+
+    std::size_t end() const { return firstSlot + slotCount; }
   };
 
   // The numbers as they have been typed, which need not make a valid date or time.
@@ -50,23 +54,38 @@ class DateEntry : public SlotEntry {
     int microseconds = 0;
   };
 
-  bool isBlank() const;
+  bool shows(Unit unit) const;
+  bool showsDate() const;
 
-  // Whether only the first two digits of a year with four have been typed, as in "05.03.25".
-  bool isShortYear(const Field& field) const;
-  int readField(const Field& field) const;
+  // Returns whether there is no value: all fields are blank, or only zeros have been typed where a date belongs.
+  bool isNull() const;
+  bool hasOnlyZeros() const;
+  bool isBlank(const Field& field) const;
+
+  // Returns the characters of a field without the blanks around them.
+  std::string textOf(const Field& field) const;
+
+  // Returns nullopt if the field is blank or has a gap.
+  std::optional<int> readField(const Field& field) const;
+  int readYear(const Field& field) const;
   void writeField(const Field& field, int number);
   static int numberForField(const Field& field, const VnDateTime& value);
   void writeAllFields(const VnDateTime& value);
   TypedValue typedValue() const;
   std::string toUnambiguousText(const TypedValue& value) const;
-  int daysInTypedMonth() const;
   const Field& fieldAtOffset(std::size_t offset) const;
 
-  // Ends a field of which only the first digits have just been typed, as the point does in "5.3.2025". Behind a complete field, the caret
-  // has already skipped the separator. Returns false if no field has just been typed.
+  // Ends a field of which only the first digits have been typed, as the point does in "5.3.2025". Behind a complete field, the caret has
+  // already skipped the separator. Returns false if there is nothing to end.
   bool typeSeparator(MaskSelection& selection);
+
+  // Takes the last two digits of a year that is typed with four although the mask shows two. Returns false if the character is none of
+  // them.
+  bool typeFullYear(std::string_view character, MaskSelection& selection);
   void spinField(const Field& field, int amount);
+
+  // Takes a whole date or time. Returns false if the text is none.
+  bool setText(std::string_view text);
 
   const MaskKind kind_;
   const std::optional<DisplayFormat> format_;
@@ -77,10 +96,6 @@ class DateEntry : public SlotEntry {
 
   // The base is the value that was set, and not today's date.
   bool hasOldValue_ = false;
-  bool isNull_ = true;
-
-  // Where the caret went after the last character, or nullopt after anything but typing.
-  std::optional<std::size_t> continuedAt_{};
 };
 
 }  // namespace vm

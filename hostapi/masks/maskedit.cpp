@@ -29,6 +29,7 @@ namespace {
 constexpr unsigned setMaskMessage = WM_USER + 1;
 constexpr unsigned setValueMessage = WM_USER + 2;
 constexpr unsigned showsSetValueMessage = WM_USER + 3;
+constexpr unsigned showsRefusedTextMessage = WM_USER + 4;
 
 // A spin button that is held down repeats after a delay.
 constexpr int spinTimerId = 1;
@@ -108,16 +109,21 @@ class MaskEditControl {
 
   void setValue(const DbValue& value);
   ShownEntry shownEntry() const;
+  std::string valueText() const { return refusedText_ ? *refusedText_ : entry_->valueText(); }
   Param copyValueText(char* buffer, Param bufferSize) const;
   MaskSelection currentSelection() const;
 
-  // Displays the entry's text and notifies the parent, which may destroy the window.
-  void showEntry(const MaskSelection& selection);
+  // Displays the text and notifies the parent, which may destroy the window.
+  void showText(const std::string& text, const MaskSelection& selection);
+  void showEntry(const MaskSelection& selection) { showText(entry_->displayText(), selection); }
+
+  // Prepares the entry for a change, and returns the selection. A refused text is dropped.
+  MaskSelection beginChange();
 
   void handleCharacter(char byte);
   void typeByte(char byte);
   void erase(MaskEntry::Direction direction);
-  void paste();
+  void paste(std::string_view text);
 
   SpinButton spinButtonAt(Point point) const;
   void pressSpinButton(SpinButton button);
@@ -132,6 +138,9 @@ class MaskEditControl {
   std::unique_ptr<MaskEntry> entry_;
   DbValue undoValue_;
 
+  // A pasted text that the entry has refused. The window shows it instead of the entry, until the next change.
+  std::optional<std::string> refusedText_;
+
   // What the control has shown for the value that was set last.
   ShownEntry setEntry_;
 
@@ -142,6 +151,7 @@ class MaskEditControl {
 
 void MaskEditControl::setValue(const DbValue& value) {
   undoValue_ = value;
+  refusedText_.reset();
   std::string text;
   if (entry_) {
     entry_->setValue(value);
@@ -159,11 +169,12 @@ void MaskEditControl::setValue(const DbValue& value) {
 
 ShownEntry MaskEditControl::shownEntry() const {
   if (!entry_) return {.displayText = window_.getWindowText()};
+  if (refusedText_) return {.displayText = *refusedText_};
   return {.displayText = entry_->displayText(), .choice = hasChoices() ? entry_->valueText() : ""};
 }
 
 Param MaskEditControl::copyValueText(char* buffer, Param bufferSize) const {
-  const std::size_t length = entry_->valueText().copy(buffer, std::size_t(bufferSize) - 1);
+  const std::size_t length = valueText().copy(buffer, std::size_t(bufferSize) - 1);
   buffer[length] = '\0';
   return Param(length);
 }
@@ -175,9 +186,15 @@ MaskSelection MaskEditControl::currentSelection() const {
   return {std::size_t(begin), std::size_t(end)};
 }
 
+MaskSelection MaskEditControl::beginChange() {
+  if (!refusedText_) return currentSelection();
+  refusedText_.reset();
+  entry_->setValue({});
+  return {};
+}
+
 // Unlike WM_SETTEXT, replacing the selection marks the edit as modified.
-void MaskEditControl::showEntry(const MaskSelection& selection) {
-  const std::string text = entry_->displayText();
+void MaskEditControl::showText(const std::string& text, const MaskSelection& selection) {
   sendToEdit(EM_SETSEL, 0, -1);
   sendToEdit(EM_REPLACESEL, 0, param(text.c_str()));
   sendToEdit(EM_SETSEL, Param(selection.begin), Param(selection.end));
@@ -204,36 +221,35 @@ void MaskEditControl::typeByte(char byte) {
   std::string character(1, byte);
   if (pendingLeadByte_ != 0) character.insert(0, 1, std::exchange(pendingLeadByte_, 0));
 
-  MaskSelection selection = currentSelection();
-  if (!entry_->typeCharacter(character, selection)) return messageBeep();
-  showEntry(selection);
+  const std::optional<std::string> refusedText = refusedText_;
+  MaskSelection selection = beginChange();
+  if (!entry_->typeCharacter(character, selection)) {
+    refusedText_ = refusedText;
+    return messageBeep();
+  }
 
-  const bool isAtEnd = selection.end == entry_->displayText().size();
-  if (settings_.autoSkip && !hasChoices() && isAtEnd) window_.sendMessage(WM_KEYDOWN, VK_TAB);
+  const bool isFull = entry_->isFull(selection);
+  showEntry(selection);
+  if (settings_.autoSkip && isFull) window_.sendMessage(WM_KEYDOWN, VK_TAB);
 }
 
 void MaskEditControl::erase(MaskEntry::Direction direction) {
   if (settings_.readOnly) return;
-  MaskSelection selection = currentSelection();
+  MaskSelection selection = beginChange();
   entry_->erase(selection, direction);
   showEntry(selection);
 }
 
-// The characters that the mask refuses are skipped.
-void MaskEditControl::paste() {
-  if (settings_.readOnly) return;
-  const std::string text = getClipboardData(CF_TEXT).value_or("");
-  MaskSelection selection = currentSelection();
-  const bool replacesAll = selection.begin == 0 && selection.end == entry_->displayText().size();
-  if (replacesAll && entry_->pasteValue(text)) {
-    const std::size_t end = entry_->displayText().size();
-    return showEntry({end, end});
-  }
+// A text that does not fit the mask is shown as it is, so that the parent can refuse it.
+void MaskEditControl::paste(std::string_view text) {
+  text = text.substr(0, text.find_first_of("\r\n"));
+  if (settings_.readOnly || text.empty()) return;
 
-  for (std::size_t offset = 0; offset < text.size(); offset += mbcs::charSize(text, offset)) {
-    entry_->typeCharacter(std::string_view(text).substr(offset, mbcs::charSize(text, offset)), selection);
-  }
-  showEntry(selection);
+  MaskSelection selection = beginChange();
+  if (entry_->paste(text, selection)) return showEntry(selection);
+
+  refusedText_ = text;
+  showText(*refusedText_, {0, refusedText_->size()});
 }
 
 SpinButton MaskEditControl::spinButtonAt(Point point) const {
@@ -260,7 +276,7 @@ void MaskEditControl::repeatSpinButton() {
 }
 
 void MaskEditControl::spin(SpinButton button) {
-  const MaskSelection selection = currentSelection();
+  const MaskSelection selection = beginChange();
   if (hasChoices()) {
     // As in a list box, down leads to the next choice.
     entry_->spin(-int(button), selection);
@@ -323,7 +339,7 @@ std::optional<Param> MaskEditControl::handleTextMessage(unsigned message, Param 
       setValue(parseMaskValue(UserText(lParam ? &object<const char>(lParam) : ""), settings_.kind));
       return 1;
     case WM_GETTEXTLENGTH:
-      return Param(entry_->valueText().size());
+      return Param(valueText().size());
     case WM_GETTEXT:
       return wParam > 0 ? copyValueText(&object<char>(lParam), wParam) : 0;
     case WM_CHAR:
@@ -342,10 +358,14 @@ std::optional<Param> MaskEditControl::handleTextMessage(unsigned message, Param 
       if (currentSelection().begin != currentSelection().end) erase(MaskEntry::Direction::forward);
       return 0;
     case WM_PASTE:
-      paste();
+      paste(getClipboardData(CF_TEXT).value_or(""));
+      return 0;
+    case EM_REPLACESEL:
+      paste(lParam ? &object<const char>(lParam) : "");
       return 0;
     case WM_UNDO:
     case EM_UNDO:
+      refusedText_.reset();
       entry_->setValue(undoValue_);
       showEntry({});
       return 1;
@@ -358,6 +378,7 @@ Param MaskEditControl::handleMessage(unsigned message, Param wParam, Param lPara
   if (message == setMaskMessage) {
     settings_.mask = object<const std::string>(lParam);
     createEntry();
+    refusedText_.reset();
     return 0;
   }
   if (message == setValueMessage) {
@@ -365,6 +386,7 @@ Param MaskEditControl::handleMessage(unsigned message, Param wParam, Param lPara
     return 0;
   }
   if (message == showsSetValueMessage) return shownEntry() == setEntry_;
+  if (message == showsRefusedTextMessage) return refusedText_.has_value();
 
   std::optional<Param> result;
   if (settings_.hasSpinButtons) result = handleSpinButtonMessage(message, wParam, lParam);
@@ -405,6 +427,8 @@ void MaskEdit::setMask(const std::string& mask) const { sendMessage(setMaskMessa
 void MaskEdit::setValue(const DbValue& value) const { sendMessage(setValueMessage, 0, param(&value)); }
 
 bool MaskEdit::showsSetValue() const { return sendMessage(showsSetValueMessage) != 0; }
+
+bool MaskEdit::showsRefusedText() const { return sendMessage(showsRefusedTextMessage) != 0; }
 
 void registerMaskEdit() {
   registerControls();

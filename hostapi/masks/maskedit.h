@@ -44,6 +44,9 @@ struct MaskEdit : platform::Window {
   // Returns whether the control shows the value that was set last as it did then. The value is then unchanged, even if the mask hides a
   // part of it.
   bool showsSetValue() const;
+
+  // Returns whether the control shows a pasted text that is no value of the mask. The next key replaces it.
+  bool showsRefusedText() const;
 };
 
 // Registers the window class, and the standard controls on which it builds.

@@ -7,6 +7,7 @@
 
 #include "hostapi/formats/localesettings.h"
 #include "platform/controls/controls.h"
+#include "platform/window/clipboard.h"
 #include "platform/window/testing/messagelog.h"
 
 using namespace vm;
@@ -61,18 +62,39 @@ TEST(MaskEdit, SpinsInsideItsRange) {
 }
 
 TEST(MaskEdit, SkipsToTheNextFieldWhenItIsFull) {
-  MaskEditFixture fixture({.mask = "##", .autoSkip = true});
+  const struct {
+    const char* mask;
+    MaskKind kind;
+    const char* beginning;
+    const char* lastKey;
+  } cases[] = {{"##", MaskKind::text, "1", "2"}, {"##0", MaskKind::number, "12", "3"}, {"##0.00", MaskKind::number, "1.2", "5"}};
   static int tabs;
   static WindowProc originalProc;
-  tabs = 0;
-  originalProc = fixture.edit.setWindowProc([](Window window, unsigned message, Param wParam, Param lParam) {
-    tabs += message == WM_KEYDOWN && wParam == VK_TAB;
-    return originalProc(window, message, wParam, lParam);
-  });
-  fixture.person.type("1");
-  EXPECT_EQ(tabs, 0);
-  fixture.person.type("2");
-  EXPECT_EQ(tabs, 1);
+  for (const auto& [mask, kind, beginning, lastKey] : cases) {
+    MaskEditFixture fixture({.mask = mask, .kind = kind, .autoSkip = true});
+    tabs = 0;
+    originalProc = fixture.edit.setWindowProc([](Window window, unsigned message, Param wParam, Param lParam) {
+      tabs += message == WM_KEYDOWN && wParam == VK_TAB;
+      return originalProc(window, message, wParam, lParam);
+    });
+    fixture.person.type(beginning);
+    EXPECT_EQ(tabs, 0) << mask;
+    fixture.person.type(lastKey);
+    EXPECT_EQ(tabs, 1) << mask;
+  }
+}
+
+TEST(MaskEdit, ShowsAPastedTextThatItRefusesUntilTheNextKey) {
+  MaskEditFixture fixture({.mask = "#,##0.00", .kind = MaskKind::number});
+  fixture.edit.setValue(5.0);
+  setClipboardData({{CF_TEXT, "1.234,50"}});
+  fixture.person.press('V', MK_CONTROL);
+  EXPECT_TRUE(fixture.edit.showsRefusedText());
+  EXPECT_FALSE(fixture.edit.showsSetValue());
+  EXPECT_EQ(fixture.edit.getWindowText(), "1.234,50");
+  fixture.person.type("7");
+  EXPECT_FALSE(fixture.edit.showsRefusedText());
+  EXPECT_EQ(fixture.edit.getWindowText(), "7");
 }
 
 TEST(MaskEdit, SurvivesBeingDestroyedInANotification) {

@@ -44,8 +44,19 @@ class ChoiceEntry : public MaskEntry {
     return false;
   }
 
+  // Takes the display text of a choice.
+  bool paste(std::string_view text, MaskSelection& selection) override {
+    const auto found =
+        std::ranges::find_if(choices_, [text](const Choice& choice) { return mbcs::compareNoCase(choice.display, text) == 0; });
+    if (found == choices_.end()) return false;
+    current_ = int(found - choices_.begin());
+    selection = {found->display.size(), found->display.size()};
+    return true;
+  }
+
   // A choice can only be replaced by another.
   void erase(MaskSelection&, Direction) override {}
+  bool isFull(const MaskSelection&) const override { return false; }
 
   void spin(double amount, const MaskSelection&) override { current_ = std::clamp(current_ + int(amount), 0, choiceCount() - 1); }
 
@@ -68,12 +79,11 @@ std::unique_ptr<MaskEntry> MaskEntry::forChoices(Choices choices) {
 }
 
 std::unique_ptr<MaskEntry> MaskEntry::forMask(std::string_view mask, MaskKind kind) {
-  auto compiled = EditMask::compile(mask, kind);
-  if (!compiled) return nullptr;
+  if (!EditMask::compile(mask, kind)) return nullptr;
 
   const std::vector<MaskPiece> pieces = splitMask(mask, kind);
   if (kind == MaskKind::text) return std::make_unique<TextEntry>(pieces);
-  if (isNumberMask(kind)) return std::make_unique<NumberEntry>(*std::move(compiled), pieces, kind);
+  if (isNumberMask(kind)) return std::make_unique<NumberEntry>(pieces, kind);
   return std::make_unique<DateEntry>(pieces, kind);
 }
 

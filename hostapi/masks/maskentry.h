@@ -48,9 +48,12 @@ class MaskEntry {
   // Types one character over the selection and moves the caret. Returns false, and changes nothing, if the mask refuses the character.
   virtual bool typeCharacter(std::string_view character, MaskSelection& selection) = 0;
 
-  // Takes a text over the whole contents at once, as this mask or the user's settings write it. Returns false, and changes nothing, if it
-  // is no value that fits the mask. Its characters can then be typed one by one.
-  virtual bool pasteValue(std::string_view) { return false; }
+  // Replaces the selection by a whole text, as this mask or the user's settings write it, and moves the caret. Returns false, and changes
+  // nothing, if the text does not fit completely.
+  virtual bool paste(std::string_view text, MaskSelection& selection) = 0;
+
+  // Returns whether the caret is behind the last character for which the mask has a place.
+  virtual bool isFull(const MaskSelection& selection) const = 0;
 
   // Erases the selection or, if it is empty, the character next to the caret, and moves the caret.
   virtual void erase(MaskSelection& selection, Direction direction) = 0;

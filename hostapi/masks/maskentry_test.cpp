@@ -49,10 +49,19 @@ TEST(MaskEntry, AcceptsOnlyCharactersThatFitTheMask) {
       {"##0%", MaskKind::number, {}, "12<3", "13|% = 13"},
       {"#,##0", MaskKind::number, {}, "-7", "-7| = -7"},
       {"#,##0", MaskKind::number, {}, "-", "-| = -"},  // a sign alone is refused later
+      {"#,##0.##", MaskKind::number, {}, "12.05", "12.05| = 12.05"},
+      {"#,##0.##", MaskKind::number, {}, "0.0", "0.0| = 0"},  // the zero stays until the user leaves
+      {"##0.0##", MaskKind::number, {}, "1.005", "1.005| = 1.005"},
+      {"#,##0.00", MaskKind::number, 1005.0, ">7", "7,|005.00 = 7005"},
+      {"#,##0.00", MaskKind::number, 10.0, ">7", "7|0.00 = 70"},
+      {"#,##0.00", MaskKind::number, 0.0, "12.5", "12.5|0 = 12.5"},
+      {"#,##0", MaskKind::number, -6.0, ">>3", "3| = 3"},
+      {"#,##0", MaskKind::number, {}, "-66<<3", "3| = 3"},
+      {"#,##0", MaskKind::decimal, Decimal{12345678901234567, 0}, ">9", "9|2,345,678,901,234,567 = 92345678901234567"},
       {"#,##0", MaskKind::number, -57.0, ">", "|57 = 57"},
       {"#,##0.00 Fr\\.", MaskKind::number, {}, "12.34", "12.34| Fr. = 12.34"},
       {"\\0\\0 #0", MaskKind::number, {}, "12", "00 12| = 12"},
-      {"MM/DD/YYYY", MaskKind::date, {}, "", "|00/00/0000 = "},
+      {"MM/DD/YYYY", MaskKind::date, {}, "", "|  /  /     = "},
       {"MM/DD/YYYY", MaskKind::date, {}, "02282024", "02/28/2024| = 2024-02-28"},
       {"MM/DD/YYYY", MaskKind::date, day, "0230", "02/30/|2024 = 02/30/2024"},  // an invalid date is passed on as displayed
       {"DD/MM/YYYY", MaskKind::date, day, "0513", "05/13/|2024 = 2024-13-05"},  // as displayed, it would parse as 13 May
@@ -60,15 +69,26 @@ TEST(MaskEntry, AcceptsOnlyCharactersThatFitTheMask) {
       {"DD-MMM-YY", MaskKind::date, day, "01jj", "01-|Jul-24 = 2024-07-01"},
       {"DD.MM.YY", MaskKind::date, *makeDateTime(1925, 3, 4), "05", "05.|03.25 = 1925-03-05"},
       {"DD.MM.YY", MaskKind::date, *makeDateTime(1949, 3, 4), "04.03.48", "04.03.48| = 1948-03-04"},
-      {"DD.MM.YYYY", MaskKind::date, {}, "05.03.25", "05.03.25|00 = 2025-03-05"},
-      {"DD.MM.YYYY", MaskKind::date, day, "05.03.25", "05.03.25|00 = 2025-03-05"},
+      {"DD.MM.YYYY", MaskKind::date, {}, "05.03.25", "05.03.25|   = 2025-03-05"},
+      {"DD.MM.YYYY", MaskKind::date, day, "05.03.25", "05.03.25|   = 2025-03-05"},
       {"DD.MM.YYYY", MaskKind::date, {}, "5.3.2025", "05.03.2025| = 2025-03-05"},
-      {"DD.MM.YYYY", MaskKind::date, day, "5/10/25", "05.10.25|00 = 2025-10-05"},
+      {"DD.MM.YYYY", MaskKind::date, day, "5/10/25", "05.10.25|   = 2025-10-05"},
       {"DD.MM.YYYY HH:MM", MaskKind::dateTime, {}, "5.3.25 8:15", "05.03.2025 08:15| = 2025-03-05 08:15:00:000000"},
+      {"HH:MM", MaskKind::time, {}, "9:5", "09:5|  = 09:05:00:000000"},
+      {"HH:MM", MaskKind::time, *makeDateTime(2024, 2, 28, 17, 30), "9:5", "09:5|  = 09:05:00:000000"},
+      {"HH:MM", MaskKind::dateTime, *makeDateTime(2024, 2, 28, 17, 30), "00:00", "00:00| = 2024-02-28 00:00:00:000000"},
+      {"HH:MM:SS.FFF", MaskKind::time, {}, "1:2:3.5", "01:02:03.5|   = 01:02:03:500000"},
+      {"DD.MM.YY", MaskKind::date, {}, "1.3.5", "01.03.5|  = 2005-03-01"},
+      {"DD.MM.YY", MaskKind::date, {}, "1.3.2012", "01.03.2012| = 2012-03-01"},
+      {"DD.MM.YY", MaskKind::date, {}, "1.3.2012<", "01.03.201| = 01.03.201"},
+      {"DD.MM.YYYY", MaskKind::date, {}, "1.3.5", "01.03.5|    = 2005-03-01"},
+      {"DD.MM.YYYY", MaskKind::date, {}, "1.3.202", "01.03.202|  = 01.03.202 "},  // no date, and so refused later
+      {"DD.MM.YYYY", MaskKind::date, day, ">>", "|  .02.2024 =   .02.2024"},
+      {"MM.YYYY", MaskKind::date, *makeDateTime(2025, 12, 31), "06.2026", "06.2026| = 2026-06-30"},
       {"HH:MM", MaskKind::time, {}, "1:30", "01:30| = 01:30:00:000000"},
       {"DD-MMM-YYYY", MaskKind::date, {}, "05-Mar-2025", "05-Mar-2025| = 2025-03-05"},
       {"DD MMM YYYY", MaskKind::date, {}, "05 M 2025", "05 Mar 2025| = 2025-03-05"},
-      {"HH:MM", MaskKind::time, {}, "0", "0|0:00 = 00:00:00:000000"},
+      {"HH:MM", MaskKind::time, {}, "0", "0| :00 = 00:00:00:000000"},
       {"HH:MM", MaskKind::dateTime, *makeDateTime(2024, 2, 28, 6, 5), "17", "17:|05 = 2024-02-28 17:05:00:000000"},
       {"HH:MM:SS.FF", MaskKind::dateTime, *makeDateTime(2024, 2, 28, 6, 5, 4, 123456), "17", "17:|05:04.12 = 2024-02-28 17:05:04:123456"},
       {"##", MaskKind::text, std::string("1234"), "5", "5|2 = 5234"},
@@ -105,17 +125,21 @@ TEST(MaskEntry, TakesAPastedValueAsAWhole) {
     const char* value;
   } cases[] = {
       {"#,##0.00", MaskKind::number, "-1,234.50", "-1234.5"},
-      {"#,##0.00", MaskKind::number, "($1,234.567)", "-1234.57"},
+      {"#,##0.00", MaskKind::number, "($1,234.56)", "-1234.56"},
+      {"#,##0.00", MaskKind::number, "1234.567", "refused"},
       {"#,##0.00 Fr\\.", MaskKind::number, "12.34 Fr.", "12.34"},
-      {"##0", MaskKind::number, "1234", "refused"},  // its first digits can be typed
+      {"#,##0.00", MaskKind::number, "12,345.67", "12345.67"},  // as another cell with this mask shows it
+      {"#,##0.00", MaskKind::number, "1.234,50", "refused"},
       {"DD.MM.YYYY", MaskKind::date, "05.03.25", "2025-03-05"},
       {"DD.MM.YYYY", MaskKind::date, "2025-03-05", "2025-03-05"},
-      {"DD.MM.YYYY", MaskKind::date, "", "refused"},
-      {"##-##", MaskKind::text, "12-34", "refused"},
+      {"##-##", MaskKind::text, "12-34", "1234"},
+      {"##-##", MaskKind::text, "12 34", "1234"},
+      {"##-##", MaskKind::text, "12-345", "refused"},
   };
   for (const auto& [mask, kind, text, value] : cases) {
     const auto entry = MaskEntry::forMask(mask, kind);
-    EXPECT_EQ(entry->pasteValue(text) ? entry->valueText() : "refused", value) << text;
+    MaskSelection selection;
+    EXPECT_EQ(entry->paste(text, selection) ? entry->valueText() : "refused", value) << text;
   }
 }
 

@@ -1,12 +1,12 @@
 #include "hostapi/masks/numberentry.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <optional>
 #include <utility>
 #include <variant>
 
-#include "hostapi/formats/digits.h"
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/masks/maskformat.h"
@@ -16,224 +16,349 @@ namespace vm {
 
 namespace {
 
-// Returns nullopt if the value is no number or has too many digits.
-std::optional<Decimal> toExactDecimal(const DbValue& value) {
-  if (const auto* decimal = std::get_if<Decimal>(&value)) return *decimal;
-  if (const auto* integer = std::get_if<std::int64_t>(&value)) return Decimal{*integer, 0};
+using PieceKind = DisplayFormat::PieceKind;
 
+std::optional<Digits> toDigits(const DbValue& value) {
+  if (const auto* decimal = std::get_if<Decimal>(&value)) return Digits(*decimal);
+  if (const auto* integer = std::get_if<std::int64_t>(&value)) return Digits(Decimal{*integer, 0});
   const auto* number = std::get_if<double>(&value);
-  const auto literal = number ? toNumberLiteral(UserText(formatGeneralNumber(*number))) : std::nullopt;
-  return literal ? Decimal::parse(*literal) : std::nullopt;
+  return number && std::isfinite(*number) ? std::optional(Digits(*number)) : std::nullopt;
 }
 
-int countDigitsIn(std::string_view text) { return int(std::ranges::count_if(text, isDigit)); }
+bool hasDigit(std::string_view text) { return std::ranges::any_of(text, isDigit); }
+
+std::string withoutThousandsSeparators(std::string text) {
+  std::erase_if(text, [](char c) { return localeSettings().isThousandsSeparator(c); });
+  return text;
+}
 
 }  // namespace
 
-NumberEntry::NumberEntry(EditMask mask, const std::vector<MaskPiece>& pieces, MaskKind kind)
-    : mask_(std::move(mask)), format_(displayFormatOf(pieces, kind)) {
+NumberEntry::NumberEntry(const std::vector<MaskPiece>& pieces, MaskKind kind) : format_(displayFormatOf(pieces, kind)) {
+  std::string literals;
   for (const MaskPiece& piece : pieces) {
-    const bool isBeforeNumber = maxIntegerDigits_ == 0 && !hasSeparator_;
-    if (!piece.isPlaceholder) (isBeforeNumber ? prefixSize_ : suffixSize_) += piece.text.size();
-    if (!piece.isPlaceholder || piece.text == ",") continue;
+    if (!piece.isPlaceholder) {
+      literals += piece.text;
+      continue;
+    }
 
-    suffixSize_ = 0;
+    const bool isFirstPlaceholder = integerPlaces_ == 0 && !hasSeparator_;
+    (isFirstPlaceholder ? prefix_ : innerLiterals_) += std::exchange(literals, {});
     if (piece.text == ".") {
       hasSeparator_ = true;
-    } else if (hasSeparator_) {
-      decimalPlaces_++;
-    } else {
-      maxIntegerDigits_++;
+    } else if (piece.text != ",") {
+      (hasSeparator_ ? decimalPlaces_ : integerPlaces_)++;
     }
   }
-  setNull();
 }
-
-void NumberEntry::setNull() {
-  isNull_ = true;
-  isNegative_ = false;
-  exactValue_.reset();
-  integerDigits_.clear();
-  fractionDigits_.assign(std::size_t(decimalPlaces_), '0');
-}
-
-void NumberEntry::setDigits(const Decimal& value) {
-  const Digits digits(value);
-  setNull();
-  isNull_ = false;
-  isNegative_ = digits.negative;
-  for (int i = 0; i < digits.pointPosition; i++) integerDigits_ += digits.digitAt(i);
-  for (int i = 0; i < decimalPlaces_; i++) fractionDigits_[std::size_t(i)] = digits.digitAt(digits.pointPosition + i);
-}
-
-void NumberEntry::dropLeadingZeros() { integerDigits_.erase(0, integerDigits_.find_first_not_of('0')); }
 
 void NumberEntry::setValue(const DbValue& value) {
-  if (std::holds_alternative<std::monostate>(value)) return setNull();
+  clear();
+  setIntegerDigits_ = 0;
+  exactValue_ = toDigits(value);
+  if (!exactValue_) return;
 
-  const Decimal exact = toExactDecimal(value).value_or(Decimal{});
-  setDigits(exact.rescaled(decimalPlaces_).value_or(exact));
-  exactValue_ = exact;
-}
+  Digits shown = *exactValue_;
+  shown.round(shown.pointPosition + decimalPlaces_);
+  if (shown.isZero()) shown.pointPosition = 0;
+  if (shown.negative && !shown.isZero()) typed_ = "-";
 
-bool NumberEntry::pasteValue(std::string_view text) {
-  const std::optional<DbValue> typed = format_ ? format_->parse(text, "", DbValue()) : std::nullopt;
-  const std::optional<Decimal> exact = typed ? toExactDecimal(*typed) : std::nullopt;
-  const std::optional<Decimal> rounded = exact ? exact->rescaled(decimalPlaces_) : std::nullopt;
-  if (!rounded || Digits(*rounded).pointPosition > maxIntegerDigits_) return false;
-  setDigits(*rounded);
-  return true;
-}
-
-Decimal NumberEntry::shownNumber() const {
-  return Decimal::parse((isNegative_ ? "-0" : "0") + integerDigits_ + "." + fractionDigits_).value_or(Decimal{});
-}
-
-std::string NumberEntry::displayText() const {
-  if (isNull_) return isNegative_ ? "-" : "";
-  return mask_.format(shownNumber());
-}
-
-// A sign alone is no number, and is refused like any other invalid text.
-std::string NumberEntry::valueText() const {
-  return isNull_ ? displayText() : Digits(number()).toGeneralText(localeSettings().decimalSeparator, Digits::Notation::fixed);
-}
-
-NumberEntry::NumberRange NumberEntry::numberRange(std::string_view text) const {
-  if (isNull_) return {0, text.size(), text.size()};
-  const std::size_t end = text.size() - suffixSize_;
-  const std::size_t separator = hasSeparator_ ? text.substr(0, end).rfind(localeSettings().decimalSeparator) : text.npos;
-  return {prefixSize_, std::min(separator, end), end};
-}
-
-bool NumberEntry::includesSign(const MaskSelection& selection) const {
-  const std::string text = displayText();
-  const std::size_t sign = numberRange(text).begin;
-  return sign < text.size() && text[sign] == '-' && selection.begin <= sign && selection.end > sign;
-}
-
-NumberEntry::DigitPosition NumberEntry::positionAtOffset(std::size_t offset) const {
-  const std::string text = displayText();
-  const NumberRange range = numberRange(text);
-  offset = std::clamp(offset, range.begin, range.end);
-  if (offset > range.separator)
-    return afterSeparator + std::min(countDigitsIn(text.substr(range.separator, offset - range.separator)), decimalPlaces_);
-  return beforeSeparator - std::min(countDigitsIn(text.substr(offset, range.separator - offset)), integerLength());
-}
-
-MaskSelection NumberEntry::caretAt(DigitPosition position) const {
-  const std::string text = displayText();
-  const NumberRange range = numberRange(text);
-  std::size_t offset = range.separator;
-  if (position >= afterSeparator) {
-    offset = std::min(offset + 1, range.end);
-    for (int remaining = position - afterSeparator; remaining > 0 && offset < range.end; offset++) {
-      if (isDigit(text[offset])) remaining--;
-    }
-  } else {
-    const std::size_t firstDigit = range.begin + (includesSign({0, text.size()}) ? 1 : 0);
-    for (int remaining = -position; remaining > 0 && offset > firstDigit; offset--) {
-      if (isDigit(text[offset - 1])) remaining--;
-    }
+  // These are the digits that the display format writes, except for the zero of a number that has none before the point.
+  setIntegerDigits_ = std::max(shown.pointPosition, 0);
+  int place = shown.pointPosition;
+  std::string fraction;
+  for (const DisplayFormat::Piece& piece : format_->sections().front().pieces) {
+    if (piece.kind == PieceKind::integerPart && setIntegerDigits_ > 0) setIntegerDigits_ = std::max(setIntegerDigits_, piece.width);
+    if (piece.kind != PieceKind::fraction) continue;
+    for (int i = 0; i < piece.maxDigits && (i < piece.width || place < shown.count); i++) fraction += shown.digitAt(place++);
   }
-  return {offset, offset};
+  for (int i = setIntegerDigits_; i > 0; i--) typed_ += shown.digitAt(shown.pointPosition - i);
+  typed_ += "." + fraction;
 }
 
-// Digits of the fraction become zeros, and digits of the integer part are removed. Zeros that are then in front stay, because a typed digit
-// may take the place before them.
-void NumberEntry::eraseDigits(DigitPosition begin, DigitPosition end) {
+void NumberEntry::clear() {
+  typed_.clear();
   exactValue_.reset();
-  for (DigitPosition position = std::max(begin, afterSeparator); position < end; position++) {
-    fractionDigits_[std::size_t(position - afterSeparator)] = '0';
-  }
-  if (begin < beforeSeparator)
-    integerDigits_.erase(std::size_t(integerLength() + begin), std::size_t(std::min(end, beforeSeparator) - begin));
 }
 
-bool NumberEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
-  const char typed = character[0];
-  if (isDigit(typed)) return typeDigit(typed, selection);
-
-  if (typed == '-') {
-    const bool replaces = selection.begin != selection.end;
-    eraseSelection(selection);
-    const DigitPosition caret = positionAtOffset(selection.end);
-    const bool wasNegative = std::exchange(isNegative_, replaces || !isNegative_);
-    if (exactValue_ && wasNegative != isNegative_) exactValue_->units = -exactValue_->units;
-    selection = caretAt(caret);
-    return true;
-  }
-  if (hasSeparator_ && localeSettings().isDecimalSeparator(typed)) {
-    eraseSelection(selection);
-    isNull_ = false;
-    selection = caretAt(afterSeparator);
-    return true;
-  }
-  return false;
+void NumberEntry::showNext(Layout& layout) const {
+  layout.text += typed_[layout.offsets.size()];
+  layout.offsets.push_back(layout.text.size() - 1);
 }
 
-void NumberEntry::eraseSelection(MaskSelection& selection) {
-  if (selection.begin != selection.end) erase(selection, Direction::forward);
-}
+// Shows the digits before the point that belong to one piece of the format, and the sign in front of the first one.
+void NumberEntry::showDigits(Layout& layout, const DisplayFormat::Piece& piece, bool groupsThousands) const {
+  if (isNegative() && layout.offsets.empty()) showNext(layout);
+  const bool isFirstPiece = layout.offsets.size() == integerBegin();
+  if (isFirstPiece) layout.firstDigit = layout.text.size();
 
-bool NumberEntry::typeDigit(char digit, MaskSelection& selection) {
-  const DigitPosition begin = positionAtOffset(selection.begin);
-  const DigitPosition end = positionAtOffset(selection.end);
-  const DigitPosition integerEnd = std::min(end, beforeSeparator);
-  const bool isInFraction = begin >= afterSeparator;
-  const bool isFull = isInFraction ? begin > decimalPlaces_ : integerLength() - (integerEnd - begin) >= maxIntegerDigits_;
-  if (isFull) return false;
-
-  if (includesSign(selection)) isNegative_ = false;
-  isNull_ = false;
-  eraseDigits(begin, end);
-  if (isInFraction) {
-    fractionDigits_[std::size_t(begin - afterSeparator)] = digit;
-    selection = caretAt(begin + 1);
-    return true;
-  }
-
-  const int digitsAfterCaret = std::min(-integerEnd, integerLength());
-  integerDigits_.insert(std::size_t(integerLength() - digitsAfterCaret), 1, digit);
-  dropLeadingZeros();
-  selection = caretAt(-digitsAfterCaret);
-  return true;
-}
-
-void NumberEntry::erase(MaskSelection& selection, Direction direction) {
-  if (selection.begin == 0 && selection.end >= displayText().size()) {
-    selection = {};
-    setNull();
+  const int typedDigits = int(pointIndex() - layout.offsets.size());
+  if (piece.kind == PieceKind::digitGroup) {
+    if (isFirstPiece && typedDigits == 0) layout.text += '0';
+    for (int i = 0; i < std::min(piece.maxDigits, typedDigits); i++) showNext(layout);
     return;
   }
 
-  DigitPosition begin = positionAtOffset(selection.begin);
-  DigitPosition end = positionAtOffset(selection.end);
-  MaskSelection erased = selection;
-  if (selection.begin == selection.end && direction == Direction::forward) erased.end++;
-  if (selection.begin == selection.end && direction == Direction::backward && erased.begin > 0) erased.begin--;
-  if (includesSign(erased)) {
-    isNegative_ = false;
-    if (exactValue_) exactValue_->units = -exactValue_->units;
-    if (begin == end) {
-      selection = caretAt(begin);
-      return;
+  const char separator = groupsThousands ? localeSettings().thousandsSeparator : '\0';
+  for (int remaining = std::max({typedDigits, piece.width, 1}); remaining > 0; remaining--) {
+    if (remaining > typedDigits) {
+      layout.text += '0';
+    } else {
+      showNext(layout);
     }
+    if (separator != '\0' && remaining > 1 && remaining % 3 == 1) layout.text += separator;
   }
-
-  const bool erasesNextDigit = begin == end && direction == Direction::forward;
-  if (erasesNextDigit) {
-    end = std::min(end + 1, hasSeparator_ ? afterSeparator + decimalPlaces_ : beforeSeparator);
-  } else if (begin == end) {
-    begin = std::max(begin - 1, -integerLength());
-  }
-  eraseDigits(begin, end);
-  dropLeadingZeros();
-
-  // In the integer part the gap closes, so `end` is where the digits were. In the fraction, Delete moves on and Backspace moves back.
-  selection = caretAt(end <= beforeSeparator || erasesNextDigit ? end : std::max(begin, beforeSeparator));
 }
 
-void NumberEntry::spin(double amount, const MaskSelection&) { setValue(number().toDouble() + amount); }
+// Writes the number as the display format does, but with each digit as it has been typed.
+NumberEntry::Layout NumberEntry::layOut() const {
+  Layout layout;
+  const std::size_t point = pointIndex();
+  if (point == typed_.npos) {
+    if (isNegative()) showNext(layout);
+    layout.firstDigit = layout.typedEnd = layout.numberEnd = layout.text.size();
+    return layout;
+  }
+
+  const DisplayFormat::Section& section = format_->sections().front();
+  for (const DisplayFormat::Piece& piece : section.pieces) {
+    if (piece.kind == PieceKind::literal) {
+      layout.text += piece.text;
+      continue;
+    }
+
+    int addedZeros = 0;
+    if (piece.kind == PieceKind::decimalPoint) {
+      layout.offsets.push_back(layout.text.size());
+      layout.text += localeSettings().decimalSeparator;
+    } else if (piece.kind == PieceKind::fraction) {
+      for (int i = 0; i < piece.maxDigits && layout.offsets.size() < typed_.size(); i++) showNext(layout);
+      addedZeros = std::max(piece.width - int(typed_.size() - point - 1), 0);
+    } else {
+      showDigits(layout, piece, section.groupsThousands);
+    }
+    layout.typedEnd = layout.text.size();
+    layout.text.append(std::size_t(addedZeros), '0');
+    layout.numberEnd = layout.text.size();
+  }
+  if (layout.offsets.size() == point) layout.offsets.push_back(layout.numberEnd);
+  return layout;
+}
+
+// A number without digits, such as a sign alone, is no number, and is refused like any other invalid text.
+std::string NumberEntry::valueText() const {
+  const char separator = localeSettings().decimalSeparator;
+  if (exactValue_) return exactValue_->toGeneralText(separator, Digits::Notation::fixed);
+  const std::size_t point = pointIndex();
+  if (point == typed_.npos) return typed_;
+
+  std::string integer = typed_.substr(integerBegin(), point - integerBegin());
+  std::string fraction = typed_.substr(point + 1);
+  integer.erase(0, integer.find_first_not_of('0'));
+  fraction.erase(fraction.find_last_not_of('0') + 1);
+  if (integer.empty() && fraction.empty()) return "0";
+
+  std::string text = isNegative() ? "-" : "";
+  text += integer.empty() ? "0" : integer;
+  return fraction.empty() ? text : text + separator + fraction;
+}
+
+std::size_t NumberEntry::indexAt(std::size_t offset) {
+  const Layout layout = layOut();
+  if (hasSeparator_ && offset > layout.typedEnd && layout.numberEnd > layout.typedEnd)
+    typed_.append(std::min(offset, layout.numberEnd) - layout.typedEnd, '0');
+
+  const auto next = std::ranges::lower_bound(layout.offsets, offset);
+  if (next != layout.offsets.end()) return std::size_t(next - layout.offsets.begin());
+  return hasSeparator_ || isNull() ? typed_.size() : std::min(typed_.find('.'), typed_.size());
+}
+
+MaskSelection NumberEntry::caretAt(std::size_t index) const {
+  const Layout layout = layOut();
+  const std::size_t offset = index < layout.offsets.size() ? layout.offsets[index] : layout.typedEnd;
+  return {offset, offset};
+}
+
+bool NumberEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
+  const std::string previous = typed_;
+  const std::optional<Digits> previousExactValue = exactValue_;
+  std::size_t caret = selection.begin;
+  const bool replaces = selection.begin != selection.end;
+  if (replaces) caret = caretAt(removeRange(selection.begin, selection.end)).end;
+
+  // A sign that replaces something is not toggled.
+  const bool hasTypedSign = replaces && character == "-" && isNegative();
+  if (!hasTypedSign && !typeAtCaret(character, caret)) {
+    typed_ = previous;
+    exactValue_ = previousExactValue;
+    return false;
+  }
+  selection = {caret, caret};
+  return true;
+}
+
+bool NumberEntry::typeAtCaret(std::string_view character, std::size_t& caret) {
+  if (typeLiteral(character, caret)) return true;
+
+  const char typed = character.front();
+  std::size_t index = indexAt(caret);
+  if (isDigit(typed)) {
+    if (!typeDigit(typed, index)) return false;
+  } else if (typed == '-') {
+    toggleSign(index);
+  } else if (!hasSeparator_ || !localeSettings().isDecimalSeparator(typed) || !typeDecimalSeparator(index)) {
+    return false;
+  }
+  caret = caretAt(index).end;
+  return true;
+}
+
+// The literals of the mask and the thousands separators can be typed where they stand, and those between the digits anywhere behind the
+// first digit, because the next digits move them. A zero that the mask has added does not separate the caret from the words behind the
+// number.
+bool NumberEntry::typeLiteral(std::string_view character, std::size_t& caret) {
+  if (isNull() && character != " " && prefix_.starts_with(character)) {
+    typed_ = ".";
+    caret = character.size();
+    return true;
+  }
+
+  const Layout layout = layOut();
+  if (caret > layout.firstDigit && innerLiterals_.find(character) != innerLiterals_.npos) return true;
+
+  const bool isBehindDigits = !isNull() && caret >= layout.typedEnd && caret < layout.numberEnd && !isDigit(character.front());
+  const std::size_t offset = isBehindDigits ? layout.numberEnd : caret;
+  const bool isPartOfNumber = std::ranges::binary_search(layout.offsets, offset) && offset < layout.numberEnd;
+  const bool isAddedZero = offset >= layout.firstDigit && offset < layout.numberEnd && layout.text[offset] == '0';
+  if (isPartOfNumber || isAddedZero || !std::string_view(layout.text).substr(offset).starts_with(character)) return false;
+  caret = offset + character.size();
+  return true;
+}
+
+// A zero in front gives way to the digit if all places are taken.
+bool NumberEntry::typeDigit(char digit, std::size_t& caret) {
+  if (pointIndex() == typed_.npos) typed_ += '.';
+  caret = std::max(caret, integerBegin());
+  const std::size_t point = pointIndex();
+  if (caret > point) {
+    const bool isTaken = int(typed_.size() - point - 1) >= decimalPlaces_;
+    if (isTaken && caret == typed_.size()) return false;
+    if (isTaken) typed_.erase(caret, 1);
+  } else if (int(point - integerBegin()) >= std::max(integerPlaces_, setIntegerDigits_)) {
+    if (typed_[integerBegin()] != '0') return false;
+    typed_.erase(integerBegin(), 1);
+    if (caret > integerBegin()) caret--;
+  }
+  typed_.insert(caret++, 1, digit);
+  exactValue_.reset();
+  return true;
+}
+
+// It is refused in the decimal places.
+bool NumberEntry::typeDecimalSeparator(std::size_t& caret) {
+  if (pointIndex() == typed_.npos) typed_ += '.';
+  const std::size_t behindPoint = pointIndex() + 1;
+  if (caret > behindPoint) return false;
+  caret = behindPoint;
+  return true;
+}
+
+void NumberEntry::toggleSign(std::size_t& caret) {
+  if (isNegative()) {
+    typed_.erase(0, 1);
+    caret -= std::min<std::size_t>(caret, 1);
+  } else {
+    typed_.insert(0, 1, '-');
+    caret++;
+  }
+  if (exactValue_) exactValue_->negative = isNegative();
+}
+
+void NumberEntry::removeCharacter(std::size_t index) {
+  if (typed_[index] == '.') return;
+  const bool isSign = typed_[index] == '-';
+  typed_.erase(index, 1);
+  if (!isSign) {
+    exactValue_.reset();
+  } else if (exactValue_) {
+    exactValue_->negative = false;
+  }
+}
+
+std::size_t NumberEntry::removeRange(std::size_t begin, std::size_t end) {
+  if (begin == 0 && end >= layOut().text.size()) {
+    clear();
+    return 0;
+  }
+  const std::size_t first = indexAt(begin);
+  const std::vector<std::size_t> offsets = layOut().offsets;
+  for (std::size_t index = offsets.size(); index-- > first;) {
+    if (offsets[index] < end) removeCharacter(index);
+  }
+  return first;
+}
+
+std::size_t NumberEntry::eraseNext(std::size_t offset, Direction direction) {
+  const std::size_t caret = indexAt(offset);
+  const Layout layout = layOut();
+
+  // A zero that the mask has added cannot be erased.
+  const bool isForward = direction == Direction::forward;
+  const std::size_t erasedOffset = isForward ? offset : std::max<std::size_t>(offset, 1) - 1;
+  const bool isAddedZero = erasedOffset >= layout.firstDigit && erasedOffset < layout.numberEnd && layout.text[erasedOffset] == '0' &&
+                           !std::ranges::binary_search(layout.offsets, erasedOffset);
+  if (isAddedZero || caret == (isForward ? typed_.size() : 0)) return caret;
+
+  const std::size_t erased = isForward ? caret : caret - 1;
+  const bool isPoint = typed_[erased] == '.';
+  removeCharacter(erased);
+  return isForward && isPoint && hasSeparator_ ? caret + 1 : erased;
+}
+
+void NumberEntry::erase(MaskSelection& selection, Direction direction) {
+  const bool isCaret = selection.begin == selection.end;
+  const std::size_t caret = isCaret ? eraseNext(selection.end, direction) : removeRange(selection.begin, selection.end);
+
+  // Nothing is left once the digits before the point have gone and only zeros follow.
+  const std::size_t point = pointIndex();
+  const bool isLastDigitErased =
+      point == typed_.npos || (caret <= point && point == integerBegin() && typed_.find_first_not_of('0', point + 1) == typed_.npos);
+  if (isLastDigitErased) clear();
+  selection = isNull() ? MaskSelection() : caretAt(caret);
+}
+
+// The text is read with what remains around the selection, by the mask or in the user's notation.
+bool NumberEntry::paste(std::string_view text, MaskSelection& selection) {
+  const std::string shown = displayText();
+  const std::string before = withoutThousandsSeparators(shown.substr(0, selection.begin));
+  const std::string after = shown.substr(selection.end);
+  const std::optional<DbValue> value = format_->parse(before + std::string(text) + withoutThousandsSeparators(after), "", DbValue());
+  const std::optional<Digits> digits = value ? toDigits(*value) : std::nullopt;
+
+  // The mask must show all decimal places.
+  if (!digits || !hasDigit(text) || digits->count - digits->pointPosition > decimalPlaces_) return false;
+  setValue(*value);
+  const std::size_t size = displayText().size();
+  const std::size_t caret = size - std::min(after.size(), size);
+  selection = {caret, caret};
+  return true;
+}
+
+bool NumberEntry::isFull(const MaskSelection& selection) const {
+  const std::size_t point = pointIndex();
+  if (point == typed_.npos || selection.end < layOut().typedEnd) return false;
+  return decimalPlaces_ > 0 ? int(typed_.size() - point - 1) >= decimalPlaces_ : int(point - integerBegin()) >= integerPlaces_;
+}
+
+void NumberEntry::spin(double amount, const MaskSelection&) {
+  const std::optional<std::string> number = toNumberLiteral(UserText(valueText()));
+  const std::optional<Decimal> exact = Decimal::parse(number.value_or("0"));
+  const std::optional<Decimal> step = exact ? Decimal{std::int64_t(amount), 0}.rescaled(exact->scale) : std::nullopt;
+
+  // Beyond this step the sum could overflow.
+  constexpr std::uint64_t maxStep = 1'000'000'000'000'000'000;
+  if (!step || step->magnitude() > maxStep) return setValue(parseNumber(ProgramText(number.value_or("0"))).value_or(0) + amount);
+  setValue(Decimal{exact->units + step->units, exact->scale});
+}
 
 }  // namespace vm

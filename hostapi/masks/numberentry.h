@@ -1,6 +1,6 @@
 #pragma once
-// The mask entry for numbers. It holds the digits and formats them anew after each key. Before the decimal separator typing inserts a
-// digit, as on a calculator; after it, typing overwrites one.
+// The mask entry for numbers. It holds the characters as they have been typed, and shows each of them where it was typed. Before the
+// decimal separator typing inserts a digit, as on a calculator; after it, typing overwrites one if all decimal places are taken.
 
 #include <cstddef>
 #include <optional>
@@ -8,86 +8,95 @@
 #include <string_view>
 #include <vector>
 
-#include "hostapi/formats/decimal.h"
+#include "hostapi/formats/digits.h"
 #include "hostapi/masks/maskentry.h"
 
 namespace vm {
 
 class NumberEntry : public MaskEntry {
  public:
-  NumberEntry(EditMask mask, const std::vector<MaskPiece>& pieces, MaskKind kind);
+  NumberEntry(const std::vector<MaskPiece>& pieces, MaskKind kind);
 
   void setValue(const DbValue& value) override;
-  std::string displayText() const override;
+  std::string displayText() const override { return layOut().text; }
   std::string valueText() const override;
 
-  // Besides digits it accepts "-", which toggles the sign or replaces the selection, and the decimal separator, which moves the caret
-  // behind it.
+  // Besides digits and the literals of the mask it accepts "-", which toggles the sign or replaces the selection, and the decimal
+  // separator, which moves the caret behind it.
   bool typeCharacter(std::string_view character, MaskSelection& selection) override;
 
-  // Erasing the whole text makes the value null.
+  // Erasing the last digit makes the value null.
   void erase(MaskSelection& selection, Direction direction) override;
-  bool pasteValue(std::string_view text) override;
+  bool paste(std::string_view text, MaskSelection& selection) override;
+  bool isFull(const MaskSelection& selection) const override;
   void spin(double amount, const MaskSelection& selection) override;
 
  private:
-  // A caret position counted in digits from the decimal separator, which stays valid when formatting adds or removes other characters.
-  // In "123.45" the positions run from -3, before the "1", through 0 and 1, on either side of the separator, to 3, after the "5".
-  using DigitPosition = int;
-  static constexpr DigitPosition beforeSeparator = 0;
-  static constexpr DigitPosition afterSeparator = 1;
+  // The display text, and where it shows the typed characters.
+  struct Layout {
+    std::string text{};
 
-  void setNull();
-  void setDigits(const Decimal& value);
-  void dropLeadingZeros();
+    // The offset of each typed character. Without a decimal separator in the mask, the point has the offset behind the last digit.
+    std::vector<std::size_t> offsets{};
 
-  // The value as the mask shows it.
-  Decimal shownNumber() const;
-
-  // The value with its hidden decimal places.
-  Decimal number() const { return exactValue_.value_or(shownNumber()); }
-  int integerLength() const { return int(integerDigits_.size()); }
-
-  // The range of the display text between the literals that surround the number. It begins with the sign, if there is one.
-  struct NumberRange {
-    std::size_t begin;
-
-    // The offset of the decimal separator, or `end` if there is none.
-    std::size_t separator;
-
-    std::size_t end;
+    // The offset of the first digit, which may be a zero that the mask adds, and the offsets behind the last typed character and behind the
+    // zeros that the mask adds to the decimal places.
+    std::size_t firstDigit = 0;
+    std::size_t typedEnd = 0;
+    std::size_t numberEnd = 0;
   };
-  NumberRange numberRange(std::string_view text) const;
-  bool includesSign(const MaskSelection& selection) const;
+  Layout layOut() const;
+  void showNext(Layout& layout) const;
+  void showDigits(Layout& layout, const DisplayFormat::Piece& piece, bool groupsThousands) const;
 
-  // These convert between offsets in the display text and digit positions.
-  DigitPosition positionAtOffset(std::size_t offset) const;
-  MaskSelection caretAt(DigitPosition position) const;
+  bool isNull() const { return typed_.empty(); }
+  bool isNegative() const { return typed_.starts_with('-'); }
 
-  bool typeDigit(char digit, MaskSelection& selection);
-  void eraseSelection(MaskSelection& selection);
-  void eraseDigits(DigitPosition begin, DigitPosition end);
+  void clear();
 
-  const EditMask mask_;
+  // These return indexes of `typed_`. The number must not be null.
+  std::size_t integerBegin() const { return isNegative() ? 1 : 0; }
+  std::size_t pointIndex() const { return typed_.find('.'); }
+
+  // Returns the index of the typed character behind the caret. Zeros of the mask that stand before the caret in the decimal places become
+  // typed ones, so that a digit can follow them.
+  std::size_t indexAt(std::size_t offset);
+  MaskSelection caretAt(std::size_t index) const;
+
+  // These change the number at a caret, and return false if the mask refuses the character.
+  bool typeAtCaret(std::string_view character, std::size_t& caret);
+  bool typeLiteral(std::string_view character, std::size_t& caret);
+  bool typeDigit(char digit, std::size_t& caret);
+  bool typeDecimalSeparator(std::size_t& caret);
+  void toggleSign(std::size_t& caret);
+
+  // Removes the characters that the display text shows from `begin` to `end`, and returns the caret.
+  std::size_t removeRange(std::size_t begin, std::size_t end);
+  void removeCharacter(std::size_t index);
+
+  // Removes the character next to the caret, and returns the caret. Over the decimal separator it only moves.
+  std::size_t eraseNext(std::size_t offset, Direction direction);
+
   const std::optional<DisplayFormat> format_;
-  bool hasSeparator_ = false;
-  int maxIntegerDigits_ = 0;
+
+  // The digits that the mask has places for.
+  int integerPlaces_ = 0;
   int decimalPlaces_ = 0;
+  bool hasSeparator_ = false;
 
-  // The sizes of the literals before and after the number.
-  std::size_t prefixSize_ = 0;
-  std::size_t suffixSize_ = 0;
+  // The literals before the number and between its digits.
+  std::string prefix_;
+  std::string innerLiterals_;
 
-  // A null entry is negative if only "-" has been typed.
-  bool isNull_ = true;
-  bool isNegative_ = false;
+  // The characters of the number, such as "-1234.5", with a point even if no decimal places follow. It is empty for null, and "-" if only
+  // the sign has been typed. The zeros and separators that the mask adds are not part of it.
+  std::string typed_;
 
-  // The integer part has no leading zeros, and the fraction always has `decimalPlaces_` digits.
-  std::string integerDigits_;
-  std::string fractionDigits_;
+  // The digits before the point of the value that was set last, which may be more than the mask has places for.
+  int setIntegerDigits_ = 0;
 
   // The value with the decimal places that the mask hides, until the user changes a digit.
-  std::optional<Decimal> exactValue_;
+  std::optional<Digits> exactValue_;
 };
 
 }  // namespace vm

@@ -36,10 +36,22 @@ std::size_t SlotEntry::nextEditableSlot(std::size_t index) const {
 
 void SlotEntry::blankSlots(std::size_t begin, std::size_t end) {
   for (std::size_t i = begin; i < end; i++) {
-    if (slots_[i].isLiteral()) continue;
-    slots_[i].text = slots_[i].blankText();
-    slots_[i].isBlank = true;
+    if (!slots_[i].isLiteral()) slots_[i] = {.kind = slots_[i].kind, .text = std::string(slots_[i].blankText())};
   }
+}
+
+bool SlotEntry::isTypingOn(const MaskSelection& selection) const {
+  return skipped_ && selection.begin == selection.end && slotAtOffset(selection.end) == skipped_->end;
+}
+
+void SlotEntry::skipLiterals(std::size_t slot, MaskSelection& selection) {
+  skipped_ = {slot, nextEditableSlot(slot)};
+  selection = caretBeforeSlot(skipped_->end);
+}
+
+void SlotEntry::endTyping() {
+  skipped_.reset();
+  monthLetters_.clear();
 }
 
 std::optional<std::string> SlotEntry::monthAfterTyping(const Slot& slot, std::string_view letter) {
@@ -67,46 +79,90 @@ std::optional<std::string> SlotEntry::textAfterTyping(const Slot& slot, std::str
   if (slot.kind == SlotKind::monthName) return monthAfterTyping(slot, character);
 
   const mbcs::Character code = mbcs::charAt(character, 0);
-  if ((slot.kind == SlotKind::digit || slot.kind == SlotKind::dateDigit) && !mbcs::isDigit(code)) return std::nullopt;
+  if (slot.kind == SlotKind::digit && !mbcs::isDigit(code)) return std::nullopt;
   if (slot.kind == SlotKind::letterOrDigit && !mbcs::isAlnum(code)) return std::nullopt;
   return applyPlaceholderCase(char(slot.kind), character);
 }
 
+// A literal comes before a slot that also takes the character, because users type the literals of a mask as well.
 bool SlotEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
+  if (isTypingOn(selection)) {
+    if (const auto skipped = findLiteral(character, skipped_->begin, skipped_->end)) {
+      skipped_->begin = *skipped + 1;
+      return true;
+    }
+  }
+
   const std::size_t first = slotAtOffset(selection.begin);
   const std::size_t target = nextEditableSlot(first);
+  if (const auto literal = findLiteral(character, first, target)) {
+    typeLiteral(*literal, selection);
+    return true;
+  }
+
   const auto text = target < slots_.size() ? textAfterTyping(slots_[target], character) : std::nullopt;
-  if (!text) return typeLiteral(character, selection);
+  if (!text) return endGroup(character, selection);
 
   blankSlots(first, slotAtOffset(selection.end));
   slots_[target].text = *text;
-  slots_[target].isBlank = false;
 
   // The caret stays on a month until its name is complete, because the next letter may choose another.
   const bool isIncompleteMonth = slots_[target].kind == SlotKind::monthName && monthLetters_.size() < shortNameLength;
   if (!isIncompleteMonth) monthLetters_.clear();
-  selection = caretBeforeSlot(isIncompleteMonth ? target : nextEditableSlot(target + 1));
+  skipLiterals(isIncompleteMonth ? target : target + 1, selection);
   return true;
 }
 
-// Users also type the literals of a mask. That is accepted for the literal ahead of the caret, and for one that it has just skipped.
-bool SlotEntry::typeLiteral(std::string_view character, MaskSelection& selection) const {
-  const auto isTypedLiteral = [&](std::size_t index) { return slots_[index].isLiteral() && slots_[index].text == character; };
-  std::size_t next = slotAtOffset(selection.begin);
-  if (next + 1 < slots_.size() && slots_[next].kind == SlotKind::monthName && isTypedLiteral(next + 1) && !monthLetters_.empty()) next++;
-  if (next < slots_.size() && isTypedLiteral(next)) {
-    selection = caretBeforeSlot(next + 1);
-    return true;
-  }
-  return next > 0 && isTypedLiteral(next - 1);
+std::optional<std::size_t> SlotEntry::findLiteral(std::string_view character, std::size_t begin, std::size_t end) const {
+  while (begin < end && slots_[begin].text != character) begin++;
+  return begin < end ? std::optional(begin) : std::nullopt;
 }
 
-void SlotEntry::erase(MaskSelection& selection, Direction direction) {
+void SlotEntry::typeLiteral(std::size_t literal, MaskSelection& selection) {
+  blankSlots(slotAtOffset(selection.begin), slotAtOffset(selection.end));
   monthLetters_.clear();
+  skipped_ = {literal + 1, literal + 1};
+  selection = caretBeforeSlot(literal + 1);
+}
+
+bool SlotEntry::endGroup(std::string_view character, MaskSelection& selection) {
+  const std::size_t selectionEnd = slotAtOffset(selection.end);
+  std::size_t next = slotAtOffset(selection.begin);
+  const auto isFree = [&] { return next < selectionEnd || slots_[next].isBlank() || !monthLetters_.empty(); };
+  while (next < slots_.size() && !slots_[next].isLiteral() && isFree()) next++;
+
+  std::size_t end = next;
+  while (end < slots_.size() && slots_[end].isLiteral()) end++;
+  const std::optional<std::size_t> literal = findLiteral(character, next, end);
+  if (literal) typeLiteral(*literal, selection);
+  return literal.has_value();
+}
+
+bool SlotEntry::typeAll(std::string_view text, MaskSelection& selection) {
+  const std::vector<Slot> previousSlots = slots_;
+  const MaskSelection previousSelection = selection;
+  endTyping();
+  for (std::size_t offset = 0; offset < text.size(); offset += mbcs::charSize(text, offset)) {
+    const std::string_view character = text.substr(offset, mbcs::charSize(text, offset));
+    if (typeCharacter(character, selection) || character == " ") continue;
+
+    slots_ = previousSlots;
+    selection = previousSelection;
+    endTyping();
+    return false;
+  }
+  return true;
+}
+
+bool SlotEntry::isFull(const MaskSelection& selection) const { return selection.end == displayText().size(); }
+
+void SlotEntry::erase(MaskSelection& selection, Direction direction) {
+  endTyping();
   std::size_t begin = slotAtOffset(selection.begin);
   std::size_t end = slotAtOffset(selection.end);
   if (begin == end && direction == Direction::forward) {
-    end = std::min(nextEditableSlot(begin) + 1, slots_.size());
+    while (end < slots_.size() && (slots_[end].isLiteral() || slots_[end].isBlank())) end++;
+    end = std::min(end + 1, slots_.size());
   } else if (begin == end && begin > 0) {
     begin--;
     while (begin > 0 && slots_[begin].isLiteral()) begin--;
@@ -122,32 +178,53 @@ TextEntry::TextEntry(const std::vector<MaskPiece>& pieces) {
 }
 
 void TextEntry::setValue(const DbValue& value) {
+  endTyping();
   blankSlots(0, slots_.size());
-  hiddenRest_.clear();
   const auto* text = std::get_if<std::string>(&value);
   if (!text) return;
 
   std::string_view rest = *text;
+  Slot* last = nullptr;
   for (Slot& slot : slots_) {
-    if (slot.isLiteral() || rest.empty()) continue;
+    if (slot.isLiteral()) continue;
+    last = &slot;
+    if (rest.empty()) continue;
+
     const std::size_t size = mbcs::charSize(rest, 0);
     slot.text = applyPlaceholderCase(char(slot.kind), rest.substr(0, size));
-    slot.isBlank = false;
     rest.remove_prefix(size);
   }
-  hiddenRest_ = rest;
+  if (last) last->hiddenRest = rest;
 }
 
 std::string TextEntry::valueText() const {
   std::string text;
   for (const Slot& slot : slots_) {
-    if (!slot.isLiteral()) text += slot.text;
+    if (!slot.isLiteral()) text += slot.text + slot.hiddenRest;
+  }
+  return std::string(trimTrailingBlanks(text));
+}
+
+bool TextEntry::paste(std::string_view text, MaskSelection& selection) {
+  // A text that is as long as the mask comes from another cell, whose blanks also count.
+  const std::vector<Slot> previous = slots_;
+  const std::size_t size = displayText().size();
+  MaskSelection caret = selection;
+  if (text.size() == size || (selection.begin == 0 && selection.end == size)) {
+    blankSlots(0, slots_.size());
+    caret = {};
   }
 
-  // Whoever erases the end of the shown text means the end of the value.
-  const auto last = std::ranges::find_if_not(slots_.rbegin(), slots_.rend(), &Slot::isLiteral);
-  if (last != slots_.rend() && !last->isBlank) text += hiddenRest_;
-  return std::string(trimTrailingBlanks(text));
+  std::string letters;
+  for (std::size_t offset = 0; offset < text.size(); offset += mbcs::charSize(text, offset)) {
+    if (mbcs::isAlnum(mbcs::charAt(text, offset))) letters += text.substr(offset, mbcs::charSize(text, offset));
+  }
+  if (!typeAll(text, caret) && !typeAll(letters, caret)) {
+    slots_ = previous;
+    return false;
+  }
+  selection = caret;
+  return true;
 }
 
 }  // namespace vm

@@ -17,6 +17,7 @@ class SlotEntry : public MaskEntry {
   std::string displayText() const override;
   bool typeCharacter(std::string_view character, MaskSelection& selection) override;
   void erase(MaskSelection& selection, Direction direction) override;
+  bool isFull(const MaskSelection& selection) const override;
 
  protected:
   // The kinds that text masks use have their placeholder as their value.
@@ -28,9 +29,6 @@ class SlotEntry : public MaskEntry {
     letterOrDigit = 'a',
     anyCharacter = 'x',
 
-    // A digit that is "0" when blank.
-    dateDigit = '0',
-
     // The three letters of a month, chosen by typing its initial.
     monthName = 'm'
   };
@@ -39,11 +37,12 @@ class SlotEntry : public MaskEntry {
     SlotKind kind;
     std::string text{};
 
-    // Nothing has been typed into the slot since it was blanked.
-    bool isBlank = false;
+    // The end of a value for which the mask has no slots belongs to the last slot.
+    std::string hiddenRest{};
 
     bool isLiteral() const { return kind == SlotKind::literal; }
-    std::string_view blankText() const { return kind == SlotKind::dateDigit ? "0" : kind == SlotKind::monthName ? "   " : " "; }
+    std::string_view blankText() const { return kind == SlotKind::monthName ? "   " : " "; }
+    bool isBlank() const { return text == blankText(); }
   };
 
   static std::string_view monthAbbreviation(int month);
@@ -59,6 +58,18 @@ class SlotEntry : public MaskEntry {
   // Returns the first slot from `index` on that is no literal, or the number of slots.
   std::size_t nextEditableSlot(std::size_t index) const;
 
+  // Returns whether the user goes on typing where the last character has moved the caret to.
+  bool isTypingOn(const MaskSelection& selection) const;
+
+  // Moves the caret behind the literals from `slot` on, which the user may still type.
+  void skipLiterals(std::size_t slot, MaskSelection& selection);
+
+  // Forgets where the last character has been typed. Call it after any other change.
+  void endTyping();
+
+  // Types the text character by character over the selection. Returns false, and changes nothing, if the mask refuses one of them.
+  bool typeAll(std::string_view text, MaskSelection& selection);
+
   std::vector<Slot> slots_;
 
  private:
@@ -68,7 +79,21 @@ class SlotEntry : public MaskEntry {
   // Finds the month whose name continues the letters that have been typed, or else the next one that begins with the new letter.
   std::optional<std::string> monthAfterTyping(const Slot& slot, std::string_view letter);
 
-  bool typeLiteral(std::string_view character, MaskSelection& selection) const;
+  // Finds the character among slots that are literals.
+  std::optional<std::size_t> findLiteral(std::string_view character, std::size_t begin, std::size_t end) const;
+
+  // Moves the caret behind a literal that the user has typed.
+  void typeLiteral(std::size_t literal, MaskSelection& selection);
+
+  // Goes on behind the literal at the end of a group of which only the first slots have been filled. Returns false if there is none.
+  bool endGroup(std::string_view character, MaskSelection& selection);
+
+  // The literals that the caret has skipped after the last character, and where it went.
+  struct SkippedLiterals {
+    std::size_t begin;
+    std::size_t end;
+  };
+  std::optional<SkippedLiterals> skipped_;
 
   // The beginning of the month's name, while it is being typed.
   std::string monthLetters_;
@@ -81,12 +106,11 @@ class TextEntry : public SlotEntry {
   void setValue(const DbValue& value) override;
   std::string valueText() const override;
 
+  // Separators that the mask does not have are left out.
+  bool paste(std::string_view text, MaskSelection& selection) override;
+
   // A text cannot be incremented.
   void spin(double, const MaskSelection&) override {}
-
- private:
-  // The end of the value, for which the mask has no slots.
-  std::string hiddenRest_;
 };
 
 }  // namespace vm

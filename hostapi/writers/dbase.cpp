@@ -106,14 +106,8 @@ std::vector<std::string> dbaseFieldNames(const std::vector<SaveColumn>& columns)
 
 // Returns the byte by which a dBase III file names the active code page, or 0 if there is none for it.
 char dbaseCodePageMark() {
-  struct Mark {
-    int codePage;
-    std::uint8_t byte;
-  };
-  constexpr Mark marks[] = {{437, 0x01}, {850, 0x02},  {1252, 0x03}, {950, 0x78},  {949, 0x79},  {936, 0x7A},  {932, 0x7B},
-                            {874, 0x7C}, {1255, 0x7D}, {1256, 0x7E}, {1250, 0xC8}, {1251, 0xC9}, {1254, 0xCA}, {1253, 0xCB}};
-  const auto mark = std::ranges::find(marks, platform::CodePage::active().number(), &Mark::codePage);
-  return mark == std::end(marks) ? '\0' : char(mark->byte);
+  const auto mark = std::ranges::find(dbase::codePageMarks, platform::CodePage::active().number(), &dbase::CodePageMark::codePage);
+  return mark == std::end(dbase::codePageMarks) ? '\0' : char(mark->byte);
 }
 
 class DbaseFormat : public TableFormat {
@@ -173,13 +167,12 @@ class DbaseFormat : public TableFormat {
   }
 
   std::string header3(long rowCount, std::size_t recordSize) const {
-    constexpr std::size_t codePageOffset = 29;
     const VnDateTime today = currentDateTime();
     const std::string fieldList = descriptors(dbase::layout3);
     std::string header = packNumbers(char(dbase::version3), char(today.year), char(today.month + 1), today.day, std::uint32_t(rowCount));
     header += packWords(dbase::layout3.firstDescriptorOffset + fieldList.size(), recordSize);
     header.resize(dbase::layout3.firstDescriptorOffset);
-    header[codePageOffset] = dbaseCodePageMark();
+    header[dbase::codePageOffset3] = dbaseCodePageMark();
     return header + fieldList;
   }
 

@@ -5,6 +5,7 @@
 // fixed length. Numbers in the header are little-endian.
 
 #include <cstddef>
+#include <cstdint>
 
 namespace vm::dbase {
 
@@ -38,5 +39,20 @@ constexpr Layout layout3{.recordSizeOffset = 10, .firstDescriptorOffset = 32, .d
 // The header of dBase II always has room for 32 descriptors and their end mark. That of dBase III states its size.
 constexpr std::size_t headerSize2 = 521;
 constexpr std::size_t headerSizeOffset3 = 8;
+
+// At this offset, the header of dBase III names the code page of the texts by one of the marks. Of several marks for a code page, the first
+// is written.
+constexpr std::size_t codePageOffset3 = 29;
+struct CodePageMark {
+  int codePage;
+  std::uint8_t byte;
+};
+constexpr CodePageMark codePageMarks[] = {
+    {437, 0x01},  {850, 0x02},  {1252, 0x03}, {950, 0x78},  {949, 0x79},  {936, 0x7A},  {932, 0x7B}, {874, 0x7C}, {1255, 0x7D},
+    {1256, 0x7E}, {1250, 0xC8}, {1251, 0xC9}, {1254, 0xCA}, {1253, 0xCB}, {1257, 0xCC}, {852, 0x64}, {866, 0x65}, {865, 0x66},
+    {861, 0x67},  {737, 0x6A},  {857, 0x6B},  {1252, 0x58}, {1252, 0x59}, {932, 0x13},  {936, 0x4D}, {949, 0x4E}, {950, 0x4F},
+    {874, 0x50},  {437, 0x09},  {437, 0x0B},  {437, 0x0D},  {437, 0x0F},  {437, 0x11},  {437, 0x15}, {437, 0x18}, {437, 0x19},
+    {437, 0x1B},  {850, 0x0A},  {850, 0x0E},  {850, 0x10},  {850, 0x12},  {850, 0x14},  {850, 0x16}, {850, 0x1A}, {850, 0x1D},
+    {850, 0x25},  {850, 0x37},  {865, 0x08},  {865, 0x17},  {852, 0x1F},  {852, 0x22},  {852, 0x23}, {852, 0x40}, {866, 0x26}};
 
 }  // namespace vm::dbase

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <variant>
 #include <vector>
 
 #include "hostapi/database/dbnumber.h"
@@ -36,6 +37,16 @@ std::string scriptTypeOf(const SaveColumn& column) {
     default:
       return "datetime";
   }
+}
+
+// Every server reads this form as the same day, whatever order of day and month its login has. A "datetime" takes at most three places of a
+// second.
+std::string dateTimeLiteral(VnDateTime value) {
+  value.microseconds -= value.microseconds % 1000;
+  std::string text;
+  appendIsoDateTime(text, value);
+  std::erase(text, '-');
+  return "'" + text + "'";
 }
 
 bool isOneStringLiteral(std::string_view text) { return text.starts_with('\'') && findClosingQuote(text, 0) == text.size() - 1; }
@@ -75,6 +86,7 @@ class SqlFormat : public TableFormat {
 
   static std::optional<std::string> literalOf(const DbValue& item, const SaveColumn& column) {
     if (numberOf(item)) return numberLiteralOfItem(item);
+    if (const auto* const dateTime = std::get_if<VnDateTime>(&item)) return dateTimeLiteral(*dateTime);
 
     const auto text = textOfItem(item);
     if (!text) return "NULL";

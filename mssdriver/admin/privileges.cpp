@@ -10,9 +10,12 @@
 #include "mssdriver/dialect.h"
 #include "mssdriver/execute.h"
 #include "mssdriver/query.h"
+#include "platform/sqlserver/errorcode.h"
 
 namespace mss {
 namespace {
+
+using platform::sqlserver::ErrorCode;
 
 // ---- Reading ----
 
@@ -55,18 +58,21 @@ Mark effectiveMark(const std::vector<RecordedPrivilege>& records, const Grantee&
   return Mark::revoked;
 }
 
-std::string withoutTrailingBlanks(std::string text) { return text.erase(text.find_last_not_of(' ') + 1); }
-
 std::optional<std::vector<RecordedPrivilege>> readTableRecords(DbTransaction& block, const DbTableInfo& table) {
   const auto rows = query(block, "sp_helprotect " + literalOf(qualifiedIdentifier(table.owner, table.name)));
+  if (!rows && ErrorCode(block.returnCode) == ErrorCode::noPrivilegesToList) {
+    block.returnCode = dbSuccess;
+    block.messageText.clear();
+    return std::vector<RecordedPrivilege>();
+  }
   if (!rows) return std::nullopt;
 
   const ProtectionColumns& columns = dialectOf(block).protection;
   std::vector<RecordedPrivilege> records;
   for (const Record& row : *rows) {
-    const std::string type = withoutTrailingBlanks(row.text(columns.type));
+    const std::string type = row.unpaddedText(columns.type);
     const Mark mark = vm::equalsIgnoringAsciiCase(type, "Grant") ? Mark::granted : Mark::revoked;
-    records.push_back({withoutTrailingBlanks(row.text(columns.action)), row.text(columns.grantee), mark});
+    records.push_back({row.unpaddedText(columns.action), row.text(columns.grantee), mark});
 
     const std::string name = row.text(columns.columnName);
     const bool isForTable = columns.columnId ? row.isNull(columns.columnId) : name.starts_with('(') || name.starts_with('.');
@@ -203,7 +209,7 @@ std::vector<std::string> commandGrants(const Privileges& privileges, std::span<c
 bool runGrants(DbTransaction& block, std::span<const std::string> statements, const std::string& owner) {
   if (!requireConnection(block)) return false;
 
-  const bool actsAsOwner = !owner.empty() && owner != block.userName && block.userName == databaseOwner;
+  const bool actsAsOwner = dialectOf(block).ownersAreUsers && !owner.empty() && owner != block.userName && block.userName == databaseOwner;
   if (actsAsOwner && !runCommand(block, "setuser " + literalOf(owner))) return false;
 
   const bool succeeded = std::ranges::all_of(statements, [&](const std::string& statement) { return runCommand(block, statement); });

@@ -50,7 +50,7 @@ std::optional<Privileges> readCommandPrivileges(DbTransaction& block, std::span<
 std::vector<std::string> tableGrants(const DbTableInfo& table, const Privileges& privileges, std::span<const Grantee> grantees);
 std::vector<std::string> commandGrants(const Privileges& privileges, std::span<const Grantee> grantees);
 
-// Runs the statements up to the first that fails. dbo runs them as `owner`, if that is not empty.
+// Runs the statements up to the first that fails. If `owner` is a user, dbo runs them in that name.
 bool runGrants(DbTransaction& block, std::span<const std::string> statements, const std::string& owner = "");
 
 }  // namespace mss

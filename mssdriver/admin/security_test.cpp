@@ -1,10 +1,14 @@
 // Tests the dialogs that grant and revoke privileges, by what they show and by what the server has recorded afterwards.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <fstream>
 #include <string>
+#include <utility>
 
 #include "mssdriver/connection.h"
 #include "mssdriver/testing/adminfixture.h"
+#include "platform/sqlserver/testing/testlistener.h"
 
 namespace mss {
 namespace {
@@ -74,6 +78,33 @@ TEST_F(SecurityDialogs, ReadsPrivilegesAsNewerServersListThem) {
     });
     security.click(cancel);
   });
+}
+
+// Such a server answers with an error if nobody has a right yet, and the owner of a table need not be a user in whose name rights could be
+// granted.
+TEST_F(SecurityDialogs, FirstRightOnATableOfANewerServer) {
+  run("create table lena.notes (a int)");
+  const std::string log = testing::TempDir() + "kqlistener.log";
+  std::filesystem::remove(log);
+  const platform::sqlserver::TestListener listener("(local)", {"--version", "16.0.1000.6", "--log", log});
+  const auto login = listener.administrator();
+  const DbTransaction direct =
+      std::exchange(block, {.serverName = listener.address(), .logId = login.user, .logPass = login.password, .database = "shop"});
+  ASSERT_EQ(request(DbOperation::connect), dbSuccess) << block.messageText;
+  ASSERT_EQ(request(DbOperation::prepareSession), dbSuccess) << block.messageText;
+  ASSERT_EQ(request(DbOperation::findUserName), dbSuccess) << block.messageText;
+
+  tableSecurity([&](DialogUser security) {
+    security.choose(userList, "  tom");
+    security.choose(tableList, "lena.notes");
+    EXPECT_EQ(security.boxes(deleteBox), "----");
+    security.click(insertBox);
+    security.click(ok);
+  });
+  block = direct;
+  EXPECT_EQ(rows("sp_helprotect 'lena.notes'"), "Grant|Insert|tom|All|");
+  std::ifstream file(log);
+  for (std::string line; std::getline(file, line);) EXPECT_EQ(line.find("setuser"), line.npos) << line;
 }
 
 TEST_F(SecurityDialogs, ColumnNamedAllIsOneColumn) {

@@ -26,6 +26,8 @@ enum class AttributeKind {
   // 'Y' or 'N'.
   flag,
   text,
+  // A text in a column of fixed length.
+  paddedText,
   // The name of a format, rule or edit style. One that begins with a blank counts as none.
   reference,
 };
@@ -50,7 +52,7 @@ constexpr AttributeField<LogFont> fontFields[] = {
     {"funl", AttributeKind::flag, &LogFont::underline, ", ", " ", ", "},
     {"fchr", AttributeKind::number, &LogFont::charSet, ", ", " ", ", "},
     {"fptc", AttributeKind::number, &LogFont::pitchAndFamily, ", ", " ", ", "},
-    {"ffce", AttributeKind::text, &LogFont::faceName, ", ", " ", ", "},
+    {"ffce", AttributeKind::paddedText, &LogFont::faceName, ", ", " ", ", "},
 };
 
 constexpr AttributeField<DbColumnAttributes> columnFields[] = {
@@ -83,7 +85,7 @@ std::string fieldLiteral(const AttributeField<Owner>& field, const Owner& owner)
 }
 
 void loadAttribute(AttributeKind kind, const Record& record, int column, std::string& text) {
-  const std::string stored = record.text(column);
+  const std::string stored = kind == AttributeKind::paddedText ? record.unpaddedText(column) : record.text(column);
   if (!stored.empty() && (kind != AttributeKind::reference || stored[0] != ' ')) text = stored;
 }
 
@@ -249,10 +251,10 @@ void deleteOrphanedAttributes(DbTransaction& block) {
   const std::string tables = attributeTableName(block, tableAttributesTable);
   const std::string columns = attributeTableName(block, columnAttributesTable);
   const std::string statements[] = {
-      "DELETE FROM " + tables + "\nWHERE NOT EXISTS \n(SELECT * FROM sysobjects \nWHERE OBJECT_ID(" + tables + ".kqt_ownr + '.' + " +
-          tables + ".kqt_tnam) = \n      sysobjects.id) ",
-      "DELETE FROM " + columns + "\n WHERE NOT EXISTS \n(SELECT * FROM syscolumns \nWHERE OBJECT_ID(" + columns + ".kqc_ownr + '.' + " +
-          columns + ".kqc_tnam) = \n      syscolumns.id) ",
+      "DELETE FROM " + tables + "\nWHERE NOT EXISTS \n(SELECT * FROM sysobjects \nWHERE OBJECT_ID(RTRIM(" + tables +
+          ".kqt_ownr) + '.' + RTRIM(" + tables + ".kqt_tnam)) = \n      sysobjects.id) ",
+      "DELETE FROM " + columns + "\n WHERE NOT EXISTS \n(SELECT * FROM syscolumns \nWHERE OBJECT_ID(RTRIM(" + columns +
+          ".kqc_ownr) + '.' + RTRIM(" + columns + ".kqc_tnam)) = \n      syscolumns.id) ",
   };
   submitDespiteFailures(block, statements);
 }

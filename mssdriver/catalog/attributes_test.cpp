@@ -44,7 +44,7 @@ TEST_F(ExtendedAttributes, MissingTablesAreCreatedAndFilled) {
   EXPECT_FALSE(block.noCatalog);
   EXPECT_EQ(rows("select count(*) from syscolumns c, sysobjects o where c.id = o.id and o.name like 'kqcat%'"), "61");
   EXPECT_EQ(rows("select kqf_type, count(*) from kqcatfmt group by kqf_type order by kqf_type"), "81|12, 84|8");
-  EXPECT_EQ(rows("select kqe_work, count(*) from kqcatedt group by kqe_work order by kqe_work"), "00|1, 10|2, 20|7, 30|3, 40|8");
+  EXPECT_EQ(rows("select rtrim(kqe_work), count(*) from kqcatedt group by kqe_work order by kqe_work"), "00|1, 10|2, 20|7, 30|3, 40|8");
   EXPECT_EQ(rows("select count(*) from sysprotects where uid = 0"), "20");
   EXPECT_TRUE(resultOf<Entries>(Op::listValidationRules).empty());
   EXPECT_NE(block.result, 0);
@@ -152,11 +152,11 @@ TEST_F(ExtendedAttributes, AreDeletedForOneTableAndForDroppedOnes) {
             (Texts{"DELETE FROM dbo.kqcattbl WHERE \nkqt_tnam = 'o''clock' AND kqt_ownr = 'dbo'",
                    "DELETE FROM dbo.kqcatcol WHERE \nkqc_tnam = 'o''clock' AND kqc_ownr = 'dbo'",
                    "DELETE FROM dbo.kqcattbl\nWHERE NOT EXISTS \n(SELECT * FROM sysobjects \n"
-                   "WHERE OBJECT_ID(dbo.kqcattbl.kqt_ownr + '.' + dbo.kqcattbl.kqt_tnam) = \n      sysobjects.id) ",
+                   "WHERE OBJECT_ID(RTRIM(dbo.kqcattbl.kqt_ownr) + '.' + RTRIM(dbo.kqcattbl.kqt_tnam)) = \n      sysobjects.id) ",
                    "DELETE FROM dbo.kqcatcol\n WHERE NOT EXISTS \n(SELECT * FROM syscolumns \n"
-                   "WHERE OBJECT_ID(dbo.kqcatcol.kqc_ownr + '.' + dbo.kqcatcol.kqc_tnam) = \n      syscolumns.id) "}));
+                   "WHERE OBJECT_ID(RTRIM(dbo.kqcatcol.kqc_ownr) + '.' + RTRIM(dbo.kqcatcol.kqc_tnam)) = \n      syscolumns.id) "}));
   runKept();
-  EXPECT_EQ(rows("select kqt_tnam from kqcattbl select kqc_tnam from kqcatcol"), "stays, stays");
+  EXPECT_EQ(rows("select rtrim(kqt_tnam) from kqcattbl select rtrim(kqc_tnam) from kqcatcol"), "stays, stays");
 
   // The second statement runs although the first fails, and its success does not hide the failure.
   run("drop table kqcattbl");

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "hostapi/database/driver.h"
@@ -167,6 +168,58 @@ TEST_F(DriverCatalog, DescribesIndexesAndKeys) {
   EXPECT_EQ(foreignKeys[0].columns, (std::vector{3, 1}));
   EXPECT_EQ(foreignKeys[1].name + " " + foreignKeys[1].referencedOwner + "." + foreignKeys[1].referencedTable, "two dbo.p");
   EXPECT_EQ(foreignKeys[1].table, &child);
+}
+
+// The server orders the rows by KEY_SEQ, not by the keys.
+TEST_F(DriverCatalog, KeysOfSeveralColumnsToOneTableStayApart) {
+  run("create table moves (fromplace int, fromshelf int, toplace int, toshelf int)");
+  std::string rows;
+  for (const auto& [column, key] :
+       {std::pair("fromplace", "source"), {"toplace", "target"}, {"fromshelf", "source"}, {"toshelf", "target"}}) {
+    rows += std::string(" select 'shop', 'dbo', 'shelves', 'c', 'shop', 'dbo', 'moves', '") + column + "', 1, 1, 1, '" + key + "'";
+  }
+  run("create proc sp_fkeys @fktable_name varchar(30), @fktable_owner varchar(30) as" + rows);
+
+  const DbTableInfo table = describe("moves");
+  block.arg3 = toDbArgument(&table.columns);
+  const auto keys = resultOf<std::vector<DbForeignKeyInfo>>(Op::listForeignKeys, &table);
+  ASSERT_EQ(keys.size(), 2u);
+  EXPECT_EQ(keys[0].columns, (std::vector{1, 2}));
+  EXPECT_EQ(keys[1].columns, (std::vector{3, 4}));
+}
+
+TEST_F(DriverCatalog, TypesOfNewerServersBecomeTheNearest) {
+  // What sp_columns returns about the type, and the declaration that a table gets.
+  const struct {
+    const char* name;
+    int standardType;
+    int precision;
+    int oldNumber;
+    const char* declaration;
+  } cases[] = {
+      {"date", -9, 10, 0, "datetime"},
+      {"time", -9, 16, 0, "datetime"},
+      {"datetime2", -9, 27, 0, "datetime"},
+      {"datetimeoffset", -9, 34, 0, "datetime"},
+      {"uniqueidentifier", -11, 36, 37, "char(36)"},
+      {"bigint", -5, 19, 108, "numeric(19,0)"},
+      {"nchar", -8, 5, 39, "char(5)"},
+      {"nvarchar", -9, 40, 39, "varchar(40)"},
+      {"nvarchar", -10, 1073741823, 39, "text"},
+      {"varbinary", -4, 2147483647, 37, "image"},
+      {"xml", -10, 1073741823, 0, "text"},
+  };
+  for (const auto& type : cases) {
+    run("create proc sp_columns @table_name varchar(30), @table_owner varchar(30) as select 'shop', 'dbo', 't', 'c', " +
+        std::to_string(type.standardType) + ", '" + type.name + "', " + std::to_string(type.precision) +
+        ", 8, 0, 10, 1, null, null, 0, 0, 0, 1, 'YES', " + std::to_string(type.oldNumber));
+    const DbTableInfo table{.name = "t", .owner = "dbo", .columns = describe("t").columns};
+    const Texts statements = keep(Op::createTable, &table);
+    ASSERT_EQ(statements.size(), 1u);
+    EXPECT_NE(statements[0].find("(c " + std::string(type.declaration) + " "), std::string::npos) << type.name << ": " << statements[0];
+    block.keptStatements.clear();
+    run("drop proc sp_columns");
+  }
 }
 
 TEST_F(DriverCatalog, TellsApartNamesThatDifferOnlyInBracketsOrNationalCase) {

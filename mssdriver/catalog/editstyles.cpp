@@ -28,7 +28,7 @@ void returnEntries(DbTransaction& block, const std::string& sql) {
                        .counter = int(record.number(counter)),
                        .flag = int(record.number(flag)),
                        .sequence = int(record.number(sequence)),
-                       .extra = record.text(extra)});
+                       .extra = record.unpaddedText(extra)});
   }
   returnObject(block, std::move(entries));
 }

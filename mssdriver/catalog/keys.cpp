@@ -1,6 +1,7 @@
 #include "mssdriver/catalog/keys.h"
 
 #include <algorithm>
+#include <iterator>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -103,16 +104,20 @@ void listForeignKeys(DbTransaction& block) {
   const auto [columns, table] = argumentsOf(block, dbrequest::listForeignKeys);
   if (!requireArgument(block, columns)) return;
 
+  // The rows of several keys to one table can be mixed, because the server orders them by their position in the key.
   std::vector<DbForeignKeyInfo> keys;
   for (const Record& record : foreignKeyRows(block, "fk")) {
-    if (keys.empty() || mbcs::compareNoCase(keys.back().name, record.text(keyName)) != 0) {
+    const auto hasName = [&](const DbForeignKeyInfo& key) { return mbcs::compareNoCase(key.name, record.text(keyName)) == 0; };
+    auto key = std::ranges::find_if(keys, hasName);
+    if (key == keys.end()) {
       keys.push_back({.name = record.text(keyName),
                       .owner = mbcs::lower(requestedOwner(block)),
                       .referencedTable = mbcs::lower(record.text(referencedTable)),
                       .referencedOwner = record.text(referencedOwner),
                       .table = table});
+      key = std::prev(keys.end());
     }
-    appendColumnPosition(keys.back().columns, *columns, record.text(referencingColumn));
+    appendColumnPosition(key->columns, *columns, record.text(referencingColumn));
   }
   returnList(block, std::move(keys));
 }

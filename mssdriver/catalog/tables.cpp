@@ -1,6 +1,7 @@
 #include "mssdriver/catalog/tables.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 #include "mbcs/mbcs.h"
@@ -76,8 +77,26 @@ ColumnRecord toColumnRecord(const Record& record, int serverVersion) {
           .isNullable = record.number(nullable) != 0};
 }
 
+// Types of newer servers that have no token of their own, and the nearest of the types that have one.
+struct NewerType {
+  std::string_view name;
+  int token;
+};
+constexpr NewerType newerTypes[] = {
+    {"date", dateTimeToken},         {"time", dateTimeToken}, {"datetime2", dateTimeToken}, {"datetimeoffset", dateTimeToken},
+    {"uniqueidentifier", charToken}, {"nchar", charToken},    {"xml", textToken},           {"sql_variant", varCharToken},
+};
+
 // Several types share the token of a column that allows nulls, and differ only in their size or name.
 int baseTokenOf(const ColumnRecord& column) {
+  const auto* const newer = std::ranges::find(newerTypes, column.typeName, &NewerType::name);
+  if (newer != std::end(newerTypes)) return newer->token;
+
+  // A varchar(max) or varbinary(max) has the token of the shorter ones.
+  constexpr int maxDeclaredLength = 8000;
+  if (column.precision > maxDeclaredLength && column.token == varCharToken) return textToken;
+  if (column.precision > maxDeclaredLength && column.token == varBinaryToken) return imageToken;
+
   // Some servers report these codes in place of a token.
   enum OtherCode { charCode = 1, tinyIntCode = 5, intCode = 6, moneyCode = 21, dateTimeCode = 22, floatCode = 23 };
 

@@ -128,11 +128,13 @@ TEST_F(Procedures, CallProcReturnsOutputStatusAndCount) {
     EXPECT_EQ(printed(status.value) + " " + printed(arguments[2].value), id == 3 ? "0 40" : "'1' 0");
     EXPECT_EQ(database.rowsAffected(), id == 3 ? 1 : 0);
   }
+}
 
+TEST_F(Procedures, QueryDoesNotHideThatAProcedureHasHitNoRow) {
   std::vector<DbProcArg> none;
   run("create proc miss as delete products where id = 0 select * from products");
   EXPECT_TRUE(database.callProc("miss", none));
-  EXPECT_EQ(database.rowsAffected(), 0) << "the query must not hide that no row was hit";
+  EXPECT_EQ(database.rowsAffected(), 0);
 
   EXPECT_FALSE(database.callProc("miss delete products", none));
   EXPECT_EQ(select("select count(*) from products"), "1 ");
@@ -285,6 +287,8 @@ TEST_F(Procedures, ReturnsSourceTexts) {
   EXPECT_EQ(requestText(DbOperation::procedureSource, "", &procedure), "create proc [it's] as\r\n" + longLine + "\r\n\r\nreturn\r\n");
 
   run("create view preselect as\nSELECT id\nfrom products");
+  const DbProcInfo view{.name = "preselect"};
+  EXPECT_EQ(requestText(DbOperation::procedureSource, "", &view), "create view preselect as\r\nSELECT id\r\nfrom products\r\n");
   EXPECT_EQ(requestText(DbOperation::viewSource, "preselect"), "SELECT id\r\nfrom products\r\n");
   EXPECT_EQ(requestText(DbOperation::viewSource, "nosuch"), "!999");
 }

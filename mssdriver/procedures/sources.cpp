@@ -23,9 +23,9 @@ namespace {
 
 // ---- Source texts ----
 
-// The condition that selects a procedure's rows in syscomments and syscolumns.
+// The condition that selects a procedure's rows in syscomments and syscolumns. The texts of views and other objects have the number 0.
 std::string rowsOfProcedure(const DbProcInfo& procedure) {
-  return "id = " + objectIdCall(procedure.owner, procedure.name) + " and number = " + std::to_string(procedure.number);
+  return "id = " + objectIdCall(procedure.owner, procedure.name) + " and number in (0, " + std::to_string(procedure.number) + ")";
 }
 
 std::string_view databaseOf(const DbProcInfo& procedure) { return procedure.fromMaster ? "master" : ""; }

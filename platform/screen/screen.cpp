@@ -371,11 +371,12 @@ void SdlDisplay::poll(int milliseconds) {
   if (std::exchange(lostFocus_, false) && !SDL_GetKeyboardFocus()) activationInput({});
 }
 
-// A visible caret shortens the wait, because it has to blink.
+// The wait is short because a signal handler cannot wake SDL, and because a visible caret has to blink.
 void SdlDisplay::waitForEvent(int milliseconds) const {
-  if (!caretArea_.isRectEmpty() && (milliseconds < 0 || milliseconds > caretBlinkTime)) milliseconds = caretBlinkTime;
+  int longestWait = 500;
+  if (!caretArea_.isRectEmpty()) longestWait = std::clamp(caretBlinkTime - int(SDL_GetTicks() - lastBlinkTime_), 1, longestWait);
+  if (milliseconds < 0 || milliseconds > longestWait) milliseconds = longestWait;
   if (milliseconds > 0) SDL_WaitEventTimeout(nullptr, milliseconds);
-  if (milliseconds < 0) SDL_WaitEvent(nullptr);
 }
 
 void SdlDisplay::handleEvent(const SDL_Event& event) {

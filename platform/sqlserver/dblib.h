@@ -3,6 +3,7 @@
 // and then walks through the results with `results` and through their rows with `nextRow`. Failures arrive at two process-wide handlers,
 // with the numbers of errorcode.h. All texts are in the active code page.
 
+#include <chrono>
 #include <cstddef>
 #include <cstdint>
 #include <functional>
@@ -42,6 +43,9 @@ struct Login {
 
   // Logs in as the operating system's user who owns the server's folder, without a name or password.
   bool integrated = false;
+
+  // How long a server on the network may take for its first answer after the login. 0 stands for the usual time.
+  std::chrono::seconds patience{0};
 };
 
 struct ServerDate {

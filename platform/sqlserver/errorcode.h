@@ -106,6 +106,7 @@ enum class ErrorCode : int {
   overflowWarning = 3606,
   divisionByZeroWarning = 3607,
   backupProgress = 4035,
+  noPrivilegesToList = 15330,
   libraryOutOfMemory = 10000,
   loginNameMissing = 10002,
   tooManyConnections = 10029,

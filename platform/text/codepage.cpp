@@ -76,10 +76,15 @@ char16_t symbolToUnicode(unsigned byte) {
   return byte >= firstHigh && byte < firstHigh + high.size() ? high[byte - firstHigh] : char16_t(0);
 }
 
+std::string iconvNameOf(int codePage) {
+  constexpr int macintoshCodePage = 10000;
+  return codePage == macintoshCodePage ? "MACINTOSH" : "CP" + std::to_string(codePage);
+}
+
 // Decodes single characters of any other code page with the C library.
 class IconvDecoder {
  public:
-  explicit IconvDecoder(int codePage) : converter_(iconv_open("UTF-16LE", ("CP" + std::to_string(codePage)).c_str())) {}
+  explicit IconvDecoder(int codePage) : converter_(iconv_open("UTF-16LE", iconvNameOf(codePage).c_str())) {}
   IconvDecoder(const IconvDecoder&) = delete;
   ~IconvDecoder() {
     if (isOpen()) iconv_close(converter_);

@@ -42,8 +42,8 @@ class Display {
   // An empty text means that the clipboard no longer holds any.
   virtual std::optional<std::string> readChangedClipboard() = 0;
 
-  // Updates the screen and queues the input that has arrived. If there is no input, it waits for up to `milliseconds`,
-  // or without a limit if that is negative.
+  // Updates the screen and queues the input that has arrived. If there is no input, it waits for up to `milliseconds`, or, if that is
+  // negative, for as long as requestQuit may take to have an effect.
   virtual void poll(int milliseconds) = 0;
 };
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <compare>
+#include <csignal>
 #include <cstdint>
 #include <deque>
 #include <limits>
@@ -132,6 +133,11 @@ unsigned lastInputTime = 0;
 // This is set from postQuitMessage until runMessages returns or cancelQuitMessage is called.
 std::optional<int> pendingExitCode;
 
+// This is set from requestQuit until runMessages returns. Opening another window does not revoke such a request.
+volatile std::sig_atomic_t isQuitRequested = 0;
+
+bool isQuitting() { return pendingExitCode || isQuitRequested; }
+
 template <class Event>
 void enqueue(Event event) {
   messageQueue.emplace_back(getTickCount()).event = std::move(event);
@@ -200,7 +206,7 @@ bool pumpWhile(const std::function<bool()>& keepGoing) {
   // Each window is painted once, and only timers that had expired at the start fire. Otherwise the loop might never run out of work.
   WindowIds painted;
   const Milliseconds startTime = now();
-  while (!pendingExitCode && keepGoing()) {
+  while (!isQuitting() && keepGoing()) {
     if (!messageQueue.empty()) {
       dispatchNextEntry();
       continue;
@@ -212,7 +218,7 @@ bool pumpWhile(const std::function<bool()>& keepGoing) {
 
   // Polling again brings what was painted to the screen.
   if (!painted.empty()) pollDisplay(0);
-  return !pendingExitCode;
+  return !isQuitting();
 }
 
 bool pumpMessages() {
@@ -230,7 +236,7 @@ bool pumpMessagesUntilCharacter(int character) {
 bool waitMessage(int milliseconds) {
   const Milliseconds deadline = milliseconds < 0 ? never : now() + milliseconds;
   while (true) {
-    if (pendingExitCode || !messageQueue.empty() || hasPendingPaint() || nextTimerTime() <= now()) return true;
+    if (isQuitting() || !messageQueue.empty() || hasPendingPaint() || nextTimerTime() <= now()) return true;
     runIdleTasks();
 
     // Without a screen, an idle task is no reason to wait.
@@ -263,10 +269,13 @@ void addIdleTask(unsigned milliseconds, std::function<void()> task) {
 
 void postQuitMessage(int exitCode) { pendingExitCode = exitCode; }
 
+void requestQuit() { isQuitRequested = 1; }
+
 void cancelQuitMessage() { pendingExitCode.reset(); }
 
 int runMessages() {
   while (pumpMessages() && waitMessage()) {}
+  isQuitRequested = 0;
   return std::exchange(pendingExitCode, std::nullopt).value_or(0);
 }
 
@@ -322,6 +331,7 @@ void advanceClock(unsigned milliseconds) {
 void clearQueue() {
   messageQueue.clear();
   pendingExitCode.reset();
+  isQuitRequested = 0;
 }
 
 }  // namespace platform

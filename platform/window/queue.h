@@ -38,6 +38,9 @@ std::optional<Message> peekMessage(Window window, unsigned first, unsigned last,
 // Ends all message loops, from the innermost to runMessages.
 void postQuitMessage(int exitCode = 0);
 
+// Does the same within half a second. A signal handler may call it.
+void requestQuit();
+
 // Lets message loops run again after postQuitMessage. Without a pending one this does nothing.
 void cancelQuitMessage();
 

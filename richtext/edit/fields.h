@@ -12,9 +12,6 @@ namespace richtext {
 // Files store the id of a field, its flags and its width in 16 bits each.
 inline constexpr int maxFieldWord = 0xFFFF;
 
-// The value of a field that has not been given one.
-inline constexpr const char* unsetFieldValue = "??";
-
 // Gives the entry with this id a name, or leaves its name if `name` is null. A new entry has the value "??". Returns false if the table is
 // full.
 bool registerField(FieldTable& fields, int id, const char* name);

@@ -1,6 +1,7 @@
 #include "richtext/formats/builder.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 namespace richtext {
@@ -61,6 +62,10 @@ void Builder::endLine(End how, CharFormat markFormat, Marks marks) {
   Paragraph& paragraph = text_.back();
   paragraph.lines.push_back({paragraph.size(), how, std::move(marks)});
   if (how == End::paragraph) text_.push_back({.format = paragraph.format});
+}
+
+void Builder::insertParagraphs(Fragment paragraphs) {
+  text_.insert(text_.end() - 1, std::make_move_iterator(paragraphs.begin()), std::make_move_iterator(paragraphs.end()));
 }
 
 void Builder::endParagraphAtLineBreak() {

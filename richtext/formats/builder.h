@@ -53,6 +53,9 @@ class Builder {
   // Takes back the end of the last paragraph if nothing follows it, so that the text ends within that paragraph.
   void reopenLastParagraph();
 
+  // Adds whole paragraphs before the one that is being built.
+  void insertParagraphs(Fragment paragraphs);
+
   // `format` is that of the paragraph mark or line break. A wrap behind nothing is ignored.
   void endLine(End how, CharFormat format, Marks marks = {});
 
@@ -70,6 +73,9 @@ class Builder {
 
   // Returns whether nothing has been added since the last line end.
   bool atLineStart() const;
+
+  // Returns whether the paragraph that is being built is empty.
+  bool isAtParagraphStart() const { return text_.back().bytes.empty(); }
 
   // Returns the format with 0 for each index that is beyond its table.
   CharFormat checked(CharFormat format) const;

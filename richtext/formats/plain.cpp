@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/text/codepage.h"
 #include "richtext/formats/joining.h"
 
 namespace richtext {
@@ -10,9 +11,25 @@ namespace {
 
 bool isControlByte(char byte) { return static_cast<unsigned char>(byte) < ' ' && byte != '\t'; }
 
+// Real text in a code page is practically never valid UTF-8. Only a few double-byte characters may look like it by chance.
+bool isUtf8(std::string_view bytes) {
+  constexpr int chanceCharacters = 4;
+  const auto isLeadByte = [](char byte) { return static_cast<unsigned char>(byte) >= 0xC0; };
+  const bool mayBeChance = platform::CodePage::active().maxCharSize() > 1 && std::ranges::count_if(bytes, isLeadByte) < chanceCharacters;
+  return !mayBeChance && platform::isValidUtf8(bytes);
+}
+
+std::string textInCodePage(std::string_view bytes) {
+  constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+  const bool hasMark = bytes.starts_with(byteOrderMark);
+  if (hasMark) bytes.remove_prefix(byteOrderMark.size());
+  return hasMark || isUtf8(bytes) ? platform::CodePage::active().fromUtf8KeepingBlanks(bytes) : std::string(bytes);
+}
+
 }  // namespace
 
-ReadResult readPlain(std::string_view bytes, Target target, const ProgressCallback& progress) {
+ReadResult readPlain(std::string_view fileBytes, Target target, const ProgressCallback& progress) {
+  const std::string bytes = textInCodePage(fileBytes);
   const ParagraphFormat atCaret = target.body.text.back().format;
   Builder builder(std::move(target.body.tables), {});
   const auto endParagraph = [&](Marks marks) {

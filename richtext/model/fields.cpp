@@ -7,6 +7,18 @@
 #include "richtext/protocol.h"
 
 namespace richtext {
+namespace {
+
+bool isPageNumber(const FieldEntry& entry) {
+  return entry.value == unsetFieldValue && (entry.name == pageNumberName || entry.name == pageCountName);
+}
+
+}  // namespace
+
+FieldEntry* findPageNumber(FieldTable& fields, std::string_view name) {
+  const auto entry = std::ranges::find_if(fields, [&](const FieldEntry& field) { return field.name == name && isPageNumber(field); });
+  return entry == fields.end() ? nullptr : &*entry;
+}
 
 const FieldEntry* findField(const FieldTable& fields, int id) {
   const auto entry = std::ranges::find(fields, id, &FieldEntry::id);
@@ -26,6 +38,7 @@ int fieldIdForName(const FieldTable& fields, std::string_view name) {
 
 std::string_view fieldValue(const FieldTable& fields, int id) {
   const FieldEntry* entry = findField(fields, id);
+  if (entry && isPageNumber(*entry)) return entry->pageNumber;
   return entry && entry->value ? std::string_view(*entry->value) : std::string_view();
 }
 

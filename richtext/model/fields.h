@@ -19,11 +19,24 @@ struct FieldEntry {
   // Unless this is 0, the value is drawn in this color instead of the field's own. It is not saved.
   platform::Color valueColor = 0;
 
+  // What the field shows in the place of a value if it is a page number. It is not saved.
+  std::string pageNumber = "1";
+
   bool operator==(const FieldEntry&) const = default;
 };
 
 // The table of a new document is empty.
 using FieldTable = std::vector<FieldEntry>;
+
+// The value of a field that has not been given one.
+inline constexpr const char* unsetFieldValue = "??";
+
+// Without a value, fields of these names show the page that is being printed and the number of pages, as they do in other programs.
+inline constexpr const char* pageNumberName = "{PAGE}";
+inline constexpr const char* pageCountName = "{NUMPAGES}";
+
+// Returns the entry of such a name that has no value, or null.
+FieldEntry* findPageNumber(FieldTable& fields, std::string_view name);
 
 // These return the first entry with the id, or null.
 const FieldEntry* findField(const FieldTable& fields, int id);
@@ -32,7 +45,8 @@ FieldEntry* findField(FieldTable& fields, int id);
 // Returns the id of the first entry with this name, in any case. For a new name it returns an id above all those in the table.
 int fieldIdForName(const FieldTable& fields, std::string_view name);
 
-// Returns the value of a field, or an empty text if it has none. The result is valid until the table changes.
+// Returns the value of a field or the page number that it shows, or an empty text if it has neither. The result is valid until the table
+// changes.
 std::string_view fieldValue(const FieldTable& fields, int id);
 
 }  // namespace richtext

@@ -44,7 +44,7 @@ PageSetup newPageSetup(const PrinterPage& printer, int unitsPerInch) {
 
 void measureInPixels(PageSetup& page) {
   for (Length* length : {&page.left, &page.width, &page.defaultTab}) *length = page.xFromUnits(length->units);
-  for (Length* length : {&page.top, &page.height}) *length = page.yFromUnits(length->units);
+  for (Length* length : {&page.top, &page.height, &page.headerRoom, &page.footerRoom}) *length = page.yFromUnits(length->units);
   if (page.ownWidth) page.ownWidth = page.xFromUnits(page.ownWidth->units);
   page.rightIndentShift = page.xFromUnits(page.rightIndentShift.units);
   page.defaultTab.device = std::max(page.defaultTab.device, 1);
@@ -52,7 +52,8 @@ void measureInPixels(PageSetup& page) {
 
 void changeUnits(PageSetup& page, int unitsPerInch) {
   const auto convert = [&](Length& length) { length.units = scaled(length.units, unitsPerInch, page.unitsPerInch); };
-  for (Length* length : {&page.left, &page.top, &page.width, &page.height, &page.defaultTab}) convert(*length);
+  for (Length* length : {&page.left, &page.top, &page.width, &page.height, &page.headerRoom, &page.footerRoom, &page.defaultTab})
+    convert(*length);
   if (page.ownWidth) convert(*page.ownWidth);
   convert(page.rightIndentShift);
   page.unitsPerInch = unitsPerInch;

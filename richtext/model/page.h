@@ -56,6 +56,10 @@ struct PageSetup {
   Length width{};
   Length height{};
 
+  // How far the header may begin above the text area, and the footer end below it. The rest of their height is taken from the text.
+  Length headerRoom{};
+  Length footerRoom{};
+
   // While the lines are as wide as the window, `width` is the window's, and this is the width of the document's own text area.
   std::optional<Length> ownWidth{};
 

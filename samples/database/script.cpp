@@ -1,8 +1,10 @@
 #include "samples/database/script.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <set>
 #include <stdexcept>
+#include <string_view>
 #include <utility>
 
 #include "hostapi/database/sqltext.h"
@@ -32,6 +34,18 @@ void quoteName(std::string& name) {
   setArguments(question, dbrequest::checkName, name.c_str());
   KQ_DB_Rout(&question);
   if (question.returnCode == dbNameNeedsQuotes) name = vm::bracketName(name);
+}
+
+// Whether the definition of a view or procedure says whose it is.
+bool namesOwner(const std::string& source, const std::string& owner) {
+  constexpr std::string_view whiteSpace = " \t\r\n";
+  std::size_t kind = source.size();
+  for (const std::string_view keyword : {"view", "procedure", "proc"}) kind = std::min(kind, vm::findKeyword(source, keyword));
+  const std::size_t name = source.find_first_not_of(whiteSpace, source.find_first_of(whiteSpace, kind));
+  if (name == source.npos) return false;
+
+  const std::string text = mbcs::lower(source.substr(name));
+  return text.starts_with(mbcs::lower(owner) + ".") || text.starts_with(mbcs::lower(vm::bracketName(owner)) + ".");
 }
 
 // A table or view of the script.
@@ -64,12 +78,14 @@ class ScriptWriter {
 
   std::string sourceOf(DbProcInfo object) { return database_.requestText(dbrequest::procedureSource, &object); }
 
-  // A source text need not name its owner, so it is run in the owner's name. Otherwise the object would get the administrator's rights.
+  // A source text that does not name its owner is run in the owner's name. Otherwise the object would get the administrator's rights. In
+  // newer servers the owner can be a schema, in whose name nothing can be run.
   void writeSource(const std::string& owner, const std::string& source) {
     std::vector<std::string>& script = database_.block.keptStatements;
-    if (owner != "dbo") script.push_back("setuser '" + vm::quoteLiteral(owner) + "'");
+    const bool needsUser = owner != "dbo" && !namesOwner(source, owner);
+    if (needsUser) script.push_back("setuser '" + vm::quoteLiteral(owner) + "'");
     script.push_back(source);
-    if (owner != "dbo") script.push_back("setuser");
+    if (needsUser) script.push_back("setuser");
   }
 
  private:

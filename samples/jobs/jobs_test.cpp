@@ -106,6 +106,16 @@ TEST_F(Jobs, ANewJobIsSavedWithItsParts) {
   EXPECT_EQ(currentJob(), 1);
 }
 
+TEST_F(Jobs, ANewJobIsInViewBelowALongList) {
+  for (int job = 0; job < 40; job++) changeAsOtherUser("insert jobs (customer, work) values ('Anna Moser', 'New tyres')");
+  showJob(1);
+  press("new_job");
+  EXPECT_EQ(rowCount(jobs), 43);
+  char* const lastRow = vnDescribe(jobs, "vantile.lastrowonpage");
+  EXPECT_STREQ(lastRow, "43");
+  vnStgFree(jobs, lastRow);
+}
+
 TEST_F(Jobs, ADeletedJobTakesItsPartsWithIt) {
   const auto deleteJob = [&](int job) {
     clickJob(job);

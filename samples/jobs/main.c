@@ -38,6 +38,11 @@ static double currentJob(void) {
 
 /* ---- Showing ---- */
 
+/* Making a cell the current one does not scroll, and the row may lie outside the window. */
+static void enterCell(VnWindow window, int row, int column) {
+  if (vnSetCurrentRowCol(window, row, column) == VN_OK) vnSendMessage(window, VNM_SCROLLTOROW, 0, row);
+}
+
 static void showParts(void) {
   const double job = currentJob();
   const void* const value = &job;
@@ -54,7 +59,7 @@ static void showJob(double id) {
   vnSendMessage(jobs, VNM_RESET, 0, 0);
   vnRetrieve(jobs, 0, NULL);
   snprintf(condition, sizeof condition, "id = %.0f", id);
-  vnSetCurrentRowCol(jobs, vnFind(jobs, condition, 1, rowCount(jobs)), JOB_CUSTOMER);
+  enterCell(jobs, vnFind(jobs, condition, 1, rowCount(jobs)), JOB_CUSTOMER);
 }
 
 static void placeWindows(void* context, int width, int height) {
@@ -138,13 +143,13 @@ static int mayLeaveJob(void* context) {
 
 static void addJob(void) {
   if (!mayLeaveJob(NULL)) return;
-  vnSetCurrentRowCol(jobs, (int)vnSendMessage(jobs, VNM_INSERTROW, 0, 0), JOB_CUSTOMER);
+  enterCell(jobs, (int)vnSendMessage(jobs, VNM_INSERTROW, 0, 0), JOB_CUSTOMER);
   vmFocusWindow(jobs);
 }
 
 static void addPart(void) {
   if (rowCount(jobs) == 0) return;
-  vnSetCurrentRowCol(parts, (int)vnSendMessage(parts, VNM_INSERTROW, 0, 0), PART_NAME);
+  enterCell(parts, (int)vnSendMessage(parts, VNM_INSERTROW, 0, 0), PART_NAME);
   vmFocusWindow(parts);
 }
 

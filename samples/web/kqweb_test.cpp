@@ -18,9 +18,12 @@
 #include <optional>
 #include <stdexcept>
 #include <string>
+#include <thread>
+#include <utility>
 #include <vector>
 
 #include "include/kqvm80.h"
+#include "platform/sqlserver/execution/session/writequeue.h"
 #include "platform/sqlserver/testing/testlistener.h"
 #include "platform/testing/browser.h"
 #include "platform/testing/sqlscript.h"
@@ -54,6 +57,12 @@ class ShopConnection {
     return lines;
   }
 
+  // Runs a statement and keeps its locks until commit() is called.
+  void begin(const std::string& sql) const {
+    if (vmExecute(connection_, sql.c_str()) != 0) throw std::runtime_error(vmErrorText(connection_));
+  }
+  void commit() const { vmCommit(connection_); }
+
   // Replaces the database by a copy, as somebody would who restores it.
   void replaceFile() const {
     const std::string file = std::string(std::getenv("VANTILE_DATA")) + "/local/shop.db";
@@ -66,8 +75,8 @@ class ShopConnection {
 
  private:
   void run(const std::string& sql) const {
-    if (vmExecute(connection_, sql.c_str()) != 0) throw std::runtime_error(vmErrorText(connection_));
-    vmCommit(connection_);
+    begin(sql);
+    commit();
   }
 
   VmTransaction* const connection_;
@@ -102,11 +111,18 @@ class WebServer {
     for (char byte = 0; read(ends[0], &byte, 1) == 1 && byte != '\n';) address += byte;
     close(ends[0]);
   }
-  ~WebServer() {
-    kill(process_, SIGTERM);
-    waitpid(process_, nullptr, 0);
-  }
+  ~WebServer() { stop(SIGTERM); }
   WebServer(const WebServer&) = delete;
+
+  void sendSignal(int signal) const { kill(process_, signal); }
+
+  // Waits until the process has ended, and returns its wait status.
+  int stop(int signal) {
+    int status = 0;
+    if (process_ > 0) sendSignal(signal);
+    if (process_ > 0) waitpid(std::exchange(process_, 0), &status, 0);
+    return status;
+  }
 
   std::string address;
 
@@ -243,6 +259,48 @@ TEST(WebServer, ConnectsAgainWhenTheDatabaseHasBeenReplaced) {
   EXPECT_NE(save().find("<P>Saved."), std::string::npos);
 }
 
+// Whoever copies the database afterwards copies only this file.
+TEST(WebServer, LeavesEverythingInTheDatabaseFileWhenItIsStopped) {
+  const std::string folder = std::string(std::getenv("VANTILE_DATA")) + "/local/";
+  static_cast<void>(ShopConnection());
+  for (const int signal : {SIGINT, SIGTERM, SIGHUP}) {
+    WebServer server;
+    const std::string price = std::to_string(signal);
+    const std::string post = "stock_action=Update&stock_context=(stock 0)(0 )((ModifyRow 0 ((1 0 '1')) ((4 0 '" + price + "'))))";
+    EXPECT_NE(Client(server).get(headerOf(Client(server).post(post), "Location")).find("<P>Saved."), std::string::npos);
+    EXPECT_EQ(server.stop(signal), 0);
+    EXPECT_FALSE(std::filesystem::exists(folder + "shop.db-wal"));
+  }
+}
+
+TEST(WebServer, OutlivesItsTerminalUnderNohup) {
+  const ShopConnection shop;
+  signal(SIGHUP, SIG_IGN);  // The program inherits this.
+  const WebServer server;
+  signal(SIGHUP, SIG_DFL);
+  server.sendSignal(SIGHUP);
+  for (int i = 0; i < 2; i++) EXPECT_TRUE(Client(server).get().starts_with("HTTP/1.1 200"));
+}
+
+TEST(WebServer, CompletesTheRunningRequestBeforeItStops) {
+  const ShopConnection shop;
+  WebServer server;
+  shop.begin("update products set stock = 1 where id = 2");
+  std::string response;
+  std::thread visitor(
+      [&] { response = Client(server).post("stock_action=Update&stock_context=(stock 0)(0 )((ModifyRow 0 ((1 0 '1')) ((4 0 '20'))))"); });
+
+  platform::sqlserver::WriteQueue queue(std::string(std::getenv("VANTILE_DATA")) + "/local");
+  do queue.beginWait("shop");
+  while (!queue.isSomebodyAhead());
+  server.sendSignal(SIGINT);
+  shop.commit();
+  visitor.join();
+  EXPECT_TRUE(response.starts_with("HTTP/1.1 303")) << response;
+  EXPECT_EQ(server.stop(0), 0);
+  EXPECT_EQ(shop.products().at(1), "1\tClaw hammer\th\t20.00\t140\ty");
+}
+
 TEST(WebServer, SaysThatTheDatabaseCannotBeReached) {
   const ShopConnection shop;
   std::optional<TestListener> listener(std::in_place);
@@ -299,6 +357,23 @@ class Visitor {
 
   platform::Browser browser;
 };
+
+TEST(WebPage, KeepsOtherChangesIfOneCharacterCannotBeStored) {
+  const ShopConnection shop;
+  const Lines before = shop.products();
+  const WebServer server;
+  Visitor visitor(server);
+  visitor.replace("price_0", "7.5");
+  visitor.replace("name_1", "Łódź (it's ~ here)");
+  visitor.replace("name_2", "Café");
+  visitor.press("save_b", "the database cannot store a character of \\'name\\' in row 2.");
+  EXPECT_EQ(shop.products(), before);
+  EXPECT_EQ(visitor.valueOf("price_0"), "7.50");
+  EXPECT_EQ(visitor.valueOf("name_2"), "Café");
+
+  visitor.press("save_b", "Saved.");
+  EXPECT_EQ(without(shop.products(), before).size(), 2U);
+}
 
 TEST(WebPage, SavesExactlyWhatAPersonChanges) {
   const ShopConnection shop;

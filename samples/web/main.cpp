@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -293,6 +294,43 @@ MHD_Result showPage(MHD_Connection* connection, Visitor& visitor) {
   return reply(connection, MHD_HTTP_OK, head + body + "</DIV></BODY></HTML>\n", {{"Set-Cookie", cookieOf(visitor)}});
 }
 
+bool canBeStored(const std::string& text) { return takeText(vmToUtf8(takeText(vmFromUtf8(text.c_str())).c_str())) == text; }
+
+// Removes the items with a character that the database cannot store from what a page has posted. Returns the names of their cells.
+//
+// An item is written as (2 0 'text'), and belongs to the last row that is named before it, as in (ModifyRow 0. In a text, a tilde precedes
+// quotes and tildes.
+std::string removeUnstorableItems(VnWindow window, std::string& context) {
+  const std::string rowStart = "(ModifyRow ";
+  std::string kept;
+  std::string cells;
+  int rowIndex = 0;
+  std::size_t position = 0;
+  for (std::size_t begin = 0; (begin = context.find('\'', position)) != context.npos;) {
+    std::size_t end = begin + 1;
+    while (end < context.size() && context[end] != '\'') end += context[end] == '~' ? 2 : 1;
+    end = std::min(end + 1, context.size());
+
+    const std::string before = context.substr(position, begin - position);
+    const std::string text = context.substr(begin, end - begin);
+    if (const std::size_t row = before.rfind(rowStart); row != before.npos) rowIndex = std::atoi(before.c_str() + row + rowStart.size());
+    position = end;
+
+    const std::size_t item = before.rfind('(');
+    if (item == before.npos || canBeStored(text)) {
+      kept += before + text;
+      continue;
+    }
+    const std::string column = std::to_string(std::atoi(before.c_str() + item + 1));
+    cells += (cells.empty() ? "'" : ", '") + takeText(vnDescribe(window, ("#" + column + ".name").c_str()));
+    cells += "' in row " + std::to_string(rowIndex + 1);
+    kept += before.substr(0, item);
+    position = std::min(context.find(')', end), context.size() - 1) + 1;
+  }
+  context = kept + context.substr(position);
+  return cells;
+}
+
 MHD_Result performPost(MHD_Connection* connection, const Post& post, Visitor& visitor) {
   std::string action;
   std::string context;
@@ -301,10 +339,12 @@ MHD_Result performPost(MHD_Connection* connection, const Post& post, Visitor& vi
     if (name.ends_with("_context")) context = value;
   }
 
+  // The other changes are kept, but nothing is saved before the visitor has seen what is missing.
+  const std::string refusedCells = removeUnstorableItems(visitor.window, context);
   const std::string text = takeText(vmFromUtf8(context.c_str()));
-  const bool canBeStored = takeText(vmToUtf8(text.c_str())) == context;
-  const std::string outcome =
-      canBeStored ? performAndDescribe(visitor.window, action, text) : "Not done, because the database cannot store one of the characters.";
+  std::string outcome = performAndDescribe(visitor.window, refusedCells.empty() ? action : "", text);
+  if (!refusedCells.empty() && outcome.empty())
+    outcome = "Not done, because the database cannot store a character of " + refusedCells + ". Your other changes are kept.";
   return reply(connection, MHD_HTTP_SEE_OTHER, "", {{"Location", addressOfOutcome(visitor, outcome)}, {"Set-Cookie", cookieOf(visitor)}});
 }
 
@@ -337,6 +377,31 @@ MHD_Result handleRequest(void*, MHD_Connection* connection, const char* path, co
 
 void endRequest(void*, MHD_Connection*, void** state, MHD_RequestTerminationCode) { delete static_cast<Post*>(*state); }
 
+// ---- The end of the program ----
+
+volatile std::sig_atomic_t isStopping = 0;
+
+// The first signal ends the program after the running request, and a second one at once.
+void stopOnSignals() {
+  struct sigaction action {};
+  action.sa_handler = [](int) { isStopping = 1; };
+  action.sa_flags = SA_RESTART | SA_RESETHAND;
+  for (const int signal : {SIGINT, SIGTERM, SIGHUP}) {
+    // "nohup" makes the program ignore a signal.
+    struct sigaction inherited {};
+    sigaction(signal, nullptr, &inherited);
+    if (inherited.sa_handler != SIG_IGN) sigaction(signal, &action, nullptr);
+  }
+}
+
+// Closes the database at the end of the program. Only then does its file contain all that has been saved.
+struct DatabaseCloser {
+  ~DatabaseCloser() {
+    for (const Visitor& visitor : visitors) vmDestroyWindow(visitor.window);
+    vmDisconnect(database);
+  }
+};
+
 int fail(const std::string& message) {
   std::cerr << "kqweb: " << message << '\n';
   return 1;
@@ -368,6 +433,7 @@ int main(int count, char** words) {
     account.password = inCodePage(typed ? typed : "");
   }
   database = connect();
+  const DatabaseCloser closer;
   if (*vmErrorText(database)) return fail(takeText(vmToUtf8(vmErrorText(database))));
 
   const VnWindow window = openWindow();
@@ -385,6 +451,11 @@ int main(int count, char** words) {
 
   ownAddress = "127.0.0.1:" + std::to_string(MHD_get_daemon_info(server, MHD_DAEMON_INFO_BIND_PORT)->port);
   std::cout << "http://" << ownAddress << "/" << std::endl;
-  while (MHD_run_wait(server, -1) == MHD_YES) {}
-  return fail("The server has stopped.");
+
+  // A signal that arrives just before the wait does not interrupt it.
+  stopOnSignals();
+  constexpr int longestWait = 500;
+  while (!isStopping && MHD_run_wait(server, longestWait) == MHD_YES) {}
+  MHD_stop_daemon(server);
+  return isStopping ? 0 : fail("The server has stopped.");
 }

@@ -31,6 +31,9 @@ when its standard input ends. SERVER is the path of a folder, or (local).
   --drop-before TEXT  ends a connection instead of running a statement that contains TEXT
   --drop-after TEXT   runs that statement, and ends the connection instead of answering
   --drop-at-row N     ends a connection after N rows of a result
+  --cut-at TEXT       sends only the first bytes of the answer to a statement that contains TEXT; their number has to follow it there
+  --silent-at TEXT    answers nothing more from that statement on, but keeps the connection
+  --refuse TEXT       runs a batch only up to TEXT, and answers that the statement there has failed, without a message
   --rival-after TEXT  after each statement that contains TEXT, another user runs that of the next option
   --rival SQL         the statement of the other user
 )";
@@ -87,6 +90,9 @@ bool readOption(tds::SessionOptions& options, std::string_view name, const char*
       {"--version", options.version},
       {"--drop-before", options.faults.dropBefore},
       {"--drop-after", options.faults.dropAfter},
+      {"--cut-at", options.faults.cutAt},
+      {"--silent-at", options.faults.silentAt},
+      {"--refuse", options.faults.refuse},
       {"--rival-after", options.faults.rivalAfter},
       {"--rival", options.faults.rivalStatement},
   };

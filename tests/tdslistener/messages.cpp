@@ -108,7 +108,10 @@ bool ReplyWriter::sendFullPackets() {
 
 void ReplyWriter::finish() {
   sendFullPackets();
+  const bool isCut = bytes_.size() > maxSize_;
+  if (isCut) bytes_.resize(maxSize_);
   sendPacket(bytes_, /*isLast=*/true);
+  if (isCut) endConnection();
   bytes_.clear();
 }
 

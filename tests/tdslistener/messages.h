@@ -83,6 +83,9 @@ class ReplyWriter {
   std::size_t position() const { return bytes_.size(); }
   void setBits(std::size_t position, int bits) { bytes_[position] = char(bytes_[position] | bits); }
 
+  // Sends only so many bytes of what follows, and then ends the connection. The reply has to fit into one packet.
+  void endAfter(std::size_t size) { maxSize_ = size; }
+
   // Returns whether any packet was full.
   bool sendFullPackets();
   void finish();
@@ -93,6 +96,7 @@ class ReplyWriter {
   int socket_;
   std::string bytes_;
   bool isVersion72_ = false;
+  std::size_t maxSize_ = SIZE_MAX;
 };
 
 }  // namespace tds

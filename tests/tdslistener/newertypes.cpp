@@ -97,6 +97,12 @@ struct NewerType {
   std::string_view null = {"\0", 1};
 };
 
+void writeUnicodeType(ReplyWriter& reply) {
+  reply.byte(0xE7);
+  reply.number(std::uint16_t(nvarcharSize));
+  reply.bytes(activeCollation());
+}
+
 constexpr std::string_view nullString{"\xFF\xFF", 2};
 constexpr std::string_view nullInParts = "\xFF\xFF\xFF\xFF\xFF\xFF\xFF\xFF";
 
@@ -145,12 +151,17 @@ constexpr NewerType types[] = {
        writeDate(reply, moment);
        reply.number(std::int16_t(moment.offsetMinutes));
      }},
-    {"nvarchar",
-     [](ReplyWriter& reply) {
-       reply.byte(0xE7);
-       reply.number(std::uint16_t(nvarcharSize));
-       reply.bytes(activeCollation());
+    // The value is the number of a character that takes two units.
+    {"character", writeUnicodeType,
+     [](ReplyWriter& reply, const std::string& text) {
+       constexpr int firstOfTwoUnits = 0x10000;
+       const int offset = std::atoi(text.c_str()) - firstOfTwoUnits;
+       reply.number(std::uint16_t(2 * sizeof(char16_t)));
+       reply.number(std::uint16_t(0xD800 + (offset >> 10)));
+       reply.number(std::uint16_t(0xDC00 + (offset & 0x3FF)));
      },
+     nullString},
+    {"nvarchar", writeUnicodeType,
      [](ReplyWriter& reply, const std::string& text) {
        const std::string bytes = unicodeBytes(text);
        reply.number(std::uint16_t(bytes.size()));
@@ -161,6 +172,23 @@ constexpr NewerType types[] = {
     {"nvarchar(max)", [](ReplyWriter& reply) { writeUnlimitedType(reply, 0xE7, /*isText=*/true); },
      [](ReplyWriter& reply, const std::string& text) { writeInParts(reply, unicodeBytes(text)); }, nullInParts},
     {"varbinary(max)", [](ReplyWriter& reply) { writeUnlimitedType(reply, 0xA5, /*isText=*/false); }, writeInParts, nullInParts},
+    // The values are texts and integers.
+    {"sql_variant",
+     [](ReplyWriter& reply) {
+       reply.bytes({"\x62\x49\x1F\0\0", 5});
+     },
+     [](ReplyWriter& reply, const std::string& text) {
+       std::int32_t integer = 0;
+       const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), integer);
+       const bool isInteger = error == std::errc() && end == text.data() + text.size();
+       const std::string bytes = isInteger ? std::string(reinterpret_cast<const char*>(&integer), sizeof integer) : unicodeBytes(text);
+
+       // The type of the value comes first, then the size of its properties, and these: here the collation and the greatest size.
+       std::string type = isInteger ? std::string("\x38\0", 2) : "\xE7\x07" + activeCollation() + std::string("\0\x01", 2);
+       reply.number(std::uint32_t(type.size() + bytes.size()));
+       reply.bytes(type + bytes);
+     },
+     std::string_view("\0\0\0\0", 4)},
     {"xml",
      [](ReplyWriter& reply) {
        reply.bytes({"\xF1\0", 2});

@@ -8,6 +8,8 @@
 #include <cstdint>
 #include <cstdlib>
 #include <fstream>
+#include <utility>
+#include <variant>
 
 #include "platform/sqlserver/errorcode.h"
 #include "tests/tdslistener/newertypes.h"
@@ -108,7 +110,12 @@ void Session::finishReply() {
 
 void Session::log(std::string_view kind, std::string_view text) {
   if (contains(text, options_.faults.dropBefore)) std::_Exit(EXIT_SUCCESS);
+  while (contains(text, options_.faults.silentAt)) readMessage(socket_);  // This ends when the client closes the connection.
   dropsReply_ = contains(text, options_.faults.dropAfter);
+  if (contains(text, options_.faults.cutAt)) {
+    const std::string& cutAt = options_.faults.cutAt;
+    reply_.endAfter(std::strtoul(std::string(text.substr(text.find(cutAt) + cutAt.size())).c_str(), nullptr, 10));
+  }
 
   if (options_.logFile.empty()) return;
   std::string line = std::string(kind) + " " + std::string(text);
@@ -193,7 +200,8 @@ void Session::answerBatch(const std::string& sql) {
     flock(rowLock_, LOCK_EX);
     flock(rowLock_, LOCK_UN);
   }
-  run(joinContinuedLines(sql), done);
+  refusesRest_ = contains(sql, options_.faults.refuse);
+  run(joinContinuedLines(refusesRest_ ? sql.substr(0, sql.find(options_.faults.refuse)) : sql), done);
   mustRunRival_ |= contains(sql, options_.faults.rivalAfter);
 
   // Until the transaction has ended, the rival would wait for it.
@@ -206,14 +214,28 @@ void Session::run(std::string_view sql, Token doneToken) {
     constexpr int notInTransaction = 226;
     return refuse(notInTransaction, "CREATE DATABASE statement not allowed within multi-statement transaction.", doneToken);
   }
+  if (isNewer && sql.starts_with("sp_helprotect") && !returnsRow(sql)) {
+    constexpr int noMatchingRows = 15330;
+    return refuse(noMatchingRows, "There are no matching rows on which to report.", doneToken);
+  }
+  procedureCall_ = readProcedureCall(sql);
   if (!isNewer) {
     process_->command(sql);
   } else {
     const std::string_view statements = takeOptions(sql, hasQuotedNames_);
     const std::string batch = hasQuotedNames_ ? withBracketedNames(statements) : std::string(statements);
-    process_->command(withVariable(batch, "@@version", "'Microsoft SQL Server 2000 - " + options_.version + "'"));
+    const std::string known =
+        withVariable(withConvertedVariants(batch), "@@version", "'Microsoft SQL Server 2000 - " + options_.version + "'");
+    process_->command(withNumbersOfProcedures(known));
   }
   writeResults(process_->execute(), doneToken);
+}
+
+bool Session::returnsRow(std::string_view sql) {
+  process_->command(sql);
+  const bool hasRow = process_->execute() && process_->results() == resultFound && process_->nextRow() == rowRead;
+  process_->cancel();
+  return hasRow;
 }
 
 void Session::runRivalStatement() {
@@ -233,7 +255,7 @@ bool Session::isCancelled() {
 // A server runs a batch to its end, whatever the client reads of it. A failed statement ends only itself, unless the embedded server
 // ends the batch.
 void Session::writeResults(bool hasStarted, Token doneToken) {
-  const Token resultToken = doneToken == done ? done : doneInProcedure;
+  Token resultToken = doneToken == done && !procedureCall_ ? done : doneInProcedure;
   const auto write = [&](int status, long count) {
     const std::size_t statusPosition = reply_.position() + 1;
     writeDone(resultToken, status | (count >= 0 ? hasCount : 0), std::max(count, 0L));
@@ -242,9 +264,14 @@ void Session::writeResults(bool hasStarted, Token doneToken) {
 
   // Whether more results follow is known only after the next statement has run. Its messages come later than this end of a result.
   std::size_t lastStatus = 0;
+  if (procedureCall_ && procedureCall_->countsAssignments) writeDone(done, moreFollow | hasCount, 1);
   if (!hasStarted) lastStatus = write(failed, -1);
   for (Results result = process_->results(); result != noMoreResults && !isCancelled(); result = process_->results()) {
     if (lastStatus > 0) reply_.setBits(lastStatus, moreFollow);
+    if (procedureCall_ && process_->returnsRows() && process_->columns()[0].name == procedureCall_->nextQuery) {
+      writeDone(doneProcedure, moreFollow);
+      resultToken = done;
+    }
     if (result == resultFailed) {
       lastStatus = write(failed, -1);
       continue;
@@ -256,6 +283,10 @@ void Session::writeResults(bool hasStarted, Token doneToken) {
       isComplete = count >= 0;
     }
     lastStatus = write(isComplete ? final : failed, count);
+  }
+  if (std::exchange(refusesRest_, false)) {
+    if (lastStatus > 0) reply_.setBits(lastStatus, moreFollow);
+    lastStatus = write(failed, -1);
   }
   if (isCancelled_) {
     process_->cancel();
@@ -289,6 +320,13 @@ std::vector<Column> Session::writeMetadata(const std::vector<Column>& ownColumns
   return columns;
 }
 
+// Newer servers fill up the columns of type char even if they allow nulls.
+Value Session::padded(const Column& column, const Value& value) const {
+  const auto* const text = std::get_if<std::string>(&value);
+  if (options_.version.empty() || column.token != charToken || !text) return value;
+  return *text + std::string(std::max<std::size_t>(std::size_t(column.length), text->size()) - text->size(), ' ');
+}
+
 // Returns the number of rows, or -1 if reading one has failed.
 long Session::writeRows(const std::vector<Column>& columns) {
   long count = 0;
@@ -296,7 +334,7 @@ long Session::writeRows(const std::vector<Column>& columns) {
   Row status = process_->nextRow();
   for (; status == rowRead; status = process_->nextRow()) {
     reply_.byte(row);
-    for (int number = 1; const Column& column : columns) writeValue(reply_, column, process_->value(number++));
+    for (int number = 1; const Column& column : columns) writeValue(reply_, column, padded(column, process_->value(number++)));
     count++;
 
     const bool hasSent = reply_.sendFullPackets();

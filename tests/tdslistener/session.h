@@ -3,12 +3,14 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "platform/sqlserver/dblib.h"
 #include "tests/tdslistener/messages.h"
+#include "tests/tdslistener/sqltext.h"
 #include "tests/tdslistener/values.h"
 
 namespace tds {
@@ -20,6 +22,15 @@ struct Faults {
 
   // Runs the statement, and ends the connection instead of answering.
   std::string dropAfter{};
+
+  // Ends the connection after the first bytes of the answer. Their number follows this text in the statement.
+  std::string cutAt{};
+
+  // Answers nothing from the statement on.
+  std::string silentAt{};
+
+  // Runs a batch only up to this text, and answers that the statement there has failed, without a message.
+  std::string refuse{};
 
   // Ends the connection after so many rows of a result.
   long dropAtRow = 0;
@@ -86,6 +97,7 @@ class Session {
   // Writes the results of what has been started, to the end.
   void writeResults(bool hasStarted, Token doneToken);
   std::vector<platform::sqlserver::Column> writeMetadata(const std::vector<platform::sqlserver::Column>& columns);
+  platform::sqlserver::Value padded(const platform::sqlserver::Column& column, const platform::sqlserver::Value& value) const;
   long writeRows(const std::vector<platform::sqlserver::Column>& columns);
   void writeOutputs();
   void writeOutput(int ordinal, const platform::sqlserver::Column& column, const platform::sqlserver::Value& value);
@@ -96,6 +108,9 @@ class Session {
 
   void writeDone(Token token, int status, long count = 0);
   void finishReply();
+
+  // Runs a batch without answering, and returns whether its first result has a row.
+  bool returnsRow(std::string_view sql);
 
   void runRivalStatement();
 
@@ -114,7 +129,12 @@ class Session {
   bool hasQuotedNames_ = false;
 
   bool isCancelled_ = false;
+
+  // The call in the running batch.
+  std::optional<ProcedureCallText> procedureCall_{};
+
   bool dropsReply_ = false;
+  bool refusesRest_ = false;
 
   // The open cursors by their handles.
   std::map<int, std::unique_ptr<platform::sqlserver::ServerCursor>> cursors_;

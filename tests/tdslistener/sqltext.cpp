@@ -141,6 +141,22 @@ std::string_view takeOptions(std::string_view sql, bool& hasQuotedNames) {
   return sql.substr(std::size_t(match.length()));
 }
 
+std::optional<ProcedureCallText> readProcedureCall(std::string_view sql) {
+  const std::size_t call = sql.find("exec @");
+  if (call == std::string_view::npos) return std::nullopt;
+
+  const std::string_view before = sql.substr(0, call);
+  const bool hasAssignment = before.find("select @") != std::string_view::npos;
+  ProcedureCallText result{.countsAssignments = hasAssignment && before.find("set nocount on") == std::string_view::npos};
+
+  constexpr std::string_view nameFollows = " as ";
+  const std::size_t query = sql.rfind(" select @");
+  const std::size_t name = query == std::string_view::npos || query < call ? query : sql.find(nameFollows, query);
+  if (name == std::string_view::npos || name < call) return result;
+  for (std::size_t i = name + nameFollows.size(); i < sql.size() && isNameCharacter(sql[i]); i++) result.nextQuery += sql[i];
+  return result;
+}
+
 std::string withBracketedNames(std::string_view sql) {
   std::string result;
   for (std::size_t offset = 0; offset < sql.size();) {
@@ -154,6 +170,17 @@ std::string withBracketedNames(std::string_view sql) {
     offset = end;
   }
   return result;
+}
+
+std::string withConvertedVariants(const std::string& sql) {
+  if (sql.find(":sql_variant])") == std::string::npos) return sql;
+  static const std::regex conversion(R"(convert\(nvarchar\(4000\), (.*?) \[\w+:sql_variant\]\))");
+  return std::regex_replace(sql, conversion, "convert(varchar(255), $1)");
+}
+
+std::string withNumbersOfProcedures(const std::string& sql) {
+  if (sql.find("syscomments where") == std::string::npos) return sql;
+  return withVariable(sql, "number", "(select case type when 'P' then 1 else 0 end from sysobjects where id = syscomments.id)");
 }
 
 std::string withVariable(std::string_view sql, const std::string& name, const std::string& literal) {

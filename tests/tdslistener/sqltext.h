@@ -1,6 +1,7 @@
 #pragma once
 // What SQL Server does with the text of a batch, and the embedded server does not.
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,8 +21,26 @@ std::string withParameters(std::string_view sql, const std::vector<NamedArgument
 // QUOTED_IDENTIFIER.
 std::string_view takeOptions(std::string_view sql, bool& hasQuotedNames);
 
+// What a batch does around the procedure that it calls with EXECUTE.
+struct ProcedureCallText {
+  // Whether it assigns values to variables first, which a server counts as rows unless NOCOUNT is on.
+  bool countsAssignments;
+
+  // The first column of the query that follows the call, or an empty text.
+  std::string nextQuery{};
+};
+
+// Returns nullopt if the batch calls no procedure and returns its status.
+std::optional<ProcedureCallText> readProcedureCall(std::string_view sql);
+
 // Puts brackets in the place of double quotes.
 std::string withBracketedNames(std::string_view sql);
+
+// Carries out the conversions of sql_variant columns to texts, which newertypes.h describes.
+std::string withConvertedVariants(const std::string& sql);
+
+// Lets the column `number` of syscomments be 0 for everything but procedures.
+std::string withNumbersOfProcedures(const std::string& sql);
 
 // Puts `literal` in the place of a variable, whose name is in lower case.
 std::string withVariable(std::string_view sql, const std::string& name, const std::string& literal);

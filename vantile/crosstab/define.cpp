@@ -181,7 +181,7 @@ void Definer::addColumnsOfKeys() {
   for (const ColumnKey& key : keys_) {
     for (std::size_t value = 0; value < lists_.values.size(); value++) {
       const std::string& text = lists_.values[value].text;
-      const std::string heading = asHeading(hasOneValue() ? key.headers.back() : valueCaption(text));
+      const std::string heading = asHeading(hasOneValue() ? key.captions.back() : valueCaption(text));
       addStoredColumn(lists_.rows.size() + value, numberedName(valueColumnName(text), /*isComputed=*/false), heading);
     }
 
@@ -190,7 +190,7 @@ void Definer::addColumnsOfKeys() {
     for (std::size_t level = levelCount(); level-- > outermostClosed;) {
       const bool isInnermost = level + 1 == levelCount();
       if (!isInnermost || !hasOneValue())
-        upperHeadings_.push_back({asHeading(key.headers[level]), level + 1, firstColumnOfLevel[level], lastValueColumn});
+        upperHeadings_.push_back({asHeading(key.captions[level]), level + 1, firstColumnOfLevel[level], lastValueColumn});
       if (!isInnermost) addSubtotals(key, level);
     }
     std::fill(firstColumnOfLevel.begin() + std::ptrdiff_t(outermostClosed), firstColumnOfLevel.end(), columns_.size());
@@ -224,7 +224,7 @@ void Definer::addSubtotals(const ColumnKey& key, std::size_t level) {
 
     const std::string name = numberedName(std::string(totalFunctionOf(text)) + "_" + valueColumnName(text), /*isComputed=*/true);
     addTotal(value, name, ", " + std::to_string(levelCount() - level) + ", " + header, " ");
-    addHeadingOverLastColumn(key.headers[level] + " " + valueCaption(text));
+    addHeadingOverLastColumn(key.captions[level] + " " + valueCaption(text));
   }
 }
 
@@ -434,6 +434,7 @@ Model modelOfFormerCrosstab(const VnInstance& vantile, const Lists& lists) {
 ColumnKey placeholderKey(const Lists& lists) {
   ColumnKey key{.closedLevels = int(lists.columns.size()) - 1};
   for (const ListItem& level : lists.columns) key.headers.push_back(placeholderOf(level.text));
+  key.captions = key.headers;
   return key;
 }
 

@@ -213,6 +213,7 @@ void Expander::copyKey(const ColumnKey& key, int number) {
                                                                         .columnShift = number * valueCount_,
                                                                         .placeholders = placeholders_,
                                                                         .headers = key.headers,
+                                                                        .captions = key.captions,
                                                                         .joining = key.joining,
                                                                         .innermostLevel = key.headers.size() - 1});
   addTableColumns(number, *substitution);

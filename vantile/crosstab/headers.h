@@ -22,6 +22,9 @@ enum class Joining { runTogether, withTabs };
 struct ColumnKey {
   Headers headers{};
 
+  // The headers as they are displayed. A moment at midnight is displayed as its day.
+  Headers captions{};
+
   // The number of outer levels whose header ends with this key, so that their subtotals follow it.
   int closedLevels = 0;
 

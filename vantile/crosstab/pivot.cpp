@@ -6,6 +6,7 @@
 
 #include "platform/files/pagememory.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/expr/formatting.h"
 #include "vantile/rows/ordering/keynumbers.h"
 #include "vantile/rows/ordering/sort.h"
 
@@ -25,9 +26,18 @@ std::vector<SortKey> sortKeysOfLists(std::initializer_list<std::span<const ListI
 std::string_view truthText(bool value) { return value ? "true" : "false"; }
 
 std::string headerText(const Expression& key, Evaluation& evaluation) {
-  std::string text = key.type() == ResultType::boolean ? std::string(truthText(key.boolean(evaluation))) : evaluateToText(key, evaluation);
+  std::string text = key.type() == ResultType::boolean ? std::string(truthText(key.boolean(evaluation)))
+                                                       : evaluateToText(key, evaluation, vm::readableDigits);
   std::ranges::replace(text, '\t', ' ');
   return text;
+}
+
+std::string captionText(const Expression& key, std::string_view header, Evaluation& evaluation) {
+  if (key.type() != ResultType::date) return std::string(header);
+
+  const VnDateTime value = key.dateTime(evaluation);
+  const bool isMidnight = hasDate(value) && hasTime(value) && value.hour + value.minute + value.second == 0 && value.microseconds == 0;
+  return isMidnight ? formatDateTimeWithMask(evaluation, value, defaultDateMask) : std::string(header);
 }
 
 Cell evaluateToCell(const Expression& value, Evaluation& evaluation, std::deque<std::string>& texts) {
@@ -66,7 +76,10 @@ std::vector<ColumnKey> Pivot::keys(std::size_t maxCount) const {
   Evaluation evaluation(source_.vantile(), source_);
   for (std::size_t index = 0; index < keys.size(); index++) {
     evaluation.moveTo(parts_.rows(firstPartOfKey_[index]).front());
-    for (const ListItem& level : lists_.columns) keys[index].headers.push_back(headerText(*level.value, evaluation));
+    for (const ListItem& level : lists_.columns) {
+      const std::string& header = keys[index].headers.emplace_back(headerText(*level.value, evaluation));
+      keys[index].captions.push_back(captionText(*level.value, header, evaluation));
+    }
   }
 
   // Subtotals find their columns by the headers. Keys that differ but read the same, such as null and the empty text, therefore share one.

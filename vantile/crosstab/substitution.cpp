@@ -51,9 +51,7 @@ class AttributeRewriter {
   template <AttrKind Kind>
   void rewrite(Attr<Kind>& attr, std::string_view keyword) const;
 
-  const std::string& headerFor(std::string_view placeholder) const {
-    return substitution_.headers[levelOfPlaceholder(placeholder, substitution_, *designed_->band)];
-  }
+  std::size_t levelOf(std::string_view placeholder) const { return levelOfPlaceholder(placeholder, substitution_, *designed_->band); }
 
   std::string renamed(std::string_view word) const;
   std::string literalWithHeaders(std::span<const Token> tokens) const;
@@ -83,7 +81,7 @@ std::string AttributeRewriter::literalWithHeaders(std::span<const Token> tokens)
     if (isCrosstabCall && level >= 1 && level <= std::ssize(headers))
       return subtotalHeader(headers, headers.size() - std::size_t(level), substitution_.joining);
   }
-  return replacePlaceholders(tokens.back().text, [&](std::string_view placeholder) { return headerFor(placeholder); });
+  return replacePlaceholders(tokens.back().text, [&](std::string_view placeholder) { return headers[levelOf(placeholder)]; });
 }
 
 std::string AttributeRewriter::rewriteExpression(std::string_view text, bool replacesPlaceholders) const {
@@ -122,7 +120,8 @@ void AttributeRewriter::rewrite(Attr<Kind>& attr, std::string_view keyword) cons
   if (!mayHaveExpression && !isDisplayed) return;
 
   std::string text(source.substr(0, constantSize));
-  if (isDisplayed) text = replacePlaceholders(text, [&](std::string_view placeholder) { return asHeading(headerFor(placeholder)); });
+  if (isDisplayed)
+    text = replacePlaceholders(text, [&](std::string_view placeholder) { return asHeading(substitution_.captions[levelOf(placeholder)]); });
   text += rewriteExpression(source.substr(constantSize), isDisplayed);
   attr = Attr<Kind>(attributes_.intern(Kind, std::move(text)));
 }

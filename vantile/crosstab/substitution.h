@@ -22,9 +22,10 @@ struct Substitution {
   int rowColumnCount = 0;
   int columnShift = 0;
 
-  // The placeholder and the header of each level. Without headers, placeholders stay as they are.
+  // The placeholder, the header and the displayed header of each level. Without headers, placeholders stay as they are.
   Headers placeholders{};
   Headers headers{};
+  Headers captions{};
   Joining joining = Joining::runTogether;
 
   // The innermost level that all columns under the copy have in common.

@@ -11,6 +11,7 @@
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/dialogs/vantiledialog.h"
+#include "vantile/record/columns.h"
 #include "vantile/rows/textvalue.h"
 
 namespace vn {
@@ -226,8 +227,9 @@ bool ArgumentsDialog::readValues(const VnInstance& vantile) {
     const std::string& text = *texts_[index];
     RetrieveArgument argument{.type = VnValueType(declared.type), .isList = declared.isList};
     for (const std::string& item : declared.isList ? splitTypedList(text, vm::localeSettings().decimalSeparator) : std::vector{text}) {
-      const std::optional<DbValue> value = parseValue(vm::UserText(item), {argument.type}, NumberParsing::lenient);
-      if (!value) return refuse(index, message(Message::notDateTime, {item}));
+      const std::optional<DbValue> value = parseValue(vm::UserText(item), {argument.type}, NumberParsing::strict);
+      const Message reason = isNumericType(argument.type) ? Message::notNumber : Message::notDateTime;
+      if (!value) return refuse(index, message(reason, {item}));
       argument.values.push_back(*value);
     }
     values_.push_back(std::move(argument));

@@ -86,6 +86,24 @@ TEST_F(CriteriaDialogTest, CriteriaRestrictTheRetrieveAndAreRemembered) {
   EXPECT_EQ(sql, firstSql);
 }
 
+TEST_F(CriteriaDialogTest, CancelKeepsRowsAndChanges) {
+  const auto cancel = [&](Window) { person.press(VK_ESCAPE); };
+  ASSERT_EQ(retrieveWith([&](Window) { person.type("< 40\r"); }), 3);
+  vnSetItemText(id, 2, 2, "77");
+  EXPECT_EQ(retrieveWith(cancel), VNE_FAILED);
+  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 3);
+  EXPECT_EQ(fixture.item(2, 2), "77");
+  EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), 1);
+
+  // The rows that have not been fetched yet can still be fetched.
+  fixture.vantile().table->retrieveAsNeeded = true;
+  fixture.window.moveWindow(0, 0, 400, 50);
+  ASSERT_LT(retrieveWith([&](Window) { person.type("> 10\r"); }), 8);
+  EXPECT_EQ(retrieveWith(cancel), VNE_FAILED);
+  fixture.send(WM_VSCROLL, SB_BOTTOM);
+  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 8);
+}
+
 TEST_F(CriteriaDialogTest, StaysOpenUntilTheCriteriaAreValid) {
   ASSERT_TRUE(fixture.modify("size.criteria.required=yes"));
   const int rows = retrieveWith([&](Window dialog) {

@@ -92,7 +92,10 @@ TEST_F(Dialogs, RetrieveAsksForSixArguments) {
     constexpr int firstName = 112;
     constexpr int firstValue = 114;
     constexpr int lastValue = 129;
-    person.type("2, 4 7\t3\tO'Neil\t2/30/25");
+    person.type("2, 4 7\t1O5\tO'Neil\t2/30/25");
+    EXPECT_EQ(messageAfter(VK_RETURN), "Item '1O5' is not a number.");
+    EXPECT_EQ(getFocus().getWindowText(), "1O5");
+    person.type("3\t\t");
     EXPECT_EQ(messageAfter(VK_RETURN), "Item '2/30/25' is not a recognizable date/time field.");
     person.type("2/28/25");
     EXPECT_EQ(messageAfter(VK_RETURN), "Please supply argument 'at' with a value.");

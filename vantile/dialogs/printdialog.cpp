@@ -65,11 +65,18 @@ class PrintDialog : public VantileDialog {
 
   void onCommand(VnInstance& vantile, int id, int code) override {
     if (id == pagesEdit && code == EN_CHANGE) dialog.checkRadioButton(allRadio, pagesRadio, pagesRadio);
+    if (id == pagesRadio) enterPages();
     if (id == printerButton) setUpPrinter(vantile);
     if (id == IDOK) {
       storeChoices(vantile);
       accept();
     }
+  }
+
+  void enterPages() const {
+    const Window pages = dialog.getDlgItem(pagesEdit);
+    pages.setFocus();
+    pages.sendMessage(EM_SETSEL, 0, -1);
   }
 
   void showPrinter(const VnInstance& vantile) const {

@@ -103,6 +103,7 @@ TEST_F(PrintDialogTest, PrintTheChosenCopiesAndPages) {
        },
        "123456"},
       {[&] { person.type("\t\t3'~"); }, "3"},
+      {[&] { choose('G', "5"); }, "5"},
   };
   for (const auto& [action, sheets] : cases) {
     fillIn(action);

@@ -66,7 +66,7 @@ std::string_view evalText(const VnAttr& attr, Evaluation& evaluation) {
   return isNull(text) && hasConstantPart(attr) ? attr->constant() : text;
 }
 
-std::string evaluateToText(const Expression& expression, Evaluation& evaluation) {
+std::string evaluateToText(const Expression& expression, Evaluation& evaluation, vm::DigitLimit limit) {
   // Through DESCRIBE, this function is called from inside other expressions.
   const DepthReservation depth(expression.height);
   if (!depth.isGranted()) return {};
@@ -83,7 +83,7 @@ std::string evaluateToText(const Expression& expression, Evaluation& evaluation)
     case ResultType::bitmap:
       return std::string(expression.text(evaluation));
     default:
-      return std::string(coerceToText(expression, evaluation));
+      return std::string(coerceToText(expression, evaluation, limit));
   }
 }
 

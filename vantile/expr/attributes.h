@@ -6,10 +6,14 @@
 #include <string>
 #include <string_view>
 
+#include "hostapi/formats/digits.h"
 #include "vantile/expr/evaluation.h"
 #include "vantile/record/attr.h"
 
 namespace vn {
+
+// Whether the attribute can differ from row to row.
+inline bool hasExpression(const VnAttr& attr) { return attr && attr->expression; }
 
 // Truncates towards zero. `missing` is the result for an attribute that the definition does not give.
 int evalInt(const VnAttr& attr, Evaluation& evaluation, int missing = 0);
@@ -26,8 +30,9 @@ VnDateTime evalDateTime(const VnAttr& attr, Evaluation& evaluation);
 // Returns a null text if the attribute is not given. The text is valid until the evaluation moves or the attribute changes.
 std::string_view evalText(const VnAttr& attr, Evaluation& evaluation);
 
-// Evaluates an expression of any type and returns the text that the describe request evaluate(...) gives. Null becomes the empty text.
-std::string evaluateToText(const Expression& expression, Evaluation& evaluation);
+// Evaluates an expression of any type and returns the text that the describe request evaluate(...) gives. Null becomes the empty text. A
+// text that people only read, such as a heading, needs no more than `readableDigits`.
+std::string evaluateToText(const Expression& expression, Evaluation& evaluation, vm::DigitLimit limit = vm::allDigits);
 
 // Returns the items of a list, whose `name` is their source text. There are none if the list is not given or has not compiled.
 std::span<const ExpressionPtr> listItemsOf(const ListAttr& list);

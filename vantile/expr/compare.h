@@ -1,18 +1,22 @@
 #pragma once
 // The two ways in which expressions compare values. None of these functions may be given a null value.
 
+#include "hostapi/formats/arithmetic.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "vantile/expr/operations/table.h"
 
 namespace vn {
 
+// Numbers are equal if their difference is 0. NaN is neither equal to a number nor less or greater.
+inline bool isEqual(double a, double b) { return vm::areSameNumbers(a, b); }
+inline bool isLess(double a, double b) { return a < b && !vm::areSameNumbers(a, b); }
+inline bool isLessOrEqual(double a, double b) { return a <= b || vm::areSameNumbers(a, b); }
+
 // BETWEEN, IN, CASE, MIN and MAX compare exactly. Texts are compared byte by byte, and a date differs from its midnight.
-inline bool isEqual(double a, double b) { return a == b; }
 inline bool isEqual(Text a, Text b) { return a == b; }
 inline bool isEqual(const Date& a, const Date& b) { return compareDateTime(a, b) == 0; }
 inline bool isEqual(const Time& a, const Time& b) { return compareTime(a, b) == 0; }
-inline bool isLess(double a, double b) { return a < b; }
 inline bool isLess(Text a, Text b) { return a < b; }
 inline bool isLess(const Date& a, const Date& b) { return compareDateTime(a, b) < 0; }
 inline bool isLess(const Time& a, const Time& b) { return compareTime(a, b) < 0; }

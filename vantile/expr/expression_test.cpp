@@ -79,7 +79,7 @@ TEST(Expression, ReadsColumnsArgumentsAndFields) {
       {"isnull(rowheight()) and isnull(currentrow()) and isnull(gettext()) and isnull(lookupdisplay(name[3]))", "true"},
       {"lookupdisplay(name) + lookupdisplay(name[1])", "AnnBob  "},
       {"sum(qty) + 1", "5301"},
-      {"percent(qty for page)", "0.0009433962264150943"},  // 5 divided by the fixture's sum, 5300
+      {"percent(qty for page)", "0.000943396226415094"},  // 5 divided by the fixture's sum, 5300
   };
   for (const auto& [text, value] : cases) EXPECT_EQ(fixture.evaluate(text), value) << text;
 }
@@ -160,6 +160,24 @@ TEST(Expression, NumberFunctions) {
       {"truncate(1.13, 2)", "1.13"},
       {"truncate(0.1 + 0.7, 1)", "0.8"},  // the sum is 0.7999999999999999
       {"truncate(1299.9, -2)", "1200"},
+      {"round(45035996273704.95, 1) = 45035996273705 and round(1e300, 2) = 1e300 and round(5, -1e9) = 0", "true"},
+
+      // Calculating with decimals
+      {"string(36.50 * 1.19, '0.00')", "43.44"},
+      {"string(8.62 * 5 * 0.95, '0.00')", "40.95"},
+      {"string(19.53 - 1.88 - 17.65, '0.00;(0.00);none')", "none"},
+      {"string(43.434999999999995, '0.00')", "43.44"},  // as a database calculates 36.5 * 1.19
+      {"43.434999999999995 = 36.5 * 1.19 and round(43.434999999999995, 2) = 43.44", "true"},
+      {"19.53 - 1.88 - 17.65 > 0 or 0.1 + 0.2 > 0.3 or 0.1 + 0.2 <> 0.3", "false"},
+      {"0.3 between 0.1 + 0.2 and 0.1 * 3 and 0.1 * 3 in (0.3)", "true"},
+      {"case(0.1 * 3 when 0.3 then 'equal' else 'different')", "equal"},
+      {"int(0.57 * 100) + ceiling(0.07 * 100)", "64"},
+      {"mod(0.3, 0.1) + mod(9007199254740991, 97)", "31"},
+      {"1 / 3 * 3 = 1 and int(2 / 49 * 49) = 2 and 10 / 3 = 1 / 3 * 10", "true"},
+      {"9007199254740991 - 9007199254740990 = 1 and 9007199254740991 <> 9007199254740990", "true"},
+      {"30071992547409.91 - 30071992547409.90 > 0.005", "true"},
+      {"1 / 3", "0.3333333333333333"},
+      {"'' + 1 / 3 + ' ' + string(2 / 3)", "0.333333333333333 0.666666666666667"},
       {"truncate(0.004, 2) + truncate(5, -1e9)", "0"},
       {"truncate(1e300, 20) = 1e300 and truncate(1.5, 1e9) = 1.5", "true"},
       {"int(-1.5)", "-2"},

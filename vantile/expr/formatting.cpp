@@ -40,7 +40,7 @@ std::string formatDateTimeWithMask(Evaluation& evaluation, const VnDateTime& val
   return format ? format->formatDateTime(value).text : std::string();
 }
 
-std::string_view coerceToText(const Expression& expression, Evaluation& evaluation) {
+std::string_view coerceToText(const Expression& expression, Evaluation& evaluation, vm::DigitLimit limit) {
   switch (expression.type()) {
     case ResultType::text:
       return expression.text(evaluation);
@@ -49,7 +49,7 @@ std::string_view coerceToText(const Expression& expression, Evaluation& evaluati
     case ResultType::number: {
       const double value = expression.number(evaluation);
       if (isNull(value)) return {};
-      return evaluation.storeText(vm::formatGeneralNumber(value));
+      return evaluation.storeText(vm::formatGeneralNumber(value, limit));
     }
     case ResultType::time: {
       const VnDateTime value = expression.dateTime(evaluation);
@@ -67,10 +67,10 @@ std::string_view coerceToText(const Expression& expression, Evaluation& evaluati
 }
 
 std::string_view concatenateOperands(const Expression& left, const Expression& right, Evaluation& evaluation) {
-  const std::string_view first = coerceToText(left, evaluation);
+  const std::string_view first = coerceToText(left, evaluation, vm::readableDigits);
   if (isNull(first)) return {};
 
-  const std::string_view second = coerceToText(right, evaluation);
+  const std::string_view second = coerceToText(right, evaluation, vm::readableDigits);
   if (isNull(second) || first.size() + second.size() > maxResultTextLength) return {};
   return evaluation.concatenate(first, second);
 }

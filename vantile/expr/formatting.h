@@ -26,8 +26,9 @@ const DisplayFormat* cachedDisplayFormat(Evaluation& evaluation, DisplayFormat::
 // Returns the empty text if the mask is invalid.
 std::string formatDateTimeWithMask(Evaluation& evaluation, const VnDateTime& value, std::string_view mask);
 
-// Evaluates an expression of any type and converts the value with its default format. A null value and a bitmap give a null text.
-std::string_view coerceToText(const Expression& expression, Evaluation& evaluation);
+// Evaluates an expression of any type and converts the value with its default format. A null value and a bitmap give a null text. The limit
+// applies to numbers: people read `readableDigits`, and what is parsed or compared again needs `allDigits`.
+std::string_view coerceToText(const Expression& expression, Evaluation& evaluation, vm::DigitLimit limit);
 
 // Carries out "+" on operands of which at least one is a text. If `left` is null, `right` is not evaluated.
 std::string_view concatenateOperands(const Expression& left, const Expression& right, Evaluation& evaluation);

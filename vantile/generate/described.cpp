@@ -30,12 +30,13 @@ struct TypeMapping {
 };
 
 constexpr int numberWidth = 12;
+constexpr int moneyWidth = 16;
 constexpr TypeMapping typeMappings[] = {
     {DbValueType::character, VnValueType::character, 0},
     {DbValueType::varchar, VnValueType::character, 0},
     {DbValueType::longText, VnValueType::character, 0},
     {DbValueType::decimal, VnValueType::decimal, numberWidth},
-    {DbValueType::money, VnValueType::decimal, numberWidth},
+    {DbValueType::money, VnValueType::decimal, moneyWidth},
     {DbValueType::float64, VnValueType::number, numberWidth},
     {DbValueType::bit, VnValueType::number, numberWidth},
     {DbValueType::int32, VnValueType::long_, numberWidth},
@@ -140,13 +141,19 @@ void addDisplayAttributes(Field& field, const DbColumnAttributes& stored, vm::Tr
 
   // The attribute names a format of the catalog, or else is the format itself.
   const DbCatalogEntry* const format = findEntry(database, DbOperation::listFormats, stored.mask);
-  field.format = format ? format->text : stored.mask;
+  if (!stored.mask.empty()) field.format = format ? format->text : stored.mask;
 }
 
 // The qualifier may be empty.
 std::string qualifiedName(const std::string& qualifier, const std::string& name) {
   return (qualifier.empty() ? "" : vm::asNamePart(qualifier) + ".") + vm::asNamePart(name);
 }
+
+// Besides its digits, a number needs room for the sign and the decimal point.
+int charactersOfDecimal(const DbColumnInfo& column) { return column.precision + (column.scale > 0 ? 2 : 1); }
+
+// Of the four places of money, the last two are shown only if they are used.
+constexpr std::string_view moneyFormat = "#,##0.00##";
 
 Field fieldOf(const DbColumnInfo& column, const TypeMapping& type, int number, bool readsSeveralTables, const Style& style) {
   const std::string table = column.computed ? "" : column.tableName;
@@ -158,8 +165,13 @@ Field fieldOf(const DbColumnInfo& column, const TypeMapping& type, int number, b
   field.headingLines = readsSeveralTables ? 2 : 1;
   field.label = column.name.empty() ? "" : vm::textToHeading(column.name) + ":";
   field.characters = type.characters ? type.characters : column.bufferLength;
+  if (column.valueType == DbValueType::decimal) field.characters = std::max(field.characters, charactersOfDecimal(column));
   field.origin = {column.name, namesTable ? table : "", number, column.computed};
   field.dbName = column.computed || column.name.empty() ? generatedName(field.origin, NameOf::column) : qualifiedName(table, column.name);
+  if (column.valueType == DbValueType::money && !style.isQuery) field.format = moneyFormat;
+
+  // A graph names its axes after the columns of the statement.
+  if (column.computed && !column.name.empty() && style.presentation == Presentation::graph) field.dbName = column.name;
   field.isIdentity = column.identity;
   field.isComparable = column.valueType != DbValueType::longText;
   return field;

@@ -368,6 +368,13 @@ TEST_F(Generator, CopiedColumnsGiveTheirText) {
   expectText("copied", fromDescription(description, {.style = "style(type=crosstab) crosstab(numrows=1 numvalues=12 computations='sum')"}));
 }
 
+TEST_F(Generator, RowVersionMayHaveAnyName) {
+  runAndCommit("create table notes (id int primary key, version timestamp)");
+  const Generated generated = generate("", "select * from notes");
+  EXPECT_PRED2(contains, generated.syntax, "column=(type=timestamp ") << generated.error;
+  EXPECT_PRED2(contains, generated.syntax, "dbname=\"notes.version\"");
+}
+
 TEST_F(Generator, FailuresGiveTheirMessageAndNoText) {
   runAndCommit("create table photos (picture image null)");
   std::string manyColumns = "select id";

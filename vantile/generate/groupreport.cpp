@@ -1,5 +1,6 @@
 // The group style. Its header has the title, the date, and the headings between two bars.
 #include <algorithm>
+#include <optional>
 #include <string>
 
 #include "platform/draw/device.h"
@@ -44,6 +45,10 @@ class GroupReport {
   bool isGrouped(const Field& field) const { return std::ranges::count(style_.groupColumns, &field - fields_.all.data() + 1) > 0; }
   bool hasSums(const Field& field) const { return field.isNumeric() && !isGrouped(field) && !field.isComputedField(); }
 
+  static std::optional<int> headingAlignmentOf(const Field& field) {
+    return field.isNumeric() ? std::optional(field.alignment) : std::nullopt;
+  }
+
   void endInBold() {
     writeBoldLook(draft_);
     draft_ << ")";
@@ -80,7 +85,9 @@ class GroupReport {
 
   // Returns the width that the column and its heading need.
   int writeField(const Field& field, long x) {
-    const Place place{x, style_.detailTopMargin, draft_.heightOf(field), draft_.widthOf(field)};
+    // The heading of a number stands over its last digits, so both end at the same place.
+    const int headingWidth = field.isNumeric() ? draft_.textWidth(field.headingOrName()) : 0;
+    const Place place{x, style_.detailTopMargin, draft_.heightOf(field), std::max(draft_.widthOf(field), headingWidth)};
     beginColumn(draft_, isGrouped(field) ? "header.1" : "detail", field, place);
     if (fields_.areDescribed) {
       endDescribedColumn(draft_, field, 0);
@@ -94,7 +101,11 @@ class GroupReport {
       writeSum(field, place, "summary", "all");
     }
     const long headingY = draft_.textHeight(titleLines_) + style_.unitsY(platform::screenDevice().logPixelsY / 16) + style_.headerTopMargin;
-    return fields_.areDescribed ? writeDescribedHeading(draft_, field, place, headingY, 0) : writeGivenHeading(field, place, headingY);
+    if (!fields_.areDescribed) return writeGivenHeading(field, place, headingY);
+
+    Field heading = field;
+    if (!heading.headingAlignment) heading.headingAlignment = headingAlignmentOf(field);
+    return writeDescribedHeading(draft_, heading, place, headingY, 0);
   }
 
   void writeSum(const Field& field, const Place& column, std::string_view band, std::string_view range) {
@@ -110,7 +121,7 @@ class GroupReport {
     const int width = std::max(size.cx, int(column.width));
     beginText(draft_, "header", field.headingOrName(), {column.x, y, size.cy, width});
     draft_ << "name=" << field.name << "_t ";
-    writeTextLook(draft_);
+    writeTextLook(draft_, headingAlignmentOf(field));
     draft_ << ")";
     return width;
   }

@@ -128,7 +128,7 @@ void writeTable(Draft& draft, Fields& fields, const Request& request) {
   }
 
   writeSource(draft, fields, request);
-  if (updates) draft << "\r\n\tupdate=" << Quoted{fields.updateTable} << " updatewhere=1";
+  if (updates) draft << "\r\n\tupdate=" << Quoted{fields.updateTable} << " updatewhere=1 updatekeyinplace=yes";
   if (!request.arguments.empty()) writeArguments(draft, request.arguments);
   if (fields.areDescribed && draft.style.presentation == Presentation::group) writeGroupSort(draft, fields);
   draft << ")";

@@ -281,7 +281,7 @@ TEST_F(HostDatabase, CancelStopsUpdate) {
     return 0;
   });
   EXPECT_EQ(fixture.send(VNM_UPDATE), VNE_FAILED);
-  EXPECT_EQ(query("select amount from numbers where id <= 3 order by id"), "1;20;30;");
+  EXPECT_EQ(query("select amount from numbers where id <= 3 order by id"), "10;20;30;");
   EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), 3);
   EXPECT_EQ(vnDBCancel(window), VNE_NOTRUNNING);
 

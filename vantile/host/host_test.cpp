@@ -89,6 +89,14 @@ TEST(HostItems, AcceptOnlyValuesOfTheirType) {
   EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), 2);
 }
 
+TEST(HostItems, DateWithoutAYearHasTheOrderOfACompleteOne) {
+  const WindowFixture fixture(TestTable{{{"day", "date", "format='d/m/yy'"}}, "2024-01-31"}.definition());
+  for (const char* const text : {"5/6/2024", "5/6"}) {
+    EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, text), VN_DONE);
+    EXPECT_EQ(fixture.item(1, 1), "2024-05-06") << text;
+  }
+}
+
 TEST(HostItems, TextOfTheCodeTableStandsForItsValue) {
   const WindowFixture fixture(
       "release 8; table(column=(type=long name=size dbname='size' values='Small~t1/Large~t2/2~t3/None~tnull!')) data(null) "

@@ -141,7 +141,15 @@ std::optional<std::string> valueForDisplayedText(const VnInstance& vantile, int 
   return value == nullValueText ? std::nullopt : std::optional(value);
 }
 
-// An application usually writes a value by the user's settings, but may also pass the text that a cell shows, such as "7 pieces".
+bool showsDayAndMonth(const vm::DisplayFormat& format) {
+  const auto shows = [&pieces = format.sections().front().pieces](vm::DisplayFormat::PieceKind kind) {
+    return std::ranges::find(pieces, kind, &vm::DisplayFormat::Piece::kind) != pieces.end();
+  };
+  return shows(vm::DisplayFormat::PieceKind::day) && shows(vm::DisplayFormat::PieceKind::month);
+}
+
+// An application usually writes a value by the user's settings, but may also pass the text that a cell shows, such as "7 pieces". A date
+// without a year is in the order of the settings, like a complete one.
 EnteredItem readGivenText(VnInstance& vantile, int row, int column, std::optional<std::string> text) {
   if (!text || isInQueryMode(vantile)) return {std::move(text)};
 
@@ -149,8 +157,12 @@ EnteredItem readGivenText(VnInstance& vantile, int row, int column, std::optiona
   std::optional<DbValue> value = parseValue(vm::UserText(*text), definition.type, NumberParsing::strict);
   if (const auto* const object = value ? nullptr : cast<VnColumnObject>(definition.object)) {
     Evaluation evaluation(vantile, viewOf(vantile), row - 1);
+    const ShownItem shown = shownItem(*object, evaluation);
     const DbValue oldValue = toDbValue(viewOf(vantile).cells(row - 1)[column], definition.type.type);
-    value = parseEditedText(*text, shownItem(*object, evaluation), oldValue, definition.type);
+    if (isDateTimeType(definition.type.type) && shown.format && showsDayAndMonth(*shown.format) && *text != shown.text)
+      value = parseEditedText(*text, {.format = vm::DisplayFormat::compile(vm::DisplayFormat::Kind::dateTime, "[SHORTDATE]")}, oldValue,
+                              definition.type);
+    if (!value) value = parseEditedText(*text, shown, oldValue, definition.type);
   }
   return {std::move(text), std::move(value)};
 }

@@ -15,6 +15,7 @@
 
 #include "hostapi/testing/userlocale.h"
 #include "platform/controls/controls.h"
+#include "platform/files/testing/fulldisk.h"
 #include "platform/storage/testing/storagetools.h"
 #include "platform/testing/seededruns.h"
 #include "platform/window/clipboard.h"
@@ -65,6 +66,41 @@ std::string smallDbaseFile() {
   header[8] = 99;
   header[10] = 13;
   return header + descriptor('C', 4) + descriptor('D', 8) + "\r??" + "  ab 20010315" + "*gone20010101" + " c   2001  15" + "\x1A";
+}
+
+// A dBase III file with one record, a truth value and a name. The second field is as long as the name.
+std::string dbaseFileWith(char codePageMark, char truthValue, const std::string& name) {
+  std::string file(32 + 2 * 32, '\0');
+  file[0] = 3;
+  file[8] = char(file.size() + 1);
+  file[10] = char(2 + name.size());
+  file[29] = codePageMark;
+  file[32 + 11] = 'L';
+  file[32 + 16] = 1;
+  file[64 + 11] = 'C';
+  file[64 + 16] = char(name.size());
+  return file + "\r " + truthValue + name + "\x1A";
+}
+
+TEST(Import, ReadsTextsAndTruthValuesOfDbase) {
+  const struct {
+    char codePageMark, truthValue;
+    const char *name, *expected;
+  } cases[] = {
+      {'\x02', 'T', "Bj\x94rn", "1: 1,Bj\xF6rn,"},  // code page 850
+      {'\x03', 'F', "Bj\xF6rn", "1: 0,Bj\xF6rn,"},  // code page 1252
+      {'\x00', 'y', "Bj\xF6rn", "1: 1,Bj\xF6rn,"},  // no code page
+      {'\x00', 'T', "Caf\xE9", "1: 1,Caf\xE9,"},
+      {'\x00', 'n', "Bj\xC3\xB6rn", "1: 0,Bj\xF6rn,"},       // UTF-8
+      {'\x03', '?', "Bj\xC3\xB6rn \xC3", "1: ,Bj\xF6rn ,"},  // the same, cut to the length of the field
+      {'\xC9', 'T', "\xC0\xED\xED\xE0", "-7: "},             // Cyrillic letters, which the active code page lacks
+  };
+  const std::string file = scratchFile("people.dbf");
+  for (const auto& [codePageMark, truthValue, name, expected] : cases) {
+    writeWholeFile(file, dbaseFileWith(codePageMark, truthValue, name));
+    WindowFixture fixture(importedTable);
+    EXPECT_EQ(importInto(fixture, fileRequest(file)), expected);
+  }
 }
 
 TEST(Import, AppendsNewModifiedRowsAndKeepsTheCurrentCell) {
@@ -266,6 +302,25 @@ TEST(SaveAs, UserChoosesTheFileToSaveAndToImport) {
   fixture.person.onNextModal(chooseFile);
   EXPECT_EQ(fixture.send(VNM_IMPORT), 1);
   EXPECT_EQ(fixture.describe("vantile.data"), "1\ta\t5\r\n1\ta\t5");
+}
+
+TEST(SaveAs, UserLearnsWhyTheRowsWereNotSaved) {
+  TestTable table;
+  for (int number = 1; number <= 257; number++) table.columns.push_back({"c" + std::to_string(number), "long"});
+  WindowFixture fixture(table.definition());
+  fixture.send(VNM_INSERTROW);
+  const std::string file = scratchFile("rows");
+  const auto messageAfterSavingAs = [&](VnSaveType type) {
+    fixture.person.onNextModal([&](Window) { fixture.person.type(file + "\r"); });
+    fixture.person.answer(IDOK);
+    EXPECT_EQ(fixture.send(VNM_SAVEAS, type), VNE_FAILED);
+    return fixture.person.modals.back().text;
+  };
+  EXPECT_EQ(messageAfterSavingAs(VNSAVE_EXCEL),
+            "The rows were not saved in " + file + ".xls.\n\nThis format takes up to 256 columns, and there are 257.");
+
+  const platform::ScopedFullDisk fullDisk(0);
+  EXPECT_EQ(messageAfterSavingAs(VNSAVE_TEXT), "The rows were not saved in " + file + ".txt.\n\nFile too large");
 }
 
 TEST(SaveAs, WritesTheDisplayedRowsOfTheColumnsThatHaveValues) {

@@ -176,8 +176,12 @@ int updateRows(VnInstance& vantile) {
   const int result = sendChanges(vantile);
   retrieveAgain(vantile);
 
-  // The user may go back to the page and save it again.
-  if (result < 0) vantile.state.get<IssuedPages>().setPendingChangesLost(true);
+  // The user may go back to an older page and save it again.
+  auto& issued = vantile.state.get<IssuedPages>();
+  if (result < 0)
+    issued.setPendingChangesLost(true);
+  else
+    issued.notePendingChangesSaved();
   return result;
 }
 

@@ -301,6 +301,34 @@ TEST_F(WebActions, NewRowOfAFailedUpdateCanBeCorrected) {
   EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t6.00|9\tNut\t");
 }
 
+// The user goes back to older pages after a refused change.
+TEST_F(WebActions, OlderPageBringsBackOnlyWhatWasNotSaved) {
+  const auto addRow = [&](const char* row, const char* key, const char* name) {
+    const std::string page = makePage();
+    const std::string items = "((1 0 '" + std::string(key) + "')(2 0 '" + name + "'))";
+    return page.substr(0, page.size() - 2) + "((ModifyRow " + row + " ((1 1 )) " + items + "))";
+  };
+  form.owner->on(VNN_DATABASEERROR, [] { return 1; });
+  EXPECT_EQ(post("AppendRow", makePage()), 3);
+  const std::string savedPage = addRow("2", "9", "Nut");
+  EXPECT_EQ(post("Update", savedPage), VN_DONE);
+
+  EXPECT_EQ(post("AppendRow", makePage()), 4);
+  const std::string refusedPage = addRow("3", "3", "Bolt");
+  EXPECT_EQ(post("Update", refusedPage), VNE_FAILED);
+  std::string again = savedPage;
+  again.replace(again.find("'9'"), 3, "'10'");
+  post("Update", again);
+  EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t6.00|9\tNut\t");
+
+  // Another change is saved first.
+  EXPECT_EQ(post("Update", makePage("(ModifyRow 1 ((1 0 '5')) ((3 0 '7')))")), VN_DONE);
+  again = refusedPage;
+  again.replace(again.find("'3'"), 3, "'8'");
+  EXPECT_EQ(post("Update", again), VN_DONE);
+  EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t7.00|8\tBolt\t|9\tNut\t");
+}
+
 TEST_F(WebActions, SortCallsNothingThatRevealsSettingsOrRunsScripts) {
   for (const char* const order : {"profilestring(~'a~',~'b~',~'c~',~'~') A", "name A, profileint(~'a~',~'b~',~'c~',1) D",
                                   "max(len(describe(~'vantile.table.select~')) for all) A", "hostfunction(id) A"}) {

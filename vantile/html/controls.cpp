@@ -83,7 +83,8 @@ void appendLinkArguments(std::string& address, const VnLinkArguments& arguments,
     if (!isFirst) address += '&';
     isFirst = false;
 
-    const std::string_view value = argument.value->expression ? coerceToText(*argument.value->expression, evaluation) : std::string_view();
+    const Expression* const expression = argument.value->expression.get();
+    const std::string_view value = expression ? coerceToText(*expression, evaluation, vm::allDigits) : std::string_view();
     address += argument.name + "=";
     appendUrl(address, isNull(value) ? "NULL" : value);
   }

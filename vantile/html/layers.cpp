@@ -69,7 +69,8 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
   if (band.heightAutosize) background.height = moving->placer.heightNeeded(evaluation_, line.end);
   height_ += *background.height;
 
-  markup.beginSpan(regionEvents(page_), &background);
+  const bool isSingleRow = &band == &page_.vantile.detail && line.end - line.first == 1;
+  markup.beginSpan(regionEvents(page_) + (isSingleRow ? rowEvents() : ""), &background);
   const bool isLabel = isLabelBand(page_.vantile, band);
   const PlacedObjects objects = placeObjects(page_.vantile, band, scale, evaluation_);
   if (moving) moving->placer.placeObjects(evaluation_, isLabel ? line.first + 1 : line.end);

@@ -28,6 +28,12 @@ void PageLayout::moveTo(long row) {
   if (evaluation_.row() != row) evaluation_.moveTo(row);
 }
 
+std::string PageLayout::rowEvents() const {
+  std::string events;
+  if (page_.settings.isInteractive && page_.settings.hasScript) page_.sections.expand(events, "RowEvents", {.row = page_.currentRow});
+  return events;
+}
+
 Color PageLayout::colorOf(const VnBand& band) const { return Color(evalInt(band.color, evaluation_, transparentColor)); }
 
 Element PageLayout::backgroundOf(const VnBand& band) const {

@@ -33,6 +33,10 @@ class PageLayout : public BandWriter {
   // The color of a band on the current row, as the definition gives it.
   Color colorOf(const VnBand& band) const;
 
+  // The attributes with which a part of the page makes the current row that of the client object, too, when it is clicked. They are empty
+  // if the page has no client object or cannot be edited.
+  std::string rowEvents() const;
+
   // An element with nothing but the background of a band.
   Element backgroundOf(const VnBand& band) const;
 

@@ -68,9 +68,10 @@ void Markup::endTable() {
   newLine();
 }
 
-void Markup::beginRow(const Element* element) {
+void Markup::beginRow(const Element* element, std::string_view events) {
   raw("<TR");
   style(element, Use::display);
+  raw(events);
   raw(">");
 }
 

@@ -58,7 +58,7 @@ class Markup {
 
   void beginTable(const TableAttributes& attributes, const Element* element = nullptr);
   void endTable();
-  void beginRow(const Element* element = nullptr);
+  void beginRow(const Element* element = nullptr, std::string_view events = {});
   void endRow();
   void beginCell(const CellAttributes& attributes = {}, const Element* element = nullptr);
   void endCell();

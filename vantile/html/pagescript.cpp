@@ -59,6 +59,7 @@ void writeControlScript(PageWriter& page) {
   const std::string longDate = scriptString(locale.longDateMask);
   const std::string separator = separatorText(locale.timeSeparator);
   const std::string time = scriptString("hh" + separator + "mm" + separator + "ss");
+  const std::string dateSeparator = scriptString(separatorText(locale.dateSeparator));
   const std::string currency = scriptString(locale.currencyMask(/*negative=*/false));
   const std::string negativeCurrency = scriptString(locale.currencyMask(/*negative=*/true));
   const std::string decimalSeparator = scriptString(separatorText(locale.decimalSeparator));
@@ -71,7 +72,7 @@ void writeControlScript(PageWriter& page) {
                         .d = page.settings.isEmbedded ? "true" : "false",
                         .numbers = {int(rows.count()), int(rows.count(Rows::deleted)), int(rows.count(Rows::filtered)), modifiedCount}});
   page.sections.expand(script, "AssignContext", {.a = context});
-  page.sections.expand(script, "IntlDateFormats", {.a = shortDate, .b = longDate, .d = time});
+  page.sections.expand(script, "IntlDateFormats", {.a = shortDate, .b = longDate, .d = time, .e = dateSeparator});
   page.sections.expand(script, "IntlNumberFormats", {.a = currency, .b = negativeCurrency, .d = decimalSeparator, .e = thousandsSeparator});
   page.markup.beginScript();
   page.markup.raw(script);

@@ -139,10 +139,14 @@ std::string Styles::inheritanceRules() const {
          "{font:inherit;color:inherit;text-align:inherit}\r\nINPUT[onFocus][TABINDEX=\"-1\"]{border-color:transparent;background:none}\r\n";
 }
 
-// A control that is sized by its characters would widen its column and squeeze the others.
+// A control that is sized by its characters would widen its column and squeeze the others. It is as wide as its column, and wider only if
+// its text is, because a part of a number reads as another one. Browsers without "field-sizing" ignore the second rule.
 std::string Styles::widthRules() const {
   if (settings_.styling != Styling::classes || !settings_.isInputForm) return {};
-  return "TD[CLASS^=\"" + classPrefix() + "\"]>:is(INPUT[SIZE],SELECT,TEXTAREA){width:100%;box-sizing:border-box}\r\n";
+
+  const std::string cell = "TD[CLASS^=\"" + classPrefix() + "\"]>";
+  return cell + ":is(INPUT[SIZE],SELECT,TEXTAREA){width:100%;box-sizing:border-box}\r\n@supports (field-sizing:content){" + cell +
+         "INPUT[SIZE]{width:auto;min-width:100%;field-sizing:content}}\r\n";
 }
 
 std::string Styles::styleBlock() const {

@@ -4,7 +4,10 @@
 
 #include <regex>
 
+#include "platform/testing/browser.h"
 #include "vantile/html/markup.h"
+#include "vantile/window/testing/testtable.h"
+#include "vantile/window/testing/windowfixture.h"
 
 namespace vn::html {
 
@@ -79,6 +82,20 @@ TEST(HtmlStyles, EachBrowserGetsItsPositions) {
     EXPECT_EQ(withShortNames(written), " CLASS=#1 TABINDEX=7" + expected.attributes + "\n<STYLE TYPE=\"text/css\">\r\n<!--\r\n" +
                                            expected.rules + "-->\r\n</STYLE>\r\n");
   }
+}
+
+TEST(HtmlStyles, FieldsAreAsWideAsTheirText) {
+  TestTable table{
+      .columns = {{"room", "long", "width='18'"}, {"code", "char(3)", "x='20' width='18'"}, {"price", "decimal(2)", "x='40' width='30'"}}};
+  table.data = "112, 'X99', 1234567.89, 1, 'i', 7";
+  table.vantile = "htmlvn=yes";
+  table.statements = "htmltable(generatecss='yes') htmlgen(clientscriptable='1' browser='Mozilla/5.0 (X11; Linux x86_64)')";
+  const WindowFixture fixture(table.definition());
+  platform::Browser browser;
+  browser.openText(fixture.describe("vantile.data.html"));
+  EXPECT_EQ(browser.run("const fields = Array.from(document.querySelectorAll('TD[CLASS]>INPUT[SIZE]'));"
+                        "return fields.map(field => field.scrollWidth <= field.clientWidth ? 'whole' : field.value).join(' ');"),
+            "whole whole whole whole whole whole");
 }
 
 TEST(HtmlStyles, OnlyInternetExplorerKnowsSystemColors) {

@@ -163,9 +163,11 @@ void TableLayout::writeBand(const VnBand& band, RowRange line, BandUse use) {
   const CellGrid& rows = rowsFor(table, line);
   moveTo(line.first);
   const Element background = backgroundOf(band);
+  const bool isSingleRow = &band == &page_.vantile.detail && line.end - line.first == 1;
+  const std::string events = isSingleRow ? rowEvents() : "";
   Markup& markup = page_.markup;
   for (const std::vector<GridCell>& row : rows) {
-    markup.beginRow(&background);
+    markup.beginRow(&background, events);
     markup.newLine();
     writeCells(table, row, line, background.look.backColor, use);
     markup.endRow();

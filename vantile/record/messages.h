@@ -167,6 +167,11 @@ enum class Message : int {
   wrongResultColumnCount = 292,
   fieldNestedTooDeeply = 293,
   letterExceedsPaper = 294,
+  notNumber = 295,
+  rowsNotSaved = 296,
+  tooManyColumnsToSave = 297,
+  tooManyRowsToSave = 298,
+  rowsDoNotFitFormat = 299,
 
   // The texts of graphs.
   graphNoTitle = 1008,

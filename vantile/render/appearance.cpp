@@ -237,9 +237,11 @@ Rect designRectOf(const VnObject& object, const Scale& scale) {
   const auto point = [&](const VnAttr& x, const VnAttr& y) { return Point{scale.toPixelsX(x.integer()), scale.toPixelsY(y.integer())}; };
   if (const auto* line = cast<VnLine>(&object)) return lineBounds(point(line->x1, line->y1), point(line->x2, line->y2));
 
+  // The far edges are rounded as positions, so that objects which meet in the definition also meet in pixels.
+  const long right = long(object.x.integer()) + object.width.integer();
+  const long bottom = long(object.y.integer()) + object.height.integer();
   const Point origin = point(object.x, object.y);
-  const Point size = point(object.width, object.height);
-  return {origin.x, origin.y, origin.x + size.x, origin.y + size.y};
+  return {origin.x, origin.y, scale.toPixelsX(right), scale.toPixelsY(bottom)};
 }
 
 BandAppearances::BandAppearances(const VnInstance& vantile, const VnBand& band, const Target& target) : vantile_(vantile), target_(target) {

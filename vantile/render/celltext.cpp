@@ -170,20 +170,26 @@ ObjectFormatter& formatterOf(const Object& object, Evaluation& evaluation) {
   return formatters.emplace(&object, makeFormatter(object, evaluation)).first->second;
 }
 
-FormattedText storeIn(Evaluation& evaluation, FormattedValue formatted) {
-  return {evaluation.storeText(std::move(formatted.text)), formatted.color};
+FormattedText storeIn(Evaluation& evaluation, FormattedValue formatted, FormattedText::Kind kind = FormattedText::Kind::text) {
+  return {evaluation.storeText(std::move(formatted.text)), formatted.color, kind};
 }
 
-FormattedValue applyFormat(const DisplayFormat& format, const Cell& value, const TypeFormatting& formatting) {
+FormattedText::Kind kindOf(const TypeFormatting& formatting) {
+  using enum FormattedText::Kind;
+  return formatting.formatKind == FormatKind::text ? text : formatting.formatKind == FormatKind::number ? number : dateTime;
+}
+
+FormattedValue applyFormat(const DisplayFormat& format, const Cell& value, const TypeFormatting& formatting, DigitLimit limit) {
   if (value.isNull()) return format.formatNull();
-  if (value.isDecimal()) return format.formatDecimal(value.decimal());
+  if (value.isDecimal()) return format.formatDecimal(value.decimal(), limit);
   if (formatting.formatKind == FormatKind::text) return format.formatText(value.text());
-  return formatting.formatKind == FormatKind::number ? format.formatNumber(value.number()) : format.formatDateTime(value.dateTime());
+  return formatting.formatKind == FormatKind::number ? format.formatNumber(value.number(), limit) : format.formatDateTime(value.dateTime());
 }
 
-FormattedText formatCell(ObjectFormatter& formatter, const Cell& value, Evaluation& evaluation) {
+FormattedText formatCell(ObjectFormatter& formatter, const Cell& value, Evaluation& evaluation, DigitLimit limit = allDigits) {
   const DisplayFormat* format = formatter.format->forRow(evaluation);
-  return format ? storeIn(evaluation, applyFormat(*format, value, *formatter.formatting)) : FormattedText{value.text()};
+  if (!format) return {value.text()};
+  return storeIn(evaluation, applyFormat(*format, value, *formatter.formatting, limit), kindOf(*formatter.formatting));
 }
 
 FormattedText formatString(ObjectFormatter& formatter, std::string_view text, Evaluation& evaluation) {
@@ -209,7 +215,8 @@ const std::string* findCodeText(const CodeTable* codes, const Cell& value, std::
 
 // Returns the text that the column's drop-down Vantile displays for the item, or nullopt if it has no row for it. The column's format
 // applies if there is a formatter and the displayed value has the type of the item.
-std::optional<FormattedText> findLookupText(const VnColumnObject& column, ObjectFormatter* formatter, Evaluation& evaluation) {
+std::optional<FormattedText> findLookupText(const VnColumnObject& column, ObjectFormatter* formatter, Evaluation& evaluation,
+                                            DigitLimit limit = allDigits) {
   const Lookup* const lookup = lookupOf(column);
   const Cell* const item = lookup && !readsCriteria(evaluation) ? itemOf(column.column.value, evaluation) : nullptr;
   if (!item) return std::nullopt;
@@ -225,8 +232,9 @@ std::optional<FormattedText> findLookupText(const VnColumnObject& column, Object
   if (value.isNull()) return FormattedText{};
 
   // An unformatted text points into the cell, so it is copied.
-  const FormattedText formatted = formatCell(*formatter, value, evaluation);
-  return FormattedText{evaluation.storeText(std::string(formatted.text)), formatted.color};
+  FormattedText formatted = formatCell(*formatter, value, evaluation, limit);
+  formatted.text = evaluation.storeText(std::string(formatted.text));
+  return formatted;
 }
 
 // A criterion appears as it was typed or chosen. The sort row is blank where it does not sort.
@@ -246,24 +254,26 @@ FormattedText criterionDisplayText(const VnColumnObject& column, const ObjectFor
   return {entry ? formatter.codes->displayOf(*entry) : text};
 }
 
-FormattedText columnDisplayText(const VnColumnObject& column, Evaluation& evaluation) {
+FormattedText columnDisplayText(const VnColumnObject& column, Evaluation& evaluation, DigitLimit limit) {
   const Cell* value = itemOf(column.column.value, evaluation);
   ObjectFormatter& formatter = formatterOf(column, evaluation);
   if (!value || !formatter.formatting) return {};
   if (formatter.isCriterion) return criterionDisplayText(column, formatter, value->text(), evaluation);
-  if (const std::optional<FormattedText> text = findLookupText(column, &formatter, evaluation)) return *text;
+  if (const std::optional<FormattedText> text = findLookupText(column, &formatter, evaluation, limit)) return *text;
 
   const EditMask* mask = formatter.mask ? formatter.mask->forRow(evaluation) : nullptr;
-  const auto masked = [&] { return FormattedText{evaluation.storeText(mask->format(toDbValue(*value, formatter.formatting->type)))}; };
+  const auto masked = [&] {
+    return storeIn(evaluation, {mask->format(toDbValue(*value, formatter.formatting->type))}, kindOf(*formatter.formatting));
+  };
   if (mask && !formatter.codes) return masked();
 
-  const FormattedText formatted = formatCell(formatter, *value, evaluation);
+  const FormattedText formatted = formatCell(formatter, *value, evaluation, limit);
   if (formatter.isPassword) return {evaluation.storeText(std::string(mbcs::charCount(formatted.text), '*')), formatted.color};
   if (const std::string* text = findCodeText(formatter.codes, *value, formatted.text)) return {*text, formatted.color};
   return mask ? masked() : formatted;
 }
 
-FormattedText computeDisplayText(const VnCompute& compute, Evaluation& evaluation) {
+FormattedText computeDisplayText(const VnCompute& compute, Evaluation& evaluation, DigitLimit limit) {
   ObjectFormatter& formatter = formatterOf(compute, evaluation);
   if (!formatter.formatting) return {};
 
@@ -272,7 +282,7 @@ FormattedText computeDisplayText(const VnCompute& compute, Evaluation& evaluatio
     case ResultType::boolean:
       return formatString(formatter, expression.boolean(evaluation) ? "true" : "false", evaluation);
     case ResultType::number:
-      return formatCell(formatter, expression.number(evaluation), evaluation);
+      return formatCell(formatter, expression.number(evaluation), evaluation, limit);
     case ResultType::date:
     case ResultType::time:
       return formatCell(formatter, expression.dateTime(evaluation), evaluation);
@@ -283,9 +293,11 @@ FormattedText computeDisplayText(const VnCompute& compute, Evaluation& evaluatio
 
 }  // namespace
 
-FormattedText displayText(const VnObject& object, Evaluation& evaluation) {
-  if (const auto* column = cast<VnColumnObject>(&object)) return columnDisplayText(*column, evaluation);
-  if (const auto* compute = cast<VnCompute>(&object)) return computeDisplayText(*compute, evaluation);
+FormattedText displayText(const VnObject& object, Evaluation& evaluation) { return displayText(object, evaluation, readableDigits); }
+
+FormattedText displayText(const VnObject& object, Evaluation& evaluation, DigitLimit limit) {
+  if (const auto* column = cast<VnColumnObject>(&object)) return columnDisplayText(*column, evaluation, limit);
+  if (const auto* compute = cast<VnCompute>(&object)) return computeDisplayText(*compute, evaluation, limit);
   if (const auto* text = cast<VnText>(&object)) return {evalText(text->text, evaluation)};
   if (const auto* button = cast<VnButton>(&object)) return {evalText(button->text, evaluation)};
   if (const auto* box = cast<VnGroupBox>(&object)) return {evalText(box->text, evaluation)};
@@ -294,7 +306,7 @@ FormattedText displayText(const VnObject& object, Evaluation& evaluation) {
 
 FormattedText itemText(const VnObject& object, Evaluation& evaluation) {
   const auto* column = cast<VnColumnObject>(&object);
-  if (!column) return displayText(object, evaluation);
+  if (!column) return displayText(object, evaluation, allDigits);
 
   const Cell* value = itemOf(column->column.value, evaluation);
   ObjectFormatter& formatter = formatterOf(*column, evaluation);
@@ -313,7 +325,7 @@ ShownItem shownItem(const VnColumnObject& column, Evaluation& evaluation) {
 
   const DisplayFormat* const format = formatter.format->forRow(evaluation);
   if (!format) return {.text = std::string(value->text())};
-  return {.text = applyFormat(*format, *value, *formatter.formatting).text, .format = *format};
+  return {.text = applyFormat(*format, *value, *formatter.formatting, allDigits).text, .format = *format};
 }
 
 ShownItem editableItem(const VnColumnObject& column, Evaluation& evaluation) {

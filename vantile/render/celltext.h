@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "hostapi/database/dbblock.h"
+#include "hostapi/formats/digits.h"
 #include "hostapi/masks/editmask.h"
 #include "platform/draw/style.h"
 #include "vantile/expr/evaluation.h"
@@ -23,10 +24,16 @@ struct FormattedText {
 
   // The colour that the format gives to the value, or 0 if it gives none.
   Color color = 0;
+
+  // What the text displays. A number or a date that is replaced by the text of a code table or a list is a text.
+  enum class Kind { text, number, dateTime } kind = Kind::text;
 };
 
 // The text that is painted for an object on the evaluation's row. A null value is empty unless its format or code table has a text for it.
 FormattedText displayText(const VnObject& object, Evaluation& evaluation);
+
+// Does the same with another limit than vm::readableDigits for numbers without a format.
+FormattedText displayText(const VnObject& object, Evaluation& evaluation, vm::DigitLimit limit);
 
 // The formatted value of a column on the evaluation's row; a null value is empty. For other objects this is the display text.
 FormattedText itemText(const VnObject& object, Evaluation& evaluation);

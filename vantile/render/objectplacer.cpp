@@ -22,8 +22,6 @@ using namespace platform;
 
 namespace {
 
-bool hasExpression(const VnAttr& attribute) { return attribute && attribute->expression; }
-
 bool hasVerticalExpression(const VnObject& object) {
   const auto* line = cast<VnLine>(&object);
   return line ? hasExpression(line->y1) || hasExpression(line->y2) : hasExpression(object.y) || hasExpression(object.height);
@@ -52,16 +50,6 @@ int heightOfText(const VnObject& object, const Appearance& appearance, Evaluatio
   return appearance.font.calcRect(text, width, DT_WORDBREAK | DT_NOCLIP | DT_NOPREFIX | alignmentFlag(appearance.alignment)).cy;
 }
 
-// The width that an object really uses. Only left-aligned text can leave space on its right.
-int widthOfContent(const VnObject& object, const Appearance& appearance, Evaluation& evaluation) {
-  if (!displaysText(object) || appearance.alignment != alignLeft || hasMarks(object)) return appearance.rect.width();
-
-  // In a static text "&" marks a mnemonic, and the text may be wider than its rectangle.
-  const std::string_view text = displayText(object, evaluation).text;
-  if (object.type == VnObjectType::text) return appearance.font.calcRect(text, 0, DT_LEFT).cx;
-  return std::min(appearance.font.calcRect(text, 0, DT_NOPREFIX).cx, appearance.rect.width());
-}
-
 std::optional<NestedRows> nestedRowsAt(const VnReport& report, const Evaluation& evaluation) {
   const auto* const view = dynamic_cast<const View*>(&evaluation.rows());
   return view ? findNestedRows(*view, evaluation.row(), report) : std::nullopt;
@@ -85,6 +73,15 @@ bool isAbove(const Rect& other, const Rect& own, SlideUp mode) {
 }
 
 }  // namespace
+
+int widthOfContent(const VnObject& object, const Appearance& appearance, Evaluation& evaluation) {
+  if (!displaysText(object) || appearance.alignment != alignLeft || hasMarks(object)) return appearance.rect.width();
+
+  // In a static text "&" marks a mnemonic, and the text may be wider than its rectangle.
+  const std::string_view text = displayText(object, evaluation).text;
+  if (object.type == VnObjectType::text) return appearance.font.calcRect(text, 0, DT_LEFT).cx;
+  return std::min(appearance.font.calcRect(text, 0, DT_NOPREFIX).cx, appearance.rect.width());
+}
 
 long dataRowOf(const VnObject& object, long firstRow) {
   const auto* column = cast<VnColumnObject>(&object);
@@ -173,7 +170,8 @@ void ObjectPlacer::slideUp(Item& item) const {
   }
   if (!lowest) return;
 
-  const int oldEdge = lowest->rect.height() == 0 ? item.unmovedRect.top : lowest->unmovedRect.bottom;
+  // The neighbour ends above the item, but after rounding it can reach a pixel into it.
+  const int oldEdge = lowest->rect.height() == 0 ? item.unmovedRect.top : std::min(lowest->unmovedRect.bottom, item.unmovedRect.top);
   item.rect = item.rect.offsetRect(0, lowest->rect.bottom - oldEdge);
 }
 

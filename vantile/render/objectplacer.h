@@ -22,6 +22,9 @@ namespace vn {
 // side by side, and it may lie beyond the last row.
 long dataRowOf(const VnObject& object, long firstRow);
 
+// The width that an object really uses on the evaluation's row. Only left-aligned text can leave space on its right.
+int widthOfContent(const VnObject& object, const Appearance& appearance, Evaluation& evaluation);
+
 // A line is passed as an evaluation positioned on its first row, and the row `endRow` that follows its last.
 // Coordinates are pixels relative to the band.
 class ObjectPlacer {

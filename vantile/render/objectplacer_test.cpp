@@ -4,12 +4,18 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
+#include "platform/testing/seededruns.h"
 #include "vantile/render/layout.h"
 #include "vantile/render/testing/paintedvantile.h"
 #include "vantile/rows/testing/fixtures.h"
 
 namespace vn {
+
+using platform::forEachSeed;
+using platform::RandomSource;
+
 namespace {
 
 constexpr Target pixelScreen{.scale = {.units = 1}, .page = {1000, 1000}};
@@ -56,6 +62,32 @@ TEST(ObjectPlacer, ObjectsSlideUpBelowTextThatGrowsOrIsEmpty) {
   const Layout layout = buildLayout(*vantile, viewOf(*vantile), pixelScreen);
   EXPECT_EQ(layout.rowHeight(1), 100);
   EXPECT_EQ(layout.height(), 313);
+}
+
+TEST(ObjectPlacer, GrowingTextNeverCoversTheFieldDirectlyBelow) {
+  forEachSeed(200, [](RandomSource& random) {
+    const int top = random.between(0, 400);
+    const int height = random.between(100, 400);
+    const auto place = [](int y, int rowHeight) { return " x='0' y='" + std::to_string(y) + "' height='" + std::to_string(rowHeight); };
+    const auto vantile =
+        makeVantile("release 8; vantile(units=" + std::to_string(random.between(0, 3)) +
+                    ") detail(height=2000 height.autosize=yes) table(column=(type=char(99) name=a dbname='a')) data('1\r\n2\r\n3\r\n4')" +
+                    "column(id=1 width='2000' font.height='-30' height.autosize=yes name=a" + place(top, height) +
+                    "') text(band=detail text='x' width='2000' slideup=directlyabove name=b" + place(top + height, height) + "')");
+    const int resolution = random.pick(std::vector{96, 300, 600});
+    const Target paper{.mode = Target::paper,
+                       .scale = {.units = vantile->units, .deviceDpiX = resolution, .deviceDpiY = resolution, .printing = true},
+                       .page = {10000, 100000}};
+    BandObjects objects(*vantile, vantile->detail, paper);
+    Evaluation evaluation(*vantile, viewOf(*vantile), 0);
+    objects.placer.placeObjects(evaluation, 1);
+    const auto rectOf = [&](const char* name) {
+      const VnObject& object = *vantile->findObject(name);
+      return objects.placer.rectOf(object, objects.appearances.of(object, evaluation));
+    };
+
+    EXPECT_GE(rectOf("b").top, rectOf("a").bottom) << top << " + " << height;
+  });
 }
 
 TEST(ObjectPlacer, ObjectsSlideLeftAfterShortText) {

@@ -9,6 +9,7 @@
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
 #include "vantile/render/layout.h"
+#include "vantile/render/strips.h"
 #include "vantile/render/target.h"
 
 namespace vn {
@@ -26,6 +27,9 @@ struct Viewport {
 
   // The newspaper column being printed, counted from 0. Some objects appear only in the first.
   int newspaperColumn = 0;
+
+  // The part of a wide page to which `scrollX` leads.
+  Strip strip{};
 };
 
 // One occurrence of a band on the device.

@@ -188,6 +188,9 @@ void BandPainter::paintObject(const PlacedBand& placed, const VnObject& object, 
   if (isLabelBand(vantile_, *placed.band)) inBand = cutToLabel(object, *inBand, vantile_.label, context_.target.scale);
   if (!inBand) return;
 
+  // A nested report has strips of its own.
+  if (object.type != VnObjectType::report && !object.sizeToDisplay && !geometry_.viewport().strip.shows(*inBand)) return;
+
   const Rect rect = object.sizeToDisplay ? geometry_.viewport().deviceRect : geometry_.toDevice(*inBand, placed);
   const bool mayLeaveRect = frame.font.logFont().escapement != 0 || paintsOutsideRect(object);
   if (!mayLeaveRect && !context_.dirtyRegion.rectInRegion(paintedBounds(frame, rect, context_.target.scale))) return;

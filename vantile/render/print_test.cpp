@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
+#include <algorithm>
 #include <csignal>
+#include <cstddef>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -13,9 +15,11 @@
 #include <span>
 #include <sstream>
 #include <string>
+#include <vector>
 
 #include "include/kqvne80.h"
 #include "platform/controls/controls.h"
+#include "platform/testing/seededruns.h"
 #include "platform/window/testing/messagelog.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/rows/notifications.h"
@@ -126,6 +130,58 @@ TEST_F(PrintJob, LosesNothingThatExceedsThePaper) {
   for (const auto& [rowCount, settings, statements, sheets] : cases) {
     EXPECT_EQ(print(*makeReport(rowCount, settings, statements)), sheets) << settings << statements;
   }
+}
+
+TEST_F(PrintJob, WideListContinuesWithWholeColumns) {
+  forEachSeed(12, [&](RandomSource& random) {
+    // A heading may be wider than its column, and neighbours may overlap a little. Each number has its column in front of the point.
+    std::string statements =
+        "header(height=300) detail(height=300) text(band=header name=title text='Title' x='0' y='0' width='9000' "
+        "height='150') compute(band=footer name=sheet expression=\"'<' + string(pageacross()) + '/' + "
+        "string(pagecountacross()) + '>'\" x='0' y='0' width='900' height='150' font.height='-8') footer(height=200)";
+    const int columnCount = random.between(2, 12);
+    int x = random.between(0, 300);
+    const auto place = [](int left, int width) {
+      return " x='" + std::to_string(left) + (left % 2 ? "~t" + std::to_string(left) : "") + "' width='" + std::to_string(width) +
+             "' y='0' height='150' font.face='Arial' font.height='-8' alignment='1'";
+    };
+    for (int column = 10; column < 10 + columnCount; column++) {
+      const std::string number = std::to_string(column);
+      const int width = random.between(500, 3000);
+      const int headingWidth = width + random.between(-100, 100);
+      statements +=
+          " compute(band=detail name=c" + number + " expression='" + number + " + n / 100' format='000.00'" + place(x, width) + ")";
+      statements += " text(band=header name=h" + number + " text='h" + number + "'" + place(x + width - headingWidth, headingWidth) + ")";
+      x += std::max(width, headingWidth) + random.between(-20, 200);
+    }
+
+    const auto vantile = makeReport(2, "", statements);
+    ASSERT_TRUE(vantile);
+    const std::string text = print(*vantile);
+    std::vector<std::string> sheets;
+    for (std::size_t begin = 0, end; (end = text.find("| ", begin)) != text.npos; begin = end + 2) {
+      sheets.push_back(text.substr(begin, end - begin));
+    }
+
+    const auto countOn = [](const std::string& sheet, const std::string& word) {
+      int count = 0;
+      for (std::size_t at = sheet.find(word); at != sheet.npos; at = sheet.find(word, at + 1)) count++;
+      return count;
+    };
+    for (int column = 10; column < 10 + columnCount; column++) {
+      const std::string number = std::to_string(column);
+      int sheetsWithColumn = 0;
+      for (const std::string& sheet : sheets) {
+        const bool isHere = countOn(sheet, "h" + number) == 1;
+        sheetsWithColumn += isHere;
+        for (const char* row : {".01", ".02"}) EXPECT_EQ(countOn(sheet, "0" + number + row), isHere) << number << " in " << text;
+      }
+      EXPECT_EQ(sheetsWithColumn, 1) << number << " in " << text;
+    }
+    for (std::size_t index = 0; index < sheets.size(); index++)
+      EXPECT_NE(sheets[index].find("h"), text.npos) << "an empty sheet in " << text;
+    EXPECT_NE(text.find("<1/" + std::to_string(sheets.size()) + ">"), text.npos) << text;
+  });
 }
 
 TEST_F(PrintJob, TitleExtendsOverNewspaperColumns) {

@@ -7,7 +7,6 @@
 #include <string>
 #include <string_view>
 
-#include "vantile/render/contentwidth.h"
 #include "vantile/render/pageinfo.h"
 #include "vantile/render/paintbands.h"
 
@@ -63,13 +62,13 @@ void Sheets::divideSheet() {
   columnCount_ = std::min(requestedColumns, divideRoundingUp(sheetWidth, sliceWidth_));
 }
 
-int Sheets::stripCount() const {
-  if (stripCount_) return *stripCount_;
-
-  // Measuring the width evaluates expressions, which may ask for the number of strips.
-  stripCount_ = 1;
-  if (vantile_.print.columns <= 1) stripCount_ = std::max(divideRoundingUp(contentWidth(vantile_, target_), sliceWidth_), 1);
-  return *stripCount_;
+const std::vector<Strip>& Sheets::strips() const {
+  if (strips_.empty()) {
+    // Finding the strips evaluates expressions, which may ask for their number.
+    strips_ = {{.right = target_.page.cx}};
+    if (vantile_.print.columns <= 1) strips_ = stripsOf(vantile_, target_);
+  }
+  return strips_;
 }
 
 int Sheets::pageCount() const { return divideRoundingUp(int(layout()->pages().size()), columnCount_); }
@@ -102,13 +101,16 @@ std::vector<Viewport> Sheets::viewportsOf(Sheet sheet) const {
   const std::size_t first = std::size_t(sheet.page) * std::size_t(columnCount_);
   const Rect& margins = target_.margins;
 
+  if (sheet.strip < 0 || sheet.strip >= stripCount()) return {};
+  const Strip& strip = strips()[std::size_t(sheet.strip)];
+
   std::vector<Viewport> viewports;
   for (int column = 0; column < columnCount_ && first + column < pages.size(); column++) {
     // A column is clipped by the right margin only, so that a title can extend over all columns.
-    const Rect area{margins.left + column * sliceWidth_, margins.top, target_.device.horzRes - margins.right,
+    const Rect area{margins.left + column * sliceWidth_, margins.top, margins.left + strip.right - strip.left,
                     target_.device.vertRes - margins.bottom};
     viewports.push_back(
-        {.deviceRect = area, .scrollY = pages[first + column].top, .scrollX = sheet.strip * sliceWidth_, .newspaperColumn = column});
+        {.deviceRect = area, .scrollY = pages[first + column].top, .scrollX = strip.left, .newspaperColumn = column, .strip = strip});
   }
   return viewports;
 }

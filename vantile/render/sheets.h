@@ -6,7 +6,6 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 #include <vector>
 
 #include "hostapi/formats/datetime.h"
@@ -17,6 +16,7 @@
 #include "vantile/render/layout.h"
 #include "vantile/render/pagegeometry.h"
 #include "vantile/render/painters.h"
+#include "vantile/render/strips.h"
 #include "vantile/render/target.h"
 
 namespace vn {
@@ -57,7 +57,7 @@ class Sheets {
 
   // Both counts are at least 1.
   int pageCount() const;
-  int stripCount() const;
+  int stripCount() const { return int(strips().size()); }
 
   // The printed page on which a row begins. The row must exist.
   int pageOfRow(long row) const;
@@ -79,6 +79,7 @@ class Sheets {
 
  private:
   void divideSheet();
+  const std::vector<Strip>& strips() const;
 
   VnInstance& vantile_;
   Target target_;
@@ -86,10 +87,12 @@ class Sheets {
   // All printed sheets display the same time.
   const VnDateTime startTime_ = vm::currentDateTime();
 
-  // At most one of the two counts is greater than 1. `sliceWidth_` is the width in pixels of a column or a strip.
+  // The newspaper columns and their width in pixels. With more than one column there is a single strip.
   int columnCount_ = 1;
-  mutable std::optional<int> stripCount_;
   int sliceWidth_ = 0;
+
+  // This is empty until it is first needed.
+  mutable std::vector<Strip> strips_;
 };
 
 }  // namespace vn

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cassert>
+#include <cerrno>
 #include <cstdlib>
+#include <cstring>
 #include <optional>
 #include <string>
 #include <utility>
@@ -12,8 +14,10 @@
 #include "hostapi/database/sqlname.h"
 #include "hostapi/database/sqltext.h"
 #include "include/kqvne80.h"
+#include "platform/files/file.h"
 #include "platform/window/cursor.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/messages.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/operations.h"
@@ -63,6 +67,13 @@ std::string savedNameOf(const VnColumn& column, int number) {
   return name.empty() ? "col_" + std::to_string(number) : name;
 }
 
+// Returns nullopt for a column that is not saved.
+std::optional<SaveColumn> savedColumnOf(const VnColumn& column, int number) {
+  const std::optional<SaveColumn::Kind> kind = savedKindOf(column.type.type);
+  if (!kind || column.dropped) return std::nullopt;
+  return SaveColumn{savedNameOf(column, number), *kind, column.type.size};
+}
+
 // A column whose items are written.
 struct SavedItems {
   int column;
@@ -71,8 +82,7 @@ struct SavedItems {
   // The item of the current row. Reusing it saves an allocation for each long text.
   DbValue value{};
 
-  // With a database, a date or time becomes its literal.
-  const DbValue& valueIn(const Row& row, const DatabaseHandle& database) {
+  const DbValue& valueIn(const Row& row) {
     static const DbValue null;
     const Cell& cell = row.cells()[column];
     if (cell.isNull()) return null;
@@ -84,18 +94,11 @@ struct SavedItems {
     } else if (isNumericType(type)) {
       value = cell.isDecimal() ? DbValue(cell.decimal()) : cell.number();
     } else {
-      value = database ? DbValue(database->dateTimeLiteral(restrictToType(type, cell.dateTime()))) : cell.dateTime();
+      value = cell.dateTime();
     }
     return value;
   }
 };
-
-// A script has its dates in the form of the database that the rows come from, if there is a connection or one can be opened.
-DatabaseHandle databaseForScript(VnInstance& vantile) {
-  const ConnectionState& connection = connectionOf(vantile);
-  const bool canConnect = connection.ownerTransaction || !connection.ownSettings.dbms.empty();
-  return canConnect && vantile.table && !vantile.table->retrieve.empty() ? connectDatabase(vantile) : DatabaseHandle();
-}
 
 bool saveWithType(VnInstance& vantile, std::string_view file, int type) {
   const platform::WaitCursor waitCursor;
@@ -114,6 +117,23 @@ std::optional<SaveChoice> completeChoice(VnInstance& vantile, const SaveChoice& 
   return prompts ? prompts->fileToSave(vantile, given.type) : std::nullopt;
 }
 
+// `error` is the errno that the failure has left.
+std::string reasonOfFailure(VnInstance& vantile, const SaveChoice& choice, int error) {
+  long columnCount = 0;
+  for (int number = 1; const VnColumn* column = columnAt(vantile, number); number++)
+    columnCount += savedColumnOf(*column, number).has_value();
+  const long rowCount = viewOf(vantile).rowCount();
+  const vm::TableLimits limits = vm::limitsOf(SaveType(std::abs(choice.type)));
+  if (columnCount > limits.columns) return message(Message::tooManyColumnsToSave, {long(limits.columns), columnCount});
+  if (rowCount > limits.rows) return message(Message::tooManyRowsToSave, {limits.rows, rowCount});
+
+  // Nothing could be written there in any format.
+  if (!platform::FileWriter(choice.file)) return std::strerror(errno);
+
+  constexpr int diskErrors[] = {ENOSPC, EDQUOT, EFBIG, EIO};
+  return std::ranges::count(diskErrors, error) > 0 ? std::strerror(error) : message(Message::rowsDoNotFitFormat);
+}
+
 }  // namespace
 
 void installSaveFormats(std::span<const SaveFormat> formats) { installedSaveFormats = formats; }
@@ -123,14 +143,13 @@ std::span<const SaveFormat> saveFormats() { return installedSaveFormats; }
 bool saveTable(VnInstance& vantile, std::string_view file, SaveType type, vm::Headings headings) {
   // If the text is rejected, the item is saved with its old value.
   acceptTextInAllWindows(vantile);
-  const DatabaseHandle database = type == SaveType::sql ? databaseForScript(vantile) : DatabaseHandle();
 
   std::vector<SaveColumn> columns;
   std::vector<SavedItems> items;
   for (int number = 1; const VnColumn* column = columnAt(vantile, number); number++) {
-    const auto kind = savedKindOf(column->type.type);
-    if (!kind || column->dropped) continue;
-    columns.push_back({savedNameOf(*column, number), *kind, column->type.size});
+    std::optional<SaveColumn> saved = savedColumnOf(*column, number);
+    if (!saved) continue;
+    columns.push_back(std::move(*saved));
     items.push_back({number, column->type.type});
   }
 
@@ -140,7 +159,7 @@ bool saveTable(VnInstance& vantile, std::string_view file, SaveType type, vm::He
   const Rows& rows = *viewOf(vantile).rows;
   for (long index = 0; index < rows.count(); index++) {
     for (SavedItems& item : items) {
-      if (!writer->value(item.valueIn(rows.row(index), database))) return false;
+      if (!writer->value(item.valueIn(rows.row(index)))) return false;
     }
   }
   return writer->close();
@@ -149,7 +168,13 @@ bool saveTable(VnInstance& vantile, std::string_view file, SaveType type, vm::He
 long saveAs(VnInstance& vantile, std::string_view file, int type) {
   const std::optional<SaveChoice> choice = completeChoice(vantile, {std::string(file), type});
   if (!choice) return VNE_NOFILE;
-  return saveWithType(vantile, choice->file, choice->type) ? viewOf(vantile).rowCount() : long(VNE_FAILED);
+  errno = 0;
+  if (saveWithType(vantile, choice->file, choice->type)) return viewOf(vantile).rowCount();
+
+  // A program learns of the failure from the result, and a user who has chosen the file from a message.
+  const bool wasAsked = choice->file != file;
+  if (wasAsked) showMessageBox(vantile, message(Message::rowsNotSaved, {choice->file, reasonOfFailure(vantile, *choice, errno)}));
+  return VNE_FAILED;
 }
 
 }  // namespace vn

@@ -80,7 +80,7 @@ std::string customErrorMessage(const Input& input) {
   // A message that is not an expression, such as plain words without quotes, is shown as it is written.
   if (!custom->expression) return custom->source;
   Evaluation evaluation = input.makeEvaluation();
-  return evaluateToText(*custom->expression, evaluation);
+  return evaluateToText(*custom->expression, evaluation, vm::readableDigits);
 }
 
 std::string itemErrorMessage(const Input& input, bool isMissing) {

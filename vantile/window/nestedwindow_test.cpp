@@ -200,6 +200,12 @@ TEST_F(NestedReports, OnlyWhatIsDrawnNeedsSheets) {
   EXPECT_TRUE(hasLineAt(250));
   EXPECT_FALSE(hasLineAt(330));
 
+  // A list of fields is divided between them.
+  writeDefinition("kid", reportHead() + numbersTable() + "detail(height=250)" + column("x", 0) + column("z", 2100));
+  open(parentWith("'a', 1", childAt("detail", "kid", placeOf(3000, 250, 4500, 500))));
+  EXPECT_EQ(print(), "a x1 | z1 ");
+  writeDefinition("kid", reportHead("processing=1") + numbersTable() + "detail(height=250)" + column("x", 0) + column("z", 2100));
+
   // The report between the root and the grid widens with the grid.
   writeDefinition("middle", reportHead() + numbersTable() + "detail(height=500) report(band=detail dataobject='kid'" +
                                 placeOf(0, 0, 4100, 500) + nestArguments({"1", "tag"}) + ")");

@@ -161,14 +161,17 @@ Param onSetFilter(VnInstance& vantile, Param, Param condition) {
   return text && setFilter(vantile, *text) ? VN_OK : VNE_FAILED;
 }
 
+// Every window on the rows loses its current cell when they are arranged, and with it the text that is being typed there.
+bool acceptTextBeforeArranging(VnInstance& vantile) { return acceptText(vantile) && acceptTypedTextInAllWindows(vantile); }
+
 Param onSort(VnInstance& vantile, Param, Param) {
-  if (!acceptText(vantile)) return VNE_FAILED;
+  if (!acceptTextBeforeArranging(vantile)) return VNE_FAILED;
   if (!vantile.table || vantile.table->sort.keys.empty() || viewOf(vantile).rows->count() == 0) return 0;
   return doneOrFailed(arrangeRows(vantile, sortStep | groupSortStep));
 }
 
 Param onFilter(VnInstance& vantile, Param, Param) {
-  if (!acceptText(vantile) || !arrangeRows(vantile, filterStep | groupSortStep)) return VNE_FAILED;
+  if (!acceptTextBeforeArranging(vantile) || !arrangeRows(vantile, filterStep | groupSortStep)) return VNE_FAILED;
   return viewOf(vantile).rows->count(Rows::filtered);
 }
 

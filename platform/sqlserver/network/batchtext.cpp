@@ -6,15 +6,11 @@
 #include <span>
 
 #include "platform/sqlserver/errors.h"
-#include "platform/sqlserver/syntax/lexer.h"
+#include "platform/sqlserver/network/tokens.h"
 #include "platform/sqlserver/values/names.h"
 
 namespace platform::sqlserver {
 namespace {
-
-bool isOneOf(const Token& token, std::initializer_list<std::string_view> words) {
-  return std::ranges::any_of(words, [&](std::string_view word) { return token.is(word); });
-}
 
 bool isPlanOption(const Token& token) { return isOneOf(token, {"showplan_text", "showplan_all", "showplan_xml"}); }
 
@@ -74,6 +70,7 @@ BatchText readBatchText(std::string_view sql) {
   } catch (const ServerError&) {
     batch.runsInOrder = false;
     batch.callsProcedures = true;
+    batch.catchesErrors = true;
     batch.changesNoExecute = true;
     batch.changesDatabase = true;
     return batch;
@@ -90,6 +87,7 @@ BatchText readBatchText(std::string_view sql) {
   if (batch.definesModule) return batch;
 
   batch.callsProcedures = contains({"exec", "execute"}) || beginsWithName(tokens[0]);
+  batch.catchesErrors = batch.callsProcedures || contains({"try"});
   batch.onlyReads =
       tokens[0].is("select") && !batch.callsProcedures && !contains({"insert", "update", "delete", "into", "truncate", "create", "drop"});
   for (const Token& token : tokens) {

@@ -29,6 +29,9 @@ struct BatchText {
 
   bool callsProcedures = false;
 
+  // True if the batch can go on after the failure of a statement as if there had been none, by TRY or in a procedure.
+  bool catchesErrors = false;
+
   // True if the rows of queries are not counted.
   bool countsOnlyChanges = false;
 

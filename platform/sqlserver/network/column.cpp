@@ -25,7 +25,7 @@ constexpr int timestampUserType = 80;
 constexpr int guidTextLength = 36;
 
 // Types of the protocol that sybdb.h does not name.
-enum { uniqueIdentifierToken = 36, wideVarCharToken = 231, wideCharToken = 239, xmlToken = 241 };
+enum { uniqueIdentifierToken = 36, variantToken = 98, wideVarCharToken = 231, wideCharToken = 239, xmlToken = 241 };
 
 struct TokenType {
   int token;
@@ -116,6 +116,17 @@ std::int64_t ticksOfNewType(int token, const BYTE* bytes, int length) {
   return std::min(ticksOf(date), lastTick);
 }
 
+// What the code page lacks becomes a question mark, or two if the server counts it as two characters. A comparison with LIKE can then take
+// each of them for any character.
+std::string toCodePage(std::string_view utf8) {
+  constexpr unsigned char firstOfFourBytes = 0xF0;
+  std::string text(utf8);
+  for (std::size_t offset = 0; offset < text.size(); offset++) {
+    if (static_cast<unsigned char>(text[offset]) >= firstOfFourBytes) text.insert(offset++, 1, '?');
+  }
+  return CodePage::active().fromUtf8(text);
+}
+
 std::string& stringIn(Value& value) {
   auto* const text = std::get_if<std::string>(&value);
   return text ? *text : value.emplace<std::string>();
@@ -159,6 +170,8 @@ NetworkColumn NetworkColumn::ofResult(DBPROCESS* process, int number) {
   return column;
 }
 
+bool NetworkColumn::isVariant() const { return token_ == variantToken; }
+
 bool NetworkColumn::bind(Bind type) {
   const std::optional<Type> target = typeOfBind(type);
   if (!target) return false;
@@ -199,6 +212,7 @@ Datum NetworkColumn::toDatum(const BYTE* bytes, int length) const {
     default:
       break;
   }
+  if (isVariant()) throw notSupported("reading a sql_variant here; select convert(nvarchar(4000), " + description_.name + ")");
   if (type_.isDate()) return ticksOfNewType(token_, bytes, length);
   if (type_.isBinary()) return Bytes{std::string(reinterpret_cast<const char*>(bytes), std::size_t(length))};
 
@@ -210,7 +224,7 @@ void NetworkColumn::readText(std::string_view utf8, std::size_t textLimit, Value
   if (isAscii(utf8)) {
     text.assign(utf8);
   } else {
-    text = CodePage::active().fromUtf8(utf8);
+    text = toCodePage(utf8);
   }
   if (type_.isLargeObject() && text.size() > textLimit) text.resize(textLimit);
 }

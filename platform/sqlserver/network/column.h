@@ -18,6 +18,9 @@ class NetworkColumn {
   // In terms of the types that SQL Server 6.5 has. Values of the types of newer servers are read as the nearest of them.
   const Column& description() const { return description_; }
 
+  // Whether the type is sql_variant, whose values cannot be read.
+  bool isVariant() const;
+
   // Converts the values to `type` from now on. Returns false if there is no such type.
   bool bind(Bind type);
 

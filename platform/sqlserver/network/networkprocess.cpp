@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <chrono>
 #include <cstdlib>
 #include <string>
 #include <utility>
@@ -14,6 +15,8 @@
 #include "platform/sqlserver/network/procedurecall.h"
 #include "platform/sqlserver/network/results.h"
 #include "platform/sqlserver/network/session.h"
+#include "platform/sqlserver/network/variants.h"
+#include "platform/sqlserver/network/watchdog.h"
 #include "platform/sqlserver/values/names.h"
 #include "platform/sqlserver/values/strings.h"
 #include "platform/text/codepage.h"
@@ -85,7 +88,10 @@ class NetworkProcess final : public DbProcess {
     return isNumber ? std::optional(identity) : std::nullopt;
   }
 
-  void setWait(std::function<bool()> keepWaiting) override { results_.keepWaiting = std::move(keepWaiting); }
+  void setWait(std::function<bool()> keepWaiting) override {
+    results_.keepWaiting = keepWaiting;
+    session_->keepWaiting = std::move(keepWaiting);
+  }
 
  protected:
   // The other connection starts in this one's database.
@@ -108,6 +114,9 @@ class NetworkProcess final : public DbProcess {
   }
 
   bool start(std::string sql, BatchText text);
+
+  // If the query has just returned a sql_variant, sends it again so that the server converts such values.
+  bool convertVariants(const std::string& sql);
 
   std::shared_ptr<NetworkSession> session_;
   NetworkSession::Database database_;
@@ -154,6 +163,19 @@ bool NetworkProcess::start(std::string sql, BatchText text) {
   return isStarted;
 }
 
+bool NetworkProcess::convertVariants(const std::string& sql) {
+  const std::vector<NetworkColumn>* const columns = results_.nextColumns();
+  if (!columns || std::ranges::none_of(*columns, &NetworkColumn::isVariant)) return true;
+
+  std::vector<SelectedColumn> selected;
+  for (const NetworkColumn& column : *columns) selected.push_back({utf8(column.description().name), column.isVariant()});
+  const std::optional<std::string> converted = withVariantsAsTexts(sql, selected);
+  if (!converted) return true;
+
+  results_.cancel();
+  return start(session_->prepareBatch(*converted, text_), text_);
+}
+
 bool NetworkProcess::execute() {
   wasBatchExecuted_ = true;
   if (refusesNewBatch()) return false;
@@ -186,7 +208,7 @@ bool NetworkProcess::execute() {
   std::string batch = session_->prepareBatch(sql, text);
   if (text.endsWithInsert && !session_->showsPlan())
     batch += std::string("\nselect ") + (session_->knowsScopeIdentity() ? "scope_identity()" : "@@identity") + " as " + hiddenColumnName;
-  return start(std::move(batch), std::move(text));
+  return start(std::move(batch), std::move(text)) && (!text_.onlyReads || convertVariants(sql));
 }
 
 bool NetworkProcess::call(std::string_view procedure, std::span<const CallArgument> arguments) {
@@ -204,6 +226,21 @@ bool NetworkProcess::call(std::string_view procedure, std::span<const CallArgume
   }
 }
 
+// Returns null after reporting the reason if the server has accepted the login, but does not answer the first questions.
+std::shared_ptr<NetworkSession> openSession(const std::shared_ptr<Wire>& wire, const Login& login, const std::string& server) {
+  constexpr std::chrono::seconds usualPatience(20);
+  std::shared_ptr<NetworkSession> session;
+  {
+    const Watchdog watchdog(sybDb().dbiordesc(wire->handle()), login.patience.count() > 0 ? login.patience : usualPatience);
+    session = std::make_shared<NetworkSession>(wire);
+  }
+  if (!sybDb().dbdead(wire->handle())) return session;
+
+  const std::string text = "The server '" + server + "' has accepted the login, but does not answer.";
+  reportError(nullptr, ServerError(ErrorCode::cannotOpenConnection, {text}));
+  return nullptr;
+}
+
 }  // namespace
 
 std::unique_ptr<DbProcess> openNetworkServer(const Login& login, std::string_view server) {
@@ -211,9 +248,10 @@ std::unique_ptr<DbProcess> openNetworkServer(const Login& login, std::string_vie
   for (std::string* text : {&translated.user, &translated.password, &translated.application, &translated.workstation, &translated.language})
     *text = utf8(*text);
 
-  const std::shared_ptr<Wire> wire = Wire::open(translated, utf8(server));
-  if (!wire) return nullptr;
-  const auto session = std::make_shared<NetworkSession>(wire);
+  const std::string name = utf8(server);
+  const std::shared_ptr<Wire> wire = Wire::open(translated, name);
+  const std::shared_ptr<NetworkSession> session = wire ? openSession(wire, translated, name) : nullptr;
+  if (!session) return nullptr;
   return std::make_unique<NetworkProcess>(session, session->database());
 }
 

@@ -32,6 +32,7 @@ TEST_F(NetworkServer, ReadsTheTypesOfNewerServers) {
        "9223372036854775807|6F9619FF-8B86-D011-B42D-00C04FC964FF|<a/>"},
       {"select 'it''s \xE9' [a:nvarchar], '" + longText + "' [a:varchar(max)], 'x\xE9' [a:nvarchar(max)], 0x0102 [a:varbinary(max)]",
        "it's \xE9|" + longText + "|x\xE9|0102"},
+      {"select '128512' [a:character]", "??"},
       {"select '' [a:varchar(max)], '' [a:nvarchar], null [a:nvarchar(max)], convert(decimal(38,4), "
        "'-1234567890123456789012345678901234.5')",
        "||null|-1234567890123456789012345678901234.5000"},
@@ -135,6 +136,17 @@ TEST_F(NetworkServer, CallPassesEmptyAndLongTexts) {
     process.cancel();
     embedded.expect({{"select text from notes where id = " + std::to_string(id++), text.value_or("null")}});
   }
+}
+
+TEST(NewerNetworkServer, ConvertsVariantsToTexts) {
+  const TestClient embedded;
+  const TestListener listener("(local)", {"--version", "16.0.1000.6"});
+  TestClient client(listener.administrator(), "sales", listener.address());
+  client.expect({
+      {"select '16.0.1000.6' [a:sql_variant], 42 [b:sql_variant], null [c:sql_variant], 7 d", "16.0.1000.6|42|null|7"},
+      {"select 'x' [a:sql_variant] union select 'y'", " ; !40000"},
+  });
+  EXPECT_NE(TestClient::lastMessage().find("convert(nvarchar(4000), a)"), std::string::npos) << TestClient::lastMessage();
 }
 
 TEST(NewerNetworkServer, GetsTheStatementsThatItKnows) {

@@ -132,6 +132,8 @@ std::string procedureCall(std::string_view procedure, std::span<const CallArgume
     outputs += ", " + variable;
   }
 
+  // The server would count each assignment as a changed row.
+  if (!assignments.empty()) assignments = " set nocount on" + assignments + " set nocount off";
   const std::string name = quotedProcedureName(procedure, knowsUnicode);
   return declarations + assignments + " exec @status = " + name + list + " select @status as " + hiddenColumnName + outputs;
 }

@@ -74,9 +74,14 @@ NetworkResults::Result NetworkResults::readResult() {
 
     const bool hasError = wire_->takeError();
     hasFailed_ |= hasError;
-    if (code == NO_MORE_RESULTS) return endBatch(hasError || hasUnreportedError_);
+
+    // The library reports an answer that is cut off between two results, or in the description of columns, as the end of the batch.
     if (code != SUCCEED && wire_->reportLoss()) return endBatch(/*hasFailed=*/true);
-    if (code != SUCCEED && hasError) return {.status = Results::resultFailed};
+    if (code == NO_MORE_RESULTS) return endBatch(hasError || hasUnreportedError_);
+    if (code != SUCCEED && (hasError || wire_->reportRefusedCommit())) {
+      hasFailed_ = true;
+      return {.status = Results::resultFailed};
+    }
     if (code != SUCCEED && ++silentFailures_ > 1) {
       // The library makes no progress.
       wire_->cancel();

@@ -45,6 +45,9 @@ class NetworkResults final : public WireClient {
   // Whether there is a result left, other than the end of the batch.
   bool hasPendingResults();
 
+  // The columns of the next result, which this reads ahead, or none.
+  const std::vector<NetworkColumn>* nextColumns() { return hasPendingResults() && !queue_.empty() ? &queue_.front().columns : nullptr; }
+
   // Reads everything that is left and drops it. Returns false if a statement fails.
   bool finish();
 

@@ -78,6 +78,7 @@ bool NetworkSession::enter(const Database& database, DbProcess* owner) {
 
   if (*database != databaseName()) {
     NetworkResults results(wire_, owner);
+    results.keepWaiting = keepWaiting;
     if (!results.start("use " + quotedName(*database, knowsUnicode())) || !results.finish()) return false;
   }
   database_ = database;
@@ -108,6 +109,7 @@ void NetworkSession::resolveDoubt() {
 
 std::vector<std::vector<std::string>> NetworkSession::query(const std::string& sql) {
   NetworkResults results(wire_, /*owner=*/nullptr);
+  results.keepWaiting = keepWaiting;
   std::vector<std::vector<std::string>> rows;
   results.start(sql);
   while (results.next() != Results::noMoreResults) {
@@ -131,6 +133,7 @@ std::optional<std::string> NetworkSession::ask(const std::string& sql) {
 
 bool NetworkSession::run(const std::string& sql) {
   NetworkResults results(wire_, /*owner=*/nullptr);
+  results.keepWaiting = keepWaiting;
   return results.start(sql) && results.finish();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 // What the connections that share a session know about it, and the questions that the client library asks the server by itself.
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -53,6 +54,9 @@ class NetworkSession {
   void resolveDoubt();
 
   const std::string& dateOrder();
+
+  // Ends the session's own questions as DbProcess::setWait ends the statements of a client.
+  std::function<bool()> keepWaiting{};
 
   // Whether statements may be switched to being checked only.
   bool mayBeNoExecute = false;

@@ -39,6 +39,9 @@ class Transactions {
   // True while a batch runs that can commit the changes.
   bool isCommitting() const;
 
+  // True while a batch runs that can handle the failure of a statement itself.
+  bool catchesErrors() const { return batch_.catchesErrors; }
+
   // True while a batch runs that may change data.
   bool isChangingData() const { return !batch_.onlyReads && !batch_.isSingleStep; }
 

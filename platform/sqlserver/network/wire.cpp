@@ -1,17 +1,13 @@
 #include "platform/sqlserver/network/wire.h"
 
 #include <poll.h>
-#include <sys/socket.h>
 
 #include <algorithm>
 #include <chrono>
-#include <condition_variable>
 #include <iterator>
-#include <mutex>
-#include <stop_token>
-#include <thread>
 
 #include "platform/sqlserver/handlers.h"
+#include "platform/sqlserver/network/watchdog.h"
 #include "platform/text/codepage.h"
 
 namespace platform::sqlserver {
@@ -21,25 +17,6 @@ constexpr std::chrono::milliseconds waitInterval(100);
 
 // After these the connection cannot be used any more, which Wire reports in its own words.
 constexpr int lossErrors[] = {SYBEREAD, SYBEWRIT, SYBESEOF, SYBEDDNE, SYBEBTOK, SYBETIME, SYBEATTNACK};
-
-// Cuts the connection if its owner is not done in time. Only that ends a library call that waits for a server.
-class Watchdog {
- public:
-  explicit Watchdog(int socket)
-      : thread_([this, socket](const std::stop_token& stop) {
-          constexpr std::chrono::seconds patience(5);
-          std::unique_lock lock(mutex_);
-          stopped_.wait_for(lock, stop, patience, [] { return false; });
-          if (!stop.stop_requested()) shutdown(socket, SHUT_RDWR);
-        }) {}
-
- private:
-  std::mutex mutex_;
-  std::condition_variable_any stopped_;
-
-  // It is destroyed first, which stops and joins the thread.
-  std::jthread thread_;
-};
 
 }  // namespace
 
@@ -63,7 +40,7 @@ void Wire::release(const WireClient& client) {
 }
 
 bool Wire::sendBatch(const std::string& sql) {
-  hasError_ = false;
+  hasError_ = lacksTransaction_ = false;
   sybDb().dbfreebuf(handle_);
   const bool isSent = sybDb().dbcmd(handle_, sql.c_str()) == SUCCEED && sybDb().dbsqlsend(handle_) == SUCCEED;
   if (isSent) return waitForAnswer();
@@ -82,7 +59,24 @@ bool Wire::waitForAnswer() {
     reportTimeout();
     return false;
   }
-  return sybDb().dbsqlok(handle_) == SUCCEED || (!reportLoss() && !hasError_);
+
+  // An answer that breaks off in the description of its columns counts as a success for the library.
+  const bool hasSucceeded = sybDb().dbsqlok(handle_) == SUCCEED;
+  if (reportLoss()) return false;
+  return hasSucceeded || !(hasError_ || reportRefusedCommit());
+}
+
+bool Wire::reportRefusedCommit() {
+  const bool isExplained = std::exchange(lacksTransaction_, false);
+  if (isExplained || !transactions_.isCommitting() || transactions_.catchesErrors()) return false;
+
+  hasError_ = true;
+  transactions_.doubt();
+  if (client_ && client_->process) {
+    reportLibraryError(client_->process, EXSERVER, int(ErrorCode::libraryFailure),
+                       "The server has refused the COMMIT without giving a reason.");
+  }
+  return true;
 }
 
 std::vector<std::weak_ptr<Wire>>& Wire::wiresOfThread() {
@@ -112,9 +106,10 @@ bool Wire::stopsWaiting() {
   return true;
 }
 
-// If a COMMIT were cancelled, nobody could tell whether it had taken effect.
+// If a COMMIT were cancelled, nobody could tell whether it had taken effect. The library's own questions commit nothing.
 bool Wire::mustStop() const {
-  return client_ && client_->keepWaiting && !isStopped_ && !transactions_.isCommitting() && !client_->keepWaiting();
+  const bool mayCommit = client_ && client_->process && transactions_.isCommitting();
+  return client_ && client_->keepWaiting && !isStopped_ && !mayCommit && !client_->keepWaiting();
 }
 
 // The library calls this once a second while it waits for the rest of a result. It sends the cancel itself once it has returned here, and
@@ -134,7 +129,7 @@ int Wire::checkInterrupt(void* handle) {
 void Wire::reportTimeout() {
   hasError_ = isStopped_ = true;
   transactions_.doubt();
-  reportError(client_ ? client_->process : nullptr, ServerError(ErrorCode::timedOut));
+  if (client_ && client_->process) reportError(client_->process, ServerError(ErrorCode::timedOut));
 }
 
 void Wire::cancel() {
@@ -142,7 +137,8 @@ void Wire::cancel() {
 
   isCancelling_ = true;
   {
-    const Watchdog watchdog(sybDb().dbiordesc(handle_));
+    constexpr std::chrono::seconds patience(5);
+    const Watchdog watchdog(sybDb().dbiordesc(handle_), patience);
     sybDb().dbcancel(handle_);
   }
   isCancelling_ = false;
@@ -173,6 +169,7 @@ void Wire::receiveMessage(int number, int state, int severity, std::string_view 
   const auto code = ErrorCode(number);
   const bool findsNoTransaction = code == ErrorCode::commitWithoutBegin || code == ErrorCode::rollbackWithoutBegin;
   if (findsNoTransaction) {
+    lacksTransaction_ = true;
     transactions_.noteMissingTransaction();
   } else if (severity > maxInformationSeverity) {
     hasError_ = true;

@@ -71,6 +71,10 @@ class Wire {
   // Returns whether the connection is lost, after reporting that.
   bool reportLoss();
 
+  // Call this when a statement has failed without an error, which a batch can have handled itself. But a COMMIT that has failed has saved
+  // nothing. Returns whether the statement may be one, after reporting that.
+  bool reportRefusedCommit();
+
   // Returns whether an error has arrived since the last call.
   bool takeError() { return std::exchange(hasError_, false); }
 
@@ -94,6 +98,9 @@ class Wire {
   Transactions transactions_{};
   std::chrono::steady_clock::time_point lastQuestion_{};
   bool hasError_ = false;
+
+  // Whether the server has found no transaction to end, which explains a failure and is no error.
+  bool lacksTransaction_ = false;
   bool isCancelling_ = false;
 
   // Whether the client has ended the wait for the running batch.

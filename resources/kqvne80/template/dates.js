@@ -150,60 +150,112 @@ function VN_valueOfPart(part, digits)
     return digits.length == 4 && value > 0 ? value : -1;
 }
 
-// Applies "am" or "pm" to the hour. Returns false if the two do not go together.
-function VN_applyHalfOfDay(found, isAfternoon)
+// Takes the text of a date or time from left to right.
+function VN_DateTextClass(text)
 {
-    if (found.hour === undefined || found.hour > 12) return false;
-    found.hour = found.hour % 12 + (isAfternoon ? 12 : 0);
-    return true;
+    this.rest = VN_Trim(VN_plainBlanks(String(text)));
+
+    // Whether two parts of the date have the format's separator between them. They are then in the order of the format too.
+    this.hasDateSeparator = false;
+
+    // The part before the next one, or null where a separator is not needed.
+    this.lastPart = null;
+    this.lastPartIsName = false;
 }
 
-// Returns the parts of a date or time by their names, or null if the text is not valid. It may have blanks, separators, names of months and "am" or
-// "pm" between its numbers.
-function VN_findDateParts(text, parseKind)
+// Removes what matches the pattern from the start of the text, and returns it or an empty text.
+VN_DateTextClass.prototype.take = function (pattern)
 {
-    var timeParts = ["hour", "min", "sec", "msec"];
-    var order = VN_dateOrder();
-    if (/^\s*\d{4}(\D|$$)/.test(text)) order = ["year", "month", "day"];
-    var parts = parseKind == VN_PARSEDT_TIME ? timeParts : parseKind == VN_PARSEDT_DATE ? order : order.concat(timeParts);
+    var found = pattern.exec(this.rest);
+    var taken = found && found.index == 0 ? found[0] : "";
+    this.rest = this.rest.substring(taken.length);
+    return taken;
+};
 
-    var found = {};
-    var next = 0;
-    var tokens = String(text).match(/\s+|\d+|[A-Za-z]+|[^]/g) || [];
-    for (var i = 0; i < tokens.length; i++) {
-        var token = tokens[i];
-        if (/^\s/.test(token)) continue;
+// Takes the name of a weekday, which is not checked against the date. Returns whether there is one.
+VN_DateTextClass.prototype.takeDayName = function ()
+{
+    var name = (/^[A-Za-z]{3,}/.exec(this.rest) || [""])[0].toLowerCase();
+    var isDay = name != "" && VN_longDayNames.some(function (day) { return day.toLowerCase().indexOf(name) == 0; });
+    if (isDay) this.rest = this.rest.substring(name.length);
+    return isDay;
+};
 
-        if (/^[ap]m$$/i.test(token)) {
-            if (!VN_applyHalfOfDay(found, /^p/i.test(token))) return null;
-            next = parts.length;
-        } else if (next == parts.length) {
-            return null;
-        } else if (/^\d/.test(token)) {
-            found[parts[next]] = VN_valueOfPart(parts[next], token);
-            if (found[parts[next++]] < 0) return null;
-        } else if (/^[A-Za-z]/.test(token)) {
-            if (parts[next] != "month") return null;
-            found.month = VN_monthOfName(token);
-            if (found.month == 0) return null;
-            next++;
-        } else if (next == 0 || !/[-\/,.:]/.test(token)) {
-            return null;
+// Takes the three parts of a date, which has exactly one separator between two of them, and stores their values in `found`. Returns false if there
+// is something else in the text. A year of four digits in front changes the order.
+VN_DateTextClass.prototype.takeDate = function (order, found)
+{
+    if (this.takeDayName()) this.take(/^ *[-\/.,]? */);
+
+    var numbers = [];
+    var separators = [];
+    while (numbers.length + (found.month ? 1 : 0) < 3) {
+        if (numbers.length > 0 || found.month) {
+            var separator = this.take(found.month ? /^ *[-\/.,] *|^ +/ : /^ *[-\/.] *|^ +/);
+            if (separator == "") return false;
+            separators.push(VN_Trim(separator));
+        }
+        var digits = this.take(/^\d+/);
+        if (digits != "") {
+            numbers.push(digits);
+        } else {
+            if (found.month) return false;
+            found.month = VN_monthOfName(this.take(/^[A-Za-z]+/));
+            if (found.month == 0) return false;
         }
     }
-    return found;
+
+    // In "2024 09.15", the year is followed by a time.
+    var hasYearInFront = numbers[0].length == 4;
+    if (hasYearInFront && !found.month && separators[0] != separators[1]) return false;
+
+    if (hasYearInFront) order = ["year", "month", "day"];
+    if (found.month) order = hasYearInFront || (order[0] == "year" && numbers[1].length != 4) ? ["year", "day"] : ["day", "year"];
+    return order.every(function (part, index) {
+        found[part] = VN_valueOfPart(part, numbers[index]);
+        return found[part] >= 0;
+    });
+};
+
+// Takes a time such as "6:05", "18:05:30.25" or "6 pm", and stores its parts in `found`. Behind a date, an hour on its own is not a time.
+VN_DateTextClass.prototype.takeTime = function (found)
+{
+    var separator = "[:\\" + VN_timeFormat.charAt(2) + "]";
+    var seconds = "(?:" + separator + "(\\d+)(?:(?:" + separator + "|[.])(\\d+))?)?";
+    var written = new RegExp("^(\\d+)(?:" + separator + "(\\d+)" + seconds + ")?(?: *([ap])m?)?", "i").exec(this.rest);
+    if (written == null || (found.day && !written[2] && !written[5])) return false;
+
+    this.rest = this.rest.substring(written[0].length);
+    var areValid = ["hour", "min", "sec", "msec"].every(function (part, index) {
+        found[part] = written[index + 1] ? VN_valueOfPart(part, written[index + 1]) : 0;
+        return found[part] >= 0;
+    });
+    if (!areValid || !written[5]) return areValid;
+    if (found.hour > 12) return false;
+    found.hour = found.hour % 12 + (/p/i.test(written[5]) ? 12 : 0);
+    return true;
+};
+
+// Returns the parts of a date or time by their names, or null if the text is not valid. `order` has the parts of a date.
+function VN_findDateParts(text, parseKind, order)
+{
+    var found = {};
+    var input = new VN_DateTextClass(text);
+    if (parseKind != VN_PARSEDT_TIME && !input.takeDate(order, found)) return null;
+
+    var hasTime = parseKind == VN_PARSEDT_TIME || (parseKind == VN_PARSEDT_DATETIME && input.rest != "");
+    if (hasTime && parseKind == VN_PARSEDT_DATETIME && input.take(/^( +|T)/i) == "") return null;
+    if (hasTime && !input.takeTime(found)) return null;
+    return input.rest == "" ? found : null;
 }
 
 // Returns whether the text is a date, a time or both, as `parseKind` tells, and fills `output` unless it is null.
 function VN_parseDatetimeString(text, output, parseKind)
 {
-    var found = text == null ? null : VN_findDateParts(text, parseKind);
+    var found = text == null ? null : VN_findDateParts(text, parseKind, VN_dateOrder());
     if (found == null) return false;
 
-    if (parseKind == VN_PARSEDT_TIME) {
-        if (found.hour === undefined) return false;
-    } else {
-        if (found.month === undefined || found.day === undefined || found.year === undefined) return false;
+    if (parseKind != VN_PARSEDT_TIME) {
         if (found.day > VN_dayTable[VN_isLeap(found.year) ? 1 : 0][found.month]) return false;
         if (output != null) VN_setDate(output, found.year - 1900, found.month - 1, found.day);
     }

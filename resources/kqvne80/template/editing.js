@@ -15,13 +15,90 @@ function VN_Trim(text)
     return text.substring(first, end);
 }
 
-// Rounds halves away from zero. Raising the last bit makes 1.005, which is stored as slightly less, give 1.01.
+// ---- Calculating ----
+
+// Removes the error that binary numbers have from the result of a calculation: 36.5 * 1.19 gives 43.434999999999995, and means 43.435. A result that
+// agrees with a number of 15 digits up to such an error is that number, and all others keep their digits. A sum or a difference has the error of its
+// largest operand. From 10^13 on, 15 digits would not reach the cents.
+function VN_withoutRoundingError(result, largestOperand)
+{
+    var magnitude = Math.max(Math.abs(result), Math.abs(largestOperand || 0));
+    if (!(magnitude < 1e13) || result == Math.floor(result)) return result;
+
+    var places = 14 - Number(magnitude.toExponential().split("e")[1]);
+    if (places > 22) return result;
+    var scale = Number("1e" + places);
+    var rounded = Math.round(result * scale) / scale;
+    return Math.abs(rounded - result) <= magnitude * VN_maxRelativeError ? rounded : result;
+}
+
+var VN_maxRelativeError = Math.pow(2, -51);
+
+function VN_Add(a, b)
+{
+    return VN_withoutRoundingError(a + b, Math.max(Math.abs(a), Math.abs(b)));
+}
+
+function VN_Subtract(a, b)
+{
+    return VN_Add(a, -b);
+}
+
+function VN_Multiply(a, b)
+{
+    return VN_withoutRoundingError(a * b);
+}
+
+function VN_Divide(a, b)
+{
+    return VN_withoutRoundingError(a / b);
+}
+
+// Returns the remainder of a division, with the sign of the first number. It is 0 for 0.3 and 0.1.
+function VN_Mod(a, b)
+{
+    var remainder = a % b;
+    var missing = Math.abs(b) - Math.abs(remainder);
+    var isMultiple = Math.abs(a) < 1e13 && missing <= Math.abs(a) * VN_maxRelativeError;
+    return isMultiple ? 0 : VN_withoutRoundingError(remainder, a);
+}
+
+// Numbers are equal if their difference is 0.
+function VN_IsEqual(a, b)
+{
+    var magnitude = Math.max(Math.abs(a), Math.abs(b));
+    return a == b || magnitude < 1e13 && Math.abs(a - b) <= magnitude * VN_maxRelativeError;
+}
+
+function VN_IsLess(a, b)
+{
+    return a < b && !VN_IsEqual(a, b);
+}
+
+function VN_IsLessOrEqual(a, b)
+{
+    return a <= b || VN_IsEqual(a, b);
+}
+
+// Changes the digits behind a decimal place, which may be negative, by a function for whole numbers.
+function VN_changeAtPlace(number, places, toWholeNumber)
+{
+    var scale = Math.pow(10, Math.min(Math.abs(places), 300));
+    var absolute = Math.abs(number);
+    var scaled = VN_withoutRoundingError(places < 0 ? absolute / scale : absolute * scale);
+    if (!(scaled < Math.pow(2, 52))) return number;
+
+    var changed = toWholeNumber(scaled);
+    return (number < 0 ? -1 : 1) * (places < 0 ? changed * scale : changed / scale);
+}
+
+// Rounds halves away from zero.
 function VN_Round(number, places)
 {
-    var scale = Math.pow(10, places);
-    var scaled = Math.abs(number * scale) + 0.5;
-    return (number < 0 ? -1 : 1) * Math.floor(scaled + scaled * Number.EPSILON / 2) / scale;
+    return VN_changeAtPlace(number, places, Math.round);
 }
+
+// ---- Checks ----
 
 function allowInString(text, allowedCharacters)
 {
@@ -177,6 +254,13 @@ VN_DigitsClass.prototype.round = function (keptDigits)
     if (this.digits == "") this.point = 0;
 };
 
+// Rounds a number without a format for people who only read it, as the engine does: to 15 digits, except that identifiers and sums of money keep 16.
+VN_DigitsClass.prototype.roundForReading = function ()
+{
+    var isExact = Math.max(this.digits.length, this.point) <= 16 && this.digits.length - this.point <= 2;
+    if (!isExact && this.digits.length > 15) this.round(15);
+};
+
 // Returns all digits. Very large and very small numbers have an exponent.
 VN_DigitsClass.prototype.toGeneralText = function ()
 {
@@ -191,11 +275,13 @@ VN_DigitsClass.prototype.toGeneralText = function ()
     return hasExponent ? text + (this.point > 0 ? "E+" : "E") + (this.point - 1) : text;
 };
 
-// The text of a number without a format, as the engine writes it. Returns null if the number is not finite, as after a division by 0.
+// The text of a number without a format, for people who read it. Returns null if the number is not finite, as after a division by 0.
 function VN_NumberToString(value)
 {
     if (value == null || !isFinite(value)) return null;
-    return (value < 0 ? "-" : "") + new VN_DigitsClass(value).toGeneralText();
+    var number = new VN_DigitsClass(value);
+    number.roundForReading();
+    return (value < 0 ? "-" : "") + number.toGeneralText();
 }
 
 // Converts a number as the user writes it, such as "($$1,234.50)" or "12%", to the text of one of the script. Returns null for any other text.
@@ -236,11 +322,12 @@ function HTVN_isChosen(item, choice)
     return item.replace(/ +$$/, "") == choice.replace(/ +$$/, "");
 }
 
-// The text of a value without a format. `exactText` is that of a number with more digits than a number of the script can hold.
+// The text of a value without a format, with all digits of a number. `exactText` is that of a number with more digits than a number of the script can
+// hold.
 function HTVN_plainText(value, exactText)
 {
     if (exactText) return exactText.replace(".", VN_decimalChar);
-    if (typeof value == "number") return VN_NumberToString(value);
+    if (typeof value == "number") return (value < 0 ? "-" : "") + new VN_DigitsClass(value).toGeneralText();
     return value == null ? "" : String(value);
 }
 
@@ -426,7 +513,8 @@ function HTVN_formatText(getFormat, exprCtx)
 // Formats a value for display or for editing. Without a format, a number appears as its exact text if it has one.
 function HTVN_formatValue(gob, getFormat, value, exprCtx, control, exactText)
 {
-    if (gob.format == null || getFormat == null) return HTVN_plainText(value, exactText);
+    var isPlain = gob.format == null || getFormat == null;
+    if (isPlain) return typeof value == "number" && !exactText ? VN_NumberToString(value) : HTVN_plainText(value, exactText);
     return gob.format(HTVN_formatText(getFormat, exprCtx), value, control);
 }
 
@@ -579,6 +667,7 @@ HTVN_VantileClass.prototype.textForEditing = function (control, gob, row)
     var canRead = gob.format != null && gob.getEditFormat != null && gob.format.read;
     control.isPlain = gob.format == null || gob.getEditFormat == null;
     if (value == null && canRead) return "";
+    if (control.isPlain && typeof value == "number") return HTVN_plainText(value, this.rows[row][0].exactTexts[gob.colNum]);
 
     var text = this.itemText(control, gob, gob.getEditFormat, row);
     if (typeof value != "string") return text;
@@ -657,6 +746,23 @@ HTVN_VantileClass.prototype.enterControl = function (control)
 
     if (isOtherRow) this.raiseEvent("RowFocusChanged", row + 1);
     if (col != -1) this.raiseEvent("ItemFocusChanged", row + 1, this.cols[col].name);
+};
+
+// Each row calls this function when any part of it is clicked. A click on a text gives no control the focus, but the buttons of the page act on
+// the row that the user has clicked last.
+HTVN_VantileClass.prototype.enterRow = function (row)
+{
+    // A control enters its row when it gets the focus, and a button acts on its own row.
+    var target = window.event.target;
+    if (target.form && !target.readOnly) return;
+
+    if (row == this.currRow || this.forcingBackFocusTo != null || this.AcceptText() != 1) return;
+    if (this.raiseEvent("RowFocusChanging", this.currRow + 1, row + 1) == 1) return;
+
+    if (this.currentControl != null) this.currentControl.blur();
+    this.currentControl = null;
+    this.currRow = row;
+    this.raiseEvent("RowFocusChanged", row + 1);
 };
 
 // Each control calls this function when it loses the focus.
@@ -864,6 +970,23 @@ function HTVN_convertCase(text, placeholders)
     });
 }
 
+// Returns whether an edit mask has a place for each character. A value that was longer than the mask may stay so.
+function HTVN_fitsMask(text, placeholders, oldText)
+{
+    if (text.length > Math.max(placeholders.length, (oldText || "").length)) return false;
+    return text.split("").every(function (character, index) {
+        var placeholder = placeholders.charAt(index);
+        if (placeholder == "#") return /[0-9 ]/.test(character);
+        return placeholder != "a" || character == " " || HTVN_isLetterOrDigit(character);
+    });
+}
+
+// A browser need not know the Unicode classes of characters. What has two cases is a letter, and so are the others beyond Latin-1.
+function HTVN_isLetterOrDigit(character)
+{
+    return /[0-9]/.test(character) || character.toLowerCase() != character.toUpperCase() || character > "\u00FF";
+}
+
 // Converts a text from the form in which the user edits it to the one that the checks and conversions of the column understand.
 HTVN_VantileClass.prototype.readText = function (control, text)
 {
@@ -873,8 +996,16 @@ HTVN_VantileClass.prototype.readText = function (control, text)
     var column = this.cols[control.col];
     if (text == "" || column.displayValue.indexOf(text) >= 0) return text;
 
+    // The percent sign of an edit mask is only a word in it.
+    if (control.gob.placeholders != undefined && column.isNumber() && text.indexOf("%") >= 0) return this.readFormattedText(control, text) || text;
+
     // The user may always write numbers in the notation of the language settings.
     var number = column.isNumber() ? HTVN_numberTextOf(text) : null;
+    if (number != null && text.indexOf("%") < 0 && this.showsPercentage(control)) {
+        // As in a spreadsheet, 25 is 25%. The sign stands before the end of (25) or 25-.
+        text = text.replace(/[ )-]*$$/, "%$$&");
+        number = HTVN_numberTextOf(text);
+    }
     if (control.isPlain && number != null) return number;
 
     var valueText = this.readFormattedText(control, text);
@@ -883,6 +1014,15 @@ HTVN_VantileClass.prototype.readText = function (control, text)
     // Scripts of the page get a date as it was typed, if that means the same.
     var value = column.valueFromText(valueText);
     return HTVN_isDateOrTime(value) && HTVN_areEqual(column.valueFromText(text), value) ? text : valueText;
+};
+
+// Returns whether the user edits a number as a percentage that also appears as one.
+HTVN_VantileClass.prototype.showsPercentage = function (control)
+{
+    var gob = control.gob;
+    if (control.isPlain || gob.getDisplayFormat == null || !gob.format.compile) return false;
+    var sections = VN_compiledFormat(gob.format, HTVN_formatText(gob.getDisplayFormat, this.contextAt(control.row)));
+    return sections != null && sections[0].isPercentage === true;
 };
 
 // Reads a text that follows one of the object's formats. Returns null for any other text.
@@ -919,8 +1059,9 @@ HTVN_VantileClass.prototype.readFormattedText = function (control, text)
             return reading;
         }
     }
-    if (firstReading != null || !gob.format.defaultFormatFor) return firstReading;
-    return gob.format.read(gob.format.defaultFormatFor(column.convertFromString), text, oldValue, column.convertFromString);
+    if (firstReading != null || !gob.format.readOtherNotation) return firstReading;
+    var editFormat = HTVN_formatText(gob.getEditFormat || gob.getDisplayFormat, exprCtx);
+    return gob.format.readOtherNotation(editFormat, text, oldValue, column.convertFromString);
 };
 
 // A format may round a number. All its digits remain when the user writes the same number again, or changes only its sign.
@@ -960,6 +1101,9 @@ HTVN_VantileClass.prototype.checkText = function (control, text)
     var value = this.valueOfText(control, text);
     var isValid = value === null;
     if (value != null) isValid = column.validateByType == null || column.validateByType(text, control.gob.bNilIsNull);
+    if (isValid && value != null && control.gob.placeholders != undefined && !column.isNumber()) {
+        isValid = HTVN_fitsMask(text, control.gob.placeholders, this.rows[control.row][control.col]);
+    }
     if (isValid && column.validateItem != null) isValid = exprCtx.evaluate(column.validateItem);
 
     if (isValid) {

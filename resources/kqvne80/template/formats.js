@@ -115,112 +115,123 @@ VN_FormatDate.compile = function (format)
     return sections && sections.map(VN_compileDateSection);
 };
 
-// Takes the text of a date or time from left to right.
-function VN_DateTextClass(text)
+function VN_isTimePart(part)
 {
-    this.rest = text;
-
-    // Otherwise the text may follow another notation.
-    this.hasAllLiterals = true;
+    return /^(hour|min|sec|msec|amPm)$$/.test(part);
 }
 
-// Removes what matches the pattern from the start of the text, and returns it or an empty text.
-VN_DateTextClass.prototype.take = function (pattern)
+// Returns the characters that users write between two parts, whatever the format has there.
+function VN_usualSeparators(part, next)
 {
-    var found = pattern.exec(this.rest);
-    var taken = found && found.index == 0 ? found[0] : "";
-    this.rest = this.rest.substring(taken.length);
-    return taken;
+    if (!VN_isTimePart(part) && !VN_isTimePart(next)) return "-/." + VN_dateSeparator;
+    if (!VN_isTimePart(part) || !VN_isTimePart(next) || next == "amPm") return "";
+    return ":" + VN_timeFormat.charAt(2) + (next == "msec" ? "." + VN_decimalChar : "");
+}
+
+// Takes the one separator that stands between two parts: the literal of the format or a usual character, with or without blanks around it, or just
+// blanks. Returns false if there is something else.
+VN_FormatDate.takeSeparator = function (input, literal, next)
+{
+    var mark = VN_Trim(VN_plainBlanks(literal));
+    var hasBlanks = input.take(/^ +/) != "";
+    var hasMark = mark != "" && VN_FormatDate.takeWord(input, mark);
+    var usual = hasMark || input.lastPart == null || input.rest == "" ? "" : VN_usualSeparators(input.lastPart, next);
+    var hasUsualMark = usual.indexOf(input.rest.charAt(0) || " ") >= 0;
+    if (hasUsualMark) input.rest = input.rest.substring(1);
+    input.take(/^ +/);
+    if (input.lastPart == null || input.rest == "") return true;
+
+    var isOfFormat = hasMark || (mark == "" && !hasUsualMark);
+    if (isOfFormat && !VN_isTimePart(input.lastPart) && !VN_isTimePart(next)) input.hasDateSeparator = true;
+    if (hasMark || hasUsualMark || literal == "") return true;
+
+    // In a time, blanks do not stand for a colon. Digits and letters need nothing between them, as in 5Jun2025.
+    var isInTime = VN_isTimePart(input.lastPart) && VN_isTimePart(next);
+    return (hasBlanks && (!isInTime || mark == "")) || input.lastPartIsName == /^\d/.test(input.rest);
 };
 
-// A user may write other separators than the format, and leave out its words.
-VN_DateTextClass.prototype.skipLiteral = function (literal)
+VN_FormatDate.takeWord = function (input, word)
 {
-    this.take(/^\s+/);
-    var word = VN_Trim(VN_plainBlanks(literal));
-    var hasWord = VN_plainBlanks(this.rest).toLowerCase().indexOf(word.toLowerCase()) == 0;
-    if (hasWord) this.rest = this.rest.substring(word.length);
-    this.hasAllLiterals = this.hasAllLiterals && hasWord;
-    this.take(/^[-\/.,:\s]+/);
+    var hasWord = input.rest.substring(0, word.length).toLowerCase() == word.toLowerCase();
+    if (hasWord) input.rest = input.rest.substring(word.length);
+    return hasWord;
 };
 
 // Takes the number or name of a part and stores its value in `found`. `maxDigits` separates the parts of a format such as "yyyymmdd". Returns false
 // if there is something else in the text.
-VN_DateTextClass.prototype.takePart = function (piece, maxDigits, found)
+VN_FormatDate.takePart = function (input, piece, maxDigits, found)
 {
-    this.take(/^\s+/);
-    var isName = /^[A-Za-z]/.test(this.rest);
+    input.lastPart = piece.part;
+    input.lastPartIsName = /^[A-Za-z]/.test(input.rest);
     if (piece.part == "day" && piece.width > 2) {
-        // The name of the weekday follows from the date.
-        if (isName) this.take(/^[A-Za-z]+/);
+        // The name of a weekday may be left out, together with the separator behind it.
+        if (!input.takeDayName()) input.lastPart = null;
         return true;
     }
-    if (piece.part == "month" && isName) {
-        found.month = VN_monthOfName(this.take(/^[A-Za-z]+/));
+    if (piece.part == "amPm") {
+        // Without a marker, the hour is one of a 24-hour clock.
+        var marker = input.take(/^[A-Za-z]+/);
+        if (marker != "") found.isAfternoon = /^p/i.test(marker);
+        return /^([ap]|$$)/i.test(marker);
+    }
+    if (piece.part == "month" && input.lastPartIsName) {
+        found.month = VN_monthOfName(input.take(/^[A-Za-z]+/));
         return found.month > 0;
     }
-    var digits = this.take(new RegExp("^\\d{1," + maxDigits + "}"));
-    if (digits == "" || /^\d/.test(this.rest) && maxDigits > piece.width) return false;
 
-    // Two digits in front of a date are its day or month, unless the format says otherwise.
-    if (piece.part == "year" && piece.width == 4 && digits.length < 4 && found.month === undefined && found.day === undefined) return false;
+    var digits = input.take(new RegExp("^\\d{1," + maxDigits + "}"));
     var isNumber = piece.part != "year" && piece.part != "msec";
-    if (isNumber && digits.length > 2) return false;
+    if (digits == "" || (isNumber && digits.length > 2)) return false;
+
+    if (piece.part == "year") {
+        found.hasCentury = digits.length > 2;
+        found.hasShortYearInFront = found.month === undefined && found.day === undefined && digits.length < piece.width;
+    }
     found[piece.part] = isNumber ? parseInt(digits, 10) : VN_valueOfPart(piece.part, digits);
-    if (piece.part == "year") found.hasCentury = digits.length > 2;
     return found[piece.part] >= 0;
 };
 
-// Returns "am", "pm" or their first letter, or an empty text.
-VN_DateTextClass.prototype.takeHalfOfDay = function ()
+// The user may add what the format hides of the time of day: all of it, the seconds or the "pm".
+VN_FormatDate.takeFurtherTime = function (input, pieces, found)
 {
-    this.take(/^\s+/);
-    return this.take(/^(am?|pm?)\b/i);
-};
+    var written = ["hour", "min", "sec"].filter(function (part) { return found[part] !== undefined; });
+    var text = written.map(function (part) { return VN_padNumber(found[part], 2); }).join(":") + input.rest;
+    var showsTime = pieces.some(function (piece) { return VN_isTimePart(piece.part); });
+    var endsWithTime = found.hour !== undefined && VN_isTimePart(input.lastPart) && found.isAfternoon === undefined && found.msec === undefined;
+    var time = (!showsTime || endsWithTime) && !/^\d+$$/.test(text) ? VN_TimeParse(text) : null;
+    if (time == null) return false;
 
-// The user may add the time, or the seconds, that the format hides. What is no time stays in the text.
-VN_DateTextClass.prototype.takeHiddenTime = function (found)
-{
-    var written = found.min === undefined ? "" : found.hour + ":" + found.min;
-    var hidden = written == "" ? /^\s*\d+:\d+(:\d+(\.\d+)?)?/ : /^:\d+(\.\d+)?/;
-    var isHidden = written == "" ? found.hour === undefined : found.sec === undefined;
-    var added = isHidden && hidden.exec(this.rest);
-    var time = added ? VN_TimeParse(written + added[0]) : null;
-    if (time == null) return;
-
-    this.take(hidden);
     VN_setTime(found, time.hour, time.min, time.sec, time.msec);
+    return true;
 };
 
-// Returns the numbers of a text that follows the format, with months from 1 and complete years, or null. They need not be a valid date.
-VN_FormatDate.findParts = function (section, input)
+// Returns the numbers of a text that follows the format, with months from 1 and complete years, or null. They need not be a valid date. Parts may be
+// left out at the end of the text, but not between others.
+VN_FormatDate.findParts = function (pieces, input)
 {
     var found = {};
-    var half = "";
-    for (var i = 0; i < section.pieces.length; i++) {
-        var piece = section.pieces[i];
-        var next = section.pieces[i + 1];
+    var literal = "";
+    if (input.rest == "") return null;
+    for (var i = 0; i < pieces.length; i++) {
+        var piece = pieces[i];
         if (piece.part === undefined) {
-            input.skipLiteral(piece.text);
-        } else if (piece.part == "amPm") {
-            half = input.takeHalfOfDay();
-        } else if (VN_Trim(input.rest) != "") {
-            var isFollowedByDigits = next !== undefined && next.part !== undefined && next.part != "amPm";
-            if (!input.takePart(piece, isFollowedByDigits ? piece.width : 9, found)) return null;
-        } else if (piece.part == "hour") {
-            // A date without its time is at midnight.
-            found.hour = found.min = found.sec = found.msec = 0;
-        } else if (piece.part == "day" || piece.part == "month") {
-            return null;
-        } else if (piece.part != "year") {
-            found[piece.part] = 0;
+            literal += piece.text;
+            continue;
         }
-    }
+        if (!VN_FormatDate.takeSeparator(input, literal, piece.part)) return null;
+        if (input.rest == "") return found;
 
-    input.takeHiddenTime(found);
-    half = half || input.takeHalfOfDay();
-    if (half != "" && !VN_applyHalfOfDay(found, /^p/i.test(half))) return null;
-    return VN_Trim(input.rest) == "" ? found : null;
+        var next = pieces[i + 1];
+        var isClosed = next !== undefined && next.part !== undefined && piece.width > 1;
+        if (!VN_FormatDate.takePart(input, piece, isClosed ? piece.width : 9, found)) return null;
+        literal = "";
+    }
+    input.take(/^ +/);
+    VN_FormatDate.takeWord(input, VN_Trim(VN_plainBlanks(literal)));
+    if (input.rest != "" && !VN_FormatDate.takeFurtherTime(input, pieces, found)) return null;
+
+    // Where the format has 2025-06-05, a user who writes 05/06/25 does not begin with the year.
+    return found.hasShortYearInFront && !input.hasDateSeparator ? null : found;
 };
 
 // Returns the year with the same two last digits that a correction of another year probably means: 1950 near 1949, but 2024 if that is far away.
@@ -232,35 +243,94 @@ function VN_nearYear(year, oldYear)
     return Math.abs(nearest - oldYear) <= 10 ? nearest : year;
 }
 
+// Completes what the user has written by what the format hides. Returns null if a part is missing that cannot be left out.
+VN_FormatDate.complete = function (pieces, found, oldValue, convert)
+{
+    var shows = function (part) {
+        return pieces.some(function (piece) { return piece.part == part && (part != "day" || piece.width < 3); });
+    };
+    var isMissing = function (part) { return found[part] === undefined && shows(part); };
+    if (convert !== VN_TimeParse && (isMissing("month") || isMissing("day"))) return null;
+    if (found.hour !== undefined && isMissing("min")) return null;
+    if (found.isAfternoon !== undefined && found.hour > 12) return null;
+
+    // Without an old value, a hidden day is the first one of the month.
+    var showsDate = shows("day") || shows("month") || shows("year");
+    var old = oldValue || (convert === VN_TimeParse ? new VN_TimeClass() : VN_Today());
+    if (!oldValue && showsDate) old = new VN_DateClass(old.year, 0, 1);
+
+    var value = new VN_DatetimeClass();
+    value.year = found.year === undefined ? old.year : found.year - 1900;
+    value.month = found.month === undefined ? old.month : found.month - 1;
+    value.day = found.day === undefined ? Math.min(old.day, VN_dayTable[VN_isLeap(value.year + 1900) ? 1 : 0][value.month + 1]) : found.day;
+    if (found.hasCentury === false && oldValue) value.year = VN_nearYear(value.year, old.year);
+
+    // A part of the time that the format shows and the text lacks is 0. Without its hour, the whole time is midnight.
+    var isLeftOut = isMissing("hour");
+    ["hour", "min", "sec", "msec"].forEach(function (part) {
+        value[part] = found[part] !== undefined ? found[part] : isLeftOut || shows(part) ? 0 : old[part];
+    });
+    if (found.isAfternoon !== undefined && found.hour !== undefined) value.hour = found.hour % 12 + (found.isAfternoon ? 12 : 0);
+    return value;
+};
+
 VN_FormatDate.read = function (format, text, oldValue, convert)
 {
     var sections = VN_compiledFormat(VN_FormatDate, format);
     var input = new VN_DateTextClass(text);
-    var found = sections && VN_FormatDate.findParts(sections[0], input);
-    if (!found) return null;
-
-    // Without an old value, a hidden day is the first one of the month.
-    var old = oldValue || (convert === VN_TimeParse ? new VN_TimeClass() : VN_Today());
-    if (!oldValue && (found.year !== undefined || found.month !== undefined)) old = new VN_DateClass(old.year, 0, 1);
-    var value = new VN_DatetimeClass();
-    ["day", "hour", "min", "sec", "msec"].forEach(function (part) { value[part] = found[part] === undefined ? old[part] : found[part]; });
-    value.month = found.month === undefined ? old.month : found.month - 1;
-    value.year = found.year === undefined ? old.year : found.year - 1900;
-    if (found.day === undefined) value.day = Math.min(old.day, VN_dayTable[VN_isLeap(value.year + 1900) ? 1 : 0][value.month + 1]);
-
-    if (found.hasCentury === false && oldValue) value.year = VN_nearYear(value.year, old.year);
-    if (convert === VN_DateParse && (value.hour || value.min || value.sec || value.msec)) return null;
+    var found = sections && VN_FormatDate.findParts(sections[0].pieces, input);
+    var value = found && VN_FormatDate.complete(sections[0].pieces, found, oldValue, convert);
+    if (!value || (convert === VN_DateParse && (value.hour || value.min || value.sec || value.msec))) return null;
 
     // An invalid date such as 30.02.24 must not become a valid one in another order.
-    var valueText = convert === VN_TimeParse ? VN_timeText(value) : convert === VN_DateParse ? VN_dateText(value) : String(value);
-    return input.hasAllLiterals || convert(valueText) != null ? valueText : null;
+    var valueText = VN_FormatDate.valueText(value, convert);
+    return input.hasDateSeparator || convert(valueText) != null ? valueText : null;
 };
 
-// Users may enter a date as the language settings write it, whatever its format is.
-VN_FormatDate.defaultFormatFor = function (convert)
+VN_FormatDate.valueText = function (value, convert)
 {
-    if (convert === VN_TimeParse) return "[TIME]";
-    return convert === VN_DateParse ? "[SHORTDATE]" : "[SHORTDATE] [TIME]";
+    return convert === VN_TimeParse ? VN_timeText(value) : convert === VN_DateParse ? VN_dateText(value) : String(value);
+};
+
+// Returns the order of the parts of a date, or null if the format lacks one of them.
+VN_FormatDate.orderOf = function (pieces)
+{
+    var parts = pieces.filter(function (piece) { return /^(day|month|year)$$/.test(piece.part) && (piece.part != "day" || piece.width < 3); });
+    var order = parts.map(function (piece) { return piece.part; });
+    if (order.indexOf("day") < 0 || order.indexOf("month") < 0) return null;
+    if (order[0] == "year") return ["year", "month", "day"];
+    return order.indexOf("day") < order.indexOf("month") ? ["day", "month", "year"] : ["month", "day", "year"];
+};
+
+// Reads a complete date in this order. The time of day stays if neither the format nor the text has one. Returns null for any other text.
+VN_FormatDate.readCompleteDate = function (text, oldValue, convert, order, showsTime)
+{
+    var found = VN_findDateParts(text, convert === VN_DateParse ? VN_PARSEDT_DATE : VN_PARSEDT_DATETIME, order);
+    if (found == null) return null;
+
+    var time = found.hour === undefined && oldValue && convert === VN_DatetimeParse && !showsTime ? oldValue : found;
+    var value = new VN_DatetimeClass(found.year - 1900, found.month - 1, found.day, time.hour, time.min, time.sec, time.msec);
+    var valueText = VN_FormatDate.valueText(value, convert);
+    return convert(valueText) != null ? valueText : null;
+};
+
+// Reads a text for which `read` has returned null, in another notation than that of the format: in its order, such as "Monday, 5/6/2025", or else as
+// the language settings say.
+VN_FormatDate.readOtherNotation = function (format, text, oldValue, convert)
+{
+    var sections = VN_compiledFormat(VN_FormatDate, format);
+    if (sections == null || convert === VN_TimeParse) return null;
+
+    var pieces = sections[0].pieces;
+    var showsTime = pieces.some(function (piece) { return VN_isTimePart(piece.part); });
+    var input = new VN_DateTextClass(text);
+    VN_FormatDate.findParts(pieces, input);
+    var order = VN_FormatDate.orderOf(pieces);
+    var hasOrder = order != null && (order[0] != "year" || input.hasDateSeparator);
+    var valueText = hasOrder ? VN_FormatDate.readCompleteDate(text, oldValue, convert, order, showsTime) : null;
+    if (valueText == null && !input.hasDateSeparator && pieces.some(function (piece) { return /^(day|month|year)$$/.test(piece.part); }))
+        valueText = VN_FormatDate.read(showsTime ? "[SHORTDATE] [TIME]" : "[SHORTDATE]", text, oldValue, convert);
+    return valueText != null ? valueText : VN_FormatDate.readCompleteDate(text, oldValue, convert, VN_dateOrder(), showsTime);
 };
 
 // What the function STRING gives for a date without a format. It leaves midnight out.
@@ -433,9 +503,13 @@ function VN_FormatNumber(format, value, control)
     var own = sections[value < 0 ? 1 : value == 0 ? 2 : 0];
     var hasOwnSection = own && own.pieces.length > 0;
     var section = hasOwnSection ? own : sections[0];
-    var number = new VN_DigitsClass(value);
+    var number = new VN_DigitsClass(section.isGeneral ? value : VN_withoutRoundingError(value));
     if (section.isPercentage && number.digits != "") number.point += 2;
-    if (!section.isGeneral) number.round((section.mantissaDigits || number.point) + section.decimals);
+    if (section.isGeneral) {
+        number.roundForReading();
+    } else {
+        number.round((section.mantissaDigits || number.point) + section.decimals);
+    }
 
     // A number that is rounded to zero has no sign, and a section for negative numbers shows it in its own way.
     return VN_numberText(section, number, value < 0 && !hasOwnSection && number.digits != "" ? "-" : "");

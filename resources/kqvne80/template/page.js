@@ -81,6 +81,9 @@ $N.cols[$C].maximum = $A;
 #s ComputeEvents  #if CLIENTEVENTS onClick="{$N.itemClicked($R,-1,'$G');}" #eif onFocus="{this.blur();$N.restoreFocus();}"#es
 #s RegionEvents  #if CLIENTEVENTS onClick="{$N.itemClicked($R,-1,'$G');}"#eif #es
 
+// A row of the page. The click event stays with the element that was clicked.
+#s RowEvents  #if INPUTFORM onMouseUp="{$N.enterRow($R);}"#eif#es
+
 #s DependentCompute
 $N.cols[$C].addDepend(new HTVN_DependCompute($N.gobs.$G));
 #es
@@ -133,11 +136,12 @@ $B
 }
 #es
 
-// $A short date, $B long date, $D time
+// $A short date, $B long date, $D time, $E separator between the parts of a date
 #s IntlDateFormats
 var VN_shortDateFormat = "$A";
 var VN_longDateFormat = "$B";
 var VN_timeFormat = "$D";
+var VN_dateSeparator = "$E";
 #es
 
 // $A positive amounts, $B negative amounts, $D decimal point, $E thousands separator

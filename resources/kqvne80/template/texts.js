@@ -77,7 +77,7 @@ function VN_Fact(n)
 #s VN_LogTen
 function VN_LogTen(n)
 {
-    return Math.log10(n);
+    return VN_withoutRoundingError(Math.log10(n));
 }
 
 #es
@@ -89,14 +89,9 @@ function VN_Sign(n)
 
 #es
 #s VN_Truncate
-// Cuts the digits that the user sees, because 4.35 * 100 is slightly less than 435. The small addend makes up for sums that are slightly too small,
-// such as 0.1 + 0.7.
 function VN_Truncate(n, places)
 {
-    var tolerance = 0.000000000000005;
-    var parts = Math.abs(n).toExponential().split("e");
-    var scaled = Number(parts[0] + "e" + (Number(parts[1]) + places));
-    return (n < 0 ? -1 : 1) * Math.floor(scaled + tolerance) / Math.pow(10, places);
+    return VN_changeAtPlace(n, places, Math.floor);
 }
 
 #es
@@ -104,6 +99,7 @@ function VN_Truncate(n, places)
 function VN_Between(value, low, high)
 {
     if (value == null || low == null || high == null) return false;
+    if (typeof value == "number") return VN_IsLessOrEqual(low, value) && VN_IsLessOrEqual(value, high);
     return low <= value && value <= high;
 }
 
@@ -120,7 +116,7 @@ function VN_BetweenByFunc(value, low, high, compare)
 function VN_In(value)
 {
     for (var i = 1; i < arguments.length; i++) {
-        if (arguments[i] == value) return true;
+        if (arguments[i] == value || typeof value == "number" && VN_IsEqual(arguments[i], value)) return true;
     }
     return false;
 }

@@ -39,13 +39,12 @@ struct CharSet {
   int codePage;
 };
 
-constexpr CharSet charSets[] = {{0, 1252},   {128, 932},  {129, 949},  {130, 1361}, {134, 936},  {136, 950}, {161, 1253}, {162, 1254},
-                                {163, 1258}, {177, 1255}, {178, 1256}, {186, 1257}, {204, 1251}, {222, 874}, {238, 1250}};
+constexpr CharSet charSets[] = {{0, 1252},   {77, 10000}, {128, 932},  {129, 949},  {130, 1361}, {134, 936},  {136, 950}, {161, 1253},
+                                {162, 1254}, {163, 1258}, {177, 1255}, {178, 1256}, {186, 1257}, {204, 1251}, {222, 874}, {238, 1250}};
 
 }  // namespace
 
 const CodePage* codePageOfCharSet(int charSet) {
-  constexpr int symbolCharSet = 2;
   if (charSet == symbolCharSet) return &CodePage::active();
 
   const auto found = std::ranges::find(charSets, charSet, &CharSet::number);
@@ -80,6 +79,25 @@ std::string unicodeCharacter(int number, const CodePage& codePage) {
   if (character > 0xFF) bytes += static_cast<char>(character >> 8);
   bytes += static_cast<char>(character);
   return bytes;
+}
+
+std::optional<char> symbolOfFont(int number) {
+  constexpr int firstSymbol = 0xF020;
+  constexpr int lastSymbol = 0xF0FF;
+  const int character = static_cast<std::uint16_t>(number);
+  return character >= firstSymbol && character <= lastSymbol ? std::optional(static_cast<char>(character)) : std::nullopt;
+}
+
+bool isBulletOfWingdings(char symbol) {
+  constexpr std::string_view bullets = "lmnopqrstuvwx\x9E\x9F\xA1\xA4\xA7\xA8\xD8";
+  return bullets.find(symbol) != bullets.npos;
+}
+
+bool isTrailSurrogate(int number) {
+  constexpr int firstTrail = 0xDC00;
+  constexpr int lastTrail = 0xDFFF;
+  const int character = static_cast<std::uint16_t>(number);
+  return character >= firstTrail && character <= lastTrail;
 }
 
 }  // namespace richtext::rtf

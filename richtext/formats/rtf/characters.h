@@ -1,12 +1,18 @@
 #pragma once
 // Characters that RTF gives by number or by name, and the code pages in which it gives all others.
 
+#include <optional>
 #include <string>
 #include <string_view>
 
 #include "platform/text/codepage.h"
 
 namespace richtext::rtf {
+
+// The character set of a font that has signs in the place of letters.
+inline constexpr int symbolCharSet = 2;
+
+inline constexpr int macintoshCodePage = 10000;
 
 // Returns the code page of a font's character set, or null if the character set does not determine one. The characters of symbol fonts are
 // not converted, so theirs is the active one.
@@ -23,5 +29,14 @@ std::string namedCharacter(std::string_view word, const platform::CodePage& code
 
 // Returns the character of a \u word. If the code page lacks it, the result is a similar one, or empty if there is none.
 std::string unicodeCharacter(int number, const platform::CodePage& codePage);
+
+// Returns the byte of a symbol font for which the number of a \u word stands, or nullopt if it stands for an ordinary character.
+std::optional<char> symbolOfFont(int number);
+
+// Returns whether a byte of Wingdings is one that is used as a bullet: a dot, a square, a diamond, an arrowhead or a check mark.
+bool isBulletOfWingdings(char symbol);
+
+// Returns whether the number of a \u word is the second half of a character beyond U+FFFF.
+bool isTrailSurrogate(int number);
 
 }  // namespace richtext::rtf

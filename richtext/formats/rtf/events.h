@@ -264,6 +264,10 @@ enum class Report {
   numberTextEnd,
   pageBreakBefore,
 
+  // These enclose the text of a box, which is anchored where they stand.
+  frameBegin,
+  frameEnd,
+
   // The importer stores the value of these two in the document's information. The reader does not send them.
   setVersion = 1054,
   setRevision = 1064,
@@ -278,6 +282,9 @@ struct Event {
 
   // A section ends, and with it a paragraph that has text. A converter window does not pass this on.
   bool endsSection = false;
+
+  // The header or footer that begins is shown on the first page of its section. A converter window does not pass this on.
+  bool isOnFirstPage = false;
 };
 
 // What a listener returns. The last two are its results for cannotOpen and notRtf.

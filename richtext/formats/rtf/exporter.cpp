@@ -203,7 +203,7 @@ void ParagraphExport::exportField(const Run& run) {
   };
 
   const FieldEntry* const entry = field.flags & showsValue ? findField(*document_.fields, run.type) : nullptr;
-  const std::string_view value = entry && entry->value ? *entry->value : std::string_view();
+  const std::string_view value = entry ? fieldValue(*document_.fields, run.type) : std::string_view();
 
   request(Write::fieldBegin);
   if (field.flags & multiLine) {
@@ -299,7 +299,6 @@ WrittenSide writtenSide(const PageSetup& page, int sheet, int used, std::optiona
   return {namedTwips.value_or(twipsOf(sheet, page)), twipsOf(sheet - used, page)};
 }
 
-// The header and the footer stand within the text area, so they begin where the margins end.
 void writePage(Writer& writer, const PageSetup& page, bool hasHeader, bool hasFooter) {
   const Size paper = paperOf(page);
   const auto named = [&](int Size::*side) { return page.paper ? std::optional((*page.paper).*side) : std::nullopt; };
@@ -313,8 +312,8 @@ void writePage(Writer& writer, const PageSetup& page, bool hasHeader, bool hasFo
   writer.write(Write::rightMargin, horizontal.endMargin);
   writer.write(Write::topMargin, twipsOf(page.top.units, page));
   writer.write(Write::bottomMargin, vertical.endMargin);
-  if (hasHeader) writer.write(Write::headerDistance, twipsOf(page.top.units, page));
-  if (hasFooter) writer.write(Write::footerDistance, vertical.endMargin);
+  if (hasHeader) writer.write(Write::headerDistance, twipsOf(std::max(page.top.units - page.headerRoom.units, 0), page));
+  if (hasFooter) writer.write(Write::footerDistance, std::max(vertical.endMargin - twipsOf(page.footerRoom.units, page), 0));
   writer.write(Write::defaultTab, twipsOf(page.defaultTab.units, page));
 }
 

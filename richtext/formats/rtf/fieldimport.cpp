@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "richtext/edit/fields.h"
+#include "richtext/formats/rtf/fieldinstruction.h"
 
 namespace richtext::rtf {
 namespace {
@@ -38,8 +39,19 @@ void FieldImport::begin(SectionImport& section) {
 void FieldImport::end(SectionImport& section) {
   if (depth_ == 0) return;
 
+  if (const char* const name = pending_.isText ? nullptr : pageFieldName(pending_.instruction)) {
+    depth_--;
+    return addPageNumber(section, name);
+  }
+  if (const std::string name = formTextName(pending_.instruction); !name.empty()) {
+    pending_.instruction = name;
+    pending_.instructionRuns = 1;
+  }
+  const std::string ownText = pending_.result.empty() ? textOfInstruction(pending_.instruction) : std::string();
+  if (!ownText.empty()) pending_.result = ownText;
+
   const bool hasName = pending_.instructionRuns == 1 || (pending_.instructionRuns > 1 && pending_.hasLines);
-  if (pending_.isText || !hasName || !addField(section)) convertToText(section);
+  if (pending_.isText || !hasName || !ownText.empty() || !addField(section)) convertToText(section);
   depth_--;
 }
 
@@ -56,6 +68,7 @@ void FieldImport::describe(Report report, int number) {
 
 bool FieldImport::takeRun(SectionImport& section, const CharState& run) {
   if (!isOpen() || pending_.isText || (!isInInstruction() && !pending_.isInResult)) return isInInstruction();
+  if (!isInInstruction() && pending_.resultRuns > 0 && pageFieldName(pending_.instruction)) return true;
   if (run.text.empty()) return pending_.resultRuns > 0 || isInInstruction();
 
   const bool continuesValue = pending_.hasLines || (hasPlainName() && looksLike(run, pending_.format));
@@ -126,6 +139,28 @@ bool FieldImport::addField(SectionImport& section) {
   section.setFormat(pending_.format);
   section.addObject(std::move(field), id);
   return true;
+}
+
+void FieldImport::addPageNumber(SectionImport& section, const char* name) {
+  const int id = fieldIdForName(fields_, name);
+  if (id > maxFieldWord || !registerField(fields_, id, name)) return section.addText(pending_.result);
+
+  FieldEntry* const pageCount = findPageNumber(fields_, pageCountName);
+  if (pageCount && pageCount->id == id && !pending_.result.empty()) pageCount->pageNumber = pending_.result;
+  section.setFormat(pending_.format);
+  section.addObject(Field{.flags = visible | showsValue, .text = name}, id);
+}
+
+void FieldImport::enterBox() {
+  aroundBoxes_.push_back({std::exchange(depth_, 0), std::exchange(instructionDepth_, 0), std::exchange(pending_, {})});
+}
+
+void FieldImport::leaveBox() {
+  OpenFields& around = aroundBoxes_.back();
+  depth_ = around.depth;
+  instructionDepth_ = around.instructionDepth;
+  pending_ = std::move(around.pending);
+  aroundBoxes_.pop_back();
 }
 
 }  // namespace richtext::rtf

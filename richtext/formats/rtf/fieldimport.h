@@ -8,6 +8,7 @@
 #include <string_view>
 #include <unordered_set>
 #include <utility>
+#include <vector>
 
 #include "richtext/formats/rtf/sectionimport.h"
 
@@ -33,6 +34,10 @@ class FieldImport {
 
   // Adds the result so far to the text, so that other content can follow it. The open field does not become an input field then.
   void convertToText(SectionImport& section);
+
+  // The text of a box has fields of its own, whatever is open around it.
+  void enterBox();
+  void leaveBox();
 
   FieldTable finish() { return std::move(fields_); }
 
@@ -64,12 +69,24 @@ class FieldImport {
   // Returns false if the table has no room for the field, or if this import has given its name another value.
   bool addField(SectionImport& section);
 
+  // A page number gets no value, so that it counts.
+  void addPageNumber(SectionImport& section, const char* name);
+
   FieldTable fields_;
   std::unordered_set<int> idsWithResult_;
 
   int depth_ = 0;
   int instructionDepth_ = 0;
   Pending pending_;
+
+  struct OpenFields {
+    int depth = 0;
+    int instructionDepth = 0;
+    Pending pending{};
+  };
+
+  // What is open around each box, the innermost last.
+  std::vector<OpenFields> aroundBoxes_;
 };
 
 }  // namespace richtext::rtf

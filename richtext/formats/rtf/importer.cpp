@@ -32,7 +32,12 @@ std::string stampOf(const DateTime& time) {
 }  // namespace
 
 Importer::Importer(Target target)
-    : inserts_(target.inserts), body_(std::move(target.body), target.typing, target.hasTextBefore), fields_(std::move(target.fields)) {
+    : inserts_(target.inserts),
+      hasTextBefore_(target.hasTextBefore),
+      hasTextBehind_(target.hasTextBehind),
+      formatAtCaret_(target.body.text.back().format),
+      body_(std::move(target.body), target.typing, target.hasTextBefore),
+      fields_(std::move(target.fields)) {
   sections_.push_back(&body_);
   if (target.header) sections_.push_back(&header_.emplace(std::move(*target.header), CharFormat{}));
   if (target.footer) sections_.push_back(&footer_.emplace(std::move(*target.footer), CharFormat{}));
@@ -44,12 +49,14 @@ int Importer::report(const Event& event) {
   if (report == Report::notRtf) return replyBadRtf;
   if (report == Report::cannotOpen) return replyReadError;
 
+  if (event.endsSection) isFirstSection_ = false;
+
   // These say nothing about the text, so they do not count as something that follows its last paragraph.
   if (report == Report::progress || report == Report::language || report == Report::fieldDirty) return goOn;
   if (value == 0 && hasRecord(report)) return goOn;
 
   const int number = static_cast<int>(std::clamp<Param>(value, INT16_MIN, UINT16_MAX));
-  if (handleGroup(report) || handleTable(report, value) || handlePage(report, number) || handleInfo(report, value)) return goOn;
+  if (handleGroup(event) || handleTable(report, value) || handlePage(report, number) || handleInfo(report, value)) return goOn;
 
   SectionImport* const section = destinations_.back();
   if (!section || (event.endsSection && section->atLineStart())) return goOn;
@@ -64,10 +71,14 @@ int Importer::report(const Event& event) {
 
 ReadResult Importer::finish() {
   fields_.convertToText(destinations_.back() ? *destinations_.back() : body_);
+  while (!frames_.empty()) closeFrame();
+  if (hasOnlyFirstFooter_) footer_->endWithParagraph();
   if (std::ranges::any_of(sections_, &SectionImport::isFontTableFull)) return ReadError::fontTableFull;
   if (!inserts_) endWithParagraph(body_);
+  placePanes();
 
   Reading reading{.body = body_.finish(), .fields = fields_.finish()};
+  if (inserts_) keepFormatAtCaret(reading.body.text);
   if (header_) reading.header = header_->finish();
   if (footer_) reading.footer = footer_->finish();
   return reading;
@@ -75,8 +86,53 @@ ReadResult Importer::finish() {
 
 void Importer::enterPane(std::optional<SectionImport>& pane) {
   applyPaper();
-  const bool isTaken = pane && destinations_.back() == &body_ && pane->isEmpty();
+  const bool isFree = pane && (pane->isEmpty() || (&pane == &footer_ && std::exchange(hasOnlyFirstFooter_, false)));
+  const bool isTaken = isFree && destinations_.back() == &body_;
   destinations_.push_back(isTaken ? &*pane : nullptr);
+}
+
+void Importer::enterFirstPane(const Event& event) {
+  applyPaper();
+  const bool isHeader = event.report == Report::firstHeaderBegin;
+  const bool isTaken = header_ && footer_ && !inserts_ && event.isOnFirstPage && isFirstSection_ && destinations_.back() == &body_;
+  if (isTaken && !isHeader) hasOnlyFirstFooter_ = footer_->isEmpty();
+  beginFrame(!isTaken ? nullptr : isHeader ? &body_ : &*footer_);
+}
+
+void Importer::beginFrame(SectionImport* owner) {
+  if (owner) fields_.convertToText(*owner);
+  frames_.push_back({owner ? std::make_unique<SectionImport>(owner->frame()) : nullptr, owner});
+  fields_.enterBox();
+  destinations_.push_back(frames_.back().text.get());
+}
+
+// A report that lacks its counterpart is ignored.
+void Importer::endFrame() {
+  if (frames_.empty() || destinations_.size() == 1 || destinations_.back() != frames_.back().text.get()) return;
+
+  destinations_.pop_back();
+  closeFrame();
+}
+
+void Importer::closeFrame() {
+  const Frame frame = std::move(frames_.back());
+  frames_.pop_back();
+  if (frame.owner) {
+    fields_.convertToText(*frame.text);
+    frame.owner->addFrame(std::move(*frame.text));
+    followsParagraphEnd_ = false;
+  }
+  fields_.leaveBox();
+}
+
+// What is inserted into the text of a paragraph, and has no other one, leaves the format of that paragraph alone. So does what ends before
+// the text behind the caret.
+void Importer::keepFormatAtCaret(Fragment& text) const {
+  const bool joinsNothingBehind = text.back().bytes.empty();
+  const bool isOneParagraph = text.size() == 1 || (text.size() == 2 && joinsNothingBehind);
+  const bool joinsText = hasTextBefore_ || hasTextBehind_;
+  if (isOneParagraph && (hasTextBefore_ || (text.size() == 1 && hasTextBehind_))) text.front().format = formatAtCaret_;
+  if (joinsText && text.size() > 1 && joinsNothingBehind) text.back().format = formatAtCaret_;
 }
 
 // In a whole text, the word \par directly before the end closes the last paragraph and does not begin another one.
@@ -85,17 +141,28 @@ void Importer::endWithParagraph(SectionImport& section) {
 }
 
 void Importer::applyPaper() {
-  if (std::exchange(isPaperApplied_, true) || (inserts_ && !paper_.isNamed)) return;
+  if (std::exchange(isPaperApplied_, true) || !usesPaper()) return;
   for (SectionImport* section : sections_) section->setPaper(paper_);
 }
 
-bool Importer::handleGroup(Report report) {
+void Importer::placePanes() {
+  if (!usesPaper()) return;
+  if (header_ && !header_->isEmpty()) body_.useMargin(&PageSetup::headerRoom, paper_.top - paper_.header);
+  if (footer_ && !footer_->isEmpty()) body_.useMargin(&PageSetup::footerRoom, paper_.bottom - paper_.footer);
+}
+
+bool Importer::handleGroup(const Event& event) {
   using enum Report;
+  const Report report = event.report;
   const bool isOfPane = report >= headerBegin && report <= firstFooterEnd;
   const bool endsPane = isOfPane && (int(report) - int(headerEnd)) % 2 == 0;
 
-  if (report == headerBegin || report == footerBegin) {
-    enterPane(report == headerBegin ? header_ : footer_);
+  if (report == headerBegin || report == rightHeaderBegin || report == footerBegin || report == rightFooterBegin) {
+    enterPane(report <= rightHeaderBegin ? header_ : footer_);
+  } else if (report == firstHeaderBegin || report == firstFooterBegin) {
+    enterFirstPane(event);
+  } else if (report == firstHeaderEnd || report == firstFooterEnd) {
+    endFrame();
   } else if (endsPane || report == fontTableEnd || report == colorTableEnd || report == styleSheetEnd || report == infoEnd) {
     if (endsPane && destinations_.back()) endWithParagraph(*destinations_.back());
     if (destinations_.size() > 1) destinations_.pop_back();
@@ -104,9 +171,21 @@ bool Importer::handleGroup(Report report) {
     handleTable(report, 0);
   } else if (report == optionalBegin || report == optionalEnd) {
     optionalDepth_ = std::max(optionalDepth_ + (report == optionalBegin ? 1 : -1), 0);
+  } else if (report == frameBegin) {
+    beginFrame(destinations_.back());
+  } else if (report == frameEnd) {
+    endFrame();
   } else if (report == numberTextBegin || report == numberTextEnd) {
     isInNumberText_ = report == numberTextBegin;
     hasNumber_ = false;
+
+    // A second number within a paragraph is that of the next one, whose beginning a tracked change has deleted.
+    if (isInNumberText_) {
+      SectionImport* const section = destinations_.back();
+      destinations_.push_back(section && section->mayBeginParagraph() ? section : nullptr);
+    } else if (destinations_.size() > 1) {
+      destinations_.pop_back();
+    }
   } else {
     return false;
   }
@@ -140,9 +219,17 @@ bool Importer::handleTable(Report report, Param value) {
 
 bool Importer::handlePage(Report report, int twips) {
   constexpr int Paper::*lengths[] = {&Paper::width, &Paper::height, &Paper::left, &Paper::right, &Paper::top, &Paper::bottom};
-  if (report >= Report::paperWidth && report <= Report::bottomMargin) {
+  const bool isDistance = report == Report::headerDistance || report == Report::footerDistance;
+  const bool isOfPaper = report >= Report::paperWidth && report <= Report::bottomMargin;
+  if ((isDistance || isOfPaper) && isPaperApplied_) return true;
+
+  if (isOfPaper) {
     paper_.*lengths[int(report) - int(Report::paperWidth)] = std::abs(twips);
     paper_.isNamed = true;
+    return true;
+  }
+  if (isDistance) {
+    (report == Report::headerDistance ? paper_.header : paper_.footer) = twips;
     return true;
   }
   if (report != Report::defaultTab) return false;

@@ -2,6 +2,7 @@
 // Builds the text of a body, a header and a footer from the reports of the reader. The page, the default tab distance and the information
 // of the RTF text replace those of the document, also when the text is only inserted.
 
+#include <memory>
 #include <optional>
 #include <string_view>
 #include <vector>
@@ -25,7 +26,7 @@ class Importer {
 
  private:
   // Each of these returns false if the report is not of its subject.
-  bool handleGroup(Report report);
+  bool handleGroup(const Event& event);
   bool handleTable(Report report, Param value);
   bool handlePage(Report report, int twips);
   bool handleInfo(Report report, Param value);
@@ -34,10 +35,27 @@ class Importer {
   void handleContent(SectionImport& section, Report report, Param value);
 
   void enterPane(std::optional<SectionImport>& pane);
+
+  // The header of the first page becomes the beginning of the text, and its footer joins that of all pages. What is inserted has no first
+  // page.
+  void enterFirstPane(const Event& event);
+
+  void beginFrame(SectionImport* owner);
+  void endFrame();
+  void closeFrame();
+  void keepFormatAtCaret(Fragment& text) const;
   void endWithParagraph(SectionImport& section);
+  bool usesPaper() const { return !inserts_ || paper_.isNamed; }
   void applyPaper();
 
+  // The header and the footer stand at their distances from the edges of the paper.
+  void placePanes();
+
   const bool inserts_;
+  const bool hasTextBefore_;
+  const bool hasTextBehind_;
+  const ParagraphFormat formatAtCaret_;
+
   SectionImport body_;
   std::optional<SectionImport> header_;
   std::optional<SectionImport> footer_;
@@ -48,9 +66,23 @@ class Importer {
   // The last entry is where content goes. It is null within a table, and within a header or footer that the document cannot hold.
   std::vector<SectionImport*> destinations_{&body_};
 
+  // A text that is being read, and the section that gets it. Both are null where the text is passed over.
+  struct Frame {
+    std::unique_ptr<SectionImport> text;
+    SectionImport* owner = nullptr;
+  };
+
+  // The innermost one is the last.
+  std::vector<Frame> frames_;
+
+  bool isFirstSection_ = true;
+
+  // The footer holds nothing but that of the first page.
+  bool hasOnlyFirstFooter_ = false;
+
   FieldImport fields_;
 
-  // The paper is applied once, when the content begins.
+  // The paper is applied once, when the content begins. That of further sections is ignored.
   Paper paper_;
   bool isPaperApplied_ = false;
 

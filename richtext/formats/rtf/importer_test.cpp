@@ -43,6 +43,7 @@ TEST(RtfImport, PutsOnlyRunningTextIntoTheDocument) {
       {R"(\pard\intbl a\cell\itap2 b\nestcell c\nestcell{\*\nesttableprops\trowd\nestrow}{\nonesttables\par}\pard\intbl d\cell\row\pard)",
        "a b c |d |"},
 
+      {R"(\trowd\pard\intbl a\cell{\listtext 1.\tab}\pard\intbl b\par{\listtext 2.\tab}c\cell\row)", "a 1.\tb|2.\tc /"},
       {R"({\listtext\tab}a\par{\listtext 1.\tab}b\par{\listtext\'95\tab}c)", "a|1.\tb|\x95\tc"},
 
       {R"(\page a\par\page b)", "a|#b"},
@@ -89,7 +90,7 @@ TEST(RtfImport, FindsFontsAndColors) {
   const Case cases[] = {
       {fonts + R"(\f5\b\i a)", "Arial", 10, bold | italic, 0},
       {fonts + R"(\f5 a\f9\fs30\ul\strike\up1 b)", "Arial", 15, underline | strikeOut | superscript, 0},
-      {R"(\f5\fs40\b\dn2 a)", "Tms Rmn", 10, bold | subscript, 0},
+      {R"(\f5\fs40\b\dn2 a)", "Tms Rmn", 20, bold | subscript, 0},
       {R"(\super a)", "Tms Rmn", 10, superscript, 0},
       {colors + R"(}\cf1 a)", "Tms Rmn", 10, 0, 0x0000FF},
       {colors + R"(}\cf2 a)", "Tms Rmn", 10, 0, 0},

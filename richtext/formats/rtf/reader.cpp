@@ -12,7 +12,9 @@
 
 #include "mbcs/mbcs.h"
 #include "richtext/formats/rtf/characters.h"
+#include "richtext/formats/rtf/formfield.h"
 #include "richtext/formats/rtf/picture.h"
+#include "richtext/formats/rtf/shape.h"
 #include "richtext/formats/rtf/tokens.h"
 #include "richtext/model/fonts.h"
 
@@ -20,7 +22,21 @@ namespace richtext::rtf {
 namespace {
 
 // Where the text of a group goes.
-enum class Destination { text, fontTable, colorTable, styleSheet, styleName, infoText, footnote, picture, nowhere };
+enum class Destination {
+  text,
+  fontTable,
+  colorTable,
+  styleSheet,
+  styleName,
+  infoText,
+  footnote,
+  picture,
+  shapeProperty,
+  shapeValue,
+  formName,
+  formItem,
+  nowhere
+};
 
 // Each group starts with the state of the one around it, which applies again when the group ends.
 struct Group {
@@ -30,17 +46,37 @@ struct Group {
   // The number of characters behind each \u that stand for it in programs without Unicode.
   int standInLength = 1;
 
-  // The text belongs to a header or a footer.
+  // The text belongs to a header, a footer or a box, which have no pages.
   bool isInPane = false;
+
+  // The text is the number or the bullet of a list item.
+  bool isInNumberText = false;
+
+  // A picture belongs to the shape that is being read.
+  bool isInShape = false;
+
+  // A tracked change has deleted the text, or moved it to another place.
+  bool isDeleted = false;
 
   // The size that Reader::endings had when the group began.
   std::size_t firstEnding = 0;
 };
 
+// What the bytes of a font stand for: letters, the Greek letters and signs of Symbol, the pictures of Wingdings, or what only the font
+// knows, such as the bars of a bar code.
+enum class Repertoire { letters, symbol, wingdings, unknown };
+
+Repertoire repertoireOf(std::string_view face, int charSet) {
+  if (mbcs::compareNoCase(face, "Symbol") == 0) return Repertoire::symbol;
+  if (mbcs::compareNoCase(face, "Wingdings") == 0) return Repertoire::wingdings;
+  return charSet == symbolCharSet ? Repertoire::unknown : Repertoire::letters;
+}
+
 // Texts are converted from the code page of the file to that in which the document shows them.
 struct Encoding {
   const platform::CodePage* source = &platform::CodePage::active();
   const platform::CodePage* target = source;
+  Repertoire repertoire = Repertoire::letters;
 };
 
 struct Reader;
@@ -71,7 +107,9 @@ struct Reader {
   void reportFont();
   Encoding encodingOfFont() const;
   void finishGroupWith(Report ending);
+  void reportPicture(PictureGroup& finished);
   void reportFootnote();
+  void reportFormField();
 
   void report(const Event& event);
   void report(Report code, std::optional<Param> value = {}) { report(Event{code, value}); }
@@ -79,6 +117,8 @@ struct Reader {
   Token nextToken();
   Encoding encoding() const;
   void addText(std::string_view text);
+  bool isBullet(char symbol, Repertoire repertoire) const;
+  void addSymbol(char symbol, Repertoire repertoire);
 
   bool inStyleSheet() const { return group.destination == Destination::styleSheet || group.destination == Destination::styleName; }
 
@@ -91,14 +131,15 @@ struct Reader {
   bool isComplete = false;
 
   // The reports that are due when the open groups end, the innermost last. A picture, whose kind is not yet known, is noted as
-  // pictureBegin.
+  // pictureBegin, a shape as bitmap, and a form field as instructionBegin.
   std::vector<Report> endings{};
 
   // Texts and the words for single characters are one run until something else follows.
   std::string pendingText{};
 
-  // The previous token belonged to a run, or was the word \*.
+  // The previous token belonged to a run, began a group, or was the word \* at the start of a group.
   bool followsText = false;
+  bool followsGroupBegin = false;
   bool followsAsterisk = false;
 
   // The number of bytes to 5 percent, or 0 if no progress is reported.
@@ -123,6 +164,9 @@ struct Reader {
 
   std::unordered_map<int, Encoding> fontEncodings{};
 
+  // The first page of the section has a header and a footer of its own.
+  bool hasFirstPage = false;
+
   // The text that follows belongs to another section, on a new page.
   bool beginsPage = false;
 
@@ -132,13 +176,23 @@ struct Reader {
   StyleEntry style{};
   DateTime time{};
   PictureGroup picture{};
+  ShapeGroup shape{};
+  FormField form{};
 
-  // The last picture could be read.
+  // The last picture or shape could be read.
   bool hasReadPicture = false;
 };
 
+bool isContent(Report report) {
+  using enum Report;
+  return report == text || report == tab || report == lineBreak || report == paragraphEnd || report == pageBreak || report == bitmap ||
+         report == metafile;
+}
+
 // Only the text of a footnote is taken, in which a blank stands between two paragraphs.
 void Reader::report(const Event& event) {
+  if (group.isDeleted && isContent(event.report)) return;
+
   if (group.destination != Destination::footnote || event.report == Report::optionalBegin || event.report == Report::optionalEnd) {
     isStopped = isStopped || listener(event) == stopReading;
   } else if (event.report == Report::paragraphEnd || event.report == Report::lineBreak || event.report == Report::tab) {
@@ -169,6 +223,7 @@ Token Reader::nextToken() {
 
 void Reader::handle(const Token& token) {
   if (token.kind == Token::text) addText(token.bytes);
+  const bool isAtGroupBegin = std::exchange(followsGroupBegin, token.kind == Token::groupBegin);
   if (token.kind == Token::text || (token.kind == Token::word && takeCharacter(token))) {
     followsAsterisk = false;
     return;
@@ -176,8 +231,11 @@ void Reader::handle(const Token& token) {
   finishRun();
   if (token.kind == Token::groupBegin) beginGroup();
   if (token.kind == Token::groupEnd) endGroup();
-  if (token.kind == Token::word) handleWord(token);
-  followsAsterisk = token.kind == Token::word && token.bytes == "*";
+
+  // Elsewhere in a group, \* says only that the next word may be unknown.
+  const bool isAsterisk = token.kind == Token::word && token.bytes == "*";
+  if (token.kind == Token::word && (!isAsterisk || isAtGroupBegin)) handleWord(token);
+  followsAsterisk = isAsterisk && isAtGroupBegin;
 }
 
 // Returns false if the word does not stand for a character.
@@ -192,9 +250,19 @@ bool Reader::takeCharacter(const Token& word) {
     return !character.empty();
   }
 
+  // A character beyond U+FFFF has two words, and is read with the first one.
+  if (isTrailSurrogate(word.number)) {
+    tokens.skipCharacters(group.standInLength);
+    return true;
+  }
+
   // The stand-in is read only if the code page lacks the character.
-  const std::string character = unicodeCharacter(word.number, *encoding().target);
-  if (!character.empty()) {
+  const Encoding current = encoding();
+  const std::string character = unicodeCharacter(word.number, *current.target);
+  if (const std::optional<char> symbol = symbolOfFont(word.number)) {
+    addSymbol(*symbol, current.repertoire);
+    tokens.skipCharacters(group.standInLength);
+  } else if (!character.empty()) {
     pendingText += character;
     tokens.skipCharacters(group.standInLength);
   } else if (group.standInLength == 0 || !tokens.isAtText()) {
@@ -213,12 +281,31 @@ Encoding Reader::encoding() const {
 
 // A character that the document's code page lacks becomes "?".
 void Reader::addText(std::string_view text) {
-  const auto [source, target] = encoding();
-  if (source->number() == target->number()) {
+  const auto [source, target, repertoire] = encoding();
+  if (repertoire != Repertoire::letters) {
+    for (const char symbol : text) addSymbol(symbol, repertoire);
+  } else if (source->number() == target->number()) {
     pendingText += text;
   } else {
     pendingText += target->fromUtf8(source->toUtf8(text));
   }
+}
+
+// An ordinary font has no symbols, so that any one is taken for a bullet. The low bytes of Symbol are digits and letters, also in a list.
+bool Reader::isBullet(char symbol, Repertoire repertoire) const {
+  if (symbol == ' ') return false;
+  if (repertoire == Repertoire::letters || (repertoire == Repertoire::wingdings && isBulletOfWingdings(symbol))) return true;
+  return group.isInNumberText && (repertoire != Repertoire::symbol || static_cast<unsigned char>(symbol) >= 0x80);
+}
+
+// A bullet does not need the font of its symbol, which may be missing.
+void Reader::addSymbol(char symbol, Repertoire repertoire) {
+  if (!isBullet(symbol, repertoire)) {
+    pendingText += symbol;
+    return;
+  }
+  pendingText += namedCharacter("bullet", platform::CodePage::active());
+  if (repertoire != Repertoire::letters) group.chars.font = defaultFont;
 }
 
 void Reader::finishRun() {
@@ -246,10 +333,22 @@ void Reader::handleText(std::string_view text) {
     case Destination::colorTable:
       colorIndex += static_cast<int>(std::ranges::count(text, ';'));
       return;
+    case Destination::shapeValue:
+      return shape.setProperty(text);
+    case Destination::shapeProperty:
+      shape.property += text;
+      return;
+    case Destination::formName:
+      form.name += text;
+      return;
+    case Destination::formItem:
+      return form.addToItem(text);
     case Destination::styleName:
     case Destination::infoText:
-    case Destination::footnote:
       name += text;
+      return;
+    case Destination::footnote:
+      if (!group.isDeleted) name += text;
       return;
     case Destination::styleSheet:
     case Destination::nowhere:
@@ -295,11 +394,17 @@ void Reader::finishGroupWith(Report ending) {
   const std::string_view text = name;
   switch (ending) {
     case Report::pictureBegin:
-      if (const std::optional<Event> event = picture.finish()) {
-        report(*event);
-        hasReadPicture = true;
+      if (group.isInShape) {
+        shape.picture = std::move(picture);
+      } else {
+        reportPicture(picture);
       }
       picture = {};
+      return;
+    case Report::bitmap:
+      shape.fitPicture();
+      reportPicture(shape.picture);
+      shape = {};
       return;
     case Report::style:
       style.name = text;
@@ -312,6 +417,8 @@ void Reader::finishGroupWith(Report ending) {
       return;
     case Report::text:
       return reportFootnote();
+    case Report::instructionBegin:
+      return reportFormField();
     case Report::instructionEnd:
     case Report::resultEnd:
       return report(ending, pack(&group.chars));
@@ -319,6 +426,13 @@ void Reader::finishGroupWith(Report ending) {
       if (ending >= Report::headerEnd && ending <= Report::firstFooterEnd) return report(ending, pack(&group.chars));
       if (ending >= Report::title && ending <= Report::comment) return report(ending, pack(&text));
       return report(ending);
+  }
+}
+
+void Reader::reportPicture(PictureGroup& finished) {
+  if (const std::optional<Event> event = finished.finish()) {
+    report(*event);
+    hasReadPicture = true;
   }
 }
 
@@ -330,6 +444,13 @@ void Reader::reportFootnote() {
   group.chars = outerGroups.back().chars;
   group.chars.raise = group.chars.lower = 0;
   if (start < name.size()) reportText(text);
+}
+
+// The instruction around the group goes on with the description.
+void Reader::reportFormField() {
+  group.destination = outerGroups.back().destination;
+  group.chars = outerGroups.back().chars;
+  if (const std::string text = " " + form.description(); group.destination == Destination::text) reportText(text);
 }
 
 // Passes over the rest of the current group. If the group is a style, that is not reported.
@@ -380,7 +501,11 @@ void Reader::addToFontName(std::string_view text) {
 Encoding Reader::encodingOfFont() const {
   const std::string_view face = std::string_view(name).substr(0, name.find_last_not_of(" ;") + 1);
   const platform::CodePage* const script = codePageOfCharSet(charSetOfFace(face));
-  return {codePageOfFont ? codePageOfFont : script ? script : codePageOfFile, script ? script : &platform::CodePage::active()};
+  return {codePageOfFont ? codePageOfFont
+          : script       ? script
+                         : codePageOfFile,
+          script ? script : &platform::CodePage::active(),
+          repertoireOf(face.substr(std::min(face.find_first_not_of(' '), face.size())), font.charSet)};
 }
 
 void Reader::reportFont() {
@@ -414,6 +539,8 @@ constexpr auto reportsUnsigned = reportsNumber<std::uint16_t>;
 // The rest of the group belongs to another destination.
 WordAction opens(Destination destination, Report begin, Report end) {
   return [=](Reader& reader, int) {
+    if (reader.group.isDeleted) return reader.skipGroup();
+
     if (reader.group.destination == Destination::footnote) {
       if (begin == Report::instructionBegin || begin == Report::pictureBegin) reader.skipGroup();
       return;
@@ -425,9 +552,19 @@ WordAction opens(Destination destination, Report begin, Report end) {
 }
 
 WordAction opensPane(Report begin, Report end) {
-  return [=](Reader& reader, int number) {
+  return [=](Reader& reader, int) {
     reader.group.isInPane = true;
-    opens(Destination::text, begin, end)(reader, number);
+    reader.group.destination = Destination::text;
+    reader.endings.push_back(end);
+    const bool isOfFirstPage = begin == Report::firstHeaderBegin || begin == Report::firstFooterBegin;
+    reader.report({.report = begin, .isOnFirstPage = isOfFirstPage && reader.hasFirstPage});
+  };
+}
+
+WordAction opensNumberText() {
+  return [open = opens(Destination::text, Report::numberTextBegin, Report::numberTextEnd)](Reader& reader, int number) {
+    reader.group.isInNumberText = true;
+    open(reader, number);
   };
 }
 
@@ -521,8 +658,18 @@ void takeOptionalGroup(Reader& reader, int) {
 
 void onFootnote(Reader& reader, int number) {
   takeOptionalGroup(reader, number);
+  if (reader.group.isDeleted) return reader.skipGroup();
   if (reader.group.destination == Destination::text && !reader.outerGroups.empty())
     collects(Destination::footnote, Report::text)(reader, number);
+}
+
+// A style sheet marks the character styles as optional, and some programs do so where they use one.
+void onCharacterStyle(Reader& reader, int number) {
+  if (!reader.inStyleSheet()) {
+    takeOptionalGroup(reader, number);
+  } else if (reader.followsAsterisk) {
+    reader.skipGroup();
+  }
 }
 
 void onBookmark(Reader& reader, int) { reader.group.destination = Destination::nowhere; }
@@ -540,6 +687,12 @@ void onFontCharSet(Reader& reader, int number) {
 void onCodePage(Reader& reader, int number) {
   if (const platform::CodePage* const codePage = codePageOfNumber(number)) reader.codePageOfFile = codePage;
 }
+
+WordAction namesCodePage(int codePage) {
+  return [codePage](Reader& reader, int) { onCodePage(reader, codePage); };
+}
+
+void onDeleted(Reader& reader, int number) { reader.group.isDeleted = number != 0; }
 
 void onFont(Reader& reader, int number) {
   (reader.group.destination == Destination::fontTable ? reader.font.number : reader.group.chars.font) = number;
@@ -564,6 +717,7 @@ void onProgramVersion(Reader& reader, int number) {
 }
 
 void onPlain(Reader& reader, int) {
+  reader.group.isDeleted = false;
   CharState& chars = reader.group.chars;
   chars = {.font = reader.defaultFont, .size = plainSize, .doubleByte = chars.doubleByte, .charSetKind = chars.charSetKind};
 }
@@ -607,10 +761,29 @@ void onTab(Reader& reader, int) {
   }
 }
 
+// A page number without a field around it.
+void onPageNumber(Reader& reader, int) {
+  if (reader.group.destination != Destination::text) return;
+
+  const auto reportPart = [&](Report begin, std::string_view text, Report end) {
+    reader.report(begin);
+    reader.reportText(text);
+    reader.report(end, pack(&reader.group.chars));
+  };
+  reader.report(Report::fieldBegin);
+  reportPart(Report::instructionBegin, "PAGE", Report::instructionEnd);
+  reportPart(Report::resultBegin, "1", Report::resultEnd);
+  reader.report(Report::fieldEnd);
+}
+
 // The next section begins a page, unless it says otherwise before its first text.
 void onSectionEnd(Reader& reader, int) {
+  if (reader.group.isDeleted) return;
+  if (reader.group.isInPane) return reader.report(Report::paragraphEnd);
+
   reader.report({.report = Report::paragraphEnd, .endsSection = true});
   reader.beginsPage = true;
+  reader.hasFirstPage = false;
 }
 
 void continuesPage(Reader& reader, int) { reader.beginsPage = false; }
@@ -619,6 +792,77 @@ void onPicture(Reader& reader, int number) {
   reader.picture = {};
   reader.hasReadPicture = false;
   opens(Destination::picture, Report::pictureBegin, Report::pictureBegin)(reader, number);
+}
+
+// ---- Fields of forms
+
+void onFormField(Reader& reader, int number) {
+  takeOptionalGroup(reader, number);
+  if (reader.outerGroups.empty()) return;
+
+  reader.group.destination = Destination::nowhere;
+  reader.form = {};
+  reader.endings.push_back(Report::instructionBegin);
+}
+
+void onFormName(Reader& reader, int number) {
+  takeOptionalGroup(reader, number);
+  reader.group.destination = Destination::formName;
+}
+
+void onFormItem(Reader& reader, int number) {
+  takeOptionalGroup(reader, number);
+  reader.form.items.emplace_back();
+  reader.group.destination = Destination::formItem;
+}
+
+WordAction setsForm(int FormField::*member) {
+  return [member](Reader& reader, int number) { reader.form.*member = number; };
+}
+
+// ---- Shapes. Each has its properties, such as its picture, and its text. Older programs have a drawn object with a text in their place.
+
+void onShape(Reader& reader, int) {
+  reader.hasReadPicture = false;
+  if (reader.group.isDeleted) reader.skipGroup();
+}
+
+void onShapeProperties(Reader& reader, int number) {
+  takeOptionalGroup(reader, number);
+  reader.group.destination = Destination::nowhere;
+  reader.group.isInShape = true;
+  reader.shape = {};
+  reader.endings.push_back(Report::bitmap);
+}
+
+void onDrawnObject(Reader& reader, int number) {
+  takeOptionalGroup(reader, number);
+  if (reader.group.isDeleted) return reader.skipGroup();
+
+  reader.group.destination = Destination::nowhere;
+}
+
+void onShapePropertyName(Reader& reader, int) {
+  reader.shape.property.clear();
+  reader.group.destination = Destination::shapeProperty;
+}
+
+void onShapePropertyValue(Reader& reader, int) {
+  if (!reader.shape.isOnPicture()) return reader.skipGroup();
+  reader.group.destination = Destination::shapeValue;
+}
+
+// The text does not have the format of the place at which the shape is anchored, which may even be hidden.
+void onShapeText(Reader& reader, int number) {
+  onPlain(reader, number);
+  reader.group.isInShape = false;
+  reader.group.isInPane = true;
+  reader.hasReadPicture = true;
+  opens(Destination::text, Report::frameBegin, Report::frameEnd)(reader, number);
+}
+
+WordAction setsShape(int Rect::*side) {
+  return [side](Reader& reader, int number) { reader.shape.place.*side = static_cast<std::int16_t>(number); };
 }
 
 // The same picture follows for programs that could not read the first form.
@@ -650,19 +894,29 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"cell", reports(cellEnd)},
       {"cellx", reportsSigned(cellEdge)},
       {"cf", setsChars(&CharState::color)},
+      {"chpgn", onPageNumber},
       {"colortbl", opens(Destination::colorTable, colorTableBegin, colorTableEnd)},
       {"comment", doNothing},
       {"creatim", collects(Destination::nowhere, created)},
+      {"cs", onCharacterStyle},
       {"dbch", setsCharSet(doubleByteCharSet)},
       {"deff", onDefaultFont},
       {"deftab", reportsUnsigned(defaultTab)},
+      {"deleted", onDeleted},
       {"dn", shiftsByNumber(&CharState::lower)},
+      {"do", onDrawnObject},
       {"doccomm", collects(Destination::infoText, comment)},
+      {"dptxbxtext", onShapeText},
       {"dy", setsTime(&DateTime::day)},
       {"f", onFont},
       {"facingp", doNothing},
       {"fcharset", onFontCharSet},
       {"fdecor", setsFamily(decorativeFamily)},
+      {"ffdefres", setsForm(&FormField::defaultChoice)},
+      {"ffl", onFormItem},
+      {"ffname", onFormName},
+      {"ffres", setsForm(&FormField::choice)},
+      {"fftype", setsForm(&FormField::type)},
       {"fi", orInStyle(reportsSigned(firstIndent), setsStyle(&StyleEntry::left))},
       {"field", opens(flowing, fieldBegin, fieldEnd)},
       {"flddirty", reports(fieldDirty)},
@@ -681,6 +935,7 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"footery", reportsUnsigned(footerDistance)},
       {"footnote", onFootnote},
       {"fprq", doNothing},
+      {"formfield", onFormField},
       {"froman", setsFamily(romanFamily)},
       {"fs", orInStyle(setsChars(&CharState::size), setsStyle(&StyleEntry::size))},
       {"fscript", setsFamily(scriptFamily)},
@@ -704,14 +959,20 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"lang", orInStyle(reports(language), setsStyle(&StyleEntry::language))},
       {"li", orInStyle(reportsSigned(leftIndent), setsStyle(&StyleEntry::left))},
       {"line", onLineBreak},
-      {"listtext", opens(flowing, numberTextBegin, numberTextEnd)},
+      {"listtext", opensNumberText()},
       {"loch", setsCharSet(lowCharSet)},
+      {"mac", namesCodePage(macintoshCodePage)},
       {"margb", reportsSigned(bottomMargin)},
+      {"margbsxn", reportsSigned(bottomMargin)},
       {"margl", reportsSigned(leftMargin)},
+      {"marglsxn", reportsSigned(leftMargin)},
       {"margr", reportsSigned(rightMargin)},
+      {"margrsxn", reportsSigned(rightMargin)},
       {"margt", reportsSigned(topMargin)},
+      {"margtsxn", reportsSigned(topMargin)},
       {"min", setsTime(&DateTime::minute)},
       {"mo", setsTime(&DateTime::month)},
+      {"mvf", onDeleted},
       {"nestcell", reports(cellEnd)},
       {"nestrow", reports(rowEnd)},
       {"nesttableprops", takeOptionalGroup},
@@ -727,7 +988,11 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"paperw", reportsUnsigned(paperWidth)},
       {"par", [](Reader& reader, int) { reportInFormat(reader, paragraphEnd); }},
       {"pard", onParagraphDefaults},
+      {"pc", namesCodePage(437)},
+      {"pca", namesCodePage(850)},
+      {"pghsxn", reportsUnsigned(paperHeight)},
       {"pgnstart", reportsUnsigned(firstPageNumber)},
+      {"pgwsxn", reportsUnsigned(paperWidth)},
       {"piccropb", setsPicture(&PictureData::crop, &Rect::bottom)},
       {"piccropl", setsPicture(&PictureData::crop, &Rect::left)},
       {"piccropr", setsPicture(&PictureData::crop, &Rect::right)},
@@ -743,7 +1008,7 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"picwgoal", setsPicture(&PictureData::goal, &Size::cx)},
       {"plain", onPlain},
       {"pngblip", onEncodedPicture},
-      {"pntext", opens(flowing, numberTextBegin, numberTextEnd)},
+      {"pntext", opensNumberText()},
       {"printim", collects(Destination::nowhere, printed)},
       {"qc", reportsOrAligns(alignCentered, styleCentered)},
       {"qj", reportsOrAligns(alignJustified, styleJustified)},
@@ -761,8 +1026,17 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"scaps", switchesFlag(smallCapsFlag)},
       {"sec", setsTime(&DateTime::second)},
       {"sect", onSectionEnd},
+      {"shp", onShape},
+      {"shpbottom", setsShape(&Rect::bottom)},
+      {"shpinst", onShapeProperties},
+      {"shpleft", setsShape(&Rect::left)},
       {"shppict", takeOptionalGroup},
+      {"shpright", setsShape(&Rect::right)},
+      {"shprslt", onOlderPicture},
+      {"shptop", setsShape(&Rect::top)},
+      {"shptxt", onShapeText},
       {"sl", reportsSigned(lineSpacing)},
+      {"sn", onShapePropertyName},
       {"snext", setsStyle(&StyleEntry::next)},
       {"strike", switchesFlag(strikeFlag)},
       {"striked", switchesFlag(strikeFlag)},
@@ -770,8 +1044,10 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"sub", shiftsBySize(&CharState::lower)},
       {"subject", collects(Destination::infoText, subject)},
       {"super", shiftsBySize(&CharState::raise)},
+      {"sv", onShapePropertyValue},
       {"tab", onTab},
       {"title", collects(Destination::infoText, title)},
+      {"titlepg", [](Reader& reader, int) { reader.hasFirstPage = true; }},
       {"tqc", reports(centeredTab)},
       {"tqdec", reports(decimalTab)},
       {"tqr", reports(rightTab)},

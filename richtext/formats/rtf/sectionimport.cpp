@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <iterator>
 #include <memory>
 #include <string>
 #include <utility>
@@ -101,6 +102,10 @@ void SectionImport::setPaper(Paper paper) {
   if (paper.width > 0 && paper.height > 0) setup.paper = {paper.width, paper.height};
 }
 
+void SectionImport::useMargin(Length PageSetup::*room, int twips) {
+  tables().page.*room = page().yFromUnits(std::clamp(unitsOf(twips), 0, maxPageLength));
+}
+
 // ---- The paragraph
 
 void SectionImport::resetParagraph() {
@@ -179,7 +184,8 @@ std::uint16_t SectionImport::fontFor(int number, int halfPoints, std::uint8_t st
 
   const FontEntry& current = tables().fontOf(format_);
   const bool isListed = listedFonts_ && listedFonts_->contains(number);
-  const int size = listedFonts_ ? 2 * (halfPoints < 1 ? defaultHalfPoints : std::min(halfPoints, maxHalfPoints)) : current.size;
+  const int defaultSize = listedFonts_ ? 2 * defaultHalfPoints : current.size;
+  const int size = halfPoints < 1 ? defaultSize : 2 * std::min(halfPoints, maxHalfPoints);
   const auto [cached, isNew] = fontCache_.try_emplace({isListed, isListed ? number : format_.font, size, style});
   if (isNew) {
     const FontDescription description{.size = size, .font = isListed ? listedFonts_->at(number) : current.printer.logFont()};
@@ -250,6 +256,7 @@ void SectionImport::finishLine(End how) {
     namesPageBreak_ = false;
   }
   builder_.endLine(how, builder_.atLineStart() ? format_ : lastFormat_, {.pageBreak = std::exchange(hasPendingPageBreak_, false)});
+  if (how == End::paragraph) placeFrames();
 }
 
 void SectionImport::continueCell() {
@@ -273,6 +280,32 @@ void SectionImport::endRow() {
   finishLine(End::lineBreak);
   followsRow_ = true;
 }
+
+SectionImport SectionImport::frame() {
+  SectionImport frame({tables(), Fragment(1)}, format_);
+  frame.tables().page = page();
+  frame.listedFonts_ = listedFonts_;
+  frame.fontCache_ = fontCache_;
+  frame.colorIndexes_ = colorIndexes_;
+  return frame;
+}
+
+void SectionImport::addFrame(SectionImport frame) {
+  if (!frame.atLineStart() || !frame.frames_.empty()) frame.finishLine(End::paragraph);
+  builder_.fontTableFull |= frame.isFontTableFull();
+  fontCache_ = std::move(frame.fontCache_);
+
+  Section section = frame.finish();
+  tables() = std::move(section.tables);
+  section.text.pop_back();
+  if (std::ranges::all_of(section.text, [](const Paragraph& paragraph) { return paragraph.runs.size() == 1; })) return;
+
+  std::ranges::move(section.text, std::back_inserter(frames_));
+  const bool isAtCaret = continuesParagraph_ && isEmpty();
+  if (builder_.isAtParagraphStart() && !isInCell_ && !isAtCaret) placeFrames();
+}
+
+void SectionImport::placeFrames() { builder_.insertParagraphs(std::exchange(frames_, {})); }
 
 void SectionImport::placeBreakBeforeParagraph() {
   if (!beginsPage_) return;
@@ -308,6 +341,10 @@ void SectionImport::placePageBreak(End how) {
 }
 
 Section SectionImport::finish() {
+  if (!frames_.empty()) {
+    finishLine(End::paragraph);
+    endWithParagraph();
+  }
   storeTabs();
   if (!builder_.atLineStart() || namesPageBreak_) placeBreakBeforeParagraph();
   Section section = builder_.finish();

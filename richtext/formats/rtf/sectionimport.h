@@ -23,7 +23,11 @@ struct Paper {
   int top = 1440;
   int bottom = 1440;
 
-  // The text names at least one of these lengths.
+  // The distances of the header and the footer from the edges.
+  int header = 720;
+  int footer = 720;
+
+  // The text names at least one of the lengths above.
   bool isNamed = false;
 };
 
@@ -37,6 +41,9 @@ class SectionImport {
   bool isEmpty() const { return builder_.isEmpty(); }
   bool atLineStart() const { return builder_.atLineStart(); }
 
+  // The paragraphs of a table's cells have no lines of their own.
+  bool mayBeginParagraph() const { return atLineStart() || isInCell_ || isWithinRow_; }
+
   // ---- The tables and the page
 
   void beginFontTable();
@@ -44,6 +51,9 @@ class SectionImport {
   void addColor(const ColorEntry& entry);
   void setDefaultTab(int twips);
   void setPaper(Paper paper);
+
+  // Lets the header or the footer begin in the margin.
+  void useMargin(Length PageSetup::*room, int twips);
 
   // ---- The paragraph
 
@@ -86,6 +96,14 @@ class SectionImport {
   // A cell of the row has ended, so that the format of further ones does not count.
   bool isWithinRow() const { return isWithinRow_; }
 
+  // ---- Boxes. The text of one stands in paragraphs of its own, before the paragraph at which the box is anchored if that has no text yet,
+  // or else behind it.
+
+  // Returns an empty section for the text of a box, with the same fonts and colors.
+  SectionImport frame();
+
+  void addFrame(SectionImport frame);
+
   // The text ends with its last paragraph, even if that has an end of its own.
   void endWithParagraph() { builder_.reopenLastParagraph(); }
 
@@ -111,6 +129,7 @@ class SectionImport {
   void continueCell();
   void placePageBreak(End how);
   void placeBreakBeforeParagraph();
+  void placeFrames();
   void endPageAtCaret();
 
   Builder builder_;
@@ -139,6 +158,9 @@ class SectionImport {
 
   // The text begins with a page break, but is not inserted within a paragraph.
   bool textBeginsPage_ = false;
+
+  // The paragraphs of boxes that are anchored at the current paragraph.
+  Fragment frames_;
 
   bool isInCell_ = false;
   bool isWithinRow_ = false;

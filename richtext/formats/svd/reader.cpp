@@ -55,7 +55,7 @@ class HandlerIndex {
     for (const RecordHandler& row : table) std::fill_n(handlers_.begin() + indexOf(row.tag), row.tagCount, &row);
   }
 
-  std::vector<const RecordHandler*> handlers_ = std::vector<const RecordHandler*>(indexOf(Tag::embeddedWindow) + 1);
+  std::vector<const RecordHandler*> handlers_ = std::vector<const RecordHandler*>(indexOf(Tag::sheet) + 1);
 };
 
 bool readRecords(RecordReader& records, Loader& loader, std::size_t statedLines, const ProgressCallback& progress) {

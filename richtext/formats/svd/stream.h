@@ -57,6 +57,9 @@ enum class Tag : std::uint16_t {
   screenFont,
   screenResolution,
   embeddedWindow,
+
+  // Other readers of native documents skip this record.
+  sheet,
 };
 
 struct Record {

@@ -54,6 +54,18 @@ void readPage(Loader& loader, ByteReader& record) {
   page.defaultTab.device = std::max(page.defaultTab.device, 1);
 }
 
+// Only a document that came from RTF has a sheet of its own.
+void readSheet(Loader& loader, ByteReader& record) {
+  if (loader.target.inserts) return;
+
+  PageSetup& page = loader.builder.tables.page;
+  const auto takeLength = [&] { return page.yFromUnits(limitedLength(scaled(takeWord(record), page.unitsPerInch, loader.unitsPerInch))); };
+  const int width = takeWord(record);
+  if (const int height = takeWord(record); width > 0 && height > 0) page.paper = {width, height};
+  page.headerRoom = takeLength();
+  page.footerRoom = takeLength();
+}
+
 void readInformation(Loader& loader, ByteReader& record) {
   const std::string_view text = record.take(record.left());
   loader.builder.tables.info.items[std::size_t(loader.tag) - std::size_t(Tag::information)] = text.substr(0, text.find('\0'));
@@ -161,6 +173,7 @@ constexpr RecordHandler commonTableRows[] = {
     {Tag::printerResolution, [](Loader& loader, ByteReader& record) { takeResolution(record, loader.printerResolution); }},
     {Tag::units, [](Loader& loader, ByteReader& record) { takeMeasure(record, loader.unitsPerInch); }},
     {Tag::page, readPage},
+    {Tag::sheet, readSheet},
     {Tag::information, readInformation, std::tuple_size_v<decltype(DocumentInfo::items)>},
     {Tag::fontCount, readFontCount},
     {Tag::colors, readColors},

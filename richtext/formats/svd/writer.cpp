@@ -94,6 +94,7 @@ class DocumentWriter {
     writeWords(Tag::screenResolution, {platform::screenDevice().logPixelsX, platform::screenDevice().logPixelsY});
     writeWords(Tag::units, {page.unitsPerInch});
     writeWords(Tag::page, {page.left.units, page.top.units, page.documentWidth().units, page.height.units, page.defaultTab.units});
+    if (page.paper) writeWords(Tag::sheet, {page.paper->cx, page.paper->cy, page.headerRoom.units, page.footerRoom.units});
   }
 
   void writeInformation() {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "platform/files/testing/fulldisk.h"
+#include "platform/text/testing/scopedcodepage.h"
 #include "richtext/window/files/testing/filefixture.h"
 
 namespace richtext {
@@ -30,6 +31,27 @@ TEST_F(TextFiles, LineEndsControlCharactersAndPageBreaks) {
     EXPECT_FALSE(send(window, msg::modified.isOn));
     EXPECT_TRUE(send(window, msg::saveOemText, createFile, path()));
     EXPECT_EQ(fileContents(), saved);
+  }
+}
+
+TEST_F(TextFiles, TextsInUtf8AreReadInAnyCodePage) {
+  const struct {
+    int codePage;
+    std::string file;
+    std::string text;
+  } cases[] = {
+      {1252, "Caf\xC3\xA9 5\xE2\x80\xAF\xE2\x82\xAC", "Caf\xE9 5\xA0\x80"},
+      {1252, "\xEF\xBB\xBFplain", "plain"},
+      {1252, "Caf\xE9 \xC3\xA9", "Caf\xE9 \xC3\xA9"},
+      {932, "\xE6\x97\xA5\xE6\x9C\xAC\xE8\xAA\x9E\xE3\x81\xA7", "\x93\xFA\x96{\x8C\xEA\x82\xC5"},
+      {932, "\xEF\xBB\xBF\xE6\x97\xA5", "\x93\xFA"},
+      {932, "\xC3\xB1", "\xC3\xB1"},  // Two halfwidth letters
+  };
+  for (const auto& [codePage, file, text] : cases) {
+    const platform::ScopedCodePage scoped(codePage);
+    setFile(file);
+    EXPECT_TRUE(send(window, msg::openText, path()));
+    EXPECT_EQ(plain(), text) << file;
   }
 }
 

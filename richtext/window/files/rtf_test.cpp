@@ -197,6 +197,35 @@ TEST_F(Rtf, InsertsAFileWithinALineOfADocumentThatKeepsItsPage) {
   EXPECT_TRUE(wasNotified("status"));
 }
 
+TEST_F(Rtf, WhatJoinsAParagraphLeavesItsFormatAlone) {
+  const struct {
+    int column;
+    const char* rtf;
+    const char* lines;
+  } cases[] = {
+      {4, R"({\rtf1\pard\ql big })", "c:one big two "},
+      {0, R"({\rtf1\pard\qr big })", "c:big one two "},
+      {4, R"({\rtf1\pard\qr big\par})", "c:one big c:two "},
+      {0, R"({\rtf1\pard\qr big\par})", "r:big c:one two "},
+      {0, R"({\rtf1\pard\qr a\par\pard\ql b\par})", "r:a l:b c:one two "},
+  };
+  for (const auto& [column, rtf, expected] : cases) {
+    for (const bool isFile : {false, true}) {
+      setText("one two");
+      send(window, msg::setAlignment, Alignment::centered);
+      send(window, msg::goTo, column, 0);
+      ASSERT_TRUE(isFile ? send(window, msg::insertRtfFile, fileWith(rtf)) : insert(rtf));
+
+      std::string found;
+      for (int index = 0; index < document().text.paragraphs(); index++) {
+        const Paragraph& paragraph = document().text[index];
+        found += std::string(1, "lrcj"[int(paragraph.format.alignment)]) + ":" + paragraph.bytes.substr(0, paragraph.size() - 1) + " ";
+      }
+      EXPECT_EQ(found, expected) << rtf;
+    }
+  }
+}
+
 TEST_F(Rtf, ADocumentComesBackFromItsFile) {
   for (const int codePage : {1252, 932}) {
     const platform::ScopedCodePage scoped(codePage);
@@ -488,8 +517,9 @@ std::string damageRtf(std::string rtf, platform::RandomSource& random) {
 
 TEST_F(Rtf, DamagedTextsAreReadOrRefused) {
   const std::string bitmap = R"({\pict\wbitmap0\picw2\pich1\wbmplanes1\wbmbitspixel8\wbmwidthbytes2\picwgoal99\picscaley50 0102})";
-  const std::string samples[] = {richRtf, platform::readFile("samples/text/offer.rtf").value(),
-                                 platform::readFile("richtext/formats/rtf/testing/pandoc.rtf").value(), "{\\rtf1" + bitmap + bitmap + "}"};
+  std::vector<std::string> samples{richRtf, platform::readFile("samples/text/offer.rtf").value(), "{\\rtf1" + bitmap + bitmap + "}"};
+  for (const std::string name : {"pandoc", "headers", "frames", "changes", "characters", "fields"})
+    samples.push_back(platform::readFile("richtext/formats/rtf/testing/" + name + ".rtf").value());
   platform::forEachSeed(1000, [&](platform::RandomSource& random) {
     window.setWindowText("old");
     const std::string rtf = damageRtf(random.pick(samples), random);

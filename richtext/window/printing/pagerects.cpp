@@ -1,10 +1,21 @@
 #include "richtext/window/printing/pagerects.h"
 
+#include <algorithm>
 #include <memory>
 #include <optional>
 
 namespace richtext {
 namespace {
+
+// No pane can begin or end where the printer does not print, whatever margins the page has now.
+int headerRoomOf(const PageSetup& page) {
+  return std::clamp(page.headerRoom.device, 0, std::max(page.top.device - page.printer.device.physicalOffsetY, 0));
+}
+
+int footerRoomOf(const PageSetup& page) {
+  const int end = page.printer.device.physicalOffsetY + page.printer.device.vertRes;
+  return std::clamp(page.footerRoom.device, 0, std::max(end - page.top.device - page.height.device, 0));
+}
 
 // Returns the rectangle of a pane at the top of the area, or nullopt if the pane is missing or does not fit. A pane has a left margin and
 // a width of its own.
@@ -37,12 +48,12 @@ Panes panesOrOwn(const Engine& engine, Panes given) {
 PageRects dividePage(const PageSetup& page, const Rect& area, Panes panes) {
   PageRects rects{area, area, area};
   if (const std::optional<Rect> header = paneRect(page, area, panes.header)) {
-    rects.header = *header;
-    rects.body.top = header->bottom;
+    rects.header = header->offsetRect(0, -headerRoomOf(page));
+    rects.body.top = std::max(area.top, rects.header.bottom);
   }
   if (const std::optional<Rect> footer = paneRect(page, area, panes.footer)) {
-    rects.footer = footer->offsetRect(0, area.height() - footer->height());
-    rects.body.bottom = rects.footer.top;
+    rects.footer = footer->offsetRect(0, area.height() - footer->height() + footerRoomOf(page));
+    rects.body.bottom = std::min(area.bottom, rects.footer.top);
   }
   return rects;
 }

@@ -18,7 +18,8 @@ Rect textAreaOnPrinter(const PageSetup& page);
 // Returns the given header and footer, with the window's own panes in the place of missing ones.
 Panes panesOrOwn(const Engine& engine, Panes given);
 
-// A header or footer that is missing, or as high as `area`, takes no room from the body, and its rectangle is `area`.
+// The header and the footer reach into the margins as far as the page lets them, and take the rest of their height from the body. One that
+// is missing, or as high as `area`, takes no room from the body, and its rectangle is `area`.
 PageRects dividePage(const PageSetup& page, const Rect& area, Panes panes);
 
 }  // namespace richtext

@@ -39,10 +39,38 @@ struct PageRange {
 // Returns null for a Dc that draws on anything but paper.
 PrinterDc* asPrinterDc(Dc* dc) { return dc && dc->device().technology == platform::DT_RASPRINTER ? static_cast<PrinterDc*>(dc) : nullptr; }
 
+// Shows the page that is being printed in the fields that are page numbers.
+class PageNumbers {
+ public:
+  explicit PageNumbers(const Engine& engine) : fields_(engine.editor.document.fields) {}
+  PageNumbers(const PageNumbers&) = delete;
+  ~PageNumbers() {
+    if (former_) set(pageNumberName, *former_);
+  }
+
+  bool showsCount() const { return findPageNumber(*fields_, pageCountName) != nullptr; }
+  void setCount(int pages) { set(pageCountName, std::to_string(pages)); }
+
+  void setPage(int page) {
+    const std::optional<std::string> shown = set(pageNumberName, std::to_string(page));
+    if (!former_) former_ = shown;
+  }
+
+ private:
+  // Returns what the field showed before, or nullopt if there is none.
+  std::optional<std::string> set(const char* name, std::string number) {
+    FieldEntry* const field = findPageNumber(*fields_, name);
+    return field ? std::optional(std::exchange(field->pageNumber, std::move(number))) : std::nullopt;
+  }
+
+  const std::shared_ptr<FieldTable> fields_;
+  std::optional<std::string> former_;
+};
+
 // One pass through the document, from its first item to its last.
 struct Printout {
   Printout(Engine& engine, std::shared_ptr<PrinterDc> printerDc, Dc& target, const Rect& body)
-      : ownDc(std::move(printerDc)), dc(target), rects{body, body, body}, items(engine, body) {}
+      : ownDc(std::move(printerDc)), dc(target), rects{body, body, body}, items(engine, body), numbers(engine) {}
 
   PrintingScope printing{};
 
@@ -52,6 +80,7 @@ struct Printout {
   Dc& dc;
   PageRects rects;
   PrintItems items;
+  PageNumbers numbers;
   bool hasFailed = false;
 
   // Some of a header or a footer lies beyond the area that the printer can reach.
@@ -113,6 +142,7 @@ void turnPage(Engine& engine, Printout& printout, const PrintRequest& request) {
 
   if (PrinterDc* const printer = asPrinterDc(&printout.dc); printer && printer->endPage() <= 0) printout.hasFailed = true;
   showNextPrintedPage(engine);
+  printout.numbers.setPage(nextPage);
   printPane(engine, printout, request, Pane::header);
 }
 
@@ -123,6 +153,15 @@ void renderItem(Engine& engine, Printout& printout, const PrintRequest& request)
   if (!PageRange(request).contains(printout.items.page())) return;
 
   item->kind == PrintItem::pageEnd ? turnPage(engine, printout, request) : printout.items.draw(printout.dc);
+}
+
+void beginPageNumbers(Engine& engine, Printout& printout) {
+  if (printout.numbers.showsCount()) {
+    PrintItems allPages(engine, printout.rects.body);
+    allPages.skipToPage(std::numeric_limits<int>::max());
+    printout.numbers.setCount(allPages.page());
+  }
+  printout.numbers.setPage(printout.items.page());
 }
 
 bool goesOnPrinting(Engine& engine, const Printout& printout) { return engine.isAlive() && !printout.hasFailed && !isJobCancelled(engine); }
@@ -159,6 +198,7 @@ PagesPrinted renderPages(Engine& engine, PrintRequest request) {
   items.skipToPage(range.first);
   if (items.page() < range.first) return engine.isAlive() ? PagesPrinted::none : PagesPrinted::failed;
 
+  beginPageNumbers(engine, *printout);
   printPane(engine, *printout, request, Pane::header);
   while (goesOnPrinting(engine, *printout)) {
     if (!items.next()) {

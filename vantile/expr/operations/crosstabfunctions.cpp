@@ -2,10 +2,13 @@
 
 #include <algorithm>
 
+#include "hostapi/formats/arithmetic.h"
 #include "vantile/expr/operations/table.h"
 #include "vantile/record/instance.h"
 
 namespace vn {
+
+using namespace vm;
 
 namespace {
 
@@ -13,7 +16,7 @@ using NumberLiteral = LiteralOperand<double>;
 using TextLiteral = LiteralOperand<Text>;
 
 struct CrosstabTotals {
-  double sum = 0;
+  NumberSum sum;
   double count = 0;
   double min = nullNumber;
   double max = nullNumber;
@@ -21,11 +24,11 @@ struct CrosstabTotals {
   void add(double number) {
     min = count > 0 ? std::min(min, number) : number;
     max = count > 0 ? std::max(max, number) : number;
-    sum += number;
+    sum.add(number);
     count++;
   }
 
-  double average() const { return count > 0 ? sum / count : nullNumber; }
+  double average() const { return count > 0 ? divideNumbers(sum.value(), count) : nullNumber; }
 };
 
 CrosstabTotals totalsOf(Evaluation& eval, const CrosstabValue& value) {
@@ -76,10 +79,10 @@ constexpr OperationRow crosstabTable[] = {
        return totalsOf(eval, value, level, header).min;
      }},
     {"crosstabsum", OpCode::crosstabSum, NodeKind::crosstabFunction,
-     [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).sum; }},
+     [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).sum.value(); }},
     {"crosstabsum", OpCode::crosstabSumUnderHeader, NodeKind::crosstabFunction,
      [](Evaluation& eval, NumberLiteral value, NumberLiteral level, TextLiteral header) -> double {
-       return totalsOf(eval, value, level, header).sum;
+       return totalsOf(eval, value, level, header).sum.value();
      }},
 };
 

@@ -9,7 +9,7 @@
 #include <optional>
 #include <string>
 
-#include "hostapi/formats/digits.h"
+#include "hostapi/formats/arithmetic.h"
 #include "hostapi/formats/number.h"
 #include "mbcs/mbcs.h"
 #include "vantile/expr/operations/table.h"
@@ -36,32 +36,6 @@ double factorial(double n) {
 double randomUpTo(double limit) {
   constexpr int steps = 32768;
   return limit > 0 ? std::ceil(double(std::rand() % steps) / steps * limit) : nullNumber;
-}
-
-// Rounds halves away from zero. Raising the last bit of the mantissa makes 2.675, which is stored as slightly less, give 2.68.
-double roundTo(double x, double places) {
-  constexpr double lastBit = 1e-16;
-  const double scale = std::pow(10, places);
-  const double sign = x < 0 ? -1 : 1;
-  int exponent = 0;
-  const double mantissa = std::frexp(std::fabs(x * scale) + 0.5, &exponent);
-  return sign * std::floor(std::ldexp(mantissa + lastBit, exponent)) / scale;
-}
-
-// Cuts the decimal digits that the user sees. Scaling alone would be wrong, because 4.35 * 100 is slightly less than 435.
-double truncateTo(double x, double places) {
-  constexpr double tolerance = 5e-15;
-  constexpr double maxDecimalPlaces = 400;
-  const double scale = std::pow(10, places);
-  const double scaled = std::fabs(x * scale);
-
-  // A result of arithmetic such as 0.1 + 0.7, whose digits are 0.7999999999999999, counts as the number that it narrowly misses.
-  const bool isNarrowMiss = std::floor(scaled + tolerance) > std::floor(scaled);
-  if (isNarrowMiss || !std::isfinite(x) || places != std::trunc(places)) return std::copysign(std::floor(scaled + tolerance), x) / scale;
-
-  Digits digits(x);
-  digits.truncate(digits.pointPosition + int(std::clamp(places, -maxDecimalPlaces, maxDecimalPlaces)));
-  return digits.toDouble();
 }
 
 // Only the low eight bits of each component count.
@@ -109,23 +83,23 @@ double lastPosition(Text text, Text searched, std::optional<double> limit) {
 
 constexpr OperationRow numberTable[] = {
     {"abs", OpCode::abs, [](double x) -> double { return std::fabs(x); }},
-    {"acos", OpCode::acos, [](double x) -> double { return std::acos(x); }},
+    {"acos", OpCode::acos, [](double x) -> double { return withoutRoundingError(std::acos(x)); }},
     {"asc", OpCode::asc, [](Text text) -> double { return text.empty() ? 0 : static_cast<unsigned char>(text[0]); }},
-    {"asin", OpCode::asin, [](double x) -> double { return std::asin(x); }},
-    {"atan", OpCode::atan, [](double x) -> double { return std::atan(x); }},
-    {"ceiling", OpCode::ceiling, [](double x) -> double { return std::ceil(x); }},
-    {"cos", OpCode::cos, [](double x) -> double { return std::cos(x); }},
-    {"exp", OpCode::exp, [](double x) -> double { return std::exp(x); }},
+    {"asin", OpCode::asin, [](double x) -> double { return withoutRoundingError(std::asin(x)); }},
+    {"atan", OpCode::atan, [](double x) -> double { return withoutRoundingError(std::atan(x)); }},
+    {"ceiling", OpCode::ceiling, [](double x) -> double { return std::ceil(withoutRoundingError(x)); }},
+    {"cos", OpCode::cos, [](double x) -> double { return withoutRoundingError(std::cos(x)); }},
+    {"exp", OpCode::exp, [](double x) -> double { return withoutRoundingError(std::exp(x)); }},
     {"fact", OpCode::fact, [](double x) -> double { return factorial(x); }},
-    {"int", OpCode::floor, [](double x) -> double { return std::floor(x); }},
+    {"int", OpCode::floor, [](double x) -> double { return std::floor(withoutRoundingError(x)); }},
     {"integer", OpCode::integerFromText, [](Text text) -> double { return parseWholeNumber(text, INT16_MIN, INT16_MAX); }},
     {"lastpos", OpCode::lastPos,
      [](Text text, Text searched, std::optional<double> limit) -> double { return lastPosition(text, searched, limit); }},
     {"len", OpCode::len, [](Text text) -> double { return double(text.size()); }},
-    {"log", OpCode::log, [](double x) -> double { return std::log(x); }},
-    {"logten", OpCode::logTen, [](double x) -> double { return std::log10(x); }},
+    {"log", OpCode::log, [](double x) -> double { return withoutRoundingError(std::log(x)); }},
+    {"logten", OpCode::logTen, [](double x) -> double { return withoutRoundingError(std::log10(x)); }},
     {"long", OpCode::longFromText, [](Text text) -> double { return parseWholeNumber(text, INT32_MIN, INT32_MAX); }},
-    {"mod", OpCode::mod, [](double a, double b) -> double { return std::fmod(a, b); }},
+    {"mod", OpCode::mod, [](double a, double b) -> double { return remainderOf(a, b); }},
     {"number", OpCode::numberFromText, [](Text text) -> double { return parseLeadingNumber(UserText(text)); }},
     {"pi", OpCode::pi, [](double x) -> double { return x * std::numbers::pi; }},
     {"pos", OpCode::pos,
@@ -133,12 +107,12 @@ constexpr OperationRow numberTable[] = {
     {"rand", OpCode::rand, Reads::other, [](double limit) -> double { return randomUpTo(limit); }},
     {"real", OpCode::realFromText, [](Text text) -> double { return parseNumber(UserText(text)).value_or(0); }},
     {"rgb", OpCode::rgb, [](double r, double g, double b) -> double { return rgbColor(r, g, b); }},
-    {"round", OpCode::round, [](double x, double places) -> double { return roundTo(x, places); }},
+    {"round", OpCode::round, [](double x, double places) -> double { return roundToPlaces(x, places); }},
     {"sign", OpCode::sign, [](double x) -> double { return (x > 0) - (x < 0); }},
-    {"sin", OpCode::sin, [](double x) -> double { return std::sin(x); }},
-    {"sqrt", OpCode::sqrt, [](double x) -> double { return x < 0 ? nullNumber : std::sqrt(x); }},
-    {"tan", OpCode::tan, [](double x) -> double { return std::tan(x); }},
-    {"truncate", OpCode::truncate, [](double x, double places) -> double { return truncateTo(x, places); }},
+    {"sin", OpCode::sin, [](double x) -> double { return withoutRoundingError(std::sin(x)); }},
+    {"sqrt", OpCode::sqrt, [](double x) -> double { return x < 0 ? nullNumber : withoutRoundingError(std::sqrt(x)); }},
+    {"tan", OpCode::tan, [](double x) -> double { return withoutRoundingError(std::tan(x)); }},
+    {"truncate", OpCode::truncate, [](double x, double places) -> double { return truncateToPlaces(x, places); }},
 };
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "hostapi/formats/arithmetic.h"
 #include "hostapi/text.h"
 #include "vantile/expr/compare.h"
 #include "vantile/expr/formatting.h"
@@ -21,7 +22,7 @@ double power(double base, double exponent) {
   const bool isRootOfNegative = !(base >= 0 || exponent <= 0 || exponent >= 1);
   if (!isRootOfNegative) return std::pow(base, exponent);
 
-  const bool isOddRoot = std::fmod(1 / exponent, 2) == 1;
+  const bool isOddRoot = std::fmod(divideNumbers(1, exponent), 2) == 1;
   return isOddRoot ? -std::pow(-base, exponent) : nullNumber;
 }
 
@@ -38,11 +39,11 @@ bool isAmong(const Expression& node, Evaluation& eval) {
 }
 
 constexpr OperationRow operatorTable[] = {
-    {"^", OpCode::power, [](double a, double b) -> double { return power(a, b); }},
-    {"*", OpCode::multiply, [](double a, double b) -> double { return a * b; }},
-    {"/", OpCode::divide, [](double a, double b) -> double { return b == 0 ? nullNumber : a / b; }},
-    {"-", OpCode::subtract, [](double a, double b) -> double { return a - b; }},
-    {"+", OpCode::add, [](double a, double b) -> double { return a + b; }},
+    {"^", OpCode::power, [](double a, double b) -> double { return withoutRoundingError(power(a, b)); }},
+    {"*", OpCode::multiply, [](double a, double b) -> double { return multiplyNumbers(a, b); }},
+    {"/", OpCode::divide, [](double a, double b) -> double { return b == 0 ? nullNumber : divideNumbers(a, b); }},
+    {"-", OpCode::subtract, [](double a, double b) -> double { return subtractNumbers(a, b); }},
+    {"+", OpCode::add, [](double a, double b) -> double { return addNumbers(a, b); }},
     {"+", OpCode::concatenate,
      [](Evaluation& eval, Lazy<Text> a, const Expression& b) -> Text { return concatenateOperands(a.expression, b, eval); }},
     {"+", OpCode::concatenate,
@@ -51,12 +52,12 @@ constexpr OperationRow operatorTable[] = {
     // The unary minus has a name of its own, because it must not be an overload of subtraction.
     {"negative", OpCode::negate, [](double x) -> double { return -x; }},
 
-    {"<", OpCode::numberLess, [](double a, double b) -> bool { return a < b; }},
-    {"<=", OpCode::numberLessOrEqual, [](double a, double b) -> bool { return a <= b; }},
-    {"<>", OpCode::numberNotEqual, [](double a, double b) -> bool { return a != b; }},
-    {"=", OpCode::numberEqual, [](double a, double b) -> bool { return a == b; }},
-    {">", OpCode::numberGreater, [](double a, double b) -> bool { return a > b; }},
-    {">=", OpCode::numberGreaterOrEqual, [](double a, double b) -> bool { return a >= b; }},
+    {"<", OpCode::numberLess, [](double a, double b) -> bool { return isLess(a, b); }},
+    {"<=", OpCode::numberLessOrEqual, [](double a, double b) -> bool { return isLessOrEqual(a, b); }},
+    {"<>", OpCode::numberNotEqual, [](double a, double b) -> bool { return !isEqual(a, b); }},
+    {"=", OpCode::numberEqual, [](double a, double b) -> bool { return isEqual(a, b); }},
+    {">", OpCode::numberGreater, [](double a, double b) -> bool { return isLess(b, a); }},
+    {">=", OpCode::numberGreaterOrEqual, [](double a, double b) -> bool { return isLessOrEqual(b, a); }},
     {"<", OpCode::textLess, [](Text a, Text b) -> bool { return compareOperands(a, b) < 0; }},
     {"<=", OpCode::textLessOrEqual, [](Text a, Text b) -> bool { return compareOperands(a, b) <= 0; }},
     {"<>", OpCode::textNotEqual, [](Text a, Text b) -> bool { return trimTrailingBlanks(a) != trimTrailingBlanks(b); }},
@@ -86,7 +87,8 @@ constexpr OperationRow operatorTable[] = {
     {"in", OpCode::inText, [](Evaluation& eval, ThisNode self, Lazy<Text>) -> bool { return isAmong<Text>(self.node, eval); }},
     {"in", OpCode::inDate, [](Evaluation& eval, ThisNode self, Lazy<Date>) -> bool { return isAmong<Date>(self.node, eval); }},
     {"in", OpCode::inTime, [](Evaluation& eval, ThisNode self, Lazy<Time>) -> bool { return isAmong<Time>(self.node, eval); }},
-    {"between", OpCode::betweenNumber, [](double x, double low, double high) -> bool { return low <= x && x <= high; }},
+    {"between", OpCode::betweenNumber,
+     [](double x, double low, double high) -> bool { return isLessOrEqual(low, x) && isLessOrEqual(x, high); }},
     {"between", OpCode::betweenText, [](Text x, Text low, Text high) -> bool { return !isLess(x, low) && !isLess(high, x); }},
     {"between", OpCode::betweenDate, [](Date x, Date low, Date high) -> bool { return !isLess(x, low) && !isLess(high, x); }},
     {"between", OpCode::betweenTime, [](Time x, Time low, Time high) -> bool { return !isLess(x, low) && !isLess(high, x); }},

@@ -90,10 +90,10 @@ const DisplayFormat* formatWithFallback(Evaluation& eval, FormatKind kind, Text 
 
 // With a mask, STRING formats even a null number or text, because the mask may have a section for null.
 std::optional<std::string> numberToString(Evaluation& eval, double value, std::optional<Text> mask) {
-  if (!mask) return isNull(value) ? std::nullopt : std::optional(formatGeneralNumber(value));
+  if (!mask) return isNull(value) ? std::nullopt : std::optional(formatGeneralNumber(value, readableDigits));
 
   const DisplayFormat* format = formatWithFallback(eval, FormatKind::number, *mask, defaultGeneralMask);
-  return (isNull(value) ? format->formatNull() : format->formatNumber(value)).text;
+  return (isNull(value) ? format->formatNull() : format->formatNumber(value, readableDigits)).text;
 }
 
 std::string textToString(Evaluation& eval, Text value, Text mask) {

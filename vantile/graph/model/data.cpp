@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "hostapi/formats/arithmetic.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "vantile/graph/model/placeholder.h"
@@ -411,10 +412,12 @@ double weightAt(const Series& series, int position) {
   return vn::isNull(item->value.number()) ? position : item->value.number();
 }
 
+double sliceSizeAt(const Series& series, int position) { return std::max(weightAt(series, position), 0.0); }
+
 double sumOf(const Series& series) {
-  double sum = 0;
-  for (int position = 1; position <= countOf(series.items); position++) sum += numberAt(series, position);
-  return sum;
+  vm::NumberSum sum;
+  for (int position = 1; position <= countOf(series.items); position++) sum.add(numberAt(series, position));
+  return sum.value();
 }
 
 ValueRange valueRangeOf(const Graph& graph) {

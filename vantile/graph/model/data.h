@@ -120,6 +120,9 @@ double sumOf(const Series& series);
 // there, counts as its position.
 double weightAt(const Series& series, int position);
 
+// Returns the size of an item's slice in a pie. Negative values have no slice.
+double sliceSizeAt(const Series& series, int position);
+
 // Both cells are null if there is no value.
 struct ValueRange {
   Cell low{};

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "hostapi/formats/arithmetic.h"
 #include "mbcs/mbcs.h"
 #include "vantile/expr/evaluation.h"
 #include "vantile/expr/formatting.h"
@@ -152,12 +153,12 @@ class ValueFormatter {
     if (dataType == BGR_DATA_DATETIME) formatWithTime_ = compileDisplayFormat(defaultDateTimeMask, dataType);
   }
 
-  vm::FormattedValue format(const Cell& value) const {
+  vm::FormattedValue format(const Cell& value, vm::DigitLimit limit) const {
     const std::string_view text = value.text();
     if (!format_) return {std::string(text)};
     if (value.isNull()) return format_->formatNull();
     if (!vn::isNull(text)) return format_->formatText(text);
-    return vn::isNull(value.number()) ? formatDateTime(value.dateTime()) : format_->formatNumber(value.number());
+    return vn::isNull(value.number()) ? formatDateTime(value.dateTime()) : format_->formatNumber(value.number(), limit);
   }
 
  private:
@@ -196,28 +197,30 @@ Cell evaluateLabel(const Expression& expression, Evaluation& evaluation) {
     case BGR_DATA_NUMBER:
       return expression.number(evaluation);
     case BGR_DATA_TEXT:
-      return Cell::text(coerceToText(expression, evaluation));
+      return Cell::text(coerceToText(expression, evaluation, vm::readableDigits));
     default:
       return expression.dateTime(evaluation);
   }
 }
 
-Cell shareOf(const Cell& part, const Cell& whole) {
-  if (vn::isNull(part.number()) || whole.isNull() || whole.number() == 0) return {};
-  return part.number() / whole.number();
-}
+Cell shareOf(double part, double whole) { return whole == 0 ? Cell() : Cell(vm::divideNumbers(part, whole)); }
 
 // The single row of the anchor.
 class FactRow : public CellReader {
  public:
   FactRow(const Graph& graph, const VnInstance& anchor) : graph_(graph), anchor_(anchor) {
-    double total = 0;
-    for (const Series& series : graph.series) total += seriesSums_.emplace_back(sumOf(series));
+    vm::NumberSum total;
+    vm::NumberSum whole;
+    for (const Series& series : graph.series) {
+      total.add(seriesSums_.emplace_back(sumOf(series)));
+      whole.add(seriesWholes_.emplace_back(wholeOf(series)));
+    }
+    graphWhole_ = whole.value();
 
     graphFacts_[titleFact] = Cell::text(graph.title);
     for (int axisCode = 0; axisCode < BGR_AXIS_COUNT; axisCode++)
       graphFacts_[seriesTitleFact + axisCode] = Cell::text(graph.axes[axisCode].title);
-    graphFacts_[sumForGraphFact] = total;
+    graphFacts_[sumForGraphFact] = total.value();
     graphFacts_[seriesCountFact] = double(graph.series.size());
     graphFacts_[categoryCountFact] = double(graph.categories.size());
     graphFacts_[graphTypeFact] = double(definitionTypeOf(graph.type));
@@ -230,7 +233,7 @@ class FactRow : public CellReader {
     const Series* series = seriesAt(graph_, subject.series);
     if (series) describeSeries(*series, subject.series);
     if (subject.item >= 1 && !graph_.isScatter()) describeCategory(subject.item);
-    if (const Item* item = series ? itemAt(*series, subject.item) : nullptr) describeItem(*item);
+    if (series && itemAt(*series, subject.item)) describeItem(*series, subject);
 
     if (isNull(subject.tick)) return;
     if (textObject == BGR_TEXT_CATEGORY_LABELS)
@@ -265,25 +268,46 @@ class FactRow : public CellReader {
     facts_[seriesFact] = Cell::text(series.name);
     facts_[seriesNumberFact] = double(position);
     facts_[sumForSeriesFact] = seriesSums_[position - 1];
-    facts_[seriesPercentOfGraphFact] = shareOf(facts_[sumForSeriesFact], facts_[sumForGraphFact]);
+    facts_[seriesPercentOfGraphFact] = shareOf(seriesWholes_[position - 1], graphWhole_);
   }
 
   void describeCategory(int position) {
-    double sum = 0;
-    for (const Series& series : graph_.series) sum += numberAt(series, position);
+    vm::NumberSum sum;
+    for (const Series& series : graph_.series) sum.add(numberAt(series, position));
 
     if (position <= std::ssize(graph_.categories)) setCategory(graph_.categories[position - 1]);
     facts_[categoryNumberFact] = double(position);
-    facts_[sumForCategoryFact] = sum;
-    facts_[categoryPercentOfGraphFact] = shareOf(sum, facts_[sumForGraphFact]);
+    facts_[sumForCategoryFact] = sum.value();
+    facts_[categoryPercentOfGraphFact] = shareOf(categoryWhole(position), graphWhole_);
   }
 
-  void describeItem(const Item& item) {
+  void describeItem(const Series& series, const LabelSubject& subject) {
+    const Item& item = *itemAt(series, subject.item);
     if (graph_.isScatter()) facts_[categoryFact] = item.x;
     facts_[valueFact] = item.value;
-    facts_[percentOfGraphFact] = shareOf(item.value, facts_[sumForGraphFact]);
-    facts_[percentOfSeriesFact] = shareOf(item.value, facts_[sumForSeriesFact]);
-    facts_[percentOfCategoryFact] = shareOf(item.value, facts_[sumForCategoryFact]);
+    if (vn::isNull(item.value.number())) return;
+
+    const double part = partAt(series, subject.item);
+    facts_[percentOfGraphFact] = shareOf(part, graphWhole_);
+    facts_[percentOfSeriesFact] = shareOf(part, seriesWholes_[subject.series - 1]);
+    if (!graph_.isScatter()) facts_[percentOfCategoryFact] = shareOf(part, categoryWhole(subject.item));
+  }
+
+  // The percentages are shares of these sums. Those of a pie belong to its slices, so that they add up to 100.
+  double partAt(const Series& series, int position) const {
+    return graph_.isPie() ? sliceSizeAt(series, position) : numberAt(series, position);
+  }
+
+  double wholeOf(const Series& series) const {
+    vm::NumberSum whole;
+    for (int position = 1; position <= std::ssize(series.items); position++) whole.add(partAt(series, position));
+    return whole.value();
+  }
+
+  double categoryWhole(int position) const {
+    vm::NumberSum whole;
+    for (const Series& series : graph_.series) whole.add(partAt(series, position));
+    return whole.value();
   }
 
   // A category need not have the type of its axis: changing the graph's type makes the axis one of texts and keeps the categories.
@@ -291,7 +315,7 @@ class FactRow : public CellReader {
     const int axisType = graph_.axes[BGR_CATEGORY_AXIS].dataType;
     const auto* text = std::get_if<std::string>(&category);
     if (axisType == BGR_DATA_TEXT)
-      category_ = text ? *text : formatValue(category);
+      category_ = text ? *text : formatValue(category, generalFormat, vm::readableDigits);
     else
       category_ = text ? parseValue(*text, axisType).value_or(Value{}) : category;
     facts_[categoryFact] = viewOf(category_);
@@ -300,6 +324,8 @@ class FactRow : public CellReader {
   const Graph& graph_;
   const VnInstance& anchor_;
   std::vector<double> seriesSums_;
+  std::vector<double> seriesWholes_;
+  double graphWhole_ = 0;
 
   // Both are indexed by Fact.
   std::array<Cell, endOfFacts> graphFacts_;
@@ -362,7 +388,7 @@ vm::FormattedValue Labels::text(int textObject, const LabelSubject& subject) {
 
   anchor_->facts.describe(subject, textObject);
   anchor_->evaluation.moveTo(0);
-  return field.formatter->format(evaluateLabel(*field.expression, anchor_->evaluation));
+  return field.formatter->format(evaluateLabel(*field.expression, anchor_->evaluation), vm::readableDigits);
 }
 
 std::optional<int> Labels::dataTypeOf(int textObject) const {
@@ -376,9 +402,9 @@ std::optional<DisplayFormat> compileDisplayFormat(std::string_view displayFormat
   return DisplayFormat::compile(dataType == BGR_DATA_NUMBER ? number : isDateOrTimeType(dataType) ? dateTime : text, displayFormat);
 }
 
-std::string formatValue(const Value& value, std::string_view displayFormat) {
+std::string formatValue(const Value& value, std::string_view displayFormat, vm::DigitLimit limit) {
   if (isNull(value)) return {};
-  return ValueFormatter(displayFormat, graph::dataTypeOf(value)).format(viewOf(value)).text;
+  return ValueFormatter(displayFormat, graph::dataTypeOf(value)).format(viewOf(value), limit).text;
 }
 
 }  // namespace vn::graph

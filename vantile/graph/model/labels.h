@@ -51,7 +51,7 @@ class Labels {
 // Compiles a display format for values of a BgrDataType. Returns nullopt if it is invalid.
 std::optional<DisplayFormat> compileDisplayFormat(std::string_view displayFormat, int dataType);
 
-// Formats a value by its own type. A display format that is invalid for that type counts as the general one.
-std::string formatValue(const Value& value, std::string_view displayFormat = generalFormat);
+// Formats a value by its own type. A display format that is invalid for that type counts as the general one, to which the limit applies.
+std::string formatValue(const Value& value, std::string_view displayFormat = generalFormat, vm::DigitLimit limit = vm::allDigits);
 
 }  // namespace vn::graph

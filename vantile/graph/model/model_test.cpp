@@ -227,6 +227,19 @@ TEST(GraphLabels, ExpressionsReadTheFactsOfTheirSubject) {
   }
 }
 
+TEST(GraphLabels, SharesOfAPieAreThoseOfItsSlices) {
+  Graph graph = newGraph(graphSize);
+  setType(graph, BGR_PIE);
+  for (const auto& [category, value] : {std::pair{"a", 100.0}, {"b", 100.0}, {"c", -50.0}}) add(graph, "Sales", category, value);
+  graph.texts[BGR_TEXT_PIE_LABELS] = {.displayFormat = "[General]",
+                                      .expression =
+                                          "string(percentofseries, '0%') + ' ' + string(percentofgraph, '0%') + ' ' + "
+                                          "string(categorypercentofgraph, '0%') + ' of ' + sumforseries"};
+  Labels labels(graph, nullptr);
+  EXPECT_EQ(labels.text(BGR_TEXT_PIE_LABELS, {.series = 1, .item = 2}).text, "50% 50% 50% of 150");
+  EXPECT_EQ(labels.text(BGR_TEXT_PIE_LABELS, {.series = 1, .item = 3}).text, "0% 0% 0% of 150");
+}
+
 TEST(GraphLabels, MomentsOfADayHaveDifferentTexts) {
   const std::string date = formatValue(dateOrTime("2025-03-03"));
   EXPECT_EQ(formatValue(dateOrTime("2025-03-03 0:00")), date);

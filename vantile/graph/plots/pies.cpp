@@ -44,7 +44,7 @@ double radiusWithoutExplosion(const Graph& graph, int radius) {
 // The sum is a long double, so that it cannot overflow.
 long double positiveSumOf(const Series& series) {
   long double sum = 0;
-  for (int position = 1; position <= itemCountOf(series); position++) sum += std::max(weightAt(series, position), 0.0);
+  for (int position = 1; position <= itemCountOf(series); position++) sum += sliceSizeAt(series, position);
   return sum;
 }
 
@@ -70,8 +70,8 @@ class PieRenderer {
 
     double angle = topAngle;
     for (int position = 1; position <= itemCountOf(series); position++) {
-      const double value = weightAt(series, position);
-      if (value <= 0) continue;
+      const double value = sliceSizeAt(series, position);
+      if (value == 0) continue;
 
       const double endAngle = angle + 2 * std::numbers::pi * double(value / sum);
       addItem(number, position, angle, endAngle);

@@ -25,8 +25,10 @@ constexpr int textFormatOfHosts = BGR_OBJECT_VALUE_AXIS + 1;
 auto& applicationGraphs = *new std::map<BgrGraph*, std::shared_ptr<LiveGraph>>;
 BgrGraph* lastGraph = nullptr;
 
-BgrGraph* createApplicationGraph(Graph graph, vn::Size size, platform::Window window, void* host) {
-  const auto live = LiveGraph::create(std::move(graph), size, window, static_cast<vm::HostContext*>(host));
+vm::HostReference hostOfApplication(void* host) { return static_cast<vm::HostContext*>(host); }
+
+BgrGraph* createApplicationGraph(Graph graph, vn::Size size, platform::Window window, const vm::HostReference& host) {
+  const auto live = LiveGraph::create(std::move(graph), size, window, host);
   applicationGraphs[handleOf(*live)] = live;
   return handleOf(*live);
 }
@@ -49,13 +51,13 @@ int fillWithPlaceholders(BgrGraph* handle, DataMode mode) {
 }  // namespace
 
 BgrGraph* BGR_CreateGraph(void* host, intptr_t, intptr_t window, int width, int height) {
-  lastGraph = createApplicationGraph(newGraph({width, height}), {width, height}, platform::Window(window), host);
+  lastGraph = createApplicationGraph(newGraph({width, height}), {width, height}, platform::Window(window), hostOfApplication(host));
   return lastGraph;
 }
 
 BgrGraph* BGR_ReCreateGraph(void* host, intptr_t, const BgrGraphDefinition* definition) {
   lastGraph = definition ? createApplicationGraph(graphFromDefinition(*definition), {definition->width, definition->height},
-                                                  platform::Window(definition->window), host)
+                                                  platform::Window(definition->window), hostOfApplication(host))
                          : nullptr;
   return lastGraph;
 }
@@ -64,7 +66,7 @@ BgrGraph* BGR_CopyGraph(BgrGraph* handle) { return BGR_CopyGraphAcrossStorage(ha
 
 BgrGraph* BGR_CopyGraphAcrossStorage(BgrGraph* handle, void* host, intptr_t) {
   lastGraph = withLiveGraph(handle, [&](LiveGraph& source) {
-    return createApplicationGraph(source.graph(), source.size(), source.window(), host ? host : source.host());
+    return createApplicationGraph(source.graph(), source.size(), source.window(), host ? hostOfApplication(host) : source.host());
   });
   return lastGraph;
 }

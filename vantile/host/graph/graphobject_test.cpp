@@ -4,6 +4,8 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -256,6 +258,23 @@ TEST(GraphObject, PaintingEndsAlthoughTheOwnerInterruptsEveryPaint) {
     fixture.window.updateWindow();
     EXPECT_EQ(!fixture.window.getUpdateRgn().rects().empty(), needsRepair);
   }
+}
+
+TEST(GraphObject, CopyKeepsTheHostOfAClosedVantile) {
+  const auto loader = std::make_shared<int>();
+  OwnedGraph copy{nullptr, BGR_DestroyGraph};
+  {
+    GraphWindow fixture(salesWithGraph("category='period' values='amount' title='Sales'"));
+    detachHostContext(fixture.vantile()).webLoader = [loader](std::string_view) { return std::nullopt; };
+    ASSERT_TRUE(fixture.modify("gr.title='Sales of the year'"));
+    fixture.settle();
+    copy.reset(BGR_CopyGraph(fixture.graph()));
+  }
+  EXPECT_GT(loader.use_count(), 1);
+
+  platform::Bitmap picture(300, 200);
+  platform::Dc dc(picture);
+  EXPECT_EQ(BGR_ShowGraph(copy.get(), &dc, 0, 0, 300, 200), BGR_DONE);
 }
 
 }  // namespace

@@ -133,7 +133,11 @@ const IssuedPages::Page* IssuedPages::find(std::optional<int> generation) const 
 }
 
 void IssuedPages::setPendingChangesLost(bool areLost) {
-  for (Page& page : pages) page.hasLostChanges = areLost;
+  for (Page& page : pages) page.hasLostChanges = areLost && !page.hasSavedChanges;
+}
+
+void IssuedPages::notePendingChangesSaved() {
+  for (Page& page : pages) page.hasSavedChanges = !page.hasLostChanges;
 }
 
 const std::string& contextText(VnInstance& vantile, const Settings& settings) {

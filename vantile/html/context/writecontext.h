@@ -49,6 +49,9 @@ struct IssuedPages {
 
     // The Vantile no longer has the changes that were pending at that time.
     bool hasLostChanges = false;
+
+    // The changes that were pending at that time are in the database, and must never be applied again.
+    bool hasSavedChanges = false;
   };
 
   // The latest page is the last.
@@ -60,6 +63,9 @@ struct IssuedPages {
   // Notes whether the Vantile has given up the changes that were pending when it made its pages. The next page that is posted then brings
   // them back.
   void setPendingChangesLost(bool areLost);
+
+  // Call this when an update has succeeded. It has saved the pending changes of all pages except those that the Vantile has given up.
+  void notePendingChangesSaved();
 };
 
 }  // namespace vn::html

@@ -115,24 +115,29 @@ std::string formatOfMask(std::string_view mask, vm::MaskKind kind) {
   return format;
 }
 
-// Returns the placeholders of a text mask, without its literals, if some of them convert what the user types to another case.
-std::string convertingPlaceholders(std::string_view mask) {
+// Returns the placeholders of a mask without its literals.
+std::string placeholdersOf(std::string_view mask, vm::MaskKind kind) {
   std::string placeholders;
-  for (const vm::MaskPiece& piece : vm::splitMask(mask, vm::MaskKind::text)) {
+  for (const vm::MaskPiece& piece : vm::splitMask(mask, kind)) {
     if (piece.isPlaceholder) placeholders += piece.text;
   }
-  return placeholders.find_first_of("!^") == placeholders.npos ? std::string() : placeholders;
+  return placeholders;
 }
 
 // Returns the format in which the user edits a value that the page shows in this one. Texts and dates keep their form, so that day and
-// month stay in their places, but the user must be able to change all parts of a date. Numbers are edited without a format.
+// month stay in their places, but the user must be able to change all parts of a date. Numbers are edited without a format, except for
+// percentages: 0.2 instead of 20% would be another number to the user.
 ClientFormat formatForEditing(const ClientFormat& displayFormat, VnValueType type) {
   const TypeRules& rules = rulesOf(type);
-  if (rules.formatKind == FormatKind::number) return {};
   if (rules.formatKind == FormatKind::text) return displayFormat;
 
+  const std::optional<DisplayFormat> compiled = DisplayFormat::compile(rules.formatKind, displayFormat.text);
+  if (rules.formatKind == FormatKind::number) {
+    const bool isPercentage = compiled && compiled->sections().front().isPercentage;
+    return isPercentage ? displayFormat : ClientFormat();
+  }
+
   const ClientFormat defaultFormat = constantFormat(rules.defaultFormat);
-  const std::optional<DisplayFormat> compiled = DisplayFormat::compile(FormatKind::dateTime, displayFormat.text);
   if (!compiled) return defaultFormat;
 
   using enum DisplayFormat::PieceKind;
@@ -301,8 +306,9 @@ void ColumnScripts::defineColumnObject(const VnColumnObject& object) {
        .flags = {requiresValue(object) && !page_.settings.holdsCriteria, emptyTextMeansNull(object.style, type), hasFocusRectangle}});
   if (edit && edit->codeTable) defineCodeTable(object, *edit);
 
-  const bool hasTextMask = mask && mask->mask && !mask->mask->expression && rulesOf(type).formatKind == FormatKind::text;
-  if (const std::string placeholders = hasTextMask ? convertingPlaceholders(mask->mask->constant()) : ""; !placeholders.empty())
+  // The client reads dates by their format alone.
+  if (!mask || !mask->mask || mask->mask->expression || rulesOf(type).formatKind == FormatKind::dateTime) return;
+  if (const std::string placeholders = placeholdersOf(mask->mask->constant(), maskKindOf(type)); !placeholders.empty())
     page_.sections.expand(script_, "MaskPlaceholders", {.name = object.name, .d = placeholders});
 }
 

@@ -90,6 +90,12 @@ constexpr FunctionCase functionCases[] = {
     {"VN_LeftTrim('  a ') + VN_RightTrim(' b  ') + VN_Trim('   ')", "'a  b'"},
     {"[VN_Fact(0), VN_Fact(171), VN_Fact(2.5), VN_Fact(null), VN_Fact(5)].join()", "',,,,120'"},
     {"[VN_Round(-2.5, 0), VN_Truncate(-2.7, 0), VN_Truncate(0.7 + 0.1, 1), VN_Sign(-3), VN_LogTen(1000)].join()", "'-3,-2,0.8,-1,3'"},
+    {"[VN_Mod(0.3, 0.1), VN_Mod(-7, 3), VN_Round(1234.5, -2), VN_Truncate(8.2, 1e9) + VN_Round(8.2, -1e9), VN_Multiply(VN_Divide(1, 3), "
+     "3)].join()",
+     "'0,-1,1200,8.2,1'"},
+    {"[VN_NumberToString(1 / 3), VN_NumberToString(12345678901234.56), VN_FormatNumber('[GENERAL]', 19.8 * 0.07)].join()",
+     "'0.333333333333333,12345678901234.56,1.386'"},
+    {"VN_IsEqual(19.8 * 0.07, 1.386) && !VN_IsLess(1.386, 19.8 * 0.07) && VN_In(19.8 * 0.07, 1.386) && !VN_IsEqual(1.386, 1.387)", "true"},
     {"VN_IsNumber('  12.5 ') && !VN_IsNumber('12a') && VN_IsNumber('', true) && !VN_IsNumber(' ')", "true"},
     {"VN_ConvertLike('a%').test('abc') && !VN_ConvertLike('a%').test('xxabc') && VN_ConvertLike('a_%').test('a\\n')", "true"},
     {"VN_ConvertLike('a.b').test('a.b') && !VN_ConvertLike('a.b').test('axb') && VN_ConvertLike('50\\\\%', '\\\\').test('50%')", "true"},
@@ -100,6 +106,34 @@ TEST(ClientScript, SupportFunctions) {
   ClientScript script;
   script.addSupportFile();
   for (const auto& [call, expected] : functionCases) script.compare(call, call, expected);
+  EXPECT_EQ(script.run(), "");
+}
+
+// The expected values are calculated in whole cents.
+TEST(ClientScript, CalculatesToTheCent) {
+  ClientScript script;
+  script.addSupportFile();
+
+  platform::RandomSource random(/*seed=*/1);
+  constexpr int amountCount = 2000;
+  for (int i = 0; i < amountCount; i++) {
+    const int price = random.between(1, 200'000);
+    const int quantity = random.between(1, 999);
+    const int taxRate = random.between(1, 25);
+    const int paid = random.between(1, 200'000);
+    const auto inCents = [](long cents) {
+      return std::to_string(cents / 100) + (cents % 100 < 10 ? ".0" : ".") + std::to_string(cents % 100);
+    };
+
+    const std::string amount =
+        "VN_Multiply(VN_Multiply(" + inCents(price) + ", " + std::to_string(quantity) + "), " + inCents(100 + taxRate) + ")";
+    const std::string roundedAmount = inCents((long(price) * quantity * (100 + taxRate) + 50) / 100);
+    script.compare(amount, "VN_Round(" + amount + ", 2)", roundedAmount);
+    script.compare(amount + " with a format", "VN_FormatNumber('0.00', " + amount + ")", scriptLiteral(roundedAmount));
+
+    const std::string rest = "VN_Subtract(VN_Subtract(" + inCents(price + paid) + ", " + inCents(price) + "), " + inCents(paid) + ")";
+    script.compare(rest, rest, "0");
+  }
   EXPECT_EQ(script.run(), "");
 }
 

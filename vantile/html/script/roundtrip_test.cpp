@@ -50,6 +50,7 @@ const ColumnKind columnKinds[] = {
     {"long", "edit.format=\"'No. 1/'0\"", wholeNumbers},
     {"long", "edit.format='###-##-####'", {"123456789", "987654321"}},
     {"number", "edit.format='0.0%'", {"0.25", "0.071", "12"}},
+    {"number", "format='0.0%'", {"0.25", "0.071", "12"}},
     {"date", "", dates},
     {"date", "format='dd/mm/yyyy'", dates},
     {"date", "format='mm-dd-yyyy'", dates},

@@ -213,6 +213,28 @@ TEST_F(ClientRuntime, RaisesEventsAndFollowsTheirReplies) {
   }
 }
 
+// The first column cannot be edited, and the computed field is read-only.
+TEST_F(ClientRuntime, ButtonsActOnTheRowThatWasClickedLast) {
+  for (const char* const layout : {tableLayout, layerLayout}) {
+    for (const char* const clientEvents : {" clientevents='1'", " clientevents='0'"}) {
+      SCOPED_TRACE(std::string(layout) + clientEvents);
+      open(std::string(layout) + clientEvents);
+      const auto rowToDelete = [&] { return valueOf("(stock.DeleteRow(), posted.replace(/.*.row (\\d+).*/, '$1'))"); };
+      click("price_0");
+      browser_.type("99");
+      EXPECT_EQ(rowToDelete(), "0");
+      browser_.run("Array.from(document.querySelectorAll('td, span')).find(part => part.textContent.trim() == '3').id = 'third'");
+      browser_.click("#third");
+      EXPECT_EQ(rowToDelete(), "2");
+      EXPECT_EQ(valueOf("stock.GetItem(1, 'price')"), "99");
+      click("worth_1");
+      EXPECT_EQ(rowToDelete(), "1");
+      click("name_2");
+      EXPECT_EQ(rowToDelete(), "2");
+    }
+  }
+}
+
 TEST_F(ClientRuntime, OffersMethodsToScripts) {
   open(std::string(navigatorLayers) + " clientevents='0'");
   const struct {
@@ -402,6 +424,61 @@ TEST_F(ClientRuntime, PostsNumbersExactlyAsTyped) {
   EXPECT_EQ(valueOf("['5000000000', '-2147483649', '1e5', '12.5', '2147483647'].map(function (text) { return '' + "
                     "stock.cols[1].valueFromText(text); })"),
             "undefined,undefined,100000,12,2147483647");
+}
+
+// What does not fit an edit mask is refused, and nothing of it is stored.
+TEST_F(ClientRuntime, EditMasksRefuseWhatTheyHaveNoPlaceFor) {
+  constexpr const char* refused = "refused";
+  const struct {
+    const char* type;
+    const char* mask;
+    const char* value;
+    const char* typed;
+    const char* stored;
+  } cases[] = {
+      {"char(9)", "xx-xxx", "null", "AT-123", "AT123"},
+      {"char(9)", "xx-xxx", "null", "AT-1234", refused},
+      {"char(9)", "###-##", "null", "123-45", "12345"},
+      {"char(9)", "###-##", "null", "12a-45", refused},
+      {"char(9)", "aaa", "null", "1-3", refused},
+      {"char(9)", "##", "'12345'", "12346", "12346"},  // it was longer than the mask
+      {"number", "##0%", "12", "13%", "13"},
+      {"number", "#,##0.00", "null", "1.234,50", refused},
+  };
+  TestTable table;
+  table.columns = {{"id", "long", "protect='1'", "key=yes"}};
+  table.data = "1";
+  table.vantile = "htmlvn=yes";
+  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
+  for (const auto& test : cases) {
+    table.columns.push_back({"c" + std::to_string(table.columns.size()), test.type, "editmask.mask='" + std::string(test.mask) + "'"});
+    table.data += ", " + std::string(test.value);
+  }
+  show(WindowFixture(table.definition()).describe("vantile.data.html"));
+  browser_.run("window.alert = function () {};");
+
+  std::size_t column = 1;
+  for (const auto& test : cases) {
+    const std::string result = browser_.run(
+        "var control = document.getElementsByName('c" + std::to_string(column) + "_0')[0]; control.focus();" + "control.value = '" +
+        test.typed + "'; control.blur();" + "if (stock.forcingBackFocusTo == null) return String(stock.GetItem(1, " +
+        std::to_string(column + 1) + "));" + "control.value = control.unchangedText; stock.forcingBackFocusTo = null; return 'refused';");
+    EXPECT_EQ(result, test.stored) << test.mask << " " << test.typed;
+    column++;
+  }
+}
+
+TEST_F(ClientRuntime, NumberTypedOverAPercentageIsOne) {
+  TestTable table{{{"id", "long", "", "key=yes"}, {"rate", "number", "format='0.0%;(0.0%)'"}}, "1, 0.2034"};
+  table.vantile = "htmlvn=yes";
+  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
+  show(WindowFixture(table.definition()).describe("vantile.data.html"));
+  for (const auto& [typed, stored] : {std::pair("20.3", "0.2034"), {"25", "0.25"}, {"(2.5)", "-0.025"}, {"0.5%", "0.005"}}) {
+    click("rate_0");
+    browser_.type(Keys::selectAll + typed + Keys::tab);
+    EXPECT_EQ(valueOf("stock.GetItem(1, 'rate')"), stored) << typed;
+  }
+  EXPECT_EQ(textOf("rate_0"), "0.5%");
 }
 
 TEST_F(ClientRuntime, KeepsTheHiddenPartsOfDates) {

@@ -502,7 +502,7 @@ TEST(Translate, WritesStatements) {
             "    if (temp0 == null || temp1 == null)\r\n"
             "        bool_temp2 = false;\r\n"
             "    else\r\n"
-            "        bool_temp2 = (temp0 == temp1);\r\n"
+            "        bool_temp2 = VN_IsEqual(temp0, temp1);\r\n"
             "    result = bool_temp2;\r\n");
   EXPECT_EQ(bodyOf(fixture, AttrKind::any, "if(isnull(qty), 0.1, fact(qty))", ClientType::number),
             "    /* if(isnull(qty), 0.1, fact(qty)) */\r\n"

@@ -100,7 +100,8 @@ class ItemCollector {
     for (std::size_t part = 0; part < parts.size(); part++) {
       const std::span<const unsigned> rows = parts.rows(part);
       const bool startsSeries = set.series ? parts.differsAt(part) == 0 : part == 0;
-      if (startsSeries) items_.seriesNames.push_back(set.series ? evaluateToText(*set.series, evaluator_.on(rows)) : "");
+      if (startsSeries)
+        items_.seriesNames.push_back(set.series ? evaluateToText(*set.series, evaluator_.on(rows), vm::readableDigits) : "");
 
       // Points are never merged.
       const std::size_t rowsPerItem = graph_.isScatter() ? 1 : rows.size();

@@ -8,6 +8,7 @@
 #include "platform/controls/controls.h"
 #include "vantile/render/border.h"
 #include "vantile/render/celltext.h"
+#include "vantile/render/fittingtext.h"
 #include "vantile/render/painters/common.h"
 #include "vantile/rows/codetable.h"
 
@@ -161,10 +162,11 @@ void paintRadioButtons(PaintContext& context, const VnColumnObject& column, cons
 
   const std::optional<int> checked = codeOfItem(column, context.evaluation);
   const std::vector<MarkRects> buttons = radioButtonRects(column, codes->count(), appearance, rect, context.target);
+  const unsigned flags = DT_SINGLELINE | readingOrderFlags(column.rightToLeft);
   for (std::size_t index = 0; index < buttons.size(); index++) {
     const bool isChecked = int(index) == checked;
-    drawLabel(context, appearance, codes->displayOf(int(index)), buttons[index].label, colors.text,
-              DT_SINGLELINE | readingOrderFlags(column.rightToLeft));
+    const Rect& label = buttons[index].label;
+    drawLabel(context, appearance, fittingText(codes->displayOf(int(index)), {appearance.font, label, flags}), label, colors.text, flags);
     drawRadioButtonMark(context, style, buttons[index].mark, isChecked ? markChecked : markUnchecked, appearance, colors.text);
   }
 }

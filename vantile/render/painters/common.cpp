@@ -41,9 +41,11 @@ int lineSpacingOf(const Font& font) {
   return metrics.height + metrics.externalLeading;
 }
 
-unsigned lineBreakFlags(const PaintContext& context, const Appearance& appearance, const Rect& rect) {
+unsigned lineBreakFlags(const PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
   if (rect.height() >= lineSpacingOf(appearance.font) * 3 / 2) return DT_WORDBREAK;
-  return isOnPaper(context) ? DT_SINGLELINE | DT_VCENTER : DT_SINGLELINE;
+
+  // In a row that grows, all texts begin at the top as the growing ones do.
+  return isOnPaper(context) && !object.band->heightAutosize ? DT_SINGLELINE | DT_VCENTER : DT_SINGLELINE;
 }
 
 unsigned readingOrderFlags(bool isRightToLeft) { return isRightToLeft ? DT_RIGHT | DT_RTLREADING : DT_LEFT; }

@@ -53,7 +53,7 @@ TextColors textColorsOf(const PaintContext& context, const VnObject& object, con
 int lineSpacingOf(const Font& font);
 
 // The DT_ flags that wrap the text if `rect` is tall enough for more than one line, and otherwise keep it on a single line.
-unsigned lineBreakFlags(const PaintContext& context, const Appearance& appearance, const Rect& rect);
+unsigned lineBreakFlags(const PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect);
 
 // The DT_ flags that align a text at the side where its reading starts.
 unsigned readingOrderFlags(bool isRightToLeft);

@@ -6,7 +6,7 @@
 #include "platform/window/messages.h"
 #include "platform/window/window.h"
 #include "vantile/render/border.h"
-#include "vantile/render/celltext.h"
+#include "vantile/render/fittingtext.h"
 #include "vantile/render/painters/common.h"
 
 namespace vn {
@@ -92,9 +92,11 @@ void paintDropDown(PaintContext& context, const VnColumnObject& column, const Ap
   drawArrowButton(context.dc, scale, rects.button);
 
   // On paper the text stands at the same height as in the cells without a button.
-  const unsigned verticalAlignment = lineBreakFlags(context, appearance, rect) & DT_VCENTER;
-  drawLabel(context, appearance, displayText(column, context.evaluation).text, rects.textArea, colors.text,
-            DT_SINGLELINE | DT_NOPREFIX | verticalAlignment | readingOrderFlags(column.rightToLeft));
+  const unsigned verticalAlignment = lineBreakFlags(context, column, appearance, rect) & DT_VCENTER;
+  const unsigned flags = DT_SINGLELINE | DT_NOPREFIX | verticalAlignment | readingOrderFlags(column.rightToLeft);
+  const TextSpace space{appearance.font, rects.textArea, flags};
+  drawLabel(context, appearance, fittingText(fittingDisplayText(column, space, context.evaluation).text, space), rects.textArea,
+            colors.text, flags);
   if (appearance.border == noBorder) drawBorder(context.dc, scale, rect, boxBorder);
 }
 

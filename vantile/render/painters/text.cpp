@@ -11,6 +11,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/render/border.h"
 #include "vantile/render/celltext.h"
+#include "vantile/render/fittingtext.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/render/painters/common.h"
 #include "vantile/render/painters/dropdown.h"
@@ -37,8 +38,8 @@ Rect textAreaIn(const PaintContext& context, const Appearance& appearance, std::
       surelyNeeded + 2 * padding <= rect.width() ? 2 * padding : rect.width() - font.calcRect(text, 0, flags & DT_NOPREFIX).cx;
   if (spare < 0 && flags & DT_WORDBREAK) {
     const Rect narrower{rect.left + padding, rect.top, rect.right - padding, rect.bottom};
-    const auto heightIn = [&](const Rect& area) { return font.calcRect(text, area.width(), flags).cy; };
-    return narrower.width() > 0 && heightIn(narrower) == heightIn(rect) ? narrower : rect;
+    const Size size = font.calcRect(text, narrower.width(), flags);
+    return size.cx <= narrower.width() && size.cy == font.calcRect(text, rect.width(), flags).cy ? narrower : rect;
   }
 
   // A text that fills its cell stands in the middle. In a grid only the line at the right is near.
@@ -54,13 +55,14 @@ void drawTextWithBackground(PaintContext& context, const Appearance& appearance,
   if (colors.background && escapement <= 0) context.dc.fillRect(rect, *colors.background);
   if (escapement != 0) flags |= DT_NOCLIP;
 
-  drawLabel(context, appearance, text, textAreaIn(context, appearance, text, rect, flags), colors.text, flags);
+  const std::string fitting = fittingText(text, {appearance.font, rect, flags});
+  drawLabel(context, appearance, fitting, textAreaIn(context, appearance, fitting, rect, flags), colors.text, flags);
 }
 
 // With "showdefinition" a column displays its name and a computed field its expression, left-aligned on a single line.
 void drawDefinitionText(PaintContext& context, const VnObject& object, const Appearance& appearance, std::string_view text,
                         const Rect& rect) {
-  const unsigned verticalAlignment = lineBreakFlags(context, appearance, rect) & DT_VCENTER;
+  const unsigned verticalAlignment = lineBreakFlags(context, object, appearance, rect) & DT_VCENTER;
   drawTextWithBackground(context, appearance, text, rect, textColorsOf(context, object, appearance),
                          DT_NOPREFIX | DT_LEFT | DT_SINGLELINE | verticalAlignment);
 }
@@ -100,32 +102,34 @@ void paintColumnContent(PaintContext& context, const VnColumnObject& column, con
   if (context.vantile.showDefinition)
     return drawDefinitionText(context, column, appearance, definitionNameOf(context.vantile, column), rect);
 
-  const FormattedText value = displayText(column, context.evaluation);
-  if (column.bitmapName && &style == &column.style) return drawPicture(context, column, {.name = std::string(value.text)}, rect);
+  if (column.bitmapName && &style == &column.style) {
+    return drawPicture(context, column, {.name = std::string(displayText(column, context.evaluation).text)}, rect);
+  }
 
-  const TextColors colors = textColorsOf(context, column, appearance, value.color);
   Rect textArea = rect;
+  if (showsSpinButtons(context, style)) textArea.right -= spinButtonsWidth();
+  unsigned flags = DT_NOPREFIX | lineBreakFlags(context, column, appearance, rect);
+  if (scrollsHorizontally(column, style)) flags &= ~DT_WORDBREAK;
+  flags |= column.rightToLeft ? DT_RIGHT | DT_RTLREADING : alignmentFlag(appearance.alignment);
+
+  const FormattedText value = fittingDisplayText(column, {appearance.font, textArea, flags}, context.evaluation);
+  const TextColors colors = textColorsOf(context, column, appearance, value.color);
   if (showsSpinButtons(context, style)) {
     if (colors.background) context.dc.fillRect(rect, *colors.background);
     drawSpinButtons(context.dc, rect);
-    textArea.right -= spinButtonsWidth();
   }
-
-  unsigned flags = DT_NOPREFIX | lineBreakFlags(context, appearance, rect);
-  if (scrollsHorizontally(column, style)) flags &= ~DT_WORDBREAK;
-  flags |= column.rightToLeft ? DT_RIGHT | DT_RTLREADING : alignmentFlag(appearance.alignment);
   drawTextWithBackground(context, appearance, value.text, textArea, colors, flags);
 }
 
 void paintComputeContent(PaintContext& context, const VnCompute& compute, const Appearance& appearance, const Rect& rect) {
   if (context.vantile.showDefinition) return drawDefinitionText(context, compute, appearance, compute.expression->source, rect);
 
-  const FormattedText value = displayText(compute, context.evaluation);
   const bool namesPicture = compute.expression->expression->type() == ResultType::bitmap;
-  if (namesPicture) return drawPicture(context, compute, {.name = std::string(value.text)}, rect);
+  if (namesPicture) return drawPicture(context, compute, {.name = std::string(displayText(compute, context.evaluation).text)}, rect);
 
-  drawTextWithBackground(context, appearance, value.text, rect, textColorsOf(context, compute, appearance, value.color),
-                         DT_NOPREFIX | alignmentFlag(appearance.alignment) | lineBreakFlags(context, appearance, rect));
+  const unsigned flags = DT_NOPREFIX | alignmentFlag(appearance.alignment) | lineBreakFlags(context, compute, appearance, rect);
+  const FormattedText value = fittingDisplayText(compute, {appearance.font, rect, flags}, context.evaluation);
+  drawTextWithBackground(context, appearance, value.text, rect, textColorsOf(context, compute, appearance, value.color), flags);
 }
 
 }  // namespace
@@ -147,7 +151,8 @@ void paintText(PaintContext& context, const VnObject& object, const Appearance& 
   // A text can be slightly wider on paper than on the screen. It may overflow its rectangle unless that edge is visible.
   const bool mayOverflow =
       isOnPaper(context) && appearance.border == noBorder && !isGrid(context.vantile) && !context.vantile.print.clipText;
-  const unsigned flags = alignmentFlag(appearance.alignment) | lineBreakFlags(context, appearance, rect) | (mayOverflow ? DT_NOCLIP : 0);
+  const unsigned flags =
+      alignmentFlag(appearance.alignment) | lineBreakFlags(context, object, appearance, rect) | (mayOverflow ? DT_NOCLIP : 0);
 
   const std::string_view text = displayText(object, context.evaluation).text;
   drawTextWithBackground(context, appearance, text, rect, textColorsOf(context, object, appearance), flags);

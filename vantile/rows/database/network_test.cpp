@@ -141,6 +141,36 @@ TEST_F(Network, ServerEndsDuringACommit) {
   }
 }
 
+TEST_F(Network, ServerRefusesACommitWithoutAReason) {
+  connect({"--refuse", "commit tran"});
+  retrieveAll();
+  storeItem(*vantile, 0, nameColumn, "Anna");
+  ASSERT_EQ(updateDatabase(*vantile, {.resetsFlags = false}), VN_OK) << log;
+  EXPECT_FALSE(remote->commit());
+  EXPECT_NE(remote->message().find("refused the COMMIT"), std::string::npos) << remote->message();
+  EXPECT_TRUE(remote->rollback()) << remote->message();
+  EXPECT_EQ(query("select name from emp where id = 1"), "Ann ");
+}
+
+// The table is in Cyrillic, and the code page of the program has none of its letters.
+TEST_F(Network, RowWithForeignLettersCanBeSaved) {
+  runAndCommit("update emp set name = '\xCF\xB8\xF2\xF0 [1]' where id = 1");
+  connect({"--code-page", "1251", "--version", "16.0.1000.6"});
+  retrieveAll();
+  EXPECT_EQ(viewOf(*vantile).cells(0)[nameColumn].text(), "???? [1]");
+  storeItem(*vantile, 0, salaryColumn, 101.0);
+  ASSERT_EQ(updateDatabase(*vantile), VN_OK) << log;
+  ASSERT_TRUE(remote->commit()) << remote->message();
+  EXPECT_EQ(query("select name, sal from emp where id = 1"), "\xCF\xB8\xF2\xF0 [1] 101 ");
+
+  // Another user changes the name.
+  for (const std::string name : {"\xCF\xB8\xF2\xF0 [2]", "Petr [1]"}) {
+    runAndCommit("update emp set name = '" + name + "' where id = 1");
+    storeItem(*vantile, 0, nameColumn, "Peter");
+    EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED) << name;
+  }
+}
+
 TEST_F(Network, AnotherUserWritesAtTheSameTime) {
   enum { identityColumn = 1, textColumn, timestampColumn };
   runAndCommit("create table notes (id int identity, text varchar(20) null, timestamp)");

@@ -92,7 +92,7 @@ std::optional<std::string> formattedValue(const Expression& expression, std::str
     return isGeneral ? nullptr : cachedDisplayFormat(evaluation, kind, mask);
   };
 
-  const std::string_view plain = coerceToText(expression, evaluation);
+  const std::string_view plain = coerceToText(expression, evaluation, vm::allDigits);
   if (isNull(plain)) return std::nullopt;
 
   const ResultType type = expression.type();

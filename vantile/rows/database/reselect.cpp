@@ -142,6 +142,7 @@ VnResult reselectRow(VnInstance& vantile, long row) {
   if (blobs)
     for (const int column : blobs->columns()) items.push_back({column, values[std::size_t(column) - 1]});
   for (const auto& [column, value] : items) rows->set(*index, column, value);
+  rows->setFlag(*index, Row::hasUnsentNulls, false);
   if (hasReadUncommittedChanges(vantile, rows->row(*index)))
     keepChangesUntilCommit(*vantile.table, builder.timestampColumn(), *rows, *index);
   else

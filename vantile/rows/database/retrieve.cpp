@@ -72,16 +72,6 @@ bool presentFetchedRows(VnInstance& vantile, const std::optional<RowMapping>& ke
   return true;
 }
 
-// Lets the user add criteria to the statement if the definition asks for that. Returns false if the user cancels or cannot be asked.
-bool promptForCriteria(VnInstance& vantile, std::string& sql) {
-  if (!vantile.table->procedure.empty() || std::ranges::none_of(vantile.table->columns, &VnColumn::criteriaDialog)) return true;
-
-  Prompts* const prompts = promptsFor(vantile);
-  const std::optional<std::string> restricted = prompts ? prompts->criteria(vantile, sql) : std::nullopt;
-  if (restricted) sql = *restricted;
-  return restricted.has_value();
-}
-
 }  // namespace
 
 std::vector<DbValue> valuesForExpressions(const RetrieveArguments& arguments, std::size_t declaredCount) {
@@ -173,7 +163,8 @@ long Retrieval::start(RetrieveArguments arguments, bool yields) {
   return succeeded ? viewOf(vantile_).rows->count() : long(VNE_FAILED);
 }
 
-// Sends VNN_RETRIEVESTART. Unless the owner refuses or the user cancels, this ends an earlier retrieve and leaves the state at `fetching`.
+// Sends VNN_RETRIEVESTART and asks the user for what is missing. Unless one of them cancels, this ends an earlier retrieve and leaves the
+// state at `fetching`. Otherwise the rows stay as they are, and so does an earlier retrieve that has more to fetch.
 bool Retrieval::prepareToStart(RetrieveArguments& arguments) {
   const State previousState = std::exchange(state_, fetching);
   const int reply = notify(vantile_, retrieveStart);
@@ -182,9 +173,14 @@ bool Retrieval::prepareToStart(RetrieveArguments& arguments) {
     return false;
   }
 
+  if (!askForMissingArguments(arguments) || !askForCriteria(arguments)) {
+    state_ = previousState;
+    notifyEnd();
+    return false;
+  }
+
   const bool keepsRows = reply != VNR_RETRIEVE_REPLACE;
-  const bool isReady = previousState != pending || endEarlierRetrieve(keepsRows);
-  if (!isReady || !askForMissingArguments(arguments)) {
+  if (previousState == pending && !endEarlierRetrieve(keepsRows)) {
     becomeIdle();
     return false;
   }
@@ -209,6 +205,24 @@ bool Retrieval::askForMissingArguments(RetrieveArguments& arguments) {
   std::optional<RetrieveArguments> entered = prompts ? prompts->arguments(vantile_, vantile_.table->arguments) : std::nullopt;
   if (entered) arguments = std::move(*entered);
   return entered.has_value();
+}
+
+// Lets the user add criteria to the statement if the definition asks for that. Returns false if the user cancels or cannot be asked.
+bool Retrieval::askForCriteria(const RetrieveArguments& arguments) {
+  restrictedSql_.reset();
+  const bool isDialogWanted = vantile_.table && std::ranges::any_of(vantile_.table->columns, &VnColumn::criteriaDialog);
+  if (!isDialogWanted || !vantile_.table->procedure.empty() || checkRetrieveArguments(arguments, vantile_.table->arguments)) return true;
+
+  const DatabaseHandle database = connectDatabase(vantile_);
+  if (!database || !vantile_.table) return false;
+
+  // A statement that cannot be built is reported when it should run.
+  const std::optional<std::string> sql = buildRetrieveSql(vantile_, arguments, *database);
+  if (!sql) return true;
+
+  Prompts* const prompts = promptsFor(vantile_);
+  if (prompts) restrictedSql_ = prompts->criteria(vantile_, *sql);
+  return restrictedSql_.has_value();
 }
 
 bool Retrieval::fetchMore(bool all) {
@@ -246,6 +260,10 @@ void Retrieval::becomeIdle() {
   filledRows_ = nullptr;
   state_ = idle;
   isFirstBatch_ = false;
+  notifyEnd();
+}
+
+void Retrieval::notifyEnd() {
   const Rows& rows = *viewOf(vantile_).rows;
   notify(vantile_, retrieveEnd, rows.count() + rows.count(Rows::filtered));
 }
@@ -277,13 +295,12 @@ bool Retrieval::openResultSet(const RetrieveArguments& arguments) {
   if (!database || !isStillPossible()) return false;
   database_ = database;
 
-  const auto sql = buildRetrieveSql(vantile_, arguments, *database);
+  const auto sql = restrictedSql_ ? std::exchange(restrictedSql_, {}) : buildRetrieveSql(vantile_, arguments, *database);
   sql_ = sql.value_or(retrieveStatementOf(*vantile_.table));
   if (!sql) {
     reportFailure(Message::invalidSelectArguments);
     return false;
   }
-  if (!promptForCriteria(vantile_, sql_) || !isStillPossible()) return false;
   return previewSql(vantile_, VNQ_RETRIEVE, VNK_SELECT, sql_) == VNR_SQL_SEND && !isCancelled_ && announceStart() && executeStatement();
 }
 

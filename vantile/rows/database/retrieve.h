@@ -62,6 +62,7 @@ class Retrieval {
   bool prepareToStart(RetrieveArguments& arguments);
   bool endEarlierRetrieve(bool keepsRows);
   bool askForMissingArguments(RetrieveArguments& arguments);
+  bool askForCriteria(const RetrieveArguments& arguments);
   bool openResultSet(const RetrieveArguments& arguments);
   bool executeStatement();
   bool fetchRows(long maxCount);
@@ -69,6 +70,7 @@ class Retrieval {
   void reportFailure(Message reason);
   void endBatch(bool succeeded);
   void becomeIdle();
+  void notifyEnd();
 
   VnInstance& vantile_;
   State state_ = idle;
@@ -80,6 +82,9 @@ class Retrieval {
   // The handle is empty as soon as no more rows can come.
   DatabaseHandle database_;
   std::string sql_;
+
+  // The statement with the criteria that the user has just specified for it.
+  std::optional<std::string> restrictedSql_;
   std::vector<ColumnBinding> bindings_;
   int boundColumnCount_ = 0;
 

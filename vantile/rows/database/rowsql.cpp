@@ -1,15 +1,19 @@
 #include "vantile/rows/database/rowsql.h"
 
+#include <algorithm>
+#include <cstddef>
 #include <optional>
 #include <string_view>
 #include <utility>
 
 #include "hostapi/database/sqlname.h"
 #include "hostapi/formats/datetime.h"
+#include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "vantile/record/messages.h"
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/sqlliteral.h"
+#include "vantile/rows/textvalue.h"
 
 namespace vn {
 
@@ -33,6 +37,26 @@ class SeparatedList {
 // The result may start with the name of the table, as in "emp.id".
 std::string_view databaseNameOf(const VnColumn& column) { return column.dbName.empty() ? column.name : column.dbName; }
 
+// Returns a pattern for LIKE in which each question mark also stands for any letter that a code page can lack.
+std::string patternOf(std::string_view text) {
+  // What every code page has has not become a question mark: then another user has changed the text. A pattern has a greatest length.
+  constexpr std::string_view questionMarkOrForeign = "[^ !,.0123456789:;ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz-]";
+  constexpr std::ptrdiff_t maxExactCount = 40;
+  const bool isExact = std::ranges::count(text, '?') <= maxExactCount;
+
+  std::string pattern;
+  for (std::size_t offset = 0; offset < text.size(); offset += mbcs::charSize(text, offset)) {
+    const std::string_view character = text.substr(offset, mbcs::charSize(text, offset));
+    const bool isWildcard = character == "%" || character == "_" || character == "[";
+    if (character == "?") {
+      pattern += isExact ? questionMarkOrForeign : "_";
+    } else {
+      pattern += isWildcard ? "[" + std::string(character) + "]" : std::string(character);
+    }
+  }
+  return std::string(vm::trimTrailingBlanks(pattern));
+}
+
 }  // namespace
 
 Comparison comparisonOf(const VnColumn& column, const VnTable& table) {
@@ -55,7 +79,10 @@ int timestampColumnOf(const VnTable& table) {
 }
 
 RowSqlBuilder::RowSqlBuilder(const VnTable& table, const Transaction& database)
-    : database_(database), tableName_(vm::sqlName(table.updateTable, database)), columns_(table.columns.size()) {
+    : database_(database),
+      tableName_(vm::sqlName(table.updateTable, database)),
+      columns_(table.columns.size()),
+      hasUnicode_(database.capability(DbOperation::isVersion7OrLater)) {
   for (const int number : databaseColumns(table)) {
     const VnColumn& column = table.columns[std::size_t(number) - 1];
     const bool isTimestamp = column.type.type == VnValueType::timestamp;
@@ -81,11 +108,12 @@ void RowSqlBuilder::findTimestampColumn(const VnTable& table) {
   timestampColumn_ = timestampColumnOf(table);
   if (!timestampColumn_) return;
 
-  // The database always calls the column "timestamp"; the definition only decides the case of the letters.
-  const std::string_view name = vm::lastNamePart(databaseNameOf(table.columns[std::size_t(timestampColumn_) - 1]));
-  timestampName_ = mbcs::compareNoCase(name, "timestamp") == 0 ? name : "timestamp";
+  // Without a name from the database it is the one that such a column gets if its table does not name it.
+  const VnColumn& column = table.columns[std::size_t(timestampColumn_) - 1];
+  timestampName_ = column.dbName.empty() ? "timestamp" : vm::lastNamePart(column.dbName);
   hasTimestampFunction_ = !database_.capability(DbOperation::isVersion7OrLater);
-  if (database_.capability(DbOperation::quotesTimestampName)) timestampName_ = database_.qualifyName(timestampName_);
+  const bool needsQuotes = database_.capability(DbOperation::quotesTimestampName) || mbcs::compareNoCase(timestampName_, "timestamp") != 0;
+  if (needsQuotes) timestampName_ = vm::sqlName(timestampName_, database_);
   quotesTimestampValue_ = database_.capability(DbOperation::quotesTimestampValue);
 }
 
@@ -95,9 +123,12 @@ std::string RowSqlBuilder::literal(int column, const Cell& value, RowStatement& 
   return "?";
 }
 
-// The database may store a time with a date, which the Vantile has not read. Dates are therefore compared by day.
+// The database may store a date with a time, of which the Vantile has read only one. Dates are therefore compared by day, and times by the
+// text that the server makes of the time of day.
 std::string RowSqlBuilder::condition(int column, const Cell& value, RowStatement& statement) const {
   if (value.isNull()) return columnName(column) + " IS NULL";
+  if (infoOf(column).type.type == VnValueType::time)
+    return "CONVERT(char(8), " + columnName(column) + ", 108) = '" + rawText(value, VnValueType::time).substr(0, 8) + "'";
   if (infoOf(column).type.type != VnValueType::date) return columnName(column) + " = " + literal(column, value, statement);
 
   const std::string lowerBound = columnName(column) + " >= " + literal(column, value, statement);
@@ -105,17 +136,27 @@ std::string RowSqlBuilder::condition(int column, const Cell& value, RowStatement
   return nextDay ? lowerBound + " AND " + columnName(column) + " < " + literal(column, *nextDay, statement) : lowerBound;
 }
 
-// Several rows can have the same day. A statement whose key contains a date must then find none of them instead of all. Returns the term
-// that ensures this, or an empty text if the key has no date.
+// Several rows can have the same day or the same time of day. A statement whose key contains one must then find none of them instead of
+// all. Returns the term that ensures this, or an empty text if the key has no date and no time.
 std::string RowSqlBuilder::singleRowCondition(const KeyValues& valueOf, RowStatement& statement) const {
   SeparatedList keys(" AND ");
-  bool hasDate = false;
+  bool isPartial = false;
   for (int column = 1; column <= columnCount(); column++) {
     if (!infoOf(column).isKey) continue;
     keys.add(condition(column, valueOf(column), statement));
-    hasDate = hasDate || (infoOf(column).type.type == VnValueType::date && !valueOf(column).isNull());
+    const VnValueType type = infoOf(column).type.type;
+    isPartial = isPartial || ((type == VnValueType::date || type == VnValueType::time) && !valueOf(column).isNull());
   }
-  return hasDate ? "1 = (SELECT COUNT(*) FROM " + tableName_ + " WHERE " + keys.text() + ")" : "";
+  return isPartial ? "1 = (SELECT COUNT(*) FROM " + tableName_ + " WHERE " + keys.text() + ")" : "";
+}
+
+// A question mark may stand for a letter that the code page lacks. In a key it is taken literally, because a pattern could select other
+// rows.
+std::string RowSqlBuilder::originalCondition(int column, const Cell& value, RowStatement& statement) const {
+  const bool mayLackLetters = hasUnicode_ && !infoOf(column).isKey && infoOf(column).type.type == VnValueType::character &&
+                              !value.isNull() && mbcs::find(value.text(), '?') != mbcs::npos;
+  if (!mayLackLetters) return condition(column, value, statement);
+  return "RTRIM(" + columnName(column) + ") LIKE " + literal(column, Cell::text(patternOf(value.text())), statement);
 }
 
 // If there is no term, the keyword WHERE is still written. The database then refuses the statement instead of changing every row.
@@ -123,14 +164,17 @@ std::string RowSqlBuilder::whereClause(const Rows& rows, const Row& row, const C
   const auto isCompared = [&](int column) {
     const ColumnInfo& info = infoOf(column);
     // A timestamp reveals every change by another user, so the other columns need not be compared.
-    if (timestampColumn_) return info.isKey;
+    if (timestampColumn_ || info.isKey) return info.isKey;
+
+    // The server may have put a default there.
+    if (row.hasFlag(Row::hasUnsentNulls) && rows.original(row, column).isNull()) return false;
     return info.comparison == Comparison::always || (info.comparison == Comparison::ifChanged && rows.isChanged(row, column));
   };
 
   SeparatedList terms("AND ");
   for (int column = 1; column <= columnCount(); column++) {
     if (!isCompared(column)) continue;
-    terms.add(condition(column, rows.original(row, column), statement) + " ");
+    terms.add(originalCondition(column, rows.original(row, column), statement) + " ");
   }
   const std::string singleRow = singleRowCondition([&](int column) { return rows.original(row, column); }, statement);
   if (!singleRow.empty()) terms.add(singleRow + " ");

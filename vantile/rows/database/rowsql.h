@@ -84,6 +84,7 @@ class RowSqlBuilder {
   // If a value has no literal, these set the error of `statement`.
   std::string literal(int column, const Cell& value, RowStatement& statement) const;
   std::string condition(int column, const Cell& value, RowStatement& statement) const;
+  std::string originalCondition(int column, const Cell& value, RowStatement& statement) const;
   using KeyValues = std::function<Cell(int column)>;
   std::string singleRowCondition(const KeyValues& valueOf, RowStatement& statement) const;
   std::string whereClause(const Rows& rows, const Row& row, const Cell& timestamp, RowStatement& statement) const;
@@ -91,6 +92,9 @@ class RowSqlBuilder {
   const Transaction& database_;
   std::string tableName_;
   std::vector<ColumnInfo> columns_;
+
+  // Whether texts in the database can contain letters that the code page lacks.
+  bool hasUnicode_;
   std::vector<int> reselectedColumns_;
   int identityColumn_ = 0;
   int timestampColumn_ = 0;

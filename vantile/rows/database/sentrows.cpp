@@ -12,6 +12,9 @@ struct UncommittedUpdate {
   std::shared_ptr<SentRows> sentRows;
 };
 
+// Returns the flags of a row that differs from the database, which has stored the values of `saved`.
+unsigned flagsOfChangedRow(const Row& saved) { return Row::modified | (saved.flags() & Row::hasUnsentNulls); }
+
 }  // namespace
 
 std::shared_ptr<SentRows>& uncommittedRowsOf(VnInstance& vantile) {
@@ -72,7 +75,7 @@ void SentRows::restoreRemovedInsertions() {
     const Cell* const firstCell = values_.row(state->second).cells() + 1;
     std::vector<Cell> values(firstCell, firstCell + values_.columnCount());
     for (const int column : values_.blobColumns()) values[std::size_t(column) - 1] = Cell();
-    removed.flags = Row::modified;
+    removed.flags = flagsOfChangedRow(values_.row(state->second));
     rows_->restore(Rows::deleted, values, removed);
   }
 }
@@ -97,7 +100,7 @@ void SentRows::acceptDeletions(const VnTable& table) {
       const std::size_t number = values.size() + 1;
       values.push_back((column.type.type == VnValueType::blob ? row : values_.row(*state)).cells()[number]);
     }
-    rows_->replace({Rows::deleted, index}, values, Row::modified);
+    rows_->replace({Rows::deleted, index}, values, flagsOfChangedRow(values_.row(*state)));
   }
 }
 
@@ -124,6 +127,7 @@ void SentRows::compareWithDatabase(const Rows::Position& position, const Row& sa
 
   rows_->setFlag(index, Row::isNew, false, buffer);
   rows_->setFlag(index, Row::inserted, false, buffer);
+  if (saved.hasFlag(Row::hasUnsentNulls)) rows_->setFlag(index, Row::hasUnsentNulls, true, buffer);
   rows_->setFlag(index, Row::sent, !isChanged, buffer);
   rows_->acceptChanges(index, buffer);
   if (!isChanged) return;

@@ -27,6 +27,9 @@ class SentRows {
   // Copies the values that the next INSERT or UPDATE sends.
   void prepare(const Row& row) { prepared_ = addCopy(row); }
 
+  // Call this if the statement is an INSERT that names only the columns with values.
+  void noteUnsentNulls() { values_.setFlag(prepared_, Row::hasUnsentNulls, true); }
+
   // Returns the values that were prepared last.
   const Row& prepared() const { return values_.row(prepared_); }
 

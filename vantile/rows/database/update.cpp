@@ -160,6 +160,7 @@ class UpdateRun {
     const std::string text = message(hasStoredChanges() ? Message::twoTexts : Message::noChangesMade, {database_->message(), sql_});
     database_->cancel();
     if (database_.isOwned()) database_->rollback();
+    if (savepoint_) callForeign(vantile_, [&] { database_->rollbackTo(*savepoint_); });
     clearSentFlags();
     rows_->forgetInsertions();
     if (outcome != stoppedByOwner) {
@@ -244,7 +245,10 @@ class UpdateRun {
   Outcome sendPlannedStatements() {
     clearSentFlags();
     rows_->forgetInsertions();
-    for (PlannedStatement& planned : planUpdate(*vantile_.table, *rows_)) {
+    std::vector<PlannedStatement> plan = planUpdate(*vantile_.table, *rows_);
+    if (!plan.empty() && !database_.isOwned()) savepoint_ = callForeign(vantile_, [&] { return database_->setSavepoint(); });
+
+    for (PlannedStatement& planned : plan) {
       auto position = locate(planned);
       if (!position) continue;
 
@@ -385,6 +389,7 @@ class UpdateRun {
     }
 
     markAsSent(position);
+    if (planned.kind == PlannedStatement::insertRow) sentRows_->noteUnsentNulls();
     return sql_.empty() ? succeeded : previewAndExecute(planned);
   }
 
@@ -519,6 +524,10 @@ class UpdateRun {
   const bool hadChanges_;
   const std::shared_ptr<SentRows> sentRows_;
   std::shared_ptr<SentRows> previousUpdate_;
+
+  // What the lent transaction returns to if the update fails. It is set before the owner previews the first statement.
+  std::optional<Transaction::Savepoint> savepoint_;
+
   // The statement that is being sent, or was sent last.
   std::string sql_;
   std::vector<GeneratedValue> generatedValues_;

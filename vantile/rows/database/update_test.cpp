@@ -71,6 +71,131 @@ TEST_F(Update, RefusesRowChangedByAnotherUserUntilReselected) {
   EXPECT_EQ(query("select name, sal from emp where id = 4"), "Dora 51 ");
 }
 
+// A column can have a date and a time of which the Vantile reads only one.
+TEST_F(Update, ComparesTheReadPartOfADateTime) {
+  runAndCommit(
+      "create table shifts (id int not null primary key, day datetime null, start datetime null) "
+      "insert shifts values (1, '2024-05-06 08:30:15.5', '2024-05-06 08:30:15.5') insert shifts values (2, '2024-05-06', '08:30')");
+  const auto shifts = makeConnectedVantile(
+      "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"shifts.id\") "
+      "column=(type=date update=yes name=day dbname=\"shifts.day\") column=(type=time update=yes name=start dbname=\"shifts.start\") "
+      "retrieve=\"SELECT id, day, start FROM shifts ORDER BY id\" update=\"shifts\" updatewhere=1 updatekeyinplace=yes)");
+  for (const double newId : {7.0, 8.0}) {
+    ASSERT_EQ(retrievalOf(*shifts).start({}, /*yields=*/false), 2) << log;
+    storeItem(*shifts, 0, idColumn, newId);
+    EXPECT_EQ(updateDatabase(*shifts), VN_OK) << log;
+  }
+  EXPECT_EQ(query("select id from shifts order by id"), "7 8 ");
+
+  runAndCommit("update shifts set start = '2024-05-06 08:31' where id = 7");
+  storeItem(*shifts, 1, idColumn, 1.0);
+  EXPECT_EQ(updateDatabase(*shifts), VNE_FAILED) << "Somebody else has changed the time.";
+}
+
+TEST_F(Update, SavesANewRowAgainWhoseNullsHaveBecomeDefaults) {
+  runAndCommit("create table parts (id int not null primary key, note varchar(9) default 'none' null, stock int default 5 not null)");
+  for (const char* const updateWhere : {"1", "2"}) {
+    const auto parts = makeConnectedVantile(
+        "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"parts.id\") "
+        "column=(type=char(9) update=yes name=note dbname=\"parts.note\") column=(type=long update=yes name=stock dbname=\"parts.stock\") "
+        "retrieve=\"SELECT id, note, stock FROM parts\" update=\"parts\" updatekeyinplace=yes updatewhere=" +
+        std::string(updateWhere) + ")");
+    insertRow(*parts, atEnd);
+    storeItem(*parts, 0, idColumn, 1.0);
+    EXPECT_EQ(updateDatabase(*parts), VN_OK) << log;
+    storeItem(*parts, 0, 2, "new");
+    EXPECT_EQ(updateDatabase(*parts), VN_OK) << log;
+    EXPECT_EQ(query("select * from parts"), "1 new 5 ");
+
+    // From now on the note is known.
+    runAndCommit("update parts set note = 'other'");
+    storeItem(*parts, 0, 2, "newer");
+    EXPECT_EQ(updateDatabase(*parts), VNE_FAILED);
+    ASSERT_EQ(reselectRow(*parts, 0), VN_DONE);
+    removeRow(*parts, 0);
+    EXPECT_EQ(updateDatabase(*parts), VN_OK) << log;
+    EXPECT_EQ(query("select * from parts"), "");
+  }
+}
+
+// The earlier changes belong to an update that the application takes for saved.
+TEST_F(Update, FailureLeavesNothingInAKeptTransaction) {
+  const struct {
+    const char* description;
+    int replyToError;
+    bool hasEarlierChanges;
+  } cases[] = {{"message box", 0, true}, {"the owner has handled the error", 1, true}, {"no earlier changes", 1, false}};
+  for (const auto& [description, replyToError, hasEarlierChanges] : cases) {
+    SCOPED_TRACE(description);
+    runAndCommit("update emp set sal = 10 delete emp where id > 6");
+    retrieveAll();
+    ASSERT_TRUE(database.commit());
+    if (hasEarlierChanges) {
+      storeItem(*vantile, 0, salaryColumn, 11.0);
+      ASSERT_EQ(updateDatabase(*vantile), VN_OK);
+    }
+
+    // The owner's own statement is part of the update. The second row has a key that exists.
+    bool hasAddedRow = false;
+    reply = [&](int code, NotificationArgs) {
+      if (code == VNN_SQLPREVIEW && !std::exchange(hasAddedRow, true)) database.run("insert emp (id) values (50)");
+      return code == VNN_DATABASEERROR ? replyToError : 0;
+    };
+    for (const double id : {7.0, 1.0}) storeItem(*vantile, insertRow(*vantile, atEnd), idColumn, id);
+    EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED);
+    EXPECT_NE(takeLog().find("No changes made to database"), std::string::npos);
+    EXPECT_TRUE(database.commit()) << database.message();
+
+    Transaction other(settings);
+    ASSERT_TRUE(other.connect() && other.run("delete emp where id > 6")) << other.message();
+    EXPECT_EQ(other.rowsAffected(), 0);
+    EXPECT_TRUE(other.run("delete emp where sal = 11"));
+    EXPECT_EQ(other.rowsAffected(), hasEarlierChanges);
+    other.rollback();
+
+    storeItem(*vantile, viewOf(*vantile).rows->count() - 1, idColumn, 8.0);
+    EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
+    EXPECT_TRUE(database.commit());
+    EXPECT_EQ(query("select id from emp where id > 6 order by id"), "7 8 ");
+  }
+}
+
+TEST_F(Update, FailureLeavesNothingInATransactionBegunWithSql) {
+  Transaction::Settings automatic = settings;
+  automatic.autoCommit = true;
+  Transaction lent(automatic);
+  ASSERT_TRUE(lent.connect() && lent.run("begin tran update emp set sal = 11 where id = 1")) << lent.message();
+  connectionOf(*vantile).ownerTransaction = &lent;
+  retrieveAll();
+  for (const double id : {7.0, 1.0}) storeItem(*vantile, insertRow(*vantile, atEnd), idColumn, id);
+  EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED);
+  EXPECT_TRUE(lent.run("commit tran"));
+  EXPECT_EQ(query("select id, sal from emp where id = 1 or id > 6"), "1 11 ");
+}
+
+// The owner or a procedure can end the transaction or return to a savepoint while the update runs.
+TEST_F(Update, FailureLeavesNothingWhateverTheOwnerHasSent) {
+  for (const char* const sqlInPreview : {"commit tran begin tran", "save tran own insert emp (id) values (50) rollback tran own",
+                                         "begin tran insert emp (id) values (50)"}) {
+    SCOPED_TRACE(sqlInPreview);
+    runAndCommit("update emp set sal = 10");
+    retrieveAll();
+    storeItem(*vantile, 0, salaryColumn, 11.0);
+    ASSERT_EQ(updateDatabase(*vantile), VN_OK);
+
+    int previews = 0;
+    reply = [&](int code, NotificationArgs) {
+      if (code == VNN_SQLPREVIEW && ++previews == 1) database.run(sqlInPreview);
+      return 0;
+    };
+    for (const double id : {7.0, 1.0}) storeItem(*vantile, insertRow(*vantile, atEnd), idColumn, id);
+    EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED);
+    EXPECT_TRUE(database.commit()) << database.message();
+    EXPECT_EQ(query("select id, sal from emp where id = 1 or id > 6"), "1 11 ");
+    reply = [](int, NotificationArgs) { return 0; };
+  }
+}
+
 TEST_F(Update, QuotesHostileValuesAndNames) {
   runAndCommit(
       "create table [order lines;] (id int not null primary key, note varchar(40) null, [a]]b'--] varchar(40) null) "
@@ -360,14 +485,14 @@ int driverOfNewerServer(DbTransaction* block) {
 
 TEST_F(Update, ComparesTheTimestampByValueOnNewerServers) {
   enum { textColumn = 2, timestampColumn };
-  runAndCommit("create table notes (id int, text varchar(20), timestamp) insert notes (id, text) values (1, 'one')");
+  runAndCommit("create table notes (id int, text varchar(20), [row version] timestamp) insert notes (id, text) values (1, 'one')");
   vm::dbInterfaceRegister("NEWER", "Newer", driverOfNewerServer);
   Transaction newer({.dbms = "NEWER", .database = "shop", .dbParm = "secure=1"});
   ASSERT_TRUE(newer.connect()) << newer.message();
   const auto notes = makeConnectedVantile(
       "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"id\") "
-      "column=(type=char(20) update=yes name=text dbname=\"text\") column=(type=timestamp name=stamp dbname=\"timestamp\") "
-      "retrieve=\"SELECT id, text, timestamp FROM notes\" update=\"notes\" updatewhere=1)");
+      "column=(type=char(20) update=yes name=text dbname=\"text\") column=(type=timestamp name=stamp dbname=\"notes.[row version]\") "
+      "retrieve=\"SELECT * FROM notes\" update=\"notes\" updatewhere=1)");
   connectionOf(*notes).ownerTransaction = &newer;
   ASSERT_EQ(retrievalOf(*notes).start({}, /*yields=*/false), 1) << log;
   const std::string timestamp(viewOf(*notes).cells(0)[timestampColumn].text());
@@ -375,7 +500,7 @@ TEST_F(Update, ComparesTheTimestampByValueOnNewerServers) {
 
   storeItem(*notes, 0, textColumn, "two");
   ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
-  EXPECT_EQ(takeLog(), "UPDATE notes SET text = 'two' WHERE id = 1  AND timestamp = " + timestamp + " \n");
+  EXPECT_EQ(takeLog(), "UPDATE notes SET text = 'two' WHERE id = 1  AND [row version] = " + timestamp + " \n");
   EXPECT_NE(viewOf(*notes).cells(0)[timestampColumn].text(), timestamp);
   ASSERT_TRUE(newer.commit());
 

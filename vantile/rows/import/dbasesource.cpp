@@ -1,7 +1,9 @@
-// The import source for dBase II and dBase III files. It returns numbers and dates as the user would type them.
+// The import source for dBase II and dBase III files. It returns numbers and dates as the user would type them, and texts in the active
+// code page.
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <iterator>
 #include <memory>
 #include <optional>
 #include <string>
@@ -14,6 +16,7 @@
 #include "hostapi/writers/dbaselayout.h"
 #include "platform/files/bytes.h"
 #include "platform/files/file.h"
+#include "platform/text/codepage.h"
 #include "vantile/rows/import/importsource.h"
 
 namespace vn {
@@ -91,10 +94,67 @@ std::string dbaseItemText(std::string_view field, char type) {
   return text;
 }
 
+// A program that cuts a text in UTF-8 to the length of its field may leave the beginning of a character.
+std::string_view withoutCutCharacter(std::string_view text) {
+  constexpr std::size_t longestBeginning = 3;
+  std::string_view shortened = text;
+  while (!shortened.empty() && !vm::isAscii(shortened.back()) && text.size() - shortened.size() < longestBeginning) {
+    if (platform::isValidUtf8(shortened)) return shortened;
+    shortened.remove_suffix(1);
+  }
+  return platform::isValidUtf8(shortened) ? shortened : text;
+}
+
+// Converts the texts of a file to the active code page.
+class DbaseEncoding {
+ public:
+  // Programs that write UTF-8 have no mark for it, and name no code page or 1252.
+  DbaseEncoding(std::string_view file, const DbaseHeader& header) {
+    constexpr int westernCodePage = 1252;
+    const auto byte = file.front() == dbase::version2 ? std::uint8_t(0) : std::uint8_t(file[dbase::codePageOffset3]);
+    const auto mark = std::ranges::find(dbase::codePageMarks, byte, &dbase::CodePageMark::byte);
+    if (mark != std::end(dbase::codePageMarks)) codePage_ = platform::CodePage::byNumber(mark->codePage);
+    isUtf8_ = (!codePage_ || codePage_->number() == westernCodePage) && isUtf8(file.substr(header.size), header);
+  }
+
+  // Returns nullopt if the active code page lacks a character of the text.
+  std::optional<std::string> toActiveCodePage(std::string_view text) const {
+    const platform::CodePage& active = platform::CodePage::active();
+    const bool isInActiveCodePage = !isUtf8_ && (!codePage_ || codePage_ == &active);
+    if (isInActiveCodePage || std::ranges::all_of(text, vm::isAscii)) return std::string(text);
+
+    const std::string utf8 = isUtf8_ ? std::string(withoutCutCharacter(text)) : codePage_->toUtf8(text);
+    std::string converted = active.fromUtf8(utf8);
+    return active.toUtf8(converted) == utf8 ? std::optional(std::move(converted)) : std::nullopt;
+  }
+
+ private:
+  // Returns whether the texts have characters of several bytes, and all of these are valid. Only a text that fills its field can be cut.
+  static bool isUtf8(std::string_view records, const DbaseHeader& header) {
+    bool hasLongCharacters = false;
+    for (; records.size() >= header.recordSize; records.remove_prefix(header.recordSize)) {
+      for (const DbaseField& field : header.fields) {
+        if (field.type != dbase::characterField) continue;
+        const std::string_view text = withoutCutCharacter(records.substr(field.offset, field.length));
+        if (!platform::isValidUtf8(text)) return false;
+        hasLongCharacters = hasLongCharacters || !std::ranges::all_of(text, vm::isAscii);
+      }
+    }
+    return hasLongCharacters;
+  }
+
+  // Null if the file names none, or one that is unknown. It is then taken for the active one.
+  const platform::CodePage* codePage_ = nullptr;
+  bool isUtf8_ = false;
+};
+
 class DbaseSource : public ImportSource {
  public:
   DbaseSource(std::string file, DbaseHeader header)
-      : file_(std::move(file)), header_(std::move(header)), rest_(std::string_view(file_).substr(header_.size)) {}
+      : file_(std::move(file)),
+        header_(std::move(header)),
+        encoding_(file_, header_),
+        rest_(std::string_view(file_).substr(header_.size)) {}
 
   int nextRow() override {
     nextField_ = 0;
@@ -105,6 +165,7 @@ class DbaseSource : public ImportSource {
       const std::string_view record = rest_.substr(0, header_.recordSize);
       rest_.remove_prefix(record.size());
       if (record.front() == dbase::deletedRecord) continue;
+      if (!std::ranges::all_of(header_.fields, [&](const DbaseField& field) { return canBeConverted(record, field); })) return VNIE_DAMAGED;
       record_ = record;
       return VN_OK;
     }
@@ -114,14 +175,25 @@ class DbaseSource : public ImportSource {
   std::optional<std::string_view> nextItem() override {
     if (record_.empty() || nextField_ == header_.fields.size()) return std::nullopt;
 
-    const DbaseField& field = header_.fields[nextField_++];
-    item_ = dbaseItemText(record_.substr(field.offset, field.length), field.type);
+    item_ = itemOf(record_, header_.fields[nextField_++]).value_or("");
     return item_;
   }
 
+  bool isLogicalItem() const override { return nextField_ > 0 && header_.fields[nextField_ - 1].type == dbase::logicalField; }
+
  private:
+  bool canBeConverted(std::string_view record, const DbaseField& field) const {
+    return field.type != dbase::characterField || itemOf(record, field);
+  }
+
+  std::optional<std::string> itemOf(std::string_view record, const DbaseField& field) const {
+    std::string text = dbaseItemText(record.substr(field.offset, field.length), field.type);
+    return field.type == dbase::characterField ? encoding_.toActiveCodePage(text) : std::move(text);
+  }
+
   const std::string file_;
   const DbaseHeader header_;
+  const DbaseEncoding encoding_;
   std::string_view rest_;
 
   // The current record, which is empty if there is none.

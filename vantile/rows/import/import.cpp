@@ -73,6 +73,15 @@ VnImportRequest withDefaults(VnImportRequest request) {
   return request;
 }
 
+// A number stands for a truth value as in a database column of the type "bit".
+std::string_view numberOfLogicalItem(std::string_view item) {
+  constexpr std::string_view trueLetters = "TtYy";
+  constexpr std::string_view falseLetters = "FfNn";
+  if (item.empty()) return {};
+  if (trueLetters.find(item.front()) != trueLetters.npos) return "1";
+  return falseLetters.find(item.front()) != falseLetters.npos ? "0" : "";
+}
+
 bool userWantsToContinue(VnInstance& vantile) {
   using namespace platform;
   return showMessageBox(vantile, message(Message::importValidationError), MB_TASKMODAL | MB_YESNO | MB_ICONQUESTION) == IDYES;
@@ -102,8 +111,9 @@ class RowImporter {
     for (int skipped = 0; skipped < skippedItems_ && source.nextItem();) skipped++;
 
     for (const ImportTarget& target : targets_) {
-      const std::optional<std::string_view> item = source.nextItem();
+      std::optional<std::string_view> item = source.nextItem();
       if (!item) break;
+      if (source.isLogicalItem() && isNumericType(target.type.type)) item = numberOfLogicalItem(*item);
       if (!item->empty() && !importItem(target, *item)) return false;
     }
     appendRowOnce();

@@ -13,12 +13,15 @@
 #include <utility>
 #include <vector>
 
+#include "hostapi/formats/arithmetic.h"
 #include "vantile/expr/compare.h"
 #include "vantile/expr/formatting.h"
 #include "vantile/rows/ordering/radixsort.h"
 #include "vantile/rows/ordering/sortkey.h"
 
 namespace vn {
+
+using namespace vm;
 
 namespace {
 
@@ -89,7 +92,7 @@ struct Sum : UnaryAccumulator {
   using UnaryAccumulator::UnaryAccumulator;
   const bool readsColumn = argument.kind() == NodeKind::column;
   Decimal exactSum{};
-  double sum = 0;
+  NumberSum sum;
   double count = 0;
 
   void add(Evaluation& evaluation) override {
@@ -98,11 +101,11 @@ struct Sum : UnaryAccumulator {
     else
       addNumber(argument.number(evaluation));
   }
-  Cell value(Evaluation&) override { return sum + exactSum.toDouble(); }
+  Cell value(Evaluation&) override { return addNumbers(sum.value(), exactSum.toDouble()); }
 
   void addNumber(double number) {
     if (isNull(number)) return;
-    sum += number;
+    sum.add(number);
     count++;
   }
 
@@ -126,7 +129,7 @@ struct Average : Sum {
   Cell value(Evaluation&) override {
     if (count == 0) return {};
     // The units are whole numbers, so this division is the only step that rounds.
-    return sum / count + double(exactSum.units) / (count * std::pow(10, exactSum.scale));
+    return addNumbers(sum.value() / count, double(exactSum.units) / (count * std::pow(10, exactSum.scale)));
   }
 };
 
@@ -151,7 +154,7 @@ struct Variance : UnaryAccumulator {
   Cell value(Evaluation&) override {
     if (count == 0) return {};
     if (count == 1) return 0.0;
-    return squaredDeviations / (population == Population::sample ? count - 1 : count);
+    return divideNumbers(squaredDeviations, population == Population::sample ? count - 1 : count);
   }
 };
 
@@ -161,7 +164,7 @@ struct StandardDeviation : Variance<population> {
 
   Cell value(Evaluation& evaluation) override {
     const Cell variance = Variance<population>::value(evaluation);
-    return variance.isNull() ? variance : Cell(std::sqrt(variance.number()));
+    return variance.isNull() ? variance : Cell(withoutRoundingError(std::sqrt(variance.number())));
   }
 };
 
@@ -201,7 +204,7 @@ struct Median : NumberCollector {
     const auto middle = numbers.begin() + long(numbers.size() / 2);
     std::nth_element(numbers.begin(), middle, numbers.end(), NumberValues::isLess);
     if (numbers.size() % 2 == 1) return *middle;
-    return (*std::max_element(numbers.begin(), middle, NumberValues::isLess) + *middle) / 2;
+    return divideNumbers(addNumbers(*std::max_element(numbers.begin(), middle, NumberValues::isLess), *middle), 2);
   }
 };
 
@@ -272,7 +275,7 @@ bool appendDistinctValue(std::string& key, const ExpressionPtr& expression, Eval
       if (isNull(expression->number(evaluation))) return false;
       [[fallthrough]];
     case ResultType::text: {
-      const std::string_view text = coerceToText(*expression, evaluation);
+      const std::string_view text = coerceToText(*expression, evaluation, allDigits);
       key += text;
       return !isNull(text);
     }

@@ -191,8 +191,15 @@ std::string insertClause(const std::string& sql, std::size_t point, const std::s
 
 std::string withCondition(const std::string& sql, const std::string& condition) {
   const std::size_t point = vm::whereInsertPoint(sql);
-  if (vm::findKeyword(sql, "where") == sql.npos) return insertClause(sql, point, " where " + condition);
-  return insertClause(sql, point, " and " + condition + (point == sql.npos ? " " : ""));
+  const std::size_t where = vm::findKeyword(sql, "where");
+  if (where == sql.npos) return insertClause(sql, point, " where " + condition);
+
+  const std::string addition = " and " + condition + (point == sql.npos ? " " : "");
+  const std::size_t ownCondition = where + std::string_view("where").size();
+  if (vm::findKeyword(sql, "or", ownCondition) >= point) return insertClause(sql, point, addition);
+
+  // Without parentheses, rows that meet the first half of an OR would not need to meet the criteria.
+  return sql.substr(0, ownCondition) + " (" + insertClause(sql, point, ")" + addition).substr(ownCondition);
 }
 
 std::string withSortItems(const std::string& sql, const std::string& items) {

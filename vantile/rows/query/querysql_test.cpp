@@ -132,7 +132,8 @@ TEST_F(QuerySql, PlaceOfTheCondition) {
     const char* after;
   } cases[] = {
       {"select e.id n from emp e order by 1", "select e.id n from emp e  where (((e.id =  1))) order by 1"},
-      {"select id from emp where a = 1 or b = 2", "select id from emp where a = 1 or b = 2 and (((id =  1))) "},
+      {"select id from emp where a = 1 or b = 2", "select id from emp where ( a = 1 or b = 2) and (((id =  1))) "},
+      {"select id from emp where (a = 1 or b = 2)", "select id from emp where (a = 1 or b = 2) and (((id =  1))) "},
       {"select id from emp where a = 'order by' group by id", "select id from emp where a = 'order by'  and (((id =  1))) group by id"},
       {"select * from emp -- where", "select * from emp -- where\n where (((emp.id =  1)))"},
       {"select id from emp /* all */", "select id from emp /* all */ where (((id =  1)))"},
@@ -140,6 +141,29 @@ TEST_F(QuerySql, PlaceOfTheCondition) {
   };
   enter({{0, idColumn, "1"}});
   for (const auto& [before, after] : cases) EXPECT_EQ(merged(before), after);
+}
+
+// The rows are those that a person finds who reads the criteria as a demand on each row of the list.
+TEST_F(QuerySql, CriteriaNarrowTheWholeSelect) {
+  const struct {
+    const char* select;
+    const char* names;
+  } cases[] = {
+      {"select id, name, sal from emp where lvl = 5 or lvl = 2", "Dee "},
+      {"select id, name, sal from emp where lvl = 5 or lvl = 2 -- seniors\norder by name", "Dee "},
+      {"KQSELECT(TABLE(NAME='emp') COLUMN(NAME='emp.id') COLUMN(NAME='emp.name') COLUMN(NAME='emp.sal') "
+       "WHERE(EXP1='emp.lvl' OP='=' EXP2='5' LOGIC='or') WHERE(EXP1='emp.lvl' OP='=' EXP2='2'))",
+       "Dee "},
+  };
+  enter({{0, nameColumn, "Dee"}});
+  for (const auto& [select, names] : cases) {
+    vantile->table->retrieve = select;
+    retrieveAbove(0);
+    std::string found;
+    for (long row = 0; row < viewOf(*vantile).rows->count(); row++)
+      found.append(viewOf(*vantile).rows->row(row).cells()[nameColumn].text()).append(" ");
+    EXPECT_EQ(found, names) << select << log;
+  }
 }
 
 TEST_F(QuerySql, SortOrder) {

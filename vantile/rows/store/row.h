@@ -29,7 +29,9 @@ class Row {
     fromPartner = 32,
     // An update has inserted this new row into the database, and its changes are not final yet. If the row is removed now, it may have to
     // be deleted there as well.
-    inserted = 64
+    inserted = 64,
+    // An INSERT has stored the row without its nulls. The database may have defaults in their places.
+    hasUnsentNulls = 128
   };
 
   // Returns an array that is indexed by column number, so index 0 must not be read. It is valid until the row changes.

@@ -43,6 +43,16 @@ TEST(DropDownList, OpensByKeyAndClickAndStoresChosenValue) {
   EXPECT_EQ(getFocus(), fixture.editWindow());
 }
 
+TEST(DropDownList, IsWideEnoughForNumbers) {
+  const auto widthWith = [](const std::string& entry) {
+    WindowFixture fixture(TestTable{{{"a", "long", "width='40' ddlb.limit=0", "values='" + entry + "~t1/Few~t2'"}}, "2"}.definition());
+    fixture.person.press(VK_F4);
+    return fixture.listWindow().getWindowRect().width();
+  };
+  EXPECT_EQ(widthWith("Hundreds and hundreds"), widthWith("Many"));
+  EXPECT_GT(widthWith("1,000,000.00"), Font().getTextExtent("1,000,000.00").cx);
+}
+
 TEST(DropDownList, ArrowsAndLettersChooseEntries) {
   WindowFixture fixture(fruitTable().definition());
   const auto valueAfter = [&](int key) {

@@ -185,7 +185,8 @@ ShownItem shownItemOf(VnInstance& vantile, const CellPosition& cell) {
 
   // The text of a list or code table replaces the formatted value.
   const std::string_view formatted = itemText(*cell.object, evaluation).text;
-  if (const std::string_view display = displayText(*cell.object, evaluation).text; display != formatted) shown.text = display;
+  if (const std::string_view display = displayText(*cell.object, evaluation, vm::allDigits).text; display != formatted)
+    shown.text = display;
   return shown;
 }
 
@@ -404,6 +405,7 @@ EnteredItem enteredItem(VnInstance& vantile) {
   if (isInQueryMode(vantile)) return textOrNull(vantile, cell, text);
 
   const VnColumnType type = columnAt(vantile, cell.column())->type;
+  if (cell.style<VnEditMask>() && MaskEdit(editWindowOf(vantile)).showsRefusedText()) return {text, std::nullopt};
   if (cell.style<VnEditMask>() || !edited.loaded)
     return textOrNull(vantile, cell, text, parseValue(UserText(text), type, NumberParsing::strict));
 

@@ -12,6 +12,7 @@
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/record/lifetime.h"
+#include "vantile/render/fittingtext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/query/querystyle.h"
@@ -144,7 +145,7 @@ class ListBoxPopup : public Popup {
   Size sizeFor(int cellWidth) const override {
     const int lines = int(std::clamp(count(), 1L, maxVisibleEntries));
     const int textHeight = std::max(lines * currentCellFont(vantile_).getTextMetrics().height, editorOf(vantile_).characterSize.cy);
-    return {cellWidth, textHeight + 2 * getSystemMetrics(SM_CYBORDER)};
+    return {std::max(cellWidth, widthForNumbers(cellWidth)), textHeight + 2 * getSystemMetrics(SM_CYBORDER)};
   }
 
   void open(const Rect& rect) override {
@@ -184,6 +185,20 @@ class ListBoxPopup : public Popup {
   void highlight(std::optional<long> entry) override { window_.sendMessage(LB_SETCURSEL, entry.value_or(LB_ERR)); }
 
  private:
+  // Texts may be cut off, but a number would then read as another one.
+  int widthForNumbers(int cellWidth) const {
+    constexpr int textPadding = 2;
+    const int scrollBar = count() > maxVisibleEntries ? getSystemMetrics(SM_CXVSCROLL) : 0;
+    const int frame = 2 * (getSystemMetrics(SM_CXBORDER) + textPadding) + scrollBar;
+    const Font font = currentCellFont(vantile_);
+    int width = 0;
+    for (const std::string& entry : entries_) {
+      const bool isWhole = fittingText(entry, {font, {0, 0, cellWidth - frame, 0}, DT_SINGLELINE | DT_NOPREFIX}) == entry;
+      if (!isWhole) width = std::max(width, font.getTextExtent(entry).cx + frame);
+    }
+    return width;
+  }
+
   VnInstance& vantile_;
   const std::vector<std::string> entries_;
 

@@ -98,6 +98,7 @@ const ColumnFormat columnFormats[] = {
     {"number", "format='0.0%'", {"0.25", "0.071", "12"}},
     {"decimal(2)", "editmask.mask='###,###,##0.00'", numbers},
     {"number", "editmask.mask='#,###,##0.00 Fr\\.'", numbers},
+    {"number", "editmask.mask='#,###,##0.##'", numbers},
     {"date", "", dates},
     {"date", "format='dd/mm/yyyy'", dates},
     {"date", "format='mm-dd-yyyy'", dates},
@@ -120,6 +121,7 @@ const ColumnFormat columnFormats[] = {
     {"char(20)", "format='AT-@@@@@'", {"'12345'", "'67890'"}},
     {"char(20)", "format='@@-[General]'", {"'12345'", "'ab-12'"}},
     {"char(9)", "editmask.mask='###-##-####'", {"'123456789'", "'987654321'"}},
+    {"char(9)", "editmask.mask='xx-xxx'", {"'AT123'", "'7-89'"}},
     {"date", "", {"1949-05-06", "1912-10-11"}, hidesParts},
     {"date", "editmask.mask='dd.mm.yy'", {"1949-05-06", "1912-10-11"}, hidesParts},
     {"datetime", "format='[shortdate]'", {"2024-05-06 17:30:15:250000"}, hidesParts},
@@ -233,6 +235,9 @@ TEST(TypedValues, FormatDecidesWhatACorrectedTextMeans) {
       {"long", "format=\"0 'pieces'\"", "3", "-7 pieces", "-7"},
       {"number", "format='$#,##0.00'", "3", "-$7.5", "-7.5"},
       {"number", "format='0%'", "0.5", "25%", "0.25"},
+      {"number", "format='0%'", "0.2", "25", "0.25"},
+      {"number", "format='0%'", "0.2034", "20", "0.2034"},
+      {"decimal(4)", "format='0.0%;(0.0%)'", "0.2", "(2.5)", "-0.025"},
       {"char(20)", "format='(@@@@) @@@@@@'", "'0316123456'", "0316123457", "0316123457"},
       {"char(20)", "format='(@@@@) @@@@@@'", "'0316123456'", "(316) 123456", "316123456"},
       {"char(20)", "format='(@@@@) @@@@@@'", "'0316123456'", "(0316) 12345678", "031612345678"},
@@ -275,6 +280,30 @@ TEST(TypedValues, UndoneAndPastedTextsAreRead) {
   column.fixture.person.press('V', MK_CONTROL);
   EXPECT_EQ(column.leave(), "");
   EXPECT_EQ(column.fixture.item(1, 1), "-1234.5");
+}
+
+TEST(TypedValues, EditMaskTakesAPastedTextWholeOrRefusesIt) {
+  const struct {
+    const char* type;
+    const char* mask;
+    const char* pasted;
+    const char* stored;
+  } cases[] = {
+      {"number", "#,##0.00", "12,345.67\r\n", "12345.67"},
+      {"number", "#,##0.00", "(5.00)", "-5"},
+      {"number", "#,##0.00", "1.234,50", "null"},
+      {"char(9)", "!!-!!!", "at-123", "AT123"},
+      {"char(9)", "!!-!!!", "at-1234", "null"},
+  };
+  for (const auto& [type, mask, pasted, stored] : cases) {
+    TypedColumn column(type, "editmask.mask='" + std::string(mask) + "'", "null, 0");
+    column.goTo(1);
+    setClipboardData({{CF_TEXT, pasted}});
+    column.fixture.person.press('V', MK_CONTROL);
+    const std::string message = "Item '" + std::string(pasted) + "' does not pass validation test.";
+    EXPECT_EQ(column.leave(), std::string(stored) == "null" ? message : "");
+    EXPECT_EQ(column.fixture.item(1, 1), stored) << pasted;
+  }
 }
 
 TEST(TypedValues, ValidationRuleComputesWithTheNumber) {

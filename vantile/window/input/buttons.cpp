@@ -22,9 +22,12 @@
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/inputstate.h"
+#include "vantile/window/input/navigation.h"
 #include "vantile/window/preview/preview.h"
+#include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/windowmessage.h"
 #include "vantile/window/windowowner.h"
 
@@ -133,6 +136,26 @@ void togglePreviewRulers(VnInstance& vantile) {
 
   vantile.print.previewRulers = !vantile.print.previewRulers;
   refresh(vantile, Effects::device);
+}
+
+// Whether the user can see the row, or at least half of it.
+bool isInSight(VnInstance& vantile, long row) {
+  const VisibleRows rows = visibleRows(vantile);
+  if (row >= rows.first && row < rows.end) return true;
+
+  const std::optional<Rect> rect = rowRect(vantile, row);
+  return rect && rect->intersectRect(detailArea(vantile)).height() * 2 >= rect->height();
+}
+
+// An action on the current row must not surprise a user who has scrolled to other rows. Returns false if the row had to be brought into
+// view, so that the user sees what the next click will do.
+bool isReadyForAction(VnInstance& vantile, ButtonAction action) {
+  const bool actsOnRow = action == ButtonAction::deleteRow || action == ButtonAction::insertRow;
+  const long row = currentRow(vantile);
+  if (!actsOnRow || isInPreview(vantile) || row < 0 || isInSight(vantile, row)) return true;
+
+  scrollCurrentRowIntoView(vantile);
+  return !isInSight(vantile, row);
 }
 
 // `row` is the row that the action applies to. Returns the result that VNN_BUTTONCLICKED reports.
@@ -265,7 +288,8 @@ void clickButton(VnInstance& vantile, const VnButton& button, long row) {
     // index, so that nothing is deleted and a new row goes to the end.
     const View& view = viewOf(vantile);
     const long ownIndex = ownRow.find(*view.displayedRows()).value_or(view.rowCount());
-    const Param result = performButtonAction(vantile, action, isInDetail ? ownIndex : currentRow(vantile));
+    const bool isReady = isInDetail || isReadyForAction(vantile, action);
+    const Param result = isReady ? performButtonAction(vantile, action, isInDetail ? ownIndex : currentRow(vantile)) : 0;
     if (notifiesOwner) notify(vantile, buttonClicked, row + 1, result, reference);
   }
   clickedButton = outer;

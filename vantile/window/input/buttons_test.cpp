@@ -6,6 +6,7 @@
 #include <string>
 
 #include "platform/files/testing/fulldisk.h"
+#include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -80,6 +81,26 @@ TEST(Buttons, InsertAboveTheirOwnRow) {
   WindowFixture fixture(rowsWithButton(insertRowAction));
   fixture.person.click(fixture.window, secondButton);
   EXPECT_EQ(fixture.item(1, 1) + fixture.item(2, 1) + fixture.item(3, 1), "xnully");
+}
+
+TEST(Buttons, ActOnTheCurrentRowOnlyWhileTheUserSeesIt) {
+  for (const int action : {deleteRowAction, insertRowAction}) {
+    TestTable table{{{"a", "long"}}, numbersUpTo(9)};
+    table.statements = "footer(height=20) button(band=footer name=go text='&Go' x='0' y='0' height='18' width='40' action='" +
+                       std::to_string(action) + "')";
+    WindowFixture fixture(table.definition(), {200, 100}, VNS_VSCROLL);
+    fixture.person.wheel(fixture.window, {50, 10}, -1);
+    const Param rowsBefore = fixture.send(VNM_ROWCOUNT);
+
+    fixture.person.press('G', MK_ALT);
+    EXPECT_EQ(fixture.send(VNM_ROWCOUNT), rowsBefore);
+    EXPECT_EQ(visibleRows(fixture.vantile()).first, 0);
+    EXPECT_NE(fixture.owner->log.find("BUTTONCLICKED (1, 0, go)"), std::string::npos) << fixture.owner->log;
+
+    fixture.person.press('G', MK_ALT);
+    EXPECT_NE(fixture.send(VNM_ROWCOUNT), rowsBefore);
+    EXPECT_NE(fixture.item(1, 1), "1");
+  }
 }
 
 TEST(Buttons, UpdateKeepsChangesIfTheCommitFails) {

@@ -219,16 +219,11 @@ Routing routePaste(VnInstance& vantile, Window edit) {
   if (text == copied) return Routing::toControl;
   if (edit.getWindowLong(GWL_STYLE) & ES_READONLY) return Routing::handled;
 
-  // EM_REPLACESEL does not observe the limit.
-  const std::optional<int> freeLength = freeTextLength(vantile, edit);
+  // EM_REPLACESEL does not observe the limit. An edit mask takes the text only as a whole.
+  const std::optional<int> freeLength = currentCell(vantile).style<VnEditMask>() ? std::nullopt : freeTextLength(vantile, edit);
   if (freeLength && int(text.size()) > *freeLength) text.resize(mbcs::charStart(text, std::size_t(*freeLength)));
 
-  // An edit mask has to check each character against its position.
-  if (currentCell(vantile).style<VnEditMask>()) {
-    for (const char character : text) typeIntoControl(vantile, edit, character);
-  } else {
-    callForeign(vantile, [&] { edit.sendMessage(EM_REPLACESEL, 0, param(text.c_str())); });
-  }
+  callForeign(vantile, [&] { edit.sendMessage(EM_REPLACESEL, 0, param(text.c_str())); });
   return Routing::handled;
 }
 

@@ -165,16 +165,30 @@ void zoomByWheel(VnInstance& vantile, int notches) {
   refresh(vantile, Effects::layout | Effects::bands | Effects::editWindows);
 }
 
-// A notch scrolls no further than the window is high. Where the preview displays a whole sheet, each line turns one.
-long linesPerNotch(VnInstance& vantile) {
+// The lines that are completely in view, at least one.
+long wholeLinesInView(VnInstance& vantile) {
+  const VisibleRows rows = visibleRows(vantile);
+  const long rowsPerLine = std::max(vantile.rowsPerDetail, 1);
+  return std::max((rows.end - rows.first) / rowsPerLine, 1L);
+}
+
+// A notch scrolls by some lines, but never past one that has not been in view. Lines can differ in height, so they are counted anew after
+// each. Where the preview displays a whole sheet, each line turns one.
+void scrollByNotch(VnInstance& vantile, int code) {
   constexpr long usualLines = 3;
-  if (isInPreview(vantile)) return Preview(vantile).maxOffset().y == 0 ? 1 : usualLines;
-  return std::clamp(rowsToFillWindow(vantile), 1L, usualLines);
+  const auto maxLines = [&] {
+    if (!isInPreview(vantile)) return wholeLinesInView(vantile);
+    return Preview(vantile).maxOffset().y == 0 ? 1 : usualLines;
+  };
+  long lines = std::min(maxLines(), usualLines);
+  for (long line = 0; line < lines; line++) {
+    onVerticalScroll(vantile, code, 0);
+    lines = std::min(maxLines(), lines);
+  }
 }
 
 void scrollByWheel(VnInstance& vantile, int notches) {
-  const long lines = linesPerNotch(vantile) * std::abs(notches);
-  for (long line = 0; line < lines; line++) onVerticalScroll(vantile, notches > 0 ? SB_LINEUP : SB_LINEDOWN, 0);
+  for (int notch = 0; notch < std::abs(notches); notch++) scrollByNotch(vantile, notches > 0 ? SB_LINEUP : SB_LINEDOWN);
 }
 
 }  // namespace

@@ -130,12 +130,12 @@ TEST(WindowPainting, SurvivesExtremeLengths) {
 }
 
 TEST(WindowPrinting, MeasuresWidthAfterEveryChange) {
-  // A sheet of Letter paper is about 780 pixels wide.
+  // A sheet of Letter paper is about 780 pixels wide. Empty space needs none.
   WindowFixture fixture(TestTable{.columns = {{"a"}, {"b"}}, .data = "1, 2"}.definition());
   const struct {
     const char* statement;
     int sheetCount;
-  } steps[] = {{"b.x=900", 2}, {"b.visible=0", 1}, {"b.visible=1 b.x=1700", 3}, {"destroy column b", 1}};
+  } steps[] = {{"b.x=900", 2}, {"b.visible=0", 1}, {"b.visible=1 b.x=1700", 2}, {"destroy column b", 1}};
   for (const auto& [statement, sheetCount] : steps) {
     ASSERT_TRUE(fixture.modify(statement)) << statement;
     EXPECT_EQ(printedSheetCount(fixture), sheetCount) << statement;

@@ -7,6 +7,7 @@
 #include <memory>
 #include <string>
 
+#include "platform/controls/controls.h"
 #include "vantile/expr/layoutinfo.h"
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/scrollbars.h"
@@ -86,6 +87,23 @@ TEST(Refresh, SharingWindowScrollsToRowsThatHaveNotComeYet) {
 
   sharing.send(WM_VSCROLL, SB_BOTTOM);
   EXPECT_EQ(sharing.describe("vantile.lastrowonpage"), "100");
+}
+
+TEST(Refresh, SortAndFilterKeepTextTypedInAnyWindowOnTheRows) {
+  const std::string definition = TestTable{.columns = {{"a"}}, .data = "1, 2, 3", .table = "sort='a A'"}.definition();
+  for (const unsigned request : {VNM_SORT, VNM_FILTER}) {
+    for (const bool isSentToForm : {false, true}) {
+      const WindowFixture list(definition);
+      WindowFixture form(definition);
+      ASSERT_EQ(vnShareData(list.window.id(), form.window.id()), VN_OK);
+      vnSetCurrentRowCol(form.window.id(), 1, 1);
+      form.editWindow().sendMessage(EM_SETSEL, 0, -1);
+      form.person.type("7");
+
+      (isSentToForm ? form : list).send(request);
+      EXPECT_EQ(list.item(1, 1) + list.item(2, 1) + list.item(3, 1), request == VNM_SORT ? "237" : "723") << isSentToForm;
+    }
+  }
 }
 
 TEST(Refresh, MovingRowsKeepsScrollPositionButSortingResetsIt) {

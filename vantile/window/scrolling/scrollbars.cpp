@@ -6,6 +6,7 @@
 #include "platform/window/messages.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
+#include "vantile/window/input/navigation.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/preview/paging.h"
 #include "vantile/window/preview/preview.h"
@@ -200,6 +201,21 @@ long rowPositionAfter(VnInstance& vantile, const ScrollAxis& axis, int code, int
   }
 }
 
+// In a window that displays a single row, a step beyond the end of that row leads to its neighbour. Returns false if the step stays inside
+// the row, or if there is no neighbour.
+bool continueInNextRow(VnInstance& vantile, const ScrollAxis& axis, int code) {
+  // The window lacks this line below its header, so a row that is as high as the window can be scrolled by one pixel.
+  constexpr long lineBelowHeader = 1;
+  const bool isUp = code == SB_LINEUP || code == SB_PAGEUP;
+  const bool isDown = code == SB_LINEDOWN || code == SB_PAGEDOWN;
+  const bool isAtEnd = (isUp && axis.position <= lineBelowHeader) || (isDown && axis.position >= axis.maximum - lineBelowHeader);
+  if (!isAtEnd) return false;
+  if (performNavigation(vantile, isUp ? NavigationAction::priorRow : NavigationAction::nextRow) == NavigationResult::atEdge) return false;
+
+  if (isUp) onVerticalScroll(vantile, SB_BOTTOM, 0);
+  return true;
+}
+
 // A grid steps from column to column. Only a grid goes to its left or right end on request.
 int horizontalPositionAfter(const VnInstance& vantile, const ScrollAxis& axis, int code, int thumb) {
   const bool givesPosition = code == SB_THUMBPOSITION || code == SB_THUMBTRACK || code == scrollToPixelCode;
@@ -280,6 +296,8 @@ Param onVerticalScroll(VnInstance& vantile, int code, int thumb) {
     return 0;
   }
   if (isRowTallerThanWindow(vantile)) {
+    if (continueInNextRow(vantile, axis, code)) return 0;
+
     ScrollPosition wanted = scrollPositionOf(vantile);
     wanted.offsetInRow = int(std::clamp(axis.positionAfter(code, thumb), 0L, axis.maximum));
     scrollTo(vantile, wanted);

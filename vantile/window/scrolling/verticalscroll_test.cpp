@@ -1,6 +1,7 @@
 // Scrolling through rows by lines, pages and the thumb, and the scroll bars that come with it.
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <string>
 
 #include "vantile/rows/store/view.h"
@@ -65,6 +66,30 @@ TEST(VerticalScroll, PagingSkipsNothingOfRowTallerThanWindow) {
   EXPECT_EQ(positionsAfterFive(SB_PAGEDOWN), "60 260 460 660 860 ");
   EXPECT_EQ(positionsAfterFive(SB_PAGEUP), "660 560 360 160 0 ");
   EXPECT_EQ(positionsAfterFive(SB_LINEDOWN), "20 40 60 100 140 ");
+}
+
+TEST(VerticalScroll, WheelAndBarReachEveryRecordOfAForm) {
+  // Each record is 100 pixels high. A window of that height lacks one pixel, because of the line below the header.
+  const TestTable records{.columns = {{"a", "long"}}, .data = numbersUpTo(4), .rowHeight = 100};
+  constexpr int steps = 20;
+  for (const int windowHeight : {60, 99, 100, 101, 130, 199, 210}) {
+    WindowFixture fixture(records.definition(), {200, windowHeight}, VNS_VSCROLL);
+    const auto recordsSeen = [&](const std::function<void()>& scroll) {
+      std::string seen;
+      for (int step = 0; step < steps; step++) {
+        const std::string first = std::to_string(visibleRows(fixture.vantile()).first + 1);
+        if (!seen.ends_with(first)) seen += first;
+        scroll();
+      }
+      return seen;
+    };
+    const bool showsTwo = windowHeight > 200;
+    const std::string expected = showsTwo ? "13" : "1234";
+    EXPECT_EQ(recordsSeen([&] { fixture.person.wheel(fixture.window, {50, 10}, -1); }), expected) << windowHeight;
+    EXPECT_EQ(recordsSeen([&] { fixture.person.wheel(fixture.window, {50, 10}, 1); }), showsTwo ? "31" : "4321") << windowHeight;
+    EXPECT_EQ(recordsSeen([&] { fixture.send(WM_VSCROLL, SB_LINEDOWN); }), showsTwo ? "123" : "1234") << windowHeight;
+    EXPECT_EQ(recordsSeen([&] { fixture.send(WM_VSCROLL, SB_PAGEUP); }), showsTwo ? "31" : "4321") << windowHeight;
+  }
 }
 
 TEST(VerticalScroll, VisibleRowsStayWhenRowsAboveAreInsertedOrDeleted) {

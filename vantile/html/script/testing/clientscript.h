@@ -25,7 +25,8 @@ class ClientScript {
     const vm::LocaleSettings& locale = vm::localeSettings();
     const std::string positive = scriptString(locale.currencyMask(false));
     const std::string negative = scriptString(locale.currencyMask(true));
-    add("IntlDateFormats", {.a = locale.shortDateMask, .b = locale.longDateMask, .d = "hh:mm:ss"});
+    const std::string dateSeparator(1, locale.dateSeparator);
+    add("IntlDateFormats", {.a = locale.shortDateMask, .b = locale.longDateMask, .d = "hh:mm:ss", .e = dateSeparator});
     const std::string point(1, locale.decimalSeparator);
     const std::string separator(1, locale.thousandsSeparator);
     add("IntlNumberFormats", {.a = positive, .b = negative, .d = point, .e = separator});

@@ -1,0 +1,18 @@
+#include "richtext/formats/rtf/formfield.h"
+
+namespace richtext::rtf {
+
+std::string FormField::description() const {
+  if (type == text) return name;
+
+  const int shown = choice == noChoice ? defaultChoice : choice;
+  if (type == checkBox) return shown == 1 ? "[x]" : "[ ]";
+  return shown >= 0 && shown < std::ssize(items) ? items[shown] : std::string();
+}
+
+void FormField::addToItem(std::string_view text) {
+  if (items.empty()) items.emplace_back();
+  items.back() += text;
+}
+
+}  // namespace richtext::rtf

@@ -1,0 +1,119 @@
+// What a person reads on the paper of documents in the manner of other word processors.
+#include "platform/files/file.h"
+#include "platform/storage/testing/storagetools.h"
+#include "richtext/window/printing/pagerects.h"
+#include "richtext/window/printing/testing/paperfixture.h"
+
+namespace richtext {
+namespace {
+
+using Pages = std::vector<std::vector<std::string>>;
+
+class OtherPrograms : public PaperFixture {
+ protected:
+  static std::string sample(const std::string& name) { return "richtext/formats/rtf/testing/" + name + ".rtf"; }
+
+  Pages print() {
+    EXPECT_TRUE(send(window, msg::print, printJob, nullptr));
+    return printedPages();
+  }
+
+  std::vector<Box> pictures() const {
+    const Text& text = engine().editor.text();
+    std::vector<Box> boxes;
+    for (int index = 0; index < text.paragraphs(); index++) {
+      for (const richtext::Run& run : text[index].runs) {
+        if (run.picture()) boxes.push_back(run.picture()->box);
+      }
+    }
+    return boxes;
+  }
+
+  const std::string file = platform::scratchFile("copy");
+};
+
+TEST_F(OtherPrograms, EveryWordIsOnPaperAndNoneThatWasDeleted) {
+  const std::string dot = "\xE2\x80\xA2 ";
+  const struct {
+    const char* name;
+    Pages pages;
+  } cases[] = {
+      {"headers",
+       {{"Acme Ltd", "ACME LTD", "5 High Street", "Dear Ann,", "you find this on page 1.", "Page 1 of 3", "Account 2015"},
+        {"Acme Ltd", "The second page is 2.", "Page 2 of 3", "Account 2015"},
+        {"Acme Ltd", "The last one.", "Page 3 of 3", "Account 2015"}}},
+      {"frames", {{"Mr Jones", "Bath", "First paragraph.", "Second paragraph.", "Call us!", "The flag.", "Old box", "End."}}},
+      {"changes", {{"We offer 300 euros.", "1. Keep", "2. Last item"}}},
+      {"characters",
+       {{dot + "byte", dot + "number", dot + "no font", dot + "square", dot + "arrow", dot + "typed", "\xCE\xB1\xCE\xB2 Greek", "? smile",
+         "A style and another stay."}}},
+      {"fields", {{"Ann [x] by courier " + dot + "click here"}}},
+      {"macintosh", {{"Caf\xC3\xA9 \xE2\x80\x9CM\xC3\xBCller\xE2\x80\x9D"}}},
+  };
+  for (const auto& [name, pages] : cases) {
+    SCOPED_TRACE(name);
+    ASSERT_TRUE(send(window, msg::openRtf, sample(name).c_str()));
+    EXPECT_EQ(print(), pages);
+
+    ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()) && send(window, msg::openRtf, file.c_str()));
+    EXPECT_EQ(print(), pages);
+    ASSERT_TRUE(send(window, msg::saveNative, createFile, file.c_str()) && send(window, msg::openNative, 0, file.c_str()));
+    EXPECT_EQ(print(), pages);
+  }
+}
+
+// The frame of this picture is an inch wide, and shows the left half.
+TEST_F(OtherPrograms, AFramedPictureHasTheSizeOfItsFrame) {
+  ASSERT_TRUE(send(window, msg::openRtf, sample("frames").c_str()));
+  EXPECT_EQ(pictures(), (std::vector{Box{96, 48, 0}}));
+}
+
+TEST_F(OtherPrograms, APageNumberCountsUntilItGetsAValue) {
+  ASSERT_TRUE(send(window, msg::openRtf, sample("headers").c_str()));
+  PrintRequest secondPage{.firstPage = 2, .lastPage = 2};
+  ASSERT_TRUE(send(window, msg::print, printJob, &secondPage));
+  EXPECT_EQ(printedPages()[0][2], "Page 2 of 3");
+  EXPECT_NE(engine().panes.footer.getWindowText().find("Page 1 of 3"), std::string::npos);
+
+  const int id = fieldIdForName(*engine().editor.document.fields, "{page}");
+  send(window, msg::setFieldValue, id, "1");
+  EXPECT_EQ(print()[2][2], "Page 1 of 3");
+}
+
+// The header is half an inch from the edge, and the text an inch unless the header needs more.
+TEST_F(OtherPrograms, TheTextBeginsAtItsMarginUnlessTheHeaderIsHigher) {
+  const auto bodyOf = [&](const std::string& header) {
+    const std::string rtf = R"({\rtf1\paperw12240\paperh15840\margt1440\margb1440\headery720{\header )" + header + "}{\\footer f}text}";
+    platform::FileWriter writer(file);
+    EXPECT_TRUE(writer.write(rtf) && writer.commit() && send(window, msg::openRtf, file.c_str()));
+
+    std::vector<PageRects> rects;
+    const auto measure = [&] {
+      const PageSetup& page = engine().editor.document.tables.page;
+      rects.push_back(dividePage(page, textAreaOnSheet(page), engine().panes));
+    };
+    measure();
+    EXPECT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()) && send(window, msg::openRtf, file.c_str()));
+    measure();
+    EXPECT_TRUE(send(window, msg::saveNative, createFile, file.c_str()) && send(window, msg::openNative, 0, file.c_str()));
+    measure();
+    for (const PageRects& again : rects) {
+      EXPECT_EQ(again.body, rects[0].body);
+      EXPECT_EQ(again.header, rects[0].header);
+    }
+    return rects[0];
+  };
+  const int inch = engine().editor.document.tables.page.printer.device.logPixelsY;
+  const PageRects low = bodyOf("one line");
+  EXPECT_EQ(low.header.top, inch / 2);
+  EXPECT_EQ(low.body.top, inch);
+  EXPECT_EQ(low.body.bottom, 10 * inch);
+
+  const PageRects high = bodyOf(R"(\fs100 two\par lines)");
+  EXPECT_EQ(high.header.top, inch / 2);
+  EXPECT_EQ(high.body.top, high.header.bottom);
+  EXPECT_GT(high.body.top, inch);
+}
+
+}  // namespace
+}  // namespace richtext
