@@ -175,6 +175,21 @@ void completeObjects(VnWindow source, VnWindow crosstab) {
   }
 }
 
+// Headers that may be longer than the values below them get a second line.
+void addLineForHeaders(VnWindow source, VnWindow crosstab, const SummaryLists& lists) {
+  const auto number = [&](const std::string& property) { return std::stoi(describeWindow(source, property)); };
+  if (number(lists.groups.back() + ".width") <= number(lists.value + ".width")) return;
+
+  const int lineHeight = number(lists.value + ".height");
+  const std::string band = "vantile.header[2].height";
+  std::string changes = band + "=" + std::to_string(std::stoi(describeWindow(crosstab, band)) + lineHeight);
+  std::istringstream names(describeWindow(crosstab, "vantile.objects"));
+  for (std::string name; std::getline(names, name, '\t');) {
+    if (name.ends_with("_t")) changes += " " + name + ".height=" + std::to_string(2 * lineHeight);
+  }
+  vnModify(crosstab, changes.c_str());
+}
+
 // The engine generates the columns of the statement; this turns them into a crosstab whose headers follow the data.
 std::string completeCrosstab(const std::string& syntax) {
   constexpr std::size_t minimumColumns = 3;
@@ -192,6 +207,7 @@ std::string completeCrosstab(const std::string& syntax) {
   formatDecimals(source.window(), lists);
   const VnWindow crosstab = vnCrosstabDefDynamic(source.vantile(), nullptr);
   completeObjects(source.window(), crosstab);
+  addLineForHeaders(source.window(), crosstab, lists);
   const std::string text = describeWindow(crosstab, "vantile.syntax");
   vmDestroyWindow(crosstab);
   return text;
