@@ -152,14 +152,42 @@ void prepareForCrosstab(VnWindow source) {
   }
 }
 
+// A date and time has a format that depends on its time, and names the column as the statement does. The crosstab has names of its own.
+void copyDateTimeFormat(VnWindow source, VnWindow crosstab, const std::string& column) {
+  constexpr std::string_view opening = "time(";
+  std::string format = describeWindow(source, column + ".format");
+  const std::size_t start = format.find(opening);
+  if (start == format.npos) return;
+
+  const std::size_t nameStart = start + opening.size();
+  format.replace(nameStart, format.find(')', nameStart) - nameStart, column);
+  vnModify(crosstab, (column + ".format=" + format).c_str());
+}
+
 // Numbers are aligned right, and so are the headings above them. A blank at the end would move a heading to the left.
-void alignHeadings(VnWindow crosstab) {
+void completeObjects(VnWindow source, VnWindow crosstab) {
   std::istringstream names(describeWindow(crosstab, "vantile.objects"));
   for (std::string name; std::getline(names, name, '\t');) {
+    copyDateTimeFormat(source, crosstab, name);
     const std::string heading = name + "_t";
     vnModify(crosstab, (heading + ".alignment='" + describeWindow(crosstab, name + ".alignment") + "'").c_str());
     if (describeWindow(crosstab, heading + ".text") == "Grand Total ") vnModify(crosstab, (heading + ".text='Grand Total'").c_str());
   }
+}
+
+// Headers that may be longer than the values below them get a second line.
+void addLineForHeaders(VnWindow source, VnWindow crosstab, const SummaryLists& lists) {
+  const auto number = [&](const std::string& property) { return std::stoi(describeWindow(source, property)); };
+  if (number(lists.groups.back() + ".width") <= number(lists.value + ".width")) return;
+
+  const int lineHeight = number(lists.value + ".height");
+  const std::string band = "vantile.header[2].height";
+  std::string changes = band + "=" + std::to_string(std::stoi(describeWindow(crosstab, band)) + lineHeight);
+  std::istringstream names(describeWindow(crosstab, "vantile.objects"));
+  for (std::string name; std::getline(names, name, '\t');) {
+    if (name.ends_with("_t")) changes += " " + name + ".height=" + std::to_string(2 * lineHeight);
+  }
+  vnModify(crosstab, changes.c_str());
 }
 
 // The engine generates the columns of the statement; this turns them into a crosstab whose headers follow the data.
@@ -170,16 +198,57 @@ std::string completeCrosstab(const std::string& syntax) {
   const SummaryLists lists = summaryListsOf(columns.window(), minimumColumns);
   const std::span<const std::string> groups = lists.groups;
 
+  // A sum is no longer one of the listed values.
+  vnModify(columns.window(), (lists.value + ".edit.codetable=no").c_str());
   const HiddenVantile source(describeWindow(columns.window(), "vantile.syntax") + " crosstab(band=foreground rows=\"" +
                              joinNames(groups.first(groups.size() - 1)) + "\" columns=\"" + groups.back() + "\" values=\"" +
                              lists.aggregate + "(" + lists.value + " for crosstab)\" sourcenames=\"" + joinNames(groups) + ", " +
                              lists.value + "\")");
   formatDecimals(source.window(), lists);
   const VnWindow crosstab = vnCrosstabDefDynamic(source.vantile(), nullptr);
-  alignHeadings(crosstab);
+  completeObjects(source.window(), crosstab);
+  addLineForHeaders(source.window(), crosstab, lists);
   const std::string text = describeWindow(crosstab, "vantile.syntax");
   vmDestroyWindow(crosstab);
   return text;
+}
+
+// The fields of a label stand below each other and begin at the left, like an address. Longer texts are broken into lines. If the fields do
+// not fit even without gaps, the sheet gets fewer and higher labels.
+std::string completeLabels(const std::string& syntax) {
+  const HiddenVantile labels(syntax);
+  const auto number = [&](const std::string& property) { return std::stoi(describeWindow(labels.window(), property)); };
+  const int room = number("vantile.label.width") - 2 * number("#1.x");
+  const int count = number("vantile.column.count");
+
+  std::string changes;
+  std::vector<int> heights;
+  int totalHeight = 0;
+  for (int i = 1; i <= count; i++) {
+    const std::string column = "#" + std::to_string(i);
+    const int width = number(column + ".width");
+    const int lines = std::max(width / room, 1);
+    totalHeight += heights.emplace_back(number(column + ".height") * lines);
+    changes += column + ".alignment=0 " + column + ".width=" + std::to_string(std::min(width, room)) + " ";
+    if (lines > 1) changes += column + ".edit.autohscroll=no ";
+  }
+
+  const int usualHeight = number("vantile.label.height");
+  const int sheetHeight = usualHeight * number("vantile.label.rows");
+  const int rows = std::max(sheetHeight / std::max(totalHeight, usualHeight), 1);
+  const int labelHeight = std::max(sheetHeight / rows, totalHeight);
+  changes += "vantile.label.rows=" + std::to_string(rows) + " vantile.label.height=" + std::to_string(labelHeight);
+
+  const int gap = std::min(number("#1.y"), (labelHeight - totalHeight) / (count + 1));
+  int y = gap;
+  for (int i = 1; i <= count; i++) {
+    const std::string column = " #" + std::to_string(i);
+    const int height = heights[std::size_t(i) - 1];
+    changes += column + ".y=" + std::to_string(y) + column + ".height=" + std::to_string(height);
+    y += height + gap;
+  }
+  vnModify(labels.window(), changes.c_str());
+  return describeWindow(labels.window(), "vantile.syntax");
 }
 
 // Returns the statement that labels an axis with a column's own name, without that of its table.
@@ -221,6 +290,7 @@ void generate(Session& session, Words words) {
 
   std::string definition = syntax;
   vnSyntaxFree(0, syntax);
+  if (isWord(words[0], "label")) definition = completeLabels(definition);
   if (isWord(words[0], "crosstab")) definition = completeCrosstab(definition);
   if (isWord(words[0], "graph")) definition = completeGraph(definition);
 
