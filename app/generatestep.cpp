@@ -47,7 +47,7 @@ constexpr const char* stylesWithButtons[] = {"tabular", "grid", "form"};
 
 // Lengths are in the units of a definition that does not choose any. No paper shows buttons.
 constexpr std::string_view buttons =
-    "footer(height=112)\n"
+    "\nfooter(height=112)\n"
     R"(button(band=footer name=new_b text="&New" action="11" x="37" y="12" height="88" width="320" font.face="MS Sans Serif" font.height="-8"))"
     "\n"
     R"(button(band=footer name=delete_b text="&Delete" action="10" x="375" y="12" height="88" width="320" font.face="MS Sans Serif" font.height="-8"))"

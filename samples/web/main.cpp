@@ -143,7 +143,9 @@ std::string performAndDescribe(VnWindow window, const std::string& action, const
                                                            {"AppendRow", "Fill in the new row, then save."},
                                                            {"InsertRow", "Fill in the new row, then save."},
                                                            {"DeleteRow", "The row is deleted when you save."}};
-  int result = perform(window, action, context);
+  // A page on which nothing has been clicked names no row. Its other changes are kept.
+  const bool lacksRow = action == "DeleteRow" && context.find("(row ") == context.npos;
+  int result = perform(window, lacksRow ? "" : action, context);
 
   // The failure has made the Vantile retrieve the rows again. It can now tell which of them somebody else has changed, and keeps the
   // changes of all others.
@@ -158,6 +160,7 @@ std::string performAndDescribe(VnWindow window, const std::string& action, const
   if (result == VNE_BADROW && !hasKey(window)) return "Rows cannot be changed here, because the definition has no column with key=yes.";
   if (result == VNE_BADROW) return "Not done, because you or somebody else has changed these rows meanwhile. Please look at them again.";
   if (result < 0) return "This is not possible here.";
+  if (lacksRow) return "Click on the row that you want to delete, and then on the button.";
   if (action == "Update" && savedRowCount == 0) return "There are no changes to save.";
   const auto message = messages.find(action);
   return message != messages.end() ? message->second : "";

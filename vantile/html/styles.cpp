@@ -151,19 +151,19 @@ std::string Styles::widthRules() const {
          "INPUT[SIZE]{width:auto;min-width:100%;field-sizing:content}}\r\n";
 }
 
-// Browsers paint a field white unless it has a color, and on a dark page its text may be white too. As in a window, the page shows through.
-// This counts less than the class of a field. An open list does not lie on the page.
-std::string Styles::backgroundRules() const {
+// Browsers paint a field white unless it has a color, and on a dark page its text may be white too. As in a window, the page shows through,
+// except behind an open list. ":where" lets the class of a field give it another color. The picture on a button keeps its proportions.
+std::string Styles::controlRules() const {
   if (!settings_.isInputForm) return {};
 
   const std::string page = "[CLASS^=\"" + classPrefix() + "\"] ";
   return ":where(" + page + ":is(INPUT[SIZE],SELECT,TEXTAREA)){background-color:transparent}\r\n" + page +
-         "OPTION{color:FieldText;background-color:Field}\r\n";
+         "OPTION{color:FieldText;background-color:Field}\r\n" + page + "INPUT[TYPE=image]{object-fit:contain}\r\n";
 }
 
 std::string Styles::styleBlock() const {
   if (settings_.styling == Styling::plain) return {};
-  return "<STYLE TYPE=\"text/css\">\r\n<!--\r\n" + rules_ + inheritanceRules() + backgroundRules() + widthRules() + "-->\r\n</STYLE>\r\n";
+  return "<STYLE TYPE=\"text/css\">\r\n<!--\r\n" + rules_ + inheritanceRules() + controlRules() + widthRules() + "-->\r\n</STYLE>\r\n";
 }
 
 std::string colorText(Color color, Browser browser) {
