@@ -42,6 +42,18 @@ constexpr StyleWord styleWords[] = {
     {"graph", "style(type=graph)"},
 };
 
+// In the window and on the page of these styles, people can change the rows if the SELECT allows it. They need buttons for that.
+constexpr const char* stylesWithButtons[] = {"tabular", "grid", "form"};
+
+// Lengths are in the units of a definition that does not choose any. No paper shows buttons.
+constexpr std::string_view buttons =
+    "\nfooter(height=112)\n"
+    R"(button(band=footer name=new_b text="&New" action="11" x="37" y="12" height="88" width="320" font.face="MS Sans Serif" font.height="-8"))"
+    "\n"
+    R"(button(band=footer name=delete_b text="&Delete" action="10" x="375" y="12" height="88" width="320" font.face="MS Sans Serif" font.height="-8"))"
+    "\n"
+    R"(button(band=footer name=save_b text="&Save" action="13" x="713" y="12" height="88" width="320" font.face="MS Sans Serif" font.height="-8"))";
+
 constexpr std::string_view boldHeadings = R"( text(font.face="MS Sans Serif" font.height=-8 font.weight=700 font.family=2 font.pitch=2))";
 
 bool isWord(const std::string& style, const char* word) { return strcasecmp(word, style.c_str()) == 0; }
@@ -298,6 +310,11 @@ std::string completeGraph(const std::string& syntax) {
   return describeWindow(graph.window(), "vantile.syntax");
 }
 
+bool canUpdate(const std::string& syntax) {
+  const HiddenVantile vantile(syntax);
+  return describeWindow(vantile.window(), "vantile.table.updatetable") != "?";
+}
+
 }  // namespace
 
 void generate(Session& session, Words words) {
@@ -320,6 +337,9 @@ void generate(Session& session, Words words) {
   if (isWord(words[0], "label")) definition = completeLabels(definition);
   if (isWord(words[0], "crosstab")) definition = completeCrosstab(definition);
   if (isWord(words[0], "graph")) definition = completeGraph(definition);
+
+  const bool hasButtons = std::ranges::any_of(stylesWithButtons, [&](const char* word) { return isWord(words[0], word); });
+  if (hasButtons && canUpdate(definition)) definition += buttons;
 
   std::string text = toUtf8(definition.c_str());
   std::erase(text, '\r');

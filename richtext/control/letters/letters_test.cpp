@@ -428,7 +428,7 @@ TEST_F(Letters, ChangesOfTheRowsReachTheFields) {
 
 TEST_F(Letters, SharesTheRowsOfAnotherVantile) {
   const Window source = createVantile(R"(release 8; vantile(units=2) detail(height=200)
-    table(column=(type=char(2000) name=name dbname="name") column=(type=number name=debt dbname="debt")) data("Al", 1, "Bo", 2.5))");
+    table(column=(type=char(2000) name=name dbname="name") column=(type=number name=debt dbname="debt")) data("Al", 1.3860000000000001, "Bo", 2.5))");
   ASSERT_EQ(vnShareData(source.id(), letter.id()), VN_OK);
   request(VNM_SCROLLNEXTROW);
   source.sendMessage(VNM_INSERTROW, 0, 1);
@@ -458,7 +458,7 @@ TEST_F(Letters, SharesTheRowsOfAnotherVantile) {
   choice.printer.port = pdfPath;
   send(engine, msg::choosePrinter, &choice);
   EXPECT_EQ(call(rtcPrint, {1, "2-3", true, false}), "1");
-  EXPECT_EQ(printed(), "Dear Al, you owe 1.|Dear Bob, you owe 2.5.|");
+  EXPECT_EQ(printed(), "Dear Al, you owe 1.386.|Dear Bob, you owe 2.5.|");
 }
 
 TEST_F(Letters, TextsAndSettingsAreThoseOfTheControl) {
