@@ -300,12 +300,13 @@ std::string completeGraph(const std::string& syntax) {
   const HiddenVantile graph(syntax);
   const SummaryLists lists = summaryListsOf(graph.window(), minimumColumns);
 
-  std::string changes = "gr_1.category='" + displayedValueOf(graph.window(), lists.groups[0]) + "' gr_1.values='" + lists.aggregate + "(" +
-                        lists.value + " for graph)' gr_1.title=''";
-  changes += labelAxis(graph.window(), "category", lists.groups[0]) + labelAxis(graph.window(), "values", lists.value);
-  if (lists.groups.size() > 1)
-    changes +=
-        " gr_1.series='" + displayedValueOf(graph.window(), lists.groups[1]) + "'" + labelAxis(graph.window(), "series", lists.groups[1]);
+  std::string changes = "gr_1.values='" + lists.aggregate + "(" + lists.value + " for graph)' gr_1.title=''";
+  changes += labelAxis(graph.window(), "values", lists.value);
+  constexpr const char* axes[] = {"category", "series"};
+  for (std::size_t i = 0; i < std::min(lists.groups.size(), std::size(axes)); i++) {
+    changes += std::string(" gr_1.") + axes[i] + "='" + displayedValueOf(graph.window(), lists.groups[i]) + "'";
+    changes += labelAxis(graph.window(), axes[i], lists.groups[i]);
+  }
   vnModify(graph.window(), changes.c_str());
   return describeWindow(graph.window(), "vantile.syntax");
 }
