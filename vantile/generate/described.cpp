@@ -178,7 +178,9 @@ Field fieldOf(const DbColumnInfo& column, const TypeMapping& type, int number, b
   return field;
 }
 
+// A new row is stored as it appears: with an empty box.
 void showAsYesOrNo(Field& field, Presentation presentation) {
+  if (field.initial.empty()) field.initial = "0";
   const bool isTable = presentation == Presentation::tabular || presentation == Presentation::group;
   field.editStyle = editStyleOfBit(isTable || presentation == Presentation::form);
   if (presentation != Presentation::crosstab) field.alignment = isTable ? centered : leftAligned;
