@@ -184,6 +184,16 @@ TEST_F(Letters, FieldsLookAsTheirEntriesSay) {
   EXPECT_NEAR(send(controlOf(letter)->engine, msg::fieldWidth), 2000, 2);
 }
 
+TEST_F(Letters, AValueHasItsLinesWhateverEndsThem) {
+  openLetter(letterDefinition(R"({\rtf1\ansi )" + rtfField("name") + "}"));
+  modify("vantile.print.page.range='1'");
+  for (const char* const address : {"Ida\r\n12 High Street\r\nYork", "Ida\n12 High Street\nYork", "Ida\r12 High Street\rYork"}) {
+    vnSetItemString(letter.id(), 1, nameColumn, address);
+    print();
+    EXPECT_EQ(printed(), "Ida/12 High Street/York|");
+  }
+}
+
 TEST_F(Letters, TheOwnerAndTheUserCanStopAPrint) {
   onNotification = [&](int code) { return code == VNN_PRINTPAGE && vnGetEventArg(letter.id(), 0) == 2; };
   EXPECT_EQ(print(), VN_OK);
