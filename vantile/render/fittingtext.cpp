@@ -4,7 +4,6 @@
 #include <cstddef>
 #include <iterator>
 #include <optional>
-#include <ranges>
 #include <vector>
 
 #include "hostapi/formats/localesettings.h"
@@ -65,34 +64,41 @@ std::optional<FormattedText> withFewerDecimals(const VnObject& object, std::stri
   return std::nullopt;
 }
 
-// A number or a code such as "AB-12". Words in small letters are not mistaken for another word because they lack their end.
-bool mayBeMisread(std::string_view word) {
-  return contains(word, digits) && std::ranges::none_of(word, [](char c) { return c >= 'a' && c <= 'z'; });
-}
-
-struct Word {
+struct Part {
   std::size_t begin;
   std::size_t end;
 };
 
-std::vector<Word> wordsWithDigits(std::string_view text) {
-  constexpr std::string_view blanks = " \t\r\n";
-  std::vector<Word> words;
-  for (std::size_t begin = text.find_first_not_of(blanks); begin < text.size();) {
-    const std::size_t end = std::min(text.find_first_of(blanks, begin), text.size());
-    if (mayBeMisread(text.substr(begin, end - begin))) words.push_back({begin, end});
-    begin = text.find_first_not_of(blanks, end);
-  }
-  return words;
-}
+constexpr std::string_view blanks = " \t\r\n";
 
-std::string fitWrappedText(std::string_view text, const TextSpace& space) {
-  std::string result(text);
-  for (const Word& word : wordsWithDigits(text) | std::views::reverse) {
-    const std::size_t length = word.end - word.begin;
-    if (!fitsOnOneLine(space, text.substr(word.begin, length))) result.replace(word.begin, length, filling(space.font, space.area.width()));
+bool isSmallLetter(char c) { return c >= 'a' && c <= 'z'; }
+
+// Returns the parts of a text that read as others if they lack their beginning or their end: numbers, dates, and codes such as "AB-12". A
+// word in small letters does not, but a number beside them does, as in "1500kg", and so does "12a".
+std::vector<Part> partsWithDigits(std::string_view text) {
+  const bool hasBlanksInNumbers = vm::localeSettings().isThousandsSeparator(' ');
+  const auto separatesThousands = [&](std::size_t index) {
+    return hasBlanksInNumbers && index > 0 && index + 1 < text.size() && vm::isDigit(text[index - 1]) && vm::isDigit(text[index + 1]);
+  };
+  const auto isOutside = [&](std::size_t index) {
+    return isSmallLetter(text[index]) || (contains(blanks, text.substr(index, 1)) && !separatesThousands(index));
+  };
+  std::vector<Part> parts;
+  for (std::size_t digit = text.find_first_of(digits); digit < text.size(); digit = text.find_first_of(digits, parts.back().end)) {
+    std::size_t begin = digit;
+    while (begin > 0 && !isOutside(begin - 1)) begin--;
+    if (begin > 0 && isSmallLetter(text[begin - 1])) begin = digit;
+
+    std::size_t end = digit;
+    while (end < text.size() && !isOutside(end)) end++;
+    if (end < text.size() && isSmallLetter(text[end])) {
+      const bool isLastLetter = end + 1 == text.size() || !isSmallLetter(text[end + 1]);
+      const std::size_t numberEnd = text.find_last_of(digits, end) + 1;
+      end = numberEnd == end && isLastLetter ? end + 1 : numberEnd;
+    }
+    parts.push_back({begin, end});
   }
-  return result;
+  return parts;
 }
 
 std::string fitSingleLine(std::string_view text, const TextSpace& space) {
@@ -102,19 +108,32 @@ std::string fitSingleLine(std::string_view text, const TextSpace& space) {
   const int right = left + space.area.width();
   const int slack = tolerance(space.font);
 
-  for (const Word& word : wordsWithDigits(text)) {
-    const int wordLeft = widthOf(space, text.substr(0, word.begin));
-    const int wordRight = widthOf(space, text.substr(0, word.end));
-    const bool isCutAtLeft = wordLeft < left - slack && wordRight > left;
-    const bool isCutAtRight = wordLeft < right && wordRight > right + slack;
+  for (const Part& part : partsWithDigits(text)) {
+    const int partLeft = widthOf(space, text.substr(0, part.begin));
+    const int partRight = widthOf(space, text.substr(0, part.end));
+    const bool isCutAtLeft = partLeft < left - slack && partRight > left;
+    const bool isCutAtRight = partLeft < right && partRight > right + slack;
     if (!isCutAtLeft && !isCutAtRight) continue;
 
     // A centered text is cut at both sides, and would move if one of them became shorter.
     if (space.flags & DT_CENTER) return filling(space.font, space.area.width());
-    if (isCutAtLeft) return filling(space.font, wordRight - left) + std::string(text.substr(word.end));
-    return std::string(text.substr(0, word.begin)) + filling(space.font, right - wordLeft);
+    if (isCutAtLeft) return filling(space.font, partRight - left) + std::string(text.substr(part.end));
+    return std::string(text.substr(0, part.begin)) + filling(space.font, right - partLeft);
   }
   return std::string(text);
+}
+
+// A word that is too long for its line is cut off like a text of a single line.
+std::string fitWrappedText(std::string_view text, const TextSpace& space) {
+  std::string result;
+  for (std::size_t end = 0; end < text.size();) {
+    const std::size_t begin = std::min(text.find_first_not_of(blanks, end), text.size());
+    result += text.substr(end, begin - end);
+    end = std::min(text.find_first_of(blanks, begin), text.size());
+    const std::string_view word = text.substr(begin, end - begin);
+    result += !contains(word, digits) || fitsOnOneLine(space, word) ? std::string(word) : fitSingleLine(word, space);
+  }
+  return result;
 }
 
 }  // namespace

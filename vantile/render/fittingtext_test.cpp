@@ -8,6 +8,7 @@
 #include <memory>
 #include <string>
 
+#include "hostapi/testing/userlocale.h"
 #include "platform/testing/seededruns.h"
 #include "vantile/render/paintbands.h"
 #include "vantile/render/testing/paintedvantile.h"
@@ -141,11 +142,18 @@ TEST(FittingText, DependsOnWhatTheFieldShows) {
       {"char(30)", "'12 rooms'", 48, "height='16' alignment='1'", "# rooms"},
       {"char(30)", "'AB-1234'", 40, "height='16'", "#####"},
       {"char(30)", "'anna1@example.com'", 40, "height='16'", "anna1"},
+      {"char(30)", "'Road 12a'", 42, "height='16'", "Road #"},
+      {"char(30)", "'1500kg'", 35, "height='16' alignment='1'", "###kg"},
+      {"char(30)", "'MP3-Player'", 40, "height='16'", "MP3-P"},
+      {"char(30)", "'see Nr.4711'", 30, "height='40'", "see\nNr.#"},
       {"char(30)", "'1234'", 10, "height='16' font.escapement='900'", "1234"},
   };
   for (const auto& [type, value, width, keywords, shown] : cases) {
     EXPECT_EQ(readCell(type, value, width, keywords), shown) << value << " " << keywords;
   }
+
+  const vm::ScopedUserLocale blankSeparatesThousands("sDecimal=,\nsThousand=\" \"\n");
+  EXPECT_EQ(readCell("char(30)", "'12 345 kr'", 30, "height='16'"), "####");
 }
 
 }  // namespace

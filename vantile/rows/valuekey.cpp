@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "hostapi/formats/arithmetic.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "platform/files/bytes.h"
@@ -17,7 +18,7 @@ namespace {
 
 // Adding 0 turns the negative zero into the positive one.
 std::string numberKey(double number) {
-  const double normalized = number + 0.0;
+  const double normalized = vm::withoutRoundingError(number) + 0.0;
   return {reinterpret_cast<const char*>(&normalized), sizeof normalized};
 }
 

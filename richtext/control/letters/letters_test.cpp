@@ -311,6 +311,34 @@ TEST_F(Letters, TextOfOneRowGivesItsValueToAnother) {
   });
 }
 
+// The second row gets the value of the first one, by other ways of showing a value than a fixed format.
+TEST_F(Letters, AFieldShowsTheTextOfACodeAndATimeWhereThereIsOne) {
+  const struct {
+    const char* column;
+    const char* entry;
+    const char* values;
+    const char* typed;
+  } cases[] = {
+      {"type=number values='No~t0/Yes~t1'", "edit.codetable=yes", "1, 0", "Yes"},
+      {"type=datetime", "format=\"[shortdate]~tif(time(value) = 00:00:00, 'd.m.yyyy', 'd.m.yyyy hh:mm')\"",
+       "2025-02-06 14:30:00, 2025-02-05 00:00:00", "6.2.2025 14:30"},
+      {"type=datetime", "format=\"[shortdate]~tif(time(value) = 00:00:00, 'd.m.yyyy', 'd.m.yyyy hh:mm')\"",
+       "2025-02-05 00:00:00, 2025-02-06 14:30:00", "5.2.2025"},
+  };
+  for (const auto& [column, entry, values, typed] : cases) {
+    openLetter("release 8; vantile(processing=7) detail(text=\"{\\rtf1 " + rtfField("value") + "}\") table(column=(" + column +
+               " name=value dbname=\"value\")) data(" + values + ") column(id=1 name=value tabsequence=10 " + entry + ")");
+    EXPECT_EQ(letterFields().value("value"), typed);
+    vnSetCurrentRowCol(letter.id(), 2, 1);
+    person.type(std::string(typed) + "\r");
+    EXPECT_TRUE(person.modals.empty()) << typed;
+    EXPECT_EQ(letterFields().value("value"), typed);
+
+    const std::string data = describe("vantile.data");
+    EXPECT_EQ(data.substr(0, data.find('\r')), data.substr(data.find('\n') + 1));
+  }
+}
+
 TEST_F(Letters, AnEmptiedNumberIsNull) {
   typeDebt(1, "5");
   person.press(VK_BACK);
@@ -400,7 +428,7 @@ TEST_F(Letters, ChangesOfTheRowsReachTheFields) {
 
 TEST_F(Letters, SharesTheRowsOfAnotherVantile) {
   const Window source = createVantile(R"(release 8; vantile(units=2) detail(height=200)
-    table(column=(type=char(2000) name=name dbname="name") column=(type=number name=debt dbname="debt")) data("Al", 1, "Bo", 2.5))");
+    table(column=(type=char(2000) name=name dbname="name") column=(type=number name=debt dbname="debt")) data("Al", 1.3860000000000001, "Bo", 2.5))");
   ASSERT_EQ(vnShareData(source.id(), letter.id()), VN_OK);
   request(VNM_SCROLLNEXTROW);
   source.sendMessage(VNM_INSERTROW, 0, 1);
@@ -430,7 +458,7 @@ TEST_F(Letters, SharesTheRowsOfAnotherVantile) {
   choice.printer.port = pdfPath;
   send(engine, msg::choosePrinter, &choice);
   EXPECT_EQ(call(rtcPrint, {1, "2-3", true, false}), "1");
-  EXPECT_EQ(printed(), "Dear Al, you owe 1.|Dear Bob, you owe 2.5.|");
+  EXPECT_EQ(printed(), "Dear Al, you owe 1.386.|Dear Bob, you owe 2.5.|");
 }
 
 TEST_F(Letters, TextsAndSettingsAreThoseOfTheControl) {

@@ -28,6 +28,10 @@ std::string describeSource(Window source, const std::string& request) {
 }
 
 std::string plainItemText(Window source, long row, int column) {
+  // The string of a number has more digits than people read.
+  if (vnGetItemDouble(source.id(), int(row), column, nullptr, VNB_PRIMARY, 0) == VN_OK)
+    return std::string(textOrEmpty(vnrte_format_column(source.id(), "[general]", column, int(row - 1), nullptr)));
+
   std::vector<char> text(std::size_t(std::max(vnGetItemLength(source.id(), int(row), column, VNB_PRIMARY, 0), 0)) + 1);
   vnGetItemString(source.id(), int(row), column, text.data(), int(text.size()), VNB_PRIMARY, 0);
   return text.data();

@@ -15,7 +15,6 @@
 
 #include "hostapi/formats/arithmetic.h"
 #include "vantile/expr/compare.h"
-#include "vantile/expr/formatting.h"
 #include "vantile/rows/ordering/radixsort.h"
 #include "vantile/rows/ordering/sortkey.h"
 
@@ -192,7 +191,7 @@ struct NumberCollector : UnaryAccumulator {
   std::vector<double> numbers;
 
   void add(Evaluation& evaluation) override {
-    if (const double number = argument.number(evaluation); !isNull(number)) numbers.push_back(number);
+    if (const double number = argument.number(evaluation); !isNull(number)) numbers.push_back(withoutRoundingError(number));
   }
 };
 
@@ -271,14 +270,13 @@ struct Ranked : Accumulator {
 // Returns false if the value is null or has a type that cannot be part of a key.
 bool appendDistinctValue(std::string& key, const ExpressionPtr& expression, Evaluation& evaluation) {
   switch (expression->type()) {
-    case ResultType::number:
-      if (isNull(expression->number(evaluation))) return false;
-      [[fallthrough]];
     case ResultType::text: {
-      const std::string_view text = coerceToText(*expression, evaluation, allDigits);
+      const std::string_view text = expression->text(evaluation);
       key += text;
+      key += '\0';
       return !isNull(text);
     }
+    case ResultType::number:
     case ResultType::date:
     case ResultType::time: {
       const std::size_t start = key.size();

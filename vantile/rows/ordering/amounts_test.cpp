@@ -117,5 +117,24 @@ TEST(Amounts, OfManySettledAccountsAddUpToZero) {
   EXPECT_EQ(evaluate(*vantile, "avg(abs(amount) for all)"), "13.02");
 }
 
+// A database gives 1.3860000000000001 for 19.8 * 0.07.
+TEST(Amounts, ThatReadTheSameFormOneGroup) {
+  const auto vantile = makeVantile(
+      "release 8; table(column=(type=char(1) name=name dbname='n') column=(type=number name=tax dbname='t' values='reduced~t1.386/') "
+      "sort='tax A name A') group(level=1 by=('tax')) column(id=2 name=tax x='0' y='0' width='1' height='1' edit.codetable=yes) "
+      "data('c', 1.3860000000000001, 'a', 2.5, 'b', 1.386, 'd', 1.3860000000000001)");
+  EXPECT_EQ(joinFirstColumn(*vantile), "bcda");
+  const struct {
+    const char* expression;
+    const char* value;
+  } cases[] = {
+      {"count(tax for group 1)", "3"},
+      {"count(tax for all distinct)", "2"},
+      {"mode(tax for all)", "1.386"},
+      {"lookupdisplay(tax)", "reduced"},
+  };
+  for (const auto& [expression, value] : cases) EXPECT_EQ(evaluate(*vantile, expression, 1), value) << expression;
+}
+
 }  // namespace
 }  // namespace vn

@@ -42,6 +42,7 @@ TEST(Aggregates, ComputeEveryFunction) {
       {"count(name for all distinct)", "3"},
       // The first row with y = 3 has no x but uses up that key. The row whose key is null counts.
       {"count(x for all distinct y)", "3"},
+      {"count(1 for all distinct if(x = 4, 'a', 'ab'), if(x = 4, 'bc', 'c'))", "2"},
       // Texts are compared by their bytes.
       {"min(name for all)", "B"},
       {"max(name for all)", "b"},

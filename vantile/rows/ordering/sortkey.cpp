@@ -8,6 +8,7 @@
 #include <cstring>
 #include <iterator>
 
+#include "hostapi/formats/arithmetic.h"
 #include "mbcs/mbcs.h"
 #include "vantile/record/columns.h"
 
@@ -68,9 +69,10 @@ void appendTextKey(std::string& bytes, std::string_view text) {
   if (!isNull(text)) mbcs::appendSortKey(bytes, text);
 }
 
+// A number that a database has calculated, such as 19.8 * 0.07, has the key of the number that people read.
 void appendNumberKey(std::string& bytes, double number) {
   bytes += isNull(number) ? nullMarker : valueMarker;
-  if (!isNull(number)) appendDouble(bytes, number);
+  if (!isNull(number)) appendDouble(bytes, vm::withoutRoundingError(number));
 }
 
 void appendDateTimeKey(std::string& bytes, const VnDateTime& value) {
