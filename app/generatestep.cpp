@@ -42,6 +42,18 @@ constexpr StyleWord styleWords[] = {
     {"graph", "style(type=graph)"},
 };
 
+// In the window and on the page of these styles, people can change the rows if the SELECT allows it. They need buttons for that.
+constexpr const char* stylesWithButtons[] = {"tabular", "grid", "form"};
+
+// Lengths are in the units of a definition that does not choose any. No paper shows buttons.
+constexpr std::string_view buttons =
+    "\nfooter(height=112)\n"
+    R"(button(band=footer name=new_b text="&New" action="11" x="37" y="12" height="88" width="320" font.face="MS Sans Serif" font.height="-8"))"
+    "\n"
+    R"(button(band=footer name=delete_b text="&Delete" action="10" x="375" y="12" height="88" width="320" font.face="MS Sans Serif" font.height="-8"))"
+    "\n"
+    R"(button(band=footer name=save_b text="&Save" action="13" x="713" y="12" height="88" width="320" font.face="MS Sans Serif" font.height="-8"))";
+
 constexpr std::string_view boldHeadings = R"( text(font.face="MS Sans Serif" font.height=-8 font.weight=700 font.family=2 font.pitch=2))";
 
 bool isWord(const std::string& style, const char* word) { return strcasecmp(word, style.c_str()) == 0; }
@@ -152,14 +164,42 @@ void prepareForCrosstab(VnWindow source) {
   }
 }
 
+// A date and time has a format that depends on its time, and names the column as the statement does. The crosstab has names of its own.
+void copyDateTimeFormat(VnWindow source, VnWindow crosstab, const std::string& column) {
+  constexpr std::string_view opening = "time(";
+  std::string format = describeWindow(source, column + ".format");
+  const std::size_t start = format.find(opening);
+  if (start == format.npos) return;
+
+  const std::size_t nameStart = start + opening.size();
+  format.replace(nameStart, format.find(')', nameStart) - nameStart, column);
+  vnModify(crosstab, (column + ".format=" + format).c_str());
+}
+
 // Numbers are aligned right, and so are the headings above them. A blank at the end would move a heading to the left.
-void alignHeadings(VnWindow crosstab) {
+void completeObjects(VnWindow source, VnWindow crosstab) {
   std::istringstream names(describeWindow(crosstab, "vantile.objects"));
   for (std::string name; std::getline(names, name, '\t');) {
+    copyDateTimeFormat(source, crosstab, name);
     const std::string heading = name + "_t";
     vnModify(crosstab, (heading + ".alignment='" + describeWindow(crosstab, name + ".alignment") + "'").c_str());
     if (describeWindow(crosstab, heading + ".text") == "Grand Total ") vnModify(crosstab, (heading + ".text='Grand Total'").c_str());
   }
+}
+
+// Headers that may be longer than the values below them get a second line.
+void addLineForHeaders(VnWindow source, VnWindow crosstab, const SummaryLists& lists) {
+  const auto number = [&](const std::string& property) { return std::stoi(describeWindow(source, property)); };
+  if (number(lists.groups.back() + ".width") <= number(lists.value + ".width")) return;
+
+  const int lineHeight = number(lists.value + ".height");
+  const std::string band = "vantile.header[2].height";
+  std::string changes = band + "=" + std::to_string(std::stoi(describeWindow(crosstab, band)) + lineHeight);
+  std::istringstream names(describeWindow(crosstab, "vantile.objects"));
+  for (std::string name; std::getline(names, name, '\t');) {
+    if (name.ends_with("_t")) changes += " " + name + ".height=" + std::to_string(2 * lineHeight);
+  }
+  vnModify(crosstab, changes.c_str());
 }
 
 // The engine generates the columns of the statement; this turns them into a crosstab whose headers follow the data.
@@ -170,16 +210,57 @@ std::string completeCrosstab(const std::string& syntax) {
   const SummaryLists lists = summaryListsOf(columns.window(), minimumColumns);
   const std::span<const std::string> groups = lists.groups;
 
+  // A sum is no longer one of the listed values.
+  vnModify(columns.window(), (lists.value + ".edit.codetable=no").c_str());
   const HiddenVantile source(describeWindow(columns.window(), "vantile.syntax") + " crosstab(band=foreground rows=\"" +
                              joinNames(groups.first(groups.size() - 1)) + "\" columns=\"" + groups.back() + "\" values=\"" +
                              lists.aggregate + "(" + lists.value + " for crosstab)\" sourcenames=\"" + joinNames(groups) + ", " +
                              lists.value + "\")");
   formatDecimals(source.window(), lists);
   const VnWindow crosstab = vnCrosstabDefDynamic(source.vantile(), nullptr);
-  alignHeadings(crosstab);
+  completeObjects(source.window(), crosstab);
+  addLineForHeaders(source.window(), crosstab, lists);
   const std::string text = describeWindow(crosstab, "vantile.syntax");
   vmDestroyWindow(crosstab);
   return text;
+}
+
+// The fields of a label stand below each other and begin at the left, like an address. Longer texts are broken into lines. If the fields do
+// not fit even without gaps, the sheet gets fewer and higher labels.
+std::string completeLabels(const std::string& syntax) {
+  const HiddenVantile labels(syntax);
+  const auto number = [&](const std::string& property) { return std::stoi(describeWindow(labels.window(), property)); };
+  const int room = number("vantile.label.width") - 2 * number("#1.x");
+  const int count = number("vantile.column.count");
+
+  std::string changes;
+  std::vector<int> heights;
+  int totalHeight = 0;
+  for (int i = 1; i <= count; i++) {
+    const std::string column = "#" + std::to_string(i);
+    const int width = number(column + ".width");
+    const int lines = std::max(width / room, 1);
+    totalHeight += heights.emplace_back(number(column + ".height") * lines);
+    changes += column + ".alignment=0 " + column + ".width=" + std::to_string(std::min(width, room)) + " ";
+    if (lines > 1) changes += column + ".edit.autohscroll=no ";
+  }
+
+  const int usualHeight = number("vantile.label.height");
+  const int sheetHeight = usualHeight * number("vantile.label.rows");
+  const int rows = std::max(sheetHeight / std::max(totalHeight, usualHeight), 1);
+  const int labelHeight = std::max(sheetHeight / rows, totalHeight);
+  changes += "vantile.label.rows=" + std::to_string(rows) + " vantile.label.height=" + std::to_string(labelHeight);
+
+  const int gap = std::min(number("#1.y"), (labelHeight - totalHeight) / (count + 1));
+  int y = gap;
+  for (int i = 1; i <= count; i++) {
+    const std::string column = " #" + std::to_string(i);
+    const int height = heights[std::size_t(i) - 1];
+    changes += column + ".y=" + std::to_string(y) + column + ".height=" + std::to_string(height);
+    y += height + gap;
+  }
+  vnModify(labels.window(), changes.c_str());
+  return describeWindow(labels.window(), "vantile.syntax");
 }
 
 // Returns the statement that labels an axis with a column's own name, without that of its table.
@@ -202,6 +283,11 @@ std::string completeGraph(const std::string& syntax) {
   return describeWindow(graph.window(), "vantile.syntax");
 }
 
+bool canUpdate(const std::string& syntax) {
+  const HiddenVantile vantile(syntax);
+  return describeWindow(vantile.window(), "vantile.table.updatetable") != "?";
+}
+
 }  // namespace
 
 void generate(Session& session, Words words) {
@@ -221,8 +307,12 @@ void generate(Session& session, Words words) {
 
   std::string definition = syntax;
   vnSyntaxFree(0, syntax);
+  if (isWord(words[0], "label")) definition = completeLabels(definition);
   if (isWord(words[0], "crosstab")) definition = completeCrosstab(definition);
   if (isWord(words[0], "graph")) definition = completeGraph(definition);
+
+  const bool hasButtons = std::ranges::any_of(stylesWithButtons, [&](const char* word) { return isWord(words[0], word); });
+  if (hasButtons && canUpdate(definition)) definition += buttons;
 
   std::string text = toUtf8(definition.c_str());
   std::erase(text, '\r');

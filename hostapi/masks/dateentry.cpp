@@ -140,12 +140,15 @@ void DateEntry::writeAllFields(const VnDateTime& value) {
 
 void DateEntry::setValue(const DbValue& value) {
   const auto* dateTime = std::get_if<VnDateTime>(&value);
-  hasOldValue_ = dateTime && hasDate(*dateTime);
+  hasOldValue_ = dateTime && (kind_ == MaskKind::time || hasDate(*dateTime));
   endTyping();
   base_ = dateTime ? *dateTime : todayAtMidnight();
 
+  // A date without a time is at midnight.
+  if (!hasTime(base_)) base_.hour = 0;
+
   blankSlots(0, slots_.size());
-  if (dateTime) writeAllFields(*dateTime);
+  if (dateTime) writeAllFields(base_);
 }
 
 bool DateEntry::setText(std::string_view text) {

@@ -186,10 +186,12 @@ MaskSelection MaskEditControl::currentSelection() const {
   return {std::size_t(begin), std::size_t(end)};
 }
 
+// The value that was set still supplies what the mask hides.
 MaskSelection MaskEditControl::beginChange() {
   if (!refusedText_) return currentSelection();
   refusedText_.reset();
-  entry_->setValue({});
+  MaskSelection everything{0, entry_->displayText().size()};
+  entry_->erase(everything, MaskEntry::Direction::forward);
   return {};
 }
 

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 
+#include "hostapi/formats/datetime.h"
 #include "hostapi/formats/localesettings.h"
 #include "platform/controls/controls.h"
 #include "platform/window/clipboard.h"
@@ -95,6 +96,16 @@ TEST(MaskEdit, ShowsAPastedTextThatItRefusesUntilTheNextKey) {
   fixture.person.type("7");
   EXPECT_FALSE(fixture.edit.showsRefusedText());
   EXPECT_EQ(fixture.edit.getWindowText(), "7");
+}
+
+TEST(MaskEdit, KeepsWhatTheMaskHidesAfterARefusedText) {
+  MaskEditFixture fixture({.mask = "HH:MM", .kind = MaskKind::dateTime});
+  fixture.edit.setValue(*makeDateTime(2024, 2, 28, 17, 30, 15));
+  setClipboardData({{CF_TEXT, "half past six"}});
+  fixture.person.press('V', MK_CONTROL);
+  EXPECT_TRUE(fixture.edit.showsRefusedText());
+  fixture.person.type("18:45");
+  EXPECT_EQ(fixture.edit.getWindowText(), "2024-02-28 18:45:15:000000");
 }
 
 TEST(MaskEdit, SurvivesBeingDestroyedInANotification) {

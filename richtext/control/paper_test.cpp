@@ -155,6 +155,8 @@ TEST_F(Paper, ARightIndentIsTheSameHoweverWideTheWindowIsIntoWhichItIsPasted) {
     openOnPdfPrinter(params, width);
     ASSERT_NE(call(rtcPasteRTF, {R"({\rtf1\ansi\ri900 )" + words + "}"}), "-1");
     EXPECT_NE(call(rtcCopyRTF, {false}).find("\\ri900"), std::string::npos) << width;
+    call(rtc_attrMarginRightSet, {width == 600 ? 5000 : 2000});
+    EXPECT_NE(call(rtcCopyRTF, {false}).find("\\ri900"), std::string::npos) << width << ", after another margin";
     EXPECT_EQ(call(rtcPrint, {1, nullptr, nullptr, false}), "1") << width;
     EXPECT_NE(printed().find("word59"), std::string::npos) << width;
   }

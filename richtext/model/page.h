@@ -41,6 +41,7 @@ struct Length {
   int device = 0;
 
   bool operator==(const Length&) const = default;
+  Length operator-(const Length& other) const { return {units - other.units, device - other.device}; }
 };
 
 // The distance between the default tab stops in a new document, in hundredths of a millimetre.
@@ -100,7 +101,7 @@ struct PageSetup {
   void followWindow(Length windowWidth) {
     ownWidth = documentWidth();
     width = windowWidth;
-    rightIndentShift = {width.units - ownWidth->units, width.device - ownWidth->device};
+    rightIndentShift = width - *ownWidth;
   }
 };
 

@@ -18,9 +18,7 @@ Length shownRightIndent(Length stored, const PageSetup& page) {
 
 }  // namespace
 
-Length storedRightIndent(Length shown, const PageSetup& page) {
-  return {shown.units - page.rightIndentShift.units, shown.device - page.rightIndentShift.device};
-}
+Length storedRightIndent(Length shown, const PageSetup& page) { return shown - page.rightIndentShift; }
 
 Indents indentsOf(const ParagraphFormat& format, const PageSetup& page) {
   Indents indents{.right = page.width};

@@ -202,9 +202,9 @@ TEST(WebServer, ReadsPostsWhoseLastFieldIsEmpty) {
 TEST(WebServer, TellsEachVisitorTheOutcomeOfTheirOwnPost) {
   const ShopConnection shop;
   const WebServer server;
-  const std::string first = headerOf(Client(server).post("stock_action=Update&stock_context="), "Location");
+  const std::string first = headerOf(Client(server).post("stock_action=AppendRow&stock_context="), "Location");
   const std::string second = headerOf(Client(server).post("stock_action=Nonsense&stock_context="), "Location");
-  EXPECT_NE(Client(server).get(first).find("<P>Saved."), std::string::npos) << first;
+  EXPECT_NE(Client(server).get(first).find("<P>Fill in the new row"), std::string::npos) << first;
   EXPECT_NE(Client(server).get(second).find("<P>This is not possible here."), std::string::npos) << second;
   EXPECT_NE(Client(server).get().find("<P>&nbsp;"), std::string::npos);
   EXPECT_NE(Client(server).get().find("<TITLE>Stock</TITLE>"), std::string::npos);
@@ -232,6 +232,26 @@ TEST(WebServer, SaysWhyARowCannotBeSaved) {
     EXPECT_NE(page.find(message), std::string::npos) << page.substr(0, page.find("<DIV"));
   }
   EXPECT_EQ(shop.products(), before);
+}
+
+// A definition is in the same folder as its pictures, and others in the folder are nobody's business.
+TEST(WebServer, ShowsOnlyPictures) {
+  const ShopConnection shop;
+  const std::string folder = std::string(std::getenv("HOME")) + "/web";
+  std::filesystem::create_directories(folder + "/photos");
+  std::filesystem::copy_file(sampleDefinition, folder + "/stock.vn", std::filesystem::copy_options::overwrite_existing);
+  for (const char* const file : {"/photos/my saw.PNG", "/notes.txt", "/../outside.png"}) std::ofstream(folder + file) << "content";
+  std::filesystem::remove(folder + "/link.png");
+  std::filesystem::create_symlink("../outside.png", folder + "/link.png");
+
+  const WebServer server(folder + "/stock.vn");
+  const std::string response = Client(server).get("/photos/my%20saw.PNG");
+  EXPECT_EQ(headerOf(response, "Content-Type"), "image/png");
+  EXPECT_TRUE(response.ends_with("\r\n\r\ncontent")) << response;
+  EXPECT_NE(Client(server).get("/DeleteRow.gif").find("PNG"), std::string::npos);
+  for (const char* const path :
+       {"/stock.vn", "/notes.txt", "/photos", "/../outside.png", "/%2e%2e/outside.png", "/link.png", "/missing.png"})
+    EXPECT_TRUE(Client(server).get(path).starts_with("HTTP/1.1 404")) << path;
 }
 
 // The address of the page that tells the outcome needs the cookie.
@@ -422,6 +442,21 @@ TEST(WebPage, SavesExactlyWhatAPersonChanges) {
   EXPECT_EQ(browser.consoleErrors(), Lines{});
 }
 
+// The product has been ordered, so the database keeps it.
+TEST(WebPage, SaysWhatHasNotBeenDeletedOrSaved) {
+  const ShopConnection shop;
+  const Lines before = shop.products();
+  const WebServer server;
+  Visitor visitor(server);
+  visitor.press("delete_b", "Click on the row that you want to delete");
+  visitor.browser.click("[name=worth_1]");
+  visitor.press("delete_b", "The row is deleted when you save.");
+  EXPECT_EQ(visitor.valueOf("name_1"), "Hand saw");
+  visitor.press("save_b", "The database has refused this");
+  visitor.press("save_b", "There are no changes to save.");
+  EXPECT_EQ(shop.products(), before);
+}
+
 TEST(WebPage, TellsTheSecondOfTwoVisitorsWhoChangeTheSamePrice) {
   const ShopConnection shop;
   const WebServer server;
@@ -450,7 +485,7 @@ TEST(WebPage, ShowsUnsavedChangesOnlyToTheVisitorWhoMadeThem) {
 
   Visitor second(server);
   EXPECT_EQ(second.valueOf("price_0"), "18.90");
-  second.press("save_b", "Saved.");
+  second.press("save_b", "There are no changes to save.");
   EXPECT_EQ(shop.products(), before);
 
   first.press("prior_b", "Page 1 of 6");

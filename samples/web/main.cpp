@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cctype>
 #include <csignal>
 #include <cstdlib>
 #include <filesystem>
@@ -17,9 +18,12 @@
 #include <memory>
 #include <random>
 #include <string>
+#include <string_view>
+#include <system_error>
 #include <utility>
 
 #include "include/kqvne80.h"
+#include "platform/files/library.h"
 
 namespace {
 
@@ -64,6 +68,9 @@ std::string ownAddress;
 int databaseErrorCode;
 std::string databaseError;
 
+// How many rows the last update has written or deleted.
+VnParam savedRowCount;
+
 // Copies a text that the libraries have allocated, and frees it.
 std::string takeText(char* text) {
   const std::unique_ptr<char, void (*)(void*)> owner(text, std::free);
@@ -79,6 +86,8 @@ std::string withoutAny(std::string text, const std::string& characters) {
 // The reason for a failure can be asked for only during the notification. The failed statement follows in further lines. The retrieve that
 // follows a failed update can fail too, but only the first error says what has become of the changes.
 void onNotification(VnWindow window, int notice) {
+  if (notice == VNN_UPDATEEND) savedRowCount = vnGetEventArg(window, 0) + vnGetEventArg(window, 1) + vnGetEventArg(window, 2);
+
   const char* text = nullptr;
   if (!databaseError.empty() || notice != VNN_DATABASEERROR || vnGetDBError(window, &databaseErrorCode, &text) != VN_OK || !text) return;
   databaseError = text;
@@ -124,6 +133,7 @@ bool hasKey(VnWindow window) {
 int perform(VnWindow window, const std::string& action, const std::string& context) {
   databaseErrorCode = VN_OK;
   databaseError.clear();
+  savedRowCount = 0;
   return vnSetHTMLAction(window, action.c_str(), context.c_str());
 }
 
@@ -133,7 +143,9 @@ std::string performAndDescribe(VnWindow window, const std::string& action, const
                                                            {"AppendRow", "Fill in the new row, then save."},
                                                            {"InsertRow", "Fill in the new row, then save."},
                                                            {"DeleteRow", "The row is deleted when you save."}};
-  int result = perform(window, action, context);
+  // A page on which nothing has been clicked names no row. Its other changes are kept.
+  const bool lacksRow = action == "DeleteRow" && context.find("(row ") == context.npos;
+  int result = perform(window, lacksRow ? "" : action, context);
 
   // The failure has made the Vantile retrieve the rows again. It can now tell which of them somebody else has changed, and keeps the
   // changes of all others.
@@ -148,6 +160,8 @@ std::string performAndDescribe(VnWindow window, const std::string& action, const
   if (result == VNE_BADROW && !hasKey(window)) return "Rows cannot be changed here, because the definition has no column with key=yes.";
   if (result == VNE_BADROW) return "Not done, because you or somebody else has changed these rows meanwhile. Please look at them again.";
   if (result < 0) return "This is not possible here.";
+  if (lacksRow) return "Click on the row that you want to delete, and then on the button.";
+  if (action == "Update" && savedRowCount == 0) return "There are no changes to save.";
   const auto message = messages.find(action);
   return message != messages.end() ? message->second : "";
 }
@@ -204,9 +218,9 @@ MHD_Result addToField(void* post, MHD_ValueKind, const char* name, const char*, 
 
 using Headers = std::map<std::string, std::string>;
 
-MHD_Result reply(MHD_Connection* connection, unsigned status, const std::string& text, const Headers& headers = {}) {
-  MHD_Response* const response = MHD_create_response_from_buffer(text.size(), const_cast<char*>(text.data()), MHD_RESPMEM_MUST_COPY);
-  MHD_add_response_header(response, "Content-Type", "text/html; charset=utf-8");
+MHD_Result reply(MHD_Connection* connection, unsigned status, std::string_view content, Headers headers = {}) {
+  headers.try_emplace("Content-Type", "text/html; charset=utf-8");
+  MHD_Response* const response = MHD_create_response_from_buffer(content.size(), const_cast<char*>(content.data()), MHD_RESPMEM_MUST_COPY);
   for (const auto& [name, value] : headers) MHD_add_response_header(response, name.c_str(), value.c_str());
   const MHD_Result result = MHD_queue_response(connection, status, response);
   MHD_destroy_response(response);
@@ -294,6 +308,45 @@ MHD_Result showPage(MHD_Connection* connection, Visitor& visitor) {
   return reply(connection, MHD_HTTP_OK, head + body + "</DIV></BODY></HTML>\n", {{"Set-Cookie", cookieOf(visitor)}});
 }
 
+// ---- Pictures ----
+
+// The picture of a button with "defaultpicture=yes", or an empty view. The page names it after the action, and the engine, which has it,
+// after the number of the action.
+std::string_view pictureOfButton(const std::string& path) {
+  static const std::map<std::string, int> actions{{"/Retrieve.gif", 2},   {"/PageNext.gif", 4},   {"/PagePrior.gif", 5},
+                                                  {"/PageFirst.gif", 6},  {"/PageLast.gif", 7},   {"/DeleteRow.gif", 10},
+                                                  {"/AppendRow.gif", 11}, {"/InsertRow.gif", 12}, {"/Update.gif", 13}};
+  constexpr int firstPicture = 200;
+  constexpr int firstAction = 2;
+  const auto action = actions.find(path);
+  const auto* const engine = platform::Library::loadLibrary("kqvne80");
+  if (action == actions.end() || !engine) return {};
+  return engine->findResource("bitmap", std::to_string(firstPicture + action->second - firstAction));
+}
+
+// The pictures that a definition or its rows name are in the folder of the definition. No path leads out of it, and to no other files.
+MHD_Result showPicture(MHD_Connection* connection, const std::string& path) {
+  static const std::map<std::string, const char*> types{{".png", "image/png"},   {".gif", "image/gif"}, {".jpg", "image/jpeg"},
+                                                        {".jpeg", "image/jpeg"}, {".bmp", "image/bmp"}, {".ico", "image/x-icon"}};
+  std::error_code error;
+  const std::filesystem::path root = std::filesystem::canonical(folder, error);
+  const std::filesystem::path file = std::filesystem::canonical(root / path.substr(1), error);
+  const bool isInFolder = !error && std::ranges::mismatch(root, file).in1 == root.end();
+  std::string extension = file.extension();
+  std::ranges::transform(extension, extension.begin(), [](unsigned char letter) { return std::tolower(letter); });
+  const auto type = types.find(extension);
+  if (isInFolder && type != types.end() && std::filesystem::is_regular_file(file, error)) {
+    std::ifstream stream(file, std::ios::binary);
+    return reply(connection, MHD_HTTP_OK, std::string{std::istreambuf_iterator<char>(stream), {}}, {{"Content-Type", type->second}});
+  }
+
+  const std::string_view picture = pictureOfButton(path);
+  if (picture.empty()) return reply(connection, MHD_HTTP_NOT_FOUND, "There is only one page, and no such picture.");
+  return reply(connection, MHD_HTTP_OK, picture, {{"Content-Type", "image/png"}});
+}
+
+// ---- Changes ----
+
 bool canBeStored(const std::string& text) { return takeText(vmToUtf8(takeText(vmFromUtf8(text.c_str())).c_str())) == text; }
 
 // Removes the items with a character that the database cannot store from what a page has posted. Returns the names of their cells.
@@ -366,7 +419,7 @@ MHD_Result handleRequest(void*, MHD_Connection* connection, const char* path, co
   }
 
   if (!isFromOwnPage(connection)) return reply(connection, MHD_HTTP_FORBIDDEN, "Open http://" + ownAddress + "/ instead.");
-  if (std::string(path) != "/") return reply(connection, MHD_HTTP_NOT_FOUND, "There is only one page.");
+  if (std::string(path) != "/") return showPicture(connection, path);
   post->reader.reset();
   if (post->size > maxPostSize) return reply(connection, MHD_HTTP_CONTENT_TOO_LARGE, "This is too much at once.");
 

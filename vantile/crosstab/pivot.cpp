@@ -32,12 +32,15 @@ std::string headerText(const Expression& key, Evaluation& evaluation) {
   return text;
 }
 
+// People read dates as in a cell, and a time only where there is one. The header itself is in full.
 std::string captionText(const Expression& key, std::string_view header, Evaluation& evaluation) {
   if (key.type() != ResultType::date) return std::string(header);
 
   const VnDateTime value = key.dateTime(evaluation);
-  const bool isMidnight = hasDate(value) && hasTime(value) && value.hour + value.minute + value.second == 0 && value.microseconds == 0;
-  return isMidnight ? formatDateTimeWithMask(evaluation, value, defaultDateMask) : std::string(header);
+  if (!hasDate(value)) return std::string(header);
+
+  const bool showsTime = hasTime(value) && (value.hour + value.minute + value.second > 0 || value.microseconds > 0);
+  return formatDateTimeWithMask(evaluation, value, showsTime ? defaultDateTimeMask : defaultDateMask);
 }
 
 Cell evaluateToCell(const Expression& value, Evaluation& evaluation, std::deque<std::string>& texts) {

@@ -7,6 +7,7 @@
 #include "hostapi/database/sqltext.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
+#include "vantile/generate/editstyles.h"
 #include "vantile/generate/givencolumns.h"
 #include "vantile/record/messages.h"
 #include "vantile/syntax/argumentreferences.h"
@@ -177,6 +178,12 @@ Field fieldOf(const DbColumnInfo& column, const TypeMapping& type, int number, b
   return field;
 }
 
+void showAsYesOrNo(Field& field, Presentation presentation) {
+  const bool isTable = presentation == Presentation::tabular || presentation == Presentation::group;
+  field.editStyle = editStyleOfBit(isTable || presentation == Presentation::form);
+  if (presentation != Presentation::crosstab) field.alignment = isTable ? centered : leftAligned;
+}
+
 // Marks the key columns and returns true if all of them are among the fields.
 bool markKeys(std::vector<Field>& fields, const std::vector<std::string>& keys) {
   std::vector<Field*> keyFields;
@@ -223,6 +230,7 @@ FieldsOrError fieldsOf(vm::Transaction& database, const ResultDescription& resul
     Field& field = fields.all.emplace_back(fieldOf(column, *type, int(fields.all.size()) + 1, result.references.size() > 1, style));
     addEditingAttributes(field, column.attributes, database, style);
     if (!style.isQuery) addDisplayAttributes(field, column.attributes, database, style);
+    if (column.valueType == DbValueType::bit && !style.isQuery && !field.hasStoredLook()) showAsYesOrNo(field, style.presentation);
   }
 
   fields.updateTable = findUpdateTable(database, result, fields.all, style);

@@ -53,6 +53,7 @@ struct Option {
   Writing writing = ifOn;
 };
 
+constexpr int codeTableBit = 23;
 constexpr Option editOptions[] = {
     {"autoselect", 29, asStored, always},
     {"password", 28, forcedOff},
@@ -63,7 +64,7 @@ constexpr Option editOptions[] = {
     {"hscrollbar", 25},
     {"vscrollbar", 24},
     {"displayonly", 21, forcedOff},
-    {"codetable", 23, forcedOff},
+    {"codetable", codeTableBit, forcedOff},
     {"validatecode", 22, forcedOff},
 };
 constexpr Option listOptionsBeforeCase[] = {{"sorted", 31}, {"allowedit", 30, forcedOn, always}};
@@ -141,7 +142,8 @@ class StoredStyleWriter {
 
   void writeCheckBox() {
     StyleWriter writer(draft_, "checkbox");
-    writer.textOrBlank("text", style_.text).textOrBlank("on", item(0)).textOrBlank("off", item(1)).textIfGiven("other", item(2));
+    style_.name.empty() ? writer.value("text", Quoted{""}) : writer.textOrBlank("text", style_.text);
+    writer.textOrBlank("on", item(0)).textOrBlank("off", item(1)).textIfGiven("other", item(2));
     writeOptions(writer, checkBoxOptions);
   }
 
@@ -196,7 +198,7 @@ std::string codeTableOf(const StoredEditStyle& style) {
 }  // namespace
 
 void writeEditStyle(Draft& draft, const StoredEditStyle& style) {
-  draft << "edit.name=" << Quoted{style.name} << " ";
+  if (!style.name.empty()) draft << "edit.name=" << Quoted{style.name} << " ";
   if (style.accelerator == '"') {
     draft << "accelerator='\"' ";
   } else if (style.accelerator != 0 && style.accelerator != ' ') {
@@ -204,6 +206,13 @@ void writeEditStyle(Draft& draft, const StoredEditStyle& style) {
   }
   StoredStyleWriter(draft, style).write();
 }
+
+StoredEditStyle editStyleOfBit(bool canClick) {
+  if (canClick) return {.flags = StoredEditStyle::checkBox, .items = {"1", "0"}};
+  return {.flags = StoredEditStyle::edit | 1u << codeTableBit, .items = {"Yes", "1", "No", "0"}};
+}
+
+bool showsCodeTable(const StoredEditStyle& style) { return (style.flags & StoredEditStyle::edit) && (style.flags >> codeTableBit & 1); }
 
 void writeCodeTable(Draft& draft, const StoredEditStyle& style) {
   const bool isCheckBox = style.flags & StoredEditStyle::checkBox;

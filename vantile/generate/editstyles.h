@@ -8,6 +8,12 @@ namespace vn::generator {
 // In a query, every style becomes a field in which any criterion can be typed, with a list of the style's values if it has some.
 void writeEditStyle(Draft& draft, const vm::StoredEditStyle& style);
 
+// Returns the edit style of a bit, which people read as a check box or, where nobody can click on one, as "Yes" or "No".
+vm::StoredEditStyle editStyleOfBit(bool canClick);
+
+// Returns whether the style is a plain field that shows the texts of its code table in place of the values.
+bool showsCodeTable(const vm::StoredEditStyle& style);
+
 // Appends the `values` of the table column, if the style has any.
 void writeCodeTable(Draft& draft, const vm::StoredEditStyle& style);
 

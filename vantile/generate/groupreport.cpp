@@ -109,7 +109,8 @@ class GroupReport {
   }
 
   void writeSum(const Field& field, const Place& column, std::string_view band, std::string_view range) {
-    draft_ << "\r\ncompute(band=" << band << " " << Place{column.x, column.y, draft_.rowHeight(), column.width} << "alignment=\"1\" ";
+    draft_ << "\r\ncompute(band=" << band << " " << Place{column.x, column.y, draft_.rowHeight(), column.width};
+    draft_ << "alignment=\"" << field.alignment << "\" ";
     draft_ << "expression=\"sum(" << field.name << " for " << range << ")\" ";
     writeBoldLook(draft_);
     if (!field.format.empty()) draft_ << "format=" << Quoted{field.format} << " ";

@@ -10,6 +10,7 @@
 #include "platform/controls/controls.h"
 #include "platform/window/messages.h"
 #include "platform/window/window.h"
+#include "vantile/generate/editstyles.h"
 #include "vantile/generate/layouts.h"
 #include "vantile/generate/objects.h"
 #include "vantile/record/units.h"
@@ -52,6 +53,7 @@ void writeLetterEntry(Draft& draft, const Fields& fields, const Field& field) {
   const bool isInTabOrder = fields.areDescribed ? isEditable(draft, fields, field) : !draft.style.isReport;
   draft << "\r\ncolumn(name=" << field.name << " id=" << field.id << plainLook << "tabsequence=" << long(isInTabOrder) << " ";
   if (!field.format.empty()) draft << "format=" << Quoted{field.format} << " ";
+  if (field.editStyle && showsCodeTable(*field.editStyle)) draft << "edit.codetable=yes ";
   draft << ")";
 }
 

@@ -128,10 +128,21 @@ RtcEntryInfo describeEntry(VnInstance& vantile, Entry& entry, std::string& forma
 
 bool hasItemAt(VnInstance& vantile, long row, int column) { return tableColumnAt(vantile, column) && viewOf(vantile).cells(row); }
 
-// A column object that exists only to format items of the column.
-VnColumnObject columnWithFormat(int column, const std::string& format) {
+// Returns null if the document has no entry for the column.
+const VnColumnObject* entryShowing(const VnInstance& vantile, int column) {
+  for (const auto& entry : vantile.richTextColumns) {
+    const auto* const object = cast<VnColumnObject>(entry.get());
+    if (object && object->column.value == column) return object;
+  }
+  return nullptr;
+}
+
+// A column object that exists only to format items of the column. It shows the texts of a code table if the entry does.
+VnColumnObject columnWithFormat(const VnInstance& vantile, int column, const std::string& format) {
   VnColumnObject object;
   object.column.value = column;
+  const VnColumnObject* const entry = entryShowing(vantile, column);
+  if (entry && showsCodes(entry->style)) object.style = entry->style;
   object.format = FormatAttr(std::make_shared<const AttrValue>(AttrValue{.source = format, .constantSize = format.size()}));
   return object;
 }
@@ -139,7 +150,7 @@ VnColumnObject columnWithFormat(int column, const std::string& format) {
 const char* formatItem(VnInstance& vantile, const char* format, int column, long row, std::uint32_t* color) {
   if (!hasItemAt(vantile, row, column) || tableColumnAt(vantile, column)->type.type == VnValueType::blob) return nullptr;
 
-  const VnColumnObject object = columnWithFormat(column, std::string(platform::textOrEmpty(format)));
+  const VnColumnObject object = columnWithFormat(vantile, column, std::string(platform::textOrEmpty(format)));
   Evaluation evaluation(vantile, viewOf(vantile), row);
   const FormattedText formatted = displayText(object, evaluation);
   if (color) *color = formatted.color;
@@ -152,14 +163,11 @@ std::optional<DbValue> readTypedText(VnInstance& vantile, const std::string& tex
   if (type.type == VnValueType::blob) return std::nullopt;
 
   Evaluation evaluation(vantile, viewOf(vantile), row);
-  const auto showsColumn = [column](const std::unique_ptr<VnObject>& entry) {
-    const auto* const object = cast<VnColumnObject>(entry.get());
-    return object && object->column.value == column;
-  };
-  const auto entry = std::ranges::find_if(vantile.richTextColumns, showsColumn);
-  const std::string format(entry == vantile.richTextColumns.end() ? "" : evalText(cast<VnColumnObject>(entry->get())->format, evaluation));
-  const VnColumnObject object = columnWithFormat(column, format);
-  return parseEditedText(text, shownItem(object, evaluation), toDbValue(viewOf(vantile).cells(row)[column], type.type), type);
+  const VnColumnObject* const entry = entryShowing(vantile, column);
+  const VnColumnObject object = columnWithFormat(vantile, column, entry ? std::string(evalText(entry->format, evaluation)) : "");
+  const CodeTable* const codes = showsCodes(object.style) ? codeTableOf(vantile, column) : nullptr;
+  const std::string typed = codes ? codes->valueFor(text).value_or(text) : text;
+  return parseEditedText(typed, shownItem(object, evaluation), toDbValue(viewOf(vantile).cells(row)[column], type.type), type);
 }
 
 // The results of vnrte_update_inputfield.

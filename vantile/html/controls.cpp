@@ -16,6 +16,7 @@
 #include "vantile/render/painters/checkmarks.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/query/querystyle.h"
+#include "vantile/rows/valuekey.h"
 
 namespace vn::html {
 
@@ -127,13 +128,17 @@ Choices codeTableChoices(const VnColumnObject& column, Evaluation& evaluation) {
   return choices;
 }
 
-Choices lookupChoices(const VnColumnObject& column, const Evaluation& evaluation) {
+// `nullChoice` is the value of a row of the list that stands for null.
+Choices lookupChoices(const VnColumnObject& column, const Evaluation& evaluation, std::string_view nullChoice) {
   Choices choices;
   const Lookup* lookup = lookupOf(column);
   if (!lookup) return choices;
 
   const long count = viewOf(lookup->list).rowCount();
-  for (long row = 0; row < count; row++) choices.all.push_back({lookup->display.text(row), lookup->data.text(row)});
+  for (long row = 0; row < count; row++) {
+    const bool isNull = lookup->data.value(row).isNull();
+    choices.all.push_back({lookup->display.text(row), isNull ? std::string(nullChoice) : lookup->data.text(row)});
+  }
 
   const std::size_t index = std::size_t(column.column.value);
   const Cell* cells = evaluation.rows().cells(evaluation.row());
@@ -307,7 +312,8 @@ void ObjectWriter::writeColumn(const VnColumnObject& column) {
   if (const auto* buttons = std::get_if<VnRadioButtons>(&style)) return writeRadioButtons(column, *buttons);
   if (!hasOwnBorder(page_, column, element_)) return writeText(element_.text);
 
-  if (std::holds_alternative<VnDropDownVantile>(style)) return writeList(column, lookupChoices(column, evaluation_));
+  if (std::holds_alternative<VnDropDownVantile>(style))
+    return writeList(column, lookupChoices(column, evaluation_, hasClientObject() ? nullValueText : ""));
   if (std::holds_alternative<VnDropDownList>(style)) {
     Choices choices = codeTableChoices(column, evaluation_);
     if (!choices.all.empty()) return writeList(column, std::move(choices));

@@ -117,6 +117,16 @@ TEST(HtmlControls, AListOffersTheRowsOfItsVantile) {
   }
 }
 
+// The client object posts the chosen value, and an empty text would be one.
+TEST(HtmlControls, TheClientObjectKnowsWhichChoiceIsNull) {
+  vm::HostContext host;
+  host.libraries = {"vantile/window/testing/lists"};
+  TestTable table{{{"a", "char(9)", "ddvn.name=countries ddvn.datacolumn=id ddvn.displaycolumn=name"}}, "'5'"};
+  table.vantile = "htmlvn=yes";
+  const WindowFixture fixture(table.definition(), {400, 200}, 0, &host);
+  EXPECT_NE(fixture.describe("vantile.data.html").find("<OPTION VALUE=\"null!\">None"), std::string::npos);
+}
+
 TEST(HtmlControls, TheClientObjectReceivesTheEvents) {
   const std::string input = "{h.itemGainFocus(0,2,this,h.gobs.state);}";
   const std::string blur = " onBlur=\"{h.itemLoseFocus (this);}\"";

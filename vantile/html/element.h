@@ -65,6 +65,9 @@ struct Element {
   bool isMultiLine = false;
   bool isReadOnly = false;
 
+  // The element has no place of its own, but begins below the one before it. A printed page does not cut it in two.
+  bool isInFlow = false;
+
   // The filled rectangle on which the text lies and whose color it has, or null.
   const VnObject* shapeBehind = nullptr;
 };

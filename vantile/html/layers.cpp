@@ -62,12 +62,10 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
   Markup& markup = page_.markup;
   moveTo(line.first);
   Element background = backgroundOf(band);
-  background.x = 0;
-  background.y = height_;
+  background.isInFlow = true;
   background.height = scale.toPixelsY(band.height);
   BandObjects* const moving = movingObjectsOf(band, scale);
   if (band.heightAutosize) background.height = moving->placer.heightNeeded(evaluation_, line.end);
-  height_ += *background.height;
 
   const bool isSingleRow = &band == &page_.vantile.detail && line.end - line.first == 1;
   markup.beginSpan(regionEvents(page_) + (isSingleRow ? rowEvents() : ""), &background);
@@ -110,16 +108,13 @@ std::string LayerLayout::complete(std::string written) {
 
   const VnInstance& vantile = page_.vantile;
   const Browser browser = page_.settings.browser;
-  std::string begin = "\r\n<SPAN STYLE=\"position:relative; height:" + lengthText(vantile, height_);
-  begin += "; width:" + (width_ > 0 ? lengthText(vantile, width_) : "100%");
+  std::string begin = "\r\n<SPAN STYLE=\"position:relative; display:block; width:";
+  begin += width_ > 0 ? lengthText(vantile, width_) : "100%";
   if (hasOwnBackground(vantile)) {
     begin += ";background-color:" + colorText(Color(vantile.color), browser);
   } else if (browser == Browser::explorer) {
     begin += ";background-color:transparent";
   }
-
-  // Without this, today's browsers give the element no size, and what follows it lies on top of it.
-  if (browser != Browser::explorer) begin += ";display:inline-block";
   return begin + "\" >\r\n" + std::move(written) + "</SPAN>\r\n";
 }
 

@@ -32,9 +32,8 @@ class LayerLayout : public PageLayout {
 
   std::map<const VnBand*, std::unique_ptr<BandObjects>> movingObjects_;
 
-  // The size of all bands written so far, in pixels of the scale.
+  // The width of all bands written so far, in pixels of the scale.
   int width_ = 0;
-  int height_ = 0;
 };
 
 }  // namespace vn::html

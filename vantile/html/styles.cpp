@@ -100,7 +100,9 @@ std::string Styles::positionOf(const Element& element) const {
   const auto append = [&](std::string_view property, std::optional<int> length) {
     if (length) position.append(property) += lengthText(vantile_, *length);
   };
-  if (!settings_.isGrid) {
+  if (element.isInFlow) {
+    position = "position:relative; display:block; break-inside:avoid";
+  } else if (!settings_.isGrid) {
     position = "position:absolute";
     append("; left:", element.x);
     append("; top:", element.y);
@@ -149,9 +151,19 @@ std::string Styles::widthRules() const {
          "INPUT[SIZE]{width:auto;min-width:100%;field-sizing:content}}\r\n";
 }
 
+// Browsers paint a field white unless it has a color, and on a dark page its text may be white too. As in a window, the page shows through,
+// except behind an open list. ":where" lets the class of a field give it another color. The picture on a button keeps its proportions.
+std::string Styles::controlRules() const {
+  if (!settings_.isInputForm) return {};
+
+  const std::string page = "[CLASS^=\"" + classPrefix() + "\"] ";
+  return ":where(" + page + ":is(INPUT[SIZE],SELECT,TEXTAREA)){background-color:transparent}\r\n" + page +
+         "OPTION{color:FieldText;background-color:Field}\r\n" + page + "INPUT[TYPE=image]{object-fit:contain}\r\n";
+}
+
 std::string Styles::styleBlock() const {
   if (settings_.styling == Styling::plain) return {};
-  return "<STYLE TYPE=\"text/css\">\r\n<!--\r\n" + rules_ + inheritanceRules() + widthRules() + "-->\r\n</STYLE>\r\n";
+  return "<STYLE TYPE=\"text/css\">\r\n<!--\r\n" + rules_ + inheritanceRules() + controlRules() + widthRules() + "-->\r\n</STYLE>\r\n";
 }
 
 std::string colorText(Color color, Browser browser) {

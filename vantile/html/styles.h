@@ -27,6 +27,7 @@ class Styles {
   std::string classPrefix() const;
   std::string inheritanceRules() const;
   std::string widthRules() const;
+  std::string controlRules() const;
 
   const VnInstance& vantile_;
   const Settings& settings_;

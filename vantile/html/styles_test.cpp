@@ -98,6 +98,30 @@ TEST(HtmlStyles, FieldsAreAsWideAsTheirText) {
             "whole whole whole whole whole whole");
 }
 
+// The definition gives the texts a light color, because the page is dark.
+TEST(HtmlStyles, FieldsOnADarkPageAreReadable) {
+  TestTable table{.columns = {{"name", "char(9)", "color='16777215' background.mode='1'"},
+                              {"notes", "char(99)", "x='40' height='60' color='16777215' background.mode='1'"},
+                              {"kind", "char(1)", "x='80' ddlb.limit=0 color='16777215' background.mode='1'", "values='Saw~ts/Axe~ta'"},
+                              {"white", "char(9)", "x='120' color='0' background.mode='2' background.color='16777215'"}}};
+  table.data = "'Anna', 'x', 's', 'b'";
+  table.vantile = "htmlvn=yes color=4194304";
+  platform::Browser browser;
+  for (const char* const options : {"browser='Mozilla/5.0 (X11; Linux x86_64)'", "htmlversion='4.0'", "clientevents='1'"}) {
+    table.statements = std::string("htmltable(generatecss='yes') htmlgen(") + options + ")";
+    browser.openText(WindowFixture(table.definition()).describe("vantile.data.html"));
+    EXPECT_EQ(browser.run(R"(
+      const styleOf = element => getComputedStyle(element);
+      const colorBehind = part => styleOf(part).backgroundColor == 'rgba(0, 0, 0, 0)' ? colorBehind(part.parentElement) : styleOf(part).backgroundColor;
+      const colors = part => styleOf(part).color + ' on ' + colorBehind(part);
+      return ['name_0', 'notes_0', 'kind_0', 'white_0'].map(name => colors(document.getElementsByName(name)[0])).join('; ') +
+             '; ' + colors(document.querySelector('option'));)"),
+              "rgb(255, 255, 255) on rgb(0, 0, 64); rgb(255, 255, 255) on rgb(0, 0, 64); rgb(255, 255, 255) on rgb(0, 0, 64); "
+              "rgb(0, 0, 0) on rgb(255, 255, 255); rgb(0, 0, 0) on rgb(255, 255, 255)")
+        << options;
+  }
+}
+
 TEST(HtmlStyles, OnlyInternetExplorerKnowsSystemColors) {
   const struct {
     Color color;

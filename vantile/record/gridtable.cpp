@@ -17,9 +17,12 @@ bool showsValue(const VnObject& object) { return object.type == VnObjectType::co
 
 bool definesGridColumn(const VnObject& object) { return object.band->kind == VnBand::detail && showsValue(object); }
 
+// Buttons in the footer act on all columns. If they belonged to the column above them, a narrow column would cut or hide them.
 bool canBeGridMember(const VnObject& object) {
   const VnBand* const band = object.band;
-  return band && band->kind != VnBand::background && band->kind != VnBand::foreground && object.type != VnObjectType::crosstab;
+  if (!band || object.type == VnObjectType::crosstab) return false;
+  const bool isFooterButton = band->kind == VnBand::footer && object.type == VnObjectType::button;
+  return band->kind != VnBand::background && band->kind != VnBand::foreground && !isFooterButton;
 }
 
 bool isAlwaysHidden(const VnObject& object) { return object.visible && !object.visible->expression && object.visible.integer(1) == 0; }

@@ -752,9 +752,9 @@ HTVN_VantileClass.prototype.enterControl = function (control)
 // the row that the user has clicked last.
 HTVN_VantileClass.prototype.enterRow = function (row)
 {
-    // A control enters its row when it gets the focus, and a button acts on its own row.
+    // A control enters its row when it gets the focus, and a button acts on its own row. A computed field, which Tab passes, gives the focus back.
     var target = window.event.target;
-    if (target.form && !target.readOnly) return;
+    if (target.form && !target.readOnly && target.tabIndex >= 0) return;
 
     if (row == this.currRow || this.forcingBackFocusTo != null || this.AcceptText() != 1) return;
     if (this.raiseEvent("RowFocusChanging", this.currRow + 1, row + 1) == 1) return;

@@ -311,6 +311,34 @@ TEST_F(Letters, TextOfOneRowGivesItsValueToAnother) {
   });
 }
 
+// The second row gets the value of the first one, by other ways of showing a value than a fixed format.
+TEST_F(Letters, AFieldShowsTheTextOfACodeAndATimeWhereThereIsOne) {
+  const struct {
+    const char* column;
+    const char* entry;
+    const char* values;
+    const char* typed;
+  } cases[] = {
+      {"type=number values='No~t0/Yes~t1'", "edit.codetable=yes", "1, 0", "Yes"},
+      {"type=datetime", "format=\"[shortdate]~tif(time(value) = 00:00:00, 'd.m.yyyy', 'd.m.yyyy hh:mm')\"",
+       "2025-02-06 14:30:00, 2025-02-05 00:00:00", "6.2.2025 14:30"},
+      {"type=datetime", "format=\"[shortdate]~tif(time(value) = 00:00:00, 'd.m.yyyy', 'd.m.yyyy hh:mm')\"",
+       "2025-02-05 00:00:00, 2025-02-06 14:30:00", "5.2.2025"},
+  };
+  for (const auto& [column, entry, values, typed] : cases) {
+    openLetter("release 8; vantile(processing=7) detail(text=\"{\\rtf1 " + rtfField("value") + "}\") table(column=(" + column +
+               " name=value dbname=\"value\")) data(" + values + ") column(id=1 name=value tabsequence=10 " + entry + ")");
+    EXPECT_EQ(letterFields().value("value"), typed);
+    vnSetCurrentRowCol(letter.id(), 2, 1);
+    person.type(std::string(typed) + "\r");
+    EXPECT_TRUE(person.modals.empty()) << typed;
+    EXPECT_EQ(letterFields().value("value"), typed);
+
+    const std::string data = describe("vantile.data");
+    EXPECT_EQ(data.substr(0, data.find('\r')), data.substr(data.find('\n') + 1));
+  }
+}
+
 TEST_F(Letters, AnEmptiedNumberIsNull) {
   typeDebt(1, "5");
   person.press(VK_BACK);

@@ -1,5 +1,6 @@
 #include "richtext/edit/formatting/paragraphs.h"
 
+#include <algorithm>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -97,6 +98,22 @@ void setDocumentUnits(Editor& editor, int unitsPerInch) {
 
     TabList tabs = *paragraph.format.tabs;
     for (TabStop& stop : tabs) stop.position = page.xFromDevice(stop.device).units;
+    paragraph.format.tabs = std::make_shared<const TabList>(std::move(tabs));
+  });
+}
+
+void moveRightIndents(Editor& editor, Length distance) {
+  if (distance == Length{}) return;
+
+  editor.convertParagraphs([&](Paragraph& paragraph) {
+    if (!paragraph.format.tabs) return;
+
+    TabList tabs = *paragraph.format.tabs;
+    const auto indent = std::ranges::find(tabs, TabStop::rightIndent, &TabStop::kind);
+    if (indent == tabs.end()) return;
+
+    const Length place{std::max(indent->position + distance.units, 0), std::max(indent->device + distance.device, 0)};
+    moveIndent(tabs, TabStop::rightIndent, place, editor.document.tables.page);
     paragraph.format.tabs = std::make_shared<const TabList>(std::move(tabs));
   });
 }

@@ -24,4 +24,7 @@ bool changeTabLists(Editor& editor, const std::function<bool(TabList&)>& change)
 // Converts the page and all tab stops to another number of units per inch. The layout stays as it is.
 void setDocumentUnits(Editor& editor, int unitsPerInch);
 
+// Moves the right indents of all paragraphs. The lines are not broken anew.
+void moveRightIndents(Editor& editor, Length distance);
+
 }  // namespace richtext

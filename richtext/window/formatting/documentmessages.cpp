@@ -1,6 +1,7 @@
 // The messages for the settings of the whole document: its margins and text area, its unit, its default tab stops and its information.
 #include <algorithm>
 #include <cstdint>
+#include <functional>
 
 #include "richtext/edit/formatting/paragraphs.h"
 #include "richtext/window/dispatch.h"
@@ -18,11 +19,20 @@ PageSetup& pageOf(Engine& engine) { return engine.editor.document.tables.page; }
 // Files store the lengths of a page in 16 bits.
 int asPageLength(int length) { return std::clamp(length, 0, 0xFFFF); }
 
+// Calls `change`, which gives the document another width, and leaves all right indents as far from the right margin as they were.
+void changeWidth(Engine& engine, const std::function<void(PageSetup&)>& change) {
+  PageSetup& page = pageOf(engine);
+  const PageSetup former = page;
+  change(page);
+  const Length edge = former.width - former.rightIndentShift;
+  moveRightIndents(engine.editor, page.documentWidth() - edge);
+}
+
 // A width of 0 makes the lines as wide as the view, and leaves the document its own width.
 void setTextWidth(Engine& engine, Length width) {
   PageSetup& page = pageOf(engine);
   if (width.units > 0) {
-    page.setDocumentWidth(width);
+    changeWidth(engine, [&](PageSetup& changed) { changed.setDocumentWidth(width); });
   } else {
     const Length windowWidth = page.xFromDevice(page.printer.toPrinterX(visibleWidth(engine)));
     if (followWindowLater(engine, windowWidth)) return;
@@ -69,7 +79,7 @@ void setRightBottomMargins(Engine& engine, Pair margins) {
   if (!page.ownWidth || width == 0) return setTextArea(engine, width, height);
 
   if (height > 0) setTextHeight(engine, height);
-  page.changeDocumentWidth(page.xFromUnits(width));
+  changeWidth(engine, [&](PageSetup& changed) { changed.changeDocumentWidth(changed.xFromUnits(width)); });
   engine.editor.modified = true;
   engine.editor.refit();
   mention(engine, Notification::tabsChanged);

@@ -32,7 +32,8 @@ PageSetup& pageOf(Engine& engine) { return engine.editor.document.tables.page; }
 // Another unit does not change the pixels.
 bool haveSameArea(const PageSetup& one, const PageSetup& other) {
   const auto sameLength = [&](Length PageSetup::*length) { return (one.*length).device == (other.*length).device; };
-  return sameLength(&PageSetup::left) && sameLength(&PageSetup::top) && sameLength(&PageSetup::width) && sameLength(&PageSetup::height);
+  return sameLength(&PageSetup::left) && sameLength(&PageSetup::top) && sameLength(&PageSetup::width) && sameLength(&PageSetup::height) &&
+         sameLength(&PageSetup::rightIndentShift);
 }
 
 bool haveSameSheet(const PrinterPage& one, const PrinterPage& other) {
@@ -100,7 +101,7 @@ PageSetup paperPageOf(const PageSetup& own, const PrinterPage& printer, const st
   setLength(page.width, page.xFromUnits(horizontal.length));
   setLength(page.top, page.yFromUnits(vertical.start));
   setLength(page.height, page.yFromUnits(vertical.length));
-  page.rightIndentShift = {page.width.units - own.documentWidth().units, page.width.device - own.documentWidth().device};
+  page.rightIndentShift = page.width - own.documentWidth();
   return page;
 }
 

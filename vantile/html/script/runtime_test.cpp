@@ -231,6 +231,8 @@ TEST_F(ClientRuntime, ButtonsActOnTheRowThatWasClickedLast) {
       EXPECT_EQ(rowToDelete(), "1");
       click("name_2");
       EXPECT_EQ(rowToDelete(), "2");
+      click("worth_0");
+      EXPECT_EQ(rowToDelete(), "0");
     }
   }
 }

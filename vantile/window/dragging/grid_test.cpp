@@ -174,6 +174,16 @@ TEST(Grid, DragsResizeMoveCloseAndOpenColumns) {
   EXPECT_EQ(grid.currentCellName(), "1 q");
 }
 
+// They act on the whole grid, and a narrow column would cut them.
+TEST(Grid, FooterButtonsStayWhereTheyAre) {
+  GridFixture grid(
+      threeColumnGrid("", "",
+                      "footer(height=20) button(band=footer name=save text='Save' action='13' x='100' y='0' width='50' height='18') "
+                      "text(band=footer name=note text='' x='100' y='0' width='20' height='18')"));
+  grid.dragHeading(134, 104);
+  EXPECT_EQ(grid.describe("r.width save.x save.width note.width"), "10\n100\n50\n10");
+}
+
 TEST(Grid, ResizeCarriesShapesAndSpanningHeadingsAndAllowsForTheZoom) {
   GridFixture grid(threeColumnGrid("", "",
                                    "header[2](height=5) text(band=header name=wide text='' x='2' y='0' width='132' height='2') "
