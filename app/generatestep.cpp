@@ -99,6 +99,11 @@ struct SummaryLists {
   std::string aggregate;
 };
 
+bool holdsNumbers(VnWindow window, std::size_t column) {
+  const int type = vnGetColumnType(window, int(column));
+  return type == VNT_NUMBER || type >= VNT_DECIMAL;
+}
+
 SummaryLists summaryListsOf(VnWindow window, std::size_t minimumColumns) {
   const auto count = std::size_t(std::stoi(describeWindow(window, "vantile.column.count")));
   if (count < minimumColumns) {
@@ -110,8 +115,7 @@ SummaryLists summaryListsOf(VnWindow window, std::size_t minimumColumns) {
   for (std::size_t i = 1; i < count; i++) lists.groups.push_back(describeWindow(window, "#" + std::to_string(i) + ".name"));
   lists.value = describeWindow(window, "#" + std::to_string(count) + ".name");
   lists.valueType = describeWindow(window, "#" + std::to_string(count) + ".coltype");
-  const int type = vnGetColumnType(window, int(count));
-  lists.aggregate = type == VNT_NUMBER || type >= VNT_DECIMAL ? "sum" : "count";
+  lists.aggregate = holdsNumbers(window, count) ? "sum" : "count";
   return lists;
 }
 
@@ -190,7 +194,8 @@ void completeObjects(VnWindow source, VnWindow crosstab) {
 // Headers that may be longer than the values below them get a second line.
 void addLineForHeaders(VnWindow source, VnWindow crosstab, const SummaryLists& lists) {
   const auto number = [&](const std::string& property) { return std::stoi(describeWindow(source, property)); };
-  if (number(lists.groups.back() + ".width") <= number(lists.value + ".width")) return;
+  const bool isWide = number(lists.groups.back() + ".width") > number(lists.value + ".width");
+  if (!isWide || holdsNumbers(source, lists.groups.size())) return;
 
   const int lineHeight = number(lists.value + ".height");
   const std::string band = "vantile.header[2].height";
@@ -202,26 +207,41 @@ void addLineForHeaders(VnWindow source, VnWindow crosstab, const SummaryLists& l
   vnModify(crosstab, changes.c_str());
 }
 
+// Returns the item that makes a column the headers of a crosstab. Only the definition of the columns knows that a bit is "Yes" or "No".
+std::string headerItemOf(VnWindow columns, const std::string& column) {
+  const bool isBit = describeWindow(columns, column + ".values") == "Yes\t1/No\t0";
+  return isBit ? "if(" + column + " = 1, 'Yes', if(" + column + " = 0, 'No', ''))" : column;
+}
+
+std::string crosstabStatement(const SummaryLists& lists, const std::string& headerItem) {
+  const std::span<const std::string> groups = lists.groups;
+  return " crosstab(band=foreground rows=\"" + joinNames(groups.first(groups.size() - 1)) + "\" columns=\"" + headerItem + "\" values=\"" +
+         lists.aggregate + "(" + lists.value + " for crosstab)\" sourcenames=\"" + joinNames(groups) + ", " + lists.value + "\")";
+}
+
 // The engine generates the columns of the statement; this turns them into a crosstab whose headers follow the data.
 std::string completeCrosstab(const std::string& syntax) {
   constexpr std::size_t minimumColumns = 3;
   const HiddenVantile columns(syntax);
   prepareForCrosstab(columns.window());
   const SummaryLists lists = summaryListsOf(columns.window(), minimumColumns);
-  const std::span<const std::string> groups = lists.groups;
+  const std::string& headerColumn = lists.groups.back();
+  const std::string headerItem = headerItemOf(columns.window(), headerColumn);
 
   // A sum is no longer one of the listed values.
   vnModify(columns.window(), (lists.value + ".edit.codetable=no").c_str());
-  const HiddenVantile source(describeWindow(columns.window(), "vantile.syntax") + " crosstab(band=foreground rows=\"" +
-                             joinNames(groups.first(groups.size() - 1)) + "\" columns=\"" + groups.back() + "\" values=\"" +
-                             lists.aggregate + "(" + lists.value + " for crosstab)\" sourcenames=\"" + joinNames(groups) + ", " +
-                             lists.value + "\")");
+  const HiddenVantile source(describeWindow(columns.window(), "vantile.syntax") + crosstabStatement(lists, headerItem));
   formatDecimals(source.window(), lists);
   const VnWindow crosstab = vnCrosstabDefDynamic(source.vantile(), nullptr);
   completeObjects(source.window(), crosstab);
   addLineForHeaders(source.window(), crosstab, lists);
-  const std::string text = describeWindow(crosstab, "vantile.syntax");
+  std::string text = describeWindow(crosstab, "vantile.syntax");
   vmDestroyWindow(crosstab);
+
+  // The heading above the headers is the name of their column.
+  const std::string heading = "text=\"" + headerItem + "\"";
+  if (const std::size_t start = text.find(heading); start != text.npos)
+    text.replace(start, heading.size(), "text=\"" + headerColumn + "\"");
   return text;
 }
 
@@ -269,16 +289,24 @@ std::string labelAxis(VnWindow graph, const std::string& axis, const std::string
   return toCodePage(" gr_1." + axis + ".label=" + quoteForModify(name.substr(name.rfind('.') + 1)));
 }
 
+// Returns the expression for a column as people read it, which is the text of a code where the column has a list of them.
+std::string displayedValueOf(VnWindow graph, const std::string& column) {
+  return describeWindow(graph, column + ".values").find('\t') == std::string::npos ? column : "lookupdisplay(" + column + ")";
+}
+
 // The first column gives the categories, and a second one before the value gives the series.
 std::string completeGraph(const std::string& syntax) {
   constexpr std::size_t minimumColumns = 2;
   const HiddenVantile graph(syntax);
   const SummaryLists lists = summaryListsOf(graph.window(), minimumColumns);
 
-  std::string changes =
-      "gr_1.category='" + lists.groups[0] + "' gr_1.values='" + lists.aggregate + "(" + lists.value + " for graph)' gr_1.title=''";
-  changes += labelAxis(graph.window(), "category", lists.groups[0]) + labelAxis(graph.window(), "values", lists.value);
-  if (lists.groups.size() > 1) changes += " gr_1.series='" + lists.groups[1] + "'" + labelAxis(graph.window(), "series", lists.groups[1]);
+  std::string changes = "gr_1.values='" + lists.aggregate + "(" + lists.value + " for graph)' gr_1.title=''";
+  changes += labelAxis(graph.window(), "values", lists.value);
+  constexpr const char* axes[] = {"category", "series"};
+  for (std::size_t i = 0; i < std::min(lists.groups.size(), std::size(axes)); i++) {
+    changes += std::string(" gr_1.") + axes[i] + "='" + displayedValueOf(graph.window(), lists.groups[i]) + "'";
+    changes += labelAxis(graph.window(), axes[i], lists.groups[i]);
+  }
   vnModify(graph.window(), changes.c_str());
   return describeWindow(graph.window(), "vantile.syntax");
 }
