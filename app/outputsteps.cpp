@@ -134,7 +134,8 @@ void print(Session& session, Words words) {
   bool isEmpty = false;
   bool hasBegun = false;
   setNotificationListener([&](int notice) {
-    if (notice == VNN_PRINTSTART) hasBegun = true;
+    // A letter whose file cannot be opened notifies only the end of the job.
+    if (notice == VNN_PRINTSTART || notice == VNN_PRINTEND) hasBegun = true;
     if (notice == VNN_PRINTEND) isEmpty = countsSheets && vnGetEventArg(session.window(), 0) == 0;
   });
   const bool isPrinted =

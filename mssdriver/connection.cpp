@@ -101,18 +101,19 @@ void applySettings(DbConnection& connection, const DbParm& parm) {
 }
 
 Login makeLogin(const DbTransaction& block, const DbParm& parm) {
+  Login login{.user = block.logId,
+              .password = block.logPass,
+              .application = parmText(parm, "appname"),
+              .workstation = parmText(parm, "host"),
+              .language = parmText(parm, "language"),
+              .integrated = parmIsTrue(parm, "secure")};
   const DbParm::Entry* const timeout = parm.find("DbGetTime");
-  return {.user = block.logId,
-          .password = block.logPass,
-          .application = parmText(parm, "appname"),
-          .workstation = parmText(parm, "host"),
-          .language = parmText(parm, "language"),
-          .integrated = parmIsTrue(parm, "secure"),
-          .patience = std::chrono::seconds(timeout ? timeout->number : 0)};
+  if (timeout && timeout->number > 0) login.patience = std::chrono::seconds(timeout->number);
+  return login;
 }
 
 void readServerVersion(DbTransaction& block) {
-  const QuestionLimit limit(*block.connection);
+  const QuestionLimit limit(*block.connection, Login().patience);
   const auto text = queryValue(block, "select @@version ", OnFailure::ignore);
   if (text) block.connection->serverVersion = versionIn(*text).value_or(serverVersion6);
 }
@@ -212,7 +213,7 @@ void prepareSession(DbTransaction& block) {
   DbConnection& connection = *block.connection;
   if (connection.isInCursorMode) return;
 
-  const QuestionLimit limit(connection);
+  const QuestionLimit limit(connection, Login().patience);
   if (!block.database.empty() && !connection.process->use(block.database)) {
     const auto message = connection.inbox.take();
     return message ? reportServerMessage(block, message) : fail(block, "Invalid Database Name");
@@ -237,7 +238,7 @@ void applyDbParm(DbTransaction& block) {
 void findUserName(DbTransaction& block) {
   if (block.connection->isInCursorMode) return;
 
-  const QuestionLimit limit(*block.connection);
+  const QuestionLimit limit(*block.connection, Login().patience);
 
   // The system administrator is the owner of every database.
   if (vm::equalsIgnoringAsciiCase(block.logId, "sa")) {

@@ -41,10 +41,10 @@ bool ServerWait::keepWaiting() {
   return !wasCancelled();
 }
 
-QuestionLimit::QuestionLimit(const DbConnection& connection) : process_(*connection.process) {
+QuestionLimit::QuestionLimit(const DbConnection& connection, std::chrono::seconds usualPatience) : process_(*connection.process) {
   using Clock = std::chrono::steady_clock;
-  if (connection.timeoutSeconds <= 0) return;
-  process_.setWait([end = Clock::now() + std::chrono::seconds(connection.timeoutSeconds)] { return Clock::now() < end; });
+  const auto patience = connection.timeoutSeconds > 0 ? std::chrono::seconds(connection.timeoutSeconds) : usualPatience;
+  if (patience.count() > 0) process_.setWait([end = Clock::now() + patience] { return Clock::now() < end; });
 }
 
 QuestionLimit::~QuestionLimit() { process_.setWait(nullptr); }

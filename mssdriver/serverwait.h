@@ -32,10 +32,11 @@ class ServerWait {
 };
 
 // Create a QuestionLimit while the driver asks short questions, which any working server answers at once. A server that has not answered
-// them after the time of DBGetTime is given up, on a synchronous connection too. No window messages are dispatched.
+// them after the time of DBGetTime is given up, on a synchronous connection too. Without that setting, `usualPatience` is the limit, and 0
+// stands for none. No window messages are dispatched.
 class QuestionLimit {
  public:
-  explicit QuestionLimit(const DbConnection& connection);
+  explicit QuestionLimit(const DbConnection& connection, std::chrono::seconds usualPatience = std::chrono::seconds(0));
   ~QuestionLimit();
   QuestionLimit(const QuestionLimit&) = delete;
 

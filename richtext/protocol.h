@@ -597,7 +597,7 @@ inline constexpr Request<int> isInsertMode{1099};
 
 // ---- Text, lines and undo
 
-// Takes a length, which may be 0 for a zero-terminated text, and replaces the selection with the text. CR or CR LF ends a paragraph.
+// Takes a length, which may be 0 for a zero-terminated text, and replaces the selection with the text. CR, LF or CR LF ends a paragraph.
 inline constexpr Request<bool, int, Name> insertText{1208};
 
 // Takes a length, and replaces that many bytes behind the caret. Returns false if the line has fewer.

@@ -224,6 +224,7 @@ TEST(DisplayFormat, ReadsTextsMadeOutOfWhatItHasWritten) {
       {text, "(@@@@) @@@@@@", {}, "(0316) 12345678", "031612345678"},
       {text, "(@@@@) @@@@@@", {}, "0316123457", "0316123457"},
       {text, "@@-[General]", std::string("ab-12"), "ab--13", "ab-13"},
+      {text, "@@-[General]", std::string("AT"), "DE-12-", "DE12-"},  // as another cell shows it
       {text, "AT-@@", std::string("12345"), "AT-13", "13345"},
   };
   for (const auto& [kind, mask, oldValue, text, expected] : cases) {

@@ -604,13 +604,17 @@ std::optional<DbValue> DisplayFormat::parse(std::string_view text, std::string_v
 
 std::optional<DbValue> DisplayFormat::parseText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const {
   const Pieces pieces = sections_[mainSection].pieces;
+  const std::optional<std::string> whole = readCharacters(pieces, text);
+
+  // What another cell with that value shows means nothing else. Any other text may be a correction of the old one.
+  const bool isShownByOthers = whole && formatText(*whole).text == text;
   std::optional<std::string> value;
   if (const auto* const old = std::get_if<std::string>(&oldValue); old && !shownText.empty()) {
     const std::vector<ShownCharacter> shown = formatCharacters(pieces, *old);
-    if (formatText(*old).text == shownText) value = applyCorrection(shown, text);
+    if (formatText(*old).text == shownText) value = isShownByOthers ? whole : applyCorrection(shown, text);
     if (value) *value += hiddenRest(shown, *old);
   }
-  if (!value) value = readCharacters(pieces, text);
+  if (!value) value = whole;
   return std::string(value ? trimTrailingBlanks(*value) : text);
 }
 

@@ -71,7 +71,8 @@ std::optional<std::vector<RecordedPrivilege>> readTableRecords(DbTransaction& bl
   std::vector<RecordedPrivilege> records;
   for (const Record& row : *rows) {
     const std::string type = row.unpaddedText(columns.type);
-    const Mark mark = vm::equalsIgnoringAsciiCase(type, "Grant") ? Mark::granted : Mark::revoked;
+    const bool isGranted = vm::equalsIgnoringAsciiCase(type, "Grant") || vm::equalsIgnoringAsciiCase(type, "Grant_WGO");
+    const Mark mark = isGranted ? Mark::granted : Mark::revoked;
     records.push_back({row.unpaddedText(columns.action), row.text(columns.grantee), mark});
 
     const std::string name = row.text(columns.columnName);
@@ -83,14 +84,15 @@ std::optional<std::vector<RecordedPrivilege>> readTableRecords(DbTransaction& bl
 
 std::optional<std::vector<RecordedPrivilege>> readCommandRecords(DbTransaction& block) {
   enum Column { granteeColumn = 1, actionColumn, typeColumn };
-  constexpr int grantedType = 205;
+  constexpr int grantedTypes[] = {204, 205};  // with and without the right to grant it to others
   const auto rows = query(block, "select user_name(uid), action, protecttype from dbo.sysprotects");
   if (!rows) return std::nullopt;
 
   std::vector<RecordedPrivilege> records;
   for (const Record& row : *rows) {
     const auto* command = std::ranges::find(commandActions, row.number(actionColumn), &CommandAction::action);
-    const Mark mark = row.number(typeColumn) == grantedType ? Mark::granted : Mark::revoked;
+    const bool isGranted = std::ranges::find(grantedTypes, row.number(typeColumn)) != std::end(grantedTypes);
+    const Mark mark = isGranted ? Mark::granted : Mark::revoked;
     if (command != std::end(commandActions)) records.push_back({std::string(command->keyword), row.text(granteeColumn), mark});
   }
   return records;

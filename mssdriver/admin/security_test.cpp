@@ -65,7 +65,7 @@ TEST_F(SecurityDialogs, ReadsPrivilegesAsNewerServersListThem) {
   run("create procedure sp_helprotect @name varchar(255) as "
       "select 'dbo', 'products', 'tom', 'dbo', 'Grant     ', 'Select', '(All+New)' "
       "select 'dbo', 'products', 'tom', 'dbo', 'Deny      ', 'Select', 'price' "
-      "select 'dbo', 'products', 'tom', 'dbo', 'Grant     ', 'Insert', '.'");
+      "select 'dbo', 'products', 'tom', 'dbo', 'Grant_WGO ', 'Insert', '.'");
   block.connection->serverVersion = serverVersion7;
 
   tableSecurity([&](DialogUser security) {

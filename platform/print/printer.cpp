@@ -29,24 +29,83 @@ struct PaperFormat {
   int length;
   const char* name;
 };
+// The first column has the numbers that Windows gives to these sizes. Definitions store them.
 constexpr PaperFormat paperFormats[] = {
     {DMPAPER_LETTER, 2159, 2794, "Letter"},
+    {2, 2159, 2794, "Letter Small"},
     {DMPAPER_TABLOID, 2794, 4318, "Tabloid"},
+    {4, 4318, 2794, "Ledger"},
     {DMPAPER_LEGAL, 2159, 3556, "Legal"},
+    {6, 1397, 2159, "Statement"},
     {DMPAPER_EXECUTIVE, 1842, 2667, "Executive"},
     {DMPAPER_A3, 2970, 4200, "A3"},
     {DMPAPER_A4, 2100, 2970, "A4"},
+    {10, 2100, 2970, "A4 Small"},
     {DMPAPER_A5, 1480, 2100, "A5"},
+    {12, 2570, 3640, "B4 (JIS)"},
+    {13, 1820, 2570, "B5 (JIS)"},
+    {14, 2159, 3302, "Folio"},
+    {15, 2150, 2750, "Quarto"},
+    {16, 2540, 3556, "10 x 14 in"},
+    {17, 2794, 4318, "11 x 17 in"},
+    {18, 2159, 2794, "Note"},
+    {19, 984, 2254, "Envelope #9"},
     {DMPAPER_ENV_10, 1048, 2413, "Envelope #10"},
+    {21, 1143, 2635, "Envelope #11"},
+    {22, 1207, 2794, "Envelope #12"},
+    {23, 1270, 2921, "Envelope #14"},
+    {24, 4318, 5588, "C Sheet"},
+    {25, 5588, 8636, "D Sheet"},
+    {26, 8636, 11176, "E Sheet"},
     {DMPAPER_ENV_DL, 1100, 2200, "Envelope DL"},
     {DMPAPER_ENV_C5, 1620, 2290, "Envelope C5"},
+    {29, 3240, 4580, "Envelope C3"},
+    {30, 2290, 3240, "Envelope C4"},
+    {31, 1140, 1620, "Envelope C6"},
+    {32, 1140, 2290, "Envelope C65"},
+    {33, 2500, 3530, "Envelope B4"},
+    {34, 1760, 2500, "Envelope B5"},
+    {35, 1760, 1250, "Envelope B6"},
+    {36, 1100, 2300, "Envelope Italy"},
+    {37, 984, 1905, "Envelope Monarch"},
+    {38, 921, 1651, "Envelope 6 3/4"},
+    {39, 3778, 2794, "US Fanfold"},
+    {40, 2159, 3048, "German Fanfold"},
+    {41, 2159, 3302, "German Legal Fanfold"},
+    {42, 2500, 3530, "B4 (ISO)"},
+    {43, 1000, 1480, "Japanese Postcard"},
+    {44, 2286, 2794, "9 x 11 in"},
+    {45, 2540, 2794, "10 x 11 in"},
+    {46, 3810, 2794, "15 x 11 in"},
+    {47, 2200, 2200, "Envelope Invite"},
+    {53, 2355, 3223, "A4 Extra"},
+    {55, 2100, 2970, "A4 Transverse"},
+    {57, 2270, 3560, "Super A"},
+    {58, 3050, 4870, "Super B"},
+    {59, 2159, 3223, "Letter Plus"},
+    {60, 2100, 3300, "A4 Plus"},
+    {61, 1480, 2100, "A5 Transverse"},
+    {62, 1820, 2570, "B5 (JIS) Transverse"},
+    {63, 3220, 4450, "A3 Extra"},
+    {64, 1740, 2350, "A5 Extra"},
+    {65, 2010, 2760, "B5 (ISO) Extra"},
+    {66, 4200, 5940, "A2"},
+    {67, 2970, 4200, "A3 Transverse"},
+    {68, 3220, 4450, "A3 Extra Transverse"},
+    {69, 2000, 1480, "Double Japanese Postcard"},
+    {70, 1050, 1480, "A6"},
+    {75, 2794, 2159, "Letter Rotated"},
+    {76, 4200, 2970, "A3 Rotated"},
+    {77, 2970, 2100, "A4 Rotated"},
+    {78, 2100, 1480, "A5 Rotated"},
+    {79, 3640, 2570, "B4 (JIS) Rotated"},
+    {80, 2570, 1820, "B5 (JIS) Rotated"},
+    {81, 1480, 1000, "Japanese Postcard Rotated"},
+    {82, 1480, 2000, "Double Japanese Postcard Rotated"},
+    {83, 1480, 1050, "A6 Rotated"},
+    {88, 1280, 1820, "B6 (JIS)"},
+    {89, 1820, 1280, "B6 (JIS) Rotated"},
 };
-
-// An unknown size gives the first format.
-const PaperFormat& paperFormatOf(int paperSize) {
-  const auto found = std::ranges::find(paperFormats, paperSize, &PaperFormat::paperSize);
-  return found == std::end(paperFormats) ? paperFormats[0] : *found;
-}
 
 // Returns the name of the system's locale for paper, such as "de_DE.UTF-8", or an empty text.
 std::string_view paperLocale() {
@@ -65,6 +124,12 @@ int usualPaperSize() {
 
   const std::string_view territory = locale.substr(underscore + 1, 2);
   return std::ranges::find(territoriesWithLetter, territory) == std::end(territoriesWithLetter) ? DMPAPER_A4 : DMPAPER_LETTER;
+}
+
+// An unknown size gives the usual format.
+const PaperFormat& paperFormatOf(int paperSize) {
+  const auto found = std::ranges::find(paperFormats, paperSize, &PaperFormat::paperSize);
+  return found != std::end(paperFormats) ? *found : *std::ranges::find(paperFormats, usualPaperSize(), &PaperFormat::paperSize);
 }
 
 int positiveOr(std::optional<int> value, int fallback) { return value && *value > 0 ? *value : fallback; }

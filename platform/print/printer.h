@@ -41,7 +41,7 @@ enum PrintDuplex { DMDUP_SIMPLEX = 1, DMDUP_VERTICAL = 2, DMDUP_HORIZONTAL = 3 }
 struct DevMode {
   std::optional<int> orientation{};
 
-  // The default is A4 or Letter, whichever is usual where the system's locale says that the user is. An unknown size is taken for Letter.
+  // The default is A4 or Letter, whichever is usual where the system's locale says that the user is. An unknown size is taken for it.
   std::optional<int> paperSize{};
 
   // In tenths of a millimetre. A positive value overrides that side of `paperSize`.

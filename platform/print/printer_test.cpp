@@ -86,7 +86,8 @@ TEST_F(Printing, PaperSettingsDetermineThePageSize) {
   } cases[] = {
       {{}, 5100, 6600, 100},
       {{.paperSize = DMPAPER_A4}, 4961, 7016, 100},
-      {{.orientation = DMORIENT_LANDSCAPE, .paperSize = 77}, 6600, 5100, 100},  // An unknown size is taken for Letter.
+      {{.orientation = DMORIENT_LANDSCAPE, .paperSize = 999}, 6600, 5100, 100},  // An unknown size is taken for the usual one.
+      {{.paperSize = 66}, 9921, 14031, 100},                                     // A2
       {{.paperSize = DMPAPER_A4, .paperLength = 508}, 4961, 1200, 100},
       {{.scale = 50}, 10200, 13200, 200},
       {{.scale = -1}, 5100, 6600, 100},

@@ -44,8 +44,8 @@ struct Login {
   // Logs in as the operating system's user who owns the server's folder, without a name or password.
   bool integrated = false;
 
-  // How long a server on the network may take for its first answer after the login. 0 stands for the usual time.
-  std::chrono::seconds patience{0};
+  // How long a server on the network may take for its first answer after the login.
+  std::chrono::seconds patience{20};
 };
 
 struct ServerDate {

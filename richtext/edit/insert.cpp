@@ -150,7 +150,7 @@ void insertText(Editor& editor, std::string_view text, UndoKind kind) {
   const Marks former = line.line->marks;
   Marks marks = marksOfFirstPart(former);
   Fragment fragment;
-  for (std::size_t end = text.find('\r'); end != text.npos; end = text.find('\r')) {
+  for (std::size_t end = text.find_first_of("\r\n"); end != text.npos; end = text.find_first_of("\r\n")) {
     append(fragment, textFragment(text.substr(0, end), typing));
     append(fragment, paragraphEndFragment(typing, line.paragraph->format, marks));
     marks = {.locked = marks.locked, .unprinted = marks.unprinted, .hidden = marks.hidden};

@@ -192,7 +192,7 @@ std::vector<std::string_view> wrapText(const FontEntry& font, std::string_view t
   const CharacterWidths widths(font.printer);
   std::vector<std::string_view> lines;
   for (;;) {
-    const std::size_t end = text.find('\r');
+    const std::size_t end = text.find_first_of("\r\n");
     std::string_view rest = text.substr(0, end);
     do {
       lines.push_back(rest.substr(0, firstWrappedLine(widths, rest, limit)));
@@ -200,8 +200,7 @@ std::vector<std::string_view> wrapText(const FontEntry& font, std::string_view t
     } while (!rest.empty());
 
     if (end == text.npos) return lines;
-    text.remove_prefix(end + 1);
-    if (text.starts_with('\n')) text.remove_prefix(1);
+    text.remove_prefix(end + (text.substr(end).starts_with("\r\n") ? 2 : 1));
   }
 }
 
@@ -209,7 +208,7 @@ std::vector<std::string_view> linesOfField(const Document& document, const Optio
                                            Medium medium) {
   const Field& field = *run.field();
   std::string_view text = medium == onScreen && options.showsFieldNames ? std::string_view(field.text) : textOfField(document, run);
-  if (!(field.flags & multiLine)) text = text.substr(0, text.find('\r'));
+  if (!(field.flags & multiLine)) text = text.substr(0, text.find_first_of("\r\n"));
 
   const FontEntry& font = document.tables.fontOf(run.format);
   if (!field.hasFixedWidth()) return wrapText(font, text, options.wrapsLines() ? roomForField(document, format, font) : unlimitedWidth);

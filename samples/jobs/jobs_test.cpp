@@ -116,6 +116,29 @@ TEST_F(Jobs, ANewJobIsInViewBelowALongList) {
   vnStgFree(jobs, lastRow);
 }
 
+TEST_F(Jobs, ARowOutOfSightComesIntoViewBeforeItIsDeleted) {
+  for (int part = 0; part < 20; part++) changeAsOtherUser("insert parts (job, name, quantity) values (1, 'Bolt', 1)");
+  for (int job = 0; job < 40; job++) changeAsOtherUser("insert jobs (customer, work) values ('Anna Moser', 'New tyres')");
+  showJob(1);
+  const struct {
+    VnWindow window;
+    const char* button;
+  } cases[] = {{parts, "delete_part"}, {jobs, "delete_job"}};
+  for (const auto& [window, button] : cases) {
+    const int count = rowCount(window);
+    vnModify(window, "vantile.verticalscrollposition=400");
+    press(button);
+    EXPECT_EQ(rowCount(window), count) << button;
+    char* const firstRow = vnDescribe(window, "vantile.firstrowonpage");
+    EXPECT_STREQ(firstRow, "1") << button;
+    vnStgFree(window, firstRow);
+
+    person->answer(VM_BUTTON_YES);
+    press(button);
+    EXPECT_EQ(rowCount(window), count - 1) << button;
+  }
+}
+
 TEST_F(Jobs, ADeletedJobTakesItsPartsWithIt) {
   const auto deleteJob = [&](int job) {
     clickJob(job);

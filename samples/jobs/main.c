@@ -153,11 +153,25 @@ static void addPart(void) {
   vmFocusWindow(parts);
 }
 
-static void deletePart(void) { vnSendMessage(parts, VNM_DELETEROW, 0, 0); }
+/* Returns whether the user sees the current row. One that is scrolled out of sight comes into view, so that nobody deletes it unseen. */
+static int isCurrentRowInSight(VnWindow window) {
+  const int row = (int)vnSendMessage(window, VNM_GETROW, 0, 0);
+  char* const visibleRows = vnDescribe(window, "vantile.firstrowonpage vantile.lastrowonpage");
+  int first = 0;
+  int last = 0;
+  sscanf(visibleRows, "%d %d", &first, &last);
+  vnStgFree(window, visibleRows);
+  vnSendMessage(window, VNM_SCROLLTOROW, 0, row);
+  return row >= first && row <= last;
+}
+
+static void deletePart(void) {
+  if (isCurrentRowInSight(parts)) vnSendMessage(parts, VNM_DELETEROW, 0, 0);
+}
 
 static void deleteJob(void) {
   const double job = currentJob();
-  if (rowCount(jobs) == 0) return;
+  if (rowCount(jobs) == 0 || !isCurrentRowInSight(jobs)) return;
   if (vmMessageBox(frame, "Delete this job with all its parts?", "Jobs", VM_BOX_QUESTION) != VM_BUTTON_YES) return;
 
   /* Another job can become the current one now, but there is nothing to ask, and the parts must stay until they are deleted. */

@@ -210,6 +210,14 @@ TEST(WebServer, TellsEachVisitorTheOutcomeOfTheirOwnPost) {
   EXPECT_NE(Client(server).get().find("<TITLE>Stock</TITLE>"), std::string::npos);
 }
 
+TEST(WebServer, SaysAfterADoubleClickThatTheChangesAreSaved) {
+  const ShopConnection shop;
+  const WebServer server;
+  const std::string post = "stock_action=Update&stock_context=(stock 0)(0 )((ModifyRow 0 ((1 0 '1')) ((4 0 '20'))))";
+  for (int click = 0; click < 2; click++)
+    EXPECT_NE(Client(server).get(headerOf(Client(server).post(post), "Location")).find("<P>Saved."), std::string::npos);
+}
+
 // Nobody else has changed these rows.
 TEST(WebServer, SaysWhyARowCannotBeSaved) {
   const struct {

@@ -42,6 +42,9 @@ struct Visitor {
   // What posts have led to, by number, until the page that follows the post is shown. A visitor can have several pages open.
   std::map<int, std::string> outcomes{};
   int lastOutcome = 0;
+
+  // What the page posted whose changes were saved last. A double click posts it again, when there is nothing left to save.
+  std::string savedContext{};
 };
 
 // The visitors of the latest requests, beginning with the last one. A page has all unsaved changes, so that a visitor who has been
@@ -138,11 +141,13 @@ int perform(VnWindow window, const std::string& action, const std::string& conte
 }
 
 // Performs an action and returns a message for the visitor.
-std::string performAndDescribe(VnWindow window, const std::string& action, const std::string& context) {
+std::string performAndDescribe(Visitor& visitor, const std::string& action, const std::string& context) {
   static const std::map<std::string, std::string> messages{{"Update", "Saved."},
                                                            {"AppendRow", "Fill in the new row, then save."},
                                                            {"InsertRow", "Fill in the new row, then save."},
                                                            {"DeleteRow", "The row is deleted when you save."}};
+  const VnWindow window = visitor.window;
+
   // A page on which nothing has been clicked names no row. Its other changes are kept.
   const bool lacksRow = action == "DeleteRow" && context.find("(row ") == context.npos;
   int result = perform(window, lacksRow ? "" : action, context);
@@ -161,7 +166,10 @@ std::string performAndDescribe(VnWindow window, const std::string& action, const
   if (result == VNE_BADROW) return "Not done, because you or somebody else has changed these rows meanwhile. Please look at them again.";
   if (result < 0) return "This is not possible here.";
   if (lacksRow) return "Click on the row that you want to delete, and then on the button.";
-  if (action == "Update" && savedRowCount == 0) return "There are no changes to save.";
+  if (action == "Update") {
+    if (savedRowCount == 0 && context != visitor.savedContext) return "There are no changes to save.";
+    visitor.savedContext = context;
+  }
   const auto message = messages.find(action);
   return message != messages.end() ? message->second : "";
 }
@@ -284,7 +292,7 @@ std::string takeOutcome(MHD_Connection* connection, Visitor& visitor) {
   const char* const number = MHD_lookup_connection_value(connection, MHD_GET_ARGUMENT_KIND, "outcome");
   if (const auto outcome = visitor.outcomes.extract(number ? std::atoi(number) : 0)) return outcome.mapped();
   if (number && headerOf(connection, "Cookie").empty()) return "Please allow cookies. Without them, this page forgets what you have done.";
-  return hasUnsavedChanges(visitor.window) ? "" : performAndDescribe(visitor.window, "Retrieve", "");
+  return hasUnsavedChanges(visitor.window) ? "" : performAndDescribe(visitor, "Retrieve", "");
 }
 
 // ---- The page ----
@@ -395,7 +403,7 @@ MHD_Result performPost(MHD_Connection* connection, const Post& post, Visitor& vi
   // The other changes are kept, but nothing is saved before the visitor has seen what is missing.
   const std::string refusedCells = removeUnstorableItems(visitor.window, context);
   const std::string text = takeText(vmFromUtf8(context.c_str()));
-  std::string outcome = performAndDescribe(visitor.window, refusedCells.empty() ? action : "", text);
+  std::string outcome = performAndDescribe(visitor, refusedCells.empty() ? action : "", text);
   if (!refusedCells.empty() && outcome.empty())
     outcome = "Not done, because the database cannot store a character of " + refusedCells + ". Your other changes are kept.";
   return reply(connection, MHD_HTTP_SEE_OTHER, "", {{"Location", addressOfOutcome(visitor, outcome)}, {"Set-Cookie", cookieOf(visitor)}});

@@ -274,10 +274,18 @@ TEST(Host, WebPictureIsRequestedFromCallback) {
   EXPECT_EQ(requestedAddress, "http://example.org/a.png");
 }
 
-TEST(Host, ReportsBandsTallerThanPage) {
+TEST(Host, ReportsUnknownPaperAndBandsTallerThanPage) {
   const WindowFixture fixture(twoPeople);
   EXPECT_EQ(vnGetExceedPageMessage(fixture.window.id()), nullptr);
 
+  EXPECT_TRUE(fixture.modify("vantile.print.paper.size=999"));
+  char* const unknownPaper = vnGetExceedPageMessage(fixture.window.id());
+  EXPECT_STREQ(unknownPaper, "No printer has the paper size 999. A4 is 9, and Letter is 1.");
+  vnStgFree(fixture.window.id(), unknownPaper);
+  constexpr VnParam withoutDialogs = 1;
+  EXPECT_EQ(fixture.window.sendMessage(VNM_PRINT, withoutDialogs, 0), VNE_FAILED);
+
+  EXPECT_TRUE(fixture.modify("vantile.print.paper.size=9"));
   EXPECT_TRUE(fixture.modify("vantile.header.height=9000"));
   char* const text = vnGetExceedPageMessage(fixture.window.id());
   EXPECT_STREQ(text, "Height of bands exceeds page, increase paper size");

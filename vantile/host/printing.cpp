@@ -40,15 +40,18 @@ VnMetafilePict* vnMetaFile(VnWindow window, VnParam, int width, int height) {
 }
 
 char* vnGetExceedPageMessage(VnWindow window) {
-  std::optional<vn::Message> problem;
+  std::optional<std::string> problem;
   withVantile(window, [&](VnInstance& vantile) {
-    if (vantile.processing == richTextStyle) {
-      if (askControl(vantile, RTCM_WASPRINTCUTOFF)) problem = vn::Message::letterExceedsPaper;
-      return;
-    }
     const auto printer = printerOf(vantile);
-    if (printer && exceedsPage(vantile, paperTarget(vantile, printer->deviceFor(paperSettings(vantile)))))
-      problem = vn::Message::bandsExceedPage;
+    const DevMode paper = paperSettings(vantile);
+    if (printer) problem = paperSizeError(*printer, paper);
+    if (problem) return;
+
+    if (vantile.processing == richTextStyle) {
+      if (askControl(vantile, RTCM_WASPRINTCUTOFF)) problem = message(vn::Message::letterExceedsPaper);
+    } else if (printer && exceedsPage(vantile, paperTarget(vantile, printer->deviceFor(paper)))) {
+      problem = message(vn::Message::bandsExceedPage);
+    }
   });
-  return problem ? strdup(message(*problem).c_str()) : nullptr;
+  return problem ? strdup(problem->c_str()) : nullptr;
 }

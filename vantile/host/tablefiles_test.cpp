@@ -89,6 +89,7 @@ TEST(Import, ReadsTextsAndTruthValuesOfDbase) {
   } cases[] = {
       {'\x02', 'T', "Bj\x94rn", "1: 1,Bj\xF6rn,"},  // code page 850
       {'\x03', 'F', "Bj\xF6rn", "1: 0,Bj\xF6rn,"},  // code page 1252
+      {'\x04', 'T', "Bj\x9Arn", "1: 1,Bj\xF6rn,"},  // that of the Macintosh
       {'\x00', 'y', "Bj\xF6rn", "1: 1,Bj\xF6rn,"},  // no code page
       {'\x00', 'T', "Caf\xE9", "1: 1,Caf\xE9,"},
       {'\x00', 'n', "Bj\xC3\xB6rn", "1: 0,Bj\xF6rn,"},       // UTF-8

@@ -113,9 +113,13 @@ void Markup::beginSpan(std::string_view events, const Element* element, std::str
 
 void Markup::endSpan() { raw("</SPAN>"); }
 
+// Only Netscape Navigator itself knows this element and its color. To today's browsers it is one like any other.
 void Markup::beginLayer(std::string_view backColor) {
   raw("<ILAYER");
-  if (!backColor.empty()) attribute(" BGCOLOR=", backColor);
+  if (!backColor.empty()) {
+    attribute(" BGCOLOR=", backColor);
+    attribute(" STYLE=", "display:block;background-color:" + std::string(backColor));
+  }
   raw(">");
   newLine();
 }

@@ -107,7 +107,8 @@ TEST(HtmlStyles, FieldsOnADarkPageAreReadable) {
   table.data = "'Anna', 'x', 's', 'b'";
   table.vantile = "htmlvn=yes color=4194304";
   platform::Browser browser;
-  for (const char* const options : {"browser='Mozilla/5.0 (X11; Linux x86_64)'", "htmlversion='4.0'", "clientevents='1'"}) {
+  for (const char* const options : {"browser='Mozilla/5.0 (X11; Linux x86_64)'", "htmlversion='4.0'", "clientevents='1'",
+                                    "browser='Mozilla/5.0 (X11; Linux x86_64)' netscapelayers='1'"}) {
     table.statements = std::string("htmltable(generatecss='yes') htmlgen(") + options + ")";
     browser.openText(WindowFixture(table.definition()).describe("vantile.data.html"));
     EXPECT_EQ(browser.run(R"(

@@ -172,6 +172,7 @@ enum class Message : int {
   tooManyColumnsToSave = 297,
   tooManyRowsToSave = 298,
   rowsDoNotFitFormat = 299,
+  unknownPaperSize = 300,
 
   // The texts of graphs.
   graphNoTitle = 1008,

@@ -8,6 +8,7 @@
 #include <variant>
 
 #include "hostapi/formats/displayformat.h"
+#include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "vantile/children/lookup.h"
@@ -213,6 +214,12 @@ const std::string* findCodeText(const CodeTable* codes, const Cell& value, std::
   return code ? &codes->displayOf(*code) : nullptr;
 }
 
+// The text of a value that has another type than the item, so that the item's format does not suit it.
+std::string unformattedText(const LookupColumn& display, long row, DigitLimit limit) {
+  const Cell value = display.value(row);
+  return display.type() == VnValueType::number && !value.isNull() ? formatGeneralNumber(value.number(), limit) : display.text(row);
+}
+
 // Returns the text that the column's drop-down Vantile displays for the item, or nullopt if it has no row for it. The column's format
 // applies if there is a formatter and the displayed value has the type of the item.
 std::optional<FormattedText> findLookupText(const VnColumnObject& column, ObjectFormatter* formatter, Evaluation& evaluation,
@@ -226,7 +233,8 @@ std::optional<FormattedText> findLookupText(const VnColumnObject& column, Object
   if (!row) return std::nullopt;
 
   const LookupColumn& display = lookup->display;
-  if (!formatter || display.isComputed() || display.type() != itemType) return FormattedText{evaluation.storeText(display.text(*row))};
+  if (!formatter || display.isComputed() || display.type() != itemType)
+    return FormattedText{evaluation.storeText(unformattedText(display, *row, limit))};
 
   const Cell value = display.value(*row);
   if (value.isNull()) return FormattedText{};

@@ -187,12 +187,18 @@ int reportPrintFailure(VnInstance& vantile, PrintDialogs dialogs, const std::str
 
 }  // namespace
 
-std::optional<DevMode> settingsForJob(VnInstance& vantile, const Printer& printer) {
+std::optional<DevMode> settingsForJob(VnInstance& vantile, const Printer& printer, PrintDialogs dialogs) {
   constexpr int askedOrientation = 3;
   const DevMode mode = paperSettings(vantile);
   const bool prompts = vantile.print.prompt || vantile.print.orientation == askedOrientation;
-  if (!prompts || !mayShowMessageBox(vantile)) return mode;
-  return callForeign(vantile, [&] { return askForJobSettings(windowOf(vantile), printer, mode); });
+  if (prompts && mayShowMessageBox(vantile)) {
+    return callForeign(vantile, [&] { return askForJobSettings(windowOf(vantile), printer, mode); });
+  }
+
+  const std::optional<std::string> error = paperSizeError(printer, mode);
+  if (!error) return mode;
+  reportPrintFailure(vantile, dialogs, *error);
+  return std::nullopt;
 }
 
 bool isPrinting(const VnInstance& vantile) { return runningJobOf(vantile) != nullptr; }
@@ -212,7 +218,7 @@ int printJob(VnInstance& vantile, PrintDialogs dialogs) {
 
   const std::optional<Printer> printer = printerOf(vantile);
   if (!printer) return reportPrintFailure(vantile, dialogs, message(Message::noPrinter));
-  const std::optional<DevMode> settings = settingsForJob(vantile, *printer);
+  const std::optional<DevMode> settings = settingsForJob(vantile, *printer, dialogs);
   if (!settings) return VNE_FAILED;
 
   const std::unique_ptr<PrinterDc> document = printer->createDC(*settings);

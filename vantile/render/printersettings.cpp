@@ -1,10 +1,12 @@
 #include "vantile/render/printersettings.h"
 
+#include <algorithm>
 #include <initializer_list>
 #include <iterator>
 #include <string>
 
 #include "mbcs/mbcs.h"
+#include "vantile/record/messages.h"
 #include "vantile/render/labels.h"
 
 namespace vn {
@@ -73,6 +75,12 @@ DevMode paperSettings(const VnInstance& vantile) {
     if (!(mode.*setting)) mode.*setting = user.*setting;
   }
   return mode;
+}
+
+std::optional<std::string> paperSizeError(const Printer& printer, const DevMode& settings) {
+  const auto hasWantedSize = [&](const PrinterOption& paper) { return paper.code == *settings.paperSize; };
+  if (!settings.paperSize || std::ranges::any_of(printer.papers(), hasWantedSize)) return std::nullopt;
+  return message(Message::unknownPaperSize, {long(*settings.paperSize)});
 }
 
 }  // namespace vn

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "platform/print/printer.h"
@@ -20,5 +21,8 @@ bool choosePrinter(VnInstance& vantile, std::string_view device);
 // The orientation, paper size, number of copies and so on. Whatever the definition leaves open is taken from the
 // user's printer setup, or else left to the printer.
 DevMode paperSettings(const VnInstance& vantile);
+
+// Returns an error message if the settings name a paper size that the printer does not have.
+std::optional<std::string> paperSizeError(const Printer& printer, const DevMode& settings);
 
 }  // namespace vn

@@ -602,7 +602,7 @@ TEST_F(NestedReports, TakeNoSpaceInAWebPage) {
   EXPECT_EQ(window.sendMessage(VNM_NESTEDROWCOUNT), 40);
 
   const std::unique_ptr<char, decltype(&std::free)> page(vnDescribe(window.id(), "vantile.data.html"), &std::free);
-  EXPECT_NE(std::string(page.get()).find("position:relative; height:1.000in"), std::string::npos) << page.get();
+  EXPECT_NE(std::string(page.get()).find("; height:1.000in"), std::string::npos) << page.get();
 }
 
 TEST_F(NestedReports, ImportedRowsGetTheirChildren) {

@@ -228,10 +228,9 @@ bool NetworkProcess::call(std::string_view procedure, std::span<const CallArgume
 
 // Returns null after reporting the reason if the server has accepted the login, but does not answer the first questions.
 std::shared_ptr<NetworkSession> openSession(const std::shared_ptr<Wire>& wire, const Login& login, const std::string& server) {
-  constexpr std::chrono::seconds usualPatience(20);
   std::shared_ptr<NetworkSession> session;
   {
-    const Watchdog watchdog(sybDb().dbiordesc(wire->handle()), login.patience.count() > 0 ? login.patience : usualPatience);
+    const Watchdog watchdog(sybDb().dbiordesc(wire->handle()), login.patience);
     session = std::make_shared<NetworkSession>(wire);
   }
   if (!sybDb().dbdead(wire->handle())) return session;

@@ -184,6 +184,23 @@ TEST_F(Letters, FieldsLookAsTheirEntriesSay) {
   EXPECT_NEAR(send(controlOf(letter)->engine, msg::fieldWidth), 2000, 2);
 }
 
+TEST_F(Letters, AValueHasItsLinesWhateverEndsThem) {
+  openLetter(letterDefinition(R"({\rtf1\ansi )" + rtfField("name") + "}"));
+  modify("vantile.print.page.range='1' name.tabsequence=20");
+  for (const char* const address : {"Ida\r\n12 High Street\r\nYork", "Ida\n12 High Street\nYork", "Ida\r12 High Street\rYork"}) {
+    vnSetItemString(letter.id(), 1, nameColumn, address);
+    print();
+    EXPECT_EQ(printed(), "Ida/12 High Street/York|");
+
+    vnSetCurrentRowCol(letter.id(), 1, nameColumn);
+    log.clear();
+    person.type(" ");
+    ASSERT_TRUE(send(controlOf(letter)->engine, msg::isEditingField));
+    request(VNM_ACCEPTTEXT);
+    EXPECT_EQ(takeLog(), "") << "The user has entered the field, but has not changed it.";
+  }
+}
+
 TEST_F(Letters, TheOwnerAndTheUserCanStopAPrint) {
   onNotification = [&](int code) { return code == VNN_PRINTPAGE && vnGetEventArg(letter.id(), 0) == 2; };
   EXPECT_EQ(print(), VN_OK);

@@ -37,6 +37,15 @@ std::string plainItemText(Window source, long row, int column) {
   return text.data();
 }
 
+// Returns the text with LF alone between its lines. The text of a field that was edited has CR LF, whatever the source has.
+std::string withLineFeeds(std::string_view text) {
+  std::string lines;
+  for (; !text.empty(); text.remove_prefix(1)) {
+    if (!text.starts_with("\r\n")) lines += text.front() == '\r' ? '\n' : text.front();
+  }
+  return lines;
+}
+
 // An entry is valid only until foreign code runs, so the list is entered anew for each. `visit` must read the entry before anything else.
 template <auto first, auto next, auto describe>
 void forEachEntry(Window source, const std::function<void(const RtcEntryInfo&)>& visit) {
@@ -82,7 +91,7 @@ int SourceRows::columnOfField(int id) {
 
 bool SourceRows::showsText(int id, std::string_view text) {
   const auto found = shown_.find(id);
-  return found != shown_.end() && found->second.text == text;
+  return found != shown_.end() && withLineFeeds(found->second.text) == withLineFeeds(text);
 }
 
 void SourceRows::bind() {

@@ -110,7 +110,10 @@ void SectionImport::useMargin(Length PageSetup::*room, int twips) {
 
 void SectionImport::resetParagraph() {
   // What follows a table, or the next row, has a format of its own.
-  if (std::exchange(followsRow_, false)) builder_.endParagraphAtLineBreak();
+  if (std::exchange(followsRow_, false)) {
+    builder_.endParagraphAtLineBreak();
+    if (builder_.isAtParagraphStart()) placeFrames();
+  }
   isInCell_ = false;
 
   builder_.format().alignment = Alignment::left;

@@ -68,7 +68,7 @@ EditedText editedTextOf(const Editor& editor, const Run& run) {
   if (editsNumber(editor, field)) return {std::to_string(field.number)};
 
   const std::string text(textOfField(editor.document, run));
-  const std::size_t end = field.flags & multiLine ? text.npos : text.find('\r');
+  const std::size_t end = field.flags & multiLine ? text.npos : text.find_first_of("\r\n");
   return end == text.npos ? EditedText{text} : EditedText{text.substr(0, end), text.substr(end)};
 }
 

@@ -248,7 +248,6 @@ constexpr KnownDifference knownDifferences[] = {
     // Texts that only one of them takes for a number, date or time.
     {"real('12x')", "12"},
     {"integer('12.5')", "12"},
-    {"istime('3/5/01')", "true"},
 
     // Counts, codes and parts of a date that are negative, zero or impossible.
     {"space(0)", "\"\""},

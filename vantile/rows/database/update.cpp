@@ -8,6 +8,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <utility>
 #include <variant>
 #include <vector>
@@ -26,6 +27,7 @@
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/textvalue.h"
 
 namespace vn {
 
@@ -68,7 +70,52 @@ bool needsReinsertion(const VnTable& table, const Row& row) {
   return !table.updateKeyInPlace && !row.hasFlag(Row::isNew) && row.hasFlag(Row::keyChanged);
 }
 
-// Returns the statements in the order of sending: all deletions, then the insertions and updates in the order of the rows.
+// Equal keys have equal texts.
+std::string keyText(const VnTable& table, const Rows& rows, const Row& row, bool isOriginal) {
+  std::string text;
+  for (int column = 1; column <= int(table.columns.size()); column++) {
+    const VnColumn& properties = table.columns[std::size_t(column) - 1];
+    if (!properties.key) continue;
+    const Cell& value = isOriginal ? rows.original(row, column) : row.cells()[column];
+    text += value.isNull() ? "\n" : "\n=" + rawText(value, properties.type.type);
+  }
+  return text;
+}
+
+// Lets a row that gives up its key go before the one that takes it, so that rows can be numbered anew. If two rows exchange their keys, the
+// database refuses the first of them.
+std::vector<PlannedStatement> withFreedKeysFirst(const VnTable& table, const Rows& rows, std::vector<PlannedStatement> plan) {
+  const auto rowOf = [&](const PlannedStatement& planned) -> const Row& {
+    const Rows::Position position = *planned.row.locate(rows);
+    return rows.row(position.index, position.buffer);
+  };
+  const auto freesKey = [&](const PlannedStatement& planned) {
+    return planned.kind == PlannedStatement::updateRow && rowOf(planned).hasFlag(Row::keyChanged);
+  };
+
+  std::unordered_map<std::string, std::size_t> freedKeys;
+  for (std::size_t i = 0; i < plan.size(); i++)
+    if (freesKey(plan[i])) freedKeys.emplace(keyText(table, rows, rowOf(plan[i]), /*isOriginal=*/true), i);
+  if (freedKeys.empty()) return plan;
+
+  std::vector<PlannedStatement> ordered;
+  std::vector<bool> isOrdered(plan.size());
+  for (std::size_t i = 0; i < plan.size(); i++) {
+    std::vector<std::size_t> chain;
+    for (std::size_t next = i; !isOrdered[next];) {
+      isOrdered[next] = true;
+      chain.push_back(next);
+      if (plan[next].kind != PlannedStatement::insertRow && !freesKey(plan[next])) break;
+      const auto holder = freedKeys.find(keyText(table, rows, rowOf(plan[next]), /*isOriginal=*/false));
+      if (holder != freedKeys.end()) next = holder->second;
+    }
+    for (; !chain.empty(); chain.pop_back()) ordered.push_back(plan[chain.back()]);
+  }
+  return ordered;
+}
+
+// Returns the statements in the order of sending: all deletions, then the insertions and updates in the order of the rows, unless one needs
+// the key of another.
 std::vector<PlannedStatement> planUpdate(const VnTable& table, const Rows& rows) {
   std::vector<PlannedStatement> plan;
   const auto add = [&](PlannedStatement::Kind kind, Rows::Buffer buffer, long index) {
@@ -90,7 +137,7 @@ std::vector<PlannedStatement> planUpdate(const VnTable& table, const Rows& rows)
           index);
     }
   }
-  return plan;
+  return withFreedKeysFirst(table, rows, std::move(plan));
 }
 
 struct RowCounts {

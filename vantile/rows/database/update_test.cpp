@@ -118,6 +118,26 @@ TEST_F(Update, SavesANewRowAgainWhoseNullsHaveBecomeDefaults) {
   }
 }
 
+TEST_F(Update, RowsCanBeNumberedAnewWithoutLosingOtherColumns) {
+  runAndCommit(
+      "create table steps (no int not null primary key, text varchar(9), picture varchar(9) null) "
+      "insert steps values (1, 'saw', 'a') insert steps values (2, 'drill', 'b') insert steps values (3, 'glue', 'c')");
+  const auto steps = makeConnectedVantile(
+      "release 8; table(column=(type=long update=yes key=yes name=no dbname=\"steps.no\") "
+      "column=(type=char(9) update=yes name=text dbname=\"steps.text\") "
+      "retrieve=\"SELECT no, text FROM steps ORDER BY no\" update=\"steps\" updatewhere=1 updatekeyinplace=yes)");
+  ASSERT_EQ(retrievalOf(*steps).start({}, /*yields=*/false), 3) << log;
+  insertRow(*steps, 0);
+  storeItem(*steps, 0, 2, "plan");
+  for (const long row : {0, 1, 2, 3}) storeItem(*steps, row, idColumn, double(row + 1));
+  EXPECT_EQ(updateDatabase(*steps), VN_OK) << log;
+  EXPECT_EQ(query("select no, text, picture from steps order by no"), "1 plan null 2 saw a 3 drill b 4 glue c ");
+
+  storeItem(*steps, 1, idColumn, 3.0);
+  storeItem(*steps, 2, idColumn, 2.0);
+  EXPECT_EQ(updateDatabase(*steps), VNE_FAILED) << "Two rows cannot exchange their keys.";
+}
+
 // The earlier changes belong to an update that the application takes for saved.
 TEST_F(Update, FailureLeavesNothingInAKeptTransaction) {
   const struct {

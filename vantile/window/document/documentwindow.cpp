@@ -146,7 +146,7 @@ Param prepareDocumentPrint(VnInstance& vantile, Param suppressesDialogs, Param o
     return VNE_FAILED;
   }
 
-  std::optional<DevMode> mode = settingsForJob(vantile, *printer);
+  std::optional<DevMode> mode = settingsForJob(vantile, *printer, suppressesDialogs ? PrintDialogs::suppressed : PrintDialogs::shown);
   if (!mode) return VNE_FAILED;
 
   // The control makes the copies.

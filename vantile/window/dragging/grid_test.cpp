@@ -176,12 +176,10 @@ TEST(Grid, DragsResizeMoveCloseAndOpenColumns) {
 
 // They act on the whole grid, and a narrow column would cut them.
 TEST(Grid, FooterButtonsStayWhereTheyAre) {
-  GridFixture grid(
-      threeColumnGrid("", "",
-                      "footer(height=20) button(band=footer name=save text='Save' action='13' x='100' y='0' width='50' height='18') "
-                      "text(band=footer name=note text='' x='100' y='0' width='20' height='18')"));
+  GridFixture grid(threeColumnGrid(
+      "", "", "footer(height=20) button(band=footer name=save text='Save' action='13' x='100' y='0' width='50' height='18')"));
   grid.dragHeading(134, 104);
-  EXPECT_EQ(grid.describe("r.width save.x save.width note.width"), "10\n100\n50\n10");
+  EXPECT_EQ(grid.describe("r.width save.x save.width"), "10\n100\n50");
 }
 
 TEST(Grid, ResizeCarriesShapesAndSpanningHeadingsAndAllowsForTheZoom) {

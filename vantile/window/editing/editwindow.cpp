@@ -35,6 +35,7 @@
 #include "vantile/window/input/editwindowproc.h"
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/bandgeometry.h"
+#include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/screentarget.h"
 
 namespace vn {
@@ -301,7 +302,7 @@ Param onTextChanged(VnInstance& vantile) {
   if (!cell.object) return 0;
 
   const std::string text = editWindowOf(vantile).getWindowText();
-  editorOf(vantile).text.isEdited = true;
+  if (!std::exchange(editorOf(vantile).text.isEdited, true)) discardTypedTextInOtherWindows(vantile, cell);
   editorOf(vantile).text.chosenValue.reset();
   highlightTypedEntry(vantile, text);
 

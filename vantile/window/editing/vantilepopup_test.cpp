@@ -9,6 +9,7 @@
 #include "platform/controls/controls.h"
 #include "platform/storage/testing/storagetools.h"
 #include "platform/window/input.h"
+#include "vantile/render/celltext.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -80,6 +81,12 @@ TEST(DropDownVantile, DisplaysTextsOfItsList) {
   EXPECT_EQ(fixture.displayed(), "2.0||9.0|");
   ASSERT_TRUE(fixture.modify("a.ddvn.datacolumn=unknown a.ddvn.displaycolumn=country"));
   EXPECT_EQ(fixture.displayed(), "2.0||9.0|");
+
+  // People read 15 digits of a number.
+  writeOwnList({{{"k", "long"}, {"v", "number"}}, "1, 1.3860000000000001"});
+  const ListFixture rates(tableWithList(ownList));
+  Evaluation evaluation(rates.vantile(), viewOf(rates.vantile()), 0);
+  EXPECT_EQ(displayText(*rates.vantile().table->columns.front().object, evaluation).text, "1.386");
 }
 
 TEST(DropDownVantile, FindsAndStoresKeysOfEveryType) {

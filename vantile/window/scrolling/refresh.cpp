@@ -164,6 +164,12 @@ class WindowRowsListener : public RowsListener {
   bool acceptText() override { return accept(vn::acceptText); }
   bool acceptTypedText() { return accept(vn::acceptTypedText); }
 
+  // Discards what has been typed into this cell, unless that was done in `otherWindow`.
+  void discardTypedText(long row, int column, Window otherWindow) {
+    if (window_ == otherWindow) return;
+    enterVantile(window_, [&](VnInstance& vantile) { updateEditorForRows(vantile, {RowsChange::itemChanged, row, column}); });
+  }
+
   long rowsThatFit() const override {
     VnInstance* const vantile = instanceOf(window_);
     if (!vantile) return 0;
@@ -219,6 +225,13 @@ bool acceptTypedTextInAllWindows(VnInstance& vantile) {
     isAccepted = isAccepted && (window ? window->acceptTypedText() : listener.acceptText());
   });
   return isAccepted;
+}
+
+void discardTypedTextInOtherWindows(VnInstance& vantile, const CellPosition& cell) {
+  const Window window = windowOf(vantile);
+  notifyDisplayListeners(vantile, [&](RowsListener& listener) {
+    if (auto* const other = dynamic_cast<WindowRowsListener*>(&listener)) other->discardTypedText(cell.row, cell.column(), window);
+  });
 }
 
 const Dependents& dependentsOf(VnInstance& vantile) {

@@ -9,6 +9,7 @@
 #include "vantile/expr/dependents.h"
 #include "vantile/record/effects.h"
 #include "vantile/record/instance.h"
+#include "vantile/window/editing/cellposition.h"
 
 namespace vn {
 
@@ -28,6 +29,10 @@ void listenToRows(VnInstance& vantile);
 // Stores the text that the user is typing in any window on the displayed rows, so that paper and preview show it. Returns false if a text
 // was rejected. Unlike an update, this does not mind that an item lacks a required value.
 bool acceptTypedTextInAllWindows(VnInstance& vantile);
+
+// Makes all other windows on the displayed rows show the stored value of this cell, because the user begins to type into it in the window
+// of `vantile`. Only the text that is typed last can become the new value.
+void discardTypedTextInOtherWindows(VnInstance& vantile, const CellPosition& cell);
 
 // Says which objects display which data. The result is valid until the definition changes.
 const Dependents& dependentsOf(VnInstance& vantile);

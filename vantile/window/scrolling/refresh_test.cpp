@@ -106,6 +106,23 @@ TEST(Refresh, SortAndFilterKeepTextTypedInAnyWindowOnTheRows) {
   }
 }
 
+TEST(Refresh, StoresTheTextThatIsTypedLastInOneOfTwoWindows) {
+  const std::string definition = TestTable{.columns = {{"a"}}, .data = "1, 2, 3"}.definition();
+  WindowFixture list(definition);
+  WindowFixture form(definition);
+  ASSERT_EQ(vnShareData(list.window.id(), form.window.id()), VN_OK);
+  for (WindowFixture* const fixture : {&list, &form}) {
+    vnSetCurrentRowCol(fixture->window.id(), 2, 1);
+    fixture->window.setFocus();
+    fixture->editWindow().sendMessage(EM_SETSEL, 0, -1);
+    fixture->person.type(fixture == &list ? "7" : "8");
+  }
+  EXPECT_EQ(list.editText(), "2");
+
+  list.send(VNM_FILTER);
+  EXPECT_EQ(list.item(2, 1), "8");
+}
+
 TEST(Refresh, MovingRowsKeepsScrollPositionButSortingResetsIt) {
   WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = numbersUpTo(100), .table = "sort='a A'"}.definition(), {400, 201},
                         VNS_VSCROLL);
