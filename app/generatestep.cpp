@@ -54,6 +54,9 @@ constexpr std::string_view buttons =
     "\n"
     R"(button(band=footer name=save_b text="&Save" action="13" x="713" y="12" height="88" width="320" font.face="MS Sans Serif" font.height="-8"))";
 
+// Whoever empties a number or a date wants it to have no value.
+constexpr std::string_view allowedEmptyItems = " column(edit.nilisnull=yes)";
+
 constexpr std::string_view boldHeadings = R"( text(font.face="MS Sans Serif" font.height=-8 font.weight=700 font.family=2 font.pitch=2))";
 
 bool isWord(const std::string& style, const char* word) { return strcasecmp(word, style.c_str()) == 0; }
@@ -62,7 +65,8 @@ std::string styleTextOf(const std::string& style) {
   if (style.find('(') != style.npos) return style;
 
   const auto known = std::ranges::find_if(styleWords, [&](const StyleWord& entry) { return isWord(style, entry.word); });
-  return (known == std::end(styleWords) ? "style(type=" + style + ")" : std::string(known->text)) + std::string(boldHeadings);
+  return (known == std::end(styleWords) ? "style(type=" + style + ")" : std::string(known->text)) + std::string(boldHeadings) +
+         std::string(allowedEmptyItems);
 }
 
 // A window that nobody sees, with the Vantile of a definition. All texts are in the active code page.

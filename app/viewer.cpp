@@ -108,6 +108,8 @@ int heightForGrownRows(const Session& session, int height) {
   return hasSpaceForRow ? int(std::min<double>(height + std::ceil(hiddenHeight), maxHeight)) : height;
 }
 
+constexpr const char* neededRowAdvice = "\n\nThe row stays in the list, because others need it. Your other changes can still be saved.";
+
 bool isTextModified(VmObject* letter) {
   const ScriptCall call(vmCallNew(nullptr, letter, nullptr, 0), vmCallFree);
   return rtc_attrModifiedGet(call.get(), 0) == VM_CALL_DONE && vmCallValue(call.get(), VM_RESULT)->number != 0;
@@ -160,11 +162,12 @@ void Viewer::onNotification(int notice) {
       if (isLetter(session_)) turnToLetter(window, vnGetEventArg(window, 0));
       break;
     case VNN_BUTTONCLICKED:
+      returnNeededRow();
       if (!refreshChangedRow()) reportButtonResult();
       break;
     case VNN_DATABASEERROR:
       noteLostConnection();
-      if (!noteChangedRow() && !isSavingBeforeClose_) showDatabaseError();
+      if (!noteRefusedRow() && !isSavingBeforeClose_) showDatabaseError();
       break;
     default:
       break;
@@ -179,15 +182,31 @@ void Viewer::noteLostConnection() {
   hasLostConnection_ |= std::ranges::count(lossErrors, VnParam(vnGetEventArg(session_.window(), 0))) > 0;
 }
 
-bool Viewer::noteChangedRow() {
+// Returns whether refreshChangedRow will report the error.
+bool Viewer::noteRefusedRow() {
   constexpr int codeIndex = 0;
   constexpr int bufferIndex = 3;
   constexpr int rowIndex = 4;
+  constexpr VnParam foreignKeyConflict = 547;
   const VnWindow window = session_.window();
-  if (vnGetEventArg(window, codeIndex) != VNE_ROWCHANGED) return false;
+  const VnParam code = vnGetEventArg(window, codeIndex);
+  const ChangedRow row{.row = vnGetEventArg(window, rowIndex), .buffer = vnGetEventArg(window, bufferIndex)};
+  if (code == foreignKeyConflict && row.buffer == VNB_DELETED) neededRow_ = row.row;
+  if (code == VNE_ROWCHANGED) changedRow_ = row;
+  return code == VNE_ROWCHANGED;
+}
 
-  changedRow_ = {.row = vnGetEventArg(window, rowIndex), .buffer = vnGetEventArg(window, bufferIndex)};
-  return true;
+// Moves a deleted or filtered row to the end of the list, where the user can see it, and returns its new place.
+VnParam Viewer::returnToList(VnParam row, VnParam buffer) const {
+  const VnWindow window = session_.window();
+  vnRowsMove(window, int(row), int(row), int(buffer), window, 0, VNB_PRIMARY, VN_ROWS_MOVE);
+  return vnSendMessage(window, VNM_ROWCOUNT, 0, 0);
+}
+
+// As long as such a row is marked as deleted, the user's other changes could never be saved.
+void Viewer::returnNeededRow() {
+  const std::optional<VnParam> row = std::exchange(neededRow_, std::nullopt);
+  if (row) vnSendMessage(session_.window(), VNM_SCROLLTOROW, 0, returnToList(*row, VNB_DELETED));
 }
 
 // As long as the row has its old original values, no update can succeed, and the user's other changes could never be saved. Returns false
@@ -198,11 +217,7 @@ bool Viewer::refreshChangedRow() {
 
   // The user has to see what has become of a row that was deleted or filtered out here.
   const VnWindow window = session_.window();
-  VnParam row = changed->row;
-  if (changed->buffer != VNB_PRIMARY) {
-    vnRowsMove(window, int(row), int(row), int(changed->buffer), window, 0, VNB_PRIMARY, VN_ROWS_MOVE);
-    row = vnSendMessage(window, VNM_ROWCOUNT, 0, 0);
-  }
+  const VnParam row = changed->buffer == VNB_PRIMARY ? changed->row : returnToList(changed->row, changed->buffer);
 
   // A row that no longer exists makes this request fail for the same reason as the update.
   const bool isRead = vnSendMessage(window, VNM_RESELECTROW, 0, row) == VN_DONE;
@@ -234,7 +249,8 @@ void Viewer::replaceLostConnection() {
 
 // The button would roll the transaction back afterwards. Until then, nobody else could save, however long the box stays open.
 void Viewer::showDatabaseError() {
-  const std::string error = takeDatabaseError();
+  std::string error = takeDatabaseError();
+  if (neededRow_) error += neededRowAdvice;
   vmRollback(session_.connection());
   showBox(error, VM_BOX_ERROR);
 }
@@ -293,7 +309,9 @@ bool Viewer::saveBeforeClose() {
   try {
     update(session_);
   } catch (const Failure& failure) {
-    if (!refreshChangedRow()) showBox("The changes have not been saved: " + failure.reason, VM_BOX_ERROR);
+    const std::string advice = neededRow_ ? neededRowAdvice : "";
+    returnNeededRow();
+    if (!refreshChangedRow()) showBox("The changes have not been saved: " + failure.reason + advice, VM_BOX_ERROR);
     isSaved = false;
   }
   isSavingBeforeClose_ = false;

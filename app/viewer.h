@@ -22,9 +22,11 @@ class Viewer {
   void noteLostConnection();
   void replaceLostConnection();
   void showDatabaseError();
-  bool noteChangedRow();
+  bool noteRefusedRow();
   bool refreshChangedRow();
   void discardRow(VnParam row) const;
+  VnParam returnToList(VnParam row, VnParam buffer) const;
+  void returnNeededRow();
   void reportButtonResult();
   bool mayClose();
   bool saveBeforeClose();
@@ -54,6 +56,9 @@ class Viewer {
     VnParam buffer;
   };
   std::optional<ChangedRow> changedRow_;
+
+  // The place in the delete buffer of a row that the database keeps because others refer to it.
+  std::optional<VnParam> neededRow_;
 
   // True while mayClose saves the changes; it reports a failure itself.
   bool isSavingBeforeClose_ = false;

@@ -121,20 +121,25 @@ TEST_F(ViewerTest, StaysOpenWhenTheChangesCannotBeSaved) {
   show("products.vn");
   renameFirstProduct();
   vnSendMessage(session.window(), VNM_ACCEPTTEXT, 0, 0);
-  vnSendMessage(session.window(), VNM_DELETEROW, 0, 2);  // Order lines refer to this product.
+  const VnParam rowCount = vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0);
+  const auto deleteNeededRow = [&] { vnSendMessage(session.window(), VNM_DELETEROW, 0, 2); };  // Order lines refer to each product.
+  deleteNeededRow();
 
   const Texts saveBoxes = pressButton('S');
   ASSERT_EQ(saveBoxes.size(), 1u);
   EXPECT_NE(saveBoxes[0].find("DELETE FROM products"), std::string::npos) << saveBoxes[0];
+  EXPECT_EQ(vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0), rowCount);
 
+  deleteNeededRow();
   const Texts closeBoxes = close({platform::IDYES, platform::IDOK});
   ASSERT_EQ(closeBoxes.size(), 2u);
   EXPECT_TRUE(closeBoxes[1].starts_with("The changes have not been saved")) << closeBoxes[1];
   ASSERT_TRUE(frame().isWindow());
 
-  close({platform::IDNO});
+  // The row is in the list again, and no longer keeps the other change from being saved.
+  close({platform::IDYES});
   EXPECT_FALSE(frame().isWindow());
-  EXPECT_EQ(selectValue(countRenamed), "0");
+  EXPECT_EQ(selectValue(countRenamed), "1");
 }
 
 TEST_F(ViewerTest, SavesOverANewConnectionAfterTheOldOneIsLost) {

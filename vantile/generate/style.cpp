@@ -290,6 +290,7 @@ class StyleParser {
                         {"edit.autohscroll", &style_.autoHScroll},
                         {"edit.autovscroll", &style_.autoVScroll},
                         {"edit.focusrectangle", &style_.focusRectangle},
+                        {"edit.nilisnull", &style_.nilIsNull},
                     });
   }
 

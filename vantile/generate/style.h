@@ -141,6 +141,9 @@ struct Style {
   bool autoSelect = true;
   bool autoHScroll = true;
   bool autoVScroll = false;
+
+  // An emptied number, date or time is null. An emptied text stays an empty text.
+  bool nilIsNull = false;
   bool focusRectangle = false;
 
   // ---- The group report; its columns count from 1
