@@ -153,8 +153,17 @@ std::string qualifiedName(const std::string& qualifier, const std::string& name)
 // Besides its digits, a number needs room for the sign and the decimal point.
 int charactersOfDecimal(const DbColumnInfo& column) { return column.precision + (column.scale > 0 ? 2 : 1); }
 
-// Of the four places of money, the last two are shown only if they are used.
-constexpr std::string_view moneyFormat = "#,##0.00##";
+// Decimals below each other have the same number of places, up to the second. Further places are shown only if they are used. Returns an
+// empty text for the default format, which the values of a crosstab start with because they are sums.
+std::string formatOfDecimal(const DbColumnInfo& column, Presentation presentation) {
+  if (column.valueType == DbValueType::money) return "#,##0.00##";
+  if (column.valueType != DbValueType::decimal || column.scale <= 0 || presentation == Presentation::crosstab) return {};
+
+  constexpr int placesAlwaysShown = 2;
+  std::string format = "0.";
+  for (int place = 1; place <= column.scale; place++) format += place <= placesAlwaysShown ? '0' : '#';
+  return format;
+}
 
 Field fieldOf(const DbColumnInfo& column, const TypeMapping& type, int number, bool readsSeveralTables, const Style& style) {
   const std::string table = column.computed ? "" : column.tableName;
@@ -169,7 +178,7 @@ Field fieldOf(const DbColumnInfo& column, const TypeMapping& type, int number, b
   if (column.valueType == DbValueType::decimal) field.characters = std::max(field.characters, charactersOfDecimal(column));
   field.origin = {column.name, namesTable ? table : "", number, column.computed};
   field.dbName = column.computed || column.name.empty() ? generatedName(field.origin, NameOf::column) : qualifiedName(table, column.name);
-  if (column.valueType == DbValueType::money && !style.isQuery) field.format = moneyFormat;
+  if (!style.isQuery) field.format = formatOfDecimal(column, style.presentation);
 
   // A graph names its axes after the columns of the statement.
   if (column.computed && !column.name.empty() && style.presentation == Presentation::graph) field.dbName = column.name;
