@@ -192,6 +192,26 @@ TEST(HtmlPage, ARectangleBehindPlacedTextsIsColoredAsAWhole) {
   EXPECT_NE(page.find("." + match[1].str() + "{;background-color:#ff0000"), page.npos) << page;
 }
 
+// A browser that prints the page keeps each row of labels on one sheet, because it is an element of its own.
+TEST(HtmlPage, APrintedPageCutsNoLabelInTwo) {
+  const auto placesOf = [](const std::string& settings) {
+    const WindowFixture fixture(
+        "release 8; vantile(units=2 processing=2 label.width=2000 label.height=3000 label.rows=4 label.rows.spacing=100 "
+        "label.columns=2 label.columns.spacing=0 label.sheet=yes " +
+        settings +
+        ") header(height=0) detail(height=3000) htmlgen(htmlversion='4.0') table(column=(type=long name=id dbname='id'))"
+        "column(id=1 x='100' y='200' width='500' height='250') data(1, 2, 3, 4, 5)");
+    const std::string page = fixture.describe("vantile.data.html");
+    const std::regex places("(break-inside:avoid; height:3.100in)|left:([0-9.]+)in; top:([0-9.]+)in[^>]*>([0-9])<");
+    std::string found;
+    for (std::sregex_iterator match(page.begin(), page.end(), places), end; match != end; ++match)
+      found += (*match)[1].matched ? "| " : match->format("$4 at $2 $3 ");
+    return found;
+  };
+  EXPECT_EQ(placesOf("label.topdown=no"), "| 1 at 0.100 0.200 2 at 2.100 0.200 | 3 at 0.100 0.200 4 at 2.100 0.200 | 5 at 0.100 0.200 ");
+  EXPECT_EQ(placesOf("label.topdown=yes"), "| 1 at 0.100 0.200 5 at 2.100 0.200 | 2 at 0.100 0.200 | 3 at 0.100 0.200 | 4 at 0.100 0.200 ");
+}
+
 // As in a window, black is a color like any other, and what has no color has no background.
 TEST(HtmlPage, BlackBackgroundsAreShown) {
   const struct {

@@ -67,10 +67,17 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
   BandObjects* const moving = movingObjectsOf(band, scale);
   if (band.heightAutosize) background.height = moving->placer.heightNeeded(evaluation_, line.end);
 
+  // A browser may print on shorter sheets than those of the labels. It cuts no label in two if each row of them has an element of its own.
+  const bool isLabel = isLabelBand(page_.vantile, band);
+  PlacedObjects objects = placeObjects(page_.vantile, band, scale, evaluation_);
+  int topOfLabels = 0;
+  if (isLabel) {
+    background.height = scale.toPixelsY(long(page_.vantile.label.height) + page_.vantile.label.rowsSpacing);
+    std::ranges::stable_sort(objects, {}, [](const PlacedObject& placed) { return placed.labelCorner.y; });
+  }
+
   const bool isSingleRow = &band == &page_.vantile.detail && line.end - line.first == 1;
   markup.beginSpan(regionEvents(page_) + (isSingleRow ? rowEvents() : ""), &background);
-  const bool isLabel = isLabelBand(page_.vantile, band);
-  const PlacedObjects objects = placeObjects(page_.vantile, band, scale, evaluation_);
   if (moving) moving->placer.placeObjects(evaluation_, isLabel ? line.first + 1 : line.end);
   for (const PlacedObject& placed : objects) {
     const long row = line.first + placed.rowInLine;
@@ -80,6 +87,11 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
     const bool startsLabel = isLabel && row != evaluation_.row();
     moveTo(row);
     if (moving && startsLabel) moving->placer.placeObjects(evaluation_, row + 1);
+    if (placed.labelCorner.y != topOfLabels) {
+      topOfLabels = placed.labelCorner.y;
+      markup.endSpan();
+      markup.beginSpan(regionEvents(page_), &background);
+    }
 
     Element element = elements_.elementOf(*placed.object, evaluation_, background.look.backColor);
     if (moving) {
@@ -88,7 +100,6 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
       element.y = rect.top;
     }
     if (element.x) *element.x += placed.labelCorner.x;
-    if (element.y) *element.y += placed.labelCorner.y;
     if (element.x && element.width) width_ = std::max(width_, *element.x + *element.width);
     markup.raw("     ");
     if (const std::optional<Color> color = colorBehindTexts(*placed.object, background.look.backColor)) {

@@ -144,7 +144,11 @@ std::string Styles::inheritanceRules() const {
 // A control that is sized by its characters would widen its column and squeeze the others. It is as wide as its column, and wider only if
 // its text is, because a part of a number reads as another one. Browsers without "field-sizing" ignore the second rule.
 std::string Styles::widthRules() const {
-  if (settings_.styling != Styling::classes || !settings_.isInputForm) return {};
+  if (settings_.styling == Styling::plain || !settings_.isInputForm) return {};
+
+  // A control in a layer of its own is as wide as the layer.
+  if (settings_.styling == Styling::positions)
+    return "[CLASS^=\"" + classPrefix() + "\"]>FORM>:is(INPUT[SIZE],SELECT,TEXTAREA){width:100%;box-sizing:border-box}\r\n";
 
   const std::string cell = "TD[CLASS^=\"" + classPrefix() + "\"]>";
   return cell + ":is(INPUT[SIZE],SELECT,TEXTAREA){width:100%;box-sizing:border-box}\r\n@supports (field-sizing:content){" + cell +
