@@ -145,6 +145,14 @@ void formatDecimals(VnWindow source, const SummaryLists& lists) {
   vnModify(source, (lists.value + ".format='#,##0" + decimals + "' " + lists.value + ".width=" + std::to_string(width)).c_str());
 }
 
+// Every column of the rows but the last gets subtotals, whose headings repeat its value, as in "4006381333931 Total".
+void makeRoomForSubtotals(VnWindow source, const SummaryLists& lists) {
+  for (std::size_t i = 1; i + 1 < lists.groups.size(); i++) {
+    const std::string width = "#" + std::to_string(i) + ".width";
+    if (holdsNumbers(source, i)) vnModify(source, (width + "=" + std::to_string(std::stoi(describeWindow(source, width)) * 3 / 2)).c_str());
+  }
+}
+
 // The lists of a crosstab cannot name a column by one of these words.
 constexpr const char* reservedNames[] = {"column", "data", "not", "vantile"};
 
@@ -236,6 +244,7 @@ std::string completeCrosstab(const std::string& syntax) {
   vnModify(columns.window(), (lists.value + ".edit.codetable=no").c_str());
   const HiddenVantile source(describeWindow(columns.window(), "vantile.syntax") + crosstabStatement(lists, headerItem));
   formatDecimals(source.window(), lists);
+  makeRoomForSubtotals(source.window(), lists);
   const VnWindow crosstab = vnCrosstabDefDynamic(source.vantile(), nullptr);
   completeObjects(source.window(), crosstab);
   addLineForHeaders(source.window(), crosstab, lists);
@@ -298,6 +307,11 @@ std::string displayedValueOf(VnWindow graph, const std::string& column) {
   return describeWindow(graph, column + ".values").find('\t') == std::string::npos ? column : "lookupdisplay(" + column + ")";
 }
 
+// The name of a series is a text. That of a date has a time, which the legend shows only where there is one.
+constexpr std::string_view legendOfDates =
+    " gr_1.legend.dispattr.displayexpression=\"string(datetime(series), "
+    "if(time(datetime(series)) = 00:00:00, '[shortdate]', '[shortdate] [time]'))\"";
+
 // The first column gives the categories, and a second one before the value gives the series.
 std::string completeGraph(const std::string& syntax) {
   constexpr std::size_t minimumColumns = 2;
@@ -311,6 +325,7 @@ std::string completeGraph(const std::string& syntax) {
     changes += std::string(" gr_1.") + axes[i] + "='" + displayedValueOf(graph.window(), lists.groups[i]) + "'";
     changes += labelAxis(graph.window(), axes[i], lists.groups[i]);
   }
+  if (lists.groups.size() > 1 && describeWindow(graph.window(), lists.groups[1] + ".coltype") == "datetime") changes += legendOfDates;
   vnModify(graph.window(), changes.c_str());
   return describeWindow(graph.window(), "vantile.syntax");
 }
