@@ -296,6 +296,32 @@ std::string completeLabels(const std::string& syntax) {
   return describeWindow(labels.window(), "vantile.syntax");
 }
 
+// On paper nobody can scroll, so a group report breaks long texts into lines. Below the first column, which is that of the groups, the rows
+// grow with them.
+std::string completeGroupReport(const std::string& syntax) {
+  // What A4 paper has between the margins, in the units of a definition that does not choose any.
+  constexpr int widestOnPaper = 3400;
+  const HiddenVantile report(syntax);
+  const int count = std::stoi(describeWindow(report.window(), "vantile.column.count"));
+
+  std::string changes;
+  for (int i = 2; i <= count; i++) {
+    const std::string name = describeWindow(report.window(), "#" + std::to_string(i) + ".name");
+    const auto number = [&](const char* property) { return std::stoi(describeWindow(report.window(), name + property)); };
+
+    // A text that begins in the left half of the paper ends there, and any other has a sheet to itself.
+    const int x = number(".x");
+    const int room = x < widestOnPaper / 2 ? widestOnPaper - x : widestOnPaper;
+    if (number(".width") <= widestOnPaper) continue;
+    const std::string width = ".width=" + std::to_string(room) + " ";
+    changes += name + width + name + "_t" + width + name + ".height.autosize=yes " + name + ".edit.autohscroll=no ";
+  }
+  if (changes.empty()) return syntax;
+
+  vnModify(report.window(), (changes + "vantile.detail.height.autosize=yes").c_str());
+  return describeWindow(report.window(), "vantile.syntax");
+}
+
 // Returns the statement that labels an axis with a column's own name, without that of its table.
 std::string labelAxis(VnWindow graph, const std::string& axis, const std::string& column) {
   const std::string name = toUtf8(describeWindow(graph, column + ".dbname").c_str());
@@ -355,6 +381,7 @@ void generate(Session& session, Words words) {
   std::string definition = syntax;
   vnSyntaxFree(0, syntax);
   if (isWord(words[0], "label")) definition = completeLabels(definition);
+  if (isWord(words[0], "group")) definition = completeGroupReport(definition);
   if (isWord(words[0], "crosstab")) definition = completeCrosstab(definition);
   if (isWord(words[0], "graph")) definition = completeGraph(definition);
 
