@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdio>
+#include <cstdlib>
 #include <iterator>
 #include <span>
 #include <sstream>
@@ -296,25 +297,64 @@ std::string completeLabels(const std::string& syntax) {
   return describeWindow(labels.window(), "vantile.syntax");
 }
 
+// What A4 paper has between the margins, in the units of a definition that does not choose any.
+constexpr int widestOnPaper = 3400;
+
+// A form has fields of several lines for long texts, which end with the paper. Whatever stands below them moves down.
+std::string completeForm(const std::string& syntax) {
+  constexpr int charactersPerLine = 100;
+  constexpr int mostLines = 8;
+  const HiddenVantile form(syntax);
+  const auto number = [&](const std::string& property) { return std::atoi(describeWindow(form.window(), property).c_str()); };
+
+  struct Growth {
+    int y;
+    int height;
+  };
+  std::vector<Growth> growths;
+  std::string changes;
+  for (int i = 1; i <= number("vantile.column.count"); i++) {
+    const std::string column = "#" + std::to_string(i);
+    const int room = widestOnPaper - number(column + ".x");
+    const int limit = number(column + ".edit.limit");
+    if (limit == 0 || number(column + ".width") <= room) continue;
+
+    const int height = number(column + ".height");
+    const int lines = std::clamp(limit / charactersPerLine, 2, mostLines);
+    growths.push_back({number(column + ".y"), height * (lines - 1)});
+    changes += column + ".width=" + std::to_string(room) + " " + column + ".height=" + std::to_string(height * lines) + " ";
+    changes += column + ".edit.autohscroll=no " + column + ".edit.autovscroll=yes ";
+  }
+  if (growths.empty()) return syntax;
+
+  const auto shifted = [&](int y) {
+    int shift = 0;
+    for (const Growth& growth : growths) shift += growth.y < y ? growth.height : 0;
+    return std::to_string(y + shift);
+  };
+  std::istringstream names(describeWindow(form.window(), "vantile.objects"));
+  for (std::string name; std::getline(names, name, '\t');) changes += name + ".y=" + shifted(number(name + ".y")) + " ";
+  vnModify(form.window(), (changes + "vantile.detail.height=" + shifted(number("vantile.detail.height"))).c_str());
+  return describeWindow(form.window(), "vantile.syntax");
+}
+
 // On paper nobody can scroll, so a group report breaks long texts into lines. Below the first column, which is that of the groups, the rows
 // grow with them.
 std::string completeGroupReport(const std::string& syntax) {
-  // What A4 paper has between the margins, in the units of a definition that does not choose any.
-  constexpr int widestOnPaper = 3400;
   const HiddenVantile report(syntax);
   const int count = std::stoi(describeWindow(report.window(), "vantile.column.count"));
 
   std::string changes;
   for (int i = 2; i <= count; i++) {
-    const std::string name = describeWindow(report.window(), "#" + std::to_string(i) + ".name");
-    const auto number = [&](const char* property) { return std::stoi(describeWindow(report.window(), name + property)); };
+    const std::string column = "#" + std::to_string(i);
+    const auto number = [&](const char* property) { return std::stoi(describeWindow(report.window(), column + property)); };
+
+    if (number(".width") <= widestOnPaper) continue;
 
     // A text that begins in the left half of the paper ends there, and any other has a sheet to itself.
     const int x = number(".x");
     const int room = x < widestOnPaper / 2 ? widestOnPaper - x : widestOnPaper;
-    if (number(".width") <= widestOnPaper) continue;
-    const std::string width = ".width=" + std::to_string(room) + " ";
-    changes += name + width + name + "_t" + width + name + ".height.autosize=yes " + name + ".edit.autohscroll=no ";
+    changes += column + ".width=" + std::to_string(room) + " " + column + ".height.autosize=yes " + column + ".edit.autohscroll=no ";
   }
   if (changes.empty()) return syntax;
 
@@ -381,6 +421,7 @@ void generate(Session& session, Words words) {
   std::string definition = syntax;
   vnSyntaxFree(0, syntax);
   if (isWord(words[0], "label")) definition = completeLabels(definition);
+  if (isWord(words[0], "form")) definition = completeForm(definition);
   if (isWord(words[0], "group")) definition = completeGroupReport(definition);
   if (isWord(words[0], "crosstab")) definition = completeCrosstab(definition);
   if (isWord(words[0], "graph")) definition = completeGraph(definition);
