@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdio>
+#include <cstdlib>
 #include <iterator>
 #include <span>
 #include <sstream>
@@ -145,6 +146,14 @@ void formatDecimals(VnWindow source, const SummaryLists& lists) {
   vnModify(source, (lists.value + ".format='#,##0" + decimals + "' " + lists.value + ".width=" + std::to_string(width)).c_str());
 }
 
+// Every column of the rows but the last gets subtotals, whose headings repeat its value, as in "4006381333931 Total".
+void makeRoomForSubtotals(VnWindow source, const SummaryLists& lists) {
+  for (std::size_t i = 1; i + 1 < lists.groups.size(); i++) {
+    const std::string width = "#" + std::to_string(i) + ".width";
+    if (holdsNumbers(source, i)) vnModify(source, (width + "=" + std::to_string(std::stoi(describeWindow(source, width)) * 3 / 2)).c_str());
+  }
+}
+
 // The lists of a crosstab cannot name a column by one of these words.
 constexpr const char* reservedNames[] = {"column", "data", "not", "vantile"};
 
@@ -236,6 +245,7 @@ std::string completeCrosstab(const std::string& syntax) {
   vnModify(columns.window(), (lists.value + ".edit.codetable=no").c_str());
   const HiddenVantile source(describeWindow(columns.window(), "vantile.syntax") + crosstabStatement(lists, headerItem));
   formatDecimals(source.window(), lists);
+  makeRoomForSubtotals(source.window(), lists);
   const VnWindow crosstab = vnCrosstabDefDynamic(source.vantile(), nullptr);
   completeObjects(source.window(), crosstab);
   addLineForHeaders(source.window(), crosstab, lists);
@@ -287,6 +297,71 @@ std::string completeLabels(const std::string& syntax) {
   return describeWindow(labels.window(), "vantile.syntax");
 }
 
+// What A4 paper has between the margins, in the units of a definition that does not choose any.
+constexpr int widestOnPaper = 3400;
+
+// A form has fields of several lines for long texts, which end with the paper. Whatever stands below them moves down.
+std::string completeForm(const std::string& syntax) {
+  constexpr int charactersPerLine = 100;
+  constexpr int mostLines = 8;
+  const HiddenVantile form(syntax);
+  const auto number = [&](const std::string& property) { return std::atoi(describeWindow(form.window(), property).c_str()); };
+
+  struct Growth {
+    int y;
+    int height;
+  };
+  std::vector<Growth> growths;
+  std::string changes;
+  for (int i = 1; i <= number("vantile.column.count"); i++) {
+    const std::string column = "#" + std::to_string(i);
+    const int room = widestOnPaper - number(column + ".x");
+    const int limit = number(column + ".edit.limit");
+    if (limit == 0 || number(column + ".width") <= room) continue;
+
+    const int height = number(column + ".height");
+    const int lines = std::clamp(limit / charactersPerLine, 2, mostLines);
+    growths.push_back({number(column + ".y"), height * (lines - 1)});
+    changes += column + ".width=" + std::to_string(room) + " " + column + ".height=" + std::to_string(height * lines) + " ";
+    changes += column + ".edit.autohscroll=no " + column + ".edit.autovscroll=yes ";
+  }
+  if (growths.empty()) return syntax;
+
+  const auto shifted = [&](int y) {
+    int shift = 0;
+    for (const Growth& growth : growths) shift += growth.y < y ? growth.height : 0;
+    return std::to_string(y + shift);
+  };
+  std::istringstream names(describeWindow(form.window(), "vantile.objects"));
+  for (std::string name; std::getline(names, name, '\t');) changes += name + ".y=" + shifted(number(name + ".y")) + " ";
+  vnModify(form.window(), (changes + "vantile.detail.height=" + shifted(number("vantile.detail.height"))).c_str());
+  return describeWindow(form.window(), "vantile.syntax");
+}
+
+// On paper nobody can scroll, so a group report breaks long texts into lines. Below the first column, which is that of the groups, the rows
+// grow with them.
+std::string completeGroupReport(const std::string& syntax) {
+  const HiddenVantile report(syntax);
+  const int count = std::stoi(describeWindow(report.window(), "vantile.column.count"));
+
+  std::string changes;
+  for (int i = 2; i <= count; i++) {
+    const std::string column = "#" + std::to_string(i);
+    const auto number = [&](const char* property) { return std::stoi(describeWindow(report.window(), column + property)); };
+
+    if (number(".width") <= widestOnPaper) continue;
+
+    // A text that begins in the left half of the paper ends there, and any other has a sheet to itself.
+    const int x = number(".x");
+    const int room = x < widestOnPaper / 2 ? widestOnPaper - x : widestOnPaper;
+    changes += column + ".width=" + std::to_string(room) + " " + column + ".height.autosize=yes " + column + ".edit.autohscroll=no ";
+  }
+  if (changes.empty()) return syntax;
+
+  vnModify(report.window(), (changes + "vantile.detail.height.autosize=yes").c_str());
+  return describeWindow(report.window(), "vantile.syntax");
+}
+
 // Returns the statement that labels an axis with a column's own name, without that of its table.
 std::string labelAxis(VnWindow graph, const std::string& axis, const std::string& column) {
   const std::string name = toUtf8(describeWindow(graph, column + ".dbname").c_str());
@@ -297,6 +372,11 @@ std::string labelAxis(VnWindow graph, const std::string& axis, const std::string
 std::string displayedValueOf(VnWindow graph, const std::string& column) {
   return describeWindow(graph, column + ".values").find('\t') == std::string::npos ? column : "lookupdisplay(" + column + ")";
 }
+
+// The name of a series is a text. That of a date has a time, which the legend shows only where there is one.
+constexpr std::string_view legendOfDates =
+    " gr_1.legend.dispattr.displayexpression=\"string(datetime(series), "
+    "if(time(datetime(series)) = 00:00:00, '[shortdate]', '[shortdate] [time]'))\"";
 
 // The first column gives the categories, and a second one before the value gives the series.
 std::string completeGraph(const std::string& syntax) {
@@ -311,6 +391,7 @@ std::string completeGraph(const std::string& syntax) {
     changes += std::string(" gr_1.") + axes[i] + "='" + displayedValueOf(graph.window(), lists.groups[i]) + "'";
     changes += labelAxis(graph.window(), axes[i], lists.groups[i]);
   }
+  if (lists.groups.size() > 1 && describeWindow(graph.window(), lists.groups[1] + ".coltype") == "datetime") changes += legendOfDates;
   vnModify(graph.window(), changes.c_str());
   return describeWindow(graph.window(), "vantile.syntax");
 }
@@ -340,6 +421,8 @@ void generate(Session& session, Words words) {
   std::string definition = syntax;
   vnSyntaxFree(0, syntax);
   if (isWord(words[0], "label")) definition = completeLabels(definition);
+  if (isWord(words[0], "form")) definition = completeForm(definition);
+  if (isWord(words[0], "group")) definition = completeGroupReport(definition);
   if (isWord(words[0], "crosstab")) definition = completeCrosstab(definition);
   if (isWord(words[0], "graph")) definition = completeGraph(definition);
 
