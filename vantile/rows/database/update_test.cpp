@@ -145,6 +145,7 @@ TEST_F(Update, FailureLeavesNothingInAKeptTransaction) {
     int replyToError;
     bool hasEarlierChanges;
   } cases[] = {{"message box", 0, true}, {"the owner has handled the error", 1, true}, {"no earlier changes", 1, false}};
+  bool hasAddedRow = false;
   for (const auto& [description, replyToError, hasEarlierChanges] : cases) {
     SCOPED_TRACE(description);
     runAndCommit("update emp set sal = 10 delete emp where id > 6");
@@ -156,7 +157,7 @@ TEST_F(Update, FailureLeavesNothingInAKeptTransaction) {
     }
 
     // The owner's own statement is part of the update. The second row has a key that exists.
-    bool hasAddedRow = false;
+    hasAddedRow = false;
     reply = [&](int code, NotificationArgs) {
       if (code == VNN_SQLPREVIEW && !std::exchange(hasAddedRow, true)) database.run("insert emp (id) values (50)");
       return code == VNN_DATABASEERROR ? replyToError : 0;
