@@ -108,7 +108,10 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
       markup.beginSpan({}, &element);
       markup.endSpan();
     }
+    const bool hasOwnRow = &band == &page_.vantile.detail && !isSingleRow;
+    if (hasOwnRow) markup.beginSpan(rowEvents());
     writeObject(page_, *placed.object, element, evaluation_, /*wrapsElements=*/true);
+    if (hasOwnRow) markup.endSpan();
     markup.newLine();
   }
   markup.endSpan();

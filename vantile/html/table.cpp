@@ -229,9 +229,12 @@ const Element& TableLayout::writeCell(BandTable& table, const GridCell& cell, Ro
   const VnObject& object = *cell.object->object;
   const Element& element = elements_.elementOf(object, evaluation_, bandColor);
 
+  // Where rows lie side by side, each cell belongs to a row of its own.
+  const std::string events = object.band == &page_.vantile.detail && line.end - line.first > 1 ? rowEvents() : "";
+
   // Today's browsers ignore this attribute of a table, but not of its cells.
-  const CellAttributes attributes{
-      .columns = cell.columns, .rows = cell.rows, .attributes = page_.settings.noWrap ? std::string_view(" NOWRAP") : std::string_view()};
+  const std::string otherAttributes = (page_.settings.noWrap ? " NOWRAP" : "") + events;
+  const CellAttributes attributes{.columns = cell.columns, .rows = cell.rows, .attributes = otherAttributes};
   const Element* cellElement = object.type == VnObjectType::button ? nullptr : &element;
   std::optional<Element> withoutBorder;
   if (hasOwnBorder(page_, object, element)) {
@@ -240,7 +243,8 @@ const Element& TableLayout::writeCell(BandTable& table, const GridCell& cell, Ro
     withoutBorder->look.border = page_.settings.browser == Browser::navigator ? noBorder : -1;
     cellElement = &*withoutBorder;
   }
-  beginCell(table.tags[std::size_t(cell.object - table.objects.data())], attributes, cellElement, use);
+  CellTag tagOfRow;
+  beginCell(events.empty() ? table.tags[std::size_t(cell.object - table.objects.data())] : tagOfRow, attributes, cellElement, use);
   writeObject(page_, object, element, evaluation_, /*wrapsElements=*/false);
   if (use == BandUse::once) {
     page_.markup.endHeadingCell();

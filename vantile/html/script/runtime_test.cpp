@@ -237,6 +237,28 @@ TEST_F(ClientRuntime, ButtonsActOnTheRowThatWasClickedLast) {
   }
 }
 
+TEST_F(ClientRuntime, EachOfTheRowsSideBySideCanBeClicked) {
+  for (const char* const layout : {tableLayout, layerLayout}) {
+    SCOPED_TRACE(layout);
+    TestTable table{{{"id", "long", "row_in_detail=1 protect='1'", "key=yes"}, {"name", "char(9)", "row_in_detail=1"}},
+                    "101, 'a', 102, 'b', 103, 'c'"};
+    table.vantile = "htmlvn=yes rows_per_detail=2";
+    table.statements =
+        "column(band=detail row_in_detail=2 id=1 x='200' y='0' width='58' height='18' protect='1') "
+        "column(band=detail row_in_detail=2 id=2 x='260' y='0' width='58' height='18' tabsequence=30) "
+        "htmlgen(objectname='stock' clientscriptable='1' " +
+        std::string(layout) + ")";
+    show(WindowFixture(table.definition()).describe("vantile.data.html"));
+    for (const auto& [text, row] : {std::pair("102", "2"), {"103", "3"}, {"101", "1"}}) {
+      browser_.run("var parts = Array.from(document.querySelectorAll('td, span')).filter(part => part.textContent.trim() == '" +
+                   std::string(text) +
+                   "'); document.querySelectorAll('#clicked').forEach(part => part.id = ''); parts[parts.length - 1].id = 'clicked'");
+      browser_.click("#clicked");
+      EXPECT_EQ(valueOf("stock.GetRow()"), row);
+    }
+  }
+}
+
 TEST_F(ClientRuntime, OffersMethodsToScripts) {
   open(std::string(navigatorLayers) + " clientevents='0'");
   const struct {
