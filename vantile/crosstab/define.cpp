@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <map>
 #include <string>
 #include <string_view>
 #include <utility>
 
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
+#include "vantile/crosstab/headerdisplay.h"
 #include "vantile/crosstab/pivot.h"
 #include "vantile/crosstab/words.h"
 #include "vantile/expr/attributepool.h"
@@ -28,7 +30,9 @@ namespace {
 // The widths of generated columns, in characters.
 constexpr int numberLength = 15;
 constexpr int otherLength = 20;
-constexpr int totalLength = 30;
+
+// A total has some more digits than the values, and is never narrower than a column of them.
+constexpr int totalLength = 18;
 
 // A name of this length or more leaves no room for a number.
 constexpr std::size_t maxNumberedNameLength = 36;
@@ -83,6 +87,9 @@ class Definer {
     std::size_t band;
     std::size_t first;
     std::size_t last;
+
+    // The expression that displays the text better, or an empty text.
+    std::string display{};
   };
 
   std::size_t levelCount() const { return lists_.columns.size(); }
@@ -94,6 +101,7 @@ class Definer {
   std::string numberedName(const std::string& name, bool isComputed) const;
   std::string keptName(std::size_t item) const;
   std::string rowHeading(std::size_t row) const;
+  std::string headerDisplay(std::size_t level, const std::string& header) const;
 
   void addStoredColumn(std::size_t item, const std::string& name, const std::string& heading);
   void addRowColumns();
@@ -102,13 +110,14 @@ class Definer {
   void addSubtotals(const ColumnKey& key, std::size_t level);
   void addGrandTotals();
   void addTopHeadings();
-  void addHeadingOverLastColumn(std::string_view text);
+  void addHeadingOverLastColumn(std::string_view text, const std::string& display = {});
 
   std::string styleText() const;
   generator::Description description() const;
   void completeTable(VnInstance& result) const;
   void continueGroups(VnInstance& result) const;
   void addUpperHeadings(VnInstance& result) const;
+  void displayInnermostHeaders(VnInstance& result) const;
 
   const VnInstance& source_;
   const Lists& lists_;
@@ -120,6 +129,10 @@ class Definer {
   std::vector<generator::GivenColumn> columns_;
   std::vector<std::size_t> itemOfTableColumn_;
   std::vector<UpperHeading> upperHeadings_;
+
+  // For grid columns whose own heading is a header, the expression that displays it better.
+  std::map<std::size_t, std::string> innermostDisplays_;
+
   generator::UsedNames names_;
   int totalCount_ = 0;
 };
@@ -155,6 +168,22 @@ std::string Definer::rowHeading(std::size_t row) const {
   return former && former->text ? std::string(former->text->constant()) : asHeading(lists_.rows[row].text);
 }
 
+// Returns an empty text if the header is displayed as it is. An expression for a placeholder serves each definition that follows.
+std::string Definer::headerDisplay(std::size_t level, const std::string& header) const {
+  const int number = model_.columnOfLevel[level];
+  if (const VnColumn* const column = columnAt(model_.vantile, number))
+    return displayExpressionOf(*column, cast<VnColumnObject>(column->object), header);
+  if (!model_.isCrosstab || !isDynamic_) return {};
+
+  for (const auto& band : model_.vantile.headers) {
+    for (const auto& object : band->objects) {
+      const auto* const text = cast<VnText>(object.get());
+      if (text && text->text && text->text->constant() == header) return text->text->source.substr(std::min(header.size() + 1, text->text->source.size()));
+    }
+  }
+  return {};
+}
+
 void Definer::addStoredColumn(std::size_t item, const std::string& name, const std::string& heading) {
   const bool isRow = item < lists_.rows.size();
   const ListItem& listItem = isRow ? lists_.rows[item] : lists_.values[item - lists_.rows.size()];
@@ -181,6 +210,7 @@ void Definer::addColumnsOfKeys() {
   for (const ColumnKey& key : keys_) {
     for (std::size_t value = 0; value < lists_.values.size(); value++) {
       const std::string& text = lists_.values[value].text;
+      if (hasOneValue()) innermostDisplays_[columns_.size()] = headerDisplay(levelCount() - 1, key.headers.back());
       const std::string heading = asHeading(hasOneValue() ? key.captions.back() : valueCaption(text));
       addStoredColumn(lists_.rows.size() + value, numberedName(valueColumnName(text), /*isComputed=*/false), heading);
     }
@@ -190,7 +220,8 @@ void Definer::addColumnsOfKeys() {
     for (std::size_t level = levelCount(); level-- > outermostClosed;) {
       const bool isInnermost = level + 1 == levelCount();
       if (!isInnermost || !hasOneValue())
-        upperHeadings_.push_back({asHeading(key.captions[level]), level + 1, firstColumnOfLevel[level], lastValueColumn});
+        upperHeadings_.push_back({asHeading(key.captions[level]), level + 1, firstColumnOfLevel[level], lastValueColumn,
+                                  headerDisplay(level, key.headers[level])});
       if (!isInnermost) addSubtotals(key, level);
     }
     std::fill(firstColumnOfLevel.begin() + std::ptrdiff_t(outermostClosed), firstColumnOfLevel.end(), columns_.size());
@@ -212,8 +243,8 @@ void Definer::addTotal(std::size_t value, const std::string& name, const std::st
   totalCount_++;
 }
 
-void Definer::addHeadingOverLastColumn(std::string_view text) {
-  upperHeadings_.push_back({asHeading(vm::trimSurroundingBlanks(text)), 0, columns_.size() - 1, columns_.size() - 1});
+void Definer::addHeadingOverLastColumn(std::string_view text, const std::string& display) {
+  upperHeadings_.push_back({asHeading(vm::trimSurroundingBlanks(text)), 0, columns_.size() - 1, columns_.size() - 1, display});
 }
 
 void Definer::addSubtotals(const ColumnKey& key, std::size_t level) {
@@ -224,7 +255,9 @@ void Definer::addSubtotals(const ColumnKey& key, std::size_t level) {
 
     const std::string name = numberedName(std::string(totalFunctionOf(text)) + "_" + valueColumnName(text), /*isComputed=*/true);
     addTotal(value, name, ", " + std::to_string(levelCount() - level) + ", " + header, " ");
-    addHeadingOverLastColumn(key.captions[level] + " " + valueCaption(text));
+    const std::string caption = " " + valueCaption(text);
+    const std::string display = headerDisplay(level, key.headers[level]);
+    addHeadingOverLastColumn(key.captions[level] + caption, display.empty() ? display : display + " + " + quoteWithTildes(caption));
   }
 }
 
@@ -318,6 +351,10 @@ void Definer::continueGroups(VnInstance& result) const {
   }
 }
 
+TextAttr textWithExpression(AttributePool& attributes, const std::string& text, const std::string& expression) {
+  return TextAttr(attributes.intern(AttrKind::text, expression.empty() ? text : text + "\t" + expression));
+}
+
 // Each is a copy of the heading of its first column.
 void Definer::addUpperHeadings(VnInstance& result) const {
   const std::span<const GridTable::Entry> grid = gridTableOf(result)->entries();
@@ -330,11 +367,21 @@ void Definer::addUpperHeadings(VnInstance& result) const {
     const VnObject& last = *grid[heading.last].column;
     std::unique_ptr<VnObject> text = (*lowest)->clone();
     text->name.clear();
-    cast<VnText>(text.get())->text = TextAttr(attributes.intern(AttrKind::text, heading.text));
+    cast<VnText>(text.get())->text = textWithExpression(attributes, heading.text, heading.display);
     setLength(text->width, last.x.integer() + last.width.integer() - text->x.integer(), OldExpression::drop);
     result.addObject(*result.headers[heading.band], std::move(text));
   }
+  attributes.compilePending(*makeNameResolver(result));
   updateGridTable(result);
+}
+
+void Definer::displayInnermostHeaders(VnInstance& result) const {
+  AttributePool attributes;
+  for (const auto& [column, display] : innermostDisplays_) {
+    auto* const heading = cast<VnText>(result.findObject(columns_[column].name + "_t"));
+    if (heading && heading->text) heading->text = textWithExpression(attributes, std::string(heading->text->constant()), display);
+  }
+  attributes.compilePending(*makeNameResolver(result));
 }
 
 // Marks the objects that belong to keys: the value columns and the subtotals.
@@ -387,6 +434,7 @@ std::unique_ptr<VnInstance> Definer::define() {
   setTexts(*result, textsWithSourceNames(source_));
   markRepeatedObjects(*result, int(lists_.rows.size()));
   addUpperHeadings(*result);
+  displayInnermostHeaders(*result);
   return result;
 }
 
@@ -405,6 +453,8 @@ Model modelOfSourceRows(const VnInstance& vantile, const Lists& lists) {
     for (const ListItem& item : *list)
       model.columnOfItem.push_back(totalFunctionOf(item.text) == "count" ? 0 : firstColumnReadBy(*item.value, item, vantile));
   model.lookOfItem = model.columnOfItem;
+  for (const ListItem& level : lists.columns)
+    model.columnOfLevel.push_back(level.value->kind() == NodeKind::column ? level.value->index : 0);
   return model;
 }
 
@@ -426,6 +476,11 @@ Model modelOfFormerCrosstab(const VnInstance& vantile, const Lists& lists) {
   };
 
   const Texts texts = textsOf(vantile);
+  const std::vector<std::string> formerRows = itemTextsOf(texts.rows);
+  for (const ListItem& level : lists.columns) {
+    const auto row = std::ranges::find(formerRows, level.text);
+    model.columnOfLevel.push_back(row == formerRows.end() ? 0 : int(row - formerRows.begin()) + 1);
+  }
   match(lists.rows, texts.rows);
   match(lists.values, texts.values);
   return model;

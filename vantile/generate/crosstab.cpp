@@ -27,9 +27,9 @@ void writeTotalLabel(Draft& draft, int level, const Field& field, const Place& p
     if (!texts.backgroundColor.empty()) appearance.backgroundColor = texts.backgroundColor;
     if (!texts.color.empty()) appearance.color = texts.color;
   } else {
-    // Only a text can be joined with another.
-    beginTotal(draft, level, place,
-               (field.type.type == VnValueType::character ? field.name : "string(" + field.name + ")") + " + \" Total\"");
+    // The label repeats the value as the column displays it. Without a look, a text is displayed as it is.
+    const bool isPlainText = field.type.type == VnValueType::character && !field.look;
+    beginTotal(draft, level, place, (isPlainText ? field.name : "lookupdisplay(" + field.name + ")") + " + \" Total\"");
     draft << " ";
   }
   writeBoldFont(draft, appearance);
