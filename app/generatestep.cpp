@@ -199,6 +199,9 @@ void prepareForCrosstab(VnWindow source) {
     const std::string heading = describeWindow(source, column + ".name") + "_t";
     vnModify(source, (heading + ".height='" + describeWindow(source, column + ".height") + "'").c_str());
     renameForCrosstab(source, column);
+
+    // Nobody can click on radio buttons there, so the text of the chosen one is enough.
+    if (describeWindow(source, column + ".edit.style") == "radiobuttons") vnModify(source, (column + ".edit.codetable=yes").c_str());
   }
 }
 
@@ -225,22 +228,6 @@ void completeObjects(VnWindow source, VnWindow crosstab) {
   }
 }
 
-// Headers that may be longer than the values below them get a second line.
-void addLineForHeaders(VnWindow source, VnWindow crosstab, const SummaryLists& lists) {
-  const auto number = [&](const std::string& property) { return std::stoi(describeWindow(source, property)); };
-  const bool isWide = number(lists.groups.back() + ".width") > number(lists.value + ".width");
-  if (!isWide || holdsNumbers(source, lists.groups.size())) return;
-
-  const int lineHeight = number(lists.value + ".height");
-  const std::string band = "vantile.header[2].height";
-  std::string changes = band + "=" + std::to_string(std::stoi(describeWindow(crosstab, band)) + lineHeight);
-  std::istringstream names(describeWindow(crosstab, "vantile.objects"));
-  for (std::string name; std::getline(names, name, '\t');) {
-    if (name.ends_with("_t")) changes += " " + name + ".height=" + std::to_string(2 * lineHeight);
-  }
-  vnModify(crosstab, changes.c_str());
-}
-
 std::string crosstabStatement(const SummaryLists& lists) {
   const std::span<const std::string> groups = lists.groups;
   return " crosstab(band=foreground rows=\"" + joinNames(groups.first(groups.size() - 1)) + "\" columns=\"" + groups.back() + "\" values=\"" +
@@ -261,7 +248,6 @@ std::string completeCrosstab(const std::string& syntax) {
   makeRoomForSubtotals(source.window(), lists);
   const VnWindow crosstab = vnCrosstabDefDynamic(source.vantile(), nullptr);
   completeObjects(source.window(), crosstab);
-  addLineForHeaders(source.window(), crosstab, lists);
   const std::string text = describeWindow(crosstab, "vantile.syntax");
   vmDestroyWindow(crosstab);
   return text;

@@ -172,7 +172,7 @@ std::string Definer::rowHeading(std::size_t row) const {
 std::string Definer::headerDisplay(std::size_t level, const std::string& header) const {
   const int number = model_.columnOfLevel[level];
   if (const VnColumn* const column = columnAt(model_.vantile, number))
-    return displayExpressionOf(*column, cast<VnColumnObject>(column->object), header);
+    return displayExpressionOf(*column, header);
   if (!model_.isCrosstab || !isDynamic_) return {};
 
   for (const auto& band : model_.vantile.headers) {
@@ -318,7 +318,7 @@ void Definer::completeTable(VnInstance& result) const {
   for (std::size_t index = 0; index < table.columns.size(); index++) {
     VnColumn& column = table.columns[index];
     if (const VnColumn* const inherited = inheritedColumn(itemOfTableColumn_[index])) {
-      column.values = inherited->values;
+      column.values = displayedCodesOf(*inherited);
       if (column.type.type == VnValueType::character) column.type = inherited->type;
     }
     if (index < lists_.rows.size()) sort += (index > 0 ? ", " : "") + column.name + " A";
@@ -376,6 +376,9 @@ void Definer::addUpperHeadings(VnInstance& result) const {
 }
 
 void Definer::displayInnermostHeaders(VnInstance& result) const {
+  // The headers of a dynamic crosstab may be longer than their placeholders.
+  for (const auto& object : result.headers.back()->objects) object->heightAutosize = isDynamic_;
+
   AttributePool attributes;
   for (const auto& [column, display] : innermostDisplays_) {
     auto* const heading = cast<VnText>(result.findObject(columns_[column].name + "_t"));

@@ -1,12 +1,15 @@
 #include "vantile/crosstab/headerdisplay.h"
 
 #include <string_view>
+#include <variant>
 #include <vector>
 
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "vantile/crosstab/words.h"
 #include "vantile/record/codetabletext.h"
+#include "vantile/record/columns.h"
+#include "vantile/record/objects.h"
 #include "vantile/syntax/propertyvalues.h"
 
 namespace vn::crosstab {
@@ -51,11 +54,16 @@ std::string constantFormatOf(const VnColumnObject* object) {
 
 }  // namespace
 
-std::string displayExpressionOf(const VnColumn& column, const VnColumnObject* object, const std::string& header) {
-  const std::string literal = quoteWithTildes(header, quoteAndTilde);
-  if (const std::string display = codeDisplay(literal, parseCodeTable(column.values)); !display.empty()) return display;
+std::string displayedCodesOf(const VnColumn& column) {
+  const auto* const object = cast<VnColumnObject>(column.object);
+  return object && std::holds_alternative<VnCheckBox>(object->style) ? std::string() : column.values;
+}
 
-  const std::string format = constantFormatOf(object);
+std::string displayExpressionOf(const VnColumn& column, const std::string& header) {
+  const std::string literal = quoteWithTildes(header, quoteAndTilde);
+  if (const std::string display = codeDisplay(literal, parseCodeTable(displayedCodesOf(column))); !display.empty()) return display;
+
+  const std::string format = constantFormatOf(cast<VnColumnObject>(column.object));
   const std::string_view conversion = conversionTo(column.type.type);
   if (format.empty() || conversion.empty()) return {};
   return "string(" + std::string(conversion) + "(" + literal + "), " + literalOf(format) + ")";

@@ -4,13 +4,15 @@
 
 #include <string>
 
-#include "vantile/record/objects.h"
 #include "vantile/record/table.h"
 
 namespace vn::crosstab {
 
-// Returns an expression that gives `header`, a header or the placeholder for one, the format of `object` or the text in the column's code
-// table. Its value is null for a header that is not in that table. The result is empty if cells display the value like the header.
-std::string displayExpressionOf(const VnColumn& column, const VnColumnObject* object, const std::string& header);
+// Returns the code table with the texts that cells of the column display. That of a check box has no texts.
+std::string displayedCodesOf(const VnColumn& column);
+
+// Returns an expression that gives `header`, a header or the placeholder for one, the format of the column or the text in its code table. Its
+// value is null for a header that is not in that table. The result is empty if cells display the value like the header.
+std::string displayExpressionOf(const VnColumn& column, const std::string& header);
 
 }  // namespace vn::crosstab
