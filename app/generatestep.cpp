@@ -58,6 +58,9 @@ constexpr std::string_view buttons =
 // Whoever empties a number or a date wants it to have no value.
 constexpr std::string_view allowedEmptyItems = " column(edit.nilisnull=yes)";
 
+// What A4 paper has between the margins, in the units of a definition that does not choose any.
+constexpr int widestOnPaper = 3400;
+
 constexpr std::string_view boldHeadings = R"( text(font.face="MS Sans Serif" font.height=-8 font.weight=700 font.family=2 font.pitch=2))";
 
 bool isWord(const std::string& style, const char* word) { return strcasecmp(word, style.c_str()) == 0; }
@@ -164,14 +167,26 @@ void formatDecimals(VnWindow source, const SummaryLists& lists) {
   scaleWidth(source, lists.value, 4 / 3.0);
 }
 
-// Every column of the rows but the last gets subtotals, whose headings repeat its value in bold, as in "4006381333931 Total". Floating-point
-// numbers can have 15 digits there, although a cell shows only the decimals that fit.
+// Every column of the rows but the last gets subtotals, whose headings repeat its value in bold, as in "4006381333931 Total".
+// Floating-point numbers can have 15 digits there, although a cell shows only the decimals that fit.
 void makeRoomForSubtotals(VnWindow source, const SummaryLists& lists) {
   for (std::size_t i = 1; i + 1 < lists.groups.size(); i++) {
     const std::string& column = lists.groups[i - 1];
     const bool isBit = propertyOf(source, column, "values").find('\t') != std::string::npos;
     const bool isFloat = propertyOf(source, column, "coltype") == "number" && !isBit;
     if (holdsNumbers(source, i)) scaleWidth(source, column, isFloat ? 9 / 4.0 : 3 / 2.0);
+  }
+}
+
+// Long texts of the rows are broken into lines, so that the paper has space for values beside them.
+void breakLongTexts(VnWindow source, const SummaryLists& lists) {
+  constexpr int widestText = widestOnPaper / 3;
+  for (std::size_t i = 0; i + 1 < lists.groups.size(); i++) {
+    const std::string& column = lists.groups[i];
+    if (holdsNumbers(source, i + 1) || std::stoi(propertyOf(source, column, "width")) <= widestText) continue;
+    vnModify(source,
+             (column + ".width=" + std::to_string(widestText) + " " + column + ".height.autosize=yes " + column + ".edit.autohscroll=no")
+                 .c_str());
   }
 }
 
@@ -222,6 +237,9 @@ void completeObjects(VnWindow source, VnWindow crosstab) {
   std::istringstream names(describeWindow(crosstab, "vantile.objects"));
   for (std::string name; std::getline(names, name, '\t');) {
     copyDateTimeFormat(source, crosstab, name);
+    if (describeWindow(source, name + ".height.autosize") == "yes")
+      vnModify(crosstab, ("vantile.detail.height.autosize=yes " + name + ".height.autosize=yes").c_str());
+
     const std::string heading = name + "_t";
     vnModify(crosstab, (heading + ".alignment='" + describeWindow(crosstab, name + ".alignment") + "'").c_str());
     if (describeWindow(crosstab, heading + ".text") == "Grand Total ") vnModify(crosstab, (heading + ".text='Grand Total'").c_str());
@@ -230,8 +248,9 @@ void completeObjects(VnWindow source, VnWindow crosstab) {
 
 std::string crosstabStatement(const SummaryLists& lists) {
   const std::span<const std::string> groups = lists.groups;
-  return " crosstab(band=foreground rows=\"" + joinNames(groups.first(groups.size() - 1)) + "\" columns=\"" + groups.back() + "\" values=\"" +
-         lists.aggregate + "(" + lists.value + " for crosstab)\" sourcenames=\"" + joinNames(groups) + ", " + lists.value + "\")";
+  return " crosstab(band=foreground rows=\"" + joinNames(groups.first(groups.size() - 1)) + "\" columns=\"" + groups.back() +
+         "\" values=\"" + lists.aggregate + "(" + lists.value + " for crosstab)\" sourcenames=\"" + joinNames(groups) + ", " + lists.value +
+         "\")";
 }
 
 // The engine generates the columns of the statement; this turns them into a crosstab whose headers follow the data.
@@ -246,6 +265,7 @@ std::string completeCrosstab(const std::string& syntax) {
   const HiddenVantile source(describeWindow(columns.window(), "vantile.syntax") + crosstabStatement(lists));
   formatDecimals(source.window(), lists);
   makeRoomForSubtotals(source.window(), lists);
+  breakLongTexts(source.window(), lists);
   const VnWindow crosstab = vnCrosstabDefDynamic(source.vantile(), nullptr);
   completeObjects(source.window(), crosstab);
   const std::string text = describeWindow(crosstab, "vantile.syntax");
@@ -290,9 +310,6 @@ std::string completeLabels(const std::string& syntax) {
   vnModify(labels.window(), changes.c_str());
   return describeWindow(labels.window(), "vantile.syntax");
 }
-
-// What A4 paper has between the margins, in the units of a definition that does not choose any.
-constexpr int widestOnPaper = 3400;
 
 // A form has fields of several lines for long texts, which end with the paper. Whatever stands below them moves down.
 std::string completeForm(const std::string& syntax) {

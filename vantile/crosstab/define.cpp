@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 #include <utility>
+#include <variant>
 
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
@@ -73,6 +74,18 @@ const T* firstObjectIn(const VnBand& band) {
   return nullptr;
 }
 
+// Returns the expression in the text of a heading with this constant, or an empty text.
+std::string expressionOfHeading(const VnInstance& vantile, const std::string& constant) {
+  for (const auto& band : vantile.headers) {
+    for (const auto& object : band->objects) {
+      const auto* const heading = cast<VnText>(object.get());
+      if (heading && heading->text && heading->text->source.starts_with(constant + "\t"))
+        return heading->text->source.substr(constant.size() + 1);
+    }
+  }
+  return {};
+}
+
 class Definer {
  public:
   Definer(const VnInstance& source, const Lists& lists, std::span<const ColumnKey> keys, const Model& model, bool isDynamic)
@@ -101,6 +114,11 @@ class Definer {
   std::string numberedName(const std::string& name, bool isComputed) const;
   std::string keptName(std::size_t item) const;
   std::string rowHeading(std::size_t row) const;
+
+  // Returns the column of the source that the item consists of, or null if it is another expression.
+  const VnColumn* sourceColumnOf(const ListItem& item) const;
+
+  // Returns the expression for a heading that displays the header as cells do, or an empty text if the header itself does.
   std::string headerDisplay(std::size_t level, const std::string& header) const;
 
   void addStoredColumn(std::size_t item, const std::string& name, const std::string& heading);
@@ -168,20 +186,20 @@ std::string Definer::rowHeading(std::size_t row) const {
   return former && former->text ? std::string(former->text->constant()) : asHeading(lists_.rows[row].text);
 }
 
-// Returns an empty text if the header is displayed as it is. An expression for a placeholder serves each definition that follows.
-std::string Definer::headerDisplay(std::size_t level, const std::string& header) const {
-  const int number = model_.columnOfLevel[level];
-  if (const VnColumn* const column = columnAt(model_.vantile, number))
-    return displayExpressionOf(*column, header);
-  if (!model_.isCrosstab || !isDynamic_) return {};
+const VnColumn* Definer::sourceColumnOf(const ListItem& item) const {
+  return item.value->kind() == NodeKind::column ? columnAt(source_, item.value->index) : nullptr;
+}
 
-  for (const auto& band : model_.vantile.headers) {
-    for (const auto& object : band->objects) {
-      const auto* const text = cast<VnText>(object.get());
-      if (text && text->text && text->text->constant() == header) return text->text->source.substr(std::min(header.size() + 1, text->text->source.size()));
-    }
-  }
-  return {};
+std::string Definer::headerDisplay(std::size_t level, const std::string& header) const {
+  if (const VnColumn* const inherited = columnAt(model_.vantile, model_.columnOfLevel[level]))
+    return displayExpressionOf(*inherited, header);
+
+  // A placeholder stays the same in each design, and so does the expression that displays its headers.
+  const std::string formerDisplay = expressionOfHeading(model_.vantile, header);
+  if (!formerDisplay.empty()) return formerDisplay;
+
+  const VnColumn* const column = sourceColumnOf(lists_.columns[level]);
+  return column ? displayExpressionOf(*column, header) : std::string();
 }
 
 void Definer::addStoredColumn(std::size_t item, const std::string& name, const std::string& heading) {
@@ -307,6 +325,12 @@ generator::Description Definer::description() const {
           .givenColumns = columns_};
 }
 
+void displayCodes(VnColumn& column, const std::string& codes) {
+  column.values = codes;
+  auto* const object = cast<VnColumnObject>(column.object);
+  if (auto* const edit = object ? std::get_if<VnEdit>(&object->style) : nullptr) edit->codeTable = true;
+}
+
 void Definer::completeTable(VnInstance& result) const {
   VnTable& table = *result.table;
   table.retrieve = model_.vantile.table->retrieve;
@@ -320,6 +344,9 @@ void Definer::completeTable(VnInstance& result) const {
     if (const VnColumn* const inherited = inheritedColumn(itemOfTableColumn_[index])) {
       column.values = displayedCodesOf(*inherited);
       if (column.type.type == VnValueType::character) column.type = inherited->type;
+    } else if (index < lists_.rows.size()) {
+      const VnColumn* const source = sourceColumnOf(lists_.rows[index]);
+      if (source && !source->values.empty()) displayCodes(column, source->values);
     }
     if (index < lists_.rows.size()) sort += (index > 0 ? ", " : "") + column.name + " A";
     if (index + 1 < lists_.rows.size()) result.sparseNames += (index > 0 ? "\t" : "") + column.name;

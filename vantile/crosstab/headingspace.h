@@ -28,8 +28,8 @@ struct HeaderMeasure {
   explicit HeaderMeasure(Function function);
 };
 
-// Widens the columns and raises the last header band until the headings fit. Expressions of headings are evaluated, so functions of the host
-// may run. Throws VantileGone.
+// Widens the columns and raises the last header band until the headings fit. Expressions of headings are evaluated, so functions of the
+// host may run. Throws VantileGone.
 void makeSpaceForHeadings(VnInstance& shown);
 
 // Returns the height that the definition gives to a band of `shown`, without the space that has been made.
