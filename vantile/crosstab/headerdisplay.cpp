@@ -66,7 +66,9 @@ std::string displayExpressionOf(const VnColumn& column, const std::string& heade
   const std::string format = constantFormatOf(cast<VnColumnObject>(column.object));
   const std::string_view conversion = conversionTo(column.type.type);
   if (format.empty() || conversion.empty()) return {};
-  return "string(" + std::string(conversion) + "(" + literal + "), " + literalOf(format) + ")";
+
+  // The header of null is empty, but would be converted to 0.
+  return "if(" + literal + " = \"\", \"\", string(" + std::string(conversion) + "(" + literal + "), " + literalOf(format) + "))";
 }
 
 }  // namespace vn::crosstab
