@@ -135,7 +135,7 @@ class Definer {
   void completeTable(VnInstance& result) const;
   void continueGroups(VnInstance& result) const;
   void addUpperHeadings(VnInstance& result) const;
-  void displayInnermostHeaders(VnInstance& result) const;
+  void completeInnermostHeadings(VnInstance& result) const;
 
   const VnInstance& source_;
   const Lists& lists_;
@@ -275,7 +275,8 @@ void Definer::addSubtotals(const ColumnKey& key, std::size_t level) {
     addTotal(value, name, ", " + std::to_string(levelCount() - level) + ", " + header, " ");
     const std::string caption = " " + valueCaption(text);
     const std::string display = headerDisplay(level, key.headers[level]);
-    addHeadingOverLastColumn(key.captions[level] + caption, display.empty() ? display : display + " + " + quoteWithTildes(caption));
+    addHeadingOverLastColumn(key.captions[level] + caption,
+                             display.empty() ? display : display + " + " + quoteWithTildes(caption, quoteAndTilde));
   }
 }
 
@@ -346,7 +347,7 @@ void Definer::completeTable(VnInstance& result) const {
       if (column.type.type == VnValueType::character) column.type = inherited->type;
     } else if (index < lists_.rows.size()) {
       const VnColumn* const source = sourceColumnOf(lists_.rows[index]);
-      if (source && !source->values.empty()) displayCodes(column, source->values);
+      if (const std::string codes = source ? displayedCodesOf(*source) : std::string(); !codes.empty()) displayCodes(column, codes);
     }
     if (index < lists_.rows.size()) sort += (index > 0 ? ", " : "") + column.name + " A";
     if (index + 1 < lists_.rows.size()) result.sparseNames += (index > 0 ? "\t" : "") + column.name;
@@ -402,7 +403,7 @@ void Definer::addUpperHeadings(VnInstance& result) const {
   updateGridTable(result);
 }
 
-void Definer::displayInnermostHeaders(VnInstance& result) const {
+void Definer::completeInnermostHeadings(VnInstance& result) const {
   // The headers of a dynamic crosstab may be longer than their placeholders.
   for (const auto& object : result.headers.back()->objects) object->heightAutosize = isDynamic_;
 
@@ -464,7 +465,7 @@ std::unique_ptr<VnInstance> Definer::define() {
   setTexts(*result, textsWithSourceNames(source_));
   markRepeatedObjects(*result, int(lists_.rows.size()));
   addUpperHeadings(*result);
-  displayInnermostHeaders(*result);
+  completeInnermostHeadings(*result);
   return result;
 }
 

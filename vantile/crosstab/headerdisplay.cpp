@@ -1,7 +1,7 @@
 #include "vantile/crosstab/headerdisplay.h"
 
+#include <algorithm>
 #include <string_view>
-#include <variant>
 #include <vector>
 
 #include "hostapi/text.h"
@@ -55,8 +55,10 @@ std::string constantFormatOf(const VnColumnObject* object) {
 }  // namespace
 
 std::string displayedCodesOf(const VnColumn& column) {
-  const auto* const object = cast<VnColumnObject>(column.object);
-  return object && std::holds_alternative<VnCheckBox>(object->style) ? std::string() : column.values;
+  const std::vector<CodeTableEntry> codes = parseCodeTable(column.values);
+  const bool hasTexts =
+      std::ranges::any_of(codes, [](const CodeTableEntry& code) { return !vm::trimSurroundingBlanks(code.displayText()).empty(); });
+  return hasTexts ? column.values : std::string();
 }
 
 std::string displayExpressionOf(const VnColumn& column, const std::string& header) {

@@ -8,7 +8,7 @@
 
 namespace vn::crosstab {
 
-// Returns the code table with the texts that cells of the column display. That of a check box has no texts.
+// Returns the code table with the texts that cells of the column display, or an empty text. That of a check box has no texts.
 std::string displayedCodesOf(const VnColumn& column);
 
 // Returns an expression that gives `header`, a header or the placeholder for one, the format of the column or the text in its code table.

@@ -1,5 +1,6 @@
 // Measures the headings of crosstabs.
 #include <algorithm>
+#include <string_view>
 
 #include "vantile/crosstab/headingspace.h"
 #include "vantile/record/gridtable.h"
