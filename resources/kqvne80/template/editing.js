@@ -958,12 +958,18 @@ HTVN_VantileClass.prototype.enteredText = function (control)
     return HTVN_convertCase(this.readText(control, control.value), control.gob.placeholders || "");
 };
 
+// Returns the placeholder of an edit mask for a character of the value. A longer value goes on at the last one.
+function HTVN_placeholderAt(placeholders, index)
+{
+    return placeholders.charAt(Math.min(index, placeholders.length - 1));
+}
+
 // The placeholders "!" and "^" of an edit mask convert the character at their place to upper or to lower case. Characters without a single
 // counterpart stay as they are.
 function HTVN_convertCase(text, placeholders)
 {
     return text.replace(/[^]/g, function (character, index) {
-        var placeholder = placeholders.charAt(index);
+        var placeholder = HTVN_placeholderAt(placeholders, index);
         if (placeholder == "^") return character.toLowerCase().toUpperCase() == character ? character.toLowerCase() : character;
         if (placeholder == "!") return character.toUpperCase().toLowerCase() == character ? character.toUpperCase() : character;
         return character;
@@ -975,7 +981,7 @@ function HTVN_fitsMask(text, placeholders, oldText)
 {
     if (text.length > Math.max(placeholders.length, (oldText || "").length)) return false;
     return text.split("").every(function (character, index) {
-        var placeholder = placeholders.charAt(index);
+        var placeholder = HTVN_placeholderAt(placeholders, index);
         if (placeholder == "#") return /[0-9 ]/.test(character);
         return placeholder != "a" || character == " " || HTVN_isLetterOrDigit(character);
     });
