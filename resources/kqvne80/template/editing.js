@@ -1026,9 +1026,13 @@ HTVN_VantileClass.prototype.readText = function (control, text)
 HTVN_VantileClass.prototype.showsPercentage = function (control)
 {
     var gob = control.gob;
-    if (control.isPlain || gob.getDisplayFormat == null || !gob.format.compile) return false;
-    var sections = VN_compiledFormat(gob.format, HTVN_formatText(gob.getDisplayFormat, this.contextAt(control.row)));
-    return sections != null && sections[0].isPercentage === true;
+    if (control.isPlain || !gob.format.compile) return false;
+
+    var exprCtx = this.contextAt(control.row);
+    return [gob.getEditFormat, gob.getDisplayFormat].every(function (getFormat) {
+        var sections = getFormat == null ? null : VN_compiledFormat(gob.format, HTVN_formatText(getFormat, exprCtx));
+        return sections != null && sections[0].isPercentage === true;
+    });
 };
 
 // Reads a text that follows one of the object's formats. Returns null for any other text.
