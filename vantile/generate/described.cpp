@@ -175,6 +175,14 @@ std::string formatOfDecimal(const DbColumnInfo& column, Presentation presentatio
   return format;
 }
 
+// Short texts can be codes, whose capitals are wider than the average character.
+int charactersOf(const DbColumnInfo& column, const TypeMapping& type) {
+  constexpr int longestCode = 36;
+  constexpr int mostForCapitals = 3;
+  if (type.characters > 0) return type.characters;
+  return column.bufferLength + (column.bufferLength <= longestCode + 1 ? std::min(column.bufferLength / 2, mostForCapitals) : 0);
+}
+
 Field fieldOf(const DbColumnInfo& column, const TypeMapping& type, int number, bool readsSeveralTables, const Style& style) {
   const std::string table = column.computed ? "" : column.tableName;
   const std::string tableLine = readsSeveralTables && !table.empty() ? table + "\r\n" : "";
@@ -184,7 +192,7 @@ Field fieldOf(const DbColumnInfo& column, const TypeMapping& type, int number, b
   field.heading = vm::textToHeading(tableLine + column.name);
   field.headingLines = readsSeveralTables ? 2 : 1;
   field.label = column.name.empty() ? "" : vm::textToHeading(column.name) + ":";
-  field.characters = type.characters ? type.characters : column.bufferLength;
+  field.characters = charactersOf(column, type);
   if (field.isNumeric()) setDigits(field, column);
   field.origin = {column.name, namesTable ? table : "", number, column.computed};
   field.dbName = column.computed || column.name.empty() ? generatedName(field.origin, NameOf::column) : qualifiedName(table, column.name);
