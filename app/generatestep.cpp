@@ -279,6 +279,9 @@ std::string completeLabels(const std::string& syntax) {
   const HiddenVantile labels(syntax);
   const auto number = [&](const std::string& property) { return std::stoi(describeWindow(labels.window(), property)); };
   const int room = number("vantile.label.width") - 2 * number("#1.x");
+
+  // Columns are measured by the average of all letters, but the usual ones are narrower.
+  constexpr int usualPercentage = 85;
   const int count = number("vantile.column.count");
 
   std::string changes;
@@ -287,7 +290,7 @@ std::string completeLabels(const std::string& syntax) {
   for (int i = 1; i <= count; i++) {
     const std::string column = "#" + std::to_string(i);
     const int width = number(column + ".width");
-    const int lines = std::max(width / room, 1);
+    const int lines = std::max((width * usualPercentage / 100 + room - 1) / room, 1);
     totalHeight += heights.emplace_back(number(column + ".height") * lines);
     changes += column + ".alignment=0 " + column + ".width=" + std::to_string(std::min(width, room)) + " ";
     if (lines > 1) changes += column + ".edit.autohscroll=no ";
