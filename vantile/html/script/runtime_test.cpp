@@ -466,6 +466,9 @@ TEST_F(ClientRuntime, EditMasksRefuseWhatTheyHaveNoPlaceFor) {
       {"char(9)", "###-##", "null", "12a-45", refused},
       {"char(9)", "aaa", "null", "1-3", refused},
       {"char(9)", "##", "'12345'", "12346", "12346"},  // it was longer than the mask
+      {"char(9)", "##", "'12345'", "1234x", refused},
+      {"char(9)", "(!!)", "'abcd'", "(efgh", "EFGH"},
+      {"number", "#,##0.00", "null", "12345.67", "12345.67"},
       {"number", "##0%", "12", "13%", "13"},
       {"number", "#,##0.00", "null", "1.234,50", refused},
   };

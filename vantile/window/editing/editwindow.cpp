@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <limits>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <variant>
 
+#include "hostapi/formats/digits.h"
+#include "hostapi/formats/number.h"
 #include "hostapi/masks/maskedit.h"
 #include "include/kqvne80.h"
 #include "mbcs/mbcs.h"
@@ -98,11 +101,29 @@ EditWindowSpec editWindowSpecOf(VnInstance& vantile, const CellPosition& cell) {
 
 // ---- Creating the window ----
 
+// Compares the number in a mask with the one that the column would store.
+NumberFit fitOfNumber(const std::string& number, VnColumnType type) {
+  const std::optional<std::string> literal = toNumberLiteral(UserText(number));
+  const std::optional<DbValue> stored = parseValue(UserText(number), type, NumberParsing::strict);
+  if (!literal || !stored) return NumberFit::none;
+
+  const auto* const decimal = std::get_if<Decimal>(&*stored);
+  const Digits digits = decimal ? Digits(*decimal) : Digits(std::get<double>(*stored));
+  if (digits.toGeneralText('.', Digits::Notation::fixed) == *literal) return NumberFit::exact;
+
+  const int maxDigits = type.type == VnValueType::number ? std::numeric_limits<double>::max_digits10
+                        : type.type == VnValueType::real ? std::numeric_limits<float>::max_digits10
+                                                         : 0;
+  return int(significantDigits(*literal).size()) <= maxDigits ? NumberFit::rounded : NumberFit::none;
+}
+
 MaskEditSettings maskSettingsOf(VnInstance& vantile, const CellPosition& cell) {
   const VnEditMask& style = *cell.style<VnEditMask>();
   Evaluation evaluation(vantile, cell.row);
+  const VnColumnType type = columnAt(vantile, cell.column())->type;
   MaskEditSettings settings{.mask = std::string(evalText(style.mask, evaluation)),
-                            .kind = maskKindOf(valueTypeOf(vantile, cell)),
+                            .kind = maskKindOf(type.type),
+                            .fitOf = [type](const std::string& number) { return fitOfNumber(number, type); },
                             .autoSkip = style.autoSkip,
                             .hasSpinButtons = style.spin,
                             .readOnly = style.readOnly,
