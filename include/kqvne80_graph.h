@@ -303,7 +303,7 @@ int BGR_UpdateGraph(BgrGraph* graph, void* dc);
 int BGR_Clipboard(BgrGraph* graph);
 
 /* Finds what the last picture for a screen has at a point, which is relative to the graph's corner. Stores its BgrObjectType, its series
-   and its item; each is 0 if there is none. */
+   and its item; each is 0 if there is none. On a line that belongs to no item, and on the walls of a 3-D graph, the item is -1. */
 int BGR_GetClickedObject(BgrGraph* graph, const BgrPoint* point, int* type, int* series, int* item);
 
 /* Stores the BgrObjectType of the part at a point that an editor of graphs would select. It leaves `type` alone if there is none. */
@@ -507,7 +507,8 @@ int BGR_SetAxisShadeBackEdge(BgrGraph* graph, int axis, int flag);
 int BGR_GetAxisValues(BgrGraph* graph, int axis, BgrAxisValues* values);
 int BGR_SetAxisValues(BgrGraph* graph, int axis, const BgrAxisValues* values);
 
-/* ---- Categories. The functions whose names end in ObData take a text, number, date or time, and may return BGR_BAD_VALUE. ---- */
+/* ---- Categories. The functions whose names end in ObData take a text, number, date or time, and may return BGR_BAD_VALUE. The others take
+   the text of a category, so "1" is a number in a graph whose categories are numbers. ---- */
 
 int BGR_GetCategoryCount(BgrGraph* graph);
 

@@ -461,7 +461,9 @@ Point SdlDisplay::toScreen(std::uint32_t sdlWindowId, Point point) const {
   return {bounds.left + point.x, bounds.top + point.y};
 }
 
-std::unique_ptr<SdlDisplay> sdlDisplay;
+// Only closeScreen destroys the display. Xlib ends the program by exit() when it has lost the X server, and SDL would then wait forever for
+// the server to close the windows.
+std::unique_ptr<SdlDisplay>& sdlDisplay = *new std::unique_ptr<SdlDisplay>;
 
 // Without one of these variables SDL would fall back to a driver that shows nothing.
 bool isDisplayConfigured() { return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY") || std::getenv("SDL_VIDEODRIVER"); }

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -132,6 +133,41 @@ TEST(GraphPlot, PieLabelsStayInsideThePicture) {
   const Rect area = drawn.picture.layout.area;
   EXPECT_GT(drawn.inkIn({area.right - 20, 0, area.right, plotTestSize.cy}), 0);
   EXPECT_EQ(drawn.inkIn({area.right + 1, 0, plotTestSize.cx, plotTestSize.cy}), 0);
+}
+
+TEST(GraphPlot, LabelsOfSmallSlicesDoNotCoverOthers) {
+  for (const int type : {BGR_PIE, BGR_PIE_3D}) {
+    std::vector<Cell> values(50, 1.0);
+    values[20] = 100.0;
+    Graph graph = bareGraph(type, {values});
+    const auto labelledItems = [&] {
+      const Picture picture = compose(graph, plotTestSize, nullptr);
+      std::set<int> items;
+      for (int y = 0; y < plotTestSize.cy; y++) {
+        for (int x = 0; x < plotTestSize.cx; x++) {
+          const HitInfo hit = picture.scene.hitTest({x, y}).value_or(HitInfo{});
+          if (hit.clickedType != hit.painterType) items.insert(hit.item);
+        }
+      }
+      return items;
+    };
+    EXPECT_TRUE(labelledItems().contains(21)) << type;
+    EXPECT_LT(labelledItems().size(), 25u) << type;
+
+    graph = bareGraph(type, {{1.0, 2.0, 3.0, 4.0}});
+    EXPECT_EQ(labelledItems(), (std::set{1, 2, 3, 4})) << type;
+  }
+}
+
+// A line of that many ticks would be a thick bar.
+TEST(GraphPlot, TicksOfThousandsOfCategoriesStayApart) {
+  Graph graph = bareGraph(BGR_LINE, {{}});
+  for (int category = 1; category <= 3000; category++) insertCategory(graph, double(category));
+  graph.axes[BGR_CATEGORY_AXIS].primaryLine = BGR_LINE_SOLID;
+  const DrawnPlot drawn(graph);
+  const int ink = drawn.inkIn({drawn.plot.left, drawn.plot.bottom + 3, drawn.plot.right, drawn.plot.bottom + 4});
+  EXPECT_GT(ink, 2);
+  EXPECT_LT(ink, drawn.plot.width() / 10);
 }
 
 TEST(GraphPlot, StacksGrowAwayFromTheOrigin) {
