@@ -75,6 +75,7 @@ class LayoutBuilder {
     area = {padX_, layout_.title.bottom + 2 * padY_, width_ - padX_, height_ - 2 * padY_};
 
     const int entryCount = legendEntryCount(graph_);
+    layout_.legendEntryCount = entryCount;
     if (entryCount > 0) {
       isLegendAtSide(graph_) ? shrinkFontOfLegendColumn(entryCount) : shrinkFontOfLegendRow();
       const Size label = largestLegendLabel(graph_, labels_);
@@ -94,13 +95,16 @@ class LayoutBuilder {
 
   int legendColumnHeight(double entryHeight, int entryCount) const { return truncateToPixel(entryHeight * entryCount + 5 * padY_); }
 
-  // A column with many entries would be higher than the picture.
+  int availableLegendHeight() const { return height_ - layout_.title.bottom - 2 * padY_; }
+
+  // A column with many entries would be higher than the picture. Those that do not even fit at a quarter of the height are left out.
   void shrinkFontOfLegendColumn(int entryCount) {
     TextFormat& format = graph_.texts[BGR_TEXT_LEGEND];
+    const int smallestHeight = std::abs(format.font.height) / 4;
     const int linesPerEntry = largestLegendLabel(graph_, labels_).cy / std::max(TextStyle(format).lineHeight(), 1);
-    const int availableHeight = height_ - layout_.title.bottom - 2 * padY_;
     shrinkFont(format, [&](const TextStyle& style) {
-      return legendColumnHeight(1.1 * linesPerEntry * style.lineHeight(), entryCount) <= availableHeight;
+      return std::abs(format.font.height) <= smallestHeight ||
+             legendColumnHeight(1.1 * linesPerEntry * style.lineHeight(), entryCount) <= availableLegendHeight();
     });
   }
 
@@ -115,7 +119,9 @@ class LayoutBuilder {
 
   void placeLegendColumn(Size entry, int entryCount) {
     const int width = std::min(entry.cx, width_ / 2);
-    const int height = legendColumnHeight(entry.cy, entryCount);
+    const int fittingCount = (availableLegendHeight() - 5 * padY_) / std::max(entry.cy, 1);
+    layout_.legendEntryCount = std::clamp(fittingCount, 1, entryCount);
+    const int height = legendColumnHeight(entry.cy, layout_.legendEntryCount);
     const bool isLeft = graph_.legendPosition == BGR_LEGEND_LEFT;
     const int top = std::max((height_ - height) / 2, layout_.title.bottom);
     layout_.legend = rectAt(isLeft ? padX_ : width_ - 2 * padX_ - width, top, width, height);

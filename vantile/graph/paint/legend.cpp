@@ -78,6 +78,7 @@ class LegendPainter {
         ink_(graph.texts[BGR_TEXT_LEGEND].ink),
         labelStyle_(graph.texts[BGR_TEXT_LEGEND]),
         frame_(layout.legend),
+        entryCount_(layout.legendEntryCount),
         padding_(paddingOf(layout)),
         showsOnlyLines_(graph.isScatter() || graph.type == BGR_LINE) {
     arrangeEntries(layout);
@@ -86,7 +87,7 @@ class LegendPainter {
   void paint() {
     addFrame();
     if (graph_.isPie()) {
-      for (int category = 1; category <= std::ssize(graph_.categories); category++) addCategoryEntry(category);
+      for (int category = 1; category <= entryCount_; category++) addCategoryEntry(category);
       return;
     }
 
@@ -106,17 +107,16 @@ class LegendPainter {
     Size key{layout.size.cx / keysPerPicture, layout.size.cy / keysPerPicture};
     if (showsOnlyLines_) key = {slightlyLess(key.cx), slightlyLess(key.cy)};
 
-    const int count = legendEntryCount(graph_);
     int firstCenter = frame_.top + frame_.height() / 2;
     if (isLegendAtSide(graph_)) {
       const int margin = 3 * (roundToPixel(0.08 * frame_.height()) / 2);
-      entryHeight_ = (frame_.height() - margin) / count;
-      firstCenter -= (count - 1) * entryHeight_ / 2;
+      entryHeight_ = (frame_.height() - margin) / entryCount_;
+      firstCenter -= (entryCount_ - 1) * entryHeight_ / 2;
       key.cy = std::min(key.cy, slightlyLess(entryHeight_));
       gap_ = padding_;
-      labelWidths_.assign(std::size_t(count), frame_.width() - 3 * padding_ - key.cx);
+      labelWidths_.assign(std::size_t(legendEntryCount(graph_)), frame_.width() - 3 * padding_ - key.cx);
     } else {
-      const RowSpacing spacing = spacingOfRow(layout, key.cx, count);
+      const RowSpacing spacing = spacingOfRow(layout, key.cx, entryCount_);
       key.cx = spacing.keyWidth;
       gap_ = spacing.gap;
       labelWidths_ = divideRoom(legendLabelWidths(graph_, labels_), spacing.room);
@@ -165,6 +165,7 @@ class LegendPainter {
   }
 
   void addSeriesEntry(int position) {
+    if (addedSeries_++ >= entryCount_) return;
     const Series& series = *seriesAt(graph_, position);
     const HitInfo hit{BGR_OBJECT_SERIES, BGR_OBJECT_LEGEND, position};
     addEntryLabel(position, hit);
@@ -189,8 +190,11 @@ class LegendPainter {
   Fill ink_;
   TextStyle labelStyle_;
   Rect frame_;
+  int entryCount_;
   int padding_;
   bool showsOnlyLines_;
+
+  int addedSeries_ = 0;
 
   // The key of the next entry.
   Rect key_;

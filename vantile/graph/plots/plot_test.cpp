@@ -98,6 +98,14 @@ TEST(GraphPlot, OnlyPositiveValuesGetASlice) {
   EXPECT_EQ(DrawnPlot(bareGraph(BGR_PIE_3D, values)).click({260, 200}), itemClick(1, 5));
 }
 
+TEST(GraphPlot, ThinSlicesLeaveNoGaps) {
+  const DrawnPlot pie(bareGraph(BGR_PIE, {std::vector<Cell>(1000, 1.0)}));
+  const auto [x, y] = pie.picture.layout.center;
+  const int side = pie.picture.layout.pieDiameter / 2;
+  const Rect square{x - side / 2, y - side / 2, x + side / 2, y + side / 2};
+  EXPECT_EQ(pie.inkIn(square), square.width() * square.height());
+}
+
 TEST(GraphPlot, PiesHaveRingsAndExplodedSlices) {
   const DrawnPlot rings(bareGraph(BGR_PIE, {{1.0, 1.0}, {1.0, 9.0}}));
   const auto [x, y] = rings.picture.layout.center;
