@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <cstdio>
 #include <cstdlib>
 #include <map>
 #include <memory>
@@ -379,6 +380,13 @@ void SdlDisplay::waitForEvent(int milliseconds) const {
   if (milliseconds > 0) SDL_WaitEventTimeout(nullptr, milliseconds);
 }
 
+// With the hints of setSdlHints, SDL asks the program to quit only when it has lost the connection to a Wayland compositor. Xlib ends the
+// program in the same way when it has lost the X server.
+[[noreturn]] void endWithoutScreen() {
+  std::fputs("The connection to the screen has been lost.\n", stderr);
+  std::exit(EXIT_FAILURE);
+}
+
 void SdlDisplay::handleEvent(const SDL_Event& event) {
   switch (event.type) {
     case SDL_WINDOWEVENT:
@@ -398,6 +406,8 @@ void SdlDisplay::handleEvent(const SDL_Event& event) {
     case SDL_MOUSEWHEEL:
       if (event.wheel.y) wheelInput(event.wheel.direction == SDL_MOUSEWHEEL_FLIPPED ? -event.wheel.y : event.wheel.y);
       return;
+    case SDL_QUIT:
+      return endWithoutScreen();
   }
 }
 
@@ -461,8 +471,8 @@ Point SdlDisplay::toScreen(std::uint32_t sdlWindowId, Point point) const {
   return {bounds.left + point.x, bounds.top + point.y};
 }
 
-// Only closeScreen destroys the display. Xlib ends the program by exit() when it has lost the X server, and SDL would then wait forever for
-// the server to close the windows.
+// Only closeScreen destroys the display, and the end of the program does not. After the X server is lost, SDL would wait forever for it to
+// close the windows.
 std::unique_ptr<SdlDisplay>& sdlDisplay = *new std::unique_ptr<SdlDisplay>;
 
 // Without one of these variables SDL would fall back to a driver that shows nothing.
