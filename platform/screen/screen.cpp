@@ -482,7 +482,6 @@ bool isDisplayConfigured() { return std::getenv("DISPLAY") || std::getenv("WAYLA
 void setSdlHints() {
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
   SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
-  SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
 
@@ -526,6 +525,9 @@ bool openScreen() {
 
   setSdlHints();
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+
+  // X11 shows the pixels of a window without the help of the graphics card. Wayland cannot, and would show no window at all.
+  if (std::string_view(SDL_GetCurrentVideoDriver()) == "x11") SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
 
   // SDL wakes itself up by a message to the active window, on a connection of its own. When that window closes at the same moment, the
   // server refuses the message, which does no harm.
