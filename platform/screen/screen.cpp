@@ -29,6 +29,8 @@ namespace {
 // The caret is alternately visible and invisible for this many milliseconds.
 constexpr int caretBlinkTime = 530;
 
+bool usesX11() { return std::string_view(SDL_GetCurrentVideoDriver()) == "x11"; }
+
 template <auto release>
 struct SdlDeleter {
   void operator()(auto* object) const { release(object); }
@@ -241,7 +243,9 @@ void SdlDisplay::createDesktopWindow(Window topLevel, DesktopWindow& desktop) {
   const auto style = unsigned(topLevel.getWindowLong(GWL_STYLE));
   unsigned flags = 0;
   if (isFramelessPopup(topLevel)) {
-    flags = SDL_WINDOW_POPUP_MENU | SDL_WINDOW_BORDERLESS | SDL_WINDOW_SKIP_TASKBAR;
+    // SDL's own pop-ups break the connection to a Wayland compositor.
+    flags = SDL_WINDOW_BORDERLESS | SDL_WINDOW_SKIP_TASKBAR;
+    if (usesX11()) flags |= SDL_WINDOW_POPUP_MENU;
   } else if (style & WS_THICKFRAME) {
     flags = SDL_WINDOW_RESIZABLE;
   }
@@ -527,7 +531,7 @@ bool openScreen() {
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
 
   // X11 shows the pixels of a window without the help of the graphics card. Wayland cannot, and would show no window at all.
-  if (std::string_view(SDL_GetCurrentVideoDriver()) == "x11") SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
+  if (usesX11()) SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
 
   // SDL wakes itself up by a message to the active window, on a connection of its own. When that window closes at the same moment, the
   // server refuses the message, which does no harm.
