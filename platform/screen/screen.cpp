@@ -29,7 +29,8 @@ namespace {
 // The caret is alternately visible and invisible for this many milliseconds.
 constexpr int caretBlinkTime = 530;
 
-bool usesX11() { return std::string_view(SDL_GetCurrentVideoDriver()) == "x11"; }
+bool usesDriver(std::string_view name) { return SDL_GetCurrentVideoDriver() == name; }
+bool usesX11() { return usesDriver("x11"); }
 
 template <auto release>
 struct SdlDeleter {
@@ -127,6 +128,9 @@ std::string takeTextOfKey() {
   SDL_PollEvent(&next);
   return encodeTypedText(next.text.text);
 }
+
+// Ends the program after it has lost the connection to the screen.
+[[noreturn]] void endWithoutScreen();
 
 class SdlDisplay : public Display {
  public:
@@ -384,13 +388,6 @@ void SdlDisplay::waitForEvent(int milliseconds) const {
   if (milliseconds > 0) SDL_WaitEventTimeout(nullptr, milliseconds);
 }
 
-// With the hints of setSdlHints, SDL asks the program to quit only when it has lost the connection to a Wayland compositor. Xlib ends the
-// program in the same way when it has lost the X server.
-[[noreturn]] void endWithoutScreen() {
-  std::fputs("The connection to the screen has been lost.\n", stderr);
-  std::exit(EXIT_FAILURE);
-}
-
 void SdlDisplay::handleEvent(const SDL_Event& event) {
   switch (event.type) {
     case SDL_WINDOWEVENT:
@@ -411,6 +408,7 @@ void SdlDisplay::handleEvent(const SDL_Event& event) {
       if (event.wheel.y) wheelInput(event.wheel.direction == SDL_MOUSEWHEEL_FLIPPED ? -event.wheel.y : event.wheel.y);
       return;
     case SDL_QUIT:
+      // With the hints of setSdlHints, this means only that the connection to a Wayland compositor is lost.
       return endWithoutScreen();
   }
 }
@@ -475,12 +473,21 @@ Point SdlDisplay::toScreen(std::uint32_t sdlWindowId, Point point) const {
   return {bounds.left + point.x, bounds.top + point.y};
 }
 
-// Only closeScreen destroys the display, and the end of the program does not. After the X server is lost, SDL would wait forever for it to
-// close the windows.
-std::unique_ptr<SdlDisplay>& sdlDisplay = *new std::unique_ptr<SdlDisplay>;
+std::unique_ptr<SdlDisplay> sdlDisplay;
+
+// SDL would wait forever for the lost server to close a window, so nothing that is destroyed at the end of the program may reach it.
+void endWithoutScreen() {
+  setDisplay(nullptr);
+  static_cast<void>(sdlDisplay.release());
+  std::fputs("The connection to the screen has been lost.\n", stderr);
+  std::exit(EXIT_FAILURE);
+}
 
 // Without one of these variables SDL would fall back to a driver that shows nothing.
 bool isDisplayConfigured() { return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY") || std::getenv("SDL_VIDEODRIVER"); }
+
+// If the display of these variables does not answer, SDL also falls back, unless the user has named the driver.
+bool isDisplayConnected() { return usesX11() || usesDriver("wayland") || std::getenv("SDL_VIDEODRIVER"); }
 
 // SDL's defaults are meant for games. These make it behave as a library in a desktop application should.
 void setSdlHints() {
@@ -494,21 +501,25 @@ void setSdlHints() {
 }
 
 using XErrorHandler = int (*)(void* display, void* error);
+using XConnectionLossHandler = int (*)(void* display);
 
 int ignoreXError(void* /*display*/, void* /*error*/) { return 0; }
+int onXConnectionLoss(void* /*display*/) { endWithoutScreen(); }
 
-// Returns the previous handler, or null if SDL does not use X11.
-XErrorHandler setXErrorHandler(XErrorHandler handler) {
+// Calls the function of Xlib that sets a handler. Returns the previous handler, or null if SDL does not use X11.
+template <class Handler>
+Handler setXHandler(const char* function, Handler handler) {
   void* const library = dlopen("libX11.so.6", RTLD_LAZY | RTLD_NOLOAD);
   if (!library) return nullptr;
-  const auto setHandler = reinterpret_cast<XErrorHandler (*)(XErrorHandler)>(dlsym(library, "XSetErrorHandler"));
-  const XErrorHandler previous = setHandler ? setHandler(handler) : nullptr;
+  const auto setHandler = reinterpret_cast<Handler (*)(Handler)>(dlsym(library, function));
+  const Handler previous = setHandler ? setHandler(handler) : nullptr;
   dlclose(library);
   return previous;
 }
 
-// The handler from before openScreen. Xlib's own one ends the program, and unsaved changes are lost.
+// The handlers from before openScreen. Xlib's own one for errors ends the program, and unsaved changes are lost.
 XErrorHandler previousXErrorHandler = nullptr;
+XConnectionLossHandler previousXConnectionLossHandler = nullptr;
 
 void adoptScreenSize() {
   SDL_Rect bounds{};
@@ -529,13 +540,18 @@ bool openScreen() {
 
   setSdlHints();
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+  if (!isDisplayConnected()) {
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    return false;
+  }
 
   // X11 shows the pixels of a window without the help of the graphics card. Wayland cannot, and would show no window at all.
   if (usesX11()) SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
 
   // SDL wakes itself up by a message to the active window, on a connection of its own. When that window closes at the same moment, the
   // server refuses the message, which does no harm.
-  previousXErrorHandler = setXErrorHandler(ignoreXError);
+  previousXErrorHandler = setXHandler("XSetErrorHandler", ignoreXError);
+  previousXConnectionLossHandler = setXHandler("XSetIOErrorHandler", onXConnectionLoss);
   adoptScreenSize();
   sdlDisplay = std::make_unique<SdlDisplay>();
   setDisplay(sdlDisplay.get());
@@ -547,7 +563,8 @@ void closeScreen() {
   setDisplay(nullptr);
   sdlDisplay.reset();
   SDL_QuitSubSystem(SDL_INIT_VIDEO);
-  setXErrorHandler(previousXErrorHandler);
+  setXHandler("XSetErrorHandler", previousXErrorHandler);
+  setXHandler("XSetIOErrorHandler", previousXConnectionLossHandler);
 }
 
 }  // namespace platform
