@@ -507,12 +507,11 @@ int BGR_SetAxisShadeBackEdge(BgrGraph* graph, int axis, int flag);
 int BGR_GetAxisValues(BgrGraph* graph, int axis, BgrAxisValues* values);
 int BGR_SetAxisValues(BgrGraph* graph, int axis, const BgrAxisValues* values);
 
-/* ---- Categories. The functions whose names end in ObData take a text, number, date or time, and may return BGR_BAD_VALUE. The others take
-   the text of a category, so "1" is a number in a graph whose categories are numbers. ---- */
+/* ---- Categories. The functions whose names end in ObData take a text, number, date or time, and may return BGR_BAD_VALUE. ---- */
 
 int BGR_GetCategoryCount(BgrGraph* graph);
 
-/* Returns a category as a text. Numbers, dates and times have the display format of the axis. */
+/* Returns a category as a text. Numbers, dates and times have the display format of the axis. The others read such texts. */
 const char* BGR_GetCategoryLabel(BgrGraph* graph, int position);
 
 /* Replaces a category, or appends it if the position is beyond the last. Returns its position, or 0 for a position below 1. */
