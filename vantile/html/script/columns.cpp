@@ -287,10 +287,17 @@ void ColumnScripts::defineColumnObject(const VnColumnObject& object) {
   std::string formatFunction(nullScript);
   if (page_.settings.formatsValues) {
     const TypeRules& rules = rulesOf(type);
-    const bool usesMask = mask && mask->mask && !mask->useFormat;
-    displayFormat = usesMask ? defineMask(object.name, mask->mask, rules) : defineFormat(object.name, "dispformat", object.format, rules);
-    editFormat =
-        edit && edit->format ? defineFormat(object.name, "editformat", edit->format, rules) : formatForEditing(displayFormat, type);
+    const bool hasMask = mask && mask->mask;
+    const bool displaysMask = hasMask && !mask->useFormat;
+    displayFormat =
+        displaysMask ? defineMask(object.name, mask->mask, rules) : defineFormat(object.name, "dispformat", object.format, rules);
+    if (edit && edit->format) {
+      editFormat = defineFormat(object.name, "editformat", edit->format, rules);
+    } else if (hasMask && !displaysMask) {
+      editFormat = defineMask(object.name, mask->mask, rules);
+    } else {
+      editFormat = formatForEditing(displayFormat, type);
+    }
     formatFunction = includeFormatFunction(rules, {displayFormat, editFormat});
   }
 

@@ -35,6 +35,7 @@
 #include "vantile/window/editing/focus.h"
 #include "vantile/window/editing/imemode.h"
 #include "vantile/window/editing/selectedcells.h"
+#include "vantile/window/editing/typedcriterion.h"
 #include "vantile/window/input/editwindowproc.h"
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/bandgeometry.h"
@@ -355,6 +356,14 @@ EnteredItem unchangedItem(VnInstance& vantile, const CellPosition& cell, const s
   return item.isNull() ? EnteredItem() : EnteredItem{text, toDbValue(item, valueTypeOf(vantile, cell))};
 }
 
+// The text of a mask is already the value.
+EnteredItem enteredCriterion(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
+  EnteredItem entered = textOrNull(vantile, cell, text);
+  const bool isValue = cell.style<VnEditMask>() || isSortRow(vantile, cell.row) || showsOldText(vantile, cell, text);
+  if (entered.text && !isValue) entered.text = criterionOfTypedText(vantile, cell, text);
+  return entered;
+}
+
 }  // namespace
 
 Window editWindowOf(VnInstance& vantile) { return editorOf(vantile).control.window; }
@@ -424,7 +433,7 @@ EnteredItem enteredItem(VnInstance& vantile) {
   const CodeTable* const codes = editsDisplayValues(cell) ? codeTableOf(vantile, cell.column()) : nullptr;
   const std::optional<std::string> value = codes ? codes->valueFor(text) : std::nullopt;
   if (value) return itemForChoice(vantile, cell, *value);
-  if (isInQueryMode(vantile)) return textOrNull(vantile, cell, text);
+  if (isInQueryMode(vantile)) return enteredCriterion(vantile, cell, text);
 
   const VnColumnType type = columnAt(vantile, cell.column())->type;
   if (cell.style<VnEditMask>() && MaskEdit(editWindowOf(vantile)).showsRefusedText()) return {text, std::nullopt};
