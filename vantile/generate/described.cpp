@@ -258,6 +258,7 @@ FieldsOrError fieldsOf(vm::Transaction& database, const ResultDescription& resul
 
     Field& field = fields.all.emplace_back(fieldOf(column, *type, int(fields.all.size()) + 1, result.references.size() > 1, style));
     addEditingAttributes(field, column.attributes, database, style);
+    if (field.editStyle) field.characters = std::max(field.characters, charactersShownBy(*field.editStyle));
     if (!style.isQuery) addDisplayAttributes(field, column.attributes, database, style);
     if (column.valueType == DbValueType::bit && !style.isQuery && !field.hasStoredLook()) showAsYesOrNo(field, style.presentation);
   }
