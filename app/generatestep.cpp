@@ -153,8 +153,7 @@ std::string decimalFormatOf(VnWindow source, const std::string& column, const st
   return format;
 }
 
-// The headings and totals of a crosstab take their formats from the columns of the statement. Sums have thousands separators, for which the
-// usual width of a number has no room.
+// The headings and totals of a crosstab take their formats from the columns of the statement.
 void formatDecimals(VnWindow source, const SummaryLists& lists) {
   for (const std::string& group : lists.groups) {
     if (const std::string format = decimalFormatOf(source, group, "0"); !format.empty())
@@ -162,10 +161,9 @@ void formatDecimals(VnWindow source, const SummaryLists& lists) {
   }
 
   const std::string format = decimalFormatOf(source, lists.value, "#,##0");
-  if (format.empty()) return;
-  vnModify(source, (lists.value + ".format='" + format + "'").c_str());
-  scaleWidth(source, lists.value, 4 / 3.0);
+  if (!format.empty()) vnModify(source, (lists.value + ".format='" + format + "'").c_str());
 }
+
 
 // Every column of the rows but the last gets subtotals, whose headings repeat its value in bold, as in "4006381333931 Total".
 void makeRoomForSubtotals(VnWindow source, const SummaryLists& lists) {
@@ -228,6 +226,11 @@ void copyDateTimeFormat(VnWindow source, VnWindow crosstab, const std::string& c
   vnModify(crosstab, (column + ".format=" + format).c_str());
 }
 
+// The columns of values and totals grow until the largest number fits. They begin with the widths of a small number and of "Grand Total".
+void narrowNumbers(VnWindow crosstab, const SummaryLists& lists) {
+  vnModify(crosstab, (lists.value + ".width=200 grand_" + lists.aggregate + "_" + lists.value + ".width=300").c_str());
+}
+
 // Numbers are aligned right, and so are the headings above them. A blank at the end would move a heading to the left.
 void completeObjects(VnWindow source, VnWindow crosstab) {
   std::istringstream names(describeWindow(crosstab, "vantile.objects"));
@@ -264,6 +267,7 @@ std::string completeCrosstab(const std::string& syntax) {
   breakLongTexts(source.window(), lists);
   const VnWindow crosstab = vnCrosstabDefDynamic(source.vantile(), nullptr);
   completeObjects(source.window(), crosstab);
+  narrowNumbers(crosstab, lists);
   const std::string text = describeWindow(crosstab, "vantile.syntax");
   vmDestroyWindow(crosstab);
   return text;

@@ -78,7 +78,10 @@ void groupBookingsWithSqlite(benchmark::State& state) {
 
 struct WideCrosstab : DesignedCrosstab {
   WideCrosstab() : DesignedCrosstab("sum(amount for crosstab)"), shown(makeVantile(writeSyntax(*vantile))) {
-    for (std::size_t key = 0; key < crosstab::keysThatFit(lists); key++) keys.push_back({{std::to_string(key)}});
+    for (std::size_t key = 0; key < crosstab::keysThatFit(lists); key++) {
+      const crosstab::Headers headers{std::to_string(key)};
+      keys.push_back({.headers = headers, .captions = headers});
+    }
   }
 
   void expand() { crosstab::expand(*vantile, lists, keys, *shown); }

@@ -286,7 +286,7 @@ bool Crosstab::fillDynamic(Computation& computation) {
   hasTooManyKeys_ = keys.size() < computation.pivot->keyCount();
   showKeys(lists, std::move(keys));
   replaceRows(shown_, std::move(result));
-  makeSpaceForHeadings(shown_);
+  makeSpaceForHeadings(shown_, lists);
   return true;
 }
 

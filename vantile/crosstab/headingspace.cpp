@@ -3,7 +3,11 @@
 #include <algorithm>
 #include <cstddef>
 #include <memory>
+#include <span>
+#include <string_view>
+#include <vector>
 
+#include "vantile/crosstab/words.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/rows/store/view.h"
@@ -12,7 +16,8 @@ namespace vn::crosstab {
 
 namespace {
 
-HeaderMeasure::Function measureHeader = nullptr;
+HeaderMeasure::WidthsFunction measureWidths = nullptr;
+HeaderMeasure::HeightFunction measureHeight = nullptr;
 
 // The last header band, after it has been raised. If the user has set another height since, that one is the defined height.
 struct RaisedHeader {
@@ -20,41 +25,76 @@ struct RaisedHeader {
   int height = 0;
 };
 
-HeaderSpace measure(VnInstance& shown) {
+// Adds the range of numbers that a total covers.
+void include(NumberRange& total, const NumberRange& covered, bool addsUp) {
+  total.least = addsUp ? total.least + covered.least : std::min(total.least, covered.least);
+  total.greatest = addsUp ? total.greatest + covered.greatest : std::max(total.greatest, covered.greatest);
+}
+
+NumberRange rangeOfColumn(const View& view, std::size_t column, bool addsUp) {
+  NumberRange range;
+  for (long row = 0; row < view.rowCount(); row++) {
+    const double number = view.cells(row)[column].number();
+    if (!isNull(number)) include(range, {std::min(number, 0.0), std::max(number, 0.0)}, addsUp);
+  }
+  return range;
+}
+
+NumberRanges rangesOf(const View& view, const Lists& lists) {
+  const std::size_t columnCount = view.vantile().table->columns.size();
+  NumberRanges ranges{.columns = std::vector<NumberRange>(columnCount)};
+  for (std::size_t value = 0; value < lists.values.size(); value++) {
+    const std::string_view function = totalFunctionOf(lists.values[value].text);
+    const bool addsUp = function == "sum" || function == "count";
+
+    NumberRange total;
+    for (std::size_t column = lists.rows.size() + value; column < columnCount; column += lists.values.size()) {
+      ranges.columns[column] = rangeOfColumn(view, column + 1, addsUp);
+      include(total, ranges.columns[column], addsUp);
+    }
+    include(ranges.totals, total, /*addsUp=*/false);
+  }
+  return ranges;
+}
+
+// Measuring evaluates expressions, during which the definition must not change.
+auto measure(VnInstance& shown, const auto& function) {
   return callForeign(shown, [&] {
     const DefinitionInUse guard(shown);
-    return measureHeader(shown);
+    return function();
   });
 }
 
-void widenColumns(VnInstance& shown, const HeaderSpace& space) {
+void widenColumns(VnInstance& shown, std::span<const NeededWidth> widths) {
   GridTable& grid = *gridTableOf(shown);
   const Scale scale = gridScaleOf(shown);
-  for (const HeaderSpace::Heading& heading : space.headings) {
+  for (const auto& [heading, width] : widths) {
     const auto entry = std::ranges::find_if(
-        grid.entries(), [&](const GridTable::Entry& candidate) { return std::ranges::count(candidate.members, heading.text) > 0; });
+        grid.entries(), [&](const GridTable::Entry& candidate) { return std::ranges::count(candidate.members, heading) > 0; });
     const int columnWidth = entry == grid.entries().end() ? 0 : scale.toPixelsX(entry->column->width.integer());
-    if (columnWidth > 0 && columnWidth < heading.width)
-      grid.resize(std::size_t(entry - grid.entries().begin()), scale.toUnitsX(heading.width));
+    if (columnWidth > 0 && columnWidth < width) grid.resize(std::size_t(entry - grid.entries().begin()), scale.toUnitsX(width));
   }
   markDefinitionChanged(shown);
 }
 
 }  // namespace
 
-HeaderMeasure::HeaderMeasure(Function function) { measureHeader = function; }
+HeaderMeasure::HeaderMeasure(WidthsFunction widths, HeightFunction height) {
+  measureWidths = widths;
+  measureHeight = height;
+}
 
-void makeSpaceForHeadings(VnInstance& shown) {
+void makeSpaceForHeadings(VnInstance& shown, const Lists& lists) {
   VnBand& header = *shown.headers.back();
   const int definedHeight = definedHeightOf(header, shown);
   header.height = definedHeight;
   forgetSpaceForHeadings(shown);
 
-  const HeaderSpace space = measure(shown);
-  if (space.headings.empty()) return;
+  if (std::ranges::none_of(header.objects, &VnObject::heightAutosize)) return;
 
-  widenColumns(shown, space);
-  const int height = gridScaleOf(shown).toUnitsY(measure(shown).height);
+  const NumberRanges numbers = rangesOf(viewOf(shown), lists);
+  widenColumns(shown, measure(shown, [&] { return measureWidths(shown, numbers); }));
+  const int height = gridScaleOf(shown).toUnitsY(measure(shown, [&] { return measureHeight(shown); }));
   if (height <= definedHeight) return;
 
   shown.state.set(std::make_shared<RaisedHeader>(RaisedHeader{definedHeight, height}));

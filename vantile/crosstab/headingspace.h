@@ -1,36 +1,50 @@
 #pragma once
-// Gives the headings of a computed crosstab the space that they need. Their texts come with the data, so the design cannot know how long
-// they are.
+// Gives the headings and the numbers of a computed crosstab the space that they need. They come with the data, so the design cannot know
+// how long they are.
 
 #include <vector>
 
+#include "vantile/crosstab/source.h"
 #include "vantile/record/instance.h"
 
 namespace vn::crosstab {
 
-// What the last header band needs on the screen, in pixels.
-struct HeaderSpace {
-  struct Heading {
-    const VnObject* text;
-    int width;
-  };
-
-  // The headings with "height.autosize". In this width none of their words is broken, and the text has only a few lines.
-  std::vector<Heading> headings{};
-
-  // The height of the band with all lines of the headings, at the widths that they have now.
-  int height = 0;
+// The numbers that stand below each other in a column of the crosstab lie in this range, and so do their totals.
+struct NumberRange {
+  double least = 0;
+  double greatest = 0;
 };
 
-// The module that measures texts is above this one. It defines one static object of this type, which registers its function.
+struct NumberRanges {
+  // One for each table column. Those of row expressions are empty.
+  std::vector<NumberRange> columns{};
+
+  // For the columns that add up others.
+  NumberRange totals{};
+};
+
+// The width that a column needs on the screen, in pixels.
+struct NeededWidth {
+  // The column's heading in the last header band. Only those with "height.autosize" are measured.
+  const VnObject* heading;
+
+  // No word of the heading is broken, its text has only a few lines, and all numbers of the column are whole.
+  int width;
+};
+
+// The module that measures texts is above this one. It defines one static object of this type, which registers its functions.
 struct HeaderMeasure {
-  using Function = HeaderSpace (*)(VnInstance& shown);
-  explicit HeaderMeasure(Function function);
+  using WidthsFunction = std::vector<NeededWidth> (*)(VnInstance& shown, const NumberRanges& numbers);
+
+  // Returns the height of the last header band with all lines of the headings, at the widths that they have now.
+  using HeightFunction = int (*)(VnInstance& shown);
+
+  HeaderMeasure(WidthsFunction widths, HeightFunction height);
 };
 
-// Widens the columns and raises the last header band until the headings fit. Expressions of headings are evaluated, so functions of the
-// host may run. Throws VantileGone.
-void makeSpaceForHeadings(VnInstance& shown);
+// Widens the columns until their headings and numbers fit, and raises the last header band. Expressions of headings are evaluated, so
+// functions of the host may run. Throws VantileGone.
+void makeSpaceForHeadings(VnInstance& shown, const Lists& lists);
 
 // Returns the height that the definition gives to a band of `shown`, without the space that has been made.
 int definedHeightOf(const VnBand& band, const VnInstance& shown);

@@ -1,6 +1,9 @@
-// Measures the headings of crosstabs.
+// Measures the headings of crosstabs and the numbers below them.
 #include <algorithm>
+#include <cstddef>
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "vantile/crosstab/headingspace.h"
 #include "vantile/record/gridtable.h"
@@ -18,29 +21,68 @@ constexpr int usualLines = 4;
 // On paper, letters can be a little wider than on the screen.
 constexpr int spareWidth = 6;
 
+// Numbers beside each other need more space than headings, which are less alike.
+constexpr int spaceBetweenNumbers = 10;
+
 int widthNeededBy(std::string_view text, const platform::Font& font) {
   const int longestWord = font.calcRect(text, 1, platform::DT_WORDBREAK).cx;
   return std::max(longestWord, font.calcRect(text, 0, platform::DT_LEFT).cx / usualLines) + spareWidth;
 }
 
-crosstab::HeaderSpace measureHeader(VnInstance& shown) {
-  const VnBand& header = *shown.headers.back();
-  const platform::Device screen = platform::screenDevice();
-  const Target target{.mode = Target::screen, .device = screen, .scale = gridScaleOf(shown)};
-  BandObjects band(shown, header, target);
-  Evaluation evaluation(shown, viewOf(shown));
-
-  crosstab::HeaderSpace space{.height = band.placer.heightNeeded(evaluation, evaluation.row() + 1)};
-  for (const auto& object : header.objects) {
-    if (object->type != VnObjectType::text || !object->heightAutosize) continue;
-
-    const Appearance& appearance = band.appearances.of(*object, evaluation);
-    space.headings.push_back({object.get(), widthNeededBy(displayText(*object, evaluation).text, appearance.font)});
-  }
-  return space;
+Target screenTarget(const VnInstance& shown) {
+  return {.mode = Target::screen, .device = platform::screenDevice(), .scale = gridScaleOf(shown)};
 }
 
-const crosstab::HeaderMeasure measure(measureHeader);
+// A number without a format can do without further decimals.
+int widthNeededBy(const crosstab::NumberRange& range, const VnColumnObject& column, const platform::Font& font, Evaluation& evaluation) {
+  int width = 0;
+  for (const double number : {range.least, range.greatest}) {
+    if (number == 0) continue;
+
+    const std::string text = itemText(column, number, evaluation, {.significant = vm::readableDigits.significant, .decimals = 2});
+    width = std::max(width, font.getTextExtent(text).cx + spaceBetweenNumbers);
+  }
+  return width;
+}
+
+// Returns the numbers that a column shows, as far as the crosstab has computed them.
+crosstab::NumberRange rangeOf(const VnObject& column, const crosstab::NumberRanges& numbers) {
+  if (const auto* const stored = cast<VnColumnObject>(&column)) return numbers.columns[std::size_t(stored->column.value) - 1];
+
+  const auto* const compute = cast<VnCompute>(&column);
+  return compute && compute->expression->source.starts_with("crosstab") ? numbers.totals : crosstab::NumberRange();
+}
+
+// Totals are as bold as headings, and have the format of the columns before them.
+std::vector<crosstab::NeededWidth> measureWidths(VnInstance& shown, const crosstab::NumberRanges& numbers) {
+  const VnBand& header = *shown.headers.back();
+  BandAppearances appearances(shown, header, screenTarget(shown));
+  Evaluation evaluation(shown, viewOf(shown));
+
+  std::vector<crosstab::NeededWidth> widths;
+  const VnColumnObject* lastColumn = nullptr;
+  for (const GridTable::Entry& entry : gridTableOf(shown)->entries()) {
+    if (const auto* const column = cast<VnColumnObject>(entry.column)) lastColumn = column;
+
+    for (const VnObject* const heading : entry.members) {
+      if (heading->band != &header || heading->type != VnObjectType::text || !heading->heightAutosize) continue;
+
+      const platform::Font& font = appearances.of(*heading, evaluation).font;
+      const int numberWidth = lastColumn ? widthNeededBy(rangeOf(*entry.column, numbers), *lastColumn, font, evaluation) : 0;
+      widths.push_back({heading, std::max(widthNeededBy(displayText(*heading, evaluation).text, font), numberWidth)});
+    }
+  }
+  return widths;
+}
+
+int measureHeight(VnInstance& shown) {
+  const Target target = screenTarget(shown);
+  BandObjects band(shown, *shown.headers.back(), target);
+  Evaluation evaluation(shown, viewOf(shown));
+  return band.placer.heightNeeded(evaluation, evaluation.row() + 1);
+}
+
+const crosstab::HeaderMeasure measure(measureWidths, measureHeight);
 
 }  // namespace
 
