@@ -1,6 +1,7 @@
 #include "vantile/graph/paint/categorynames.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdlib>
 #include <functional>
 #include <string>
@@ -8,6 +9,7 @@
 #include <vector>
 
 #include "hostapi/text.h"
+#include "vantile/graph/paint/layout.h"
 #include "vantile/graph/paint/spacing.h"
 #include "vantile/graph/scene/text.h"
 
@@ -18,7 +20,10 @@ namespace {
 class CategoryNames {
  public:
   CategoryNames(Graph& graph, Labels& labels)
-      : labels_(labels), format_(graph.texts[BGR_TEXT_CATEGORY_LABELS]), givenHeight_(format_.font.height) {
+      : labels_(labels),
+        format_(graph.texts[BGR_TEXT_CATEGORY_LABELS]),
+        givenHeight_(format_.font.height),
+        canBeCut_(canCutLabels(graph, labels, BGR_CATEGORY_AXIS)) {
     for (int item = 1; item <= std::ssize(graph.categories); item++)
       names_.push_back(labels.text(BGR_TEXT_CATEGORY_LABELS, {.item = item}).text);
   }
@@ -27,11 +32,12 @@ class CategoryNames {
     if (shrinkUntil([&] { return fitInLines(room); })) {
       const int width = widthOfLine(room);
       arrange([style = TextStyle(format_), width](const std::string& name) { return style.brokenIntoLines(name, width); });
-    } else if (canBeTurned()) {
-      format_.font.escapement = quarterTurn;
-      shrinkUntil([&] { return fitUpright(room); });
-      arrange([style = TextStyle(format_), length = room.height](const std::string& name) { return style.shortened(name, length); });
+    } else if (canBeTurned() && turn(room)) {
+      arrange([style = TextStyle(format_), room](const std::string& name) {
+        return cutLines(style, uprightLines(style, name, room), room.height);
+      });
     } else {
+      format_.font.escapement = 0;
       format_.font.height = givenHeight_;
       return largest();
     }
@@ -69,19 +75,41 @@ class CategoryNames {
            });
   }
 
-  bool fitUpright(const CategoryNamesRoom& room) const {
-    const TextStyle style(format_);
-    return tightestLineSpacing * style.lineHeight() <= room.distance &&
-           std::ranges::all_of(names_, [&](const std::string& name) { return style.extent(name).cy <= room.height; });
+  // Returns false if the names would have to be cut, but must not.
+  bool turn(const CategoryNamesRoom& room) {
+    format_.font.escapement = quarterTurn;
+    return shrinkUntil([&] { return fitUpright(room); }) || canBeCut_;
   }
 
-  // Dates and numbers are in an order, from which a reader knows those that are left out.
+  bool fitUpright(const CategoryNamesRoom& room) const {
+    const TextStyle style(format_);
+    return tightestLineSpacing * style.lineHeight() <= room.distance && std::ranges::all_of(names_, [&](const std::string& name) {
+             return style.extent(uprightLines(style, name, room)).cy <= room.height;
+           });
+  }
+
+  // An upright name has several lines if there is room for them up to the next name.
+  static std::string uprightLines(const TextStyle& style, const std::string& name, const CategoryNamesRoom& room) {
+    const std::string lines = style.brokenIntoLines(name, room.height);
+    return style.extent(lines).cx + spaceBetweenLabels * style.lineHeight() <= room.distance ? lines : name;
+  }
+
+  static std::string cutLines(const TextStyle& style, const std::string& lines, int length) {
+    std::string result;
+    for (std::size_t start = 0, end = 0; end != lines.npos; start = end + 1) {
+      end = lines.find('\n', start);
+      result += (start > 0 ? "\n" : "") + style.shortened(std::string_view(lines).substr(start, end - start), length);
+    }
+    return result;
+  }
+
+  // Many dates or numbers are in an order, from which a reader knows those that are left out.
   bool canBeTurned() const {
     const auto hasLetters = [](const std::string& name) {
       return std::ranges::any_of(name,
                                  [](char c) { return !vm::isDigit(c) && std::string_view(" .,:/-").find(c) == std::string_view::npos; });
     };
-    return format_.autoSize && std::ranges::any_of(names_, hasLetters);
+    return format_.autoSize && (std::ssize(names_) <= fewCategories || std::ranges::any_of(names_, hasLetters));
   }
 
   void arrange(const std::function<std::string(const std::string&)>& arrangement) {
@@ -99,6 +127,7 @@ class CategoryNames {
   Labels& labels_;
   TextFormat& format_;
   int givenHeight_;
+  bool canBeCut_;
   std::vector<std::string> names_;
 };
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <functional>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -79,7 +80,7 @@ class LayoutBuilder {
     const int entryCount = legendEntryCount(graph_);
     layout_.legendEntryCount = entryCount;
     if (entryCount > 0) {
-      isLegendAtSide(graph_) ? shrinkFontOfLegendColumn(entryCount) : shrinkFontOfLegendRow();
+      isLegendAtSide(graph_) ? shrinkFontOfLegendColumn(entryCount) : shrinkFontOfLegendRows();
       const Size entry = legendEntrySize();
       if (isLegendAtSide(graph_)) {
         placeLegendColumn(entry, entryCount);
@@ -117,14 +118,26 @@ class LayoutBuilder {
     });
   }
 
-  // Names that do not even fit at half the height are cut.
-  void shrinkFontOfLegendRow() {
+  // Slightly smaller letters are better than a second row. A single long name is cut instead of making all of them small, and so are names
+  // that do not even fit at half the height.
+  void shrinkFontOfLegendRows() {
     TextFormat& format = graph_.texts[BGR_TEXT_LEGEND];
-    const int smallestHeight = std::abs(format.font.height) / 2;
-    shrinkFont(format, [&](const TextStyle&) {
-      return std::abs(format.font.height) <= smallestHeight || hasRoomForLegendRow(graph_, layout_, labels_);
-    });
+    const int fullHeight = format.font.height;
+    const auto shrinkUntilNamesFit = [&](int smallestHeight, bool hasSeveralRows) {
+      const auto fits = [&] {
+        const int rows = hasSeveralRows ? mostLegendRows(legendEntrySize().cy) : 1;
+        return legendRowsFor(graph_, layout_, labels_, rows, /*cutsLongest=*/true).has_value();
+      };
+      shrinkFont(format, [&](const TextStyle&) { return std::abs(format.font.height) <= smallestHeight || fits(); });
+      return fits();
+    };
+    if (shrinkUntilNamesFit(std::abs(fullHeight) * 3 / 4, /*hasSeveralRows=*/false)) return;
+
+    format.font.height = fullHeight;
+    shrinkUntilNamesFit(std::abs(fullHeight) / 2, /*hasSeveralRows=*/true);
   }
+
+  int mostLegendRows(int rowHeight) const { return std::max(height_ / 4 / std::max(rowHeight, 1), 1); }
 
   void placeLegendColumn(Size entry, int entryCount) {
     const int width = std::min(entry.cx, width_ / 2);
@@ -142,8 +155,13 @@ class LayoutBuilder {
   }
 
   void placeLegendRows(int entryHeight) {
-    const int rowHeight = std::max(entryHeight, legendKeyHeight(height_) * 5 / 4);
-    layout_.legendRows = legendRowsFor(graph_, layout_, labels_, std::max(height_ / 4 / std::max(rowHeight, 1), 1));
+    const int mostRows = mostLegendRows(entryHeight);
+    std::optional<int> rows = legendRowsFor(graph_, layout_, labels_, mostRows, /*cutsLongest=*/false);
+    if (!rows) rows = legendRowsFor(graph_, layout_, labels_, mostRows, /*cutsLongest=*/true);
+    layout_.legendRows = rows.value_or(std::min(mostRows, layout_.legendEntryCount));
+
+    // Many rows have smaller keys.
+    const int rowHeight = std::max(entryHeight, std::min(legendKeyHeight(height_) * 5 / 4, height_ / 4 / layout_.legendRows));
     const int neededHeight = layout_.legendRows == 1 ? entryHeight : layout_.legendRows * rowHeight * 8 / 7;
     const int height = neededHeight < height_ / 2 ? std::max(neededHeight, 4 * padY_) : 4 * padY_;
     const bool isTop = graph_.legendPosition == BGR_LEGEND_TOP;
@@ -183,14 +201,16 @@ class LayoutBuilder {
 
   // If there are more categories than pixels, most of the names are left out in any case.
   bool hasNamesAlong(int axisCode, int length) const {
-    return axisCode == BGR_CATEGORY_AXIS && !graph_.is3D && !graph_.isPie() && canCutLabels(graph_, labels_, axisCode) &&
+    const bool hasFew = !graph_.isScatter() && std::ssize(graph_.categories) <= fewCategories;
+    return axisCode == BGR_CATEGORY_AXIS && !graph_.is3D && !graph_.isPie() && (hasFew || canCutLabels(graph_, labels_, axisCode)) &&
            TextStyle(graph_.texts[BGR_TEXT_CATEGORY_LABELS]).angle() == 0 && std::cmp_less(graph_.categories.size(), length);
   }
 
   void fitLongNamesBeside(int plotHeight) {
     Size& largest = layout_.labelExtents[BGR_CATEGORY_AXIS];
     const int room = width_ / 3;
-    if (hasNamesAlong(verticalAxisOf(graph_), plotHeight) && largest.cx > room) largest = fitNamesBesidePlot(graph_, labels_, room);
+    if (hasNamesAlong(verticalAxisOf(graph_), plotHeight) && canCutLabels(graph_, labels_, BGR_CATEGORY_AXIS) && largest.cx > room)
+      largest = fitNamesBesidePlot(graph_, labels_, room);
   }
 
   void fitLongNamesBelow(int plotWidth) {
@@ -223,13 +243,15 @@ class LayoutBuilder {
     Rect plot{area.left + verticalTitleWidth + layout_.margin.cx / 5 + verticalLabelsWidth, area.top,
               area.right - rightBand - (endsFlush ? 0 : padX_), area.bottom - horizontalTitleHeight};
 
-    fitLongNamesBelow(plot.width());
+    const auto leaveRoomForOuterLabels = [&](Rect rect) {
+      const int overhang = labelOverhang(rect.width()) - padX_ / 2;
+      return Rect{std::max(rect.left, area.left + overhang), rect.top, std::min(rect.right, area.right - overhang), rect.bottom};
+    };
+    fitLongNamesBelow(leaveRoomForOuterLabels(plot).width());
     const int horizontalLabelsHeight =
         roomForLabels(horizontal, labelExtents[horizontal].cy, height_, area.height() - horizontalTitleHeight) + gap;
     plot.bottom -= horizontalLabelsHeight;
-    const int overhang = labelOverhang(plot.width()) - padX_ / 2;
-    plot.left = std::max(plot.left, area.left + overhang);
-    plot.right = std::min(plot.right, area.right - overhang);
+    plot = leaveRoomForOuterLabels(plot);
 
     layout_.plot = plot;
     layout_.horizontalLabels = {plot.left, plot.bottom, plot.right, plot.bottom + horizontalLabelsHeight};

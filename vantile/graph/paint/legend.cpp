@@ -239,28 +239,23 @@ Size largestLegendLabel(const Graph& graph, Labels& labels) {
   return largest;
 }
 
-bool hasRoomForLegendRow(const Graph& graph, const Layout& layout, Labels& labels) {
-  std::vector<int> sorted = legendLabelWidths(graph, labels);
-  std::ranges::sort(sorted);
-  const int longest = 2 * sorted[(sorted.size() - 1) / 2];
-  const auto add = [&](int sum, int width) { return sum + std::min(width, longest); };
-  return std::accumulate(sorted.begin(), sorted.end(), 0, add) <=
-         spacingOfRow(layout, layout.size.cx / keysPerPicture, int(sorted.size())).room;
-}
-
 int legendKeyHeight(int pictureHeight) { return pictureHeight / keysPerPicture; }
 
-int legendRowsFor(const Graph& graph, const Layout& layout, Labels& labels, int mostRows) {
-  const std::vector<int> widths = legendLabelWidths(graph, labels);
+std::optional<int> legendRowsFor(const Graph& graph, const Layout& layout, Labels& labels, int mostRows, bool cutsLongest) {
+  std::vector<int> widths = legendLabelWidths(graph, labels);
   const int count = int(widths.size());
+  std::ranges::sort(widths);
+  if (cutsLongest && count > 1) widths.back() = widths[widths.size() - 2];
+
   const auto fits = [&](int rows) {
     const int perRow = entriesInRow(count, rows);
     const int room = spacingOfRow(layout, layout.size.cx / keysPerPicture, perRow).room;
-    return rows == 1 ? std::accumulate(widths.begin(), widths.end(), 0) <= room : std::ranges::max(widths) <= room / perRow;
+    return rows == 1 ? std::accumulate(widths.begin(), widths.end(), 0) <= room : widths.back() <= room / perRow;
   };
-  int rows = 1;
-  while (rows < std::min(mostRows, count) && !fits(rows)) rows++;
-  return rows;
+  for (int rows = 1; rows <= std::min(mostRows, count); rows++) {
+    if (fits(rows)) return rows;
+  }
+  return std::nullopt;
 }
 
 void addLegend(Scene& scene, const Graph& graph, const Layout& layout, Labels& labels) {

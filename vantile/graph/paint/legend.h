@@ -2,6 +2,8 @@
 // The legend, which says what the colors of a graph mean. It has an entry for each series, or for each category of a pie, made of a key in
 // that color and a label.
 
+#include <optional>
+
 #include "vantile/graph/model/labels.h"
 #include "vantile/graph/paint/layout.h"
 #include "vantile/graph/scene/scene.h"
@@ -16,12 +18,9 @@ bool isLegendAtSide(const Graph& graph);
 
 Size largestLegendLabel(const Graph& graph, Labels& labels);
 
-// Returns whether a single row has room for all names. `layout` needs only its size and its margin. A name counts for at most twice as much
-// as the middle one, so that a single long name is cut instead of making all of them small.
-bool hasRoomForLegendRow(const Graph& graph, const Layout& layout, Labels& labels);
-
-// Returns how many rows the names need, but at most `mostRows`. `layout` needs only its size and its margin.
-int legendRowsFor(const Graph& graph, const Layout& layout, Labels& labels, int mostRows);
+// Returns the smallest number of rows that has room for all names, or nullopt if that are more than `mostRows`. With `cutsLongest` the
+// longest name needs no more room than the next one. `layout` needs only its size and its margin.
+std::optional<int> legendRowsFor(const Graph& graph, const Layout& layout, Labels& labels, int mostRows, bool cutsLongest);
 
 // Returns the height of a key in a picture of this height, unless its row is lower.
 int legendKeyHeight(int pictureHeight);

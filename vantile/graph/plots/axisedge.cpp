@@ -92,7 +92,6 @@ AxisLabelPlacer::AxisLabelPlacer(const PlotContext& context, int axisCode, const
   verticalAnchor_ = placement.anchor;
 
   if (edge.isVertical && angle == 0) lift_ = largest.cy / 2;
-  if (!edge.isVertical && isUpright(angle)) lift_ = angle == quarterTurn ? largest.cx / 2 : -(largest.cx / 2);
 }
 
 double AxisLabelPlacer::shareBeforePosition() const {
@@ -125,6 +124,11 @@ void AxisLabelPlacer::add(vm::FormattedValue text, int position, int z, int room
   const int start = position - (edge_.isVertical && !isRotated ? lift_ : int(room * shareBeforePosition()));
   const std::vector<Point> corners = outline(start, room);
 
+  // Upright lines are centered on the tick.
+  const int angle = style_.angle();
+  const int halfWidth = !edge_.isVertical && isUpright(angle) ? style_.extent(text.text).cx / 2 : 0;
+  const int lift = lift_ + (angle == quarterTurn ? halfWidth : -halfWidth);
+
   // The gap between the axis and the label is added after the projection, which would shrink it until the labels of two axes touch.
   Label label{std::move(text), style_};
   const int gap = edge_.outward * context_.layout.labelGap();
@@ -134,7 +138,7 @@ void AxisLabelPlacer::add(vm::FormattedValue text, int position, int z, int room
   else
     label.box = Rect::spanning(corners[0], corners[2]);
   const Placement placement = context_.graph.is3D ? Placement{.isSpatial = true} : Placement{frontOrder};
-  context_.scene.addLabel(edge_.point(position - lift_, across_, z), std::move(label), hit, placement);
+  context_.scene.addLabel(edge_.point(position - lift, across_, z), std::move(label), hit, placement);
 }
 
 }  // namespace vn::graph
