@@ -2,11 +2,16 @@
 
 #include <algorithm>
 #include <iterator>
+#include <limits>
 #include <numeric>
+#include <optional>
+#include <string_view>
 #include <unordered_map>
 #include <utility>
+#include <vector>
 
 #include "hostapi/formats/arithmetic.h"
+#include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "vantile/graph/model/placeholder.h"
@@ -39,6 +44,21 @@ int sortedSeriesPosition(const Graph& graph, std::string_view name) {
   const auto isGreater = [&](const Series& series) { return series.label > name; };
   if (graph.seriesSort == BGR_ASCENDING) return int(std::ranges::find_if(graph.series, isGreater) - graph.series.begin()) + 1;
   return int(graph.series.rend() - std::find_if(graph.series.rbegin(), graph.series.rend(), isGreater)) + 1;
+}
+
+// Numbers, such as those of months, are ordered by their values if there is no other name among them. That of null is empty.
+void sortNames(std::vector<std::string_view>& names, int order) {
+  std::unordered_map<std::string_view, double> numbers;
+  for (const std::string_view name : names) {
+    const std::optional<double> number = name.empty() ? -std::numeric_limits<double>::infinity() : vm::parseNumber(vm::ProgramText(name));
+    if (!number) break;
+    numbers[name] = *number;
+  }
+  const bool areNumbers = numbers.size() == names.size();
+  std::ranges::stable_sort(names, [&](std::string_view a, std::string_view b) {
+    if (!areNumbers) return precedes(a.compare(b), order);
+    return order == BGR_DESCENDING ? numbers[a] > numbers[b] : numbers[a] < numbers[b];
+  });
 }
 
 Series newSeries(const Graph& graph, std::string_view name) {
@@ -216,8 +236,7 @@ std::vector<int> replaceAllSeries(Graph& graph, std::span<const std::string> nam
   std::vector<std::string_view> distinctNames;
   for (const std::string& name : names)
     if (positionByName.try_emplace(withoutOverlayPrefix(name)).second) distinctNames.push_back(name);
-  if (isSortingOrder(graph.seriesSort))
-    std::ranges::stable_sort(distinctNames, [&](auto a, auto b) { return precedes(a.compare(b), graph.seriesSort); });
+  if (isSortingOrder(graph.seriesSort)) sortNames(distinctNames, graph.seriesSort);
 
   graph.series.clear();
   for (const std::string_view name : distinctNames) {

@@ -65,6 +65,8 @@ TEST(GraphObject, MakesItemsFromRows) {
       {"series='amount > 5' category='4 - period' values='count(period for graph)' category.sort='0'",
        "false: 2=1 3=2; true: 2=null 3=1 1=1"},
       {"category='period' values='amount' category.sort='0'", ": 1=10 1=4 2=null 1=5 3=6"},
+      {"series='amount' category='region' values='period'",
+       ": North=2; 4: North=null South=1; 5: North=1; 6: North=null South=3; 10: North=1"},
       {"category='region' values='amount'", ": North=10 North=null North=5 South=4 South=6"},
       {"category='amount' values='count(period for graph)'", ": =null 4=1 5=1 6=1 10=1"},
       {"category='region' values='sum(amount for graph) / sum(amount for all)'", ": North=0.6 South=0.4"},
