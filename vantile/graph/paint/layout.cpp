@@ -118,23 +118,26 @@ class LayoutBuilder {
     });
   }
 
-  // Slightly smaller letters are better than a second row. A single long name is cut instead of making all of them small, and so are names
-  // that do not even fit at half the height.
+  // Slightly smaller letters are better than a second row or a name that is cut. Otherwise a single long name is cut instead of making all
+  // of them small, and so are names that do not even fit at half the height.
   void shrinkFontOfLegendRows() {
     TextFormat& format = graph_.texts[BGR_TEXT_LEGEND];
     const int fullHeight = format.font.height;
-    const auto shrinkUntilNamesFit = [&](int smallestHeight, bool hasSeveralRows) {
-      const auto fits = [&] {
+    const struct {
+      double smallestHeight;
+      bool hasSeveralRows;
+      bool cutsLongest;
+    } attempts[] = {{0.75, false, false}, {0.75, true, false}, {0.5, true, true}};
+    for (const auto& [smallestHeight, hasSeveralRows, cutsLongest] : attempts) {
+      const auto namesFit = [&] {
         const int rows = hasSeveralRows ? mostLegendRows(legendEntrySize().cy) : 1;
-        return legendRowsFor(graph_, layout_, labels_, rows, /*cutsLongest=*/true).has_value();
+        return legendRowsFor(graph_, layout_, labels_, rows, cutsLongest).has_value();
       };
-      shrinkFont(format, [&](const TextStyle&) { return std::abs(format.font.height) <= smallestHeight || fits(); });
-      return fits();
-    };
-    if (shrinkUntilNamesFit(std::abs(fullHeight) * 3 / 4, /*hasSeveralRows=*/false)) return;
-
-    format.font.height = fullHeight;
-    shrinkUntilNamesFit(std::abs(fullHeight) / 2, /*hasSeveralRows=*/true);
+      format.font.height = fullHeight;
+      shrinkFont(format,
+                 [&](const TextStyle&) { return std::abs(format.font.height) <= smallestHeight * std::abs(fullHeight) || namesFit(); });
+      if (namesFit()) return;
+    }
   }
 
   int mostLegendRows(int rowHeight) const { return std::max(height_ / 4 / std::max(rowHeight, 1), 1); }

@@ -163,10 +163,11 @@ class PieRenderer {
                             {label.hit.clickedType, pieLabelPainter, label.subject.series, label.subject.item}, {frontOrder});
   }
 
-  // Lines of text may touch, because their characters are lower than the lines.
+  // Lines of text may touch, because their characters are lower than the lines. Two labels on the same line would read as one.
   bool coversLabel(const Rect& bounds, int lineHeight) const {
     const int allowedOverlap = truncateToPixel((1 - tightestLineSpacing) * lineHeight);
-    const Rect core{bounds.left, bounds.top + allowedOverlap, bounds.right, bounds.bottom - allowedOverlap};
+    const int space = lineHeight / 4;
+    const Rect core{bounds.left - space, bounds.top + allowedOverlap, bounds.right + space, bounds.bottom - allowedOverlap};
     return std::ranges::any_of(labelBounds_, [&](const Rect& other) { return !core.intersectRect(other).isRectEmpty(); });
   }
 
