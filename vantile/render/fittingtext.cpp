@@ -8,11 +8,8 @@
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
-#include "platform/draw/constants.h"
 
 namespace vn {
-
-using namespace platform;
 
 namespace {
 
