@@ -62,11 +62,12 @@ std::optional<DbValue> parseNumberValue(vm::UserText text, VnValueType type, Num
 }
 
 std::optional<DbValue> parseDecimalValue(vm::UserText text, int places, NumberParsing parsing) {
-  const std::string_view otherwise = parsing == NumberParsing::lenient ? text.text : "";
-  std::optional<Decimal> decimal = Decimal::parse(vm::toNumberLiteral(text).value_or(std::string(otherwise)));
+  std::optional<Decimal> decimal = vm::parseDecimal(text);
   if (!decimal) {
-    // Decimal::parse does not accept an exponent, as in "1.5e3".
-    if (const auto number = vm::parseNumber(text)) decimal = exactDecimal(*number);
+    // The nearest double has few enough digits for a Decimal.
+    const std::optional<double> number = vm::parseNumber(text);
+    if (number) decimal = exactDecimal(*number);
+    if (!number && parsing == NumberParsing::lenient) decimal = Decimal::parse(text.text);
   }
   if (decimal) decimal = decimal->rescaled(places);
 
