@@ -58,6 +58,9 @@ FormattedText textOfColumn(const VnColumnObject& column, const VnEditStyle& styl
   return displayText(column, evaluation);
 }
 
+// Returns whether the text is a single word with digits, such as "AB-12" or "19%".
+bool isCode(std::string_view text) { return text.find_first_of("0123456789") < text.size() && text.find(' ') == std::string_view::npos; }
+
 std::string pictureFile(const VnBitmap& bitmap, Evaluation& evaluation) {
   std::string file(evalText(bitmap.fileName, evaluation));
   std::ranges::replace(file, '\\', '/');
@@ -270,6 +273,7 @@ void Elements::readText(const VnObject& object, Evaluation& evaluation, CachedEl
   const FormattedText formatted = column ? textOfColumn(*column, editStyleOf(settings_, vantile_, *column, evaluation.row()), evaluation)
                                          : displayText(object, evaluation);
   element.text = formatted.text;
+  element.mustBeWhole = !element.isMultiLine && (formatted.kind != FormattedText::Kind::text || isCode(formatted.text));
   if (formatted.color) element.look.textColor = formatted.color;
 }
 
