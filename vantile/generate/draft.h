@@ -92,7 +92,7 @@ class Draft {
   void writeName(const Field& field, NameOf what, int pass);
 
  private:
-  int widthOfNumber(const Field& field, int wholeDigits, VnValueType type, const MeasuredFont& font) const;
+  int widthOfNumber(const std::string& number, const MeasuredFont& font) const;
 
   std::string text_;
   UsedNames names_;
