@@ -4,11 +4,13 @@
 #include <cstddef>
 #include <iterator>
 #include <optional>
+#include <variant>
 #include <vector>
 
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/text.h"
 #include "platform/draw/constants.h"
+#include "vantile/record/columns.h"
 
 namespace vn {
 
@@ -152,7 +154,20 @@ FormattedText fittingDisplayText(const VnObject& object, const TextSpace& space,
   return value;
 }
 
+unsigned wordSplittingFlag(const VnObject& object, const FormattedText& text) {
+  const bool displaysValue = object.type == VnObjectType::column || object.type == VnObjectType::compute;
+  return object.heightAutosize && displaysValue && text.kind == FormattedText::Kind::text ? DT_EDITCONTROL : 0;
+}
+
+bool growsWhileEdited(const VnInstance& vantile, const VnColumnObject& column, const VnEditStyle& style) {
+  const auto* const edit = std::get_if<VnEdit>(&style);
+  const bool breaksLines = edit && !edit->autoHScroll && !edit->password;
+  return column.heightAutosize && breaksLines && columnOf(vantile, column)->type.type == VnValueType::character;
+}
+
 std::string fittingText(std::string_view text, const TextSpace& space) {
+  constexpr unsigned splitsWords = DT_WORDBREAK | DT_EDITCONTROL;
+  if ((space.flags & splitsWords) == splitsWords) return std::string(text);
   if (!contains(text, digits) || !isCutOff(space) || fitsOnOneLine(space, text)) return std::string(text);
   return space.flags & DT_WORDBREAK ? fitWrappedText(text, space) : fitSingleLine(text, space);
 }

@@ -113,6 +113,7 @@ void paintColumnContent(PaintContext& context, const VnColumnObject& column, con
   flags |= column.rightToLeft ? DT_RIGHT | DT_RTLREADING : alignmentFlag(appearance.alignment);
 
   const FormattedText value = fittingDisplayText(column, {appearance.font, textArea, flags}, context.evaluation);
+  flags |= wordSplittingFlag(column, value);
   const TextColors colors = textColorsOf(context, column, appearance, value.color);
   if (showsSpinButtons(context, style)) {
     if (colors.background) context.dc.fillRect(rect, *colors.background);
@@ -127,8 +128,9 @@ void paintComputeContent(PaintContext& context, const VnCompute& compute, const 
   const bool namesPicture = compute.expression->expression->type() == ResultType::bitmap;
   if (namesPicture) return drawPicture(context, compute, {.name = std::string(displayText(compute, context.evaluation).text)}, rect);
 
-  const unsigned flags = DT_NOPREFIX | alignmentFlag(appearance.alignment) | lineBreakFlags(context, compute, appearance, rect);
+  unsigned flags = DT_NOPREFIX | alignmentFlag(appearance.alignment) | lineBreakFlags(context, compute, appearance, rect);
   const FormattedText value = fittingDisplayText(compute, {appearance.font, rect, flags}, context.evaluation);
+  flags |= wordSplittingFlag(compute, value);
   drawTextWithBackground(context, appearance, value.text, rect, textColorsOf(context, compute, appearance, value.color), flags);
 }
 

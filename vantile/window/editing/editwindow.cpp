@@ -19,6 +19,7 @@
 #include "vantile/record/gridtable.h"
 #include "vantile/render/border.h"
 #include "vantile/render/celltext.h"
+#include "vantile/render/fittingtext.h"
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/notifications.h"
@@ -255,6 +256,15 @@ void updateFontAndColors(VnInstance& vantile, const Appearance& appearance) {
   }
 }
 
+// The row grows only when the text is accepted. Until then the window covers what is below the cell, as far as there are rows.
+void growWithTypedText(VnInstance& vantile, const Rect& rect) {
+  const Window window = editorOf(vantile).control.window;
+  const int lineHeight = appearanceOf(vantile, *currentCell(vantile).object, currentCell(vantile).row).font.getTextMetrics().height;
+  const int textBottom = rect.top + int(window.sendMessage(EM_GETLINECOUNT)) * lineHeight;
+  const int bottom = std::min(textBottom, detailArea(vantile).bottom);
+  if (bottom > rect.bottom) window.moveWindow(rect.left, rect.top, rect.width(), bottom - rect.top);
+}
+
 void moveOverCell(VnInstance& vantile, const Rect& cellRect) {
   CellEditor& editor = editorOf(vantile);
   const CellPosition cell = currentCell(vantile);
@@ -277,6 +287,7 @@ void moveOverCell(VnInstance& vantile, const Rect& cellRect) {
   const Rect rect = clipToActivePane(vantile, {area.left, area.top, area.left + width, area.top + height});
   if (rect.isRectEmpty()) return moveOutOfSight(editor.control.window);
   editor.control.window.moveWindow(rect.left, rect.top, rect.width(), rect.height());
+  if (growsWhileEdited(vantile, *cell.object, cell.editStyle())) growWithTypedText(vantile, rect);
 }
 
 void updateEditWindow(VnInstance& vantile) {
@@ -307,11 +318,9 @@ Param onTextChanged(VnInstance& vantile) {
   highlightTypedEntry(vantile, text);
 
   // Without the focus, or with selected cells, the window has been out of sight so far.
-  if (hasFocus(vantile)) {
-    deselectCells(vantile);
-  } else {
-    placeEditWindow(vantile);
-  }
+  const bool isInSight = hasFocus(vantile);
+  if (isInSight) deselectCells(vantile);
+  if (!isInSight || growsWhileEdited(vantile, *cell.object, cell.editStyle())) placeEditWindow(vantile);
   return notify(vantile, editChanged, cell.row + 1, columnReference(vantile, cell.column()), text);
 }
 
