@@ -138,6 +138,17 @@ std::string fitWrappedText(std::string_view text, const TextSpace& space) {
   return result;
 }
 
+// Whether the text has a word that is longer than those of any language, such as the address of a web page.
+bool hasEndlessWord(std::string_view text) {
+  constexpr std::size_t longestWord = 30;
+  for (std::size_t begin = 0; text.size() - begin > longestWord;) {
+    const std::size_t blank = text.find_last_of(blanks, begin + longestWord);
+    if (blank == text.npos || blank < begin) return true;
+    begin = blank + 1;
+  }
+  return false;
+}
+
 }  // namespace
 
 FormattedText fittingDisplayText(const VnObject& object, const TextSpace& space, Evaluation& evaluation) {
@@ -154,9 +165,8 @@ FormattedText fittingDisplayText(const VnObject& object, const TextSpace& space,
   return value;
 }
 
-unsigned wordSplittingFlag(const VnObject& object, const FormattedText& text) {
-  const bool displaysValue = object.type == VnObjectType::column || object.type == VnObjectType::compute;
-  return object.heightAutosize && displaysValue && text.kind == FormattedText::Kind::text ? DT_EDITCONTROL : 0;
+unsigned wordSplittingFlag(const FormattedText& text) {
+  return text.kind == FormattedText::Kind::text && hasEndlessWord(text.text) ? DT_EDITCONTROL : 0;
 }
 
 bool growsWhileEdited(const VnInstance& vantile, const VnColumnObject& column, const VnEditStyle& style) {

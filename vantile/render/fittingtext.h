@@ -25,9 +25,9 @@ struct TextSpace {
 // Returns the display text of an object as its field can show it. A number without a format has as many decimals as fit.
 FormattedText fittingDisplayText(const VnObject& object, const TextSpace& space, Evaluation& evaluation);
 
-// The DT_ flag that splits words which are wider than their field, or 0. A text that its field grows with is never cut off, and so looks the
-// same as while somebody edits it. Numbers and dates stay in one piece.
-unsigned wordSplittingFlag(const VnObject& object, const FormattedText& text);
+// Returns DT_EDITCONTROL if the text has a word which hardly any field can show on one line, otherwise 0. A field that breaks its text into
+// lines would cut off most of such a word if it stayed in one piece, as all other words do.
+unsigned wordSplittingFlag(const FormattedText& text);
 
 // Returns whether somebody who edits the column in this style sees the text broken into lines and the field growing with it.
 bool growsWhileEdited(const VnInstance& vantile, const VnColumnObject& column, const VnEditStyle& style);

@@ -49,7 +49,7 @@ int heightOfText(const VnObject& object, const Appearance& appearance, Evaluatio
   const int width = appearance.rect.width();
   if (std::ssize(text) * metrics.maxCharWidth <= width && text.find_first_of("\r\n") == text.npos) return metrics.height;
 
-  const unsigned lineBreaks = DT_WORDBREAK | wordSplittingFlag(object, value);
+  const unsigned lineBreaks = DT_WORDBREAK | wordSplittingFlag(value);
   return appearance.font.calcRect(text, width, lineBreaks | DT_NOCLIP | DT_NOPREFIX | alignmentFlag(appearance.alignment)).cy;
 }
 
