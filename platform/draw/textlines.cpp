@@ -56,8 +56,7 @@ TextLine fitWords(const FontRecord& font, std::string_view text, int maxWidth, u
   return {.text = text.substr(0, end), .width = width};
 }
 
-void appendWrappedLines(const FontRecord& font, std::string_view paragraph, int maxWidth, unsigned format,
-                        std::vector<TextLine>& lines) {
+void appendWrappedLines(const FontRecord& font, std::string_view paragraph, int maxWidth, unsigned format, std::vector<TextLine>& lines) {
   do {
     lines.push_back(fitWords(font, paragraph, maxWidth, format));
     paragraph.remove_prefix(skipBlanks(paragraph, lines.back().text.size()));

@@ -154,8 +154,8 @@ void paintText(PaintContext& context, const VnObject& object, const Appearance& 
   const bool mayOverflow =
       isOnPaper(context) && appearance.border == noBorder && !isGrid(context.vantile) && !context.vantile.print.clipText;
   const FormattedText value = displayText(object, context.evaluation);
-  const unsigned flags = alignmentFlag(appearance.alignment) | lineBreakFlags(context, object, appearance, rect) | wordSplittingFlag(value) |
-                         (mayOverflow ? DT_NOCLIP : 0);
+  const unsigned flags = alignmentFlag(appearance.alignment) | lineBreakFlags(context, object, appearance, rect) |
+                         wordSplittingFlag(value) | (mayOverflow ? DT_NOCLIP : 0);
   drawTextWithBackground(context, appearance, value.text, rect, textColorsOf(context, object, appearance), flags);
   drawBorder(context.dc, context.target.scale, rect, appearance.border);
 }

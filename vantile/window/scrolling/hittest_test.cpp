@@ -76,8 +76,9 @@ TEST(HitTest, ClickReachesCellUnderAnotherObject) {
 TEST(HitTest, EveryCellOfAGrowingRowCanBeClicked) {
   const TestTable table{.columns = {{"a"}, {"note", "char(99)", "height.autosize=yes"}, {"b", "long", "tabsequence=0"}},
                         .data = "1, '', 1, 2, 'one two three four five six seven', 2, 3, '', 3",
-                        .statements = "detail(height=20 height.autosize=yes) "
-                                      "column(band=detail name=below id=1 tabsequence=40 x='60' y='18' width='58' height='18' slideup=allabove)"};
+                        .statements =
+                            "detail(height=20 height.autosize=yes) "
+                            "column(band=detail name=below id=1 tabsequence=40 x='60' y='18' width='58' height='18' slideup=allabove)"};
   WindowFixture fixture(table.definition());
   const Rect longNote = *cellRect(fixture.vantile(), *cast<VnColumnObject>(fixture.vantile().findObject("note")), 1);
   ASSERT_GT(longNote.height(), 30);
@@ -86,9 +87,9 @@ TEST(HitTest, EveryCellOfAGrowingRowCanBeClicked) {
     Point point;
     const char* cell;
   } cases[] = {
-      {{30, longNote.bottom - 2}, "2 a"},       // below its only line
-      {{90, longNote.bottom - 2}, "2 note"},    // its last line
-      {{150, longNote.bottom - 2}, "2 note"},   // nobody can enter the third column
+      {{30, longNote.bottom - 2}, "2 a"},      // below its only line
+      {{90, longNote.bottom - 2}, "2 note"},   // its last line
+      {{150, longNote.bottom - 2}, "2 note"},  // nobody can enter the third column
       {{90, longNote.bottom + 3}, "2 below"},
   };
   for (const auto& [point, cell] : cases) {
