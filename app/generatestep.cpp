@@ -58,6 +58,9 @@ constexpr std::string_view buttons =
 // Whoever empties a number or a date wants it to have no value.
 constexpr std::string_view allowedEmptyItems = " column(edit.nilisnull=yes)";
 
+// What A4 paper has between the margins, in the units of a definition that does not choose any.
+constexpr int widestOnPaper = 3400;
+
 constexpr std::string_view boldHeadings = R"( text(font.face="MS Sans Serif" font.height=-8 font.weight=700 font.family=2 font.pitch=2))";
 
 bool isWord(const std::string& style, const char* word) { return strcasecmp(word, style.c_str()) == 0; }
@@ -100,7 +103,6 @@ std::string describeWindow(VnWindow window, const std::string& request) {
 struct SummaryLists {
   std::vector<std::string> groups;
   std::string value;
-  std::string valueType;
   std::string aggregate;
 };
 
@@ -119,7 +121,6 @@ SummaryLists summaryListsOf(VnWindow window, std::size_t minimumColumns) {
   SummaryLists lists;
   for (std::size_t i = 1; i < count; i++) lists.groups.push_back(describeWindow(window, "#" + std::to_string(i) + ".name"));
   lists.value = describeWindow(window, "#" + std::to_string(count) + ".name");
-  lists.valueType = describeWindow(window, "#" + std::to_string(count) + ".coltype");
   lists.aggregate = holdsNumbers(window, count) ? "sum" : "count";
   return lists;
 }
@@ -130,27 +131,62 @@ std::string joinNames(std::span<const std::string> names) {
   return text;
 }
 
-// A crosstab adds up decimals as floating-point numbers, whose last digits nobody wants to see. Its values and totals take their format and
-// width from the column of the statement. Of the four places of money, the last two are shown only if they are used.
-void formatDecimals(VnWindow source, const SummaryLists& lists) {
-  int places = 0;
-  const bool isDecimal = std::sscanf(lists.valueType.c_str(), "decimal(%d)", &places) == 1;
-  if (!isDecimal || describeWindow(source, lists.value + ".format") != "[general]") return;
-
-  constexpr int placesAlwaysShown = 2;
-  std::string decimals = places > 0 ? "." : "";
-  for (int place = 1; place <= places; place++) decimals += place <= placesAlwaysShown ? '0' : '#';
-
-  // The usual width of a number has no room for thousands separators.
-  const int width = std::stoi(describeWindow(source, lists.value + ".width")) * 4 / 3;
-  vnModify(source, (lists.value + ".format='#,##0" + decimals + "' " + lists.value + ".width=" + std::to_string(width)).c_str());
+std::string propertyOf(VnWindow window, const std::string& column, const char* property) {
+  return describeWindow(window, column + "." + property);
 }
 
-// Every column of the rows but the last gets subtotals, whose headings repeat its value, as in "4006381333931 Total".
+void scaleWidth(VnWindow window, const std::string& column, double factor) {
+  const int width = int(std::stoi(propertyOf(window, column, "width")) * factor);
+  vnModify(window, (column + ".width=" + std::to_string(width)).c_str());
+}
+
+// Returns the format of decimals without a stored one, or an empty text. Of the four places of money, the last two are shown only if they
+// are used.
+std::string decimalFormatOf(VnWindow source, const std::string& column, const std::string& wholePart) {
+  int places = 0;
+  const bool isDecimal = std::sscanf(propertyOf(source, column, "coltype").c_str(), "decimal(%d)", &places) == 1;
+  if (!isDecimal || propertyOf(source, column, "format") != "[general]") return {};
+
+  constexpr int placesAlwaysShown = 2;
+  std::string format = wholePart + (places > 0 ? "." : "");
+  for (int place = 1; place <= places; place++) format += place <= placesAlwaysShown ? '0' : '#';
+  return format;
+}
+
+// The headings and totals of a crosstab take their formats from the columns of the statement. Sums have thousands separators, for which the
+// usual width of a number has no room.
+void formatDecimals(VnWindow source, const SummaryLists& lists) {
+  for (const std::string& group : lists.groups) {
+    if (const std::string format = decimalFormatOf(source, group, "0"); !format.empty())
+      vnModify(source, (group + ".format='" + format + "'").c_str());
+  }
+
+  const std::string format = decimalFormatOf(source, lists.value, "#,##0");
+  if (format.empty()) return;
+  vnModify(source, (lists.value + ".format='" + format + "'").c_str());
+  scaleWidth(source, lists.value, 4 / 3.0);
+}
+
+// Every column of the rows but the last gets subtotals, whose headings repeat its value in bold, as in "4006381333931 Total".
+// Floating-point numbers can have 15 digits there, although a cell shows only the decimals that fit.
 void makeRoomForSubtotals(VnWindow source, const SummaryLists& lists) {
   for (std::size_t i = 1; i + 1 < lists.groups.size(); i++) {
-    const std::string width = "#" + std::to_string(i) + ".width";
-    if (holdsNumbers(source, i)) vnModify(source, (width + "=" + std::to_string(std::stoi(describeWindow(source, width)) * 3 / 2)).c_str());
+    const std::string& column = lists.groups[i - 1];
+    const bool isBit = propertyOf(source, column, "values").find('\t') != std::string::npos;
+    const bool isFloat = propertyOf(source, column, "coltype") == "number" && !isBit;
+    if (holdsNumbers(source, i)) scaleWidth(source, column, isFloat ? 9 / 4.0 : 3 / 2.0);
+  }
+}
+
+// Long texts of the rows are broken into lines, so that the paper has space for values beside them.
+void breakLongTexts(VnWindow source, const SummaryLists& lists) {
+  constexpr int widestText = widestOnPaper / 3;
+  for (std::size_t i = 0; i + 1 < lists.groups.size(); i++) {
+    const std::string& column = lists.groups[i];
+    if (holdsNumbers(source, i + 1) || std::stoi(propertyOf(source, column, "width")) <= widestText) continue;
+    vnModify(source,
+             (column + ".width=" + std::to_string(widestText) + " " + column + ".height.autosize=yes " + column + ".edit.autohscroll=no")
+                 .c_str());
   }
 }
 
@@ -178,6 +214,9 @@ void prepareForCrosstab(VnWindow source) {
     const std::string heading = describeWindow(source, column + ".name") + "_t";
     vnModify(source, (heading + ".height='" + describeWindow(source, column + ".height") + "'").c_str());
     renameForCrosstab(source, column);
+
+    // Nobody can click on radio buttons there, so the text of the chosen one is enough.
+    if (describeWindow(source, column + ".edit.style") == "radiobuttons") vnModify(source, (column + ".edit.codetable=yes").c_str());
   }
 }
 
@@ -198,38 +237,20 @@ void completeObjects(VnWindow source, VnWindow crosstab) {
   std::istringstream names(describeWindow(crosstab, "vantile.objects"));
   for (std::string name; std::getline(names, name, '\t');) {
     copyDateTimeFormat(source, crosstab, name);
+    if (describeWindow(source, name + ".height.autosize") == "yes")
+      vnModify(crosstab, ("vantile.detail.height.autosize=yes " + name + ".height.autosize=yes").c_str());
+
     const std::string heading = name + "_t";
     vnModify(crosstab, (heading + ".alignment='" + describeWindow(crosstab, name + ".alignment") + "'").c_str());
     if (describeWindow(crosstab, heading + ".text") == "Grand Total ") vnModify(crosstab, (heading + ".text='Grand Total'").c_str());
   }
 }
 
-// Headers that may be longer than the values below them get a second line.
-void addLineForHeaders(VnWindow source, VnWindow crosstab, const SummaryLists& lists) {
-  const auto number = [&](const std::string& property) { return std::stoi(describeWindow(source, property)); };
-  const bool isWide = number(lists.groups.back() + ".width") > number(lists.value + ".width");
-  if (!isWide || holdsNumbers(source, lists.groups.size())) return;
-
-  const int lineHeight = number(lists.value + ".height");
-  const std::string band = "vantile.header[2].height";
-  std::string changes = band + "=" + std::to_string(std::stoi(describeWindow(crosstab, band)) + lineHeight);
-  std::istringstream names(describeWindow(crosstab, "vantile.objects"));
-  for (std::string name; std::getline(names, name, '\t');) {
-    if (name.ends_with("_t")) changes += " " + name + ".height=" + std::to_string(2 * lineHeight);
-  }
-  vnModify(crosstab, changes.c_str());
-}
-
-// Returns the item that makes a column the headers of a crosstab. Only the definition of the columns knows that a bit is "Yes" or "No".
-std::string headerItemOf(VnWindow columns, const std::string& column) {
-  const bool isBit = describeWindow(columns, column + ".values") == "Yes\t1/No\t0";
-  return isBit ? "if(" + column + " = 1, 'Yes', if(" + column + " = 0, 'No', ''))" : column;
-}
-
-std::string crosstabStatement(const SummaryLists& lists, const std::string& headerItem) {
+std::string crosstabStatement(const SummaryLists& lists) {
   const std::span<const std::string> groups = lists.groups;
-  return " crosstab(band=foreground rows=\"" + joinNames(groups.first(groups.size() - 1)) + "\" columns=\"" + headerItem + "\" values=\"" +
-         lists.aggregate + "(" + lists.value + " for crosstab)\" sourcenames=\"" + joinNames(groups) + ", " + lists.value + "\")";
+  return " crosstab(band=foreground rows=\"" + joinNames(groups.first(groups.size() - 1)) + "\" columns=\"" + groups.back() +
+         "\" values=\"" + lists.aggregate + "(" + lists.value + " for crosstab)\" sourcenames=\"" + joinNames(groups) + ", " + lists.value +
+         "\")";
 }
 
 // The engine generates the columns of the statement; this turns them into a crosstab whose headers follow the data.
@@ -238,24 +259,17 @@ std::string completeCrosstab(const std::string& syntax) {
   const HiddenVantile columns(syntax);
   prepareForCrosstab(columns.window());
   const SummaryLists lists = summaryListsOf(columns.window(), minimumColumns);
-  const std::string& headerColumn = lists.groups.back();
-  const std::string headerItem = headerItemOf(columns.window(), headerColumn);
 
   // A sum is no longer one of the listed values.
   vnModify(columns.window(), (lists.value + ".edit.codetable=no").c_str());
-  const HiddenVantile source(describeWindow(columns.window(), "vantile.syntax") + crosstabStatement(lists, headerItem));
+  const HiddenVantile source(describeWindow(columns.window(), "vantile.syntax") + crosstabStatement(lists));
   formatDecimals(source.window(), lists);
   makeRoomForSubtotals(source.window(), lists);
+  breakLongTexts(source.window(), lists);
   const VnWindow crosstab = vnCrosstabDefDynamic(source.vantile(), nullptr);
   completeObjects(source.window(), crosstab);
-  addLineForHeaders(source.window(), crosstab, lists);
-  std::string text = describeWindow(crosstab, "vantile.syntax");
+  const std::string text = describeWindow(crosstab, "vantile.syntax");
   vmDestroyWindow(crosstab);
-
-  // The heading above the headers is the name of their column.
-  const std::string heading = "text=\"" + headerItem + "\"";
-  if (const std::size_t start = text.find(heading); start != text.npos)
-    text.replace(start, heading.size(), "text=\"" + headerColumn + "\"");
   return text;
 }
 
@@ -265,6 +279,9 @@ std::string completeLabels(const std::string& syntax) {
   const HiddenVantile labels(syntax);
   const auto number = [&](const std::string& property) { return std::stoi(describeWindow(labels.window(), property)); };
   const int room = number("vantile.label.width") - 2 * number("#1.x");
+
+  // Columns are measured by the average of all letters, but the usual ones are narrower.
+  constexpr int usualPercentage = 85;
   const int count = number("vantile.column.count");
 
   std::string changes;
@@ -273,7 +290,7 @@ std::string completeLabels(const std::string& syntax) {
   for (int i = 1; i <= count; i++) {
     const std::string column = "#" + std::to_string(i);
     const int width = number(column + ".width");
-    const int lines = std::max(width / room, 1);
+    const int lines = std::max((width * usualPercentage / 100 + room - 1) / room, 1);
     totalHeight += heights.emplace_back(number(column + ".height") * lines);
     changes += column + ".alignment=0 " + column + ".width=" + std::to_string(std::min(width, room)) + " ";
     if (lines > 1) changes += column + ".edit.autohscroll=no ";
@@ -296,9 +313,6 @@ std::string completeLabels(const std::string& syntax) {
   vnModify(labels.window(), changes.c_str());
   return describeWindow(labels.window(), "vantile.syntax");
 }
-
-// What A4 paper has between the margins, in the units of a definition that does not choose any.
-constexpr int widestOnPaper = 3400;
 
 // A form has fields of several lines for long texts, which end with the paper. Whatever stands below them moves down.
 std::string completeForm(const std::string& syntax) {

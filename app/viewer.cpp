@@ -124,7 +124,7 @@ void turnToLetter(VnWindow window, VnParam key) {
 
 }  // namespace
 
-Viewer::Viewer(Session& session) : session_(session), title_(session.title()) {
+Viewer::Viewer(Session& session) : session_(session), places_(session.window()), title_(session.title()) {
   const int height = preferredHeight(session);
   vmChangeFrame(session.frame(), title_.c_str(), minWidth, height);
   const int width = preferredWidth(session);
@@ -147,8 +147,14 @@ void Viewer::onNotification(int notice) {
   const VnWindow window = session_.window();
   switch (notice) {
     case VNN_BUTTONCLICKING:
+      // A button that deletes a row takes its own one if it is repeated with the rows, and else the current one.
+      places_.remember(int(vnGetEventArg(window, 0)));
+      places_.remember(int(vnSendMessage(window, VNM_GETROW, 0, 0)));
       activity_ = Activity::none;
       replaceLostConnection();
+      break;
+    case VNN_RETRIEVESTART:
+      places_.clear();
       break;
     case VNN_UPDATEEND: {
       const VnParam savedRows = vnGetEventArg(window, 0) + vnGetEventArg(window, 1) + vnGetEventArg(window, 2);
@@ -196,17 +202,10 @@ bool Viewer::noteRefusedRow() {
   return code == VNE_ROWCHANGED;
 }
 
-// Moves a deleted or filtered row to the end of the list, where the user can see it, and returns its new place.
-VnParam Viewer::returnToList(VnParam row, VnParam buffer) const {
-  const VnWindow window = session_.window();
-  vnRowsMove(window, int(row), int(row), int(buffer), window, 0, VNB_PRIMARY, VN_ROWS_MOVE);
-  return vnSendMessage(window, VNM_ROWCOUNT, 0, 0);
-}
-
 // As long as such a row is marked as deleted, the user's other changes could never be saved.
 void Viewer::returnNeededRow() {
   const std::optional<VnParam> row = std::exchange(neededRow_, std::nullopt);
-  if (row) vnSendMessage(session_.window(), VNM_SCROLLTOROW, 0, returnToList(*row, VNB_DELETED));
+  if (row) vnSendMessage(session_.window(), VNM_SCROLLTOROW, 0, places_.returnToList(int(*row), VNB_DELETED));
 }
 
 // As long as the row has its old original values, no update can succeed, and the user's other changes could never be saved. Returns false
@@ -217,7 +216,7 @@ bool Viewer::refreshChangedRow() {
 
   // The user has to see what has become of a row that was deleted or filtered out here.
   const VnWindow window = session_.window();
-  const VnParam row = changed->buffer == VNB_PRIMARY ? changed->row : returnToList(changed->row, changed->buffer);
+  const VnParam row = changed->buffer == VNB_PRIMARY ? changed->row : places_.returnToList(int(changed->row), int(changed->buffer));
 
   // A row that no longer exists makes this request fail for the same reason as the update.
   const bool isRead = vnSendMessage(window, VNM_RESELECTROW, 0, row) == VN_DONE;

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "app/rowplaces.h"
 #include "app/scriptvalue.h"
 #include "app/session.h"
 
@@ -25,7 +26,6 @@ class Viewer {
   bool noteRefusedRow();
   bool refreshChangedRow();
   void discardRow(VnParam row) const;
-  VnParam returnToList(VnParam row, VnParam buffer) const;
   void returnNeededRow();
   void reportButtonResult();
   bool mayClose();
@@ -37,6 +37,7 @@ class Viewer {
   int showBox(const std::string& text, VmBoxKind kind) const;
 
   Session& session_;
+  RowPlaces places_;
 
   // The control that shows the text of a letter, or null.
   ScriptObject letter_{nullptr, vmObjectFree};

@@ -142,6 +142,32 @@ TEST_F(ViewerTest, StaysOpenWhenTheChangesCannotBeSaved) {
   EXPECT_EQ(selectValue(countRenamed), "1");
 }
 
+TEST_F(ViewerTest, ADeletedRowThatOthersNeedReturnsToItsPlace) {
+  show("stock.vn");
+  const VnWindow window = session.window();
+  const auto firstIds = [&] {
+    std::string ids;
+    for (int row = 1; row <= 5; row++) {
+      double id = 0;
+      vnGetItemDouble(window, row, 1, &id, VNB_PRIMARY, 0);
+      ids += std::to_string(int(id)) + " ";
+    }
+    return ids;
+  };
+  const std::string idsBefore = firstIds();
+  vnModify(window, "delete_b.text='&Delete' save_b.text='&Save'");
+
+  // The next row is deleted too, and the user has gone to another row before saving.
+  for (int count = 0; count < 2; count++) {
+    vnSetCurrentRowCol(window, 2, vnGetColumnNumber(window, "name"));
+    pressButton('D');
+  }
+  EXPECT_NE(firstIds(), idsBefore);
+  vnSetCurrentRowCol(window, 5, vnGetColumnNumber(window, "name"));
+  for (int save = 0; save < 2; save++) EXPECT_EQ(pressButton('S').size(), 1u);
+  EXPECT_EQ(firstIds(), idsBefore);
+}
+
 TEST_F(ViewerTest, SavesOverANewConnectionAfterTheOldOneIsLost) {
   show("products.vn");
   renameFirstProduct();

@@ -2,9 +2,12 @@
 // Calculating with doubles as people calculate with decimals.
 //
 // A double holds 19.53 or 0.07 only approximately, and each operation adds to the error: 36.5 * 1.19 gives 43.434999999999995 and
-// 19.53 - 1.88 - 17.65 gives -3.6e-15. Here a result that agrees with a number of 15 digits up to such an error is that number, so that it
-// is formatted, rounded, compared and grouped as people expect. All other results keep their digits: 1 / 3 * 3 is 1. So do calculations
-// with numbers from 10^13 on, because 15 digits would not reach their cents.
+// 19.53 - 1.88 - 17.65 gives -3.6e-15. Here a result that agrees with a short number up to such an error is that number, so that it is
+// formatted, rounded, compared and grouped as people expect. All other results keep their digits: 1 / 3 * 3 is 1. So do calculations with
+// numbers from 10^13 on, whose cents a double can hardly hold.
+//
+// A short number has 13 digits, or four places if these are more, but never more than 15 digits. Numbers of 15 digits are so dense that a
+// third of all quotients agrees with one by chance. Such a quotient would lose its last digits, and 0.01 / 1.19 * 1.19 would not be 0.01.
 
 #include <algorithm>
 #include <array>
@@ -23,14 +26,17 @@ constexpr double maxRelativeError = 0x1p-51;
 constexpr double magnitudeLimit = 1e13;
 
 // The numbers from a power of two to the next, among which there is at most one power of ten. Multiplied by the power of ten in `scale`,
-// they have 15 digits before the point; from `powerOfTen` on, that is `scaleFromPower`. A scale of 0 marks numbers beyond the limit.
+// the short ones are whole; from `powerOfTen` on, that is `scaleFromPower`. A scale of 0 marks numbers beyond the limit.
 struct BinaryRange {
   double powerOfTen = 0;
   double scale = 0;
   double scaleFromPower = 0;
 };
 
-// A double holds no greater power of ten than 10^22 exactly, which is the scale of the numbers from 2^-26 on.
+// `scale` gives the numbers 15 digits before the point.
+constexpr double scaleOfShortNumbers(double scale) { return std::min(scale, std::max(scale / 100, 1e4)); }
+
+// A double holds no greater power of ten than 10^22 exactly, which gives the numbers from 2^-26 on 15 digits before the point.
 constexpr int leastExponent = -26;
 constexpr int greatestExponent = 43;
 constexpr auto binaryRanges = [] {
@@ -38,7 +44,8 @@ constexpr auto binaryRanges = [] {
   double end = 0x1p-25;
   double scale = 1e22;
   for (BinaryRange& range : ranges) {
-    range = {1e15 / scale, scale, 1e15 / scale < magnitudeLimit ? scale / 10 : 0};
+    const double powerOfTen = 1e15 / scale;
+    range = {powerOfTen, scaleOfShortNumbers(scale), powerOfTen < magnitudeLimit ? scaleOfShortNumbers(scale / 10) : 0};
     if (end >= range.powerOfTen) scale /= 10;
     end *= 2;
   }

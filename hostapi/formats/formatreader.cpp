@@ -570,12 +570,14 @@ std::optional<VnDateTime> readDate(Pieces pieces, std::string_view text, const V
 
   // Other notations, such as "Monday, 5/6/2025", have the order of the format too.
   const std::optional<DateOrder> order = orderOfParts(pieces);
-  if (order && (order != DateOrder::yearMonthDay || reading.hasDateSeparator)) {
+  const bool hasYearInFront = order == DateOrder::yearMonthDay;
+  if (order && (!hasYearInFront || reading.hasDateSeparator)) {
     if (const auto date = readCompleteDate(pieces, text, oldValue, kind, *order)) return date;
   }
 
-  // An invalid date such as 30.02.24 must not become a valid one in another order.
-  if (reading.followsFormat) return std::nullopt;
+  // An invalid date such as 31/11/24 must not become a valid one in another order. But where the year comes first in the format, people
+  // also write dates that end with it.
+  if (reading.followsFormat || (order && !hasYearInFront)) return std::nullopt;
   if (kind != DateKind::time && showsDate(pieces) && !reading.hasDateSeparator) {
     const auto usual = DisplayFormat::compile(DisplayFormat::Kind::dateTime, showsTime(pieces) ? "[SHORTDATE] [TIME]" : "[SHORTDATE]");
     const auto date = usual ? readInFormat(usual->sections().front().pieces, text, oldValue, kind).value : std::nullopt;

@@ -7,6 +7,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <iterator>
 #include <system_error>
 
 #include "hostapi/formats/digits.h"
@@ -219,6 +220,13 @@ double parseLeadingNumber(UserText text) {
   const auto end = std::ranges::find_if_not(rest, mayBelongToNumber);
   if (const auto leading = parseNumber(UserText({rest.begin(), end}))) return *leading;
   return parseLeadingNumber(ProgramText(withDecimalPoint(UserText(rest))));
+}
+
+std::string significantDigits(std::string_view text) {
+  std::string digits;
+  std::ranges::copy_if(text, std::back_inserter(digits), isDigit);
+  digits.erase(digits.find_last_not_of('0') + 1);
+  return digits.erase(0, std::min(digits.find_first_not_of('0'), digits.size()));
 }
 
 std::string formatGeneralNumber(double value, DigitLimit limit) { return formatGeneral(value, localeSettings().decimalSeparator, limit); }

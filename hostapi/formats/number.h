@@ -35,6 +35,9 @@ bool isNumber(UserText text);
 // Rewrites the number as a literal without losing a digit: "($1,234.50)" becomes "-1234.50". Returns nullopt if it is no number.
 std::optional<std::string> toNumberLiteral(UserText text);
 
+// Returns the digits of a text without the zeros around them: "12005" for "-1,200.50".
+std::string significantDigits(std::string_view text);
+
 // Returns the text of the "[GENERAL]" format, with the user's decimal separator. Without a limit, it has the fewest digits that parse back
 // to the same number. A number that people only read is written with `readableDigits`, and with fewer decimals where there is no room for
 // them.

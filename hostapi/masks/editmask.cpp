@@ -56,6 +56,24 @@ std::string applyPlaceholderCase(char placeholder, std::string_view character) {
   return std::string(character);
 }
 
+std::vector<MaskPlace> fillTextMask(const std::vector<MaskPiece>& pieces, std::string_view text) {
+  text = trimTrailingBlanks(text);
+  const auto last = std::ranges::find(pieces.rbegin(), pieces.rend(), true, &MaskPiece::isPlaceholder);
+  std::vector<MaskPlace> places;
+  for (const MaskPiece& piece : pieces) {
+    if (!piece.isPlaceholder) {
+      places.push_back({.placeholder = 0, .text = piece.text});
+      continue;
+    }
+    do {
+      const std::string_view character = text.empty() ? " " : text.substr(0, mbcs::charSize(text, 0));
+      places.push_back({.placeholder = piece.text[0], .text = applyPlaceholderCase(piece.text[0], character)});
+      text.remove_prefix(std::min(character.size(), text.size()));
+    } while (!text.empty() && &piece == &*last);
+  }
+  return places;
+}
+
 std::optional<EditMask> EditMask::compile(std::string_view mask, MaskKind kind) {
   EditMask compiled;
   compiled.pieces_ = splitMask(mask, kind);
@@ -69,17 +87,7 @@ std::optional<EditMask> EditMask::compile(std::string_view mask, MaskKind kind) 
 
 std::string EditMask::formatText(std::string_view value) const {
   std::string text;
-  for (const MaskPiece& piece : pieces_) {
-    if (!piece.isPlaceholder) {
-      text += piece.text;
-    } else if (value.empty()) {
-      text += ' ';
-    } else {
-      const std::size_t size = mbcs::charSize(value, 0);
-      text += applyPlaceholderCase(piece.text[0], value.substr(0, size));
-      value.remove_prefix(size);
-    }
-  }
+  for (const MaskPlace& place : fillTextMask(pieces_, value)) text += place.text;
   return text;
 }
 

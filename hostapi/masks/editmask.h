@@ -39,6 +39,17 @@ std::vector<MaskPiece> splitMask(std::string_view mask, MaskKind kind);
 // Returns the character as a placeholder of a text mask shows it: converted for "!" and "^", else unchanged.
 std::string applyPlaceholderCase(char placeholder, std::string_view character);
 
+// A place of a filled text mask: a literal, or a character of the text in the form that its placeholder gives it.
+struct MaskPlace {
+  // 0 for a literal.
+  char placeholder;
+  std::string text;
+};
+
+// Fills the placeholders of a text mask from the left. Those behind the end of the text are blank. A text that is longer than the mask goes
+// on at the last placeholder, so that no part of it is hidden.
+std::vector<MaskPlace> fillTextMask(const std::vector<MaskPiece>& pieces, std::string_view text);
+
 class EditMask {
  public:
   // Returns nullopt if the mask has no placeholder or is invalid.

@@ -25,6 +25,7 @@ TEST(EditMask, FormatsValues) {
       {"!!-####", MaskKind::text, std::string("ab7"), "AB-7   "},
       {"\\A:Aa^", MaskKind::text, std::string("1bC"), "A:1bc"},
       {"###-##-####", MaskKind::text, {}, ""},
+      {"(!!)", MaskKind::text, std::string("abcd  "), "(ABCD)"},  // nothing of a longer text is hidden
       {"###,###.00", MaskKind::number, 1234.5, "1,234.50"},
       {"##0%", MaskKind::number, std::int64_t{12}, "12%"},  // "%" is a literal and does not scale
       {"#,##0.00", MaskKind::decimal, Decimal{-123456, 3}, "-123.46"},

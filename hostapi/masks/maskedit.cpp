@@ -53,12 +53,19 @@ Param callPlainEdit(Window window, unsigned message, Param wParam, Param lParam)
   return getClassInfo("edit")->proc(window, message, wParam, lParam);
 }
 
-// Returns null if the text, which is a ProgramText or a UserText, is not a valid value of this kind.
+std::optional<Decimal> parseDecimal(ProgramText text) { return Decimal::parse(text.text); }
+std::optional<Decimal> parseDecimal(UserText text) { return Decimal::parse(toNumberLiteral(text).value_or("")); }
+
+// Returns null if the text, which is a ProgramText or a UserText, is not a valid value of this kind. A number with too many digits for a
+// Decimal becomes a double.
 template <class Text>
 DbValue parseMaskValue(Text text, MaskKind kind) {
   const auto orNull = [](const auto& value) { return value ? DbValue(*value) : DbValue(); };
   if (kind == MaskKind::text) return std::string(text.text);
-  if (isNumberMask(kind)) return orNull(parseNumber(text));
+  if (isNumberMask(kind)) {
+    const std::optional<Decimal> exact = parseDecimal(text);
+    return exact ? DbValue(*exact) : orNull(parseNumber(text));
+  }
   return orNull(parseDateTime(text, dateKindOf(kind)));
 }
 
@@ -69,9 +76,16 @@ DbValue parseSpinLimit(std::string_view text, MaskKind kind) {
   return std::holds_alternative<std::monostate>(limit) ? parseMaskValue(UserText(text), kind) : limit;
 }
 
+std::optional<double> toDouble(const DbValue& value) {
+  if (const auto* const decimal = std::get_if<Decimal>(&value)) return decimal->toDouble();
+  const auto* const number = std::get_if<double>(&value);
+  return number ? std::optional(*number) : std::nullopt;
+}
+
 // Compares two numbers or two dates. For any other pair, including null, it returns false.
 bool isSmallerValue(const DbValue& a, const DbValue& b) {
-  if (std::holds_alternative<double>(a) && std::holds_alternative<double>(b)) return std::get<double>(a) < std::get<double>(b);
+  if (std::holds_alternative<Decimal>(a) && std::holds_alternative<Decimal>(b)) return std::get<Decimal>(a) < std::get<Decimal>(b);
+  if (toDouble(a) && toDouble(b)) return toDouble(a) < toDouble(b);
   if (!std::holds_alternative<VnDateTime>(a) || !std::holds_alternative<VnDateTime>(b)) return false;
 
   const int days = differenceInDays(std::get<VnDateTime>(a), std::get<VnDateTime>(b));
@@ -100,7 +114,7 @@ class MaskEditControl {
   Param sendToEdit(unsigned message, Param wParam = 0, Param lParam = 0) const { return callPlainEdit(window_, message, wParam, lParam); }
   bool hasChoices() const { return !settings_.choices.empty(); }
   void createEntry() {
-    entry_ = hasChoices() ? MaskEntry::forChoices(settings_.choices) : MaskEntry::forMask(settings_.mask, settings_.kind);
+    entry_ = hasChoices() ? MaskEntry::forChoices(settings_.choices) : MaskEntry::forMask(settings_.mask, settings_.kind, settings_.fitOf);
   }
 
   // These return nullopt for a message that they leave to the plain edit.
@@ -388,7 +402,7 @@ Param MaskEditControl::handleMessage(unsigned message, Param wParam, Param lPara
     return 0;
   }
   if (message == showsSetValueMessage) return shownEntry() == setEntry_;
-  if (message == showsRefusedTextMessage) return refusedText_.has_value();
+  if (message == showsRefusedTextMessage) return refusedText_ || (entry_ && !entry_->isStorable());
 
   std::optional<Param> result;
   if (settings_.hasSpinButtons) result = handleSpinButtonMessage(message, wParam, lParam);

@@ -16,6 +16,9 @@ struct MaskEditSettings {
   std::string mask{};
   MaskKind kind = MaskKind::text;
 
+  // Tells how the column stores a number. What it cannot store cannot be typed.
+  MaskEntry::NumberCheck fitOf = MaskEntry::fitsAlways;
+
   // If there are choices, the user picks one of them and the mask is not used.
   MaskEntry::Choices choices{};
 
@@ -45,7 +48,8 @@ struct MaskEdit : platform::Window {
   // part of it.
   bool showsSetValue() const;
 
-  // Returns whether the control shows a pasted text that is no value of the mask. The next key replaces it.
+  // Returns whether the control shows a text that must not be stored: a pasted one that is no value of the mask, which the next key
+  // replaces, or a number that the column can only store as another one.
   bool showsRefusedText() const;
 };
 

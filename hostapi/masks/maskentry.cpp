@@ -78,12 +78,12 @@ std::unique_ptr<MaskEntry> MaskEntry::forChoices(Choices choices) {
   return choices.empty() ? nullptr : std::make_unique<ChoiceEntry>(std::move(choices));
 }
 
-std::unique_ptr<MaskEntry> MaskEntry::forMask(std::string_view mask, MaskKind kind) {
+std::unique_ptr<MaskEntry> MaskEntry::forMask(std::string_view mask, MaskKind kind, const NumberCheck& fitOf) {
   if (!EditMask::compile(mask, kind)) return nullptr;
 
   const std::vector<MaskPiece> pieces = splitMask(mask, kind);
   if (kind == MaskKind::text) return std::make_unique<TextEntry>(pieces);
-  if (isNumberMask(kind)) return std::make_unique<NumberEntry>(pieces, kind);
+  if (isNumberMask(kind)) return std::make_unique<NumberEntry>(pieces, kind, fitOf);
   return std::make_unique<DateEntry>(pieces, kind);
 }
 

@@ -3,6 +3,7 @@
 // shows its display text. Texts, dates, numbers and lists of choices each have an implementation.
 
 #include <cstddef>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -18,6 +19,18 @@ struct MaskSelection {
   std::size_t end = 0;
 };
 
+// How a column stores a number.
+enum class NumberFit {
+  exact,
+
+  // It would store a near number, but further digits can lead to an exact one: a number with more digits than the column can tell apart is
+  // shown with zeros at its end.
+  rounded,
+
+  // It cannot store the number, nor a longer one that begins with it.
+  none
+};
+
 class MaskEntry {
  public:
   struct Choice {
@@ -29,8 +42,12 @@ class MaskEntry {
   // The direction in which Delete and Backspace erase.
   enum class Direction { forward, backward };
 
+  // The text is one that valueText() returns.
+  using NumberCheck = std::function<NumberFit(const std::string& valueText)>;
+  static NumberFit fitsAlways(const std::string&) { return NumberFit::exact; }
+
   // Returns null if the mask has no placeholder or is invalid.
-  static std::unique_ptr<MaskEntry> forMask(std::string_view mask, MaskKind kind);
+  static std::unique_ptr<MaskEntry> forMask(std::string_view mask, MaskKind kind, const NumberCheck& fitOf = fitsAlways);
 
   // Makes an entry in which the user picks a choice by its first letter or with the spin buttons. Returns null if there are no choices.
   static std::unique_ptr<MaskEntry> forChoices(Choices choices);
@@ -54,6 +71,9 @@ class MaskEntry {
 
   // Returns whether the caret is behind the last character for which the mask has a place.
   virtual bool isFull(const MaskSelection& selection) const = 0;
+
+  // Returns false for a number that would be stored as another one.
+  virtual bool isStorable() const { return true; }
 
   // Erases the selection or, if it is empty, the character next to the caret, and moves the caret.
   virtual void erase(MaskSelection& selection, Direction direction) = 0;

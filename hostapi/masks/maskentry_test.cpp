@@ -42,8 +42,11 @@ TEST(MaskEntry, AcceptsOnlyCharactersThatFitTheMask) {
       {"!!-####", MaskKind::text, {}, "ab7", "AB-7|    = AB7"},
       {"##-##", MaskKind::text, std::string("1234"), "9>", "9| -34 = 9 34"},
       {"##-##", MaskKind::text, std::string("1234"), "98<", "9| -34 = 9 34"},
-      {"##0", MaskKind::number, {}, "1234", "123|_ = 123"},
+      {"##0", MaskKind::number, {}, "12345", "12345| = 12345"},
       {"###,##0.00", MaskKind::number, {}, "1234.567", "1,234.56|_ = 1234.56"},
+      {"#,##0.00", MaskKind::number, {}, "12345.67", "12,345.67| = 12345.67"},
+      {"#,##0", MaskKind::number, {}, "12345678901234567890", "12,345,678,901,234,567,890| = 12345678901234567890"},
+      {"###-####", MaskKind::number, {}, "12345678901", "123-45678901| = 12345678901"},
       {"###,##0.00", MaskKind::decimal, Decimal{123450, 2}, ">", "|234.50 = 234.5"},
       {"#,##0", MaskKind::number, 0.0, "5-", "-5| = -5"},
       {"##0%", MaskKind::number, {}, "12<3", "13|% = 13"},
@@ -53,6 +56,7 @@ TEST(MaskEntry, AcceptsOnlyCharactersThatFitTheMask) {
       {"#,##0.##", MaskKind::number, {}, "0.0", "0.0| = 0"},  // the zero stays until the user leaves
       {"##0.0##", MaskKind::number, {}, "1.005", "1.005| = 1.005"},
       {"#,##0.00", MaskKind::number, 1005.0, ">7", "7,|005.00 = 7005"},
+      {"#,##0.00", MaskKind::number, 1000005.0, ">7", "7,|000,005.00 = 7000005"},
       {"#,##0.00", MaskKind::number, 10.0, ">7", "7|0.00 = 70"},
       {"#,##0.00", MaskKind::number, 0.0, "12.5", "12.5|0 = 12.5"},
       {"#,##0", MaskKind::number, -6.0, ">>3", "3| = 3"},
@@ -92,7 +96,8 @@ TEST(MaskEntry, AcceptsOnlyCharactersThatFitTheMask) {
       {"HH:MM", MaskKind::dateTime, *makeDateTime(2024, 2, 28, 6, 5), "17", "17:|05 = 2024-02-28 17:05:00:000000"},
       {"HH:MM:SS.FF", MaskKind::dateTime, *makeDateTime(2024, 2, 28, 6, 5, 4, 123456), "17", "17:|05:04.12 = 2024-02-28 17:05:04:123456"},
       {"DD.MM.YYYY HH:MM", MaskKind::dateTime, day, "05", "05.|02.2024 00:00 = 2024-02-05 00:00:00:000000"},  // the value has no time
-      {"##", MaskKind::text, std::string("1234"), "5", "5|2 = 5234"},
+      {"##", MaskKind::text, std::string("1234"), "5", "5|234 = 5234"},
+      {"##", MaskKind::text, std::string("1234"), "56789", "5678|_ = 5678"},
   };
   for (const auto& [mask, kind, value, keys, result] : cases) {
     const auto entry = MaskEntry::forMask(mask, kind);
@@ -113,9 +118,24 @@ TEST(MaskEntry, ReplacesAndErasesTheSelection) {
   EXPECT_EQ(typeKeys(*number, "7.5", {0, 5}), "7.5|0 = 7.5");  // the sign is replaced too
   number->setValue(-5.0);
   EXPECT_EQ(typeKeys(*number, "-7", {0, 5}), "-7|.00 = -7");
+  const auto padded = MaskEntry::forMask("0000", MaskKind::number);
+  padded->setValue(5.0);
+  EXPECT_EQ(typeKeys(*padded, "7", {4, 4}), "0057| = 57");  // a zero in front gives way
   const auto text = MaskEntry::forMask("##-##", MaskKind::text);
   text->setValue(std::string("1234"));
   EXPECT_EQ(typeKeys(*text, "9", {0, 5}), "9| -   = 9");
+}
+
+TEST(MaskEntry, RefusesWhatWouldMakeANumberThatCannotBeStored) {
+  const auto fitOf = [](const std::string& number) { return number.size() <= 6 ? NumberFit::exact : NumberFit::none; };
+  const auto entry = MaskEntry::forMask("#,##0", MaskKind::number, fitOf);
+  EXPECT_EQ(typeKeys(*entry, "1234567"), "123,456|_ = 123456");
+  EXPECT_EQ(typeKeys(*entry, "7", {0, 0}), "|123,456_ = 123456");
+  MaskSelection selection{0, 7};
+  EXPECT_FALSE(entry->paste("1234567", selection));
+  entry->setValue(999999.0);
+  entry->spin(1, {});
+  EXPECT_EQ(entry->valueText(), "999999");
 }
 
 TEST(MaskEntry, TakesAPastedValueAsAWhole) {
@@ -131,6 +151,8 @@ TEST(MaskEntry, TakesAPastedValueAsAWhole) {
       {"#,##0.00 Fr\\.", MaskKind::number, "12.34 Fr.", "12.34"},
       {"#,##0.00", MaskKind::number, "12,345.67", "12345.67"},  // as another cell with this mask shows it
       {"#,##0.00", MaskKind::number, "1.234,50", "refused"},
+      {"#,##0", MaskKind::number, "100,000,000,000,000,000,000", "100000000000000000000"},
+      {"#,##0", MaskKind::number, "12,345,678,901,234,567,890", "refused"},  // a double would lose the last digits
       {"DD.MM.YYYY", MaskKind::date, "05.03.25", "2025-03-05"},
       {"DD.MM.YYYY", MaskKind::date, "2025-03-05", "2025-03-05"},
       {"##-##", MaskKind::text, "12-34", "1234"},

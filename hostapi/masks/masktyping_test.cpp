@@ -133,15 +133,15 @@ struct Mask {
 };
 
 const Mask masks[] = {
-    {"#,##0", MaskKind::number, {"0", "7", "-66", "1005"}},
-    {"#,##0.##", MaskKind::number, {"0", "0.05", "12.05", "-1005.5"}},
-    {"##0.0##", MaskKind::number, {"1.005", "-0.5", "100"}},
+    {"#,##0", MaskKind::number, {"0", "7", "10005", "-66", "1005"}},
+    {"#,##0.##", MaskKind::number, {"0", "0.05", "12.05", "1234567.5", "-1005.5"}},
+    {"##0.0##", MaskKind::number, {"1.005", "-0.5", "10203.4", "100"}},
     {"#,###,##0.00", MaskKind::decimal, {"1005", "10.5", "-1234567.89"}},
     {"#,##0.00 Fr\\.", MaskKind::number, {"5", "-12.34"}, {" Fr."}},
-    {"\\$#,##0%", MaskKind::number, {"5", "-1234"}, {"$", "%"}},
-    {"0000", MaskKind::number, {"5", "1050"}},
-    {"No\\. \\1/##0", MaskKind::number, {"5", "105"}, {"No. 1/"}},
-    {"###-####", MaskKind::number, {"5551234", "12"}, {"-"}},
+    {"\\$#,##0%", MaskKind::number, {"5", "123456789012345678", "-1234"}, {"$", "%"}},
+    {"0000", MaskKind::number, {"5", "70050", "1050"}},
+    {"No\\. \\1/##0", MaskKind::number, {"5", "1020", "105"}, {"No. 1/"}},
+    {"###-####", MaskKind::number, {"5551234", "55512345678", "12"}, {"-"}},
     {"###-##-####", MaskKind::text, {"123456789", "12"}},
     {"xx-xxx", MaskKind::text, {"AT123", "A-b-c"}},
     {"!!-!!!", MaskKind::text, {"AT123"}},
@@ -293,6 +293,36 @@ TEST(MaskTyping, TakesWhatItShowsTypedAndPasted) {
       }
     }
   }
+}
+
+// The places of a mask do not limit the digits before the point.
+TEST(MaskTyping, TakesNumbersWithMoreDigitsThanPlaces) {
+  forEachSeed(30, [](RandomSource& random) {
+    const CountrySettings& country = random.pick(countrySettings);
+    const ScopedCountry settings(country);
+    for (const Mask& mask : masks) {
+      if (!isNumberMask(mask.kind)) continue;
+
+      std::string digits = std::to_string(random.between(1, 9));
+      while (digits.size() < 20 && !random.oneIn(10)) digits += char('0' + random.below(10));
+      const bool isNegative = random.oneIn(3);
+      const std::string fraction = mask.mask.find("0.") == std::string::npos ? "" : std::to_string(random.between(1, 9));
+      std::string typed = (isNegative ? "-" : "") + digits;
+      if (!fraction.empty()) typed += localeSettings().decimalSeparator + fraction;
+
+      MaskedCell cell(mask);
+      std::vector<std::string> oldValues = mask.values;
+      oldValues.emplace_back();
+      for (const std::string& old : oldValues) {
+        SCOPED_TRACE(std::string(country.country) + ", " + mask.mask + ": " + typed + " over '" + old + "'");
+        cell.setValue(old);
+        cell.select(0, endOfText);
+        cell.person.type(typed);
+        EXPECT_EQ(cell.judge(), withoutOuterZeros(digits, fraction, isNegative)) << cell.text();
+        EXPECT_EQ(cell.value(), cell.judge());
+      }
+    }
+  });
 }
 
 // A digit can be replaced as in any other text: with Backspace, with Delete or by typing over it.

@@ -25,6 +25,8 @@ std::optional<Digits> toDigits(const DbValue& value) {
   return number && std::isfinite(*number) ? std::optional(Digits(*number)) : std::nullopt;
 }
 
+std::string toValueText(const Digits& digits) { return digits.toGeneralText(localeSettings().decimalSeparator, Digits::Notation::fixed); }
+
 bool hasDigit(std::string_view text) { return std::ranges::any_of(text, isDigit); }
 
 std::string withoutThousandsSeparators(std::string text) {
@@ -34,7 +36,8 @@ std::string withoutThousandsSeparators(std::string text) {
 
 }  // namespace
 
-NumberEntry::NumberEntry(const std::vector<MaskPiece>& pieces, MaskKind kind) : format_(displayFormatOf(pieces, kind)) {
+NumberEntry::NumberEntry(const std::vector<MaskPiece>& pieces, MaskKind kind, NumberCheck fitOf)
+    : format_(displayFormatOf(pieces, kind)), fitOf_(std::move(fitOf)) {
   std::string literals;
   for (const MaskPiece& piece : pieces) {
     if (!piece.isPlaceholder) {
@@ -54,7 +57,6 @@ NumberEntry::NumberEntry(const std::vector<MaskPiece>& pieces, MaskKind kind) : 
 
 void NumberEntry::setValue(const DbValue& value) {
   clear();
-  setIntegerDigits_ = 0;
   exactValue_ = toDigits(value);
   if (!exactValue_) return;
 
@@ -64,21 +66,23 @@ void NumberEntry::setValue(const DbValue& value) {
   if (shown.negative && !shown.isZero()) typed_ = "-";
 
   // These are the digits that the display format writes, except for the zero of a number that has none before the point.
-  setIntegerDigits_ = std::max(shown.pointPosition, 0);
+  int integerDigits = std::max(shown.pointPosition, 0);
   int place = shown.pointPosition;
   std::string fraction;
   for (const DisplayFormat::Piece& piece : format_->sections().front().pieces) {
-    if (piece.kind == PieceKind::integerPart && setIntegerDigits_ > 0) setIntegerDigits_ = std::max(setIntegerDigits_, piece.width);
+    if (piece.kind == PieceKind::integerPart && integerDigits > 0) integerDigits = std::max(integerDigits, piece.width);
     if (piece.kind != PieceKind::fraction) continue;
     for (int i = 0; i < piece.maxDigits && (i < piece.width || place < shown.count); i++) fraction += shown.digitAt(place++);
   }
-  for (int i = setIntegerDigits_; i > 0; i--) typed_ += shown.digitAt(shown.pointPosition - i);
+  for (int i = integerDigits; i > 0; i--) typed_ += shown.digitAt(shown.pointPosition - i);
   typed_ += "." + fraction;
+  takenIntegerPlaces_ = std::max(integerPlaces_, integerDigits);
 }
 
 void NumberEntry::clear() {
   typed_.clear();
   exactValue_.reset();
+  takenIntegerPlaces_ = integerPlaces_;
 }
 
 void NumberEntry::showNext(Layout& layout) const {
@@ -147,8 +151,7 @@ NumberEntry::Layout NumberEntry::layOut() const {
 
 // A number without digits, such as a sign alone, is no number, and is refused like any other invalid text.
 std::string NumberEntry::valueText() const {
-  const char separator = localeSettings().decimalSeparator;
-  if (exactValue_) return exactValue_->toGeneralText(separator, Digits::Notation::fixed);
+  if (exactValue_) return toValueText(*exactValue_);
   const std::size_t point = pointIndex();
   if (point == typed_.npos) return typed_;
 
@@ -160,7 +163,7 @@ std::string NumberEntry::valueText() const {
 
   std::string text = isNegative() ? "-" : "";
   text += integer.empty() ? "0" : integer;
-  return fraction.empty() ? text : text + separator + fraction;
+  return fraction.empty() ? text : text + localeSettings().decimalSeparator + fraction;
 }
 
 std::size_t NumberEntry::indexAt(std::size_t offset) {
@@ -181,6 +184,7 @@ MaskSelection NumberEntry::caretAt(std::size_t index) const {
 
 bool NumberEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
   const std::string previous = typed_;
+  const int previousPlaces = takenIntegerPlaces_;
   const std::optional<Digits> previousExactValue = exactValue_;
   std::size_t caret = selection.begin;
   const bool replaces = selection.begin != selection.end;
@@ -188,8 +192,10 @@ bool NumberEntry::typeCharacter(std::string_view character, MaskSelection& selec
 
   // A sign that replaces something is not toggled.
   const bool hasTypedSign = replaces && character == "-" && isNegative();
-  if (!hasTypedSign && !typeAtCaret(character, caret)) {
+  const bool isTaken = hasTypedSign || typeAtCaret(character, caret);
+  if (!isTaken || (typed_ != previous && fit() == NumberFit::none)) {
     typed_ = previous;
+    takenIntegerPlaces_ = previousPlaces;
     exactValue_ = previousExactValue;
     return false;
   }
@@ -235,7 +241,7 @@ bool NumberEntry::typeLiteral(std::string_view character, std::size_t& caret) {
   return true;
 }
 
-// A zero in front gives way to the digit if all places are taken.
+// Before the point, a zero in front gives way to the digit if all places are taken.
 bool NumberEntry::typeDigit(char digit, std::size_t& caret) {
   if (pointIndex() == typed_.npos) typed_ += '.';
   caret = std::max(caret, integerBegin());
@@ -244,12 +250,12 @@ bool NumberEntry::typeDigit(char digit, std::size_t& caret) {
     const bool isTaken = int(typed_.size() - point - 1) >= decimalPlaces_;
     if (isTaken && caret == typed_.size()) return false;
     if (isTaken) typed_.erase(caret, 1);
-  } else if (int(point - integerBegin()) >= std::max(integerPlaces_, setIntegerDigits_)) {
-    if (typed_[integerBegin()] != '0') return false;
+  } else if (int(point - integerBegin()) >= takenIntegerPlaces_ && typed_[integerBegin()] == '0') {
     typed_.erase(integerBegin(), 1);
     if (caret > integerBegin()) caret--;
   }
   typed_.insert(caret++, 1, digit);
+  takenIntegerPlaces_ = std::max(takenIntegerPlaces_, int(pointIndex() - integerBegin()));
   exactValue_.reset();
   return true;
 }
@@ -332,11 +338,17 @@ bool NumberEntry::paste(std::string_view text, MaskSelection& selection) {
   const std::string shown = displayText();
   const std::string before = withoutThousandsSeparators(shown.substr(0, selection.begin));
   const std::string after = shown.substr(selection.end);
-  const std::optional<DbValue> value = format_->parse(before + std::string(text) + withoutThousandsSeparators(after), "", DbValue());
+  const std::string whole = before + std::string(text) + withoutThousandsSeparators(after);
+  const std::optional<DbValue> value = format_->parse(whole, "", DbValue());
   const std::optional<Digits> digits = value ? toDigits(*value) : std::nullopt;
 
   // The mask must show all decimal places.
   if (!digits || !hasDigit(text) || digits->count - digits->pointPosition > decimalPlaces_) return false;
+
+  // A text with more digits than a Decimal holds has been read as a double, which may have lost some.
+  const bool isExact =
+      !std::holds_alternative<double>(*value) || significantDigits(whole).ends_with(significantDigits(toValueText(*digits)));
+  if (!isExact || fitOf_(toValueText(*digits)) != NumberFit::exact) return false;
   setValue(*value);
   const std::size_t size = displayText().size();
   const std::size_t caret = size - std::min(after.size(), size);
@@ -351,14 +363,17 @@ bool NumberEntry::isFull(const MaskSelection& selection) const {
 }
 
 void NumberEntry::spin(double amount, const MaskSelection&) {
-  const std::optional<std::string> number = toNumberLiteral(UserText(valueText()));
-  const std::optional<Decimal> exact = Decimal::parse(number.value_or("0"));
+  const std::string number = toNumberLiteral(UserText(valueText())).value_or("0");
+  const std::optional<Decimal> exact = Decimal::parse(number);
   const std::optional<Decimal> step = exact ? Decimal{std::int64_t(amount), 0}.rescaled(exact->scale) : std::nullopt;
 
   // Beyond this step the sum could overflow.
   constexpr std::uint64_t maxStep = 1'000'000'000'000'000'000;
-  if (!step || step->magnitude() > maxStep) return setValue(parseNumber(ProgramText(number.value_or("0"))).value_or(0) + amount);
-  setValue(Decimal{exact->units + step->units, exact->scale});
+  DbValue sum = parseNumber(ProgramText(number)).value_or(0) + amount;
+  if (step && step->magnitude() <= maxStep) sum = Decimal{exact->units + step->units, exact->scale};
+
+  const std::optional<Digits> digits = toDigits(sum);
+  if (digits && fitOf_(toValueText(*digits)) == NumberFit::exact) setValue(sum);
 }
 
 }  // namespace vm

@@ -1,6 +1,7 @@
 #pragma once
 // The mask entry for numbers. It holds the characters as they have been typed, and shows each of them where it was typed. Before the
-// decimal separator typing inserts a digit, as on a calculator; after it, typing overwrites one if all decimal places are taken.
+// decimal separator typing inserts a digit, as on a calculator; after it, typing overwrites one if all decimal places are taken. As in a
+// display format, a number can have more digits before the point than the mask has places.
 
 #include <cstddef>
 #include <optional>
@@ -15,20 +16,23 @@ namespace vm {
 
 class NumberEntry : public MaskEntry {
  public:
-  NumberEntry(const std::vector<MaskPiece>& pieces, MaskKind kind);
+  NumberEntry(const std::vector<MaskPiece>& pieces, MaskKind kind, NumberCheck fitOf);
 
   void setValue(const DbValue& value) override;
   std::string displayText() const override { return layOut().text; }
   std::string valueText() const override;
 
   // Besides digits and the literals of the mask it accepts "-", which toggles the sign or replaces the selection, and the decimal
-  // separator, which moves the caret behind it.
+  // separator, which moves the caret behind it. What would make the number one that cannot be stored is refused.
   bool typeCharacter(std::string_view character, MaskSelection& selection) override;
 
   // Erasing the last digit makes the value null.
   void erase(MaskSelection& selection, Direction direction) override;
   bool paste(std::string_view text, MaskSelection& selection) override;
   bool isFull(const MaskSelection& selection) const override;
+  bool isStorable() const override { return fit() == NumberFit::exact; }
+
+  // A sum that cannot be stored leaves the number as it is.
   void spin(double amount, const MaskSelection& selection) override;
 
  private:
@@ -51,6 +55,9 @@ class NumberEntry : public MaskEntry {
 
   bool isNull() const { return typed_.empty(); }
   bool isNegative() const { return typed_.starts_with('-'); }
+
+  // A sign alone is no number yet.
+  NumberFit fit() const { return pointIndex() == typed_.npos ? NumberFit::exact : fitOf_(valueText()); }
 
   void clear();
 
@@ -78,8 +85,9 @@ class NumberEntry : public MaskEntry {
   std::size_t eraseNext(std::size_t offset, Direction direction);
 
   const std::optional<DisplayFormat> format_;
+  const NumberCheck fitOf_;
 
-  // The digits that the mask has places for.
+  // The places of the mask.
   int integerPlaces_ = 0;
   int decimalPlaces_ = 0;
   bool hasSeparator_ = false;
@@ -92,8 +100,8 @@ class NumberEntry : public MaskEntry {
   // the sign has been typed. The zeros and separators that the mask adds are not part of it.
   std::string typed_;
 
-  // The digits before the point of the value that was set last, which may be more than the mask has places for.
-  int setIntegerDigits_ = 0;
+  // The places before the point: those of the mask, or as many as the number has had digits there.
+  int takenIntegerPlaces_ = 0;
 
   // The value with the decimal places that the mask hides, until the user changes a digit.
   std::optional<Digits> exactValue_;

@@ -1,6 +1,7 @@
 #include "hostapi/masks/slotentry.h"
 
 #include <algorithm>
+#include <utility>
 #include <variant>
 
 #include "hostapi/formats/datetime.h"
@@ -172,35 +173,19 @@ void SlotEntry::erase(MaskSelection& selection, Direction direction) {
   selection = caretBeforeSlot(begin);
 }
 
-TextEntry::TextEntry(const std::vector<MaskPiece>& pieces) {
-  for (const MaskPiece& piece : pieces) slots_.push_back({piece.isPlaceholder ? SlotKind(piece.text[0]) : SlotKind::literal, piece.text});
-  blankSlots(0, slots_.size());
-}
-
 void TextEntry::setValue(const DbValue& value) {
   endTyping();
-  blankSlots(0, slots_.size());
+  slots_.clear();
   const auto* text = std::get_if<std::string>(&value);
-  if (!text) return;
-
-  std::string_view rest = *text;
-  Slot* last = nullptr;
-  for (Slot& slot : slots_) {
-    if (slot.isLiteral()) continue;
-    last = &slot;
-    if (rest.empty()) continue;
-
-    const std::size_t size = mbcs::charSize(rest, 0);
-    slot.text = applyPlaceholderCase(char(slot.kind), rest.substr(0, size));
-    rest.remove_prefix(size);
+  for (MaskPlace& place : fillTextMask(pieces_, text ? *text : "")) {
+    slots_.push_back({.kind = SlotKind(place.placeholder), .text = std::move(place.text)});
   }
-  if (last) last->hiddenRest = rest;
 }
 
 std::string TextEntry::valueText() const {
   std::string text;
   for (const Slot& slot : slots_) {
-    if (!slot.isLiteral()) text += slot.text + slot.hiddenRest;
+    if (!slot.isLiteral()) text += slot.text;
   }
   return std::string(trimTrailingBlanks(text));
 }

@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "hostapi/masks/maskentry.h"
@@ -36,9 +37,6 @@ class SlotEntry : public MaskEntry {
   struct Slot {
     SlotKind kind;
     std::string text{};
-
-    // The end of a value for which the mask has no slots belongs to the last slot.
-    std::string hiddenRest{};
 
     bool isLiteral() const { return kind == SlotKind::literal; }
     std::string_view blankText() const { return kind == SlotKind::monthName ? "   " : " "; }
@@ -101,8 +99,9 @@ class SlotEntry : public MaskEntry {
 
 class TextEntry : public SlotEntry {
  public:
-  explicit TextEntry(const std::vector<MaskPiece>& pieces);
+  explicit TextEntry(std::vector<MaskPiece> pieces) : pieces_(std::move(pieces)) { TextEntry::setValue({}); }
 
+  // A value that is longer than the mask has as many slots as it needs, until another one is set.
   void setValue(const DbValue& value) override;
   std::string valueText() const override;
 
@@ -111,6 +110,9 @@ class TextEntry : public SlotEntry {
 
   // A text cannot be incremented.
   void spin(double, const MaskSelection&) override {}
+
+ private:
+  const std::vector<MaskPiece> pieces_;
 };
 
 }  // namespace vm

@@ -242,6 +242,45 @@ TEST(WebServer, SaysWhyARowCannotBeSaved) {
   EXPECT_EQ(shop.products(), before);
 }
 
+// The browser can return to a page whose new row was saved by the process before. A page that was never saved must not lose its row.
+TEST(WebServer, StoresANewRowOnceAlthoughItWasRestarted) {
+  const ShopConnection shop;
+  shop.begin("create table notes (id int identity primary key, note varchar(40))");
+  shop.commit();
+  const std::string definition = std::string(std::getenv("HOME")) + "/notes.vn";
+  std::ofstream(definition) << "release 8; vantile(units=1) detail(height=20) "
+                               "table(column=(type=long key=yes identity=yes name=id dbname='notes.id') "
+                               "column=(type=char(40) update=yes name=note dbname='notes.note') "
+                               "retrieve='SELECT id, note FROM notes' update='notes') "
+                               "column(id=2 x='0' y='0' width='80' height='16' tabsequence=10)";
+
+  std::optional<WebServer> server(std::in_place, definition);
+  const auto restart = [&] {
+    const std::string value = server->cookie.substr(server->cookie.find('='));
+    server.emplace(definition);
+    const std::string port = server->address.substr(server->address.rfind(':') + 1);
+    server->cookie = "visitor" + port.substr(0, port.find('/')) + value;
+  };
+  const auto showPage = [&] {
+    const std::string page = Client(*server).get();
+    const std::size_t time = page.find("VALUE=\"", page.find("shown_at")) + std::string("VALUE=\"").size();
+    return page.substr(time, page.find('"', time) - time);
+  };
+  const auto save = [&](const std::string& shownAt, const std::string& note) {
+    const std::string post =
+        "shown_at=" + shownAt + "&stock_action=Update&stock_context=(stock 0)(1 (InsertRow 0 ((2 0 '" + note + "'))))()";
+    const std::string page = Client(*server).get(headerOf(Client(*server).post(post), "Location"));
+    return page.substr(page.find("<P>"), 9);
+  };
+
+  const std::string first = showPage();
+  EXPECT_EQ(save(first, "Milk"), "<P>Saved.");
+  const std::string second = showPage();
+  restart();
+  EXPECT_EQ(save(first, "Milk"), "<P>Not do");
+  EXPECT_EQ(save(second, "Bread"), "<P>Saved.");
+}
+
 // A definition is in the same folder as its pictures, and others in the folder are nobody's business.
 TEST(WebServer, ShowsOnlyPictures) {
   const ShopConnection shop;

@@ -7,7 +7,9 @@
 
 #include <algorithm>
 #include <cctype>
+#include <chrono>
 #include <csignal>
+#include <cstdint>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -33,11 +35,22 @@ constexpr std::size_t maxPostSize = 1 << 20;
 // connections.
 constexpr unsigned idleTimeout = 5;
 
+// Milliseconds since 1970.
+using Time = std::int64_t;
+
+Time currentTime() {
+  return std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::system_clock::now().time_since_epoch()).count();
+}
+
 struct Visitor {
-  // The value of the visitor's cookie. Whoever knows it sees their unsaved changes.
+  // The first part of the visitor's cookie. Whoever knows it sees their unsaved changes.
   std::string id;
 
   VnWindow window;
+
+  // When the Vantile was opened, and when the visitor has last saved something, perhaps with an earlier Vantile. The cookie has that too.
+  Time openedAt = 0;
+  Time savedAt = 0;
 
   // What posts have led to, by number, until the page that follows the post is shown. A visitor can have several pages open.
   std::map<int, std::string> outcomes{};
@@ -140,6 +153,9 @@ int perform(VnWindow window, const std::string& action, const std::string& conte
   return vnSetHTMLAction(window, action.c_str(), context.c_str());
 }
 
+constexpr const char* rowsHaveChanged =
+    "Not done, because you or somebody else has changed these rows meanwhile. Please look at them again.";
+
 // Performs an action and returns a message for the visitor.
 std::string performAndDescribe(Visitor& visitor, const std::string& action, const std::string& context) {
   static const std::map<std::string, std::string> messages{{"Update", "Saved."},
@@ -163,12 +179,13 @@ std::string performAndDescribe(Visitor& visitor, const std::string& action, cons
     return "The database has refused this: " + databaseError + advice;
   }
   if (result == VNE_BADROW && !hasKey(window)) return "Rows cannot be changed here, because the definition has no column with key=yes.";
-  if (result == VNE_BADROW) return "Not done, because you or somebody else has changed these rows meanwhile. Please look at them again.";
+  if (result == VNE_BADROW) return rowsHaveChanged;
   if (result < 0) return "This is not possible here.";
   if (lacksRow) return "Click on the row that you want to delete, and then on the button.";
   if (action == "Update") {
     if (savedRowCount == 0 && context != visitor.savedContext) return "There are no changes to save.";
     visitor.savedContext = context;
+    visitor.savedAt = currentTime();
   }
   const auto message = messages.find(action);
   return message != messages.end() ? message->second : "";
@@ -251,7 +268,9 @@ bool isFromOwnPage(MHD_Connection* connection) {
 // All servers on this computer share their cookies.
 std::string cookieName() { return "visitor" + ownAddress.substr(ownAddress.find(':') + 1); }
 
-std::string cookieOf(const Visitor& visitor) { return cookieName() + '=' + visitor.id + "; HttpOnly; SameSite=Lax"; }
+std::string cookieOf(const Visitor& visitor) {
+  return cookieName() + '=' + visitor.id + '.' + std::to_string(visitor.savedAt) + "; HttpOnly; SameSite=Lax";
+}
 
 std::string makeVisitorId() {
   std::random_device random;
@@ -262,8 +281,10 @@ std::string makeVisitorId() {
 
 // Returns the visitor who has sent the request, or null if a new one cannot get any rows.
 Visitor* findVisitor(MHD_Connection* connection) {
-  const char* const id = MHD_lookup_connection_value(connection, MHD_COOKIE_KIND, cookieName().c_str());
-  const auto known = std::ranges::find(visitors, id ? id : "", &Visitor::id);
+  const char* const value = MHD_lookup_connection_value(connection, MHD_COOKIE_KIND, cookieName().c_str());
+  const std::string cookie = value ? value : "";
+  const std::size_t idSize = std::min(cookie.find('.'), cookie.size());
+  const auto known = std::ranges::find(visitors, cookie.substr(0, idSize), &Visitor::id);
   if (known != visitors.end()) {
     visitors.splice(visitors.begin(), visitors, known);
     return &visitors.front();
@@ -271,7 +292,8 @@ Visitor* findVisitor(MHD_Connection* connection) {
 
   const VnWindow window = openWindow();
   if (!window) return nullptr;
-  visitors.push_front({.id = makeVisitorId(), .window = window});
+  const Time savedAt = std::atoll(cookie.substr(std::min(idSize + 1, cookie.size())).c_str());
+  visitors.push_front({.id = makeVisitorId(), .window = window, .openedAt = currentTime(), .savedAt = savedAt});
   if (visitors.size() > maxVisitors) {
     vmDestroyWindow(visitors.back().window);
     visitors.pop_back();
@@ -297,10 +319,16 @@ std::string takeOutcome(MHD_Connection* connection, Visitor& visitor) {
 
 // ---- The page ----
 
+constexpr const char* shownAtField = "shown_at";
+
 MHD_Result showPage(MHD_Connection* connection, Visitor& visitor) {
   const std::string outcome = takeOutcome(connection, visitor);
   const std::string browser = withoutAny(headerOf(connection, "User-Agent"), "'\"~\t");
   vnModify(visitor.window, ("vantile.htmlgen.browser='" + browser + "'").c_str());
+
+  // The page posts the time at which it was shown.
+  const std::string shownAt = std::string(shownAtField) + '=' + std::to_string(currentTime());
+  vnModify(visitor.window, ("vantile.htmlgen.selflinkargs='" + shownAt + "'").c_str());
   const std::string page = takeText(vnDescribe(visitor.window, "vantile.data.html"));
 
   // A document without a name is described as "?".
@@ -392,10 +420,18 @@ std::string removeUnstorableItems(VnWindow window, std::string& context) {
   return cells;
 }
 
+// A Vantile recognises the pages that it has made itself. After a restart of this program, only the time tells whether the new rows of an
+// older page are in the database already. Other changes are recognised by the values that the page has shown.
+bool hasSavedNewRows(const Visitor& visitor, const std::string& context, Time shownAt) {
+  return shownAt < visitor.openedAt && shownAt < visitor.savedAt && context.find("(InsertRow ") != context.npos;
+}
+
 MHD_Result performPost(MHD_Connection* connection, const Post& post, Visitor& visitor) {
   std::string action;
   std::string context;
+  Time shownAt = 0;
   for (const auto& [name, value] : post.fields) {
+    if (name == shownAtField) shownAt = std::atoll(value.c_str());
     if (name.ends_with("_action")) action = value;
     if (name.ends_with("_context")) context = value;
   }
@@ -403,7 +439,8 @@ MHD_Result performPost(MHD_Connection* connection, const Post& post, Visitor& vi
   // The other changes are kept, but nothing is saved before the visitor has seen what is missing.
   const std::string refusedCells = removeUnstorableItems(visitor.window, context);
   const std::string text = takeText(vmFromUtf8(context.c_str()));
-  std::string outcome = performAndDescribe(visitor, refusedCells.empty() ? action : "", text);
+  std::string outcome =
+      hasSavedNewRows(visitor, text, shownAt) ? rowsHaveChanged : performAndDescribe(visitor, refusedCells.empty() ? action : "", text);
   if (!refusedCells.empty() && outcome.empty())
     outcome = "Not done, because the database cannot store a character of " + refusedCells + ". Your other changes are kept.";
   return reply(connection, MHD_HTTP_SEE_OTHER, "", {{"Location", addressOfOutcome(visitor, outcome)}, {"Set-Cookie", cookieOf(visitor)}});

@@ -11,6 +11,7 @@
 #include "platform/window/cursor.h"
 #include "vantile/crosstab/define.h"
 #include "vantile/crosstab/expand.h"
+#include "vantile/crosstab/headingspace.h"
 #include "vantile/expr/attributepool.h"
 #include "vantile/generate/described.h"
 #include "vantile/record/columns.h"
@@ -285,6 +286,7 @@ bool Crosstab::fillDynamic(Computation& computation) {
   hasTooManyKeys_ = keys.size() < computation.pivot->keyCount();
   showKeys(lists, std::move(keys));
   replaceRows(shown_, std::move(result));
+  makeSpaceForHeadings(shown_);
   return true;
 }
 
@@ -305,6 +307,7 @@ bool Crosstab::prepareDesign(const Computation& computation) {
 void Crosstab::adoptDesign(std::unique_ptr<VnInstance> design) {
   design_ = std::move(design);
   adoptBands(*design_, shown_);
+  forgetSpaceForHeadings(shown_);
   designedSort_ = design_->table->sort.source;
   shown_.table->sort = design_->table->sort;
   shown_.crosstabDynamic = true;
@@ -384,7 +387,10 @@ const VnInstance& definitionToWrite(const VnInstance& vantile) {
   design->htmlGen = vantile.htmlGen;
   for (const VnBand* band : vantile.bands())
     for (VnBand* designed : design->bands())
-      if (designed->kind == band->kind && designed->index == band->index) copyBandSettings(*band, *designed);
+      if (designed->kind == band->kind && designed->index == band->index) {
+        copyBandSettings(*band, *designed);
+        designed->height = definedHeightOf(*band, vantile);
+      }
 
   std::vector<VnColumn> columns = std::move(design->table->columns);
   *design->table = *vantile.table;

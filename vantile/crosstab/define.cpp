@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <map>
 #include <string>
 #include <string_view>
 #include <utility>
+#include <variant>
 
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
+#include "vantile/crosstab/headerdisplay.h"
 #include "vantile/crosstab/pivot.h"
 #include "vantile/crosstab/words.h"
 #include "vantile/expr/attributepool.h"
@@ -28,7 +31,9 @@ namespace {
 // The widths of generated columns, in characters.
 constexpr int numberLength = 15;
 constexpr int otherLength = 20;
-constexpr int totalLength = 30;
+
+// A total has some more digits than the values, and is never narrower than a column of them.
+constexpr int totalLength = 18;
 
 // A name of this length or more leaves no room for a number.
 constexpr std::size_t maxNumberedNameLength = 36;
@@ -69,6 +74,18 @@ const T* firstObjectIn(const VnBand& band) {
   return nullptr;
 }
 
+// Returns the expression in the text of a heading with this constant, or an empty text.
+std::string expressionOfHeading(const VnInstance& vantile, const std::string& constant) {
+  for (const auto& band : vantile.headers) {
+    for (const auto& object : band->objects) {
+      const auto* const heading = cast<VnText>(object.get());
+      if (heading && heading->text && heading->text->source.starts_with(constant + "\t"))
+        return heading->text->source.substr(constant.size() + 1);
+    }
+  }
+  return {};
+}
+
 class Definer {
  public:
   Definer(const VnInstance& source, const Lists& lists, std::span<const ColumnKey> keys, const Model& model, bool isDynamic)
@@ -83,6 +100,9 @@ class Definer {
     std::size_t band;
     std::size_t first;
     std::size_t last;
+
+    // The expression that displays the text better, or an empty text.
+    std::string display{};
   };
 
   std::size_t levelCount() const { return lists_.columns.size(); }
@@ -95,6 +115,12 @@ class Definer {
   std::string keptName(std::size_t item) const;
   std::string rowHeading(std::size_t row) const;
 
+  // Returns the column of the source that the item consists of, or null if it is another expression.
+  const VnColumn* sourceColumnOf(const ListItem& item) const;
+
+  // Returns the expression for a heading that displays the header as cells do, or an empty text if the header itself does.
+  std::string headerDisplay(std::size_t level, const std::string& header) const;
+
   void addStoredColumn(std::size_t item, const std::string& name, const std::string& heading);
   void addRowColumns();
   void addColumnsOfKeys();
@@ -102,13 +128,14 @@ class Definer {
   void addSubtotals(const ColumnKey& key, std::size_t level);
   void addGrandTotals();
   void addTopHeadings();
-  void addHeadingOverLastColumn(std::string_view text);
+  void addHeadingOverLastColumn(std::string_view text, const std::string& display = {});
 
   std::string styleText() const;
   generator::Description description() const;
   void completeTable(VnInstance& result) const;
   void continueGroups(VnInstance& result) const;
   void addUpperHeadings(VnInstance& result) const;
+  void completeInnermostHeadings(VnInstance& result) const;
 
   const VnInstance& source_;
   const Lists& lists_;
@@ -120,6 +147,10 @@ class Definer {
   std::vector<generator::GivenColumn> columns_;
   std::vector<std::size_t> itemOfTableColumn_;
   std::vector<UpperHeading> upperHeadings_;
+
+  // For grid columns whose own heading is a header, the expression that displays it better.
+  std::map<std::size_t, std::string> innermostDisplays_;
+
   generator::UsedNames names_;
   int totalCount_ = 0;
 };
@@ -155,6 +186,22 @@ std::string Definer::rowHeading(std::size_t row) const {
   return former && former->text ? std::string(former->text->constant()) : asHeading(lists_.rows[row].text);
 }
 
+const VnColumn* Definer::sourceColumnOf(const ListItem& item) const {
+  return item.value->kind() == NodeKind::column ? columnAt(source_, item.value->index) : nullptr;
+}
+
+std::string Definer::headerDisplay(std::size_t level, const std::string& header) const {
+  if (const VnColumn* const inherited = columnAt(model_.vantile, model_.columnOfLevel[level]))
+    return displayExpressionOf(*inherited, header);
+
+  // A placeholder stays the same in each design, and so does the expression that displays its headers.
+  const std::string formerDisplay = expressionOfHeading(model_.vantile, header);
+  if (!formerDisplay.empty()) return formerDisplay;
+
+  const VnColumn* const column = sourceColumnOf(lists_.columns[level]);
+  return column ? displayExpressionOf(*column, header) : std::string();
+}
+
 void Definer::addStoredColumn(std::size_t item, const std::string& name, const std::string& heading) {
   const bool isRow = item < lists_.rows.size();
   const ListItem& listItem = isRow ? lists_.rows[item] : lists_.values[item - lists_.rows.size()];
@@ -181,6 +228,7 @@ void Definer::addColumnsOfKeys() {
   for (const ColumnKey& key : keys_) {
     for (std::size_t value = 0; value < lists_.values.size(); value++) {
       const std::string& text = lists_.values[value].text;
+      if (hasOneValue()) innermostDisplays_[columns_.size()] = headerDisplay(levelCount() - 1, key.headers.back());
       const std::string heading = asHeading(hasOneValue() ? key.captions.back() : valueCaption(text));
       addStoredColumn(lists_.rows.size() + value, numberedName(valueColumnName(text), /*isComputed=*/false), heading);
     }
@@ -190,7 +238,8 @@ void Definer::addColumnsOfKeys() {
     for (std::size_t level = levelCount(); level-- > outermostClosed;) {
       const bool isInnermost = level + 1 == levelCount();
       if (!isInnermost || !hasOneValue())
-        upperHeadings_.push_back({asHeading(key.captions[level]), level + 1, firstColumnOfLevel[level], lastValueColumn});
+        upperHeadings_.push_back({asHeading(key.captions[level]), level + 1, firstColumnOfLevel[level], lastValueColumn,
+                                  headerDisplay(level, key.headers[level])});
       if (!isInnermost) addSubtotals(key, level);
     }
     std::fill(firstColumnOfLevel.begin() + std::ptrdiff_t(outermostClosed), firstColumnOfLevel.end(), columns_.size());
@@ -212,8 +261,8 @@ void Definer::addTotal(std::size_t value, const std::string& name, const std::st
   totalCount_++;
 }
 
-void Definer::addHeadingOverLastColumn(std::string_view text) {
-  upperHeadings_.push_back({asHeading(vm::trimSurroundingBlanks(text)), 0, columns_.size() - 1, columns_.size() - 1});
+void Definer::addHeadingOverLastColumn(std::string_view text, const std::string& display) {
+  upperHeadings_.push_back({asHeading(vm::trimSurroundingBlanks(text)), 0, columns_.size() - 1, columns_.size() - 1, display});
 }
 
 void Definer::addSubtotals(const ColumnKey& key, std::size_t level) {
@@ -224,7 +273,10 @@ void Definer::addSubtotals(const ColumnKey& key, std::size_t level) {
 
     const std::string name = numberedName(std::string(totalFunctionOf(text)) + "_" + valueColumnName(text), /*isComputed=*/true);
     addTotal(value, name, ", " + std::to_string(levelCount() - level) + ", " + header, " ");
-    addHeadingOverLastColumn(key.captions[level] + " " + valueCaption(text));
+    const std::string caption = " " + valueCaption(text);
+    const std::string display = headerDisplay(level, key.headers[level]);
+    addHeadingOverLastColumn(key.captions[level] + caption,
+                             display.empty() ? display : display + " + " + quoteWithTildes(caption, quoteAndTilde));
   }
 }
 
@@ -274,6 +326,12 @@ generator::Description Definer::description() const {
           .givenColumns = columns_};
 }
 
+void displayCodes(VnColumn& column, const std::string& codes) {
+  column.values = codes;
+  auto* const object = cast<VnColumnObject>(column.object);
+  if (auto* const edit = object ? std::get_if<VnEdit>(&object->style) : nullptr) edit->codeTable = true;
+}
+
 void Definer::completeTable(VnInstance& result) const {
   VnTable& table = *result.table;
   table.retrieve = model_.vantile.table->retrieve;
@@ -285,8 +343,11 @@ void Definer::completeTable(VnInstance& result) const {
   for (std::size_t index = 0; index < table.columns.size(); index++) {
     VnColumn& column = table.columns[index];
     if (const VnColumn* const inherited = inheritedColumn(itemOfTableColumn_[index])) {
-      column.values = inherited->values;
+      column.values = displayedCodesOf(*inherited);
       if (column.type.type == VnValueType::character) column.type = inherited->type;
+    } else if (index < lists_.rows.size()) {
+      const VnColumn* const source = sourceColumnOf(lists_.rows[index]);
+      if (const std::string codes = source ? displayedCodesOf(*source) : std::string(); !codes.empty()) displayCodes(column, codes);
     }
     if (index < lists_.rows.size()) sort += (index > 0 ? ", " : "") + column.name + " A";
     if (index + 1 < lists_.rows.size()) result.sparseNames += (index > 0 ? "\t" : "") + column.name;
@@ -318,6 +379,10 @@ void Definer::continueGroups(VnInstance& result) const {
   }
 }
 
+TextAttr textWithExpression(AttributePool& attributes, const std::string& text, const std::string& expression) {
+  return TextAttr(attributes.intern(AttrKind::text, expression.empty() ? text : text + "\t" + expression));
+}
+
 // Each is a copy of the heading of its first column.
 void Definer::addUpperHeadings(VnInstance& result) const {
   const std::span<const GridTable::Entry> grid = gridTableOf(result)->entries();
@@ -330,11 +395,24 @@ void Definer::addUpperHeadings(VnInstance& result) const {
     const VnObject& last = *grid[heading.last].column;
     std::unique_ptr<VnObject> text = (*lowest)->clone();
     text->name.clear();
-    cast<VnText>(text.get())->text = TextAttr(attributes.intern(AttrKind::text, heading.text));
+    cast<VnText>(text.get())->text = textWithExpression(attributes, heading.text, heading.display);
     setLength(text->width, last.x.integer() + last.width.integer() - text->x.integer(), OldExpression::drop);
     result.addObject(*result.headers[heading.band], std::move(text));
   }
+  attributes.compilePending(*makeNameResolver(result));
   updateGridTable(result);
+}
+
+void Definer::completeInnermostHeadings(VnInstance& result) const {
+  // The headers of a dynamic crosstab may be longer than their placeholders.
+  for (const auto& object : result.headers.back()->objects) object->heightAutosize = isDynamic_;
+
+  AttributePool attributes;
+  for (const auto& [column, display] : innermostDisplays_) {
+    auto* const heading = cast<VnText>(result.findObject(columns_[column].name + "_t"));
+    if (heading && heading->text) heading->text = textWithExpression(attributes, std::string(heading->text->constant()), display);
+  }
+  attributes.compilePending(*makeNameResolver(result));
 }
 
 // Marks the objects that belong to keys: the value columns and the subtotals.
@@ -387,6 +465,7 @@ std::unique_ptr<VnInstance> Definer::define() {
   setTexts(*result, textsWithSourceNames(source_));
   markRepeatedObjects(*result, int(lists_.rows.size()));
   addUpperHeadings(*result);
+  completeInnermostHeadings(*result);
   return result;
 }
 
@@ -405,6 +484,8 @@ Model modelOfSourceRows(const VnInstance& vantile, const Lists& lists) {
     for (const ListItem& item : *list)
       model.columnOfItem.push_back(totalFunctionOf(item.text) == "count" ? 0 : firstColumnReadBy(*item.value, item, vantile));
   model.lookOfItem = model.columnOfItem;
+  for (const ListItem& level : lists.columns)
+    model.columnOfLevel.push_back(level.value->kind() == NodeKind::column ? level.value->index : 0);
   return model;
 }
 
@@ -426,6 +507,11 @@ Model modelOfFormerCrosstab(const VnInstance& vantile, const Lists& lists) {
   };
 
   const Texts texts = textsOf(vantile);
+  const std::vector<std::string> formerRows = itemTextsOf(texts.rows);
+  for (const ListItem& level : lists.columns) {
+    const auto row = std::ranges::find(formerRows, level.text);
+    model.columnOfLevel.push_back(row == formerRows.end() ? 0 : int(row - formerRows.begin()) + 1);
+  }
   match(lists.rows, texts.rows);
   match(lists.values, texts.values);
   return model;

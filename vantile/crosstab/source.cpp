@@ -9,6 +9,7 @@
 #include "vantile/expr/attributepool.h"
 #include "vantile/generate/described.h"
 #include "vantile/generate/names.h"
+#include "vantile/record/codetabletext.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/objectstatements.h"
 #include "vantile/syntax/sourcenames.h"
@@ -18,6 +19,8 @@ namespace vn::crosstab {
 namespace {
 
 std::string sourceOfList(const ListAttr& list) { return list ? list->source : std::string(); }
+
+const CodeTableEntry codesOfBit[] = {{"Yes", "1"}, {"No", "0"}};
 
 VnValueType storedTypeOf(const Expression& value, const VnInstance& source) {
   if (value.type() == ResultType::number) return VnValueType::number;
@@ -98,6 +101,7 @@ std::vector<VnColumn> columnsOfResult(std::span<const DbColumnInfo> result) {
     column.name = names.claim(name) ? name : names.claimNumbered(name, NameOf::column);
     column.dbName = info.name;
     column.type = columnTypeOf(info);
+    if (info.valueType == DbValueType::bit) column.values = formatCodeTable(codesOfBit);
   }
   return columns;
 }

@@ -13,6 +13,7 @@
 #include "platform/draw/lengthunits.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
+#include "vantile/expr/attributes.h"
 #include "vantile/generate/generate.h"
 #include "vantile/props/props.h"
 #include "vantile/record/codetabletext.h"
@@ -99,12 +100,18 @@ std::string checkBoxValues(const VnCheckBox& box) {
   return formatCodeTable(entries);
 }
 
-// Any column with choices gets a list into which the user can also type a comparison. All others get a plain edit field.
+// Any column with choices gets a list into which the user can also type a comparison. All others get a plain edit field, whose texts mean
+// what they mean in the original's mask or format.
 void copyEditStyle(const VnColumn& original, VnColumn& column, VnColumnObject& object) {
   const auto* const model = cast<VnColumnObject>(original.object);
   object.criteriaRequired = model && model->criteriaRequired;
   object.criteriaOverrideEdit = true;
-  if (!model || model->criteriaOverrideEdit) return;
+  if (!model) return;
+
+  // An expression could refer to objects of the original.
+  if (!hasExpression(model->format)) object.format = model->format;
+  if (const auto* const mask = std::get_if<VnEditMask>(&model->style); mask && !hasExpression(mask->mask)) object.style = *mask;
+  if (model->criteriaOverrideEdit) return;
 
   const auto allowTyping = [&](auto dropDown) {
     dropDown.allowEdit = true;

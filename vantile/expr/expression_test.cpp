@@ -79,7 +79,7 @@ TEST(Expression, ReadsColumnsArgumentsAndFields) {
       {"isnull(rowheight()) and isnull(currentrow()) and isnull(gettext()) and isnull(lookupdisplay(name[3]))", "true"},
       {"lookupdisplay(name) + lookupdisplay(name[1])", "AnnBob  "},
       {"sum(qty) + 1", "5301"},
-      {"percent(qty for page)", "0.000943396226415094"},  // 5 divided by the fixture's sum, 5300
+      {"percent(qty for page)", "0.0009433962264150943"},  // 5 divided by the fixture's sum, 5300
   };
   for (const auto& [text, value] : cases) EXPECT_EQ(fixture.evaluate(text), value) << text;
 }
@@ -174,6 +174,8 @@ TEST(Expression, NumberFunctions) {
       {"int(0.57 * 100) + ceiling(0.07 * 100)", "64"},
       {"mod(0.3, 0.1) + mod(9007199254740991, 97)", "31"},
       {"1 / 3 * 3 = 1 and int(2 / 49 * 49) = 2 and 10 / 3 = 1 / 3 * 10", "true"},
+      {"0.01 / 1.19 * 1.19 = 0.01 and int(0.83 / 1.081 * 1.081 * 100) = 83 and 0.27 / 1.07 + (0.27 - 0.27 / 1.07) = 0.27", "true"},
+      {"string(19 * (1.5 / 19), '0')", "2"},
       {"9007199254740991 - 9007199254740990 = 1 and 9007199254740991 <> 9007199254740990", "true"},
       {"30071992547409.91 - 30071992547409.90 > 0.005", "true"},
       {"1 / 3", "0.3333333333333333"},

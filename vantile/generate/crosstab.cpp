@@ -16,6 +16,19 @@ void beginTotal(Draft& draft, int level, const Place& place, const std::string& 
   draft << place << "alignment=\"1\" expression=" << Quoted{expression};
 }
 
+// Returns the expression for a row heading as its column displays it. Without a look, a text is displayed as it is. Only the beginning of a
+// text of several lines is repeated, because a trailer does not grow.
+std::string repeatedHeading(const Draft& draft, const Field& field, const Place& place) {
+  if (!field.look && field.type.type == VnValueType::character) return field.name;
+
+  const std::string heading = "lookupdisplay(" + field.name + ")";
+  if (!field.look || !field.look->heightAutosize) return heading;
+
+  // Bold letters are wider than the average, and " Total" follows.
+  const std::string length = std::to_string(place.width * 2 / 3 / std::max(draft.style.unitsX(draft.columnFont.averageWidth), 1));
+  return "if(len(" + heading + ") > " + length + ", left(" + heading + ", " + length + ") + \"...\", " + heading + ")";
+}
+
 void writeTotalLabel(Draft& draft, int level, const Field& field, const Place& place) {
   const Appearance& texts = draft.description.texts;
   Appearance appearance = draft.description.columns;
@@ -27,9 +40,7 @@ void writeTotalLabel(Draft& draft, int level, const Field& field, const Place& p
     if (!texts.backgroundColor.empty()) appearance.backgroundColor = texts.backgroundColor;
     if (!texts.color.empty()) appearance.color = texts.color;
   } else {
-    // Only a text can be joined with another.
-    beginTotal(draft, level, place,
-               (field.type.type == VnValueType::character ? field.name : "string(" + field.name + ")") + " + \" Total\"");
+    beginTotal(draft, level, place, repeatedHeading(draft, field, place) + " + \" Total\"");
     draft << " ";
   }
   writeBoldFont(draft, appearance);

@@ -5,6 +5,7 @@
 #include "hostapi/database/kqselect.h"
 #include "hostapi/database/sqlname.h"
 #include "hostapi/database/sqltext.h"
+#include "hostapi/formats/digits.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "vantile/generate/editstyles.h"
@@ -150,8 +151,17 @@ std::string qualifiedName(const std::string& qualifier, const std::string& name)
   return (qualifier.empty() ? "" : vm::asNamePart(qualifier) + ".") + vm::asNamePart(name);
 }
 
-// Besides its digits, a number needs room for the sign and the decimal point.
-int charactersOfDecimal(const DbColumnInfo& column) { return column.precision + (column.scale > 0 ? 2 : 1); }
+// The engine reads decimals of up to 18 digits, however many a sum of the database could have. A floating-point number has no precision of
+// its own: people read 15 of its digits, and two of them are enough for cents.
+void setDigits(Field& field, const DbColumnInfo& column) {
+  const bool isFloat = column.valueType == DbValueType::float64 || column.valueType == DbValueType::float32;
+  const bool isDecimal = column.valueType == DbValueType::decimal;
+  const int precision = isFloat     ? vm::readableDigits.significant
+                        : isDecimal ? std::min(column.precision, vm::Decimal::maxDigits)
+                                    : column.precision;
+  field.decimals = isFloat ? 2 : column.scale;
+  field.wholeDigits = std::max(precision - field.decimals, 0);
+}
 
 // Decimals below each other have the same number of places, up to the second. Further places are shown only if they are used. Returns an
 // empty text for the default format, which the values of a crosstab start with because they are sums.
@@ -165,6 +175,14 @@ std::string formatOfDecimal(const DbColumnInfo& column, Presentation presentatio
   return format;
 }
 
+// Short texts can be codes, whose capitals are wider than the average character.
+int charactersOf(const DbColumnInfo& column, const TypeMapping& type) {
+  constexpr int longestCode = 36;
+  constexpr int mostForCapitals = 3;
+  if (type.characters > 0) return type.characters;
+  return column.bufferLength + (column.bufferLength <= longestCode + 1 ? std::min(column.bufferLength / 2, mostForCapitals) : 0);
+}
+
 Field fieldOf(const DbColumnInfo& column, const TypeMapping& type, int number, bool readsSeveralTables, const Style& style) {
   const std::string table = column.computed ? "" : column.tableName;
   const std::string tableLine = readsSeveralTables && !table.empty() ? table + "\r\n" : "";
@@ -174,8 +192,8 @@ Field fieldOf(const DbColumnInfo& column, const TypeMapping& type, int number, b
   field.heading = vm::textToHeading(tableLine + column.name);
   field.headingLines = readsSeveralTables ? 2 : 1;
   field.label = column.name.empty() ? "" : vm::textToHeading(column.name) + ":";
-  field.characters = type.characters ? type.characters : column.bufferLength;
-  if (column.valueType == DbValueType::decimal) field.characters = std::max(field.characters, charactersOfDecimal(column));
+  field.characters = charactersOf(column, type);
+  if (field.isNumeric()) setDigits(field, column);
   field.origin = {column.name, namesTable ? table : "", number, column.computed};
   field.dbName = column.computed || column.name.empty() ? generatedName(field.origin, NameOf::column) : qualifiedName(table, column.name);
   if (!style.isQuery) field.format = formatOfDecimal(column, style.presentation);

@@ -1,7 +1,10 @@
 #include "vantile/generate/draft.h"
 
 #include <algorithm>
+#include <cstdint>
 
+#include "hostapi/formats/displayformat.h"
+#include "hostapi/formats/number.h"
 #include "hostapi/tokenizer.h"
 #include "mbcs/mbcs.h"
 #include "platform/draw/device.h"
@@ -38,6 +41,30 @@ MeasuredFont measuredFont(const LogFont& description, const Style& style) {
       .lineHeight = metrics.height + metrics.externalLeading,
       .averageWidth = metrics.aveCharWidth,
       .points = platform::mulDiv(metrics.height - metrics.internalLeading, platform::pointsPerInch, platform::screenDevice().logPixelsY)};
+}
+
+LogFont inBold(LogFont font) {
+  font.weight = platform::FW_BOLD;
+  return font;
+}
+
+// Returns a negative number with so many digits before its decimal point, as the field displays it. All digits are equally wide.
+std::string displayedNumber(const Field& field, int wholeDigits, VnValueType type) {
+  using Kind = vm::DisplayFormat::Kind;
+  const std::optional<vm::DisplayFormat> given = vm::DisplayFormat::compile(Kind::number, field.format);
+  const vm::DisplayFormat format = given ? *given : vm::DisplayFormat::compile(Kind::number, "[GENERAL]").value();
+
+  int digits = wholeDigits + field.decimals;
+  if (type == VnValueType::decimal) {
+    std::int64_t units = 0;
+    while (digits-- > 0) units = units * 10 - 8;
+    return format.formatDecimal({units, std::uint8_t(field.decimals)}).text;
+  }
+
+  // Without a format, a longer number is rounded.
+  if (!given) digits = std::min(digits, vm::readableDigits.significant);
+  const std::string literal = "-" + std::string(std::size_t(digits), '8') + "e-" + std::to_string(field.decimals);
+  return format.formatNumber(vm::parseNumber(vm::ProgramText(literal)).value_or(0)).text;
 }
 
 const std::optional<LogFont>& storedTextFont(const Style& style, const Fields& fields) {
@@ -85,6 +112,7 @@ Draft::Draft(const Style& chosenStyle, const Description& givenDescription, cons
     : style(chosenStyle),
       description(givenDescription),
       columnFont(measuredFont(fields.dataFont.value_or(completed(style.columns.font)), style)),
+      totalFont(measuredFont(inBold(columnFont.description), style)),
       textFont(measuredFont(storedTextFont(style, fields).value_or(completed(style.texts.font)), style)),
       areFieldsDescribed_(fields.areDescribed) {}
 
@@ -140,11 +168,22 @@ int Draft::rowHeight() const { return style.unitsY(columnFont.lineHeight + cellP
 
 int Draft::widthOf(const Field& field) const {
   const long characters = field.characters > 0 ? field.characters : unknownLength;
-  const int natural = std::min(style.unitsX(std::min<long>(columnFont.averageWidth * characters, Scale::maxPixels)), style.maxColumnWidth);
+  int natural = std::min(style.unitsX(std::min<long>(columnFont.averageWidth * characters, Scale::maxPixels)), style.maxColumnWidth);
   if (!areFieldsDescribed_) return field.width > 0 ? std::min(field.width, style.maxColumnWidth) : natural;
+
+  if (field.isNumeric()) natural = std::max(natural, widthOfNumber(field, field.wholeDigits, field.type.type, columnFont));
 
   // A criterion needs at least an inch.
   return std::max(field.width > 0 ? field.width : natural, style.isQuery ? style.unitsX(platform::screenDevice().logPixelsX) : 0);
+}
+
+int Draft::widthOfTotal(const Field& field) const {
+  constexpr int digitsOfRowCount = 4;
+  return widthOfNumber(field, field.wholeDigits + digitsOfRowCount, VnValueType::number, totalFont);
+}
+
+int Draft::widthOfNumber(const Field& field, int wholeDigits, VnValueType type, const MeasuredFont& font) const {
+  return sizeOf(displayedNumber(field, wholeDigits, type), font).cx + style.unitsX(cellPaddingPixels);
 }
 
 std::string Draft::claimName(const std::string& name, NameOf what) { return names_.claim(name) ? name : names_.claimNumbered(name, what); }

@@ -51,6 +51,7 @@ class Draft {
   const Description& description;
 
   const MeasuredFont columnFont;
+  const MeasuredFont totalFont;
   const MeasuredFont textFont;
 
   Draft& operator<<(std::string_view text);
@@ -73,7 +74,12 @@ class Draft {
   // The height of a column object that has none of its own.
   int rowHeight() const;
 
+  // A described number has room for the largest value of its column, unless a width is stored.
   int widthOf(const Field& field) const;
+
+  // Returns how much room the total of a described column needs if it adds up thousands of the largest values.
+  int widthOfTotal(const Field& field) const;
+
   int heightOf(const Field& field) const { return field.height > 0 ? field.height : rowHeight(); }
 
   // ---- Names
@@ -86,6 +92,8 @@ class Draft {
   void writeName(const Field& field, NameOf what, int pass);
 
  private:
+  int widthOfNumber(const Field& field, int wholeDigits, VnValueType type, const MeasuredFont& font) const;
+
   std::string text_;
   UsedNames names_;
   bool areFieldsDescribed_;

@@ -52,6 +52,10 @@ struct Field {
   bool isKey = false;
   bool isIdentity = false;
 
+  // How many digits the largest number has before and behind its decimal point.
+  int wholeDigits = 0;
+  int decimals = 0;
+
   // The column may appear in the WHERE clause of an update.
   bool isComparable = true;
 

@@ -90,7 +90,8 @@ class GroupReport {
   int writeField(const Field& field, long x) {
     // The heading of a number stands over its last digits, so both end at the same place.
     const int headingWidth = field.isNumeric() ? draft_.textWidth(field.headingOrName()) : 0;
-    const Place place{x, style_.detailTopMargin, draft_.heightOf(field), std::max(draft_.widthOf(field), headingWidth)};
+    Place place{x, style_.detailTopMargin, draft_.heightOf(field), std::max(draft_.widthOf(field), headingWidth)};
+    const Place sum = hasSums(field) ? makeRoomForSum(field, place) : place;
     beginColumn(draft_, isGrouped(field) ? "header.1" : "detail", field, place);
     if (fields_.areDescribed) {
       endDescribedColumn(draft_, field, 0);
@@ -100,8 +101,8 @@ class GroupReport {
     }
 
     if (hasSums(field)) {
-      writeSum(field, place, "trailer.1", "group 1");
-      writeSum(field, place, "summary", "all");
+      writeSum(field, sum, "trailer.1", "group 1");
+      writeSum(field, sum, "summary", "all");
     }
     const long headingY = draft_.textHeight(titleLines_) + style_.unitsY(platform::screenDevice().logPixelsY / 16) + style_.headerTopMargin;
     if (!fields_.areDescribed) return writeGivenHeading(field, place, headingY);
@@ -111,8 +112,22 @@ class GroupReport {
     return writeDescribedHeading(draft_, heading, place, headingY, 0);
   }
 
-  void writeSum(const Field& field, const Place& column, std::string_view band, std::string_view range) {
-    draft_ << "\r\ncompute(band=" << band << " " << Place{column.x, column.y, draft_.rowHeight(), column.width};
+  // Returns the place of a sum, which has more digits than the numbers above it. It ends with its column, and may begin further left where
+  // no other sum stands. Only if that is not enough, the column becomes wider.
+  Place makeRoomForSum(const Field& field, Place& column) {
+    const long needed = fields_.areDescribed ? draft_.widthOfTotal(field) : column.width;
+    const long spaceAtLeft = field.alignment == rightAligned ? column.x - sumsEnd_ : 0;
+    column.width = std::max(column.width, needed - spaceAtLeft);
+    sumsEnd_ = column.x + column.width + style_.horizontalSpread;
+
+    Place sum = column;
+    sum.width = std::max(column.width, needed);
+    sum.x -= sum.width - column.width;
+    return sum;
+  }
+
+  void writeSum(const Field& field, const Place& place, std::string_view band, std::string_view range) {
+    draft_ << "\r\ncompute(band=" << band << " " << Place{place.x, place.y, draft_.rowHeight(), place.width};
     draft_ << "alignment=\"" << field.alignment << "\" ";
     draft_ << "expression=\"sum(" << field.name << " for " << range << ")\" ";
     writeBoldLook(draft_);
@@ -155,6 +170,9 @@ class GroupReport {
   const Fields& fields_;
   int titleLines_;
   int headerHeight_;
+
+  // Where the next sum may begin.
+  long sumsEnd_ = style_.leftMargin;
 };
 
 }  // namespace

@@ -31,6 +31,9 @@ Picture compose(Graph& graph, Size size, const vm::HostReference& host) {
   const Rulers rulers = scaleAxes(graph);
   Labels labels(graph, host);
 
+  // The layout may turn the names of the categories in this picture. The next one can have room for them.
+  const int givenAngle = graph.texts[BGR_TEXT_CATEGORY_LABELS].font.escapement;
+
   const AxisLabelExtents labelExtents = measureAxisLabels(graph, rulers, labels);
   Picture picture{.fill = graph.fill, .hasBorder = graph.hasBorder != 0, .layout = layOut(graph, size, labels, labelExtents)};
   picture.scene = Scene(picture.layout.view, graph.isPie() ? Scene::DepthRule::nearestPoint : Scene::DepthRule::farthestPoint);
@@ -44,6 +47,7 @@ Picture compose(Graph& graph, Size size, const vm::HostReference& host) {
   addAxisTitles(picture, graph, labels);
   if (picture.layout.hasPlot) addPlot(context);
   picture.scene.finish();
+  graph.texts[BGR_TEXT_CATEGORY_LABELS].font.escapement = givenAngle;
   return picture;
 }
 

@@ -176,6 +176,18 @@ TEST(GraphLayout, PlotGivesWayToNumbersButNotToNames) {
   }
 }
 
+TEST(GraphLayout, NamesAreTurnedOnlyInPicturesThatAreTooNarrowForThem) {
+  Graph graph = graphOfValues(BGR_COLUMN, {{1, 2, 3, 4, 5, 6, 7, 8, 9}});
+  graph.categories.assign(9, std::string("Northampton"));
+  const auto isUpright = [&](Size size) {
+    const Size name = compose(graph, size, nullptr).layout.labelExtents[BGR_CATEGORY_AXIS];
+    return name.cy > name.cx;
+  };
+  EXPECT_FALSE(isUpright({1200, 400}));
+  EXPECT_TRUE(isUpright({400, 400}));
+  EXPECT_FALSE(isUpright({1200, 400}));
+}
+
 TEST(GraphLayout, NumbersThatAreLeftOutTakeNoRoom) {
   Graph graph = graphOfValues(BGR_COLUMN, {{2e12}});
   TextFormat& format = graph.texts[BGR_TEXT_VALUE_LABELS];

@@ -185,6 +185,28 @@ TEST_F(Crosstabs, OnlyADynamicOneFollowsTheData) {
   EXPECT_EQ(textsOfHeader(2), "2025|2026|");
 }
 
+TEST_F(Crosstabs, SpaceForHeadingsFollowsTheData) {
+  WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic, {.columns = "city", .rows = "sold"});
+  const std::string design = fixture.describe("vantile.syntax");
+  const std::string sizes = "vantile.header[2].height amount_1.width amount_2.width";
+  const std::string before = fixture.describe(sizes);
+  EXPECT_EQ(before, "20\n70\n70");
+
+  // The second column has a long word, and the third several short ones.
+  insert({"'Kindergartenverwaltung',2024,'Q1',1", "'Lech, Zug and all around',2024,'Q1',1"});
+  retrieve(fixture);
+  const auto number = [&](const char* property) { return std::stoi(fixture.describe(property)); };
+  EXPECT_GT(number("amount_1.width"), 120);
+  EXPECT_EQ(number("amount_2.width"), 70);
+  EXPECT_GT(number("vantile.header[2].height"), 40);
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+  EXPECT_EQ(fixture.describe("vantile.syntax"), design);
+
+  execute("delete sales where amount = 1");
+  retrieve(fixture);
+  EXPECT_EQ(fixture.describe(sizes), before);
+}
+
 TEST_F(Crosstabs, ChangesOfTheDesignReachEveryCopy) {
   WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic);
   ASSERT_TRUE(fixture.modify("amount.color='0~tif(amount > 15, 255, 0)' amount.width=50 amount_t.text='in @qtr' vantile.color=90"));

@@ -65,6 +65,9 @@ struct Element {
   bool isMultiLine = false;
   bool isReadOnly = false;
 
+  // The text is a number, a date or a code, which would read as another one if its field cut it off.
+  bool mustBeWhole = false;
+
   // The element has no place of its own, but begins below the one before it. A printed page does not cut it in two.
   bool isInFlow = false;
 

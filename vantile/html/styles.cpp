@@ -109,6 +109,7 @@ std::string Styles::positionOf(const Element& element) const {
   }
   append("; width:", element.width);
   append("; height:", element.height);
+  if (element.mustBeWhole) position += "; min-width:min-content; field-sizing:content";
   return position;
 }
 
@@ -146,13 +147,16 @@ std::string Styles::inheritanceRules() const {
 std::string Styles::widthRules() const {
   if (settings_.styling == Styling::plain || !settings_.isInputForm) return {};
 
-  // A control in a layer of its own is as wide as the layer.
-  if (settings_.styling == Styling::positions)
-    return "[CLASS^=\"" + classPrefix() + "\"]>FORM>:is(INPUT[SIZE],SELECT,TEXTAREA){width:100%;box-sizing:border-box}\r\n";
+  // A control in a layer of its own is as wide as the layer, or as its text if that is true of the layer.
+  if (settings_.styling == Styling::positions) {
+    const std::string form = "[CLASS^=\"" + classPrefix() + "\"]>FORM";
+    return form + ">:is(INPUT[SIZE],SELECT,TEXTAREA){width:100%;box-sizing:border-box}\r\n" + form + "," + form +
+           ">:is(INPUT[SIZE],SELECT){min-width:inherit;field-sizing:inherit}\r\n";
+  }
 
   const std::string cell = "TD[CLASS^=\"" + classPrefix() + "\"]>";
   return cell + ":is(INPUT[SIZE],SELECT,TEXTAREA){width:100%;box-sizing:border-box}\r\n@supports (field-sizing:content){" + cell +
-         "INPUT[SIZE]{width:auto;min-width:100%;field-sizing:content}}\r\n";
+         ":is(INPUT[SIZE],SELECT){width:auto;min-width:100%;field-sizing:content}}\r\n";
 }
 
 // Browsers paint a field white unless it has a color, and on a dark page its text may be white too. As in a window, the page shows through,

@@ -85,17 +85,35 @@ TEST(HtmlStyles, EachBrowserGetsItsPositions) {
 }
 
 TEST(HtmlStyles, FieldsAreAsWideAsTheirText) {
-  TestTable table{
-      .columns = {{"room", "long", "width='18'"}, {"code", "char(3)", "x='20' width='18'"}, {"price", "decimal(2)", "x='40' width='30'"}}};
-  table.data = "112, 'X99', 1234567.89, 1, 'i', 7";
+  TestTable table{.columns = {{"room", "long", "width='18'"},
+                              {"price", "decimal(2)", "x='40' width='30'"},
+                              {"vat", "number", "x='80' width='24' ddlb.limit=0", "values='8.1%~t0.081/20.25%~t0.2025'"},
+                              {"code", "char(9)", "x='120' width='18'"}}};
+  table.data = "112, 1234567.89, 0.2025, 'X99', 1, 7, 0.081, 'Unknown'";
   table.vantile = "htmlvn=yes";
-  table.statements = "htmltable(generatecss='yes') htmlgen(clientscriptable='1' browser='Mozilla/5.0 (X11; Linux x86_64)')";
-  const WindowFixture fixture(table.definition());
   platform::Browser browser;
-  browser.openText(fixture.describe("vantile.data.html"));
-  EXPECT_EQ(browser.run("const fields = Array.from(document.querySelectorAll('TD[CLASS]>INPUT[SIZE]'));"
-                        "return fields.map(field => field.scrollWidth <= field.clientWidth ? 'whole' : field.value).join(' ');"),
-            "whole whole whole whole whole whole");
+  const auto cutFields = [&](const std::string& options) {
+    table.statements = "htmltable(generatecss='yes') htmlgen(clientscriptable='1' " + options + ")";
+    browser.openText(WindowFixture(table.definition()).describe("vantile.data.html"));
+    return browser.run(R"(
+      const isCut = field => {
+        const whole = field.cloneNode(true);
+        whole.value = field.value;
+        whole.style.cssText = 'position:static; width:auto; min-width:0; field-sizing:content';
+        field.after(whole);
+        const width = whole.offsetWidth;
+        whole.remove();
+        return field.offsetWidth < width;
+      };
+      const fields = Array.from(document.querySelectorAll('INPUT[SIZE],SELECT'));
+      return fields.length + ' fields, cut:' + fields.filter(isCut).map(field => ' ' + field.name).join('');)");
+  };
+  const std::string browserName = "browser='Mozilla/5.0 (X11; Linux x86_64)'";
+  EXPECT_EQ(cutFields(browserName), "8 fields, cut:");
+
+  // Where every field has its own place, other texts than numbers and codes do not cover their neighbors.
+  EXPECT_EQ(cutFields("htmlversion='4.0'"), "8 fields, cut: code_1");
+  EXPECT_EQ(cutFields(browserName + " netscapelayers='1'"), "8 fields, cut: code_1");
 }
 
 // The definition gives the texts a light color, because the page is dark.

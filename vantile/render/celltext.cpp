@@ -321,9 +321,9 @@ FormattedText itemText(const VnObject& object, Evaluation& evaluation) {
   return value && !value->isNull() && formatter.formatting ? formatCell(formatter, *value, evaluation) : FormattedText{};
 }
 
-std::string itemText(const VnColumnObject& column, const Cell& value, Evaluation& evaluation) {
+std::string itemText(const VnColumnObject& column, const Cell& value, Evaluation& evaluation, DigitLimit limit) {
   ObjectFormatter& formatter = formatterOf(column, evaluation);
-  return formatter.formatting ? std::string(formatCell(formatter, value, evaluation).text) : "";
+  return formatter.formatting ? std::string(formatCell(formatter, value, evaluation, limit).text) : "";
 }
 
 ShownItem shownItem(const VnColumnObject& column, Evaluation& evaluation) {
@@ -381,7 +381,7 @@ bool showsCodes(const VnEditStyle& style) {
   return std::holds_alternative<VnDropDownList>(style);
 }
 
-std::string codeTableText(int column, const VnColumnObject* object, Evaluation& evaluation) {
+std::string codeTableText(int column, const VnColumnObject* object, Evaluation& evaluation, DigitLimit limit) {
   const VnInstance& vantile = evaluation.vantile();
   const TypeFormatting* formatting = formattingOf(typeOfTableColumn(vantile, column));
   if (!formatting) return {};
@@ -392,7 +392,7 @@ std::string codeTableText(int column, const VnColumnObject* object, Evaluation& 
   }
 
   const Cell& value = *itemOf(column, evaluation);
-  const std::string formatted = object ? itemText(*object, value, evaluation) : rawText(value, formatting->type);
+  const std::string formatted = object ? itemText(*object, value, evaluation, limit) : rawText(value, formatting->type);
   const std::string* text = findCodeText(codeTableOf(vantile, column), value, formatted);
   return text ? *text : formatted;
 }

@@ -39,7 +39,7 @@ FormattedText displayText(const VnObject& object, Evaluation& evaluation, vm::Di
 FormattedText itemText(const VnObject& object, Evaluation& evaluation);
 
 // Formats a value that is not stored in any row yet.
-std::string itemText(const VnColumnObject& column, const Cell& value, Evaluation& evaluation);
+std::string itemText(const VnColumnObject& column, const Cell& value, Evaluation& evaluation, vm::DigitLimit limit = vm::allDigits);
 
 // The formatted item on the evaluation's row, with the format that reads a text made out of it.
 ShownItem shownItem(const VnColumnObject& column, Evaluation& evaluation);
@@ -62,7 +62,7 @@ bool showsCodes(const VnEditStyle& style);
 
 // The text that the drop-down Vantile of table column `column`, or else its code table, has for its item on the evaluation's row. If they
 // have none, this is the item formatted by `object`, or its raw text if `object` is null. The row must exist.
-std::string codeTableText(int column, const VnColumnObject* object, Evaluation& evaluation);
+std::string codeTableText(int column, const VnColumnObject* object, Evaluation& evaluation, vm::DigitLimit limit = vm::allDigits);
 
 // Converts a value to the form that an edit mask takes.
 DbValue toDbValue(const Cell& value, VnValueType type);

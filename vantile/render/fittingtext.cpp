@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cstddef>
 #include <iterator>
+#include <limits>
 #include <optional>
 #include <variant>
 #include <vector>
 
 #include "hostapi/formats/localesettings.h"
+#include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "platform/draw/constants.h"
 #include "vantile/record/columns.h"
@@ -51,15 +53,19 @@ std::string filling(const Font& font, int width) {
   return std::string(std::size_t(std::max(width / std::max<int>(font.getCharWidth()['#'], 1), 1)), '#');
 }
 
-// Rounds the number to as many decimals as fit. Returns nullopt if its format fixes them, if its whole part does not fit, or if only zeros
-// would be left.
+// Rounds the number to as many decimals as fit, which in "1.25E+20" are those before the exponent. Returns nullopt if its format fixes
+// them, if its whole part does not fit, or if only zeros would be left.
 std::optional<FormattedText> withFewerDecimals(const VnObject& object, std::string_view text, const TextSpace& space,
                                                Evaluation& evaluation) {
   const std::size_t point = text.rfind(vm::localeSettings().decimalSeparator);
   if (point == text.npos) return std::nullopt;
 
-  for (auto decimals = int(std::ranges::count_if(text.substr(point), vm::isDigit)) - 1; decimals >= 0; decimals--) {
-    const FormattedText shorter = displayText(object, evaluation, {.significant = vm::readableDigits.significant, .decimals = decimals});
+  const std::size_t exponentStart = std::min(text.find('E', point), text.size());
+  const int exponent = vm::parseExponent(text.substr(exponentStart), std::numeric_limits<double>::max_exponent10).value_or(0);
+  const std::string_view fraction = text.substr(point, exponentStart - point);
+  for (auto decimals = int(std::ranges::count_if(fraction, vm::isDigit)) - 1; decimals >= 0; decimals--) {
+    const FormattedText shorter =
+        displayText(object, evaluation, {.significant = vm::readableDigits.significant, .decimals = decimals - exponent});
     if (shorter.text == text || !contains(shorter.text, digitsExceptZero)) return std::nullopt;
     if (fitsOnOneLine(space, shorter.text)) return shorter;
   }

@@ -123,6 +123,9 @@ TEST(FittingText, DependsOnWhatTheFieldShows) {
       {"number", "0.0038", 26, "height='16'", "###"},
       {"number", "1.386", 26, "height='16' format='0.000'", "###"},
       {"number", "1.3860000000000001", 200, "height='16'", "1.386"},
+      {"number", "-1.23456789e17", 75, "height='16'", "-1.2346E+17"},
+      {"number", "1.96e-200", 50, "height='16'", "2E-200"},
+      {"number", "1.96e200", 30, "height='16'", "####"},
 
       // A wrapped date still reads as one, but a wrapped number as two.
       {"datetime", "2025-12-27 10:30:00", 70, "height='40' format='yyyy-mm-dd hh:mm'", "2025-12-27\n10:30"},

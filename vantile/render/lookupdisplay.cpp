@@ -31,7 +31,7 @@ std::string lookUpDisplayedText(Evaluation& caller, long row, int column) {
 
   const bool hasFormat = !cache.isInFormat && vantile.processing != richTextStyle;
   const VnObject* const object = hasFormat ? vantile.table->columns[std::size_t(column) - 1].object : nullptr;
-  return codeTableText(column, cast<VnColumnObject>(object), *cache.evaluation);
+  return codeTableText(column, cast<VnColumnObject>(object), *cache.evaluation, vm::readableDigits);
 }
 
 const LookupDisplay lookupDisplay(lookUpDisplayedText);

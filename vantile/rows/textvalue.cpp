@@ -41,13 +41,23 @@ std::string_view withoutSurroundingSpace(std::string_view text) {
   return text.substr(0, text.find_last_not_of(space) + 1);
 }
 
+// Returns the decimal for a text that has been read as a double because it has more digits than a Decimal holds. Returns nullopt if the
+// column would show digits that the double has lost, unless the parsing is lenient.
+std::optional<Decimal> decimalOfLongText(double number, int places, NumberParsing parsing) {
+  constexpr std::uint64_t exactUnits = 1'000'000'000'000'000;
+  const std::optional<Decimal> decimal = exactDecimal(number);
+  const std::optional<Decimal> rounded = decimal ? decimal->rescaled(places) : std::nullopt;
+  const bool isExact = rounded && rounded->magnitude() < exactUnits;
+  return isExact || parsing == NumberParsing::lenient ? rounded : std::nullopt;
+}
+
 // Converts a number that a display format has parsed.
 std::optional<DbValue> fitNumber(const DbValue& number, VnColumnType type) {
   const auto* const decimal = std::get_if<Decimal>(&number);
-  if (!decimal) return numberValue(std::get<double>(number), type);
-  if (type.type != VnValueType::decimal) return numberValue(decimal->toDouble(), type);
+  if (type.type != VnValueType::decimal) return numberValue(decimal ? decimal->toDouble() : std::get<double>(number), type);
 
-  const std::optional<Decimal> rounded = decimal->rescaled(type.size);
+  const std::optional<Decimal> rounded =
+      decimal ? decimal->rescaled(type.size) : decimalOfLongText(std::get<double>(number), type.size, NumberParsing::strict);
   return rounded ? std::optional<DbValue>(*rounded) : std::nullopt;
 }
 
@@ -64,11 +74,11 @@ std::optional<DbValue> parseNumberValue(vm::UserText text, VnValueType type, Num
 std::optional<DbValue> parseDecimalValue(vm::UserText text, int places, NumberParsing parsing) {
   const std::string_view otherwise = parsing == NumberParsing::lenient ? text.text : "";
   std::optional<Decimal> decimal = Decimal::parse(vm::toNumberLiteral(text).value_or(std::string(otherwise)));
-  if (!decimal) {
-    // Decimal::parse does not accept an exponent, as in "1.5e3".
-    if (const auto number = vm::parseNumber(text)) decimal = exactDecimal(*number);
+  if (decimal) {
+    decimal = decimal->rescaled(places);
+  } else if (const auto number = vm::parseNumber(text)) {
+    decimal = decimalOfLongText(*number, places, parsing);
   }
-  if (decimal) decimal = decimal->rescaled(places);
 
   if (decimal) return *decimal;
   if (parsing == NumberParsing::lenient) return DbValue();

@@ -18,15 +18,16 @@ function VN_Trim(text)
 // ---- Calculating ----
 
 // Removes the error that binary numbers have from the result of a calculation: 36.5 * 1.19 gives 43.434999999999995, and means 43.435. A result that
-// agrees with a number of 15 digits up to such an error is that number, and all others keep their digits. A sum or a difference has the error of its
-// largest operand. From 10^13 on, 15 digits would not reach the cents.
+// agrees with a short number up to such an error is that number, and all others keep their digits. A sum or a difference has the error of its largest
+// operand. A short number has 13 digits, or four places if these are more, but never more than 15 digits. From 10^13 on, these would not reach the cents.
 function VN_withoutRoundingError(result, largestOperand)
 {
     var magnitude = Math.max(Math.abs(result), Math.abs(largestOperand || 0));
     if (!(magnitude < 1e13) || result == Math.floor(result)) return result;
 
-    var places = 14 - Number(magnitude.toExponential().split("e")[1]);
-    if (places > 22) return result;
+    var exponent = Number(magnitude.toExponential().split("e")[1]);
+    if (exponent < -8) return result;
+    var places = Math.min(14 - exponent, Math.max(12 - exponent, 4));
     var scale = Number("1e" + places);
     var rounded = Math.round(result * scale) / scale;
     return Math.abs(rounded - result) <= magnitude * VN_maxRelativeError ? rounded : result;
@@ -958,12 +959,18 @@ HTVN_VantileClass.prototype.enteredText = function (control)
     return HTVN_convertCase(this.readText(control, control.value), control.gob.placeholders || "");
 };
 
+// Returns the placeholder of an edit mask for a character of the value. A longer value goes on at the last one.
+function HTVN_placeholderAt(placeholders, index)
+{
+    return placeholders.charAt(Math.min(index, placeholders.length - 1));
+}
+
 // The placeholders "!" and "^" of an edit mask convert the character at their place to upper or to lower case. Characters without a single
 // counterpart stay as they are.
 function HTVN_convertCase(text, placeholders)
 {
     return text.replace(/[^]/g, function (character, index) {
-        var placeholder = placeholders.charAt(index);
+        var placeholder = HTVN_placeholderAt(placeholders, index);
         if (placeholder == "^") return character.toLowerCase().toUpperCase() == character ? character.toLowerCase() : character;
         if (placeholder == "!") return character.toUpperCase().toLowerCase() == character ? character.toUpperCase() : character;
         return character;
@@ -975,7 +982,7 @@ function HTVN_fitsMask(text, placeholders, oldText)
 {
     if (text.length > Math.max(placeholders.length, (oldText || "").length)) return false;
     return text.split("").every(function (character, index) {
-        var placeholder = placeholders.charAt(index);
+        var placeholder = HTVN_placeholderAt(placeholders, index);
         if (placeholder == "#") return /[0-9 ]/.test(character);
         return placeholder != "a" || character == " " || HTVN_isLetterOrDigit(character);
     });
@@ -1020,9 +1027,13 @@ HTVN_VantileClass.prototype.readText = function (control, text)
 HTVN_VantileClass.prototype.showsPercentage = function (control)
 {
     var gob = control.gob;
-    if (control.isPlain || gob.getDisplayFormat == null || !gob.format.compile) return false;
-    var sections = VN_compiledFormat(gob.format, HTVN_formatText(gob.getDisplayFormat, this.contextAt(control.row)));
-    return sections != null && sections[0].isPercentage === true;
+    if (control.isPlain || !gob.format.compile) return false;
+
+    var exprCtx = this.contextAt(control.row);
+    return [gob.getEditFormat, gob.getDisplayFormat].every(function (getFormat) {
+        var sections = getFormat == null ? null : VN_compiledFormat(gob.format, HTVN_formatText(getFormat, exprCtx));
+        return sections != null && sections[0].isPercentage === true;
+    });
 };
 
 // Reads a text that follows one of the object's formats. Returns null for any other text.

@@ -282,10 +282,20 @@ VN_FormatDate.read = function (format, text, oldValue, convert)
     var value = found && VN_FormatDate.complete(sections[0].pieces, found, oldValue, convert);
     if (!value || (convert === VN_DateParse && (value.hour || value.min || value.sec || value.msec))) return null;
 
-    // An invalid date such as 30.02.24 must not become a valid one in another order.
+    // An invalid date such as 31/11/24 must not become a valid one in another order.
     var valueText = VN_FormatDate.valueText(value, convert);
-    return input.hasDateSeparator || convert(valueText) != null ? valueText : null;
+    var isInOrder = input.hasDateSeparator || VN_FormatDate.endsWithYear(VN_FormatDate.orderOf(sections[0].pieces));
+    return isInOrder || convert(valueText) != null ? valueText : null;
 };
+
+// Returns whether every date that a user writes has this order, unless four digits in front are the year.
+VN_FormatDate.endsWithYear = function (order)
+{
+    return order != null && order[0] != "year";
+};
+
+// What the readers return for a date that is invalid in the order of its format, although it would be valid in that of the language settings.
+VN_FormatDate.INVALID_DATE = "0/0/0";
 
 VN_FormatDate.valueText = function (value, convert)
 {
@@ -326,8 +336,9 @@ VN_FormatDate.readOtherNotation = function (format, text, oldValue, convert)
     var input = new VN_DateTextClass(text);
     VN_FormatDate.findParts(pieces, input);
     var order = VN_FormatDate.orderOf(pieces);
-    var hasOrder = order != null && (order[0] != "year" || input.hasDateSeparator);
+    var hasOrder = VN_FormatDate.endsWithYear(order) || (order != null && input.hasDateSeparator);
     var valueText = hasOrder ? VN_FormatDate.readCompleteDate(text, oldValue, convert, order, showsTime) : null;
+    if (valueText == null && VN_FormatDate.endsWithYear(order)) return convert(text) == null ? null : VN_FormatDate.INVALID_DATE;
     if (valueText == null && !input.hasDateSeparator && pieces.some(function (piece) { return /^(day|month|year)$$/.test(piece.part); }))
         valueText = VN_FormatDate.read(showsTime ? "[SHORTDATE] [TIME]" : "[SHORTDATE]", text, oldValue, convert);
     return valueText != null ? valueText : VN_FormatDate.readCompleteDate(text, oldValue, convert, VN_dateOrder(), showsTime);
@@ -676,6 +687,7 @@ VN_FormatString.readWhole = function (pieces, text)
         var length = text.length;
         if (next != "" && pieces[i].part == "general") {
             length = text.lastIndexOf(next);
+            if (length < 0) length = text.length;
         } else if (next != "" && length > places) {
             length = text.substring(places).indexOf(next) == 0 ? places : text.indexOf(next);
             if (length > places) return null;

@@ -356,6 +356,7 @@ struct Labels::Anchor {
     // Null if the expression does not compile.
     ExpressionPtr expression{};
     std::optional<ValueFormatter> formatter{};
+    std::function<std::string(const std::string&)> arrange{};
   };
 
   Anchor(const Graph& graph, std::unique_ptr<VnInstance> compiled)
@@ -388,7 +389,13 @@ vm::FormattedValue Labels::text(int textObject, const LabelSubject& subject) {
 
   anchor_->facts.describe(subject, textObject);
   anchor_->evaluation.moveTo(0);
-  return field.formatter->format(evaluateLabel(*field.expression, anchor_->evaluation), vm::readableDigits);
+  vm::FormattedValue value = field.formatter->format(evaluateLabel(*field.expression, anchor_->evaluation), vm::readableDigits);
+  if (field.arrange) value.text = field.arrange(value.text);
+  return value;
+}
+
+void Labels::arrangeTexts(int textObject, std::function<std::string(const std::string&)> arrange) {
+  anchor_->fields[textObject].arrange = std::move(arrange);
 }
 
 std::optional<int> Labels::dataTypeOf(int textObject) const {

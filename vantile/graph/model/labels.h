@@ -2,6 +2,7 @@
 // The texts of a graph. Each is the value of an expression over "facts" such as `series`, `value` and `percentofseries`. The expressions
 // are the computed fields of a small Vantile, the "expression anchor", whose single row holds the facts.
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -39,6 +40,9 @@ class Labels {
 
   // An expression that does not compile is shown as it is written. Escapes such as "~n" in the result are not expanded.
   vm::FormattedValue text(int textObject, const LabelSubject& subject = {});
+
+  // From now on text() returns what `arrange` makes out of the texts of this kind, for example with line breaks.
+  void arrangeTexts(int textObject, std::function<std::string(const std::string&)> arrange);
 
   // Returns the BgrDataType of the expression's result, or nullopt if it does not compile. Truth values count as texts.
   std::optional<int> dataTypeOf(int textObject) const;

@@ -4,9 +4,11 @@
 #include <cstdlib>
 #include <functional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "vantile/graph/model/data.h"
+#include "vantile/graph/paint/categorynames.h"
 #include "vantile/graph/paint/legend.h"
 #include "vantile/graph/paint/spacing.h"
 #include "vantile/graph/scene/text.h"
@@ -77,12 +79,11 @@ class LayoutBuilder {
     const int entryCount = legendEntryCount(graph_);
     if (entryCount > 0) {
       isLegendAtSide(graph_) ? shrinkFontOfLegendColumn(entryCount) : shrinkFontOfLegendRow();
-      const Size label = largestLegendLabel(graph_, labels_);
-      const Size entry{label.cx + width_ / 35 + 4 * padX_, label.cy + label.cy / 10};
+      const Size entry = legendEntrySize();
       if (isLegendAtSide(graph_)) {
         placeLegendColumn(entry, entryCount);
       } else {
-        placeLegendRow(entry.cy);
+        placeLegendRows(entry.cy);
       }
     }
 
@@ -92,15 +93,23 @@ class LayoutBuilder {
     return !area.isRectEmpty() && graph_.legendPosition <= BGR_LEGEND_BOTTOM;
   }
 
+  Size legendEntrySize() {
+    const Size label = largestLegendLabel(graph_, labels_);
+    return {label.cx + width_ / 35 + 4 * padX_, label.cy + label.cy / 10};
+  }
+
   int legendColumnHeight(double entryHeight, int entryCount) const { return truncateToPixel(entryHeight * entryCount + 5 * padY_); }
 
-  // A column with many entries would be higher than the picture.
+  // A column with many entries would be higher than the picture. Names may take half of its width, and are cut if they do not even fit at
+  // half the height.
   void shrinkFontOfLegendColumn(int entryCount) {
     TextFormat& format = graph_.texts[BGR_TEXT_LEGEND];
     const int linesPerEntry = largestLegendLabel(graph_, labels_).cy / std::max(TextStyle(format).lineHeight(), 1);
     const int availableHeight = height_ - layout_.title.bottom - 2 * padY_;
+    const int smallestHeight = std::abs(format.font.height) / 2;
     shrinkFont(format, [&](const TextStyle& style) {
-      return legendColumnHeight(1.1 * linesPerEntry * style.lineHeight(), entryCount) <= availableHeight;
+      const bool isNarrow = std::abs(format.font.height) <= smallestHeight || legendEntrySize().cx <= width_ / 2;
+      return isNarrow && legendColumnHeight(1.1 * linesPerEntry * style.lineHeight(), entryCount) <= availableHeight;
     });
   }
 
@@ -126,8 +135,11 @@ class LayoutBuilder {
     }
   }
 
-  void placeLegendRow(int entryHeight) {
-    const int height = entryHeight < height_ / 2 ? std::max(entryHeight, 4 * padY_) : 4 * padY_;
+  void placeLegendRows(int entryHeight) {
+    const int rowHeight = std::max(entryHeight, legendKeyHeight(height_) * 5 / 4);
+    layout_.legendRows = legendRowsFor(graph_, layout_, labels_, std::max(height_ / 4 / std::max(rowHeight, 1), 1));
+    const int neededHeight = layout_.legendRows == 1 ? entryHeight : layout_.legendRows * rowHeight * 8 / 7;
+    const int height = neededHeight < height_ / 2 ? std::max(neededHeight, 4 * padY_) : 4 * padY_;
     const bool isTop = graph_.legendPosition == BGR_LEGEND_TOP;
     layout_.legend = rectAt(2 * padX_, isTop ? layout_.area.top : height_ - height - layout_.margin.cy, width_ - 4 * padX_, height);
     if (isTop) {
@@ -157,6 +169,33 @@ class LayoutBuilder {
     return std::clamp(layout_.labelExtents[horizontal].cx / 2 - distanceToTick, 0, width_ / 4);
   }
 
+  double distanceOfNames(int plotWidth) const {
+    const bool hasSlots = graph_.graphClass() == GraphClass::column;
+    const double distance = hasSlots ? categoryStep(graph_, plotWidth) : double(plotWidth) / std::max(int(graph_.categories.size()) - 1, 1);
+    return distance * std::max(graph_.axes[BGR_CATEGORY_AXIS].labelEveryN, 1);
+  }
+
+  // If there are more categories than pixels, most of the names are left out in any case.
+  bool hasNamesAlong(int axisCode, int length) const {
+    return axisCode == BGR_CATEGORY_AXIS && !graph_.is3D && !graph_.isPie() && canCutLabels(graph_, labels_, axisCode) &&
+           TextStyle(graph_.texts[BGR_TEXT_CATEGORY_LABELS]).angle() == 0 && std::cmp_less(graph_.categories.size(), length);
+  }
+
+  void fitLongNamesBeside(int plotHeight) {
+    Size& largest = layout_.labelExtents[BGR_CATEGORY_AXIS];
+    const int room = width_ / 3;
+    if (hasNamesAlong(verticalAxisOf(graph_), plotHeight) && largest.cx > room) largest = fitNamesBesidePlot(graph_, labels_, room);
+  }
+
+  void fitLongNamesBelow(int plotWidth) {
+    if (!hasNamesAlong(horizontalAxisOf(graph_), plotWidth)) return;
+
+    Size& largest = layout_.labelExtents[BGR_CATEGORY_AXIS];
+    const double distance = distanceOfNames(plotWidth);
+    const double space = spaceBetweenLabels * TextStyle(graph_.texts[BGR_TEXT_CATEGORY_LABELS]).lineHeight();
+    if (largest.cx + space > distance) largest = fitNamesBelowPlot(graph_, labels_, {distance, height_ / 3});
+  }
+
   bool placeAxes() {
     const AxisLabelExtents& labelExtents = layout_.labelExtents;
     const Rect area = layout_.area;
@@ -167,8 +206,8 @@ class LayoutBuilder {
     const int horizontalTitleHeight = std::min(titleExtentOf(horizontal).cy, height_ / 3);
     const int verticalTitleWidth = std::min(titleExtentOf(vertical).cx, width_ / 4);
     const int seriesTitleWidth = graph_.is3D ? std::min(titleExtentOf(BGR_SERIES_AXIS).cx, width_ / 5) : 0;
-    const int horizontalLabelsHeight =
-        roomForLabels(horizontal, labelExtents[horizontal].cy, height_, area.height() - horizontalTitleHeight) + gap;
+
+    fitLongNamesBeside(area.height());
     const int verticalLabelsWidth = roomForLabels(vertical, labelExtents[vertical].cx, width_, area.width() - verticalTitleWidth) + gap;
     const int seriesLabelsWidth = graph_.is3D ? std::min(labelExtents[BGR_SERIES_AXIS].cx, area.width() / 3) + gap : 0;
 
@@ -176,7 +215,12 @@ class LayoutBuilder {
     const bool endsFlush = graph_.isPie() || (graph_.graphClass() == GraphClass::column && !graph_.is3D);
     const int rightBand = std::max(seriesLabelsWidth, seriesTitleWidth + gap);
     Rect plot{area.left + verticalTitleWidth + layout_.margin.cx / 5 + verticalLabelsWidth, area.top,
-              area.right - rightBand - (endsFlush ? 0 : padX_), area.bottom - horizontalLabelsHeight - horizontalTitleHeight};
+              area.right - rightBand - (endsFlush ? 0 : padX_), area.bottom - horizontalTitleHeight};
+
+    fitLongNamesBelow(plot.width());
+    const int horizontalLabelsHeight =
+        roomForLabels(horizontal, labelExtents[horizontal].cy, height_, area.height() - horizontalTitleHeight) + gap;
+    plot.bottom -= horizontalLabelsHeight;
     const int overhang = labelOverhang(plot.width()) - padX_ / 2;
     plot.left = std::max(plot.left, area.left + overhang);
     plot.right = std::min(plot.right, area.right - overhang);

@@ -35,6 +35,9 @@ struct Layout {
   Rect seriesLabels{};
   Rect plot{};
 
+  // A legend above or below the plot can have several rows of entries.
+  int legendRows = 1;
+
   // False if there is no room for the plot. Only the title and the legend are drawn then, and the members below may be unset.
   bool hasPlot = false;
 

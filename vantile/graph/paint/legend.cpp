@@ -51,6 +51,8 @@ RowSpacing spacingOfRow(const Layout& layout, int keyWidth, int entryCount) {
   return {keyWidth, gap, std::max(frameWidth - padding - entryCount * (keyWidth + 2 * gap), 0)};
 }
 
+int entriesInRow(int entryCount, int rows) { return (entryCount + rows - 1) / rows; }
+
 // Divides the room among the labels. All get the same if that is enough for each. Otherwise the longest are cut.
 std::vector<int> divideRoom(std::vector<int> widths, int room) {
   const int count = int(widths.size());
@@ -103,30 +105,40 @@ class LegendPainter {
  private:
   void arrangeEntries(const Layout& layout) {
     const auto slightlyLess = [](int length) { return length * 7 / 8; };
-    Size key{layout.size.cx / keysPerPicture, layout.size.cy / keysPerPicture};
+    Size key{layout.size.cx / keysPerPicture, legendKeyHeight(layout.size.cy)};
     if (showsOnlyLines_) key = {slightlyLess(key.cx), slightlyLess(key.cy)};
 
     const int count = legendEntryCount(graph_);
-    int firstCenter = frame_.top + frame_.height() / 2;
+    const int rows = isLegendAtSide(graph_) ? count : layout.legendRows;
+    entriesPerRow_ = entriesInRow(count, rows);
     if (isLegendAtSide(graph_)) {
-      const int margin = 3 * (roundToPixel(0.08 * frame_.height()) / 2);
-      entryHeight_ = (frame_.height() - margin) / count;
-      firstCenter -= (count - 1) * entryHeight_ / 2;
-      key.cy = std::min(key.cy, slightlyLess(entryHeight_));
       gap_ = padding_;
       labelWidths_.assign(std::size_t(count), frame_.width() - 3 * padding_ - key.cx);
     } else {
-      const RowSpacing spacing = spacingOfRow(layout, key.cx, count);
+      const RowSpacing spacing = spacingOfRow(layout, key.cx, entriesPerRow_);
       key.cx = spacing.keyWidth;
       gap_ = spacing.gap;
-      labelWidths_ = divideRoom(legendLabelWidths(graph_, labels_), spacing.room);
+      labelWidths_ = rows == 1 ? divideRoom(legendLabelWidths(graph_, labels_), spacing.room)
+                               : std::vector(std::size_t(count), spacing.room / entriesPerRow_);
+    }
+
+    int firstCenter = frame_.top + frame_.height() / 2;
+    if (rows > 1 || isLegendAtSide(graph_)) {
+      const int margin = 3 * (roundToPixel(0.08 * frame_.height()) / 2);
+      rowHeight_ = (frame_.height() - margin) / rows;
+      firstCenter -= (rows - 1) * rowHeight_ / 2;
+      key.cy = std::min(key.cy, slightlyLess(rowHeight_));
     }
     key_ = Rect{0, 0, key.cx, key.cy}.offsetRect(frame_.left + padding_, firstCenter - key.cy / 2);
   }
 
   void advance(int position) {
-    const int labelWidth = labelWidths_[std::size_t(position) - 1];
-    key_ = isLegendAtSide(graph_) ? key_.offsetRect(0, entryHeight_) : key_.offsetRect(key_.width() + 2 * gap_ + labelWidth, 0);
+    entriesBefore_++;
+    if (entriesBefore_ % entriesPerRow_ == 0) {
+      key_ = key_.offsetRect(frame_.left + padding_ - key_.left, rowHeight_);
+    } else {
+      key_ = key_.offsetRect(key_.width() + 2 * gap_ + labelWidths_[std::size_t(position) - 1], 0);
+    }
   }
 
   void addBox(const Rect& box, const Paint& paint, const HitInfo& hit, int order = noOrder) {
@@ -196,8 +208,11 @@ class LegendPainter {
   Rect key_;
   int gap_ = 0;
 
-  // The distance between the entries of a column.
-  int entryHeight_ = 0;
+  int entriesPerRow_ = 1;
+  int entriesBefore_ = 0;
+
+  // The distance between two rows.
+  int rowHeight_ = 0;
   std::vector<int> labelWidths_;
 };
 
@@ -227,6 +242,21 @@ bool hasRoomForLegendRow(const Graph& graph, const Layout& layout, Labels& label
   const auto add = [&](int sum, int width) { return sum + std::min(width, longest); };
   return std::accumulate(sorted.begin(), sorted.end(), 0, add) <=
          spacingOfRow(layout, layout.size.cx / keysPerPicture, int(sorted.size())).room;
+}
+
+int legendKeyHeight(int pictureHeight) { return pictureHeight / keysPerPicture; }
+
+int legendRowsFor(const Graph& graph, const Layout& layout, Labels& labels, int mostRows) {
+  const std::vector<int> widths = legendLabelWidths(graph, labels);
+  const int count = int(widths.size());
+  const auto fits = [&](int rows) {
+    const int perRow = entriesInRow(count, rows);
+    const int room = spacingOfRow(layout, layout.size.cx / keysPerPicture, perRow).room;
+    return rows == 1 ? std::accumulate(widths.begin(), widths.end(), 0) <= room : std::ranges::max(widths) <= room / perRow;
+  };
+  int rows = 1;
+  while (rows < std::min(mostRows, count) && !fits(rows)) rows++;
+  return rows;
 }
 
 void addLegend(Scene& scene, const Graph& graph, const Layout& layout, Labels& labels) {

@@ -11,14 +11,20 @@ namespace vn::graph {
 // Returns 0 if the graph shows no legend. A single series needs none.
 int legendEntryCount(const Graph& graph);
 
-// A legend at a side is a column of entries, and one at the top or bottom is a row.
+// A legend at a side is a column of entries, and one at the top or bottom has one row or several.
 bool isLegendAtSide(const Graph& graph);
 
 Size largestLegendLabel(const Graph& graph, Labels& labels);
 
-// Returns whether a row has room for all names. `layout` needs only its size and its margin. A name counts for at most twice as much as the
-// middle one, so that a single long name is cut instead of making all of them small.
+// Returns whether a single row has room for all names. `layout` needs only its size and its margin. A name counts for at most twice as much
+// as the middle one, so that a single long name is cut instead of making all of them small.
 bool hasRoomForLegendRow(const Graph& graph, const Layout& layout, Labels& labels);
+
+// Returns how many rows the names need, but at most `mostRows`. `layout` needs only its size and its margin.
+int legendRowsFor(const Graph& graph, const Layout& layout, Labels& labels, int mostRows);
+
+// Returns the height of a key in a picture of this height, unless its row is lower.
+int legendKeyHeight(int pictureHeight);
 
 void addLegend(Scene& scene, const Graph& graph, const Layout& layout, Labels& labels);
 

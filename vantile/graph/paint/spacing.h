@@ -1,9 +1,15 @@
 #pragma once
-// How bars, categories and series share the length of an axis. `span` is that length in pixels.
+// How bars, categories and series share the length of an axis, and how close to each other their labels can be. `span` is that length in
+// pixels.
 
 #include "vantile/graph/model/graph.h"
 
 namespace vn::graph {
+
+// Lines of text can be read if they are at least this part of their height apart, and labels beside each other if this part of it is
+// between them.
+constexpr double tightestLineSpacing = 0.8;
+constexpr double spaceBetweenLabels = 0.5;
 
 // Returns -1 if the graph has no categories.
 double barThickness(const Graph& graph, int span);

@@ -25,7 +25,6 @@ constexpr int digitsPerDecade = 10;
 // These count in line heights. A longer name can be cut to its readable length, but names with numbers often differ only at their ends.
 constexpr double readableLength = 3;
 constexpr double readableLengthWithDigits = 5;
-constexpr double spaceBetweenLabels = 0.5;
 
 // Returns the factor by which an axis of a 3-D graph appears shorter than it is.
 double foreshorteningOf(const AxisEdge& edge, const View3D& view) {

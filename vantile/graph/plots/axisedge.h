@@ -36,9 +36,6 @@ void addAxisLine(const PlotContext& context, int axisCode, const Point3D& from, 
 // Returns the coordinates between which a tick of a BgrTickStyle crosses a line at `across`.
 AxisSpan spanOfTick(const AxisEdge& edge, int across, int style, int length);
 
-// Lines of text can be read if they are at least this part of their height apart.
-constexpr double tightestLineSpacing = 0.8;
-
 // Returns how many labels to advance from one that is drawn to the next, if they stand `distance` pixels apart and each needs `room`.
 int labelStride(double room, double distance);
 

@@ -109,6 +109,20 @@ TEST(GraphText, IsCenteredInItsBoxAtAnyAngle) {
   }
 }
 
+TEST(GraphText, IsShortenedOrBrokenIntoLines) {
+  const TextStyle style = sampleTextStyle();
+  const auto shortened = [&](const char* text, const char* room) { return style.shortened(text, style.extent(room).cx); };
+  EXPECT_EQ(shortened("Research", "Research"), "Research");
+  EXPECT_EQ(shortened("Research and Development", "Research ..."), "Research...");
+  EXPECT_EQ(shortened("Research", "Re"), "Re");
+
+  const auto broken = [&](const char* text, const char* room) { return style.brokenIntoLines(text, style.extent(room).cx); };
+  EXPECT_EQ(broken("a bb ccc d", "a bb ccc d"), "a bb ccc d");
+  EXPECT_EQ(broken("a bb ccc d", "ccc d"), "a bb\nccc d");
+  EXPECT_EQ(broken("a bb ccc d", "a"), "a\nbb\nccc\nd");
+  EXPECT_EQ(broken("aaa  bbb", "a"), "aaa\n bbb");
+}
+
 TEST(GraphText, IsCutToItsBoxOrClippedToItsOutline) {
   const TextStyle style = sampleTextStyle();
   const auto pixelsOfLabel = [](const Label& label) {

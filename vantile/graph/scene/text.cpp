@@ -180,15 +180,42 @@ int TextStyle::availableLength(Point position, const Rect& box) const {
   return std::min(chordLength(box, position, angle_), chordLength(box, linesBelow(position, 1), angle_));
 }
 
-std::string_view TextStyle::cutToLength(std::string_view line, int length) const {
+// Returns as many characters as fit.
+std::string_view TextStyle::beginningOf(std::string_view line, int length) const {
   std::size_t end = 0;
-  while (end < line.size() && line[end] != '\r') {
+  while (end < line.size()) {
     const std::size_t size = mbcs::charSize(line, end);
     length -= font_.getTextExtent(line.substr(end, size)).cx;
     if (length < 0) break;
     end += size;
   }
   return line.substr(0, end);
+}
+
+std::string TextStyle::shortened(std::string_view line, int length) const {
+  if (font_.getTextExtent(line).cx <= length) return std::string(line);
+
+  constexpr std::string_view dots = "...";
+  constexpr std::size_t fewestLetters = 2;
+  std::string_view beginning = beginningOf(line, length - font_.getTextExtent(dots).cx);
+  while (beginning.ends_with(' ')) beginning.remove_suffix(1);
+  return beginning.size() < fewestLetters ? std::string(beginningOf(line, length)) : std::string(beginning) + std::string(dots);
+}
+
+std::string TextStyle::brokenIntoLines(std::string_view text, int width) const {
+  std::string result(text);
+  std::size_t lineStart = 0;
+  std::size_t lastBlank = 0;
+  for (std::size_t blank = result.find(' '); lineStart < result.size(); blank = result.find(' ', blank + 1)) {
+    const std::string_view line = std::string_view(result).substr(lineStart, blank - lineStart);
+    if (lastBlank > lineStart && font_.getTextExtent(line).cx > width) {
+      result[lastBlank] = '\n';
+      lineStart = lastBlank + 1;
+    }
+    if (blank == result.npos) break;
+    lastBlank = blank;
+  }
+  return result;
 }
 
 void TextStyle::draw(Dc& dc, Point position, const vm::FormattedValue& text, const Rect& box) const {
@@ -203,10 +230,9 @@ void TextStyle::draw(Dc& dc, Point position, const vm::FormattedValue& text, con
   std::string_view rest = expanded;
   for (int lineNumber = 0; !rest.empty() && rest.front() != '\n'; lineNumber++) {
     const Point linePosition = linesBelow(position, lineNumber);
-    const std::string_view wholeLine = takeLine(rest);
-    std::string line(box.width() > 0 ? cutToLength(wholeLine, availableLength(linePosition, box)) : wholeLine);
+    std::string line(takeLine(rest));
     std::erase(line, '\r');
-    dc.textOut(linePosition, line);
+    dc.textOut(linePosition, box.width() > 0 ? shortened(line, availableLength(linePosition, box)) : line);
   }
 }
 

@@ -46,14 +46,20 @@ class TextStyle {
   // Returns the bounding box of the text at a position; this is the inverse of anchorIn().
   Rect boundsAt(Point position, std::string_view text) const;
 
-  // Draws the lines up to the first empty one. Each is cut to the characters that fit into `box`, unless that has no width.
+  // Returns a line as it is if it fits into a length. Otherwise dots replace its end, if there is room for them.
+  std::string shortened(std::string_view line, int length) const;
+
+  // Replaces blanks by line feeds where the text would become wider than `width`. A single word may still be wider.
+  std::string brokenIntoLines(std::string_view text, int width) const;
+
+  // Draws the lines up to the first empty one. Each is shortened so that it fits into `box`, unless that has no width.
   void draw(Dc& dc, Point position, const vm::FormattedValue& text, const Rect& box = {}) const;
 
  private:
   // Returns the position of the line that is `lineCount` lines further down.
   Point linesBelow(Point position, int lineCount) const;
   int availableLength(Point position, const Rect& box) const;
-  std::string_view cutToLength(std::string_view line, int length) const;
+  std::string_view beginningOf(std::string_view line, int length) const;
 
   Font font_;
   ColorCode color_;

@@ -99,9 +99,10 @@ struct ClientFormat {
 ClientFormat constantFormat(std::string_view text) { return {scriptLiteral(text), std::string(text)}; }
 
 // Returns the display format with the effect of a mask, or an empty text if there is none. A text mask has several placeholders for any
-// character, and a format only "@".
+// character, and a format only "@". What is longer than the mask follows the last one.
 std::string formatOfMask(std::string_view mask, vm::MaskKind kind) {
   std::string format;
+  std::size_t behindLast = 0;
   for (const vm::MaskPiece& piece : vm::splitMask(mask, kind)) {
     if (piece.text == "jjj" && piece.isPlaceholder) return {};
 
@@ -111,8 +112,9 @@ std::string formatOfMask(std::string_view mask, vm::MaskKind kind) {
       format += (isPlain ? "" : "\\") + piece.text;
     else
       format += kind == vm::MaskKind::text ? "@" : piece.text;
+    if (piece.isPlaceholder) behindLast = format.size();
   }
-  return format;
+  return kind == vm::MaskKind::text && behindLast > 0 ? format.insert(behindLast, "[General]") : format;
 }
 
 // Returns the placeholders of a mask without its literals.
@@ -285,10 +287,17 @@ void ColumnScripts::defineColumnObject(const VnColumnObject& object) {
   std::string formatFunction(nullScript);
   if (page_.settings.formatsValues) {
     const TypeRules& rules = rulesOf(type);
-    const bool usesMask = mask && mask->mask && !mask->useFormat;
-    displayFormat = usesMask ? defineMask(object.name, mask->mask, rules) : defineFormat(object.name, "dispformat", object.format, rules);
-    editFormat =
-        edit && edit->format ? defineFormat(object.name, "editformat", edit->format, rules) : formatForEditing(displayFormat, type);
+    const bool hasMask = mask && mask->mask;
+    const bool displaysMask = hasMask && !mask->useFormat;
+    displayFormat =
+        displaysMask ? defineMask(object.name, mask->mask, rules) : defineFormat(object.name, "dispformat", object.format, rules);
+    if (edit && edit->format) {
+      editFormat = defineFormat(object.name, "editformat", edit->format, rules);
+    } else if (hasMask && !displaysMask) {
+      editFormat = defineMask(object.name, mask->mask, rules);
+    } else {
+      editFormat = formatForEditing(displayFormat, type);
+    }
     formatFunction = includeFormatFunction(rules, {displayFormat, editFormat});
   }
 

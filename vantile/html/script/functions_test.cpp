@@ -95,6 +95,7 @@ constexpr FunctionCase functionCases[] = {
      "'0,-1,1200,8.2,1'"},
     {"[VN_NumberToString(1 / 3), VN_NumberToString(12345678901234.56), VN_FormatNumber('[GENERAL]', 19.8 * 0.07)].join()",
      "'0.333333333333333,12345678901234.56,1.386'"},
+    {"[VN_Multiply(VN_Divide(0.01, 1.19), 1.19), VN_Multiply(19, VN_Divide(1.5, 19))].join()", "'0.01,1.5'"},
     {"VN_IsEqual(19.8 * 0.07, 1.386) && !VN_IsLess(1.386, 19.8 * 0.07) && VN_In(19.8 * 0.07, 1.386) && !VN_IsEqual(1.386, 1.387)", "true"},
     {"VN_IsNumber('  12.5 ') && !VN_IsNumber('12a') && VN_IsNumber('', true) && !VN_IsNumber(' ')", "true"},
     {"VN_ConvertLike('a%').test('abc') && !VN_ConvertLike('a%').test('xxabc') && VN_ConvertLike('a_%').test('a\\n')", "true"},

@@ -466,6 +466,9 @@ TEST_F(ClientRuntime, EditMasksRefuseWhatTheyHaveNoPlaceFor) {
       {"char(9)", "###-##", "null", "12a-45", refused},
       {"char(9)", "aaa", "null", "1-3", refused},
       {"char(9)", "##", "'12345'", "12346", "12346"},  // it was longer than the mask
+      {"char(9)", "##", "'12345'", "1234x", refused},
+      {"char(9)", "(!!)", "'abcd'", "(efgh", "EFGH"},
+      {"number", "#,##0.00", "null", "12345.67", "12345.67"},
       {"number", "##0%", "12", "13%", "13"},
       {"number", "#,##0.00", "null", "1.234,50", refused},
   };
@@ -503,6 +506,43 @@ TEST_F(ClientRuntime, NumberTypedOverAPercentageIsOne) {
     EXPECT_EQ(valueOf("stock.GetItem(1, 'rate')"), stored) << typed;
   }
   EXPECT_EQ(textOf("rate_0"), "0.5%");
+}
+
+// The control can show a number in another form than the page. A mask does so as in the window.
+TEST_F(ClientRuntime, NumberIsReadAsTheControlShowsIt) {
+  const struct {
+    const char* object;
+    const char* edited;
+    const char* typed;
+    const char* stored;
+  } cases[] = {
+      {"format='0%' edit.format='0.00'", "0.20", "0.3", "0.3"},
+      {"format='0%' edit.format='0.0%'", "20.0%", "30", "0.3"},
+      {"format='0.00' edit.format='0%'", "20%", "30", "30"},  // The other rows show 30 as 30.00.
+      {"format='0%' editmask.mask='##0.00' editmask.useformat=yes", "0.20", "0.3", "0.3"},
+      {"format='0.00' editmask.mask='##0%' editmask.useformat=yes", "0%", "30%", "30"},
+  };
+  TestTable table{{{"id", "long", "", "key=yes"}}, "1"};
+  table.vantile = "htmlvn=yes";
+  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
+  for (const auto& test : cases) {
+    table.columns.push_back({"c" + std::to_string(table.columns.size()), "number", test.object});
+    table.data += ", 0.2";
+  }
+  show(WindowFixture(table.definition()).describe("vantile.data.html"));
+
+  int column = 1;
+  for (const auto& [object, edited, typed, stored] : cases) {
+    const std::string name = "c" + std::to_string(column++);
+    click(name + "_0");
+    EXPECT_EQ(textOf(name + "_0"), edited) << object;
+    browser_.type(Keys::tab);
+    EXPECT_EQ(valueOf("stock.GetItem(1, '" + name + "')"), "0.2") << object;
+
+    click(name + "_0");
+    browser_.type(Keys::selectAll + typed + Keys::tab);
+    EXPECT_EQ(valueOf("stock.GetItem(1, '" + name + "')"), stored) << object;
+  }
 }
 
 TEST_F(ClientRuntime, KeepsTheHiddenPartsOfDates) {

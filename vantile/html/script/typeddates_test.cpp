@@ -70,9 +70,11 @@ std::string readAsPerson(const std::string& text, const DateColumn& column, std:
   };
   if (parts[1].length() == 4) return valueInOrder("ymd");
 
+  // Where the year comes first, people also write dates in the order of their settings. They have other separators, or end with the year.
   const bool hasSeparator = parts[2] == std::string(1, column.separator) || parts[4] == std::string(1, column.separator);
   const std::string value = valueInOrder(column.order);
-  return value == refused && !hasSeparator ? valueInOrder(orderOfSettings) : value;
+  const bool mayHaveOtherOrder = column.order[0] == 'y' && (!hasSeparator || parts[5].length() == 4);
+  return value == refused && mayHaveOtherOrder ? valueInOrder(orderOfSettings) : value;
 }
 
 // Replaces a part of the text by something that people type, or removes it.
@@ -81,6 +83,16 @@ std::string editAtRandom(std::string text, platform::RandomSource& random) {
   const std::size_t begin = random.below(text.size());
   const std::size_t size = random.below(text.size() - begin + 1);
   return text.replace(begin, size, random.pick(typed));
+}
+
+// Three numbers that are a date in one order or another, or in none.
+std::string typeAtRandom(platform::RandomSource& random) {
+  const char separators[] = {'/', '.', '-'};
+  const int years[] = {2, 26, 99, 1999, 2026};
+  const char separator = random.pick(separators);
+  std::string text = std::to_string(random.between(1, 31)) + separator + std::to_string(random.between(1, 13));
+  const std::string year = std::to_string(random.pick(years));
+  return random.oneIn(3) ? year + separator + text : text + separator + year;
 }
 
 std::string storedValue(const vm::DisplayFormat& format, const std::string& text, const VnDateTime& old) {
@@ -112,7 +124,7 @@ TEST(TypedDates, AreStoredAsThePersonReadsThemOrRefused) {
       for (int i = 0; i < 500; i++) {
         const DateColumn& column = random.pick(dateColumns);
         const vm::DisplayFormat format = *vm::DisplayFormat::compile(vm::DisplayFormat::Kind::dateTime, column.format);
-        const std::string text = editAtRandom(format.formatDateTime(old).text, random);
+        const std::string text = random.oneIn(3) ? typeAtRandom(random) : editAtRandom(format.formatDateTime(old).text, random);
         const std::string expected = readAsPerson(text, column, orders[int(vm::localeSettings().dateOrder)], old);
 
         const std::string title = std::string(country.country) + ", " + column.format + ": '" + text + "'";

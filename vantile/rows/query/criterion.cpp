@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "hostapi/tokenizer.h"
@@ -37,32 +38,39 @@ std::string takeComparison(Tokenizer& tokens) {
   return {};
 }
 
-// All digits are kept, because a double could not hold those of a decimal. Where a point separates thousands, "1.000" is a thousand.
-std::optional<std::string> takeNumberText(Tokenizer& tokens) {
-  const bool isNegative = tokens.take(TokenKind::symbol, "-");
-  if (!isNegative) tokens.take(TokenKind::symbol, "+");
-
-  const Token digits = tokens.next();
-  if (digits.kind != TokenKind::integer && digits.kind != TokenKind::decimal) return std::nullopt;
-  return (isNegative ? "-" : "") + vm::toNumberLiteral(vm::UserText(digits.text)).value_or(std::string(digits.text));
-}
-
-// A program may set a criterion in its own notation.
-std::optional<std::string> asSingleNumber(std::string_view text) {
+// All digits are kept, because a double could not hold those of a decimal. Where a point separates thousands, "1.000" is a thousand. A
+// program may set a criterion in its own notation, and in a list only a point can separate the decimals.
+std::optional<std::string> toNumber(std::string_view text) {
   if (std::optional<std::string> literal = vm::toNumberLiteral(vm::UserText(text))) return literal;
 
-  Tokenizer tokens(text);
-  const std::optional<std::string> number = takeNumberText(tokens);
-  return isAtEnd(tokens) ? number : std::nullopt;
+  std::string withDecimalPoint(text);
+  std::ranges::replace(withDecimalPoint, '.', vm::localeSettings().decimalSeparator);
+  return vm::toNumberLiteral(vm::UserText(withDecimalPoint));
 }
 
-std::optional<std::string> takeListItem(Tokenizer& tokens, VnValueType type) {
-  if (isNumericType(type)) return takeNumberText(tokens);
+// Takes the source text up to the next comma or the end of the list. A negative amount may have parentheses of its own.
+std::string_view takeItemText(Tokenizer& tokens) {
+  const std::size_t begin = tokens.position();
+  std::size_t end = begin;
+  int openParens = 0;
+  while (!isAtEnd(tokens)) {
+    const Token& token = tokens.peek();
+    const bool isSeparator = token.kind == TokenKind::symbol && token.text == ",";
+    if (openParens == 0 && (isSeparator || token.kind == TokenKind::closeParen)) break;
 
-  const Token item = tokens.next();
-  const bool isMoment = item.kind == TokenKind::date || item.kind == TokenKind::time || item.kind == TokenKind::dateTime;
-  if (item.kind != TokenKind::word && item.kind != TokenKind::string && !(isMoment && isDateTimeType(type))) return std::nullopt;
-  return std::string(item.text);
+    openParens += token.kind == TokenKind::openParen ? 1 : token.kind == TokenKind::closeParen ? -1 : 0;
+    end = tokens.next().end;
+  }
+  return tokens.slice(begin, end);
+}
+
+// Numbers and dates need no quotes, and texts only if they are more than a word.
+std::optional<std::string> takeListItem(Tokenizer& tokens, VnValueType type) {
+  if (isNumericType(type)) return toNumber(takeItemText(tokens));
+  if (const std::optional<Token> quoted = tokens.take(TokenKind::string)) return std::string(quoted->text);
+
+  const std::string item(isDateTimeType(type) ? takeItemText(tokens) : tokens.take(TokenKind::word).value_or(Token()).text);
+  return item.empty() ? std::nullopt : std::optional(item);
 }
 
 bool takeValueList(Tokenizer& tokens, VnValueType type, Criterion& criterion) {
@@ -73,6 +81,17 @@ bool takeValueList(Tokenizer& tokens, VnValueType type, Criterion& criterion) {
     criterion.values.push_back(std::move(*item));
   } while (tokens.take(TokenKind::symbol, ","));
   return tokens.take(TokenKind::closeParen) && isAtEnd(tokens);
+}
+
+std::string inQuotes(std::string_view text) {
+  return text.find_first_of("'~") == text.npos ? "'" + std::string(text) + "'" : quoteWithTildes(text, quoteAndTilde);
+}
+
+// In a list, a comma would end the value.
+std::string listItemFor(std::string value, VnValueType type) {
+  if (!isNumericType(type)) return inQuotes(value);
+  std::ranges::replace(value, ',', '.');
+  return value;
 }
 
 // Returns the name if the text is exactly ":name", otherwise an empty text.
@@ -98,7 +117,7 @@ bool takeSingleValue(Tokenizer& tokens, VnValueType type, Criterion& criterion) 
 
   // In a pattern, the percent sign stands for any characters.
   const bool isPattern = criterion.comparison.ends_with("like") && value->find('%') != value->npos;
-  if (isNumericType(type)) value = isPattern ? std::nullopt : asSingleNumber(*value);
+  if (isNumericType(type)) value = isPattern ? std::nullopt : toNumber(*value);
   if (value) criterion.values.push_back(std::move(*value));
   return value.has_value();
 }
@@ -128,6 +147,29 @@ std::optional<Criterion> parseCriterion(std::string_view text, VnValueType type)
   return criterion;
 }
 
+std::string translateValues(std::string_view criterion, VnValueType type, const ValueTranslation& translation) {
+  Tokenizer tokens(criterion);
+  takeConnector(tokens);
+  const std::string comparison = takeComparison(tokens);
+  const bool isList = comparison == "in" && tokens.take(TokenKind::openParen);
+  if (comparison.ends_with("like")) return std::string(criterion);
+
+  std::string result;
+  std::size_t copiedUpTo = 0;
+  do {
+    const std::size_t begin = tokens.position();
+    const std::string_view value = isList ? takeItemText(tokens) : vm::trimTrailingBlanks(tokens.rest());
+    const bool isLiteral = value.empty() || value.starts_with('\'') || value.starts_with('"') || value.starts_with(':');
+    const std::optional<std::string> translated = isLiteral ? std::nullopt : translation(value);
+    if (!translated) continue;
+
+    result += criterion.substr(copiedUpTo, begin - copiedUpTo);
+    result += isList ? listItemFor(*translated, type) : isNumericType(type) ? *translated : criterionForText(*translated);
+    copiedUpTo = begin + value.size();
+  } while (isList && tokens.take(TokenKind::symbol, ","));
+  return result.append(criterion.substr(copiedUpTo));
+}
+
 bool isCriterionKeyword(std::string_view text) {
   constexpr std::string_view keywords[] = {"and", "or", "in", "like"};
   return std::ranges::any_of(keywords, [&](std::string_view keyword) { return vm::equalsIgnoringAsciiCase(text, keyword); });
@@ -135,8 +177,7 @@ bool isCriterionKeyword(std::string_view text) {
 
 std::string criterionForText(std::string_view text) {
   const Criterion equality{.comparison = "=", .values = {std::string(text)}};
-  if (text.empty() || parseCriterion(text, VnValueType::character) == equality) return std::string(text);
-  return text.find_first_of("'~") == text.npos ? "'" + std::string(text) + "'" : quoteWithTildes(text, quoteAndTilde);
+  return text.empty() || parseCriterion(text, VnValueType::character) == equality ? std::string(text) : inQuotes(text);
 }
 
 std::string textOfCriterion(std::string_view criterion) {

@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <limits>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <variant>
 
+#include "hostapi/formats/digits.h"
+#include "hostapi/formats/number.h"
 #include "hostapi/masks/maskedit.h"
 #include "include/kqvne80.h"
 #include "mbcs/mbcs.h"
@@ -33,6 +36,7 @@
 #include "vantile/window/editing/focus.h"
 #include "vantile/window/editing/imemode.h"
 #include "vantile/window/editing/selectedcells.h"
+#include "vantile/window/editing/typedcriterion.h"
 #include "vantile/window/input/editwindowproc.h"
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/bandgeometry.h"
@@ -98,11 +102,29 @@ EditWindowSpec editWindowSpecOf(VnInstance& vantile, const CellPosition& cell) {
 
 // ---- Creating the window ----
 
+// Compares the number in a mask with the one that the column would store.
+NumberFit fitOfNumber(const std::string& number, VnColumnType type) {
+  const std::optional<std::string> literal = toNumberLiteral(UserText(number));
+  const std::optional<DbValue> stored = parseValue(UserText(number), type, NumberParsing::strict);
+  if (!literal || !stored) return NumberFit::none;
+
+  const auto* const decimal = std::get_if<Decimal>(&*stored);
+  const Digits digits = decimal ? Digits(*decimal) : Digits(std::get<double>(*stored));
+  if (digits.toGeneralText('.', Digits::Notation::fixed) == *literal) return NumberFit::exact;
+
+  const int maxDigits = type.type == VnValueType::number ? std::numeric_limits<double>::max_digits10
+                        : type.type == VnValueType::real ? std::numeric_limits<float>::max_digits10
+                                                         : 0;
+  return int(significantDigits(*literal).size()) <= maxDigits ? NumberFit::rounded : NumberFit::none;
+}
+
 MaskEditSettings maskSettingsOf(VnInstance& vantile, const CellPosition& cell) {
   const VnEditMask& style = *cell.style<VnEditMask>();
   Evaluation evaluation(vantile, cell.row);
+  const VnColumnType type = columnAt(vantile, cell.column())->type;
   MaskEditSettings settings{.mask = std::string(evalText(style.mask, evaluation)),
-                            .kind = maskKindOf(valueTypeOf(vantile, cell)),
+                            .kind = maskKindOf(type.type),
+                            .fitOf = [type](const std::string& number) { return fitOfNumber(number, type); },
                             .autoSkip = style.autoSkip,
                             .hasSpinButtons = style.spin,
                             .readOnly = style.readOnly,
@@ -343,6 +365,14 @@ EnteredItem unchangedItem(VnInstance& vantile, const CellPosition& cell, const s
   return item.isNull() ? EnteredItem() : EnteredItem{text, toDbValue(item, valueTypeOf(vantile, cell))};
 }
 
+// The text of a mask is already the value.
+EnteredItem enteredCriterion(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
+  EnteredItem entered = textOrNull(vantile, cell, text);
+  const bool isValue = cell.style<VnEditMask>() || isSortRow(vantile, cell.row) || showsOldText(vantile, cell, text);
+  if (entered.text && !isValue) entered.text = criterionOfTypedText(vantile, cell, text);
+  return entered;
+}
+
 }  // namespace
 
 Window editWindowOf(VnInstance& vantile) { return editorOf(vantile).control.window; }
@@ -412,7 +442,7 @@ EnteredItem enteredItem(VnInstance& vantile) {
   const CodeTable* const codes = editsDisplayValues(cell) ? codeTableOf(vantile, cell.column()) : nullptr;
   const std::optional<std::string> value = codes ? codes->valueFor(text) : std::nullopt;
   if (value) return itemForChoice(vantile, cell, *value);
-  if (isInQueryMode(vantile)) return textOrNull(vantile, cell, text);
+  if (isInQueryMode(vantile)) return enteredCriterion(vantile, cell, text);
 
   const VnColumnType type = columnAt(vantile, cell.column())->type;
   if (cell.style<VnEditMask>() && MaskEdit(editWindowOf(vantile)).showsRefusedText()) return {text, std::nullopt};

@@ -122,6 +122,7 @@ const ColumnFormat columnFormats[] = {
     {"char(20)", "format='@@-[General]'", {"'12345'", "'ab-12'"}},
     {"char(9)", "editmask.mask='###-##-####'", {"'123456789'", "'987654321'"}},
     {"char(9)", "editmask.mask='xx-xxx'", {"'AT123'", "'7-89'"}},
+    {"char(20)", "editmask.mask='##'", {"'12345'"}},
     {"date", "", {"1949-05-06", "1912-10-11"}, hidesParts},
     {"date", "editmask.mask='dd.mm.yy'", {"1949-05-06", "1912-10-11"}, hidesParts},
     {"datetime", "format='[shortdate]'", {"2024-05-06 17:30:15:250000"}, hidesParts},
@@ -130,7 +131,6 @@ const ColumnFormat columnFormats[] = {
     {"number", "format='#,##0'", {"1234.56", "-0.4"}, hidesParts},
     {"decimal(2)", "editmask.mask='#,##0'", {"1234.56"}, hidesParts},
     {"char(20)", "format='AT-@@'", {"'12345'"}, hidesParts},
-    {"char(20)", "editmask.mask='##'", {"'12345'"}, hidesParts},
 };
 
 std::string digitsOf(const std::string& text) {
@@ -230,6 +230,7 @@ TEST(TypedValues, FormatDecidesWhatACorrectedTextMeans) {
       {"date", "format=\"dd/mm/yyyy;'never'\"", "2024-02-06", "never", "null"},
       {"date", "format='d-mmm-yyyy'", "2024-02-06", "7-March-2024", "2024-03-07"},
       {"date", "format='yyyy-mm-dd'", "2024-02-06", "5/6/25", "2025-05-06"},  // this does not follow the format
+      {"date", "format='dd.mm.yyyy'", "2024-02-06", "2025/11/30", "2025-11-30"},
       {"long", "format=\"0 'pieces'\"", "3", "7", "7"},
       {"long", "format=\"0 'pieces'\"", "3", "7pieces", "7"},
       {"long", "format=\"0 'pieces'\"", "3", "-7 pieces", "-7"},
@@ -303,6 +304,50 @@ TEST(TypedValues, EditMaskTakesAPastedTextWholeOrRefusesIt) {
     const std::string message = "Item '" + std::string(pasted) + "' does not pass validation test.";
     EXPECT_EQ(column.leave(), std::string(stored) == "null" ? message : "");
     EXPECT_EQ(column.fixture.item(1, 1), stored) << pasted;
+  }
+}
+
+// A number that the column cannot store is refused, and every other one can be typed.
+TEST(TypedValues, EditMaskStoresEveryDigitThatItShows) {
+  struct NumberColumn {
+    const char* type;
+    std::size_t sureDigits;  // It can store any whole number with so many digits.
+  };
+  const NumberColumn columns[] = {{"number", 15}, {"real", 6}, {"long", 9}, {"ulong", 9}, {"decimal(0)", 18}, {"decimal(2)", 16}};
+  forEachSeed(60, [&](RandomSource& random) {
+    const NumberColumn& type = random.pick(columns);
+    const char* const oldValues[] = {"null", "5", "12345"};
+    TypedColumn column(type.type, "editmask.mask='#,##0'", std::string(random.pick(oldValues)) + ", 0");
+    std::string typed = std::to_string(random.between(1, 9));
+    while (typed.size() < std::size_t(random.between(15, 20))) typed += char('0' + random.below(10));
+
+    column.goTo(1);
+    column.fixture.editWindow().sendMessage(EM_SETSEL, 0, endOfText);
+    column.fixture.person.type(typed);
+    if (random.oneIn(2)) column.fixture.person.press(VK_BACK);
+    const std::string text = column.fixture.editText();
+    EXPECT_TRUE(text.starts_with(typed.substr(0, std::min(type.sureDigits, typed.size()) - 1)))
+        << type.type << ": " << typed << " gives " << text;
+
+    // A number with more than the sure digits is refused if the column would store another one.
+    if (!column.leave().empty()) {
+      EXPECT_GT(text.size(), type.sureDigits) << type.type << ": " << text;
+      return;
+    }
+    const std::string shown = column.shown(1);
+    EXPECT_EQ(digitsOf(shown), text) << type.type;
+    EXPECT_EQ(column.typeOver(1, 0, endOfText, "7"), "");
+    EXPECT_EQ(column.typeOver(1, 0, endOfText, shown), "") << type.type;
+    EXPECT_EQ(column.shown(1), shown) << type.type;
+  });
+}
+
+TEST(TypedValues, RefusesADecimalWithMoreDigitsThanItHolds) {
+  for (const char* format : {"", "format='#,##0.00'"}) {
+    TypedColumn column("decimal(2)", format, "3, 0");
+    EXPECT_NE(column.typeOver(1, 0, endOfText, "12345678901234567.89"), "") << format;
+    EXPECT_EQ(column.typeOver(1, 0, endOfText, "0.12345678901234567890"), "") << format;
+    EXPECT_EQ(column.fixture.item(1, 1), "0.12") << format;
   }
 }
 

@@ -1,6 +1,7 @@
 #include "vantile/window/scrolling/scrollbars.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "include/kqvne80.h"
 #include "platform/window/messages.h"
@@ -10,6 +11,7 @@
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/preview/paging.h"
 #include "vantile/window/preview/preview.h"
+#include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/gridscroll.h"
 #include "vantile/window/scrolling/refresh.h"
@@ -201,19 +203,56 @@ long rowPositionAfter(VnInstance& vantile, const ScrollAxis& axis, int code, int
   }
 }
 
-// In a window that displays a single row, a step beyond the end of that row leads to its neighbour. Returns false if the step stays inside
-// the row, or if there is no neighbour.
-bool continueInNextRow(VnInstance& vantile, const ScrollAxis& axis, int code) {
-  // The window lacks this line below its header, so a row that is as high as the window can be scrolled by one pixel.
-  constexpr long lineBelowHeader = 1;
-  const bool isUp = code == SB_LINEUP || code == SB_PAGEUP;
-  const bool isDown = code == SB_LINEDOWN || code == SB_PAGEDOWN;
-  const bool isAtEnd = (isUp && axis.position <= lineBelowHeader) || (isDown && axis.position >= axis.maximum - lineBelowHeader);
-  if (!isAtEnd) return false;
-  if (performNavigation(vantile, isUp ? NavigationAction::priorRow : NavigationAction::nextRow) == NavigationResult::atEdge) return false;
+bool isUpwards(int code) { return code == SB_LINEUP || code == SB_PAGEUP; }
 
-  if (isUp) onVerticalScroll(vantile, SB_BOTTOM, 0);
+bool isDecoration(const VnObject& object) {
+  using enum VnObjectType;
+  constexpr VnObjectType decorations[] = {line, rectangle, roundRectangle, ellipse, groupBox};
+  return std::ranges::count(decorations, object.type) > 0;
+}
+
+// Returns whether there is anything to read in the `hiddenHeight` pixels above or below the displayed part of a row. A text of which only
+// the edge is cut off can be read already.
+bool hidesContent(VnInstance& vantile, int code, long hiddenHeight) {
+  constexpr int legibleCut = 4;
+  const WindowGeometry geometry(vantile);
+  const Rect area = geometry.page().rowsArea();
+  const int top = isUpwards(code) ? area.top - int(hiddenHeight) : area.bottom + legibleCut;
+  const int bottom = isUpwards(code) ? area.top - legibleCut : area.bottom + int(hiddenHeight);
+  if (top >= bottom) return false;
+
+  const auto reachesIntoHiddenPart = [&](const VnObject& object, const PlacedBand& placed) {
+    const std::optional<Rect> rect = isDecoration(object) ? std::nullopt : geometry.objectRect(object, placed);
+    return rect && rect->top < bottom && rect->bottom > top;
+  };
+  return std::ranges::any_of(geometry.page().rowBandsBetween(top, bottom), [&](const PlacedBand& placed) {
+    return std::ranges::any_of(placed.band->objects, [&](const auto& object) { return reachesIntoHiddenPart(*object, placed); });
+  });
+}
+
+// In a window that displays a single row, a step that would show nothing more of that row leads to its neighbour. Returns false if the step
+// stays inside the row, or if there is no neighbour.
+bool continueInNextRow(VnInstance& vantile, const ScrollAxis& axis, int code) {
+  if (!isUpwards(code) && code != SB_LINEDOWN && code != SB_PAGEDOWN) return false;
+
+  const long hiddenHeight = isUpwards(code) ? axis.position : axis.maximum - axis.position;
+  if (hidesContent(vantile, code, hiddenHeight)) return false;
+
+  const NavigationAction action = isUpwards(code) ? NavigationAction::priorRow : NavigationAction::nextRow;
+  if (performNavigation(vantile, action) == NavigationResult::atEdge) return false;
+
+  // The upper neighbour shows its end, unless its beginning shows that too.
+  if (isUpwards(code) && hidesContent(vantile, SB_LINEDOWN, maxVerticalScroll(vantile))) onVerticalScroll(vantile, SB_BOTTOM, 0);
   return true;
+}
+
+// The last step within a row takes a small rest along.
+long offsetInRowAfter(const ScrollAxis& axis, int code, int thumb) {
+  const long offset = axis.positionAfter(code, thumb);
+  const long smallRest = axis.lineSize / 2;
+  if (code == SB_LINEUP && offset < smallRest) return 0;
+  if (code == SB_LINEDOWN && offset > axis.maximum - smallRest) return axis.maximum;
+  return std::clamp(offset, 0L, axis.maximum);
 }
 
 // A grid steps from column to column. Only a grid goes to its left or right end on request.
@@ -299,7 +338,7 @@ Param onVerticalScroll(VnInstance& vantile, int code, int thumb) {
     if (continueInNextRow(vantile, axis, code)) return 0;
 
     ScrollPosition wanted = scrollPositionOf(vantile);
-    wanted.offsetInRow = int(std::clamp(axis.positionAfter(code, thumb), 0L, axis.maximum));
+    wanted.offsetInRow = int(offsetInRowAfter(axis, code, thumb));
     scrollTo(vantile, wanted);
     return 0;
   }

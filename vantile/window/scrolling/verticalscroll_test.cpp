@@ -92,6 +92,39 @@ TEST(VerticalScroll, WheelAndBarReachEveryRecordOfAForm) {
   }
 }
 
+TEST(VerticalScroll, WheelStopsInARecordOnlyIfThereIsMoreToRead) {
+  // Each record has a text from 0 to 18 and another from 80 to 98. It ends at 110, which is all that the frame reaches.
+  const TestTable records{.columns = {{"a", "long"}},
+                          .data = numbersUpTo(3),
+                          .rowHeight = 110,
+                          .statements =
+                              "text(band=detail text='end' x='0' y='80' width='50' height='18') "
+                              "rectangle(band=detail x='0' y='0' width='90' height='109')"};
+  const struct {
+    int windowHeight;
+    int notchesDown;
+    int notchesUp;
+  } cases[] = {{110, 1, 1}, {105, 1, 1}, {97, 1, 1}, {88, 2, 2}, {60, 5, 6}};
+  for (const auto& [windowHeight, notchesDown, notchesUp] : cases) {
+    WindowFixture fixture(records.definition(), {200, windowHeight}, VNS_VSCROLL);
+    const auto notchesToNextRecord = [&](int direction) {
+      const long record = visibleRows(fixture.vantile()).first;
+      int count = 0;
+      while (visibleRows(fixture.vantile()).first == record && count < 20) {
+        fixture.person.wheel(fixture.window, {50, 10}, direction);
+        count++;
+      }
+      return count;
+    };
+    EXPECT_EQ(notchesToNextRecord(-1), notchesDown) << windowHeight;
+    EXPECT_EQ(notchesToNextRecord(-1), notchesDown) << windowHeight;
+
+    // The wheel returns to the end of the second record.
+    EXPECT_EQ(notchesToNextRecord(1), 1) << windowHeight;
+    EXPECT_EQ(notchesToNextRecord(1), notchesUp) << windowHeight;
+  }
+}
+
 TEST(VerticalScroll, VisibleRowsStayWhenRowsAboveAreInsertedOrDeleted) {
   WindowFixture fixture(numberedRows(100), tenRowWindow, VNS_VSCROLL);
   fixture.send(VNM_SCROLLTOROW, 0, 51);

@@ -1,0 +1,113 @@
+#include "vantile/graph/paint/categorynames.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "hostapi/text.h"
+#include "vantile/graph/paint/spacing.h"
+#include "vantile/graph/scene/text.h"
+
+namespace vn::graph {
+
+namespace {
+
+class CategoryNames {
+ public:
+  CategoryNames(Graph& graph, Labels& labels)
+      : labels_(labels), format_(graph.texts[BGR_TEXT_CATEGORY_LABELS]), givenHeight_(format_.font.height) {
+    for (int item = 1; item <= std::ssize(graph.categories); item++)
+      names_.push_back(labels.text(BGR_TEXT_CATEGORY_LABELS, {.item = item}).text);
+  }
+
+  Size fitBelowPlot(const CategoryNamesRoom& room) {
+    if (shrinkUntil([&] { return fitInLines(room); })) {
+      const int width = widthOfLine(room);
+      arrange([style = TextStyle(format_), width](const std::string& name) { return style.brokenIntoLines(name, width); });
+    } else if (canBeTurned()) {
+      format_.font.escapement = quarterTurn;
+      shrinkUntil([&] { return fitUpright(room); });
+      arrange([style = TextStyle(format_), length = room.height](const std::string& name) { return style.shortened(name, length); });
+    } else {
+      format_.font.height = givenHeight_;
+      return largest();
+    }
+
+    // The title of the axis must not look like a further line of a name.
+    const Size size = largest();
+    return {size.cx, size.cy + int(spaceBetweenLabels * TextStyle(format_).lineHeight())};
+  }
+
+  Size fitBesidePlot(int width) {
+    shrinkUntil([&] { return largest().cx <= width; });
+    return largest();
+  }
+
+ private:
+  // Makes the font smaller until the names fit. Returns false if they do not even fit at half the height.
+  bool shrinkUntil(const auto& fits) {
+    int& height = format_.font.height;
+    height = givenHeight_;
+    while (!fits()) {
+      if (!format_.autoSize || std::abs(height) <= std::abs(givenHeight_) / 2) return false;
+      height += height > 0 ? -1 : 1;
+    }
+    return true;
+  }
+
+  int widthOfLine(const CategoryNamesRoom& room) const { return int(room.distance - spaceBetweenLabels * TextStyle(format_).lineHeight()); }
+
+  bool fitInLines(const CategoryNamesRoom& room) const {
+    const TextStyle style(format_);
+    const int width = widthOfLine(room);
+    return width > 0 && std::ranges::all_of(names_, [&](const std::string& name) {
+             const Size size = style.extent(style.brokenIntoLines(name, width));
+             return size.cx <= width && size.cy <= room.height;
+           });
+  }
+
+  bool fitUpright(const CategoryNamesRoom& room) const {
+    const TextStyle style(format_);
+    return tightestLineSpacing * style.lineHeight() <= room.distance &&
+           std::ranges::all_of(names_, [&](const std::string& name) { return style.extent(name).cy <= room.height; });
+  }
+
+  // Dates and numbers are in an order, from which a reader knows those that are left out.
+  bool canBeTurned() const {
+    const auto hasLetters = [](const std::string& name) {
+      return std::ranges::any_of(name,
+                                 [](char c) { return !vm::isDigit(c) && std::string_view(" .,:/-").find(c) == std::string_view::npos; });
+    };
+    return format_.autoSize && std::ranges::any_of(names_, hasLetters);
+  }
+
+  void arrange(const std::function<std::string(const std::string&)>& arrangement) {
+    for (std::string& name : names_) name = arrangement(name);
+    labels_.arrangeTexts(BGR_TEXT_CATEGORY_LABELS, arrangement);
+  }
+
+  Size largest() const {
+    const TextStyle style(format_);
+    Size size;
+    for (const std::string& name : names_) size = largerOf(size, style.extent(name));
+    return size;
+  }
+
+  Labels& labels_;
+  TextFormat& format_;
+  int givenHeight_;
+  std::vector<std::string> names_;
+};
+
+}  // namespace
+
+Size fitNamesBelowPlot(Graph& graph, Labels& labels, const CategoryNamesRoom& room) {
+  return CategoryNames(graph, labels).fitBelowPlot(room);
+}
+
+Size fitNamesBesidePlot(Graph& graph, Labels& labels, int width) { return CategoryNames(graph, labels).fitBesidePlot(width); }
+
+}  // namespace vn::graph

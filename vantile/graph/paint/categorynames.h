@@ -1,0 +1,25 @@
+#pragma once
+// Makes long names of categories fit beside each other below the plot, or beside the bars of a bar graph. An automatic font becomes up to
+// half as high. Names that are still too long get dots at their ends when they are drawn.
+
+#include "vantile/graph/model/graph.h"
+#include "vantile/graph/model/labels.h"
+
+namespace vn::graph {
+
+// The room that the layout has for the names below the plot.
+struct CategoryNamesRoom {
+  // The distance from one name to the next.
+  double distance = 0;
+
+  int height = 0;
+};
+
+// Breaks the names into lines or, if that is not enough, turns them upright. `labels` returns them in this form from then on. Restore the
+// angle of the graph's font after the picture has been composed. Returns the size of the largest name.
+Size fitNamesBelowPlot(Graph& graph, Labels& labels, const CategoryNamesRoom& room);
+
+// Only makes the font smaller. Returns the size of the largest name.
+Size fitNamesBesidePlot(Graph& graph, Labels& labels, int width);
+
+}  // namespace vn::graph

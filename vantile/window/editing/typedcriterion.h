@@ -1,0 +1,16 @@
+#pragma once
+// What the user means by a text in a cell of query mode. Each value of it is read as the same text would be in a cell with data: through
+// the column's list, its code table, its edit mask or its display format.
+
+#include <string>
+
+#include "vantile/record/instance.h"
+#include "vantile/window/editing/cellposition.h"
+
+namespace vn {
+
+// Returns the criterion with each value in the notation that needs no format: where the column shows percentages, "> 25" becomes "> 25%".
+// The cell must be in query mode, but not in the sort row.
+std::string criterionOfTypedText(VnInstance& vantile, const CellPosition& cell, const std::string& text);
+
+}  // namespace vn

@@ -1,0 +1,150 @@
+#include "vantile/window/editing/typedcriterion.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "hostapi/testing/userlocale.h"
+#include "platform/testing/seededruns.h"
+#include "vantile/window/testing/testtable.h"
+#include "vantile/window/testing/windowfixture.h"
+
+namespace vn {
+namespace {
+
+// A value as a person types it into the cell of its column, and as SQL has it.
+struct TypedValue {
+  std::string typed;
+  std::string sql;
+};
+
+struct SearchedColumn {
+  TestColumn definition;
+  std::string sqlType;
+
+  // The rows have these values in turn.
+  std::vector<TypedValue> values;
+};
+
+class TypedCriteria : public testing::Test {
+ protected:
+  static constexpr int rowCount = 12;
+
+  static std::vector<SearchedColumn> columns() {
+    return {
+        {{"share", "number", "format='0%'"}, "float", {{"25", ".25"}, {"25%", ".25"}, {"5", ".05"}, {"-130 %", "-1.3"}}},
+        {{"rate", "decimal(4)", "format='0.0%;(0.0%)'"}, "decimal(9,4)", {{"2.5", ".025"}, {"(2.5)", "-.025"}, {"12.5%", ".125"}}},
+        {{"weight", "number", "format=\"#,##0.0 'kg'\""}, "float", {{"7 kg", "7"}, {"1250.5", "1250.5"}, {"-3", "-3"}}},
+        {{"part", "char(9)", "format='@@-@@@'"}, "varchar(9)", {{"AT-123", "'AT123'"}, {"AT124", "'AT124'"}, {"BX-7", "'BX7'"}}},
+        {{"slot", "char(9)", "editmask.mask='xx-xx' criteria.override_edit=yes"}, "varchar(9)", {{"ab-12", "'ab12'"}, {"ab13", "'ab13'"}}},
+        {{"level", "number", "editmask.mask='##0%' criteria.override_edit=yes"}, "float", {{"13%", "13"}, {"7", "7"}}},
+        {{"due", "date", "editmask.mask='dd/mm/yyyy' criteria.override_edit=yes"},
+         "datetime",
+         {{"05/06/2024", "'2024-06-05'"}, {"6.5.2024", "'2024-05-06'"}}},
+        {{"since", "date", "format='dd/mm/yyyy'"}, "datetime", {{"05/06/2024", "'2024-06-05'"}, {"6/5/2024", "'2024-05-06'"}}},
+        {{"size", "long", "ddlb.allowedit=yes", "values='Small~t1/Large~t2/3~t4/4~t3'"},
+         "int",
+         {{"Small", "1"}, {"Large", "2"}, {"3", "4"}, {"4", "3"}}},
+    };
+  }
+
+  TypedCriteria() {
+    std::string create = "create table parts (id int";
+    for (const SearchedColumn& column : columns()) create += ", " + column.definition.name + " " + column.sqlType + " null";
+    create += ")";
+    for (int id = 1; id <= rowCount; id++) {
+      create += " insert parts values (" + std::to_string(id);
+      for (const SearchedColumn& column : columns()) create += ", " + column.values[std::size_t(id) % column.values.size()].sql;
+      create += ")";
+    }
+    EXPECT_EQ(vmExecute(database_.connection(), create.c_str()), 0);
+  }
+
+  // Columns are counted from 0. Returns the numbers of the rows that the criterion finds.
+  std::string searchInQueryMode(int column, const std::string& criterion) {
+    WindowFixture fixture(definition({}), {600, 200});
+    vnSetTrans(fixture.window.id(), database_.connection());
+    EXPECT_TRUE(fixture.modify("vantile.querymode=yes"));
+    vnSetCurrentRowCol(fixture.window.id(), 1, column + 2);
+    fixture.person.type(criterion + "\t");
+    expectNoError(fixture);
+    EXPECT_TRUE(fixture.modify("vantile.querymode=no"));
+    return retrievedIds(fixture);
+  }
+
+  std::string searchInDialog(int column, const std::string& criterion) {
+    WindowFixture fixture(definition(column), {600, 200});
+    vnSetTrans(fixture.window.id(), database_.connection());
+    fixture.person.onNextModal([&](Window) { fixture.person.type(criterion + "\r"); });
+    const std::string ids = retrievedIds(fixture);
+    expectNoError(fixture);
+    return ids;
+  }
+
+  std::string select(const std::string& condition) {
+    WindowFixture fixture(
+        TestTable{.columns = {{"id"}}, .table = "retrieve=\"select id from parts where " + condition + "\""}.definition());
+    vnSetTrans(fixture.window.id(), database_.connection());
+    return retrievedIds(fixture);
+  }
+
+ private:
+  static std::string definition(std::optional<int> columnInDialog) {
+    TestTable table{.columns = {{"id", "long", "protect='1' tabsequence=0"}}};
+    std::string select = "select id";
+    for (const SearchedColumn& column : columns()) {
+      table.columns.push_back(column.definition);
+      select += ", " + column.definition.name;
+    }
+    if (columnInDialog) table.columns[std::size_t(*columnInDialog) + 1].column += " criteria.dialog=yes";
+    table.table = "retrieve='" + select + " from parts'";
+    return table.definition();
+  }
+
+  static void expectNoError(const WindowFixture& fixture) {
+    for (const auto& modal : fixture.person.modals) EXPECT_NE(modal.text, "Specified criteria is invalid.");
+  }
+
+  static std::string retrievedIds(const WindowFixture& fixture) {
+    std::string ids;
+    const int count = vnRetrieve(fixture.window.id(), 0, nullptr);
+    for (int row = 1; row <= count; row++) ids += fixture.item(row, 1) + " ";
+    return ids;
+  }
+
+  const NumbersDatabase database_{0};
+};
+
+// The judge is plain SQL with the values that a person sees in the cells.
+TEST_F(TypedCriteria, FindWhatTheSameTextsMeanInTheCells) {
+  const std::vector<SearchedColumn> searched = columns();
+  platform::forEachSeed(6, [&](platform::RandomSource& random) {
+    const vm::CountrySettings& country = random.pick(vm::countrySettings);
+    const vm::ScopedCountry settings(country);
+    const char decimalSeparator = vm::localeSettings().decimalSeparator;
+
+    for (int column = 0; column < std::ssize(searched); column++) {
+      const auto& [definition, sqlType, values] = searched[std::size_t(column)];
+      const TypedValue& first = random.pick(values);
+      const TypedValue& second = random.pick(values);
+      const std::string comparison = random.pick(std::vector<std::string>{"", "=", "<>", "<", "<=", ">", ">=", "in"});
+
+      std::string criterion = comparison + " " + first.typed;
+      std::string condition = definition.name + (comparison.empty() ? "=" : comparison) + first.sql;
+      if (comparison == "in") {
+        criterion = "in (" + first.typed + ", " + second.typed + ")";
+        condition = definition.name + " in (" + first.sql + ", " + second.sql + ")";
+      } else if (!definition.type.starts_with("char")) {
+        std::ranges::replace(criterion, '.', decimalSeparator);
+      }
+      const std::string found = random.oneIn(2) ? searchInDialog(column, criterion) : searchInQueryMode(column, criterion);
+      EXPECT_EQ(found, select(condition)) << country.country << ": " << criterion << " for " << condition;
+    }
+  });
+}
+
+}  // namespace
+}  // namespace vn
