@@ -17,7 +17,7 @@ int sheetWidthOf(const Style& style) {
 
   const int paper = style.unitsX(pixels);
   const int width = paper - std::max(style.printMarginLeft, 0) - std::max(style.printMarginRight, 0) - style.leftMargin;
-  return std::max(width, paper / 2) / std::max(style.rowsPerDetail, 1);
+  return std::clamp(width, paper / 2, paper) / std::max(style.rowsPerDetail, 1);
 }
 
 bool canBreak(const Field& field) {
@@ -28,6 +28,12 @@ bool canBreak(const Field& field) {
 // The width at which the longest text stands on a single line.
 int fullWidthOf(const Draft& draft, const Field& field) {
   return draft.style.unitsX(std::min<long>(long(draft.columnFont.averageWidth) * field.characters, Scale::maxPixels));
+}
+
+// The width of the column together with its heading, and in a group report with its sums.
+int widthWithTexts(const Draft& draft, const Field& field) {
+  const bool hasSums = draft.style.presentation == Presentation::group && field.isNumeric();
+  return std::max({draft.widthOf(field), draft.textWidth(field.heading), hasSums ? draft.widthOfTotal(field) : 0});
 }
 
 }  // namespace
@@ -51,7 +57,7 @@ void breakLongTexts(const Draft& draft, Fields& fields) {
     const bool isShared = field.breaksLines && (field.width == 0 || field.width > sheetWidth);
     if (isShared) field.width = sheetWidth / mostLongTextsOnSheet;
 
-    const int width = std::max(draft.widthOf(field), draft.textWidth(field.heading)) + spread;
+    const int width = widthWithTexts(draft, field) + spread;
     if (width > spareWidth) endSheet();
     spareWidth = std::max(spareWidth - width, 0);
     if (isShared) sharing.push_back(&field);

@@ -178,12 +178,15 @@ unsigned wordSplittingFlag(const FormattedText& text) {
 bool growsWhileEdited(const VnInstance& vantile, const VnColumnObject& column, const VnEditStyle& style) {
   const auto* const edit = std::get_if<VnEdit>(&style);
   const bool breaksLines = edit && !edit->autoHScroll && !edit->password;
-  return column.heightAutosize && breaksLines && columnOf(vantile, column)->type.type == VnValueType::character;
+  const VnColumn* const data = columnOf(vantile, column);
+  return column.heightAutosize && breaksLines && data && data->type.type == VnValueType::character;
 }
 
 std::string fittingText(std::string_view text, const TextSpace& space) {
+  // A word that is split is not cut off.
   constexpr unsigned splitsWords = DT_WORDBREAK | DT_EDITCONTROL;
   if ((space.flags & splitsWords) == splitsWords) return std::string(text);
+
   if (!contains(text, digits) || !isCutOff(space) || fitsOnOneLine(space, text)) return std::string(text);
   return space.flags & DT_WORDBREAK ? fitWrappedText(text, space) : fitSingleLine(text, space);
 }
