@@ -168,13 +168,9 @@ void formatDecimals(VnWindow source, const SummaryLists& lists) {
 }
 
 // Every column of the rows but the last gets subtotals, whose headings repeat its value in bold, as in "4006381333931 Total".
-// Floating-point numbers can have 15 digits there, although a cell shows only the decimals that fit.
 void makeRoomForSubtotals(VnWindow source, const SummaryLists& lists) {
   for (std::size_t i = 1; i + 1 < lists.groups.size(); i++) {
-    const std::string& column = lists.groups[i - 1];
-    const bool isBit = propertyOf(source, column, "values").find('\t') != std::string::npos;
-    const bool isFloat = propertyOf(source, column, "coltype") == "number" && !isBit;
-    if (holdsNumbers(source, i)) scaleWidth(source, column, isFloat ? 9 / 4.0 : 3 / 2.0);
+    if (holdsNumbers(source, i)) scaleWidth(source, lists.groups[i - 1], 3 / 2.0);
   }
 }
 

@@ -322,6 +322,17 @@ TEST_F(ViewerTest, WindowFitsExactlyOneLargeForm) {
   EXPECT_EQ(frame().getClientRect().height(), 1 + 400 + 40);
 }
 
+// Starts kqrun with a definition of the shop on the current display.
+pid_t startKqrun(const char* definition) {
+  const pid_t process = fork();
+  if (process == 0) {
+    const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "kqrun";
+    execl(program.c_str(), "kqrun", "--database", "shop", definition, nullptr);
+    _exit(EXIT_FAILURE);
+  }
+  return process;
+}
+
 // Returns whether the program has a handler for the signal.
 bool catchesSignal(pid_t process, int signal) {
   std::ifstream status("/proc/" + std::to_string(process) + "/status");
@@ -345,12 +356,7 @@ TEST_F(ViewerTest, SignalClosesTheDatabase) {
   ASSERT_TRUE(server) << "Xvfb does not start";
   const std::string file = std::string(std::getenv("VANTILE_DATA")) + "/local/shop.db";
   for (const auto& [signal, definition, title] : cases) {
-    const pid_t process = fork();
-    if (process == 0) {
-      const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "kqrun";
-      execl(program.c_str(), "kqrun", "--database", "shop", definition, nullptr);
-      _exit(1);
-    }
+    const pid_t process = startKqrun(definition);
     const auto isReady = [&, caught = signal] {
       return catchesSignal(process, caught) && server.focusWindow(title) && std::filesystem::exists(file + "-wal");
     };
@@ -362,6 +368,23 @@ TEST_F(ViewerTest, SignalClosesTheDatabase) {
     EXPECT_EQ(WTERMSIG(status), signal);
     EXPECT_FALSE(std::filesystem::exists(file + "-wal")) << title;
   }
+}
+
+TEST_F(ViewerTest, EndsWhenTheScreenIsLost) {
+  std::optional<platform::XServer> server(std::in_place);
+  ASSERT_TRUE(*server) << "Xvfb does not start";
+  const pid_t process = startKqrun("samples/definitions/products.vn");
+  while (waitpid(process, nullptr, WNOHANG) == 0 && !server->focusWindow("Products")) usleep(20'000);
+  server.reset();
+
+  // A program that does not end is killed by a signal, which the status shows.
+  int status = 0;
+  constexpr int maxChecks = 1000;
+  for (int check = 0; waitpid(process, &status, WNOHANG) == 0; check++) {
+    if (check == maxChecks) kill(process, SIGKILL);
+    usleep(10'000);
+  }
+  EXPECT_TRUE(WIFEXITED(status) && WEXITSTATUS(status) == EXIT_FAILURE) << status;
 }
 
 }  // namespace

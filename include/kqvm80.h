@@ -37,7 +37,7 @@ typedef struct VnDateTime {
 /* ---- Windows ---- */
 
 /* Starts the runtime; call it before anything else. Returns 1 if there is a screen. Otherwise it returns 0: windows then exist in memory
-   only, and a message box writes its text to standard error and closes at once. */
+   only, and a message box writes its text to standard error and closes at once. A program that loses its screen ends by exit(1). */
 int vmStart(void);
 
 /* Opens a top-level window with a client area of this size in pixels. Its first child window always fills that area, unless

@@ -303,7 +303,7 @@ int BGR_UpdateGraph(BgrGraph* graph, void* dc);
 int BGR_Clipboard(BgrGraph* graph);
 
 /* Finds what the last picture for a screen has at a point, which is relative to the graph's corner. Stores its BgrObjectType, its series
-   and its item; each is 0 if there is none. */
+   and its item; each is 0 if there is none. On a line that belongs to no item, and on the walls of a 3-D graph, the item is -1. */
 int BGR_GetClickedObject(BgrGraph* graph, const BgrPoint* point, int* type, int* series, int* item);
 
 /* Stores the BgrObjectType of the part at a point that an editor of graphs would select. It leaves `type` alone if there is none. */
@@ -511,7 +511,7 @@ int BGR_SetAxisValues(BgrGraph* graph, int axis, const BgrAxisValues* values);
 
 int BGR_GetCategoryCount(BgrGraph* graph);
 
-/* Returns a category as a text. Numbers, dates and times have the display format of the axis. */
+/* Returns a category as a text. Numbers, dates and times have the display format of the axis. The others read such texts. */
 const char* BGR_GetCategoryLabel(BgrGraph* graph, int position);
 
 /* Replaces a category, or appends it if the position is beyond the last. Returns its position, or 0 for a position below 1. */

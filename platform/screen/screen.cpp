@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <cstdio>
 #include <cstdlib>
 #include <map>
 #include <memory>
@@ -27,6 +28,9 @@ namespace {
 
 // The caret is alternately visible and invisible for this many milliseconds.
 constexpr int caretBlinkTime = 530;
+
+bool usesDriver(std::string_view name) { return SDL_GetCurrentVideoDriver() == name; }
+bool usesX11() { return usesDriver("x11"); }
 
 template <auto release>
 struct SdlDeleter {
@@ -124,6 +128,9 @@ std::string takeTextOfKey() {
   SDL_PollEvent(&next);
   return encodeTypedText(next.text.text);
 }
+
+// Ends the program after it has lost the connection to the screen.
+[[noreturn]] void endWithoutScreen();
 
 class SdlDisplay : public Display {
  public:
@@ -240,7 +247,9 @@ void SdlDisplay::createDesktopWindow(Window topLevel, DesktopWindow& desktop) {
   const auto style = unsigned(topLevel.getWindowLong(GWL_STYLE));
   unsigned flags = 0;
   if (isFramelessPopup(topLevel)) {
-    flags = SDL_WINDOW_POPUP_MENU | SDL_WINDOW_BORDERLESS | SDL_WINDOW_SKIP_TASKBAR;
+    // SDL's own pop-ups break the connection to a Wayland compositor.
+    flags = SDL_WINDOW_BORDERLESS | SDL_WINDOW_SKIP_TASKBAR;
+    if (usesX11()) flags |= SDL_WINDOW_POPUP_MENU;
   } else if (style & WS_THICKFRAME) {
     flags = SDL_WINDOW_RESIZABLE;
   }
@@ -398,6 +407,9 @@ void SdlDisplay::handleEvent(const SDL_Event& event) {
     case SDL_MOUSEWHEEL:
       if (event.wheel.y) wheelInput(event.wheel.direction == SDL_MOUSEWHEEL_FLIPPED ? -event.wheel.y : event.wheel.y);
       return;
+    case SDL_QUIT:
+      // With the hints of setSdlHints, this means only that the connection to a Wayland compositor is lost.
+      return endWithoutScreen();
   }
 }
 
@@ -463,14 +475,24 @@ Point SdlDisplay::toScreen(std::uint32_t sdlWindowId, Point point) const {
 
 std::unique_ptr<SdlDisplay> sdlDisplay;
 
+// SDL would wait forever for the lost server to close a window, so nothing that is destroyed at the end of the program may reach it.
+void endWithoutScreen() {
+  setDisplay(nullptr);
+  static_cast<void>(sdlDisplay.release());
+  std::fputs("The connection to the screen has been lost.\n", stderr);
+  std::exit(EXIT_FAILURE);
+}
+
 // Without one of these variables SDL would fall back to a driver that shows nothing.
 bool isDisplayConfigured() { return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY") || std::getenv("SDL_VIDEODRIVER"); }
+
+// If the display of these variables does not answer, SDL also falls back, unless the user has named the driver.
+bool isDisplayConnected() { return usesX11() || usesDriver("wayland") || std::getenv("SDL_VIDEODRIVER"); }
 
 // SDL's defaults are meant for games. These make it behave as a library in a desktop application should.
 void setSdlHints() {
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
   SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
-  SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
 
@@ -479,21 +501,25 @@ void setSdlHints() {
 }
 
 using XErrorHandler = int (*)(void* display, void* error);
+using XConnectionLossHandler = int (*)(void* display);
 
 int ignoreXError(void* /*display*/, void* /*error*/) { return 0; }
+int onXConnectionLoss(void* /*display*/) { endWithoutScreen(); }
 
-// Returns the previous handler, or null if SDL does not use X11.
-XErrorHandler setXErrorHandler(XErrorHandler handler) {
+// Calls the function of Xlib that sets a handler. Returns the previous handler, or null if SDL does not use X11.
+template <class Handler>
+Handler setXHandler(const char* function, Handler handler) {
   void* const library = dlopen("libX11.so.6", RTLD_LAZY | RTLD_NOLOAD);
   if (!library) return nullptr;
-  const auto setHandler = reinterpret_cast<XErrorHandler (*)(XErrorHandler)>(dlsym(library, "XSetErrorHandler"));
-  const XErrorHandler previous = setHandler ? setHandler(handler) : nullptr;
+  const auto setHandler = reinterpret_cast<Handler (*)(Handler)>(dlsym(library, function));
+  const Handler previous = setHandler ? setHandler(handler) : nullptr;
   dlclose(library);
   return previous;
 }
 
-// The handler from before openScreen. Xlib's own one ends the program, and unsaved changes are lost.
+// The handlers from before openScreen. Xlib's own one for errors ends the program, and unsaved changes are lost.
 XErrorHandler previousXErrorHandler = nullptr;
+XConnectionLossHandler previousXConnectionLossHandler = nullptr;
 
 void adoptScreenSize() {
   SDL_Rect bounds{};
@@ -514,10 +540,18 @@ bool openScreen() {
 
   setSdlHints();
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+  if (!isDisplayConnected()) {
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    return false;
+  }
+
+  // X11 shows the pixels of a window without the help of the graphics card. Wayland cannot, and would show no window at all.
+  if (usesX11()) SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
 
   // SDL wakes itself up by a message to the active window, on a connection of its own. When that window closes at the same moment, the
   // server refuses the message, which does no harm.
-  previousXErrorHandler = setXErrorHandler(ignoreXError);
+  previousXErrorHandler = setXHandler("XSetErrorHandler", ignoreXError);
+  previousXConnectionLossHandler = setXHandler("XSetIOErrorHandler", onXConnectionLoss);
   adoptScreenSize();
   sdlDisplay = std::make_unique<SdlDisplay>();
   setDisplay(sdlDisplay.get());
@@ -529,7 +563,8 @@ void closeScreen() {
   setDisplay(nullptr);
   sdlDisplay.reset();
   SDL_QuitSubSystem(SDL_INIT_VIDEO);
-  setXErrorHandler(previousXErrorHandler);
+  setXHandler("XSetErrorHandler", previousXErrorHandler);
+  setXHandler("XSetIOErrorHandler", previousXConnectionLossHandler);
 }
 
 }  // namespace platform

@@ -4,6 +4,8 @@
 
 namespace platform {
 
+// The program ends with EXIT_FAILURE when it loses the connection to the screen. What was not committed is then rolled back.
+//
 // Returns false if there is no display to connect to. Windows then work as before, in memory only.
 bool openScreen();
 

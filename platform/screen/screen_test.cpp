@@ -176,6 +176,10 @@ TEST_F(RealScreen, SurvivesRequestsForClosedWindows) {
 TEST(Screen, DoesNotOpenWithoutADisplay) {
   for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY", "SDL_VIDEODRIVER"}) unsetenv(variable);
   EXPECT_FALSE(openScreen());
+
+  setenv("DISPLAY", ":65000", /*overwrite=*/1);
+  EXPECT_FALSE(openScreen()) << "There is no server with this number.";
+  unsetenv("DISPLAY");
   closeScreen();
 }
 

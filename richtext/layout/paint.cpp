@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <string>
 
+#include "hostapi/fittingtext.h"
+#include "platform/draw/constants.h"
 #include "platform/files/library.h"
 #include "richtext/layout/pictures.h"
 
@@ -147,13 +149,18 @@ class PiecePainter {
     const std::string number = std::to_string(field.number);
     const Font font = fontOn(medium_, fontOf(piece));
     const Rect box = fieldBox(piece);
+    const unsigned alignment = isRightAligned(field) ? platform::DT_RIGHT : platform::DT_LEFT;
+    const vm::TextSpace space{font, box, platform::DT_SINGLELINE | platform::DT_NOPREFIX | alignment};
+    const bool mayCutValue = (field.flags & showsValue) && field.hasFixedWidth();
 
     const auto saved = dc_.saveDC();
     if (field.hasFixedWidth()) dc_.intersectClipRect(box);
     const int step = fieldLineStep(fontOf(piece), medium_);
     const Rect clip = dc_.getClipBox();
     int top = box.top;
-    for (const std::string_view text : showsNumber ? std::vector<std::string_view>{number} : linesOf(piece, medium_)) {
+    for (const std::string_view line : showsNumber ? std::vector<std::string_view>{number} : linesOf(piece, medium_)) {
+      const std::string text = mayCutValue ? vm::fittingText(line, space) : std::string(line);
+
       // If the field goes on from one page to the next, each shows its own lines.
       const int middle = top + step / 2;
       const int x = isRightAligned(field) ? box.right - font.getTextExtent(text).cx : box.left;

@@ -120,6 +120,7 @@ class Definer {
 
   // Returns the expression for a heading that displays the header as cells do, or an empty text if the header itself does.
   std::string headerDisplay(std::size_t level, const std::string& header) const;
+  ValueDisplay newRowDisplay(const ListItem& item) const;
 
   void addStoredColumn(std::size_t item, const std::string& name, const std::string& heading);
   void addRowColumns();
@@ -191,15 +192,22 @@ const VnColumn* Definer::sourceColumnOf(const ListItem& item) const {
 }
 
 std::string Definer::headerDisplay(std::size_t level, const std::string& header) const {
-  if (const VnColumn* const inherited = columnAt(model_.vantile, model_.columnOfLevel[level]))
-    return displayExpressionOf(*inherited, header);
-
   // A placeholder stays the same in each design, and so does the expression that displays its headers.
   const std::string formerDisplay = expressionOfHeading(model_.vantile, header);
   if (!formerDisplay.empty()) return formerDisplay;
 
-  const VnColumn* const column = sourceColumnOf(lists_.columns[level]);
-  return column ? displayExpressionOf(*column, header) : std::string();
+  const VnColumn* const inherited = columnAt(model_.vantile, model_.columnOfLevel[level]);
+  const VnColumn* const column = inherited ? inherited : sourceColumnOf(lists_.columns[level]);
+  return column ? headerExpression(displayOf(*column), column->type.type, header) : std::string();
+}
+
+// Returns the display of a row expression that inherits no column, but may have been a column expression before.
+ValueDisplay Definer::newRowDisplay(const ListItem& item) const {
+  const std::string formerDisplay = expressionOfHeading(model_.vantile, placeholderOf(item.text));
+  if (!formerDisplay.empty()) return displayReadFrom(formerDisplay);
+
+  const VnColumn* const column = sourceColumnOf(item);
+  return column ? displayOf(*column) : ValueDisplay();
 }
 
 void Definer::addStoredColumn(std::size_t item, const std::string& name, const std::string& heading) {
@@ -211,6 +219,7 @@ void Definer::addStoredColumn(std::size_t item, const std::string& name, const s
                       .type = {listItem.type},
                       .length = listItem.type == VnValueType::number ? numberLength : otherLength,
                       .look = lookOf(item),
+                      .mayHaveCodes = isRow,
                       .totalFunction = std::string(isRow ? "" : totalFunctionOf(listItem.text))});
   itemOfTableColumn_.push_back(item);
 }
@@ -326,10 +335,13 @@ generator::Description Definer::description() const {
           .givenColumns = columns_};
 }
 
-void displayCodes(VnColumn& column, const std::string& codes) {
-  column.values = codes;
+void setDisplay(VnColumn& column, const ValueDisplay& display, AttributePool& attributes) {
   auto* const object = cast<VnColumnObject>(column.object);
-  if (auto* const edit = object ? std::get_if<VnEdit>(&object->style) : nullptr) edit->codeTable = true;
+  if (!object || display.isPlain()) return;
+
+  column.values = display.codes;
+  if (auto* const edit = std::get_if<VnEdit>(&object->style)) edit->codeTable = !display.codes.empty();
+  if (!display.format.empty()) object->format = FormatAttr(attributes.intern(AttrKind::format, display.format));
 }
 
 void Definer::completeTable(VnInstance& result) const {
@@ -339,21 +351,20 @@ void Definer::completeTable(VnInstance& result) const {
   table.dataStorage = model_.vantile.table->dataStorage;
   if (!isDynamic_) table.crosstabData = writeDataLines(keys_, int(lists_.values.size()));
 
+  AttributePool attributes;
   std::string sort;
   for (std::size_t index = 0; index < table.columns.size(); index++) {
     VnColumn& column = table.columns[index];
     if (const VnColumn* const inherited = inheritedColumn(itemOfTableColumn_[index])) {
-      column.values = displayedCodesOf(*inherited);
+      column.values = displayOf(*inherited).codes;
       if (column.type.type == VnValueType::character) column.type = inherited->type;
     } else if (index < lists_.rows.size()) {
-      const VnColumn* const source = sourceColumnOf(lists_.rows[index]);
-      if (const std::string codes = source ? displayedCodesOf(*source) : std::string(); !codes.empty()) displayCodes(column, codes);
+      setDisplay(column, newRowDisplay(lists_.rows[index]), attributes);
     }
     if (index < lists_.rows.size()) sort += (index > 0 ? ", " : "") + column.name + " A";
     if (index + 1 < lists_.rows.size()) result.sparseNames += (index > 0 ? "\t" : "") + column.name;
   }
 
-  AttributePool attributes;
   table.sort = parseSort(attributes, sort, *makeNameResolver(result)).value_or(VnSortList{});
 }
 
@@ -476,6 +487,16 @@ bool haveSameUnit(const std::string& value, const std::string& otherValue) {
   return argument && !isCount && argument == aggregateArgumentOf(otherValue);
 }
 
+// Returns the number of the column that displayed an expression as a row heading, or else a value that was computed from it, or 0.
+int formerColumnFor(const Texts& former, const std::string& expression) {
+  std::vector<std::string> displayed = itemTextsOf(former.rows);
+  for (const std::string& value : itemTextsOf(former.values))
+    displayed.emplace_back(totalFunctionOf(value) == "count" ? "" : aggregateArgumentOf(value).value_or(value));
+
+  const auto found = std::ranges::find(displayed, expression);
+  return found == displayed.end() ? 0 : int(found - displayed.begin()) + 1;
+}
+
 }  // namespace
 
 Model modelOfSourceRows(const VnInstance& vantile, const Lists& lists) {
@@ -507,13 +528,11 @@ Model modelOfFormerCrosstab(const VnInstance& vantile, const Lists& lists) {
   };
 
   const Texts texts = textsOf(vantile);
-  const std::vector<std::string> formerRows = itemTextsOf(texts.rows);
-  for (const ListItem& level : lists.columns) {
-    const auto row = std::ranges::find(formerRows, level.text);
-    model.columnOfLevel.push_back(row == formerRows.end() ? 0 : int(row - formerRows.begin()) + 1);
-  }
   match(lists.rows, texts.rows);
+  for (std::size_t row = 0; row < lists.rows.size(); row++)
+    if (model.lookOfItem[row] == 0) model.lookOfItem[row] = formerColumnFor(texts, lists.rows[row].text);
   match(lists.values, texts.values);
+  for (const ListItem& level : lists.columns) model.columnOfLevel.push_back(formerColumnFor(texts, level.text));
   return model;
 }
 

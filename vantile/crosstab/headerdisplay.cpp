@@ -1,10 +1,10 @@
 #include "vantile/crosstab/headerdisplay.h"
 
 #include <algorithm>
-#include <string_view>
 #include <vector>
 
 #include "hostapi/text.h"
+#include "hostapi/tokenizer.h"
 #include "mbcs/mbcs.h"
 #include "vantile/crosstab/words.h"
 #include "vantile/record/codetabletext.h"
@@ -15,6 +15,8 @@
 namespace vn::crosstab {
 
 namespace {
+
+using vm::TokenKind;
 
 // An at sign inside a literal would begin a placeholder.
 std::string literalOf(std::string_view text) {
@@ -28,13 +30,35 @@ std::string literalOf(std::string_view text) {
   return literal.append(quoteWithTildes(text.substr(copied), quoteAndTilde), 1);
 }
 
-std::string codeDisplay(const std::string& header, const std::vector<CodeTableEntry>& codes) {
+// Reads what `literalOf` has written.
+std::string takeLiteral(vm::Tokenizer& tokens) {
+  std::string text;
+  do {
+    if (const auto part = tokens.take(TokenKind::string)) {
+      text += part->text;
+    } else if (tokens.take(TokenKind::word, "char")) {
+      while (!tokens.take(TokenKind::closeParen) && tokens.peek().kind != TokenKind::end) tokens.next();
+      text += '@';
+    }
+  } while (tokens.take(TokenKind::symbol, "+"));
+  return text;
+}
+
+std::string codeExpression(const std::string& header, std::string_view codes) {
   std::string cases;
-  for (const CodeTableEntry& code : codes) {
-    if (code.displayText() != code.valueText())
-      cases += " when " + literalOf(code.valueText()) + " then " + literalOf(asHeading(code.displayText()));
+  for (const CodeTableEntry& code : parseCodeTable(codes))
+    cases += " when " + literalOf(code.valueText()) + " then " + literalOf(asHeading(code.displayText()));
+  return "case(" + header + cases + ")";
+}
+
+std::string readCodes(vm::Tokenizer& tokens) {
+  std::vector<CodeTableEntry> codes;
+  while (tokens.take(TokenKind::word, "when")) {
+    const std::string value = takeLiteral(tokens);
+    if (!tokens.take(TokenKind::word, "then")) return {};
+    codes.push_back({textOfHeading(takeLiteral(tokens)), value});
   }
-  return cases.empty() ? cases : "case(" + header + cases + ")";
+  return formatCodeTable(codes);
 }
 
 // Returns the function that turns a header into a value of this type, or an empty text for texts.
@@ -44,33 +68,40 @@ std::string_view conversionTo(VnValueType type) {
   return type == VnValueType::date ? "date" : type == VnValueType::time ? "time" : "";
 }
 
-// A format with an expression depends on the row, which a header does not have.
-std::string constantFormatOf(const VnColumnObject* object) {
-  if (!object || !object->format || object->format->expression) return {};
-
-  const std::string format(object->format->constant());
-  return vm::equalsIgnoringAsciiCase(format, "[general]") ? std::string() : format;
-}
-
 }  // namespace
 
-std::string displayedCodesOf(const VnColumn& column) {
+// The code table of a check box has no texts.
+ValueDisplay displayOf(const VnColumn& column) {
+  ValueDisplay display;
   const std::vector<CodeTableEntry> codes = parseCodeTable(column.values);
-  const bool hasTexts =
-      std::ranges::any_of(codes, [](const CodeTableEntry& code) { return !vm::trimSurroundingBlanks(code.displayText()).empty(); });
-  return hasTexts ? column.values : std::string();
+  const auto hasText = [](const CodeTableEntry& code) { return !vm::trimSurroundingBlanks(code.displayText()).empty(); };
+  if (std::ranges::any_of(codes, hasText)) display.codes = column.values;
+
+  const auto* const object = cast<VnColumnObject>(column.object);
+  if (object && object->format && !object->format->expression) display.format = object->format->constant();
+  if (vm::equalsIgnoringAsciiCase(display.format, "[general]")) display.format.clear();
+  return display;
 }
 
-std::string displayExpressionOf(const VnColumn& column, const std::string& header) {
+std::string headerExpression(const ValueDisplay& display, VnValueType type, const std::string& header) {
   const std::string literal = quoteWithTildes(header, quoteAndTilde);
-  if (const std::string display = codeDisplay(literal, parseCodeTable(displayedCodesOf(column))); !display.empty()) return display;
+  if (!display.codes.empty()) return codeExpression(literal, display.codes);
 
-  const std::string format = constantFormatOf(cast<VnColumnObject>(column.object));
-  const std::string_view conversion = conversionTo(column.type.type);
-  if (format.empty() || conversion.empty()) return {};
+  const std::string conversion(conversionTo(type));
+  if (display.format.empty() || conversion.empty()) return {};
 
   // The header of null is empty, but would be converted to 0.
-  return "if(" + literal + " = \"\", \"\", string(" + std::string(conversion) + "(" + literal + "), " + literalOf(format) + "))";
+  return "if(" + literal + " = \"\", \"\", string(" + conversion + "(" + literal + "), " + literalOf(display.format) + "))";
+}
+
+ValueDisplay displayReadFrom(std::string_view headerExpression) {
+  vm::Tokenizer tokens(headerExpression);
+  if (tokens.take(TokenKind::word, "case") && tokens.take(TokenKind::openParen) && tokens.take(TokenKind::string))
+    return {.codes = readCodes(tokens)};
+
+  // The format follows the conversion, which ends with the first parenthesis that is closed.
+  while (!tokens.take(TokenKind::closeParen) && tokens.peek().kind != TokenKind::end) tokens.next();
+  return {.format = tokens.take(TokenKind::symbol, ",") ? takeLiteral(tokens) : std::string()};
 }
 
 }  // namespace vn::crosstab

@@ -1,18 +1,33 @@
 #pragma once
 // Headers are texts, such as "1234.5" for a price. A heading displays them as cells display the value, which is "1,234.50" or the text that
-// stands for a code. The heading's text needs an expression for that.
+// stands for a code. The heading's text needs an expression for that. When the headers become the rows of a crosstab, their column reads
+// its settings back from this expression.
 
 #include <string>
+#include <string_view>
 
 #include "vantile/record/table.h"
 
 namespace vn::crosstab {
 
-// Returns the code table with the texts that cells of the column display, or an empty text. That of a check box has no texts.
-std::string displayedCodesOf(const VnColumn& column);
+// How cells display the values of a column. Both members can be empty.
+struct ValueDisplay {
+  // The code table.
+  std::string codes{};
 
-// Returns an expression that gives `header`, a header or the placeholder for one, the format of the column or the text in its code table.
-// Its value is null for a header that is not in that table. The result is empty if cells display the value like the header.
-std::string displayExpressionOf(const VnColumn& column, const std::string& header);
+  // The format, unless it depends on the row.
+  std::string format{};
+
+  bool isPlain() const { return codes.empty() && format.empty(); }
+};
+
+ValueDisplay displayOf(const VnColumn& column);
+
+// Returns an expression that displays `header`, a header or the placeholder for one, like a value of this type in a cell. Its value is null
+// for a header that is not in the code table. The result is empty if cells display the value like the header.
+std::string headerExpression(const ValueDisplay& display, VnValueType type, const std::string& header);
+
+// Returns what `headerExpression` was given. The result is plain if the expression comes from somewhere else.
+ValueDisplay displayReadFrom(std::string_view headerExpression);
 
 }  // namespace vn::crosstab

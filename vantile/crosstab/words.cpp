@@ -76,4 +76,13 @@ std::string asHeading(std::string_view text) {
   return heading;
 }
 
+std::string textOfHeading(std::string_view heading) {
+  std::string text;
+  for (std::size_t offset = 0; offset < heading.size(); offset++) {
+    if (heading[offset] == '&' && offset + 1 < heading.size()) offset++;
+    text += heading[offset];
+  }
+  return text;
+}
+
 }  // namespace vn::crosstab

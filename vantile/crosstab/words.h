@@ -33,4 +33,7 @@ std::string placeholderOf(std::string_view columnExpression);
 // Returns the text with which a text object displays exactly `text`.
 std::string asHeading(std::string_view text);
 
+// Returns what a text object displays for `heading`.
+std::string textOfHeading(std::string_view heading);
+
 }  // namespace vn::crosstab

@@ -16,10 +16,10 @@ void beginTotal(Draft& draft, int level, const Place& place, const std::string& 
   draft << place << "alignment=\"1\" expression=" << Quoted{expression};
 }
 
-// Returns the expression for a row heading as its column displays it. Without a look, a text is displayed as it is. Only the beginning of a
-// text of several lines is repeated, because a trailer does not grow.
+// Returns the expression for a row heading as its column displays it. Only the beginning of a text of several lines is repeated, because a
+// trailer does not grow.
 std::string repeatedHeading(const Draft& draft, const Field& field, const Place& place) {
-  if (!field.look && field.type.type == VnValueType::character) return field.name;
+  if (!field.mayHaveCodes && field.type.type == VnValueType::character) return field.name;
 
   const std::string heading = "lookupdisplay(" + field.name + ")";
   if (!field.look || !field.look->heightAutosize) return heading;

@@ -48,13 +48,22 @@ LogFont inBold(LogFont font) {
   return font;
 }
 
-// Returns a negative number with so many digits before its decimal point, as the field displays it. All digits are equally wide.
-std::string displayedNumber(const Field& field, int wholeDigits, VnValueType type) {
+// Returns the format in which a column displays its numbers. Its edit style may have one of its own.
+const std::string& formatOfNumbers(const Field& field) {
+  constexpr std::uint32_t kindsWithFormat = vm::StoredEditStyle::edit | vm::StoredEditStyle::editMask;
+  const bool hasOwnFormat = field.editStyle && field.editStyle->flags & kindsWithFormat && !field.editStyle->text.empty();
+  return hasOwnFormat ? field.editStyle->text : field.format;
+}
+
+// Returns the largest number of a column, with some digits more, as a format displays it. All digits are equally wide.
+std::string largestNumber(const Field& field, int extraDigits, const std::string& mask, VnValueType type) {
   using Kind = vm::DisplayFormat::Kind;
-  const std::optional<vm::DisplayFormat> given = vm::DisplayFormat::compile(Kind::number, field.format);
+  const std::optional<vm::DisplayFormat> given = vm::DisplayFormat::compile(Kind::number, mask);
   const vm::DisplayFormat format = given ? *given : vm::DisplayFormat::compile(Kind::number, "[GENERAL]").value();
 
-  int digits = wholeDigits + field.decimals;
+  // Percentages are made of shares, which are not much larger than 1.
+  const int wholeDigits = format.sections().front().isPercentage ? 1 : field.wholeDigits;
+  int digits = wholeDigits + extraDigits + field.decimals;
   if (type == VnValueType::decimal) {
     std::int64_t units = 0;
     while (digits-- > 0) units = units * 10 - 8;
@@ -171,7 +180,8 @@ int Draft::widthOf(const Field& field) const {
   int natural = std::min(style.unitsX(std::min<long>(columnFont.averageWidth * characters, Scale::maxPixels)), style.maxColumnWidth);
   if (!areFieldsDescribed_) return field.width > 0 ? std::min(field.width, style.maxColumnWidth) : natural;
 
-  if (field.isNumeric()) natural = std::max(natural, widthOfNumber(field, field.wholeDigits, field.type.type, columnFont));
+  if (field.isNumeric())
+    natural = std::max(natural, sizeOf(largestNumber(field, 0, formatOfNumbers(field), field.type.type), columnFont).cx);
 
   // A criterion needs at least an inch.
   return std::max(field.width > 0 ? field.width : natural, style.isQuery ? style.unitsX(platform::screenDevice().logPixelsX) : 0);
@@ -179,11 +189,7 @@ int Draft::widthOf(const Field& field) const {
 
 int Draft::widthOfTotal(const Field& field) const {
   constexpr int digitsOfRowCount = 4;
-  return widthOfNumber(field, field.wholeDigits + digitsOfRowCount, VnValueType::number, totalFont);
-}
-
-int Draft::widthOfNumber(const Field& field, int wholeDigits, VnValueType type, const MeasuredFont& font) const {
-  return sizeOf(displayedNumber(field, wholeDigits, type), font).cx + style.unitsX(cellPaddingPixels);
+  return sizeOf(largestNumber(field, digitsOfRowCount, field.format, VnValueType::number), totalFont).cx;
 }
 
 std::string Draft::claimName(const std::string& name, NameOf what) { return names_.claim(name) ? name : names_.claimNumbered(name, what); }

@@ -43,6 +43,7 @@ struct Field {
 
   std::string expression{};
   const VnTextual* look = nullptr;
+  bool mayHaveCodes = false;
   std::optional<std::string> totalFunction{};
 
   // ---- Only for a described column

@@ -333,6 +333,20 @@ TEST_F(Generator, StoredAttributesAndEditStyles) {
   }
 }
 
+TEST_F(Generator, NumbersHaveRoomInTheirStoredFormats) {
+  storeAttributes(
+      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('pay', 0, 0, '#,##0.00'' EUR''', 1) "
+      "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_edit) values ('emp', 'dbo', 'sal', 'pay') "
+      "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_mask) values ('emp', 'dbo', 'id', '#,##0'' pieces''')");
+  const auto table = makeVantile(generate("vantile(units=1)").syntax);
+  const platform::Font font({.height = 13, .faceName = "MS Sans Serif"});
+  const auto hasRoomFor = [&](const char* column, const char* number) {
+    return cast<VnColumnObject>(table->findObject(column))->width.integer() >= font.getTextExtent(number).cx;
+  };
+  EXPECT_TRUE(hasRoomFor("id", "-2,147,483,648 pieces"));
+  EXPECT_TRUE(hasRoomFor("sal", "-1,234,567,890,123.45 EUR"));
+}
+
 TEST_F(Generator, CopiedEditStylesKeepTheirSettings) {
   for (const std::string settings :
        {"edit.limit=4 edit.case=upper", "ddlb.limit=0 ddlb.sorted=yes ddlb.allowedit=yes",

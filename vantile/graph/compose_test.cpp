@@ -210,6 +210,27 @@ TEST(GraphLayout, NumbersAtTheEndsOfAHorizontalScaleStayInThePicture) {
   }
 }
 
+TEST(GraphLayout, LegendOfManyCategoriesListsThoseThatFit) {
+  for (const int count : {10, 80, 2000}) {
+    Graph graph = newGraph(pictureSize);
+    setType(graph, BGR_PIE);
+    Series& series = *seriesAt(graph, createSeries(graph, "A"));
+    for (int category = 1; category <= count; category++) insertItem(graph, series, 0, {double(category), Cell(1.0)});
+
+    const Picture picture = pictureOf(graph);
+    EXPECT_LE(picture.layout.legend.bottom, pictureSize.cy) << count;
+    int lastListed = 0;
+    for (int y = picture.layout.legend.top; y <= picture.layout.legend.bottom; y++) {
+      const HitInfo hit = picture.hitTest({picture.layout.legend.left + picture.layout.margin.cx / 3 + 3, y}).value_or(HitInfo{});
+      if (hit.clickedType != BGR_OBJECT_CATEGORY) continue;
+      EXPECT_TRUE(hit.item == lastListed || hit.item == lastListed + 1) << hit.item;
+      lastListed = hit.item;
+    }
+    EXPECT_GE(lastListed, std::min(count, 20));
+    EXPECT_LT(lastListed, 80);
+  }
+}
+
 TEST(GraphLayout, LegendIsNotHatchedOnAMonochromePrinter) {
   struct MonochromeDc : Dc {
     MonochromeDc() : Dc(Device{.monochrome = true}) {}

@@ -273,6 +273,18 @@ TEST_F(WebActions, CriteriaOfQueryModeAreTexts) {
   EXPECT_EQ(other.item(1, 2) + other.item(2, 2), "AwlSaw");
 }
 
+TEST_F(WebActions, TypedCriteriaMeanWhatTheyMeanInTheCells) {
+  ASSERT_TRUE(form.modify("price.format='0%' vantile.querymode=yes"));
+  EXPECT_EQ(post("", makePage("(ModifyRow 0 () ((3 0 '> 1000')))")), 0);
+  EXPECT_EQ(form.item(1, 3), "> 1000%");
+
+  // The next page has the criterion already.
+  EXPECT_EQ(post("", makePage()), 0);
+  ASSERT_TRUE(form.modify("vantile.querymode=no"));
+  EXPECT_EQ(vnRetrieve(form.window.id(), 0, nullptr), 1);
+  EXPECT_EQ(form.item(1, 2), "Saw");
+}
+
 // The page holds one change that the Vantile had before, and one that the user has made on it.
 TEST_F(WebActions, PageOfAFailedUpdateCanBeSavedAgain) {
   EXPECT_EQ(post("PageFirst", makePage("(ModifyRow 0 ((1 0 '3')) ((3 0 '30')))")), VN_OK);

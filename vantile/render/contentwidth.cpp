@@ -69,13 +69,15 @@ int contentWidth(VnInstance& vantile, const Target& target) {
     return width;
   }
 
-  // A window can scroll far enough to show the grid line after the last column. That line alone is not worth another sheet of paper.
+  // A window can scroll far enough to show the grid line after the last column, and the end of a line below the headings. These alone are
+  // not worth another sheet of paper.
   const int closingLine = target.mode == Target::screen ? 1 : 0;
+  const auto isWorthASheet = [&](const VnObject& object) { return !target.hasSheets() || object.type != VnObjectType::line; };
   for (const GridColumn& column : columns) {
     if (column.isHidden) continue;
     if (column.takesUpSpace()) width = std::max(width, column.right() + closingLine);
     for (const VnObject* member : column.members) {
-      if (!movesWithGridColumn(*member)) include(*member);
+      if (!movesWithGridColumn(*member) && isWorthASheet(*member)) include(*member);
     }
   }
   for (const VnBand* layer : {vantile.background.get(), vantile.foreground.get()}) {

@@ -2,11 +2,9 @@
 
 #include <algorithm>
 #include <cstddef>
-#include <iterator>
 #include <limits>
 #include <optional>
 #include <variant>
-#include <vector>
 
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
@@ -24,34 +22,6 @@ constexpr std::string_view digits = "0123456789";
 constexpr std::string_view digitsExceptZero = "123456789";
 
 bool contains(std::string_view text, std::string_view characters) { return text.find_first_of(characters) != text.npos; }
-
-int widthOf(const TextSpace& space, std::string_view text) { return space.font.calcRect(text, 0, space.flags & DT_NOPREFIX).cx; }
-
-// A text may be a fraction of a digit too wide, because it can be slightly wider on paper than on the screen.
-int tolerance(const Font& font) { return font.getCharWidth()['0'] / 4; }
-
-// Rotated text does not follow its rectangle.
-bool isCutOff(const TextSpace& space) { return !(space.flags & DT_NOCLIP) && space.font.logFont().escapement == 0; }
-
-bool surelyFits(const TextSpace& space, std::string_view text) {
-  return std::ssize(text) * space.font.getTextMetrics().maxCharWidth <= space.area.width();
-}
-
-bool fitsOnOneLine(const TextSpace& space, std::string_view text) {
-  return surelyFits(space, text) || widthOf(space, text) <= space.area.width() + tolerance(space.font);
-}
-
-// Whether the lines of a wrapped text are all visible, except for the descent of the last.
-bool fitsWrapped(const TextSpace& space, std::string_view text) {
-  if (!(space.flags & DT_WORDBREAK)) return false;
-
-  const Size size = space.font.calcRect(text, space.area.width(), space.flags);
-  return size.cx <= space.area.width() + tolerance(space.font) && size.cy - space.font.getTextMetrics().descent <= space.area.height();
-}
-
-std::string filling(const Font& font, int width) {
-  return std::string(std::size_t(std::max(width / std::max<int>(font.getCharWidth()['#'], 1), 1)), '#');
-}
 
 // Rounds the number to as many decimals as fit, which in "1.25E+20" are those before the exponent. Returns nullopt if its format fixes
 // them, if its whole part does not fit, or if only zeros would be left.
@@ -72,77 +42,7 @@ std::optional<FormattedText> withFewerDecimals(const VnObject& object, std::stri
   return std::nullopt;
 }
 
-struct Part {
-  std::size_t begin;
-  std::size_t end;
-};
-
 constexpr std::string_view blanks = " \t\r\n";
-
-bool isSmallLetter(char c) { return c >= 'a' && c <= 'z'; }
-
-// Returns the parts of a text that read as others if they lack their beginning or their end: numbers, dates, and codes such as "AB-12". A
-// word in small letters does not, but a number beside them does, as in "1500kg", and so does "12a".
-std::vector<Part> partsWithDigits(std::string_view text) {
-  const bool hasBlanksInNumbers = vm::localeSettings().isThousandsSeparator(' ');
-  const auto separatesThousands = [&](std::size_t index) {
-    return hasBlanksInNumbers && index > 0 && index + 1 < text.size() && vm::isDigit(text[index - 1]) && vm::isDigit(text[index + 1]);
-  };
-  const auto isOutside = [&](std::size_t index) {
-    return isSmallLetter(text[index]) || (contains(blanks, text.substr(index, 1)) && !separatesThousands(index));
-  };
-  std::vector<Part> parts;
-  for (std::size_t digit = text.find_first_of(digits); digit < text.size(); digit = text.find_first_of(digits, parts.back().end)) {
-    std::size_t begin = digit;
-    while (begin > 0 && !isOutside(begin - 1)) begin--;
-    if (begin > 0 && isSmallLetter(text[begin - 1])) begin = digit;
-
-    std::size_t end = digit;
-    while (end < text.size() && !isOutside(end)) end++;
-    if (end < text.size() && isSmallLetter(text[end])) {
-      const bool isLastLetter = end + 1 == text.size() || !isSmallLetter(text[end + 1]);
-      const std::size_t numberEnd = text.find_last_of(digits, end) + 1;
-      end = numberEnd == end && isLastLetter ? end + 1 : numberEnd;
-    }
-    parts.push_back({begin, end});
-  }
-  return parts;
-}
-
-std::string fitSingleLine(std::string_view text, const TextSpace& space) {
-  // The part of the text that is visible, in pixels from its beginning.
-  const int excess = widthOf(space, text) - space.area.width();
-  const int left = space.flags & DT_RIGHT ? excess : space.flags & DT_CENTER ? excess / 2 : 0;
-  const int right = left + space.area.width();
-  const int slack = tolerance(space.font);
-
-  for (const Part& part : partsWithDigits(text)) {
-    const int partLeft = widthOf(space, text.substr(0, part.begin));
-    const int partRight = widthOf(space, text.substr(0, part.end));
-    const bool isCutAtLeft = partLeft < left - slack && partRight > left;
-    const bool isCutAtRight = partLeft < right && partRight > right + slack;
-    if (!isCutAtLeft && !isCutAtRight) continue;
-
-    // A centered text is cut at both sides, and would move if one of them became shorter.
-    if (space.flags & DT_CENTER) return filling(space.font, space.area.width());
-    if (isCutAtLeft) return filling(space.font, partRight - left) + std::string(text.substr(part.end));
-    return std::string(text.substr(0, part.begin)) + filling(space.font, right - partLeft);
-  }
-  return std::string(text);
-}
-
-// A word that is too long for its line is cut off like a text of a single line.
-std::string fitWrappedText(std::string_view text, const TextSpace& space) {
-  std::string result;
-  for (std::size_t end = 0; end < text.size();) {
-    const std::size_t begin = std::min(text.find_first_not_of(blanks, end), text.size());
-    result += text.substr(end, begin - end);
-    end = std::min(text.find_first_of(blanks, begin), text.size());
-    const std::string_view word = text.substr(begin, end - begin);
-    result += !contains(word, digits) || fitsOnOneLine(space, word) ? std::string(word) : fitSingleLine(word, space);
-  }
-  return result;
-}
 
 // Whether the text has a word that is longer than those of any language, such as the address of a web page.
 bool hasEndlessWord(std::string_view text) {
@@ -167,7 +67,7 @@ FormattedText fittingDisplayText(const VnObject& object, const TextSpace& space,
   if (value.kind == number) {
     if (const std::optional<FormattedText> shorter = withFewerDecimals(object, value.text, space, evaluation)) return *shorter;
   }
-  value.text = evaluation.storeText(filling(space.font, space.area.width()));
+  value.text = evaluation.storeText(vm::filling(space.font, space.area.width()));
   return value;
 }
 
@@ -180,15 +80,6 @@ bool growsWhileEdited(const VnInstance& vantile, const VnColumnObject& column, c
   const bool breaksLines = edit && !edit->autoHScroll && !edit->password;
   const VnColumn* const data = columnOf(vantile, column);
   return column.heightAutosize && breaksLines && data && data->type.type == VnValueType::character;
-}
-
-std::string fittingText(std::string_view text, const TextSpace& space) {
-  // A word that is split is not cut off.
-  constexpr unsigned splitsWords = DT_WORDBREAK | DT_EDITCONTROL;
-  if ((space.flags & splitsWords) == splitsWords) return std::string(text);
-
-  if (!contains(text, digits) || !isCutOff(space) || fitsOnOneLine(space, text)) return std::string(text);
-  return space.flags & DT_WORDBREAK ? fitWrappedText(text, space) : fitSingleLine(text, space);
 }
 
 }  // namespace vn

@@ -69,6 +69,12 @@ TEST(GridColumns, AreNotCutByTheEdgeOfASheetThatTheyFit) {
   EXPECT_EQ(onSheets(-5), onSheets(0));
 }
 
+TEST(GridColumns, ALineBelowTheHeadingsGetsNoSheetOfItsOwn) {
+  const auto vantile = makeGrid(gridCell("a", 1, 0, 29) + "line(band=header x1='0' y1='1' x2='40' y2='1' pen.width='1') ");
+  EXPECT_EQ(contentWidth(*vantile, {.scale = {.units = 1}}), 40);
+  EXPECT_EQ(contentWidth(*vantile, {.mode = Target::paper, .scale = {.units = 1}, .page = {30, 0}}), 30);
+}
+
 std::string gridLinePixels(VnInstance& vantile, Size size) {
   const PaintedVantile painted(vantile, size);
   return pixelsAsText(painted.picture, {{getSysColor(COLOR_BTNFACE), '+'}, {getSysColor(COLOR_BTNSHADOW), '#'}});

@@ -8,6 +8,7 @@
 #include <fstream>
 #include <functional>
 #include <iterator>
+#include <regex>
 #include <set>
 #include <string>
 #include <utility>
@@ -182,6 +183,14 @@ TEST_F(Letters, FieldsLookAsTheirEntriesSay) {
   EXPECT_EQ(printed(), "Ida/Debt: 120.50/end|Max/Debt:/end|");
   ASSERT_TRUE(letterFields().locate(Fields::Location::first, "name"));
   EXPECT_NEAR(send(controlOf(letter)->engine, msg::fieldWidth), 2000, 2);
+}
+
+TEST_F(Letters, ANumberThatIsWiderThanItsFieldIsNotCut) {
+  for (const char* const alignment : {"0", "1"}) {
+    modify("debt.width.autosize=no debt.width=250 vantile.print.page.range='1' debt.alignment=" + std::string(alignment));
+    ASSERT_EQ(print(), VN_OK);
+    EXPECT_EQ(std::regex_replace(printed(), std::regex("#+ ?"), "#"), "Dear Ida, you owe #.|") << alignment;
+  }
 }
 
 TEST_F(Letters, AValueHasItsLinesWhateverEndsThem) {

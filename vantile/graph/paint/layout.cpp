@@ -77,6 +77,7 @@ class LayoutBuilder {
     area = {padX_, layout_.title.bottom + 2 * padY_, width_ - padX_, height_ - 2 * padY_};
 
     const int entryCount = legendEntryCount(graph_);
+    layout_.legendEntryCount = entryCount;
     if (entryCount > 0) {
       isLegendAtSide(graph_) ? shrinkFontOfLegendColumn(entryCount) : shrinkFontOfLegendRow();
       const Size entry = legendEntrySize();
@@ -100,16 +101,19 @@ class LayoutBuilder {
 
   int legendColumnHeight(double entryHeight, int entryCount) const { return truncateToPixel(entryHeight * entryCount + 5 * padY_); }
 
+  int availableLegendHeight() const { return height_ - layout_.title.bottom - 2 * padY_; }
+
   // A column with many entries would be higher than the picture. Names may take half of its width, and are cut if they do not even fit at
-  // half the height.
+  // half the height. Entries for which there is no room at a quarter of the height are left out.
   void shrinkFontOfLegendColumn(int entryCount) {
     TextFormat& format = graph_.texts[BGR_TEXT_LEGEND];
+    const int fullHeight = std::abs(format.font.height);
     const int linesPerEntry = largestLegendLabel(graph_, labels_).cy / std::max(TextStyle(format).lineHeight(), 1);
-    const int availableHeight = height_ - layout_.title.bottom - 2 * padY_;
-    const int smallestHeight = std::abs(format.font.height) / 2;
     shrinkFont(format, [&](const TextStyle& style) {
-      const bool isNarrow = std::abs(format.font.height) <= smallestHeight || legendEntrySize().cx <= width_ / 2;
-      return isNarrow && legendColumnHeight(1.1 * linesPerEntry * style.lineHeight(), entryCount) <= availableHeight;
+      const int height = std::abs(format.font.height);
+      if (height <= fullHeight / 4) return true;
+      const bool isNarrow = height <= fullHeight / 2 || legendEntrySize().cx <= width_ / 2;
+      return isNarrow && legendColumnHeight(1.1 * linesPerEntry * style.lineHeight(), entryCount) <= availableLegendHeight();
     });
   }
 
@@ -124,7 +128,9 @@ class LayoutBuilder {
 
   void placeLegendColumn(Size entry, int entryCount) {
     const int width = std::min(entry.cx, width_ / 2);
-    const int height = legendColumnHeight(entry.cy, entryCount);
+    const int fittingCount = (availableLegendHeight() - 5 * padY_) / std::max(entry.cy, 1);
+    layout_.legendEntryCount = std::clamp(fittingCount, 1, entryCount);
+    const int height = legendColumnHeight(entry.cy, layout_.legendEntryCount);
     const bool isLeft = graph_.legendPosition == BGR_LEGEND_LEFT;
     const int top = std::max((height_ - height) / 2, layout_.title.bottom);
     layout_.legend = rectAt(isLeft ? padX_ : width_ - 2 * padX_ - width, top, width, height);

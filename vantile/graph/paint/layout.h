@@ -26,6 +26,10 @@ struct Layout {
   // The rectangles are empty for parts that the graph does not have. `area` is what the title and the legend leave.
   Rect title{};
   Rect legend{};
+
+  // The first entries of the legend, for which there is room.
+  int legendEntryCount = 0;
+
   Rect area{};
   Rect horizontalTitle{};
   Rect verticalTitle{};

@@ -80,6 +80,7 @@ class LegendPainter {
         ink_(graph.texts[BGR_TEXT_LEGEND].ink),
         labelStyle_(graph.texts[BGR_TEXT_LEGEND]),
         frame_(layout.legend),
+        entryCount_(layout.legendEntryCount),
         padding_(paddingOf(layout)),
         showsOnlyLines_(graph.isScatter() || graph.type == BGR_LINE) {
     arrangeEntries(layout);
@@ -88,7 +89,7 @@ class LegendPainter {
   void paint() {
     addFrame();
     if (graph_.isPie()) {
-      for (int category = 1; category <= std::ssize(graph_.categories); category++) addCategoryEntry(category);
+      for (int category = 1; category <= entryCount_; category++) addCategoryEntry(category);
       return;
     }
 
@@ -109,8 +110,8 @@ class LegendPainter {
     if (showsOnlyLines_) key = {slightlyLess(key.cx), slightlyLess(key.cy)};
 
     const int count = legendEntryCount(graph_);
-    const int rows = isLegendAtSide(graph_) ? count : layout.legendRows;
-    entriesPerRow_ = entriesInRow(count, rows);
+    const int rows = isLegendAtSide(graph_) ? entryCount_ : layout.legendRows;
+    entriesPerRow_ = entriesInRow(entryCount_, rows);
     if (isLegendAtSide(graph_)) {
       gap_ = padding_;
       labelWidths_.assign(std::size_t(count), frame_.width() - 3 * padding_ - key.cx);
@@ -177,6 +178,8 @@ class LegendPainter {
   }
 
   void addSeriesEntry(int position) {
+    if (entriesBefore_ >= entryCount_) return;
+
     const Series& series = *seriesAt(graph_, position);
     const HitInfo hit{BGR_OBJECT_SERIES, BGR_OBJECT_LEGEND, position};
     addEntryLabel(position, hit);
@@ -201,6 +204,7 @@ class LegendPainter {
   Fill ink_;
   TextStyle labelStyle_;
   Rect frame_;
+  int entryCount_;
   int padding_;
   bool showsOnlyLines_;
 

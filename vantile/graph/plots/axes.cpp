@@ -130,6 +130,12 @@ class AxisPainter {
     return std::min(length, (hasDigits ? readableLengthWithDigits : readableLength) * lineHeight) + space;
   }
 
+  // The ticks of thousands of categories would be a thick bar.
+  bool ticksWouldTouch() const {
+    constexpr double tightestTicks = 3;
+    return std::abs(step_) * foreshortening_ * labelEvery() < tightestTicks;
+  }
+
   bool runsAlongAxis() const { return style_.angle() % halfTurn == (edge_.isVertical ? quarterTurn : 0); }
 
   // Adds what belongs to one tick of the scale or one category. Where its label is skipped, so are its ticks, but not its grid lines.
@@ -139,9 +145,9 @@ class AxisPainter {
     for (const int minor : minorPositions) addGridLine(minor, axis_.minorGridLine, minorGridLines_);
     if (index % labelEvery() != 0) return;
 
-    if (index % (std::int64_t{labelEvery()} * stride_) == 0)
-      labels_.push_back({context_.labels.text(labelsTextOf(axisCode_), subject), position, subject.item});
-    if (axis_.majorTick == BGR_TICK_NONE) return;
+    const bool hasLabel = index % (std::int64_t{labelEvery()} * stride_) == 0;
+    if (hasLabel) labels_.push_back({context_.labels.text(labelsTextOf(axisCode_), subject), position, subject.item});
+    if (axis_.majorTick == BGR_TICK_NONE || (!hasLabel && ticksWouldTouch())) return;
     addTick(position, axis_.majorTick, context_.layout.majorTick, majorTicks_);
     for (const int minor : minorPositions) addTick(minor, axis_.minorTick, context_.layout.minorTick, minorTicks_);
   }

@@ -1,12 +1,15 @@
 // Pies. Each series is a ring, with the first one innermost, and each positive value is a slice.
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <iterator>
 #include <numbers>
 #include <optional>
 #include <utility>
+#include <vector>
 
 #include "vantile/graph/paint/spacing.h"
+#include "vantile/graph/plots/axisedge.h"
 #include "vantile/graph/plots/frame.h"
 #include "vantile/graph/plots/renderers.h"
 #include "vantile/graph/plots/solids.h"
@@ -80,7 +83,23 @@ class PieRenderer {
     if (ringCount_ > 1) addRingLabel(number);
   }
 
+  // Call this after the last ring. Where the labels do not fit beside each other, those of the largest slices are drawn.
+  void addLabels() {
+    std::ranges::stable_sort(labels_, std::greater(), &PendingLabel::sliceAngle);
+    for (const PendingLabel& label : labels_) addLabel(label);
+  }
+
  private:
+  struct PendingLabel {
+    LabelSubject subject;
+
+    // The leader runs from the anchor of the text to this point of the front of a ring.
+    Point3D target;
+    Point anchor;
+    HitInfo hit;
+    double sliceAngle;
+  };
+
   // The rings of a flat pie are equally wide, and those of a thick one have equal areas.
   double outerRadius(int number) const {
     const double share = double(number) / ringCount_;
@@ -106,7 +125,8 @@ class PieRenderer {
 
     if (ringCount_ > 1) return;
     const Point3D anchor = graph_.is3D ? pointOnCircle(slice.center, radius, middle) : onLabelCircle(middle);
-    addLabel({number, position}, pointOnCircle(slice.center, radius / 2, middle), roundToPixel(anchor), body.hit);
+    labels_.push_back(
+        {{number, position}, pointOnCircle(slice.center, radius / 2, middle), roundToPixel(anchor), body.hit, endAngle - startAngle});
   }
 
   // A thick pie appears smaller than it is, which leaves the room for the leaders.
@@ -116,29 +136,38 @@ class PieRenderer {
   void addRingLabel(int number) {
     const double angle = topAngle + std::numbers::pi * number / (ringCount_ + 1);
     const Point3D target = pointOnCircle(center_, (outerRadius(number - 1) + outerRadius(number)) / 2, angle);
-    addLabel({.series = number}, target, roundToPixel(onLabelCircle(angle)), hitOfLine(number));
+    labels_.push_back({{.series = number}, target, roundToPixel(onLabelCircle(angle)), hitOfLine(number), 2 * std::numbers::pi});
   }
 
-  // Adds a label that reaches away from the pie, and its leader to a point of the front of a ring.
-  void addLabel(const LabelSubject& subject, const Point3D& target, Point anchor, const HitInfo& hit) {
-    vm::FormattedValue text = context_.labels.text(BGR_TEXT_PIE_LABELS, subject);
+  // Adds a label that reaches away from the pie, and its leader, unless it would cover a label that is there already.
+  void addLabel(const PendingLabel& label) {
+    vm::FormattedValue text = context_.labels.text(BGR_TEXT_PIE_LABELS, label.subject);
     if (text.text.empty()) return;
 
-    const TextStyle style = styleOfLabelAt(anchor);
-    Rect bounds = style.boundsAt(anchor, text.text);
+    const TextStyle style = styleOfLabelAt(label.anchor);
+    Rect bounds = style.boundsAt(label.anchor, text.text);
     const bool isCut = ringCount_ > 1 && bounds.width() > context_.layout.pieLabelWidth();
     if (isCut) bounds.right = bounds.left + context_.layout.pieLabelWidth();
-    const Point moved = moveIntoArea(anchor, bounds);
-    bounds = bounds.offsetRect(moved.x - anchor.x, moved.y - anchor.y);
-    anchor = moved;
+    const Point anchor = moveIntoArea(label.anchor, bounds);
+    bounds = bounds.offsetRect(anchor.x - label.anchor.x, anchor.y - label.anchor.y);
+    if (coversLabel(bounds, style.lineHeight())) return;
+    labelBounds_.push_back(bounds);
 
+    const Point3D& target = label.target;
     const Paint paint = linePaint(graph_.fill.color);
     if (graph_.is3D)
-      context_.scene.addLeader(anchor, {target.x, target.y, frontOf(subject.series) - 1}, paint, hit, {});
+      context_.scene.addLeader(anchor, {target.x, target.y, frontOf(label.subject.series) - 1}, paint, label.hit, {});
     else
-      context_.scene.addLine({roundToPixel(target), anchor}, paint, hit, {frontOrder});
+      context_.scene.addLine({roundToPixel(target), anchor}, paint, label.hit, {frontOrder});
     context_.scene.addLabel(anchor, {std::move(text), style, isCut ? std::optional(bounds) : std::nullopt},
-                            {hit.clickedType, pieLabelPainter, subject.series, subject.item}, {frontOrder});
+                            {label.hit.clickedType, pieLabelPainter, label.subject.series, label.subject.item}, {frontOrder});
+  }
+
+  // Lines of text may touch, because their characters are lower than the lines.
+  bool coversLabel(const Rect& bounds, int lineHeight) const {
+    const int allowedOverlap = truncateToPixel((1 - tightestLineSpacing) * lineHeight);
+    const Rect core{bounds.left, bounds.top + allowedOverlap, bounds.right, bounds.bottom - allowedOverlap};
+    return std::ranges::any_of(labelBounds_, [&](const Rect& other) { return !core.intersectRect(other).isRectEmpty(); });
   }
 
   TextStyle styleOfLabelAt(Point anchor) const {
@@ -165,6 +194,9 @@ class PieRenderer {
   int fullRadius_;
   double radius_;
   DepthSlots depths_;
+
+  std::vector<PendingLabel> labels_;
+  std::vector<Rect> labelBounds_;
 };
 
 }  // namespace
@@ -172,6 +204,7 @@ class PieRenderer {
 void addPie(const PlotContext& context) {
   PieRenderer renderer(context);
   for (int number = int(context.graph.series.size()); number >= 1; number--) renderer.addRing(number);
+  renderer.addLabels();
 }
 
 }  // namespace vn::graph

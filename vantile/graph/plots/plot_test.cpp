@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -97,6 +98,14 @@ TEST(GraphPlot, OnlyPositiveValuesGetASlice) {
   EXPECT_EQ(DrawnPlot(bareGraph(BGR_PIE_3D, values)).click({260, 200}), itemClick(1, 5));
 }
 
+TEST(GraphPlot, ThinSlicesLeaveNoGaps) {
+  const DrawnPlot pie(bareGraph(BGR_PIE, {std::vector<Cell>(1000, 1.0)}));
+  const auto [x, y] = pie.picture.layout.center;
+  const int side = pie.picture.layout.pieDiameter / 2;
+  const Rect square{x - side / 2, y - side / 2, x + side / 2, y + side / 2};
+  EXPECT_EQ(pie.inkIn(square), square.width() * square.height());
+}
+
 TEST(GraphPlot, PiesHaveRingsAndExplodedSlices) {
   const DrawnPlot rings(bareGraph(BGR_PIE, {{1.0, 1.0}, {1.0, 9.0}}));
   const auto [x, y] = rings.picture.layout.center;
@@ -132,6 +141,41 @@ TEST(GraphPlot, PieLabelsStayInsideThePicture) {
   const Rect area = drawn.picture.layout.area;
   EXPECT_GT(drawn.inkIn({area.right - 20, 0, area.right, plotTestSize.cy}), 0);
   EXPECT_EQ(drawn.inkIn({area.right + 1, 0, plotTestSize.cx, plotTestSize.cy}), 0);
+}
+
+TEST(GraphPlot, LabelsOfSmallSlicesDoNotCoverOthers) {
+  for (const int type : {BGR_PIE, BGR_PIE_3D}) {
+    std::vector<Cell> values(50, 1.0);
+    values[20] = 100.0;
+    Graph graph = bareGraph(type, {values});
+    const auto labelledItems = [&] {
+      const Picture picture = compose(graph, plotTestSize, nullptr);
+      std::set<int> items;
+      for (int y = 0; y < plotTestSize.cy; y++) {
+        for (int x = 0; x < plotTestSize.cx; x++) {
+          const HitInfo hit = picture.scene.hitTest({x, y}).value_or(HitInfo{});
+          if (hit.clickedType != hit.painterType) items.insert(hit.item);
+        }
+      }
+      return items;
+    };
+    EXPECT_TRUE(labelledItems().contains(21)) << type;
+    EXPECT_LT(labelledItems().size(), 25u) << type;
+
+    graph = bareGraph(type, {{1.0, 2.0, 3.0, 4.0}});
+    EXPECT_EQ(labelledItems(), (std::set{1, 2, 3, 4})) << type;
+  }
+}
+
+// A line of that many ticks would be a thick bar.
+TEST(GraphPlot, TicksOfThousandsOfCategoriesStayApart) {
+  Graph graph = bareGraph(BGR_LINE, {{}});
+  for (int category = 1; category <= 3000; category++) insertCategory(graph, double(category));
+  graph.axes[BGR_CATEGORY_AXIS].primaryLine = BGR_LINE_SOLID;
+  const DrawnPlot drawn(graph);
+  const int ink = drawn.inkIn({drawn.plot.left, drawn.plot.bottom + 3, drawn.plot.right, drawn.plot.bottom + 4});
+  EXPECT_GT(ink, 2);
+  EXPECT_LT(ink, drawn.plot.width() / 10);
 }
 
 TEST(GraphPlot, StacksGrowAwayFromTheOrigin) {

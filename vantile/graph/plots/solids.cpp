@@ -86,7 +86,10 @@ Point3D pointOnCircle(Point center, double radius, double angle) {
 }
 
 void addSlice(Scene& scene, const Slice& slice, const Body& body) {
-  if (rimLength(slice) >= maxFacetLength / 2) scene.addPolygon(outlineOf(slice), {body.fill}, body.hit, {body.order});
+  // The outline of a thin slice would hide its color.
+  Fill fill = body.fill;
+  if (rimLength(slice) < maxFacetLength / 2) fill.background = fill.color;
+  scene.addPolygon(outlineOf(slice), {fill}, body.hit, {body.order});
 }
 
 void addThickSlice(Scene& scene, const Slice& slice, DepthRange depth, const Body& body) {

@@ -1,4 +1,5 @@
 // The exported functions for the categories, series and items of a graph.
+#include <algorithm>
 #include <optional>
 #include <string>
 #include <utility>
@@ -33,25 +34,24 @@ int withCategory(const VmValue* value, Function function) {
   return category && !isNull(*category) ? function(*category) : int{BGR_BAD_VALUE};
 }
 
-int insertGivenCategory(BgrGraph* handle, int position, const Value& category) {
-  return changeGraph(handle, [&](Graph& graph) { return insertCategory(graph, category, position); });
-}
-
-int findGivenCategory(BgrGraph* handle, const Value& category) {
-  return readGraph(handle, [&](const Graph& graph) { return findCategory(graph, category); });
-}
-
-int deleteGivenCategory(BgrGraph* handle, const Value& category) {
-  return changeGraph(handle, [&](Graph& graph) { return deleteCategory(graph, category); });
+// A text means the category of which it is the label, so on an axis of numbers "1" is the number 1. A text that is no value of the axis's
+// type stands for itself.
+Value categoryFromText(const Graph& graph, const char* text) {
+  // After a change of the graph's type, the axis can be one of texts although the categories are values.
+  const auto example = std::ranges::find_if_not(graph.categories, isNull);
+  int dataType = graph.axes[BGR_CATEGORY_AXIS].dataType;
+  if (dataType == BGR_DATA_TEXT && example != graph.categories.end()) dataType = dataTypeOf(*example);
+  return parseValue(textOrEmpty(text), dataType).value_or(textOrEmpty(text));
 }
 
 int storeNumber(ItemStorer store, BgrGraph* handle, int seriesPosition, int item, double value, const char* category) {
-  DataPoint point{.value = toCell(value)};
-  if (category && *category) point.category = std::string(category);
+  return changeSeries(handle, seriesPosition, [&](Graph& graph, Series& series) -> int {
+    // A point of a scatter graph needs a number for its place.
+    if (graph.isScatter()) return BGR_FAILED;
 
-  // A point of a scatter graph needs a number for its place.
-  return changeSeries(handle, seriesPosition, [&](Graph& graph, Series& series) {
-    return graph.isScatter() ? int{BGR_FAILED} : store(graph, series, item, point);
+    DataPoint point{.value = toCell(value)};
+    if (category && *category) point.category = categoryFromText(graph, category);
+    return store(graph, series, item, point);
   });
 }
 
@@ -126,26 +126,35 @@ const char* BGR_GetCategoryLabel(BgrGraph* handle, int position) {
 }
 
 int BGR_SetCategoryLabel(BgrGraph* handle, int position, const char* category) {
-  return changeGraph(handle, [&](Graph& graph) { return setCategory(graph, position, textOrEmpty(category)); });
+  return changeGraph(handle, [&](Graph& graph) { return setCategory(graph, position, categoryFromText(graph, category)); });
 }
 
 int BGR_InsertCategory(BgrGraph* handle, int position, const char* category) {
-  return insertGivenCategory(handle, position, textOrEmpty(category));
+  return changeGraph(handle, [&](Graph& graph) { return insertCategory(graph, categoryFromText(graph, category), position); });
 }
 
-int BGR_FindCategory(BgrGraph* handle, const char* category) { return findGivenCategory(handle, textOrEmpty(category)); }
-int BGR_DeleteCategory(BgrGraph* handle, const char* category) { return deleteGivenCategory(handle, textOrEmpty(category)); }
+int BGR_FindCategory(BgrGraph* handle, const char* category) {
+  return readGraph(handle, [&](const Graph& graph) { return findCategory(graph, categoryFromText(graph, category)); });
+}
+
+int BGR_DeleteCategory(BgrGraph* handle, const char* category) {
+  return changeGraph(handle, [&](Graph& graph) { return deleteCategory(graph, categoryFromText(graph, category)); });
+}
 
 int BGR_InsertCategoryObData(BgrGraph* handle, int position, const VmValue* value) {
-  return withCategory(value, [&](const Value& category) { return insertGivenCategory(handle, position, category); });
+  return withCategory(value, [&](const Value& category) {
+    return changeGraph(handle, [&](Graph& graph) { return insertCategory(graph, category, position); });
+  });
 }
 
 int BGR_FindCategoryObData(BgrGraph* handle, const VmValue* value) {
-  return withCategory(value, [&](const Value& category) { return findGivenCategory(handle, category); });
+  return withCategory(
+      value, [&](const Value& category) { return readGraph(handle, [&](const Graph& graph) { return findCategory(graph, category); }); });
 }
 
 int BGR_DeleteCategoryObData(BgrGraph* handle, const VmValue* value) {
-  return withCategory(value, [&](const Value& category) { return deleteGivenCategory(handle, category); });
+  return withCategory(
+      value, [&](const Value& category) { return changeGraph(handle, [&](Graph& graph) { return deleteCategory(graph, category); }); });
 }
 
 // ---- Series ----

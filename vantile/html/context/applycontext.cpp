@@ -5,6 +5,7 @@
 #include <memory>
 #include <string>
 #include <unordered_map>
+#include <variant>
 #include <vector>
 
 #include "vantile/html/context/writecontext.h"
@@ -13,7 +14,9 @@
 #include "vantile/rows/database/rowversion.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
+#include "vantile/rows/query/querystyle.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/editing/typedcriterion.h"
 #include "vantile/window/windowmessage.h"
 
 namespace vn::html {
@@ -103,7 +106,10 @@ class ContextChanges {
   // These return VN_OK, or the negative code of the first change that fails. Only a row that somebody else has deleted or changed does not
   // keep the others from being changed: the user could not know of it, and must not lose the rest of the work.
   int applyPending(const std::vector<RowChange>& changes) { return apply(changes, &ContextChanges::applyPendingChange); }
-  int applyUsers(const std::vector<RowChange>& changes) { return apply(changes, &ContextChanges::applyChange); }
+  int applyUsers(const std::vector<RowChange>& changes) {
+    isFromUser_ = true;
+    return apply(changes, &ContextChanges::applyChange);
+  }
 
   // Returns false if foreign code has given the Vantile other rows.
   bool hasSameRows() const { return viewOf(vantile_).displayedRows() == rows_; }
@@ -217,9 +223,21 @@ class ContextChanges {
       const std::optional<long> index = row.find(*viewOf(vantile_).displayedRows());
       if (!index) return VNE_BADROW;
       if (!columnAt(vantile_, item.column)) return VNE_BADCOLUMN;
-      storeItem(vantile_, *index, item.column, item.value);
+      storeItem(vantile_, *index, item.column, valueToStore(*index, item));
     }
     return VN_OK;
+  }
+
+  // Returns the posted value or, in query mode, the criterion that the user means by a typed text. A chosen one is the value itself.
+  DbValue valueToStore(long row, const PostedItem& item) const {
+    auto* const object = cast<VnColumnObject>(columnAt(vantile_, item.column)->object);
+    const auto* const text = std::get_if<std::string>(&item.value);
+    if (!isFromUser_ || !isInQueryMode(vantile_) || isSortRow(vantile_, row) || !object || !text) return item.value;
+
+    const VnEditStyle& style = editStyleOn(vantile_, *object, row);
+    const auto* const edit = std::get_if<VnEdit>(&style);
+    const bool isTyped = edit ? !edit->codeTable : std::holds_alternative<VnEditMask>(style);
+    return isTyped ? criterionOfTypedText(vantile_, {row, object}, *text) : item.value;
   }
 
   int deleteRow(long row) {
@@ -248,6 +266,7 @@ class ContextChanges {
   const std::shared_ptr<Rows> rows_;
   const long idEpoch_;
   const bool hasCurrentNumbers_;
+  bool isFromUser_ = false;
   KeyIndex displayed_;
   KeyIndex hidden_;
 

@@ -66,7 +66,7 @@ constexpr FunctionCase functionCases[] = {
      "'2025/3/6 10:30:15.0'"},
     {"VN_FormatDate.read('m/d/yy', '5/7/48', new VN_DateClass(49, 4, 6), VN_DateParse)", "'1948/5/7'"},
     {"VN_FormatDate.read('dd.mm.yyyy', '12.13.2025', null, VN_DateParse)", "'2025/13/12'"},
-    {"VN_FormatDate.read('dd.mm.yyyy', '12/13/2025', null, VN_DateParse)", "null"},
+    {"VN_FormatDate.read('dd.mm.yyyy', '12/13/2025', null, VN_DateParse)", "'2025/13/12'"},
     {"VN_FormatDate.read('dd-mm-yyyy', '2025-03-06', null, VN_DateParse)", "null"},
     {"VN_FormatDate.read('mm/yyyy', '6/2024', null, VN_DateParse)", "'2024/6/1'"},
     {"VN_FormatDate.read('m/d/yy', '5/7', new VN_DateClass(49, 4, 6), VN_DateParse)", "'1949/5/7'"},

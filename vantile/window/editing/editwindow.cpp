@@ -287,6 +287,28 @@ void growWithTypedText(VnInstance& vantile, const Rect& rect) {
   if (bottom > rect.bottom) window.moveWindow(rect.left, rect.top, rect.width(), bottom - rect.top);
 }
 
+// A part of a number or a date reads as another one. A painted cell shows "#" instead, but an edited text must be visible. So the window
+// grows over the neighbors of its cell, unless the cell has space for further lines.
+Rect widenForText(const VnInstance& vantile, const EditControl& control, const Font& font, Rect area, bool mayCoverRight) {
+  constexpr int caretWidth = 2;
+  constexpr unsigned drawing = DT_SINGLELINE | DT_NOPREFIX;
+  const int usedWidth = control.textPadding.left + control.textPadding.right + caretWidth;
+  const std::string text = control.window.getWindowText();
+  const bool isPassword = control.spec.className == "edit" && (control.spec.style & ES_PASSWORD);
+  const bool hasOneLine = area.height() < 2 * font.getTextMetrics().height;
+  if (isPassword || !hasOneLine || fittingText(text, {font, {0, 0, area.width() - usedWidth, area.height()}, drawing}) == text) return area;
+
+  const int missing = std::max(font.calcRect(text, 0, drawing).cx + usedWidth - area.width(), 0);
+  const Rect client = windowOf(vantile).getClientRect();
+  const int spaceAtLeft = std::max(area.left - client.left, 0);
+  const int spaceAtRight = mayCoverRight ? std::max(client.right - area.right, 0) : 0;
+  const int preferredAtLeft = control.spec.style & ES_RIGHT ? missing : control.spec.style & ES_CENTER ? missing / 2 : 0;
+  const int growthAtLeft = std::min(std::max(preferredAtLeft, missing - spaceAtRight), spaceAtLeft);
+  area.left -= growthAtLeft;
+  area.right += std::min(missing - growthAtLeft, spaceAtRight);
+  return area;
+}
+
 void moveOverCell(VnInstance& vantile, const Rect& cellRect) {
   CellEditor& editor = editorOf(vantile);
   const CellPosition cell = currentCell(vantile);
@@ -304,12 +326,14 @@ void moveOverCell(VnInstance& vantile, const Rect& cellRect) {
   if (std::exchange(editor.control.textPadding, padding) != padding)
     editor.control.window.sendMessage(EM_SETMARGINS, EC_LEFTMARGIN | EC_RIGHTMARGIN, makeParam(padding.left, padding.right));
 
-  const int width = std::max(area.width(), editor.characterSize.cx);
+  const bool growsDown = growsWhileEdited(vantile, *cell.object, cell.editStyle());
+  const Rect textArea = growsDown ? area : widenForText(vantile, editor.control, appearance.font, area, /*mayCoverRight=*/!hasArrow);
+  const int width = std::max(textArea.width(), editor.characterSize.cx);
   const int height = std::max({area.height(), appearance.font.getTextMetrics().height, editor.characterSize.cy});
-  const Rect rect = clipToActivePane(vantile, {area.left, area.top, area.left + width, area.top + height});
+  const Rect rect = clipToActivePane(vantile, {textArea.left, area.top, textArea.left + width, area.top + height});
   if (rect.isRectEmpty()) return moveOutOfSight(editor.control.window);
   editor.control.window.moveWindow(rect.left, rect.top, rect.width(), rect.height());
-  if (growsWhileEdited(vantile, *cell.object, cell.editStyle())) growWithTypedText(vantile, rect);
+  if (growsDown) growWithTypedText(vantile, rect);
 }
 
 void updateEditWindow(VnInstance& vantile) {
@@ -339,10 +363,9 @@ Param onTextChanged(VnInstance& vantile) {
   editorOf(vantile).text.chosenValue.reset();
   highlightTypedEntry(vantile, text);
 
-  // Without the focus, or with selected cells, the window has been out of sight so far.
-  const bool isInSight = hasFocus(vantile);
-  if (isInSight) deselectCells(vantile);
-  if (!isInSight || growsWhileEdited(vantile, *cell.object, cell.editStyle())) placeEditWindow(vantile);
+  // The window may need more space for the text. Without the focus, or with selected cells, it has been out of sight so far.
+  if (hasFocus(vantile)) deselectCells(vantile);
+  placeEditWindow(vantile);
   return notify(vantile, editChanged, cell.row + 1, columnReference(vantile, cell.column()), text);
 }
 

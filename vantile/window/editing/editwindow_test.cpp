@@ -33,6 +33,31 @@ TEST(EditWindow, CoversCurrentCell) {
   EXPECT_TRUE(fixture.matchesFreshPainting());
 }
 
+// A part of a number would read as another one.
+TEST(EditWindow, GrowsOverItsNeighborsUntilTheNumberIsVisible) {
+  const TestTable table{.columns = {{"name", "char(9)"},
+                                    {"price", "decimal(2)", "x='70' width='30' alignment='1' format='#,##0.00'"},
+                                    {"due", "date", "x='110' width='30'"}},
+                        .data = "'x', 60250.25, 2026-12-11"};
+  WindowFixture fixture(table.definition());
+  const auto isWhole = [&] { return fixture.editWindow().sendMessage(EM_GETLINECOUNT) == 1; };
+
+  fixture.person.press(VK_TAB);
+  EXPECT_TRUE(isWhole());
+  EXPECT_EQ(fixture.rectOf(fixture.editWindow()).right, 100);
+  EXPECT_LT(fixture.rectOf(fixture.editWindow()).left, 70);
+
+  fixture.person.type("7");
+  EXPECT_EQ(fixture.rectOf(fixture.editWindow()).left, 70);
+  fixture.person.type("654321");
+  EXPECT_TRUE(isWhole());
+
+  fixture.person.press(VK_TAB);
+  EXPECT_TRUE(isWhole());
+  EXPECT_EQ(fixture.rectOf(fixture.editWindow()).left, 110);
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
 TEST(EditWindow, IsAtLeastAsLargeAsCharacterSize) {
   WindowFixture fixture(textCellWith(""));
   const Font large(LogFont{.height = -40});

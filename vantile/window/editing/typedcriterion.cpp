@@ -81,17 +81,17 @@ std::string criterionOfTypedText(VnInstance& vantile, const CellPosition& cell, 
   Evaluation evaluation(vantile, viewOf(vantile), cell.row);
 
   return translateValues(text, type, [&](std::string_view value) -> NewText {
-    const std::string text(value);
-    if (NewText listed = listedValue(vantile, object, text)) return listed;
+    const std::string typed(value);
+    if (NewText listed = listedValue(vantile, object, typed)) return listed;
 
     // The criterion may have been typed into a plain field, and an edit mask has its own notation.
     if (const auto* const mask = std::get_if<VnEditMask>(&object.style); mask && mask->mask)
-      return maskedValue(evalText(mask->mask, evaluation), type, value);
+      return maskedValue(evalText(mask->mask, evaluation), type, typed);
 
     // Dates stay as they are, because the SQL is made with the column's format.
     const std::string format(evalText(object.format, evaluation));
     if (isDateTimeType(type) || format.empty()) return std::nullopt;
-    return isNumericType(type) ? formattedNumber(format, text) : formattedText(format, text);
+    return isNumericType(type) ? formattedNumber(format, typed) : formattedText(format, typed);
   });
 }
 

@@ -400,8 +400,15 @@ TEST(DropDownVantile, OffersItsRowsAsCriteria) {
   }
   EXPECT_EQ(viewOf(fixture.vantile()).cells(0)[1].text(), "20");
 
+  // Behind a comparison, a listed text means its value too.
+  ASSERT_TRUE(fixture.modify("a.ddvn.allowedit=yes vantile.queryclear=yes"));
+  fixture.person.type("<> No. 1");
+  fixture.send(VNM_ACCEPTTEXT);
+  EXPECT_EQ(fixture.item(1, 1), "<> 10");
+
   // The arrow starts at the top of a list that has a null row, and gets past that row.
-  ASSERT_TRUE(fixture.modify("a.ddvn.name=countries a.ddvn.datacolumn=id a.ddvn.displaycolumn=name vantile.queryclear=yes"));
+  ASSERT_TRUE(
+      fixture.modify("a.ddvn.allowedit=no a.ddvn.name=countries a.ddvn.datacolumn=id a.ddvn.displaycolumn=name vantile.queryclear=yes"));
   std::string criteria;
   for (int step = 0; step < 4; step++) {
     fixture.person.press(VK_DOWN);

@@ -1,0 +1,36 @@
+#pragma once
+// Keeps a number, a date or a code from being read as another one because a part of it lies outside its field. If it does not fit, "#"
+// fills its place, as in a spreadsheet. Other texts are cut off at the edge of the field.
+
+#include <string>
+#include <string_view>
+
+#include "platform/draw/font.h"
+#include "platform/draw/geometry.h"
+
+namespace vm {
+
+// The space that a field has for its text.
+struct TextSpace {
+  const platform::Font& font;
+  platform::Rect area;
+
+  // The DT_ flags with which the text is drawn.
+  unsigned flags = 0;
+};
+
+// Whether the edges of the field cut a text. Rotated text does not follow its rectangle.
+bool isCutOff(const TextSpace& space);
+
+bool fitsOnOneLine(const TextSpace& space, std::string_view text);
+
+// Whether the lines of a wrapped text are all visible, except for the descent of the last.
+bool fitsWrapped(const TextSpace& space, std::string_view text);
+
+// Returns as many "#" as the width holds, but at least one.
+std::string filling(const platform::Font& font, int width);
+
+// Returns the text with "#" in place of a word with digits that the edge of the field would cut, such as the number in "room 112".
+std::string fittingText(std::string_view text, const TextSpace& space);
+
+}  // namespace vm
