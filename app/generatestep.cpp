@@ -164,7 +164,6 @@ void formatDecimals(VnWindow source, const SummaryLists& lists) {
   if (!format.empty()) vnModify(source, (lists.value + ".format='" + format + "'").c_str());
 }
 
-
 // Every column of the rows but the last gets subtotals, whose headings repeat its value in bold, as in "4006381333931 Total".
 void makeRoomForSubtotals(VnWindow source, const SummaryLists& lists) {
   for (std::size_t i = 1; i + 1 < lists.groups.size(); i++) {
@@ -226,9 +225,22 @@ void copyDateTimeFormat(VnWindow source, VnWindow crosstab, const std::string& c
   vnModify(crosstab, (column + ".format=" + format).c_str());
 }
 
-// The columns of values and totals grow until the largest number fits. They begin with the widths of a small number and of "Grand Total".
-void narrowNumbers(VnWindow crosstab, const SummaryLists& lists) {
-  vnModify(crosstab, (lists.value + ".width=200 grand_" + lists.aggregate + "_" + lists.value + ".width=300").c_str());
+// The columns grow until the largest number or the longest text fits. They begin with the widths of a small number, of "Grand Total" and
+// of the title in the first column.
+void narrowColumns(VnWindow crosstab, const SummaryLists& lists) {
+  constexpr int widthOfGrandTotal = 300;
+  constexpr int widthOfLetter = 32;
+  std::string changes =
+      lists.value + ".width=200 grand_" + lists.aggregate + "_" + lists.value + ".width=" + std::to_string(widthOfGrandTotal);
+
+  int width = std::max(widthOfGrandTotal, widthOfLetter * int((lists.aggregate + " of " + lists.value).size()));
+  for (const std::string& column : std::span(lists.groups).first(lists.groups.size() - 1)) {
+    const bool isLine =
+        propertyOf(crosstab, column, "coltype").starts_with("char") && propertyOf(crosstab, column, "height.autosize") != "yes";
+    if (isLine && std::stoi(propertyOf(crosstab, column, "width")) > width) changes += " " + column + ".width=" + std::to_string(width);
+    width = widthOfGrandTotal;
+  }
+  vnModify(crosstab, changes.c_str());
 }
 
 // Numbers are aligned right, and so are the headings above them. A blank at the end would move a heading to the left.
@@ -267,7 +279,7 @@ std::string completeCrosstab(const std::string& syntax) {
   breakLongTexts(source.window(), lists);
   const VnWindow crosstab = vnCrosstabDefDynamic(source.vantile(), nullptr);
   completeObjects(source.window(), crosstab);
-  narrowNumbers(crosstab, lists);
+  narrowColumns(crosstab, lists);
   const std::string text = describeWindow(crosstab, "vantile.syntax");
   vmDestroyWindow(crosstab);
   return text;

@@ -45,6 +45,33 @@ int widthNeededBy(const crosstab::NumberRange& range, const VnColumnObject& colu
   return width;
 }
 
+// Returns whether an object beside the values shows a text that is not broken into lines.
+bool showsLine(const VnInstance& shown, const VnObject& object) {
+  if (object.heightAutosize || object.band->kind == VnBand::header) return false;
+  if (const auto* const compute = cast<VnCompute>(&object)) return compute->expression->expression->type() == ResultType::text;
+
+  const auto* const column = cast<VnColumnObject>(&object);
+  return column && shown.table->columns[std::size_t(column->column.value) - 1].type.type == VnValueType::character;
+}
+
+// Measures the texts of a column, which are those of a row expression and of its totals. A column does not grow further for longer texts.
+int widthOfTexts(const VnInstance& shown, const GridTable::Entry& column, const platform::Font& font, Evaluation& evaluation) {
+  constexpr int mostForTexts = 280;
+  if (column.column->type != VnObjectType::column || !showsLine(shown, *column.column)) return 0;
+
+  int width = 0;
+  for (const VnObject* const member : column.members) {
+    if (!showsLine(shown, *member)) continue;
+
+    const long rowCount = member->band->kind == VnBand::summary ? 1 : evaluation.rows().rowCount();
+    for (long row = 0; row < rowCount && width < mostForTexts; row++) {
+      evaluation.moveTo(row);
+      width = std::max(width, font.getTextExtent(displayText(*member, evaluation).text).cx + spareWidth);
+    }
+  }
+  return std::min(width, mostForTexts);
+}
+
 // Returns the numbers that a column shows, as far as the crosstab has computed them.
 crosstab::NumberRange rangeOf(const VnObject& column, const crosstab::NumberRanges& numbers) {
   if (const auto* const stored = cast<VnColumnObject>(&column)) return numbers.columns[std::size_t(stored->column.value) - 1];
@@ -68,8 +95,9 @@ std::vector<crosstab::NeededWidth> measureWidths(VnInstance& shown, const crosst
       if (heading->band != &header || heading->type != VnObjectType::text || !heading->heightAutosize) continue;
 
       const platform::Font& font = appearances.of(*heading, evaluation).font;
+      const int headingWidth = widthNeededBy(displayText(*heading, evaluation).text, font);
       const int numberWidth = lastColumn ? widthNeededBy(rangeOf(*entry.column, numbers), *lastColumn, font, evaluation) : 0;
-      widths.push_back({heading, std::max(widthNeededBy(displayText(*heading, evaluation).text, font), numberWidth)});
+      widths.push_back({heading, std::max({headingWidth, numberWidth, widthOfTexts(shown, entry, font, evaluation)})});
     }
   }
   return widths;
