@@ -31,27 +31,29 @@ void include(NumberRange& total, const NumberRange& covered, bool addsUp) {
   total.greatest = addsUp ? total.greatest + covered.greatest : std::max(total.greatest, covered.greatest);
 }
 
-NumberRange rangeOfColumn(const View& view, std::size_t column, bool addsUp) {
-  NumberRange range;
-  for (long row = 0; row < view.rowCount(); row++) {
-    const double number = view.cells(row)[column].number();
-    if (!isNull(number)) include(range, {std::min(number, 0.0), std::max(number, 0.0)}, addsUp);
-  }
-  return range;
-}
-
+// The table has one column for each value of each key.
 NumberRanges rangesOf(const View& view, const Lists& lists) {
-  const std::size_t columnCount = view.vantile().table->columns.size();
-  NumberRanges ranges{.columns = std::vector<NumberRange>(columnCount)};
-  for (std::size_t value = 0; value < lists.values.size(); value++) {
-    const std::string_view function = totalFunctionOf(lists.values[value].text);
-    const bool addsUp = function == "sum" || function == "count";
+  const std::size_t firstColumn = lists.rows.size();
+  NumberRanges ranges{.columns = std::vector<NumberRange>(view.vantile().table->columns.size())};
+  std::vector<char> addsUp(ranges.columns.size());
+  for (std::size_t column = firstColumn; column < addsUp.size(); column++) {
+    const std::string_view function = totalFunctionOf(lists.values[(column - firstColumn) % lists.values.size()].text);
+    addsUp[column] = function == "sum" || function == "count";
+  }
 
-    NumberRange total;
-    for (std::size_t column = lists.rows.size() + value; column < columnCount; column += lists.values.size()) {
-      ranges.columns[column] = rangeOfColumn(view, column + 1, addsUp);
-      include(total, ranges.columns[column], addsUp);
+  // The cells of a row are numbered from 1.
+  for (long row = 0; row < view.rowCount(); row++) {
+    const Cell* const cells = view.cells(row) + 1;
+    for (std::size_t column = firstColumn; column < ranges.columns.size(); column++) {
+      const double number = cells[column].number();
+      if (!isNull(number)) include(ranges.columns[column], {std::min(number, 0.0), std::max(number, 0.0)}, addsUp[column]);
     }
+  }
+
+  for (std::size_t value = 0; value < lists.values.size(); value++) {
+    NumberRange total;
+    for (std::size_t column = firstColumn + value; column < ranges.columns.size(); column += lists.values.size())
+      include(total, ranges.columns[column], addsUp[column]);
     include(ranges.totals, total, /*addsUp=*/false);
   }
   return ranges;
