@@ -371,8 +371,10 @@ void ObjectWriter::writeTextInput(const VnColumnObject& column) {
 
   // The text of a password is a row of asterisks.
   const std::string_view value = options.isPassword ? itemText(column, evaluation_).text : element_.text;
+  // A criterion can be longer than the values for which it searches.
+  const int maxLength = page_.settings.holdsCriteria ? 0 : options.limit;
   const InputAttributes input{
-      .name = name, .value = value, .size = inputSize(), .maxLength = options.limit, .events = handlers, .attributes = appended};
+      .name = name, .value = value, .size = inputSize(), .maxLength = maxLength, .events = handlers, .attributes = appended};
   writeControl([&] {
     if (options.isPassword)
       markup_.passwordInput(input, element_);

@@ -994,6 +994,18 @@ function HTVN_isLetterOrDigit(character)
     return /[0-9]/.test(character) || character.toLowerCase() != character.toUpperCase() || character > "\u00FF";
 }
 
+// Puts the digits of a date or a time into their places in an edit mask, whose separators the user need not type. The end of the year can be
+// missing.
+HTVN_VantileClass.prototype.fillMask = function (control, digits)
+{
+    var mask = HTVN_formatText(control.gob.getEditFormat || control.gob.getDisplayFormat, this.contextAt(control.row));
+    var next = 0;
+    var text = control.gob.format(mask, new VN_DatetimeClass(100, 11, 11, 11, 11, 11, 111)).replace(/[^]/g, function (character) {
+        return next == digits.length ? "" : /\d/.test(character) ? digits.charAt(next++) : character;
+    });
+    return next == digits.length ? text : digits;
+};
+
 // Converts a text from the form in which the user edits it to the one that the checks and conversions of the column understand.
 HTVN_VantileClass.prototype.readText = function (control, text)
 {
@@ -1002,6 +1014,9 @@ HTVN_VantileClass.prototype.readText = function (control, text)
 
     var column = this.cols[control.col];
     if (text == "" || column.displayValue.indexOf(text) >= 0) return text;
+
+    var isMaskedDate = control.gob.placeholders != undefined && column.convertFromString != null && !column.isNumber();
+    if (isMaskedDate && /^\d+$$/.test(text)) text = this.fillMask(control, text);
 
     // The percent sign of an edit mask is only a word in it.
     if (control.gob.placeholders != undefined && column.isNumber() && text.indexOf("%") >= 0) return this.readFormattedText(control, text) || text;
@@ -1016,7 +1031,10 @@ HTVN_VantileClass.prototype.readText = function (control, text)
     if (control.isPlain && number != null) return number;
 
     var valueText = this.readFormattedText(control, text);
-    if (valueText == null) return number == null ? text : number;
+    if (valueText == null && number != null) return number;
+
+    // Where a point separates thousands, 1.5 is no number, although it is one of the script.
+    if (valueText == null) return column.isNumber() && VN_IsNumber(text) ? "NaN" : text;
 
     // Scripts of the page get a date as it was typed, if that means the same.
     var value = column.valueFromText(valueText);
@@ -1112,7 +1130,7 @@ HTVN_VantileClass.prototype.checkText = function (control, text)
     var value = this.valueOfText(control, text);
     var isValid = value === null;
     if (value != null) isValid = column.validateByType == null || column.validateByType(text, control.gob.bNilIsNull);
-    if (isValid && value != null && control.gob.placeholders != undefined && !column.isNumber()) {
+    if (isValid && value != null && control.gob.placeholders != undefined && column.convertFromString == null) {
         isValid = HTVN_fitsMask(text, control.gob.placeholders, this.rows[control.row][control.col]);
     }
     if (isValid && column.validateItem != null) isValid = exprCtx.evaluate(column.validateItem);

@@ -315,8 +315,7 @@ void ColumnScripts::defineColumnObject(const VnColumnObject& object) {
        .flags = {requiresValue(object) && !page_.settings.holdsCriteria, emptyTextMeansNull(object.style, type), hasFocusRectangle}});
   if (edit && edit->codeTable) defineCodeTable(object, *edit);
 
-  // The client reads dates by their format alone.
-  if (!mask || !mask->mask || mask->mask->expression || rulesOf(type).formatKind == FormatKind::dateTime) return;
+  if (!mask || !mask->mask || mask->mask->expression) return;
   if (const std::string placeholders = placeholdersOf(mask->mask->constant(), maskKindOf(type)); !placeholders.empty())
     page_.sections.expand(script_, "MaskPlaceholders", {.name = object.name, .d = placeholders});
 }

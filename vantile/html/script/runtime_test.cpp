@@ -324,6 +324,8 @@ TEST_F(ClientRuntime, ReadsTextsAsTheyAreShownForEditing) {
           {"date", "dd.mm.yy", "1949-03-05", "05.03.49", "06.03.49", "1949/3/6", "3/6/49"},
           {"date", "d mmmm yyyy", "2001-03-05", "5 March 2001", "6 Apr 2001", "2001/4/6", "4/6/01"},
           {"date", "ddmmyyyy", "2001-03-05", "05032001", "06042002", "2002/4/6", "4/6/02"},
+          {"date", "editmask.mask='dd.mm.yyyy'", "2001-03-05", "05.03.2001", "06042002", "2002/4/6", "06.04.2002"},
+          {"time", "editmask.mask='hh:mm'", "08:30:00", "08:30", "1305", "13:5:0.0", "13:05"},
           {"datetime", "m/d/yy h:mm am/pm", "2001-03-05 00:00:30", "3/5/01 12:00 am", "3/6/01 12:00 am", "2001/3/6 0:0:30.0",
            "3/6/01 00:00:30"},
       },
@@ -332,6 +334,7 @@ TEST_F(ClientRuntime, ReadsTextsAsTheyAreShownForEditing) {
         {"number", "", "1024.5", "1024,5", "1.234", "1234", "1.234,00"},
         {"number", "[currency]", "5", "5,00 EUR", "6,50 EUR", "6.5", "6,50"},
         {"date", "", "2001-03-05", "05.03.01", "06.04.02", "2002/4/6", "06.04.02"},
+        {"number", "", "1024.5", "1024,5", "1.5", "1024.5", "1.5"},  // refused, so it waits for a correction
     };
   const auto check = [this](const auto& cases) {
     TestTable table;

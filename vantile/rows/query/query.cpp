@@ -9,6 +9,7 @@
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "platform/window/messages.h"
+#include "vantile/expr/attributes.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/record/messages.h"
@@ -16,6 +17,7 @@
 #include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/textvalue.h"
 
 namespace vn {
 
@@ -229,6 +231,20 @@ std::optional<Criterion> criterionAt(const VnInstance& vantile, const Query& que
   return text.empty() ? std::nullopt : parseCriterion(text, columnAt(vantile, column)->type.type);
 }
 
+std::optional<DbValue> dateOfCriterion(const VnInstance& vantile, const Query& query, const std::string& text, CriteriaCell cell) {
+  const VnColumn& column = *columnAt(vantile, cell.column);
+  if (!isDateTimeType(column.type.type)) return std::nullopt;
+
+  ShownItem shown;
+  if (const auto* const object = cast<VnColumnObject>(column.object)) {
+    const View view(vantile, query.texts);
+    Evaluation evaluation(vantile, view, cell.row);
+    shown.format = vm::DisplayFormat::compile(vm::DisplayFormat::Kind::dateTime, evalText(object->format, evaluation));
+  }
+  const std::optional<DbValue> date = parseEditedText(text, shown, DbValue(), column.type);
+  return date && std::holds_alternative<VnDateTime>(*date) ? date : std::nullopt;
+}
+
 bool isAcceptableCriterion(const VnInstance& vantile, std::string_view text, long row, int column) {
   if (isSortRow(vantile, row)) return true;
 
@@ -237,6 +253,10 @@ bool isAcceptableCriterion(const VnInstance& vantile, std::string_view text, lon
   if (criterion) {
     if (!criterion->connector.empty() && !hasCriterionBefore(vantile, query, {row, column})) return false;
     if (refersToUnknownArgument(query, *criterion)) return false;
+    if (isDateTimeType(columnAt(vantile, column)->type.type) && !criterion->comparison.ends_with("like")) {
+      const auto isDate = [&](const std::string& value) { return dateOfCriterion(vantile, query, value, {row, column}).has_value(); };
+      if (!std::ranges::all_of(criterion->values, isDate)) return false;
+    }
   } else if (!vm::trimSurroundingBlanks(text).empty()) {
     return false;
   }

@@ -96,13 +96,17 @@ class DataRowsScope {
 // Returns nullopt if the cell is empty or its text is invalid, which a text can be if a program has stored it.
 std::optional<Criterion> criterionAt(const VnInstance& vantile, const Query& query, long row, int column);
 
-// Returns whether the text may be stored in the cell, in view of the other criteria. An empty text clears the cell.
-bool isAcceptableCriterion(const VnInstance& vantile, std::string_view text, long row, int column);
-
 struct CriteriaCell {
   long row = 0;
   int column = 0;
 };
+
+// Returns the date or time that a value of a criterion means in a cell with data: in the format of the column, or else in the user's
+// notation. Returns nullopt if it means none, or if the column has another type.
+std::optional<DbValue> dateOfCriterion(const VnInstance& vantile, const Query& query, const std::string& text, CriteriaCell cell);
+
+// Returns whether the text may be stored in the cell, in view of the other criteria. An empty text clears the cell.
+bool isAcceptableCriterion(const VnInstance& vantile, std::string_view text, long row, int column);
 
 // Returns the cell to correct in the first column from `firstColumn` on that does not satisfy its "criteria.required".
 std::optional<CriteriaCell> findMissingCriterion(const VnInstance& vantile, int firstColumn);

@@ -109,16 +109,6 @@ class ClauseWriter {
     return vm::sqlName(definition.dbName.empty() ? definition.name : definition.dbName, database_);
   }
 
-  // A date is written as the column displays it, or else in the user's notation. Returns nullopt if the criterion is no date.
-  std::optional<DbValue> dateOfCriterion(const std::string& text, const SelectedColumn& column, long row) const {
-    if (!isDateTimeType(column.type)) return std::nullopt;
-    const View view(vantile_, query_.texts);
-    Evaluation evaluation(vantile_, view, row);
-    const auto format = vm::DisplayFormat::compile(vm::DisplayFormat::Kind::dateTime, evalText(column.object->format, evaluation));
-    const std::optional<DbValue> date = format ? format->parse(text, "", DbValue(), dateKindOf(column.type)) : std::nullopt;
-    return date && std::holds_alternative<VnDateTime>(*date) ? date : std::nullopt;
-  }
-
   // A text that is no value of the type is still written as a string, which the database may be able to convert.
   std::string literalOfText(const std::string& text, VnValueType type) const {
     const bool isConverted = isDateTimeType(type) || isNumericType(type);
@@ -140,7 +130,7 @@ class ClauseWriter {
     std::string list;
     for (const std::string& value : criterion.values) {
       if (!list.empty()) list += ',';
-      if (const std::optional<DbValue> date = dateOfCriterion(value, column, row)) {
+      if (const std::optional<DbValue> date = dateOfCriterion(vantile_, query_, value, {row, column.number})) {
         list += literalOfValue(*date, column.type);
       } else {
         list += isNumericType(column.type) ? value : literalOfText(value, column.type);

@@ -486,6 +486,9 @@ int textLimitOfCurrentCell(VnInstance& vantile) {
   const CellPosition cell = currentCell(vantile);
   if (!cell.object) return 0;
 
+  // A criterion can be longer than the values for which it searches.
+  if (isInQueryMode(vantile) && !cell.queryStyle) return 0;
+
   int limit = std::visit(
       [](const auto& alternative) {
         if constexpr (requires { alternative.limit; }) return alternative.limit;

@@ -38,7 +38,9 @@ class TypedCriteria : public testing::Test {
         {{"share", "number", "format='0%'"}, "float", {{"25", ".25"}, {"25%", ".25"}, {"5", ".05"}, {"-130 %", "-1.3"}}},
         {{"rate", "decimal(4)", "format='0.0%;(0.0%)'"}, "decimal(9,4)", {{"2.5", ".025"}, {"(2.5)", "-.025"}, {"12.5%", ".125"}}},
         {{"weight", "number", "format=\"#,##0.0 'kg'\""}, "float", {{"7 kg", "7"}, {"1250.5", "1250.5"}, {"-3", "-3"}}},
-        {{"part", "char(9)", "format='@@-@@@'"}, "varchar(9)", {{"AT-123", "'AT123'"}, {"AT124", "'AT124'"}, {"BX-7", "'BX7'"}}},
+        {{"part", "char(9)", "edit.limit=9 format='@@-@@@'"},
+         "varchar(9)",
+         {{"AT-123", "'AT123'"}, {"AT124", "'AT124'"}, {"BX-7", "'BX7'"}}},
         {{"slot", "char(9)", "editmask.mask='xx-xx' criteria.override_edit=yes"}, "varchar(9)", {{"ab-12", "'ab12'"}, {"ab13", "'ab13'"}}},
         {{"level", "number", "editmask.mask='##0%' criteria.override_edit=yes"}, "float", {{"13%", "13"}, {"7", "7"}}},
         {{"due", "date", "editmask.mask='dd/mm/yyyy' criteria.override_edit=yes"},
@@ -144,6 +146,21 @@ TEST_F(TypedCriteria, FindWhatTheSameTextsMeanInTheCells) {
       EXPECT_EQ(found, select(condition)) << country.country << ": " << criterion << " for " << condition;
     }
   });
+}
+
+TEST_F(TypedCriteria, RefuseDatesThatTheCellsRefuse) {
+  WindowFixture fixture(
+      TestTable{.columns = {{"due", "date", "format='dd.mm.yyyy'"}}, .table = "retrieve='select due from parts'"}.definition());
+  ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
+  for (const char* const criterion : {"12/25/2024", "> 31/11/24", "<> 31.2.", "in (5.6.2024, 12/25/2024)"}) {
+    fixture.person.answer(platform::IDOK);
+    fixture.person.type(std::string(criterion) + "\t");
+    ASSERT_FALSE(fixture.person.modals.empty()) << criterion;
+    EXPECT_EQ(fixture.person.modals.back().text, "Specified criteria is invalid.") << criterion;
+    EXPECT_EQ(fixture.item(1, 1), "null") << criterion;
+    fixture.person.modals.clear();
+    fixture.person.press(platform::VK_ESCAPE);
+  }
 }
 
 }  // namespace
