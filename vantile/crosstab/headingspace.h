@@ -1,5 +1,5 @@
 #pragma once
-// Gives the headings and the numbers of a computed crosstab the space that they need. They come with the data, so the design cannot know
+// Gives the headings, numbers and texts of a computed crosstab the space that they need. They come with the data, so the design cannot know
 // how long they are.
 
 #include <vector>
@@ -28,7 +28,7 @@ struct NeededWidth {
   // The column's heading in the last header band. Only those with "height.autosize" are measured.
   const VnObject* heading;
 
-  // No word of the heading is broken, its text has only a few lines, and all numbers of the column are whole.
+  // No word of the heading is broken, its text has only a few lines, and the numbers and texts of the column are whole.
   int width;
 };
 

@@ -212,17 +212,14 @@ StoredEditStyle editStyleOfBit(bool canClick) {
   return {.flags = StoredEditStyle::edit | 1u << codeTableBit, .items = {"Yes", "1", "No", "0"}};
 }
 
-bool showsCodeTable(const StoredEditStyle& style) {
-  const bool isPlainField = style.flags & StoredEditStyle::edit;
-  return isPlainField ? style.flags >> codeTableBit & 1 : style.flags & (StoredEditStyle::dropDownList | StoredEditStyle::radioButtons);
-}
+bool showsCodeTable(const StoredEditStyle& style) { return (style.flags & StoredEditStyle::edit) && (style.flags >> codeTableBit & 1); }
 
 int charactersShownBy(const StoredEditStyle& style) {
   constexpr std::size_t widthOfButton = 3;
   std::size_t longest = 0;
   if (style.flags & StoredEditStyle::checkBox) {
     longest = style.text.size();
-  } else if (showsCodeTable(style)) {
+  } else if (showsCodeTable(style) || style.flags & (StoredEditStyle::dropDownList | StoredEditStyle::radioButtons)) {
     for (std::size_t index = 0; index < style.items.size(); index += 2) longest = std::max(longest, style.items[index].size());
   }
   return longest == 0 ? 0 : int(longest + widthOfButton);

@@ -18,8 +18,9 @@ struct CategoryNamesRoom {
   int height = 0;
 };
 
-// Breaks the names into lines or, if that is not enough, turns them upright. Dates and numbers stay as they are if they do not fit then. `labels` returns them in this form from then on. Restore the
-// angle of the graph's font after the picture has been composed. Returns the size of the largest name.
+// Breaks the names into lines or, if that is not enough, turns them upright. Dates and numbers stay as they are if they do not fit then.
+// `labels` returns the names in this form from then on. Restore the angle of the graph's font after the picture has been composed. Returns
+// the size of the largest name.
 Size fitNamesBelowPlot(Graph& graph, Labels& labels, const CategoryNamesRoom& room);
 
 // Only makes the font smaller. Returns the size of the largest name.
