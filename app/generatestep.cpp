@@ -348,30 +348,6 @@ std::string completeForm(const std::string& syntax) {
   return describeWindow(form.window(), "vantile.syntax");
 }
 
-// On paper nobody can scroll, so a group report breaks long texts into lines. Below the first column, which is that of the groups, the rows
-// grow with them.
-std::string completeGroupReport(const std::string& syntax) {
-  const HiddenVantile report(syntax);
-  const int count = std::stoi(describeWindow(report.window(), "vantile.column.count"));
-
-  std::string changes;
-  for (int i = 2; i <= count; i++) {
-    const std::string column = "#" + std::to_string(i);
-    const auto number = [&](const char* property) { return std::stoi(describeWindow(report.window(), column + property)); };
-
-    if (number(".width") <= widestOnPaper) continue;
-
-    // A text that begins in the left half of the paper ends there, and any other has a sheet to itself.
-    const int x = number(".x");
-    const int room = x < widestOnPaper / 2 ? widestOnPaper - x : widestOnPaper;
-    changes += column + ".width=" + std::to_string(room) + " " + column + ".height.autosize=yes " + column + ".edit.autohscroll=no ";
-  }
-  if (changes.empty()) return syntax;
-
-  vnModify(report.window(), (changes + "vantile.detail.height.autosize=yes").c_str());
-  return describeWindow(report.window(), "vantile.syntax");
-}
-
 // Returns the statement that labels an axis with a column's own name, without that of its table.
 std::string labelAxis(VnWindow graph, const std::string& axis, const std::string& column) {
   const std::string name = toUtf8(describeWindow(graph, column + ".dbname").c_str());
@@ -432,7 +408,6 @@ void generate(Session& session, Words words) {
   vnSyntaxFree(0, syntax);
   if (isWord(words[0], "label")) definition = completeLabels(definition);
   if (isWord(words[0], "form")) definition = completeForm(definition);
-  if (isWord(words[0], "group")) definition = completeGroupReport(definition);
   if (isWord(words[0], "crosstab")) definition = completeCrosstab(definition);
   if (isWord(words[0], "graph")) definition = completeGraph(definition);
 

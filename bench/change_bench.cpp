@@ -131,7 +131,7 @@ void colorAllObjects(benchmark::State& state) {
   }
 }
 
-const Compare comparisons[] = {
+const Compare changeComparisons[] = {
     Compare({"change: a typed value among a million rows", "among ten thousand", 3, acceptTypedValue<oneMillion, RowHeight::fixed>,
              acceptTypedValue<fewRows, RowHeight::fixed>}),
     Compare({"change: a typed value among a million growing rows", "among ten thousand", 3,

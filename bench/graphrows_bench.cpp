@@ -102,7 +102,7 @@ double memoryOfGraph() {
   return (bytesInUse() - before) / (250.0 * oneMillion);
 }
 
-const Compare comparisons[] = {
+const Compare graphComparisons[] = {
     Compare({"a million rows summed into a graph of 12 x 5 items", "SQLite's GROUP BY", 0.6,
              paintGraphFromRows<sumsGraph, monthCount * regionCount>, groupWithSqlite}),
     Compare({"a million rows as a line graph", "SQLite's ORDER BY", 3, paintGraphFromRows<lineGraph, oneMillion>, orderWithSqlite}),

@@ -69,6 +69,6 @@ void readWithLibrary(benchmark::State& state) {
   dbclose(process);
 }
 
-const Compare retrieving({"retrieve 100,000 rows over the network", "bare libsybdb", 1.5, retrieveFromNetwork, readWithLibrary});
+const Compare retrievingOverNetwork({"retrieve 100,000 rows over the network", "bare libsybdb", 1.5, retrieveFromNetwork, readWithLibrary});
 
 }  // namespace

@@ -18,7 +18,7 @@ namespace {
 
 using namespace vn;
 
-constexpr int listRows = 45000;
+constexpr int invoiceRows = 45000;
 constexpr int invoices = 205;
 
 // Returns pixels that compress about as well as those of a photo.
@@ -96,20 +96,20 @@ constexpr int lineHeight = 166;
 constexpr int invoiceHeight = 8000;
 
 const Report& plainList() {
-  static const Report report("kqbench-plain.pdf", listRows, lineHeight, "");
+  static const Report report("kqbench-plain.pdf", invoiceRows, lineHeight, "");
   return report;
 }
 
 const Report& listWithLogo() {
   static const std::string logo = pictureFile("kqbench-logo.png", makePicture(128).toPng());
-  static const Report report("kqbench-logo.pdf", listRows, lineHeight, bitmapObject("header", logo, 900));
+  static const Report report("kqbench-logo.pdf", invoiceRows, lineHeight, bitmapObject("header", logo, 900));
   return report;
 }
 
 const Report& listWithIcons() {
   static const std::string icon = pictureFile("kqbench-icon.png", makePicture(16).toPng());
   static const std::string other = pictureFile("kqbench-other.png", platform::Bitmap(16, 16, 0).toPng());
-  static const Report report("kqbench-icons.pdf", listRows, lineHeight,
+  static const Report report("kqbench-icons.pdf", invoiceRows, lineHeight,
                              bitmapObject("detail", icon + "~tif(mod(id, 2) = 0, '" + icon + "', '" + other + "')", 160));
   return report;
 }

@@ -49,6 +49,6 @@ void updateDirectly(benchmark::State& state) {
   }
 }
 
-const Compare calling({"10,000 calls of a procedure", "its UPDATE sent directly", 2, updateThroughProcedure, updateDirectly});
+const Compare callingProcedure({"10,000 calls of a procedure", "its UPDATE sent directly", 2, updateThroughProcedure, updateDirectly});
 
 }  // namespace

@@ -18,7 +18,7 @@ namespace {
 
 using namespace vn;
 
-constexpr int columns = 8;
+constexpr int listColumns = 8;
 constexpr int listRows = 100000;
 
 std::string textOf(int row, int column) { return column % 2 ? "item " + std::to_string(row % 977) : std::to_string(row + column); }
@@ -26,7 +26,7 @@ std::string textOf(int row, int column) { return column % 2 ? "item " + std::to_
 std::unique_ptr<VnInstance> makeList(const std::string& file) {
   std::string table;
   std::string objects;
-  for (int column = 0; column < columns; column++) {
+  for (int column = 0; column < listColumns; column++) {
     const std::string name = "c" + std::to_string(column);
     const std::string id = std::to_string(column + 1);
     const std::string x = std::to_string(column * 800);
@@ -40,9 +40,9 @@ std::unique_ptr<VnInstance> makeList(const std::string& file) {
                              table + ")" + objects);
   Rows& rows = *viewOf(*vantile).rows;
   for (int row = 0; row < listRows; row++) {
-    std::array<std::string, columns> texts;
-    std::array<Cell, columns> cells;
-    for (int column = 0; column < columns; column++) {
+    std::array<std::string, listColumns> texts;
+    std::array<Cell, listColumns> cells;
+    for (int column = 0; column < listColumns; column++) {
       texts[column] = textOf(row, column);
       cells[column] = column % 2 ? Cell::text(texts[column]) : Cell(double(row + column));
     }
@@ -64,7 +64,7 @@ struct MemoryWatch : Owner {
   long late = 0;
 
   int onNotification(VnInstance&, int code, std::span<const NotificationArg> arguments) override {
-    if (code == printPage.code) (std::get<Param>(arguments[0]) <= 100 ? early : late) = residentPages();
+    if (code == vn::printPage.code) (std::get<Param>(arguments[0]) <= 100 ? early : late) = residentPages();
     return 0;
   }
 };
@@ -83,10 +83,10 @@ void printList(benchmark::State& state) {
 }
 
 // The same list on letter paper with a margin of one inch.
-void printWithBareCairo(benchmark::State& state) {
+void printListWithCairo(benchmark::State& state) {
   constexpr TextGrid grid{.rowCount = listRows,
                           .rowsPerPage = 53,
-                          .columnCount = columns,
+                          .columnCount = listColumns,
                           .columnWidth = 480,
                           .margin = TextGrid::dotsPerInch,
                           .textAt = textOf};
@@ -95,7 +95,7 @@ void printWithBareCairo(benchmark::State& state) {
   }
 }
 
-const Compare printing({"print 100,000 rows of eight columns", "bare cairo", 1.3, printList, printWithBareCairo});
+const Compare printingList({"print 100,000 rows of eight columns", "bare cairo", 1.3, printList, printListWithCairo});
 
 VnInstance& groupedVantile() {
   static const auto vantile = [] {

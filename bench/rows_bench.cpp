@@ -15,7 +15,7 @@ using namespace vn;
 
 constexpr long groupCount = 500;
 
-constexpr const char* definition =
+constexpr const char* rowsDefinition =
     "release 8; table(column=(type=char(40) name=name dbname=\"name\") column=(type=number name=qty dbname=\"qty\") "
     "column=(type=number name=price dbname=\"price\") column=(type=char(20) name=dept dbname=\"dept\") column=(type=char(60) name=note "
     "dbname=\"note\") "
@@ -41,7 +41,7 @@ struct SampleRow {
 };
 
 std::unique_ptr<VnInstance> makeFilledVantile() {
-  auto vantile = makeVantile(definition);
+  auto vantile = makeVantile(rowsDefinition);
   Rows& rows = *viewOf(*vantile).rows;
   for (long row = 0; row < oneMillion; row++) {
     const SampleRow sample(row);
@@ -113,7 +113,7 @@ void filterWithVantile(benchmark::State& state) {
   measureStep(state, filterStep, expectedCount);
 }
 
-void filterWithSqlite(benchmark::State& state) {
+void filterByWhere(benchmark::State& state) {
   for (auto _ : state) benchmark::DoNotOptimize(countResultRows(filterQuery));
 }
 
@@ -151,9 +151,9 @@ void deletePointer(benchmark::State& state) {
 
 // The filter takes about 0.45, and a loop written by hand for this one condition 0.2. Running each operation through a block of rows saves
 // most of the calls, but only brings 0.37, because then the processor no longer computes while it waits for the next rows.
-const Compare comparisons[] = {
+const Compare rowsComparisons[] = {
     Compare({"sort by a text and a falling number", "SQLite's ORDER BY, row ids only", 0.5, sortWithVantile, sortWithSqlite}),
-    Compare({"filter over three columns", "SQLite's WHERE", 0.5, filterWithVantile, filterWithSqlite}),
+    Compare({"filter over three columns", "SQLite's WHERE", 0.5, filterWithVantile, filterByWhere}),
     Compare({"sums and averages for 500 groups", "SQLite's GROUP BY", 0.15, sumWithVantile, sumWithSqlite}),
     Compare(
         {"delete one row of a million in 500 groups", "moving the pointers to the rows behind it", 10, deleteWithVantile, deletePointer}),

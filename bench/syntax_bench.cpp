@@ -13,7 +13,7 @@ namespace {
 
 using namespace vn;
 
-constexpr int columnCount = 500;
+constexpr int largeColumnCount = 500;
 constexpr int objectsPerColumn = 4;
 
 std::string positionOf(int i) {
@@ -21,13 +21,13 @@ std::string positionOf(int i) {
 }
 
 // The definition goes through the syntax writer once, so that it has every keyword that such objects have.
-const std::string& definition() {
+const std::string& largeDefinition() {
   static const std::string text = [] {
     const std::string font =
         " font.face=\"Arial\" font.height=\"-10\" font.weight=\"400\" background.mode=\"1\" background.color=\"553648127\"";
     std::string table = "table(";
     std::string objects;
-    for (int i = 0; i < columnCount; i++) {
+    for (int i = 0; i < largeColumnCount; i++) {
       const std::string name = "column_" + std::to_string(i);
       const std::string attributes = positionOf(i) + font;
       table += "column=(type=number update=yes name=" + name + " dbname=\"t." + name + "\")";
@@ -43,20 +43,21 @@ const std::string& definition() {
 }
 
 void compileDefinition(benchmark::State& state) {
-  const std::string& text = definition();
+  const std::string& text = largeDefinition();
   for (auto _ : state)
-    if (compileSyntax(text).vantile->detail.objects.size() != columnCount * objectsPerColumn / 2)
+    if (compileSyntax(text).vantile->detail.objects.size() != largeColumnCount * objectsPerColumn / 2)
       state.SkipWithError("objects are missing");
 }
 
 void loadImage(benchmark::State& state) {
-  static const std::string image = writeImage(*compileSyntax(definition()).vantile).value();
+  static const std::string image = writeImage(*compileSyntax(largeDefinition()).vantile).value();
   for (auto _ : state)
-    if (readImage(image, nullptr)->detail.objects.size() != columnCount * objectsPerColumn / 2) state.SkipWithError("objects are missing");
+    if (readImage(image, nullptr)->detail.objects.size() != largeColumnCount * objectsPerColumn / 2)
+      state.SkipWithError("objects are missing");
 }
 
 void readTokens(benchmark::State& state) {
-  const std::string& text = definition();
+  const std::string& text = largeDefinition();
   for (auto _ : state) {
     vm::Tokenizer tokens(text);
     long count = 0;

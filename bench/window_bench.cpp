@@ -11,7 +11,7 @@ namespace {
 using namespace platform;
 using namespace vn;
 
-constexpr int columnCount = 10;
+constexpr int windowColumnCount = 10;
 
 constexpr int columnWidth = 56;
 constexpr int gridHeaderHeight = 20;
@@ -19,7 +19,7 @@ constexpr int gridHeaderHeight = 20;
 std::string definition(VnStyle style) {
   std::string table;
   std::string objects;
-  for (int i = 1; i <= columnCount; i++) {
+  for (int i = 1; i <= windowColumnCount; i++) {
     const std::string number = std::to_string(i);
     const std::string name = "c" + number;
     table += "column=(type=long name=" + name + " dbname=\"" + name + "\") ";
@@ -39,8 +39,8 @@ const WindowFixture& sharedFixture() {
     const auto* const fixture = new WindowFixture(definition(style), {700, 600}, WS_VSCROLL);
     Rows& rows = *viewOf(fixture->vantile()).rows;
     for (long row = 0; row < oneMillion; row++) {
-      Cell cells[columnCount];
-      for (int column = 0; column < columnCount; column++) cells[column] = double(row * column % 9973);
+      Cell cells[windowColumnCount];
+      for (int column = 0; column < windowColumnCount; column++) cells[column] = double(row * column % 9973);
       rows.append(cells);
     }
     arrangeRows(fixture->vantile());
@@ -100,7 +100,7 @@ void previewLastSheet(benchmark::State& state) {
   const Window window(
       vnCreateWindow(0, "", WS_VISIBLE | WS_POPUP, 0, 0, 850, 700, 0, 0, 0, vnCompile(definition(formStyle).c_str(), nullptr, nullptr, 0)));
   VnInstance& vantile = *instanceOf(window);
-  const Cell cells[columnCount] = {1.0, 2.0, 3.0, 4.0, 5.0, 6.0, 7.0, 8.0, 9.0, 10.0};
+  const Cell cells[windowColumnCount] = {1.0, 2.0, 3.0, 4.0, 5.0, 6.0, 7.0, 8.0, 9.0, 10.0};
   for (int row = 0; row < rowCount; row++) viewOf(vantile).rows->append(cells);
   arrangeRows(vantile);
   vnModify(window.id(), "vantile.print.preview=yes");

@@ -77,6 +77,7 @@ endfunction()
 
 # vantile_tests(name directories... [LINK libraries...] [COST number]) builds the program <name>_tests from every *_test.cpp below the
 # directories. CTest runs each test in a process of its own, in the root of the source tree, and starts those with the highest cost first.
+# Under the sanitizers, where every start takes a second, a program without a cost runs by suites instead; see testsuites.cmake.
 function(vantile_tests name)
   cmake_parse_arguments(ARG "" "COST" "LINK" ${ARGN})
   if(NOT ARG_COST)
@@ -90,7 +91,14 @@ function(vantile_tests name)
   target_link_libraries(${name}_test_objects PUBLIC GTest::gtest Threads::Threads ${ARG_LINK})
   add_executable(${name}_tests)
   target_link_libraries(${name}_tests PRIVATE ${name}_test_objects)
-  gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} PROPERTIES TIMEOUT 600 COST ${ARG_COST})
+  if(VANTILE_SANITIZE AND ARG_COST EQUAL 0)
+    file(GENERATE OUTPUT ${CMAKE_BINARY_DIR}/${name}_suites.cmake
+      CONTENT "set(program \"$<TARGET_FILE:${name}_tests>\")\ninclude(\"${CMAKE_SOURCE_DIR}/cmake/testsuites.cmake\")\n")
+    set_property(DIRECTORY APPEND PROPERTY TEST_INCLUDE_FILES ${CMAKE_BINARY_DIR}/${name}_suites.cmake)
+  else()
+    gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
+      PROPERTIES TIMEOUT 600 COST ${ARG_COST})
+  endif()
 endfunction()
 
 # vantile_test_support(name SOURCES sources... LINK libraries...) defines <name>_testing: the sources of a library's testing/ folders,
@@ -143,10 +151,10 @@ endfunction()
 # vantile_program(name directory libraries...) builds a program from the sources of one directory. All of them but main.cpp form the
 # object library <name>_objects, which tests can link.
 function(vantile_program name directory)
-  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${directory}/*.cpp)
+  file(GLOB sources CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/${directory}/*.cpp)
   list(FILTER sources EXCLUDE REGEX "(_test|/main)\\.cpp$")
-  add_library(${name}_objects OBJECT ${sources})
-  set_target_properties(${name}_objects PROPERTIES UNITY_BUILD OFF)
+  add_library(${name}_objects OBJECT)
+  vantile_sources(${name}_objects ${sources})
   target_precompile_headers(${name}_objects REUSE_FROM standard)
   target_link_libraries(${name}_objects PUBLIC ${ARGN})
   add_executable(${name} ${directory}/main.cpp)

@@ -119,6 +119,10 @@ std::string filling(const Font& font, int width) {
 }
 
 std::string fittingText(std::string_view text, const TextSpace& space) {
+  // A word that is split is not cut off.
+  constexpr unsigned splitsWords = DT_WORDBREAK | DT_EDITCONTROL;
+  if ((space.flags & splitsWords) == splitsWords) return std::string(text);
+
   if (!contains(text, digits) || !isCutOff(space) || fitsOnOneLine(space, text)) return std::string(text);
   return space.flags & DT_WORDBREAK ? fitWrappedText(text, space) : fitSingleLine(text, space);
 }

@@ -388,7 +388,7 @@ enum VnImportKind {
 /* In a text, tabs separate the items and line breaks the rows. An item may be enclosed in double quotes, with those inside it doubled. An
    empty item leaves the column's initial value, and a text of the column's code table stands for its value. */
 typedef struct VnImportRequest {
-  const char* source; /* The text or the name of the file. */
+  const char* source; /* The text, which must not change before the call returns, or the name of the file. */
   int kind;           /* A VnImportKind */
 
   /* The part of the source to import. 0 means from the beginning, or up to the end. */

@@ -148,6 +148,18 @@ std::string formatGeneral(double value, char decimalSeparator, DigitLimit limit)
 
 std::string_view skipWhiteSpace(std::string_view text) { return text.substr(std::min(text.find_first_not_of(" \t\r\n"), text.size())); }
 
+// Rewrites a user's number as a literal and returns what `parseLiteral` makes of it.
+template <class Parser>
+auto parseAsLiteral(UserText text, Parser parseLiteral) -> decltype(parseLiteral(text.text)) {
+  // Most of these numbers are literals already, and parsing them directly is much faster.
+  if (!text.text.empty() && isDigit(text.text[0]) && localeSettings().thousandsSeparator != '.') {
+    if (const auto value = parseLiteral(text.text)) return value;
+  }
+
+  const std::optional<std::string> literal = toNumberLiteral(text);
+  return literal ? parseLiteral(*literal) : std::nullopt;
+}
+
 }  // namespace
 
 std::optional<double> parseNumber(ProgramText text) {
@@ -199,14 +211,10 @@ std::optional<std::string> toNumberLiteral(UserText text) {
 }
 
 std::optional<double> parseNumber(UserText text) {
-  // Most of these numbers are literals already, and parsing them directly is much faster.
-  if (!text.text.empty() && isDigit(text.text[0]) && localeSettings().thousandsSeparator != '.') {
-    if (const auto value = parseNumber(ProgramText(text.text))) return value;
-  }
-
-  const auto literal = toNumberLiteral(text);
-  return literal ? parseNumber(ProgramText(*literal)) : std::nullopt;
+  return parseAsLiteral(text, [](std::string_view literal) { return parseNumber(ProgramText(literal)); });
 }
+
+std::optional<Decimal> parseDecimal(UserText text) { return parseAsLiteral(text, Decimal::parse); }
 
 double parseLeadingNumber(UserText text) {
   if (const auto whole = parseNumber(text)) return *whole;

@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "hostapi/formats/decimal.h"
 #include "hostapi/formats/digits.h"
 #include "hostapi/formats/texts.h"
 
@@ -18,6 +19,9 @@ std::optional<double> parseNumber(ProgramText text);
 
 // Returns nullopt if the text is no number or is beyond the range of a double.
 std::optional<double> parseNumber(UserText text);
+
+// Does the same without rounding. Returns nullopt if the number needs more digits than a Decimal holds.
+std::optional<Decimal> parseDecimal(UserText text);
 
 // Parses the number that the text begins with, after any white space, as in "1,234.50 kg". Returns 0 if there is none.
 double parseLeadingNumber(ProgramText text);

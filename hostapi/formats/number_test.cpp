@@ -79,6 +79,8 @@ TEST(Numbers, UserNumbersMayBeDecorated) {
   EXPECT_EQ(parseLeadingNumber(UserText("2eggs")), 2);
   EXPECT_EQ(parseLeadingNumber(UserText("none")), 0);
   EXPECT_EQ(parseNumber(UserText("1e999")), std::nullopt);
+  EXPECT_EQ(parseDecimal(UserText("(12,345,678,901,234.50)")), (Decimal{-1234567890123450, 2}));
+  EXPECT_EQ(parseDecimal(UserText("0.1234567890123456789")), std::nullopt);
   EXPECT_FALSE(isNumber(UserText("1e5x")));
 }
 
@@ -88,6 +90,7 @@ TEST(Numbers, UserNumbersFollowTheLocaleSettings) {
   EXPECT_EQ(formatGeneralNumber(-1234.5), "-1234,5");
   EXPECT_EQ(formatNumberLiteral(-1234.5), "-1234.5");
   EXPECT_EQ(parseNumber(UserText("1.234")), 1234);
+  EXPECT_EQ(parseDecimal(UserText("1.234")), (Decimal{1234, 0}));
   EXPECT_EQ(parseLeadingNumber(UserText("1.234,50 kg")), 1234.5);
   EXPECT_EQ(parseLeadingNumber(UserText("12.5 kg")), 12.5);
 }

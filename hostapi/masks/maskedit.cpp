@@ -54,7 +54,6 @@ Param callPlainEdit(Window window, unsigned message, Param wParam, Param lParam)
 }
 
 std::optional<Decimal> parseDecimal(ProgramText text) { return Decimal::parse(text.text); }
-std::optional<Decimal> parseDecimal(UserText text) { return Decimal::parse(toNumberLiteral(text).value_or("")); }
 
 // Returns null if the text, which is a ProgramText or a UserText, is not a valid value of this kind. A number with too many digits for a
 // Decimal becomes a double.

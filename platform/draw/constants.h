@@ -70,6 +70,9 @@ constexpr unsigned DT_NOCLIP = 0x100;
 // Draws "&" as an ordinary character instead of underlining the next one.
 constexpr unsigned DT_NOPREFIX = 0x800;
 
+// Together with DT_WORDBREAK, splits a word that is wider than the rectangle, as an edit control does.
+constexpr unsigned DT_EDITCONTROL = 0x2000;
+
 // Widens the blanks of each wrapped line until it fills the rectangle.
 constexpr unsigned DT_JUSTIFY = 0x1000;
 

@@ -164,6 +164,7 @@ TEST(DrawText, FormatFlagsPositionTheLines) {
       {"aaaa bbbb   cccccccc dd", DT_WORDBREAK | DT_JUSTIFY, 26, "10 5 110 18;10 18 76 31;"},
       {"abcdefghijklmnopqrst", DT_WORDBREAK, 13, "10 5 110 18;"},
       {"abcdefghijklmnopqrst", DT_WORDBREAK | DT_NOCLIP, 13, "10 5 130 18;"},
+      {"ab abcdefghijklmnopqrst uv", DT_WORDBREAK | DT_EDITCONTROL, 39, "10 5 22 18;10 18 106 31;10 31 52 44;"},
       {"abcd", DT_RIGHT, 13, "97 5 110 29;", 900},
   };
   for (const auto& [text, format, height, lines, escapement] : cases) {

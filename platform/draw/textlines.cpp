@@ -23,14 +23,32 @@ std::size_t endOfWord(const CodePage& page, std::string_view text, std::size_t b
   return end;
 }
 
-// Returns the line that holds as many words from the start of `text` as fit, but at least one.
-TextLine fitWords(const FontRecord& font, std::string_view text, int maxWidth) {
+// Returns the line that holds as many characters from the start of `text` as fit, but at least the first after its blanks.
+TextLine fitCharacters(const FontRecord& font, std::string_view text, int maxWidth) {
+  std::size_t end = skipBlanks(text, 0);
+  end += font.codePage.charSize(text, end);
+  int width = font.width(text.substr(0, end));
+  while (end < text.size()) {
+    const std::size_t size = font.codePage.charSize(text, end);
+    const int widthWithCharacter = width + font.width(text.substr(end, size));
+    if (widthWithCharacter > maxWidth) break;
+
+    width = widthWithCharacter;
+    end += size;
+  }
+  return {.text = text.substr(0, end), .width = width, .isWrapped = end < text.size()};
+}
+
+// Returns the line that holds as many words from the start of `text` as fit, but at least one. With DT_EDITCONTROL in `format` that one is
+// split if it is too wide.
+TextLine fitWords(const FontRecord& font, std::string_view text, int maxWidth, unsigned format) {
   std::size_t end = 0;
   int width = 0;
   for (std::size_t word = skipBlanks(text, 0); word < text.size(); word = skipBlanks(text, end)) {
     const std::size_t wordEnd = endOfWord(font.codePage, text, word);
     const int widthWithWord = width + font.width(text.substr(end, wordEnd - end));
     if (widthWithWord > maxWidth && end > 0) return {.text = text.substr(0, end), .width = width, .isWrapped = true};
+    if (widthWithWord > maxWidth && format & DT_EDITCONTROL) return fitCharacters(font, text, maxWidth);
 
     width = widthWithWord;
     end = wordEnd;
@@ -38,9 +56,9 @@ TextLine fitWords(const FontRecord& font, std::string_view text, int maxWidth) {
   return {.text = text.substr(0, end), .width = width};
 }
 
-void appendWrappedLines(const FontRecord& font, std::string_view paragraph, int maxWidth, std::vector<TextLine>& lines) {
+void appendWrappedLines(const FontRecord& font, std::string_view paragraph, int maxWidth, unsigned format, std::vector<TextLine>& lines) {
   do {
-    lines.push_back(fitWords(font, paragraph, maxWidth));
+    lines.push_back(fitWords(font, paragraph, maxWidth, format));
     paragraph.remove_prefix(skipBlanks(paragraph, lines.back().text.size()));
   } while (lines.back().isWrapped);
 }
@@ -72,7 +90,7 @@ std::vector<TextLine> breakIntoLines(const FontRecord& font, std::string_view te
     const std::size_t end = std::min(text.find_first_of("\r\n", begin), text.size());
     const std::string_view paragraph = text.substr(begin, end - begin);
     if (format & DT_WORDBREAK) {
-      appendWrappedLines(font, paragraph, maxWidth, lines);
+      appendWrappedLines(font, paragraph, maxWidth, format, lines);
     } else {
       lines.push_back({.text = paragraph, .width = font.width(paragraph)});
     }

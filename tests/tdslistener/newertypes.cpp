@@ -23,7 +23,6 @@ constexpr int firstToken = 0x1000;
 constexpr int uniqueIdentifierSize = 16;
 constexpr int nvarcharSize = 8000;
 constexpr int timeDigits = 7;
-constexpr int unlimitedSize = 0xFFFF;
 
 std::string unicodeBytes(const std::string& text) {
   const std::u16string units = toUtf16(text);
@@ -82,7 +81,7 @@ void writeInParts(ReplyWriter& reply, const std::string& bytes) {
 
 void writeUnlimitedType(ReplyWriter& reply, int number, bool isText) {
   reply.byte(number);
-  reply.number(std::uint16_t(unlimitedSize));
+  reply.number(unlimitedSize);
   if (isText) reply.bytes(activeCollation());
 }
 

@@ -36,7 +36,6 @@ enum WireType {
 
 constexpr int timestampUserType = 80;
 constexpr std::uint16_t nullLength = 0xFFFF;
-constexpr std::uint16_t unlimitedSize = 0xFFFF;
 constexpr std::size_t collationSize = 5;
 
 struct Collation {

@@ -1,12 +1,16 @@
 #pragma once
 // How TDS describes columns and encodes their values.
 
+#include <cstdint>
 #include <string>
 
 #include "platform/sqlserver/dblib.h"
 #include "tests/tdslistener/messages.h"
 
 namespace tds {
+
+// This size marks a type without a limit, such as varchar(max).
+constexpr std::uint16_t unlimitedSize = 0xFFFF;
 
 // Returns the five bytes that announce the language of texts.
 std::string activeCollation();

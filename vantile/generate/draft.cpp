@@ -181,7 +181,7 @@ int Draft::widthOf(const Field& field) const {
   if (!areFieldsDescribed_) return field.width > 0 ? std::min(field.width, style.maxColumnWidth) : natural;
 
   if (field.isNumeric())
-    natural = std::max(natural, widthOfNumber(largestNumber(field, 0, formatOfNumbers(field), field.type.type), columnFont));
+    natural = std::max(natural, sizeOf(largestNumber(field, 0, formatOfNumbers(field), field.type.type), columnFont).cx);
 
   // A criterion needs at least an inch.
   return std::max(field.width > 0 ? field.width : natural, style.isQuery ? style.unitsX(platform::screenDevice().logPixelsX) : 0);
@@ -189,11 +189,7 @@ int Draft::widthOf(const Field& field) const {
 
 int Draft::widthOfTotal(const Field& field) const {
   constexpr int digitsOfRowCount = 4;
-  return widthOfNumber(largestNumber(field, digitsOfRowCount, field.format, VnValueType::number), totalFont);
-}
-
-int Draft::widthOfNumber(const std::string& number, const MeasuredFont& font) const {
-  return sizeOf(number, font).cx + style.unitsX(cellPaddingPixels);
+  return sizeOf(largestNumber(field, digitsOfRowCount, field.format, VnValueType::number), totalFont).cx;
 }
 
 std::string Draft::claimName(const std::string& name, NameOf what) { return names_.claim(name) ? name : names_.claimNumbered(name, what); }

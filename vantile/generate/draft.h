@@ -92,8 +92,6 @@ class Draft {
   void writeName(const Field& field, NameOf what, int pass);
 
  private:
-  int widthOfNumber(const std::string& number, const MeasuredFont& font) const;
-
   std::string text_;
   UsedNames names_;
   bool areFieldsDescribed_;

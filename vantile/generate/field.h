@@ -36,6 +36,9 @@ struct Field {
 
   int alignment = leftAligned;
 
+  // The texts are broken into lines, and the row grows with them. See longtexts.h.
+  bool breaksLines = false;
+
   // ---- Only for a given column; see GivenColumn
 
   std::string expression{};

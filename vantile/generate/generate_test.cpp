@@ -134,6 +134,33 @@ TEST_F(Generator, EveryTypeCompilesInAllUnitsAndWithSeveralRows) {
   }
 }
 
+TEST_F(Generator, LongTextsAreBrokenIntoLinesThatFitOnPaper) {
+  runAndCommit("create table letters (id int primary key, name varchar(40), subject varchar(200), body text, sent datetime, reply text)");
+  for (const std::string type : {"tabular", "grid", "group"}) {
+    for (const std::string settings : {"units=0", "units=1", "units=2", "units=3 print.margin.left=2500 print.margin.right=2500"}) {
+      const std::string style = "style(type=" + type + ") vantile(" + settings + ") group(1)";
+      const auto letters = makeVantile(generate(style, "select * from letters").syntax);
+      ASSERT_TRUE(letters) << style;
+      EXPECT_TRUE(letters->detail.heightAutosize) << style;
+
+      // A4 paper is 793 pixels wide.
+      const Scale scale{.units = letters->units};
+      const int width = 793 - scale.toPixelsX(letters->print.marginLeft) - scale.toPixelsX(letters->print.marginRight);
+      int end = 0;
+      for (const char* name : {"name", "subject", "body", "sent", "reply"}) {
+        const auto* const column = cast<VnColumnObject>(letters->findObject(name));
+        ASSERT_TRUE(column) << style << name;
+        const bool isLong = column->name != "name" && column->name != "sent";
+        EXPECT_EQ(column->heightAutosize, isLong) << style << name;
+        EXPECT_LE(scale.toPixelsX(column->width.integer()), width) << style << name;
+        EXPECT_GE(scale.toPixelsX(column->width.integer()), isLong ? width / 4 : 1) << style << name;
+        EXPECT_GE(column->x.integer(), end) << style << name;
+        end = column->x.integer() + column->width.integer();
+      }
+    }
+  }
+}
+
 TEST_F(Generator, KeywordsActInTheirOrder) {
   struct Case {
     const char* style;

@@ -5,6 +5,7 @@
 
 #include "platform/draw/device.h"
 #include "vantile/generate/layouts.h"
+#include "vantile/generate/longtexts.h"
 #include "vantile/generate/looks.h"
 #include "vantile/generate/objects.h"
 #include "vantile/record/messages.h"
@@ -61,7 +62,7 @@ class GroupReport {
     int rowHeight = draft_.rowHeight();
     for (const Field& field : fields_.all) {
       rowHeight = std::max(rowHeight, field.height);
-      if (isGrouped(field)) groupHeight = std::max(groupHeight, field.height);
+      if (isGrouped(field)) groupHeight = std::max({groupHeight, field.height, field.breaksLines ? heightOfLongText(draft_, field) : 0});
     }
 
     if (hasAnySums) draft_ << "\r\nsummary(height=" << totalsHeight << ")";
@@ -71,7 +72,9 @@ class GroupReport {
     draft_ << "\r\ngroup(level=1 header.height=" << groupHeight + headerMargins() << " trailer.height=" << (hasAnySums ? totalsHeight : 0);
     draft_ << " newpage=" << YesNo{style_.newPage} << " resetpagecount=" << YesNo{style_.resetPageCount} << " by=(";
     for (const int position : style_.groupColumns) draft_ << " " << Quoted{fields_.nameAt(position)};
-    draft_ << "))\r\ndetail(height=" << rowHeight + style_.detailTopMargin + style_.detailBottomMargin << ")";
+    draft_ << "))\r\ndetail(height=" << rowHeight + style_.detailTopMargin + style_.detailBottomMargin;
+    writeGrowingHeight(draft_, fields_);
+    draft_ << ")";
   }
 
   void writePageNumber() {
@@ -174,6 +177,9 @@ class GroupReport {
 
 }  // namespace
 
-void layOutGroupReport(Draft& draft, Fields& fields) { GroupReport(draft, fields).write(); }
+void layOutGroupReport(Draft& draft, Fields& fields) {
+  if (fields.areDescribed) breakLongTexts(draft, fields);
+  GroupReport(draft, fields).write();
+}
 
 }  // namespace vn::generator

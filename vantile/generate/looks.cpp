@@ -117,7 +117,7 @@ void writeColumnLook(Draft& draft, const Field& field) {
   if (!field.comment.empty()) draft << "tag=" << Quoted{field.comment};
   writeFont(draft, draft.description.columns, draft.columnFont, style.columns);
   if (!field.editStyle) {
-    draft << " edit.autoselect=" << YesNo{style.autoSelect} << " edit.autohscroll=" << YesNo{style.autoHScroll};
+    draft << " edit.autoselect=" << YesNo{style.autoSelect} << " edit.autohscroll=" << YesNo{style.autoHScroll && !field.breaksLines};
     draft << " edit.autovscroll=" << YesNo{style.autoVScroll} << " edit.focusrectangle=" << YesNo{style.focusRectangle} << " ";
     if (style.nilIsNull && field.type.type != VnValueType::character) draft << "edit.nilisnull=yes ";
   }

@@ -34,6 +34,7 @@ void endDescribedColumn(Draft& draft, const Field& field, int pass, EditLimits l
     if (field.textCase != TextCase::any) draft << "edit.case=" << (field.textCase == TextCase::upper ? "upper " : "lower ");
   }
 
+  if (field.breaksLines) draft << "height.autosize=yes ";
   draft << "alignment=\"" << field.alignment << "\" ";
   writeColumnLook(draft, field);
   draft.writeName(field, NameOf::column, pass);

@@ -4,6 +4,7 @@
 
 #include "hostapi/text.h"
 #include "vantile/generate/layouts.h"
+#include "vantile/generate/longtexts.h"
 #include "vantile/generate/looks.h"
 #include "vantile/generate/objects.h"
 
@@ -114,10 +115,14 @@ int writeGivenHeading(Draft& draft, const Field& field, long x, int pass) {
 
 void layOutDescribedTable(Draft& draft, Fields& fields) {
   const Style& style = draft.style;
+  if (!style.isQuery && style.presentation != Presentation::crosstab) breakLongTexts(draft, fields);
+
   int rowHeight = draft.rowHeight();
   for (const Field& field : fields.all) rowHeight = std::max(rowHeight, field.height);
   draft << "\r\nheader(height=" << headerHeightFor(draft, headingLinesOf(fields)) << ")";
-  draft << "\r\ndetail(height=" << detailHeightFor(draft, rowHeight) << ")";
+  draft << "\r\ndetail(height=" << detailHeightFor(draft, rowHeight);
+  writeGrowingHeight(draft, fields);
+  draft << ")";
 
   TabOrder tabOrder;
   long x = style.leftMargin;

@@ -7,7 +7,6 @@
 #include <variant>
 #include <vector>
 
-#include "platform/support/cstring.h"
 #include "vantile/graph/model/axis.h"
 #include "vantile/graph/model/data.h"
 #include "vantile/graph/model/labels.h"
@@ -110,8 +109,8 @@ int importData(Graph& graph, const BgrImport& request) {
   const int lastRow = request.lastRow > 0 ? request.lastRow : defaultLastImportRow;
   if (firstRow > lastRow) return rowsInWrongOrder;
 
-  const auto [source, error] =
-      openImportSource(request.kind, request.kind == VNIMPORT_CLIPBOARD ? "" : platform::textOrEmpty(request.source));
+  const char* const textOrFile = request.kind != VNIMPORT_CLIPBOARD && request.source ? request.source : "";
+  const auto [source, error] = openImportSource(request.kind, textOrFile);
   if (!source) return error;
   if (const int status = source->startAt(firstRow); status != VN_OK) return status;
 

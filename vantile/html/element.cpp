@@ -12,6 +12,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/render/appearance.h"
 #include "vantile/render/celltext.h"
+#include "vantile/render/fittingtext.h"
 #include "vantile/rows/query/querystyle.h"
 #include "vantile/window/editing/taborder.h"
 
@@ -56,6 +57,18 @@ FormattedText textOfColumn(const VnColumnObject& column, const VnEditStyle& styl
   if (hasRow && std::holds_alternative<VnRadioButtons>(style))
     return {evaluation.storeText(codeTableText(column.column.value, &column, evaluation))};
   return displayText(column, evaluation);
+}
+
+// Estimates how many lines the text takes in a text area that is as wide as the element.
+int linesNeeded(const Element& element) {
+  const std::size_t charactersPerLine = std::size_t(std::max(element.width.value_or(0) / std::max(element.charWidth, 1), 1));
+  int lines = 0;
+  for (std::size_t begin = 0; begin <= element.text.size();) {
+    const std::size_t end = std::min(element.text.find('\n', begin), element.text.size());
+    lines += int(std::max((end - begin + charactersPerLine - 1) / charactersPerLine, std::size_t(1)));
+    begin = end + 1;
+  }
+  return lines;
 }
 
 // Returns whether the text is a single word with digits, such as "AB-12" or "19%".
@@ -273,6 +286,10 @@ void Elements::readText(const VnObject& object, Evaluation& evaluation, CachedEl
   const FormattedText formatted = column ? textOfColumn(*column, editStyleOf(settings_, vantile_, *column, evaluation.row()), evaluation)
                                          : displayText(object, evaluation);
   element.text = formatted.text;
+  if (column && growsWhileEdited(vantile_, *column, column->style)) {
+    element.isMultiLine = true;
+    element.lines = linesNeeded(element);
+  }
   element.mustBeWhole = !element.isMultiLine && (formatted.kind != FormattedText::Kind::text || isCode(formatted.text));
   if (formatted.color) element.look.textColor = formatted.color;
 }

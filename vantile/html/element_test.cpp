@@ -112,6 +112,15 @@ TEST(HtmlElement, TallColumnsHaveSeveralLines) {
   }
 }
 
+TEST(HtmlElement, GrowingColumnsHaveTheLinesOfTheirText) {
+  ElementFixture page("column(id=3 name=o height.autosize=yes font.height='-10'" + place + ")");
+  viewOf(*page.vantile).rows->set(0, 3, Cell::text("one two three four five six seven"));
+  viewOf(*page.vantile).rows->set(1, 3, Cell::text("1\r\n2"));
+  EXPECT_TRUE(page.on(0).isMultiLine);
+  EXPECT_EQ(page.on(0).lines, 3);
+  EXPECT_EQ(page.on(1).lines, 2);
+}
+
 TEST(HtmlElement, OnlyEditableItemsHaveATabIndex) {
   const struct {
     std::string properties;

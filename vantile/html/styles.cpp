@@ -169,9 +169,18 @@ std::string Styles::controlRules() const {
          "OPTION{color:FieldText;background-color:Field}\r\n" + page + "INPUT[TYPE=image]{object-fit:contain}\r\n";
 }
 
+// In a row that grows, all texts begin at the top as in a window, and the text areas look like the fields beside them.
+std::string Styles::growingRowRules() const {
+  if (!vantile_.detail.heightAutosize || settings_.styling == Styling::positions) return {};
+
+  const std::string cell = "TD[CLASS^=\"" + classPrefix() + "\"]";
+  return cell + "{vertical-align:top}\r\n" + cell + ">TEXTAREA{border:2px inset}\r\n";
+}
+
 std::string Styles::styleBlock() const {
   if (settings_.styling == Styling::plain) return {};
-  return "<STYLE TYPE=\"text/css\">\r\n<!--\r\n" + rules_ + inheritanceRules() + controlRules() + widthRules() + "-->\r\n</STYLE>\r\n";
+  return "<STYLE TYPE=\"text/css\">\r\n<!--\r\n" + rules_ + inheritanceRules() + controlRules() + widthRules() + growingRowRules() +
+         "-->\r\n</STYLE>\r\n";
 }
 
 std::string colorText(Color color, Browser browser) {

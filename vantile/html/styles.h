@@ -28,6 +28,7 @@ class Styles {
   std::string inheritanceRules() const;
   std::string widthRules() const;
   std::string controlRules() const;
+  std::string growingRowRules() const;
 
   const VnInstance& vantile_;
   const Settings& settings_;

@@ -4,15 +4,15 @@
 #include <cstddef>
 #include <limits>
 #include <optional>
+#include <variant>
 
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "platform/draw/constants.h"
+#include "vantile/record/columns.h"
 
 namespace vn {
-
-using namespace platform;
 
 namespace {
 
@@ -40,6 +40,19 @@ std::optional<FormattedText> withFewerDecimals(const VnObject& object, std::stri
   return std::nullopt;
 }
 
+constexpr std::string_view blanks = " \t\r\n";
+
+// Whether the text has a word that is longer than those of any language, such as the address of a web page.
+bool hasEndlessWord(std::string_view text) {
+  constexpr std::size_t longestWord = 30;
+  for (std::size_t begin = 0; text.size() - begin > longestWord;) {
+    const std::size_t blank = text.find_last_of(blanks, begin + longestWord);
+    if (blank == text.npos || blank < begin) return true;
+    begin = blank + 1;
+  }
+  return false;
+}
+
 }  // namespace
 
 FormattedText fittingDisplayText(const VnObject& object, const TextSpace& space, Evaluation& evaluation) {
@@ -54,6 +67,17 @@ FormattedText fittingDisplayText(const VnObject& object, const TextSpace& space,
   }
   value.text = evaluation.storeText(vm::filling(space.font, space.area.width()));
   return value;
+}
+
+unsigned wordSplittingFlag(const FormattedText& text) {
+  return text.kind == FormattedText::Kind::text && hasEndlessWord(text.text) ? DT_EDITCONTROL : 0;
+}
+
+bool growsWhileEdited(const VnInstance& vantile, const VnColumnObject& column, const VnEditStyle& style) {
+  const auto* const edit = std::get_if<VnEdit>(&style);
+  const bool breaksLines = edit && !edit->autoHScroll && !edit->password;
+  const VnColumn* const data = columnOf(vantile, column);
+  return column.heightAutosize && breaksLines && data && data->type.type == VnValueType::character;
 }
 
 }  // namespace vn

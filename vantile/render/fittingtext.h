@@ -15,4 +15,11 @@ using vm::TextSpace;
 // decimals as fit.
 FormattedText fittingDisplayText(const VnObject& object, const TextSpace& space, Evaluation& evaluation);
 
+// Returns DT_EDITCONTROL if the text has a word which hardly any field can show on one line, otherwise 0. A field that breaks its text into
+// lines would cut off most of such a word if it stayed in one piece, as all other words do.
+unsigned wordSplittingFlag(const FormattedText& text);
+
+// Returns whether somebody who edits the column in this style sees the text broken into lines and the field growing with it.
+bool growsWhileEdited(const VnInstance& vantile, const VnColumnObject& column, const VnEditStyle& style);
+
 }  // namespace vn

@@ -159,5 +159,19 @@ TEST(FittingText, DependsOnWhatTheFieldShows) {
   EXPECT_EQ(readCell("char(30)", "'12 345 kr'", 30, "height='16'"), "####");
 }
 
+// Other words stay in one piece, even if the field cuts off their last letters.
+TEST(FittingText, WordsWithoutEndAreSplit) {
+  const std::string address = "https://example.org/a/very/long/path/12345678901234567890";
+  for (const char* const height : {"height='60'", "height='16' height.autosize=yes"}) {
+    for (const Target::Mode mode : {Target::screen, Target::paper}) {
+      std::string text = readCell("char(99)", "'See " + address + "'", 150, height, mode);
+      EXPECT_EQ(text.substr(0, 4), "See\n") << height;
+      std::erase(text, '\n');
+      EXPECT_EQ(text, "See" + address) << height;
+    }
+  }
+  EXPECT_EQ(readCell("char(99)", "'Bartholomew Featherstone'", 60, "height='16' height.autosize=yes"), "Bartholom\nFeathersto");
+}
+
 }  // namespace
 }  // namespace vn

@@ -11,6 +11,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/render/celltext.h"
+#include "vantile/render/fittingtext.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/nestedlayout.h"
 #include "vantile/render/painters/checkmarks.h"
@@ -39,7 +40,8 @@ bool growsWithContent(const VnInstance& vantile, const VnObject& object) {
 }
 
 int heightOfText(const VnObject& object, const Appearance& appearance, Evaluation& evaluation) {
-  const std::string_view text = displayText(object, evaluation).text;
+  const FormattedText value = displayText(object, evaluation);
+  const std::string_view text = value.text;
   if (text.find_first_not_of(' ') == text.npos) return 0;
 
   // Most texts are too short to wrap even in the widest characters, and need not be measured.
@@ -47,7 +49,8 @@ int heightOfText(const VnObject& object, const Appearance& appearance, Evaluatio
   const int width = appearance.rect.width();
   if (std::ssize(text) * metrics.maxCharWidth <= width && text.find_first_of("\r\n") == text.npos) return metrics.height;
 
-  return appearance.font.calcRect(text, width, DT_WORDBREAK | DT_NOCLIP | DT_NOPREFIX | alignmentFlag(appearance.alignment)).cy;
+  const unsigned lineBreaks = DT_WORDBREAK | wordSplittingFlag(value);
+  return appearance.font.calcRect(text, width, lineBreaks | DT_NOCLIP | DT_NOPREFIX | alignmentFlag(appearance.alignment)).cy;
 }
 
 std::optional<NestedRows> nestedRowsAt(const VnReport& report, const Evaluation& evaluation) {

@@ -72,8 +72,9 @@ std::optional<DbValue> parseNumberValue(vm::UserText text, VnValueType type, Num
 }
 
 std::optional<DbValue> parseDecimalValue(vm::UserText text, int places, NumberParsing parsing) {
-  const std::string_view otherwise = parsing == NumberParsing::lenient ? text.text : "";
-  std::optional<Decimal> decimal = Decimal::parse(vm::toNumberLiteral(text).value_or(std::string(otherwise)));
+  std::optional<Decimal> decimal = vm::parseDecimal(text);
+  if (!decimal && parsing == NumberParsing::lenient && !vm::isNumber(text)) decimal = Decimal::parse(text.text);
+
   if (decimal) {
     decimal = decimal->rescaled(places);
   } else if (const auto number = vm::parseNumber(text)) {

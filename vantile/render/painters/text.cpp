@@ -113,6 +113,7 @@ void paintColumnContent(PaintContext& context, const VnColumnObject& column, con
   flags |= column.rightToLeft ? DT_RIGHT | DT_RTLREADING : alignmentFlag(appearance.alignment);
 
   const FormattedText value = fittingDisplayText(column, {appearance.font, textArea, flags}, context.evaluation);
+  flags |= wordSplittingFlag(value);
   const TextColors colors = textColorsOf(context, column, appearance, value.color);
   if (showsSpinButtons(context, style)) {
     if (colors.background) context.dc.fillRect(rect, *colors.background);
@@ -127,8 +128,9 @@ void paintComputeContent(PaintContext& context, const VnCompute& compute, const 
   const bool namesPicture = compute.expression->expression->type() == ResultType::bitmap;
   if (namesPicture) return drawPicture(context, compute, {.name = std::string(displayText(compute, context.evaluation).text)}, rect);
 
-  const unsigned flags = DT_NOPREFIX | alignmentFlag(appearance.alignment) | lineBreakFlags(context, compute, appearance, rect);
+  unsigned flags = DT_NOPREFIX | alignmentFlag(appearance.alignment) | lineBreakFlags(context, compute, appearance, rect);
   const FormattedText value = fittingDisplayText(compute, {appearance.font, rect, flags}, context.evaluation);
+  flags |= wordSplittingFlag(value);
   drawTextWithBackground(context, appearance, value.text, rect, textColorsOf(context, compute, appearance, value.color), flags);
 }
 
@@ -151,11 +153,10 @@ void paintText(PaintContext& context, const VnObject& object, const Appearance& 
   // A text can be slightly wider on paper than on the screen. It may overflow its rectangle unless that edge is visible.
   const bool mayOverflow =
       isOnPaper(context) && appearance.border == noBorder && !isGrid(context.vantile) && !context.vantile.print.clipText;
-  const unsigned flags =
-      alignmentFlag(appearance.alignment) | lineBreakFlags(context, object, appearance, rect) | (mayOverflow ? DT_NOCLIP : 0);
-
-  const std::string_view text = displayText(object, context.evaluation).text;
-  drawTextWithBackground(context, appearance, text, rect, textColorsOf(context, object, appearance), flags);
+  const FormattedText value = displayText(object, context.evaluation);
+  const unsigned flags = alignmentFlag(appearance.alignment) | lineBreakFlags(context, object, appearance, rect) |
+                         wordSplittingFlag(value) | (mayOverflow ? DT_NOCLIP : 0);
+  drawTextWithBackground(context, appearance, value.text, rect, textColorsOf(context, object, appearance), flags);
   drawBorder(context.dc, context.target.scale, rect, appearance.border);
 }
 

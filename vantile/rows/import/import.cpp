@@ -137,14 +137,14 @@ class RowImporter {
   // Returns false if the text does not fit the column.
   bool convertIntoCell(const ImportTarget& target, std::string_view item) {
     const auto index = std::size_t(target.column - 1);
-    const std::string& text = texts_[index].assign(item);
     if (!isNumericType(target.type.type) && !isDateTimeType(target.type.type)) {
+      const std::string& text = texts_[index].assign(item);
       if (exceedsLength(text, target.type)) return false;
       cells_[index] = Cell::text(text);
       return true;
     }
 
-    const std::optional<DbValue> value = parseValue(vm::UserText(text), target.type, NumberParsing::strict);
+    const std::optional<DbValue> value = parseValue(vm::UserText(item), target.type, NumberParsing::strict);
     if (value) cells_[index] = cellOf(*value);
     return value.has_value();
   }

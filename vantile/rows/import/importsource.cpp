@@ -17,7 +17,8 @@ namespace {
 // Tabs, line breaks and quotes are never the second byte of a character, so the text can be scanned byte by byte.
 class TextSource : public ImportSource {
  public:
-  explicit TextSource(std::string text) : text_(std::move(text)), rest_(text_) {}
+  explicit TextSource(std::string_view text) : rest_(text) {}
+  explicit TextSource(std::string text) : ownText_(std::move(text)), rest_(ownText_) {}
 
   // A single line break at the end of the text is no row to start with.
   int startAt(long row) override {
@@ -71,17 +72,17 @@ class TextSource : public ImportSource {
     while (skip('"') && skip('"')) quotedPart_.append(1, '"').append(take(rest_.find('"')));
   }
 
-  const std::string text_;
+  // This is empty if the text belongs to the caller.
+  const std::string ownText_;
   std::string_view rest_;
   std::string quotedPart_;
   bool isOnRow_ = false;
 };
 
-OpenedSource openText(std::string text) { return {std::make_unique<TextSource>(std::move(text))}; }
-
 OpenedSource openClipboard() {
   std::optional<std::string> text = platform::getClipboardData(platform::CF_TEXT);
-  return text ? openText(std::move(*text)) : OpenedSource{.error = VNIE_EMPTY};
+  if (!text) return {.error = VNIE_EMPTY};
+  return {std::make_unique<TextSource>(std::move(*text))};
 }
 
 OpenedSource openByExtension(std::string_view file) {
@@ -105,7 +106,7 @@ OpenedSource openImportSource(int kind, std::string_view textOrFile) {
     case VNIMPORT_CLIPBOARD:
       return openClipboard();
     case VNIMPORT_STRING:
-      return openText(std::string(textOrFile));
+      return {std::make_unique<TextSource>(textOrFile)};
     case VNIMPORT_FILE:
       return openByExtension(textOrFile);
     default:
@@ -122,7 +123,7 @@ OpenedSource openTextFile(std::string_view file) {
   constexpr std::string_view utf16Mark = "\xFF\xFE";
   text->erase(text->find_last_not_of('\0') + 1);
   if (text->starts_with(utf16Mark) || text->find('\0') != text->npos) return {.error = VNIE_DAMAGED};
-  return openText(std::move(*text));
+  return {std::make_unique<TextSource>(std::move(*text))};
 }
 
 }  // namespace vn

@@ -41,7 +41,7 @@ struct OpenedSource {
   int error = VN_OK;
 };
 
-// `kind` is a VnImportKind. The source keeps its own copy of the text. The extension of a file, in any case, selects its format.
+// `kind` is a VnImportKind. A text must outlive the source. The extension of a file, in any case, selects its format.
 OpenedSource openImportSource(int kind, std::string_view textOrFile);
 
 // These open a file in one format, whatever its extension.

@@ -278,6 +278,15 @@ void updateFontAndColors(VnInstance& vantile, const Appearance& appearance) {
   }
 }
 
+// The row grows only when the text is accepted. Until then the window covers what is below the cell, as far as there are rows.
+void growWithTypedText(VnInstance& vantile, const Rect& rect) {
+  const Window window = editorOf(vantile).control.window;
+  const int lineHeight = appearanceOf(vantile, *currentCell(vantile).object, currentCell(vantile).row).font.getTextMetrics().height;
+  const int textBottom = rect.top + int(window.sendMessage(EM_GETLINECOUNT)) * lineHeight;
+  const int bottom = std::min(textBottom, detailArea(vantile).bottom);
+  if (bottom > rect.bottom) window.moveWindow(rect.left, rect.top, rect.width(), bottom - rect.top);
+}
+
 // A part of a number or a date reads as another one. A painted cell shows "#" instead, but an edited text must be visible. So the window
 // grows over the neighbors of its cell, unless the cell has space for further lines.
 Rect widenForText(const VnInstance& vantile, const EditControl& control, const Font& font, Rect area, bool mayCoverRight) {
@@ -317,12 +326,14 @@ void moveOverCell(VnInstance& vantile, const Rect& cellRect) {
   if (std::exchange(editor.control.textPadding, padding) != padding)
     editor.control.window.sendMessage(EM_SETMARGINS, EC_LEFTMARGIN | EC_RIGHTMARGIN, makeParam(padding.left, padding.right));
 
-  const Rect textArea = widenForText(vantile, editor.control, appearance.font, area, /*mayCoverRight=*/!hasArrow);
+  const bool growsDown = growsWhileEdited(vantile, *cell.object, cell.editStyle());
+  const Rect textArea = growsDown ? area : widenForText(vantile, editor.control, appearance.font, area, /*mayCoverRight=*/!hasArrow);
   const int width = std::max(textArea.width(), editor.characterSize.cx);
   const int height = std::max({area.height(), appearance.font.getTextMetrics().height, editor.characterSize.cy});
   const Rect rect = clipToActivePane(vantile, {textArea.left, area.top, textArea.left + width, area.top + height});
   if (rect.isRectEmpty()) return moveOutOfSight(editor.control.window);
   editor.control.window.moveWindow(rect.left, rect.top, rect.width(), rect.height());
+  if (growsDown) growWithTypedText(vantile, rect);
 }
 
 void updateEditWindow(VnInstance& vantile) {

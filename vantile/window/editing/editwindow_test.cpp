@@ -65,6 +65,31 @@ TEST(EditWindow, IsAtLeastAsLargeAsCharacterSize) {
   EXPECT_EQ(fixture.rectOf(fixture.editWindow()).height(), large.getTextMetrics().height + 1);
 }
 
+TEST(EditWindow, GrowsWithTypedTextLikeItsCell) {
+  const TestTable table{.columns = {{"a", "char(99)", "height.autosize=yes"}, {"b"}},
+                        .data = "'', 1, '', 2, '', 3",
+                        .statements = "detail(height=20 height.autosize=yes) footer(height=100)"};
+  WindowFixture fixture(table.definition());
+  const int oneLine = fixture.rectOf(fixture.editWindow()).height();
+
+  fixture.person.type("one two three four five six");
+  const Rect grown = fixture.rectOf(fixture.editWindow());
+  EXPECT_GE(grown.height(), 3 * 13);
+  fixture.person.press(VK_TAB);
+  fixture.person.press(VK_TAB, MK_SHIFT);
+  EXPECT_EQ(fixture.rectOf(fixture.editWindow()), grown) << "the row is as high as its text";
+
+  fixture.person.press(VK_DELETE);
+  fixture.person.press(VK_TAB);
+  fixture.person.press(VK_TAB, MK_SHIFT);
+  EXPECT_EQ(fixture.rectOf(fixture.editWindow()).height(), oneLine);
+
+  // The footer stays in view.
+  fixture.person.type(std::string(99, 'm'));
+  EXPECT_EQ(fixture.rectOf(fixture.editWindow()).bottom, 100);
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
 TEST(EditWindow, GetsFocusAfterCheckBox) {
   const TestTable table{{{"a", "char(1)", "checkbox.text='A' checkbox.on='y' checkbox.off='n'"}, {"b", "char(5)"}}, "'y', 'x'"};
   WindowFixture fixture(table.definition());

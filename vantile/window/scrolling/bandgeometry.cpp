@@ -101,8 +101,10 @@ std::optional<Rect> cellRect(VnInstance& vantile, const VnColumnObject& column, 
   std::optional<Rect> cell = line ? objectRect(vantile, column, row) : std::nullopt;
   if (!cell) return std::nullopt;
 
+  // A text that grows has no height while it is empty, but its cell has room for the first line.
   constexpr int minCellHeight = 2;
-  cell->bottom = std::max(cell->bottom, cell->top + minCellHeight);
+  const int leastHeight = column.heightAutosize ? appearanceOf(vantile, column, row).font.getTextMetrics().height : minCellHeight;
+  cell->bottom = std::max(cell->bottom, cell->top + leastHeight);
 
   // The user may have made the row too low to display any of the cell.
   if (cell->top >= line->bottom || cell->bottom <= line->top) return std::nullopt;

@@ -10,6 +10,7 @@
 #include "vantile/render/objectplacer.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/window/editing/selectedcells.h"
+#include "vantile/window/editing/taborder.h"
 #include "vantile/window/scrolling/childbars.h"
 
 namespace vn {
@@ -79,6 +80,27 @@ class HitTester {
     return nullptr;
   }
 
+  // A row that grows with one of its texts leaves space below the others, and an empty text may have no height at all. Returns the cell
+  // that somebody can enter by a click into the space below it, or null.
+  VnObject* enteredCellAbove(const PlacedBand& placed) const {
+    if (placed.band != &vantile_.detail) return nullptr;
+
+    VnObject* nearest = nullptr;
+    int nearestBottom = 0;
+    for (const auto& object : placed.band->objects) {
+      const std::optional<Rect> rect = isSolidObject(*object) ? geometry_.objectRect(*object, placed) : std::nullopt;
+      const bool isAbove = rect && rect->left <= point_.x && point_.x < rect->right && rect->bottom <= point_.y;
+      if (!isAbove || (nearest && rect->bottom <= nearestBottom)) continue;
+
+      nearest = object.get();
+      nearestBottom = rect->bottom;
+    }
+
+    const auto* const column = cast<VnColumnObject>(nearest);
+    const bool canBeLower = column && (column->heightAutosize || vantile_.detail.heightAutosize);
+    return canBeLower && isTabStop(vantile_, *column) ? nearest : nullptr;
+  }
+
  private:
   // Whether the object is a visible report whose definition could not be loaded, or whose rows are being retrieved through its window.
   bool isUnreadyReport(const VnObject& object, const PlacedBand& placed) const {
@@ -122,7 +144,10 @@ HitResult hitTest(VnInstance& vantile, Point point) {
   hit.band = placed->band;
   hit.row = placed->row;
   VnObject* cell = tester.lastObjectIn(*placed, isCellObject);
-  if (!cell && (!hit.object || hit.object->band->kind == VnBand::background)) cell = tester.gridCellIn(*placed);
+  if (!cell && (!hit.object || hit.object->band->kind == VnBand::background)) {
+    cell = tester.gridCellIn(*placed);
+    if (!cell) cell = tester.enteredCellAbove(*placed);
+  }
   if (cell) {
     hit.object = cell;
     hit.row = dataRowOf(*cell, placed->row);

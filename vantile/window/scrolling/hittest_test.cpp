@@ -72,6 +72,36 @@ TEST(HitTest, ClickReachesCellUnderAnotherObject) {
   }
 }
 
+// A text that grows has no height while it is empty, and leaves space below the cells beside it.
+TEST(HitTest, EveryCellOfAGrowingRowCanBeClicked) {
+  const TestTable table{.columns = {{"a"}, {"note", "char(99)", "height.autosize=yes"}, {"b", "long", "tabsequence=0"}},
+                        .data = "1, '', 1, 2, 'one two three four five six seven', 2, 3, '', 3",
+                        .statements =
+                            "detail(height=20 height.autosize=yes) "
+                            "column(band=detail name=below id=1 tabsequence=40 x='60' y='18' width='58' height='18' slideup=allabove)"};
+  WindowFixture fixture(table.definition());
+  const Rect longNote = *cellRect(fixture.vantile(), *cast<VnColumnObject>(fixture.vantile().findObject("note")), 1);
+  ASSERT_GT(longNote.height(), 30);
+
+  const struct {
+    Point point;
+    const char* cell;
+  } cases[] = {
+      {{30, longNote.bottom - 2}, "2 a"},      // below its only line
+      {{90, longNote.bottom - 2}, "2 note"},   // its last line
+      {{150, longNote.bottom - 2}, "2 note"},  // nobody can enter the third column
+      {{90, longNote.bottom + 3}, "2 below"},
+  };
+  for (const auto& [point, cell] : cases) {
+    fixture.person.click(fixture.window, point);
+    EXPECT_EQ(fixture.currentCellName(), cell) << point.x << ' ' << point.y;
+  }
+
+  ASSERT_TRUE(fixture.modify("destroy below"));
+  fixture.person.click(fixture.window, {90, 10});
+  EXPECT_EQ(fixture.currentCellName(), "1 note");
+}
+
 TEST(HitTest, FindsNothingThatIsNotPainted) {
   // The grid hides the heading together with its column, and the window has space for two and a half rows.
   const TestTable grid{.columns = {{"a"}, {"b", "long", "visible='0'"}},

@@ -138,7 +138,7 @@ void ResultSet::read(Cell& cell, sqlite3_value* stored) {
       cell.string() = formatDecimal(toDecimal(toDatum(stored), cell.type));
       break;
     case Reader::text:
-      readText(cell, textView(stored));
+      readText(cell, blobView(stored));  // SQLite would copy a text to put a zero behind it.
       break;
     case Reader::binary:
       cell.string() = blobView(stored).substr(0, textLimit_);
