@@ -190,6 +190,9 @@ TEST(DisplayFormat, ReadsTextsMadeOutOfWhatItHasWritten) {
       {dateTime, "m/d/yy", birthday, "5/6/48", "1948-05-06 17:30:15.250000"},
       {dateTime, "m/d/yy", birthday, "5/6/12", "2012-05-06 17:30:15.250000"},
       {dateTime, "m/d/yy", birthday, "5/6", "1949-05-06 17:30:15.250000"},
+      {dateTime, "yyyy-mm-dd", birthday, "22 Sep 44", "1944-09-22 17:30:15.250000"},
+      {dateTime, "yyyy-mm-dd", birthday, "22 Sep 2044", "2044-09-22 17:30:15.250000"},
+      {dateTime, "yyyy-mm-dd hh:mm", birthday, "22 Sep 44 10:15", "1944-09-22 10:15:00.000000"},
       {dateTime, "m/d/yy", birthday, "5/6/50 8:00", "1950-05-06 08:00:00.000000"},
       {dateTime, "m/d/yy", birthday, "1950-05-06", "1950-05-06 17:30:15.250000"},
       {dateTime, "dd/mm/yyyy", birthday, "06.02.2025", "2025-02-06 17:30:15.250000"},
@@ -231,5 +234,12 @@ TEST(DisplayFormat, ReadsTextsMadeOutOfWhatItHasWritten) {
     const DisplayFormat format = *DisplayFormat::compile(kind, mask);
     const auto parsed = format.parse(text, formatValue(format, oldValue), oldValue);
     EXPECT_EQ(parsed ? describeValue(*parsed) : "none", expected) << mask << ": " << text;
+  }
+
+  // A date without a time is read in the same way.
+  for (const auto& [text, year] : {std::pair("22 Sep 44", 1944), {"22 Sep 12", 2012}}) {
+    const auto parsed = DisplayFormat::compile(dateTime, "yyyy-mm-dd")->parse(text, "1949-05-06", birthday, DateKind::date);
+    ASSERT_TRUE(parsed) << text;
+    EXPECT_EQ(std::get<VnDateTime>(*parsed).year + VN_BASE_YEAR, year) << text;
   }
 }

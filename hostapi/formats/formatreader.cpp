@@ -539,14 +539,22 @@ std::optional<DateOrder> orderOfParts(Pieces pieces) {
 std::optional<VnDateTime> readCompleteDate(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind,
                                            DateOrder order) {
   const bool mayKeepTime = kind == DateKind::dateTime && oldValue && !showsTime(pieces);
-  const auto date = mayKeepTime ? parseDateTime(UserText(text), DateKind::date, order) : std::nullopt;
-  if (!date) return parseDateTime(UserText(text), kind, order);
+  std::optional<VnDateTime> date = mayKeepTime ? parseDateTime(UserText(text), DateKind::date, order) : std::nullopt;
+  const bool keepsTime = date.has_value();
+  if (!date) date = parseDateTime(UserText(text), kind, order);
+  if (!date || !oldValue || !hasDate(*date) || !hasDate(*oldValue)) return date;
 
-  VnDateTime value = *oldValue;
+  VnDateTime value = keepsTime ? *oldValue : *date;
   value.year = date->year;
   value.month = date->month;
   value.day = date->day;
-  return value;
+
+  // Two digits mean a year near the old one.
+  const int year = date->year + VN_BASE_YEAR;
+  if (text.find(std::to_string(year)) != text.npos) return value;
+  const int nearYear = expandTwoDigitYear(year % 100, oldValue->year + VN_BASE_YEAR);
+  value.year = nearYear - VN_BASE_YEAR;
+  return makeDateTime(nearYear, value.month + 1, value.day) ? std::optional(value) : std::nullopt;
 }
 
 struct DateReading {

@@ -320,6 +320,7 @@ VN_FormatDate.readCompleteDate = function (text, oldValue, convert, order, shows
 
     var time = found.hour === undefined && oldValue && convert === VN_DatetimeParse && !showsTime ? oldValue : found;
     var value = new VN_DatetimeClass(found.year - 1900, found.month - 1, found.day, time.hour, time.min, time.sec, time.msec);
+    if (oldValue && text.indexOf(found.year) < 0) value.year = VN_nearYear(value.year, oldValue.year);
     var valueText = VN_FormatDate.valueText(value, convert);
     return convert(valueText) != null ? valueText : null;
 };
