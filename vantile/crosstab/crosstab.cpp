@@ -152,6 +152,12 @@ void recompileSortAndFilter(VnInstance& shown, const std::string& fallbackSort) 
   if (attributes.compilePending(*names) != ParseOutcome::compiled) table.filter = {};
 }
 
+// The key of a crosstab without rows. Its headings are empty.
+ColumnKey keyWithoutHeaders(const Lists& lists) {
+  const Headers empty(lists.columns.size());
+  return {.headers = empty, .captions = empty, .closedLevels = int(empty.size()) - 1};
+}
+
 std::optional<std::vector<DbColumnInfo>> describeStatementOf(VnInstance& shown) {
   if (!connectionOf(shown).ownerTransaction) return std::nullopt;
   const DatabaseHandle database = connectDatabase(shown);
@@ -231,6 +237,7 @@ bool Crosstab::compute() {
   generation_++;
   if (!source_ || viewOf(*source_).rowCount() == 0) {
     viewOf(shown_).rows->clear();
+    emptyHeadings();
     return true;
   }
 
@@ -313,6 +320,17 @@ void Crosstab::adoptDesign(std::unique_ptr<VnInstance> design) {
   shown_.crosstabDynamic = true;
 }
 
+// Until the first retrieve the shown Vantile is its own design, whose placeholders mean nothing to a reader.
+void Crosstab::emptyHeadings() {
+  if (!source_ || !shown_.crosstabDynamic || design_ || isDefinitionInUse(shown_) || &primaryVantile(shown_) != &shown_) return;
+
+  std::optional<Lists> lists = listsOf(*source_);
+  if (!lists || hasFixedKeys(*shown_.table, *lists)) return;
+
+  const Computation computation{generation_, source_, std::move(*lists)};
+  if (prepareDesign(computation)) showKeys(computation.lists, {keyWithoutHeaders(computation.lists)});
+}
+
 void Crosstab::showKeys(const Lists& lists, std::vector<ColumnKey> keys) {
   expand(*design_, lists, keys, shown_);
   shown_.table->crosstabData = writeDataLines(keys, int(lists.values.size()));
@@ -339,7 +357,7 @@ bool Crosstab::redefine(const Texts& texts) {
   source_ = source;
   adoptDesign(std::move(design));
   viewOf(shown_).rows->clear();
-  showKeys(*lists, {placeholderKey(*lists)});
+  showKeys(*lists, {keyWithoutHeaders(*lists)});
   shown_.isSyntaxModified = true;
 
   // The windows must know that the rows have gone before the owner hears of any progress.

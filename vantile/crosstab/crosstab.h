@@ -65,6 +65,9 @@ class Crosstab : public DerivedRows {
 
   bool prepareDesign(const Computation& computation);
   void adoptDesign(std::unique_ptr<VnInstance> design);
+
+  // Leaves the headings as they are if earlier rows have given them their texts.
+  void emptyHeadings();
   void showKeys(const Lists& lists, std::vector<ColumnKey> keys);
 
   VnInstance& shown_;

@@ -185,6 +185,24 @@ TEST_F(Crosstabs, OnlyADynamicOneFollowsTheData) {
   EXPECT_EQ(textsOfHeader(2), "2025|2026|");
 }
 
+TEST_F(Crosstabs, HeadingsAreEmptyUntilThereAreRows) {
+  const std::string definition = generate(vnCrosstabDefDynamic);
+  execute("delete sales");
+  const std::string design = open(definition).describe("vantile.syntax");
+  EXPECT_EQ(retrieve(*shown), 0);
+  EXPECT_EQ(textsOfHeader(2) + textsOfHeader(3), "|city|| |Grand Total |");
+  EXPECT_EQ(shown->describe("vantile.syntax"), design);
+
+  insert({"'Graz',2024,'Q1',10", "'Graz',2025,'Q1',20"});
+  EXPECT_EQ(retrieve(*shown), 1);
+  EXPECT_EQ(textsOfHeader(2) + cells(), "2024|2025|Graz,10,20;");
+
+  execute("delete sales");
+  retrieve(open(definition));
+  ASSERT_TRUE(shown->modify("vantile.crosstab.columns='qtr'"));
+  EXPECT_EQ(textsOfHeader(2), "city||Grand Total |");
+}
+
 TEST_F(Crosstabs, SpaceForHeadingsFollowsTheData) {
   WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic, {.columns = "city", .rows = "sold"});
   const std::string design = fixture.describe("vantile.syntax");
