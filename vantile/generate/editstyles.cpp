@@ -79,7 +79,10 @@ constexpr Option vantileOptions[] = {
     {"required", 22, forcedOff}, {"nilisnull", 23},  {"autohscroll", 30},         {"hsplitscroll", 24},
     {"hscrollbar", 25},          {"vscrollbar", 29}, {"showlist", 28, forcedOff}, {"useasborder", 21, forcedOff, always},
 };
-constexpr Option maskOptions[] = {{"autoskip", 30}, {"spin", 29}, {"readonly", 28}, {"codetable", 27}, {"required", 31}, {"useformat", 26}};
+constexpr int maskCodeTableBit = 27;
+constexpr Option maskOptions[] = {
+    {"autoskip", 30}, {"spin", 29}, {"readonly", 28}, {"codetable", maskCodeTableBit}, {"required", 31}, {"useformat", 26},
+};
 
 // The bit for upper case; that for lower case is the one below it.
 constexpr int editUpperCaseBit = 31;
@@ -212,14 +215,18 @@ StoredEditStyle editStyleOfBit(bool canClick) {
   return {.flags = StoredEditStyle::edit | 1u << codeTableBit, .items = {"Yes", "1", "No", "0"}};
 }
 
-bool showsCodeTable(const StoredEditStyle& style) { return (style.flags & StoredEditStyle::edit) && (style.flags >> codeTableBit & 1); }
+bool showsCodeTable(const StoredEditStyle& style) {
+  if (style.flags & StoredEditStyle::edit) return style.flags >> codeTableBit & 1;
+  if (style.flags & StoredEditStyle::editMask) return style.flags >> maskCodeTableBit & 1;
+  return style.flags & (StoredEditStyle::dropDownList | StoredEditStyle::radioButtons);
+}
 
 int charactersShownBy(const StoredEditStyle& style) {
   constexpr std::size_t widthOfButton = 3;
   std::size_t longest = 0;
   if (style.flags & StoredEditStyle::checkBox) {
     longest = style.text.size();
-  } else if (showsCodeTable(style) || style.flags & (StoredEditStyle::dropDownList | StoredEditStyle::radioButtons)) {
+  } else if (showsCodeTable(style)) {
     for (std::size_t index = 0; index < style.items.size(); index += 2) longest = std::max(longest, style.items[index].size());
   }
   return longest == 0 ? 0 : int(longest + widthOfButton);

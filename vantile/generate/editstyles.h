@@ -11,7 +11,7 @@ void writeEditStyle(Draft& draft, const vm::StoredEditStyle& style);
 // Returns the edit style of a bit, which people read as a check box or, where nobody can click on one, as "Yes" or "No".
 vm::StoredEditStyle editStyleOfBit(bool canClick);
 
-// Returns whether the style is a plain field that shows the texts of its code table in place of the values.
+// Returns whether the style shows the texts of its code table in place of the values.
 bool showsCodeTable(const vm::StoredEditStyle& style);
 
 // Returns how many characters wide a column has to be for the texts that the style shows in place of the values, and for the button beside

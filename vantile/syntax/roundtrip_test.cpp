@@ -129,6 +129,9 @@ vantile(units=0 timer_interval=0 color=1073741824 processing=7)vn" +
 table(column=(type=number updatewhereclause=yes name=a dbname="a"  )
 )
 column(id=1 width="10" format="0" tabsequence=0 lineremove=yes multiline=no width.autosize=yes )
+column(id=1 format="0" tabsequence=0 lineremove=no multiline=no width.autosize=no edit.codetable=yes )
+column(id=1 format="0" tabsequence=0 lineremove=no multiline=no width.autosize=no ddlb.limit=0 )
+column(id=1 format="0" tabsequence=0 lineremove=no multiline=no width.autosize=no editmask.codetable=yes editmask.mask="##" )
 compute(name=c2 lineremove=no multiline=yes width.autosize=no format="0" expression="a + 2" )
 compute(name=c1 lineremove=no multiline=no width.autosize=no format="0" expression="a + 1" )
 )vn");

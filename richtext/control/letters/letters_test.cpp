@@ -346,6 +346,7 @@ TEST_F(Letters, AFieldShowsTheTextOfACodeAndATimeWhereThereIsOne) {
     const char* typed;
   } cases[] = {
       {"type=number values='No~t0/Yes~t1'", "edit.codetable=yes", "1, 0", "Yes"},
+      {"type=char(1) values='Person~tp/Company~tc'", "edit.codetable=yes", "'c', 'p'", "Company"},
       {"type=datetime", "format=\"[shortdate]~tif(time(value) = 00:00:00, 'd.m.yyyy', 'd.m.yyyy hh:mm')\"",
        "2025-02-06 14:30:00, 2025-02-05 00:00:00", "6.2.2025 14:30"},
       {"type=datetime", "format=\"[shortdate]~tif(time(value) = 00:00:00, 'd.m.yyyy', 'd.m.yyyy hh:mm')\"",

@@ -146,6 +146,17 @@ constexpr PropertyOf<VnColumnObject> columnObjectRows[] = {
     {"multiline", &VnColumnObject::multiLine, unwritten},
 };
 
+// An edit style matters to a field of a document only if it shows the texts of the column's values. Of these styles just enough is written
+// to select them again.
+constexpr PropertyOptions writtenIfCodeTable =
+    writtenIf([](const VnInstance&, const Record& mask) { return static_cast<const VnEditMask&>(mask).codeTable; });
+constexpr PropertyOf<VnEdit> richTextEditRows[] = {{"codetable", &VnEdit::codeTable}};
+constexpr PropertyOf<VnDropDownList> richTextListRows[] = {{"limit", &VnDropDownList::limit, alwaysWritten}};
+constexpr PropertyOf<VnEditMask> richTextMaskRows[] = {
+    {"codetable", &VnEditMask::codeTable},
+    {"mask", &VnEditMask::mask, writtenIfCodeTable},
+};
+
 constexpr PropertyOf<VnColumnObject> richTextColumnRows[] = {
     {"id", &VnColumnObject::column},
     {"width", &VnColumnObject::width},
@@ -156,6 +167,9 @@ constexpr PropertyOf<VnColumnObject> richTextColumnRows[] = {
     {"lineremove", &VnColumnObject::lineRemove, alwaysWritten},
     {"multiline", &VnColumnObject::multiLine, alwaysWritten},
     {"width.autosize", &VnColumnObject::widthAutosize, alwaysWritten},
+    {richTextEditRows, styleRecord<VnEdit>, "edit."},
+    {richTextListRows, styleRecord<VnDropDownList>, "ddlb."},
+    {richTextMaskRows, styleRecord<VnEditMask>, "editmask."},
 };
 
 PropertyList rowsOfColumn() { return columnObjectRows; }
