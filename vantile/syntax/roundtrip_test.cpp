@@ -128,7 +128,7 @@ vantile(units=0 timer_interval=0 color=1073741824 processing=7)vn" +
  footer(text="f")
 table(column=(type=number updatewhereclause=yes name=a dbname="a"  )
 )
-column(id=1 width="10" format="0" tabsequence=0 lineremove=yes multiline=no width.autosize=yes )
+column(id=1 width="10" format="0" tabsequence=0 lineremove=yes multiline=no width.autosize=yes edit.codetable=yes )
 compute(name=c2 lineremove=no multiline=yes width.autosize=no format="0" expression="a + 2" )
 compute(name=c1 lineremove=no multiline=no width.autosize=no format="0" expression="a + 1" )
 )vn");

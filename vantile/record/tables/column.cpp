@@ -146,6 +146,9 @@ constexpr PropertyOf<VnColumnObject> columnObjectRows[] = {
     {"multiline", &VnColumnObject::multiLine, unwritten},
 };
 
+// A field of a letter can show the texts of a code table. It has no other settings of an edit style.
+constexpr PropertyOf<VnEdit> richTextEditRows[] = {{"codetable", &VnEdit::codeTable}};
+
 constexpr PropertyOf<VnColumnObject> richTextColumnRows[] = {
     {"id", &VnColumnObject::column},
     {"width", &VnColumnObject::width},
@@ -156,6 +159,7 @@ constexpr PropertyOf<VnColumnObject> richTextColumnRows[] = {
     {"lineremove", &VnColumnObject::lineRemove, alwaysWritten},
     {"multiline", &VnColumnObject::multiLine, alwaysWritten},
     {"width.autosize", &VnColumnObject::widthAutosize, alwaysWritten},
+    {richTextEditRows, styleRecord<VnEdit>, "edit.", editStyle},
 };
 
 PropertyList rowsOfColumn() { return columnObjectRows; }
