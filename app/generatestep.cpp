@@ -207,9 +207,6 @@ void prepareForCrosstab(VnWindow source) {
     const std::string heading = describeWindow(source, column + ".name") + "_t";
     vnModify(source, (heading + ".height='" + describeWindow(source, column + ".height") + "'").c_str());
     renameForCrosstab(source, column);
-
-    // Nobody can click on radio buttons there, so the text of the chosen one is enough.
-    if (describeWindow(source, column + ".edit.style") == "radiobuttons") vnModify(source, (column + ".edit.codetable=yes").c_str());
   }
 }
 
@@ -326,42 +323,34 @@ std::string completeLabels(const std::string& syntax) {
   return describeWindow(labels.window(), "vantile.syntax");
 }
 
-// A form has fields of several lines for long texts, which end with the paper. Whatever stands below them moves down.
+// In a form, the fields of long texts end with the paper. They grow with their texts, and whatever stands below them moves down. An empty
+// text that grows has no height, so a frame behind it shows where somebody can type.
 std::string completeForm(const std::string& syntax) {
-  constexpr int charactersPerLine = 100;
-  constexpr int mostLines = 8;
   const HiddenVantile form(syntax);
   const auto number = [&](const std::string& property) { return std::atoi(describeWindow(form.window(), property).c_str()); };
 
-  struct Growth {
-    int y;
-    int height;
-  };
-  std::vector<Growth> growths;
   std::string changes;
+  std::string frames;
   for (int i = 1; i <= number("vantile.column.count"); i++) {
     const std::string column = "#" + std::to_string(i);
-    const int room = widestOnPaper - number(column + ".x");
-    const int limit = number(column + ".edit.limit");
-    if (limit == 0 || number(column + ".width") <= room) continue;
+    const int x = number(column + ".x");
+    const int room = widestOnPaper - x;
+    if (number(column + ".edit.limit") == 0 || number(column + ".width") <= room) continue;
 
-    const int height = number(column + ".height");
-    const int lines = std::clamp(limit / charactersPerLine, 2, mostLines);
-    growths.push_back({number(column + ".y"), height * (lines - 1)});
-    changes += column + ".width=" + std::to_string(room) + " " + column + ".height=" + std::to_string(height * lines) + " ";
-    changes += column + ".edit.autohscroll=no " + column + ".edit.autovscroll=yes ";
+    changes += column + ".width=" + std::to_string(room) + " " + column + ".height.autosize=yes " + column + ".edit.autohscroll=no ";
+    frames += "\ngroupbox(band=detail slideup=allabove text='' border='5' background.mode='2' background.color='16777215' x='" +
+              std::to_string(x) + "' y='" + std::to_string(number(column + ".y")) + "' width='" + std::to_string(room) + "' height='" +
+              std::to_string(number(column + ".height")) + "')";
   }
-  if (growths.empty()) return syntax;
+  if (changes.empty()) return syntax;
 
-  const auto shifted = [&](int y) {
-    int shift = 0;
-    for (const Growth& growth : growths) shift += growth.y < y ? growth.height : 0;
-    return std::to_string(y + shift);
-  };
   std::istringstream names(describeWindow(form.window(), "vantile.objects"));
-  for (std::string name; std::getline(names, name, '\t');) changes += name + ".y=" + shifted(number(name + ".y")) + " ";
-  vnModify(form.window(), (changes + "vantile.detail.height=" + shifted(number("vantile.detail.height"))).c_str());
-  return describeWindow(form.window(), "vantile.syntax");
+  for (std::string name; std::getline(names, name, '\t');) changes += name + ".slideup=allabove ";
+  vnModify(form.window(), (changes + "vantile.detail.height.autosize=yes").c_str());
+
+  // Later objects are painted over earlier ones.
+  std::string completed = describeWindow(form.window(), "vantile.syntax");
+  return completed.insert(completed.find("\ntable("), frames);
 }
 
 // Returns the statement that labels an axis with a column's own name, without that of its table.

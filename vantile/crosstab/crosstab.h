@@ -68,6 +68,7 @@ class Crosstab : public DerivedRows {
 
   // Leaves the headings as they are if earlier rows have given them their texts.
   void emptyHeadings();
+
   void showKeys(const Lists& lists, std::vector<ColumnKey> keys);
 
   VnInstance& shown_;

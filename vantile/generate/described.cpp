@@ -205,12 +205,16 @@ Field fieldOf(const DbColumnInfo& column, const TypeMapping& type, int number, b
   return field;
 }
 
+bool isTable(Presentation presentation) { return presentation == Presentation::tabular || presentation == Presentation::group; }
+
+// Returns whether check boxes and radio buttons have a place of their own. Elsewhere they are given as text.
+bool hasMarks(Presentation presentation) { return isTable(presentation) || presentation == Presentation::form; }
+
 // A new row is stored as it appears: with an empty box.
 void showAsYesOrNo(Field& field, Presentation presentation) {
   if (field.initial.empty()) field.initial = "0";
-  const bool isTable = presentation == Presentation::tabular || presentation == Presentation::group;
-  field.editStyle = editStyleOfBit(isTable || presentation == Presentation::form);
-  if (presentation != Presentation::crosstab) field.alignment = isTable ? centered : leftAligned;
+  field.editStyle = editStyleOfBit(hasMarks(presentation));
+  if (presentation != Presentation::crosstab) field.alignment = isTable(presentation) ? centered : leftAligned;
 }
 
 // Marks the key columns and returns true if all of them are among the fields.
@@ -258,8 +262,9 @@ FieldsOrError fieldsOf(vm::Transaction& database, const ResultDescription& resul
 
     Field& field = fields.all.emplace_back(fieldOf(column, *type, int(fields.all.size()) + 1, result.references.size() > 1, style));
     addEditingAttributes(field, column.attributes, database, style);
-    if (field.editStyle) field.characters = std::max(field.characters, charactersShownBy(*field.editStyle));
     if (!style.isQuery) addDisplayAttributes(field, column.attributes, database, style);
+    if (field.editStyle && field.editStyle->flags & vm::StoredEditStyle::radioButtons && !hasMarks(style.presentation))
+      field.editStyle = textOfRadioButtons(*field.editStyle);
     if (column.valueType == DbValueType::bit && !style.isQuery && !field.hasStoredLook()) showAsYesOrNo(field, style.presentation);
   }
 

@@ -9,6 +9,7 @@
 #include "mbcs/mbcs.h"
 #include "platform/draw/device.h"
 #include "platform/draw/lengthunits.h"
+#include "vantile/generate/editstyles.h"
 
 namespace vn::generator {
 namespace {
@@ -183,6 +184,8 @@ int Draft::widthOf(const Field& field) const {
   if (field.isNumeric())
     natural = std::max(natural, sizeOf(largestNumber(field, 0, formatOfNumbers(field), field.type.type), columnFont).cx);
 
+  if (field.editStyle && !style.isQuery) natural = std::max<int>(natural, sizeOfChoices(*this, *field.editStyle).cx);
+
   // A criterion needs at least an inch.
   return std::max(field.width > 0 ? field.width : natural, style.isQuery ? style.unitsX(platform::screenDevice().logPixelsX) : 0);
 }
@@ -190,6 +193,11 @@ int Draft::widthOf(const Field& field) const {
 int Draft::widthOfTotal(const Field& field) const {
   constexpr int digitsOfRowCount = 4;
   return sizeOf(largestNumber(field, digitsOfRowCount, field.format, VnValueType::number), totalFont).cx;
+}
+
+int Draft::heightOf(const Field& field) const {
+  if (field.height > 0) return field.height;
+  return std::max<int>(rowHeight(), field.editStyle && !style.isQuery ? sizeOfChoices(*this, *field.editStyle).cy : 0);
 }
 
 std::string Draft::claimName(const std::string& name, NameOf what) { return names_.claim(name) ? name : names_.claimNumbered(name, what); }

@@ -80,7 +80,8 @@ class Draft {
   // Returns how much room the total of a described column needs if it adds up thousands of the largest values.
   int widthOfTotal(const Field& field) const;
 
-  int heightOf(const Field& field) const { return field.height > 0 ? field.height : rowHeight(); }
+  // Radio buttons below each other need several lines, unless a height is stored.
+  int heightOf(const Field& field) const;
 
   // ---- Names
 

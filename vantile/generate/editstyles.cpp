@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <span>
 
+#include "platform/window/messages.h"
+#include "platform/window/window.h"
 #include "vantile/record/codetabletext.h"
 #include "vantile/syntax/wordchoices.h"
 
@@ -215,21 +217,37 @@ StoredEditStyle editStyleOfBit(bool canClick) {
   return {.flags = StoredEditStyle::edit | 1u << codeTableBit, .items = {"Yes", "1", "No", "0"}};
 }
 
+StoredEditStyle textOfRadioButtons(const StoredEditStyle& style) {
+  return {.flags = StoredEditStyle::edit | 1u << codeTableBit, .items = style.items};
+}
+
 bool showsCodeTable(const StoredEditStyle& style) {
   if (style.flags & StoredEditStyle::edit) return style.flags >> codeTableBit & 1;
   if (style.flags & StoredEditStyle::editMask) return style.flags >> maskCodeTableBit & 1;
   return style.flags & (StoredEditStyle::dropDownList | StoredEditStyle::radioButtons);
 }
 
-int charactersShownBy(const StoredEditStyle& style) {
-  constexpr std::size_t widthOfButton = 3;
-  std::size_t longest = 0;
-  if (style.flags & StoredEditStyle::checkBox) {
-    longest = style.text.size();
-  } else if (showsCodeTable(style)) {
-    for (std::size_t index = 0; index < style.items.size(); index += 2) longest = std::max(longest, style.items[index].size());
-  }
-  return longest == 0 ? 0 : int(longest + widthOfButton);
+platform::Size sizeOfChoices(const Draft& draft, const StoredEditStyle& style) {
+  // A circle or a box is as tall as the system font. Browsers need more room around it than windows do.
+  const int markWidth = draft.style.unitsX(platform::Font().getTextMetrics().height * 5 / 2);
+  if (style.flags & StoredEditStyle::checkBox)
+    return style.text.empty() ? platform::Size()
+                              : platform::Size{markWidth + draft.sizeOf(style.text, draft.columnFont).cx, draft.rowHeight()};
+  if (!showsCodeTable(style)) return {};
+
+  int width = 0;
+  for (std::size_t index = 0; index < style.items.size(); index += 2)
+    width = std::max<int>(width, draft.sizeOf(style.items[index], draft.columnFont).cx);
+
+  // The arrow that opens a list stands beside the text, at a distance.
+  const int arrowWidth = draft.style.unitsX(platform::getSystemMetrics(platform::SM_CXVSCROLL) * 3 / 2);
+  if (style.flags & StoredEditStyle::dropDownList) width += arrowWidth;
+  if (!(style.flags & StoredEditStyle::radioButtons)) return {width, draft.rowHeight()};
+
+  const int columns = std::max(style.limit, 1);
+  const int buttons = int(style.items.size() + 1) / 2;
+  const int buttonsBelowEachOther = std::max((buttons + columns - 1) / columns, 1);
+  return {(markWidth + width) * columns, draft.rowHeight() * buttonsBelowEachOther};
 }
 
 void writeCodeTable(Draft& draft, const StoredEditStyle& style) {

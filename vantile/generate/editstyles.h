@@ -11,12 +11,15 @@ void writeEditStyle(Draft& draft, const vm::StoredEditStyle& style);
 // Returns the edit style of a bit, which people read as a check box or, where nobody can click on one, as "Yes" or "No".
 vm::StoredEditStyle editStyleOfBit(bool canClick);
 
+// Returns a field that shows the text of the chosen radio button.
+vm::StoredEditStyle textOfRadioButtons(const vm::StoredEditStyle& style);
+
 // Returns whether the style shows the texts of its code table in place of the values.
 bool showsCodeTable(const vm::StoredEditStyle& style);
 
-// Returns how many characters wide a column has to be for the texts that the style shows in place of the values, and for the button beside
-// them. The result is 0 if it shows the values.
-int charactersShownBy(const vm::StoredEditStyle& style);
+// Returns the room that the texts of a style need, in the units of the definition: those of its code table if it shows them, or of a box.
+// Those of radio buttons stand side by side and below each other.
+platform::Size sizeOfChoices(const Draft& draft, const vm::StoredEditStyle& style);
 
 // Appends the `values` of the table column, if the style has any.
 void writeCodeTable(Draft& draft, const vm::StoredEditStyle& style);

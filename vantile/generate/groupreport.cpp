@@ -61,8 +61,9 @@ class GroupReport {
     int groupHeight = draft_.textHeight(1);
     int rowHeight = draft_.rowHeight();
     for (const Field& field : fields_.all) {
-      rowHeight = std::max(rowHeight, field.height);
-      if (isGrouped(field)) groupHeight = std::max({groupHeight, field.height, field.breaksLines ? heightOfLongText(draft_, field) : 0});
+      rowHeight = std::max(rowHeight, draft_.heightOf(field));
+      const int height = field.editStyle ? draft_.heightOf(field) : field.height;
+      if (isGrouped(field)) groupHeight = std::max({groupHeight, height, field.breaksLines ? heightOfLongText(draft_, field) : 0});
     }
 
     if (hasAnySums) draft_ << "\r\nsummary(height=" << totalsHeight << ")";

@@ -118,7 +118,7 @@ void layOutDescribedTable(Draft& draft, Fields& fields) {
   if (!style.isQuery && style.presentation != Presentation::crosstab) breakLongTexts(draft, fields);
 
   int rowHeight = draft.rowHeight();
-  for (const Field& field : fields.all) rowHeight = std::max(rowHeight, field.height);
+  for (const Field& field : fields.all) rowHeight = std::max(rowHeight, draft.heightOf(field));
   draft << "\r\nheader(height=" << headerHeightFor(draft, headingLinesOf(fields)) << ")";
   draft << "\r\ndetail(height=" << detailHeightFor(draft, rowHeight);
   writeGrowingHeight(draft, fields);

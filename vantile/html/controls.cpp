@@ -371,6 +371,7 @@ void ObjectWriter::writeTextInput(const VnColumnObject& column) {
 
   // The text of a password is a row of asterisks.
   const std::string_view value = options.isPassword ? itemText(column, evaluation_).text : element_.text;
+
   // A criterion can be longer than the values for which it searches.
   const int maxLength = page_.settings.holdsCriteria ? 0 : options.limit;
   const InputAttributes input{

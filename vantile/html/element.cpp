@@ -287,7 +287,7 @@ void Elements::readText(const VnObject& object, Evaluation& evaluation, CachedEl
                                          : displayText(object, evaluation);
   element.text = formatted.text;
   if (column && growsWhileEdited(vantile_, *column, column->style)) {
-    element.isMultiLine = true;
+    element.isMultiLine = element.growsWithText = true;
     element.lines = linesNeeded(element);
   }
   element.mustBeWhole = !element.isMultiLine && (formatted.kind != FormattedText::Kind::text || isCode(formatted.text));

@@ -63,6 +63,10 @@ struct Element {
   int lines = 1;
 
   bool isMultiLine = false;
+
+  // The element is as high as its text, and grows with it. Its lines are only an estimate.
+  bool growsWithText = false;
+
   bool isReadOnly = false;
 
   // The text is a number, a date or a code, which would read as another one if its field cut it off.

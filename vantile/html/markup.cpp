@@ -205,6 +205,9 @@ void Markup::textArea(const InputAttributes& attributes, const Element& element,
     area.look.border = -1;
   }
   style(&area, Use::control);
+
+  // Browsers without "field-sizing" keep to the number of rows.
+  if (element.growsWithText && settings_.styling == Styling::classes) raw(" STYLE=\"field-sizing:content\"");
   raw(attributes.events);
   raw(attributes.attributes);
   raw(">");

@@ -116,6 +116,28 @@ TEST(HtmlStyles, FieldsAreAsWideAsTheirText) {
   EXPECT_EQ(cutFields(browserName + " netscapelayers='1'"), "8 fields, cut: code_1");
 }
 
+TEST(HtmlStyles, GrowingFieldsAreAsHighAsTheirTextWhileSomebodyTypes) {
+  TestTable table{.columns = {{"note", "char(999)", "width='99' height.autosize=yes edit.autohscroll=no"}}};
+  table.data = "'" + std::string(300, 'i') + "'";
+  table.vantile = "htmlvn=yes";
+  table.statements = "htmltable(generatecss='yes') htmlgen(clientscriptable='1' browser='Mozilla/5.0 (X11; Linux x86_64)')";
+  platform::Browser browser;
+  browser.openText(WindowFixture(table.definition()).describe("vantile.data.html"));
+  EXPECT_EQ(browser.run(R"(
+      const field = document.querySelector('TEXTAREA');
+      const missingHeight = text => {
+        field.value = text;
+        const height = field.clientHeight;
+        field.style.height = 0;
+        field.style.overflow = 'hidden';
+        const missing = field.scrollHeight - height;
+        field.style.height = field.style.overflow = '';
+        return missing;
+      };
+      return [field.value, '', 'Some words. '.repeat(30)].map(missingHeight).join(' ');)"),
+            "0 0 0");
+}
+
 // The definition gives the texts a light color, because the page is dark.
 TEST(HtmlStyles, FieldsOnADarkPageAreReadable) {
   TestTable table{.columns = {{"name", "char(9)", "color='16777215' background.mode='1'"},

@@ -167,9 +167,9 @@ constexpr PropertyOf<VnColumnObject> richTextColumnRows[] = {
     {"lineremove", &VnColumnObject::lineRemove, alwaysWritten},
     {"multiline", &VnColumnObject::multiLine, alwaysWritten},
     {"width.autosize", &VnColumnObject::widthAutosize, alwaysWritten},
-    {richTextEditRows, styleRecord<VnEdit>, "edit."},
-    {richTextListRows, styleRecord<VnDropDownList>, "ddlb."},
-    {richTextMaskRows, styleRecord<VnEditMask>, "editmask."},
+    {richTextEditRows, styleRecord<VnEdit>, "edit.", editStyle},
+    {richTextListRows, styleRecord<VnDropDownList>, "ddlb.", editStyle},
+    {richTextMaskRows, styleRecord<VnEditMask>, "editmask.", editStyle},
 };
 
 PropertyList rowsOfColumn() { return columnObjectRows; }

@@ -70,19 +70,23 @@ void drawCheckBoxMark(PaintContext& context, const VnCheckBox& style, const Rect
 
 // The circle has the colour of the label. Its inside looks the same on a selected row as on others, and so does the dot.
 void drawRadioButtonMark(PaintContext& context, const VnRadioButtons& style, const Rect& mark, MarkState state,
-                         const Appearance& appearance, Color circleColor) {
-  const Color background = appearance.background;
-  const Color dotColor = appearance.color == background ? getSysColor(COLOR_HIGHLIGHT) : appearance.color;
+                         const Appearance& appearance, const TextColors& colors) {
+  const auto dotColorOn = [&](Color inside) { return appearance.color == inside ? getSysColor(COLOR_HIGHLIGHT) : appearance.color; };
   Dc& dc = context.dc;
-  if (usesSystemImage(context, style)) return drawControlImage(dc, {mark.left, mark.top}, BS_RADIOBUTTON, state, dotColor, style.threeD);
+  if (usesSystemImage(context, style)) {
+    return drawControlImage(dc, {mark.left, mark.top}, BS_RADIOBUTTON, state, dotColorOn(appearance.background), style.threeD);
+  }
 
-  selectMarkPen(context, circleColor);
-  dc.selectObject(Brush(background));
+  // A transparent column may have any background color, even that of the dot.
+  const bool hidesDot = !colors.background && appearance.background == appearance.color;
+  const Color inside = hidesDot ? getSysColor(COLOR_WINDOW) : appearance.background;
+  selectMarkPen(context, colors.text);
+  dc.selectObject(Brush(inside));
   dc.ellipse(mark);
   if (state != markChecked) return;
 
   const Size inset = scaledPixels(radioButtonInset, context.target.scale);
-  dc.selectObject(Brush(dotColor));
+  dc.selectObject(Brush(dotColorOn(inside)));
   dc.ellipse(mark.inflateRect(-inset.cx, -inset.cy));
 }
 
@@ -167,7 +171,7 @@ void paintRadioButtons(PaintContext& context, const VnColumnObject& column, cons
     const bool isChecked = int(index) == checked;
     const Rect& label = buttons[index].label;
     drawLabel(context, appearance, fittingText(codes->displayOf(int(index)), {appearance.font, label, flags}), label, colors.text, flags);
-    drawRadioButtonMark(context, style, buttons[index].mark, isChecked ? markChecked : markUnchecked, appearance, colors.text);
+    drawRadioButtonMark(context, style, buttons[index].mark, isChecked ? markChecked : markUnchecked, appearance, colors);
   }
 }
 

@@ -34,6 +34,19 @@ TEST(RadioButtons, DotStaysVisibleOnASelectedRow) {
   EXPECT_EQ(PaintedVantile(*vantile, {90, 41}).picture.getPixel(dot), red);
 }
 
+// Radio buttons that scale with their font are drawn as on paper. Generated columns are transparent, and their unused background is black.
+TEST(RadioButtons, CircleOfATransparentColumnIsEmptyUnlessChosen) {
+  const auto vantile = makeVantile(
+      "release 8; vantile(units=1) detail(height=40) table(column=(type=char(1) name=a dbname='a' values='a/b')) data('a')"
+      "column(id=1 name=a x='0' y='0' height='40' width='90' color='0' background.mode='1' background.color='0' radiobuttons.columns=1 "
+      "radiobuttons.scale=yes)");
+  const PaintedVantile painted(*vantile, {90, 41});
+  constexpr Color black = 0;
+  constexpr Color white = 0xFFFFFF;
+  EXPECT_EQ(painted.picture.getPixel({11, gapBelowHeader + 10}), black);
+  EXPECT_EQ(painted.picture.getPixel({11, gapBelowHeader + 30}), white);
+}
+
 TEST(CheckBoxes, AreCheckedOnlyForTheOnValue) {
   const auto vantile = makeVantile(
       "release 8; vantile(units=1) detail(height=20) table(column=(type=char(1) name=a dbname='a')) data('Y', 'y', 'N', null)"

@@ -144,7 +144,8 @@ HitResult hitTest(VnInstance& vantile, Point point) {
   hit.band = placed->band;
   hit.row = placed->row;
   VnObject* cell = tester.lastObjectIn(*placed, isCellObject);
-  if (!cell && (!hit.object || hit.object->band->kind == VnBand::background)) {
+  const bool isFreeSpace = !hit.object || hit.object->band->kind == VnBand::background || isGroupBox(*hit.object);
+  if (!cell && isFreeSpace) {
     cell = tester.gridCellIn(*placed);
     if (!cell) cell = tester.enteredCellAbove(*placed);
   }

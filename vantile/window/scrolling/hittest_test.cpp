@@ -78,7 +78,8 @@ TEST(HitTest, EveryCellOfAGrowingRowCanBeClicked) {
                         .data = "1, '', 1, 2, 'one two three four five six seven', 2, 3, '', 3",
                         .statements =
                             "detail(height=20 height.autosize=yes) "
-                            "column(band=detail name=below id=1 tabsequence=40 x='60' y='18' width='58' height='18' slideup=allabove)"};
+                            "column(band=detail name=below id=1 tabsequence=40 x='60' y='18' width='58' height='18' slideup=allabove)"
+                            "groupbox(band=detail name=frame text='' border='5' x='60' y='0' width='58' height='18')"};
   WindowFixture fixture(table.definition());
   const Rect longNote = *cellRect(fixture.vantile(), *cast<VnColumnObject>(fixture.vantile().findObject("note")), 1);
   ASSERT_GT(longNote.height(), 30);
