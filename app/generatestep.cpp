@@ -324,7 +324,7 @@ std::string completeLabels(const std::string& syntax) {
 }
 
 // In a form, the fields of long texts end with the paper. They grow with their texts, and whatever stands below them moves down. An empty
-// text that grows has no height, so a frame behind it shows where somebody can type.
+// text that grows has no height, so a frame behind it shows where somebody can type. It is as high as a text of one line, like the label.
 std::string completeForm(const std::string& syntax) {
   const HiddenVantile form(syntax);
   const auto number = [&](const std::string& property) { return std::atoi(describeWindow(form.window(), property).c_str()); };
@@ -340,7 +340,7 @@ std::string completeForm(const std::string& syntax) {
     changes += column + ".width=" + std::to_string(room) + " " + column + ".height.autosize=yes " + column + ".edit.autohscroll=no ";
     frames += "\ngroupbox(band=detail slideup=allabove text='' border='5' background.mode='2' background.color='16777215' x='" +
               std::to_string(x) + "' y='" + std::to_string(number(column + ".y")) + "' width='" + std::to_string(room) + "' height='" +
-              std::to_string(number(column + ".height")) + "')";
+              std::to_string(number(describeWindow(form.window(), column + ".name") + "_t.height")) + "')";
   }
   if (changes.empty()) return syntax;
 
