@@ -222,22 +222,24 @@ void copyDateTimeFormat(VnWindow source, VnWindow crosstab, const std::string& c
   vnModify(crosstab, (column + ".format=" + format).c_str());
 }
 
-// The columns grow until the largest number or the longest text fits. They begin with the widths of a small number, of "Grand Total" and
-// of the title in the first column.
-void narrowColumns(VnWindow crosstab, const SummaryLists& lists) {
-  constexpr int widthOfGrandTotal = 300;
-  constexpr int widthOfLetter = 32;
-  std::string changes =
-      lists.value + ".width=200 grand_" + lists.aggregate + "_" + lists.value + ".width=" + std::to_string(widthOfGrandTotal);
+// The columns of a crosstab grow until the largest number or the longest text fits, so they begin narrow.
+constexpr int widthOfGrandTotal = 300;
 
+// The crosstab takes the widths of its row columns, and of the title above them, from the source. The title needs room in the first column.
+void narrowTexts(VnWindow source, const SummaryLists& lists) {
+  constexpr int widthOfLetter = 32;
   int width = std::max(widthOfGrandTotal, widthOfLetter * int((lists.aggregate + " of " + lists.value).size()));
   for (const std::string& column : std::span(lists.groups).first(lists.groups.size() - 1)) {
-    const bool isLine =
-        propertyOf(crosstab, column, "coltype").starts_with("char") && propertyOf(crosstab, column, "height.autosize") != "yes";
-    if (isLine && std::stoi(propertyOf(crosstab, column, "width")) > width) changes += " " + column + ".width=" + std::to_string(width);
+    const bool isLine = propertyOf(source, column, "coltype").starts_with("char") && propertyOf(source, column, "height.autosize") != "yes";
+    if (isLine && std::stoi(propertyOf(source, column, "width")) > width)
+      vnModify(source, (column + ".width=" + std::to_string(width)).c_str());
     width = widthOfGrandTotal;
   }
-  vnModify(crosstab, changes.c_str());
+}
+
+void narrowNumbers(VnWindow crosstab, const SummaryLists& lists) {
+  const std::string total = "grand_" + lists.aggregate + "_" + lists.value;
+  vnModify(crosstab, (lists.value + ".width=200 " + total + ".width=" + std::to_string(widthOfGrandTotal)).c_str());
 }
 
 // Numbers are aligned right, and so are the headings above them. A blank at the end would move a heading to the left.
@@ -274,9 +276,10 @@ std::string completeCrosstab(const std::string& syntax) {
   formatDecimals(source.window(), lists);
   makeRoomForSubtotals(source.window(), lists);
   breakLongTexts(source.window(), lists);
+  narrowTexts(source.window(), lists);
   const VnWindow crosstab = vnCrosstabDefDynamic(source.vantile(), nullptr);
   completeObjects(source.window(), crosstab);
-  narrowColumns(crosstab, lists);
+  narrowNumbers(crosstab, lists);
   const std::string text = describeWindow(crosstab, "vantile.syntax");
   vmDestroyWindow(crosstab);
   return text;

@@ -143,20 +143,23 @@ std::string Styles::inheritanceRules() const {
 }
 
 // A control that is sized by its characters would widen its column and squeeze the others. It is as wide as its column, and wider only if
-// its text is, because a part of a number reads as another one. Browsers without "field-sizing" ignore the second rule.
+// its text is, because a part of a number reads as another one. Browsers without "field-sizing" ignore the second rule. With it, a list
+// whose chosen text is empty would have no height.
 std::string Styles::widthRules() const {
   if (settings_.styling == Styling::plain || !settings_.isInputForm) return {};
+
+  const std::string heightOfLists = "[CLASS^=\"" + classPrefix() + "\"] SELECT{min-height:calc(1lh + 4px)}\r\n";
 
   // A control in a layer of its own is as wide as the layer, or as its text if that is true of the layer.
   if (settings_.styling == Styling::positions) {
     const std::string form = "[CLASS^=\"" + classPrefix() + "\"]>FORM";
     return form + ">:is(INPUT[SIZE],SELECT,TEXTAREA){width:100%;box-sizing:border-box}\r\n" + form + "," + form +
-           ">:is(INPUT[SIZE],SELECT){min-width:inherit;field-sizing:inherit}\r\n";
+           ">:is(INPUT[SIZE],SELECT){min-width:inherit;field-sizing:inherit}\r\n" + heightOfLists;
   }
 
   const std::string cell = "TD[CLASS^=\"" + classPrefix() + "\"]>";
   return cell + ":is(INPUT[SIZE],SELECT,TEXTAREA){width:100%;box-sizing:border-box}\r\n@supports (field-sizing:content){" + cell +
-         ":is(INPUT[SIZE],SELECT){width:auto;min-width:100%;field-sizing:content}}\r\n";
+         ":is(INPUT[SIZE],SELECT){width:auto;min-width:100%;field-sizing:content}}\r\n" + heightOfLists;
 }
 
 // Browsers paint a field white unless it has a color, and on a dark page its text may be white too. As in a window, the page shows through,

@@ -116,6 +116,23 @@ TEST(HtmlStyles, FieldsAreAsWideAsTheirText) {
   EXPECT_EQ(cutFields(browserName + " netscapelayers='1'"), "8 fields, cut: code_1");
 }
 
+TEST(HtmlStyles, EmptyListsAreAsHighAsOthers) {
+  TestTable table{.columns = {{"kind", "char(1)", "ddlb.limit=0", "values='Saw~ts/Axe~ta'"}}};
+  table.data = "'s', null";
+  table.vantile = "htmlvn=yes";
+  platform::Browser browser;
+  for (const char* const layers : {"", " netscapelayers='1'"}) {
+    table.statements =
+        std::string("htmltable(generatecss='yes') htmlgen(clientscriptable='1' browser='Mozilla/5.0 (X11; Linux x86_64)'") + layers + ")";
+    browser.openText(WindowFixture(table.definition()).describe("vantile.data.html"));
+    EXPECT_EQ(browser.run(R"(
+      const [filled, empty] = Array.from(document.querySelectorAll('SELECT')).map(list => list.offsetHeight);
+      return filled > 9 && empty == filled ? 'equal' : empty + ' instead of ' + filled;)"),
+              "equal")
+        << layers;
+  }
+}
+
 TEST(HtmlStyles, GrowingFieldsAreAsHighAsTheirTextWhileSomebodyTypes) {
   TestTable table{.columns = {{"note", "char(999)", "width='99' height.autosize=yes edit.autohscroll=no"}}};
   table.data = "'" + std::string(300, 'i') + "'";
