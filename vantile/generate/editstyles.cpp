@@ -241,6 +241,8 @@ platform::Size sizeOfChoices(const Draft& draft, const StoredEditStyle& style) {
 
   // The arrow that opens a list stands beside the text, at a distance.
   const int arrowWidth = draft.style.unitsX(platform::getSystemMetrics(platform::SM_CXVSCROLL) * 3 / 2);
+  constexpr int framePixels = 6;
+  if (style.flags & StoredEditStyle::edit) width += draft.style.unitsX(framePixels);
   if (style.flags & StoredEditStyle::dropDownList) width += arrowWidth;
   if (!(style.flags & StoredEditStyle::radioButtons)) return {width, draft.rowHeight()};
 
