@@ -239,12 +239,13 @@ platform::Size sizeOfChoices(const Draft& draft, const StoredEditStyle& style) {
   for (std::size_t index = 0; index < style.items.size(); index += 2)
     width = std::max<int>(width, draft.sizeOf(style.items[index], draft.columnFont).cx);
 
-  // The arrow that opens a list stands beside the text, at a distance.
-  const int arrowWidth = draft.style.unitsX(platform::getSystemMetrics(platform::SM_CXVSCROLL) * 3 / 2);
+  // A text keeps a distance from its frame, and from the arrow that opens a list.
   constexpr int framePixels = 6;
-  if (style.flags & StoredEditStyle::edit) width += draft.style.unitsX(framePixels);
-  if (style.flags & StoredEditStyle::dropDownList) width += arrowWidth;
-  if (!(style.flags & StoredEditStyle::radioButtons)) return {width, draft.rowHeight()};
+  if (!(style.flags & StoredEditStyle::radioButtons)) {
+    const bool hasArrow = style.flags & StoredEditStyle::dropDownList;
+    const int besideText = hasArrow ? platform::getSystemMetrics(platform::SM_CXVSCROLL) * 3 / 2 : framePixels;
+    return {width + draft.style.unitsX(besideText), draft.rowHeight()};
+  }
 
   const int columns = std::max(style.limit, 1);
   const int buttons = int(style.items.size() + 1) / 2;
