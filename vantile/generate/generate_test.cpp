@@ -333,6 +333,17 @@ TEST_F(Generator, StoredAttributesAndEditStyles) {
   }
 }
 
+TEST_F(Generator, GroupReportsAddUpNumbersButNoCodes) {
+  storeAttributes(
+      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('list', 0, 0, '', 2) "
+      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('list', 0, 1, 'Manager', 0) "
+      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('list', 0, 2, '1', 0) "
+      "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_edit) values ('emp', 'dbo', 'id', 'list')");
+  const Generated report = generate("style(type=group) group(1)", "select dept, id, sal from emp");
+  EXPECT_PRED2(contains, report.syntax, "sum(sal for ");
+  EXPECT_FALSE(contains(report.syntax, "sum(id for "));
+}
+
 TEST_F(Generator, ColumnsHaveRoomForStoredFormatsAndTheTextsOfCodes) {
   storeAttributes(
       "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('pay', 0, 0, '#,##0.00'' EUR''', 1) "

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "platform/draw/device.h"
+#include "vantile/generate/editstyles.h"
 #include "vantile/generate/layouts.h"
 #include "vantile/generate/longtexts.h"
 #include "vantile/generate/looks.h"
@@ -44,7 +45,12 @@ class GroupReport {
 
   int headerMargins() const { return style_.headerTopMargin + style_.headerBottomMargin; }
   bool isGrouped(const Field& field) const { return std::ranges::count(style_.groupColumns, &field - fields_.all.data() + 1) > 0; }
-  bool hasSums(const Field& field) const { return field.isNumeric() && !isGrouped(field) && !field.isComputedField(); }
+
+  // Codes are numbers that nobody adds up.
+  bool hasSums(const Field& field) const {
+    const bool isCode = field.editStyle && showsCodeTable(*field.editStyle);
+    return field.isNumeric() && !isCode && !isGrouped(field) && !field.isComputedField();
+  }
 
   static std::optional<int> headingAlignmentOf(const Field& field) {
     return field.isNumeric() ? std::optional(field.alignment) : std::nullopt;
