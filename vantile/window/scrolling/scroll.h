@@ -1,8 +1,8 @@
 // The scroll position of a window. All positions are pixels of the screen layout.
 //
 // Normally the window scrolls through the rows. If a single row is taller than the window, as in a long form, the window displays only the
-// current row. The vertical scroll bar moves within that row, and from its ends to its neighbours. In the print preview these functions apply
-// to the sheets instead; see preview/preview.h.
+// current row. The vertical scroll bar moves within that row, and from its ends to its neighbours. In the print preview these functions
+// apply to the sheets instead; see preview/preview.h.
 #pragma once
 
 #include "vantile/record/instance.h"
