@@ -10,6 +10,7 @@
 #include <utility>
 #include <variant>
 
+#include "hostapi/database/dbnumber.h"
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
@@ -75,16 +76,10 @@ DbValue parseSpinLimit(std::string_view text, MaskKind kind) {
   return std::holds_alternative<std::monostate>(limit) ? parseMaskValue(UserText(text), kind) : limit;
 }
 
-std::optional<double> toDouble(const DbValue& value) {
-  if (const auto* const decimal = std::get_if<Decimal>(&value)) return decimal->toDouble();
-  const auto* const number = std::get_if<double>(&value);
-  return number ? std::optional(*number) : std::nullopt;
-}
-
 // Compares two numbers or two dates. For any other pair, including null, it returns false.
 bool isSmallerValue(const DbValue& a, const DbValue& b) {
   if (std::holds_alternative<Decimal>(a) && std::holds_alternative<Decimal>(b)) return std::get<Decimal>(a) < std::get<Decimal>(b);
-  if (toDouble(a) && toDouble(b)) return toDouble(a) < toDouble(b);
+  if (numberOf(a) && numberOf(b)) return numberOf(a) < numberOf(b);
   if (!std::holds_alternative<VnDateTime>(a) || !std::holds_alternative<VnDateTime>(b)) return false;
 
   const int days = differenceInDays(std::get<VnDateTime>(a), std::get<VnDateTime>(b));

@@ -16,8 +16,8 @@ namespace vn::crosstab {
 
 namespace {
 
-HeaderMeasure::WidthsFunction measureWidths = nullptr;
-HeaderMeasure::HeightFunction measureHeight = nullptr;
+HeadingMeasure::WidthsFunction measureWidths = nullptr;
+HeadingMeasure::HeightFunction measureHeight = nullptr;
 
 // The last header band, after it has been raised. If the user has set another height since, that one is the defined height.
 struct RaisedHeader {
@@ -81,7 +81,7 @@ void widenColumns(VnInstance& shown, std::span<const NeededWidth> widths) {
 
 }  // namespace
 
-HeaderMeasure::HeaderMeasure(WidthsFunction widths, HeightFunction height) {
+HeadingMeasure::HeadingMeasure(WidthsFunction widths, HeightFunction height) {
   measureWidths = widths;
   measureHeight = height;
 }

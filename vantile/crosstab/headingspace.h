@@ -33,13 +33,13 @@ struct NeededWidth {
 };
 
 // The module that measures texts is above this one. It defines one static object of this type, which registers its functions.
-struct HeaderMeasure {
+struct HeadingMeasure {
   using WidthsFunction = std::vector<NeededWidth> (*)(VnInstance& shown, const NumberRanges& numbers);
 
   // Returns the height of the last header band with all lines of the headings, at the widths that they have now.
   using HeightFunction = int (*)(VnInstance& shown);
 
-  HeaderMeasure(WidthsFunction widths, HeightFunction height);
+  HeadingMeasure(WidthsFunction widths, HeightFunction height);
 };
 
 // Widens the columns until their headings and numbers fit, and raises the last header band. Expressions of headings are evaluated, so

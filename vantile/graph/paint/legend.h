@@ -18,8 +18,8 @@ bool isLegendAtSide(const Graph& graph);
 
 Size largestLegendLabel(const Graph& graph, Labels& labels);
 
-// Returns the smallest number of rows that has room for all names, or nullopt if that are more than `mostRows`. With `cutsLongest` the
-// longest name needs no more room than the next one. `layout` needs only its size and its margin.
+// Returns the smallest number of rows that has room for all names, or nullopt if more than `mostRows` would be needed. With `cutsLongest`
+// the longest name needs no more room than the next one. `layout` needs only its size and its margin.
 std::optional<int> legendRowsFor(const Graph& graph, const Layout& layout, Labels& labels, int mostRows, bool cutsLongest);
 
 // Returns the height of a key in a picture of this height, unless its row is lower.

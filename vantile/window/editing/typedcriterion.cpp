@@ -7,6 +7,7 @@
 #include <utility>
 #include <variant>
 
+#include "hostapi/database/dbnumber.h"
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
@@ -43,12 +44,6 @@ NewText maskedValue(std::string_view mask, VnValueType type, std::string_view te
   return entry && entry->paste(text, all) ? NewText(entry->valueText()) : std::nullopt;
 }
 
-std::optional<double> numberOf(const DbValue& value) {
-  if (const auto* const decimal = std::get_if<Decimal>(&value)) return decimal->toDouble();
-  const auto* const number = std::get_if<double>(&value);
-  return number ? std::optional(*number) : std::nullopt;
-}
-
 NewText formattedNumber(std::string_view format, std::string text) {
   const auto compiled = vm::DisplayFormat::compile(vm::DisplayFormat::Kind::number, format);
   if (!compiled) return std::nullopt;
@@ -59,7 +54,7 @@ NewText formattedNumber(std::string_view format, std::string text) {
     std::ranges::replace(text, '.', vm::localeSettings().decimalSeparator);
     value = compiled->parse(text, "", DbValue());
   }
-  const std::optional<double> number = value ? numberOf(*value) : std::nullopt;
+  const std::optional<double> number = value ? vm::numberOf(*value) : std::nullopt;
   if (!number || vm::parseNumber(vm::UserText(text)) == number) return std::nullopt;
 
   const std::string percentage = text + "%";

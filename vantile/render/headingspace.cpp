@@ -1,11 +1,12 @@
 // Measures the headings of crosstabs and the numbers below them.
+#include "vantile/crosstab/headingspace.h"
+
 #include <algorithm>
 #include <cstddef>
 #include <string>
 #include <string_view>
 #include <vector>
 
-#include "vantile/crosstab/headingspace.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/objectplacer.h"
@@ -110,7 +111,7 @@ int measureHeight(VnInstance& shown) {
   return band.placer.heightNeeded(evaluation, evaluation.row() + 1);
 }
 
-const crosstab::HeaderMeasure measure(measureWidths, measureHeight);
+const crosstab::HeadingMeasure measure(measureWidths, measureHeight);
 
 }  // namespace
 
