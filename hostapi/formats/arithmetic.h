@@ -2,55 +2,20 @@
 // Calculating with doubles as people calculate with decimals.
 //
 // A double holds 19.53 or 0.07 only approximately, and each operation adds to the error: 36.5 * 1.19 gives 43.434999999999995 and
-// 19.53 - 1.88 - 17.65 gives -3.6e-15. Here a result that agrees with a short number up to such an error is that number, so that it is
-// formatted, rounded, compared and grouped as people expect. All other results keep their digits: 1 / 3 * 3 is 1. So do calculations with
-// numbers from 10^13 on, whose cents a double can hardly hold.
+// 19.53 - 1.88 - 17.65 gives -3.6e-15. Here the double that is nearest to a decimal of up to 15 digits stands for this decimal. If the sum,
+// difference, product or quotient of two decimals is such a decimal, too, then it is exact. Otherwise it keeps all its digits, as 1 / 3
+// does.
 //
-// A short number has 13 digits, or four places if these are more, but never more than 15 digits. Numbers of 15 digits are so dense that a
-// third of all quotients agrees with one by chance. Such a quotient would lose its last digits, and 0.01 / 1.19 * 1.19 would not be 0.01.
+// Doubles that stand for no decimal are results that had to be rounded. If one of them is calculated with, and the result agrees with a
+// short number up to the error that it can have, then it is this number: 1 / 3 * 3 is 1.
 
 #include <algorithm>
-#include <array>
-#include <bit>
 #include <cmath>
-#include <cstddef>
 #include <cstdint>
 
 namespace vm {
 
 namespace arithmetic {
-
-// The greatest error of an operation whose operands were rounded to doubles, relative to the largest of the operands and the result.
-constexpr double maxRelativeError = 0x1p-51;
-
-constexpr double magnitudeLimit = 1e13;
-
-// The numbers from a power of two to the next, among which there is at most one power of ten. Multiplied by the power of ten in `scale`,
-// the short ones are whole; from `powerOfTen` on, that is `scaleFromPower`. A scale of 0 marks numbers beyond the limit.
-struct BinaryRange {
-  double powerOfTen = 0;
-  double scale = 0;
-  double scaleFromPower = 0;
-};
-
-// `scale` gives the numbers 15 digits before the point.
-constexpr double scaleOfShortNumbers(double scale) { return std::min(scale, std::max(scale / 100, 1e4)); }
-
-// A double holds no greater power of ten than 10^22 exactly, which gives the numbers from 2^-26 on 15 digits before the point.
-constexpr int leastExponent = -26;
-constexpr int greatestExponent = 43;
-constexpr auto binaryRanges = [] {
-  std::array<BinaryRange, greatestExponent - leastExponent + 1> ranges;
-  double end = 0x1p-25;
-  double scale = 1e22;
-  for (BinaryRange& range : ranges) {
-    const double powerOfTen = 1e15 / scale;
-    range = {powerOfTen, scaleOfShortNumbers(scale), powerOfTen < magnitudeLimit ? scaleOfShortNumbers(scale / 10) : 0};
-    if (end >= range.powerOfTen) scale /= 10;
-    end *= 2;
-  }
-  return ranges;
-}();
 
 // Rounds a number that is less than 2^51, because doubles as large as this term have no fraction.
 inline double roundToWhole(double number) {
@@ -58,38 +23,53 @@ inline double roundToWhole(double number) {
   return number + term - term;
 }
 
+// Whole numbers, halves and quarters have no error. Returning them at once saves the time that the divisions take.
+inline bool isWholeNumberOfQuarters(double number) { return roundToWhole(number * 4) == number * 4; }
+
+// These remove the error from the result of an operation with doubles.
+double correctSum(double sum, double a, double b);
+double correctProduct(double product, double a, double b);
+double correctNumber(double number);
+
 }  // namespace arithmetic
 
-// Removes the error from the result of a calculation. A sum or a difference can be much smaller than its operands, and then has the error
-// of the largest of them. Whole numbers, infinite ones, NaN and null are returned unchanged.
-inline double withoutRoundingError(double result, double largestOperand = 0) {
-  // Whole numbers, halves and quarters are exact. Leaving early saves the time that a division takes.
-  const double quarters = result * 4;
-  if (arithmetic::roundToWhole(quarters) == quarters) return result;
-
-  constexpr int mantissaBits = 52;
-  constexpr int exponentBias = 1023;
-  const double magnitude = std::max(std::fabs(result), std::fabs(largestOperand));
-  const auto exponent = int(std::bit_cast<std::uint64_t>(magnitude) >> mantissaBits) - exponentBias;
-  const auto index = std::size_t(exponent - arithmetic::leastExponent);
-  if (index >= arithmetic::binaryRanges.size()) return result;
-
-  // The operands of the division are exact, so it gives the double that a literal with these digits has. A scale of 0 gives NaN.
-  const arithmetic::BinaryRange& range = arithmetic::binaryRanges[index];
-  const double scale = magnitude < range.powerOfTen ? range.scale : range.scaleFromPower;
-  const double rounded = arithmetic::roundToWhole(result * scale) / scale;
-  return std::fabs(rounded - result) <= magnitude * arithmetic::maxRelativeError ? rounded : result;
+inline double addNumbers(double a, double b) {
+  const double sum = a + b;
+  return arithmetic::isWholeNumberOfQuarters(sum) ? sum : arithmetic::correctSum(sum, a, b);
 }
 
-inline double addNumbers(double a, double b) { return withoutRoundingError(a + b, std::max(std::fabs(a), std::fabs(b))); }
 inline double subtractNumbers(double a, double b) { return addNumbers(a, -b); }
-inline double multiplyNumbers(double a, double b) { return withoutRoundingError(a * b); }
-inline double divideNumbers(double a, double b) { return withoutRoundingError(a / b); }
 
-// Whether a difference between the numbers is only an error of calculating, so that subtractNumbers gives 0.
+inline double multiplyNumbers(double a, double b) {
+  const double product = a * b;
+  return arithmetic::isWholeNumberOfQuarters(product) ? product : arithmetic::correctProduct(product, a, b);
+}
+
+double divideNumbers(double a, double b);
+
+double squareRootOf(double number);
+
+// Removes the error from the result of a mathematical function if it agrees with a short number: 64 ^ (1 / 3) is 4.
+double toShortNumber(double result);
+
+// Removes the error from a number that was calculated elsewhere, such as in a database, if it agrees with a decimal. By chance many results
+// do so, which would then lose their last digits, so the number is only for rounding, comparing and formatting. Infinite numbers, NaN and
+// null are returned unchanged.
+inline double withoutRoundingError(double number) {
+  return arithmetic::isWholeNumberOfQuarters(number) ? number : arithmetic::correctNumber(number);
+}
+
+// Returns the number by which rows are sorted and grouped. It has 15 digits, so that results that look the same are the same.
+double comparableNumber(double number);
+
+bool areNearNumbersSame(double a, double b);
+
+// Whether a difference between the numbers is only an error of calculating. Numbers of one group are always the same, and of two numbers
+// that are not, the lesser one is sorted before the greater one.
 inline bool areSameNumbers(double a, double b) {
-  const double magnitude = std::max(std::fabs(a), std::fabs(b));
-  return a == b || (magnitude < arithmetic::magnitudeLimit && std::fabs(a - b) <= magnitude * arithmetic::maxRelativeError);
+  constexpr double greatestDifference = 0x1p-46;
+  const bool areNear = std::fabs(a - b) <= std::max(std::fabs(a), std::fabs(b)) * greatestDifference;
+  return a == b || (areNear && areNearNumbersSame(a, b));
 }
 
 // Returns the remainder of a division, with the sign of `a`. It is 0 for 0.3 and 0.1.
@@ -99,23 +79,31 @@ double remainderOf(double a, double b);
 double truncateToPlaces(double number, double places);
 double roundToPlaces(double number, double places);
 
-// Adds any count of numbers. What each addition loses is added separately, so that only the errors of the numbers themselves remain. These
-// can add up in proportion to the sum of the magnitudes, as in a million accounts that are all settled.
+// Adds any count of numbers. The sum of numbers with up to nine places is exact, whatever their signs and magnitudes. Of the others, such
+// as quotients, what each addition loses is added separately, so that only the errors of the numbers themselves remain.
 class NumberSum {
  public:
   void add(double number) {
-    const double sum = sum_ + number;
-    error_ += std::fabs(sum_) >= std::fabs(number) ? sum_ - sum + number : number - sum + sum_;
-    sum_ = sum;
-    sumOfMagnitudes_ += std::fabs(number);
+    constexpr double largeNumber = 1e6;
+    const double units = arithmetic::roundToWhole(number * unitsPerWhole);
+    if (std::fabs(number) < largeNumber && units / unitsPerWhole == number)
+      units_ += std::int64_t(units);
+    else
+      addLongNumber(number);
   }
 
-  double value() const { return std::isfinite(sum_) ? withoutRoundingError(sum_ + error_, sumOfMagnitudes_) : sum_; }
+  double value() const;
 
  private:
-  double sum_ = 0;
-  double error_ = 0;
-  double sumOfMagnitudes_ = 0;
+  static constexpr double unitsPerWhole = 1e9;
+
+  void addLongNumber(double number);
+  void addInexact(double number);
+
+  __int128 units_ = 0;
+  double inexactSum_ = 0;
+  double lostDigits_ = 0;
+  double inexactMagnitude_ = 0;
 };
 
 }  // namespace vm

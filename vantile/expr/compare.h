@@ -1,5 +1,7 @@
 #pragma once
-// The two ways in which expressions compare values. None of these functions may be given a null value.
+// How expressions compare values. None of these functions may be given a null value.
+
+#include <optional>
 
 #include "hostapi/formats/arithmetic.h"
 #include "hostapi/text.h"
@@ -8,18 +10,21 @@
 
 namespace vn {
 
-// Numbers are equal if their difference is 0. NaN is neither equal to a number nor less or greater.
-inline bool isEqual(double a, double b) { return vm::areSameNumbers(a, b); }
-inline bool isLess(double a, double b) { return a < b && !vm::areSameNumbers(a, b); }
-inline bool isLessOrEqual(double a, double b) { return a <= b || vm::areSameNumbers(a, b); }
+// Returns the value of a whole number, a decimal column or an argument with all its digits, of which number() may lose some. Other
+// expressions calculate with doubles, and give nullopt.
+std::optional<Decimal> exactValueOf(const Expression& number, Evaluation& evaluation);
 
-// BETWEEN, IN, CASE, MIN and MAX compare exactly. Texts are compared byte by byte, and a date differs from its midnight.
-inline bool isEqual(Text a, Text b) { return a == b; }
-inline bool isEqual(const Date& a, const Date& b) { return compareDateTime(a, b) == 0; }
-inline bool isEqual(const Time& a, const Time& b) { return compareTime(a, b) == 0; }
-inline bool isLess(Text a, Text b) { return a < b; }
-inline bool isLess(const Date& a, const Date& b) { return compareDateTime(a, b) < 0; }
-inline bool isLess(const Time& a, const Time& b) { return compareTime(a, b) < 0; }
+// Compares numbers that are the same as doubles by the digits that a double cannot hold. The result is 0 if one of them has no more digits.
+int compareLastDigits(const ComparedNumber& a, const ComparedNumber& b);
+
+// Numbers are equal if their difference is 0. NaN is neither equal to a number nor less or greater.
+inline bool isEqual(const ComparedNumber& a, const ComparedNumber& b) {
+  return vm::areSameNumbers(a.value, b.value) && compareLastDigits(a, b) == 0;
+}
+inline bool isLess(const ComparedNumber& a, const ComparedNumber& b) {
+  return vm::areSameNumbers(a.value, b.value) ? compareLastDigits(a, b) < 0 : a.value < b.value;
+}
+inline bool isLessOrEqual(const ComparedNumber& a, const ComparedNumber& b) { return isLess(a, b) || isEqual(a, b); }
 
 // Returns the date with a time part: its own, or midnight if it has none.
 inline Date withTimePart(Date date) {
@@ -31,10 +36,18 @@ inline Date withTimePart(Date date) {
   return date;
 }
 
-// The comparison operators compare as a user would. Texts are in dictionary order without their trailing blanks, and a date stands for its
-// midnight. The result is negative, zero or positive as `a` is less than, equal to or greater than `b`.
+// Texts are compared in dictionary order without their trailing blanks, and a date stands for its midnight. The result is negative, zero or
+// positive as `a` is less than, equal to or greater than `b`.
 inline int compareOperands(Text a, Text b) { return mbcs::compare(vm::trimTrailingBlanks(a), vm::trimTrailingBlanks(b)); }
 inline int compareOperands(const Time& a, const Time& b) { return compareTime(a, b); }
 inline int compareOperands(const Date& a, const Date& b) { return compareDateTime(withTimePart(a), withTimePart(b)); }
+
+// BETWEEN, IN, CASE, MIN and MAX compare texts byte by byte.
+inline bool isEqual(Text a, Text b) { return a == b; }
+inline bool isLess(Text a, Text b) { return a < b; }
+inline bool isEqual(const Date& a, const Date& b) { return compareOperands(a, b) == 0; }
+inline bool isLess(const Date& a, const Date& b) { return compareOperands(a, b) < 0; }
+inline bool isEqual(const Time& a, const Time& b) { return compareOperands(a, b) == 0; }
+inline bool isLess(const Time& a, const Time& b) { return compareOperands(a, b) < 0; }
 
 }  // namespace vn

@@ -1,11 +1,13 @@
 #include "vantile/expr/formatting.h"
 
 #include <compare>
+#include <cstdint>
 #include <map>
 #include <optional>
 #include <utility>
 
 #include "hostapi/formats/number.h"
+#include "vantile/expr/compare.h"
 
 namespace vn {
 
@@ -40,6 +42,12 @@ std::string formatDateTimeWithMask(Evaluation& evaluation, const VnDateTime& val
   return format ? format->formatDateTime(value).text : std::string();
 }
 
+std::optional<Decimal> longCodeOf(const Expression& number, Evaluation& evaluation) {
+  constexpr std::uint64_t exactUnits = 1'000'000'000'000'000;
+  const std::optional<Decimal> exact = exactValueOf(number, evaluation);
+  return exact && exact->magnitude() >= exactUnits ? exact : std::nullopt;
+}
+
 std::string_view coerceToText(const Expression& expression, Evaluation& evaluation, vm::DigitLimit limit) {
   switch (expression.type()) {
     case ResultType::text:
@@ -49,7 +57,11 @@ std::string_view coerceToText(const Expression& expression, Evaluation& evaluati
     case ResultType::number: {
       const double value = expression.number(evaluation);
       if (isNull(value)) return {};
-      return evaluation.storeText(vm::formatGeneralNumber(value, limit));
+
+      const std::optional<Decimal> code = longCodeOf(expression, evaluation);
+      if (!code) return evaluation.storeText(vm::formatGeneralNumber(value, limit));
+      return evaluation.storeText(
+          cachedDisplayFormat(evaluation, DisplayFormat::Kind::number, defaultGeneralMask)->formatDecimal(*code).text);
     }
     case ResultType::time: {
       const VnDateTime value = expression.dateTime(evaluation);

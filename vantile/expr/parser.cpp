@@ -268,9 +268,13 @@ ExpressionPtr ExpressionParser::parseParenthesized() {
 }
 
 ExpressionPtr ExpressionParser::parseNumber() {
-  const auto value = vm::parseNumber(vm::ProgramText(tokens_.next().text));
+  const Token token = tokens_.next();
+  const auto value = vm::parseNumber(vm::ProgramText(token.text));
   if (!value) return fail(Message::invalidExpression);
-  return makeNode({.operation = &operationWithCode(OpCode::literalNumber), .numberValue = *value});
+
+  // A long fraction is the text of a double, and may have an error.
+  const std::optional<Decimal> code = token.kind == TokenKind::integer ? Decimal::parse(token.text) : std::nullopt;
+  return makeNode({.operation = &operationWithCode(OpCode::literalNumber), .numberValue = *value, .wholeNumber = code});
 }
 
 ExpressionPtr ExpressionParser::parseDateTime(vm::DateKind kind) {

@@ -5,6 +5,7 @@
 #include <cstdint>
 
 #include "hostapi/formats/arithmetic.h"
+#include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "platform/files/bytes.h"
@@ -16,10 +17,15 @@ namespace vn {
 
 namespace {
 
-// Adding 0 turns the negative zero into the positive one.
-std::string numberKey(double number) {
-  const double normalized = vm::withoutRoundingError(number) + 0.0;
-  return {reinterpret_cast<const char*>(&normalized), sizeof normalized};
+// Adding 0 turns the negative zero into the positive one. The digits of a code that a double cannot hold follow the number.
+std::string numberKey(const Cell& value) {
+  const double normalized = vm::comparableNumber(value.number()) + 0.0;
+  std::string key(reinterpret_cast<const char*>(&normalized), sizeof normalized);
+
+  constexpr std::uint64_t exactUnits = 1'000'000'000'000'000;
+  const Decimal decimal = value.decimal();
+  const bool isExact = decimal.magnitude() < exactUnits || exactDecimal(value.number()) == decimal;
+  return isExact ? key : key + vm::significantDigits(decimal.toString());
 }
 
 // The key has only the parts that the type has. A missing time is midnight.
@@ -39,9 +45,14 @@ std::string dateTimeKey(const VnDateTime& value, VnValueType type) {
   return key;
 }
 
+std::optional<Decimal> parseDecimal(vm::ProgramText text) { return Decimal::parse(vm::trimSurroundingBlanks(text.text)); }
+
 // A column of whole numbers would cut 1.5 to 1, so every number is parsed as one with a fraction.
 template <class Text>
 std::optional<std::string> keyOfParsedText(Text text, VnValueType type) {
+  const std::optional<Decimal> decimal = type == VnValueType::decimal ? parseDecimal(text) : std::nullopt;
+  if (decimal) return valueKey(Cell(*decimal), type);
+
   const VnValueType parsedType = isNumericType(type) ? VnValueType::number : type;
   const std::optional<DbValue> value = parseValue(text, {parsedType}, NumberParsing::strict);
   return value ? std::optional(valueKey(cellOf(*value), type)) : std::nullopt;
@@ -66,7 +77,7 @@ bool isNullValueText(std::string_view text) { return mbcs::compareNoCase(text, n
 
 std::string valueKey(const Cell& value, VnValueType type) {
   if (value.isNull()) return {};
-  if (isNumericType(type)) return numberKey(value.number());
+  if (isNumericType(type)) return numberKey(value);
   if (isDateTimeType(type)) return dateTimeKey(value.dateTime(), type);
 
   return std::string(vm::trimTrailingBlanks(value.text()));

@@ -19,7 +19,7 @@ namespace vn {
 inline constexpr std::string_view nullValueText = "null!";
 bool isNullValueText(std::string_view text);
 
-// Returns a key that two values share if they are equal in a column of this type. All numbers are compared as doubles. The blanks at the
+// Returns a key that two values share if they are equal in a column of this type. The blanks at the
 // end of a text do not count, because the database pads texts of a fixed length. Null has the key of the empty text.
 std::string valueKey(const Cell& value, VnValueType type);
 

@@ -17,27 +17,83 @@ function VN_Trim(text)
 
 // ---- Calculating ----
 
-// Removes the error that binary numbers have from the result of a calculation: 36.5 * 1.19 gives 43.434999999999995, and means 43.435. A result that
-// agrees with a short number up to such an error is that number, and all others keep their digits. A sum or a difference has the error of its largest
-// operand. A short number has 13 digits, or four places if these are more, but never more than 15 digits. From 10^13 on, these would not reach the cents.
-function VN_withoutRoundingError(result, largestOperand)
-{
-    var magnitude = Math.max(Math.abs(result), Math.abs(largestOperand || 0));
-    if (!(magnitude < 1e13) || result == Math.floor(result)) return result;
+// A binary number holds 0.07 only approximately, and each operation adds to the error: 36.5 * 1.19 gives 43.434999999999995. Here the number that is
+// nearest to a decimal of up to 15 digits stands for this decimal, and operations on decimals are exact. All other numbers are results that had to be
+// rounded. If one of them is calculated with, and the result agrees with a short number up to the error that it can have, then it is this number.
 
-    var exponent = Number(magnitude.toExponential().split("e")[1]);
-    if (exponent < -8) return result;
-    var places = Math.min(14 - exponent, Math.max(12 - exponent, 4));
-    var scale = Number("1e" + places);
-    var rounded = Math.round(result * scale) / scale;
-    return Math.abs(rounded - result) <= magnitude * VN_maxRelativeError ? rounded : result;
-}
+// All whole numbers up to this one are exact.
+var VN_exactLimit = Math.pow(2, 53);
 
 var VN_maxRelativeError = Math.pow(2, -51);
 
+// Returns the shortest decimal that is read as the number: units / 10^places.
+function VN_decimalOf(number)
+{
+    var parts = Number(number).toExponential().split("e");
+    var digits = parts[0].replace(".", "");
+    return { units: Number(digits), places: digits.replace("-", "").length - 1 - Number(parts[1]) };
+}
+
+function VN_isDecimal(number)
+{
+    return Number(Number(number).toPrecision(15)) == number;
+}
+
+// Reading a text gives the nearest number, whatever the power of ten is.
+function VN_movePoint(units, places)
+{
+    return Number(units + "e" + places);
+}
+
+// Returns two decimals as whole numbers of the same unit, which is 1 / 10^places, or null if they are no decimals or have too many digits for that.
+function VN_inSameUnit(a, b)
+{
+    var x = VN_decimalOf(a);
+    var y = VN_decimalOf(b);
+    var places = Math.max(x.places, y.places);
+    var unitsOfA = VN_movePoint(x.units, places - x.places);
+    var unitsOfB = VN_movePoint(y.units, places - y.places);
+    var isExact = VN_isDecimal(a) && VN_isDecimal(b) && Math.abs(unitsOfA) + Math.abs(unitsOfB) < VN_exactLimit;
+    return isExact ? { a: unitsOfA, b: unitsOfB, places: places } : null;
+}
+
+// The fourth place of a large amount of money is no error.
+function VN_greatestError(magnitude)
+{
+    return Math.min(magnitude * VN_maxRelativeError, 0.00004);
+}
+
+// Returns the number with this many digits, or with two places if these are more, if the difference is only an error. The magnitude is that of the
+// largest number of the calculation.
+function VN_roundToDigits(number, magnitude, digits)
+{
+    var exponent = Number(magnitude.toExponential().split("e")[1]);
+    var scale = VN_movePoint(1, Math.min(Math.max(digits - 1 - exponent, 2), 22));
+    var rounded = Math.round(number * scale) / scale;
+    return Math.abs(rounded - number) <= VN_greatestError(magnitude) ? rounded : number;
+}
+
+// Removes the error from the result of a mathematical function if it agrees with a short number. With 15 digits, many results would do so by chance.
+function VN_toShortNumber(result)
+{
+    return VN_roundToDigits(result, Math.abs(result), 12);
+}
+
+// Removes the error from a number that was calculated elsewhere, and that is not calculated with any more.
+function VN_withoutRoundingError(number)
+{
+    return VN_roundToDigits(number, Math.abs(number), 15);
+}
+
 function VN_Add(a, b)
 {
-    return VN_withoutRoundingError(a + b, Math.max(Math.abs(a), Math.abs(b)));
+    var same = VN_inSameUnit(a, b);
+    if (same) return VN_movePoint(same.a + same.b, -same.places);
+
+    var sum = a + b;
+    var isUnchanged = sum == a || sum == b;
+    if (isUnchanged || VN_isDecimal(a) && VN_isDecimal(b)) return sum;
+    return VN_roundToDigits(sum, Math.max(Math.abs(a), Math.abs(b), Math.abs(sum)), 12);
 }
 
 function VN_Subtract(a, b)
@@ -47,28 +103,63 @@ function VN_Subtract(a, b)
 
 function VN_Multiply(a, b)
 {
-    return VN_withoutRoundingError(a * b);
+    var x = VN_decimalOf(a);
+    var y = VN_decimalOf(b);
+    var areDecimals = VN_isDecimal(a) && VN_isDecimal(b);
+    if (areDecimals && Math.abs(x.units * y.units) < VN_exactLimit) return VN_movePoint(x.units * y.units, -x.places - y.places);
+
+    // A decimal near the product is right if dividing it by one of the operands gives the other. So x / y * y is x.
+    var product = a * b;
+    var decimal = Number(product.toPrecision(15));
+    if (Math.abs(decimal - product) > Math.abs(product) * VN_maxRelativeError) return product;
+    if (VN_quotientOf(decimal, b) == a || VN_quotientOf(decimal, a) == b || a == b && Math.sqrt(decimal) == a) return decimal;
+    return areDecimals ? product : VN_toShortNumber(product);
+}
+
+// Returns the number that is nearest to the quotient of the decimals for which the operands stand.
+function VN_quotientOf(a, b)
+{
+    var same = VN_inSameUnit(a, b);
+    return same ? same.a / same.b : a / b;
 }
 
 function VN_Divide(a, b)
 {
-    return VN_withoutRoundingError(a / b);
+    var quotient = VN_quotientOf(a, b);
+    var shortNumber = VN_toShortNumber(quotient);
+    if (shortNumber == quotient) return quotient;
+
+    // The dividend may be a product that had to be rounded. The short number is right if multiplying it gives the dividend.
+    var areDecimals = VN_isDecimal(a) && VN_isDecimal(b);
+    return areDecimals && VN_Multiply(shortNumber, b) != a ? quotient : shortNumber;
+}
+
+// A short number near the root is right only if its square is the number. So VN_SquareRoot(x) * VN_SquareRoot(x) is x.
+function VN_SquareRoot(number)
+{
+    var root = Math.sqrt(number);
+    var shortNumber = VN_toShortNumber(root);
+    return VN_Multiply(shortNumber, shortNumber) == number ? shortNumber : root;
 }
 
 // Returns the remainder of a division, with the sign of the first number. It is 0 for 0.3 and 0.1.
 function VN_Mod(a, b)
 {
+    var same = VN_inSameUnit(a, b);
+    if (same) return VN_movePoint(same.a % same.b, -same.places);
+
     var remainder = a % b;
     var missing = Math.abs(b) - Math.abs(remainder);
-    var isMultiple = Math.abs(a) < 1e13 && missing <= Math.abs(a) * VN_maxRelativeError;
-    return isMultiple ? 0 : VN_withoutRoundingError(remainder, a);
+    return missing <= VN_greatestError(Math.abs(a)) ? 0 : VN_roundToDigits(remainder, Math.abs(a), 12);
 }
 
-// Numbers are equal if their difference is 0.
+// Numbers are equal if their difference is only an error of calculating, or if they have the same 15 digits.
 function VN_IsEqual(a, b)
 {
     var magnitude = Math.max(Math.abs(a), Math.abs(b));
-    return a == b || magnitude < 1e13 && Math.abs(a - b) <= magnitude * VN_maxRelativeError;
+    var difference = Math.abs(a - b);
+    if (a == b || difference <= VN_greatestError(magnitude)) return true;
+    return magnitude < 1e11 && difference < magnitude * 1e-14 && Number(a).toPrecision(15) == Number(b).toPrecision(15);
 }
 
 function VN_IsLess(a, b)
@@ -84,13 +175,13 @@ function VN_IsLessOrEqual(a, b)
 // Changes the digits behind a decimal place, which may be negative, by a function for whole numbers.
 function VN_changeAtPlace(number, places, toWholeNumber)
 {
-    var scale = Math.pow(10, Math.min(Math.abs(places), 300));
-    var absolute = Math.abs(number);
-    var scaled = VN_withoutRoundingError(places < 0 ? absolute / scale : absolute * scale);
-    if (!(scaled < Math.pow(2, 52))) return number;
-
-    var changed = toWholeNumber(scaled);
-    return (number < 0 ? -1 : 1) * (places < 0 ? changed * scale : changed / scale);
+    var magnitude = Math.abs(VN_withoutRoundingError(number));
+    var decimal = VN_decimalOf(magnitude);
+    if (decimal.places > places) {
+        places = Math.max(places, -300);
+        magnitude = VN_movePoint(toWholeNumber(VN_movePoint(decimal.units, places - decimal.places)), -places);
+    }
+    return number < 0 ? -magnitude : magnitude;
 }
 
 // Rounds halves away from zero.

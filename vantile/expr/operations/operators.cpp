@@ -39,7 +39,7 @@ bool isAmong(const Expression& node, Evaluation& eval) {
 }
 
 constexpr OperationRow operatorTable[] = {
-    {"^", OpCode::power, [](double a, double b) -> double { return withoutRoundingError(power(a, b)); }},
+    {"^", OpCode::power, [](double a, double b) -> double { return toShortNumber(power(a, b)); }},
     {"*", OpCode::multiply, [](double a, double b) -> double { return multiplyNumbers(a, b); }},
     {"/", OpCode::divide, [](double a, double b) -> double { return b == 0 ? nullNumber : divideNumbers(a, b); }},
     {"-", OpCode::subtract, [](double a, double b) -> double { return subtractNumbers(a, b); }},
@@ -52,12 +52,12 @@ constexpr OperationRow operatorTable[] = {
     // The unary minus has a name of its own, because it must not be an overload of subtraction.
     {"negative", OpCode::negate, [](double x) -> double { return -x; }},
 
-    {"<", OpCode::numberLess, [](double a, double b) -> bool { return isLess(a, b); }},
-    {"<=", OpCode::numberLessOrEqual, [](double a, double b) -> bool { return isLessOrEqual(a, b); }},
-    {"<>", OpCode::numberNotEqual, [](double a, double b) -> bool { return !isEqual(a, b); }},
-    {"=", OpCode::numberEqual, [](double a, double b) -> bool { return isEqual(a, b); }},
-    {">", OpCode::numberGreater, [](double a, double b) -> bool { return isLess(b, a); }},
-    {">=", OpCode::numberGreaterOrEqual, [](double a, double b) -> bool { return isLessOrEqual(b, a); }},
+    {"<", OpCode::numberLess, [](ComparedNumber a, ComparedNumber b) -> bool { return isLess(a, b); }},
+    {"<=", OpCode::numberLessOrEqual, [](ComparedNumber a, ComparedNumber b) -> bool { return isLessOrEqual(a, b); }},
+    {"<>", OpCode::numberNotEqual, [](ComparedNumber a, ComparedNumber b) -> bool { return !isEqual(a, b); }},
+    {"=", OpCode::numberEqual, [](ComparedNumber a, ComparedNumber b) -> bool { return isEqual(a, b); }},
+    {">", OpCode::numberGreater, [](ComparedNumber a, ComparedNumber b) -> bool { return isLess(b, a); }},
+    {">=", OpCode::numberGreaterOrEqual, [](ComparedNumber a, ComparedNumber b) -> bool { return isLessOrEqual(b, a); }},
     {"<", OpCode::textLess, [](Text a, Text b) -> bool { return compareOperands(a, b) < 0; }},
     {"<=", OpCode::textLessOrEqual, [](Text a, Text b) -> bool { return compareOperands(a, b) <= 0; }},
     {"<>", OpCode::textNotEqual, [](Text a, Text b) -> bool { return trimTrailingBlanks(a) != trimTrailingBlanks(b); }},
@@ -83,12 +83,13 @@ constexpr OperationRow operatorTable[] = {
 
     {"like", OpCode::like,
      [](Text text, Text pattern, std::optional<Text> escape) -> bool { return matchesLikePattern(text, pattern, escape); }},
-    {"in", OpCode::inNumber, [](Evaluation& eval, ThisNode self, Lazy<double>) -> bool { return isAmong<double>(self.node, eval); }},
+    {"in", OpCode::inNumber,
+     [](Evaluation& eval, ThisNode self, Lazy<double>) -> bool { return isAmong<ComparedNumber>(self.node, eval); }},
     {"in", OpCode::inText, [](Evaluation& eval, ThisNode self, Lazy<Text>) -> bool { return isAmong<Text>(self.node, eval); }},
     {"in", OpCode::inDate, [](Evaluation& eval, ThisNode self, Lazy<Date>) -> bool { return isAmong<Date>(self.node, eval); }},
     {"in", OpCode::inTime, [](Evaluation& eval, ThisNode self, Lazy<Time>) -> bool { return isAmong<Time>(self.node, eval); }},
     {"between", OpCode::betweenNumber,
-     [](double x, double low, double high) -> bool { return isLessOrEqual(low, x) && isLessOrEqual(x, high); }},
+     [](ComparedNumber x, ComparedNumber low, ComparedNumber high) -> bool { return isLessOrEqual(low, x) && isLessOrEqual(x, high); }},
     {"between", OpCode::betweenText, [](Text x, Text low, Text high) -> bool { return !isLess(x, low) && !isLess(high, x); }},
     {"between", OpCode::betweenDate, [](Date x, Date low, Date high) -> bool { return !isLess(x, low) && !isLess(high, x); }},
     {"between", OpCode::betweenTime, [](Time x, Time low, Time high) -> bool { return !isLess(x, low) && !isLess(high, x); }},

@@ -2,6 +2,7 @@
 // Derives an operation from the signature of a lambda (see table.h). The lambda may take these parameters:
 //
 //   double, bool, Text, Date, Time   An evaluated argument. If it is null, the lambda is not called and the result is null (or false).
+//   ComparedNumber                   The same for a number whose last digits matter, such as an account number.
 //   TimeOfDay                        The same for an argument that may be a time or a date with a time.
 //   std::optional<T>                 An argument that may be omitted.
 //   RowNumber                        An optional row number; omitted or null, it stands for the row being evaluated.
@@ -39,6 +40,13 @@ struct Bitmap {
   Text fileName;
 };
 
+// A number with its origin, which may hold more digits than a double.
+struct ComparedNumber {
+  double value;
+  const Expression* source;
+  Evaluation* evaluation;
+};
+
 // The result of a node that is never evaluated by itself.
 struct NoValue {};
 
@@ -55,6 +63,12 @@ struct ValueTraits<double> {
   static bool isNull(double value) { return vn::isNull(value); }
   static double of(const Expression& node, Evaluation& eval) { return node.number(eval); }
   static double of(const Cell& cell) { return cell.number(); }
+};
+
+template <>
+struct ValueTraits<ComparedNumber> : ValueTraits<double> {
+  static bool isNull(const ComparedNumber& number) { return vn::isNull(number.value); }
+  static ComparedNumber of(const Expression& node, Evaluation& eval) { return {node.number(eval), &node, &eval}; }
 };
 
 // A condition is never null: where another type would be, it is false.

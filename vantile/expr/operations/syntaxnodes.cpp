@@ -63,7 +63,7 @@ const Expression* selectCaseResultBy(const Expression& node, Evaluation& eval) {
 const Expression* selectCaseResult(const Expression& node, Evaluation& eval) {
   switch (node.operands[0]->type()) {
     case ResultType::number:
-      return selectCaseResultBy<double>(node, eval);
+      return selectCaseResultBy<ComparedNumber>(node, eval);
     case ResultType::text:
       return selectCaseResultBy<Text>(node, eval);
     case ResultType::date:

@@ -89,11 +89,18 @@ const DisplayFormat* formatWithFallback(Evaluation& eval, FormatKind kind, Text 
 }
 
 // With a mask, STRING formats even a null number or text, because the mask may have a section for null.
-std::optional<std::string> numberToString(Evaluation& eval, double value, std::optional<Text> mask) {
-  if (!mask) return isNull(value) ? std::nullopt : std::optional(formatGeneralNumber(value, readableDigits));
+std::optional<std::string> numberToString(Evaluation& eval, const Expression& number, std::optional<Text> mask) {
+  if (!mask) {
+    const Text text = coerceToText(number, eval, readableDigits);
+    return isNull(text) ? std::nullopt : std::optional(std::string(text));
+  }
 
   const DisplayFormat* format = formatWithFallback(eval, FormatKind::number, *mask, defaultGeneralMask);
-  return (isNull(value) ? format->formatNull() : format->formatNumber(value, readableDigits)).text;
+  const double value = number.number(eval);
+  if (isNull(value)) return format->formatNull().text;
+
+  const std::optional<Decimal> code = longCodeOf(number, eval);
+  return (code ? format->formatDecimal(*code) : format->formatNumber(value, readableDigits)).text;
 }
 
 std::string textToString(Evaluation& eval, Text value, Text mask) {
@@ -176,7 +183,7 @@ constexpr OperationRow textTable[] = {
      }},
     {"string", OpCode::stringFromNumber,
      [](Evaluation& eval, const Expression& value, std::optional<Text> mask) -> std::optional<std::string> {
-       return numberToString(eval, value.number(eval), mask);
+       return numberToString(eval, value, mask);
      }},
     {"trim", OpCode::trim, [](Text text) -> Text { return trimSurroundingBlanks(text); }},
     {"upper", OpCode::upper, [](Text text) -> std::string { return mbcs::upper(text); }},

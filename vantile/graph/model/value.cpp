@@ -105,7 +105,7 @@ int compareValues(const Value& a, const Value& b) {
   if (const int order = compareOrdered(kindOf(a), kindOf(b))) return order;
   if (const auto* text = std::get_if<std::string>(&a)) return std::clamp(text->compare(std::get<std::string>(b)), -1, 1);
   if (const auto* number = std::get_if<double>(&a))
-    return compareOrdered(vm::withoutRoundingError(*number), vm::withoutRoundingError(std::get<double>(b)));
+    return compareOrdered(vm::comparableNumber(*number), vm::comparableNumber(std::get<double>(b)));
   if (const auto* dateTime = std::get_if<VnDateTime>(&a)) return compareCommonParts(*dateTime, std::get<VnDateTime>(b));
   return 0;
 }

@@ -167,6 +167,7 @@ constexpr Pattern patterns[] = {
     {'b', "{n} between -1 and {n}"},
     {'b', "{t} between 'A' and 'b'"},
     {'b', "{d} between 1999-06-01 and 2010-12-31"},
+    {'b', "{d} between 2001-03-05 00:00:00 and {d}"},
     {'b', "{m} between {m} and {m}"},
     {'b', "{n} in (5, -1, 12)"},
     {'b', "{t} in ('Ann', 'x')"},
@@ -257,8 +258,7 @@ constexpr KnownDifference knownDifferences[] = {
     {"pos('abc', '')", "1"},
     {"asc('')", "null"},
     {"upper('\xDF')", "\"SS\""},
-    {"char(321)", "\"\\u0141\""},                                       // Unicode, not the code page
-    {"2001-03-05 00:00:00 between 2001-03-05 and 2001-03-06", "true"},  // a date and its midnight
+    {"char(321)", "\"\\u0141\""},  // Unicode, not the code page
 };
 
 std::vector<std::string> textsOfType(std::span<const Pattern> candidates, char type) {

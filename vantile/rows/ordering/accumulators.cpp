@@ -128,7 +128,7 @@ struct Average : Sum {
   Cell value(Evaluation&) override {
     if (count == 0) return {};
     // The units are whole numbers, so this division is the only step that rounds.
-    return addNumbers(sum.value() / count, double(exactSum.units) / (count * std::pow(10, exactSum.scale)));
+    return addNumbers(divideNumbers(sum.value(), count), double(exactSum.units) / (count * std::pow(10, exactSum.scale)));
   }
 };
 
@@ -163,7 +163,7 @@ struct StandardDeviation : Variance<population> {
 
   Cell value(Evaluation& evaluation) override {
     const Cell variance = Variance<population>::value(evaluation);
-    return variance.isNull() ? variance : Cell(withoutRoundingError(std::sqrt(variance.number())));
+    return variance.isNull() ? variance : Cell(squareRootOf(variance.number()));
   }
 };
 
@@ -191,7 +191,7 @@ struct NumberCollector : UnaryAccumulator {
   std::vector<double> numbers;
 
   void add(Evaluation& evaluation) override {
-    if (const double number = argument.number(evaluation); !isNull(number)) numbers.push_back(withoutRoundingError(number));
+    if (const double number = argument.number(evaluation); !isNull(number)) numbers.push_back(toShortNumber(number));
   }
 };
 
@@ -217,7 +217,7 @@ struct Mode : NumberCollector {
     std::size_t longestRun = 1;
     std::size_t runStart = 0;
     for (std::size_t runEnd = 1; runEnd <= numbers.size(); runEnd++) {
-      if (runEnd < numbers.size() && numbers[runEnd] == numbers[runStart]) continue;
+      if (runEnd < numbers.size() && comparableNumber(numbers[runEnd]) == comparableNumber(numbers[runStart])) continue;
       if (runEnd - runStart > longestRun) {
         longestRun = runEnd - runStart;
         mode = numbers[runStart];

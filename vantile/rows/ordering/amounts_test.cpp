@@ -136,5 +136,12 @@ TEST(Amounts, ThatReadTheSameFormOneGroup) {
   for (const auto& [expression, value] : cases) EXPECT_EQ(evaluate(*vantile, expression, 1), value) << expression;
 }
 
+TEST(Amounts, EqualRatiosFormOneGroup) {
+  const auto vantile = makeVantile(
+      "release 8; table(column=(type=number name=a dbname='a') column=(type=number name=b dbname='b')) group(level=1 by=('a / b')) "
+      "data(1.10, 3, 3.30, 9, 0.11, 0.3)");
+  EXPECT_EQ(evaluate(*vantile, "count(a for group 1)"), "3");
+}
+
 }  // namespace
 }  // namespace vn

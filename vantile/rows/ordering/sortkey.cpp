@@ -72,7 +72,7 @@ void appendTextKey(std::string& bytes, std::string_view text) {
 // A number that a database has calculated, such as 19.8 * 0.07, has the key of the number that people read.
 void appendNumberKey(std::string& bytes, double number) {
   bytes += isNull(number) ? nullMarker : valueMarker;
-  if (!isNull(number)) appendDouble(bytes, vm::withoutRoundingError(number));
+  if (!isNull(number)) appendDouble(bytes, vm::comparableNumber(number));
 }
 
 void appendDateTimeKey(std::string& bytes, const VnDateTime& value) {
