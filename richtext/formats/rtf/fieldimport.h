@@ -16,8 +16,6 @@ namespace richtext::rtf {
 
 class FieldImport {
  public:
-  explicit FieldImport(FieldTable fields) : fields_(std::move(fields)) {}
-
   // A field within another one always becomes text, and so does the outer one.
   void begin(SectionImport& section);
   void end(SectionImport& section);

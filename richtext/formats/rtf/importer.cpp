@@ -36,8 +36,7 @@ Importer::Importer(Target target)
       hasTextBefore_(target.hasTextBefore),
       hasTextBehind_(target.hasTextBehind),
       formatAtCaret_(target.body.text.back().format),
-      body_(std::move(target.body), target.typing, target.hasTextBefore),
-      fields_(std::move(target.fields)) {
+      body_(std::move(target.body), target.typing, target.hasTextBefore) {
   sections_.push_back(&body_);
   if (target.header) sections_.push_back(&header_.emplace(std::move(*target.header), CharFormat{}));
   if (target.footer) sections_.push_back(&footer_.emplace(std::move(*target.footer), CharFormat{}));
