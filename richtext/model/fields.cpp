@@ -24,9 +24,11 @@ const FieldEntry* findField(const FieldTable& fields, int id) {
 
 FieldEntry* findField(FieldTable& fields, int id) { return const_cast<FieldEntry*>(findField(std::as_const(fields), id)); }
 
-int fieldIdForName(const FieldTable& fields, std::string_view name) {
-  const auto hasName = [&](const FieldEntry& entry) { return entry.name && mbcs::compareNoCase(*entry.name, name) == 0; };
-  const auto entry = std::ranges::find_if(fields, hasName);
+int fieldIdForName(const FieldTable& fields, std::string_view name, NamedField which) {
+  const auto isWanted = [&](const FieldEntry& entry) {
+    return entry.name && mbcs::compareNoCase(*entry.name, name) == 0 && isPageNumber(entry) == (which == NamedField::pageNumber);
+  };
+  const auto entry = std::ranges::find_if(fields, isWanted);
   return entry == fields.end() ? newFieldId(fields) : entry->id;
 }
 

@@ -47,8 +47,11 @@ FieldEntry* findPageNumber(FieldTable& fields, std::string_view name);
 const FieldEntry* findField(const FieldTable& fields, int id);
 FieldEntry* findField(FieldTable& fields, int id);
 
-// Returns the id of the first entry with this name, in any case. For a new name it returns newFieldId.
-int fieldIdForName(const FieldTable& fields, std::string_view name);
+// A field with a value may have the name of a page number, and is another one than that.
+enum class NamedField { withValue, pageNumber };
+
+// Returns the id of the first such entry with this name, in any case. For a new name it returns newFieldId.
+int fieldIdForName(const FieldTable& fields, std::string_view name, NamedField which = NamedField::withValue);
 
 // Returns an id above all those in the table.
 int newFieldId(const FieldTable& fields);

@@ -268,6 +268,9 @@ enum class Report {
   frameBegin,
   frameEnd,
 
+  // The result of the open field stays as it is.
+  fieldLocked,
+
   // The importer stores the value of these two in the document's information. The reader does not send them.
   setVersion = 1054,
   setRevision = 1064,

@@ -11,6 +11,7 @@
 #include "mbcs/mbcs.h"
 #include "richtext/formats/lines.h"
 #include "richtext/formats/rtf/characters.h"
+#include "richtext/formats/rtf/fieldinstruction.h"
 #include "richtext/formats/rtf/fontstyles.h"
 #include "richtext/formats/rtf/writer.h"
 #include "richtext/layout/pictures.h"
@@ -213,8 +214,9 @@ void ParagraphExport::exportField(const Run& run) {
   }
   if (field.flags & fixedWidth) request(Write::fieldWidth, scaled(field.width, twipsPerInch, page_.printer.device.logPixelsX));
   if (field.flags & showsValue) {
-    const std::string_view name = field.text;
-    requestPart(Write::fieldInstruction, name.starts_with('{') && name.ends_with('}') ? name.substr(1, name.size() - 2) : name);
+    std::string_view name = field.text;
+    if (name.starts_with('{') && name.ends_with('}')) name = name.substr(1, name.size() - 2);
+    requestPart(Write::fieldInstruction, entry && isPageNumber(*entry) ? std::string(name) : instructionOfName(name, value));
     if (entry && entry->value) requestPart(Write::fieldResult, value);
   } else {
     requestPart(Write::fieldInstruction, "SVF" + std::to_string(run.type));

@@ -56,6 +56,9 @@ class FieldImport {
     bool hasLines = false;
     bool showsAllLines = false;
 
+    // Other programs do not compute the result again, so it is text.
+    bool isLocked = false;
+
     bool isInResult = false;
     bool endsWithSeparator = false;
     bool isText = false;

@@ -272,6 +272,7 @@ bool Importer::handleField(SectionImport& section, Report report, Param value) {
     case resultEnd:
     case multiLineField:
     case fieldWidth:
+    case fieldLocked:
       fields_.describe(report, static_cast<std::int16_t>(value));
       return true;
     case text:

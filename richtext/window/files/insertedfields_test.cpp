@@ -135,5 +135,37 @@ TEST_F(InsertedFields, PageNumbersStayPageNumbers) {
   }
 }
 
+// Other programs compute the fields that are called like this.
+TEST_F(InsertedFields, KeepTheirValuesInOtherProgramsWhateverTheirNames) {
+  const struct {
+    const char* name;
+    const char* instruction;
+  } cases[] = {
+      {"{PAGE}", "MERGEFIELD PAGE"},
+      {"{date}", "MERGEFIELD date"},
+      {"{date of birth}", "MERGEFIELD \"date of birth\""},
+      {"{Ref}", "MERGEFIELD Ref"},
+      {"{NEXT}", "MERGEFIELD NEXT"},
+      {"{customer}", "customer"},
+      {"{MERGEFIELD customer}", "MERGEFIELD customer"},
+
+      // These have come from another program, which shall go on computing them.
+      {"{DATE \\@ \"d MMMM\"}", "DATE \\\\@ \"d MMMM\""},
+      {"{REF total}", "REF total"},
+  };
+  for (const auto& [name, instruction] : cases) {
+    SCOPED_TRACE(name);
+    send(window, msg::newDocument);
+    const NewField field{firstFieldId, visible, name};
+    ASSERT_TRUE(send(window, msg::insertField, &field) && send(window, msg::setFieldValue, firstFieldId, "31 May"));
+    ASSERT_TRUE(send(window, msg::saveRtf, createFile, path()));
+    EXPECT_NE(fileContents().find(" " + std::string(instruction) + "}}"), std::string::npos) << fileContents();
+
+    ASSERT_TRUE(send(window, msg::openRtf, path()));
+    EXPECT_EQ(plain(), "31 May");
+    EXPECT_EQ(runAt(0, 0).field()->text, name);
+  }
+}
+
 }  // namespace
 }  // namespace richtext

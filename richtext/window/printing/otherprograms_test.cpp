@@ -49,7 +49,7 @@ TEST_F(OtherPrograms, EveryWordIsOnPaperAndNoneThatWasDeleted) {
       {"characters",
        {{dot + "byte", dot + "number", dot + "no font", dot + "square", dot + "arrow", dot + "typed", "\xCE\xB1\xCE\xB2 Greek", "? smile",
          "A style and another stay."}}},
-      {"fields", {{"Ann [x] by courier " + dot + "click here"}}},
+      {"fields", {{"Ann [x] by courier " + dot + "click here", "our page on 31 May", "[x] yes [ ] no [x] [ ][x][ ]"}}},
       {"macintosh", {{"Caf\xC3\xA9 \xE2\x80\x9CM\xC3\xBCller\xE2\x80\x9D"}}},
   };
   for (const auto& [name, pages] : cases) {
@@ -62,6 +62,12 @@ TEST_F(OtherPrograms, EveryWordIsOnPaperAndNoneThatWasDeleted) {
     ASSERT_TRUE(send(window, msg::saveNative, createFile, file.c_str()) && send(window, msg::openNative, 0, file.c_str()));
     EXPECT_EQ(print(), pages);
   }
+}
+
+// Other programs would put the present day in the place of a date that they can compute.
+TEST_F(OtherPrograms, ALockedDateStaysText) {
+  ASSERT_TRUE(send(window, msg::openRtf, sample("fields").c_str()) && send(window, msg::saveRtf, createFile, file.c_str()));
+  EXPECT_EQ(platform::readFile(file)->find("DATE"), std::string::npos);
 }
 
 // The frame of this picture is an inch wide, and shows the left half.
@@ -77,7 +83,7 @@ TEST_F(OtherPrograms, APageNumberCountsUntilItGetsAValue) {
   EXPECT_EQ(printedPages()[0][2], "Page 2 of 3");
   EXPECT_NE(engine().panes.footer.getWindowText().find("Page 1 of 3"), std::string::npos);
 
-  const int id = fieldIdForName(*engine().editor.document.fields, "{page}");
+  const int id = fieldIdForName(*engine().editor.document.fields, "{page}", NamedField::pageNumber);
   send(window, msg::setFieldValue, id, "1");
   EXPECT_EQ(print()[2][2], "Page 1 of 3");
 }
