@@ -116,6 +116,9 @@ struct PictureData {
 
   // In percent; 0 stands for 100.
   Size scale{};
+
+  // The text runs over the picture, whose corner is at this distance from that of the sheet, in twips.
+  std::optional<Point> cornerBehindText{};
 };
 
 // ---- Reading

@@ -54,6 +54,7 @@ PictureData pictureDataOf(const Picture& picture) {
   const Rect box{0, 0, picture.box.width, picture.box.ascent + picture.box.descent};
   const Rect placed = imageRectOf(picture);
   const Rect image = placed.isRectEmpty() ? box : placed;
+  const Rect shownPart = picture.isBehindText() ? image : box;
   const Size shown{image.width(), image.height()};
   const Size natural{picture.natural.cx != 0 ? picture.natural.cx : shown.cx, picture.natural.cy != 0 ? picture.natural.cy : shown.cy};
 
@@ -75,9 +76,11 @@ PictureData pictureDataOf(const Picture& picture) {
   return {.bitmap = metafile ? nullptr : &picture.image->bitmap(),
           .metafile = metafile ? std::string_view(metafile->bits()) : std::string_view(),
           .goal = {unscaledX(shown.cx), unscaledY(shown.cy)},
-          .crop = {unscaledX(-image.left), unscaledY(-image.top), unscaledX(image.right - box.right), unscaledY(image.bottom - box.bottom)},
+          .crop = {unscaledX(shownPart.left - image.left), unscaledY(shownPart.top - image.top), unscaledX(image.right - shownPart.right),
+                   unscaledY(image.bottom - shownPart.bottom)},
           .size = {scaled(natural.cx, metricUnitsPerInch, screen.logPixelsX), scaled(natural.cy, metricUnitsPerInch, screen.logPixelsY)},
-          .scale = scale};
+          .scale = scale,
+          .cornerBehindText = picture.isBehindText() ? std::optional(Point{unscaledX(image.left), unscaledY(image.top)}) : std::nullopt};
 }
 
 class ParagraphExport {

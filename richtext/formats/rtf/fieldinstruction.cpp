@@ -59,7 +59,10 @@ constexpr std::string_view fieldsWithArguments[] = {
     "BARCODE",  "AUTOTEXT",     "GLOSSARY",     "CITATION",   "DOCPROPERTY", "DOCVARIABLE", "MACROBUTTON",  "GOTOBUTTON",
     "FORMTEXT", "FORMCHECKBOX", "FORMDROPDOWN", "MERGEFIELD", "SHAPE",       "CONTROL",     "ADDRESSBLOCK", "GREETINGLINE"};
 
+// The keywords of fields whose results other programs leave alone. The second is for an empty one: for the first, some would then hide the
+// whole paragraph.
 constexpr std::string_view mergeKeyword = "MERGEFIELD";
+constexpr std::string_view variableKeyword = "DOCVARIABLE";
 
 // Returns whether another program would take a field of this name for one of its own, and show something else in the place of its value.
 bool hidesValueElsewhere(std::string_view name, std::string_view value) {
@@ -76,14 +79,15 @@ std::string instructionOfName(std::string_view name, std::string_view value) {
   if (!hidesValueElsewhere(name, value)) return std::string(name);
 
   const std::string_view quote = name.find(' ') == name.npos ? "" : "\"";
-  return std::string(mergeKeyword).append(" ").append(quote).append(name).append(quote);
+  return std::string(value.empty() ? variableKeyword : mergeKeyword).append(" ").append(quote).append(name).append(quote);
 }
 
 std::string nameOfInstruction(std::string_view instruction) {
   const std::string written(instruction);
-  if (mbcs::compareNoCase(instruction.substr(0, instruction.find(' ')), mergeKeyword) != 0) return written;
+  const std::string keyword = mbcs::upper(instruction.substr(0, instruction.find(' ')));
+  if (keyword != mergeKeyword && keyword != variableKeyword) return written;
 
-  std::string_view name = instruction.substr(mergeKeyword.size());
+  std::string_view name = instruction.substr(keyword.size());
   name.remove_prefix(std::min(name.find_first_not_of(' '), name.size()));
   const bool isQuoted = name.starts_with('"');
   name.remove_prefix(isQuoted);

@@ -331,6 +331,13 @@ bool Importer::handleParagraph(SectionImport& section, Report report, int twips)
   }
 }
 
+// A smaller picture keeps its place in the text, also if that runs over it.
+bool Importer::isBehindPage(const PictureData& picture) const {
+  const auto fills = [](int side, int sheet) { return side >= sheet - sheet / 10; };
+  return picture.cornerBehindText && fills(picture.goal.cx - picture.crop.left - picture.crop.right, paper_.width) &&
+         fills(picture.goal.cy - picture.crop.top - picture.crop.bottom, paper_.height);
+}
+
 void Importer::handleContent(SectionImport& section, Report report, Param value) {
   using enum Report;
   switch (report) {
@@ -366,7 +373,7 @@ void Importer::handleContent(SectionImport& section, Report report, Param value)
     case metafile:
       hasNumber_ = true;
       fields_.convertToText(section);
-      section.addPicture(object<PictureData>(value));
+      section.addPicture(object<PictureData>(value), isBehindPage(object<PictureData>(value)));
       break;
     default:
       return;

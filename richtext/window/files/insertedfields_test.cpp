@@ -164,6 +164,10 @@ TEST_F(InsertedFields, KeepTheirValuesInOtherProgramsWhateverTheirNames) {
     ASSERT_TRUE(send(window, msg::openRtf, path()));
     EXPECT_EQ(plain(), "31 May");
     EXPECT_EQ(runAt(0, 0).field()->text, name);
+
+    send(window, msg::setFieldValue, editor().document.fields->front().id, "");
+    ASSERT_TRUE(send(window, msg::saveRtf, createFile, path()) && send(window, msg::openRtf, path()));
+    EXPECT_EQ(runAt(0, 0).field()->text + plain(), name);
   }
 }
 

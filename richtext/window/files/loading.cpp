@@ -96,6 +96,8 @@ bool hasSameContent(const Fragment& a, const Fragment& b) {
   });
 }
 
+bool hasContent(const std::optional<Section>& section) { return section && byteCount(section->text) > 0; }
+
 // A header or footer that the pane has already is not inserted a second time. Any other one comes above that of the pane.
 void insertIntoPane(Window window, std::optional<Section> section, PageOfSection use) {
   const std::shared_ptr<Engine> pane = engineOf(window);
@@ -157,9 +159,14 @@ DocumentInput blockInput(const std::string* block) { return {block ? std::option
 Target targetOf(const Engine& engine, bool inserts) {
   const Editor& editor = engine.editor;
   const Selection& selection = editor.selection();
+
+  // A window that has no panes gets them if the document that is being opened needs them.
+  const auto sectionOf = [&](Window pane) {
+    return pane || inserts || fieldOwnerOf(engine) != engine.window ? emptySectionOf(pane) : emptySectionOf(editor);
+  };
   return {.body = emptySectionOf(editor),
-          .header = emptySectionOf(engine.panes.header),
-          .footer = emptySectionOf(engine.panes.footer),
+          .header = sectionOf(engine.panes.header),
+          .footer = sectionOf(engine.panes.footer),
           .typing = selection.typing,
           .runType = editor.runTypeAtCaret() == fillInRun ? fillInRun : textRun,
           .marks = editor.caretLine().line->marks,
@@ -221,6 +228,7 @@ std::optional<Range> insertReading(Engine& engine, Reading reading, UndoKind kin
   const PageOfSection use = isEmpty && fieldOwnerOf(engine) == engine.window ? PageOfSection::used : PageOfSection::ignored;
   if (reading.body.beginsPage) endPageBeforeCaret(engine.editor);
   const Range inserted = insertSection(engine.editor, std::move(reading.body), use, kind);
+  if (hasContent(reading.header) || hasContent(reading.footer)) createHiddenPanes(engine);
   insertIntoPane(engine.panes.header, std::move(reading.header), use);
   insertIntoPane(engine.panes.footer, std::move(reading.footer), use);
 

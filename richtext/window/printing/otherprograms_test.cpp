@@ -121,6 +121,58 @@ TEST_F(OtherPrograms, TheTextBeginsAtItsMarginUnlessTheHeaderIsHigher) {
   EXPECT_EQ(high.header.top, inch / 2);
   EXPECT_EQ(high.body.top, high.header.bottom);
   EXPECT_GT(high.body.top, inch);
+
+  const PageRects tooHigh = bodyOf(R"(\fs2000 word)");
+  EXPECT_EQ(tooHigh.header.top, inch / 2);
+  EXPECT_EQ(tooHigh.header.bottom, inch);
+  EXPECT_EQ(tooHigh.body.top, inch);
+}
+
+TEST_F(OtherPrograms, APictureOfTheWholeSheetLiesBehindTheText) {
+  const auto saveAndOpen = [&](auto save, auto open) { return send(window, save, createFile, file.c_str()) && open(file); };
+  const auto openRtf = [&](const std::string& name) { return send(window, msg::openRtf, name.c_str()); };
+  const auto openNative = [&](const std::string& name) { return send(window, msg::openNative, 0, name.c_str()); };
+  const auto expectPicture = [&] {
+    EXPECT_EQ(print(), (Pages{{"Baker and Sons", "Dear Ann,"}}));
+
+    // This is the corner of the sheet with the first words.
+    const PageSetup& page = engine().editor.document.tables.page;
+    platform::Bitmap corner(page.left.device * 2, page.top.device, platform::whiteColor);
+    platform::Dc dc(corner);
+    PrintRequest request{.dc = &dc, .body = textAreaOnSheet(page)};
+    ASSERT_TRUE(send(window, msg::print, printIntoDc, &request));
+    const platform::Color behind = corner.getPixel({2, 2});
+    EXPECT_NE(behind, platform::whiteColor);
+    EXPECT_EQ(corner.getPixel({page.left.device * 2 - 1, page.top.device / 4}), behind);
+    bool hasWords = false;
+    for (int x = page.left.device; x < corner.size().cx; x++) hasWords |= corner.getPixel({x, page.top.device / 2}) == platform::blackColor;
+    EXPECT_TRUE(hasWords);
+  };
+  ASSERT_TRUE(openRtf(sample("letterhead")));
+  expectPicture();
+  ASSERT_TRUE(saveAndOpen(msg::saveRtf, openRtf));
+  expectPicture();
+  ASSERT_TRUE(saveAndOpen(msg::saveNative, openNative));
+  expectPicture();
+}
+
+TEST_F(OtherPrograms, AWindowWithoutPanesKeepsTheLetterhead) {
+  const std::vector<std::string> firstPage{"Acme Ltd",    "ACME LTD",    "5 High Street", "Dear Ann,", "you find this on page 1.",
+                                           "Page 1 of 3", "Account 2015"};
+  open(defaultStyle & ~hasPanes);
+  ASSERT_TRUE(choosePdfPrinter() && send(window, msg::openRtf, sample("headers").c_str()));
+  EXPECT_EQ(print().at(0), firstPage);
+
+  // Nobody can show the panes, or write into them.
+  EXPECT_FALSE(send(window, msg::split, true));
+  send(window, msg::routeTo, Pane::header);
+  send(window, msg::insertText, 0, "To ");
+  ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()));
+
+  open();
+  ASSERT_TRUE(choosePdfPrinter() && send(window, msg::openRtf, file.c_str()));
+  EXPECT_EQ(print().at(0)[0], "Acme Ltd");
+  EXPECT_NE(window.getWindowText().find("To "), std::string::npos);
 }
 
 }  // namespace
