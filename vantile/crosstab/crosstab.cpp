@@ -34,7 +34,7 @@ namespace {
 const DerivedRowsRegistration crosstabRegistration([](VnInstance& vantile) -> DerivedRows* { return runningCrosstabOf(vantile); });
 
 bool canStore(VnValueType column, VnValueType item) {
-  if (item == VnValueType::number) return isNumericType(column);
+  if (isNumericType(item)) return isNumericType(column);
   if (item == VnValueType::date || item == VnValueType::dateTime) return column == VnValueType::date || column == VnValueType::dateTime;
   return column == item;
 }
@@ -118,20 +118,28 @@ std::vector<int> storedColumnsOfKeys(std::span<const ColumnKey> keys, const Tabl
   return std::ranges::count(byValue, 0) < std::ranges::count(byText, 0) ? byValue : byText;
 }
 
-// Expressions calculate with doubles, so their results are rounded to the places of a decimal column.
-void roundToColumns(std::span<const VnColumn> columns, ResultCells& result) {
+// Expressions calculate with doubles, so their results are rounded to the places of a decimal column. A long code is a decimal already.
+void fitCellToColumn(Cell& cell, VnColumnType type) {
+  if (type.type != VnValueType::decimal) {
+    if (cell.isDecimal()) cell = cell.number();
+  } else if (cell.isDecimal()) {
+    cell = cell.decimal().rescaled(type.size).value_or(cell.decimal());
+  } else if (!cell.isNull()) {
+    const std::optional<DbValue> rounded = numberValue(cell.number(), type);
+    if (rounded) cell = cellOf(*rounded);
+  }
+}
+
+void fitCellsToColumns(std::span<const VnColumn> columns, ResultCells& result) {
   for (std::size_t column = 0; column < result.columnCount; column++) {
-    if (columns[column].type.type != VnValueType::decimal) continue;
-    for (std::size_t index = column; index < result.cells.size(); index += result.columnCount) {
-      Cell& cell = result.cells[index];
-      const std::optional<DbValue> rounded = cell.isNull() ? std::nullopt : numberValue(cell.number(), columns[column].type);
-      if (rounded) cell = cellOf(*rounded);
-    }
+    if (!isNumericType(columns[column].type.type)) continue;
+    for (std::size_t index = column; index < result.cells.size(); index += result.columnCount)
+      fitCellToColumn(result.cells[index], columns[column].type);
   }
 }
 
 void replaceRows(VnInstance& shown, ResultCells result) {
-  roundToColumns(shown.table->columns, result);
+  fitCellsToColumns(shown.table->columns, result);
   Rows& rows = *viewOf(shown).rows;
   rows.clear();
   for (std::size_t first = 0; first < result.cells.size(); first += result.columnCount)

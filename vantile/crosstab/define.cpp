@@ -217,7 +217,7 @@ void Definer::addStoredColumn(std::size_t item, const std::string& name, const s
   columns_.push_back({.name = kept.empty() ? claimName(name) : kept,
                       .heading = heading.empty() ? " " : heading,
                       .type = {listItem.type},
-                      .length = listItem.type == VnValueType::number ? numberLength : otherLength,
+                      .length = isNumericType(listItem.type) ? numberLength : otherLength,
                       .look = lookOf(item),
                       .mayHaveCodes = isRow,
                       .totalFunction = std::string(isRow ? "" : totalFunctionOf(listItem.text))});
@@ -265,7 +265,7 @@ void Definer::addTotal(std::size_t value, const std::string& name, const std::st
        .expression = "crosstab" + (function == "count" ? "sum" : function) + "(" + std::to_string(value + 1) + arguments + ")",
        .type = {VnValueType::number},
        .length = totalLength,
-       .look = item.type == VnValueType::number ? lookOf(lists_.rows.size() + value) : nullptr,
+       .look = isNumericType(item.type) ? lookOf(lists_.rows.size() + value) : nullptr,
        .totalFunction = function});
   totalCount_++;
 }

@@ -29,6 +29,7 @@ struct RaisedHeader {
 void include(NumberRange& total, const NumberRange& covered, bool addsUp) {
   total.least = addsUp ? total.least + covered.least : std::min(total.least, covered.least);
   total.greatest = addsUp ? total.greatest + covered.greatest : std::max(total.greatest, covered.greatest);
+  total.isEmpty = total.isEmpty && covered.isEmpty;
 }
 
 // The table has one column for each value of each key.
@@ -46,7 +47,7 @@ NumberRanges rangesOf(const View& view, const Lists& lists) {
     const Cell* const cells = view.cells(row) + 1;
     for (std::size_t column = firstColumn; column < ranges.columns.size(); column++) {
       const double number = cells[column].number();
-      if (!isNull(number)) include(ranges.columns[column], {std::min(number, 0.0), std::max(number, 0.0)}, addsUp[column]);
+      if (!isNull(number)) include(ranges.columns[column], {std::min(number, 0.0), std::max(number, 0.0), false}, addsUp[column]);
     }
   }
 
@@ -67,15 +68,29 @@ auto measure(VnInstance& shown, const auto& function) {
   });
 }
 
-void widenColumns(VnInstance& shown, std::span<const NeededWidth> widths) {
-  GridTable& grid = *gridTableOf(shown);
-  const Scale scale = gridScaleOf(shown);
-  for (const auto& [heading, width] : widths) {
-    const auto entry = std::ranges::find_if(
-        grid.entries(), [&](const GridTable::Entry& candidate) { return std::ranges::count(candidate.members, heading) > 0; });
-    const int columnWidth = entry == grid.entries().end() ? 0 : scale.toPixelsX(entry->column->width.integer());
-    if (columnWidth > 0 && columnWidth < width) grid.resize(std::size_t(entry - grid.entries().begin()), scale.toUnitsX(width));
+// Widens the columns below a heading alike.
+void widenColumns(GridTable& grid, const NeededWidth& needed, const Scale& scale) {
+  const auto widthOf = [&](const VnObject& object) { return scale.toPixelsX(object.width.integer()); };
+  const auto entry = std::ranges::find_if(
+      grid.entries(), [&](const GridTable::Entry& candidate) { return std::ranges::count(candidate.members, needed.heading) > 0; });
+  if (entry == grid.entries().end() || widthOf(*entry->column) <= 0) return;
+
+  const int right = needed.heading->x.integer() + needed.heading->width.integer();
+  const auto isBelow = [&](const GridTable::Entry& column) { return column.column->x.integer() < right; };
+  const auto end = std::find_if_not(entry + 1, grid.entries().begin() + std::ptrdiff_t(grid.visibleCount()), isBelow);
+  const auto first = std::size_t(entry - grid.entries().begin());
+  const auto count = std::max(int(end - entry), 1);
+
+  const int missing = needed.width - std::max(widthOf(*needed.heading), widthOf(*entry->column));
+  for (int index = 0; index < count && missing > 0; index++) {
+    const int share = missing * (index + 1) / count - missing * index / count;
+    const std::size_t column = first + std::size_t(index);
+    grid.resize(column, scale.toUnitsX(widthOf(*grid.entries()[column].column) + share));
   }
+}
+
+void widenColumns(VnInstance& shown, std::span<const NeededWidth> widths) {
+  for (const NeededWidth& needed : widths) widenColumns(*gridTableOf(shown), needed, gridScaleOf(shown));
   markDefinitionChanged(shown);
 }
 

@@ -13,6 +13,7 @@ namespace vn::crosstab {
 struct NumberRange {
   double least = 0;
   double greatest = 0;
+  bool isEmpty = true;
 };
 
 struct NumberRanges {
@@ -23,17 +24,19 @@ struct NumberRanges {
   NumberRange totals{};
 };
 
-// The width that a column needs on the screen, in pixels.
+// The width that a heading and the columns below it need on the screen, in pixels.
 struct NeededWidth {
-  // The column's heading in the last header band. Only those with "height.autosize" are measured.
+  // Only headings with "height.autosize" are measured in the last header band, and all of them in the bands above.
   const VnObject* heading;
 
-  // No word of the heading is broken, its text has only a few lines, and the numbers and texts of the column are whole.
+  // No word of the heading is broken, its text has only a few lines, and the numbers and texts of the column are whole. A heading in an
+  // upper band has one line.
   int width;
 };
 
 // The module that measures texts is above this one. It defines one static object of this type, which registers its functions.
 struct HeadingMeasure {
+  // Those of the last header band come first.
   using WidthsFunction = std::vector<NeededWidth> (*)(VnInstance& shown, const NumberRanges& numbers);
 
   // Returns the height of the last header band with all lines of the headings, at the widths that they have now.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <initializer_list>
+#include <optional>
 #include <string_view>
 
 #include "platform/files/pagememory.h"
@@ -46,6 +47,7 @@ std::string captionText(const Expression& key, std::string_view header, Evaluati
 Cell evaluateToCell(const Expression& value, Evaluation& evaluation, std::deque<std::string>& texts) {
   switch (value.type()) {
     case ResultType::number:
+      if (const std::optional<Decimal> code = longCodeOf(value, evaluation)) return *code;
       return value.number(evaluation);
     case ResultType::date:
     case ResultType::time:

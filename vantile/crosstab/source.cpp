@@ -10,6 +10,7 @@
 #include "vantile/generate/described.h"
 #include "vantile/generate/names.h"
 #include "vantile/record/codetabletext.h"
+#include "vantile/record/columns.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/objectstatements.h"
 #include "vantile/syntax/sourcenames.h"
@@ -22,8 +23,14 @@ std::string sourceOfList(const ListAttr& list) { return list ? list->source : st
 
 const CodeTableEntry codesOfBit[] = {{"Yes", "1"}, {"No", "0"}};
 
+// A decimal without places may be a code with more digits than a double holds.
+bool mayBeLongCode(const Expression& value, const VnInstance& source) {
+  const VnColumn* const column = value.kind() == NodeKind::column ? columnAt(source, value.index) : nullptr;
+  return column && column->type.type == VnValueType::decimal && column->type.size == 0;
+}
+
 VnValueType storedTypeOf(const Expression& value, const VnInstance& source) {
-  if (value.type() == ResultType::number) return VnValueType::number;
+  if (value.type() == ResultType::number) return mayBeLongCode(value, source) ? VnValueType::decimal : VnValueType::number;
   if (value.type() == ResultType::time) return VnValueType::time;
   if (value.type() != ResultType::date) return VnValueType::character;
   return yieldsDateOnly(source, value) ? VnValueType::date : VnValueType::dateTime;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "hostapi/text.h"
+#include "hostapi/tokenizer.h"
 #include "mbcs/mbcs.h"
 
 namespace vn::crosstab {
@@ -20,6 +21,21 @@ bool isPlain(std::string_view text) {
   return !text.empty() && text.size() <= maxNameLength && isNameLetter(text.front()) && std::ranges::none_of(operatorsAndQuotes, occurs);
 }
 
+// The ratios of a row do not add up to the ratio of its sums, nor do products.
+bool isRatioOfAggregates(std::string_view value) {
+  vm::Tokenizer tokens(value);
+  int depth = 0;
+  int aggregateCount = 0;
+  bool hasRatio = false;
+  for (vm::Token token = tokens.next(); token.kind != vm::TokenKind::end; token = tokens.next()) {
+    if (token.kind == vm::TokenKind::openParen) depth++;
+    if (token.kind == vm::TokenKind::closeParen) depth--;
+    if (token.kind == vm::TokenKind::word && vm::equalsIgnoringAsciiCase(token.text, "for")) aggregateCount++;
+    if (token.kind == vm::TokenKind::symbol && depth == 0) hasRatio |= token.text == "/" || token.text == "*";
+  }
+  return hasRatio && aggregateCount > 1;
+}
+
 }  // namespace
 
 bool isName(std::string_view text) {
@@ -34,7 +50,8 @@ bool isName(std::string_view text) {
 
 std::string_view totalFunctionOf(std::string_view value) {
   for (const std::string_view function : {"sum", "min", "max", "count", "avg"})
-    if (value.starts_with(function) && value.substr(function.size()).starts_with('(')) return function;
+    if (value.starts_with(function) && value.substr(function.size()).starts_with('('))
+      return isRatioOfAggregates(value) ? std::string_view() : function;
   return {};
 }
 

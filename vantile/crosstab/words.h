@@ -17,7 +17,7 @@ constexpr std::string_view anyLevelPlaceholder = "@col";
 bool isName(std::string_view text);
 
 // Returns "sum", "min", "max", "count" or "avg" if the value begins with a call of that function, and otherwise an empty text.
-// Only such values get subtotals and totals.
+// Only such values get subtotals and totals. A ratio of two aggregates gets none.
 std::string_view totalFunctionOf(std::string_view value);
 
 // Returns "amount" for "sum(amount for crosstab)", and nullopt for a text of another form.

@@ -10,6 +10,7 @@ std::optional<Decimal> decimalOf(const Cell& cell) { return cell.isDecimal() ? s
 
 std::optional<Decimal> exactValueOf(const Expression& number, Evaluation& evaluation) {
   if (number.kind() == NodeKind::literal) return number.wholeNumber;
+  if (number.code() == OpCode::numberFromText) return Decimal::parse(number.operands.front()->text(evaluation));
   if (number.kind() == NodeKind::column) return decimalOf(evaluation.cell(number));
   if (number.kind() == NodeKind::retrievalArgument) return decimalOf(evaluation.rows().retrievalArgument(number.index));
   return std::nullopt;

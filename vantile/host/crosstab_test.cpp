@@ -225,6 +225,27 @@ TEST_F(Crosstabs, SpaceForHeadingsFollowsTheData) {
   EXPECT_EQ(fixture.describe(sizes), before);
 }
 
+TEST_F(Crosstabs, HeadingsOfEveryLevelHaveSpace) {
+  WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic, {.columns = "city + ' and everything around', qtr", .rows = "sold"});
+  for (const auto& heading : fixture.vantile().findHeader(2)->objects) EXPECT_GT(heading->width.integer(), 140) << heading->name;
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
+TEST_F(Crosstabs, NumbersThatAreAllZeroFitIntoTheirColumn) {
+  execute("delete sales");
+  insert({"'Graz',1,'Q1',5", "'Graz',2,'Q1',0", "'Wien',2,'Q1',0"});
+  WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic, {.columns = "sold"});
+  ASSERT_TRUE(fixture.modify("amount.width=20 amount.format='0.00 \"pieces of gold\"'"));
+  retrieve(fixture);
+  EXPECT_GT(std::stoi(fixture.describe("amount_1.width")), 60);
+}
+
+TEST_F(Crosstabs, RatiosHaveNoTotals) {
+  const std::string ratio = "sum(amount for crosstab) / count(amount for crosstab)";
+  EXPECT_EQ(openGenerated(vnCrosstabDefDynamic, {.columns = "sold", .values = ratio}).describe("grand_sum_val.expression"), "!");
+  EXPECT_EQ(cells(), "Graz,15,15.5;Linz,,7;Wien,5,;");
+}
+
 TEST_F(Crosstabs, ChangesOfTheDesignReachEveryCopy) {
   WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic);
   ASSERT_TRUE(fixture.modify("amount.color='0~tif(amount > 15, 255, 0)' amount.width=50 amount_t.text='in @qtr' vantile.color=90"));

@@ -163,6 +163,13 @@ TEST(Modify, CreatesMovesAndDestroysObjects) {
   EXPECT_EQ(fixture.describe("age.coltype #4.width #4.id"), "long\n9\n4");
 }
 
+TEST(Modify, ExpressionsKeepTheirColumnsWhenAnotherOneIsDestroyed) {
+  const PropertyFixture fixture(staffDefinition);
+  EXPECT_EQ(fixture.modify("create compute(band=detail name=more expression='#3 + #1.original' x='0' y='0' width='9' height='9')"), "done");
+  EXPECT_EQ(fixture.modify("destroy column sal"), "done");
+  EXPECT_EQ(fixture.describe("more.expression"), "hidden + name.original");
+}
+
 TEST(Modify, NewTableColumnNeedsAnUnusedName) {
   const PropertyFixture fixture(staffDefinition);
   fixture.window.sendMessage(VNM_RESET);

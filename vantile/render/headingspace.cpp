@@ -36,9 +36,10 @@ Target screenTarget(const VnInstance& shown) {
 
 // A number without a format can do without further decimals.
 int widthNeededBy(const crosstab::NumberRange& range, const VnColumnObject& column, const platform::Font& font, Evaluation& evaluation) {
+  const bool isZero = !range.isEmpty && range.least == 0 && range.greatest == 0;
   int width = 0;
   for (const double number : {range.least, range.greatest}) {
-    if (number == 0) continue;
+    if (number == 0 && !isZero) continue;
 
     const std::string text = itemText(column, number, evaluation, {.significant = vm::readableDigits.significant, .decimals = 2});
     width = std::max(width, font.getTextExtent(text).cx + spaceBetweenNumbers);
@@ -55,9 +56,11 @@ bool showsLine(const VnInstance& shown, const VnObject& object) {
   return column && shown.table->columns[std::size_t(column->column.value) - 1].type.type == VnValueType::character;
 }
 
-// Measures the texts of a column, which are those of a row expression and of its totals. A column does not grow further for longer texts.
+// A column does not grow further for longer texts.
+constexpr int mostForTexts = 280;
+
+// Measures the texts of a column, which are those of a row expression and of its totals.
 int widthOfTexts(const VnInstance& shown, const GridTable::Entry& column, const platform::Font& font, Evaluation& evaluation) {
-  constexpr int mostForTexts = 280;
   if (column.column->type != VnObjectType::column || !showsLine(shown, *column.column)) return 0;
 
   int width = 0;
@@ -81,6 +84,19 @@ crosstab::NumberRange rangeOf(const VnObject& column, const crosstab::NumberRang
   return compute && compute->expression->source.starts_with("crosstab") ? numbers.totals : crosstab::NumberRange();
 }
 
+void measureUpperHeadings(VnInstance& shown, Evaluation& evaluation, std::vector<crosstab::NeededWidth>& widths) {
+  for (const auto& header : shown.headers) {
+    if (header == shown.headers.back()) return;
+
+    BandAppearances appearances(shown, *header, screenTarget(shown));
+    for (const auto& heading : header->objects) {
+      if (heading->type != VnObjectType::text) continue;
+      const int width = appearances.of(*heading, evaluation).font.getTextExtent(displayText(*heading, evaluation).text).cx + spareWidth;
+      widths.push_back({heading.get(), std::min(width, mostForTexts)});
+    }
+  }
+}
+
 // Totals are as bold as headings, and have the format of the columns before them.
 std::vector<crosstab::NeededWidth> measureWidths(VnInstance& shown, const crosstab::NumberRanges& numbers) {
   const VnBand& header = *shown.headers.back();
@@ -101,6 +117,7 @@ std::vector<crosstab::NeededWidth> measureWidths(VnInstance& shown, const crosst
       widths.push_back({heading, std::max({headingWidth, numberWidth, widthOfTexts(shown, entry, font, evaluation)})});
     }
   }
+  measureUpperHeadings(shown, evaluation, widths);
   return widths;
 }
 

@@ -69,6 +69,12 @@ VisibleRows Layout::visibleRowsFrom(long top) const {
   return {first, includesLastLine ? firstRowOfNextLine(last) : last};
 }
 
+VisibleRows Layout::rowsStartingFrom(long top) const {
+  VisibleRows rows = visibleRowsFrom(top);
+  while (rows.first < rows.end && detailTop(rows.first) < top) rows.first = firstRowOfNextLine(rows.first);
+  return rows;
+}
+
 std::span<const Page> Layout::pages() const {
   if (pages_.empty()) findPages();
   return pages_;

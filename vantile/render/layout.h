@@ -88,6 +88,10 @@ class Layout {
   // The rows of a page that begins at `top`: the line at that position, and the following lines that fit completely.
   VisibleRows visibleRowsFrom(long top) const;
 
+  // The rows whose detail band begins on the page that begins at `top`. A row that continues there from the page before is left out, so that
+  // the pages have no row in common.
+  VisibleRows rowsStartingFrom(long top) const;
+
   // There is always at least one page. A row that is taller than a page continues on the following pages.
   std::span<const Page> pages() const;
 

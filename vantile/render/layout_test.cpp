@@ -107,6 +107,28 @@ TEST(Layout, RowsFillPagesInOrder) {
   }
 }
 
+// Each customer and each invoice is a group. Where a customer ends, so does an invoice.
+TEST(Layout, InnerGroupsStartPagesWhereOuterOnesChange) {
+  const auto vantile =
+      makeBandsOnly("units=1", "detail(height=30) group(level=1 by=('int(n / 10)')) group(level=2 by=('n') newpage=yes resetpagecount=yes)",
+                    "11,11,11,11,12,21");
+  const Layout layout = buildLayout(*vantile, viewOf(*vantile), paper100);
+  EXPECT_EQ(pagesOf(layout), "0@0 3@100 4@200 5@300");
+
+  std::string numbers;
+  for (const Page& page : layout.pages()) numbers += std::to_string(page.numberInSection);
+  EXPECT_EQ(numbers, "1211");
+}
+
+TEST(Layout, RowsBelongToThePageOnWhichTheyBegin) {
+  const auto vantile = makeBandsOnly("units=1", "detail(height=150)", "1,2");
+  const Layout layout = buildLayout(*vantile, viewOf(*vantile), paper100);
+  ASSERT_EQ(pagesOf(layout), "0@0 0@100 1@200 1@300");
+  const VisibleRows expected[] = {{0, 1}, {1, 1}, {1, 2}, {2, 2}};
+  for (std::size_t page = 0; page < std::size(expected); page++)
+    EXPECT_EQ(layout.rowsStartingFrom(layout.pages()[page].top), expected[page]) << page;
+}
+
 TEST(Layout, RowsSideBySideShareALine) {
   const auto ungrouped = makeBandsOnly("units=1 rows_per_detail=3", "detail(height=30)", countTo(7));
   for (const Target& target : {paper100, screen100}) {

@@ -135,6 +135,7 @@ class LayoutBuilder {
 
   int usablePageHeight() const;
   long endOfLine(long row) const;
+  bool anyGroupFrom(int level, bool VnGroup::*property) const;
   bool needsNewPage(int startingLevel, long top, long height) const;
   long continuationTop(long row, long end);
   void addPage(long firstRow, long top);
@@ -267,10 +268,16 @@ long LayoutBuilder::endOfLine(long row) const {
   return end;
 }
 
+// Where a group starts, all groups inside it start, too.
+bool LayoutBuilder::anyGroupFrom(int level, bool VnGroup::*property) const {
+  return std::ranges::any_of(vantile_.groups.begin() + level, vantile_.groups.begin() + levelCount(),
+                             [property](const auto& group) { return (*group).*property; });
+}
+
 bool LayoutBuilder::needsNewPage(int startingLevel, long top, long height) const {
   if (offsetOnPage(top) == 0) return false;
 
-  const bool groupWantsNewPage = padsPages_ && startingLevel < levelCount() && vantile_.groups[startingLevel]->newPage;
+  const bool groupWantsNewPage = padsPages_ && anyGroupFrom(startingLevel, &VnGroup::newPage);
   const bool overflows = pageHeight_ > 0 && offsetOnPage(top) + layout_.groupHeaderHeights_[startingLevel] + height > pageCapacity();
   return groupWantsNewPage || overflows;
 }
@@ -374,7 +381,7 @@ void LayoutBuilder::placeRows(long row, const OldPages* old) {
       if (old && reuseOldPages(row, top, *old)) return;
       addPage(row, top);
     }
-    if (startsPage && startingLevel < levelCount() && vantile_.groups[startingLevel]->resetPageCount) startSection();
+    if (startsPage && anyGroupFrom(startingLevel, &VnGroup::resetPageCount)) startSection();
 
     // Every page repeats the headers of all groups.
     const int firstHeaderLevel = startsPage ? 0 : startingLevel;

@@ -16,7 +16,7 @@ double PageInfo::pageCount(long row) const {
   const auto rowLayout = layout();
   const std::span<const Page> pages = rowLayout->pages();
   row = std::max(row, 0L);
-  const bool countsBySection = !vantile_.groups.empty() && vantile_.groups.front()->resetPageCount;
+  const bool countsBySection = std::ranges::any_of(vantile_.groups, [](const auto& group) { return group->resetPageCount; });
   if (!countsBySection || row >= rowLayout->rowCount()) return double(pages.size());
 
   std::size_t last = std::size_t(rowLayout->pageOf(row).number) - 1;

@@ -16,7 +16,7 @@ class PageInfo : public LayoutInfo {
 
   double page(long row) const override;
 
-  // If the outermost group resets the page count, only the pages of the row's own group are counted.
+  // If a group resets the page count, only the pages from there to the next reset are counted.
   double pageCount(long row) const override;
 
   double rowHeight(long row) const override;

@@ -206,7 +206,8 @@ void paintBands(PaintContext& context, const Layout& layout, const Viewport& vie
 
   // Aggregates "for page" cover the page being painted. Afterwards they cover the rows of the window again, even if this was a printout.
   const auto [windowFirst, windowEnd] = context.view.pageRows();
-  setRowsOfPage(context.view, geometry.visibleRows());
+  const bool showsWholePage = context.target.hasSheets() && !context.target.isNested;
+  setRowsOfPage(context.view, showsWholePage ? layout.rowsStartingFrom(viewport.scrollY) : geometry.visibleRows());
   BandPainter(context, geometry).paintAll();
   setRowsOfPage(context.view, {windowFirst, windowEnd});
 }

@@ -17,18 +17,24 @@ using TextLiteral = LiteralOperand<Text>;
 
 struct CrosstabTotals {
   NumberSum sum;
-  double count = 0;
+  double numberCount = 0;
   double min = nullNumber;
   double max = nullNumber;
 
-  void add(double number) {
-    min = count > 0 ? std::min(min, number) : number;
-    max = count > 0 ? std::max(max, number) : number;
-    sum.add(number);
+  // Texts and dates count, too.
+  double count = 0;
+
+  void add(const Cell& cell) {
     count++;
+    const double number = cell.number();
+    if (isNull(number)) return;
+    min = numberCount > 0 ? std::min(min, number) : number;
+    max = numberCount > 0 ? std::max(max, number) : number;
+    sum.add(number);
+    numberCount++;
   }
 
-  double average() const { return count > 0 ? divideNumbers(sum.value(), count) : nullNumber; }
+  double average() const { return numberCount > 0 ? divideNumbers(sum.value(), numberCount) : nullNumber; }
 };
 
 CrosstabTotals totalsOf(Evaluation& eval, const CrosstabValue& value) {
@@ -40,9 +46,8 @@ CrosstabTotals totalsOf(Evaluation& eval, const CrosstabValue& value) {
   const auto& columns = eval.vantile().table->columns;
   for (int column = 1; column <= int(columns.size()); column++) {
     // The cell of a blob column holds a number that only identifies the blob.
-    const double number = cells[column].number();
-    if (isNull(number) || columns[column - 1].type.type == VnValueType::blob) continue;
-    if (crosstab->columnHolds(value, column)) totals.add(number);
+    if (cells[column].isNull() || columns[column - 1].type.type == VnValueType::blob) continue;
+    if (crosstab->columnHolds(value, column)) totals.add(cells[column]);
   }
   return totals;
 }
