@@ -66,19 +66,6 @@ bool closeFieldEdit(const Control& control) {
   return send(control.engine, msg::endFieldEdit, true);
 }
 
-bool storeFieldEdit(const Control& control) {
-  const std::optional<Pane> pane = paneInFieldEdit(control);
-  if (!pane) return true;
-
-  const Panes panes = panesOf(control);
-  const Window window = *pane == Pane::header ? panes.header : *pane == Pane::footer ? panes.footer : Window(control.engine);
-  std::optional<Routed> routed;
-  if (send(control.engine, msg::route) != *pane) routed.emplace(control.engine, *pane);
-  const bool isStored = send(window, msg::suspendFieldEdit, true);
-  if (isStored) send(window, msg::resumeFieldEdit);
-  return isStored;
-}
-
 FieldEditPause::FieldEditPause(const Control& control) {
   const Panes panes = panesOf(control);
   for (const Window pane : {control.engine, panes.header, panes.footer}) {

@@ -124,9 +124,6 @@ std::optional<Pane> paneInFieldEdit(const Control& control);
 // Ends that edit, if there is one. Returns false if it stays open.
 bool closeFieldEdit(const Control& control);
 
-// Stores what the user has typed so far, and leaves the edit open with its caret. Returns false if the text is refused.
-bool storeFieldEdit(const Control& control);
-
 // While the object lives, all functions work on the text although the user is typing into an input field. Afterwards the typing goes on,
 // unless the field or the caret has changed. The column of a Vantile gets the text only when the user leaves the field, because its owner
 // checks it.

@@ -142,9 +142,7 @@ class ControlDocument : public LiveDocument {
   void putText(RtcBand part, std::string text) {
     if (!controlHas(part)) return;
 
-    // The first request stores the text that is being typed into a field, and the second closes that field.
     sendToWindow(vantile_, VNM_ACCEPTTEXT);
-    sendToWindow(vantile_, VNM_RESTORETEXT);
     const bool wasInPreview = vantile_.print.preview;
     if (wasInPreview) ask(RTCM_PREVIEW, false);
     const Param isDisplayOnly = ask(RTCM_GETATTRIBUTE, RTCA_DISPLAYONLY);

@@ -8,6 +8,7 @@
 #include "include/kqvne80.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/identifiedrow.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/query/querystyle.h"
@@ -36,15 +37,16 @@ bool ownerAllowsRowChange(VnInstance& vantile, long from, long to) {
   return !reportsFocusChanges(vantile) || notify(vantile, rowFocusChanging, from + 1, to + 1) == 0;
 }
 
-// The cell that a move leads to. The owner is notified before the move, and may insert, remove and move rows or destroy the column.
+// The cell that a move leads to. The owner is notified before the move, and may insert, remove, move and retrieve rows or destroy the
+// column.
 class TrackedCell {
  public:
   TrackedCell(VnInstance& vantile, const CellPosition& cell)
-      : index_(cell.row), row_(*viewOf(vantile).displayedRows(), cell.row), hasColumn_(cell.object), column_(cell.object) {}
+      : index_(cell.row), row_(vantile, cell.row), hasColumn_(cell.object), column_(cell.object) {}
 
   // Returns where the cell is now, or nullopt if it has gone or can no longer be the current one.
   std::optional<CellPosition> find(VnInstance& vantile) const {
-    const std::optional<long> row = index_ == noRow ? noRow : row_.find(*viewOf(vantile).displayedRows());
+    const std::optional<long> row = index_ == noRow ? noRow : row_.find(vantile);
     VnColumnObject* const object = column_.get();
     if (!row || bool(object) != hasColumn_ || (object && !isTabStop(vantile, *object))) return std::nullopt;
 
@@ -55,7 +57,7 @@ class TrackedCell {
 
  private:
   const long index_;
-  const TrackedRow row_;
+  const IdentifiedRow row_;
   const bool hasColumn_;
   const TrackedColumn column_;
 };

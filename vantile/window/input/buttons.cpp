@@ -15,6 +15,7 @@
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/update.h"
+#include "vantile/rows/identifiedrow.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
@@ -324,7 +325,7 @@ void clickButton(VnInstance& vantile, const VnButton& button, long line) {
   const bool isInDetail = button.band == &vantile.detail;
   const ObjectRef reference = objectReference(vantile, &button);
 
-  const TrackedRow ownRow(*viewOf(vantile).displayedRows(), row);
+  const IdentifiedRow ownRow(vantile, row);
 
   ActiveButton& clickedButton = mouseStateOf(vantile).clickedButton;
   const ActiveButton outer = std::exchange(clickedButton, {button.name, row});
@@ -334,7 +335,7 @@ void clickButton(VnInstance& vantile, const VnButton& button, long line) {
     // A button in the detail band acts on its own row, and any other on the current row. If the owner has removed that row, no row has the
     // index, so that nothing is deleted and a new row goes to the end.
     const View& view = viewOf(vantile);
-    const long ownIndex = ownRow.find(*view.displayedRows()).value_or(view.rowCount());
+    const long ownIndex = ownRow.find(vantile).value_or(view.rowCount());
     const bool isReady = isInDetail || isReadyForAction(vantile, action);
     const Param result = isReady ? performButtonAction(vantile, action, isInDetail ? ownIndex : currentRow(vantile)) : 0;
     if (notifiesOwner) notify(vantile, buttonClicked, row + 1, result, reference);

@@ -13,17 +13,19 @@ namespace vn {
 
 namespace {
 
+// Returns -1 if the point is on no row, or if a click there does not concern the row.
+long rowAt(VnInstance& vantile, Point point) {
+  const HitResult hit = hitTest(vantile, point);
+  const bool isOnRow = hit.band == &vantile.detail && hit.row < viewOf(vantile).rowCount() && !isInPreview(vantile);
+  return isOnRow ? hit.row : -1;
+}
+
 int topOfRow(VnInstance& vantile, long row) { return WindowGeometry(vantile).page().detailRect(row).top; }
 
 }  // namespace
 
-ClickedSpot::ClickedSpot(VnInstance& vantile, Point point) : point_(point) {
-  const HitResult hit = hitTest(vantile, point);
-  if (hit.band != &vantile.detail || hit.row < 0 || hit.row >= viewOf(vantile).rowCount() || isInPreview(vantile)) return;
-
-  rowIndex_ = hit.row;
-  rowTop_ = topOfRow(vantile, hit.row);
-  row_ = TrackedRow(*viewOf(vantile).displayedRows(), hit.row);
+ClickedSpot::ClickedSpot(VnInstance& vantile, Point point) : point_(point), rowIndex_(rowAt(vantile, point)), row_(vantile, rowIndex_) {
+  if (rowIndex_ >= 0) rowTop_ = topOfRow(vantile, rowIndex_);
 }
 
 bool ClickedSpot::isNear(Point point) const {
@@ -34,7 +36,7 @@ std::optional<Point> ClickedSpot::find(VnInstance& vantile) const {
   if (rowIndex_ < 0 || isInPreview(vantile)) return point_;
 
   // When rows stand side by side, other objects may display the row now, and the spot is no longer on the same one.
-  const std::optional<long> row = row_.find(*viewOf(vantile).displayedRows());
+  const std::optional<long> row = row_.find(vantile);
   if (!row || (*row - rowIndex_) % rowsPerLine(vantile) != 0) return std::nullopt;
   return Point{point_.x, point_.y + topOfRow(vantile, *row) - rowTop_};
 }

@@ -6,7 +6,7 @@
 
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
-#include "vantile/rows/store/trackedrow.h"
+#include "vantile/rows/identifiedrow.h"
 
 namespace vn {
 
@@ -28,9 +28,9 @@ class ClickedSpot {
   Point point_;
 
   // Where the click began. The spot is on no row if the index is negative.
-  long rowIndex_ = -1;
+  long rowIndex_;
   int rowTop_ = 0;
-  TrackedRow row_{};
+  IdentifiedRow row_;
 };
 
 }  // namespace vn

@@ -64,6 +64,26 @@ TEST(Mouse, ClickReachesItsOwnRowWhenOthersGoMeanwhile) {
   }
 }
 
+TEST(Mouse, ClickReachesItsOwnRowWhenAllAreRetrievedAgain) {
+  const NumbersDatabase database(5);
+  vmCommit(database.connection());
+  for (const int notice : {VNN_CLICKED, VNN_ROWFOCUSCHANGING}) {
+    for (const int deleted : {2, 4}) {
+      WindowFixture fixture(NumbersDatabase::asNeededTable().definition());
+      vnSetTrans(fixture.window.id(), database.connection());
+      vnRetrieve(fixture.window.id(), 0, nullptr);
+      fixture.owner->once(notice, [&] {
+        vmExecute(database.connection(), ("delete numbers where id = " + std::to_string(deleted)).c_str());
+        vnRetrieve(fixture.window.id(), 0, nullptr);
+      });
+      fixture.person.click(fixture.window, {70, 70});
+      const Param row = fixture.send(VNM_GETROW);
+      EXPECT_EQ(fixture.item(int(row), 1), deleted == 4 ? "1" : "4") << notice;
+      vmRollback(database.connection());
+    }
+  }
+}
+
 TEST(Mouse, DoubleClickOnPartlyVisibleRowStaysOnThatRow) {
   WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = numbersUpTo(20)}.definition(), {200, 61});
   vnSetDetailHeight(fixture.window.id(), 3, 3, 30);
