@@ -84,7 +84,9 @@ crosstab::NumberRange rangeOf(const VnObject& column, const crosstab::NumberRang
   return compute && compute->expression->source.starts_with("crosstab") ? numbers.totals : crosstab::NumberRange();
 }
 
+// A heading in an upper band has one line, and is cut only if it would take up most of the paper.
 void measureUpperHeadings(VnInstance& shown, Evaluation& evaluation, std::vector<crosstab::NeededWidth>& widths) {
+  constexpr int mostForHeadings = 560;
   for (const auto& header : shown.headers) {
     if (header == shown.headers.back()) return;
 
@@ -92,7 +94,7 @@ void measureUpperHeadings(VnInstance& shown, Evaluation& evaluation, std::vector
     for (const auto& heading : header->objects) {
       if (heading->type != VnObjectType::text) continue;
       const int width = appearances.of(*heading, evaluation).font.getTextExtent(displayText(*heading, evaluation).text).cx + spareWidth;
-      widths.push_back({heading.get(), std::min(width, mostForTexts)});
+      widths.push_back({heading.get(), std::min(width, mostForHeadings)});
     }
   }
 }
