@@ -70,7 +70,7 @@ FormattedText fittingDisplayText(const VnObject& object, const TextSpace& space,
 }
 
 unsigned wordSplittingFlag(const FormattedText& text) {
-  return text.kind == FormattedText::Kind::text && hasEndlessWord(text.text) ? DT_EDITCONTROL : 0;
+  return text.kind == FormattedText::Kind::text && hasEndlessWord(text.text) ? platform::DT_EDITCONTROL : 0;
 }
 
 bool growsWhileEdited(const VnInstance& vantile, const VnColumnObject& column, const VnEditStyle& style) {

@@ -78,7 +78,7 @@ DevMode paperSettings(const VnInstance& vantile) {
 }
 
 std::optional<std::string> paperSizeError(const Printer& printer, const DevMode& settings) {
-  const auto hasWantedSize = [&](const PrinterOption& paper) { return paper.code == *settings.paperSize; };
+  const auto hasWantedSize = [&](const platform::PrinterOption& paper) { return paper.code == *settings.paperSize; };
   if (!settings.paperSize || std::ranges::any_of(printer.papers(), hasWantedSize)) return std::nullopt;
   return message(Message::unknownPaperSize, {long(*settings.paperSize)});
 }
