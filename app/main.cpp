@@ -219,6 +219,19 @@ void show(Session& session, bool hasScreen) {
   flushOutput();
 }
 
+// An argument that no retrieve takes is a mistake, such as a forgotten --retrieve, which would print empty pages.
+void checkArgumentsAreUsed(const std::vector<Task>& tasks, std::string& currentLabel) {
+  const Task* unused = nullptr;
+  for (const Task& task : tasks) {
+    const std::string_view name = task.step->name;
+    if (name == "--argument" && !unused) unused = &task;
+    if (name == "--retrieve") unused = nullptr;
+  }
+  if (!unused) return;
+  currentLabel = unused->label;
+  throw Failure{"no step uses it", "Put --retrieve between the arguments and the steps that need the rows."};
+}
+
 // `currentLabel` always names the step that is being parsed or run, for the error message.
 void runCommandLine(Words words, std::string& currentLabel) {
   const std::vector<Task> tasks = parseTasks(words, currentLabel);
@@ -226,6 +239,7 @@ void runCommandLine(Words words, std::string& currentLabel) {
 
   // Actions must not wait for a user to close a message box, so they always run without a screen.
   if (hasActions) {
+    checkArgumentsAreUsed(tasks, currentLabel);
     for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY", "SDL_VIDEODRIVER"}) unsetenv(variable);
   }
   const bool hasScreen = vmStart();
@@ -233,10 +247,15 @@ void runCommandLine(Words words, std::string& currentLabel) {
   Session session;
   for (const Task& task : tasks) {
     currentLabel = task.label;
+    session.currentStep = task.label;
     task.step->run(session, task.words);
     flushOutput();
   }
   if (!hasActions) show(session, hasScreen);
+  if (session.failedCall.empty()) return;
+
+  currentLabel = session.failedCall;
+  throw Failure{"the method has failed", "What it returned stands in the output. The steps after it were carried out."};
 }
 
 }  // namespace
