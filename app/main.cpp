@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <span>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -280,6 +281,11 @@ int main(int count, char** arguments) {
   } catch (const app::Failure& failure) {
     std::fflush(stdout);
     std::fprintf(stderr, "kqrun: %s: %s\n%s\n", currentLabel.c_str(), failure.reason.c_str(), failure.advice.c_str());
+    return EXIT_FAILURE;
+  } catch (const std::runtime_error& error) {
+    // Something is missing on this computer, such as the fonts.
+    std::fflush(stdout);
+    std::fprintf(stderr, "kqrun: %s: %s\n", currentLabel.c_str(), error.what());
     return EXIT_FAILURE;
   }
 }
