@@ -54,10 +54,8 @@ std::optional<std::string> readTextFile(const std::string& file) {
   if (text.empty() || text.find('\0') != text.npos) return std::nullopt;
   if (!isMeantAsUtf8(text)) return text;
 
-  constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
-  if (text.starts_with(byteOrderMark)) text.erase(0, byteOrderMark.size());
   try {
-    return toCodePage(text);
+    return toCodePage(textOfFile(text));
   } catch (const Failure& failure) {
     throw Failure{"row " + std::to_string(rowThatCannotBeConverted(file)) + ": " + failure.reason, failure.advice};
   }

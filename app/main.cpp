@@ -40,6 +40,7 @@ constexpr Step steps[] = {
     {"--argument", "VALUE", [](Session& session, Words words) { session.arguments.push_back(words[0]); }, StepKind::setting},
     {"--notifications", "", [](Session&, Words) { logNotifications(); }, StepKind::setting},
     {"--sql", "STATEMENT", runSql},
+    {"--script", "FILE", runScript},
     {"--generate", "STYLE SELECT", generate},
     {"--retrieve", "", [](Session& session, Words) { retrieveAllRows(session); }},
     {"--sort", "KEYS", sortRows},
@@ -100,6 +101,9 @@ Log the notifications that an application would receive, from this step on:
 
 Run SQL. Each --sql and each --update is committed if it succeeds and rolled back if it fails:
   kqrun --database shop --sql "select city, count(*) from customers group by city"
+
+Run a file of SQL, in which a line "go" ends a batch:
+  kqrun --database shop --script changes.sql
 
 Work on a SQL Server of your network. The password is asked for:
   kqrun --server db1:1433 --login anna --database ledger --sql "select count(*) from entries"
