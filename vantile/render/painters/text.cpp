@@ -113,7 +113,7 @@ void paintColumnContent(PaintContext& context, const VnColumnObject& column, con
   flags |= column.rightToLeft ? DT_RIGHT | DT_RTLREADING : alignmentFlag(appearance.alignment);
 
   const FormattedText value = fittingDisplayText(column, {appearance.font, textArea, flags}, context.evaluation);
-  flags |= wordSplittingFlag(value);
+  flags |= wordSplittingFlag(value, {appearance.font, textArea, flags});
   const TextColors colors = textColorsOf(context, column, appearance, value.color);
   if (showsSpinButtons(context, style)) {
     if (colors.background) context.dc.fillRect(rect, *colors.background);
@@ -130,7 +130,7 @@ void paintComputeContent(PaintContext& context, const VnCompute& compute, const 
 
   unsigned flags = DT_NOPREFIX | alignmentFlag(appearance.alignment) | lineBreakFlags(context, compute, appearance, rect);
   const FormattedText value = fittingDisplayText(compute, {appearance.font, rect, flags}, context.evaluation);
-  flags |= wordSplittingFlag(value);
+  flags |= wordSplittingFlag(value, {appearance.font, rect, flags});
   drawTextWithBackground(context, appearance, value.text, rect, textColorsOf(context, compute, appearance, value.color), flags);
 }
 
@@ -150,12 +150,10 @@ void paintCompute(PaintContext& context, const VnObject& object, const Appearanc
 }
 
 void paintText(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
-  // A text can be slightly wider on paper than on the screen. It may overflow its rectangle unless that edge is visible.
-  const bool mayOverflow =
-      isOnPaper(context) && appearance.border == noBorder && !isGrid(context.vantile) && !context.vantile.print.clipText;
   const FormattedText value = displayText(object, context.evaluation);
-  const unsigned flags = alignmentFlag(appearance.alignment) | lineBreakFlags(context, object, appearance, rect) |
-                         wordSplittingFlag(value) | (mayOverflow ? DT_NOCLIP : 0);
+  unsigned flags = alignmentFlag(appearance.alignment) | lineBreakFlags(context, object, appearance, rect);
+  if (mayOverflow(context.vantile, object, appearance, context.target.scale)) flags |= DT_NOCLIP;
+  flags |= wordSplittingFlag(value, {appearance.font, rect, flags});
   drawTextWithBackground(context, appearance, value.text, rect, textColorsOf(context, object, appearance), flags);
   drawBorder(context.dc, context.target.scale, rect, appearance.border);
 }
