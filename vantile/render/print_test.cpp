@@ -198,7 +198,8 @@ TEST_F(PrintJob, EveryTextIsWholeOnOneSheet) {
       objects += random.oneIn(2) ? " text(band=header text='" + text + "'" : " compute(band=summary expression=\"'" + text + "'\"";
       objects += " x='" + std::to_string(x) + "' y='" + std::to_string(index * 300) + "' width='" +
                  std::to_string(random.between(6000, 14000)) + "' height='200' alignment='" + std::to_string(random.between(0, 2)) +
-                 "' border='" + std::to_string(random.oneIn(3) ? 2 : 0) + "' font.face='Arial' font.height='-10')";
+                 "' border='" + std::to_string(random.oneIn(3) ? 2 : 0) + (random.oneIn(3) ? "' height.autosize=yes" : "'") +
+                 " font.face='Arial' font.height='-10')";
     }
     const auto vantile = makeReport(1, "", "header(height=2500) detail(height=250) summary(height=2500)" + objects);
     ASSERT_EQ(printJob(*vantile, PrintDialogs::suppressed), VN_OK);

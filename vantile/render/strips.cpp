@@ -195,7 +195,7 @@ class StripDivision {
 
       if (object.slideLeft) objects.placer.placeObjects(evaluation, std::min(row + 1, std::max(view_.rowCount(), 1L)));
       const Appearance& appearance = objects.appearances.of(object, evaluation);
-      const Rect rect = objects.placer.rectOf(object, appearance);
+      const Rect rect = object.slideLeft ? objects.placer.rectOf(object, appearance) : appearance.rect;
       if (const std::optional<Span> content = contentOf(object, appearance, rect, target_, evaluation))
         contents.push_back({std::max(content->left, 0), std::max(content->right, 0)});
       if (cast<VnText>(&object) && !hasExpression(cast<VnText>(&object)->text) && !movesSideways(object)) break;
