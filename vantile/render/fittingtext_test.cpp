@@ -159,6 +159,17 @@ TEST(FittingText, DependsOnWhatTheFieldShows) {
   EXPECT_EQ(readCell("char(30)", "'12 345 kr'", 30, "height='16'"), "####");
 }
 
+// On the screen each text is exactly as wide as its field.
+TEST(FittingText, PaperShowsWhatFillsTheFieldOnTheScreen) {
+  for (const std::string text : {"Page 1 of 1", "Total 1,234.56", "AB-12/77"}) {
+    for (const int weight : {400, 700}) {
+      const int width = Font({.height = -13, .weight = weight, .faceName = "Arial"}).getTextExtent(text).cx;
+      const std::string keywords = "height='16' font.weight='" + std::to_string(weight) + "'";
+      EXPECT_EQ(readCell("char(30)", "'" + text + "'", width, keywords, Target::paper), text) << weight;
+    }
+  }
+}
+
 TEST(FittingText, WordsThatAreTooWideAreBroken) {
   const std::string address = "https://example.org/a/very/long/path/12345678901234567890";
   for (const char* const height : {"height='60'", "height='16' height.autosize=yes"}) {
