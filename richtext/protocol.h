@@ -717,6 +717,10 @@ inline constexpr Request<bool, int, Name> setFieldValue{1065};
 // Has all fields with an id drawn in a color, or with 0 in their own again. This is no edit: the color is neither saved nor undone.
 inline constexpr Request<void, int, Color> setFieldValueColor{1622};
 
+// The parent fills the fields from rows. Text that is pasted or inserted then takes the values that fields of the same names have here,
+// instead of bringing its own.
+inline constexpr Switch fieldsShowRows{{1628}, {1629}};
+
 // Returns the value of an id, or with true its name, or null. Unless it is null, the document refuses edits until unlockFieldText.
 inline constexpr Request<Name, int, bool> lockFieldText{1159};
 inline constexpr Request<> unlockFieldText{1264};
@@ -771,7 +775,8 @@ inline constexpr Request<bool, bool> endFieldEdit{1292};
 // parent refuses the text.
 inline constexpr Request<bool, bool> suspendFieldEdit{1626};
 
-// The user goes on typing, unless a message has moved the caret or changed the field. The edit is closed then.
+// The user goes on typing, unless a message has moved the caret or changed the field. The edit is closed then. After endFieldEdit, the next
+// character that the user types opens the edit again, with the text and the caret that it had.
 inline constexpr Request<> resumeFieldEdit{1627};
 
 // These override the styles widensToText and growsToLines of an overlay.
