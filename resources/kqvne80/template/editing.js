@@ -1049,13 +1049,21 @@ function HTVN_isLetterOrDigit(character)
     return /[0-9]/.test(character) || character.toLowerCase() != character.toUpperCase() || character > "\u00FF";
 }
 
+// Returns the pieces of a control's edit mask, or null if the page has no formats.
+HTVN_VantileClass.prototype.piecesOfMask = function (control)
+{
+    var gob = control.gob;
+    if (gob.format == null || !gob.format.compile) return null;
+    var sections = VN_compiledFormat(gob.format, HTVN_formatText(gob.getEditFormat || gob.getDisplayFormat, this.contextAt(control.row)));
+    return sections && sections[0].pieces;
+};
+
 // Puts the digits of a date or a time into their places in an edit mask, whose separators the user need not type. Minutes and smaller parts can be
 // missing, and a year can be short. Returns null for a text in another notation, and undefined for one that ends too early.
 HTVN_VantileClass.prototype.fillMask = function (control, text)
 {
-    var mask = HTVN_formatText(control.gob.getEditFormat || control.gob.getDisplayFormat, this.contextAt(control.row));
-    var sections = VN_compiledFormat(control.gob.format, mask);
-    var parts = sections ? sections[0].pieces.filter(function (piece) { return piece.part !== undefined; }) : [];
+    var pieces = this.piecesOfMask(control) || [];
+    var parts = pieces.filter(function (piece) { return piece.part !== undefined; });
     var rest = text;
     var filled = {};
     for (var i = 0; i < parts.length; i++) {
@@ -1070,7 +1078,7 @@ HTVN_VantileClass.prototype.fillMask = function (control, text)
     }
     if (parts.length == 0 || rest != "") return null;
 
-    return sections[0].pieces.map(function (piece) {
+    return pieces.map(function (piece) {
         if (piece.part === undefined) return piece.text;
         return piece.part == "year" ? filled.year : ("000000" + filled[piece.part]).slice(-piece.width);
     }).join("");
@@ -1111,12 +1119,8 @@ function HTVN_fitsPlace(character, placeholder)
 // Reads a text that was typed into a text mask, or returns null.
 HTVN_VantileClass.prototype.readMaskedText = function (control, text)
 {
-    var mask = HTVN_formatText(control.gob.getEditFormat || control.gob.getDisplayFormat, this.contextAt(control.row));
-    var sections = VN_compiledFormat(control.gob.format, mask);
-    if (sections == null) return null;
-
     var places = [];
-    sections[0].pieces.forEach(function (piece) {
+    (this.piecesOfMask(control) || []).forEach(function (piece) {
         if (piece.part != "general") places = places.concat(piece.part ? [null] : piece.text.split(""));
     });
     var withoutLiterals = text.split("").filter(function (character) { return places.indexOf(character) < 0; }).join("");

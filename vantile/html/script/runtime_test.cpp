@@ -565,6 +565,18 @@ TEST_F(ClientRuntime, FieldsMayBeEmptyWhereTheyMayBeInTheWindow) {
   EXPECT_EQ(values.substr(0, 5), "null ") << values;
 }
 
+TEST_F(ClientRuntime, MasksWorkOnPagesThatFormatNothing) {
+  TestTable table{
+      {{"id", "long", "", "key=yes"}, {"code", "char(9)", "editmask.mask='###-##'"}, {"since", "date", "editmask.mask='mm/dd/yyyy'"}}};
+  table.data = "1, '12345', 2026-03-04";
+  table.vantile = "htmlvn=yes";
+  table.statements = "htmlgen(objectname='stock' clientscriptable='1' clientformatting='0' " + std::string(tableLayout) + ")";
+  show(WindowFixture(table.definition()).describe("vantile.data.html"));
+  click("code_0");
+  browser_.type(Keys::selectAll + "54321" + Keys::tab + Keys::selectAll + "5/6/2027" + Keys::tab);
+  EXPECT_EQ(valueOf("stock.GetItem(1, 'code') + ' ' + stock.GetItem(1, 'since')"), "54321 2027/5/6");
+}
+
 TEST_F(ClientRuntime, NumberTypedOverAPercentageIsOne) {
   TestTable table{{{"id", "long", "", "key=yes"}, {"rate", "number", "format='0.0%;(0.0%)'"}}, "1, 0.2034"};
   table.vantile = "htmlvn=yes";
