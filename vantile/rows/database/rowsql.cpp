@@ -37,6 +37,16 @@ class SeparatedList {
 // The result may start with the name of the table, as in "emp.id".
 std::string_view databaseNameOf(const VnColumn& column) { return column.dbName.empty() ? column.name : column.dbName; }
 
+// Returns whether the column's name says that it belongs to the update table, as in "emp.total".
+bool namesUpdateTable(const VnColumn& column, const VnTable& table) {
+  const std::string_view name = column.dbName;
+  const std::string_view ownName = vm::lastNamePart(name);
+  if (ownName.size() == name.size()) return false;
+
+  const std::string_view qualifier = name.substr(0, name.size() - ownName.size() - 1);
+  return mbcs::compareNoCase(vm::lastNamePart(qualifier), vm::lastNamePart(table.updateTable)) == 0;
+}
+
 // Returns a pattern for LIKE in which each question mark also stands for any letter that a code page can lack.
 std::string patternOf(std::string_view text) {
   // What every code page has has not become a question mark: then another user has changed the text. A pattern has a greatest length.
@@ -83,6 +93,7 @@ RowSqlBuilder::RowSqlBuilder(const VnTable& table, const Transaction& database)
       tableName_(vm::sqlName(table.updateTable, database)),
       columns_(table.columns.size()),
       hasUnicode_(database.capability(DbOperation::isVersion7OrLater)) {
+  const int ownTimestamp = timestampColumnOf(table);
   for (const int number : databaseColumns(table)) {
     const VnColumn& column = table.columns[std::size_t(number) - 1];
     const bool isTimestamp = column.type.type == VnValueType::timestamp;
@@ -93,6 +104,8 @@ RowSqlBuilder::RowSqlBuilder(const VnTable& table, const Transaction& database)
                                          .comparison = comparisonFor(column, table, database)};
     if (column.identity) identityColumn_ = number;
     if (column.update || isTimestamp) reselectedColumns_.push_back(number);
+    const bool isInUpdateTable = column.update || column.key || number == ownTimestamp || namesUpdateTable(column, table);
+    if (isInUpdateTable && !holdsLongTexts(column)) savedColumns_.push_back(number);
   }
   findTimestampColumn(table);
 }
@@ -159,21 +172,34 @@ std::string RowSqlBuilder::originalCondition(int column, const Cell& value, RowS
   return "RTRIM(" + columnName(column) + ") LIKE " + literal(column, Cell::text(patternOf(value.text())), statement);
 }
 
+bool RowSqlBuilder::inserts(std::string_view name) const {
+  for (int column = 1; column <= columnCount(); column++)
+    if (isInserted(column) && mbcs::compareNoCase(columnName(column), name) == 0) return true;
+  return false;
+}
+
+bool RowSqlBuilder::isCompared(const Rows& rows, const Row& row, int column) const {
+  const ColumnInfo& info = infoOf(column);
+  // A timestamp reveals every change by another user, so the other columns need not be compared.
+  if (timestampColumn_ || info.isKey) return info.isKey;
+
+  // The server may have put a default there.
+  if (row.hasFlag(Row::hasUnsentNulls) && rows.original(row, column).isNull()) return false;
+  return info.comparison == Comparison::always || (info.comparison == Comparison::ifChanged && rows.isChanged(row, column));
+}
+
+bool RowSqlBuilder::comparesWholeRow(const Rows& rows, const Row& row) const {
+  if (timestampColumn_) return true;
+  for (int column = 1; column <= columnCount(); column++)
+    if (isWritable(column) && !isCompared(rows, row, column)) return false;
+  return true;
+}
+
 // If there is no term, the keyword WHERE is still written. The database then refuses the statement instead of changing every row.
 std::string RowSqlBuilder::whereClause(const Rows& rows, const Row& row, const Cell& timestamp, RowStatement& statement) const {
-  const auto isCompared = [&](int column) {
-    const ColumnInfo& info = infoOf(column);
-    // A timestamp reveals every change by another user, so the other columns need not be compared.
-    if (timestampColumn_ || info.isKey) return info.isKey;
-
-    // The server may have put a default there.
-    if (row.hasFlag(Row::hasUnsentNulls) && rows.original(row, column).isNull()) return false;
-    return info.comparison == Comparison::always || (info.comparison == Comparison::ifChanged && rows.isChanged(row, column));
-  };
-
   SeparatedList terms("AND ");
   for (int column = 1; column <= columnCount(); column++) {
-    if (!isCompared(column)) continue;
+    if (!isCompared(rows, row, column)) continue;
     terms.add(originalCondition(column, rows.original(row, column), statement) + " ");
   }
   const std::string singleRow = singleRowCondition([&](int column) { return rows.original(row, column); }, statement);
@@ -210,7 +236,7 @@ RowStatement RowSqlBuilder::insertStatement(const Row& row) const {
   SeparatedList values(", ");
   for (int column = 1; column <= columnCount(); column++) {
     const Cell& value = row.cells()[column];
-    if (!infoOf(column).isWritable || column == identityColumn_ || value.isNull()) continue;
+    if (!isInserted(column) || value.isNull()) continue;
     names.add(columnName(column));
     values.add(literal(column, value, statement));
   }
@@ -219,28 +245,40 @@ RowStatement RowSqlBuilder::insertStatement(const Row& row) const {
   return statement;
 }
 
-RowStatement RowSqlBuilder::reselectStatement(const Rows& rows, const Row& row) const {
-  RowStatement statement;
+std::string RowSqlBuilder::selectClause(const std::vector<int>& columns) const {
   SeparatedList names(", ");
-  for (const int column : reselectedColumns_) names.add(columnName(column));
+  for (const int column : columns) names.add(column == timestampColumn_ ? timestampName_ : columnName(column));
+  return "SELECT " + names.text() + " FROM " + tableName_ + " WHERE ";
+}
 
+RowStatement RowSqlBuilder::selectByKey(const std::vector<int>& columns, const KeyValues& valueOf) const {
+  RowStatement statement;
   SeparatedList keys(" AND ");
   for (int column = 1; column <= columnCount(); column++)
-    if (infoOf(column).isKey) keys.add(condition(column, rows.original(row, column), statement));
-  const std::string singleRow = singleRowCondition([&](int column) { return rows.original(row, column); }, statement);
+    if (isKey(column)) keys.add(condition(column, valueOf(column), statement));
+  const std::string singleRow = singleRowCondition(valueOf, statement);
   if (!singleRow.empty()) keys.add(singleRow);
 
-  statement.sql = "SELECT " + names.text() + " FROM " + tableName_ + " WHERE " + keys.text();
+  statement.sql = selectClause(columns) + keys.text();
   return statement;
 }
 
-RowStatement RowSqlBuilder::timestampQuery(const Row& row) const {
-  RowStatement statement;
-  SeparatedList keys("AND ");
-  for (int column = 1; column <= columnCount(); column++)
-    if (infoOf(column).isKey) keys.add(condition(column, row.cells()[column], statement) + " ");
+RowStatement RowSqlBuilder::reselectStatement(const Rows& rows, const Row& row) const {
+  return selectByKey(reselectedColumns_, [&](int column) { return rows.original(row, column); });
+}
 
-  statement.sql = "select " + timestampName_ + " from " + tableName_ + " where " + keys.text();
+RowStatement RowSqlBuilder::savedRowQuery(const Row& row) const {
+  return selectByKey(savedColumns_, [&](int column) { return row.cells()[column]; });
+}
+
+RowStatement RowSqlBuilder::insertedRowQuery(const Row& row) const {
+  RowStatement statement;
+  SeparatedList values(" AND ");
+  for (const int column : savedColumns_) {
+    const Cell& value = row.cells()[column];
+    if (isInserted(column) && !value.isNull()) values.add(condition(column, value, statement));
+  }
+  statement.sql = selectClause(savedColumns_) + values.text();
   return statement;
 }
 
