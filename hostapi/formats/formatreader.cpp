@@ -149,6 +149,9 @@ bool isNumeric(const Piece& piece) { return piece.kind != PieceKind::literal; }
 // A number in the notation for programs, and how many bytes of the section's literals the text had.
 struct ReadNumber {
   std::string number;
+
+  // The text without the literals around the digits.
+  std::string typedDigits{};
   std::size_t literalSize = 0;
   bool hasAllLiterals = false;
 
@@ -168,8 +171,20 @@ std::string joinLiterals(Pieces pieces) {
   return std::string(trimSurroundingBlanks(text));
 }
 
-// The literals around and between the digits are skipped where the text has them.
-std::optional<ReadNumber> readNumber(const Section& section, std::string_view text) {
+// What a text has between its digits: the separators of a number, or also the marks of the format, as in 555-1234.
+enum class InnerMarks { ofNumber, ofFormat };
+
+std::string withoutMarksOfFormat(std::string digits, Pieces pieces, bool groupsThousands) {
+  for (const Piece& piece : pieces) {
+    const std::size_t literal = piece.kind == PieceKind::literal ? digits.find(piece.text) : digits.npos;
+    if (literal != digits.npos) digits.erase(literal, piece.text.size());
+  }
+  if (groupsThousands) std::erase_if(digits, [](char c) { return localeSettings().isThousandsSeparator(c); });
+  return digits;
+}
+
+// The literals around the digits are skipped where the text has them.
+std::optional<ReadNumber> readNumber(const Section& section, std::string_view text, InnerMarks marks) {
   const Pieces pieces = section.pieces;
   const auto first = std::ranges::find_if(pieces, isNumeric);
   if (first == pieces.end()) return std::nullopt;
@@ -193,10 +208,8 @@ std::optional<ReadNumber> readNumber(const Section& section, std::string_view te
   result.hasAllLiterals = hasBefore && hasAfter;
 
   digits += trimSurroundingBlanks(text);
-  for (const Piece& piece : std::span(first, last)) {
-    const std::size_t literal = piece.kind == PieceKind::literal ? digits.find(piece.text) : digits.npos;
-    if (literal != digits.npos) digits.erase(literal, piece.text.size());
-  }
+  result.typedDigits = digits;
+  if (marks == InnerMarks::ofFormat) digits = withoutMarksOfFormat(std::move(digits), std::span(first, last), section.groupsThousands);
 
   // As in a spreadsheet, 25 is 25% where the format shows percentages. The sign stands before the end of (25) or 25-.
   if (section.isPercentage && digits.find('%') == digits.npos) digits.insert(digits.find_last_not_of(" )-") + 1, 1, '%');
@@ -208,10 +221,11 @@ std::optional<ReadNumber> readNumber(const Section& section, std::string_view te
   return result;
 }
 
-DbValue toNumberValue(const std::string& number) {
+// Returns nullopt for a number that is too large.
+std::optional<DbValue> toNumberValue(const std::string& number) {
   if (const auto exact = Decimal::parse(number)) return *exact;
   const auto value = parseNumber(ProgramText(number));
-  return value ? DbValue(*value) : DbValue();
+  return value ? std::optional<DbValue>(*value) : std::nullopt;
 }
 
 DbValue negated(const DbValue& value) {
@@ -630,14 +644,14 @@ std::optional<DbValue> DisplayFormat::parseText(std::string_view text, std::stri
 
 std::optional<DbValue> DisplayFormat::parseNumberText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const {
   const bool wasNegative = isNegativeNumber(oldValue);
-  const auto read = [&](std::string_view source) -> std::optional<ReadNumber> {
+  const auto readWith = [&](std::string_view source, InnerMarks marks) -> std::optional<ReadNumber> {
     const Section* const zero = findSection(zeroSection);
     if (zero && std::ranges::none_of(zero->pieces, isNumeric) && trimSurroundingBlanks(source) == joinLiterals(zero->pieces))
       return ReadNumber{.number = "0"};
 
-    const std::optional<ReadNumber> positive = readNumber(sections_[mainSection], source);
+    const std::optional<ReadNumber> positive = readNumber(sections_[mainSection], source, marks);
     const Section* const negative = findSection(negativeSection);
-    std::optional<ReadNumber> other = negative ? readNumber(*negative, source) : std::nullopt;
+    std::optional<ReadNumber> other = negative ? readNumber(*negative, source, marks) : std::nullopt;
     if (!other || !other->hasAllLiterals || other->hasSign) return positive;
 
     // If both kinds of numbers look alike, the sign stays as it was.
@@ -647,11 +661,27 @@ std::optional<DbValue> DisplayFormat::parseNumberText(std::string_view text, std
     return other;
   };
 
+  // The marks of the format count only where it writes them: 0,005 is 5 in "0,000", but no number elsewhere.
+  const auto isWrittenSo = [&](const ReadNumber& number) {
+    const std::optional<DbValue> value = toNumberValue(number.number);
+    if (!value) return false;
+    const auto* const decimal = std::get_if<Decimal>(&*value);
+    const std::string written = decimal ? formatDecimal(*decimal).text : formatNumber(std::get<double>(*value)).text;
+    const std::optional<ReadNumber> again = readWith(written, InnerMarks::ofFormat);
+    return again && again->typedDigits == number.typedDigits;
+  };
+  const auto read = [&](std::string_view source) {
+    const std::optional<ReadNumber> number = readWith(source, InnerMarks::ofFormat);
+    return number && isWrittenSo(*number) ? number : readWith(source, InnerMarks::ofNumber);
+  };
+
   const std::optional<ReadNumber> typed = read(text);
   if (!typed) {
     const std::optional<std::string> number = toNumberLiteral(UserText(text));
-    return number ? std::optional(toNumberValue(*number)) : std::nullopt;
+    return number ? toNumberValue(*number) : std::nullopt;
   }
+  const std::optional<DbValue> value = toNumberValue(typed->number);
+  if (!value) return std::nullopt;
 
   // The digits that the format rounds away come from the old value, unless the person has written more digits than were shown.
   const std::optional<ReadNumber> shown = std::holds_alternative<std::monostate>(oldValue) ? std::nullopt : read(shownText);
@@ -659,7 +689,7 @@ std::optional<DbValue> DisplayFormat::parseNumberText(std::string_view text, std
     if (typed->value() == shown->value()) return oldValue;
     if (typed->value() == -shown->value()) return negated(oldValue);
   }
-  return toNumberValue(typed->number);
+  return value;
 }
 
 }  // namespace vm

@@ -68,7 +68,9 @@ std::optional<UndecoratedNumber> removeDecoration(std::string_view text) {
   return number;
 }
 
-// Removes the digits before the decimal separator from `text` and returns them. If they are grouped, the groups must have three digits.
+// Removes the digits before the decimal separator from `text` and returns them. Separators can only stand behind one to three digits that
+// do not begin with 0, and between groups of three. Returns nullopt for others, because the person may mean another number: where a point
+// separates thousands, 12.50 is not 1250, and 0.125 not 125.
 std::optional<std::string> takeIntegerPart(std::string_view& text, const LocaleSettings& locale) {
   constexpr int groupSize = 3;
   std::string digits;
@@ -87,7 +89,7 @@ std::optional<std::string> takeIntegerPart(std::string_view& text, const LocaleS
       break;
     }
   }
-  if (isGrouped && digitsInGroup != groupSize) return std::nullopt;
+  if (isGrouped && (digitsInGroup != groupSize || digits.front() == '0')) return std::nullopt;
   return digits;
 }
 

@@ -5,9 +5,12 @@
 #include <climits>
 #include <initializer_list>
 #include <optional>
+#include <string>
+#include <variant>
 
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/localesettings.h"
+#include "hostapi/testing/typednumbers.h"
 #include "hostapi/testing/userlocale.h"
 
 using namespace vm;
@@ -82,6 +85,23 @@ TEST(Numbers, UserNumbersMayBeDecorated) {
   EXPECT_EQ(parseDecimal(UserText("(12,345,678,901,234.50)")), (Decimal{-1234567890123450, 2}));
   EXPECT_EQ(parseDecimal(UserText("0.1234567890123456789")), std::nullopt);
   EXPECT_FALSE(isNumber(UserText("1e5x")));
+}
+
+TEST(Numbers, SeparatorsCountOnlyWhereTheyCanStand) {
+  for (const TypedNumber& typed : typedNumbers) {
+    const ScopedCountry settings(settingsFor(typed));
+    SCOPED_TRACE(std::string(typed.country) + ": " + typed.text);
+    const auto expected = typed.number ? parseNumber(ProgramText(typed.number)) : std::nullopt;
+    EXPECT_EQ(parseNumber(UserText(typed.text)), expected);
+    const auto exact = parseDecimal(UserText(typed.text));
+    EXPECT_EQ(exact ? std::optional(exact->toDouble()) : std::nullopt, expected);
+
+    // A cell with a format reads a number in the same way.
+    for (const char* const mask : {"#,##0.00", "#,##0", "0.0", "[General]"}) {
+      const auto value = DisplayFormat::compile(DisplayFormat::Kind::number, mask)->parse(typed.text, "", DbValue());
+      EXPECT_EQ(value ? std::optional(std::get<Decimal>(*value).toDouble()) : std::nullopt, expected) << mask;
+    }
+  }
 }
 
 TEST(Numbers, UserNumbersFollowTheLocaleSettings) {

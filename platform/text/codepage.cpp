@@ -8,7 +8,9 @@
 #include <cstring>
 #include <map>
 
+#include "platform/text/collation.h"
 #include "platform/text/letters.h"
+#include "platform/text/utf8.h"
 
 namespace platform {
 namespace {
@@ -17,7 +19,6 @@ constexpr int westernCodePage = 1252;
 constexpr unsigned byteCount = 0x100;
 constexpr unsigned doubleByteCount = 0x10000;
 constexpr unsigned firstNonAscii = 0x80;
-constexpr char16_t replacementCharacter = 0xFFFD;
 constexpr char16_t noBreakSpace = 0xA0;
 constexpr char16_t ideographicSpace = 0x3000;
 
@@ -139,41 +140,6 @@ void copyAscii(std::string_view from, std::size_t& offset, std::string& to) {
   to.append(from, start, offset - start);
 }
 
-void appendUtf8(std::string& utf8, char16_t character) {
-  const auto continuationByte = [](unsigned bits) { return char(0x80 | (bits & 0x3F)); };
-  if (character < 0x80) {
-    utf8 += char(character);
-  } else if (character < 0x800) {
-    utf8 += {char(0xC0 | character >> 6), continuationByte(character)};
-  } else {
-    utf8 += {char(0xE0 | character >> 12), continuationByte(character >> 6), continuationByte(character)};
-  }
-}
-
-// Decodes the character at `offset` and advances past it. Invalid UTF-8 gives the replacement character and advances by one byte.
-char32_t decodeUtf8(std::string_view utf8, std::size_t& offset) {
-  const auto byteAt = [&](std::size_t index) { return index < utf8.size() ? static_cast<unsigned char>(utf8[index]) : 0u; };
-  const unsigned first = byteAt(offset++);
-  if (first < 0x80) return first;
-  if (first < 0xC2 || first > 0xF4) return replacementCharacter;
-
-  const int continuationCount = first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : 1;
-  char32_t character = first & (0x3F >> continuationCount);
-  for (int i = 0; i < continuationCount; i++) {
-    const unsigned next = byteAt(offset + i);
-    if ((next & 0xC0) != 0x80) return replacementCharacter;
-    character = character << 6 | (next & 0x3F);
-  }
-
-  constexpr char32_t smallestForLength[] = {0, 0x80, 0x800, 0x10000};
-  const bool isOverlong = character < smallestForLength[continuationCount];
-  const bool isSurrogate = character >= 0xD800 && character <= 0xDFFF;
-  if (isOverlong || isSurrogate || character > 0x10FFFF) return replacementCharacter;
-
-  offset += continuationCount;
-  return character;
-}
-
 bool isBlankInUnicode(char32_t character) {
   constexpr char32_t otherBlanks[] = {' ', noBreakSpace, 0x202F, 0x205F, ideographicSpace};
   const bool isTypographicBlank = character >= 0x2000 && character <= 0x200A;
@@ -210,32 +176,6 @@ void appendBytewiseKey(std::string& key, std::string_view text) {
     }
   }
   key += keyEnd;
-}
-
-// The position of a byte in the dictionary order. The members are compared from top to bottom.
-struct SortPosition {
-  enum Category { blank, symbol, digit, letter };
-
-  Category category;
-
-  // The unaccented upper-case letter, or the byte itself if it is not a letter.
-  unsigned base;
-
-  // The upper-case letter with its accent, or 0 if it has none.
-  unsigned accented;
-
-  unsigned byte;
-
-  auto operator<=>(const SortPosition&) const = default;
-};
-
-SortPosition sortPositionOfNonLetter(unsigned byte) {
-  if (byte == ' ') return {SortPosition::blank, byte, 0, byte};
-  return {byte >= '0' && byte <= '9' ? SortPosition::digit : SortPosition::symbol, byte, 0, byte};
-}
-
-SortPosition sortPositionOfLetter(unsigned byte, const LetterForms& forms) {
-  return {SortPosition::letter, forms.base, forms.upper == forms.base ? 0u : forms.upper, byte};
 }
 
 }  // namespace
@@ -330,34 +270,37 @@ void CodePage::buildCaseTable() {
 }
 
 void CodePage::buildSortWeights() {
-  bytes_['\''].accentWeight = lowestWeight + 1;
-  bytes_['-'].accentWeight = lowestWeight + 2;
+  struct PositionOfByte {
+    SortPosition position;
+    unsigned byte;
 
-  std::vector<SortPosition> positions;
+    auto operator<=>(const PositionOfByte&) const = default;
+  };
+  std::vector<PositionOfByte> positions;
   for (unsigned byte = 0; byte < byteCount; byte++) {
-    if (byte == '-' || byte == '\'') continue;
-
     ByteInfo& info = bytes_[byte];
     const LetterForms forms = letterForms(info.unicode);
     const bool isUpperCase = forms.upper != forms.lower && forms.upper == info.unicode;
     info.caseWeight = isUpperCase ? lowestWeight + 1 : lowestWeight;
-    positions.push_back(info.isLetter ? sortPositionOfLetter(byte, forms) : sortPositionOfNonLetter(byte));
+    positions.push_back({sortPositionOf(info.unicode), byte});
   }
   std::ranges::sort(positions);
 
-  // Number the bases in their order, and the accented forms within each base.
-  unsigned char primaryWeight = lowestWeight;
+  // Number the bases in their order, and the accented forms within each base. The characters that are skipped at first are numbered as if
+  // they were forms of one base.
+  unsigned char primaryWeight = lowestWeight - 1;
   unsigned char accentWeight = lowestWeight;
-  SortPosition previous = positions.front();
-  for (const SortPosition& position : positions) {
-    if (position.category != previous.category || position.base != previous.base) {
+  SortPosition previous{};
+  for (const auto& [position, byte] : positions) {
+    const bool isIgnorable = position.category == SortPosition::ignorable;
+    if (!isIgnorable && !position.hasSameBase(previous)) {
       primaryWeight++;
       accentWeight = lowestWeight;
-    } else if (position.accented != previous.accented) {
+    } else if (position != previous) {
       accentWeight++;
     }
-    bytes_[position.byte].primaryWeight = primaryWeight;
-    bytes_[position.byte].accentWeight = accentWeight;
+    bytes_[byte].primaryWeight = isIgnorable ? 0 : primaryWeight;
+    bytes_[byte].accentWeight = accentWeight;
     previous = position;
   }
 }

@@ -3,14 +3,11 @@
 #include "platform/sqlserver/storage/server.h"
 
 #include <gtest/gtest.h>
-#include <sched.h>
-#include <sys/mount.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 #include <string>
 
 #include "platform/files/testing/fulldisk.h"
+#include "platform/sqlserver/testing/readonlymedium.h"
 #include "platform/sqlserver/testing/testclient.h"
 
 namespace platform::sqlserver {
@@ -44,33 +41,15 @@ TEST(ServerFiles, SavingFailsWhenTheFileHasBeenReplaced) {
   EXPECT_EQ(TestClient("sales").run("select a from n"), "");
 }
 
-// Mounts the server's folder once more, read-only and for this process alone. That is not allowed everywhere.
-bool makeServerReadOnly() {
-  const std::string folder = Server::folderOf("");
-  const bool hasOwnMounts = unshare(geteuid() == 0 ? CLONE_NEWNS : CLONE_NEWNS | CLONE_NEWUSER) == 0;
-  return hasOwnMounts && mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 &&
-         mount(folder.c_str(), folder.c_str(), nullptr, MS_BIND, nullptr) == 0 &&
-         mount("none", folder.c_str(), nullptr, MS_REMOUNT | MS_BIND | MS_RDONLY, nullptr) == 0;
-}
-
 TEST(ServerFiles, DatabaseOnAReadOnlyMediumCanBeRead) {
   { TestClient().run("create table n(a int not null) insert n values (1)"); }
 
-  constexpr int passed = 0;
-  constexpr int skipped = 1;
-  const pid_t child = fork();
-  if (child == 0) {
-    if (!makeServerReadOnly()) _exit(skipped);
+  runOnReadOnlyMedium([] {
     TestClient client;
     EXPECT_EQ(client.run("select a from n"), "1");
     EXPECT_EQ(client.run("insert n values (2)"), "!50000");
     EXPECT_NE(TestClient::lastMessage().find("write-protected"), std::string::npos) << TestClient::lastMessage();
-    _exit(testing::Test::HasFailure() ? 2 : passed);
-  }
-  int status = 0;
-  waitpid(child, &status, 0);
-  if (WIFEXITED(status) && WEXITSTATUS(status) == skipped) GTEST_SKIP() << "This system does not let a program mount folders.";
-  EXPECT_EQ(status, passed);
+  });
 }
 
 }  // namespace

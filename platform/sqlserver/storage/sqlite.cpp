@@ -89,7 +89,9 @@ Sqlite::Sqlite(const std::string& file) {
   }
 
   sqlite3_extended_result_codes(handle_, /*onoff=*/1);
-  sqlite3_create_collation(handle_, "tsql", SQLITE_UTF8, nullptr, collate);
+
+  // Older files have the second name. They keep it if they can only be read; see textorder.h.
+  for (const char* name : {"dictionary", "tsql"}) sqlite3_create_collation(handle_, name, SQLITE_UTF8, nullptr, collate);
   disableFaultyBloomFilter(handle_);
 }
 

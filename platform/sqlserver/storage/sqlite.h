@@ -102,7 +102,7 @@ inline std::string_view blobView(sqlite3_value* value) {
 }
 
 // Appended to a text expression or column definition, this makes SQLite compare with `compareTexts`.
-constexpr char collateClause[] = " COLLATE tsql";
+constexpr char collateClause[] = " COLLATE dictionary";
 
 // The name in double quotes, for use in SQLite's SQL.
 std::string quoteIdentifier(std::string_view name);

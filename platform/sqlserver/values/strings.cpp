@@ -7,6 +7,9 @@
 
 #include "platform/sqlserver/values/names.h"
 #include "platform/text/codepage.h"
+#include "platform/text/collation.h"
+#include "platform/text/letters.h"
+#include "platform/text/utf8.h"
 
 namespace platform::sqlserver {
 namespace {
@@ -14,8 +17,8 @@ namespace {
 // True for every byte of a UTF-8 character but the first.
 bool isContinuationByte(char byte) { return (byte & 0xc0) == 0x80; }
 
-// For each byte, the rank of the ASCII character in the collation. It is 0 for bytes that only CodePage::compare can place: those
-// outside printable ASCII, and the hyphen and apostrophe, which count only between texts that are otherwise equal.
+// For each byte, the rank of the ASCII character in the collation. It is 0 for bytes that only compareWords can place: those outside
+// printable ASCII, and the hyphen and apostrophe, which count only between texts that are otherwise equal.
 using AsciiRanks = std::array<std::uint8_t, 256>;
 
 AsciiRanks computeAsciiRanks() {
@@ -23,8 +26,7 @@ AsciiRanks computeAsciiRanks() {
   for (char c = ' '; c <= '~'; c++) {
     if (c != '-' && c != '\'' && c == asciiLower(c)) characters.push_back(c);
   }
-  const CodePage& page = CodePage::active();
-  std::ranges::sort(characters, [&](char a, char b) { return page.compare({&a, 1}, {&b, 1}) < 0; });
+  std::ranges::sort(characters, {}, [](char c) { return sortPositionOf(c); });
 
   AsciiRanks ranks{};
   for (std::size_t i = 0; i < characters.size(); i++) ranks[characters[i]] = std::uint8_t(i + 1);
@@ -51,17 +53,34 @@ std::optional<int> compareByAsciiRanks(std::string_view a, std::string_view b) {
   return a.size() > b.size() ? 1 : -1;
 }
 
-// Applies CodePage::charUpper or charLower to the single-byte characters of `text`.
-std::string mapCase(std::string_view text, unsigned (CodePage::*map)(unsigned) const) {
-  const CodePage& page = CodePage::active();
-  std::string bytes = page.fromUtf8(text);
-
-  for (std::size_t offset = 0; offset < bytes.size();) {
-    const std::size_t size = page.charSize(bytes, offset);
-    if (size == 1) bytes[offset] = char((page.*map)(std::uint8_t(bytes[offset])));
-    offset += size;
+// Replaces each character by what `map` returns for it.
+template <typename Map>
+std::string mapCharacters(std::string_view text, Map map) {
+  std::string result;
+  for (std::size_t begin = 0, end = 0; begin < text.size(); begin = end) {
+    const char32_t character = decodeUtf8(text, end);
+    const char32_t mapped = character > UINT16_MAX ? character : map(char16_t(character));
+    if (mapped == character) {
+      result += text.substr(begin, end - begin);
+    } else {
+      appendUtf8(result, char16_t(mapped));
+    }
   }
-  return page.toUtf8(bytes);
+  return result;
+}
+
+// The Arabic code page, for example, has only the lower case of the letters that French needs. They stay as they are, to be readable.
+char16_t readableUpperCase(char16_t character) {
+  const CodePage& page = CodePage::active();
+  const char16_t upper = letterForms(character).upper;
+  const bool isLost = page.fromUnicode(upper) == 0 && page.fromUnicode(character) != 0;
+  return isLost ? character : upper;
+}
+
+// The number of bytes that the character at `offset` takes in the active code page. One that the page lacks counts as a single byte. The
+// function advances past the character.
+std::size_t takeCodePageSize(std::string_view text, std::size_t& offset) {
+  return CodePage::active().fromUnicode(decodeUtf8(text, offset)) > UINT8_MAX ? 2 : 1;
 }
 
 }  // namespace
@@ -116,16 +135,22 @@ std::string_view truncateUtf8(std::string_view text, std::size_t size) {
   return text.substr(0, size);
 }
 
-std::size_t codePageLength(std::string_view text) { return isAscii(text) ? text.size() : CodePage::active().fromUtf8(text).size(); }
+std::size_t codePageLength(std::string_view text) {
+  if (isAscii(text)) return text.size();
+
+  std::size_t length = 0;
+  for (std::size_t offset = 0; offset < text.size();) length += takeCodePageSize(text, offset);
+  return length;
+}
 
 std::string truncateToCodePageLength(std::string_view text, std::size_t length) {
-  if (isAscii(text)) return std::string(text.substr(0, length));
-
-  const CodePage& page = CodePage::active();
-  const std::string bytes = page.fromUtf8(text);
   std::size_t end = 0;
-  while (end < bytes.size() && end + page.charSize(bytes, end) <= length) end += page.charSize(bytes, end);
-  return page.toUtf8(std::string_view(bytes).substr(0, end));
+  for (std::size_t next = 0; end < text.size(); end = next) {
+    const std::size_t size = takeCodePageSize(text, next);
+    if (size > length) break;
+    length -= size;
+  }
+  return std::string(text.substr(0, end));
 }
 
 void padToCodePageLength(std::string& text, std::size_t length) {
@@ -134,7 +159,7 @@ void padToCodePageLength(std::string& text, std::size_t length) {
 }
 
 std::string toUpperCase(std::string_view text) {
-  if (!isAscii(text)) return mapCase(text, &CodePage::charUpper);
+  if (!isAscii(text)) return mapCharacters(text, readableUpperCase);
 
   std::string result(text);
   for (char& c : result) {
@@ -143,7 +168,9 @@ std::string toUpperCase(std::string_view text) {
   return result;
 }
 
-std::string toLowerCase(std::string_view text) { return isAscii(text) ? lowerCase(text) : mapCase(text, &CodePage::charLower); }
+std::string toLowerCase(std::string_view text) {
+  return isAscii(text) ? lowerCase(text) : mapCharacters(text, [](char16_t character) { return letterForms(character).lower; });
+}
 
 std::string toHexadecimal(std::string_view bytes) {
   constexpr std::string_view digits = "0123456789ABCDEF";
@@ -165,9 +192,7 @@ int compareTexts(std::string_view a, std::string_view b) {
   a = trimTrailingBlanks(a);
   b = trimTrailingBlanks(b);
   if (const auto order = compareByAsciiRanks(a, b)) return *order;
-
-  const CodePage& page = CodePage::active();
-  return page.compare(page.fromUtf8(toLowerCase(a)), page.fromUtf8(toLowerCase(b)));
+  return compareWords(a, b);
 }
 
 }  // namespace platform::sqlserver

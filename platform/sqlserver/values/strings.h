@@ -1,6 +1,6 @@
 #pragma once
-// Operations on the server's texts, which are UTF-8. Positions count characters. Declared lengths count bytes of the active code page,
-// which also decides letter case and sort order.
+// Operations on the server's texts, which are UTF-8. Positions count characters. Declared lengths count bytes of the active code page, in
+// which a letter that the page lacks takes one. Comparisons do not depend on the page.
 
 #include <cstddef>
 #include <cstdint>
@@ -44,7 +44,7 @@ std::string toHexadecimal(std::string_view bytes);
 
 std::string join(std::string_view separator, const std::vector<std::string>& parts);
 
-// The server's collation. Returns -1, 0 or 1 by the code page's word order, ignoring letter case and trailing blanks.
+// The server's collation: compareWords without trailing blanks. Returns -1, 0 or 1.
 int compareTexts(std::string_view a, std::string_view b);
 
 }  // namespace platform::sqlserver

@@ -13,6 +13,7 @@
 #include "platform/sqlserver/execution/schema/foreignkeys.h"
 #include "platform/sqlserver/execution/session/sqliteerrors.h"
 #include "platform/sqlserver/functions/functions.h"
+#include "platform/sqlserver/storage/textorder.h"
 #include "platform/sqlserver/values/names.h"
 #include "platform/window/idletask.h"
 
@@ -93,6 +94,7 @@ void Session::attach(std::string_view database) {
     if (attachedDatabases_.size() >= maxAttachedDatabases && candidate != masterDatabase) detach(candidate);
   }
 
+  rebuildInTextOrder(server_.attachableName(name), name);
   sqlite_.run("ATTACH ? AS " + quotedSchema(name), {server_.attachableName(name)});
   sqlite_.run("PRAGMA " + quotedSchema(name) + ".journal_size_limit = " + std::to_string(largeLogSize));
   attachedDatabases_.insert(attachedDatabases_.begin(), name);
