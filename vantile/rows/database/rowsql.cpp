@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <cstdint>
 #include <optional>
 #include <string_view>
 #include <utility>
@@ -45,6 +46,21 @@ bool namesUpdateTable(const VnColumn& column, const VnTable& table) {
 
   const std::string_view qualifier = name.substr(0, name.size() - ownName.size() - 1);
   return mbcs::compareNoCase(vm::lastNamePart(qualifier), vm::lastNamePart(table.updateTable)) == 0;
+}
+
+std::optional<VnDateTime> addMillisecond(VnDateTime value) {
+  constexpr int millisecondsPerSecond = 1000;
+  constexpr int microsecondsPerMillisecond = vm::microsecondsPerSecond / millisecondsPerSecond;
+  constexpr int millisecondsPerDay = vm::secondsPerDay * millisecondsPerSecond;
+  const int secondOfDay = value.hour * vm::secondsPerHour + value.minute * vm::secondsPerMinute + value.second;
+  const int next = secondOfDay * millisecondsPerSecond + int(value.microseconds) / microsecondsPerMillisecond + 1;
+
+  const int second = next % millisecondsPerDay / millisecondsPerSecond;
+  value.hour = std::uint8_t(second / vm::secondsPerHour);
+  value.minute = std::uint8_t(second / vm::secondsPerMinute % vm::minutesPerHour);
+  value.second = std::uint8_t(second % vm::secondsPerMinute);
+  value.microseconds = unsigned(next % millisecondsPerSecond * microsecondsPerMillisecond);
+  return vm::addDays(value, next / millisecondsPerDay);
 }
 
 // Returns a pattern for LIKE in which each question mark also stands for any letter that a code page can lack.
@@ -92,7 +108,8 @@ RowSqlBuilder::RowSqlBuilder(const VnTable& table, const Transaction& database)
     : database_(database),
       tableName_(vm::sqlName(table.updateTable, database)),
       columns_(table.columns.size()),
-      hasUnicode_(database.capability(DbOperation::isVersion7OrLater)) {
+      hasUnicode_(database.capability(DbOperation::isVersion7OrLater)),
+      hasFineTimes_(hasUnicode_) {
   const int ownTimestamp = timestampColumnOf(table);
   for (const int number : databaseColumns(table)) {
     const VnColumn& column = table.columns[std::size_t(number) - 1];
@@ -104,8 +121,11 @@ RowSqlBuilder::RowSqlBuilder(const VnTable& table, const Transaction& database)
                                          .comparison = comparisonFor(column, table, database)};
     if (column.identity) identityColumn_ = number;
     if (column.update || isTimestamp) reselectedColumns_.push_back(number);
-    const bool isInUpdateTable = column.update || column.key || number == ownTimestamp || namesUpdateTable(column, table);
-    if (isInUpdateTable && !holdsLongTexts(column)) savedColumns_.push_back(number);
+    if (holdsLongTexts(column)) continue;
+
+    const bool isNeeded = column.update || column.key || number == ownTimestamp;
+    if (isNeeded) ownColumns_.push_back(number);
+    if (isNeeded || namesUpdateTable(column, table)) namedColumns_.push_back(number);
   }
   findTimestampColumn(table);
 }
@@ -142,11 +162,21 @@ std::string RowSqlBuilder::condition(int column, const Cell& value, RowStatement
   if (value.isNull()) return columnName(column) + " IS NULL";
   if (infoOf(column).type.type == VnValueType::time)
     return "CONVERT(char(8), " + columnName(column) + ", 108) = '" + rawText(value, VnValueType::time).substr(0, 8) + "'";
+  if (infoOf(column).type.type == VnValueType::dateTime && hasFineTimes_) return momentCondition(column, value, statement);
   if (infoOf(column).type.type != VnValueType::date) return columnName(column) + " = " + literal(column, value, statement);
 
   const std::string lowerBound = columnName(column) + " >= " + literal(column, value, statement);
   const std::optional<VnDateTime> nextDay = vm::addDays(value.dateTime(), 1);
   return nextDay ? lowerBound + " AND " + columnName(column) + " < " + literal(column, *nextDay, statement) : lowerBound;
+}
+
+// A literal ends with the milliseconds, but the server may store a more precise time.
+std::string RowSqlBuilder::momentCondition(int column, const Cell& value, RowStatement& statement) const {
+  const std::string moment = literal(column, value, statement);
+  const std::optional<VnDateTime> next = vm::hasTime(value.dateTime()) ? addMillisecond(value.dateTime()) : std::nullopt;
+  if (!next) return columnName(column) + " = " + moment;
+  return "(" + columnName(column) + " = " + moment + " OR " + columnName(column) + " > " + moment + " AND " + columnName(column) + " < " +
+         literal(column, *next, statement) + ")";
 }
 
 // Several rows can have the same day or the same time of day. A statement whose key contains one must then find none of them instead of
@@ -267,18 +297,18 @@ RowStatement RowSqlBuilder::reselectStatement(const Rows& rows, const Row& row) 
   return selectByKey(reselectedColumns_, [&](int column) { return rows.original(row, column); });
 }
 
-RowStatement RowSqlBuilder::savedRowQuery(const Row& row) const {
-  return selectByKey(savedColumns_, [&](int column) { return row.cells()[column]; });
+RowStatement RowSqlBuilder::savedRowQuery(const Row& row, const std::vector<int>& columns) const {
+  return selectByKey(columns, [&](int column) { return row.cells()[column]; });
 }
 
-RowStatement RowSqlBuilder::insertedRowQuery(const Row& row) const {
+RowStatement RowSqlBuilder::insertedRowQuery(const Row& row, const std::vector<int>& columns) const {
   RowStatement statement;
   SeparatedList values(" AND ");
-  for (const int column : savedColumns_) {
+  for (const int column : ownColumns_) {
     const Cell& value = row.cells()[column];
     if (isInserted(column) && !value.isNull()) values.add(condition(column, value, statement));
   }
-  statement.sql = selectClause(savedColumns_) + values.text();
+  statement.sql = selectClause(columns) + values.text();
   return statement;
 }
 

@@ -49,11 +49,11 @@ class RowSqlBuilder {
   // Selects `reselectedColumns()` by the row's original key.
   RowStatement reselectStatement(const Rows& rows, const Row& row) const;
 
-  // Selects `savedColumns()` by the row's current key.
-  RowStatement savedRowQuery(const Row& row) const;
+  // Selects some columns by the row's current key.
+  RowStatement savedRowQuery(const Row& row, const std::vector<int>& columns) const;
 
   // Selects them by all values that the INSERT of the row writes, for a row whose key is not known.
-  RowStatement insertedRowQuery(const Row& row) const;
+  RowStatement insertedRowQuery(const Row& row, const std::vector<int>& columns) const;
 
   // Returns whether the DELETE of the row compares all that an INSERT would write again, so that nobody else's change can get lost.
   bool comparesWholeRow(const Rows& rows, const Row& row) const;
@@ -61,8 +61,10 @@ class RowSqlBuilder {
   // Returns the updatable columns and the timestamp columns.
   const std::vector<int>& reselectedColumns() const { return reselectedColumns_; }
 
-  // Returns all columns that the update table is known to have, except those of long texts.
-  const std::vector<int>& savedColumns() const { return savedColumns_; }
+  // These return the columns that the update table has, except those of long texts. The first list has those that an update needs; the second
+  // one also has those whose names say that they belong to the table.
+  const std::vector<int>& ownColumns() const { return ownColumns_; }
+  const std::vector<int>& namedColumns() const { return namedColumns_; }
 
   // These return 0 if the table has no such column.
   int timestampColumn() const { return timestampColumn_; }
@@ -99,6 +101,7 @@ class RowSqlBuilder {
   // If a value has no literal, these set the error of `statement`.
   std::string literal(int column, const Cell& value, RowStatement& statement) const;
   std::string condition(int column, const Cell& value, RowStatement& statement) const;
+  std::string momentCondition(int column, const Cell& value, RowStatement& statement) const;
   std::string originalCondition(int column, const Cell& value, RowStatement& statement) const;
   using KeyValues = std::function<Cell(int column)>;
   std::string singleRowCondition(const KeyValues& valueOf, RowStatement& statement) const;
@@ -113,8 +116,12 @@ class RowSqlBuilder {
 
   // Whether texts in the database can contain letters that the code page lacks.
   bool hasUnicode_;
+
+  // Whether the server has types for times that are more precise than a literal.
+  bool hasFineTimes_;
   std::vector<int> reselectedColumns_;
-  std::vector<int> savedColumns_;
+  std::vector<int> ownColumns_;
+  std::vector<int> namedColumns_;
   int identityColumn_ = 0;
   int timestampColumn_ = 0;
   std::string timestampName_;

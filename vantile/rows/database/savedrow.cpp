@@ -10,12 +10,15 @@
 
 namespace vn {
 
+SavedRowReader::SavedRowReader(VnInstance& vantile, Transaction& database, const RowSqlBuilder& builder)
+    : vantile_(vantile), database_(database), builder_(builder), columns_(builder.namedColumns()) {}
+
 bool SavedRowReader::hasKey() const {
-  return std::ranges::any_of(builder_.savedColumns(), [&](int column) { return builder_.isKey(column); });
+  return std::ranges::any_of(builder_.ownColumns(), [&](int column) { return builder_.isKey(column); });
 }
 
 bool SavedRowReader::lacksKey(const Row& row) const {
-  return std::ranges::any_of(builder_.savedColumns(), [&](int column) { return builder_.isKey(column) && row.cells()[column].isNull(); });
+  return std::ranges::any_of(builder_.ownColumns(), [&](int column) { return builder_.isKey(column) && row.cells()[column].isNull(); });
 }
 
 void SavedRowReader::prepareInsertion(const Row& row) {
@@ -23,47 +26,60 @@ void SavedRowReader::prepareInsertion(const Row& row) {
   constexpr int maxSearches = 20;
   isInsertionRecognisable_ = false;
 
-  const bool choosesKey = std::ranges::any_of(builder_.savedColumns(), [&](int column) {
-    return builder_.isKey(column) && column != builder_.identityColumn() && (!builder_.isWritable(column) || row.cells()[column].isNull());
+  const bool isKeyChosen = std::ranges::any_of(builder_.ownColumns(), [&](int column) {
+    return builder_.isKey(column) && column != builder_.identityColumn() && row.cells()[column].isNull();
   });
-  if (choosesKey && !hasFailed_ && ++searchCount_ <= maxSearches)
-    isInsertionRecognisable_ = fetchRows(builder_.insertedRowQuery(row)) == 0 && !hasFailed_;
+  if (!isKeyChosen || hasFailed_ || ++searchCount_ > maxSearches) return;
+
+  const int count = fetchRows([&](const std::vector<int>& columns) { return builder_.insertedRowQuery(row, columns); });
+  isInsertionRecognisable_ = count == 0 && !hasFailed_;
 }
 
 bool SavedRowReader::read(const Row& row) {
   items_.clear();
   const bool isRecognisedByValues = lacksKey(row);
   if (hasFailed_ || !hasKey() || (isRecognisedByValues && !isInsertionRecognisable_)) return false;
-  return fetchRows(isRecognisedByValues ? builder_.insertedRowQuery(row) : builder_.savedRowQuery(row)) == 1 && storeItems();
+
+  const int count = fetchRows([&](const std::vector<int>& columns) {
+    return isRecognisedByValues ? builder_.insertedRowQuery(row, columns) : builder_.savedRowQuery(row, columns);
+  });
+  return count == 1 && storeItems();
 }
 
-int SavedRowReader::fetchRows(const RowStatement& query) {
-  int count = 0;
-  if (!query.error.empty()) return count;
+// The definition may give the name of the table to a column that the table does not have.
+int SavedRowReader::fetchRows(const Query& query) {
+  const int count = fetchRows(query(columns_));
+  if (!hasFailed_ || columns_ == builder_.ownColumns()) return count;
 
-  const bool isExecuted = callForeign(vantile_, [&] { return database_.prepare(query.sql) && database_.execute(); });
+  columns_ = builder_.ownColumns();
+  return fetchRows(query(columns_));
+}
+
+int SavedRowReader::fetchRows(const RowStatement& statement) {
+  int count = 0;
+  hasFailed_ = !statement.error.empty();
+  if (hasFailed_) return count;
+
+  const bool isExecuted = callForeign(vantile_, [&] { return database_.prepare(statement.sql) && database_.execute(); });
   while (isExecuted && count < 2 && callForeign(vantile_, [&] { return database_.fetch(); }))
     if (++count == 1) result_ = database_.columns();
 
-  const bool hasMoreRows = count == 2;
-  hasFailed_ = !hasMoreRows && database_.returnCode() != dbNoMoreRows;
+  hasFailed_ = count < 2 && database_.returnCode() != dbNoMoreRows;
   if (!hasFailed_) database_.cancel();
-  return count;
+  return hasFailed_ ? 0 : count;
 }
 
 bool SavedRowReader::storeItems() {
-  VnTable& table = *vantile_.table;
-  const auto bindings = bindResult(result_, table, builder_.savedColumns());
+  const auto bindings = bindResult(result_, *vantile_.table, columns_);
   if (!bindings) return false;
 
   for (std::size_t i = 0; i < bindings->size(); i++) {
-    const int column = builder_.savedColumns()[i];
-    const VnValueType type = builder_.valueType(column);
+    const VnValueType type = builder_.valueType(columns_[i]);
     if (result_[i].valueType == DbValueType::longText) continue;
 
     Cell value = (*bindings)[i].toCell(result_[i].value, (*bindings)[i].decimalPlaces);
     if (isDateTimeType(type) && !value.isNull()) value = restrictToType(type, value.dateTime());
-    items_.push_back({column, value});
+    items_.push_back({columns_[i], value});
   }
   return true;
 }

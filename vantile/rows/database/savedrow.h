@@ -2,6 +2,7 @@
 // Reads a row again that an update has just written. The server may have rounded or computed its values, or put defaults in place of nulls,
 // and the next update finds the row only by what the database has.
 
+#include <functional>
 #include <vector>
 
 #include "hostapi/database/transaction.h"
@@ -19,8 +20,7 @@ struct SavedItem {
 // All references must outlive the reader. Its functions may throw VantileGone.
 class SavedRowReader {
  public:
-  SavedRowReader(VnInstance& vantile, Transaction& database, const RowSqlBuilder& builder)
-      : vantile_(vantile), database_(database), builder_(builder) {}
+  SavedRowReader(VnInstance& vantile, Transaction& database, const RowSqlBuilder& builder);
 
   // Call this before the INSERT of a row. If the database is going to choose the row's key, it can only be recognised by its other values,
   // and this finds out whether another row has them already.
@@ -35,16 +35,23 @@ class SavedRowReader {
   const std::vector<SavedItem>& items() const { return items_; }
 
  private:
+  using Query = std::function<RowStatement(const std::vector<int>& columns)>;
+
   bool hasKey() const;
   bool lacksKey(const Row& row) const;
 
   // Returns the number of rows that the query finds, but at most 2, and keeps the first of them. Returns 0 if it fails.
-  int fetchRows(const RowStatement& query);
+  int fetchRows(const Query& query);
+  int fetchRows(const RowStatement& statement);
   bool storeItems();
 
   VnInstance& vantile_;
   Transaction& database_;
   const RowSqlBuilder& builder_;
+
+  // The columns to read.
+  std::vector<int> columns_;
+
   std::vector<DbColumnInfo> result_;
   std::vector<SavedItem> items_;
   int searchCount_ = 0;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <iterator>
 #include <memory>
 #include <optional>
@@ -16,6 +17,7 @@
 #include "hostapi/database/driver.h"
 #include "platform/support/transactionoutcome.h"
 #include "platform/window/cursor.h"
+#include "vantile/record/datacolumn.h"
 #include "vantile/rows/database/blobsql.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/procedurecall.h"
@@ -24,6 +26,7 @@
 #include "vantile/rows/database/rowsql.h"
 #include "vantile/rows/database/savedrow.h"
 #include "vantile/rows/database/sentrows.h"
+#include "vantile/rows/initialvalues.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/trackedrow.h"
@@ -294,7 +297,7 @@ class UpdateRun {
     using enum platform::TransactionOutcome;
     if (transaction_) return *transaction_ == committed || *transaction_ == unknown;
     constexpr int connectionLost = 10005;
-    const bool isInDoubt = database_->isInAutoCommit() && database_->returnCode() == connectionLost;
+    const bool isInDoubt = !isRowUndone_ && database_->isInAutoCommit() && database_->returnCode() == connectionLost;
     return isInDoubt || counts_.inserted + counts_.updated + counts_.deleted > 0;
   }
 
@@ -447,6 +450,7 @@ class UpdateRun {
     database_->cancel();
     database_->rollback();
     database_->fail(code, std::move(text));
+    isRowUndone_ = true;
     return true;
   }
 
@@ -576,10 +580,11 @@ class UpdateRun {
     return false;
   }
 
-  // Returns the name of a key column whose value the database has chosen without telling it, or an empty text.
+  // If the row was inserted and not read again, returns the name of a key column whose value the database has chosen. Otherwise the text is
+  // empty.
   std::string findUnknownKey(const PlannedStatement& planned) const {
     const auto position = locate(planned);
-    if (!position) return {};
+    if (!position || !rowAt(*position).hasFlag(Row::hasUnsentNulls)) return {};
     for (int column = 1; column <= rows_->columnCount(); column++)
       if (builder_.isKey(column) && column != builder_.identityColumn() && rows_->original(rowAt(*position), column).isNull())
         return builder_.columnName(column);
@@ -667,8 +672,9 @@ class UpdateRun {
 
   bool insertsAllColumns_ = false;
 
-  // Whether the row that is being sent has a transaction of its own.
+  // Whether the row that is being sent has a transaction of its own, and whether that was rolled back.
   bool hasRowTransaction_ = false;
+  bool isRowUndone_ = false;
 };
 
 // Returns false after telling the user why there can be no update.
@@ -744,6 +750,32 @@ VnResult acceptAllChanges(VnInstance& vantile) {
     notifyRowsListeners(vantile, &RowsListener::changesAccepted);
   }
   return VN_OK;
+}
+
+std::vector<std::string> unsavedColumns(VnInstance& vantile) {
+  if (!isUpdatable(vantile) || procedureFor(*vantile.table, VNK_INSERT) || procedureFor(*vantile.table, VNK_UPDATE)) return {};
+
+  const std::shared_ptr<Rows>& rows = viewOf(vantile).rows;
+  const auto hasChange = [&](Rows::Buffer buffer, int number, const VnColumn& column) {
+    const DbValue initial = initialValue(column);
+    for (long index = 0; index < rows->count(buffer); index++) {
+      const Row& row = rows->row(index, buffer);
+      const bool isNumberedAnew = row.hasFlag(Row::isNew) && column.identity;
+      if (rows->status(row, number) != VNST_MODIFIED || isNumberedAnew) continue;
+      if (!row.hasFlag(Row::isNew) || !cellsEqual(row.cells()[number], cellOf(initial), column.type.type)) return true;
+    }
+    return false;
+  };
+
+  std::vector<std::string> names;
+  int number = 0;
+  for (const VnColumn& column : vantile.table->columns) {
+    number++;
+    const bool isWritten = column.update || column.type.type == VnValueType::timestamp || !isDataColumn(column);
+    if (!isWritten && std::ranges::any_of(undeletedBuffers, [&](Rows::Buffer buffer) { return hasChange(buffer, number, column); }))
+      names.push_back(column.name);
+  }
+  return names;
 }
 
 VnResult cancelUpdate(VnInstance& vantile) {
