@@ -67,8 +67,10 @@ void reportNewNumbers(const Session& session, VnParam firstRow) {
     const std::string number = "#" + std::to_string(column);
     const bool hasNumber = vnGetItemLength(session.window(), int(firstRow), column, VNB_PRIMARY, /*original=*/0) > 0;
     if (!hasNumber || session.describe(number + ".identity") != "yes") continue;
-    std::fprintf(stderr, "The database will number the imported rows anew in column %s. Other tables that use the numbers of the file must change too.\n",
-                 session.describe(number + ".name").c_str());
+    std::fprintf(
+        stderr,
+        "The database will number the imported rows anew in column %s. Other tables that use the numbers of the file must change too.\n",
+        session.describe(number + ".name").c_str());
   }
 }
 

@@ -312,8 +312,7 @@ bool Viewer::saveBeforeClose() {
   replaceLostConnection();
   try {
     saveChanges(session_);
-    if (!unsavedColumns_.empty())
-      showBox("Not everything has been saved. " + describeUnsavedColumns(unsavedColumns_), VM_BOX_ERROR);
+    if (!unsavedColumns_.empty()) showBox("Not everything has been saved. " + describeUnsavedColumns(unsavedColumns_), VM_BOX_ERROR);
   } catch (const Failure& failure) {
     const std::string advice = neededRow_ ? neededRowAdvice : "";
     returnNeededRow();

@@ -145,8 +145,8 @@ static int mayLeaveJob(void* context) {
   }
 }
 
-/* The rows may have been read again, and somebody else may have deleted a job in between. The row then has another job than the one that the
-   user has clicked. */
+/* The rows may have been read again, and somebody else may have deleted a job in between. The row then has another job than the one that
+   the user has clicked. */
 static int mayGoToRow(int row) {
   const double job = jobAt(row);
   if (!mayLeaveJob(NULL)) return 0;

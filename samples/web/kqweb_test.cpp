@@ -248,17 +248,18 @@ TEST(WebServer, SaysWhyARowCannotBeSaved) {
 TEST(WebServer, NamesColumnsThatItDoesNotSave) {
   const ShopConnection shop;
   const std::string definition = std::string(std::getenv("HOME")) + "/names.vn";
-  std::ofstream(definition) << "release 8; vantile(units=1) detail(height=20) table(column=(type=long key=yes name=id dbname='products.id') "
-                               "column=(type=char(60) name=name dbname='products.name') retrieve='SELECT id, name FROM products ORDER BY id' "
-                               "update='products' updatewhere=1) column(id=2 x='0' y='0' width='80' height='16' tabsequence=10)";
+  std::ofstream(definition)
+      << "release 8; vantile(units=1) detail(height=20) table(column=(type=long key=yes name=id dbname='products.id') "
+         "column=(type=char(60) name=name dbname='products.name') retrieve='SELECT id, name FROM products ORDER BY id' "
+         "update='products' updatewhere=1) column(id=2 x='0' y='0' width='80' height='16' tabsequence=10)";
   const WebServer server(definition);
   const std::string post = "stock_action=Update&stock_context=(stock 0)(0 )((ModifyRow 0 ((1 0 '1')) ((2 0 'Axe'))))";
   const std::string page = Client(server).get(headerOf(Client(server).post(post), "Location"));
   EXPECT_NE(page.find("but not the changes in name"), std::string::npos) << page.substr(0, page.find("<DIV"));
 }
 
-// The browser can return to a page whose new row was saved by the process before, or send a request again whose answer it has not got. A page
-// that was never saved must not lose its row.
+// The browser can return to a page whose new row was saved by the process before, or send a request again whose answer it has not got. A
+// page that was never saved must not lose its row.
 TEST(WebServer, StoresANewRowOnceAlthoughItWasRestarted) {
   const ShopConnection shop;
   shop.begin("create table notes (id int identity primary key, note varchar(40))");

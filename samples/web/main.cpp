@@ -192,7 +192,8 @@ std::string performAndDescribe(Visitor& visitor, const std::string& action, cons
     if (savedRowCount == 0 && context != visitor.savedContext) return "There are no changes to save.";
     visitor.savedContext = context;
     visitor.savedAt = currentTime();
-    if (!unsavedColumns.empty()) return "Saved, but not the changes in " + unsavedColumns + ", because the definition has no update=yes there.";
+    if (!unsavedColumns.empty())
+      return "Saved, but not the changes in " + unsavedColumns + ", because the definition has no update=yes there.";
   }
   const auto message = messages.find(action);
   return message != messages.end() ? message->second : "";

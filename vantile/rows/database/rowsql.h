@@ -61,8 +61,8 @@ class RowSqlBuilder {
   // Returns the updatable columns and the timestamp columns.
   const std::vector<int>& reselectedColumns() const { return reselectedColumns_; }
 
-  // These return the columns that the update table has, except those of long texts. The first list has those that an update needs; the second
-  // one also has those whose names say that they belong to the table.
+  // These return the columns that the update table has, except those of long texts. The first list has those that an update needs; the
+  // second one also has those whose names say that they belong to the table.
   const std::vector<int>& ownColumns() const { return ownColumns_; }
   const std::vector<int>& namedColumns() const { return namedColumns_; }
 

@@ -313,9 +313,10 @@ class UpdateRun {
   bool findWhetherAllColumnsAreInserted() {
     const std::string query = "SELECT * FROM " + builder_.tableName();
     const bool isDescribed = callForeign(vantile_, [&] { return database_->prepareToDescribe(query) && database_->describe(); });
-    const bool insertsAll = isDescribed && std::ranges::all_of(database_->columns(), [&](const DbColumnInfo& column) {
+    const auto isInserted = [&](const DbColumnInfo& column) {
       return column.valueType == DbValueType::timestamp || builder_.inserts(database_->qualifyName(column.name));
-    });
+    };
+    const bool insertsAll = isDescribed && std::ranges::all_of(database_->columns(), isInserted);
     database_->cancel();
     return insertsAll;
   }
