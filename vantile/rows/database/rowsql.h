@@ -114,7 +114,7 @@ class RowSqlBuilder {
   std::string tableName_;
   std::vector<ColumnInfo> columns_;
 
-  // Whether texts in the database can contain letters that the code page lacks.
+  // Whether the server has texts in Unicode, and so functions for them.
   bool hasUnicode_;
 
   // Whether the server has types for times that are more precise than a literal.
