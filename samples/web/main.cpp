@@ -646,9 +646,9 @@ int main(int count, char** words) {
                        MHD_OPTION_NOTIFY_COMPLETED, endRequest, nullptr, MHD_OPTION_CONNECTION_TIMEOUT, idleTimeout, MHD_OPTION_END);
   if (!server) return fail("Port " + options["--port"] + " cannot be used: " + std::strerror(errno) + ".");
 
-  const int port = MHD_get_daemon_info(server, MHD_DAEMON_INFO_BIND_PORT)->port;
-  savedVisits.open(port);
-  ownAddress = "127.0.0.1:" + std::to_string(port);
+  const int boundPort = MHD_get_daemon_info(server, MHD_DAEMON_INFO_BIND_PORT)->port;
+  savedVisits.open(boundPort);
+  ownAddress = "127.0.0.1:" + std::to_string(boundPort);
   std::cout << "http://" << ownAddress << "/" << std::endl;
 
   // A signal that arrives just before the wait does not interrupt it.
