@@ -69,7 +69,9 @@ bool DateEntry::hasOnlyZeros() const {
 }
 
 bool DateEntry::isNull() const {
-  return std::ranges::all_of(fields_, [this](const Field& field) { return isBlank(field); }) || (showsDate() && hasOnlyZeros());
+  const auto isEmpty = [this](const Field& field) { return isBlank(field); };
+  const bool isComplete = std::ranges::none_of(slots_, [](const Slot& slot) { return !slot.isLiteral() && slot.isBlank(); });
+  return std::ranges::all_of(fields_, isEmpty) || (showsDate() && isComplete && hasOnlyZeros());
 }
 
 std::string DateEntry::textOf(const Field& field) const {
@@ -318,8 +320,9 @@ void DateEntry::erase(MaskSelection& selection, Direction direction) {
   }
   SlotEntry::erase(selection, direction);
 
-  // The zeros that remain beside a part that has been erased are those of midnight.
-  if (hasOnlyZeros() && std::ranges::any_of(fields_, [this](const Field& field) { return isBlank(field); })) blankSlots(0, slots_.size());
+  // The zeros that remain beside an erased date are those of midnight.
+  const auto isEmptyOrTime = [this](const Field& field) { return !isDateUnit(field.unit) || isBlank(field); };
+  if (showsDate() && hasOnlyZeros() && std::ranges::all_of(fields_, isEmptyOrTime)) blankSlots(0, slots_.size());
 }
 
 // Returns the last field that begins at or before the offset, or else the first field.

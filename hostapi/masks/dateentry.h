@@ -57,7 +57,7 @@ class DateEntry : public SlotEntry {
   bool shows(Unit unit) const;
   bool showsDate() const;
 
-  // Returns whether there is no value: all fields are blank, or only zeros have been typed where a date belongs.
+  // Returns whether there is no value: all fields are blank, or a date is complete but has only zeros.
   bool isNull() const;
   bool hasOnlyZeros() const;
   bool isBlank(const Field& field) const;
