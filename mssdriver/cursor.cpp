@@ -46,7 +46,7 @@ void describeSlot(DbColumnSlot& slot, const Column& column) {
   const DbColumnInfo info = describeColumn(column);
   slot.length = info.bufferLength;
   slot.valueType = info.valueType == DbValueType::varchar ? DbValueType::character : info.valueType;
-  if (info.valueType == DbValueType::dateTime) slot.serverType = info.serverType;
+  if (info.valueType == DbValueType::dateTime || info.valueType == DbValueType::time) slot.serverType = info.serverType;
 
   for (const auto& type : slotTypes) {
     if (type.column != info.serverType) continue;

@@ -20,6 +20,7 @@ namespace {
 using enum platform::sqlserver::TypeToken;
 using platform::sqlserver::Bind;
 using platform::sqlserver::Column;
+using platform::sqlserver::PreciseDate;
 using platform::sqlserver::ServerDate;
 using ServerValue = platform::sqlserver::Value;
 
@@ -55,6 +56,7 @@ constexpr ResultType resultTypes[] = {
     {dateTimeToken, DbValueType::dateTime, DbServerType::dateTime, dateTimeBuffer},
     {nullableDateTimeToken, DbValueType::dateTime, DbServerType::dateTime, dateTimeBuffer},
     {smallDateTimeToken, DbValueType::dateTime, DbServerType::smallDateTime, dateTimeBuffer},
+    {timeOfDayToken, DbValueType::time, DbServerType::dateTime, dateTimeBuffer},
     {floatToken, DbValueType::float64, DbServerType::floatingPoint, numberBuffer},
     {nullableFloatToken, DbValueType::float64, DbServerType::floatingPoint, numberBuffer},
     {realToken, DbValueType::float32, DbServerType::real, numberBuffer},
@@ -134,13 +136,12 @@ void bindToValueTypes(DbConnection& connection) {
 
 // ---- Converting values ----
 
-VnDateTime toDateTime(const ServerDate& date, DbValueType valueType) {
+VnDateTime toDateTime(const PreciseDate& date, DbValueType valueType) {
   namespace chrono = std::chrono;
-  using Ticks = chrono::duration<std::int64_t, std::ratio<1, 300>>;
   constexpr chrono::sys_days serverEpoch = chrono::year(1900) / chrono::January / 1;
 
   const chrono::year_month_day day(serverEpoch + chrono::days(date.days));
-  const chrono::hh_mm_ss time(chrono::duration_cast<chrono::milliseconds>(Ticks(date.ticks)));
+  const chrono::hh_mm_ss time{chrono::milliseconds(date.milliseconds)};
 
   VnDateTime value{};
   value.year = std::int16_t(valueType == DbValueType::time ? VN_NO_YEAR : int(day.year()) - VN_BASE_YEAR);
@@ -153,6 +154,11 @@ VnDateTime toDateTime(const ServerDate& date, DbValueType valueType) {
   return value;
 }
 
+PreciseDate toPreciseDate(const ServerDate& date) {
+  using Ticks = std::chrono::duration<std::int64_t, std::ratio<1, 300>>;
+  return {date.days, std::uint32_t(std::chrono::duration_cast<std::chrono::milliseconds>(Ticks(date.ticks)).count())};
+}
+
 // Converts every kind of value except a string.
 DbValue toDbValue(const ServerValue& value, DbValueType valueType) {
   if (const auto* integer = std::get_if<std::int64_t>(&value)) {
@@ -163,7 +169,8 @@ DbValue toDbValue(const ServerValue& value, DbValueType valueType) {
     const bool isUnsigned = valueType == DbValueType::uint16 || valueType == DbValueType::uint32;
     return isUnsigned ? DbValue(std::int64_t(*real)) : DbValue(*real);
   }
-  if (const auto* date = std::get_if<ServerDate>(&value)) return toDateTime(*date, valueType);
+  if (const auto* date = std::get_if<ServerDate>(&value)) return toDateTime(toPreciseDate(*date), valueType);
+  if (const auto* date = std::get_if<PreciseDate>(&value)) return toDateTime(*date, valueType);
   return {};
 }
 

@@ -55,8 +55,16 @@ struct ServerDate {
   bool operator==(const ServerDate&) const = default;
 };
 
+// A value of the date types that newer servers have, which are more precise than ServerDate. What is shorter than a millisecond is cut off.
+struct PreciseDate {
+  std::int32_t days;           // since 1 January 1900
+  std::uint32_t milliseconds;  // since midnight
+
+  bool operator==(const PreciseDate&) const = default;
+};
+
 // A value of a result row. Null is std::monostate, money is an integer count of ten-thousandths, and decimals and binary data are strings.
-using Value = std::variant<std::monostate, std::int64_t, double, ServerDate, std::string>;
+using Value = std::variant<std::monostate, std::int64_t, double, ServerDate, PreciseDate, std::string>;
 
 // The types to which DbProcess::bind can convert a column.
 enum class Bind {
@@ -81,6 +89,7 @@ enum TypeToken {
   textToken = 35,
   varBinaryToken = 37,
   varCharToken = 39,
+  timeOfDayToken = 41,  // only newer servers have it
   binaryToken = 45,
   charToken = 47,
   tinyIntToken = 48,

@@ -224,8 +224,7 @@ void Session::run(std::string_view sql, Token doneToken) {
   } else {
     const std::string_view statements = takeOptions(sql, hasQuotedNames_);
     const std::string batch = hasQuotedNames_ ? withBracketedNames(statements) : std::string(statements);
-    const std::string known =
-        withVariable(withConvertedVariants(batch), "@@version", "'Microsoft SQL Server 2000 - " + options_.version + "'");
+    const std::string known = withVariable(withoutUnicode(batch), "@@version", "'Microsoft SQL Server 2000 - " + options_.version + "'");
     process_->command(withNumbersOfProcedures(known));
   }
   writeResults(process_->execute(), doneToken);

@@ -172,10 +172,11 @@ std::string withBracketedNames(std::string_view sql) {
   return result;
 }
 
-std::string withConvertedVariants(const std::string& sql) {
-  if (sql.find(":sql_variant])") == std::string::npos) return sql;
-  static const std::regex conversion(R"(convert\(nvarchar\(4000\), (.*?) \[\w+:sql_variant\]\))");
-  return std::regex_replace(sql, conversion, "convert(varchar(255), $1)");
+std::string withoutUnicode(const std::string& sql) {
+  if (sql.find("(nvarchar(4000), ") == std::string::npos) return sql;
+  static const std::regex variant(R"(convert\(nvarchar\(4000\), (.*?) \[\w+:sql_variant\]\))");
+  static const std::regex comparedText(R"(CONVERT\(nvarchar\(4000\), (RTRIM\(.*?\))\) COLLATE \w+)");
+  return std::regex_replace(std::regex_replace(sql, variant, "convert(varchar(255), $1)"), comparedText, "$1");
 }
 
 std::string withNumbersOfProcedures(const std::string& sql) {

@@ -36,8 +36,8 @@ std::optional<ProcedureCallText> readProcedureCall(std::string_view sql);
 // Puts brackets in the place of double quotes.
 std::string withBracketedNames(std::string_view sql);
 
-// Carries out the conversions of sql_variant columns to texts, which newertypes.h describes.
-std::string withConvertedVariants(const std::string& sql);
+// Replaces conversions to Unicode: those of sql_variant columns, which newertypes.h describes, and those for a comparison in a collation.
+std::string withoutUnicode(const std::string& sql);
 
 // Lets the column `number` of syscomments be 0 for everything but procedures.
 std::string withNumbersOfProcedures(const std::string& sql);

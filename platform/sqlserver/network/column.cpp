@@ -1,8 +1,13 @@
 #include "platform/sqlserver/network/column.h"
 
 #include <algorithm>
+#include <array>
+#include <chrono>
 #include <cstdint>
+#include <cstdio>
+#include <cstdlib>
 #include <cstring>
+#include <ratio>
 #include <string>
 #include <utility>
 #include <variant>
@@ -23,6 +28,9 @@ constexpr int maxDeclaredLength = 8000;
 
 constexpr int timestampUserType = 80;
 constexpr int guidTextLength = 36;
+
+// That of a text like "2024-05-06 10:20:30.1234567 +02:00".
+constexpr int dateWithZoneLength = 34;
 
 // Types of the protocol that sybdb.h does not name.
 enum { uniqueIdentifierToken = 36, variantToken = 98, wideVarCharToken = 231, wideCharToken = 239, xmlToken = 241 };
@@ -50,7 +58,7 @@ constexpr TokenType tokenTypes[] = {
     {SYBMSDATE, TypeKind::dateTime},
     {SYBMSTIME, TypeKind::dateTime},
     {SYBMSDATETIME2, TypeKind::dateTime},
-    {SYBMSDATETIMEOFFSET, TypeKind::dateTime},
+    {SYBMSDATETIMEOFFSET, TypeKind::varChars},
     {SYBBINARY, TypeKind::binary},
     {SYBVARBINARY, TypeKind::varBinary},
     {SYBIMAGE, TypeKind::image},
@@ -84,6 +92,7 @@ Type typeFor(int token, int length, int precision, int scale) {
   if (!type.hasDeclaredLength()) return type;
 
   if (token == uniqueIdentifierToken) length = guidTextLength;
+  if (token == SYBMSDATETIMEOFFSET) length = dateWithZoneLength;
   if (length > maxDeclaredLength) return typeOf(type.isText() ? TypeKind::text : TypeKind::image);
   type.length = length;
   return type;
@@ -106,14 +115,41 @@ std::string convertToText(int token, const BYTE* bytes, int length) {
 }
 
 std::int64_t ticksOf(const DBDATETIME& date) { return date.dtdays * ticksPerDay + date.dttime; }
+std::int64_t ticksOf(const PreciseDate& date) { return date.days * ticksPerDay + date.milliseconds * ticksPerSecond / 1000; }
 
-// The conversion rounds up, and must not leave the last year: many tables have the last moment of datetime2 for "without end".
-std::int64_t ticksOfNewType(int token, const BYTE* bytes, int length) {
-  DBDATETIME date{};
-  if (sybDb().dbconvert(nullptr, token, bytes, length, SYBDATETIME, reinterpret_cast<BYTE*>(&date), sizeof date) < 0)
-    throw incompatibleTypes(typeOf(TypeKind::text), typeOf(TypeKind::dateTime));
-  static const std::int64_t lastTick = toTicks({lastYear + 1}) - 1;
-  return std::min(ticksOf(date), lastTick);
+// The library has the values of the newer date types in this form. It would round them, up to the next year.
+constexpr std::uint64_t unitsPerSecond = 10'000'000;
+constexpr std::uint64_t unitsPerMillisecond = unitsPerSecond / 1000;
+
+bool isNewerDateToken(int token) { return token == SYBMSDATE || token == SYBMSTIME || token == SYBMSDATETIME2; }
+
+PreciseDate preciseDateOf(const BYTE* bytes) {
+  const auto date = load<DBDATETIMEALL>(bytes);
+  return {date.date, std::uint32_t(date.time / unitsPerMillisecond)};
+}
+
+// The server can read the text again. A value with its time zone would lose that as a date, and would then be another point in time.
+std::string dateWithZone(const BYTE* bytes) {
+  namespace chrono = std::chrono;
+  using Units = chrono::duration<std::int64_t, std::ratio<1, unitsPerSecond>>;
+  constexpr chrono::sys_days epoch = chrono::year(1900) / chrono::January / 1;
+
+  const auto date = load<DBDATETIMEALL>(bytes);
+  const auto moment = epoch + chrono::days(date.date) + Units(date.time) + chrono::minutes(date.offset);
+  const auto midnight = chrono::floor<chrono::days>(moment);
+  const chrono::year_month_day day(midnight);
+  const chrono::hh_mm_ss time(moment - midnight);
+
+  std::array<char, 64> text;
+  std::snprintf(text.data(), text.size(), "%04d-%02u-%02u %02d:%02d:%02d.%07d", int(day.year()), unsigned(day.month()), unsigned(day.day()),
+                int(time.hours().count()), int(time.minutes().count()), int(time.seconds().count()), int(time.subseconds().count()));
+  std::string result = text.data();
+  result.resize(result.find_last_not_of('0') + 1);
+  if (result.ends_with('.')) result.pop_back();
+
+  const int offset = std::abs(date.offset);
+  std::snprintf(text.data(), text.size(), " %c%02d:%02d", date.offset < 0 ? '-' : '+', offset / 60, offset % 60);
+  return result + text.data();
 }
 
 // What the code page lacks becomes a question mark, or two if the server counts it as two characters. A comparison with LIKE can then take
@@ -164,6 +200,7 @@ NetworkColumn NetworkColumn::ofResult(DBPROCESS* process, int number) {
   if (details.UserType == timestampUserType) type = typeOf(TypeKind::timestamp);
 
   NetworkColumn column(token, type, details.Name);
+  if (token == SYBMSTIME) column.description_.token = timeOfDayToken;
   column.description_.nullable = details.Null != 0;
   column.description_.identity = details.Identity != 0;
   column.description_.updatable = details.Updatable != 0;
@@ -195,7 +232,8 @@ Datum NetworkColumn::toDatum(const BYTE* bytes, int length) const {
     case SYBINT8:
       return storeDecimal({load<std::int64_t>(bytes), 0}, type_);
     case SYBREAL:
-      return double(load<float>(bytes));
+      // The shortest number that it stands for: 19.99, not 19.989999771118164.
+      return convert(double(load<float>(bytes)), typeOf(TypeKind::floating), type_);
     case SYBFLT8:
       return load<double>(bytes);
     case SYBMONEY4:
@@ -213,7 +251,8 @@ Datum NetworkColumn::toDatum(const BYTE* bytes, int length) const {
       break;
   }
   if (isVariant()) throw notSupported("reading a sql_variant here; select convert(nvarchar(4000), " + description_.name + ")");
-  if (type_.isDate()) return ticksOfNewType(token_, bytes, length);
+  if (isNewerDateToken(token_)) return ticksOf(preciseDateOf(bytes));
+  if (token_ == SYBMSDATETIMEOFFSET) return dateWithZone(bytes);
   if (type_.isBinary()) return Bytes{std::string(reinterpret_cast<const char*>(bytes), std::size_t(length))};
 
   return isTextToken_ ? std::string(reinterpret_cast<const char*>(bytes), std::size_t(length)) : convertToText(token_, bytes, length);
@@ -240,6 +279,11 @@ bool NetworkColumn::read(const BYTE* bytes, int length, std::size_t textLimit, V
   }
 
   const Type& to = boundType_.value_or(type_);
+  if (isNewerDateToken(token_) && to.isDate()) {
+    value = preciseDateOf(bytes);
+    return true;
+  }
+
   ConvertedDatum converted{toDatum(bytes, length)};
   if (boundType_ && type_.isBinary() && to.isText()) {
     converted.value = toHexadecimal(std::get<Bytes>(converted.value).value);

@@ -27,7 +27,8 @@ TEST_F(NetworkServer, ReadsTheTypesOfNewerServers) {
   client.expect({
       {"select '2024-05-06' [a:date], '0:20:30.1234567' [a:time], '2024-05-06 10:20:30.1234567' [a:datetime2]",
        "May  6 2024 12:00AM|Jan  1 1900 12:20AM|May  6 2024 10:20AM"},
-      {"select '9999-12-31 23:59:59.9999999' [a:datetime2]", "Dec 31 9999 11:59PM"},
+      {"select '2026-12-31 22:59:59.5 02:00' [a:datetimeoffset], '2026-01-01 1:00:00.0 -03:30' [a:datetimeoffset], convert(real, 19.99)",
+       "2027-01-01 00:59:59.5 +02:00|2025-12-31 21:30:00 -03:30|19.99"},
       {"select 9223372036854775807 [a:bigint], '6F9619FF-8B86-D011-B42D-00C04FC964FF' [a:uniqueidentifier], '<a/>' [a:xml]",
        "9223372036854775807|6F9619FF-8B86-D011-B42D-00C04FC964FF|<a/>"},
       {"select 'it''s \xE9' [a:nvarchar], '" + longText + "' [a:varchar(max)], 'x\xE9' [a:nvarchar(max)], 0x0102 [a:varbinary(max)]",
@@ -37,6 +38,20 @@ TEST_F(NetworkServer, ReadsTheTypesOfNewerServers) {
        "'-1234567890123456789012345678901234.5')",
        "||null|-1234567890123456789012345678901234.5000"},
   });
+}
+
+// A rounded time could be in the next year, and would not be found again as a part of a key.
+TEST_F(NetworkServer, CutsTheTimesOfNewerServersToMilliseconds) {
+  DbProcess& process = client.process();
+  process.command("select '2026-12-31 23:59:59.9999999' [a:datetime2], '23:59:59.1239' [a:time], '0001-01-01' [a:date]");
+  ASSERT_TRUE(process.execute() && process.results() == resultFound && process.nextRow() == rowRead);
+  constexpr int lastDayOf2026 = 46385;
+  constexpr int firstDayOfAll = -693595;
+  EXPECT_EQ(process.value(1), Value(PreciseDate{lastDayOf2026, 86'399'999}));
+  EXPECT_EQ(process.value(2), Value(PreciseDate{0, 86'399'123}));
+  EXPECT_EQ(process.value(3), Value(PreciseDate{firstDayOfAll, 0}));
+  EXPECT_EQ(process.columns()[1].token, timeOfDayToken);
+  process.cancel();
 }
 
 TEST_F(NetworkServer, PendingRowsSurviveTheOtherUsesOfTheirConnection) {

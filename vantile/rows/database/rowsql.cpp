@@ -19,6 +19,9 @@ namespace vn {
 
 namespace {
 
+// The greatest length of an nvarchar, and of a pattern for it.
+constexpr std::size_t maxUnicodeLength = 4000;
+
 // The values of the table's "updatewhere" property.
 enum UpdateWhere { compareKeys = 0, compareKeysAndUpdatable = 1, compareKeysAndModified = 2 };
 
@@ -39,8 +42,9 @@ std::string_view databaseNameOf(const VnColumn& column) { return column.dbName.e
 
 // Returns a pattern for LIKE in which each question mark also stands for any letter that a code page can lack.
 std::string patternOf(std::string_view text) {
-  // What every code page has has not become a question mark: then another user has changed the text. A pattern has a greatest length.
-  constexpr std::string_view questionMarkOrForeign = "[^ !,.0123456789:;ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz-]";
+  // What every code page has has not become a question mark: then another user has changed the text. A hyphen that does not stand first
+  // would make a range. A pattern has a greatest length.
+  constexpr std::string_view questionMarkOrForeign = "[^- !,.0123456789:;ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz]";
   constexpr std::ptrdiff_t maxExactCount = 40;
   const bool isExact = std::ranges::count(text, '?') <= maxExactCount;
 
@@ -156,7 +160,13 @@ std::string RowSqlBuilder::originalCondition(int column, const Cell& value, RowS
   const bool mayLackLetters = hasUnicode_ && !infoOf(column).isKey && infoOf(column).type.type == VnValueType::character &&
                               !value.isNull() && mbcs::find(value.text(), '?') != mbcs::npos;
   if (!mayLackLetters) return condition(column, value, statement);
-  return "RTRIM(" + columnName(column) + ") LIKE " + literal(column, Cell::text(patternOf(value.text())), statement);
+
+  // An emoji has become two question marks. Whether it counts as two characters depends on the collation; in this one it does.
+  const std::string pattern = patternOf(value.text());
+  const bool mayLackEmoji = value.text().find("??") != std::string_view::npos && pattern.size() <= maxUnicodeLength;
+  const std::string text = "RTRIM(" + columnName(column) + ")";
+  return (mayLackEmoji ? "CONVERT(nvarchar(4000), " + text + ") COLLATE Latin1_General_BIN" : text) + " LIKE " +
+         literal(column, Cell::text(pattern), statement);
 }
 
 // If there is no term, the keyword WHERE is still written. The database then refuses the statement instead of changing every row.
