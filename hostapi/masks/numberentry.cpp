@@ -225,8 +225,10 @@ bool NumberEntry::typeCharacter(std::string_view character, MaskSelection& selec
     regroup(typedOver);
   }
 
-  const bool isSeparator =
+  // A blank in front of the number separates nothing.
+  const bool isMark =
       std::string_view(".,' ").find(character) != std::string_view::npos || localeSettings().isThousandsSeparator(character.front());
+  const bool isSeparator = isMark && (character != " " || selection.begin > 0);
   const bool isBlocked = !refused_.empty() && (isSeparator || isDigit(character.front()));
   const bool isTaken = !isBlocked && typeOver(character, typedOver);
   if (isTaken)

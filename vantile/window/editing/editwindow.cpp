@@ -392,7 +392,12 @@ EnteredItem unchangedItem(VnInstance& vantile, const CellPosition& cell, const s
 EnteredItem enteredCriterion(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
   EnteredItem entered = textOrNull(vantile, cell, text);
   const bool isValue = cell.style<VnEditMask>() || isSortRow(vantile, cell.row) || showsOldText(vantile, cell, text);
-  if (entered.text && !isValue) entered.text = criterionOfTypedText(vantile, cell, text);
+  if (cell.style<VnEditMask>()) entered.isRefused = MaskEdit(editWindowOf(vantile)).showsRefusedText();
+  if (!entered.text || isValue) return entered;
+
+  std::optional<std::string> criterion = criterionOfTypedText(vantile, cell, text);
+  if (!criterion) return {.text = text, .isRefused = true};
+  entered.text = std::move(criterion);
   return entered;
 }
 
