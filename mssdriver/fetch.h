@@ -16,12 +16,13 @@ DbColumnInfo describeColumn(const platform::sqlserver::Column& column);
 // Returns the form in which the client library has to deliver a column so that it can become `valueType`, or nullopt for an unknown type.
 std::optional<platform::sqlserver::Bind> bindingFor(DbValueType valueType, DbServerType serverType);
 
-// What happens to decimal places for which a vm::Decimal has no room. An item that can be written back must be exact, whereas a computed
-// one, such as a quotient, may be rounded.
+// What happens to decimal places for which a vm::Decimal has no room. An item that can be written back must be exact, whereas a quotient may
+// be rounded. The server gives that at least six places.
 enum class ExcessPlaces { refused, rounded };
 
 inline ExcessPlaces excessPlacesOf(const platform::sqlserver::Column& column) {
-  return column.updatable ? ExcessPlaces::refused : ExcessPlaces::rounded;
+  constexpr int fewestPlacesOfQuotient = 6;
+  return column.updatable || column.scale < fewestPlacesOfQuotient ? ExcessPlaces::refused : ExcessPlaces::rounded;
 }
 
 // Converts a value that was bound with bindingFor(). While the value is null, the memory of its string is parked in `spareBuffer`, so

@@ -717,6 +717,10 @@ inline constexpr Request<bool, int, Name> setFieldValue{1065};
 // Has all fields with an id drawn in a color, or with 0 in their own again. This is no edit: the color is neither saved nor undone.
 inline constexpr Request<void, int, Color> setFieldValueColor{1622};
 
+// The parent fills the fields from rows. Text that is pasted or inserted then takes the values that fields of the same names have here,
+// instead of bringing its own.
+inline constexpr Switch fieldsShowRows{{1628}, {1629}};
+
 // Returns the value of an id, or with true its name, or null. Unless it is null, the document refuses edits until unlockFieldText.
 inline constexpr Request<Name, int, bool> lockFieldText{1159};
 inline constexpr Request<> unlockFieldText{1264};

@@ -126,6 +126,7 @@ bool createControl(Window window, const RtcCreateParams& params) {
 
   control.engine = createEngineWindow(window, params);
   send(control.engine, msg::setOrigin, /*repaints=*/true, {textMargin, 0});
+  send(control.engine, msg::fieldsShowRows.set, bool(params.inVantile));
   const int unit = unitOf(params);
   send(control.engine, msg::setUnits, unit);
   if (!params.inVantile && !params.design) {

@@ -146,6 +146,14 @@ bool deleteHeldField(Editor& editor) {
   return true;
 }
 
+bool hasField(const Text& text, int id) {
+  const FieldIds ids{id};
+  for (int index = 0; index < text.paragraphs(); index++) {
+    if (!fieldOffsets(text[index], &ids).empty()) return true;
+  }
+  return false;
+}
+
 const Run* fieldRunAt(const Text& text, Position position) {
   position = text.normalize(position);
   const Run& run = text[position.paragraph].runAt(position.offset);

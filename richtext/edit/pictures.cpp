@@ -60,6 +60,9 @@ bool changePictureAtCaret(Editor& editor, const std::function<void(Picture&)>& c
   change(changed);
   limitLengths(changed);
 
+  // However small a picture becomes, it stays on its line.
+  if (changed.isBehindText() && !current->isBehindText()) changed.box.width = 1;
+
   const Position place = editor.byteAtCaret();
   const bool isBeforePicture = place.offset == editor.selection().caret.offset && !editor.hasSelection();
   editor.alter(place.paragraph, place.paragraph, [&](Paragraph& paragraph) {

@@ -18,6 +18,7 @@ struct Target {
   std::optional<Section> header{};
   std::optional<Section> footer{};
 
+  // The fields that have been read already. Only a header or a footer that is stored within a document has any.
   FieldTable fields{};
 
   // The format and the RunType that a typed character would get.
@@ -43,8 +44,11 @@ struct Reading {
   std::optional<Section> header{};
   std::optional<Section> footer{};
 
-  // This replaces the document's table.
+  // The fields of the text that was read, under its own ids. joinFields (joining.h) adds them to those of the document.
   FieldTable fields{};
+
+  // The values are those of a native document before version 1.14, which also replace values that a field has already.
+  bool replacesFieldValues = false;
 
   bool fontTableFull = false;
 };

@@ -61,7 +61,7 @@ ReadResult readPlain(std::string_view fileBytes, Target target, const ProgressCa
   }
 
   builder.format() = atCaret;
-  Reading reading{.body = builder.finish(), .fields = std::move(target.fields)};
+  Reading reading{.body = builder.finish()};
   reading.body.beginsPage = beginsPage;
   keepFormatBeforeCaret(reading.body, target);
   if (marks.pageBreak) {

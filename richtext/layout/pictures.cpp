@@ -76,6 +76,12 @@ void drawPicture(Dc& dc, const Picture& picture, const Rect& box) {
   dc.bitBlt(target, bitmap, {0, 0, bitmap.size().cx, bitmap.size().cy});
 }
 
+void drawPictureBehindText(Dc& dc, Picture picture, const Rect& box) {
+  picture.box = {.width = picture.natural.cx, .ascent = picture.natural.cy};
+  picture.offset = {};
+  drawPicture(dc, picture, box);
+}
+
 void drawPictureOutline(Dc& dc, const Picture& picture, const Rect& box) {
   const bool isFittedMetafile = picture.scaling == Scaling::fitted && picture.image->metafile();
   const Rect outline = isFittedMetafile ? wholeBoxOf(picture) : imageRectOf(picture).intersectRect(wholeBoxOf(picture));

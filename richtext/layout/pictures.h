@@ -12,6 +12,9 @@ Rect imageRectOf(const Picture& picture);
 // `box` is the picture's box in the coordinates of the Dc, at whatever scale. Only the image is drawn; the rest of the box stays as it is.
 void drawPicture(Dc& dc, const Picture& picture, const Rect& box);
 
+// The same for a picture that lies behind the text. `box` is the place of its whole image.
+void drawPictureBehindText(Dc& dc, Picture picture, const Rect& box);
+
 // Draws an outline in place of the image, which is quicker.
 void drawPictureOutline(Dc& dc, const Picture& picture, const Rect& box);
 

@@ -7,13 +7,10 @@
 #include "richtext/protocol.h"
 
 namespace richtext {
-namespace {
 
 bool isPageNumber(const FieldEntry& entry) {
   return entry.value == unsetFieldValue && (entry.name == pageNumberName || entry.name == pageCountName);
 }
-
-}  // namespace
 
 FieldEntry* findPageNumber(FieldTable& fields, std::string_view name) {
   const auto entry = std::ranges::find_if(fields, [&](const FieldEntry& field) { return field.name == name && isPageNumber(field); });
@@ -27,12 +24,17 @@ const FieldEntry* findField(const FieldTable& fields, int id) {
 
 FieldEntry* findField(FieldTable& fields, int id) { return const_cast<FieldEntry*>(findField(std::as_const(fields), id)); }
 
-int fieldIdForName(const FieldTable& fields, std::string_view name) {
+int fieldIdForName(const FieldTable& fields, std::string_view name, NamedField which) {
+  const auto isWanted = [&](const FieldEntry& entry) {
+    return entry.name && mbcs::compareNoCase(*entry.name, name) == 0 && isPageNumber(entry) == (which == NamedField::pageNumber);
+  };
+  const auto entry = std::ranges::find_if(fields, isWanted);
+  return entry == fields.end() ? newFieldId(fields) : entry->id;
+}
+
+int newFieldId(const FieldTable& fields) {
   int largest = firstFieldId;
-  for (const FieldEntry& entry : fields) {
-    if (entry.name && mbcs::compareNoCase(*entry.name, name) == 0) return entry.id;
-    largest = std::max(largest, entry.id);
-  }
+  for (const FieldEntry& entry : fields) largest = std::max(largest, entry.id);
   return largest + 1;
 }
 

@@ -22,6 +22,9 @@ struct FieldEntry {
   // What the field shows in the place of a value if it is a page number. It is not saved.
   std::string pageNumber = "1";
 
+  // The number by which a copied text finds this field again when it is pasted, or 0 if nothing has been copied. It is not saved.
+  int copyKey = 0;
+
   bool operator==(const FieldEntry&) const = default;
 };
 
@@ -35,6 +38,8 @@ inline constexpr const char* unsetFieldValue = "??";
 inline constexpr const char* pageNumberName = "{PAGE}";
 inline constexpr const char* pageCountName = "{NUMPAGES}";
 
+bool isPageNumber(const FieldEntry& entry);
+
 // Returns the entry of such a name that has no value, or null.
 FieldEntry* findPageNumber(FieldTable& fields, std::string_view name);
 
@@ -42,8 +47,14 @@ FieldEntry* findPageNumber(FieldTable& fields, std::string_view name);
 const FieldEntry* findField(const FieldTable& fields, int id);
 FieldEntry* findField(FieldTable& fields, int id);
 
-// Returns the id of the first entry with this name, in any case. For a new name it returns an id above all those in the table.
-int fieldIdForName(const FieldTable& fields, std::string_view name);
+// A field with a value may have the name of a page number, and is another one than that.
+enum class NamedField { withValue, pageNumber };
+
+// Returns the id of the first such entry with this name, in any case. For a new name it returns newFieldId.
+int fieldIdForName(const FieldTable& fields, std::string_view name, NamedField which = NamedField::withValue);
+
+// Returns an id above all those in the table.
+int newFieldId(const FieldTable& fields);
 
 // Returns the value of a field or the page number that it shows, or an empty text if it has neither. The result is valid until the table
 // changes.

@@ -54,6 +54,7 @@ struct Options {
   bool scrollsWithoutCaret = false;
   bool showsThumbTip = true;
   bool fontsAsDescribed = false;
+  bool fieldsShowRows = false;
   bool spareOption = false;
 
   // The document is laid out for paper, where nothing may lie beyond the edge.

@@ -49,6 +49,10 @@ struct Picture {
   Rect bounds{};
 
   std::shared_ptr<const Image> image{};
+
+  // A picture whose box is empty lies behind the text of its page, which runs over it. The offset then counts from the corner of the sheet.
+  // Only paper and the preview show it.
+  bool isBehindText() const { return box == Box{} && natural != Size{}; }
 };
 
 // An input field. Its id is the type of its run, and its value is in the document's field table.

@@ -82,7 +82,7 @@ Param engineWindowProc(Window window, unsigned message, Param wParam, Param lPar
   const Handler* const handler = findHandler(message);
   if (!engine || !handler) return platform::defWindowProc(window, message, wParam, lParam);
 
-  if (handler->reach == Reach::allPanes && engine->hasStyle(hasPanes)) return handleInAllPanes(*engine, *handler, wParam, lParam);
+  if (handler->reach == Reach::allPanes && engine->panes.header) return handleInAllPanes(*engine, *handler, wParam, lParam);
   if (const Window pane = routedPane(*engine); pane && handler->reach != Reach::own) return pane.sendMessage(message, wParam, lParam);
   return handleLocally(*engine, *handler, wParam, lParam);
 }

@@ -53,7 +53,8 @@ struct Engine {
   // The child window that covers this one while the print preview is shown.
   Window preview{};
 
-  // The header and the footer, if the window has the style hasPanes. They cover the window while it is split.
+  // The header and the footer. They cover the window while it is split. Without the style hasPanes, they exist only if an opened document
+  // brought them, and nobody outside learns of them.
   Panes panes{};
   bool isSplit = false;
 

@@ -69,6 +69,7 @@ constexpr OptionRow optionRows[] = {
     {msg::showsThumbTip, &Options::showsThumbTip, Guard::none, Reach::allPanes},
     {msg::outlinesPictures, &Options::outlinesPictures, Guard::none, Reach::allPanes},
     {msg::fontsAsDescribed, &Options::fontsAsDescribed, Guard::none, Reach::own},
+    {msg::fieldsShowRows, &Options::fieldsShowRows, Guard::none, Reach::allPanes},
 };
 
 // Any value but 0 turns an option on. These few look only at the lowest bit.

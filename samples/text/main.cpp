@@ -35,10 +35,13 @@ bool openFile(Window window, const std::filesystem::path& file) {
   return send(window, extension == ".rtf" ? msg::openRtf : msg::openText, name.c_str());
 }
 
-bool printToFile(Window window, const std::string& title, const std::string& file) {
+enum class Printed { whole, cutOff, notAtAll };
+
+Printed printToFile(Window window, const std::string& title, const std::string& file) {
   const PrinterChoice toFile{.printer = {.driver = "PDF", .device = "PDF", .port = file}};
   PrintRequest request{.name = title.c_str()};
-  return send(window, msg::choosePrinter, &toFile) && send(window, msg::print, printJob, &request);
+  if (send(window, msg::choosePrinter, &toFile) && send(window, msg::print, printJob, &request)) return Printed::whole;
+  return request.isIncomplete ? Printed::cutOff : Printed::notAtAll;
 }
 
 }  // namespace
@@ -82,8 +85,11 @@ int main(int count, char** arguments) {
   if (showsPreview) send(window, msg::togglePreview);
   if (hasScreen) return vmRun();
 
-  const bool written = vmSavePicture(window.id(), (title + ".png").c_str()) && printToFile(window, title, title + ".pdf");
+  const bool hasPicture = vmSavePicture(window.id(), (title + ".png").c_str());
+  const Printed printed = hasPicture ? printToFile(window, title, title + ".pdf") : Printed::notAtAll;
+  const bool written = printed != Printed::notAtAll;
   const std::string stem = platform::CodePage::active().toUtf8(title);
   std::printf(written ? "Wrote %s.png and %s.pdf.\n" : "%s.png or %s.pdf cannot be written.\n", stem.c_str(), stem.c_str());
+  if (printed == Printed::cutOff) std::puts("A part of the document lies beyond the edge of the paper.");
   return written ? 0 : 1;
 }

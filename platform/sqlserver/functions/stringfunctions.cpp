@@ -47,16 +47,16 @@ Datum rightPart(const FunctionCall& call) {
   return std::string(text.substr(characterOffset(text, skipped)));
 }
 
-// The result is cut to the longest varchar.
+// Like a text that is joined from others, the result may be longer than a varchar. It then fits only into a text column.
 Datum repeatText(std::string_view text, std::int64_t count) {
+  constexpr std::int64_t maxSize = 1'000'000'000;  // SQLite's limit
   if (count < 0) return {};
+  if (!text.empty() && count > maxSize / std::ssize(text)) throw notSupported("a text of more than a billion characters");
 
   std::string result;
-  for (std::size_t length = 0; count > 0 && !text.empty() && length < maxStringLength; count--) {
-    result += text;
-    length += codePageLength(text);
-  }
-  return truncateToCodePageLength(result, maxStringLength);
+  result.reserve(text.size() * std::size_t(count));
+  for (; count > 0 && !text.empty(); count--) result += text;
+  return result;
 }
 
 // str(number [, width [, places]]) aligns the number to the right, or fills the width with asterisks if it does not fit.

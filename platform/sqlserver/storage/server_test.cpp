@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <fstream>
 #include <string>
 
 #include "platform/files/testing/fulldisk.h"
@@ -41,6 +43,16 @@ TEST(ServerFiles, SavingFailsWhenTheFileHasBeenReplaced) {
   EXPECT_EQ(TestClient("sales").run("select a from n"), "");
 }
 
+TEST(ServerFiles, FileThatIsNoDatabaseIsNamed) {
+  for (const std::string content : {"", "no database"}) {
+    const std::filesystem::path file = Server::find("")->databaseFile("other");
+    std::ofstream(file) << content;
+    EXPECT_EQ(TestClient("master").run("use other"), "!50000");
+    EXPECT_NE(TestClient::lastMessage().find("/other.db"), std::string::npos) << TestClient::lastMessage();
+    std::filesystem::remove(file);
+  }
+}
+
 TEST(ServerFiles, DatabaseOnAReadOnlyMediumCanBeRead) {
   { TestClient().run("create table n(a int not null) insert n values (1)"); }
 
@@ -48,7 +60,7 @@ TEST(ServerFiles, DatabaseOnAReadOnlyMediumCanBeRead) {
     TestClient client;
     EXPECT_EQ(client.run("select a from n"), "1");
     EXPECT_EQ(client.run("insert n values (2)"), "!50000");
-    EXPECT_NE(TestClient::lastMessage().find("write-protected"), std::string::npos) << TestClient::lastMessage();
+    EXPECT_NE(TestClient::lastMessage().find("/sales.db: The database can only be read"), std::string::npos) << TestClient::lastMessage();
   });
 }
 

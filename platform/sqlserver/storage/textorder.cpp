@@ -13,8 +13,8 @@ namespace {
 // For how many milliseconds another process may write to the database, or rebuild it.
 constexpr int lockTimeout = 60'000;
 
-// The first of these finds out whether a file has its indexes in one of the former orders.
-constexpr char formerTables[] = "SELECT 1 FROM sqlite_schema WHERE name = 'sysobjects' AND sql LIKE '%COLLATE tsql%'";
+// Finds out whether a file has its indexes in one of the former orders. An empty file has no such table.
+constexpr char formerTables[] = "SELECT sql LIKE '%COLLATE tsql%' FROM sqlite_schema WHERE name = 'sysobjects'";
 constexpr char formerDefinitions[] = "SELECT rowid, sql FROM sqlite_schema WHERE sql LIKE '%COLLATE tsql%'";
 
 struct IndexDefinition {
@@ -29,33 +29,33 @@ constexpr char relaxedIndexes[] =
     "SELECT s.name, 'CREATE UNIQUE' || substr(s.sql, length('CREATE ')) FROM sqlite_schema s JOIN sysindexes i ON s.name = i.id || '.' || "
     "i.name WHERE s.sql LIKE 'CREATE INDEX %' AND i.status & 2";
 
-std::vector<IndexDefinition> indexesOf(Sqlite& file, std::string_view query) {
+std::vector<IndexDefinition> indexesOf(Sqlite& database, std::string_view query) {
   std::vector<IndexDefinition> indexes;
-  for (PreparedStatement row = file.query(query); row.step();) indexes.push_back({row.text(0), row.text(1)});
+  for (PreparedStatement row = database.query(query); row.step();) indexes.push_back({row.text(0), row.text(1)});
   return indexes;
 }
 
 // Returns false, and changes nothing, if the definition demands unique keys and there are duplicates.
-bool createAgain(Sqlite& file, const IndexDefinition& index) {
-  file.run("SAVEPOINT rebuilding");
+bool createAgain(Sqlite& database, const IndexDefinition& index) {
+  database.run("SAVEPOINT rebuilding");
   try {
-    file.run("DROP INDEX " + quoteIdentifier(index.name));
-    file.run(index.sql);
+    database.run("DROP INDEX " + quoteIdentifier(index.name));
+    database.run(index.sql);
   } catch (const SqliteFailure& failure) {
     if (failure.code != SQLITE_CONSTRAINT_UNIQUE) throw;
-    file.run("ROLLBACK TO rebuilding");
-    file.run("RELEASE rebuilding");
+    database.run("ROLLBACK TO rebuilding");
+    database.run("RELEASE rebuilding");
     return false;
   }
-  file.run("RELEASE rebuilding");
+  database.run("RELEASE rebuilding");
   return true;
 }
 
-void rebuildIndexes(Sqlite& file) {
-  for (IndexDefinition& index : indexesOf(file, allIndexes)) {
-    if (createAgain(file, index)) continue;
+void rebuildIndexes(Sqlite& database) {
+  for (IndexDefinition& index : indexesOf(database, allIndexes)) {
+    if (createAgain(database, index)) continue;
     index.sql.erase(index.sql.find(" UNIQUE"), std::string_view(" UNIQUE").size());
-    createAgain(file, index);
+    createAgain(database, index);
   }
 }
 
@@ -79,61 +79,64 @@ std::string withPresentCollation(std::string_view sql) {
 
 // SQLite cannot change a column's collation, but it lets a program edit the texts of which it makes its schema. The new schema version
 // makes all connections read them again.
-void renameCollation(Sqlite& file) {
+void renameCollation(Sqlite& database) {
   struct Definition {
     std::int64_t rowId;
     std::string sql;
   };
   std::vector<Definition> definitions;
-  for (PreparedStatement row = file.query(formerDefinitions); row.step();) definitions.push_back({row.integer(0), row.text(1)});
+  for (PreparedStatement row = database.query(formerDefinitions); row.step();) definitions.push_back({row.integer(0), row.text(1)});
 
-  file.run("PRAGMA writable_schema = ON");
+  database.run("PRAGMA writable_schema = ON");
   for (const auto& [rowId, sql] : definitions) {
-    file.run("UPDATE sqlite_schema SET sql = ? WHERE rowid = ?", {withPresentCollation(sql), rowId});
+    database.run("UPDATE sqlite_schema SET sql = ? WHERE rowid = ?", {withPresentCollation(sql), rowId});
   }
   const std::int64_t version = [&] {
-    PreparedStatement row = file.query("PRAGMA schema_version");
+    PreparedStatement row = database.query("PRAGMA schema_version");
     return row.step() ? row.integer(0) : 0;
   }();
-  file.run("PRAGMA schema_version = " + std::to_string(version + 1));
+  database.run("PRAGMA schema_version = " + std::to_string(version + 1));
 }
 
-void restoreUniqueIndexes(Sqlite& file) {
-  sqlite3_busy_timeout(file.handle(), 0);
+void restoreUniqueIndexes(Sqlite& database) {
+  sqlite3_busy_timeout(database.handle(), 0);
   try {
-    for (const IndexDefinition& index : indexesOf(file, relaxedIndexes)) createAgain(file, index);
+    for (const IndexDefinition& index : indexesOf(database, relaxedIndexes)) createAgain(database, index);
   } catch (const SqliteFailure&) {
     // Another session is writing, or this one can only read. There will be other calls.
   }
 }
 
 // Texts of one code page are mostly in the present order already.
-void requirePresentOrder(Sqlite& file, const std::string& database) {
-  for (PreparedStatement problem = file.query("PRAGMA integrity_check"); problem.step();) {
+void requirePresentOrder(Sqlite& database, const std::string& file) {
+  for (PreparedStatement problem = database.query("PRAGMA integrity_check"); problem.step();) {
     if (problem.text(0).find("missing from index") == std::string::npos) continue;
     throw ServerError(ErrorCode::engineFailure,
-                      {"The indexes of database '" + database + "' have to be rebuilt. Open it once as a user who can change its file."});
+                      {"The indexes of " + file + " have to be rebuilt. Open it once as a user who can change it."});
   }
 }
 
 }  // namespace
 
-void rebuildInTextOrder(const std::string& attachableName, const std::string& database) {
-  Sqlite file(attachableName);
-  sqlite3_busy_timeout(file.handle(), lockTimeout);
-  const auto hasFormerOrder = [&] { return file.query(formerTables).step(); };
-  if (!hasFormerOrder()) return restoreUniqueIndexes(file);
+void rebuildInTextOrder(const std::string& attachableName, const std::string& file) {
+  Sqlite database(attachableName);
+  sqlite3_busy_timeout(database.handle(), lockTimeout);
+  const auto hasFormerOrder = [&] {
+    PreparedStatement row = database.query(formerTables);
+    if (!row.step()) throw ServerError(ErrorCode::engineFailure, {file + " is empty, or no database of this server. Restore it from a backup."});
+    return row.integer(0) != 0;
+  };
+  if (!hasFormerOrder()) return restoreUniqueIndexes(database);
+  if (sqlite3_db_readonly(database.handle(), "main") != 0) return requirePresentOrder(database, file);
 
-  if (sqlite3_db_readonly(file.handle(), "main") != 0) return requirePresentOrder(file, database);
-
-  file.run("BEGIN IMMEDIATE");
+  database.run("BEGIN IMMEDIATE");
 
   // Another process may have been faster.
   if (hasFormerOrder()) {
-    rebuildIndexes(file);
-    renameCollation(file);
+    rebuildIndexes(database);
+    renameCollation(database);
   }
-  file.run("COMMIT");
+  database.run("COMMIT");
 }
 
 }  // namespace platform::sqlserver

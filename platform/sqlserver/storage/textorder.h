@@ -7,11 +7,12 @@
 namespace platform::sqlserver {
 
 // Rebuilds the indexes of a database, unless that has been done. If it is interrupted, nothing has changed. Any number of processes can
-// have the database open, but programs from before this order are refused by it from then on. `attachableName` is that of its file.
+// have the database open, but programs from before this order are refused by it from then on. `attachableName` is that of `file`.
 //
 // A unique index over texts that the former orders took for different ones allows duplicates until the first call that finds none.
 //
-// Throws a ServerError if the database can only be read and its indexes are in another order, and a SqliteFailure if it cannot be read.
-void rebuildInTextOrder(const std::string& attachableName, const std::string& database);
+// Throws a ServerError if the file is empty, or if it can only be read and its indexes are in another order. Throws a SqliteFailure if it
+// cannot be read.
+void rebuildInTextOrder(const std::string& attachableName, const std::string& file);
 
 }  // namespace platform::sqlserver

@@ -29,7 +29,7 @@ TEST(SqlQueries, ReturnsStoredValuesUnchanged) {
       {"select no from part where no = null select no from part where no <> null", " ; 1"},
       {"select dateformat from master.dbo.syslanguages where langid = 0", "mdy"},
       {"select object_id('x.y'), object_name(object_id('dbo.part'))", "null|part"},
-      {"select convert(varchar(30), made, 9) from part where made > '2000-02-29'", "Feb 29 2000  6:05:04:006AM"},
+      {"select convert(varchar(30), made, 9) from part where made > '2000-02-29'", "Feb 29 2000  6:05:04:007AM"},
   });
 }
 

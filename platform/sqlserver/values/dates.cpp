@@ -47,7 +47,9 @@ std::int64_t millisecondsToTicks(std::int64_t milliseconds) {
   return (milliseconds * ticksPerSecond + (milliseconds < 0 ? -500 : 500)) / 1000;
 }
 
-std::int64_t ticksToMilliseconds(std::int64_t ticks) { return ticks * 1000 / ticksPerSecond; }
+// Rounds, so that .997 stays .997.
+std::int64_t ticksToMilliseconds(std::int64_t ticks) { return (ticks * 1000 + (ticks < 0 ? -1 : 1) * ticksPerSecond / 2) / ticksPerSecond; }
+
 std::int64_t timeOfDay(std::int64_t ticks) { return ticks - dayNumber(ticks) * ticksPerDay; }
 int daysSinceSunday(std::int64_t day) { return int(chrono::weekday(epoch + chrono::days(day)).c_encoding()); }
 std::int64_t monthsSinceYearZero(const CivilTime& time) { return std::int64_t(time.year) * 12 + time.month - 1; }

@@ -250,6 +250,7 @@ int bindRows(Control& control, Window source) {
   const std::shared_ptr<SourceRows> rows = source == control.window ? ownRowsOf(control) : std::make_shared<SourceRows>(control, source);
   control.rows = rows;
   control.row = 1;
+  send(control.engine, msg::fieldsShowRows.set, true);
   rows->documentChanged();
   control.audience->rowChanged(control.row);
   return succeeded;

@@ -1,5 +1,6 @@
 #include "richtext/formats/blocks/layout.h"
 
+#include <string>
 #include <utility>
 
 #include "richtext/edit/fields.h"
@@ -7,10 +8,7 @@
 namespace richtext {
 
 BlockLines::BlockLines(const Blocks& blocks, Target target)
-    : native(blocks.native),
-      text(blocks.text),
-      builder(std::move(target.body.tables), target.body.text.back().format),
-      fields_(std::move(target.fields)) {}
+    : native(blocks.native), text(blocks.text), builder(std::move(target.body.tables), target.body.text.back().format) {}
 
 void BlockLines::addText(Run run) {
   const std::string_view bytes = text.take(run.length);
@@ -51,6 +49,27 @@ void BlockLines::endLine(bool isLast) {
   if (isIntact()) builder.add(line);
   line = {};
   hasFillInMark_ = false;
+}
+
+void BlockLines::takeFields() {
+  if (!native.takeIfNext(blockFieldsMarker)) return;
+
+  const auto takeText = [&]() -> std::optional<std::string> {
+    const auto size = native.take<std::uint32_t>();
+    return size == noBlockText ? std::nullopt : std::optional(std::string(native.take(size)));
+  };
+  for (auto count = native.take<std::uint32_t>(); count > 0 && native; count--) {
+    const int id = takeWord(native);
+    const auto copyKey = native.take<std::int32_t>();
+    std::optional<std::string> name = takeText();
+    std::optional<std::string> value = takeText();
+    FieldEntry* const field = findField(fields_, id);
+    if (!field) return native.fail();
+
+    field->copyKey = copyKey;
+    field->name = std::move(name);
+    field->value = std::move(value);
+  }
 }
 
 std::optional<Reading> BlockLines::finish() {

@@ -2,7 +2,9 @@
 // What the writer and the two readers of native blocks share. A reader walks the native block and the text in step.
 
 #include <cstddef>
+#include <cstdint>
 #include <optional>
+#include <string_view>
 
 #include "richtext/formats/formats.h"
 #include "richtext/formats/records.h"
@@ -16,6 +18,12 @@ inline constexpr int presentBlockMarker = 0x7FFF;
 
 // With any other insertion mode, the lines bring their kinds and levels along.
 inline constexpr int plainInsertion = 2;
+
+// This stands between the lines and the fields, which earlier versions did not copy.
+inline constexpr std::string_view blockFieldsMarker = "Fields 1";
+
+// The length of a name or a value that a field does not have.
+inline constexpr std::uint32_t noBlockText = 0xFFFFFFFF;
 
 // Collects the runs of each line, with their characters from the text block.
 class BlockLines {
@@ -38,6 +46,9 @@ class BlockLines {
 
   // Hands `line` to the builder and empties it. The last line of a block is left open.
   void endLine(bool isLast);
+
+  // Reads the names and values of the fields, if they follow the lines.
+  void takeFields();
 
   // Returns nullopt if the blocks are damaged.
   std::optional<Reading> finish();

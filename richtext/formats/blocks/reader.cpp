@@ -23,6 +23,7 @@ class BlockReader {
       while (readRun()) {}
       lines_.endLine(number == lineCount_);
     }
+    lines_.takeFields();
     return lines_.finish();
   }
 

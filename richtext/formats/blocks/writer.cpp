@@ -1,5 +1,7 @@
 // Writes the blocks; see blocks.h. Most numbers in the head of the native block have a slot of four bytes.
 #include <algorithm>
+#include <optional>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -69,8 +71,9 @@ class BlockWriter {
     lineCount_++;
   }
 
-  Blocks finish() {
+  Blocks finish(const FieldTable& fields) {
     native_.putAt(blockSlotSize, lineCount_);
+    if (!fieldIds_.empty()) putFields(fields);
     return std::move(blocks_);
   }
 
@@ -99,7 +102,26 @@ class BlockWriter {
     }
   }
 
+  void putFields(const FieldTable& fields) {
+    const auto putText = [&](const std::optional<std::string>& text) {
+      native_.put<std::uint32_t>(text ? text->size() : noBlockText);
+      if (text) native_.putBytes(*text);
+    };
+    const auto isCopied = [&](const FieldEntry& field) { return fieldIds_.contains(field.id); };
+    native_.putBytes(blockFieldsMarker);
+    native_.put<std::uint32_t>(std::ranges::count_if(fields, isCopied));
+    for (const FieldEntry& field : fields) {
+      if (!isCopied(field)) continue;
+
+      putWord(native_, field.id);
+      native_.put<std::int32_t>(field.copyKey);
+      putText(field.name);
+      putText(field.value);
+    }
+  }
+
   void putField(const Run& run) {
+    fieldIds_.insert(run.type);
     putFieldHeader(native_, run, FieldHeader::withNumber);
     blocks_.text.append(run.field()->text, 0, UINT16_MAX);
   }
@@ -135,6 +157,7 @@ class BlockWriter {
   Blocks blocks_;
   ByteWriter native_{blocks_.native};
   std::uint32_t lineCount_ = 0;
+  std::set<int> fieldIds_;
 };
 
 void addStretches(BlockWriter& writer, const Text& text, Range range) {
@@ -160,7 +183,7 @@ Blocks writeBlocks(const Document& document, Range range, BlockScope scope) {
     bool startsAtColumn0 = document.text.locate(range.from).column == 0;
     forEachLine(document.text, range, [&](const StoredLine& line) { writer.addLine(line, std::exchange(startsAtColumn0, true)); });
   }
-  return writer.finish();
+  return writer.finish(*document.fields);
 }
 
 }  // namespace richtext

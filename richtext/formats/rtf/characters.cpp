@@ -34,6 +34,20 @@ constexpr SimilarCharacter similarCharacters[] = {
     {0x25AA, 0x2022}, {0x25CB, 0x2022}, {0x25CF, 0x2022}, {0x25E6, 0x2022}, {0x2022, '*'},
 };
 
+struct BoxCharacter {
+  int unicode;
+  char wingdings;
+  std::string_view text;
+};
+
+constexpr BoxCharacter boxCharacters[] = {
+    {0x2610, '\xA8', emptyBox},   // a ballot box
+    {0x25A1, 'o', emptyBox},      // a white square
+    {0x2611, '\xFE', tickedBox},  // a ballot box with a check mark
+    {0x2612, '\xFD', tickedBox},  // a ballot box with a cross
+    {0x2612, 'x', tickedBox},
+};
+
 struct CharSet {
   int number;
   int codePage;
@@ -71,6 +85,9 @@ std::string namedCharacter(std::string_view word, const CodePage& codePage) {
 std::string unicodeCharacter(int number, const CodePage& codePage) {
   const unsigned character = codePage.fromUnicode(static_cast<std::uint16_t>(number));
   if (character == 0) {
+    const auto box = std::ranges::find(boxCharacters, number, &BoxCharacter::unicode);
+    if (box != std::end(boxCharacters)) return std::string(box->text);
+
     const auto found = std::ranges::find(similarCharacters, number, &SimilarCharacter::unicode);
     return found == std::end(similarCharacters) ? std::string() : unicodeCharacter(found->similar, codePage);
   }
@@ -91,6 +108,11 @@ std::optional<char> symbolOfFont(int number) {
 bool isBulletOfWingdings(char symbol) {
   constexpr std::string_view bullets = "lmnopqrstuvwx\x9E\x9F\xA1\xA4\xA7\xA8\xD8";
   return bullets.find(symbol) != bullets.npos;
+}
+
+std::string_view boxOfWingdings(char symbol) {
+  const auto box = std::ranges::find(boxCharacters, symbol, &BoxCharacter::wingdings);
+  return box == std::end(boxCharacters) ? std::string_view() : box->text;
 }
 
 bool isTrailSurrogate(int number) {

@@ -116,6 +116,9 @@ struct PictureData {
 
   // In percent; 0 stands for 100.
   Size scale{};
+
+  // The text runs over the picture, whose corner is at this distance from that of the sheet, in twips.
+  std::optional<Point> cornerBehindText{};
 };
 
 // ---- Reading
@@ -267,6 +270,9 @@ enum class Report {
   // These enclose the text of a box, which is anchored where they stand.
   frameBegin,
   frameEnd,
+
+  // The result of the open field stays as it is.
+  fieldLocked,
 
   // The importer stores the value of these two in the document's information. The reader does not send them.
   setVersion = 1054,

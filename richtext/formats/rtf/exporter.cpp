@@ -11,6 +11,7 @@
 #include "mbcs/mbcs.h"
 #include "richtext/formats/lines.h"
 #include "richtext/formats/rtf/characters.h"
+#include "richtext/formats/rtf/fieldinstruction.h"
 #include "richtext/formats/rtf/fontstyles.h"
 #include "richtext/formats/rtf/writer.h"
 #include "richtext/layout/pictures.h"
@@ -53,6 +54,7 @@ PictureData pictureDataOf(const Picture& picture) {
   const Rect box{0, 0, picture.box.width, picture.box.ascent + picture.box.descent};
   const Rect placed = imageRectOf(picture);
   const Rect image = placed.isRectEmpty() ? box : placed;
+  const Rect shownPart = picture.isBehindText() ? image : box;
   const Size shown{image.width(), image.height()};
   const Size natural{picture.natural.cx != 0 ? picture.natural.cx : shown.cx, picture.natural.cy != 0 ? picture.natural.cy : shown.cy};
 
@@ -74,9 +76,11 @@ PictureData pictureDataOf(const Picture& picture) {
   return {.bitmap = metafile ? nullptr : &picture.image->bitmap(),
           .metafile = metafile ? std::string_view(metafile->bits()) : std::string_view(),
           .goal = {unscaledX(shown.cx), unscaledY(shown.cy)},
-          .crop = {unscaledX(-image.left), unscaledY(-image.top), unscaledX(image.right - box.right), unscaledY(image.bottom - box.bottom)},
+          .crop = {unscaledX(shownPart.left - image.left), unscaledY(shownPart.top - image.top), unscaledX(image.right - shownPart.right),
+                   unscaledY(image.bottom - shownPart.bottom)},
           .size = {scaled(natural.cx, metricUnitsPerInch, screen.logPixelsX), scaled(natural.cy, metricUnitsPerInch, screen.logPixelsY)},
-          .scale = scale};
+          .scale = scale,
+          .cornerBehindText = picture.isBehindText() ? std::optional(Point{unscaledX(image.left), unscaledY(image.top)}) : std::nullopt};
 }
 
 class ParagraphExport {
@@ -213,8 +217,9 @@ void ParagraphExport::exportField(const Run& run) {
   }
   if (field.flags & fixedWidth) request(Write::fieldWidth, scaled(field.width, twipsPerInch, page_.printer.device.logPixelsX));
   if (field.flags & showsValue) {
-    const std::string_view name = field.text;
-    requestPart(Write::fieldInstruction, name.starts_with('{') && name.ends_with('}') ? name.substr(1, name.size() - 2) : name);
+    std::string_view name = field.text;
+    if (name.starts_with('{') && name.ends_with('}')) name = name.substr(1, name.size() - 2);
+    requestPart(Write::fieldInstruction, entry && isPageNumber(*entry) ? std::string(name) : instructionOfName(name, value));
     if (entry && entry->value) requestPart(Write::fieldResult, value);
   } else {
     requestPart(Write::fieldInstruction, "SVF" + std::to_string(run.type));

@@ -19,7 +19,8 @@ std::string_view withoutBlanksAround(std::string_view text) {
 // Other programs do not save that a value has several lines. But they fill some fields of their own with paragraphs, which stay text.
 bool canNameValueWithLines(std::string_view instruction) {
   constexpr std::string_view directories[] = {"TOC", "TOA", "INDEX", "BIBLIOGRAPHY"};
-  return !instruction.empty() && instruction.find_first_of(" \\\"") == instruction.npos && !std::ranges::count(directories, instruction);
+  const std::string name = nameOfInstruction(instruction);
+  return !name.empty() && name.find_first_of(" \\\"") == name.npos && !std::ranges::count(directories, instruction);
 }
 
 bool looksLike(const CharState& run, const CharState& other) {
@@ -39,7 +40,7 @@ void FieldImport::begin(SectionImport& section) {
 void FieldImport::end(SectionImport& section) {
   if (depth_ == 0) return;
 
-  if (const char* const name = pending_.isText ? nullptr : pageFieldName(pending_.instruction)) {
+  if (const char* const name = pending_.isText || pending_.isLocked ? nullptr : pageFieldName(pending_.instruction)) {
     depth_--;
     return addPageNumber(section, name);
   }
@@ -51,7 +52,7 @@ void FieldImport::end(SectionImport& section) {
   if (!ownText.empty()) pending_.result = ownText;
 
   const bool hasName = pending_.instructionRuns == 1 || (pending_.instructionRuns > 1 && pending_.hasLines);
-  if (pending_.isText || !hasName || !ownText.empty() || !addField(section)) convertToText(section);
+  if (pending_.isText || pending_.isLocked || !hasName || !ownText.empty() || !addField(section)) convertToText(section);
   depth_--;
 }
 
@@ -63,12 +64,13 @@ void FieldImport::describe(Report report, int number) {
     pending_.hasLines = true;
     pending_.showsAllLines = number != 0;
   }
+  if (report == Report::fieldLocked) pending_.isLocked = true;
   if (report == Report::fieldWidth) pending_.width = std::max(number, 0);
 }
 
 bool FieldImport::takeRun(SectionImport& section, const CharState& run) {
   if (!isOpen() || pending_.isText || (!isInInstruction() && !pending_.isInResult)) return isInInstruction();
-  if (!isInInstruction() && pending_.resultRuns > 0 && pageFieldName(pending_.instruction)) return true;
+  if (!isInInstruction() && pending_.resultRuns > 0 && !pending_.isLocked && pageFieldName(pending_.instruction)) return true;
   if (run.text.empty()) return pending_.resultRuns > 0 || isInInstruction();
 
   const bool continuesValue = pending_.hasLines || (hasPlainName() && looksLike(run, pending_.format));
@@ -118,7 +120,7 @@ bool FieldImport::hasPlainName() const {
 }
 
 bool FieldImport::addField(SectionImport& section) {
-  const std::string name = "{" + std::string(withoutBlanksAround(pending_.instruction)) + "}";
+  const std::string name = "{" + nameOfInstruction(withoutBlanksAround(pending_.instruction)) + "}";
   const int id = fieldIdForName(fields_, name);
   if (id < firstFieldId || id > maxFieldWord || !registerField(fields_, id, name.c_str())) return false;
 
@@ -142,7 +144,7 @@ bool FieldImport::addField(SectionImport& section) {
 }
 
 void FieldImport::addPageNumber(SectionImport& section, const char* name) {
-  const int id = fieldIdForName(fields_, name);
+  const int id = fieldIdForName(fields_, name, NamedField::pageNumber);
   if (id > maxFieldWord || !registerField(fields_, id, name)) return section.addText(pending_.result);
 
   FieldEntry* const pageCount = findPageNumber(fields_, pageCountName);

@@ -16,8 +16,6 @@ namespace richtext::rtf {
 
 class FieldImport {
  public:
-  explicit FieldImport(FieldTable fields) : fields_(std::move(fields)) {}
-
   // A field within another one always becomes text, and so does the outer one.
   void begin(SectionImport& section);
   void end(SectionImport& section);
@@ -57,6 +55,9 @@ class FieldImport {
     // The value may have several lines, of which the field shows all or only the first.
     bool hasLines = false;
     bool showsAllLines = false;
+
+    // Other programs do not compute the result again, so it is text.
+    bool isLocked = false;
 
     bool isInResult = false;
     bool endsWithSeparator = false;

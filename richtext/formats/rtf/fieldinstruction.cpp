@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "mbcs/mbcs.h"
 #include "platform/text/codepage.h"
 #include "richtext/formats/rtf/characters.h"
 #include "richtext/model/fields.h"
@@ -31,7 +32,10 @@ std::vector<std::string_view> wordsOf(std::string_view text) {
 std::string symbolOf(const std::vector<std::string_view>& words) {
   int number = 0;
   std::from_chars(words[1].data(), words[1].data() + words[1].size(), number);
-  if (std::ranges::count(words, "Wingdings") > 0) return namedCharacter("bullet", CodePage::active());
+  if (std::ranges::count(words, "Wingdings") > 0) {
+    const std::string_view box = boxOfWingdings(static_cast<char>(number));
+    return box.empty() ? namedCharacter("bullet", CodePage::active()) : std::string(box);
+  }
 
   constexpr int westernCodePage = 1252;
   const bool isInSymbolFont = std::ranges::count(words, "Symbol") > 0;
@@ -40,7 +44,58 @@ std::string symbolOf(const std::vector<std::string_view>& words) {
   return symbol.empty() ? "?" : symbol;
 }
 
+// The keywords of other programs' fields. The first compute their result, and only switches or a text in quotation marks may follow them.
+// The second never have a result. The others take arguments.
+constexpr std::string_view computedFields[] = {
+    "PAGE",     "NUMPAGES", "SECTIONPAGES", "SECTION",      "DATE",        "TIME",   "CREATEDATE",  "SAVEDATE", "PRINTDATE",   "EDITTIME",
+    "TITLE",    "SUBJECT",  "AUTHOR",       "KEYWORDS",     "COMMENTS",    "REVNUM", "LASTSAVEDBY", "FILENAME", "FILESIZE",    "TEMPLATE",
+    "NUMWORDS", "NUMCHARS", "USERNAME",     "USERINITIALS", "USERADDRESS", "INDEX",  "TOC",         "TOA",      "BIBLIOGRAPHY"};
+constexpr std::string_view silentFields[] = {"NEXT", "NEXTIF", "SKIPIF", "MERGEREC", "MERGESEQ", "SET",     "ASK",        "TC",
+                                             "XE",   "TA",     "RD",     "PRINT",    "PRIVATE",  "AUTONUM", "AUTONUMLGL", "AUTONUMOUT"};
+constexpr std::string_view fieldsWithArguments[] = {
+    "REF",      "PAGEREF",      "NOTEREF",      "STYLEREF",   "IF",          "COMPARE",     "QUOTE",        "SEQ",
+    "LISTNUM",  "FILLIN",       "LINK",         "INFO",       "SYMBOL",      "EQ",          "ADVANCE",      "HYPERLINK",
+    "DATABASE", "DDE",          "DDEAUTO",      "EMBED",      "IMPORT",      "INCLUDE",     "INCLUDETEXT",  "INCLUDEPICTURE",
+    "BARCODE",  "AUTOTEXT",     "GLOSSARY",     "CITATION",   "DOCPROPERTY", "DOCVARIABLE", "MACROBUTTON",  "GOTOBUTTON",
+    "FORMTEXT", "FORMCHECKBOX", "FORMDROPDOWN", "MERGEFIELD", "SHAPE",       "CONTROL",     "ADDRESSBLOCK", "GREETINGLINE"};
+
+// The keywords of fields whose results other programs leave alone. The second is for an empty one: for the first, some would then hide the
+// whole paragraph.
+constexpr std::string_view mergeKeyword = "MERGEFIELD";
+constexpr std::string_view variableKeyword = "DOCVARIABLE";
+
+// Returns whether another program would take a field of this name for one of its own, and show something else in the place of its value.
+bool hidesValueElsewhere(std::string_view name, std::string_view value) {
+  const std::string keyword = mbcs::upper(name.substr(0, name.find(' ')));
+  const std::string_view rest = name.substr(std::min(name.find_first_not_of(' ', keyword.size()), name.size()));
+  if (std::ranges::count(silentFields, keyword)) return !value.empty();
+  if (std::ranges::count(computedFields, keyword)) return !rest.starts_with('\\') && !rest.starts_with('"');
+  return rest.empty() && std::ranges::count(fieldsWithArguments, keyword);
+}
+
 }  // namespace
+
+std::string instructionOfName(std::string_view name, std::string_view value) {
+  if (!hidesValueElsewhere(name, value)) return std::string(name);
+
+  const std::string_view quote = name.find(' ') == name.npos ? "" : "\"";
+  return std::string(value.empty() ? variableKeyword : mergeKeyword).append(" ").append(quote).append(name).append(quote);
+}
+
+std::string nameOfInstruction(std::string_view instruction) {
+  const std::string written(instruction);
+  const std::string keyword = mbcs::upper(instruction.substr(0, instruction.find(' ')));
+  if (keyword != mergeKeyword && keyword != variableKeyword) return written;
+
+  std::string_view name = instruction.substr(keyword.size());
+  name.remove_prefix(std::min(name.find_first_not_of(' '), name.size()));
+  const bool isQuoted = name.starts_with('"');
+  name.remove_prefix(isQuoted);
+  const std::size_t end = std::min(name.find(isQuoted ? '"' : ' '), name.size());
+  const std::string_view rest = name.substr(std::min(name.find_first_not_of(" \"", end), name.size()));
+  name = name.substr(0, end);
+  return hidesValueElsewhere(name, "value") && (rest.empty() || rest[0] == '\\') ? std::string(name) : written;
+}
 
 const char* pageFieldName(std::string_view instruction) {
   constexpr std::pair<std::string_view, const char*> names[] = {

@@ -7,6 +7,13 @@
 
 namespace richtext::rtf {
 
+// Returns the instruction for an input field. Most are the name. Other programs would compute the value of a field that is called like one
+// of their keywords, such as "date", so it is written as a field of a form letter, whose value they leave alone.
+std::string instructionOfName(std::string_view name, std::string_view value);
+
+// Returns the name for which instructionOfName has written an instruction, and any other instruction as it is.
+std::string nameOfInstruction(std::string_view instruction);
+
 // Returns the name that a page number has in documents (model/fields.h), or null for any other field.
 const char* pageFieldName(std::string_view instruction);
 

@@ -1,12 +1,14 @@
 #include "richtext/formats/rtf/formfield.h"
 
+#include "richtext/formats/rtf/characters.h"
+
 namespace richtext::rtf {
 
 std::string FormField::description() const {
   if (type == text) return name;
 
   const int shown = choice == noChoice ? defaultChoice : choice;
-  if (type == checkBox) return shown == 1 ? "[x]" : "[ ]";
+  if (type == checkBox) return std::string(shown == 1 ? tickedBox : emptyBox);
   return shown >= 0 && shown < std::ssize(items) ? items[shown] : std::string();
 }
 

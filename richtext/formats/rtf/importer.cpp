@@ -36,8 +36,7 @@ Importer::Importer(Target target)
       hasTextBefore_(target.hasTextBefore),
       hasTextBehind_(target.hasTextBehind),
       formatAtCaret_(target.body.text.back().format),
-      body_(std::move(target.body), target.typing, target.hasTextBefore),
-      fields_(std::move(target.fields)) {
+      body_(std::move(target.body), target.typing, target.hasTextBefore) {
   sections_.push_back(&body_);
   if (target.header) sections_.push_back(&header_.emplace(std::move(*target.header), CharFormat{}));
   if (target.footer) sections_.push_back(&footer_.emplace(std::move(*target.footer), CharFormat{}));
@@ -273,6 +272,7 @@ bool Importer::handleField(SectionImport& section, Report report, Param value) {
     case resultEnd:
     case multiLineField:
     case fieldWidth:
+    case fieldLocked:
       fields_.describe(report, static_cast<std::int16_t>(value));
       return true;
     case text:
@@ -331,6 +331,13 @@ bool Importer::handleParagraph(SectionImport& section, Report report, int twips)
   }
 }
 
+// A smaller picture keeps its place in the text, also if that runs over it.
+bool Importer::isBehindPage(const PictureData& picture) const {
+  const auto fills = [](int side, int sheet) { return side >= sheet - sheet / 10; };
+  return picture.cornerBehindText && fills(picture.goal.cx - picture.crop.left - picture.crop.right, paper_.width) &&
+         fills(picture.goal.cy - picture.crop.top - picture.crop.bottom, paper_.height);
+}
+
 void Importer::handleContent(SectionImport& section, Report report, Param value) {
   using enum Report;
   switch (report) {
@@ -366,7 +373,7 @@ void Importer::handleContent(SectionImport& section, Report report, Param value)
     case metafile:
       hasNumber_ = true;
       fields_.convertToText(section);
-      section.addPicture(object<PictureData>(value));
+      section.addPicture(object<PictureData>(value), isBehindPage(object<PictureData>(value)));
       break;
     default:
       return;

@@ -34,6 +34,8 @@ class Importer {
   bool handleParagraph(SectionImport& section, Report report, int twips);
   void handleContent(SectionImport& section, Report report, Param value);
 
+  bool isBehindPage(const PictureData& picture) const;
+
   void enterPane(std::optional<SectionImport>& pane);
 
   // The header of the first page becomes the beginning of the text, and its footer joins that of all pages. What is inserted has no first

@@ -84,4 +84,18 @@ std::optional<Picture> pictureOf(const PictureData& data) {
   return picture;
 }
 
+std::optional<Picture> pictureBehindText(const PictureData& data) {
+  std::optional<Picture> picture = unscaledPictureOf(data);
+  if (!picture) return std::nullopt;
+
+  const platform::Device& screen = platform::screenDevice();
+  const auto x = [&](int twips) { return shownLength(twips, data.scale.cx, screen.logPixelsX); };
+  const auto y = [&](int twips) { return shownLength(twips, data.scale.cy, screen.logPixelsY); };
+  picture->box = {};
+  picture->natural = {x(data.goal.cx), y(data.goal.cy)};
+  picture->offset = {x(data.cornerBehindText->x - data.crop.left), y(data.cornerBehindText->y - data.crop.top)};
+  picture->scaling = Scaling::natural;
+  return picture;
+}
+
 }  // namespace richtext::rtf

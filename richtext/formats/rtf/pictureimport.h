@@ -11,4 +11,7 @@ namespace richtext::rtf {
 // Returns nullopt if the data does not hold an image that can be drawn.
 std::optional<Picture> pictureOf(const PictureData& data);
 
+// The same for a picture that has a corner behind the text.
+std::optional<Picture> pictureBehindText(const PictureData& data);
+
 }  // namespace richtext::rtf

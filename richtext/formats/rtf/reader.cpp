@@ -300,6 +300,11 @@ bool Reader::isBullet(char symbol, Repertoire repertoire) const {
 
 // A bullet does not need the font of its symbol, which may be missing.
 void Reader::addSymbol(char symbol, Repertoire repertoire) {
+  if (const std::string_view box = boxOfWingdings(symbol); repertoire == Repertoire::wingdings && !group.isInNumberText && !box.empty()) {
+    pendingText += box;
+    group.chars.font = defaultFont;
+    return;
+  }
   if (!isBullet(symbol, repertoire)) {
     pendingText += symbol;
     return;
@@ -794,6 +799,13 @@ void onPicture(Reader& reader, int number) {
   opens(Destination::picture, Report::pictureBegin, Report::pictureBegin)(reader, number);
 }
 
+// Some programs mark the result as optional, too.
+void onFieldResult(Reader& reader, int number) {
+  static const WordAction open = opens(Destination::text, Report::resultBegin, Report::resultEnd);
+  takeOptionalGroup(reader, number);
+  open(reader, number);
+}
+
 // ---- Fields of forms
 
 void onFormField(Reader& reader, int number) {
@@ -922,8 +934,9 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"flddirty", reports(fieldDirty)},
       {"fldedit", doNothing},
       {"fldinst", opens(flowing, instructionBegin, instructionEnd)},
+      {"fldlock", reports(fieldLocked)},
       {"fldmuli", [](Reader& reader, int number) { reader.report(multiLineField, number != 0); }},
-      {"fldrslt", opens(flowing, resultBegin, resultEnd)},
+      {"fldrslt", onFieldResult},
       {"fldwidth", reportsSigned(fieldWidth)},
       {"fmodern", setsFamily(modernFamily)},
       {"fnil", setsFamily(unknownFamily)},
@@ -1028,12 +1041,14 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"sect", onSectionEnd},
       {"shp", onShape},
       {"shpbottom", setsShape(&Rect::bottom)},
+      {"shpbxpage", [](Reader& reader, int) { reader.shape.isOnSheet = true; }},
       {"shpinst", onShapeProperties},
       {"shpleft", setsShape(&Rect::left)},
       {"shppict", takeOptionalGroup},
       {"shpright", setsShape(&Rect::right)},
       {"shprslt", onOlderPicture},
       {"shptop", setsShape(&Rect::top)},
+      {"shpwr", [](Reader& reader, int number) { reader.shape.wrapping = number; }},
       {"shptxt", onShapeText},
       {"sl", reportsSigned(lineSpacing)},
       {"sn", onShapePropertyName},

@@ -237,8 +237,9 @@ void SectionImport::addObject(Object object, int runType) {
   lastFormat_ = format_;
 }
 
-void SectionImport::addPicture(const PictureData& data) {
-  if (std::optional<Picture> picture = pictureOf(data)) addObject(std::move(*picture), pictureRun);
+void SectionImport::addPicture(const PictureData& data, bool isBehindPage) {
+  std::optional<Picture> picture = isBehindPage ? pictureBehindText(data) : pictureOf(data);
+  if (picture) addObject(std::move(*picture), pictureRun);
 }
 
 void SectionImport::endLine(End how) {

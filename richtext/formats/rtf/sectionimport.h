@@ -82,7 +82,7 @@ class SectionImport {
   void addText(std::string_view text);
 
   void addObject(Object object, int runType);
-  void addPicture(const PictureData& data);
+  void addPicture(const PictureData& data, bool isBehindPage);
   void endLine(End how);
   void breakPage();
 

@@ -42,6 +42,7 @@ void ShapeGroup::fitPicture() {
   const double width = place.width() / shownWidth;
   const double height = place.height() / shownHeight;
   PictureData& data = picture.record;
+  if (wrapping == throughShape) data.cornerBehindText = isOnSheet ? Point{place.left, place.top} : Point{};
   data.goal = {int(width), int(height)};
   data.crop = {int(width * crop_.left), int(height * crop_.top), int(width * crop_.right), int(height * crop_.bottom)};
   data.scale = {};

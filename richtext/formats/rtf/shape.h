@@ -22,8 +22,13 @@ class ShapeGroup {
   // part of a group, whose place is not known.
   void fitPicture();
 
-  // In twips.
+  // In twips. It counts from the corner of the sheet with `isOnSheet`, and otherwise from something in the text.
   Rect place;
+  bool isOnSheet = false;
+
+  // How the text runs around the shape.
+  enum Wrapping { notNamed, aboveAndBelow, besides, throughShape };
+  int wrapping = notNamed;
 
   PictureGroup picture;
 

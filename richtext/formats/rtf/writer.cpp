@@ -304,6 +304,30 @@ void putScale(std::string& out, std::string_view word, int percent) {
   out += ' ';
 }
 
+// Opens the groups of a shape behind the text, whose picture follows.
+void putShape(std::string& out, const PictureData& picture) {
+  constexpr int pictureFrame = 75;
+  constexpr int relativeToSheet = 1;
+  const auto putProperty = [&](std::string_view name, int value) {
+    out.append("{\\sp{\\sn ").append(name);
+    putWord(out, "}{\\sv ", value);
+    out += "}}";
+  };
+  const Point corner = *picture.cornerBehindText;
+  putWord(out, "{\\shp{\\*\\shpinst\\shpleft", corner.x);
+  putWord(out, "\\shptop", corner.y);
+  putWord(out, "\\shpright", corner.x + picture.goal.cx);
+  putWord(out, "\\shpbottom", corner.y + picture.goal.cy);
+  out += "\\shpbxpage\\shpbxignore\\shpbypage\\shpbyignore\\shpwr3\\shpfblwtxt1";
+  putProperty("shapeType", pictureFrame);
+  putProperty("posrelh", relativeToSheet);
+  putProperty("posrelv", relativeToSheet);
+  putProperty("fBehindDocument", 1);
+  out += "{\\sp{\\sn pib}{\\sv ";
+}
+
+constexpr std::string_view shapeEnd = "}}}}";
+
 void putPicture(std::string& out, const PictureData& picture, std::string_view metafile) {
   putWord(out, "\\wmetafile8\\picw", picture.size.cx);
   putWord(out, "\\pich", picture.size.cy);
@@ -347,6 +371,10 @@ bool Writer::write(Write request, Param value) {
   const RequestRow* const row = findRequest(unsigned(request));
   if (!row) return false;
 
+  const bool isPicture = row->value == Value::bitmap || row->value == Value::metafile;
+  const bool isShape = isPicture && value != 0 && platform::object<PictureData>(value).cornerBehindText;
+  if (isShape) putShape(text_, platform::object<PictureData>(value));
+
   putFixedText(text_, row->before, medium_);
   switch (row->value) {
     case Value::none:
@@ -376,6 +404,7 @@ bool Writer::write(Write request, Param value) {
   }
   putFixedText(text_, row->after, medium_);
   if (row->value == Value::optionalRun && value != 0) text_ += '}';
+  if (isShape) text_ += shapeEnd;
   return true;
 }
 

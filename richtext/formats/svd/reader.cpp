@@ -156,8 +156,12 @@ ReadResult readNative(std::string_view bytes, int options, Target target, const 
   if (hasRecords && !svd::readRecords(records, loader, header->lineCount, progress)) return ReadError::unreadable;
 
   Section body = svd::finishBody(loader);
-  return Reading{std::move(body), std::move(loader.header), std::move(loader.footer), std::move(loader.target.fields),
-                 loader.builder.fontTableFull};
+  return Reading{.body = std::move(body),
+                 .header = std::move(loader.header),
+                 .footer = std::move(loader.footer),
+                 .fields = std::move(loader.target.fields),
+                 .replacesFieldValues = version.precedes(svd::firstPresentLayout),
+                 .fontTableFull = loader.builder.fontTableFull};
 }
 
 }  // namespace richtext

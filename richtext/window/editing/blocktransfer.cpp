@@ -5,6 +5,7 @@
 #include <string>
 #include <utility>
 
+#include "hostapi/uniquenumber.h"
 #include "platform/window/clipboard.h"
 #include "richtext/edit/erase.h"
 #include "richtext/edit/fillin.h"
@@ -30,7 +31,7 @@ void pasteReading(Engine& engine, Reading reading, UndoKind kind, bool movesCare
   Position start = editor.selection().caret;
   start.offset += editor.selection().beyond;
   const bool fontTableFull = std::exchange(reading.fontTableFull, false);
-  insertReading(engine, std::move(reading), kind);
+  if (!insertReading(engine, std::move(reading), kind)) return;
   if (!movesCaretBehind) editor.moveCaret(start);
   if (fontTableFull) notify(engine, Notification::fontTableFull);
 }
@@ -56,6 +57,9 @@ Blocks blocksOfSelection(Engine& engine) {
   if (engine.redraws) progress.emplace(engine, Label::copy);
 
   const Editor& editor = engine.editor;
+  for (FieldEntry& field : *editor.document.fields) {
+    if (field.copyKey == 0) field.copyKey = vm::uniqueNumber();
+  }
   return writeBlocks(editor.document, copiedRange(editor),
                      editor.runTypeAtCaret() == fillInRun ? BlockScope::fillInStretches : BlockScope::wholeLines);
 }

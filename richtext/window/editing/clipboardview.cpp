@@ -87,7 +87,6 @@ void refreshClipboardView(Engine& engine) {
   if (!view) return;
 
   view->editor.document.tables.page = engine.editor.document.tables.page;
-  *view->editor.document.fields = *engine.editor.document.fields;
   Blocks blocks = blocksOnClipboard();
   if (blocks.native.empty()) blocks.text = getClipboardData(CF_TEXT).value_or("");
   send(view->window, msg::insertBlocks, false, &blocks);

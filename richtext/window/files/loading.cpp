@@ -7,7 +7,9 @@
 
 #include "platform/files/file.h"
 #include "platform/window/cursor.h"
+#include "richtext/edit/fields.h"
 #include "richtext/edit/moves.h"
+#include "richtext/formats/joining.h"
 #include "richtext/model/image.h"
 #include "richtext/window/files/files.h"
 #include "richtext/window/lifecycle.h"
@@ -94,6 +96,8 @@ bool hasSameContent(const Fragment& a, const Fragment& b) {
   });
 }
 
+bool hasContent(const std::optional<Section>& section) { return section && byteCount(section->text) > 0; }
+
 // A header or footer that the pane has already is not inserted a second time. Any other one comes above that of the pane.
 void insertIntoPane(Window window, std::optional<Section> section, PageOfSection use) {
   const std::shared_ptr<Engine> pane = engineOf(window);
@@ -123,11 +127,12 @@ void finishOpenedPane(const Engine& host, Window window, bool wasRead) {
   pane->editor.modified = false;
 }
 
-void putOpenedDocument(Engine& engine, Reading reading) {
+bool putOpenedDocument(Engine& engine, Reading reading) {
   const bool hasHeader = reading.header.has_value();
   const bool hasFooter = reading.footer.has_value();
   const bool fontTableFull = std::exchange(reading.fontTableFull, false);
-  insertReading(engine, std::move(reading));
+  if (!insertReading(engine, std::move(reading))) return false;
+
   moveToTextStart(engine.editor, MoveMode::move);
   engine.editor.modified = false;
   finishOpenedPane(engine, engine.panes.header, hasHeader);
@@ -136,6 +141,13 @@ void putOpenedDocument(Engine& engine, Reading reading) {
   // The indents at the edges of the text area have moved with the page.
   mention(engine, Notification::tabsChanged);
   if (fontTableFull) notify(engine, Notification::fontTableFull);
+  return true;
+}
+
+std::vector<std::shared_ptr<Engine>> enginesWithFields(const std::shared_ptr<FieldTable>& table) {
+  std::vector<std::shared_ptr<Engine>> engines = allEngines();
+  std::erase_if(engines, [&](const std::shared_ptr<Engine>& engine) { return engine->editor.document.fields != table; });
+  return engines;
 }
 
 }  // namespace
@@ -147,10 +159,14 @@ DocumentInput blockInput(const std::string* block) { return {block ? std::option
 Target targetOf(const Engine& engine, bool inserts) {
   const Editor& editor = engine.editor;
   const Selection& selection = editor.selection();
+
+  // A window that has no panes gets them if the document that is being opened needs them.
+  const auto sectionOf = [&](Window pane) {
+    return pane || inserts || fieldOwnerOf(engine) != engine.window ? emptySectionOf(pane) : emptySectionOf(editor);
+  };
   return {.body = emptySectionOf(editor),
-          .header = emptySectionOf(engine.panes.header),
-          .footer = emptySectionOf(engine.panes.footer),
-          .fields = *editor.document.fields,
+          .header = sectionOf(engine.panes.header),
+          .footer = sectionOf(engine.panes.footer),
           .typing = selection.typing,
           .runType = editor.runTypeAtCaret() == fillInRun ? fillInRun : textRun,
           .marks = editor.caretLine().line->marks,
@@ -184,26 +200,35 @@ std::optional<Reading> readWithProgress(Engine& engine, const DocumentInput& inp
   return std::nullopt;
 }
 
-void replaceFieldTable(Engine& engine, FieldTable fields) {
+bool addFields(Engine& engine, Reading& reading, const std::function<bool(int id)>& keepsValue) {
   const std::shared_ptr<FieldTable> table = engine.editor.document.fields;
-  const FieldTable former = std::exchange(*table, std::move(fields));
-  if (former.size() <= table->size() && std::equal(former.begin(), former.end(), table->begin())) return;
+  const FieldTable former = *table;
+  if (!joinFields(reading, {*table, keepsValue, engine.editor.options.fieldsShowRows})) return false;
+  if (std::equal(former.begin(), former.end(), table->begin())) return true;
 
-  for (const std::shared_ptr<Engine>& sharer : allEngines()) {
-    if (sharer->editor.document.fields != table) continue;
+  for (const std::shared_ptr<Engine>& sharer : enginesWithFields(table)) {
     sharer->editor.refit();
     sharer->window.invalidateRect();
   }
+  return true;
 }
 
-Range insertReading(Engine& engine, Reading reading, UndoKind kind) {
-  replaceFieldTable(engine, std::move(reading.fields));
+std::optional<Range> insertReading(Engine& engine, Reading reading, UndoKind kind) {
+  const auto isShown = [&](int id) {
+    return std::ranges::any_of(enginesWithFields(engine.editor.document.fields),
+                               [&](const std::shared_ptr<Engine>& sharer) { return hasField(sharer->editor.text(), id); });
+  };
+  if (!addFields(engine, reading, isShown)) {
+    notify(engine, Notification::outOfMemory);
+    return std::nullopt;
+  }
 
   // What is inserted brings its page only into a document that has no text yet.
   const bool isEmpty = engine.editor.text().end() == Position{};
   const PageOfSection use = isEmpty && fieldOwnerOf(engine) == engine.window ? PageOfSection::used : PageOfSection::ignored;
   if (reading.body.beginsPage) endPageBeforeCaret(engine.editor);
   const Range inserted = insertSection(engine.editor, std::move(reading.body), use, kind);
+  if (hasContent(reading.header) || hasContent(reading.footer)) createHiddenPanes(engine);
   insertIntoPane(engine.panes.header, std::move(reading.header), use);
   insertIntoPane(engine.panes.footer, std::move(reading.footer), use);
 
@@ -221,12 +246,12 @@ bool openDocument(Engine& engine, const DocumentInput& input, const DocumentRead
   if (input.isBlock) engine.redraws = redrew;
 
   std::optional<Reading> reading = engine.usable ? readWithProgress(engine, input, read, /*inserts=*/false) : std::nullopt;
-  if (reading) putOpenedDocument(engine, std::move(*reading));
+  const bool isOpen = reading && putOpenedDocument(engine, std::move(*reading));
 
   if (engine.redraws) endBatch(engine);
   settle(engine);
   notify(engine, Notification::documentLoaded);
-  return reading.has_value();
+  return isOpen;
 }
 
 bool insertDocument(Engine& engine, const DocumentInput& input, const DocumentReader& read) {
@@ -234,9 +259,8 @@ bool insertDocument(Engine& engine, const DocumentInput& input, const DocumentRe
 
   const platform::WaitCursor waiting;
   std::optional<Reading> reading = readWithProgress(engine, input, read, /*inserts=*/true);
-  if (!reading) return false;
+  if (!reading || !insertReading(engine, std::move(*reading))) return false;
 
-  insertReading(engine, std::move(*reading));
   moveToTextStart(engine.editor, MoveMode::move);
   if (engine.redraws) endBatch(engine);
   return true;

@@ -56,8 +56,8 @@ bool loadFieldValuesFrom(Engine& engine, int options, const char* name) {
     notify(engine, Notification(*error));
     return false;
   }
-  replaceFieldTable(engine, std::move(std::get<Reading>(result).fields));
-  return true;
+  Reading& reading = std::get<Reading>(result);
+  return addFields(engine, reading, [&](int) { return !reading.replacesFieldValues; });
 }
 
 const MessageTable nativeFileMessages{

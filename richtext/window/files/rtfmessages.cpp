@@ -51,13 +51,10 @@ const std::string* rtfOfSelection(Engine& engine) {
 
 // Returns false after notifying the parent of an error.
 bool insertRtfResult(Engine& engine, ReadResult result) {
-  Reading* const reading = std::get_if<Reading>(&result);
-  if (reading) {
-    insertReading(engine, std::move(*reading));
-  } else {
-    notifyReadError(engine, std::get<ReadError>(result));
-  }
-  return reading != nullptr;
+  if (Reading* const reading = std::get_if<Reading>(&result)) return insertReading(engine, std::move(*reading)).has_value();
+
+  notifyReadError(engine, std::get<ReadError>(result));
+  return false;
 }
 
 bool insertRtfText(Engine& engine, const std::string* text) {

@@ -49,7 +49,7 @@ TEST_F(OtherPrograms, EveryWordIsOnPaperAndNoneThatWasDeleted) {
       {"characters",
        {{dot + "byte", dot + "number", dot + "no font", dot + "square", dot + "arrow", dot + "typed", "\xCE\xB1\xCE\xB2 Greek", "? smile",
          "A style and another stay."}}},
-      {"fields", {{"Ann [x] by courier " + dot + "click here"}}},
+      {"fields", {{"Ann [x] by courier " + dot + "click here", "our page on 31 May", "[x] yes [ ] no [x] [ ][x][ ]"}}},
       {"macintosh", {{"Caf\xC3\xA9 \xE2\x80\x9CM\xC3\xBCller\xE2\x80\x9D"}}},
   };
   for (const auto& [name, pages] : cases) {
@@ -62,6 +62,12 @@ TEST_F(OtherPrograms, EveryWordIsOnPaperAndNoneThatWasDeleted) {
     ASSERT_TRUE(send(window, msg::saveNative, createFile, file.c_str()) && send(window, msg::openNative, 0, file.c_str()));
     EXPECT_EQ(print(), pages);
   }
+}
+
+// Other programs would put the present day in the place of a date that they can compute.
+TEST_F(OtherPrograms, ALockedDateStaysText) {
+  ASSERT_TRUE(send(window, msg::openRtf, sample("fields").c_str()) && send(window, msg::saveRtf, createFile, file.c_str()));
+  EXPECT_EQ(platform::readFile(file)->find("DATE"), std::string::npos);
 }
 
 // The frame of this picture is an inch wide, and shows the left half.
@@ -77,7 +83,7 @@ TEST_F(OtherPrograms, APageNumberCountsUntilItGetsAValue) {
   EXPECT_EQ(printedPages()[0][2], "Page 2 of 3");
   EXPECT_NE(engine().panes.footer.getWindowText().find("Page 1 of 3"), std::string::npos);
 
-  const int id = fieldIdForName(*engine().editor.document.fields, "{page}");
+  const int id = fieldIdForName(*engine().editor.document.fields, "{page}", NamedField::pageNumber);
   send(window, msg::setFieldValue, id, "1");
   EXPECT_EQ(print()[2][2], "Page 1 of 3");
 }
@@ -115,6 +121,58 @@ TEST_F(OtherPrograms, TheTextBeginsAtItsMarginUnlessTheHeaderIsHigher) {
   EXPECT_EQ(high.header.top, inch / 2);
   EXPECT_EQ(high.body.top, high.header.bottom);
   EXPECT_GT(high.body.top, inch);
+
+  const PageRects tooHigh = bodyOf(R"(\fs2000 word)");
+  EXPECT_EQ(tooHigh.header.top, inch / 2);
+  EXPECT_EQ(tooHigh.header.bottom, inch);
+  EXPECT_EQ(tooHigh.body.top, inch);
+}
+
+TEST_F(OtherPrograms, APictureOfTheWholeSheetLiesBehindTheText) {
+  const auto saveAndOpen = [&](auto save, auto open) { return send(window, save, createFile, file.c_str()) && open(file); };
+  const auto openRtf = [&](const std::string& name) { return send(window, msg::openRtf, name.c_str()); };
+  const auto openNative = [&](const std::string& name) { return send(window, msg::openNative, 0, name.c_str()); };
+  const auto expectPicture = [&] {
+    EXPECT_EQ(print(), (Pages{{"Baker and Sons", "Dear Ann,"}}));
+
+    // This is the corner of the sheet with the first words.
+    const PageSetup& page = engine().editor.document.tables.page;
+    platform::Bitmap corner(page.left.device * 2, page.top.device, platform::whiteColor);
+    platform::Dc dc(corner);
+    PrintRequest request{.dc = &dc, .body = textAreaOnSheet(page)};
+    ASSERT_TRUE(send(window, msg::print, printIntoDc, &request));
+    const platform::Color behind = corner.getPixel({2, 2});
+    EXPECT_NE(behind, platform::whiteColor);
+    EXPECT_EQ(corner.getPixel({page.left.device * 2 - 1, page.top.device / 4}), behind);
+    bool hasWords = false;
+    for (int x = page.left.device; x < corner.size().cx; x++) hasWords |= corner.getPixel({x, page.top.device / 2}) == platform::blackColor;
+    EXPECT_TRUE(hasWords);
+  };
+  ASSERT_TRUE(openRtf(sample("letterhead")));
+  expectPicture();
+  ASSERT_TRUE(saveAndOpen(msg::saveRtf, openRtf));
+  expectPicture();
+  ASSERT_TRUE(saveAndOpen(msg::saveNative, openNative));
+  expectPicture();
+}
+
+TEST_F(OtherPrograms, AWindowWithoutPanesKeepsTheLetterhead) {
+  const std::vector<std::string> firstPage{"Acme Ltd",    "ACME LTD",    "5 High Street", "Dear Ann,", "you find this on page 1.",
+                                           "Page 1 of 3", "Account 2015"};
+  open(defaultStyle & ~hasPanes);
+  ASSERT_TRUE(choosePdfPrinter() && send(window, msg::openRtf, sample("headers").c_str()));
+  EXPECT_EQ(print().at(0), firstPage);
+
+  // Nobody can show the panes, or write into them.
+  EXPECT_FALSE(send(window, msg::split, true));
+  send(window, msg::routeTo, Pane::header);
+  send(window, msg::insertText, 0, "To ");
+  ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()));
+
+  open();
+  ASSERT_TRUE(choosePdfPrinter() && send(window, msg::openRtf, file.c_str()));
+  EXPECT_EQ(print().at(0)[0], "Acme Ltd");
+  EXPECT_NE(window.getWindowText().find("To "), std::string::npos);
 }
 
 }  // namespace

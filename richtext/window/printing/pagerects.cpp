@@ -17,14 +17,13 @@ int footerRoomOf(const PageSetup& page) {
   return std::clamp(page.footerRoom.device, 0, std::max(end - page.top.device - page.height.device, 0));
 }
 
-// Returns the rectangle of a pane at the top of the area, or nullopt if the pane is missing or does not fit. A pane has a left margin and
-// a width of its own.
+// Returns the rectangle of a pane at the top of the area, or nullopt if the pane is missing. A pane has a left margin and a width of its
+// own.
 std::optional<Rect> paneRect(const PageSetup& page, const Rect& area, Window window) {
   const std::shared_ptr<Engine> pane = engineOf(window);
   if (!pane) return std::nullopt;
 
-  const int height = send(window, msg::printedHeight);
-  if (height < 0 || height >= area.height()) return std::nullopt;
+  const int height = std::max(send(window, msg::printedHeight), 0);
 
   const PageSetup& panePage = pane->editor.document.tables.page;
   const int left = area.left + panePage.left.device - page.left.device;
@@ -49,10 +48,12 @@ PageRects dividePage(const PageSetup& page, const Rect& area, Panes panes) {
   PageRects rects{area, area, area};
   if (const std::optional<Rect> header = paneRect(page, area, panes.header)) {
     rects.header = header->offsetRect(0, -headerRoomOf(page));
+    if (header->height() >= area.height()) rects.header.bottom = area.top;
     rects.body.top = std::max(area.top, rects.header.bottom);
   }
   if (const std::optional<Rect> footer = paneRect(page, area, panes.footer)) {
     rects.footer = footer->offsetRect(0, area.height() - footer->height() + footerRoomOf(page));
+    if (footer->height() >= area.height()) rects.footer.top = area.bottom;
     rects.body.bottom = std::min(area.bottom, rects.footer.top);
   }
   return rects;

@@ -19,7 +19,7 @@ Rect textAreaOnPrinter(const PageSetup& page);
 Panes panesOrOwn(const Engine& engine, Panes given);
 
 // The header and the footer reach into the margins as far as the page lets them, and take the rest of their height from the body. One that
-// is missing, or as high as `area`, takes no room from the body, and its rectangle is `area`.
+// is as high as `area` gets only its part of the margin. The rectangle of a missing one is `area`.
 PageRects dividePage(const PageSetup& page, const Rect& area, Panes panes);
 
 }  // namespace richtext

@@ -70,7 +70,7 @@ class PageNumbers {
 // One pass through the document, from its first item to its last.
 struct Printout {
   Printout(Engine& engine, std::shared_ptr<PrinterDc> printerDc, Dc& target, const Rect& body)
-      : ownDc(std::move(printerDc)), dc(target), rects{body, body, body}, items(engine, body), numbers(engine) {}
+      : ownDc(std::move(printerDc)), dc(target), area(body), rects{body, body, body}, items(engine, body), numbers(engine) {}
 
   PrintingScope printing{};
 
@@ -78,6 +78,10 @@ struct Printout {
   std::shared_ptr<PrinterDc> ownDc;
 
   Dc& dc;
+
+  // The text area, which the body shares with the header and the footer.
+  const Rect area;
+
   PageRects rects;
   PrintItems items;
   PageNumbers numbers;
@@ -123,6 +127,19 @@ void layOutPage(Engine& engine, const Rect& area, Panes panes) {
 
 // ---- Rendering
 
+// Returns false if some of the pane cannot be seen.
+bool printPaneInto(Printout& printout, const Engine& pane, const Rect& rect) {
+  const Point corner{rect.left, rect.top};
+  if (send(pane.window, msg::printedHeight) < printout.area.height()) return printAllLines(printout.dc, pane.editor, corner);
+
+  // The pane would leave no room for the text, so it ends with its margin.
+  const auto saved = printout.dc.saveDC();
+  const Rect clip = printout.dc.getClipBox();
+  printout.dc.intersectClipRect({clip.left, rect.top, clip.right, rect.bottom});
+  printAllLines(printout.dc, pane.editor, corner);
+  return false;
+}
+
 // The parent may print the header or footer itself.
 void printPane(Engine& engine, Printout& printout, const PrintRequest& request, Pane pane) {
   const bool isHeader = pane == Pane::header;
@@ -131,7 +148,18 @@ void printPane(Engine& engine, Printout& printout, const PrintRequest& request, 
 
   const Rect& rect = isHeader ? printout.rects.header : printout.rects.footer;
   const std::shared_ptr<Engine> own = engineOf(engine.panes.*window);
-  if (own && !printAllLines(printout.dc, own->editor, {rect.left, rect.top})) printout.isPaneIncomplete = true;
+  if (own && !printPaneInto(printout, *own, rect)) printout.isPaneIncomplete = true;
+}
+
+// All text of a page is on top of its pictures.
+void beginPage(Engine& engine, Printout& printout, const PrintRequest& request) {
+  const PageSetup& page = engine.editor.document.tables.page;
+  const Point sheet{printout.area.left - page.left.device, printout.area.top - page.top.device};
+  for (const Window window : {request.panes.header, request.panes.footer}) {
+    if (const std::shared_ptr<Engine> pane = engineOf(window)) printPicturesBehindText(printout.dc, pane->editor, sheet);
+  }
+  printout.items.drawPicturesBehindPage(printout.dc, sheet);
+  printPane(engine, printout, request, Pane::header);
 }
 
 void turnPage(Engine& engine, Printout& printout, const PrintRequest& request) {
@@ -143,7 +171,7 @@ void turnPage(Engine& engine, Printout& printout, const PrintRequest& request) {
   if (PrinterDc* const printer = asPrinterDc(&printout.dc); printer && printer->endPage() <= 0) printout.hasFailed = true;
   showNextPrintedPage(engine);
   printout.numbers.setPage(nextPage);
-  printPane(engine, printout, request, Pane::header);
+  beginPage(engine, printout, request);
 }
 
 void renderItem(Engine& engine, Printout& printout, const PrintRequest& request) {
@@ -199,7 +227,7 @@ PagesPrinted renderPages(Engine& engine, PrintRequest request) {
   if (items.page() < range.first) return engine.isAlive() ? PagesPrinted::none : PagesPrinted::failed;
 
   beginPageNumbers(engine, *printout);
-  printPane(engine, *printout, request, Pane::header);
+  beginPage(engine, *printout, request);
   while (goesOnPrinting(engine, *printout)) {
     if (!items.next()) {
       printPane(engine, *printout, request, Pane::footer);
@@ -221,18 +249,22 @@ std::string jobTitle(const char* documentName) {
 }
 
 // Fills a job that has been started, and delivers or aborts it.
-bool completeJob(Engine& engine, PrinterDc& dc, PrintRequest request) {
-  request.dc = &dc;
-  const PagesPrinted pages = renderPages(engine, request);
+bool completeJob(Engine& engine, PrinterDc& dc, PrintRequest& request) {
+  PrintRequest rendering = request;
+  rendering.dc = &dc;
+  const PagesPrinted pages = renderPages(engine, rendering);
   const bool hasPages = pages == PagesPrinted::some || pages == PagesPrinted::incomplete;
-  if (pages == PagesPrinted::none || (hasPages && dc.endPage() > 0)) return dc.endDoc() > 0 && pages != PagesPrinted::incomplete;
-
+  if (pages == PagesPrinted::none || (hasPages && dc.endPage() > 0)) {
+    const bool isDelivered = dc.endDoc() > 0;
+    request.isIncomplete = isDelivered && pages == PagesPrinted::incomplete;
+    return isDelivered && !request.isIncomplete;
+  }
   dc.abortDoc();
   return false;
 }
 
 // The Dc may be busy with another job, whose dialog and abort procedure must stay. So the dialog opens only once this job has started.
-bool printAsJob(Engine& engine, PrinterDc& dc, const PrintRequest& request, PrintStep step) {
+bool printAsJob(Engine& engine, PrinterDc& dc, PrintRequest& request, PrintStep step) {
   const PrintingScope printing;
   if (dc.startDoc(jobTitle(request.name)) <= 0) return false;
 
@@ -242,7 +274,7 @@ bool printAsJob(Engine& engine, PrinterDc& dc, const PrintRequest& request, Prin
   return succeeded;
 }
 
-bool runPrintJob(Engine& engine, const PrintRequest& request, PrintStep step) {
+bool runPrintJob(Engine& engine, PrintRequest& request, PrintStep step) {
   const platform::WaitCursor waiting;
   const PaperLayout layout(engine);
   const std::shared_ptr<PrinterDc> ownDc = printerDcOf(engine);
@@ -305,6 +337,7 @@ bool runPrintStep(Engine& engine, PrintStep step, PrintRequest* request) {
   if (!endFieldEdit(engine)) return false;
   engine.editor.dropSelection();
 
+  PrintRequest wholeDocument{.shownFirstPage = 1};
   switch (step) {
     case printEnd:
       printStateOf(engine).printout = nullptr;
@@ -317,7 +350,7 @@ bool runPrintStep(Engine& engine, PrintStep step, PrintRequest* request) {
       return true;
     case printJob:
     case printJobWithDialog:
-      return runPrintJob(engine, request ? *request : PrintRequest{.shownFirstPage = 1}, step);
+      return runPrintJob(engine, request ? *request : wholeDocument, step);
     case printIntoDc:
       if (request) showPrintedPage(engine, request->shownFirstPage);
       return request && printIntoGivenDc(engine, *request);

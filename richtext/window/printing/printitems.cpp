@@ -6,6 +6,8 @@
 
 #include "richtext/layout/pages.h"
 #include "richtext/layout/paint.h"
+#include "richtext/layout/pictures.h"
+#include "richtext/layout/runwalker.h"
 #include "richtext/model/image.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/printing/pagination.h"
@@ -61,6 +63,21 @@ bool reachesBeyond(const platform::Device& device, const Piece& piece, Point bas
   return width > 0 && (baseline.x + piece.x.printer + width > device.horzRes + 1 || baseline.y > device.vertRes);
 }
 
+void drawPicturesBehindLines(Dc& dc, const Editor& editor, int firstLine, int endLine, Point sheet) {
+  const PrinterPage& printer = editor.document.tables.page.printer;
+  for (std::optional<LineView> line = editor.text().line(firstLine); line && line->number < endLine; line = editor.text().next(*line)) {
+    RunWalker(*line->paragraph).forEach(line->start.offset, line->line->end, [&](const Run& run, int, std::string_view) {
+      if (!run.picture() || !run.picture()->isBehindText()) return;
+
+      const Rect image = imageRectOf(*run.picture());
+      const Point corner{sheet.x + printer.toPrinterX(image.left), sheet.y + printer.toPrinterY(image.top)};
+      drawPictureBehindText(
+          dc, *run.picture(),
+          {corner.x, corner.y, corner.x + printer.toPrinterX(image.width()), corner.y + printer.toPrinterY(image.height())});
+    });
+  }
+}
+
 std::vector<Piece> printedPiecesOf(const Document& document, const Options& options, const LineView& line) {
   return line.line->isEmptyOnPaper ? std::vector<Piece>{} : piecesOf(document, options, line);
 }
@@ -87,6 +104,14 @@ const PrintItem* PrintItems::next() {
   item_.reset();
   item_ = compose();
   return current();
+}
+
+void PrintItems::drawPicturesBehindPage(Dc& dc, Point sheet) const {
+  if (isAtEnd()) return;
+
+  const Text& text = engine_.editor.text();
+  const PageStart next = endOfPage(text, {position_.line, lineDone_}, body_.height(), [](int) { return false; });
+  drawPicturesBehindLines(dc, engine_.editor, position_.line + (lineDone_ > 0), next.line + (next.done > 0), sheet);
 }
 
 void PrintItems::draw(Dc& dc) {
@@ -222,6 +247,10 @@ PrintItem PrintItems::pieceItem(const Piece& piece) const {
 }
 
 PrintItem PrintItems::endItem(PrintItem::Kind kind, int height) const { return {.kind = kind, .y = y_, .height = height, .body = body_}; }
+
+void printPicturesBehindText(Dc& dc, const Editor& editor, Point sheet) {
+  drawPicturesBehindLines(dc, editor, 0, editor.text().totals().lines, sheet);
+}
 
 bool printAllLines(Dc& dc, const Editor& editor, Point corner) {
   const Options options = optionsForPaper(editor.options);

@@ -34,6 +34,9 @@ class PrintItems {
   // Returns the line that is being printed, and the number of its characters that are done.
   const LinePosition& position() const { return position_; }
 
+  // Draws the pictures that lie behind the text of the page that begins here. `sheet` is the corner of the sheet.
+  void drawPicturesBehindPage(Dc& dc, Point sheet) const;
+
   // Draws the current item, if it is one that can be seen.
   void draw(Dc& dc);
 
@@ -78,6 +81,9 @@ class PrintItems {
   std::optional<PrintItem> item_{};
   bool isIncomplete_ = false;
 };
+
+// Prints the pictures that lie behind the text of a header or a footer.
+void printPicturesBehindText(Dc& dc, const Editor& editor, Point sheet);
 
 // Prints a header or a footer, which has no pages: all its lines follow each other from `corner` down, whatever page breaks they have.
 // Returns false if some of it lies beyond the area that the printer can reach.

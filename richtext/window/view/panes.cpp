@@ -126,7 +126,7 @@ Handler askParentForColors(unsigned message) {
 }
 
 Panes* copyPanes(Engine& host, Panes* panes) {
-  if (panes) *panes = host.panes;
+  if (panes) *panes = host.hasStyle(hasPanes) ? host.panes : Panes{};
   return panes;
 }
 
@@ -158,6 +158,13 @@ void createPanes(Engine& host) {
   host.panes.header = createPane(headerPaneId);
   host.panes.footer = createPane(footerPaneId);
   createWindow({.className = splitBoxClass, .style = WS_CHILD | WS_BORDER, .parent = host.window, .id = splitterId});
+}
+
+void createHiddenPanes(Engine& host) {
+  if (host.panes.header) return;
+
+  createPanes(host);
+  resetPanes(host);
 }
 
 void endSplit(Engine& host) {
@@ -211,6 +218,7 @@ void arrangePanes(Engine& host) {
 }
 
 Window routedPane(const Engine& host) {
+  if (!host.hasStyle(hasPanes)) return {};
   return host.route == Pane::header ? host.panes.header : host.route == Pane::footer ? host.panes.footer : Window();
 }
 

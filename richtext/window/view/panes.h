@@ -11,6 +11,9 @@ namespace richtext {
 // Creates the two panes and the split box between them. They last as long as their host.
 void createPanes(Engine& host);
 
+// Lets a window without the style hasPanes print and save the header and the footer of a document.
+void createHiddenPanes(Engine& host);
+
 // Shows the body again if the window is split.
 void endSplit(Engine& host);
 

@@ -157,13 +157,13 @@ std::string RowSqlBuilder::singleRowCondition(const KeyValues& valueOf, RowState
 // A question mark may stand for a letter that the code page lacks. In a key it is taken literally, because a pattern could select other
 // rows.
 std::string RowSqlBuilder::originalCondition(int column, const Cell& value, RowStatement& statement) const {
-  const bool mayLackLetters = hasUnicode_ && !infoOf(column).isKey && infoOf(column).type.type == VnValueType::character &&
-                              !value.isNull() && mbcs::find(value.text(), '?') != mbcs::npos;
+  const bool mayLackLetters = !infoOf(column).isKey && infoOf(column).type.type == VnValueType::character && !value.isNull() &&
+                              mbcs::find(value.text(), '?') != mbcs::npos;
   if (!mayLackLetters) return condition(column, value, statement);
 
   // An emoji has become two question marks. Whether it counts as two characters depends on the collation; in this one it does.
   const std::string pattern = patternOf(value.text());
-  const bool mayLackEmoji = value.text().find("??") != std::string_view::npos && pattern.size() <= maxUnicodeLength;
+  const bool mayLackEmoji = hasUnicode_ && value.text().find("??") != std::string_view::npos && pattern.size() <= maxUnicodeLength;
   const std::string text = "RTRIM(" + columnName(column) + ")";
   return (mayLackEmoji ? "CONVERT(nvarchar(4000), " + text + ") COLLATE Latin1_General_BIN" : text) + " LIKE " +
          literal(column, Cell::text(pattern), statement);

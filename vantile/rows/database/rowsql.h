@@ -93,7 +93,7 @@ class RowSqlBuilder {
   std::string tableName_;
   std::vector<ColumnInfo> columns_;
 
-  // Whether texts in the database can contain letters that the code page lacks.
+  // Whether the server has texts in Unicode, and so functions for them.
   bool hasUnicode_;
   std::vector<int> reselectedColumns_;
   int identityColumn_ = 0;

@@ -10,6 +10,7 @@
 
 #include "hostapi/database/driver.h"
 #include "platform/testing/seededruns.h"
+#include "platform/text/testing/scopedcodepage.h"
 #include "vantile/rows/testing/employeefixture.h"
 #include "vantile/rows/textvalue.h"
 
@@ -72,6 +73,22 @@ TEST_F(Update, RefusesRowChangedByAnotherUserUntilReselected) {
 }
 
 // A column can have a date and a time of which the Vantile reads only one.
+TEST_F(Update, SavesARowWhoseTextHasLettersOfAnotherCodePage) {
+  constexpr int centralEuropean = 1250;
+  runAndCommit("update emp set name = 'Mu\xF1oz?' where id = 1 update emp set name = 'Mulder' where id = 2");
+  {
+    const platform::ScopedCodePage page(centralEuropean);
+    retrieveAll();
+    EXPECT_EQ(viewOf(*vantile).cells(0)[nameColumn].text(), "Mu?oz?");
+    storeItem(*vantile, 0, salaryColumn, 101.0);
+    EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
+    runAndCommit("update emp set name = 'Muxoz?' where id = 1");
+    storeItem(*vantile, 0, salaryColumn, 102.0);
+    EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED) << "Another user has changed the name.";
+  }
+  EXPECT_EQ(query("select name, sal from emp where id < 3 order by id"), "Muxoz? 101 Mulder 250 ");
+}
+
 TEST_F(Update, ComparesTheReadPartOfADateTime) {
   runAndCommit(
       "create table shifts (id int not null primary key, day datetime null, start datetime null) "

@@ -94,8 +94,14 @@ void Session::attach(std::string_view database) {
     if (attachedDatabases_.size() >= maxAttachedDatabases && candidate != masterDatabase) detach(candidate);
   }
 
-  rebuildInTextOrder(server_.attachableName(name), name);
-  sqlite_.run("ATTACH ? AS " + quotedSchema(name), {server_.attachableName(name)});
+  const std::string file = server_.databaseFile(name).native();
+  try {
+    rebuildInTextOrder(server_.attachableName(name), file);
+    sqlite_.run("ATTACH ? AS " + quotedSchema(name), {server_.attachableName(name)});
+  } catch (const SqliteFailure& failure) {
+    if (isLockConflict(failure)) throw;
+    throw toServerError(failure, /*changedTable=*/nullptr, file);
+  }
   sqlite_.run("PRAGMA " + quotedSchema(name) + ".journal_size_limit = " + std::to_string(largeLogSize));
   attachedDatabases_.insert(attachedDatabases_.begin(), name);
 }
@@ -219,7 +225,11 @@ ServerError Session::handleFailure(const SqliteFailure& failure, const Table* ch
 
   if (const auto error = std::exchange(callContext_.pendingError, std::nullopt)) return *error;
   if (waitMonitor_.wasCancelled()) return ServerError(ErrorCode::timedOut);
-  if (!isLockConflict(failure)) return toServerError(failure, changedTable);
+  if (!isLockConflict(failure)) {
+    const int primaryCode = failure.code & 0xff;
+    const bool isWriteFailure = primaryCode == SQLITE_READONLY || primaryCode == SQLITE_FULL;
+    return toServerError(failure, changedTable, isWriteFailure ? server_.databaseFile(callContext_.writtenDatabase).native() : "");
+  }
 
   rollBackSqliteTransaction();
   endTransactionAfterFailure();

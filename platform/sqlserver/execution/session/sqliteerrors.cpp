@@ -38,7 +38,7 @@ bool isFailureOfIndex(const SqliteFailure& failure, const Table& table, const In
 
 }  // namespace
 
-ServerError toServerError(const SqliteFailure& failure, const Table* changedTable) {
+ServerError toServerError(const SqliteFailure& failure, const Table* changedTable, const std::string& file) {
   const std::string& text = failure.text;
   if (text == "integer overflow") return arithmeticOverflow(typeOf(TypeKind::integer));
   if (std::ranges::any_of(limitTexts, [&](std::string_view start) { return text.starts_with(start); })) return tooComplex();
@@ -53,7 +53,8 @@ ServerError toServerError(const SqliteFailure& failure, const Table* changedTabl
   }
 
   const auto* known = std::ranges::find(failureTexts, failure.code & 0xff, &FailureText::primaryCode);
-  return ServerError(ErrorCode::engineFailure, {known == std::end(failureTexts) ? text : known->text});
+  const std::string_view cause = known == std::end(failureTexts) ? text : known->text;
+  return ServerError(ErrorCode::engineFailure, {(file.empty() ? "" : file + ": ") + std::string(cause)});
 }
 
 }  // namespace platform::sqlserver

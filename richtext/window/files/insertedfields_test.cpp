@@ -1,0 +1,175 @@
+// What a person reads after text with fields has gone from one document into another, on each of the ways that it can take.
+#include <functional>
+
+#include "richtext/edit/fields.h"
+#include "richtext/window/files/testing/filefixture.h"
+
+namespace richtext {
+namespace {
+
+std::string rtfFieldText(const std::string& name, const std::string& value) {
+  return R"({\field{\*\fldinst )" + name + R"(}{\fldrslt )" + value + "}}";
+}
+
+class InsertedFields : public FileFixture {
+ protected:
+  struct Way {
+    const char* name;
+    std::function<void()> take;
+    std::function<void()> insert;
+  };
+
+  void setRtf(const std::string& content) {
+    send(window, msg::newDocument);
+    const std::string rtf = R"({\rtf1 )" + content + "}";
+    ASSERT_TRUE(send(window, msg::insertRtf, &rtf));
+  }
+
+  std::string valueOf(const std::string& name) const {
+    const FieldTable& fields = *editor().document.fields;
+    return std::string(fieldValue(fields, fieldIdForName(fields, name)));
+  }
+
+  std::string block;
+  const Way ways[5] = {
+      {"clipboard",
+       [&] {
+         send(window, msg::selectAll);
+         window.sendMessage(platform::WM_COPY);
+       },
+       [&] { window.sendMessage(platform::WM_PASTE); }},
+      {"native file", [&] { ASSERT_TRUE(send(window, msg::saveNative, createFile, path())); },
+       [&] { ASSERT_TRUE(send(window, msg::insertNativeFile, 0, path())); }},
+      {"native block", [&] { block = savedBlock(); }, [&] { ASSERT_TRUE(send(window, msg::insertNativeBlock, &block)); }},
+      {"RTF file", [&] { ASSERT_TRUE(send(window, msg::saveRtf, createFile, path())); },
+       [&] { ASSERT_TRUE(send(window, msg::insertRtfFile, path())); }},
+      {"RTF text",
+       [&] {
+         send(window, msg::selectAll);
+         block = *send(window, msg::selectedRtf);
+       },
+       [&] { ASSERT_TRUE(send(window, msg::insertRtf, &block)); }},
+  };
+};
+
+TEST_F(InsertedFields, EveryWordStaysInBothTexts) {
+  const std::string order = "Order at " + rtfFieldText("address", "one.example") + " before " + rtfFieldText("date", "31 May");
+  const std::string read = "Order at one.example before 31 May";
+  const struct {
+    std::string target;
+    std::string before;
+  } cases[] = {
+      {"", ""},
+      {rtfFieldText("email", "bob@two.example") + rtfFieldText("price", "99 euros"), "bob@two.example99 euros"},
+      {rtfFieldText("Address", "bob@two.example") + rtfFieldText("ADDRESS_COPY", "two") + rtfFieldText("date", "??"),
+       "bob@two.exampletwo??"},
+      {rtfFieldText("date", "31 May"), "31 May"},
+  };
+  for (const Way& way : ways) {
+    for (const auto& [target, before] : cases) {
+      SCOPED_TRACE(way.name + (" into " + before));
+      setRtf(order);
+      way.take();
+      setRtf(target);
+      ASSERT_EQ(plain(), before);
+
+      // A field without a value takes that of its namesake.
+      const std::string after = before.ends_with("??") ? before.substr(0, before.size() - 2) + "31 May" : before;
+      send(window, msg::goToStart);
+      way.insert();
+      EXPECT_EQ(plain(), read + after);
+
+      // What has been inserted once does not need further names.
+      const std::size_t fieldCount = editor().document.fields->size();
+      send(window, msg::goToStart);
+      way.insert();
+      EXPECT_EQ(plain(), read + read + after);
+      EXPECT_EQ(editor().document.fields->size(), fieldCount);
+    }
+  }
+}
+
+TEST_F(InsertedFields, AnUnusedNameTakesTheNewValue) {
+  for (const Way& way : ways) {
+    SCOPED_TRACE(way.name);
+    setRtf(rtfFieldText("name", "Ann"));
+    way.take();
+    send(window, msg::setFieldValue, editor().document.fields->front().id, "Bob");
+    send(window, msg::selectAll);
+    window.sendMessage(platform::WM_CLEAR);
+
+    // A copy belongs to the field from which it was made.
+    way.insert();
+    EXPECT_EQ(plain(), way.name == std::string("clipboard") ? "Bob" : "Ann");
+    EXPECT_EQ(valueOf("{name}"), plain());
+  }
+}
+
+TEST_F(InsertedFields, AnswerToTheRowsOfTheirNewDocument) {
+  for (const Way& way : ways) {
+    SCOPED_TRACE(way.name);
+    setRtf(rtfFieldText("name", "Ann") + " from " + rtfFieldText("city", "Rome"));
+    way.take();
+    setRtf(rtfFieldText("name", "Bob"));
+    send(window, msg::goToStart);
+    send(window, msg::fieldsShowRows.set, true);
+    way.insert();
+    EXPECT_EQ(plain(), "Bob from RomeBob");
+    send(window, msg::fieldsShowRows.set, false);
+  }
+}
+
+TEST_F(InsertedFields, PageNumbersStayPageNumbers) {
+  const int page = 10;
+  const NewField field{page, visible, "{PAGE}"};
+  for (const Way& way : ways) {
+    SCOPED_TRACE(way.name);
+    setRtf(rtfFieldText("PAGE", "1") + " of " + rtfFieldText("NUMPAGES", "3"));
+    way.take();
+    send(window, msg::newDocument);
+    ASSERT_TRUE(send(window, msg::insertField, &field) && send(window, msg::setFieldValue, page, "front"));
+    send(window, msg::goToStart);
+    way.insert();
+    EXPECT_NE(findPageNumber(*editor().document.fields, pageNumberName), nullptr);
+    EXPECT_TRUE(plain().starts_with("1 of ") && plain().ends_with("front")) << plain();
+  }
+}
+
+// Other programs compute the fields that are called like this.
+TEST_F(InsertedFields, KeepTheirValuesInOtherProgramsWhateverTheirNames) {
+  const struct {
+    const char* name;
+    const char* instruction;
+  } cases[] = {
+      {"{PAGE}", "MERGEFIELD PAGE"},
+      {"{date}", "MERGEFIELD date"},
+      {"{date of birth}", "MERGEFIELD \"date of birth\""},
+      {"{Ref}", "MERGEFIELD Ref"},
+      {"{NEXT}", "MERGEFIELD NEXT"},
+      {"{customer}", "customer"},
+      {"{MERGEFIELD customer}", "MERGEFIELD customer"},
+
+      // These have come from another program, which shall go on computing them.
+      {"{DATE \\@ \"d MMMM\"}", "DATE \\\\@ \"d MMMM\""},
+      {"{REF total}", "REF total"},
+  };
+  for (const auto& [name, instruction] : cases) {
+    SCOPED_TRACE(name);
+    send(window, msg::newDocument);
+    const NewField field{firstFieldId, visible, name};
+    ASSERT_TRUE(send(window, msg::insertField, &field) && send(window, msg::setFieldValue, firstFieldId, "31 May"));
+    ASSERT_TRUE(send(window, msg::saveRtf, createFile, path()));
+    EXPECT_NE(fileContents().find(" " + std::string(instruction) + "}}"), std::string::npos) << fileContents();
+
+    ASSERT_TRUE(send(window, msg::openRtf, path()));
+    EXPECT_EQ(plain(), "31 May");
+    EXPECT_EQ(runAt(0, 0).field()->text, name);
+
+    send(window, msg::setFieldValue, editor().document.fields->front().id, "");
+    ASSERT_TRUE(send(window, msg::saveRtf, createFile, path()) && send(window, msg::openRtf, path()));
+    EXPECT_EQ(runAt(0, 0).field()->text + plain(), name);
+  }
+}
+
+}  // namespace
+}  // namespace richtext
