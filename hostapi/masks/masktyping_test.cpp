@@ -329,6 +329,41 @@ TEST(MaskTyping, ReadsNumbersAsAnyOtherField) {
   }
 }
 
+// The parts of a date are typed in the order of the mask, with or without separators. Another order must not give another date.
+TEST(MaskTyping, RefusesDatesInAnotherOrder) {
+  const struct {
+    const char* mask;
+    const char* typed;
+    const char* value;
+  } cases[] = {
+      {"dd.mm.yyyy", "5.3.2025", "2025-03-05"},
+      {"dd.mm.yyyy", "05032025", "2025-03-05"},
+      {"dd.mm.yyyy", "2010-05-05", refused},
+      {"dd.mm.yyyy", "05..03.2025", refused},
+      {"dd.mm.yyyy", "5.3.2025.1", refused},
+      {"dd.mm.yyyy", "0", refused},
+      {"dd.mm.yyyy", "0/", refused},
+      {"dd.mm.yyyy", "00.00.0000", ""},
+      {"mm/dd/yy", "2012/10/11", refused},
+      {"dd-mmm-yyyy", "5-Mar-2025", "2025-03-05"},
+      {"yyyy-mm-dd", "2025-3-5", "2025-03-05"},
+      {"yyyy-mm-dd", "05.03.2025", refused},
+  };
+  for (const auto& [pattern, typed, value] : cases) {
+    const Mask mask{pattern, MaskKind::date, {}};
+    MaskedCell cell(mask);
+    for (const char* const old : {"", "1999-12-31"}) {
+      for (const Param end : {Param{0}, endOfText}) {
+        cell.setValue(old);
+        cell.select(0, end);
+        cell.person.type(typed);
+        if (std::string_view(typed).size() < 3 && end == 0 && *old != '\0') continue;  // a digit of the old date is replaced
+        EXPECT_EQ(cell.value(), value) << pattern << ": " << typed << " gives " << cell.text();
+      }
+    }
+  }
+}
+
 // A click or the End key goes behind the text, and a click into the text between its characters.
 TEST(MaskTyping, GoesOnBehindTheText) {
   const struct {

@@ -57,7 +57,7 @@ NumberEntry::NumberEntry(const std::vector<MaskPiece>& pieces, MaskKind kind, Nu
 
 void NumberEntry::setValue(const DbValue& value) {
   clear();
-  endTyping();
+  run_ = {};
   exactValue_ = toDigits(value);
   if (!exactValue_) return;
 
@@ -155,11 +155,9 @@ NumberEntry::Layout NumberEntry::layOut() const {
   return layout;
 }
 
-bool NumberEntry::hasRefusedDigits() const { return hasDigit(refused_); }
-
 // A text that is no number is passed on as it has been typed, to be refused.
 std::string NumberEntry::valueText() const {
-  if (hasRefusedDigits()) return displayText().substr(0, typingAt_->begin) + refused_;
+  if (run_.hasRefusedDigits()) return run_.refusedText(displayText());
   return hasIncompleteGroup() ? displayText() : numberText();
 }
 
@@ -196,15 +194,6 @@ MaskSelection NumberEntry::caretAt(std::size_t index) const {
   return {offset, offset};
 }
 
-bool NumberEntry::isTypingOn(const MaskSelection& selection) const {
-  return typingAt_ && typingAt_->begin == selection.begin && typingAt_->end == selection.end;
-}
-
-void NumberEntry::endTyping() {
-  typingAt_.reset();
-  refused_.clear();
-}
-
 void NumberEntry::regroup(MaskSelection& selection) {
   const Layout previous = layOut();
   groupDigits_.reset();
@@ -220,16 +209,13 @@ void NumberEntry::regroup(MaskSelection& selection) {
 bool NumberEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
   const std::optional<int> previousGroupDigits = groupDigits_;
   MaskSelection typedOver = selection;
-  if (!isTypingOn(selection)) {
-    endTyping();
-    regroup(typedOver);
-  }
+  if (!run_.continueAt(selection)) regroup(typedOver);
 
   // A blank in front of the number separates nothing.
   const bool isMark =
       std::string_view(".,' ").find(character) != std::string_view::npos || localeSettings().isThousandsSeparator(character.front());
   const bool isSeparator = isMark && (character != " " || selection.begin > 0);
-  const bool isBlocked = !refused_.empty() && (isSeparator || isDigit(character.front()));
+  const bool isBlocked = run_.isBlocked(character, isSeparator);
   const bool isTaken = !isBlocked && typeOver(character, typedOver);
   if (isTaken)
     selection = typedOver;
@@ -237,8 +223,7 @@ bool NumberEntry::typeCharacter(std::string_view character, MaskSelection& selec
     groupDigits_ = previousGroupDigits;
 
   const bool isBehindFullGroup = groupDigits_ == digitsPerGroup && isDigit(character.front());
-  if (isBlocked || (!isTaken && (isSeparator || isBehindFullGroup))) refused_ += character;
-  typingAt_ = selection;
+  run_.add(character, selection, isBlocked || (!isTaken && (isSeparator || isBehindFullGroup)));
   return isTaken;
 }
 
@@ -273,7 +258,7 @@ bool NumberEntry::typeAtCaret(std::string_view character, std::size_t& caret) {
   }
   if (localeSettings().isThousandsSeparator(typed) && typeThousandsSeparator(caret)) return true;
   if (typeLiteral(character, caret)) return true;
-  if (isDigit(typed) && typingAt_ && !isNull() && caret > layOut().numberEnd) return false;
+  if (isDigit(typed) && run_.hasBegun() && !isNull() && caret > layOut().numberEnd) return false;
 
   std::size_t index = indexAt(caret);
   if (isDigit(typed)) {
@@ -294,7 +279,7 @@ bool NumberEntry::typeThousandsSeparator(std::size_t caret) {
   if (point == typed_.npos || !innerLiterals_.empty() || caret != layOut().offsets[point]) return false;
 
   const int digits = int(point - integerBegin());
-  const bool areGrouped = !typingAt_ && format_->sections().front().groupsThousands;
+  const bool areGrouped = !run_.hasBegun() && format_->sections().front().groupsThousands;
   const bool endsGroup = groupDigits_ ? *groupDigits_ == digitsPerGroup : digits <= digitsPerGroup || areGrouped;
   if (digits == 0 || typed_[integerBegin()] == '0' || !endsGroup) return false;
   groupDigits_ = 0;
@@ -407,7 +392,7 @@ std::size_t NumberEntry::eraseNext(std::size_t offset, Direction direction) {
 }
 
 void NumberEntry::erase(MaskSelection& selection, Direction direction) {
-  endTyping();
+  run_ = {};
   regroup(selection);
   const bool isCaret = selection.begin == selection.end;
   const std::size_t caret = isCaret ? eraseNext(selection.end, direction) : removeRange(selection.begin, selection.end);

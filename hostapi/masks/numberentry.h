@@ -3,9 +3,7 @@
 // decimal separator typing inserts a digit, as on a calculator; after it, typing overwrites one if all decimal places are taken. As in a
 // display format, a number can have more digits before the point than the mask has places.
 //
-// The person may type thousands separators where a number can have them. Behind a refused separator the digits are refused too, because
-// they would make another number: 1234.50 must not become 123450. What remains cannot be stored until the caret moves or something is
-// erased.
+// The person may type thousands separators where a number can have them.
 
 #include <cstddef>
 #include <optional>
@@ -15,6 +13,7 @@
 
 #include "hostapi/formats/digits.h"
 #include "hostapi/masks/maskentry.h"
+#include "hostapi/masks/typedrun.h"
 
 namespace vm {
 
@@ -34,8 +33,8 @@ class NumberEntry : public MaskEntry {
   void erase(MaskSelection& selection, Direction direction) override;
   bool paste(std::string_view text, MaskSelection& selection) override;
   bool isFull(const MaskSelection& selection) const override;
-  bool isStorable() const override { return !hasIncompleteGroup() && !hasRefusedDigits() && fit() == NumberFit::exact; }
-  void caretMoved() override { endTyping(); }
+  bool isStorable() const override { return !hasIncompleteGroup() && !run_.hasRefusedDigits() && fit() == NumberFit::exact; }
+  void caretMoved() override { run_ = {}; }
 
   // A sum that cannot be stored leaves the number as it is.
   void spin(double amount, const MaskSelection& selection) override;
@@ -68,14 +67,9 @@ class NumberEntry : public MaskEntry {
 
   // The number without separators of thousands, whether its last group is complete or not.
   std::string numberText() const;
-  bool hasRefusedDigits() const;
   bool hasIncompleteGroup() const { return groupDigits_ && *groupDigits_ % digitsPerGroup != 0; }
 
   void clear();
-
-  // Returns whether the caret is where the last key has left it.
-  bool isTypingOn(const MaskSelection& selection) const;
-  void endTyping();
 
   // Shows all digits in the groups of the mask. The selection stays on the same ones.
   void regroup(MaskSelection& selection);
@@ -129,11 +123,7 @@ class NumberEntry : public MaskEntry {
   // How many digits have been typed behind the last thousands separator, if the person has typed one.
   std::optional<int> groupDigits_;
 
-  // Where the last key has left the caret.
-  std::optional<MaskSelection> typingAt_;
-
-  // What has been typed there since a separator was refused.
-  std::string refused_;
+  TypedRun run_;
 
   // The value with the decimal places that the mask hides, until the user changes a digit.
   std::optional<Digits> exactValue_;
