@@ -52,6 +52,11 @@ class Session {
   // Returns what vnDescribe returns for the open definition.
   std::string describe(const std::string& requests) const;
 
+  // The step that is being run, as the user wrote it, and the first --call whose method has failed. A script can look at the results of all
+  // calls, so the steps after it run.
+  std::string currentStep{};
+  std::string failedCall{};
+
   // The values given with --argument since the last retrieve.
   std::vector<std::string> arguments{};
 

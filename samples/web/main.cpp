@@ -7,10 +7,13 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cerrno>
+#include <charconv>
 #include <chrono>
 #include <csignal>
 #include <cstdint>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
@@ -18,12 +21,14 @@
 #include <list>
 #include <map>
 #include <memory>
+#include <optional>
 #include <random>
 #include <string>
 #include <string_view>
 #include <system_error>
 #include <utility>
 
+#include "app/askpassword.h"
 #include "include/kqvne80.h"
 #include "platform/files/library.h"
 
@@ -463,7 +468,11 @@ MHD_Result handleRequest(void*, MHD_Connection* connection, const char* path, co
     return MHD_YES;
   }
 
-  if (!isFromOwnPage(connection)) return reply(connection, MHD_HTTP_FORBIDDEN, "Open http://" + ownAddress + "/ instead.");
+  if (!isFromOwnPage(connection)) {
+    // A proxy, for example, changes the address, and then nobody can tell a visitor's own page from that of an attacker.
+    return reply(connection, MHD_HTTP_FORBIDDEN,
+                 "Nothing was done. These pages are only for the computer that they come from: open http://" + ownAddress + "/ there.");
+  }
   if (std::string(path) != "/") return showPicture(connection, path);
   post->reader.reset();
   if (post->size > maxPostSize) return reply(connection, MHD_HTTP_CONTENT_TOO_LARGE, "This is too much at once.");
@@ -500,6 +509,13 @@ struct DatabaseCloser {
   }
 };
 
+std::optional<std::uint16_t> parsePort(const std::string& text) {
+  std::uint16_t port = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), port);
+  if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
+  return port;
+}
+
 int fail(const std::string& message) {
   std::cerr << "kqweb: " << message << '\n';
   return 1;
@@ -514,6 +530,9 @@ int main(int count, char** words) {
   if (count < 2 || count % 2 != 0 || options.size() != optionCount || words[1][0] == '-')
     return fail("usage: kqweb DEFINITION [--server NAME] [--database NAME] [--login NAME] [--port N]");
 
+  const std::optional<std::uint16_t> port = parsePort(options["--port"]);
+  if (!port) return fail("'" + options["--port"] + "' is not a port. Give a number up to 65535.");
+
   vmStart();
   std::ifstream file(words[1]);
   definition = takeText(vmFromUtf8(std::string{std::istreambuf_iterator<char>(file), {}}.c_str()));
@@ -527,8 +546,9 @@ int main(int count, char** words) {
   const auto inCodePage = [](const std::string& text) { return takeText(vmFromUtf8(text.c_str())); };
   account = {inCodePage(options["--server"]), inCodePage(options["--database"]), inCodePage(options["--login"]), ""};
   if (!account.login.empty()) {
-    const char* const typed = getpass(("Password of " + options["--login"] + ": ").c_str());
-    account.password = inCodePage(typed ? typed : "");
+    const std::optional<std::string> typed = app::askPassword("Password of " + options["--login"] + ": ");
+    if (!typed) return fail("No password was given.");
+    account.password = inCodePage(*typed);
   }
   database = connect();
   const DatabaseCloser closer;
@@ -540,12 +560,12 @@ int main(int count, char** words) {
 
   sockaddr_in address{};
   address.sin_family = AF_INET;
-  address.sin_port = htons(std::uint16_t(std::atoi(options["--port"].c_str())));
+  address.sin_port = htons(*port);
   address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
   MHD_Daemon* const server =
       MHD_start_daemon(MHD_USE_AUTO, 0, nullptr, nullptr, handleRequest, nullptr, MHD_OPTION_SOCK_ADDR, &address,
                        MHD_OPTION_NOTIFY_COMPLETED, endRequest, nullptr, MHD_OPTION_CONNECTION_TIMEOUT, idleTimeout, MHD_OPTION_END);
-  if (!server) return fail("Port " + options["--port"] + " is in use.");
+  if (!server) return fail("Port " + options["--port"] + " cannot be used: " + std::strerror(errno) + ".");
 
   ownAddress = "127.0.0.1:" + std::to_string(MHD_get_daemon_info(server, MHD_DAEMON_INFO_BIND_PORT)->port);
   std::cout << "http://" << ownAddress << "/" << std::endl;

@@ -98,6 +98,12 @@ bool userWantsToContinue(VnInstance& vantile) {
   return showMessageBox(vantile, message(Message::importValidationError), MB_TASKMODAL | MB_YESNO | MB_ICONQUESTION) == IDYES;
 }
 
+// Returns the value whose text in the code table is `item`. An item that is itself a value of the table, as in saved rows, gives nullopt.
+std::optional<std::string> codeForText(const CodeTable* codeTable, std::string_view item) {
+  const bool isValue = codeTable && codeTable->findValue(vm::UserText(item));
+  return codeTable && !isValue ? codeTable->valueFor(item) : std::nullopt;
+}
+
 // Turns rows of a source into rows of the Vantile.
 //
 // Most rows are put together here and appended at once. But a rule and the owner expect to find the row in the Vantile, so the row is
@@ -133,8 +139,7 @@ class RowImporter {
 
  private:
   bool importItem(const ImportTarget& target, std::string_view item) {
-    const CodeTable* const codeTable = target.hasCodeTable ? codeTableOf(vantile_, target.column) : nullptr;
-    const std::optional<std::string> code = codeTable ? codeTable->valueFor(item) : std::nullopt;
+    const std::optional<std::string> code = target.hasCodeTable ? codeForText(codeTableOf(vantile_, target.column), item) : std::nullopt;
     if (code == nullValueText) return validateAndStore(target, std::nullopt);
 
     std::optional<std::string> listedValue;
@@ -218,9 +223,8 @@ long appendSourceRows(VnInstance& vantile, ImportSource& source, const VnImportR
 
 // Returns false if the import must end.
 bool importCriterion(VnInstance& vantile, std::string_view item, long row, int column) {
-  const CodeTable* const codeTable = codeTableOf(vantile, column);
-  const std::optional<std::string> code = codeTable ? codeTable->valueFor(item) : std::nullopt;
-  const ValidatedText validated = validateText(vantile, code.value_or(std::string(item)), row, column, nullptr);
+  const std::string text = codeForText(codeTableOf(vantile, column), item).value_or(std::string(item));
+  const ValidatedText validated = validateText(vantile, text, row, column, nullptr);
   if (validated.outcome == ValidatedText::rejected && !userWantsToContinue(vantile)) return false;
 
   if (validated.outcome == ValidatedText::changed) storeItem(vantile, row, column, validated.value);
@@ -253,7 +257,8 @@ long importAsRequested(VnInstance& vantile, const VnImportRequest& request, List
   fetchRemainingRows(vantile);
   if (request.firstColumn > request.lastColumn || !columnAt(vantile, request.toColumn)) return VNIE_BADCOLUMNS;
 
-  const auto [source, error] = openImportSource(request.kind, request.source ? request.source : "");
+  const BlankLines blankLines = isInQueryMode(vantile) ? BlankLines::areRows : BlankLines::areSkipped;
+  const auto [source, error] = openImportSource(request.kind, request.source ? request.source : "", blankLines);
   if (const int status = source ? source->startAt(request.firstRow) : error; status != VN_OK) return status;
 
   if (isInQueryMode(vantile)) return fillCriteriaRows(vantile, *source, request);
