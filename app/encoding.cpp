@@ -90,6 +90,12 @@ bool isMeantAsUtf8(const std::string& bytes) {
   return validCharacters >= wrongBytes;
 }
 
+std::string textOfFile(const std::string& bytes) {
+  constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+  if (!isMeantAsUtf8(bytes)) return toUtf8(bytes.c_str());
+  return bytes.substr(bytes.starts_with(byteOrderMark) ? byteOrderMark.size() : 0);
+}
+
 std::string toUtf8(const char* text) { return copyAndFree(vmToUtf8(text)); }
 
 }  // namespace app

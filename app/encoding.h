@@ -25,6 +25,9 @@ std::string quoteForModify(const std::string& utf8);
 // right.
 bool isMeantAsUtf8(const std::string& bytes);
 
+// Returns the UTF-8 of a text that a file holds in UTF-8, with or without a byte order mark, or in the active code page.
+std::string textOfFile(const std::string& bytes);
+
 // Whether this byte of a UTF-8 text continues a character rather than starting one.
 constexpr bool isContinuationByte(char byte) { return (byte & 0xC0) == 0x80; }
 
