@@ -32,11 +32,9 @@ struct TypedColumn {
 
 const TypedColumn typedColumns[] = {
     {Typed::numbers, "number", "", "7"},
-    //    {Typed::numbers, "long", "", "7"},
     {Typed::numbers, "decimal(2)", "format='#,##0.00'", "1234.56"},
     {Typed::numbers, "number", "format='#,##0'", "1234.56"},
     {Typed::numbers, "decimal(2)", "editmask.mask='#,##0.00'", "1234.56"},
-    //    {Typed::numbers, "number", "editmask.mask='#,##0'", "7"},
     {Typed::numbers, "number", "editmask.mask='0.0'", "7"},
     {Typed::dates, "date", "", "2026-03-04"},
     {Typed::dates, "date", "format='dd.mm.yyyy'", "2026-03-04"},
