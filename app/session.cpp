@@ -33,6 +33,11 @@ void Session::useLogin(const std::string& name) {
   login_ = toCodePage(name);
 }
 
+void Session::changeSettings(const std::string& dbParm) {
+  disconnect();
+  dbParm_ += "," + toCodePage(dbParm);
+}
+
 void Session::disconnect() {
   if (window_) vnResetTrans(window_);
   connection_.reset();
@@ -45,7 +50,10 @@ VmTransaction* Session::connection() {
   connection_.reset(
       vmConnect(server_.c_str(), database_.c_str(), login_ ? login_->c_str() : nullptr, password_ ? password_->c_str() : nullptr));
   const std::string error = toUtf8(vmErrorText(connection_.get()));
-  if (error.empty()) return connection_.get();
+  if (error.empty()) {
+    vmSetDBparm(connection_.get(), dbParm_.c_str());
+    return connection_.get();
+  }
 
   connection_.reset();
   constexpr const char* advice =
@@ -117,11 +125,14 @@ VnWindow Session::window() const {
   return window_;
 }
 
-std::string Session::describe(const std::string& requests) const {
-  char* const values = vnDescribe(window(), toCodePage(requests).c_str());
-  const std::string text = toUtf8(values);
-  vnStgFree(window_, values);
-  return text;
+std::string Session::takeText(char* text) const {
+  const std::string copy = text ? toUtf8(text) : "";
+  vnStgFree(window_, text);
+  return copy;
 }
+
+std::string Session::describe(const std::string& requests) const { return takeText(vnDescribe(window(), toCodePage(requests).c_str())); }
+
+std::string Session::unsavedColumns() const { return takeText(vnUnsavedColumns(window())); }
 
 }  // namespace app
