@@ -775,7 +775,8 @@ inline constexpr Request<bool, bool> endFieldEdit{1292};
 // parent refuses the text.
 inline constexpr Request<bool, bool> suspendFieldEdit{1626};
 
-// The user goes on typing, unless a message has moved the caret or changed the field. The edit is closed then.
+// The user goes on typing, unless a message has moved the caret or changed the field. The edit is closed then. After endFieldEdit, the next
+// character that the user types opens the edit again, with the text and the caret that it had.
 inline constexpr Request<> resumeFieldEdit{1627};
 
 // These override the styles widensToText and growsToLines of an overlay.

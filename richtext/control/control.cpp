@@ -58,12 +58,22 @@ std::optional<Pane> paneInFieldEdit(const Control& control) {
 
 bool closeFieldEdit(const Control& control) {
   const std::optional<Pane> pane = paneInFieldEdit(control);
-  if (!pane) return true;
+  if (!pane) return send(control.engine, msg::endFieldEdit, true);
 
   // The owner may choose another pane while the edit ends, so the route is touched only if it has to be.
   std::optional<Routed> routed;
   if (send(control.engine, msg::route) != *pane) routed.emplace(control.engine, *pane);
   return send(control.engine, msg::endFieldEdit, true);
+}
+
+bool storeFieldEdit(const Control& control) {
+  const std::optional<Pane> pane = paneInFieldEdit(control);
+  if (!pane) return true;
+  if (!closeFieldEdit(control)) return false;
+
+  const Panes panes = panesOf(control);
+  send(*pane == Pane::header ? panes.header : *pane == Pane::footer ? panes.footer : Window(control.engine), msg::resumeFieldEdit);
+  return true;
 }
 
 FieldEditPause::FieldEditPause(const Control& control) {
