@@ -208,7 +208,7 @@ TEST_F(Jobs, AClickLeadsToItsJobAlthoughAnotherOneHasBeenDeleted) {
   person->answer(VM_BUTTON_NO);
   clickJob(3);
   EXPECT_EQ(rowCount(jobs), 2);
-  const std::string query = "select count(*) from parts where job = " + std::to_string(int(currentJob()));
+  const std::string query = "select count(*) as n from parts where job = " + std::to_string(int(currentJob()));
   EXPECT_EQ(stored(query.c_str()), std::to_string(rowCount(parts)) + "\n");
 }
 
