@@ -1,11 +1,10 @@
 #include "app/session.h"
 
-#include <unistd.h>
-
 #include <filesystem>
 #include <string_view>
 #include <utility>
 
+#include "app/askpassword.h"
 #include "app/definitionfile.h"
 #include "app/encoding.h"
 #include "app/failure.h"
@@ -77,8 +76,9 @@ void Session::lendConnection() {
 }
 
 std::string Session::askPassword() const {
-  const char* const typed = getpass(("Password of " + toUtf8(login_->c_str()) + ": ").c_str());
-  return typed ? toCodePage(typed) : "";
+  const std::optional<std::string> typed = app::askPassword("Password of " + toUtf8(login_->c_str()) + ": ");
+  if (!typed) throw Failure{"no password was given", "The question for it needs a terminal, or a line on the standard input."};
+  return toCodePage(*typed);
 }
 
 void Session::open(const std::string& file) {

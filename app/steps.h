@@ -16,6 +16,7 @@ void generate(Session& session, Words words);
 
 // databasesteps.cpp
 void runSql(Session& session, Words words);
+void runScript(Session& session, Words words);
 void retrieve(Session& session);
 void retrieveAllRows(Session& session);
 void update(Session& session);

@@ -9,10 +9,13 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cerrno>
+#include <charconv>
 #include <chrono>
 #include <csignal>
 #include <cstdint>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
@@ -20,12 +23,14 @@
 #include <list>
 #include <map>
 #include <memory>
+#include <optional>
 #include <random>
 #include <string>
 #include <string_view>
 #include <system_error>
 #include <utility>
 
+#include "app/askpassword.h"
 #include "include/kqvne80.h"
 #include "platform/files/library.h"
 
@@ -541,7 +546,11 @@ MHD_Result handleRequest(void*, MHD_Connection* connection, const char* path, co
     return MHD_YES;
   }
 
-  if (!isFromOwnPage(connection)) return reply(connection, MHD_HTTP_FORBIDDEN, "Open http://" + ownAddress + "/ instead.");
+  if (!isFromOwnPage(connection)) {
+    // A proxy, for example, changes the address, and then nobody can tell a visitor's own page from that of an attacker.
+    return reply(connection, MHD_HTTP_FORBIDDEN,
+                 "Nothing was done. These pages are only for the computer that they come from: open http://" + ownAddress + "/ there.");
+  }
   if (std::string(path) != "/") return showPicture(connection, path);
   post->reader.reset();
   if (post->size > maxPostSize) return reply(connection, MHD_HTTP_CONTENT_TOO_LARGE, "This is too much at once.");
@@ -578,6 +587,13 @@ struct DatabaseCloser {
   }
 };
 
+std::optional<std::uint16_t> parsePort(const std::string& text) {
+  std::uint16_t port = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), port);
+  if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
+  return port;
+}
+
 int fail(const std::string& message) {
   std::cerr << "kqweb: " << message << '\n';
   return 1;
@@ -591,6 +607,9 @@ int main(int count, char** words) {
   for (int i = 2; i + 1 < count; i += 2) options[words[i]] = words[i + 1];
   if (count < 2 || count % 2 != 0 || options.size() != optionCount || words[1][0] == '-')
     return fail("usage: kqweb DEFINITION [--server NAME] [--database NAME] [--login NAME] [--port N] [--dbparm SETTINGS]");
+
+  const std::optional<std::uint16_t> port = parsePort(options["--port"]);
+  if (!port) return fail("'" + options["--port"] + "' is not a port. Give a number up to 65535.");
 
   vmStart();
   std::ifstream file(words[1]);
@@ -606,8 +625,9 @@ int main(int count, char** words) {
   account = {inCodePage(options["--server"]), inCodePage(options["--database"]), inCodePage(options["--login"]), "",
              "DateTimeAllowed=Yes," + inCodePage(options["--dbparm"])};
   if (!account.login.empty()) {
-    const char* const typed = getpass(("Password of " + options["--login"] + ": ").c_str());
-    account.password = inCodePage(typed ? typed : "");
+    const std::optional<std::string> typed = app::askPassword("Password of " + options["--login"] + ": ");
+    if (!typed) return fail("No password was given.");
+    account.password = inCodePage(*typed);
   }
   database = connect();
   const DatabaseCloser closer;
@@ -619,16 +639,16 @@ int main(int count, char** words) {
 
   sockaddr_in address{};
   address.sin_family = AF_INET;
-  address.sin_port = htons(std::uint16_t(std::atoi(options["--port"].c_str())));
+  address.sin_port = htons(*port);
   address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
   MHD_Daemon* const server =
       MHD_start_daemon(MHD_USE_AUTO, 0, nullptr, nullptr, handleRequest, nullptr, MHD_OPTION_SOCK_ADDR, &address,
                        MHD_OPTION_NOTIFY_COMPLETED, endRequest, nullptr, MHD_OPTION_CONNECTION_TIMEOUT, idleTimeout, MHD_OPTION_END);
-  if (!server) return fail("Port " + options["--port"] + " is in use.");
+  if (!server) return fail("Port " + options["--port"] + " cannot be used: " + std::strerror(errno) + ".");
 
-  const int port = MHD_get_daemon_info(server, MHD_DAEMON_INFO_BIND_PORT)->port;
-  savedVisits.open(port);
-  ownAddress = "127.0.0.1:" + std::to_string(port);
+  const int boundPort = MHD_get_daemon_info(server, MHD_DAEMON_INFO_BIND_PORT)->port;
+  savedVisits.open(boundPort);
+  ownAddress = "127.0.0.1:" + std::to_string(boundPort);
   std::cout << "http://" << ownAddress << "/" << std::endl;
 
   // A signal that arrives just before the wait does not interrupt it.
