@@ -182,6 +182,43 @@ TEST_F(ViewerTest, SavesOverANewConnectionAfterTheOldOneIsLost) {
   EXPECT_EQ(selectValue(countRenamed), "1");
 }
 
+// F7 and F8.
+constexpr int priorRowKey = 118;
+constexpr int nextRowKey = 119;
+
+TEST_F(ViewerTest, ClosesALetterThatOnlyShowedItsRows) {
+  show("letter.vn");
+  Window(session.window()).setFocus();
+  person->press(nextRowKey);
+  EXPECT_EQ(vnSendMessage(session.window(), VNM_GETROW, 0, 0), 2);
+  person->press(platform::VK_F2, platform::MK_CONTROL);
+  person->press(platform::VK_F2, platform::MK_CONTROL);
+  person->wait(0);
+  EXPECT_EQ(close({}), Texts{});
+}
+
+TEST_F(ViewerTest, TheNextLetterBeginsWhenTheFieldIsStored) {
+  show("letter.vn");
+  const VnWindow letter = session.window();
+  const auto nameIn = [&](int row) {
+    char name[41];
+    vnGetItemString(letter, row, 2, name, sizeof name, VNB_PRIMARY, 0);
+    return std::string(name);
+  };
+  const std::string second = nameIn(2);
+  Window(letter).setFocus();
+  person->press(platform::VK_TAB, platform::MK_CONTROL);
+  person->type("Ann May");
+  person->press(nextRowKey);
+  EXPECT_EQ(vnSendMessage(letter, VNM_GETROW, 0, 0), 2);
+  EXPECT_EQ(nameIn(1), "Ann May");
+  EXPECT_EQ(nameIn(2), second);
+
+  person->press(priorRowKey);
+  EXPECT_EQ(vnSendMessage(letter, VNM_GETROW, 0, 0), 1);
+  EXPECT_EQ(close({platform::IDNO}), Texts{"Do you want to save your changes?"});
+}
+
 TEST_F(ViewerTest, AsksBeforeItClosesALetterWhoseTextWasChanged) {
   const std::string file = testing::TempDir() + "letter" + std::to_string(getpid()) + ".vn";
   std::filesystem::copy_file("samples/definitions/letter.vn", file, std::filesystem::copy_options::overwrite_existing);

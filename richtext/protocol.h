@@ -714,6 +714,9 @@ inline constexpr Request<bool, int> deleteField{1074};
 inline constexpr Request<bool, int, Name> nameField{1324};
 inline constexpr Request<bool, int, Name> setFieldValue{1065};
 
+// The same for the value of a row that the parent shows. This is no change of the document, and neither is what the user then types there.
+inline constexpr Request<bool, int, Name> showRowValue{1630};
+
 // Has all fields with an id drawn in a color, or with 0 in their own again. This is no edit: the color is neither saved nor undone.
 inline constexpr Request<void, int, Color> setFieldValueColor{1622};
 

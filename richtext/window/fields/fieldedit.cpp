@@ -125,7 +125,8 @@ bool commitFieldEdit(Engine& engine) {
   if (!place) return true;
 
   std::optional<std::string> text = overlayText(engine) + editedTextOf(engine.editor, *fieldRunAt(engine.editor.text(), *place)).rest;
-  engine.editor.modified = true;
+  const FieldEntry* const entry = findField(*engine.editor.document.fields, edit.id);
+  engine.editor.modified |= !entry || !entry->showsRow;
   edit.asksParent = true;
   settleFormat(engine);
   text = reviewedByParent(engine, std::move(*text));
