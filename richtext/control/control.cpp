@@ -7,6 +7,7 @@
 
 #include "platform/files/library.h"
 #include "platform/window/input.h"
+#include "richtext/control/boundrows.h"
 
 namespace richtext::control {
 namespace {
@@ -66,11 +67,18 @@ bool closeFieldEdit(const Control& control) {
   return send(control.engine, msg::endFieldEdit, true);
 }
 
-FieldEditPause::FieldEditPause(const Control& control) {
+FieldEditPause::FieldEditPause(const Control& control, bool stores) {
   const Panes panes = panesOf(control);
   for (const Window pane : {control.engine, panes.header, panes.footer}) {
-    if (send(pane, msg::suspendFieldEdit, !control.inVantile)) pane_ = pane;
+    if (send(pane, msg::suspendFieldEdit, stores)) pane_ = pane;
   }
+}
+
+void FieldEditPause::showRow(Control& control) const {
+  if (!pane_) return;
+
+  if (const std::shared_ptr<BoundRows> rows = control.rows) rows->showCurrentRow();
+  send(pane_, msg::keepSuspendedEdit);
 }
 
 void focusText(const Control& control) {

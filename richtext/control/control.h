@@ -129,9 +129,13 @@ bool closeFieldEdit(const Control& control);
 // checks it.
 class FieldEditPause {
  public:
-  explicit FieldEditPause(const Control& control);
+  explicit FieldEditPause(const Control& control) : FieldEditPause(control, /*stores=*/!control.inVantile) {}
+  FieldEditPause(const Control& control, bool stores);
   ~FieldEditPause() { send(pane_, msg::resumeFieldEdit); }
   FieldEditPause(const FieldEditPause&) = delete;
+
+  // Shows the row anew, in which the text has been stored.
+  void showRow(Control& control) const;
 
  private:
   Window pane_;

@@ -205,7 +205,7 @@ const MessageTable vantileRequests{
 
     on(VNM_GETCOLUMN, currentColumn),
     on(VNM_GETCLICKEDCOLUMN, currentColumn),
-    on(VNM_ACCEPTTEXT, acceptFieldText),
+    on(VNM_ACCEPTTEXT, [](Control& control) { return storeFieldEdit(control) ? VN_OK : VNE_FAILED; }),
     on(VNM_RESTORETEXT, discardFieldEdit),
     on(VNM_GETEDITWINDOW, [](Control& control) { return control.window; }),
     on(VNM_TABSTOPCOUNT, hasEditableColumn),

@@ -155,6 +155,11 @@ bool suspendFieldEdit(Engine& engine, bool stores) {
   return true;
 }
 
+void keepSuspendedEdit(Engine& engine) {
+  FieldEdit& edit = fieldEditOf(engine);
+  if (edit.suspended) edit.suspended->state = stateOfEdit(engine, edit);
+}
+
 // Returns whether the text of the edit still has to be stored.
 bool hasUnstoredEdit(Engine& engine) {
   const std::optional<SuspendedEdit>& suspended = fieldEditOf(engine).suspended;
@@ -210,6 +215,7 @@ const MessageTable fieldEditMessages{
     on(msg::isEditingField, Guard::none, Reach::own, hasUnstoredEdit),
     on(msg::endFieldEdit, Guard::none, Reach::routedPane, [](Engine& engine, bool) { return endFieldEdit(engine); }),
     on(msg::suspendFieldEdit, Guard::none, Reach::own, suspendFieldEdit),
+    on(msg::keepSuspendedEdit, Guard::none, Reach::own, keepSuspendedEdit),
     on(msg::resumeFieldEdit, Guard::none, Reach::own, resumeFieldEdit),
 };
 
