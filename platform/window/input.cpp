@@ -6,17 +6,17 @@
 #include <cstdint>
 #include <cstdlib>
 #include <functional>
+#include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
+#include "platform/window/doubleclick.h"
 #include "platform/window/events.h"
 #include "platform/window/windowstate.h"
 
 namespace platform {
 namespace {
-
-// The furthest that the pointer may move between the two presses of a double click, in pixels.
-constexpr int doubleClickDistance = 2;
 
 struct KeyState {
   bool isDown = false;
@@ -26,8 +26,16 @@ struct KeyState {
 struct ButtonPress {
   Window window{};
   int button = 0;
-  Point screen{};
-  unsigned time = 0;
+  PressMoment moment{};
+  bool completedDoubleClick = false;
+
+  // The top-level window that the user saw at the pointer, even if another one had captured the mouse.
+  Window topLevel{};
+
+  // When the program first looked for input after that window had closed. It may have been busy, with another click already waiting.
+  std::optional<unsigned> closingTime{};
+
+  bool hasClosedWindow() const { return topLevel && !topLevel.isWindowVisible(); }
 };
 
 // Mouse buttons have virtual key codes too, so this array includes them.
@@ -35,6 +43,15 @@ std::array<KeyState, 256> keyStates;
 Point pointerPosition;
 Window captureWindow;
 ButtonPress previousPress;
+
+// The button whose press was discarded, so that its release is discarded too, or 0.
+int discardedButton = 0;
+
+// A window has appeared since the last mouse event. A display then reports a pointer that rests on it like one that has moved there.
+bool mayPointerRest = false;
+
+// Where the pointer has rested since a window has appeared under it.
+std::optional<Point> restingPointer;
 
 KeyState& keyState(int key) { return keyStates[std::uint8_t(key)]; }
 
@@ -142,15 +159,50 @@ Hit hitTest(Point screen) {
   return {};
 }
 
+Window topLevelWindowAt(Point screen) {
+  const std::vector<Window> windows = topLevelWindowsAt(screen);
+  return windows.empty() ? Window() : windows.front();
+}
+
 // Records a button press and returns whether it completes a double click. A third press starts anew.
-bool registerPress(const ButtonPress& press) {
-  const bool isSameTarget = press.window == previousPress.window && press.button == previousPress.button;
-  const bool isSoon = press.time - previousPress.time <= doubleClickTime;
-  const bool isNear = std::abs(press.screen.x - previousPress.screen.x) <= doubleClickDistance &&
-                      std::abs(press.screen.y - previousPress.screen.y) <= doubleClickDistance;
-  const bool isDoubleClick = press.window.getClass().style & CS_DBLCLKS && isSameTarget && isSoon && isNear;
-  previousPress = isDoubleClick ? ButtonPress() : press;
-  return isDoubleClick;
+bool registerPress(Window target, const MouseEvent& event) {
+  const PressMoment moment{event.screen, getMessageTime()};
+  const bool isSameTarget = target == previousPress.window && event.button == previousPress.button;
+  const bool completesDoubleClick = target.getClass().style & CS_DBLCLKS && isSameTarget && !previousPress.completedDoubleClick &&
+                                    isDoubleClick(previousPress.moment, moment);
+  previousPress = {.window = target,
+                   .button = event.button,
+                   .moment = moment,
+                   .completedDoubleClick = completesDoubleClick,
+                   .topLevel = topLevelWindowAt(event.screen)};
+  return completesDoubleClick;
+}
+
+// The first click of a double click may close a list or a box. The second is not meant for what has been below it. Returns whether the
+// event belongs to such a click.
+bool isMeantForClosedWindow(const MouseEvent& event) {
+  // Nobody clicks twice at one place so soon on purpose, so this allows for an unsteady hand.
+  constexpr int maxDistance = 8;
+  if (!event.button) return false;
+  if (!event.down) return event.button == discardedButton && std::exchange(discardedButton, 0);
+
+  const Point previous = previousPress.moment.screen;
+  const bool isNear = std::abs(event.screen.x - previous.x) <= maxDistance && std::abs(event.screen.y - previous.y) <= maxDistance;
+  const bool isSoon = getMessageTime() - previousPress.closingTime.value_or(previousPress.moment.time) <= doubleClickTime;
+  if (!previousPress.hasClosedWindow() || event.button != previousPress.button || !isNear || !isSoon) return false;
+
+  previousPress.closingTime = getMessageTime();
+  discardedButton = event.button;
+  return true;
+}
+
+// Returns whether the user has moved the mouse, and not only a window has appeared under the pointer.
+bool isMovement(Point screen) {
+  if (std::exchange(mayPointerRest, false)) restingPointer = screen;
+  if (restingPointer == screen) return false;
+
+  restingPointer.reset();
+  return true;
 }
 
 struct ButtonMessages {
@@ -176,7 +228,7 @@ unsigned translateMouseEvent(const MouseEvent& event, Window target) {
   const ButtonMessages* messages = buttonMessagesOf(event);
   if (!messages) return WM_MOUSEMOVE;
   if (!event.down) return messages->up;
-  return registerPress({target, event.button, event.screen, getMessageTime()}) ? messages->doubleClick : messages->down;
+  return registerPress(target, event) ? messages->doubleClick : messages->down;
 }
 
 // Returns the innermost window at the point, without asking it whether it takes the mouse.
@@ -280,10 +332,12 @@ void dispatch(const CharEvent& event) {
 
 void dispatch(const MouseEvent& event) {
   recordState(event);
+  if (isMeantForClosedWindow(event)) return;
+  const bool isAtRest = !event.button && !isMovement(event.screen);
 
   // A held scroll bar or a capturing window takes the event wherever the pointer is.
   const bool leftButtonReleased = event.button == VK_LBUTTON && !event.down;
-  if (trackScrollBar(event.screen, leftButtonReleased)) return;
+  if (trackScrollBar(event.screen, leftButtonReleased) || (captureWindow && isAtRest)) return;
   if (captureWindow) return sendClientMouseMessage(captureWindow, translateMouseEvent(event, captureWindow), event.screen);
 
   const Hit hit = hitTest(event.screen);
@@ -293,6 +347,7 @@ void dispatch(const MouseEvent& event) {
   if (event.button && event.down && !activateOnPress(hit, message)) return;
 
   hit.window.sendMessage(WM_SETCURSOR, hit.window.id(), makeParam(hit.code, int(message)));
+  if (isAtRest) return;
   if (hit.code == HTCLIENT) {
     sendClientMouseMessage(hit.window, message, event.screen);
   } else {
@@ -321,6 +376,17 @@ void dropCapture(Window destroyed) {
 }
 
 void resetDoubleClick() { previousPress = {}; }
+
+void noteInputPoll() {
+  if (previousPress.hasClosedWindow() && !previousPress.closingTime) previousPress.closingTime = getTickCount();
+}
+
+void noteWindowShown() { mayPointerRest = true; }
+
+void locatePointer() {
+  mayPointerRest = false;
+  restingPointer.reset();
+}
 
 void releaseKeys() {
   for (KeyState& state : keyStates) state.isDown = false;

@@ -108,6 +108,54 @@ TEST_F(Input, DoubleClickNeedsTwoQuickPressesAtOnePlace) {
   EXPECT_LT(lines.find("inner double"), lines.rfind("inner up"));
 }
 
+TEST_F(Input, SecondClickDoesNotReachWhatClosedWindowHasCovered) {
+  const auto clickAt = [&](Point screen) {
+    mouseInput(screen, VK_LBUTTON, /*down=*/true);
+    mouseInput(screen, VK_LBUTTON, /*down=*/false);
+  };
+  const struct {
+    unsigned pause;
+    Point distance;
+    bool reachesMain;
+  } cases[] = {{0, {0, 0}, false}, {400, {3, -3}, false}, {600, {0, 0}, true}, {0, {0, 15}, true}};
+  for (const auto& [pause, distance, reachesMain] : cases) {
+    const Window list = log.addWindow("list", WS_VISIBLE | WS_POPUP, {150, 250, 250, 350}, main);
+    log.intercept = [&](Window window, unsigned message, Param, Param) {
+      if (window == list && message == WM_LBUTTONUP) list.showWindow(SW_HIDE);
+      return std::nullopt;
+    };
+    clickAt({200, 280});
+    person.wait(0);
+    person.wait(pause);
+    log.take();
+    clickAt({200 + distance.x, 280 + distance.y});
+    clickAt({200 + distance.x, 280 + distance.y});
+    person.wait(0);
+    const std::string lines = log.take();
+    EXPECT_EQ(lines.find("main down") != lines.npos, reachesMain) << pause;
+    EXPECT_EQ(lines.find("main up") != lines.npos, reachesMain) << pause;
+    person.wait(1000);
+  }
+}
+
+TEST_F(Input, WindowThatAppearsUnderRestingPointerIsNotPointedAt) {
+  for (const Point lastSeen : {Point{200, 300}, Point{120, 120}}) {
+    person.moveTo(main, main.screenToClient(lastSeen));
+    const Window list = log.addWindow("list", WS_VISIBLE | WS_POPUP, {150, 250, 250, 350}, main);
+    const auto isPointedAtAfter = [&](Point reported) {
+      log.take();
+      mouseInput(reported);
+      person.wait(0);
+      return log.take().find("list mousemove") != std::string::npos;
+    };
+    EXPECT_FALSE(isPointedAtAfter({200, 300}));
+    EXPECT_FALSE(isPointedAtAfter({200, 300}));
+    EXPECT_TRUE(isPointedAtAfter({201, 300}));
+    EXPECT_TRUE(isPointedAtAfter({200, 300}));
+    list.destroyWindow();
+  }
+}
+
 TEST_F(Input, MouseGoesToCapturingWindow) {
   inner.setCapture();
   person.moveTo(main, {0, 0});

@@ -56,7 +56,10 @@ bool changeVisibility(Window window, bool show) {
 
   if (show) {
     state->style |= WS_VISIBLE;
-    if (state->isTopLevel) bringToFront(window);
+    if (state->isTopLevel) {
+      bringToFront(window);
+      noteWindowShown();
+    }
     exposeAll(window);
   } else {
     state->style &= ~WS_VISIBLE;

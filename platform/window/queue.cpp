@@ -174,6 +174,7 @@ std::optional<Message> previewEntry(const QueueEntry& entry) {
 }
 
 void pollDisplay(int milliseconds) {
+  noteInputPoll();
   Display* const display = currentDisplay();
   if (!display) return;
 

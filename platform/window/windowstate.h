@@ -150,6 +150,14 @@ bool paintNextWindow(WindowIds& alreadyPainted);
 
 bool hasPendingPaint();
 
+// ---- input.cpp
+
+// The program is about to look for new input.
+void noteInputPoll();
+
+// A top-level window has appeared, perhaps under the pointer.
+void noteWindowShown();
+
 // ---- scrollbar.cpp
 
 // Passes a mouse event to the scroll bar that the user is holding. Returns false if no bar is held.

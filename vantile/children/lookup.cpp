@@ -82,23 +82,40 @@ std::optional<long> LookupColumn::rowOfValue(const Cell& value, VnValueType valu
                                                             : rowOfText(rawText(value, valueType));
 }
 
-std::optional<long> LookupColumn::rowOfText(const std::string& text) const {
-  if (text.empty()) return findRowWithKey({});
+std::optional<std::string> LookupColumn::keyOfText(const std::string& text) const {
+  return text.empty() ? std::optional<std::string>("") : valueKey(vm::UserText(text), type());
+}
 
-  const std::optional<std::string> key = valueKey(vm::UserText(text), type());
+std::optional<long> LookupColumn::rowOfText(const std::string& text) const {
+  const std::optional<std::string> key = keyOfText(text);
   return key ? findRowWithKey(*key) : std::nullopt;
+}
+
+std::span<const long> LookupColumn::furtherRowsOfText(const std::string& text) const {
+  const std::optional<std::string> key = keyOfText(text);
+  if (!key || !findRowWithKey(*key)) return {};
+
+  const auto found = furtherRowsByKey_.find(*key);
+  return found == furtherRowsByKey_.end() ? std::span<const long>() : found->second;
+}
+
+void LookupColumn::updateIndex() const {
+  const View& view = viewOf(*list_);
+  const IndexVersion version{view.version(), definitionVersion(*list_)};
+  if (std::exchange(indexVersion_, version) == version) return;
+
+  rowByKey_.clear();
+  furtherRowsByKey_.clear();
+  for (long row = 0; row < view.rowCount(); row++) {
+    const std::string key = valueKey(value(row), type());
+    if (!rowByKey_.try_emplace(key, row).second) furtherRowsByKey_[key].push_back(row);
+  }
 }
 
 std::optional<long> LookupColumn::findRowWithKey(const std::string& key) const {
   if (type() == VnValueType::none) return std::nullopt;
 
-  const View& view = viewOf(*list_);
-  const IndexVersion version{view.version(), definitionVersion(*list_)};
-  if (std::exchange(indexVersion_, version) != version) {
-    rowByKey_.clear();
-    for (long row = 0; row < view.rowCount(); row++) rowByKey_.try_emplace(valueKey(value(row), type()), row);
-  }
-
+  updateIndex();
   const auto found = rowByKey_.find(key);
   return found == rowByKey_.end() ? std::nullopt : std::optional(found->second);
 }
@@ -108,12 +125,26 @@ const Lookup* lookupOf(const VnColumnObject& column) {
   return list ? list->state.find<Lookup>() : nullptr;
 }
 
+bool isAmbiguous(const Lookup& lookup, const std::string& text) {
+  const std::optional<long> first = lookup.display.rowOfText(text);
+  if (!first) return false;
+
+  const std::string value = lookup.data.text(*first);
+  return std::ranges::any_of(lookup.display.furtherRowsOfText(text), [&](long row) { return lookup.data.text(row) != value; });
+}
+
 std::string valueForListedText(const VnColumnObject& column, std::string text) {
   const Lookup* const lookup = lookupOf(column);
   if (!lookup || lookup->data.rowOfText(text)) return text;
 
   const std::optional<long> row = lookup->display.rowOfText(text);
   return row ? lookup->data.text(*row) : text;
+}
+
+std::optional<std::string> valueForUniqueText(const VnColumnObject& column, std::string text) {
+  const Lookup* const lookup = lookupOf(column);
+  if (lookup && !lookup->data.rowOfText(text) && isAmbiguous(*lookup, text)) return std::nullopt;
+  return valueForListedText(column, std::move(text));
 }
 
 }  // namespace vn

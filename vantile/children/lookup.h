@@ -6,9 +6,11 @@
 // VantileGone.
 
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <vector>
 
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
@@ -40,6 +42,9 @@ class LookupColumn {
   std::optional<long> rowOfValue(const Cell& value, VnValueType valueType) const;
   std::optional<long> rowOfText(const std::string& text) const;
 
+  // Returns the further rows with the value that `rowOfText` finds.
+  std::span<const long> furtherRowsOfText(const std::string& text) const;
+
  private:
   // Either `column` is the number of a table column, or `field` is set, or the name is unknown.
   struct Source {
@@ -58,6 +63,8 @@ class LookupColumn {
   Source findSource() const;
   Cell computedValue(const VnCompute& field, long row) const;
   std::string textOf(const Cell& value) const;
+  std::optional<std::string> keyOfText(const std::string& text) const;
+  void updateIndex() const;
   std::optional<long> findRowWithKey(const std::string& key) const;
 
   VnInstance* list_;
@@ -66,6 +73,7 @@ class LookupColumn {
   mutable Source source_;
   mutable std::optional<long> sourceVersion_;
   mutable std::unordered_map<std::string, long> rowByKey_;
+  mutable std::unordered_map<std::string, std::vector<long>> furtherRowsByKey_;
   mutable std::optional<IndexVersion> indexVersion_;
 
   // Owns the text of the latest computed value.
@@ -82,8 +90,14 @@ struct Lookup {
 // Returns null if the column has another edit style, or if its list is missing or is already one of its ancestors.
 const Lookup* lookupOf(const VnColumnObject& column);
 
+// Returns whether several rows of the list display this text and have different values, so that it does not say which of them is meant.
+bool isAmbiguous(const Lookup& lookup, const std::string& text);
+
 // Returns the value that the column's list has for a displayed text, such as "3" for "France". A text that is a value itself or is not
 // listed is returned as it is, and so is every text if the column has no list.
 std::string valueForListedText(const VnColumnObject& column, std::string text);
+
+// Does the same, but returns nullopt for an ambiguous text.
+std::optional<std::string> valueForUniqueText(const VnColumnObject& column, std::string text);
 
 }  // namespace vn

@@ -12,6 +12,7 @@
 #include "vantile/crosstab/define.h"
 #include "vantile/crosstab/expand.h"
 #include "vantile/crosstab/headingspace.h"
+#include "vantile/crosstab/substitution.h"
 #include "vantile/expr/attributepool.h"
 #include "vantile/generate/described.h"
 #include "vantile/record/columns.h"
@@ -138,18 +139,29 @@ void replaceRows(VnInstance& shown, ResultCells result) {
     rows.append(std::span(result.cells).subspan(first, result.columnCount));
 }
 
-// Both refer to columns by number, so they are compiled again from their texts.
-void recompileSortAndFilter(VnInstance& shown, const std::string& fallbackSort) {
-  VnTable& table = *shown.table;
-  const auto names = makeNameResolver(shown);
-  AttributePool attributes;
-  std::optional<VnSortList> sort = parseSort(attributes, table.sort.source, *names);
-  if (!sort) sort = parseSort(attributes, fallbackSort, *names);
-  table.sort = sort.value_or(VnSortList{});
+// A column stands under one heading, but its name and number depend on how many others come before it. Returns the names and numbers that
+// the value columns of `former` have among the present ones.
+std::unordered_map<std::string, std::string> renamedColumns(std::span<const VnColumn> former, std::span<const ColumnKey> formerKeys,
+                                                            std::span<const VnColumn> present, std::span<const ColumnKey> presentKeys,
+                                                            std::size_t rowColumnCount) {
+  // No expression with this character compiles.
+  constexpr const char* goneColumn = "?";
+  std::map<Headers, std::size_t> indexes;
+  for (std::size_t key = 0; key < presentKeys.size(); key++) indexes.try_emplace(presentKeys[key].headers, key);
 
-  if (!table.filter) return;
-  table.filter = ConditionAttr(attributes.intern(AttrKind::condition, table.filter->source));
-  if (attributes.compilePending(*names) != ParseOutcome::compiled) table.filter = {};
+  std::unordered_map<std::string, std::string> names;
+  const std::size_t valueCount = formerKeys.empty() ? 0 : (former.size() - rowColumnCount) / formerKeys.size();
+  for (std::size_t key = 0; key < formerKeys.size(); key++) {
+    const auto found = indexes.find(formerKeys[key].headers);
+    for (std::size_t value = 0; value < valueCount; value++) {
+      const std::size_t index = rowColumnCount + key * valueCount + value;
+      const std::size_t newIndex = found == indexes.end() ? present.size() : rowColumnCount + found->second * valueCount + value;
+      const bool isThere = newIndex < present.size();
+      names.emplace("#" + std::to_string(index + 1), isThere ? "#" + std::to_string(newIndex + 1) : goneColumn);
+      if (!former[index].name.empty()) names.emplace(former[index].name, isThere ? present[newIndex].name : goneColumn);
+    }
+  }
+  return names;
 }
 
 // The key of a crosstab without rows. Its headings are empty.
@@ -228,6 +240,8 @@ bool Crosstab::derive() {
 
   if (!fits) showMessageBox(shown_, message(Message::refreshCrosstab));
   if (std::exchange(hasTooManyKeys_, false)) showMessageBox(shown_, message(Message::crosstabColumnLimit));
+  if (std::exchange(hasLostSort_, false)) showMessageBox(shown_, message(Message::invalidSort));
+  if (std::exchange(hasLostFilter_, false)) showMessageBox(shown_, message(Message::invalidFilter));
   return fits;
 }
 
@@ -331,10 +345,29 @@ void Crosstab::emptyHeadings() {
   if (prepareDesign(computation)) showKeys(computation.lists, {keyWithoutHeaders(computation.lists)});
 }
 
+void Crosstab::followColumns(const std::unordered_map<std::string, std::string>& names) {
+  VnTable& table = *shown_.table;
+  const auto resolver = makeNameResolver(shown_);
+  AttributePool attributes;
+  std::optional<VnSortList> sort = parseSort(attributes, renameColumns(table.sort.source, names), *resolver);
+  hasLostSort_ = !sort;
+  if (!sort) sort = parseSort(attributes, designedSort_, *resolver);
+  table.sort = sort.value_or(VnSortList{});
+
+  if (!table.filter) return;
+  table.filter = ConditionAttr(attributes.intern(AttrKind::condition, renameColumns(table.filter->source, names)));
+  hasLostFilter_ = attributes.compilePending(*resolver) != ParseOutcome::compiled;
+  if (hasLostFilter_) table.filter = {};
+}
+
 void Crosstab::showKeys(const Lists& lists, std::vector<ColumnKey> keys) {
+  const std::vector<VnColumn> formerColumns = shown_.table->columns;
+  const bool hasSameLists = shownLists_.rows.size() == lists.rows.size() && shownLists_.values.size() == lists.values.size() &&
+                            keyCountOf(*shown_.table, lists) == std::ssize(shownKeys_);
   expand(*design_, lists, keys, shown_);
   shown_.table->crosstabData = writeDataLines(keys, int(lists.values.size()));
-  recompileSortAndFilter(shown_, designedSort_);
+  followColumns(hasSameLists ? renamedColumns(formerColumns, shownKeys_, shown_.table->columns, keys, lists.rows.size())
+                             : std::unordered_map<std::string, std::string>());
   markDefinitionChanged(shown_);
 
   std::vector<Headers> headers;

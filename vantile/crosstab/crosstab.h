@@ -12,6 +12,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "vantile/crosstab/headers.h"
@@ -71,6 +72,9 @@ class Crosstab : public DerivedRows {
 
   void showKeys(const Lists& lists, std::vector<ColumnKey> keys);
 
+  // Compiles both again for the present columns. `names` has the new names of those that were there before.
+  void followColumns(const std::unordered_map<std::string, std::string>& names);
+
   VnInstance& shown_;
   std::shared_ptr<VnInstance> source_;
   std::unique_ptr<VnInstance> design_;
@@ -86,6 +90,10 @@ class Crosstab : public DerivedRows {
   long generation_ = 0;
 
   bool hasTooManyKeys_ = false;
+
+  // The sort order or the filter has named a column that has gone.
+  bool hasLostSort_ = false;
+  bool hasLostFilter_ = false;
   bool hasFailed_ = false;
 };
 

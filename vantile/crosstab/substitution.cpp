@@ -1,9 +1,11 @@
 #include "vantile/crosstab/substitution.h"
 
 #include <algorithm>
+#include <limits>
 #include <span>
 #include <string_view>
 #include <type_traits>
+#include <utility>
 
 #include "hostapi/formats/number.h"
 #include "hostapi/tokenizer.h"
@@ -46,6 +48,7 @@ class AttributeRewriter {
       : substitution_(substitution), designed_(designed), attributes_(attributes) {}
 
   void rewrite(const PropertyTable& table, Record& record) const;
+  std::string rewriteExpression(std::string_view text, bool replacesPlaceholders) const;
 
  private:
   template <AttrKind Kind>
@@ -55,7 +58,6 @@ class AttributeRewriter {
 
   std::string renamed(std::string_view word) const;
   std::string literalWithHeaders(std::span<const Token> tokens) const;
-  std::string rewriteExpression(std::string_view text, bool replacesPlaceholders) const;
 
   const Substitution& substitution_;
   const VnObject* const designed_;
@@ -93,7 +95,10 @@ std::string AttributeRewriter::rewriteExpression(std::string_view text, bool rep
     seen.push_back(token);
 
     const int column = token.kind == TokenKind::columnNumber ? vm::parseLeadingInteger(token.text) : 0;
-    if (token.kind == TokenKind::word && tokens.peek().kind != TokenKind::openParen) {
+    const auto renumbered = column > 0 ? substitution_.names.find("#" + std::to_string(column)) : substitution_.names.end();
+    if (renumbered != substitution_.names.end()) {
+      result += renumbered->second;
+    } else if (token.kind == TokenKind::word && tokens.peek().kind != TokenKind::openParen) {
       result += renamed(token.text);
     } else if (column > substitution_.rowColumnCount) {
       result += "#" + std::to_string(column + substitution_.columnShift);
@@ -155,6 +160,13 @@ std::unique_ptr<VnObject> adaptedCopy(const VnObject& designed, const Substituti
   std::unique_ptr<VnObject> copy = designed.clone();
   AttributeRewriter(substitution, &designed, attributes).rewrite(propertiesOf(copy->type), *copy);
   return copy;
+}
+
+std::string renameColumns(std::string_view text, std::unordered_map<std::string, std::string> names) {
+  constexpr int allColumns = std::numeric_limits<int>::max();
+  AttributePool unused;
+  const Substitution substitution{.names = std::move(names), .rowColumnCount = allColumns};
+  return AttributeRewriter(substitution, nullptr, unused).rewriteExpression(text, /*replacesPlaceholders=*/false);
 }
 
 void renewExpressions(const PropertyTable& table, Record& record, AttributePool& attributes) {

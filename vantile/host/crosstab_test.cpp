@@ -156,6 +156,37 @@ TEST_F(Crosstabs, StaticAndDynamicOnesHaveTheSameCellsAndTotals) {
   }
 }
 
+TEST_F(Crosstabs, SortAndFilterStayWithTheirHeadings) {
+  for (const bool usesName : {false, true}) {
+    execute("delete sales where sold = 2023");
+    WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic);
+    const std::string column = usesName ? fixture.describe("#4.name") : "#4";
+    ASSERT_TRUE(fixture.modify("vantile.table.sort='" + column + " D' vantile.table.filter='" + column + " > 1'"));
+
+    // The new column comes first, and moves the sales of 2025 to column 5.
+    insert({"'Linz',2023,'Q4',99"});
+    retrieve(fixture);
+    EXPECT_EQ(cells(), "Graz,,10,20,31;Linz,99,,,7;") << column;
+
+    execute("update sales set sold = 2026 where sold = 2025");
+    fixture.person.answer(platform::IDOK);
+    fixture.person.answer(platform::IDOK);
+    retrieve(fixture);
+    EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 3) << "The heading has gone, and the user is told so.";
+    EXPECT_EQ(fixture.person.modals.size(), 2u);
+    execute("update sales set sold = 2025 where sold = 2026");
+  }
+}
+
+TEST_F(Crosstabs, ButtonsInTheFooterStay) {
+  WindowFixture& fixture = open(generate(vnCrosstabDefDynamic) +
+                                " footer(height=30) button(band=footer name=go text='Go' x='5' y='2' width='60' height='20' action='0')");
+  for (int retrieval = 0; retrieval < 2; retrieval++) {
+    retrieve(fixture);
+    EXPECT_EQ(fixture.describe("go.text go.x"), "Go\n5");
+  }
+}
+
 TEST_F(Crosstabs, OnlyADynamicOneFollowsTheData) {
   const std::string fixed = generate(vnCrosstabDef);
   WindowFixture& dynamic = openGenerated(vnCrosstabDefDynamic);
@@ -169,6 +200,7 @@ TEST_F(Crosstabs, OnlyADynamicOneFollowsTheData) {
   retrieve(dynamic);
   EXPECT_EQ(cells(), "Graz,31;Linz,7;");
   EXPECT_EQ(textsOfHeader(2), "2025|");
+  dynamic.send(VNM_SETSORT, 0, platform::param("city A"));
   EXPECT_EQ(dynamic.describe("vantile.syntax"), design);
 
   execute("delete sales");

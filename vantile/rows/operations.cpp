@@ -21,6 +21,7 @@
 #include "vantile/rows/ordering/sort.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/query/query.h"
+#include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -295,8 +296,9 @@ long insertRow(VnInstance& vantile, long before) {
   const long index = before >= 0 && before < oldCount ? before : oldCount;
   rows.insert(index, cellsOf(values, rows.columnCount()), Row::isNew);
 
+  const TrackedRow newRow(rows, index);
   notifyDisplayListeners(vantile, [&](RowsListener& listener) { listener.rowInserted(index); });
-  return index;
+  return newRow.find(*viewOf(vantile).displayedRows()).value_or(-1);
 }
 
 void removeRow(VnInstance& vantile, long row) {

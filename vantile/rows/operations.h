@@ -73,8 +73,8 @@ void discardRows(VnInstance& vantile);
 // Sets an item without validation. The row and the column must exist.
 void storeItem(VnInstance& vantile, long row, int column, const DbValue& value);
 
-// Inserts a row with the columns' initial values in front of the row `before`, or at the end if there is no such row. Returns its index, or
-// -1 if the Vantile has no table.
+// Inserts a row with the columns' initial values in front of the row `before`, or at the end if there is no such row. Returns the index
+// that it has after the listeners, which may have moved it, or -1 if they have removed it or the Vantile has no table.
 long insertRow(VnInstance& vantile, long before);
 
 // Removes a row as Rows::remove does. The row must exist.

@@ -30,6 +30,7 @@
 #include "vantile/rows/prompts.h"
 #include "vantile/rows/query/querysql.h"
 #include "vantile/rows/saveas.h"
+#include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/automation.h"
 #include "vantile/window/childwindow.h"
@@ -108,7 +109,9 @@ Param onResetTrans(VnInstance& vantile, Param, Param transaction) {
 
 // Text that is rejected does not keep the row from being inserted.
 Param onInsertRow(VnInstance& vantile, Param, Param before) {
+  const TrackedRow rowBelow(*viewOf(vantile).displayedRows(), before - 1);
   acceptText(vantile);
+  if (const std::optional<long> index = rowBelow.find(*viewOf(vantile).displayedRows())) before = *index + 1;
   const long row = insertRow(vantile, before - 1);
   return row < 0 ? Param(VNE_FAILED) : row + 1;
 }
@@ -134,7 +137,7 @@ Param onLoadRows(VnInstance& vantile, Param, Param rows) {
 Param onImport(VnInstance& vantile, Param, Param request) {
   if (showsComputedRows(vantile)) return 0;
   prepareLookups(vantile);
-  return importRows(vantile, reinterpret_cast<const VnImportRequest*>(request), valueForListedText);
+  return importRows(vantile, reinterpret_cast<const VnImportRequest*>(request), valueForUniqueText);
 }
 
 // An item whose text is rejected is saved with its old value, and printed with it below.
@@ -229,7 +232,7 @@ Param onRestoreText(VnInstance& vantile, Param, Param) {
 }
 
 Param onCloseDropDown(VnInstance& vantile, Param, Param) {
-  closeOrdinaryDropDown(vantile);
+  finishDropDown(vantile);
   return VN_OK;
 }
 

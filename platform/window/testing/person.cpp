@@ -38,6 +38,7 @@ void queueClick(Point screen, int button) {
 Point queueMove(Window window, Point point) {
   bringToFront(topLevelOf(window));
   const Point screen = window.clientToScreen(point);
+  locatePointer();
   mouseInput(screen);
   return screen;
 }
@@ -80,6 +81,7 @@ std::string charactersForKey(int key, int modifiers) {
 Person::Person() {
   clearQueue();
   releaseKeys();
+  resetDoubleClick();
   stopClock();
   setFeedbackListener(this);
   setModalHandler([this](Window modal) { reactToModal(modal); });

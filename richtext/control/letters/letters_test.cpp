@@ -366,6 +366,24 @@ TEST_F(Letters, AFieldShowsTheTextOfACodeAndATimeWhereThereIsOne) {
   }
 }
 
+TEST_F(Letters, TypingGoesOnWhereTheTextWasAccepted) {
+  openLetter(letterDefinition());
+  modify("name.tabsequence=20");
+  vnSetCurrentRowCol(letter.id(), 1, nameColumn);
+  for (const char* const part : {"Anna-Maria", " Moser", "-Huber"}) {
+    person.type(part);
+    EXPECT_EQ(request(VNM_ACCEPTTEXT), VN_OK);
+    EXPECT_EQ(request(VNM_ACCEPTTEXT), VN_OK);
+  }
+  EXPECT_EQ(shown(), "Anna-Maria Moser-Huber/120.50");
+
+  // In another row, the text replaces the name, also if that is the same.
+  vnSetItemString(letter.id(), 2, nameColumn, "Anna-Maria Moser-Huber");
+  vnSetCurrentRowCol(letter.id(), 2, nameColumn);
+  person.type("Max\r");
+  EXPECT_EQ(shown(), "Max/-3.00");
+}
+
 TEST_F(Letters, AnEmptiedNumberIsNull) {
   typeDebt(1, "5");
   person.press(VK_BACK);

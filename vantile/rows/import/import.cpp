@@ -93,9 +93,9 @@ bool userWantsToContinue(VnInstance& vantile) {
 // appended as soon as an item needs either of them, and its remaining items are stored one by one.
 class RowImporter {
  public:
-  RowImporter(VnInstance& vantile, const VnImportRequest& request, ListTranslation valueForListedText)
+  RowImporter(VnInstance& vantile, const VnImportRequest& request, ListTranslation translateListedText)
       : vantile_(vantile),
-        valueForListedText_(valueForListedText),
+        translateListedText_(translateListedText),
         rows_(viewOf(vantile).rows),
         skippedItems_(request.firstColumn - 1),
         targets_(importTargets(vantile, request)),
@@ -126,10 +126,13 @@ class RowImporter {
     const std::optional<std::string> code = codeTable ? codeTable->valueFor(item) : std::nullopt;
     if (code == nullValueText) return validateAndStore(target, std::nullopt);
 
-    std::string listedValue;
+    std::optional<std::string> listedValue;
     std::string_view text = code ? *code : item;
-    if (const auto* const object = target.hasList ? cast<VnColumnObject>(columnAt(vantile_, target.column)->object) : nullptr)
-      text = listedValue = valueForListedText_(*object, std::string(text));
+    if (const auto* const object = target.hasList ? cast<VnColumnObject>(columnAt(vantile_, target.column)->object) : nullptr) {
+      listedValue = translateListedText_(*object, std::string(text));
+      if (!listedValue) return validateAndStore(target, EnteredItem{std::string(text), std::nullopt});
+      text = *listedValue;
+    }
     if (!appendedRow_ && !target.hasRule && convertIntoCell(target, text)) return true;
     return validateAndStore(target, std::string(text));
   }
@@ -149,10 +152,12 @@ class RowImporter {
     return value.has_value();
   }
 
-  bool validateAndStore(const ImportTarget& target, std::optional<std::string> text) {
+  // `entered` is what validateText takes.
+  template <class Entered>
+  bool validateAndStore(const ImportTarget& target, const Entered& entered) {
     appendRowOnce();
     const auto* const object = cast<VnColumnObject>(columnAt(vantile_, target.column)->object);
-    const ValidatedText validated = validateText(vantile_, std::move(text), *findAppendedRow(), target.column, object);
+    const ValidatedText validated = validateText(vantile_, entered, *findAppendedRow(), target.column, object);
     if (validated.outcome == ValidatedText::rejected && !userWantsToContinue(vantile_)) return false;
 
     const std::optional<long> row = findAppendedRow();
@@ -170,7 +175,7 @@ class RowImporter {
   std::optional<long> findAppendedRow() const { return appendedRow_->find(*viewOf(vantile_).displayedRows()); }
 
   VnInstance& vantile_;
-  const ListTranslation valueForListedText_;
+  const ListTranslation translateListedText_;
   const std::shared_ptr<Rows> rows_;
   const int skippedItems_;
   const std::vector<ImportTarget> targets_;
@@ -186,8 +191,8 @@ class RowImporter {
 };
 
 // Returns the number of rows or a VnImportError. The source is on the first row to import.
-long appendSourceRows(VnInstance& vantile, ImportSource& source, const VnImportRequest& request, ListTranslation valueForListedText) {
-  RowImporter importer(vantile, request, valueForListedText);
+long appendSourceRows(VnInstance& vantile, ImportSource& source, const VnImportRequest& request, ListTranslation translateListedText) {
+  RowImporter importer(vantile, request, translateListedText);
   const long wanted = long(request.lastRow) - request.firstRow + 1;
   long count = 0;
   while (count < wanted) {
@@ -228,7 +233,7 @@ long fillCriteriaRows(VnInstance& vantile, ImportSource& source, const VnImportR
   return status == VN_OK || status == VNIE_NOROW ? count : status;
 }
 
-long importAsRequested(VnInstance& vantile, const VnImportRequest& request, ListTranslation valueForListedText) {
+long importAsRequested(VnInstance& vantile, const VnImportRequest& request, ListTranslation translateListedText) {
   const platform::WaitCursor waitCursor;
 
   // Text that is rejected does not keep the rows from being imported.
@@ -243,20 +248,20 @@ long importAsRequested(VnInstance& vantile, const VnImportRequest& request, List
   if (isInQueryMode(vantile)) return fillCriteriaRows(vantile, *source, request);
 
   const bool wasEmpty = viewOf(vantile).rows->count() == 0;
-  const long result = appendSourceRows(vantile, *source, request, valueForListedText);
+  const long result = appendSourceRows(vantile, *source, request, translateListedText);
   notifyRowsListeners(vantile, wasEmpty ? &RowsListener::rowsReplaced : &RowsListener::rowsAppended);
   return result;
 }
 
 }  // namespace
 
-long importRows(VnInstance& vantile, const VnImportRequest* request, ListTranslation valueForListedText) {
-  if (request) return importAsRequested(vantile, withDefaults(*request), valueForListedText);
+long importRows(VnInstance& vantile, const VnImportRequest* request, ListTranslation translateListedText) {
+  if (request) return importAsRequested(vantile, withDefaults(*request), translateListedText);
 
   Prompts* const prompts = promptsFor(vantile);
   const std::optional<std::string> file = prompts ? prompts->fileToImport(vantile) : std::nullopt;
   if (!file) return 0;
-  return importAsRequested(vantile, withDefaults({file->c_str(), VNIMPORT_FILE, 0, 0, 0, 0, 0}), valueForListedText);
+  return importAsRequested(vantile, withDefaults({file->c_str(), VNIMPORT_FILE, 0, 0, 0, 0, 0}), translateListedText);
 }
 
 }  // namespace vn

@@ -1,6 +1,7 @@
 #pragma once
 // Appends the rows of a string, the clipboard or a file to a Vantile. Each item is checked and converted like a typed text.
 
+#include <optional>
 #include <string>
 
 #include "include/kqvne80.h"
@@ -10,11 +11,11 @@
 namespace vn {
 
 // Translates a text that the list of a column with the edit style "ddvn" displays into the value to store, and returns any other text as it
-// is. The lists belong to a higher module.
-using ListTranslation = std::string (*)(const VnColumnObject& column, std::string text);
+// is. Returns nullopt if the list has several values for the text; the item is then refused. The lists belong to a higher module.
+using ListTranslation = std::optional<std::string> (*)(const VnColumnObject& column, std::string text);
 
 // The result is that of VNM_IMPORT. With a null request the user is asked for a file. A refused item is reported to the owner and the user,
 // so this may throw VantileGone.
-long importRows(VnInstance& vantile, const VnImportRequest* request, ListTranslation valueForListedText);
+long importRows(VnInstance& vantile, const VnImportRequest* request, ListTranslation translateListedText);
 
 }  // namespace vn

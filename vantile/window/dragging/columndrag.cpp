@@ -49,7 +49,11 @@ void showChangedColumns(VnInstance& vantile) {
   if (vantile.processing == crosstabStyle) crosstab::fitHeadingsToColumns(vantile);
   vantile.isSyntaxModified = true;
   markDefinitionChanged(vantile);
+
+  // The user may have closed the current column, and goes on in another one that can be seen.
+  const bool hadColumn = currentCell(vantile).object;
   updateEditorForDefinition(vantile);
+  if (hadColumn && !currentCell(vantile).object) moveToRow(vantile, currentRow(vantile), nullptr);
   refresh(vantile, Effects::layout | Effects::names);
 }
 

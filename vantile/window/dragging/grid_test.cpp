@@ -4,6 +4,7 @@
 #include <functional>
 #include <string>
 
+#include "platform/window/clipboard.h"
 #include "platform/window/cursor.h"
 #include "vantile/window/dragging/handles.h"
 #include "vantile/window/painting/mousepointer.h"
@@ -171,7 +172,7 @@ TEST(Grid, DragsResizeMoveCloseAndOpenColumns) {
 
   grid.dragHeading(120, 5);
   EXPECT_EQ(grid.describe("p.tabsequence q.tabsequence r.tabsequence"), "10\n20\n30");
-  EXPECT_EQ(grid.currentCellName(), "1 q");
+  EXPECT_EQ(grid.currentCellName(), "1 p") << "The cursor has left the column that was closed.";
 }
 
 // They act on the whole grid, and a narrow column would cut them.
@@ -324,7 +325,7 @@ TEST(SelectedCells, HideTheEditWindowUntilTheUserEditsAgain) {
   const std::function<void()> actions[] = {[&] {
                                              grid.person.drag(grid.window, {110, 50}, {50, 70});
                                            },
-                                           [&] { grid.person.press(VK_DOWN); }, [&] { grid.person.type("7"); }};
+                                           [&] { grid.person.press(VK_DOWN); }, [&] { grid.person.press(VK_ESCAPE); }};
   for (const auto& action : actions) {
     grid.person.click(grid.window, {50, 10});
     EXPECT_EQ(grid.selected(), "1/4/q");
@@ -332,6 +333,29 @@ TEST(SelectedCells, HideTheEditWindowUntilTheUserEditsAgain) {
     action();
     EXPECT_EQ(grid.selected(), "");
     EXPECT_TRUE(grid.showsEditWindow());
+  }
+}
+
+TEST(SelectedCells, KeysChangeNoOtherCell) {
+  for (const char* style : {"", "editmask.mask='###'", "ddlb.limit=0", "checkbox.text='Yes' checkbox.on='5' checkbox.off='0'"}) {
+    GridFixture grid(threeColumnGrid("", style));
+    const auto values = [&] {
+      std::string items;
+      for (int row = 1; row <= 4; row++) items += grid.item(row, 1) + "," + grid.item(row, 2) + "," + grid.item(row, 3) + " ";
+      return items;
+    };
+    const std::string before = values();
+    setClipboardData({{CF_TEXT, "3"}});
+    grid.person.click(grid.window, {110, 10});
+    for (const int key : {VK_DELETE, VK_BACK, VK_SPACE, int('3')}) grid.person.press(key);
+    for (const int key : {int('X'), int('V'), int('Z')}) grid.person.press(key, MK_CONTROL);
+    grid.person.press(VK_INSERT, MK_SHIFT);
+    grid.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(values(), before) << style;
+
+    grid.person.press('C', MK_CONTROL);
+    EXPECT_EQ(getClipboardData(CF_TEXT), grid.describe("vantile.selected.data")) << style;
+    EXPECT_NE(getClipboardData(CF_TEXT), "3") << style;
   }
 }
 

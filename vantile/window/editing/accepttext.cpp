@@ -9,6 +9,7 @@
 #include "hostapi/masks/maskedit.h"
 #include "include/kqvne80.h"
 #include "mbcs/mbcs.h"
+#include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
@@ -16,6 +17,7 @@
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/validation.h"
+#include "vantile/rows/valuekey.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
@@ -54,6 +56,19 @@ int askOwnerAboutChange(VnInstance& vantile, long row, int column, const Nullabl
 
 enum class Confirmation { byOwner, none };
 
+VnValueType storedTypeOf(const VnInstance& vantile, int column) {
+  return isInQueryMode(vantile) ? VnValueType::character : columnAt(vantile, column)->type.type;
+}
+
+// A nested call of acceptText has stored the value before the owner has decided on it. Now that it is refused, the item gets its former
+// value back, unless the owner has given it another one.
+void takeEarlyValueBack(VnInstance& vantile, long row, int column, const DbValue& refused, const DbValue& former) {
+  if (!std::exchange(editorOf(vantile).acceptance.isStoredEarly, false)) return;
+
+  const VnValueType type = storedTypeOf(vantile, column);
+  if (valueKey(viewOf(vantile).cells(row)[column], type) == valueKey(cellOf(refused), type)) storeItem(vantile, row, column, former);
+}
+
 // The owner may move or remove the row in any notification, so the row is looked up again after each of them.
 bool validateAndStore(VnInstance& vantile, const CellPosition& cell, const EnteredItem& entered, Confirmation confirmation) {
   const TrackedRow trackedRow(*viewOf(vantile).displayedRows(), cell.row);
@@ -66,16 +81,22 @@ bool validateAndStore(VnInstance& vantile, const CellPosition& cell, const Enter
   std::optional<long> row = trackedRow.find(*viewOf(vantile).displayedRows());
   if (!row || validated.outcome == ValidatedText::unchanged) return true;
 
+  const DbValue formerValue = toDbValue(viewOf(vantile).cells(*row)[column], storedTypeOf(vantile, column));
   const int reply =
       confirmation == Confirmation::byOwner ? askOwnerAboutChange(vantile, *row, column, entered.text) : int(VNR_CHANGE_ACCEPT);
   row = trackedRow.find(*viewOf(vantile).displayedRows());
-  if (!row || reply == VNR_CHANGE_DISCARD) return true;
+  if (!row) return true;
+
+  const bool isRefused = reply == VNR_CHANGE_REJECT || reply == VNR_CHANGE_DISCARD;
+  if (isRefused) takeEarlyValueBack(vantile, *row, column, validated.value, formerValue);
+  if (reply == VNR_CHANGE_DISCARD) return true;
 
   if (reply == VNR_CHANGE_REJECT) {
     const NullableText formatted = formatRejectedValue(vantile, trackedColumn.get(), *row, validated.value);
     return reportItemError(vantile, formatted, *row, column) == keepOldValue;
   }
 
+  editorOf(vantile).acceptance.isStoredEarly = confirmation == Confirmation::none;
   storeItem(vantile, *row, column, validated.value);
   return true;
 }
@@ -88,10 +109,12 @@ bool runAcceptance(VnInstance& vantile, const CellPosition& cell, const EnteredI
   const Confirmation confirmation = outer.phase == Acceptance::askingOwner ? Confirmation::none : Confirmation::byOwner;
 
   const bool mayLeave = isEdited ? validateAndStore(vantile, cell, entered, confirmation) : checkRequiredValue(vantile, cell);
+  const bool isStoredEarly = editor.acceptance.isStoredEarly;
   editor.acceptance = outer;
+  editor.acceptance.isStoredEarly = outer.phase == Acceptance::askingOwner && (outer.isStoredEarly || isStoredEarly);
 
   // A rejected text stays in the edit window to be corrected. In every other case the cell shows its item again.
-  if (editor.text.isEdited && (mayLeave || !editor.control.window)) discardEdit(vantile);
+  if (editor.text.isEdited && (mayLeave || !editor.control.window)) showChangedItem(vantile);
   return mayLeave;
 }
 

@@ -1,6 +1,7 @@
 // Typed text on its way into the item: conversion, validation, and the owner's replies.
 #include <gtest/gtest.h>
 
+#include <cstdint>
 #include <functional>
 #include <string>
 
@@ -160,6 +161,73 @@ TEST(AcceptText, NestedCallStoresWithoutSecondNotification) {
     fixture.person.press(VK_TAB);
     EXPECT_EQ(notifications, 1) << style;
     EXPECT_EQ(fixture.currentCellName(), "1 b");
+  }
+}
+
+TEST(AcceptText, RefusedValueDoesNotStayWhereNestedCallHasStoredIt) {
+  for (const char* style : {"", "checkbox.text='A' checkbox.on='1' checkbox.off='0'"}) {
+    for (const VnItemChangedReply reply : {VNR_CHANGE_REJECT, VNR_CHANGE_DISCARD}) {
+      WindowFixture fixture(TestTable{{{"a", "long", style}, {"b"}}, "0, 0"}.definition());
+      fixture.owner->on(VNN_ITEMERROR, [] { return VNR_ERROR_NOMESSAGE; });
+      fixture.owner->on(VNN_ITEMCHANGED, [&] {
+        fixture.send(VNM_ACCEPTTEXT);
+        return reply;
+      });
+      fixture.person.type(fixture.editWindow() ? "1" : " ");
+      fixture.send(VNM_ACCEPTTEXT);
+      EXPECT_EQ(fixture.item(1, 1), "0") << style << " " << reply;
+    }
+  }
+
+  // The owner may also correct the value.
+  WindowFixture fixture(TestTable{{{"a"}}, "0"}.definition());
+  fixture.owner->on(VNN_ITEMCHANGED, [&] {
+    const std::int32_t corrected = 5;
+    vnSetItemLong(fixture.window.id(), 1, 1, &corrected);
+    return VNR_CHANGE_DISCARD;
+  });
+  fixture.person.type("1");
+  fixture.send(VNM_ACCEPTTEXT);
+  EXPECT_EQ(fixture.item(1, 1), "5");
+}
+
+TEST(AcceptText, TypingGoesOnAtTheCaret) {
+  const struct {
+    const char* column;
+    const char* style;
+    const char* typed;
+    const char* typedOn;
+    const char* stored;
+  } cases[] = {
+      {"char(30)", "", "Anna-Maria", " Moser", "Anna-Maria Moser"},
+      {"char(30)", "edit.case=upper", "Anna", "-Maria", "ANNA-MARIA"},
+      {"number", "format='#,##0.00'", "1234", "5", "12345"},
+      {"date", "editmask.mask='dd/mm/yyyy'", "1512", "2024", "2024-12-15"},
+      {"char(8)", "editmask.mask='!!!-!!!!'", "abc", "defg", "ABCDEFG"},
+  };
+  const std::function<void(WindowFixture&)> acceptingCalls[] = {
+      [](WindowFixture& fixture) { fixture.send(VNM_ACCEPTTEXT); },
+      [](WindowFixture& fixture) {
+        fixture.send(VNM_SETSORT, 0, param("b D"));
+        fixture.send(VNM_SORT);
+      },
+      [](WindowFixture& fixture) { fixture.send(VNM_PRINT, /*suppressesDialogs=*/1); },
+  };
+  for (const auto& test : cases) {
+    for (const auto& accept : acceptingCalls) {
+      SCOPED_TRACE(std::string(test.column) + " " + test.style + " " + std::to_string(&accept - acceptingCalls));
+      const TestTable table{.columns = {{"a", test.column, "width='200' " + std::string(test.style)}, {"b"}}, .data = "null, 1, null, 2"};
+      WindowFixture fixture(table.definition());
+      fixture.owner->on(VNN_ITEMERROR, [] { return VNR_ERROR_NOMESSAGE; });
+      fixture.person.type(test.typed);
+      accept(fixture);
+      fixture.settle();
+      fixture.person.type(test.typedOn);
+      fixture.send(VNM_ACCEPTTEXT);
+      const int row = fixture.item(1, 2) == "1" ? 1 : 2;
+      EXPECT_EQ(fixture.item(row, 1), test.stored);
+      EXPECT_EQ(fixture.item(3 - row, 1), "null");
+    }
   }
 }
 

@@ -8,8 +8,11 @@
 #include "include/kqvne80.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/identifiedrow.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/query/querystyle.h"
+#include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editorstate.h"
@@ -33,6 +36,31 @@ bool reportsFocusChanges(const VnInstance& vantile) { return !(windowStyleOf(van
 bool ownerAllowsRowChange(VnInstance& vantile, long from, long to) {
   return !reportsFocusChanges(vantile) || notify(vantile, rowFocusChanging, from + 1, to + 1) == 0;
 }
+
+// The cell that a move leads to. The owner is notified before the move, and may insert, remove, move and retrieve rows or destroy the
+// column.
+class TrackedCell {
+ public:
+  TrackedCell(VnInstance& vantile, const CellPosition& cell)
+      : index_(cell.row), row_(vantile, cell.row), hasColumn_(cell.object), column_(cell.object) {}
+
+  // Returns where the cell is now, or nullopt if it has gone or can no longer be the current one.
+  std::optional<CellPosition> find(VnInstance& vantile) const {
+    const std::optional<long> row = index_ == noRow ? noRow : row_.find(vantile);
+    VnColumnObject* const object = column_.get();
+    if (!row || bool(object) != hasColumn_ || (object && !isTabStop(vantile, *object))) return std::nullopt;
+
+    // When rows stand side by side, another object may display the item now.
+    const bool hasShiftedInLine = object && (*row - index_) % rowsPerLine(vantile) != 0;
+    return CellPosition{*row, hasShiftedInLine ? findTabStop(vantile, *row, object->column.value) : object};
+  }
+
+ private:
+  const long index_;
+  const IdentifiedRow row_;
+  const bool hasColumn_;
+  const TrackedColumn column_;
+};
 
 // Notifies the owner that `cell` has become the current one.
 void announceCell(VnInstance& vantile, const CellPosition& cell, long previousRow) {
@@ -90,7 +118,8 @@ void stayAtRowIndex(VnInstance& vantile, long index) {
   if (row != index) announceCell(vantile, cell, index);
 }
 
-// The current row has a new index. The owner hears of this as of any other move, and may refuse it.
+// The current row has a new index. The owner hears of this as of any other move, but a refusal changes nothing, because the user does not
+// leave the row.
 void renumberCurrentRow(VnInstance& vantile, long previousRow, long row) {
   CellEditor& editor = editorOf(vantile);
   editor.announcedRow = row;
@@ -101,11 +130,7 @@ void renumberCurrentRow(VnInstance& vantile, long previousRow, long row) {
   }
   highlightCurrentRow(vantile, previousRow);
 
-  // After a refusal the number stays and another row becomes current, so the typed text is stored first. If the text is rejected, the
-  // user has to stay with it.
-  if (!ownerAllowsRowChange(vantile, previousRow, row)) {
-    if (!editor.text.isEdited || leaveCurrentCell(vantile)) return stayAtRowIndex(vantile, previousRow);
-  }
+  ownerAllowsRowChange(vantile, previousRow, row);
   if (currentRow(vantile) == row) announceCell(vantile, currentCell(vantile), previousRow);
 }
 
@@ -143,18 +168,23 @@ std::optional<Rect> currentCellRect(VnInstance& vantile) {
 bool moveToCell(VnInstance& vantile, const CellPosition& wanted) {
   if (focusableCellFrom(vantile, wanted) == currentCell(vantile)) return true;
 
-  const TrackedColumn column(wanted.object);
-  if (!leaveCurrentCell(vantile) || column.get() != wanted.object) return false;
+  const TrackedCell tracked(vantile, wanted);
+  if (!leaveCurrentCell(vantile)) return false;
 
   // The value that was just stored may have protected or released cells, so the search is repeated.
-  return setCurrentCell(vantile, focusableCellFrom(vantile, wanted));
+  const std::optional<CellPosition> cell = tracked.find(vantile);
+  return cell && setCurrentCell(vantile, focusableCellFrom(vantile, *cell));
 }
 
 bool moveToRow(VnInstance& vantile, long row, VnColumnObject* preferred) {
   if (focusableCellInRow(vantile, row, preferred) == currentCell(vantile)) return true;
 
   const TrackedColumn column(preferred);
-  return leaveCurrentCell(vantile) && setCurrentCell(vantile, focusableCellInRow(vantile, row, column.get()));
+  const TrackedCell tracked(vantile, {row, nullptr});
+  if (!leaveCurrentCell(vantile)) return false;
+
+  const std::optional<CellPosition> cell = tracked.find(vantile);
+  return cell && setCurrentCell(vantile, focusableCellInRow(vantile, cell->row, column.get()));
 }
 
 bool leaveCurrentCell(VnInstance& vantile) {
@@ -162,29 +192,29 @@ bool leaveCurrentCell(VnInstance& vantile) {
   return acceptText(vantile);
 }
 
-bool setCurrentCell(VnInstance& vantile, const CellPosition& target) {
-  const TrackedColumn column(target.object);
-  const auto targetExists = [&] {
-    if (target.row >= viewOf(vantile).rowCount() || column.get() != target.object) return false;
-    return !target.object || isTabStop(vantile, *target.object);
-  };
-  if (!targetExists()) return false;
-  if (target != currentCell(vantile) && (!finishOleEditing(vantile) || !targetExists())) return false;
+bool setCurrentCell(VnInstance& vantile, const CellPosition& wanted) {
+  const TrackedCell tracked(vantile, wanted);
+  std::optional<CellPosition> target = tracked.find(vantile);
+  if (target && *target != currentCell(vantile)) target = finishOleEditing(vantile) ? tracked.find(vantile) : std::nullopt;
+  if (!target) return false;
 
-  if (const long row = currentRow(vantile); row != target.row) {
-    if (!ownerAllowsRowChange(vantile, row, target.row) || !targetExists()) return false;
+  if (const long row = currentRow(vantile); row != target->row) {
+    target = ownerAllowsRowChange(vantile, row, target->row) ? tracked.find(vantile) : std::nullopt;
+    if (!target) return false;
   }
 
   const CellPosition previous = currentCell(vantile);
-  if (target == previous) return true;
-  enterCell(vantile, target);
-  announceCell(vantile, target, previous.row);
+  if (*target == previous) return true;
+  enterCell(vantile, *target);
+  announceCell(vantile, *target, previous.row);
   return true;
 }
 
 void updateEditorForRows(VnInstance& vantile, const RowsChange& change) {
   switch (change.kind) {
     case RowsChange::replaced:
+      // After a sort the current row is still there, and the user may be typing in it.
+      if (currentRow(vantile) != noRow && !isInQueryMode(vantile)) return followCurrentRow(vantile);
       enterCell(vantile, {});
       moveToFirstCell(vantile);
       break;
@@ -201,7 +231,8 @@ void updateEditorForRows(VnInstance& vantile, const RowsChange& change) {
       break;
 
     case RowsChange::itemChanged:
-      if (const CellPosition cell = currentCell(vantile); cell.row == change.row && cell.column() == change.column) discardEdit(vantile);
+      if (const CellPosition cell = currentCell(vantile); cell.row == change.row && cell.column() == change.column)
+        showChangedItem(vantile);
       break;
   }
 }
@@ -213,7 +244,7 @@ void updateEditorForDefinition(VnInstance& vantile) {
     if (!cell.object || !isTabStop(vantile, *cell.object)) return false;
 
     Evaluation evaluation(vantile, viewOf(vantile), cell.row);
-    return evalInt(cell.object->visible, evaluation, /*missing=*/1) != 0;
+    return evalInt(cell.object->visible, evaluation, /*missing=*/1) != 0 && evalInt(cell.object->width, evaluation) > 0;
   };
   if (hasUsableColumn()) return applyChangedImeMode(vantile);
 

@@ -93,24 +93,35 @@ TEST(CellEditor, CellAndTextFollowTheirRow) {
   }
 }
 
-TEST(CellEditor, TypedTextSurvivesRefusedRenumbering) {
+TEST(CellEditor, RowThatTheOwnerDoesNotLetGoStaysCurrentWhenItsNumberChanges) {
   const struct {
-    const char* typed;
+    VnMessage change;
     const char* currentCell;
-    const char* stored;
-    const char* editText;
-  } cases[] = {{"99", "2 a", "99", "7"}, {"x", "1 a", "5", "x"}};
-  for (const auto& [typed, currentCell, stored, editText] : cases) {
+  } cases[] = {{VNM_DELETEROW, "1 a"}, {VNM_INSERTROW, "3 a"}};
+  for (const auto& [change, currentCell] : cases) {
     WindowFixture fixture(twoByThree);
     fixture.send(VNM_SCROLLTOROW, 0, 2);
-    fixture.person.type(typed);
     fixture.owner->on(VNN_ROWFOCUSCHANGING, [] { return 1; });
-    fixture.owner->on(VNN_ITEMERROR, [] { return VNR_ERROR_NOMESSAGE; });
+    fixture.send(change, 0, 1);
+    EXPECT_EQ(fixture.currentCellName(), currentCell);
 
-    fixture.send(VNM_DELETEROW, 0, 1);
-    EXPECT_EQ(fixture.currentCellName(), currentCell) << typed;
-    EXPECT_EQ(fixture.item(1, 1), stored) << typed;
-    EXPECT_EQ(fixture.editText(), editText) << typed;
+    fixture.person.type("99");
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.item(int(fixture.send(VNM_GETROW)), 1) + " " + fixture.item(int(fixture.send(VNM_GETROW)), 2), "99 2");
+  }
+}
+
+TEST(CellEditor, MoveLeadsToTheChosenRowWhateverTheOwnerRemovesMeanwhile) {
+  for (const int notice : {VNN_ITEMCHANGED, VNN_ROWFOCUSCHANGING}) {
+    for (const int removed : {1, 3}) {
+      WindowFixture fixture(twoByThree);
+      fixture.person.press(VK_TAB);
+      fixture.person.type("8");
+      fixture.owner->once(notice, [&] { fixture.send(VNM_DELETEROW, 0, removed); });
+      fixture.person.click(fixture.window, {10, 50});
+      const int row = int(fixture.send(VNM_GETROW));
+      EXPECT_EQ(fixture.item(row, 1), removed == 1 ? "7" : "5") << notice << " " << removed;
+    }
   }
 }
 

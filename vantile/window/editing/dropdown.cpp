@@ -75,7 +75,7 @@ void chooseEntry(VnInstance& vantile, const Popup& popup, long entry) {
   editor.text.chosenValue = value;
   editor.list.chosenEntry = entry;
   highlightEntry(vantile, entry);
-  acceptText(vantile);
+  if (!isDropDownOpen(vantile) || currentDropDownOptions(vantile).showList) acceptText(vantile);
 }
 
 // ---- The list window ----
@@ -161,7 +161,7 @@ bool isHighlightInUse(VnInstance& vantile) {
 
 void toggleDropDown(VnInstance& vantile) {
   if (isDropDownOpen(vantile)) {
-    closeDropDown(vantile);
+    finishDropDown(vantile);
   } else {
     openDropDown(vantile);
   }
@@ -169,6 +169,13 @@ void toggleDropDown(VnInstance& vantile) {
 
 void closeOrdinaryDropDown(VnInstance& vantile) {
   if (!currentDropDownOptions(vantile).showList) closeDropDown(vantile);
+}
+
+bool finishDropDown(VnInstance& vantile) {
+  const bool wasOpen = isDropDownOpen(vantile);
+  closeOrdinaryDropDown(vantile);
+  const CellText& text = editorOf(vantile).text;
+  return !wasOpen || !text.isEdited || !text.chosenValue || acceptText(vantile);
 }
 
 void closeDropDown(VnInstance& vantile) {
@@ -216,16 +223,19 @@ void selectEntryByInitial(VnInstance& vantile, char character) {
   if (getMessageTime() - list.searchTime >= searchPause) list.searchText.clear();
   list.searchTime = getMessageTime();
 
-  // A longer prefix may still match the current entry. A new prefix moves on to the next entry with that initial.
-  const std::optional<long> current = findShownEntry(vantile, *popup);
+  // A new prefix moves on to the next entry with that initial. A longer one is searched from where the search began, so that whoever types
+  // the text of the cell comes back to its entry, and not to another one with the same text.
   std::optional<long> found;
   if (!list.searchText.empty()) {
     list.searchText += character;
-    found = findEntryByPrefix(*popup, list.searchText, current.value_or(0));
+    found = findEntryByPrefix(*popup, list.searchText, list.searchStart.value_or(0));
   }
   if (!found) {
+    const std::optional<long> current = findShownEntry(vantile, *popup);
     list.searchText = character;
-    found = findEntryByPrefix(*popup, list.searchText, current ? *current + 1 : 0);
+    list.searchStart = current;
+    const bool isWholeText = current && mbcs::compareNoCase(popup->text(*current), list.searchText) == 0;
+    found = findEntryByPrefix(*popup, list.searchText, !current ? 0 : isWholeText ? *current : *current + 1);
   }
 
   if (found) {

@@ -24,11 +24,15 @@ bool isDropDownOpen(const VnInstance& vantile);
 // Returns whether the highlight of the open list shows what the user is about to choose, and not the value of the cell.
 bool isHighlightInUse(VnInstance& vantile);
 
-// Closes the list if it is open. Otherwise opens it, unless the owner refuses.
+// Closes the list like finishDropDown if it is open. Otherwise opens it, unless the owner refuses.
 void toggleDropDown(VnInstance& vantile);
 
 // Closes an ordinary list and leaves a permanent one open.
 void closeOrdinaryDropDown(VnInstance& vantile);
+
+// Closes an ordinary list and accepts the entry that the user has chosen in it by keys. Until then Escape can take that choice back.
+// Returns false if the value is rejected.
+bool finishDropDown(VnInstance& vantile);
 
 // Closes a list of either kind. A permanent list opens again when its cell is next placed.
 void closeDropDown(VnInstance& vantile);

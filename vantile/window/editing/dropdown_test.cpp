@@ -3,6 +3,7 @@
 #include <string>
 
 #include "platform/controls/controls.h"
+#include "platform/window/display.h"
 #include "platform/window/input.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -154,6 +155,37 @@ TEST(DropDownList, HighlightFollowsPointer) {
   fixture.person.press(VK_RETURN);
   EXPECT_EQ(fixture.item(1, 1), "3");
   EXPECT_FALSE(fixture.listWindow());
+}
+
+TEST(DropDownList, ClosesWithTheFormerValueByEscape) {
+  for (const char* style : {"", "ddlb.allowedit=yes"}) {
+    WindowFixture fixture(fruitTable(style).definition());
+    for (const int key : {VK_F4, VK_DOWN, VK_DOWN}) fixture.person.press(key);
+    EXPECT_EQ(fixture.editText(), "Plum");
+    fixture.person.press(VK_ESCAPE);
+    EXPECT_EQ(fixture.item(1, 1) + " " + fixture.editText(), "1 Apple");
+    EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), 0);
+
+    for (const int closingKey : {VK_F4, VK_RETURN, VK_TAB}) {
+      fixture.owner->takeLog();
+      for (const int key : {VK_F4, VK_DOWN, closingKey}) fixture.person.press(key);
+      EXPECT_EQ(fixture.item(1, 1), "2") << closingKey;
+      EXPECT_NE(fixture.owner->log.find("ITEMCHANGED (1, a, 2)"), std::string::npos) << closingKey;
+      fixture.person.press(VK_UP);
+    }
+  }
+}
+
+// A display reports a pointer that rests where the list has opened.
+TEST(DropDownList, TakesNoEntryUnderRestingPointer) {
+  WindowFixture fixture(fruitTable().definition());
+  fixture.person.moveTo(fixture.window, {50, 50});
+  const Point resting = getCursorPos();
+  fixture.person.press(VK_F4);
+  ASSERT_TRUE(fixture.listWindow().getWindowRect().ptInRect(resting));
+  mouseInput(resting);
+  fixture.person.press(VK_RETURN);
+  EXPECT_EQ(fixture.item(1, 1), "1");
 }
 
 TEST(DropDownList, HasBackgroundOfItsCell) {

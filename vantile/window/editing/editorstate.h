@@ -65,8 +65,11 @@ struct CellText {
   // The user has changed the text, and it has been neither accepted nor discarded.
   bool isEdited = false;
 
-  // The item as it was put into the edit window, or nullopt if the window has yet to be filled.
+  // The item as it was put into the edit window, or nullopt if the window has yet to be filled for this cell.
   std::optional<ShownItem> loaded{};
+
+  // The window has a text that was typed, and no longer counts.
+  bool isOutdated = false;
 
   // The value of the list entry whose text the edit window holds, until the user types. Several entries may have the same text.
   std::optional<std::string> chosenValue{};
@@ -86,8 +89,9 @@ struct CellList {
   // paint.
   bool wasRequested = false;
 
-  // The letters typed to find an entry, and the time of the last one, as from getMessageTime.
+  // The letters typed to find an entry, the entry that the cell showed before them, and the time of the last one, as from getMessageTime.
   std::string searchText{};
+  std::optional<long> searchStart{};
   unsigned searchTime = 0;
 };
 
@@ -98,6 +102,9 @@ struct Acceptance {
 
   Phase phase = idle;
   EnteredItem entered{};
+
+  // A nested call has stored the value although the owner has not decided on it yet.
+  bool isStoredEarly = false;
 };
 
 struct CellEditor {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <cstdint>
+#include <cstring>
 #include <limits>
 #include <optional>
 #include <string>
@@ -17,6 +19,7 @@
 #include "platform/controls/controls.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
+#include "vantile/children/lookup.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/gridtable.h"
@@ -29,6 +32,7 @@
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
+#include "vantile/rows/valuekey.h"
 #include "vantile/window/dragging/drag.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
@@ -159,6 +163,52 @@ Window createEditWindow(VnInstance& vantile, const CellPosition& cell, const Edi
   return window;
 }
 
+// Returns the text in which the user sees the caret. The window text of an edit mask is the value without the mask.
+std::string visibleTextOf(Window window) {
+  if (window.getClass().name != maskEditClass) return window.getWindowText();
+
+  // The buffer begins with its size, in 16 bits.
+  const auto length = std::uint16_t(window.sendMessage(EM_LINELENGTH));
+  std::string line(std::max<std::size_t>(length, sizeof length), '\0');
+  std::memcpy(line.data(), &length, sizeof length);
+  line.resize(std::size_t(window.sendMessage(EM_GETLINE, 0, param(line.data()))));
+  return line;
+}
+
+// The caret and the selection of an edit window, together with the text that they refer to.
+struct EditSelection {
+  std::string text{};
+  int begin = 0;
+  int end = 0;
+
+  explicit EditSelection(Window window) : text(visibleTextOf(window)) { window.sendMessage(EM_GETSEL, param(&begin), param(&end)); }
+
+  bool containsAll() const { return begin == 0 && end == int(text.size()); }
+
+  // Returns where `position` is in another text that may be the same value in another format. A format adds separators, for example, and
+  // keeps the other characters in their order.
+  int positionIn(const std::string& other, int position) const {
+    std::size_t found = 0;
+    for (const char character : std::string_view(text).substr(0, std::size_t(position))) {
+      found = other.find(character, found);
+      if (found == other.npos) return int(other.size());
+      found++;
+    }
+    return int(found);
+  }
+
+  // An empty text says nothing about where to go on in another one.
+  void restoreIn(Window window) const {
+    if (text.empty()) return;
+    const std::string newText = visibleTextOf(window);
+    const bool selectsAll = containsAll();
+    const int newBegin = selectsAll ? 0 : positionIn(newText, begin);
+    const int newEnd = selectsAll ? int(newText.size()) : positionIn(newText, end);
+    window.sendMessage(EM_SETSEL, newBegin, newEnd);
+    window.sendMessage(EM_SCROLLCARET);
+  }
+};
+
 // The edit style can change while the user is typing. The text then moves to the new window, if there is one.
 void carryTypedText(VnInstance& vantile, Window previous) {
   CellEditor& editor = editorOf(vantile);
@@ -169,8 +219,6 @@ void carryTypedText(VnInstance& vantile, Window previous) {
   }
   window.setWindowText(previous.getWindowText());
   window.sendMessage(EM_LIMITTEXT, textLimitOfCurrentCell(vantile));
-  const Param end = window.sendMessage(WM_GETTEXTLENGTH);
-  window.sendMessage(EM_SETSEL, end, end);
 }
 
 void replaceEditWindow(VnInstance& vantile, const CellPosition& cell, const EditWindowSpec& spec) {
@@ -343,7 +391,7 @@ void updateEditWindow(VnInstance& vantile) {
   const CellEditor& editor = editorOf(vantile);
   const bool isInUse = editor.control.window && (editor.hasFocus || editor.text.isEdited);
   const Drag* const drag = currentDrag(vantile);
-  const bool isHidden = (drag && drag->hidesEditWindow()) || (hasSelectedCells(vantile) && !editor.text.isEdited);
+  const bool isHidden = (drag && drag->hidesEditWindow()) || showsSelectedCellsOnly(vantile);
   const std::optional<Rect> rect = isInUse && !isHidden ? currentCellRect(vantile) : std::nullopt;
 
   // A function of the host that has placed the cell may also have removed its row. A closed column of a grid has no space for the window.
@@ -383,6 +431,12 @@ bool showsOldText(VnInstance& vantile, const CellPosition& cell, const std::stri
   return loaded && loaded->text == text;
 }
 
+// Several entries of the drop-down Vantile have this text, so the user must choose one of them in the list.
+bool isAmbiguousInList(const CellPosition& cell, const std::string& text) {
+  const Lookup* const lookup = cell.style<VnDropDownVantile>() ? lookupOf(*cell.object) : nullptr;
+  return lookup && isAmbiguous(*lookup, text);
+}
+
 EnteredItem unchangedItem(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
   const Cell& item = viewOf(vantile).cells(cell.row)[cell.column()];
   return item.isNull() ? EnteredItem() : EnteredItem{text, toDbValue(item, valueTypeOf(vantile, cell))};
@@ -396,39 +450,69 @@ EnteredItem enteredCriterion(VnInstance& vantile, const CellPosition& cell, cons
   return entered;
 }
 
+// Returns whether the text that was typed into a plain edit window still stands for the item, now that this has been stored. It then stays
+// as it is, because the user may add to it. In the format of the column it would read otherwise, as 1,234.00 for 1234.
+bool meansItem(VnInstance& vantile, const CellPosition& cell) {
+  if (cell.style<VnEditMask>() || isInQueryMode(vantile)) return false;
+
+  const VnValueType type = valueTypeOf(vantile, cell);
+  const std::optional<DbValue> value = enteredItem(vantile).value;
+  return value && valueKey(cellOf(*value), type) == valueKey(viewOf(vantile).cells(cell.row)[cell.column()], type);
+}
+
 }  // namespace
 
 Window editWindowOf(VnInstance& vantile) { return editorOf(vantile).control.window; }
 
 void updateEditText(VnInstance& vantile) {
-  const EditWindowSpec spec = editWindowSpecOf(vantile, currentCell(vantile));
-  if (needsNewWindow(vantile, spec)) replaceEditWindow(vantile, currentCell(vantile), spec);
-
+  // The user may be typing in this cell, and goes on where the caret is.
   CellEditor& editor = editorOf(vantile);
+  const bool isInUse = editor.control.window && (editor.text.loaded || editor.text.isEdited);
+  const std::optional<EditSelection> selection = isInUse ? std::optional<EditSelection>(editor.control.window) : std::nullopt;
+
+  const EditWindowSpec spec = editWindowSpecOf(vantile, currentCell(vantile));
+  const bool isNewWindow = needsNewWindow(vantile, spec);
+  if (isNewWindow) replaceEditWindow(vantile, currentCell(vantile), spec);
+
   const CellPosition cell = currentCell(vantile);
-  if (!cell.object || !editor.control.window || editor.text.isEdited) return;
+  if (!cell.object || !editor.control.window) return;
+  if (editor.text.isEdited) {
+    if (isNewWindow && selection) selection->restoreIn(editor.control.window);
+    return;
+  }
 
   // Filling the window resets the caret and the selection, so it is done only when necessary.
   const ShownItem shown = shownItemOf(vantile, cell);
-  const bool isSameText = editor.text.loaded && editor.text.loaded->text == shown.text;
+  const bool showsItem = editor.text.isOutdated ? meansItem(vantile, cell) : editor.text.loaded && editor.text.loaded->text == shown.text;
   editor.text.loaded = shown;
-  if (isSameText) return;
+  editor.text.isOutdated = false;
+  if (showsItem) return;
 
   if (cell.style<VnEditMask>()) {
     fillMaskWindow(vantile, cell);
   } else {
     fillTextWindow(vantile, cell, shown.text);
   }
+  if (selection) selection->restoreIn(editor.control.window);
 }
 
 void discardEdit(VnInstance& vantile) {
   editorOf(vantile).text = {};
+  showChangedItem(vantile);
+}
+
+void showChangedItem(VnInstance& vantile) {
+  CellText& text = editorOf(vantile).text;
+  if (std::exchange(text.isEdited, false)) text.isOutdated = true;
+  text.chosenValue.reset();
   updateEditText(vantile);
 
   // Without the focus, or with selected cells, only the typed text has kept the window in sight.
   const bool isHidden = !hasFocus(vantile) || hasSelectedCells(vantile);
   if (const Window window = editWindowOf(vantile); window && isHidden) moveOutOfSight(window);
 }
+
+bool showsSelectedCellsOnly(VnInstance& vantile) { return !editorOf(vantile).text.isEdited && hasSelectedCells(vantile); }
 
 void placeEditWindow(VnInstance& vantile) {
   // The owner is asked before a permanent list opens, and may go to another cell then. The limit stops an owner that always does.
@@ -460,6 +544,7 @@ EnteredItem enteredItem(VnInstance& vantile) {
   const std::string text = editWindowOf(vantile).getWindowText();
   const CellText& edited = editorOf(vantile).text;
   if (!isInQueryMode(vantile) && !edited.chosenValue && showsOldText(vantile, cell, text)) return unchangedItem(vantile, cell, text);
+  if (!edited.chosenValue && !isInQueryMode(vantile) && isAmbiguousInList(cell, text)) return {text, std::nullopt};
   if (const std::optional<std::string> listed = findListValue(vantile, text)) return itemForChoice(vantile, cell, *listed);
 
   const CodeTable* const codes = editsDisplayValues(cell) ? codeTableOf(vantile, cell.column()) : nullptr;

@@ -21,8 +21,15 @@ Window editWindowOf(VnInstance& vantile);
 // Creates the right kind of edit window for the current cell and fills it with the item's text. Text that the user has typed stays.
 void updateEditText(VnInstance& vantile);
 
-// Throws the typed text away and shows the item again.
+// Throws the typed text away and shows the item again, with its text selected as when the user entered the cell.
 void discardEdit(VnInstance& vantile);
+
+// Shows the item after its value has been stored or has changed. Any typed text is thrown away, but the caret and the selection stay where
+// they are, because the user may be typing on.
+void showChangedItem(VnInstance& vantile);
+
+// Returns whether selected cells hide the edit window, so that the user does not see the current cell as the one to type into.
+bool showsSelectedCellsOnly(VnInstance& vantile);
 
 // Updates the edit window and moves it, together with the drop-down list, to the current cell. This is cheap when nothing has changed. It
 // notifies the owner when a permanent list comes into view.

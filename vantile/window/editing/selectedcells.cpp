@@ -1,8 +1,12 @@
 #include "vantile/window/editing/selectedcells.h"
 
+#include <string>
 #include <utility>
 
 #include "include/kqvne80.h"
+#include "platform/window/clipboard.h"
+#include "platform/window/messages.h"
+#include "vantile/record/lifetime.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/scrolling/refresh.h"
@@ -25,6 +29,11 @@ void selectCells(VnInstance& vantile, CellSelection selection) {
 
 void deselectCells(VnInstance& vantile) {
   if (hasSelectedCells(vantile)) selectCells(vantile, {});
+}
+
+void copySelectedCells(VnInstance& vantile) {
+  const std::string text = callForeign(vantile, [&] { return selectedCellsOf(vantile).data(vantile); });
+  platform::setClipboardData({{platform::CF_TEXT, text}});
 }
 
 void cutSelectedCellsToRows(VnInstance& vantile) { vantile.state.get<CellSelection>().normalize(viewOf(vantile).rowCount()); }

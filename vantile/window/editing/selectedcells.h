@@ -1,5 +1,6 @@
 #pragma once
-// The ranges of cells that are selected in a window. While there are any, the edit window is out of sight.
+// The ranges of cells that are selected in a window. While there are any, the edit window is out of sight, and
+// keys do not change the current cell.
 
 #include "vantile/record/instance.h"
 #include "vantile/render/cellselection.h"
@@ -14,6 +15,9 @@ bool hasSelectedCells(VnInstance& vantile);
 // These repaint the window and place the edit window, which may notify the owner.
 void selectCells(VnInstance& vantile, CellSelection selection);
 void deselectCells(VnInstance& vantile);
+
+// Puts the displayed texts of the selected cells on the clipboard.
+void copySelectedCells(VnInstance& vantile);
 
 // Cuts the ranges to the rows that exist. It must be called whenever rows go, so that later rows do not inherit the selection.
 void cutSelectedCellsToRows(VnInstance& vantile);

@@ -145,6 +145,37 @@ TEST(DropDownVantile, MouseChoosesTheVeryRow) {
   EXPECT_EQ(fixture.item(1, 1), "null");
 }
 
+// Two of these people have the same name.
+TEST(DropDownVantile, TypedNameKeepsItsEntryOrMustBeUnique) {
+  writeOwnList({{{"k", "long"}, {"v", "char(9)"}}, "1, 'Anna', 2, 'Max', 3, 'Anna', 4, 'A', 5, 'A'"});
+  for (const std::string entry : {"1", "3", "4", "5"}) {
+    ListFixture fixture(tableWithList(ownList, entry));
+    fixture.person.type(entry < "4" ? "anna" : "a");
+    EXPECT_EQ(fixture.item(1, 1), entry);
+  }
+
+  ListFixture fixture(tableWithList(ownList + "ddvn.allowedit=yes", "3, 2"));
+  fixture.person.type("Anna");
+  EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
+  EXPECT_EQ(fixture.item(1, 1), "3");
+
+  fixture.person.press(VK_RETURN);
+  fixture.person.type("Anna");
+  fixture.person.answer(IDOK);
+  EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VNE_FAILED);
+  EXPECT_EQ(fixture.item(2, 1), "2");
+
+  // The list says which one is meant.
+  for (const int key : {VK_DOWN, VK_UP}) fixture.person.press(key);
+  EXPECT_EQ(fixture.item(2, 1), "1");
+
+  const VnImportRequest request{"Max\nAnna", VNIMPORT_STRING, 0, 0, 0, 0, 0};
+  fixture.person.answer(IDOK);
+  fixture.person.answer(IDYES);
+  fixture.send(VNM_IMPORT, 0, param(&request));
+  EXPECT_EQ(fixture.item(3, 1) + " " + fixture.item(4, 1), "2 null");
+}
+
 TEST(DropDownVantile, WheelScrollsTheOpenList) {
   ListFixture fixture(tableWithList(countryList + "ddvn.lines=2", "9"));
   fixture.person.press(VK_F4);

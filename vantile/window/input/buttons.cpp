@@ -1,5 +1,7 @@
 #include "vantile/window/input/buttons.h"
 
+#include <algorithm>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -13,6 +15,7 @@
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/update.h"
+#include "vantile/rows/identifiedrow.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
@@ -147,13 +150,20 @@ bool isInSight(VnInstance& vantile, long row) {
   return rect && rect->intersectRect(detailArea(vantile)).height() * 2 >= rect->height();
 }
 
-// An action on the current row must not surprise a user who has scrolled to other rows. Returns false if the row had to be brought into
-// view, so that the user sees what the next click will do.
+// An action on the current row must not surprise a user who has scrolled to other rows, or who is in the print preview, which marks no
+// row. Returns false if the row had to be brought into view, so that the user sees what the next click will do.
 bool isReadyForAction(VnInstance& vantile, ButtonAction action) {
   const bool actsOnRow = action == ButtonAction::deleteRow || action == ButtonAction::insertRow;
   const long row = currentRow(vantile);
-  if (!actsOnRow || isInPreview(vantile) || row < 0 || isInSight(vantile, row)) return true;
+  const bool wasInPreview = isInPreview(vantile);
+  if (!actsOnRow || row < 0 || (!wasInPreview && isInSight(vantile, row))) return true;
 
+  if (wasInPreview) {
+    switchPreview(vantile, /*on=*/false);
+    refresh(vantile, Effects::device);
+    scrollCurrentRowIntoView(vantile);
+    return false;
+  }
   scrollCurrentRowIntoView(vantile);
   return !isInSight(vantile, row);
 }
@@ -215,11 +225,45 @@ Param performButtonAction(VnInstance& vantile, ButtonAction action, long row) {
 
 // ---- Pressing a button with the mouse ----
 
+Rect designedRect(const VnObject& object) {
+  const int left = object.x.integer();
+  const int top = object.y.integer();
+  return {left, top, left + object.width.integer(), top + object.height.integer()};
+}
+
+// When rows stand side by side, a button belongs to the row whose cells are nearest to it. Returns that row, which need not exist at the
+// end of the rows.
+long rowOfButton(const VnInstance& vantile, const VnButton& button, long firstRowOfLine) {
+  if (rowsPerLine(vantile) == 1 || vantile.processing == labelStyle || button.band != &vantile.detail) return firstRowOfLine;
+
+  std::map<int, Rect> cellsOfRows;
+  for (const VnColumnObject* column : vantile.columnObjects()) {
+    if (column->band != &vantile.detail) continue;
+    const Rect cell = designedRect(*column);
+    Rect& cells = cellsOfRows.try_emplace(column->rowInDetail, cell).first->second;
+    cells = {std::min(cells.left, cell.left), std::min(cells.top, cell.top), std::max(cells.right, cell.right),
+             std::max(cells.bottom, cell.bottom)};
+  }
+
+  const Rect area = designedRect(button);
+  const Point middle{(area.left + area.right) / 2, (area.top + area.bottom) / 2};
+  const auto squareDistance = [&](const auto& cells) {
+    const Rect& rect = cells.second;
+    const double x = std::max({rect.left - middle.x, middle.x - rect.right, 0});
+    const double y = std::max({rect.top - middle.y, middle.y - rect.bottom, 0});
+    return x * x + y * y;
+  };
+  const auto nearest = std::ranges::min_element(cellsOfRows, {}, squareDistance);
+  return nearest == cellsOfRows.end() ? firstRowOfLine : firstRowOfLine + nearest->first - 1;
+}
+
 class ButtonPress : public Drag {
  public:
-  ButtonPress(VnInstance& vantile, const ObjectOnRow& button)
+  // `movement` says how far the handlers of the press have moved the button away from the pointer.
+  ButtonPress(VnInstance& vantile, const ObjectOnRow& button, Point movement)
       : vantile_(vantile),
         window_(windowOf(vantile)),
+        movement_(movement),
         row_(*viewOf(vantile).displayedRows(), button.row),
         state_{.button = button, .isUnderPointer = true},
         name_(button.object->name) {
@@ -250,7 +294,7 @@ class ButtonPress : public Drag {
   // Returns the pressed button if it still exists and is at `point`, otherwise null. In the meantime another row may have taken the place
   // of the one that the user has seen.
   const VnButton* pressedButtonAt(Point point) const {
-    const HitResult hit = hitTest(vantile_, point);
+    const HitResult hit = hitTest(vantile_, {point.x + movement_.x, point.y + movement_.y});
     if (hit.band == &vantile_.detail && TrackedRow(*viewOf(vantile_).displayedRows(), hit.row) != row_) return nullptr;
     return ObjectOnRow{hit.object, hit.row} == state_.button ? cast<VnButton>(hit.object) : nullptr;
   }
@@ -260,6 +304,7 @@ class ButtonPress : public Drag {
   // The destructor needs the window when the Vantile may be gone.
   const Window window_;
 
+  const Point movement_;
   const TrackedRow row_;
   PressedButton state_;
   const std::string name_;
@@ -269,7 +314,10 @@ const ButtonPress* currentButtonPress(const VnInstance& vantile) { return dynami
 
 }  // namespace
 
-void clickButton(VnInstance& vantile, const VnButton& button, long row) {
+void clickButton(VnInstance& vantile, const VnButton& button, long line) {
+  const long row = rowOfButton(vantile, button, line);
+  if (row != line && row >= viewOf(vantile).rowCount()) return;
+
   // The owner may destroy the button in the first notification, so everything is read from it beforehand.
   Evaluation evaluation(vantile, viewOf(vantile), row);
   const ButtonAction action = buttonActionOf(evalInt(button.action, evaluation) & buttonActionMask);
@@ -277,7 +325,7 @@ void clickButton(VnInstance& vantile, const VnButton& button, long row) {
   const bool isInDetail = button.band == &vantile.detail;
   const ObjectRef reference = objectReference(vantile, &button);
 
-  const TrackedRow ownRow(*viewOf(vantile).displayedRows(), row);
+  const IdentifiedRow ownRow(vantile, row);
 
   ActiveButton& clickedButton = mouseStateOf(vantile).clickedButton;
   const ActiveButton outer = std::exchange(clickedButton, {button.name, row});
@@ -287,7 +335,7 @@ void clickButton(VnInstance& vantile, const VnButton& button, long row) {
     // A button in the detail band acts on its own row, and any other on the current row. If the owner has removed that row, no row has the
     // index, so that nothing is deleted and a new row goes to the end.
     const View& view = viewOf(vantile);
-    const long ownIndex = ownRow.find(*view.displayedRows()).value_or(view.rowCount());
+    const long ownIndex = ownRow.find(vantile).value_or(view.rowCount());
     const bool isReady = isInDetail || isReadyForAction(vantile, action);
     const Param result = isReady ? performButtonAction(vantile, action, isInDetail ? ownIndex : currentRow(vantile)) : 0;
     if (notifiesOwner) notify(vantile, buttonClicked, row + 1, result, reference);
@@ -301,7 +349,10 @@ std::optional<Handle> findButtonHandle(VnInstance& vantile, Point point) {
 
   // A button that can be dragged is clicked by that drag, if it ends without a movement.
   if (std::optional<Handle> handle = findObjectHandle(vantile, point)) return handle;
-  return Handle{.begin = [&vantile, hit] { return std::make_shared<ButtonPress>(vantile, ObjectOnRow{hit.object, hit.row}); }};
+  return Handle{.begin = [&vantile, hit] {
+    const std::optional<ClickedSpot>& spot = mouseStateOf(vantile).pressedSpot;
+    return std::make_shared<ButtonPress>(vantile, ObjectOnRow{hit.object, hit.row}, spot ? spot->distanceFromPointer(vantile) : Point());
+  }};
 }
 
 PressedButton pressedButton(const VnInstance& vantile) {

@@ -13,9 +13,9 @@
 
 namespace vn {
 
-// Performs the button's action between the notifications VNN_BUTTONCLICKING and VNN_BUTTONCLICKED. `row` is the row on which the button
-// was clicked.
-void clickButton(VnInstance& vantile, const VnButton& button, long row);
+// Performs the button's action between the notifications VNN_BUTTONCLICKING and VNN_BUTTONCLICKED. `line` is the first row of the line on
+// which the button was clicked.
+void clickButton(VnInstance& vantile, const VnButton& button, long line);
 
 // The HandleFinder for buttons. The button is clicked if the mouse is released over it.
 std::optional<Handle> findButtonHandle(VnInstance& vantile, Point point);

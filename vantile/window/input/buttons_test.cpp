@@ -77,6 +77,42 @@ TEST(Buttons, DeleteNoOtherRowIfTheirOwnHasMoved) {
   }
 }
 
+TEST(Buttons, ActOnTheirOwnOfTwoRowsSideBySide) {
+  const auto button = [](const std::string& name, int x) {
+    return " button(band=detail name=" + name + " text='X' x='" + std::to_string(x) + "' y='20' height='18' width='30' action='10')";
+  };
+  TestTable table{{{"left", "char(20)"}}, "'Ann', 'Bob', 'Cleo'"};
+  table.rowHeight = 40;
+  table.vantile = "rows_per_detail=2";
+  table.statements = "column(band=detail name=right id=1 row_in_detail=2 tabsequence=20 x='60' y='0' width='58' height='18')" +
+                     button("leftgo", 10) + button("rightgo", 70);
+  const struct {
+    Point point;
+    const char* remaining;
+  } cases[] = {{{20, 30}, "BobCleo"}, {{80, 30}, "AnnCleo"}, {{20, 70}, "AnnBob"}, {{80, 70}, "AnnBobCleo"}};
+  for (const auto& [point, remaining] : cases) {
+    WindowFixture fixture(table.definition());
+    fixture.person.click(fixture.window, point);
+    std::string names;
+    for (int row = 1; row <= fixture.send(VNM_ROWCOUNT); row++) names += fixture.item(row, 1);
+    EXPECT_EQ(names, remaining);
+  }
+}
+
+TEST(Buttons, LeadBackFromThePreviewInsteadOfDeletingAnUnmarkedRow) {
+  TestTable table{{{"a"}}, "1, 2, 3"};
+  table.statements = "footer(height=20) button(band=footer name=go text='&Go' x='0' y='0' height='18' width='40' action='10')";
+  WindowFixture fixture(table.definition());
+  fixture.send(VNM_SCROLLTOROW, 0, 2);
+  fixture.modify("vantile.print.preview=yes");
+  fixture.person.press('G', MK_ALT);
+  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 3);
+  EXPECT_EQ(fixture.describe("vantile.print.preview"), "no");
+
+  fixture.person.press('G', MK_ALT);
+  EXPECT_EQ(fixture.item(1, 1) + fixture.item(2, 1), "13");
+}
+
 TEST(Buttons, InsertAboveTheirOwnRow) {
   WindowFixture fixture(rowsWithButton(insertRowAction));
   fixture.person.click(fixture.window, secondButton);

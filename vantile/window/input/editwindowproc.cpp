@@ -13,6 +13,7 @@
 #include "platform/controls/controls.h"
 #include "platform/text/codepage.h"
 #include "platform/window/clipboard.h"
+#include "platform/window/doubleclick.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "platform/window/queue.h"
@@ -21,6 +22,7 @@
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/imemode.h"
+#include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/keyboard.h"
@@ -97,7 +99,8 @@ Routing routeDropDownKey(VnInstance& vantile, int key) {
   const DropDownOptions list = currentDropDownOptions(vantile);
   if (!isToggleKey || !list.isDropDown || list.showList) return Routing::toControl;
 
-  // A list can open only below a visible cell.
+  // A list can open only below a visible cell, and selected cells hide the current one.
+  deselectCells(vantile);
   performNavigation(vantile, NavigationAction::ensureVisible);
   toggleDropDown(vantile);
   return Routing::handled;
@@ -136,8 +139,10 @@ Routing routeKeyDown(VnInstance& vantile, Window edit, int key) {
 
   // The owner also hears of the keys that stay in the control, but cannot consume them.
   const Routing routing = routeEditingKey(vantile, edit, key);
-  if (routing == Routing::toControl) notifyKeyDown(vantile, key);
-  return routing;
+  if (routing != Routing::toControl) return routing;
+
+  notifyKeyDown(vantile, key);
+  return state.isRowOfKeyGone ? Routing::handled : Routing::toControl;
 }
 
 // ---- Characters ----
@@ -166,7 +171,7 @@ bool dropsDoubleByteCharacter(VnInstance& vantile, Window edit, int byte, bool i
 
 Routing routeCharacter(VnInstance& vantile, Window edit, int character, bool isSecondByte) {
   const KeyboardState& state = keyboardStateOf(vantile);
-  if (character == VK_TAB || character == VK_ESCAPE) return Routing::handled;
+  if (character == VK_TAB || character == VK_ESCAPE || state.isRowOfKeyGone) return Routing::handled;
   if (character == VK_RETURN) return state.enterInsertsLineBreak ? Routing::toControl : Routing::handled;
   if (state.isDecimalSeparatorTyped && (character == '.' || character == ',')) return Routing::handled;
   if (dropsDoubleByteCharacter(vantile, edit, character, isSecondByte)) return Routing::handled;
@@ -237,12 +242,14 @@ Routing routeWheel(VnInstance& vantile, Param keysAndRotation, Param point) {
   return Routing::handled;
 }
 
+PressMoment currentPress() { return {getCursorPos(), getMessageTime()}; }
+
 bool completesDoubleClick(Window edit) {
   VnInstance* const vantile = instanceOf(edit.getParent());
   if (!vantile) return false;
 
-  const std::optional<unsigned> firstClickTime = std::exchange(mouseStateOf(*vantile).firstClickTime, std::nullopt);
-  return firstClickTime && getMessageTime() - *firstClickTime <= doubleClickTime;
+  const std::optional<PressMoment> firstClick = std::exchange(mouseStateOf(*vantile).firstClick, std::nullopt);
+  return firstClick && isDoubleClick(*firstClick, currentPress());
 }
 
 Param forwardMouseMessage(Window edit, unsigned message, Param keys, Param point) {
@@ -259,8 +266,43 @@ Param onEditMouseButton(Window edit, unsigned message, Param keys, Param point) 
   return result || !edit.isWindow() ? result : callControl(edit, message, keys, point);
 }
 
+// ---- Selected cells
+
+// While the user sees selected cells instead of the edit window, no key may change the current cell. Returns nullopt for messages that
+// change nothing.
+std::optional<Routing> routeWithSelectedCells(VnInstance& vantile, unsigned message, Param wParam) {
+  constexpr Param controlCharacterC = 'C' - '@';
+  const bool isArrow = wParam == VK_UP || wParam == VK_DOWN;
+  const bool isEndingKey = wParam == VK_TAB || wParam == VK_ESCAPE || wParam == VK_RETURN;
+  switch (message) {
+    case WM_KEYDOWN:
+      if (isArrow) return Routing::toVantile;
+      if (wParam != VK_DELETE && wParam != VK_DECIMAL) return std::nullopt;
+      break;
+    case WM_CHAR:
+      if (isEndingKey) return std::nullopt;
+      if (wParam != controlCharacterC) break;
+      [[fallthrough]];
+    case WM_COPY:
+      copySelectedCells(vantile);
+      return Routing::handled;
+    case WM_CUT:
+    case WM_CLEAR:
+    case WM_PASTE:
+    case WM_UNDO:
+      break;
+    default:
+      return std::nullopt;
+  }
+  messageBeep();
+  return Routing::handled;
+}
+
 // Decides where a message goes. A typed character in `wParam` is converted to the column's case on the way.
 Routing routeMessage(VnInstance& vantile, Window edit, unsigned message, Param& wParam, Param lParam) {
+  if (showsSelectedCellsOnly(vantile)) {
+    if (const std::optional<Routing> routing = routeWithSelectedCells(vantile, message, wParam)) return *routing;
+  }
   switch (message) {
     case WM_KEYDOWN:
       return routeKeyDown(vantile, edit, int(wParam));
@@ -321,6 +363,6 @@ Param editWindowProc(Window edit, unsigned message, Param wParam, Param lParam) 
   return routing == Routing::toControl ? controlProc(edit, message, wParam, lParam) : 1;
 }
 
-void rememberFirstClick(VnInstance& vantile) { mouseStateOf(vantile).firstClickTime = getMessageTime(); }
+void rememberFirstClick(VnInstance& vantile) { mouseStateOf(vantile).firstClick = currentPress(); }
 
 }  // namespace vn

@@ -3,8 +3,10 @@
 
 #include <optional>
 
+#include "platform/window/doubleclick.h"
 #include "vantile/record/instance.h"
 #include "vantile/window/input/buttons.h"
+#include "vantile/window/input/clickedspot.h"
 #include "vantile/window/input/mouse.h"
 
 namespace vn {
@@ -27,14 +29,20 @@ struct KeyboardState {
 
   // The first byte of a double-byte character did not fit into the cell, so its second byte is dropped as well.
   bool isLeadByteDropped = false;
+
+  // The owner has removed the row for which a key was meant, so the characters of that key are dropped.
+  bool isRowOfKeyGone = false;
 };
 
 struct MouseState {
   ClickedCell clickedCell{};
   ActiveButton clickedButton{};
 
-  // The message time of the click that entered the current cell, until the edit window receives its first click.
-  std::optional<unsigned> firstClickTime{};
+  // The click that entered the current cell, until the edit window receives its first click.
+  std::optional<platform::PressMoment> firstClick{};
+
+  // Where the left button was last pressed. The second press of a double click is at the same spot.
+  std::optional<ClickedSpot> pressedSpot{};
 
   // The rotation of the wheel that does not yet add up to a notch.
   int wheelRemainder = 0;

@@ -8,6 +8,7 @@
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/checkbox.h"
@@ -92,7 +93,7 @@ NavigationResult navigateByKey(VnInstance& vantile, const NavigationKey& key, co
 
 // Left and Right always choose another radio button. Up and Down do so only if there is no other row to move to.
 bool choosesRadioButton(VnInstance& vantile, int key) {
-  if (!currentCell(vantile).style<VnRadioButtons>() || isInPreview(vantile)) return false;
+  if (!currentCell(vantile).style<VnRadioButtons>() || isInPreview(vantile) || hasSelectedCells(vantile)) return false;
   return isHorizontalArrow(key) || (isVerticalArrow(key) && viewOf(vantile).rowCount() == 1);
 }
 
@@ -104,7 +105,14 @@ ModifierKeys ModifierKeys::current() {
 
 bool notifyKeyDown(VnInstance& vantile, int key) {
   const ModifierKeys modifiers = ModifierKeys::current();
-  return notify(vantile, keyDown, key, (modifiers.shift ? VN_KEY_SHIFT : 0) | (modifiers.control ? VN_KEY_CONTROL : 0)) != 0;
+  const long row = currentRow(vantile);
+  const TrackedRow rowOfKey(*viewOf(vantile).displayedRows(), row);
+  const bool isConsumed = notify(vantile, keyDown, key, (modifiers.shift ? VN_KEY_SHIFT : 0) | (modifiers.control ? VN_KEY_CONTROL : 0));
+
+  // The key was not meant for the row that has taken the place of the current one.
+  bool& isRowGone = keyboardStateOf(vantile).isRowOfKeyGone;
+  isRowGone = row != noRow && !rowOfKey.find(*viewOf(vantile).displayedRows());
+  return isConsumed || isRowGone;
 }
 
 Param onKeyDown(VnInstance& vantile, Param keyParam, Param) {
@@ -117,12 +125,12 @@ Param onKeyDown(VnInstance& vantile, Param keyParam, Param) {
     chooseHighlightedEntry(vantile);
     return 0;
   }
-  closeOrdinaryDropDown(vantile);
-
   if (key == VK_ESCAPE) {
-    discardEdit(vantile);
+    closeOrdinaryDropDown(vantile);
+    showsSelectedCellsOnly(vantile) ? deselectCells(vantile) : discardEdit(vantile);
     return 0;
   }
+  if (!finishDropDown(vantile)) return 0;
   if (choosesRadioButton(vantile, key)) {
     showCellBeforeChange(vantile);
     stepRadioButton(vantile, key == VK_LEFT || key == VK_UP ? RadioStep::previous : RadioStep::next);
@@ -140,6 +148,15 @@ Param onChar(VnInstance& vantile, Param character, Param) {
   if (isInPreview(vantile)) return 0;
 
   if (const Window edit = editWindowOf(vantile)) return callForeign(vantile, [&] { return edit.sendMessage(WM_CHAR, character); });
+  if (keyboardStateOf(vantile).isRowOfKeyGone) return 0;
+
+  // The user sees only the selected cells, and not the current one that the key would change.
+  constexpr Param controlCharacterC = 'C' - '@';
+  if (hasSelectedCells(vantile)) {
+    if (character == controlCharacterC) copySelectedCells(vantile);
+    if (character >= VK_SPACE) messageBeep();
+    return 0;
+  }
 
   // In a check box or a group of radio buttons, a character without Alt never leads to another cell. The user may simply be typing in the
   // wrong place, and the rest of the word would overwrite that cell.

@@ -21,6 +21,7 @@
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/buttons.h"
+#include "vantile/window/input/clickedspot.h"
 #include "vantile/window/input/editwindowproc.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/navigation.h"
@@ -75,18 +76,13 @@ Param passToOwner(VnInstance& vantile, const MouseNotification& notification, Pa
   return withClickedCell(vantile, point, [&] { return notifyMouseEvent(vantile, notification, point); });
 }
 
-// A click on the partly visible row at the bottom first makes that row current and scrolls it into view. Returns where the clicked spot
-// is afterwards.
-Point scrollClickedRowIntoView(VnInstance& vantile, Point point) {
+// A click on the partly visible row at the bottom first makes that row current and scrolls it into view.
+void scrollClickedRowIntoView(VnInstance& vantile, Point point) {
   const long row = cellAtPoint(vantile, point).row;
-  if (row == noRow || row < visibleRows(vantile).end || isInPreview(vantile)) return point;
-
-  const long previousPosition = scrollPositionOf(vantile).y;
-  if (!moveToRow(vantile, row, currentCell(vantile).object)) return point;
+  if (row == noRow || row < visibleRows(vantile).end || isInPreview(vantile)) return;
 
   // Only the row has to be visible. Scrolling horizontally would move the clicked cell away from the pointer.
-  scrollCurrentRowIntoView(vantile);
-  return {point.x, point.y - int(scrollPositionOf(vantile).y - previousPosition)};
+  if (moveToRow(vantile, row, currentCell(vantile).object)) scrollCurrentRowIntoView(vantile);
 }
 
 void clickInCurrentCell(VnInstance& vantile, Point point) {
@@ -102,15 +98,16 @@ bool moveToClickedRow(VnInstance& vantile, long row, VnColumnObject* preferred) 
 }
 
 // A click on a cell that can have the focus enters it. Any other click on a row makes that row current.
-Click moveToClickedCell(VnInstance& vantile, Point point) {
-  if (isInPreview(vantile)) return Click::unused;
+Click moveToClickedCell(VnInstance& vantile, const ClickedSpot& spot) {
+  const std::optional<Point> point = spot.find(vantile);
+  if (!point || isInPreview(vantile)) return Click::unused;
 
-  const CellPosition clicked = cellAtPoint(vantile, point);
+  const CellPosition clicked = cellAtPoint(vantile, *point);
   const CellPosition current = currentCell(vantile);
   const bool entersCell = clicked.object && (clicked == current || canHaveFocus(vantile, clicked));
 
   if (!entersCell) {
-    closeOrdinaryDropDown(vantile);
+    finishDropDown(vantile);
     if (clicked.row != noRow && clicked.row != current.row) moveToClickedRow(vantile, clicked.row, current.object);
     return Click::unused;
   }
@@ -118,12 +115,12 @@ Click moveToClickedCell(VnInstance& vantile, Point point) {
   if (clicked != current && !moveToClickedRow(vantile, clicked.row, clicked.object)) return Click::consumed;
 
   // The same cell in the other pane is entered anew, so that the pane which is left displays the accepted text.
-  const PaneSide side = paneAt(vantile, point).side;
+  const PaneSide side = paneAt(vantile, *point).side;
   if (clicked == current && side != activePane(vantile).side && !leaveCurrentCell(vantile)) return Click::consumed;
   activatePane(vantile, side);
   rememberFirstClick(vantile);
   focusCurrentCell(vantile);
-  clickInCurrentCell(vantile, point);
+  if (const std::optional<Point> inCell = spot.find(vantile)) clickInCurrentCell(vantile, *inCell);
   return Click::consumed;
 }
 
@@ -195,17 +192,27 @@ void scrollByWheel(VnInstance& vantile, int notches) {
 
 const ClickedCell& clickedCell(VnInstance& vantile) { return mouseStateOf(vantile).clickedCell; }
 
+// Each step may call the owner, so the next one looks for the spot again. If its row has gone, nothing more happens.
 Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
-  const Point point = scrollClickedRowIntoView(vantile, pointOf(packedPoint));
-  return withClickedCell(vantile, point, [&] {
-    const bool isRefused = notifyMouseEvent(vantile, clicked, point);
-    if (!isRefused && isBesideGridCells(vantile, point)) return 1;
-    const Click click = isRefused ? Click::consumed : moveToClickedCell(vantile, point);
+  constexpr Param consumed = 1;
+  const ClickedSpot spot = mouseStateOf(vantile).pressedSpot.emplace(vantile, pointOf(packedPoint));
+  scrollClickedRowIntoView(vantile, pointOf(packedPoint));
+  const std::optional<Point> shownPoint = spot.find(vantile);
+  if (!shownPoint) return consumed;
 
-    beginDrag(vantile, point, click);
+  return withClickedCell(vantile, *shownPoint, [&] {
+    const bool isRefused = notifyMouseEvent(vantile, clicked, *shownPoint);
+    const std::optional<Point> point = spot.find(vantile);
+    if (!point || (!isRefused && isBesideGridCells(vantile, *point))) return consumed;
+
+    const Click click = isRefused ? Click::consumed : moveToClickedCell(vantile, spot);
+    const std::optional<Point> dragStart = spot.find(vantile);
+    if (!dragStart) return consumed;
+
+    beginDrag(vantile, *dragStart, click);
     if (const Drag* const drag = currentDrag(vantile); !drag || !drag->keepsSelectedCells()) deselectCells(vantile);
     callForeign(vantile, [&] { windowOf(vantile).updateWindow(); });
-    return 0;
+    return Param(0);
   });
 }
 
@@ -231,10 +238,18 @@ Param onLeftButtonUp(VnInstance& vantile, Param, Param packedPoint) {
 }
 
 Param onLeftDoubleClick(VnInstance& vantile, Param, Param packedPoint) {
-  const Point point = scrollClickedRowIntoView(vantile, pointOf(packedPoint));
-  return withClickedCell(vantile, point, [&] {
-    if (notifyMouseEvent(vantile, doubleClicked, point)) return 0;
+  std::optional<ClickedSpot>& pressedSpot = mouseStateOf(vantile).pressedSpot;
+  if (!pressedSpot || !pressedSpot->isNear(pointOf(packedPoint))) pressedSpot.emplace(vantile, pointOf(packedPoint));
+  const ClickedSpot spot = *pressedSpot;
+  const std::optional<Point> shownPoint = spot.find(vantile);
+  if (!shownPoint) return 0;
 
+  return withClickedCell(vantile, *shownPoint, [&] {
+    if (notifyMouseEvent(vantile, doubleClicked, *shownPoint)) return 0;
+    const std::optional<Point> foundPoint = spot.find(vantile);
+    if (!foundPoint) return 0;
+
+    const Point point = *foundPoint;
     const HitResult hit = hitTest(vantile, point);
     const bool isOnRow = hit.band == &vantile.detail && hit.row >= 0 && hit.row < viewOf(vantile).rowCount();
     if (auto* const blob = cast<VnTableBlob>(hit.object); blob && isOnRow && !isInPreview(vantile)) {

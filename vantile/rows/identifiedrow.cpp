@@ -1,0 +1,50 @@
+#include "vantile/rows/identifiedrow.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <utility>
+
+#include "vantile/rows/store/view.h"
+#include "vantile/rows/valuekey.h"
+
+namespace vn {
+
+namespace {
+
+// Without key columns, all columns identify a row.
+std::vector<std::string> keysOf(const VnInstance& vantile, const Cell* cells) {
+  const std::vector<VnColumn>& columns = vantile.table->columns;
+  const bool hasKey = std::ranges::any_of(columns, &VnColumn::key);
+  std::vector<std::string> keys;
+  for (std::size_t index = 0; index < columns.size(); index++) {
+    const VnValueType type = columns[index].type.type;
+    if ((!hasKey || columns[index].key) && type != VnValueType::blob) keys.push_back(valueKey(cells[index + 1], type));
+  }
+  return keys;
+}
+
+}  // namespace
+
+IdentifiedRow::IdentifiedRow(VnInstance& vantile, long index)
+    : row_(*viewOf(vantile).displayedRows(), index), index_(index), idEpoch_(viewOf(vantile).displayedRows()->idEpoch()) {
+  const View& view = viewOf(vantile);
+  const bool isRow = index >= 0 && index < view.rowCount() && !view.criteria;
+  if (isRow && !view.rows->row(index).hasFlag(Row::isNew)) keys_ = keysOf(vantile, view.cells(index));
+}
+
+std::optional<long> IdentifiedRow::find(VnInstance& vantile) const {
+  const View& view = viewOf(vantile);
+  if (view.displayedRows()->idEpoch() == idEpoch_) return row_.find(*view.displayedRows());
+  if (keys_.empty() || view.criteria || !vantile.table) return std::nullopt;
+
+  const auto hasKey = [&](long row) { return keysOf(vantile, view.cells(row)) == keys_; };
+  if (index_ < view.rowCount() && hasKey(index_)) return index_;
+
+  std::optional<long> found;
+  for (long row = 0; row < view.rowCount(); row++) {
+    if (hasKey(row) && std::exchange(found, row)) return std::nullopt;
+  }
+  return found;
+}
+
+}  // namespace vn
