@@ -375,6 +375,7 @@ TEST_F(Letters, TypingGoesOnWhereTheTextWasAccepted) {
     EXPECT_EQ(request(VNM_ACCEPTTEXT), VN_OK);
     EXPECT_EQ(request(VNM_ACCEPTTEXT), VN_OK);
   }
+  person.press(VK_RETURN);
   EXPECT_EQ(shown(), "Anna-Maria Moser-Huber/120.50");
 
   // In another row, the text replaces the name, also if that is the same.
