@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdlib>
+#include <fstream>
 #include <iterator>
+#include <string>
 #include <string_view>
 #include <utility>
 
@@ -78,8 +80,13 @@ constexpr PaperFormat paperFormats[] = {
     {45, 2540, 2794, "10 x 11 in"},
     {46, 3810, 2794, "15 x 11 in"},
     {47, 2200, 2200, "Envelope Invite"},
+    {50, 2356, 3048, "Letter Extra"},
+    {51, 2356, 3810, "Legal Extra"},
+    {52, 2969, 4572, "Tabloid Extra"},
     {53, 2355, 3223, "A4 Extra"},
+    {54, 2102, 2794, "Letter Transverse"},
     {55, 2100, 2970, "A4 Transverse"},
+    {56, 2356, 3048, "Letter Extra Transverse"},
     {57, 2270, 3560, "Super A"},
     {58, 3050, 4870, "Super B"},
     {59, 2159, 3223, "Letter Plus"},
@@ -94,6 +101,10 @@ constexpr PaperFormat paperFormats[] = {
     {68, 3220, 4450, "A3 Extra Transverse"},
     {69, 2000, 1480, "Double Japanese Postcard"},
     {70, 1050, 1480, "A6"},
+    {71, 2400, 3320, "Japanese Envelope Kaku 2"},
+    {72, 2160, 2770, "Japanese Envelope Kaku 3"},
+    {73, 1200, 2350, "Japanese Envelope Chou 3"},
+    {74, 900, 2050, "Japanese Envelope Chou 4"},
     {75, 2794, 2159, "Letter Rotated"},
     {76, 4200, 2970, "A3 Rotated"},
     {77, 2970, 2100, "A4 Rotated"},
@@ -103,8 +114,41 @@ constexpr PaperFormat paperFormats[] = {
     {81, 1480, 1000, "Japanese Postcard Rotated"},
     {82, 1480, 2000, "Double Japanese Postcard Rotated"},
     {83, 1480, 1050, "A6 Rotated"},
+    {84, 3320, 2400, "Japanese Envelope Kaku 2 Rotated"},
+    {85, 2770, 2160, "Japanese Envelope Kaku 3 Rotated"},
+    {86, 2350, 1200, "Japanese Envelope Chou 3 Rotated"},
+    {87, 2050, 900, "Japanese Envelope Chou 4 Rotated"},
     {88, 1280, 1820, "B6 (JIS)"},
     {89, 1820, 1280, "B6 (JIS) Rotated"},
+    {90, 3048, 2794, "12 x 11 in"},
+    {91, 1050, 2350, "Japanese Envelope You 4"},
+    {92, 2350, 1050, "Japanese Envelope You 4 Rotated"},
+    {93, 1460, 2150, "PRC 16K"},
+    {94, 970, 1510, "PRC 32K"},
+    {95, 970, 1510, "PRC 32K (Big)"},
+    {96, 1020, 1650, "PRC Envelope #1"},
+    {97, 1020, 1760, "PRC Envelope #2"},
+    {98, 1250, 1760, "PRC Envelope #3"},
+    {99, 1100, 2080, "PRC Envelope #4"},
+    {100, 1100, 2200, "PRC Envelope #5"},
+    {101, 1200, 2300, "PRC Envelope #6"},
+    {102, 1600, 2300, "PRC Envelope #7"},
+    {103, 1200, 3090, "PRC Envelope #8"},
+    {104, 2290, 3240, "PRC Envelope #9"},
+    {105, 3240, 4580, "PRC Envelope #10"},
+    {106, 2150, 1460, "PRC 16K Rotated"},
+    {107, 1510, 970, "PRC 32K Rotated"},
+    {108, 1510, 970, "PRC 32K (Big) Rotated"},
+    {109, 1650, 1020, "PRC Envelope #1 Rotated"},
+    {110, 1760, 1020, "PRC Envelope #2 Rotated"},
+    {111, 1760, 1250, "PRC Envelope #3 Rotated"},
+    {112, 2080, 1100, "PRC Envelope #4 Rotated"},
+    {113, 2200, 1100, "PRC Envelope #5 Rotated"},
+    {114, 2300, 1200, "PRC Envelope #6 Rotated"},
+    {115, 2300, 1600, "PRC Envelope #7 Rotated"},
+    {116, 3090, 1200, "PRC Envelope #8 Rotated"},
+    {117, 3240, 2290, "PRC Envelope #9 Rotated"},
+    {118, 4580, 3240, "PRC Envelope #10 Rotated"},
 };
 
 // Returns the name of the system's locale for paper, such as "de_DE.UTF-8", or an empty text.
@@ -115,12 +159,21 @@ std::string_view paperLocale() {
   return {};
 }
 
-// The territory of the locale decides, so that the locale itself need not be installed. One without a territory, such as "C", gives Letter.
+// Returns the size that the system's administrator has chosen for all programs, or Letter if there is none.
+int paperSizeOfSystem() {
+  std::string name;
+  std::ifstream("/etc/papersize") >> name;
+  const auto hasName = [&](const PaperFormat& format) { return CodePage::active().compareNoCase(format.name, name) == 0; };
+  const auto found = std::ranges::find_if(paperFormats, hasName);
+  return found == std::end(paperFormats) ? DMPAPER_LETTER : found->paperSize;
+}
+
+// The territory of the locale decides, so that the locale itself need not be installed. "C" has none.
 int usualPaperSize() {
   constexpr std::string_view territoriesWithLetter[] = {"BZ", "CA", "CL", "CO", "CR", "GT", "MX", "NI", "PA", "PH", "PR", "SV", "US", "VE"};
   const std::string_view locale = paperLocale();
   const std::size_t underscore = locale.find('_');
-  if (underscore == locale.npos) return DMPAPER_LETTER;
+  if (underscore == locale.npos) return paperSizeOfSystem();
 
   const std::string_view territory = locale.substr(underscore + 1, 2);
   return std::ranges::find(territoriesWithLetter, territory) == std::end(territoriesWithLetter) ? DMPAPER_A4 : DMPAPER_LETTER;

@@ -88,6 +88,7 @@ TEST_F(Printing, PaperSettingsDetermineThePageSize) {
       {{.paperSize = DMPAPER_A4}, 4961, 7016, 100},
       {{.orientation = DMORIENT_LANDSCAPE, .paperSize = 999}, 6600, 5100, 100},  // An unknown size is taken for the usual one.
       {{.paperSize = 66}, 9921, 14031, 100},                                     // A2
+      {{.paperSize = 71}, 5669, 7843, 100},                                      // a Japanese envelope
       {{.paperSize = DMPAPER_A4, .paperLength = 508}, 4961, 1200, 100},
       {{.scale = 50}, 10200, 13200, 200},
       {{.scale = -1}, 5100, 6600, 100},
@@ -107,14 +108,19 @@ TEST_F(Printing, PaperSettingsDetermineThePageSize) {
 }
 
 TEST_F(Printing, TheLocaleDecidesBetweenLetterAndA4) {
+  // A locale without a country leaves the choice to the machine.
+  std::string nameInSystem;
+  std::ifstream("/etc/papersize") >> nameInSystem;
+  const int systemSize = nameInSystem == "a4" ? DMPAPER_A4 : DMPAPER_LETTER;
+
   const struct {
     const char* all;
     const char* paper;
     const char* language;
     int paperSize;
   } cases[] = {
-      {"", "", "de_DE.UTF-8", DMPAPER_A4},    {"", "", "en_US.UTF-8", DMPAPER_LETTER},  {"", "de_AT@euro", "en_US.UTF-8", DMPAPER_A4},
-      {"es_MX", "de_DE", "", DMPAPER_LETTER}, {"", "C.UTF-8", "de_DE", DMPAPER_LETTER}, {"", "", "", DMPAPER_LETTER},
+      {"", "", "de_DE.UTF-8", DMPAPER_A4},    {"", "", "en_US.UTF-8", DMPAPER_LETTER}, {"", "de_AT@euro", "en_US.UTF-8", DMPAPER_A4},
+      {"es_MX", "de_DE", "", DMPAPER_LETTER}, {"", "C.UTF-8", "de_DE", systemSize},    {"", "", "", systemSize},
   };
   const char* const languageBefore = std::getenv("LANG");
   const std::string language = languageBefore ? languageBefore : "";

@@ -19,6 +19,7 @@
 #include "vantile/record/units.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/printersettings.h"
+#include "vantile/rows/codetable.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
@@ -165,7 +166,7 @@ std::optional<DbValue> readTypedText(VnInstance& vantile, const std::string& tex
   Evaluation evaluation(vantile, viewOf(vantile), row);
   const VnColumnObject* const entry = entryShowing(vantile, column);
   const VnColumnObject object = columnWithFormat(vantile, column, entry ? std::string(evalText(entry->format, evaluation)) : "");
-  const CodeTable* const codes = showsCodes(object.style) ? codeTableOf(vantile, column) : nullptr;
+  const CodeTable* const codes = showsCodes(object.style) ? displayedCodesOf(vantile, column) : nullptr;
   const std::string typed = codes ? codes->valueFor(text).value_or(text) : text;
   return parseEditedText(typed, shownItem(object, evaluation), toDbValue(viewOf(vantile).cells(row)[column], type.type), type);
 }

@@ -148,7 +148,7 @@ ObjectFormatter makeFormatter(const VnColumnObject& column, const Evaluation& ev
   if (!formatter.formatting) return formatter;
 
   formatter.format.emplace(isCriterion ? FormatAttr() : column.format, *formatter.formatting);
-  if (showsCodes(column.style)) formatter.codes = codeTableOf(vantile, column.column.value);
+  if (showsCodes(column.style)) formatter.codes = displayedCodesOf(vantile, column.column.value);
   if (const auto* edit = std::get_if<VnEdit>(&column.style)) formatter.isPassword = edit->password;
   if (const auto* style = std::get_if<VnEditMask>(&column.style)) {
     const bool prefersFormat = style->useFormat && column.format && !isGeneralFormat(column.format->constant());
@@ -203,6 +203,16 @@ FormattedText formatString(ObjectFormatter& formatter, std::string_view text, Ev
 const Cell* itemOf(int column, Evaluation& evaluation) {
   const Cell* cells = evaluation.rows().cells(evaluation.row());
   return cells ? &cells[column] : nullptr;
+}
+
+// Returns the formatted value without the places that it does not fill, so that a person who goes on typing does so behind the value.
+std::string textForEditing(const DisplayFormat& format, std::string_view value) {
+  std::string text = format.formatText(value).text;
+
+  // In a short text, the next character takes the place of a blank.
+  const std::string longer = format.formatText(std::string(value) + 'x').text;
+  if (longer.size() == text.size()) text.erase(std::ranges::mismatch(text, longer).in1, text.end());
+  return text;
 }
 
 // Returns null if the code table has no entry for the value. A definition may also list the values as the object's format writes them.
@@ -341,9 +351,9 @@ ShownItem editableItem(const VnColumnObject& column, Evaluation& evaluation) {
   const Cell* const value = itemOf(column.column.value, evaluation);
   if (!value || value->isNull()) {
     shown.text.clear();
-  } else if (shown.format && formatterOf(column, evaluation).formatting->formatKind == FormatKind::text &&
-             !shown.format->showsWholeText(value->text())) {
-    return {.text = std::string(value->text())};
+  } else if (shown.format && formatterOf(column, evaluation).formatting->formatKind == FormatKind::text) {
+    if (!shown.format->showsWholeText(value->text())) return {.text = std::string(value->text())};
+    shown.text = textForEditing(*shown.format, trimTrailingBlanks(value->text()));
   }
   return shown;
 }
@@ -393,7 +403,7 @@ std::string codeTableText(int column, const VnColumnObject* object, Evaluation& 
 
   const Cell& value = *itemOf(column, evaluation);
   const std::string formatted = object ? itemText(*object, value, evaluation, limit) : rawText(value, formatting->type);
-  const std::string* text = findCodeText(codeTableOf(vantile, column), value, formatted);
+  const std::string* text = findCodeText(displayedCodesOf(vantile, column), value, formatted);
   return text ? *text : formatted;
 }
 

@@ -49,7 +49,7 @@ std::string placementOf(VnInstance& vantile, long row) {
 }
 
 TEST(ObjectPlacer, ObjectsSlideUpBelowTextThatGrowsOrIsEmpty) {
-  const auto vantile = makeAddresses(addressColumn(1, "name", "x='10' y='10' width='60' height.autosize=yes") +
+  const auto vantile = makeAddresses(addressColumn(1, "name", "x='10' y='10' width='75' height.autosize=yes") +
                                      addressColumn(2, "street", "x='10' y='30' width='60' height.autosize=yes slideup=directlyabove") +
                                      addressColumn(3, "city", "x='10' y='50' width='60' slideup=directlyabove") +
                                      addressColumn(3, "beside", "x='90' y='50' width='60' slideup=directlyabove"));
@@ -88,6 +88,35 @@ TEST(ObjectPlacer, GrowingTextNeverCoversTheFieldDirectlyBelow) {
 
     EXPECT_GE(rectOf("b").top, rectOf("a").bottom) << top << " + " << height;
   });
+}
+
+// Rounding decides whether fields that overlap by less than a pixel meet on the screen.
+TEST(ObjectPlacer, FieldsThatMeetOnTheScreenSlideOnPaperToo) {
+  int slidingFields = 0;
+  forEachSeed(100, [&](RandomSource& random) {
+    const int top = random.between(0, 400);
+    const int overlap = random.between(0, 9);
+    const auto place = [](int y) { return " x='0' y='" + std::to_string(y) + "' height='200' width='2000'"; };
+    const auto vantile = makeVantile(
+        "release 8; vantile(units=2) detail(height=2000 height.autosize=yes) table(column=(type=char(99) name=a dbname='a')) "
+        "data('1\r\n2\r\n3\r\n4') column(id=1 font.height='-10' height.autosize=yes name=a" +
+        place(top) + ") text(band=detail text='x' slideup=directlyabove name=b" + place(top + 200 - overlap) + ")");
+    const auto slides = [&](const Target& target) {
+      BandObjects objects(*vantile, vantile->detail, target);
+      Evaluation evaluation(*vantile, viewOf(*vantile), 0);
+      objects.placer.placeObjects(evaluation, 1);
+      const VnObject& object = *vantile->findObject("b");
+      const Appearance& appearance = objects.appearances.of(object, evaluation);
+      return objects.placer.rectOf(object, appearance).top > appearance.rect.top;
+    };
+    const Target screen{.scale = {.units = vantile->units}, .page = {1000, 1000}};
+    const Target paper{.mode = Target::paper,
+                       .scale = {.units = vantile->units, .deviceDpiX = 600, .deviceDpiY = 600, .printing = true},
+                       .page = {10000, 100000}};
+    EXPECT_EQ(slides(paper), slides(screen)) << top << " overlaps by " << overlap;
+    slidingFields += slides(paper);
+  });
+  EXPECT_GT(slidingFields, 20);
 }
 
 TEST(ObjectPlacer, ObjectsSlideLeftAfterShortText) {
@@ -130,8 +159,8 @@ TEST(ObjectPlacer, LineIsAsTallAsLongestTextOfItsRows) {
   const auto vantile = makeVantile(
       "release 8; vantile(units=1 rows_per_detail=2) detail(height=16 height.autosize=yes) "
       "table(column=(type=char(99) name=name dbname='n')) data('Ann','Bartholomew Featherstone','Bea')" +
-      addressColumn(1, "left", "x='0' y='0' width='60' height.autosize=yes") +
-      addressColumn(1, "right", "x='90' y='0' width='60' height.autosize=yes row_in_detail=2"));
+      addressColumn(1, "left", "x='0' y='0' width='75' height.autosize=yes") +
+      addressColumn(1, "right", "x='90' y='0' width='75' height.autosize=yes row_in_detail=2"));
   const Layout layout = buildLayout(*vantile, viewOf(*vantile), pixelScreen);
   EXPECT_EQ(layout.rowHeight(0), 30);
   EXPECT_EQ(layout.rowHeight(2), 16);

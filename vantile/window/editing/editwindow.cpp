@@ -109,7 +109,7 @@ EditWindowSpec editWindowSpecOf(VnInstance& vantile, const CellPosition& cell) {
 // Compares the number in a mask with the one that the column would store.
 NumberFit fitOfNumber(const std::string& number, VnColumnType type) {
   const std::optional<std::string> literal = toNumberLiteral(UserText(number));
-  const std::optional<DbValue> stored = parseValue(UserText(number), type, NumberParsing::strict);
+  const std::optional<DbValue> stored = parseValue(UserText(number), type, NumberParsing::truncating);
   if (!literal || !stored) return NumberFit::none;
 
   const auto* const decimal = std::get_if<Decimal>(&*stored);
@@ -135,7 +135,7 @@ MaskEditSettings maskSettingsOf(VnInstance& vantile, const CellPosition& cell) {
                             .spinIncrement = double(style.spinIncrement ? style.spinIncrement : 1),
                             .spinRange = style.spinRange};
 
-  const CodeTable* const codes = style.codeTable ? codeTableOf(vantile, cell.column()) : nullptr;
+  const CodeTable* const codes = style.codeTable ? displayedCodesOf(vantile, cell.column()) : nullptr;
   for (int index = 0; codes && index < codes->count(); index++) {
     settings.choices.push_back({codes->displayOf(index), codes->valueOf(index)});
   }
@@ -265,7 +265,7 @@ ShownItem shownItemOf(VnInstance& vantile, const CellPosition& cell) {
 // A mask can display a criterion only if that is a plain value.
 DbValue maskedValueOf(VnInstance& vantile, const CellPosition& cell) {
   // Choices are found by the text of their value.
-  const CodeTable* const codes = cell.style<VnEditMask>()->codeTable ? codeTableOf(vantile, cell.column()) : nullptr;
+  const CodeTable* const codes = cell.style<VnEditMask>()->codeTable ? displayedCodesOf(vantile, cell.column()) : nullptr;
   if (codes && codes->count() > 0) {
     Evaluation evaluation(vantile, viewOf(vantile), cell.row);
     const std::optional<int> code = codeOfItem(*cell.object, evaluation);
@@ -446,7 +446,12 @@ EnteredItem unchangedItem(VnInstance& vantile, const CellPosition& cell, const s
 EnteredItem enteredCriterion(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
   EnteredItem entered = textOrNull(vantile, cell, text);
   const bool isValue = cell.style<VnEditMask>() || isSortRow(vantile, cell.row) || showsOldText(vantile, cell, text);
-  if (entered.text && !isValue) entered.text = criterionOfTypedText(vantile, cell, text);
+  if (cell.style<VnEditMask>()) entered.isRefused = MaskEdit(editWindowOf(vantile)).showsRefusedText();
+  if (!entered.text || isValue) return entered;
+
+  std::optional<std::string> criterion = criterionOfTypedText(vantile, cell, text);
+  if (!criterion) return {.text = text, .isRefused = true};
+  entered.text = std::move(criterion);
   return entered;
 }
 
@@ -547,7 +552,7 @@ EnteredItem enteredItem(VnInstance& vantile) {
   if (!edited.chosenValue && !isInQueryMode(vantile) && isAmbiguousInList(cell, text)) return {text, std::nullopt};
   if (const std::optional<std::string> listed = findListValue(vantile, text)) return itemForChoice(vantile, cell, *listed);
 
-  const CodeTable* const codes = editsDisplayValues(cell) ? codeTableOf(vantile, cell.column()) : nullptr;
+  const CodeTable* const codes = editsDisplayValues(cell) ? displayedCodesOf(vantile, cell.column()) : nullptr;
   const std::optional<std::string> value = codes ? codes->valueFor(text) : std::nullopt;
   if (value) return itemForChoice(vantile, cell, *value);
   if (isInQueryMode(vantile)) return enteredCriterion(vantile, cell, text);
