@@ -329,7 +329,7 @@ bool Viewer::saveChanges() {
   isSavingChanges_ = true;
   replaceLostConnection();
   try {
-    saveChanges(session_);
+    app::saveChanges(session_);
     if (!unsavedColumns_.empty()) showBox("Not everything has been saved. " + describeUnsavedColumns(unsavedColumns_), VM_BOX_ERROR);
   } catch (const Failure& failure) {
     const std::string advice = neededRow_ ? neededRowAdvice : "";
