@@ -123,7 +123,17 @@ void retrieveAllRows(Session& session) {
   vnModify(session.window(), "vantile.retrieve.asneeded=yes");
 }
 
+std::string describeUnsavedColumns(const std::string& columns) {
+  return columns.empty() ? "" : "The definition does not let these columns be saved: " + columns + ". Give them update=yes.";
+}
+
 void update(Session& session) {
+  const std::string columns = session.unsavedColumns();
+  if (!columns.empty()) throw Failure{"nothing was saved", describeUnsavedColumns(columns)};
+  saveChanges(session);
+}
+
+void saveChanges(Session& session) {
   const VnWindow window = session.window();
   VmTransaction* const connection = session.connection();
   vnSetTrans(window, connection);

@@ -1,5 +1,7 @@
 // The step --import, which appends the rows of a text file or a dBase file.
 #include <algorithm>
+#include <cstdio>
+#include <cstdlib>
 #include <fstream>
 #include <iterator>
 #include <optional>
@@ -90,6 +92,20 @@ class RefusedItemWatcher {
   std::string description_;
 };
 
+// The database numbers the rows of an identity column anew, whatever the file says.
+void reportNewNumbers(const Session& session, VnParam firstRow) {
+  const int count = std::atoi(session.describe("vantile.column.count").c_str());
+  for (int column = 1; column <= count; column++) {
+    const std::string number = "#" + std::to_string(column);
+    const bool hasNumber = vnGetItemLength(session.window(), int(firstRow), column, VNB_PRIMARY, /*original=*/0) > 0;
+    if (!hasNumber || session.describe(number + ".identity") != "yes") continue;
+    std::fprintf(
+        stderr,
+        "The database will number the imported rows anew in column %s. Other tables that use the numbers of the file must change too.\n",
+        session.describe(number + ".name").c_str());
+  }
+}
+
 struct ImportFailure {
   VnImportError error;
   const char* reason;
@@ -130,6 +146,7 @@ void importFile(Session& session, Words words) {
 
   // Only a crosstab takes no row of a file that has some.
   if (result == 0) throw Failure{"the rows of a crosstab are computed, so none can be added", "Import them into the table that it reads."};
+  if (result > 0) reportNewNumbers(session, vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0));
 }
 
 }  // namespace app

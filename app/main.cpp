@@ -37,6 +37,7 @@ constexpr Step steps[] = {
     {"--server", "NAME", [](Session& session, Words words) { session.useServer(words[0]); }, StepKind::setting},
     {"--database", "NAME", [](Session& session, Words words) { session.useDatabase(words[0]); }, StepKind::setting},
     {"--login", "NAME", [](Session& session, Words words) { session.useLogin(words[0]); }, StepKind::setting},
+    {"--dbparm", "SETTINGS", [](Session& session, Words words) { session.changeSettings(words[0]); }, StepKind::setting},
     {"--argument", "VALUE", [](Session& session, Words words) { session.arguments.push_back(words[0]); }, StepKind::setting},
     {"--notifications", "", [](Session&, Words) { logNotifications(); }, StepKind::setting},
     {"--sql", "STATEMENT", runSql},
@@ -111,6 +112,9 @@ Work on a SQL Server of your network. The password is asked for:
 The server is a HOST, HOST:PORT, HOST\INSTANCE or an entry of freetds.conf. A folder is a server too, without anything to install, and every
 empty folder can become one:
   kqrun --server ./data --sql "create database club" --database club --sql "create table members (id int identity primary key, name varchar(40))"
+
+Without --dbparm, the window and --update also compare datetime columns, to notice what others have changed meanwhile:
+  kqrun --database shop orders.vn --dbparm "DateTimeAllowed=No"
 
 Without --server the databases in $VANTILE_DATA/local or ~/.local/share/vantile/local are used. Without --login you are logged in as the operating system's user.
 )help";

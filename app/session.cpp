@@ -9,8 +9,23 @@
 #include "app/encoding.h"
 #include "app/failure.h"
 #include "app/notifications.h"
+#include "include/kqvne80info.h"
 
 namespace app {
+
+namespace {
+
+std::string dataStatementOf(VnVantile* vantile) {
+  VnInfoContext context;
+  VnInfoTable table;
+  vnInfoBegin(vantile, &context);
+  vnInfoTable(&context, &table);
+  const std::string statement = table.data ? toUtf8(table.data) : "";
+  vnInfoEnd(&context);
+  return statement;
+}
+
+}  // namespace
 
 // The Vantile uses the connection, so it has to be destroyed first.
 Session::~Session() { vmDestroyWindow(frame_); }
@@ -32,6 +47,11 @@ void Session::useLogin(const std::string& name) {
   login_ = toCodePage(name);
 }
 
+void Session::changeSettings(const std::string& dbParm) {
+  disconnect();
+  dbParm_ += "," + toCodePage(dbParm);
+}
+
 void Session::disconnect() {
   if (window_) vnResetTrans(window_);
   connection_.reset();
@@ -44,7 +64,10 @@ VmTransaction* Session::connection() {
   connection_.reset(
       vmConnect(server_.c_str(), database_.c_str(), login_ ? login_->c_str() : nullptr, password_ ? password_->c_str() : nullptr));
   const std::string error = toUtf8(vmErrorText(connection_.get()));
-  if (error.empty()) return connection_.get();
+  if (error.empty()) {
+    vmSetDBparm(connection_.get(), dbParm_.c_str());
+    return connection_.get();
+  }
 
   connection_.reset();
   constexpr const char* advice =
@@ -77,6 +100,7 @@ void Session::open(const std::string& file) {
   if (window_) throw Failure{"a definition is open already", "Start kqrun once for each definition."};
   const auto [vantile, savedRows] = loadDefinitionFile(file);
   file_ = file;
+  dataStatement_ = dataStatementOf(vantile);
 
   // --paint writes pictures of this size. A window that is shown to the user gets the size that suits its definition.
   constexpr int width = 900;
@@ -117,11 +141,14 @@ VnWindow Session::window() const {
   return window_;
 }
 
-std::string Session::describe(const std::string& requests) const {
-  char* const values = vnDescribe(window(), toCodePage(requests).c_str());
-  const std::string text = toUtf8(values);
-  vnStgFree(window_, values);
-  return text;
+std::string Session::takeText(char* text) const {
+  const std::string copy = text ? toUtf8(text) : "";
+  vnStgFree(window_, text);
+  return copy;
 }
+
+std::string Session::describe(const std::string& requests) const { return takeText(vnDescribe(window(), toCodePage(requests).c_str())); }
+
+std::string Session::unsavedColumns() const { return takeText(vnUnsavedColumns(window())); }
 
 }  // namespace app

@@ -23,6 +23,9 @@ class Session {
   void useDatabase(const std::string& name);
   void useLogin(const std::string& name);
 
+  // Changes settings of the connection, such as "DateTimeAllowed=No".
+  void changeSettings(const std::string& dbParm);
+
   // Returns the connection, and opens it on first use. If a login is set, this asks for its password on the terminal, but only once.
   VmTransaction* connection();
 
@@ -40,6 +43,9 @@ class Session {
   const std::string& file() const { return file_; }
   bool isSavedReport() const { return isSavedReport_; }
 
+  // The "data(" statement of the definition, which may be empty. The window has taken its rows.
+  const std::string& dataStatement() const { return dataStatement_; }
+
   // The Vantile's window. Throws if no definition is open.
   VnWindow window() const;
 
@@ -51,6 +57,9 @@ class Session {
 
   // Returns what vnDescribe returns for the open definition.
   std::string describe(const std::string& requests) const;
+
+  // Returns the names of the columns with changes that an update would not save.
+  std::string unsavedColumns() const;
 
   // The step that is being run, as the user wrote it, and the first --call whose method has failed. A script can look at the results of all
   // calls, so the steps after it run.
@@ -67,7 +76,11 @@ class Session {
   void disconnect();
   std::string askPassword() const;
 
-  // These four are in the active code page.
+  // Converts a text that the engine has allocated, and frees it.
+  std::string takeText(char* text) const;
+
+  // These five are in the active code page.
+  std::string dbParm_ = "DateTimeAllowed=Yes";
   std::string server_;
   std::string database_;
   std::optional<std::string> login_;
@@ -77,6 +90,7 @@ class Session {
 
   std::unique_ptr<VmTransaction, Disconnect> connection_;
   std::string file_;
+  std::string dataStatement_;
   bool isSavedReport_ = false;
   std::intptr_t frame_ = 0;
   VnWindow window_ = 0;

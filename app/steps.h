@@ -21,6 +21,12 @@ void retrieve(Session& session);
 void retrieveAllRows(Session& session);
 void update(Session& session);
 
+// Saves what the definition allows to be saved. `update` refuses to begin if that is not everything.
+void saveChanges(Session& session);
+
+// Returns a sentence for the user if changes in these columns are not saved, and an empty text if `columns` is empty.
+std::string describeUnsavedColumns(const std::string& columns);
+
 // Lets the engine ask for the arguments if the command line gives none. Returns false if the user cancels.
 bool retrieveWithUser(Session& session);
 

@@ -18,6 +18,7 @@
 #include "vantile/record/datacolumn.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/dateformat.h"
 #include "vantile/rows/import/importsource.h"
 #include "vantile/rows/initialvalues.h"
 #include "vantile/rows/operations.h"
@@ -41,8 +42,11 @@ struct ImportTarget {
   bool hasCodeTable;
   bool hasList;
 
-  // An item has to pass more than the checks of type and length.
+  // An item has to pass more than the checks of type and length, or its format depends on the row.
   bool hasRule;
+
+  // The format in which the column shows dates.
+  std::optional<vm::DisplayFormat> dateFormat{};
 };
 
 bool hasList(const VnColumn& column) {
@@ -61,8 +65,15 @@ std::vector<ImportTarget> importTargets(const VnInstance& vantile, const VnImpor
   const long itemCount = long(request.lastColumn) - request.firstColumn + 1;
   std::vector<ImportTarget> targets;
   for (int number = request.toColumn; const VnColumn* column = columnAt(vantile, number); number++) {
-    if (isDataColumn(*column) && std::ssize(targets) < itemCount)
-      targets.push_back({number, column->type, codeTableOf(vantile, number) != nullptr, hasList(*column), hasImportRule(*column)});
+    if (!isDataColumn(*column) || std::ssize(targets) == itemCount) continue;
+
+    Evaluation evaluation(vantile);
+    targets.push_back({.column = number,
+                       .type = column->type,
+                       .hasCodeTable = codeTableOf(vantile, number) != nullptr,
+                       .hasList = hasList(*column),
+                       .hasRule = hasImportRule(*column) || hasChangingDateFormat(*column),
+                       .dateFormat = dateFormatOf(*column, evaluation)});
   }
   return targets;
 }
@@ -152,7 +163,7 @@ class RowImporter {
       return true;
     }
 
-    const std::optional<DbValue> value = parseValue(vm::UserText(item), target.type, NumberParsing::strict);
+    const std::optional<DbValue> value = parseEditedText(item, {.format = target.dateFormat}, DbValue(), target.type);
     if (value) cells_[index] = cellOf(*value);
     return value.has_value();
   }
