@@ -185,6 +185,23 @@ TEST_F(Jobs, UnsavedChangesAreAskedAboutBeforeMoving) {
   EXPECT_NE(stored(allParts).find("Drum"), std::string::npos);
 }
 
+TEST_F(Jobs, TheClickedJobIsShownAlsoIfAnotherUserHasDeletedOneAboveIt) {
+  changeAsOtherUser("insert jobs (customer, work) values ('Paul Dubois', 'New chain')");
+  showJob(1);
+  person->click(Window(parts), {60, 35});
+  person->type("Drum");
+  changeAsOtherUser("delete parts where job = 2 delete jobs where id = 2");
+  person->answer(VM_BUTTON_NO);
+  clickJob(3);
+  EXPECT_EQ(currentJob(), 3);
+  EXPECT_EQ(rowCount(parts), 0);
+
+  press("new_part");
+  person->type("Chain\t1\t25.5");
+  press("save");
+  EXPECT_EQ(stored("select job, name from parts where name = 'Chain'"), "3\tChain\n");
+}
+
 TEST_F(Jobs, AFailedPartLeavesNothingOfTheJob) {
   press("new_job");
   person->type("Paul Dubois\t");
