@@ -171,15 +171,23 @@ void makeRoomForSubtotals(VnWindow source, const SummaryLists& lists) {
   }
 }
 
+// Returns the statement that lets a column break its text into lines, with a blank before it. It is empty for edit styles that show a
+// single line. The keyword of another style would replace the column's own, and with it the texts of its codes.
+std::string breakingLines(VnWindow window, const std::string& column) {
+  constexpr std::string_view stylesWithLines[] = {"edit", "ddlb", "ddvn"};
+  const std::string style = propertyOf(window, column, "edit.style");
+  const bool canBreak = std::ranges::find(stylesWithLines, style) != std::end(stylesWithLines);
+  return canBreak ? " " + column + "." + style + ".autohscroll=no" : "";
+}
+
 // Long texts of the rows are broken into lines, so that the paper has space for values beside them.
 void breakLongTexts(VnWindow source, const SummaryLists& lists) {
   constexpr int widestText = widestOnPaper / 3;
   for (std::size_t i = 0; i + 1 < lists.groups.size(); i++) {
     const std::string& column = lists.groups[i];
     if (holdsNumbers(source, i + 1) || std::stoi(propertyOf(source, column, "width")) <= widestText) continue;
-    vnModify(source,
-             (column + ".width=" + std::to_string(widestText) + " " + column + ".height.autosize=yes " + column + ".edit.autohscroll=no")
-                 .c_str());
+    const std::string width = column + ".width=" + std::to_string(widestText);
+    vnModify(source, (width + " " + column + ".height.autosize=yes" + breakingLines(source, column)).c_str());
   }
 }
 
@@ -304,15 +312,15 @@ std::string completeLabels(const std::string& syntax) {
     const int width = number(column + ".width");
     const int lines = std::max((width * usualPercentage / 100 + room - 1) / room, 1);
     totalHeight += heights.emplace_back(number(column + ".height") * lines);
-    changes += column + ".alignment=0 " + column + ".width=" + std::to_string(std::min(width, room)) + " ";
-    if (lines > 1) changes += column + ".edit.autohscroll=no ";
+    changes += " " + column + ".alignment=0 " + column + ".width=" + std::to_string(std::min(width, room));
+    if (lines > 1) changes += breakingLines(labels.window(), column);
   }
 
   const int usualHeight = number("vantile.label.height");
   const int sheetHeight = usualHeight * number("vantile.label.rows");
   const int rows = std::max(sheetHeight / std::max(totalHeight, usualHeight), 1);
   const int labelHeight = std::max(sheetHeight / rows, totalHeight);
-  changes += "vantile.label.rows=" + std::to_string(rows) + " vantile.label.height=" + std::to_string(labelHeight);
+  changes += " vantile.label.rows=" + std::to_string(rows) + " vantile.label.height=" + std::to_string(labelHeight);
 
   const int gap = std::min(number("#1.y"), (labelHeight - totalHeight) / (count + 1));
   int y = gap;
@@ -324,6 +332,18 @@ std::string completeLabels(const std::string& syntax) {
   }
   vnModify(labels.window(), changes.c_str());
   return describeWindow(labels.window(), "vantile.syntax");
+}
+
+// A letter shows all lines of a text, such as those of an address.
+std::string completeLetter(const std::string& syntax) {
+  const HiddenVantile letter(syntax);
+  std::string changes;
+  for (int i = 1; i <= std::stoi(describeWindow(letter.window(), "vantile.column.count")); i++) {
+    const std::string column = "#" + std::to_string(i);
+    if (propertyOf(letter.window(), column, "coltype").starts_with("char")) changes += column + ".multiline=yes ";
+  }
+  vnModify(letter.window(), changes.c_str());
+  return describeWindow(letter.window(), "vantile.syntax");
 }
 
 // In a form, the fields of long texts end with the paper. They grow with their texts, and whatever stands below them moves down. An empty
@@ -415,6 +435,7 @@ void generate(Session& session, Words words) {
   std::string definition = syntax;
   vnSyntaxFree(0, syntax);
   if (isWord(words[0], "label")) definition = completeLabels(definition);
+  if (isWord(words[0], "letter")) definition = completeLetter(definition);
   if (isWord(words[0], "form")) definition = completeForm(definition);
   if (isWord(words[0], "crosstab")) definition = completeCrosstab(definition);
   if (isWord(words[0], "graph")) definition = completeGraph(definition);

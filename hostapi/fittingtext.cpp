@@ -18,9 +18,10 @@ constexpr std::string_view digits = "0123456789";
 
 bool contains(std::string_view text, std::string_view characters) { return text.find_first_of(characters) != text.npos; }
 
-int widthOf(const TextSpace& space, std::string_view text) { return space.font.calcRect(text, 0, space.flags & DT_NOPREFIX).cx; }
+int widthOf(const TextSpace& space, std::string_view text) {
+  return space.font.calcRect(text, 0, space.flags & (DT_NOPREFIX | DT_SINGLELINE)).cx;
+}
 
-// A text may be a fraction of a digit too wide, because it can be slightly wider on paper than on the screen.
 int tolerance(const Font& font) { return font.getCharWidth()['0'] / 4; }
 
 bool surelyFits(const TextSpace& space, std::string_view text) {
@@ -103,15 +104,17 @@ std::string fitWrappedText(std::string_view text, const TextSpace& space) {
 
 bool isCutOff(const TextSpace& space) { return !(space.flags & DT_NOCLIP) && space.font.logFont().escapement == 0; }
 
+bool fitsIntoWidth(const TextSpace& space, int width) { return width <= space.area.width() + tolerance(space.font); }
+
 bool fitsOnOneLine(const TextSpace& space, std::string_view text) {
-  return surelyFits(space, text) || widthOf(space, text) <= space.area.width() + tolerance(space.font);
+  return surelyFits(space, text) || fitsIntoWidth(space, widthOf(space, text));
 }
 
 bool fitsWrapped(const TextSpace& space, std::string_view text) {
   if (!(space.flags & DT_WORDBREAK)) return false;
 
   const Size size = space.font.calcRect(text, space.area.width(), space.flags);
-  return size.cx <= space.area.width() + tolerance(space.font) && size.cy - space.font.getTextMetrics().descent <= space.area.height();
+  return fitsIntoWidth(space, size.cx) && size.cy - space.font.getTextMetrics().descent <= space.area.height();
 }
 
 std::string filling(const Font& font, int width) {

@@ -22,6 +22,9 @@ struct TextSpace {
 // Whether the edges of the field cut a text. Rotated text does not follow its rectangle.
 bool isCutOff(const TextSpace& space);
 
+// Whether a line of this width fits. A part of a digit may be outside, because texts can be slightly wider on paper than on the screen.
+bool fitsIntoWidth(const TextSpace& space, int width);
+
 bool fitsOnOneLine(const TextSpace& space, std::string_view text);
 
 // Whether the lines of a wrapped text are all visible, except for the descent of the last.

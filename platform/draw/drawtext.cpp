@@ -194,8 +194,9 @@ int Dc::drawText(std::string_view text, const Rect& rect, unsigned format) {
 
   // Rotated text is never broken into lines.
   const bool isRotated = font.escapement() != 0;
-  const MnemonicText parsed(text, format);
-  const std::vector<TextLine> lines = breakIntoLines(font, parsed.text, box.width(), isRotated ? format | DT_SINGLELINE : format);
+  const unsigned lineFormat = isRotated ? format | DT_SINGLELINE : format;
+  const DrawnText drawn(text, lineFormat);
+  const std::vector<TextLine> lines = breakIntoLines(font, drawn.text, box.width(), lineFormat);
   const int height = int(lines.size()) * lineHeight;
 
   int y = alignedTop(box, height, format);
@@ -210,7 +211,7 @@ int Dc::drawText(std::string_view text, const Rect& rect, unsigned format) {
                         .text = line.text,
                         .width = width,
                         .advances = advances,
-                        .mnemonics = parsed.mnemonics,
+                        .mnemonics = drawn.mnemonics,
                         .clip = format & DT_NOCLIP ? nullptr : &box,
                         .fillsBackground = core_->state.backgroundMode == OPAQUE});
     y += lineHeight;

@@ -97,9 +97,9 @@ const std::array<std::int16_t, 256>& Font::getCharWidth() const { return record_
 Size Font::getTextExtent(std::string_view text) const { return {record_->width(text), record_->metrics.height}; }
 
 Size Font::calcRect(std::string_view text, int width, unsigned format) const {
-  const MnemonicText parsed(text, format);
+  const DrawnText drawn(text, format);
   Size size;
-  for (const TextLine& line : breakIntoLines(*record_, parsed.text, width, format)) {
+  for (const TextLine& line : breakIntoLines(*record_, drawn.text, width, format)) {
     size.cx = std::max(size.cx, line.width);
     size.cy += record_->metrics.height;
   }

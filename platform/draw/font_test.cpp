@@ -165,6 +165,10 @@ TEST(DrawText, FormatFlagsPositionTheLines) {
       {"abcdefghijklmnopqrst", DT_WORDBREAK, 13, "10 5 110 18;"},
       {"abcdefghijklmnopqrst", DT_WORDBREAK | DT_NOCLIP, 13, "10 5 130 18;"},
       {"ab abcdefghijklmnopqrst uv", DT_WORDBREAK | DT_EDITCONTROL, 39, "10 5 22 18;10 18 106 31;10 31 52 44;"},
+      {"abcdefghijklmn-M1234 uv", DT_WORDBREAK | DT_EDITCONTROL, 26, "10 5 106 18;10 18 52 31;"},
+
+      // On a single line a blank takes the place of each line break but the last.
+      {"ab\r\ncd\re\n", DT_SINGLELINE, 13, "10 5 52 18;"},
       {"abcd", DT_RIGHT, 13, "97 5 110 29;", 900},
   };
   for (const auto& [text, format, height, lines, escapement] : cases) {

@@ -10,6 +10,7 @@ namespace platform {
 namespace {
 
 constexpr std::string_view blanks = " \t";
+constexpr std::string_view lineBreaks = "\r\n";
 
 std::size_t skipBlanks(std::string_view text, std::size_t offset) { return std::min(text.find_first_not_of(blanks, offset), text.size()); }
 
@@ -23,10 +24,22 @@ std::size_t endOfWord(const CodePage& page, std::string_view text, std::size_t b
   return end;
 }
 
-// Returns the line that holds as many characters from the start of `text` as fit, but at least the first after its blanks.
+// Returns where to break a text that could end at `end`, but at `begin` or beyond. The parts of a number would read as two.
+std::size_t startOfBrokenNumber(std::string_view text, std::size_t begin, std::size_t end) {
+  constexpr std::string_view numberCharacters = "0123456789.,:";
+  const auto isInNumber = [&](std::size_t index) { return numberCharacters.find(text[index]) != numberCharacters.npos; };
+  if (end == text.size() || !isInNumber(end)) return end;
+
+  std::size_t start = end;
+  while (start > begin && isInNumber(start - 1)) start--;
+  return start > begin ? start : end;
+}
+
+// Returns the line that holds as many characters from the start of `text` as fit, but at least the first after its blanks. A number is
+// divided only if it has the line for itself.
 TextLine fitCharacters(const FontRecord& font, std::string_view text, int maxWidth) {
-  std::size_t end = skipBlanks(text, 0);
-  end += font.codePage.charSize(text, end);
+  const std::size_t begin = skipBlanks(text, 0);
+  std::size_t end = begin + font.codePage.charSize(text, begin);
   int width = font.width(text.substr(0, end));
   while (end < text.size()) {
     const std::size_t size = font.codePage.charSize(text, end);
@@ -36,7 +49,10 @@ TextLine fitCharacters(const FontRecord& font, std::string_view text, int maxWid
     width = widthWithCharacter;
     end += size;
   }
-  return {.text = text.substr(0, end), .width = width, .isWrapped = end < text.size()};
+
+  const std::size_t lineEnd = startOfBrokenNumber(text, begin, end);
+  if (lineEnd < end) width = font.width(text.substr(0, lineEnd));
+  return {.text = text.substr(0, lineEnd), .width = width, .isWrapped = lineEnd < text.size()};
 }
 
 // Returns the line that holds as many words from the start of `text` as fit, but at least one. With DT_EDITCONTROL in `format` that one is
@@ -65,18 +81,25 @@ void appendWrappedLines(const FontRecord& font, std::string_view paragraph, int 
 
 }  // namespace
 
-MnemonicText::MnemonicText(std::string_view source, unsigned format) : text(source) {
-  if ((format & DT_NOPREFIX) || source.find('&') == std::string_view::npos) return;
+DrawnText::DrawnText(std::string_view source, unsigned format) : text(source) {
+  const bool hasMnemonics = !(format & DT_NOPREFIX) && source.find('&') != source.npos;
+  const bool joinsLines = format & DT_SINGLELINE && source.find_first_of(lineBreaks) != source.npos;
+  if (!hasMnemonics && !joinsLines) return;
+
+  // A line break at the end separates nothing.
+  if (joinsLines) source = source.substr(0, source.find_last_not_of(lineBreaks) + 1);
 
   // The buffer must not be reallocated, since `mnemonics` points into it.
   storage_.reserve(source.size());
   for (std::size_t i = 0; i < source.size(); i++) {
-    if (source[i] == '&') {
+    if (hasMnemonics && source[i] == '&') {
       i++;
       if (i == source.size()) break;
       if (source[i] != '&') mnemonics.push_back(storage_.data() + storage_.size());
     }
-    storage_ += source[i];
+    const bool isLineBreak = joinsLines && lineBreaks.find(source[i]) != lineBreaks.npos;
+    if (isLineBreak && source.substr(i).starts_with("\r\n")) i++;
+    storage_ += isLineBreak ? ' ' : source[i];
   }
   text = storage_;
 }
@@ -87,7 +110,7 @@ std::vector<TextLine> breakIntoLines(const FontRecord& font, std::string_view te
 
   std::vector<TextLine> lines;
   for (std::size_t begin = 0; begin < text.size();) {
-    const std::size_t end = std::min(text.find_first_of("\r\n", begin), text.size());
+    const std::size_t end = std::min(text.find_first_of(lineBreaks, begin), text.size());
     const std::string_view paragraph = text.substr(begin, end - begin);
     if (format & DT_WORDBREAK) {
       appendWrappedLines(font, paragraph, maxWidth, format, lines);

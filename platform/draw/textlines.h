@@ -10,11 +10,12 @@ namespace platform {
 
 struct FontRecord;
 
-// A text without its mnemonic marks. "&" marks the next character, which is drawn underlined, and "&&" stands for one "&". With
-// DT_NOPREFIX the text stays as it is. The source text must outlive this object.
-struct MnemonicText {
-  MnemonicText(std::string_view source, unsigned format);
-  MnemonicText(const MnemonicText&) = delete;
+// A text as its characters are drawn. The source text must outlive this object.
+//   - "&" marks the next character, which is drawn underlined, and "&&" stands for one "&". With DT_NOPREFIX it is an ordinary character.
+//   - With DT_SINGLELINE a blank takes the place of each line break, so that the words beside it stay apart.
+struct DrawnText {
+  DrawnText(std::string_view source, unsigned format);
+  DrawnText(const DrawnText&) = delete;
 
   std::string_view text;
 
@@ -22,7 +23,7 @@ struct MnemonicText {
   std::vector<const char*> mnemonics;
 
  private:
-  // `text` refers to this copy if any mark had to be removed.
+  // `text` refers to this copy if anything had to be replaced.
   std::string storage_;
 };
 

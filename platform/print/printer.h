@@ -32,6 +32,9 @@ enum PaperSize {
   DMPAPER_ENV_10 = 20,
   DMPAPER_ENV_DL = 27,
   DMPAPER_ENV_C5 = 28,
+
+  // From here on each printer has sizes of its own.
+  DMPAPER_USER = 256,
 };
 enum PaperSource { DMBIN_AUTO = 7 };
 enum PrintColor { DMCOLOR_MONOCHROME = 1, DMCOLOR_COLOR = 2 };

@@ -88,6 +88,7 @@ TEST_F(Printing, PaperSettingsDetermineThePageSize) {
       {{.paperSize = DMPAPER_A4}, 4961, 7016, 100},
       {{.orientation = DMORIENT_LANDSCAPE, .paperSize = 999}, 6600, 5100, 100},  // An unknown size is taken for the usual one.
       {{.paperSize = 66}, 9921, 14031, 100},                                     // A2
+      {{.paperSize = 71}, 5669, 7843, 100},                                      // a Japanese envelope
       {{.paperSize = DMPAPER_A4, .paperLength = 508}, 4961, 1200, 100},
       {{.scale = 50}, 10200, 13200, 200},
       {{.scale = -1}, 5100, 6600, 100},

@@ -208,12 +208,12 @@ Field fieldOf(const DbColumnInfo& column, const TypeMapping& type, int number, b
 bool isTable(Presentation presentation) { return presentation == Presentation::tabular || presentation == Presentation::group; }
 
 // Returns whether check boxes and radio buttons have a place of their own. Elsewhere they are given as text.
-bool hasMarks(Presentation presentation) { return isTable(presentation) || presentation == Presentation::form; }
+bool showsMarks(Presentation presentation) { return isTable(presentation) || presentation == Presentation::form; }
 
 // A new row is stored as it appears: with an empty box.
 void showAsYesOrNo(Field& field, Presentation presentation) {
   if (field.initial.empty()) field.initial = "0";
-  field.editStyle = editStyleOfBit(hasMarks(presentation));
+  field.editStyle = editStyleOfBit(showsMarks(presentation));
   if (presentation != Presentation::crosstab) field.alignment = isTable(presentation) ? centered : leftAligned;
 }
 
@@ -263,8 +263,7 @@ FieldsOrError fieldsOf(vm::Transaction& database, const ResultDescription& resul
     Field& field = fields.all.emplace_back(fieldOf(column, *type, int(fields.all.size()) + 1, result.references.size() > 1, style));
     addEditingAttributes(field, column.attributes, database, style);
     if (!style.isQuery) addDisplayAttributes(field, column.attributes, database, style);
-    if (field.editStyle && field.editStyle->flags & vm::StoredEditStyle::radioButtons && !hasMarks(style.presentation))
-      field.editStyle = textOfRadioButtons(*field.editStyle);
+    if (field.editStyle && hasMarks(*field.editStyle) && !showsMarks(style.presentation)) field.editStyle = textOfMarks(*field.editStyle);
     if (column.valueType == DbValueType::bit && !style.isQuery && !field.hasStoredLook()) showAsYesOrNo(field, style.presentation);
   }
 

@@ -1,7 +1,10 @@
 #include "vantile/generate/editstyles.h"
 
 #include <algorithm>
+#include <cstddef>
+#include <iterator>
 #include <span>
+#include <string_view>
 
 #include "platform/window/messages.h"
 #include "platform/window/window.h"
@@ -213,12 +216,23 @@ void writeEditStyle(Draft& draft, const StoredEditStyle& style) {
 }
 
 StoredEditStyle editStyleOfBit(bool canClick) {
-  if (canClick) return {.flags = StoredEditStyle::checkBox, .items = {"1", "0"}};
-  return {.flags = StoredEditStyle::edit | 1u << codeTableBit, .items = {"Yes", "1", "No", "0"}};
+  const StoredEditStyle box{.flags = StoredEditStyle::checkBox, .items = {"1", "0"}};
+  return canClick ? box : textOfMarks(box);
 }
 
-StoredEditStyle textOfRadioButtons(const StoredEditStyle& style) {
-  return {.flags = StoredEditStyle::edit | 1u << codeTableBit, .items = style.items};
+bool hasMarks(const StoredEditStyle& style) { return style.flags & (StoredEditStyle::checkBox | StoredEditStyle::radioButtons); }
+
+StoredEditStyle textOfMarks(const StoredEditStyle& style) {
+  StoredEditStyle text{.flags = StoredEditStyle::edit | 1u << codeTableBit, .items = style.items};
+  if (style.flags & StoredEditStyle::checkBox) {
+    text.items.clear();
+    constexpr std::string_view states[] = {"Yes", "No"};
+    for (std::size_t index = 0; index < std::min(std::size(states), style.items.size()); index++) {
+      text.items.emplace_back(states[index]);
+      text.items.push_back(style.items[index]);
+    }
+  }
+  return text;
 }
 
 bool showsCodeTable(const StoredEditStyle& style) {

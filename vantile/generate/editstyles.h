@@ -11,8 +11,11 @@ void writeEditStyle(Draft& draft, const vm::StoredEditStyle& style);
 // Returns the edit style of a bit, which people read as a check box or, where nobody can click on one, as "Yes" or "No".
 vm::StoredEditStyle editStyleOfBit(bool canClick);
 
-// Returns a field that shows the text of the chosen radio button.
-vm::StoredEditStyle textOfRadioButtons(const vm::StoredEditStyle& style);
+// Returns whether people click on marks to change the value: a check box or radio buttons.
+bool hasMarks(const vm::StoredEditStyle& style);
+
+// Returns a field that shows the state of these marks as text: that of the chosen radio button, or "Yes" or "No" for a check box.
+vm::StoredEditStyle textOfMarks(const vm::StoredEditStyle& style);
 
 // Returns whether the style shows the texts of its code table in place of the values.
 bool showsCodeTable(const vm::StoredEditStyle& style);

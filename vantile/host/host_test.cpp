@@ -278,12 +278,16 @@ TEST(Host, ReportsUnknownPaperAndBandsTallerThanPage) {
   const WindowFixture fixture(twoPeople);
   EXPECT_EQ(vnGetExceedPageMessage(fixture.window.id()), nullptr);
 
-  EXPECT_TRUE(fixture.modify("vantile.print.paper.size=999"));
+  EXPECT_TRUE(fixture.modify("vantile.print.paper.size=200"));
   char* const unknownPaper = vnGetExceedPageMessage(fixture.window.id());
-  EXPECT_STREQ(unknownPaper, "No printer has the paper size 999. A4 is 9, and Letter is 1.");
+  EXPECT_STREQ(unknownPaper, "No printer has the paper size 200. A4 is 9, and Letter is 1.");
   vnStgFree(fixture.window.id(), unknownPaper);
   constexpr VnParam withoutDialogs = 1;
   EXPECT_EQ(fixture.window.sendMessage(VNM_PRINT, withoutDialogs, 0), VNE_FAILED);
+
+  // A number of a printer's own gives the usual paper.
+  EXPECT_TRUE(fixture.modify("vantile.print.paper.size=300"));
+  EXPECT_EQ(vnGetExceedPageMessage(fixture.window.id()), nullptr);
 
   EXPECT_TRUE(fixture.modify("vantile.print.paper.size=9"));
   EXPECT_TRUE(fixture.modify("vantile.header.height=9000"));

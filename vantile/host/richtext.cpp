@@ -165,7 +165,7 @@ std::optional<DbValue> readTypedText(VnInstance& vantile, const std::string& tex
   Evaluation evaluation(vantile, viewOf(vantile), row);
   const VnColumnObject* const entry = entryShowing(vantile, column);
   const VnColumnObject object = columnWithFormat(vantile, column, entry ? std::string(evalText(entry->format, evaluation)) : "");
-  const CodeTable* const codes = showsCodes(object.style) ? codeTableOf(vantile, column) : nullptr;
+  const CodeTable* const codes = showsCodes(object.style) ? displayedCodesOf(vantile, column) : nullptr;
   const std::string typed = codes ? codes->valueFor(text).value_or(text) : text;
   return parseEditedText(typed, shownItem(object, evaluation), toDbValue(viewOf(vantile).cells(row)[column], type.type), type);
 }

@@ -1,6 +1,9 @@
 #include "vantile/html/markup.h"
 
 #include <algorithm>
+#include <cstddef>
+#include <string>
+#include <string_view>
 #include <utility>
 
 #include "platform/files/pagememory.h"
@@ -188,7 +191,19 @@ void Markup::input(std::string_view type, const InputAttributes& attributes, con
   raw(">");
 }
 
-void Markup::textInput(const InputAttributes& attributes, const Element& element) { input("text", attributes, element); }
+// A browser would drop line breaks, and the words beside them would run together.
+void Markup::textInput(const InputAttributes& attributes, const Element& element) {
+  std::string line;
+  const std::string_view text = attributes.value;
+  for (std::size_t i = 0; i < text.size(); i++) {
+    if (text.substr(i).starts_with("\r\n")) i++;
+    line += text[i] == '\r' || text[i] == '\n' ? ' ' : text[i];
+  }
+
+  InputAttributes onOneLine = attributes;
+  onOneLine.value = line;
+  input("text", onOneLine, element);
+}
 
 void Markup::passwordInput(const InputAttributes& attributes, const Element& element) { input("password", attributes, element); }
 

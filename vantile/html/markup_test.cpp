@@ -34,6 +34,8 @@ TEST(HtmlMarkup, WritesEachTagExactly) {
       {[&](Markup& page) { page.picture("a.gif", 20, 10, nullptr); }, "<IMG SRC=\"a.gif\" HEIGHT=10 WIDTH=20>"},
       {[&](Markup& page) { page.textInput({.name = "n", .value = "\"", .size = 8, .events = " e", .attributes = " x"}, element); },
        "<INPUT TYPE=\"text\" NAME=\"n\" SIZE=8 VALUE=\"&quot;\" e x>"},
+      {[&](Markup& page) { page.textInput({.name = "n", .value = "Hof 3\r\nUlm\nB"}, element); },
+       "<INPUT TYPE=\"text\" NAME=\"n\" VALUE=\"Hof 3 Ulm B\">"},
       {[&](Markup& page) { page.passwordInput({.name = "n", .value = "v", .maxLength = 5}, element); },
        "<INPUT TYPE=\"password\" NAME=\"n\" MAXLENGTH=5 VALUE=\"v\">"},
       {[&](Markup& page) { page.textArea({.name = "n", .value = "1\r\n2", .size = 9}, element, false); },

@@ -117,7 +117,7 @@ TEST(Modify, AcceptsValuesInEveryForm) {
       {"#2.ddlb.limit=5", "#2.edit.style #2.ddlb.limit #2.edit.limit", "ddlb\n5\n?"},
       {"#2.edit.imemode=3", "#2.edit.style #2.ddlb.imemode", "ddlb\n3"},
       {"#2.edit.style=ddvn #2.ddvn.name=d_dept", "#2.edit.style #2.ddvn.name #2.ddvn.percentwidth", "ddvn\nd_dept\n100"},
-      {"#1.checkbox.text=T #1.checkbox.on=1 #1.checkbox.off=0", "#1.values", "T\t1/T\t0"},
+      {"#1.values='' #1.checkbox.text=T #1.checkbox.on=1 #1.checkbox.off=0", "#1.values", "T\t1/T\t0"},
       {"#3.values='x/y//z/\tblank/none\t/'", "#3.values", "x\tx/y//z\ty//z/\tblank/none\t/"},
       {"name_t.x=(5000) name_t.y=( -7 ) vantile.zoom=(100)", "name_t.x name_t.y vantile.zoom", "5000\n-7\n100"},
       {"name_t.html.linkargs=(a=sal|b=abs(sal))", "name_t.html.linkargs", "a=sal|b=abs(sal)"},
@@ -199,14 +199,20 @@ TEST(Modify, UnfinishedDropDownIsWrittenAsAPlainEdit) {
   }
 }
 
-TEST(Modify, CheckBoxWithoutValuesKeepsTheCodeTable) {
+TEST(Modify, CheckBoxLeavesTheCodeTableAlone) {
   const PropertyFixture fixture(staffDefinition);
   ASSERT_EQ(fixture.modify("#1.values='Yes\tY/No\tN' #1.edit.style=checkbox #1.checkbox.text='Paid'"), "done");
   const PropertyFixture saved(fixture.describe("vantile.syntax"));
   EXPECT_EQ(saved.describe("#1.edit.style #1.values"), "checkbox\nYes\tY/No\tN");
 
   ASSERT_EQ(saved.modify("#1.checkbox.on='1' #1.checkbox.off='0'"), "done");
-  EXPECT_EQ(PropertyFixture(saved.describe("vantile.syntax")).describe("#1.values"), "Paid\t1/Paid\t0");
+  EXPECT_EQ(PropertyFixture(saved.describe("vantile.syntax")).describe("#1.values"), "Yes\tY/No\tN");
+
+  // A column without one gets that of the box, which follows its changes. The text of the box stands for none of the values.
+  const PropertyFixture other(staffDefinition);
+  ASSERT_EQ(other.modify("#1.checkbox.text=Paid #1.checkbox.on=Ann #1.checkbox.off='0'"), "done");
+  ASSERT_EQ(other.modify("#1.checkbox.off=Bo"), "done");
+  EXPECT_EQ(other.describe("#1.values evaluate('lookupdisplay(name)', 1)"), "Paid\tAnn/Paid\tBo\nAnn");
 }
 
 TEST(Modify, ReadOnlyVantileTakesNoInput) {

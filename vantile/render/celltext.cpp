@@ -148,7 +148,7 @@ ObjectFormatter makeFormatter(const VnColumnObject& column, const Evaluation& ev
   if (!formatter.formatting) return formatter;
 
   formatter.format.emplace(isCriterion ? FormatAttr() : column.format, *formatter.formatting);
-  if (showsCodes(column.style)) formatter.codes = codeTableOf(vantile, column.column.value);
+  if (showsCodes(column.style)) formatter.codes = displayedCodesOf(vantile, column.column.value);
   if (const auto* edit = std::get_if<VnEdit>(&column.style)) formatter.isPassword = edit->password;
   if (const auto* style = std::get_if<VnEditMask>(&column.style)) {
     const bool prefersFormat = style->useFormat && column.format && !isGeneralFormat(column.format->constant());
@@ -393,7 +393,7 @@ std::string codeTableText(int column, const VnColumnObject* object, Evaluation& 
 
   const Cell& value = *itemOf(column, evaluation);
   const std::string formatted = object ? itemText(*object, value, evaluation, limit) : rawText(value, formatting->type);
-  const std::string* text = findCodeText(codeTableOf(vantile, column), value, formatted);
+  const std::string* text = findCodeText(displayedCodesOf(vantile, column), value, formatted);
   return text ? *text : formatted;
 }
 

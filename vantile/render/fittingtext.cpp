@@ -11,6 +11,8 @@
 #include "hostapi/text.h"
 #include "platform/draw/constants.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/gridtable.h"
+#include "vantile/render/border.h"
 
 namespace vn {
 
@@ -53,6 +55,19 @@ bool hasEndlessWord(std::string_view text) {
   return false;
 }
 
+bool isLetter(char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || static_cast<unsigned char>(c) >= 0x80; }
+
+// Whether the text has a number, a date or a code of digits that is too wide for a line. Its parts would read as several.
+bool hasTooWideNumber(std::string_view text, const TextSpace& space) {
+  for (std::size_t end = 0; end < text.size();) {
+    const std::size_t begin = std::min(text.find_first_not_of(blanks, end), text.size());
+    end = std::min(text.find_first_of(blanks, begin), text.size());
+    const std::string_view word = text.substr(begin, end - begin);
+    if (contains(word, digits) && std::ranges::none_of(word, isLetter) && !fitsOnOneLine(space, word)) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 FormattedText fittingDisplayText(const VnObject& object, const TextSpace& space, Evaluation& evaluation) {
@@ -69,8 +84,19 @@ FormattedText fittingDisplayText(const VnObject& object, const TextSpace& space,
   return value;
 }
 
-unsigned wordSplittingFlag(const FormattedText& text) {
-  return text.kind == FormattedText::Kind::text && hasEndlessWord(text.text) ? DT_EDITCONTROL : 0;
+unsigned wordSplittingFlag(const FormattedText& text, const TextSpace& space) {
+  if (text.kind != FormattedText::Kind::text || !(space.flags & DT_WORDBREAK)) return 0;
+  if (hasEndlessWord(text.text)) return DT_EDITCONTROL;
+  if (!isCutOff(space) || fitsOnOneLine(space, text.text)) return 0;
+
+  const int longestWord = space.font.calcRect(text.text, /*width=*/1, space.flags).cx;
+  if (fitsIntoWidth(space, longestWord) || hasTooWideNumber(text.text, space)) return 0;
+  return fitsWrapped({space.font, space.area, space.flags | DT_EDITCONTROL}, text.text) ? DT_EDITCONTROL : 0;
+}
+
+bool mayOverflow(const VnInstance& vantile, const VnObject& object, const Appearance& appearance, const Scale& scale) {
+  const bool hasVisibleEdge = appearance.border != noBorder || isGrid(vantile);
+  return object.type == VnObjectType::text && scale.printing && !hasVisibleEdge && !vantile.print.clipText;
 }
 
 bool growsWhileEdited(const VnInstance& vantile, const VnColumnObject& column, const VnEditStyle& style) {

@@ -4,7 +4,9 @@
 #include "hostapi/fittingtext.h"
 #include "vantile/expr/evaluation.h"
 #include "vantile/record/objects.h"
+#include "vantile/render/appearance.h"
 #include "vantile/render/celltext.h"
+#include "vantile/render/target.h"
 
 namespace vn {
 
@@ -15,9 +17,12 @@ using vm::TextSpace;
 // decimals as fit.
 FormattedText fittingDisplayText(const VnObject& object, const TextSpace& space, Evaluation& evaluation);
 
-// Returns DT_EDITCONTROL if the text has a word which hardly any field can show on one line, otherwise 0. A field that breaks its text into
-// lines would cut off most of such a word if it stayed in one piece, as all other words do.
-unsigned wordSplittingFlag(const FormattedText& text);
+// Returns DT_EDITCONTROL if the field breaks its text into lines and has to divide a word that is too wide for one, otherwise 0. It does so
+// only if there is space for all lines, or if hardly any field could show the word on one line.
+unsigned wordSplittingFlag(const FormattedText& text, const TextSpace& space);
+
+// Returns whether the object is a static text that may leave its rectangle. On paper a text can be slightly wider than on the screen.
+bool mayOverflow(const VnInstance& vantile, const VnObject& object, const Appearance& appearance, const Scale& scale);
 
 // Returns whether somebody who edits the column in this style sees the text broken into lines and the field growing with it.
 bool growsWhileEdited(const VnInstance& vantile, const VnColumnObject& column, const VnEditStyle& style);

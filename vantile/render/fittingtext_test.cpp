@@ -159,8 +159,18 @@ TEST(FittingText, DependsOnWhatTheFieldShows) {
   EXPECT_EQ(readCell("char(30)", "'12 345 kr'", 30, "height='16'"), "####");
 }
 
-// Other words stay in one piece, even if the field cuts off their last letters.
-TEST(FittingText, WordsWithoutEndAreSplit) {
+// On the screen each text is exactly as wide as its field.
+TEST(FittingText, PaperShowsWhatFillsTheFieldOnTheScreen) {
+  for (const std::string text : {"Page 1 of 1", "Total 1,234.56", "AB-12/77"}) {
+    for (const int weight : {400, 700}) {
+      const int width = Font({.height = -13, .weight = weight, .faceName = "Arial"}).getTextExtent(text).cx;
+      const std::string keywords = "height='16' font.weight='" + std::to_string(weight) + "'";
+      EXPECT_EQ(readCell("char(30)", "'" + text + "'", width, keywords, Target::paper), text) << weight;
+    }
+  }
+}
+
+TEST(FittingText, WordsThatAreTooWideAreBroken) {
   const std::string address = "https://example.org/a/very/long/path/12345678901234567890";
   for (const char* const height : {"height='60'", "height='16' height.autosize=yes"}) {
     for (const Target::Mode mode : {Target::screen, Target::paper}) {
@@ -170,7 +180,23 @@ TEST(FittingText, WordsWithoutEndAreSplit) {
       EXPECT_EQ(text, "See" + address) << height;
     }
   }
-  EXPECT_EQ(readCell("char(99)", "'Bartholomew Featherstone'", 60, "height='16' height.autosize=yes"), "Bartholom\nFeathersto");
+
+  const struct {
+    const char* value;
+    const char* keywords;
+    const char* shown;
+  } cases[] = {
+      {"'Bartholomew Li'", "height='16' height.autosize=yes", "Bartholom\new Li"},
+      {"'ann@example.com'", "height='40'", "ann@exa\nmple.com"},
+
+      // Where no space is left for a further line, the end is cut off.
+      {"'Bartholomew Li'", "height='24'", "Bartholom\nLi"},
+
+      // A number stays in one piece.
+      {"'Schraube-M8-1440'", "height='50'", "Schraube-\nM8-1440"},
+      {"'2025-12-27'", "height='16' height.autosize=yes", "########"},
+  };
+  for (const auto& [value, keywords, shown] : cases) EXPECT_EQ(readCell("char(99)", value, 60, keywords), shown) << value << keywords;
 }
 
 }  // namespace

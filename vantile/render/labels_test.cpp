@@ -69,6 +69,17 @@ TEST(Labels, SheetThatExceedsThePaperIsCutOff) {
   EXPECT_EQ(contentWidth(*vantile, paper), paper.page.cx);
 }
 
+// A sheet of six labels would fit on the paper several times.
+TEST(Labels, EachSheetOfPaperIsASheetOfLabels) {
+  const std::string settings = "units=2 label.width=2000 label.height=1000 label.columns=3 label.rows=2 label.sheet=";
+  for (const std::string paper : {"yes", "no", "no print.orientation=1"}) {
+    const auto vantile = makeLabels(settings + paper, "", 15);
+    const Target target = paperTarget(*vantile, printerOf(*vantile)->deviceFor(paperSettings(*vantile)));
+    EXPECT_EQ(layoutOf(*vantile, target)->pages().size(), 3u) << paper;
+    EXPECT_GE(target.page.cx, labelSheetWidth(vantile->label, target.scale)) << paper;
+  }
+}
+
 TEST(Labels, ContinuousPaperIsAsLongAsASheetWithItsMargins) {
   const std::string settings = "units=2 label.height=1000 label.rows=3 label.rows.spacing=200 print.margin.top=250 print.margin.bottom=150";
   EXPECT_EQ(paperSettings(*makeLabels(settings, "", 0)).paperLength, 1016);

@@ -270,6 +270,9 @@ long LayoutBuilder::endOfLine(long row) const {
 bool LayoutBuilder::needsNewPage(int startingLevel, long top, long height) const {
   if (offsetOnPage(top) == 0) return false;
 
+  // Each line of labels is a sheet of its own, however much of the paper is left.
+  if (vantile_.processing == labelStyle && target_.hasSheets() && !target_.isNested) return true;
+
   const bool groupWantsNewPage = padsPages_ && startingLevel < levelCount() && vantile_.groups[startingLevel]->newPage;
   const bool overflows = pageHeight_ > 0 && offsetOnPage(top) + layout_.groupHeaderHeights_[startingLevel] + height > pageCapacity();
   return groupWantsNewPage || overflows;

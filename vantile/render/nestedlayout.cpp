@@ -7,6 +7,7 @@
 #include "vantile/children/child.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/render/contentwidth.h"
+#include "vantile/render/objectplacer.h"
 
 namespace vn {
 
@@ -143,9 +144,34 @@ void PlacedReport::placeFirstPage(int height) {
   const bool mayBreak = target_.hasSheets() && mayForcePageBreak(rows_.vantile);
   if (height <= fixedBandsHeight() || !(isCutOff || mayBreak)) return;
 
-  // The page is high enough for the whole last row, of which the object then shows a part.
-  const long lastRow = isCutOff && !mayBreak && columnCount_ == 1 ? layout_->rowAt(height - fixedBandsHeight() - 1) : -1;
-  layOutOnPages(lastRow < 0 ? height : int(layout_->nextBlockTop(lastRow)) + fixedBandsHeight(), 0);
+  const int available = height - fixedBandsHeight();
+  const long lastRow = isCutOff && !mayBreak && columnCount_ == 1 ? lastWholeLineAbove(available) : -1;
+  if (lastRow < 0) return layOutOnPages(height, 0);
+
+  // The page is high enough for the bands below the last line, but if these are cut off, they are left out.
+  const long end = layout_->nextBlockTop(lastRow);
+  if (end > available) rowsHeight_ = int(std::min<long>(layout_->detailBottom(lastRow), available));
+  layOutOnPages(int(end) + fixedBandsHeight(), 0);
+}
+
+// Whether the objects of a line end above a position in the layout. The band below them need not.
+bool PlacedReport::isLineWholeAbove(long row, long limit) const {
+  if (layout_->detailBottom(row) <= limit) return true;
+
+  Evaluation evaluation(rows_.vantile, *rows_.view, row);
+  const std::shared_ptr<BandObjects> objects = bandObjectsOf(rows_.vantile, rows_.vantile.detail, target_);
+  objects->placer.placeObjects(evaluation, layout_->firstRowOfNextLine(row));
+  return std::ranges::all_of(rows_.vantile.detail.objects, [&](const auto& object) {
+    const Rect rect = objects->placer.rectOf(*object, objects->appearances.frameOf(*object, evaluation));
+    return layout_->detailTop(row) + rect.bottom <= limit || !objects->placer.isVisible(*object, evaluation);
+  });
+}
+
+// Returns the first row of the line, or -1 if there are no rows. The first line counts as whole, because its beginning says more than an
+// empty object.
+long PlacedReport::lastWholeLineAbove(long limit) const {
+  const long row = layout_->rowAt(limit - 1);
+  return row <= 0 || isLineWholeAbove(row, limit) ? row : layout_->firstRowOfLine(row - 1);
 }
 
 // The first row must fit between the headers and the footer. Of a row that no page can hold, the height of its band must fit.
@@ -193,7 +219,8 @@ std::vector<PlacedReport::Fragment> PlacedReport::fragmentsBetween(int top, int 
     Fragment& fragment = fragments.emplace_back(Fragment{.rect = area});
     const std::span<const Page> pages = layout_->pages().subspan(std::size_t(index * columnCount_));
     for (int column = 0; column < columnCount_ && column < std::ssize(pages); column++) {
-      fragment.viewports.push_back({.deviceRect = area, .scrollY = pages[std::size_t(column)].top, .newspaperColumn = column});
+      fragment.viewports.push_back(
+          {.deviceRect = area, .scrollY = pages[std::size_t(column)].top, .rowsHeight = rowsHeight_, .newspaperColumn = column});
       area.left += columnWidth_;
     }
   }

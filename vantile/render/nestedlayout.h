@@ -4,6 +4,7 @@
 // Only a report with "height.autosize" in a detail band with "height.autosize" grows and breaks. Any other shows its first page only.
 #pragma once
 
+#include <limits>
 #include <memory>
 #include <vector>
 
@@ -56,6 +57,8 @@ class PlacedReport {
   int fragmentCount() const;
   void layOutOnPages(int pageHeight, int start);
   int heightNeededToBegin() const;
+  bool isLineWholeAbove(long row, long limit) const;
+  long lastWholeLineAbove(long limit) const;
   void placeFirstPage(int height);
   void placeOnPages(PagePosition origin, bool fillsLastPage);
 
@@ -68,6 +71,9 @@ class PlacedReport {
   int footerHeight_ = 0;
   int columnCount_ = 1;
   int columnWidth_ = 0;
+
+  // See Viewport::rowsHeight.
+  int rowsHeight_ = std::numeric_limits<int>::max();
 
   // The height of the parent's pages, or 0 if there is a single fragment.
   int parentPageHeight_ = 0;

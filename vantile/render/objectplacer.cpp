@@ -15,6 +15,7 @@
 #include "vantile/render/labels.h"
 #include "vantile/render/nestedlayout.h"
 #include "vantile/render/painters/checkmarks.h"
+#include "vantile/render/painters/common.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -39,7 +40,7 @@ bool growsWithContent(const VnInstance& vantile, const VnObject& object) {
   return object.heightAutosize && displaysText(object) && !showsNameInstead;
 }
 
-int heightOfText(const VnObject& object, const Appearance& appearance, Evaluation& evaluation) {
+int heightOfText(const VnObject& object, const Appearance& appearance, const Scale& scale, Evaluation& evaluation) {
   const FormattedText value = displayText(object, evaluation);
   const std::string_view text = value.text;
   if (text.find_first_not_of(' ') == text.npos) return 0;
@@ -49,8 +50,10 @@ int heightOfText(const VnObject& object, const Appearance& appearance, Evaluatio
   const int width = appearance.rect.width();
   if (std::ssize(text) * metrics.maxCharWidth <= width && text.find_first_of("\r\n") == text.npos) return metrics.height;
 
-  const unsigned lineBreaks = DT_WORDBREAK | wordSplittingFlag(value);
-  return appearance.font.calcRect(text, width, lineBreaks | DT_NOCLIP | DT_NOPREFIX | alignmentFlag(appearance.alignment)).cy;
+  unsigned flags = DT_WORDBREAK | DT_NOPREFIX | alignmentFlag(appearance.alignment);
+  if (mayOverflow(evaluation.vantile(), object, appearance, scale)) flags |= DT_NOCLIP;
+  flags |= wordSplittingFlag(value, {appearance.font, {0, 0, width, Scale::maxPixels}, flags});
+  return appearance.font.calcRect(text, width, flags).cy;
 }
 
 std::optional<NestedRows> nestedRowsAt(const VnReport& report, const Evaluation& evaluation) {
@@ -82,8 +85,10 @@ int widthOfContent(const VnObject& object, const Appearance& appearance, Evaluat
 
   // In a static text "&" marks a mnemonic, and the text may be wider than its rectangle.
   const std::string_view text = displayText(object, evaluation).text;
-  if (object.type == VnObjectType::text) return appearance.font.calcRect(text, 0, DT_LEFT).cx;
-  return std::min(appearance.font.calcRect(text, 0, DT_NOPREFIX).cx, appearance.rect.width());
+  const bool isOneLine = !object.heightAutosize && !hasSeveralLines(appearance.font, appearance.rect);
+  const unsigned flags = isOneLine ? DT_SINGLELINE : DT_LEFT;
+  if (object.type == VnObjectType::text) return appearance.font.calcRect(text, 0, flags).cx;
+  return std::min(appearance.font.calcRect(text, 0, flags | DT_NOPREFIX).cx, appearance.rect.width());
 }
 
 long dataRowOf(const VnObject& object, long firstRow) {
@@ -100,8 +105,10 @@ ObjectPlacer::ObjectPlacer(const VnInstance& vantile, const VnBand& band, BandAp
   int lowestBottom = 0;
   for (const auto& object : band.objects) {
     if (object->type == VnObjectType::crosstab || object->sizeToDisplay) continue;
-    items_.push_back(
-        {.object = object.get(), .designRect = designRectOf(*object, target.scale), .grows = growsWithContent(vantile, *object)});
+    items_.push_back({.object = object.get(),
+                      .designRect = designRectOf(*object, target.scale),
+                      .screenRect = designRectOf(*object, gridScaleOf(vantile)),
+                      .grows = growsWithContent(vantile, *object)});
     if (const auto* const report = cast<VnReport>(object.get())) items_.back().startsPage = startsNewPage(vantile, *report, target);
     if (object->visible.integer(1)) lowestBottom = std::max(lowestBottom, items_.back().designRect.bottom);
   }
@@ -137,8 +144,8 @@ void ObjectPlacer::findNeighbours(Item& item) {
 
   for (int index = 0; index < std::ssize(items_); index++) {
     Item& other = items_[index];
-    if (object.slideUp != SlideUp::no && isAbove(other.designRect, item.designRect, object.slideUp)) item.upperNeighbours.push_back(index);
-    if (object.slideLeft && isLeftOf(other.designRect, item.designRect)) {
+    if (object.slideUp != SlideUp::no && isAbove(other.screenRect, item.screenRect, object.slideUp)) item.upperNeighbours.push_back(index);
+    if (object.slideLeft && isLeftOf(other.screenRect, item.screenRect)) {
       item.leftNeighbours.push_back(index);
       other.isLeftNeighbour = true;
     }
@@ -245,7 +252,8 @@ void ObjectPlacer::placeVertically(Evaluation& evaluation, const Line& line) {
     item.unmovedRect = appearance.rect;
     item.rect = appearance.rect;
     const bool isReport = object.type == VnObjectType::report;
-    if (item.isVisible && item.grows && !isReport) item.rect.bottom = item.rect.top + heightOfText(object, appearance, evaluation);
+    if (item.isVisible && item.grows && !isReport)
+      item.rect.bottom = item.rect.top + heightOfText(object, appearance, target_.scale, evaluation);
     slideUp(item);
     if (item.isVisible && isReport) placeReport(item, evaluation, line.position);
     if (item.isVisible && line.position.pageHeight > 0) avoidPageEdge(item, appearance, line.position);

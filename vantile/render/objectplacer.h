@@ -52,6 +52,11 @@ class ObjectPlacer {
   struct Item {
     const VnObject* object;
     Rect designRect;
+
+    // The same on the unzoomed screen, where two objects that are meant to meet do so. It decides which objects slide, so that they slide
+    // on every target.
+    Rect screenRect;
+
     bool grows;
 
     // This is set for a nested report that begins a page of its own.

@@ -49,7 +49,7 @@ std::string placementOf(VnInstance& vantile, long row) {
 }
 
 TEST(ObjectPlacer, ObjectsSlideUpBelowTextThatGrowsOrIsEmpty) {
-  const auto vantile = makeAddresses(addressColumn(1, "name", "x='10' y='10' width='60' height.autosize=yes") +
+  const auto vantile = makeAddresses(addressColumn(1, "name", "x='10' y='10' width='75' height.autosize=yes") +
                                      addressColumn(2, "street", "x='10' y='30' width='60' height.autosize=yes slideup=directlyabove") +
                                      addressColumn(3, "city", "x='10' y='50' width='60' slideup=directlyabove") +
                                      addressColumn(3, "beside", "x='90' y='50' width='60' slideup=directlyabove"));
@@ -130,8 +130,8 @@ TEST(ObjectPlacer, LineIsAsTallAsLongestTextOfItsRows) {
   const auto vantile = makeVantile(
       "release 8; vantile(units=1 rows_per_detail=2) detail(height=16 height.autosize=yes) "
       "table(column=(type=char(99) name=name dbname='n')) data('Ann','Bartholomew Featherstone','Bea')" +
-      addressColumn(1, "left", "x='0' y='0' width='60' height.autosize=yes") +
-      addressColumn(1, "right", "x='90' y='0' width='60' height.autosize=yes row_in_detail=2"));
+      addressColumn(1, "left", "x='0' y='0' width='75' height.autosize=yes") +
+      addressColumn(1, "right", "x='90' y='0' width='75' height.autosize=yes row_in_detail=2"));
   const Layout layout = buildLayout(*vantile, viewOf(*vantile), pixelScreen);
   EXPECT_EQ(layout.rowHeight(0), 30);
   EXPECT_EQ(layout.rowHeight(2), 16);

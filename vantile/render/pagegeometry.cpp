@@ -30,7 +30,8 @@ PageGeometry::PageGeometry(VnInstance& vantile, const View& view, const Target& 
   // On the screen a page can be taller than the window, if a single row is.
   const int usedHeight =
       mode_ == Target::screen ? std::min(layout.pageHeight(), target.page.cy) : layout.usedHeightOfPageAt(viewport.scrollY);
-  rowsArea_.bottom = layout.pageHeight() > 0 ? int(std::min<long>(rowsArea_.top + long(usedHeight), footerTop_)) : footerTop_;
+  const long rowsHeight = std::min<long>(layout.pageHeight() > 0 ? usedHeight : footerTop_ - rowsArea_.top, viewport.rowsHeight);
+  rowsArea_.bottom = int(std::min<long>(rowsArea_.top + rowsHeight, footerTop_));
 }
 
 int PageGeometry::deviceY(long layoutY) const {

@@ -2,6 +2,7 @@
 // their group headers, group trailers and summary. Painting and hit testing both take their positions from here, so they cannot disagree.
 #pragma once
 
+#include <limits>
 #include <optional>
 #include <vector>
 
@@ -22,14 +23,17 @@ struct Viewport {
   // The position in the layout that appears directly below the header bands.
   long scrollY = 0;
 
+  // The rows end at this distance below the headers, although there may be space for a part of what follows.
+  int rowsHeight = std::numeric_limits<int>::max();
+
   // The number of device pixels that are scrolled out of view on the left.
   int scrollX = 0;
 
   // The newspaper column being printed, counted from 0. Some objects appear only in the first.
   int newspaperColumn = 0;
 
-  // The part of a wide page to which `scrollX` leads.
-  Strip strip{};
+  // The part of a divided page to which `scrollX` leads.
+  VisibleStrip strip{};
 };
 
 // One occurrence of a band on the device.

@@ -4,10 +4,13 @@
 #include <cstddef>
 #include <memory>
 #include <optional>
+#include <string_view>
 #include <vector>
 
 #include "vantile/expr/attributes.h"
 #include "vantile/render/border.h"
+#include "vantile/render/celltext.h"
+#include "vantile/render/gridcolumns.h"
 #include "vantile/render/gridlines.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/objectplacer.h"
@@ -15,6 +18,7 @@
 #include "vantile/render/painters/common.h"
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/render/repeatedvalues.h"
+#include "vantile/render/strips.h"
 
 namespace vn {
 
@@ -43,6 +47,19 @@ class BandPainter {
   void paintObjects(const PlacedBand& placed);
   void paintObject(const PlacedBand& placed, const VnObject& object, BandObjects& objects);
 
+  // An object on the device, and the strip of the page that is displayed there.
+  struct PlacedObject {
+    const VnObject& object;
+    Rect rect;
+    VisibleStrip strip;
+  };
+
+  std::optional<PlacedObject> placeOnSheet(const PlacedBand& placed, const VnObject& object, const Rect& inBand) const;
+  std::optional<Rect> headingOnSheet(const PlacedBand& placed, const VnObject& object, const Rect& rect) const;
+  bool isOnStrip(const PlacedObject& placed, const Appearance& appearance) const;
+  bool isContent(const PlacedObject& placed, const Appearance& appearance) const;
+  void paintOnStrip(const PlacedObject& placed, const Appearance& appearance, Painter paint);
+
   PaintContext& context_;
   VnInstance& vantile_;
   const PageGeometry& geometry_;
@@ -65,7 +82,7 @@ void BandPainter::paintAll() {
     paintBand(placed, geometry_.rowsArea());
   }
   paintBand(geometry_.footer(), deviceRect);
-  paintGridLines(context_, geometry_, rowBands);
+  if (!context_.hasContent) paintGridLines(context_, geometry_, rowBands);
   paintLayer(vantile_.foreground.get());
 }
 
@@ -167,9 +184,94 @@ bool paintsOutsideRect(const VnObject& object) {
   return (object.type == VnObjectType::report) || (column && (hasMarks(object) || dropDownOptionsOf(column->style).isDropDown));
 }
 
+// A heading over several columns of a grid stands on each sheet over those of its columns that are there.
+std::optional<Rect> BandPainter::headingOnSheet(const PlacedBand& placed, const VnObject& object, const Rect& rect) const {
+  const bool mayCoverSheets = context_.target.hasSheets() && context_.target.page.cx > 0 && object.type == VnObjectType::text &&
+                              placed.band->kind == VnBand::header && placed.band != vantile_.headers.back().get() && isGrid(vantile_);
+  if (!mayCoverSheets) return rect;
+
+  const int sheetLeft = context_.target.margins.left;
+  const int origin = placed.rect.left - geometry_.viewport().scrollX;
+  const int end = object.x.integer() + object.width.integer();
+  std::optional<Rect> onSheet;
+  bool coversSheets = false;
+  for (const GridColumn& column : gridColumnsOf(vantile_, context_.target)) {
+    const int x = column.object->x.integer();
+    if (!column.takesUpSpace() || x < object.x.integer() || x >= end) continue;
+
+    const int left = origin + column.left;
+    const bool isHere = left >= sheetLeft && left < sheetLeft + context_.target.page.cx;
+    coversSheets |= !isHere;
+    if (!isHere) continue;
+    if (!onSheet) onSheet = {left, rect.top, left, rect.bottom};
+    onSheet->right = left + column.width;
+  }
+  return coversSheets ? onSheet : rect;
+}
+
+// Returns nullopt if the object has no place on the sheet.
+std::optional<BandPainter::PlacedObject> BandPainter::placeOnSheet(const PlacedBand& placed, const VnObject& object,
+                                                                   const Rect& inBand) const {
+  if (object.sizeToDisplay) return PlacedObject{object, geometry_.viewport().deviceRect, {}};
+
+  std::optional<Rect> rect = headingOnSheet(placed, object, geometry_.toDevice(inBand, placed));
+  if (!rect) return std::nullopt;
+
+  VisibleStrip strip = geometry_.viewport().strip;
+  const PageStrips* const own = strip.page ? strip.page->ownDivisionOf(object) : nullptr;
+  if (!own) return PlacedObject{object, *rect, strip};
+  if (strip.index >= std::ssize(own->lefts)) return std::nullopt;
+
+  const int shift = strip.page->lefts[std::size_t(strip.index)] - own->lefts[std::size_t(strip.index)];
+  strip.page = own;
+  return PlacedObject{object, rect->offsetRect(shift, 0), strip};
+}
+
+bool BandPainter::isOnStrip(const PlacedObject& placed, const Appearance& appearance) const {
+  const PageStrips* const page = placed.strip.page;
+  if (!page) return true;
+  if (const auto found = page->stripOfObject.find(&placed.object); found != page->stripOfObject.end())
+    return found->second == placed.strip.index;
+  if (isShape(placed.object)) return true;
+
+  const std::optional<Span> content = contentOf(placed.object, appearance, placed.rect, context_.target, context_.evaluation);
+  return !content || placed.strip.shows(*content);
+}
+
+// Whether the object shows a word or a picture in the visible part of its band.
+bool BandPainter::isContent(const PlacedObject& placed, const Appearance& appearance) const {
+  const VnObject& object = placed.object;
+  const VnPrint& print = vantile_.print;
+  const bool isHiddenButton =
+      object.type == VnObjectType::button && !(context_.target.mode == Target::paper ? print.buttons : print.previewButtons);
+  if (isShape(object) || isHiddenButton) return false;
+
+  const bool isText = object.type == VnObjectType::column || object.type == VnObjectType::compute || object.type == VnObjectType::text;
+  const bool isBlank = displayText(object, context_.evaluation).text.find_first_not_of(" \r\n") == std::string_view::npos;
+  if (isText && isBlank && !hasMarks(object)) return false;
+
+  const std::optional<Span> content = contentOf(object, appearance, placed.rect, context_.target, context_.evaluation);
+  return content && content->left < context_.bandArea.right && content->right > context_.bandArea.left;
+}
+
+void BandPainter::paintOnStrip(const PlacedObject& placed, const Appearance& appearance, Painter paint) {
+  const auto& [object, rect, strip] = placed;
+  context_.strip = strip;
+  if (object.type == VnObjectType::report) return paint(context_, object, appearance, rect);
+
+  const bool isHere = isOnStrip(placed, appearance);
+  if (context_.hasContent) {
+    *context_.hasContent = isHere && isContent(placed, appearance);
+  } else if (isHere) {
+    paint(context_, object, appearance, rect);
+  } else if (rect.width() > strip.page->width) {
+    paintWithoutText(context_, object, appearance, rect);
+  }
+}
+
 void BandPainter::paintObject(const PlacedBand& placed, const VnObject& object, BandObjects& objects) {
   const Painter paint = painterOf(object.type);
-  if (!paint) return;
+  if (!paint || (context_.hasContent && *context_.hasContent)) return;
   if (object.hideSnaked && geometry_.viewport().newspaperColumn > 0) return;
   if (placed.band->kind == VnBand::detail && repeatedValues_.isSuppressed(object)) return;
 
@@ -188,14 +290,12 @@ void BandPainter::paintObject(const PlacedBand& placed, const VnObject& object, 
   if (isLabelBand(vantile_, *placed.band)) inBand = cutToLabel(object, *inBand, vantile_.label, context_.target.scale);
   if (!inBand) return;
 
-  // A nested report has strips of its own.
-  if (object.type != VnObjectType::report && !object.sizeToDisplay && !geometry_.viewport().strip.shows(*inBand)) return;
-
-  const Rect rect = object.sizeToDisplay ? geometry_.viewport().deviceRect : geometry_.toDevice(*inBand, placed);
+  const std::optional<PlacedObject> onSheet = placeOnSheet(placed, object, *inBand);
+  if (!onSheet) return;
   const bool mayLeaveRect = frame.font.logFont().escapement != 0 || paintsOutsideRect(object);
-  if (!mayLeaveRect && !context_.dirtyRegion.rectInRegion(paintedBounds(frame, rect, context_.target.scale))) return;
+  if (!mayLeaveRect && !context_.dirtyRegion.rectInRegion(paintedBounds(frame, onSheet->rect, context_.target.scale))) return;
 
-  if (objects.placer.isVisible(object, evaluation)) paint(context_, object, objects.appearances.of(object, evaluation), rect);
+  if (objects.placer.isVisible(object, evaluation)) paintOnStrip(*onSheet, objects.appearances.of(object, evaluation), paint);
 }
 
 }  // namespace

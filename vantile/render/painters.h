@@ -12,6 +12,7 @@
 #include "vantile/render/appearance.h"
 #include "vantile/render/cellselection.h"
 #include "vantile/render/layout.h"
+#include "vantile/render/strips.h"
 #include "vantile/render/target.h"
 #include "vantile/rows/store/view.h"
 
@@ -46,6 +47,12 @@ struct PaintContext {
 
   // Only a window has selected cells.
   const CellSelection* selectedCells = nullptr;
+
+  // If this is set, nothing is painted. It becomes true if there is a word or a picture to paint.
+  bool* hasContent = nullptr;
+
+  // The strip that the nested report being painted shows of itself.
+  VisibleStrip strip{};
 
   // The visible part of the band being painted, and the position of the device's origin on the pages. Nested reports need both.
   Rect bandArea{};

@@ -137,7 +137,9 @@ void Job::printCopy(int copy) {
     if (applicationQuits) cancel();
     loadNestedReports(vantile_, sheets_.target());
 
-    for (int strip = 0; strip < sheets_.stripCount() && status_ == Status::ok; strip++) printSheet({page - 1, strip});
+    for (const int strip : sheets_.stripsToPrint(page - 1)) {
+      if (status_ == Status::ok) printSheet({page - 1, strip});
+    }
   }
 }
 

@@ -12,6 +12,7 @@
 #include <fstream>
 #include <functional>
 #include <memory>
+#include <set>
 #include <span>
 #include <sstream>
 #include <string>
@@ -22,6 +23,7 @@
 #include "platform/testing/seededruns.h"
 #include "platform/window/testing/messagelog.h"
 #include "vantile/render/printersettings.h"
+#include "vantile/render/testing/printedwords.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/testing/fixtures.h"
 #include "vantile/rows/testing/notificationname.h"
@@ -182,6 +184,48 @@ TEST_F(PrintJob, WideListContinuesWithWholeColumns) {
       EXPECT_NE(sheets[index].find("h"), text.npos) << "an empty sheet in " << text;
     EXPECT_NE(text.find("<1/" + std::to_string(sheets.size()) + ">"), text.npos) << text;
   });
+}
+
+// Wherever its field begins, however wide that is and wherever the text stands in it.
+TEST_F(PrintJob, EveryTextIsWholeOnOneSheet) {
+  constexpr int sheetWidth = 6500;
+  forEachSeed(40, [&](RandomSource& random) {
+    const int count = random.between(1, 8);
+    std::string objects;
+    for (int index = 0; index < count; index++) {
+      const std::string text(std::size_t(random.between(1, 45)), char('a' + index));
+      const int x = random.between(0, 9000);
+      objects += random.oneIn(2) ? " text(band=header text='" + text + "'" : " compute(band=summary expression=\"'" + text + "'\"";
+      objects += " x='" + std::to_string(x) + "' y='" + std::to_string(index * 300) + "' width='" +
+                 std::to_string(random.between(6000, 14000)) + "' height='200' alignment='" + std::to_string(random.between(0, 2)) +
+                 "' border='" + std::to_string(random.oneIn(3) ? 2 : 0) + (random.oneIn(3) ? "' height.autosize=yes" : "'") +
+                 " font.face='Arial' font.height='-10')";
+    }
+    const auto vantile = makeReport(1, "", "header(height=2500) detail(height=250) summary(height=2500)" + objects);
+    ASSERT_EQ(printJob(*vantile, PrintDialogs::suppressed), VN_OK);
+
+    const std::vector<PrintedWord> words = wordsOfDocument(pdfPath);
+    EXPECT_EQ(words.size(), std::size_t(count) + 1) << objects;
+    std::set<int> sheets;
+    for (const PrintedWord& word : words) {
+      EXPECT_GE(word.rect.left, -2) << word.text << objects;
+      EXPECT_LE(word.rect.right, sheetWidth + 2) << word.text << objects;
+      sheets.insert(word.sheet);
+    }
+    EXPECT_EQ(int(sheets.size()), *sheets.rbegin() + 1) << "an empty sheet in " << objects;
+  });
+}
+
+TEST_F(PrintJob, OnlyPagesWithWordsBesideThePaperGetASecondSheet) {
+  const std::string place = " x='6300' y='0' width='800' height='200' font.face='Arial' font.height='-10'";
+  const std::string sheetNumber =
+      "footer(height=300) compute(band=footer expression=\"string(pageacross()) + '/' + string(pagecountacross())\""
+      " x='0' y='0' width='800' height='200' font.height='-10')";
+  EXPECT_EQ(print(*makeReport(5, "",
+                              "detail(height=4000) summary(height=300) rectangle(band=header x='6000' y='0' width='900' height='9') "
+                              "compute(band=summary expression=\"'Total'\"" +
+                                  place + ")" + sheetNumber)),
+            "1 2 1/1 | 3 4 1/1 | 5 1/2 | Total | ");
 }
 
 TEST_F(PrintJob, TitleExtendsOverNewspaperColumns) {

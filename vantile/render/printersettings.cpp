@@ -62,7 +62,6 @@ DevMode paperSettings(const VnInstance& vantile) {
 
   DevMode mode = {.orientation = translateChoice(print.orientation, {landscape, portrait}),
                   .paperSize = unlessZero(print.paperSize),
-                  .paperLength = continuousPaperLength(vantile),
                   .scale = unlessZero(print.scale),
                   .copies = printerMakesCopies ? std::optional(print.copies) : std::nullopt,
                   .defaultSource = unlessZero(print.paperSource),
@@ -74,12 +73,16 @@ DevMode paperSettings(const VnInstance& vantile) {
   for (const auto setting : {&DevMode::orientation, &DevMode::paperSize, &DevMode::defaultSource}) {
     if (!(mode.*setting)) mode.*setting = user.*setting;
   }
+
+  // In landscape the paper is turned, so that its width becomes the length of the page.
+  (mode.orientation == landscape ? mode.paperWidth : mode.paperLength) = continuousPaperLength(vantile);
   return mode;
 }
 
 std::optional<std::string> paperSizeError(const Printer& printer, const DevMode& settings) {
   const auto hasWantedSize = [&](const PrinterOption& paper) { return paper.code == *settings.paperSize; };
-  if (!settings.paperSize || std::ranges::any_of(printer.papers(), hasWantedSize)) return std::nullopt;
+  const bool isKnown = !settings.paperSize || *settings.paperSize >= DMPAPER_USER || std::ranges::any_of(printer.papers(), hasWantedSize);
+  if (isKnown) return std::nullopt;
   return message(Message::unknownPaperSize, {long(*settings.paperSize)});
 }
 

@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/draw/bitmap.h"
 #include "vantile/render/pageinfo.h"
 #include "vantile/render/paintbands.h"
 
@@ -62,13 +63,42 @@ void Sheets::divideSheet() {
   columnCount_ = std::min(requestedColumns, divideRoundingUp(sheetWidth, sliceWidth_));
 }
 
-const std::vector<Strip>& Sheets::strips() const {
-  if (strips_.empty()) {
+const PageStrips& Sheets::strips() const {
+  if (!strips_) {
     // Finding the strips evaluates expressions, which may ask for their number.
-    strips_ = {{.right = target_.page.cx}};
-    if (vantile_.print.columns <= 1) strips_ = stripsOf(vantile_, target_);
+    strips_ = {.width = target_.page.cx};
+    if (vantile_.print.columns <= 1) {
+      const PaperInfo lastPage(vantile_, target_, {.page = pageCount(), .pageCount = pageCount()}, startTime_);
+      strips_ = divideIntoStrips(vantile_, target_, lastPage);
+    }
   }
-  return strips_;
+  return *strips_;
+}
+
+std::vector<int> Sheets::stripsToPrint(int page) const {
+  if (stripCount() == 1) return {0};
+
+  const std::shared_ptr<const Layout> rows = layout();
+  if (knownLayout_.lock() != rows) knownStrips_.clear();
+  knownLayout_ = rows;
+
+  const auto known = knownStrips_.find(page);
+  if (known != knownStrips_.end()) return known->second;
+
+  std::vector<int> result;
+  for (int strip = 0; strip < stripCount(); strip++) {
+    if (showsContent({page, strip})) result.push_back(strip);
+  }
+  if (result.empty()) result.push_back(0);
+  return knownStrips_[page] = result;
+}
+
+bool Sheets::showsContent(Sheet sheet) const {
+  platform::Bitmap unused(1, 1);
+  Dc dc(unused);
+  bool hasContent = false;
+  paint(dc, sheet, Rect{0, 0, target_.device.horzRes, target_.device.vertRes}, {}, &hasContent);
+  return hasContent;
 }
 
 int Sheets::pageCount() const { return divideRoundingUp(int(layout()->pages().size()), columnCount_); }
@@ -85,10 +115,11 @@ VisibleRows Sheets::rowsOn(int page) const {
 
 SheetNumbers Sheets::numbersOf(const Page& page, int strip) const {
   const int pagesOfLayout = int(PaperInfo(vantile_, target_).PageInfo::pageCount(page.firstRow));
+  const std::vector<int> printed = stripsToPrint((page.number - 1) / columnCount_);
   return {.page = divideRoundingUp(page.numberInSection, columnCount_),
           .pageCount = divideRoundingUp(pagesOfLayout, columnCount_),
-          .pageAcross = strip + 1,
-          .pageCountAcross = stripCount()};
+          .pageAcross = std::max(int(std::ranges::upper_bound(printed, strip) - printed.begin()), 1),
+          .pageCountAcross = int(printed.size())};
 }
 
 SheetNumbers Sheets::numbersOn(Sheet sheet) const {
@@ -102,27 +133,35 @@ std::vector<Viewport> Sheets::viewportsOf(Sheet sheet) const {
   const Rect& margins = target_.margins;
 
   if (sheet.strip < 0 || sheet.strip >= stripCount()) return {};
-  const Strip& strip = strips()[std::size_t(sheet.strip)];
+  const int left = strips().lefts[std::size_t(sheet.strip)];
 
   std::vector<Viewport> viewports;
   for (int column = 0; column < columnCount_ && first + column < pages.size(); column++) {
     // A column is clipped by the right margin only, so that a title can extend over all columns.
-    const Rect area{margins.left + column * sliceWidth_, margins.top, margins.left + strip.right - strip.left,
+    const Rect area{margins.left + column * sliceWidth_, margins.top, margins.left + strips().width,
                     target_.device.vertRes - margins.bottom};
-    viewports.push_back(
-        {.deviceRect = area, .scrollY = pages[first + column].top, .scrollX = strip.left, .newspaperColumn = column, .strip = strip});
+    viewports.push_back({.deviceRect = area,
+                         .scrollY = pages[first + column].top,
+                         .scrollX = left,
+                         .newspaperColumn = column,
+                         .strip = stripCount() > 1 ? VisibleStrip{&strips(), sheet.strip, margins.left} : VisibleStrip{}});
   }
   return viewports;
 }
 
 void Sheets::paint(Dc& dc, Sheet sheet, const Region& dirtyRegion, const SheetHighlights& highlights) const {
+  paint(dc, sheet, dirtyRegion, highlights, /*hasContent=*/nullptr);
+}
+
+void Sheets::paint(Dc& dc, Sheet sheet, const Region& dirtyRegion, const SheetHighlights& highlights, bool* hasContent) const {
   const VnDateTime time = target_.mode == Target::preview ? vm::currentDateTime() : startTime_;
   const std::shared_ptr<const Layout> rows = layout();
   View& view = viewOf(vantile_);
 
   for (const Viewport& viewport : viewportsOf(sheet)) {
     const Page& page = rows->pages()[std::size_t(sheet.page) * std::size_t(columnCount_) + std::size_t(viewport.newspaperColumn)];
-    const PaperInfo info(vantile_, target_, numbersOf(page, sheet.strip), time);
+    const SheetNumbers numbers = hasContent ? SheetNumbers{.page = sheet.page + 1} : numbersOf(page, sheet.strip);
+    const PaperInfo info(vantile_, target_, numbers, time);
     Evaluation evaluation(vantile_, view, info);
 
     PaintContext context{.dc = dc,
@@ -133,7 +172,8 @@ void Sheets::paint(Dc& dc, Sheet sheet, const Region& dirtyRegion, const SheetHi
                          .dirtyRegion = dirtyRegion,
                          .pressedButton = highlights.pressedButton,
                          .isButtonDown = highlights.isButtonDown,
-                         .selectedCells = highlights.selectedCells};
+                         .selectedCells = highlights.selectedCells,
+                         .hasContent = hasContent};
     context.dirtyRegion &= Region(viewport.deviceRect);
     paintBands(context, *rows, viewport);
   }

@@ -1,11 +1,13 @@
 // Sheets distributes the pages of a layout over sheets of paper and paints them. The print job and the print preview both use it, so a
 // previewed sheet is the printed one.
 //
-// A page that is wider than the paper is cut into "strips", each on a sheet of its own. With newspaper columns it is the other way round:
-// one printed page holds several pages of the layout side by side. Printed pages and strips are counted from 0.
+// A page that is wider than the paper is divided into "strips", each on a sheet of its own. With newspaper columns it is the other way
+// round: one printed page holds several pages of the layout side by side. Printed pages and strips are counted from 0.
 #pragma once
 
+#include <map>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "hostapi/formats/datetime.h"
@@ -57,7 +59,10 @@ class Sheets {
 
   // Both counts are at least 1.
   int pageCount() const;
-  int stripCount() const { return int(strips().size()); }
+  int stripCount() const { return int(strips().lefts.size()); }
+
+  // Returns the strips that show a word or a picture on a printed page, but at least one. No other sheet is worth its paper.
+  std::vector<int> stripsToPrint(int page) const;
 
   // The printed page on which a row begins. The row must exist.
   int pageOfRow(long row) const;
@@ -65,7 +70,7 @@ class Sheets {
   // The rows on a printed page, in all its newspaper columns.
   VisibleRows rowsOn(int page) const;
 
-  // The numbers that a strip of one page of the layout displays.
+  // The numbers that a strip of one page of the layout displays. Sheets that are not printed do not count.
   SheetNumbers numbersOf(const Page& page, int strip) const;
 
   // The numbers that an existing sheet displays.
@@ -79,7 +84,11 @@ class Sheets {
 
  private:
   void divideSheet();
-  const std::vector<Strip>& strips() const;
+  const PageStrips& strips() const;
+  bool showsContent(Sheet sheet) const;
+
+  // If `hasContent` is not null, nothing is painted; see PaintContext.
+  void paint(Dc& dc, Sheet sheet, const Region& dirtyRegion, const SheetHighlights& highlights, bool* hasContent) const;
 
   VnInstance& vantile_;
   Target target_;
@@ -92,7 +101,11 @@ class Sheets {
   int sliceWidth_ = 0;
 
   // This is empty until it is first needed.
-  mutable std::vector<Strip> strips_;
+  mutable std::optional<PageStrips> strips_;
+
+  // The results of stripsToPrint for the pages of one layout.
+  mutable std::weak_ptr<const Layout> knownLayout_;
+  mutable std::map<int, std::vector<int>> knownStrips_;
 };
 
 }  // namespace vn

@@ -1,18 +1,24 @@
 #include "vantile/render/strips.h"
 
 #include <algorithm>
-#include <optional>
+#include <cstddef>
+#include <span>
 #include <string_view>
+#include <utility>
 
 #include "vantile/children/child.h"
 #include "vantile/children/nestedrows.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/record/lifetime.h"
+#include "vantile/render/border.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/contentwidth.h"
+#include "vantile/render/fittingtext.h"
 #include "vantile/render/nestedlayout.h"
 #include "vantile/render/objectplacer.h"
+#include "vantile/render/painters/checkmarks.h"
+#include "vantile/render/painters/common.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -24,21 +30,9 @@ namespace {
 // Two objects that meet in the definition can overlap by a pixel after rounding.
 constexpr int roundingError = 1;
 
-// Where an object is on any row, in pixels from the left edge of the page.
-struct Extent {
-  const VnObject* object;
-  int left;
-  int right;
-  int height;
+bool isWithin(Span span, int left, int right) { return span.left >= left - roundingError && span.right <= right + roundingError; }
 
-  // The object belongs to a nested report, whose texts are not measured.
-  bool isNested = false;
-
-  // Whether `right` is the end of the longest text and not that of the object.
-  bool isMeasured = false;
-
-  int width() const { return right - left; }
-};
+Span unite(Span a, Span b) { return {std::min(a.left, b.left), std::max(a.right, b.right)}; }
 
 // Whether the object can be at another place on each row.
 bool movesSideways(const VnObject& object) {
@@ -51,22 +45,6 @@ bool showsText(const VnObject& object) {
   return object.type == column || object.type == compute || object.type == text;
 }
 
-bool isShape(const VnObject& object) {
-  using enum VnObjectType;
-  return object.type == line || object.type == rectangle || object.type == ellipse || object.type == roundRectangle ||
-         object.type == groupBox;
-}
-
-// A line that runs across the page is continued on further strips, but is not worth one of its own.
-bool isRule(const Extent& extent) {
-  constexpr int leastProportion = 20;
-  return isShape(*extent.object) && extent.width() > leastProportion * extent.height;
-}
-
-bool hasRowOfItsOwn(const VnBand& band) {
-  return band.kind == VnBand::detail || band.kind == VnBand::groupHeader || band.kind == VnBand::groupTrailer;
-}
-
 std::optional<NestedRows> findFirstNestedRows(const View& parent, long row, const VnReport& report) {
   for (; row < parent.rowCount(); row++) {
     if (const std::optional<NestedRows> rows = findNestedRows(parent, row, report)) return rows;
@@ -74,34 +52,63 @@ std::optional<NestedRows> findFirstNestedRows(const View& parent, long row, cons
   return std::nullopt;
 }
 
+// An object that has to be displayed on some strip.
+struct Item {
+  const VnObject* object;
+
+  // The rectangle of the object on all rows.
+  Span frame;
+
+  // The list to which the object belongs, or null if it is no part of a nested report.
+  const VnObject* list = nullptr;
+
+  // What the object shows on each row, or on all of them together if that fits on a sheet. This is found out when it matters.
+  std::optional<std::vector<Span>> contents{};
+};
+
+// Items that stay together.
+struct Unit {
+  Span frame;
+  std::vector<Item*> items;
+  bool isPlaced = false;
+};
+
 class StripDivision {
  public:
-  StripDivision(VnInstance& vantile, const Target& target)
-      : vantile_(vantile), target_(target), view_(viewOf(vantile)), sheetWidth_(std::max(target.page.cx, 1)) {
-    addObjects(vantile, target, view_);
-    joinHeadings();
+  StripDivision(VnInstance& vantile, const Target& target, const LayoutInfo& info)
+      : vantile_(vantile), target_(target), info_(info), view_(viewOf(vantile)), sheetWidth_(std::max(target.page.cx, 1)) {
+    addObjects(vantile, target, view_, /*list=*/nullptr);
   }
 
-  // The columns of a grid have been placed on whole sheets already.
-  bool hasWideGrid() const { return hasWideGrid_; }
+  PageStrips divide() {
+    std::vector<Item*> all;
+    for (Item& item : items_) all.push_back(&item);
+    if (rightOfGrids_ == 0) return divide(all);
 
-  std::vector<Strip> strips() {
-    std::vector<Strip> strips{{.right = sheetWidth_}};
-    while (const std::optional<int> next = findNextLeft(strips.back().left)) {
-      Strip& last = strips.back();
-      last.nextLeft = *next;
-      if (hasWideList_) last.right = std::min(last.right, *next);
-      strips.push_back({.left = *next, .right = *next + sheetWidth_, .previousRight = last.left + sheetWidth_ + roundingError});
+    PageStrips page{.width = sheetWidth_};
+    while (page.lefts.back() + sheetWidth_ < rightOfGrids_) page.lefts.push_back(page.lefts.back() + sheetWidth_);
+    while (!all.empty()) {
+      const VnObject* const list = all.front()->list;
+      const auto others = std::ranges::stable_partition(all, [&](const Item* item) { return item->list == list; });
+      const std::vector<Item*> group(all.begin(), others.begin());
+      all.erase(all.begin(), others.begin());
+
+      const auto strips = std::make_shared<const PageStrips>(divide(group));
+      while (page.lefts.size() < strips->lefts.size()) page.lefts.push_back(page.lefts.back() + sheetWidth_);
+      if (list) page.divisionOfObject[list] = strips;
+      for (const Item* const item : group) {
+        if (!list) page.divisionOfObject[item->object] = strips;
+      }
     }
-    return strips;
+    return page;
   }
 
  private:
-  void addObjects(VnInstance& vantile, const Target& target, const View& view) {
-    for (const VnBand* const band : vantile.bands()) addBand(vantile, *band, target, view);
+  void addObjects(VnInstance& vantile, const Target& target, const View& view, const VnObject* list) {
+    for (const VnBand* const band : vantile.bands()) addBand(vantile, *band, target, view, list);
   }
 
-  void addBand(VnInstance& vantile, const VnBand& band, const Target& target, const View& view) {
+  void addBand(VnInstance& vantile, const VnBand& band, const Target& target, const View& view, const VnObject* list) {
     std::vector<const VnObject*> pending;
     for (const auto& object : band.objects) {
       if (!object->sizeToDisplay && object->type != VnObjectType::crosstab) pending.push_back(object.get());
@@ -121,139 +128,251 @@ class StripDivision {
         const Appearance& frame = objects.appearances.frameOf(*object, evaluation);
         const Rect rect = (slides ? objects.placer.rectOf(*object, frame) : frame.rect).offsetRect(target.start.x, 0);
         if (const auto* const report = cast<VnReport>(object)) {
-          addReport(*report, rect, target, view, row);
+          addReport(*report, rect, target, view, row, list);
         } else {
-          add({object, rect.left, rect.right, rect.height(), target.isNested});
+          add({object, {std::max(rect.left, 0), std::max(rect.right, 0)}, list});
         }
         return !movesSideways(*object);
       });
     }
   }
 
-  void add(const Extent& extent) {
-    const auto found = std::ranges::find(extents_, extent.object, &Extent::object);
-    if (found == extents_.end()) {
-      extents_.push_back(extent);
+  void add(const Item& item) {
+    const auto found = std::ranges::find(items_, item.object, &Item::object);
+    if (found == items_.end()) {
+      items_.push_back(item);
     } else {
-      found->left = std::min(found->left, extent.left);
-      found->right = std::max(found->right, extent.right);
+      found->frame = unite(found->frame, item.frame);
     }
   }
 
   // A nested list that is wider than the paper is divided between its columns.
-  void addReport(const VnReport& report, const Rect& rect, const Target& target, const View& view, long row) {
+  void addReport(const VnReport& report, const Rect& rect, const Target& target, const View& view, long row, const VnObject* list) {
     const int right = rect.left + drawnReportWidth(report, target, rect.width());
     if (right == rect.left) return;
 
     const std::optional<NestedRows> rows = right > sheetWidth_ + roundingError ? findFirstNestedRows(view, row, report) : std::nullopt;
-    if (!rows || isGrid(rows->vantile) || rows->vantile.print.columns > 1) {
-      hasWideGrid_ |= rows && isGrid(rows->vantile);
-      return add({&report, rect.left, right, rect.height()});
+    if (rows && isGrid(rows->vantile)) {
+      rightOfGrids_ = std::max(rightOfGrids_, right);
+      return;
     }
+    if (!rows || rows->vantile.print.columns > 1) return add({&report, {std::max(rect.left, 0), right}, list});
 
-    hasWideList_ = true;
     Target nested = target;
     nested.isNested = true;
     nested.scale.units = rows->vantile.units;
     nested.start.x = rect.left;
-    addObjects(rows->vantile, nested, *rows->view);
+    addObjects(rows->vantile, nested, *rows->view, list ? list : &report);
   }
 
-  // A heading or total goes with the column of the detail band that is above or below most of it.
-  void joinHeadings() {
-    struct Pair {
-      Extent& heading;
-      Extent& column;
-    };
-    std::vector<Pair> pairs;
-    for (Extent& heading : extents_) {
-      if (heading.object->band->kind == VnBand::detail || !showsText(*heading.object)) continue;
-      const auto isBeside = [&](const Extent& column) {
-        const int overlap = std::min(heading.right, column.right) - std::max(heading.left, column.left);
-        const int joinedWidth = std::max(heading.right, column.right) - std::min(heading.left, column.left);
-        return column.object->band->kind == VnBand::detail && showsText(*column.object) && 2 * overlap > heading.width() &&
-               joinedWidth <= sheetWidth_;
+  // The rows that an object of a band can display. Other bands than those of the rows display the first or the last row of a page.
+  std::vector<long> rowsShownIn(const VnBand& band) const {
+    std::vector<long> rows;
+    if (band.kind == VnBand::detail || band.kind == VnBand::groupHeader || band.kind == VnBand::groupTrailer) {
+      for (long row = 0; row < view_.rowCount(); row++) rows.push_back(row);
+    } else {
+      for (const Page& page : layoutOf(vantile_, target_)->pages()) rows.insert(rows.end(), {page.firstRow - 1, page.firstRow});
+      rows.push_back(view_.rowCount() - 1);
+      std::erase_if(rows, [&](long row) { return row < 0 || row >= view_.rowCount(); });
+    }
+    if (rows.empty()) rows.push_back(0);
+    return rows;
+  }
+
+  const std::vector<Span>& contentsOf(Item& item) const {
+    if (!item.contents) item.contents = item.list || !showsText(*item.object) ? std::vector{item.frame} : findContents(*item.object);
+    return *item.contents;
+  }
+
+  std::vector<Span> findContents(const VnObject& object) const {
+    const VnBand& band = *object.band;
+    BandObjects objects(vantile_, band, target_);
+    Evaluation evaluation(vantile_, view_, info_);
+    std::vector<Span> contents;
+    for (const long row : rowsShownIn(band)) {
+      evaluation.moveTo(row);
+      if (!objects.placer.isVisible(object, evaluation)) continue;
+
+      if (object.slideLeft) objects.placer.placeObjects(evaluation, std::min(row + 1, std::max(view_.rowCount(), 1L)));
+      const Appearance& appearance = objects.appearances.of(object, evaluation);
+      const Rect rect = object.slideLeft ? objects.placer.rectOf(object, appearance) : appearance.rect;
+      if (const std::optional<Span> content = contentOf(object, appearance, rect, target_, evaluation))
+        contents.push_back({std::max(content->left, 0), std::max(content->right, 0)});
+      if (cast<VnText>(&object) && !hasExpression(cast<VnText>(&object)->text) && !movesSideways(object)) break;
+    }
+    if (contents.empty()) return contents;
+
+    Span all = contents.front();
+    for (const Span content : contents) all = unite(all, content);
+    return all.width() <= sheetWidth_ ? std::vector{all} : contents;
+  }
+
+  // The rectangle of an item, or what it shows on all rows if that fits on a sheet.
+  Span extentOf(Item& item) const {
+    const std::vector<Span>& contents = contentsOf(item);
+    return contents.size() == 1 ? contents.front() : item.frame;
+  }
+
+  // A heading, a total or a shape goes with the column of the detail band that is above or below most of it.
+  std::vector<Unit> makeUnits(std::span<Item* const> items) const {
+    const auto isColumn = [](const Item& item) { return item.object->band->kind == VnBand::detail && showsText(*item.object); };
+    const bool isDivided = std::ranges::any_of(items, [&](const Item* item) { return !isWithin(item->frame, 0, sheetWidth_); });
+    std::vector<Unit> units;
+    for (Item* const item : items) {
+      // A text of the definition may leave its rectangle.
+      const bool mayBeWider = isDivided && cast<VnText>(item->object);
+      if (isColumn(*item)) units.push_back({mayBeWider ? extentOf(*item) : item->frame, {item}});
+    }
+
+    std::vector<Span> columns;
+    for (const Unit& unit : units) columns.push_back(unit.frame);
+    for (Item* const item : items) {
+      if (isColumn(*item)) continue;
+
+      const Span extent = isDivided ? extentOf(*item) : item->frame;
+      const auto isBeside = [&](Span column) {
+        const int overlap = std::min(extent.right, column.right) - std::max(extent.left, column.left);
+        return 2 * overlap > extent.width() && unite(extent, column).width() <= sheetWidth_;
       };
-      const auto column = std::ranges::find_if(extents_, isBeside);
-      if (column != extents_.end()) pairs.push_back({heading, *column});
+      const bool canJoin = showsText(*item->object) || isShape(*item->object);
+      const auto column = std::size_t(std::ranges::find_if(columns, isBeside) - columns.begin());
+      if (canJoin && column < columns.size() && unite(units[column].frame, extent).width() <= sheetWidth_) {
+        units[column].frame = unite(units[column].frame, extent);
+        units[column].items.push_back(item);
+      } else {
+        units.push_back({extent, {item}});
+      }
     }
-    for (const auto& [heading, column] : pairs) {
-      column.left = std::min(column.left, heading.left);
-      column.right = std::max(column.right, heading.right);
+    return units;
+  }
+
+  // Returns what the items of a unit show, as one span if that fits on a sheet.
+  std::vector<Span> contentsOf(const Unit& unit) const {
+    std::vector<Span> contents;
+    for (Item* const item : unit.items) {
+      const std::vector<Span>& shown = contentsOf(*item);
+      contents.insert(contents.end(), shown.begin(), shown.end());
     }
-    for (const auto& [heading, column] : pairs) {
-      heading.left = column.left;
-      heading.right = column.right;
+    if (contents.empty()) return contents;
+
+    Span all = contents.front();
+    for (const Span content : contents) all = unite(all, content);
+    return all.width() <= sheetWidth_ ? std::vector{all} : contents;
+  }
+
+  // Each strip begins with the first content that the strips before it do not show whole.
+  PageStrips divide(std::span<Item* const> items) const {
+    PageStrips page{.width = sheetWidth_};
+    std::vector<Unit> units = makeUnits(items);
+    while (true) {
+      std::optional<int> next;
+      for (Unit& unit : units) {
+        const std::optional<int> left = unit.isPlaced ? std::nullopt : placeOrFindLeft(unit, page);
+        if (left) next = std::min(next.value_or(*left), *left);
+      }
+      if (!next) return page;
+      page.lefts.push_back(*next);
     }
   }
 
-  // Returns where the strip after the one at `left` begins, or nullopt if that is the last. An object moves to the next strip unless it
-  // is too wide for any, or would leave most of this one empty.
-  std::optional<int> findNextLeft(int left) {
-    const int end = left + sheetWidth_;
-    std::optional<int> next;
-    for (Extent& extent : extents_) {
-      const bool beginsBeyond = extent.left >= end;
-      if (extent.right <= end + roundingError || (isRule(extent) && !beginsBeyond)) continue;
+  // Returns where a further strip has to begin for the unit, or nullopt if it needs none.
+  std::optional<int> placeOrFindLeft(Unit& unit, PageStrips& page) const {
+    const int end = page.lefts.back() + sheetWidth_;
+    const bool isInFrame = isWithin(unit.frame, page.lefts.back(), end);
+    const std::vector<Span> contents = isInFrame ? std::vector{unit.frame} : contentsOf(unit);
+    if (contents.size() == 1 && isWithin(contents.front(), page.lefts.back(), end)) {
+      for (const Item* const item : unit.items) page.stripOfObject[item->object] = int(page.lefts.size()) - 1;
+      unit.isPlaced = true;
+      return std::nullopt;
+    }
+    if (std::ranges::all_of(unit.items, [](const Item* item) { return isShape(*item->object); })) return std::nullopt;
 
-      const bool fitsNext = !isShape(*extent.object) && extent.width() <= sheetWidth_ && extent.left > left + sheetWidth_ / 4;
-      const bool moves = beginsBeyond || fitsNext;
-      measureTexts(extent, moves);
-      if (moves && extent.width() > 0) next = std::min(next.value_or(extent.left), extent.left);
-      if (!moves && extent.right > end + roundingError) next = std::min(next.value_or(end), end);
+    std::optional<int> next;
+    for (const Span content : contents) {
+      const bool fits = content.width() <= sheetWidth_;
+      if (fits ? page.firstShowing(content).has_value() : content.right <= end + roundingError) continue;
+
+      const int left = fits ? content.left : std::max(content.left, end);
+      next = std::min(next.value_or(left), left);
     }
     return next;
   }
 
-  // Moves the right edge to the end of the longest text that the object shows on any row. If the object stays whole, it only matters
-  // whether there is a text.
-  void measureTexts(Extent& extent, bool staysWhole) const {
-    const VnObject& object = *extent.object;
-    if (extent.isMeasured || extent.isNested || !showsText(object)) return;
-
-    BandObjects objects(vantile_, *object.band, target_);
-    const long rowCount = hasRowOfItsOwn(*object.band) ? view_.rowCount() : 1;
-    int right = extent.left;
-    Evaluation evaluation(vantile_, view_);
-    for (long row = 0; row < rowCount; row++) {
-      evaluation.moveTo(row);
-      if (displayText(object, evaluation).text.find_first_not_of(' ') == std::string_view::npos) continue;
-      if (staysWhole) return;
-
-      const Appearance& appearance = objects.appearances.of(object, evaluation);
-      right = std::max(right, appearance.rect.left + widthOfContent(object, appearance, evaluation));
-    }
-    extent.right = right;
-    extent.isMeasured = true;
-  }
-
   VnInstance& vantile_;
   const Target& target_;
+  const LayoutInfo& info_;
   const View& view_;
   const int sheetWidth_;
-  std::vector<Extent> extents_;
-  bool hasWideGrid_ = false;
-  bool hasWideList_ = false;
+  std::vector<Item> items_;
+
+  // The right edge of the widest grid that needs several sheets, or 0 if there is none.
+  int rightOfGrids_ = 0;
 };
 
-// Strips that are all as wide as the paper.
-std::vector<Strip> evenStrips(VnInstance& vantile, const Target& target) {
-  const int sheetWidth = std::max(target.page.cx, 1);
-  std::vector<Strip> strips{{.right = sheetWidth}};
+PageStrips evenStrips(VnInstance& vantile, const Target& target) {
+  PageStrips page{.width = std::max(target.page.cx, 1)};
   const int width = contentWidth(vantile, target);
-  while (strips.back().right < width) strips.push_back({.left = strips.back().right, .right = strips.back().right + sheetWidth});
-  return strips;
+  while (page.lefts.back() + page.width < width) page.lefts.push_back(page.lefts.back() + page.width);
+  return page;
 }
 
 }  // namespace
 
-std::vector<Strip> stripsOf(VnInstance& vantile, const Target& target) {
+bool isShape(const VnObject& object) {
+  using enum VnObjectType;
+  return object.type == line || object.type == rectangle || object.type == ellipse || object.type == roundRectangle ||
+         object.type == groupBox;
+}
+
+const PageStrips* PageStrips::ownDivisionOf(const VnObject& object) const {
+  const auto found = divisionOfObject.find(&object);
+  return found == divisionOfObject.end() ? nullptr : found->second.get();
+}
+
+std::optional<int> PageStrips::firstShowing(Span span) const {
+  // What is left of the page is lost in any case.
+  span.left = std::max(span.left, 0);
+  const auto found = std::ranges::find_if(lefts, [&](int left) { return isWithin(span, left, left + width); });
+  return found == lefts.end() ? std::nullopt : std::optional(int(found - lefts.begin()));
+}
+
+bool VisibleStrip::shows(Span content) const {
+  const int shift = page->lefts[std::size_t(index)] - deviceLeft;
+  return page->firstShowing({content.left + shift, content.right + shift}).value_or(index) == index;
+}
+
+std::optional<Span> contentOf(const VnObject& object, const Appearance& appearance, const Rect& rect, const Target& target,
+                              Evaluation& evaluation) {
+  const Span frame{rect.left, rect.right};
+  if (!showsText(object)) return frame;
+
+  const auto* const column = cast<VnColumnObject>(&object);
+  const bool hasWholeBorder = appearance.border != noBorder && frame.width() <= target.page.cx;
+  const std::string_view text = displayText(object, evaluation).text;
+  if (hasMarks(object) || hasWholeBorder || appearance.font.logFont().escapement != 0) return frame;
+  if (text.find_first_not_of(" \r\n") == text.npos) return std::nullopt;
+  if (column && column->bitmapName) return frame;
+
+  const bool isOneLine = !object.heightAutosize && !hasSeveralLines(appearance.font, rect);
+  const unsigned prefix = cast<VnText>(&object) ? 0 : DT_NOPREFIX;
+  const int textWidth = appearance.font.calcRect(text, frame.width(), prefix | (isOneLine ? DT_SINGLELINE : DT_WORDBREAK)).cx;
+
+  // The text keeps a distance from a border.
+  int width = textWidth + textPaddingInside(appearance.border, /*isBesideGridLine=*/false, target.scale).right;
+  if (!mayOverflow(evaluation.vantile(), object, appearance, target.scale)) width = std::min(width, frame.width());
+
+  const unsigned alignment = column && column->rightToLeft ? DT_RIGHT : alignmentFlag(appearance.alignment);
+  if (alignment == DT_RIGHT) return Span{frame.right - width, frame.right};
+  const int left = frame.left + (alignment == DT_CENTER ? (frame.width() - width) / 2 : 0);
+  return Span{left, left + width};
+}
+
+PageStrips divideIntoStrips(VnInstance& vantile, const Target& target, const LayoutInfo& info) {
   if (isGrid(vantile) || vantile.processing == labelStyle) return evenStrips(vantile, target);
 
   // An expression can call a function of the host, which must not change the objects meanwhile.
   const DefinitionInUse guard(vantile);
-  StripDivision division(vantile, target);
-  return division.hasWideGrid() ? evenStrips(vantile, target) : division.strips();
+  return StripDivision(vantile, target, info).divide();
 }
 
 }  // namespace vn

@@ -1,33 +1,74 @@
-// Divides the pages of a Vantile that is wider than the paper into strips, each for a sheet of its own. A column continues on the next
-// strip rather than being cut, together with its heading.
+// Divides the pages of a Vantile that is wider than the paper into strips, each for a sheet of its own. Whatever fits on a sheet is whole
+// on one of them: a column together with its heading and its total, a text, wherever its field begins, and a picture. Only a shape, or a
+// text that is wider than the paper, continues on the next strip.
+//
+// A grid is different. Its columns have been placed on whole sheets already (see gridcolumns.h), and so its strips follow each other
+// evenly.
 #pragma once
 
-#include <limits>
+#include <memory>
+#include <optional>
+#include <unordered_map>
 #include <vector>
 
 #include "platform/draw/geometry.h"
+#include "vantile/expr/evaluation.h"
 #include "vantile/record/instance.h"
+#include "vantile/render/appearance.h"
 #include "vantile/render/target.h"
 
 namespace vn {
 
-// Positions are pixels of the target from the left edge of the page.
-struct Strip {
+struct Span {
   int left = 0;
   int right = 0;
 
-  // An object that begins further left and ends here has been shown on the previous strip, and one that begins at `nextLeft` or beyond
-  // follows on the next.
-  int previousRight = std::numeric_limits<int>::min();
-  int nextLeft = std::numeric_limits<int>::max();
-
-  bool shows(const platform::Rect& object) const {
-    const bool wasShownBefore = object.left < left && object.right <= previousRight;
-    return !wasShownBefore && object.left < nextLeft;
-  }
+  int width() const { return right - left; }
 };
 
-// Returns at least one strip. Each of them has something to show if there is anything at all.
-std::vector<Strip> stripsOf(VnInstance& vantile, const Target& target);
+// Positions are pixels of the target from the left edge of the page.
+struct PageStrips {
+  // All strips are as wide as the paper. There is at least one.
+  int width = 0;
+  std::vector<int> lefts{0};
+
+  // The strip on which an object is displayed. Other objects are displayed wherever the strips show a part of them, except for texts that
+  // one strip shows whole.
+  std::unordered_map<const VnObject*, int> stripOfObject{};
+
+  // Beside a wide grid, the lists and the other objects are divided on their own.
+  std::unordered_map<const VnObject*, std::shared_ptr<const PageStrips>> divisionOfObject{};
+
+  // Returns null if the object is divided like the page.
+  const PageStrips* ownDivisionOf(const VnObject& object) const;
+
+  // Returns the first strip that shows all of the span, or nullopt if there is none.
+  std::optional<int> firstShowing(Span span) const;
+};
+
+// One of the strips as it appears on the device.
+struct VisibleStrip {
+  // This is null if the page is not divided.
+  const PageStrips* page = nullptr;
+
+  int index = 0;
+
+  // The left edge of the strip.
+  int deviceLeft = 0;
+
+  // Returns whether what stands at `content` on the device is displayed here. It is, unless another strip shows it whole.
+  bool shows(Span content) const;
+};
+
+// Where the text of an object stands, or nullopt if it has none on the evaluation's row. Objects without text take up their whole
+// rectangle, and so do those with a visible border if that fits on a sheet.
+std::optional<Span> contentOf(const VnObject& object, const Appearance& appearance, const Rect& rect, const Target& target,
+                              Evaluation& evaluation);
+
+// Lines, rectangles and the like.
+bool isShape(const VnObject& object);
+
+// `info` answers questions about the last page, whose number has the most digits.
+PageStrips divideIntoStrips(VnInstance& vantile, const Target& target, const LayoutInfo& info);
 
 }  // namespace vn

@@ -4,6 +4,7 @@
 #include <memory>
 #include <variant>
 
+#include "vantile/record/checkboxvalues.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/store/row.h"
 
@@ -106,6 +107,11 @@ CodeTable* codeTableOf(const VnInstance& vantile, int column) {
 
   definition->state.set(std::make_shared<CodeTable>(*definition));
   return definition->state.find<CodeTable>();
+}
+
+const CodeTable* displayedCodesOf(const VnInstance& vantile, int column) {
+  const VnColumn* const definition = columnAt(vantile, column);
+  return definition && hasCodeTableOfCheckBox(*definition) ? nullptr : codeTableOf(vantile, column);
 }
 
 }  // namespace vn

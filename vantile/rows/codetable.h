@@ -77,4 +77,7 @@ class CodeTable {
 // column has no values and an edit style that needs none.
 CodeTable* codeTableOf(const VnInstance& vantile, int column);
 
+// Does the same, but returns null for the code table of a check box, whose text must not appear in place of the values.
+const CodeTable* displayedCodesOf(const VnInstance& vantile, int column);
+
 }  // namespace vn

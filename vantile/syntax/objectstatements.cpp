@@ -9,7 +9,6 @@
 
 #include "vantile/expr/expression.h"
 #include "vantile/record/checkboxvalues.h"
-#include "vantile/record/codetabletext.h"
 #include "vantile/record/columns.h"
 #include "vantile/syntax/propertylist.h"
 
@@ -18,12 +17,6 @@ namespace vn {
 namespace {
 
 constexpr int maxComputeId = 32000;
-
-std::string checkBoxCodeTable(const VnCheckBox& box) {
-  std::vector<CodeTableEntry> entries = {{box.text, box.on}, {box.text, box.off}};
-  if (box.threeState) entries.push_back({box.text, box.other});
-  return formatCodeTable(entries);
-}
 
 int nextComputeId(VnInstance& vantile) { return vantile.lastComputeId < maxComputeId ? ++vantile.lastComputeId : 0; }
 
@@ -118,8 +111,7 @@ bool isBlobColumn(const VnColumn& column) { return column.type.type == VnValueTy
 
 void normalizeEditStyle(VnInstance& vantile, VnColumnObject& column) {
   if (auto* edit = std::get_if<VnEdit>(&column.style)) edit->codeTable |= edit->validateCode;
-  if (const auto* box = std::get_if<VnCheckBox>(&column.style); box && hasValues(*box))
-    columnOf(vantile, column)->values = checkBoxCodeTable(*box);
+  if (const auto* box = std::get_if<VnCheckBox>(&column.style); box && hasValues(*box)) makeCodeTable(*columnOf(vantile, column), *box);
 }
 
 bool yieldsDateOnly(const VnInstance& vantile, const Expression& expression) {

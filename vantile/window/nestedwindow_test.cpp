@@ -145,8 +145,10 @@ TEST_F(NestedReports, SettingsOfTheChildAndItsObject) {
   } cases[] = {
       {"no rows", plainChild + "header(height=250)" + fieldAt("header", "'Head'"), growing, 0, "a End ", "End", "0: 0, 250"},
       {"fixed height", plainChild, "", 9, "a a1 a2 End ", "End", "0: 0, 750"},
-      {"a row that is cut off", plainChild + "footer(height=100)" + fieldAt("footer", "sum(n for page)", 0, 0, "height='100'"), "", 9,
-       "a a1 a2 3 End ", "3", "0: 0, 650"},
+      {"a row that would be cut off", plainChild + "footer(height=100)" + fieldAt("footer", "sum(n for page)", 0, 0, "height='100'"), "", 9,
+       "a a1 1 End ", "1", "0: 0, 650"},
+      {"a total that would be cut off", plainChild + "summary(height=250)" + fieldAt("summary", "'Total'"), "", 2, "a a1 a2 End ", "a2",
+       "0: 0, 500"},
       {"border", plainChild, growing + "border='2'", 2, "a a1 a2 End ", "End", "0: 0, 750"},
       {"criteria", plainChild + "column(id=1" + placeOf(0, 0, 0, 0) + ")", growing + "criteria='>= :size\n1'", 5, "a a1 a5 End ", "a5",
        "0: 0, 500"},
@@ -211,6 +213,25 @@ TEST_F(NestedReports, OnlyWhatIsDrawnNeedsSheets) {
                                 placeOf(0, 0, 4100, 500) + nestArguments({"1", "tag"}) + ")");
   open(parentWith("'a', 1", childAt("detail", "middle", placeOf(4490, 250, 4030, 500))));
   EXPECT_EQ(print(), "a | x1 z1 ");
+}
+
+TEST_F(NestedReports, ListBesideAWideGridMovesItsColumnsWhole) {
+  const auto child = [](const std::string& settings, const std::string& tag, const std::vector<int>& columns) {
+    std::string text = reportHead(settings) + numbersTable() + "detail(height=250)";
+    for (std::size_t index = 0; index < columns.size(); index++)
+      text += fieldAt("detail", "'" + tag + std::string(1, char('a' + index)) + "' + string(n)", columns[index], 0, "alignment='1'");
+    return text;
+  };
+  writeDefinition("grid", child("processing=1", "g", {0, 1410, 2820, 4230, 5640, 7050}));
+  writeDefinition("list", child("", "l", {0, 2000, 5500, 7000}));
+  const std::string arguments = nestArguments({"1", "'a'"});
+  const auto reportAt = [&](const std::string& name, int y) {
+    return " report(band=detail name=" + name + " dataobject='" + name + "'" + placeOf(0, y, 9000, 500) + growing + arguments + ") ";
+  };
+  open(reportHead("processing=5") + "table(column=(type=char(1) name=a dbname='a') unbound='yes') detail(height=1800 height.autosize=yes)" +
+       reportAt("grid", 0) + reportAt("list", 600) + fieldAt("detail", "'Remark'", 5700, 1300));
+  ASSERT_EQ(vnRetrieve(window.id(), 0, nullptr), 1);
+  EXPECT_EQ(print(), "ga1 gb1 gc1 gd1 la1 lb1 Remark | ge1 gf1 lc1 ld1 ");
 }
 
 TEST_F(NestedReports, ObjectsSlideLeftIntoTheSpaceThatAChildLeaves) {

@@ -611,10 +611,11 @@ HTVN_VantileClass.prototype.findControl = function (gobName, row, inBody)
     return controls.length > 0 ? controls[0] : null;
 };
 
-// Puts a text into a control. The item counts as changed when the control holds another text.
+// Puts a text into a control. The item counts as changed when the control holds another text. A field of one line would drop line breaks, and
+// the words beside them would run together.
 HTVN_VantileClass.prototype.putText = function (control, text)
 {
-    control.value = text;
+    control.value = control.type == "text" && text ? String(text).replace(/\r\n|\r|\n/g, " ") : text;
     control.unchangedText = control.value;
 };
 

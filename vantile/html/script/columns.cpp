@@ -266,7 +266,7 @@ void ColumnScripts::defineParents(std::string_view name) {
 void ColumnScripts::defineCodeTable(const VnColumnObject& object, const VnEdit& style) {
   const int column = object.column.value;
   page_.sections.include(script_, "VN_ShowCodeTableDisplayValue");
-  const CodeTable* const codes = codeTableOf(page_.vantile, column);
+  const CodeTable* const codes = displayedCodesOf(page_.vantile, column);
   for (int i = 0; codes && i < codes->count(); i++) {
     const std::string display = scriptString(codes->displayOf(i));
     const std::string value = scriptString(codes->valueOf(i));

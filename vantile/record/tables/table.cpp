@@ -9,11 +9,12 @@ namespace vn::tables {
 constexpr PropertyOptions writtenUnlessComputed =
     writtenIf([](const VnInstance&, const Record& column) { return !static_cast<const VnColumn&>(column).compute; });
 
-// The code table of a check box is derived from the values in its column object.
+// The column object of a check box makes its code table again.
 constexpr PropertyOptions writtenUnlessCheckBox = writtenIf([](const VnInstance&, const Record& record) {
-  const auto* object = cast<VnColumnObject>(static_cast<const VnColumn&>(record).object);
+  const auto& column = static_cast<const VnColumn&>(record);
+  const auto* object = cast<VnColumnObject>(column.object);
   const auto* box = object ? std::get_if<VnCheckBox>(&object->style) : nullptr;
-  return !box || !hasValues(*box);
+  return !box || !hasValues(*box) || !hasCodeTableOfCheckBox(column);
 });
 
 constexpr PropertyOptions writtenIfStaticCrosstab =

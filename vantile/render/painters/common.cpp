@@ -1,5 +1,6 @@
 #include "vantile/render/painters/common.h"
 
+#include "vantile/render/border.h"
 #include "vantile/rows/query/querystyle.h"
 
 namespace vn {
@@ -41,11 +42,20 @@ int lineSpacingOf(const Font& font) {
   return metrics.height + metrics.externalLeading;
 }
 
-unsigned lineBreakFlags(const PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
-  if (rect.height() >= lineSpacingOf(appearance.font) * 3 / 2) return DT_WORDBREAK;
+bool hasSeveralLines(const Font& font, const Rect& rect) { return rect.height() >= lineSpacingOf(font) * 3 / 2; }
 
-  // In a row that grows, all texts begin at the top as the growing ones do.
-  return isOnPaper(context) && !object.band->heightAutosize ? DT_SINGLELINE | DT_VCENTER : DT_SINGLELINE;
+unsigned lineBreakFlags(const PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
+  if (hasSeveralLines(appearance.font, rect)) return DT_WORDBREAK;
+
+  // In a row that grows, all texts begin at the top as the growing ones do. A text that is too high stands in the middle there too, because
+  // a comma without its lower half is a point.
+  const bool isTooHigh = appearance.font.getTextMetrics().height > rect.height();
+  return isOnPaper(context) && (isTooHigh || !object.band->heightAutosize) ? DT_SINGLELINE | DT_VCENTER : DT_SINGLELINE;
+}
+
+void paintWithoutText(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
+  if (const TextColors colors = textColorsOf(context, object, appearance); colors.background) context.dc.fillRect(rect, *colors.background);
+  drawBorder(context.dc, context.target.scale, rect, appearance.border);
 }
 
 unsigned readingOrderFlags(bool isRightToLeft) { return isRightToLeft ? DT_RIGHT | DT_RTLREADING : DT_LEFT; }

@@ -52,8 +52,14 @@ TextColors textColorsOf(const PaintContext& context, const VnObject& object, con
 // The distance in pixels from one line of text to the next.
 int lineSpacingOf(const Font& font);
 
+// Whether a field with this rectangle is tall enough for more than one line.
+bool hasSeveralLines(const Font& font, const Rect& rect);
+
 // The DT_ flags that wrap the text if `rect` is tall enough for more than one line, and otherwise keep it on a single line.
 unsigned lineBreakFlags(const PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect);
+
+// Paints the background and the border of an object that shows its text on another sheet.
+void paintWithoutText(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect);
 
 // The DT_ flags that align a text at the side where its reading starts.
 unsigned readingOrderFlags(bool isRightToLeft);

@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "vantile/record/gridtable.h"
 #include "vantile/render/border.h"
 #include "vantile/render/nestedlayout.h"
 #include "vantile/render/pageinfo.h"
@@ -52,7 +53,8 @@ void paintChild(PaintContext& parent, const NestedRows& rows, const PlacedReport
                        .view = *rows.view,
                        .target = placed.target(),
                        .evaluation = evaluation,
-                       .dirtyRegion = dirtyRegion};
+                       .dirtyRegion = dirtyRegion,
+                       .hasContent = parent.hasContent};
   paintBands(context, placed.layout(), viewport);
 }
 
@@ -77,9 +79,12 @@ void paintReport(PaintContext& context, const VnObject& object, const Appearance
   const DefinitionInUse inUse(context.vantile);
   const Rect wanted{rect.left, rect.top, rect.left + reportWidth(report, context.target, rect.width()), rect.bottom};
   const PlacedReport placed(report, *rows, context.target, context.deviceOrigin, wanted);
-  for (const PlacedReport::Fragment& fragment : placed.fragmentsBetween(context.bandArea.top, context.bandArea.bottom)) {
-    for (const Viewport& viewport : fragment.viewports) paintChild(context, *rows, placed, viewport);
-    if (appearance.border != noBorder) paintFragmentBorder(context, fragment.rect, appearance.border);
+  for (PlacedReport::Fragment& fragment : placed.fragmentsBetween(context.bandArea.top, context.bandArea.bottom)) {
+    for (Viewport& viewport : fragment.viewports) {
+      if (!isGrid(rows->vantile)) viewport.strip = context.strip;
+      paintChild(context, *rows, placed, viewport);
+    }
+    if (appearance.border != noBorder && !context.hasContent) paintFragmentBorder(context, fragment.rect, appearance.border);
   }
 }
 

@@ -94,6 +94,17 @@ bool showsSpinButtons(const PaintContext& context, const VnEditStyle& style) {
   return mask && mask->spin && !isOnPaper(context);
 }
 
+// Returns DT_NOCLIP if the text is only a little wider than its field, as one that fills the field on the screen can be on paper. It may
+// then leave the field, unless that has a visible edge.
+unsigned overflowFlag(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect, unsigned flags) {
+  const bool hasVisibleEdge = appearance.border != noBorder || isGrid(context.vantile) || context.vantile.print.clipText;
+  if (!isOnPaper(context) || hasVisibleEdge || !(flags & DT_SINGLELINE)) return 0;
+
+  const std::string_view text = displayText(object, context.evaluation).text;
+  const int excess = appearance.font.calcRect(text, 0, flags & (DT_SINGLELINE | DT_NOPREFIX)).cx - rect.width();
+  return excess > 0 && excess <= appearance.font.getCharWidth()['0'] / 2 ? DT_NOCLIP : 0;
+}
+
 void paintColumnContent(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect) {
   const VnEditStyle& style = editStyleOf(context, column);
   if (std::holds_alternative<VnCheckBox>(style)) return paintCheckBox(context, column, appearance, rect);
@@ -112,8 +123,9 @@ void paintColumnContent(PaintContext& context, const VnColumnObject& column, con
   if (scrollsHorizontally(column, style)) flags &= ~DT_WORDBREAK;
   flags |= column.rightToLeft ? DT_RIGHT | DT_RTLREADING : alignmentFlag(appearance.alignment);
 
+  flags |= overflowFlag(context, column, appearance, textArea, flags);
   const FormattedText value = fittingDisplayText(column, {appearance.font, textArea, flags}, context.evaluation);
-  flags |= wordSplittingFlag(value);
+  flags |= wordSplittingFlag(value, {appearance.font, textArea, flags});
   const TextColors colors = textColorsOf(context, column, appearance, value.color);
   if (showsSpinButtons(context, style)) {
     if (colors.background) context.dc.fillRect(rect, *colors.background);
@@ -129,8 +141,9 @@ void paintComputeContent(PaintContext& context, const VnCompute& compute, const 
   if (namesPicture) return drawPicture(context, compute, {.name = std::string(displayText(compute, context.evaluation).text)}, rect);
 
   unsigned flags = DT_NOPREFIX | alignmentFlag(appearance.alignment) | lineBreakFlags(context, compute, appearance, rect);
+  flags |= overflowFlag(context, compute, appearance, rect, flags);
   const FormattedText value = fittingDisplayText(compute, {appearance.font, rect, flags}, context.evaluation);
-  flags |= wordSplittingFlag(value);
+  flags |= wordSplittingFlag(value, {appearance.font, rect, flags});
   drawTextWithBackground(context, appearance, value.text, rect, textColorsOf(context, compute, appearance, value.color), flags);
 }
 
@@ -150,12 +163,10 @@ void paintCompute(PaintContext& context, const VnObject& object, const Appearanc
 }
 
 void paintText(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
-  // A text can be slightly wider on paper than on the screen. It may overflow its rectangle unless that edge is visible.
-  const bool mayOverflow =
-      isOnPaper(context) && appearance.border == noBorder && !isGrid(context.vantile) && !context.vantile.print.clipText;
   const FormattedText value = displayText(object, context.evaluation);
-  const unsigned flags = alignmentFlag(appearance.alignment) | lineBreakFlags(context, object, appearance, rect) |
-                         wordSplittingFlag(value) | (mayOverflow ? DT_NOCLIP : 0);
+  unsigned flags = alignmentFlag(appearance.alignment) | lineBreakFlags(context, object, appearance, rect);
+  if (mayOverflow(context.vantile, object, appearance, context.target.scale)) flags |= DT_NOCLIP;
+  flags |= wordSplittingFlag(value, {appearance.font, rect, flags});
   drawTextWithBackground(context, appearance, value.text, rect, textColorsOf(context, object, appearance), flags);
   drawBorder(context.dc, context.target.scale, rect, appearance.border);
 }

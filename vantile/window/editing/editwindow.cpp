@@ -135,7 +135,7 @@ MaskEditSettings maskSettingsOf(VnInstance& vantile, const CellPosition& cell) {
                             .spinIncrement = double(style.spinIncrement ? style.spinIncrement : 1),
                             .spinRange = style.spinRange};
 
-  const CodeTable* const codes = style.codeTable ? codeTableOf(vantile, cell.column()) : nullptr;
+  const CodeTable* const codes = style.codeTable ? displayedCodesOf(vantile, cell.column()) : nullptr;
   for (int index = 0; codes && index < codes->count(); index++) {
     settings.choices.push_back({codes->displayOf(index), codes->valueOf(index)});
   }
@@ -265,7 +265,7 @@ ShownItem shownItemOf(VnInstance& vantile, const CellPosition& cell) {
 // A mask can display a criterion only if that is a plain value.
 DbValue maskedValueOf(VnInstance& vantile, const CellPosition& cell) {
   // Choices are found by the text of their value.
-  const CodeTable* const codes = cell.style<VnEditMask>()->codeTable ? codeTableOf(vantile, cell.column()) : nullptr;
+  const CodeTable* const codes = cell.style<VnEditMask>()->codeTable ? displayedCodesOf(vantile, cell.column()) : nullptr;
   if (codes && codes->count() > 0) {
     Evaluation evaluation(vantile, viewOf(vantile), cell.row);
     const std::optional<int> code = codeOfItem(*cell.object, evaluation);
@@ -552,7 +552,7 @@ EnteredItem enteredItem(VnInstance& vantile) {
   if (!edited.chosenValue && !isInQueryMode(vantile) && isAmbiguousInList(cell, text)) return {text, std::nullopt};
   if (const std::optional<std::string> listed = findListValue(vantile, text)) return itemForChoice(vantile, cell, *listed);
 
-  const CodeTable* const codes = editsDisplayValues(cell) ? codeTableOf(vantile, cell.column()) : nullptr;
+  const CodeTable* const codes = editsDisplayValues(cell) ? displayedCodesOf(vantile, cell.column()) : nullptr;
   const std::optional<std::string> value = codes ? codes->valueFor(text) : std::nullopt;
   if (value) return itemForChoice(vantile, cell, *value);
   if (isInQueryMode(vantile)) return enteredCriterion(vantile, cell, text);

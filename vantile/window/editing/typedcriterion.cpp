@@ -33,7 +33,7 @@ NewText listedValue(const VnInstance& vantile, const VnColumnObject& object, con
   if (std::string value = valueForListedText(object, text); value != text) return value;
 
   const bool showsTexts = showsCodes(object.style) || std::holds_alternative<VnRadioButtons>(object.style);
-  const CodeTable* const codes = showsTexts ? codeTableOf(vantile, object.column.value) : nullptr;
+  const CodeTable* const codes = showsTexts ? displayedCodesOf(vantile, object.column.value) : nullptr;
   NewText value = codes ? codes->valueFor(text) : std::nullopt;
   return value == nullValueText ? std::nullopt : value;
 }

@@ -1,24 +1,16 @@
 #pragma once
 // Support for tests of nested reports: definitions in thousandths of an inch, a library for them, and the words of a printed document.
 
-#include <cstdio>
 #include <cstdlib>
 #include <fstream>
 #include <string>
 #include <vector>
 
 #include "hostapi/hostcontext.h"
-#include "platform/draw/lengthunits.h"
+#include "vantile/render/testing/printedwords.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
-
-// A word of a printed document. Sheets count from 0, and lengths are thousandths of an inch from the corner of the margins.
-struct PrintedWord {
-  std::string text;
-  int sheet;
-  Rect rect;
-};
 
 inline std::string placeOf(int x, int y, int width, int height) {
   return " x='" + std::to_string(x) + "' y='" + std::to_string(y) + "' width='" + std::to_string(width) + "' height='" +
@@ -59,21 +51,7 @@ inline std::vector<PrintedWord> printWords(Window window) {
   vnModify(window.id(), ("vantile.print.filename='" + file + "'").c_str());
   if (!window.isWindow() || window.sendMessage(VNM_PRINT, /*withoutDialogs=*/1) != VN_OK) return {};
 
-  constexpr int margin = 1000;
-  const auto toUnits = [](double points) { return int(points * 1000 / platform::pointsPerInch) - margin; };
-
-  std::vector<PrintedWord> words;
-  int sheet = -1;
-  std::FILE* const pipe = popen(("pdftotext -bbox " + file + " -").c_str(), "r");
-  for (char line[512]; std::fgets(line, sizeof line, pipe);) {
-    double box[4];
-    char text[128];
-    if (std::string(line).find("<page ") != std::string::npos) sheet++;
-    if (std::sscanf(line, R"( <word xMin="%lf" yMin="%lf" xMax="%lf" yMax="%lf">%127[^<])", box, box + 1, box + 2, box + 3, text) == 5)
-      words.push_back({text, sheet, {toUnits(box[0]), toUnits(box[1]), toUnits(box[2]), toUnits(box[3])}});
-  }
-  pclose(pipe);
-  return words;
+  return wordsOfDocument(file);
 }
 
 }  // namespace vn
