@@ -134,18 +134,70 @@ ScriptValue parseValue(const std::string& text, const Declaration& declaration, 
                 std::string("Write it like ") + type.example + "."};
 }
 
-std::vector<std::string> splitAtCommas(const std::string& text) {
+constexpr std::string_view blanks = " \t\r\n";
+
+std::string_view withoutSurroundingBlanks(std::string_view text) {
+  text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
+  return text.substr(0, text.find_last_not_of(blanks) + 1);
+}
+
+// Returns the text in the quotes with which the list begins and the length of both, or nullopt if a comma or the end does not follow. An
+// apostrophe may begin a word, as in 's-Hertogenbosch.
+struct QuotedElement {
+  std::string text;
+  std::size_t length;
+};
+std::optional<QuotedElement> takeQuoted(std::string_view list) {
+  const std::size_t begin = list.find_first_not_of(blanks);
+  if (begin == list.npos || list[begin] != '\'') return std::nullopt;
+
+  std::string text;
+  std::size_t end = begin + 1;
+  for (; end < list.size() && (list[end] != '\'' || list.substr(end).starts_with("''")); end++) {
+    text += list[end];
+    if (list[end] == '\'') end++;
+  }
+  if (end >= list.size()) return std::nullopt;
+
+  const std::size_t next = std::min(list.find_first_not_of(blanks, end + 1), list.size());
+  return next == list.size() || list[next] == ',' ? std::optional(QuotedElement{text, next}) : std::nullopt;
+}
+
+// A comma ends each element. Blanks around it do not count, and a text with a comma stands in quotes.
+std::vector<std::string> splitAtCommas(std::string_view list) {
   std::vector<std::string> elements;
-  std::istringstream list(text);
-  for (std::string element; std::getline(list, element, ',');) elements.push_back(element);
+  while (!list.empty()) {
+    std::size_t end = std::min(list.find(','), list.size());
+    if (const std::optional<QuotedElement> quoted = takeQuoted(list)) {
+      elements.push_back(quoted->text);
+      end = quoted->length;
+    } else {
+      elements.emplace_back(withoutSurroundingBlanks(list.substr(0, end)));
+    }
+    list.remove_prefix(std::min(end + 1, list.size()));
+  }
   return elements;
+}
+
+// Blanks separate numbers as well.
+std::vector<std::string> splitNumbers(const std::string& list) {
+  std::vector<std::string> numbers;
+  for (const std::string& element : splitAtCommas(list)) {
+    std::istringstream words(element);
+    std::string word;
+    if (!(words >> word)) numbers.push_back(element);
+    for (; words; words >> word) numbers.push_back(word);
+  }
+  return numbers;
 }
 
 ScriptValue parseArgument(const std::string& text, const Declaration& declaration, NullWord nulls) {
   if (!declaration.isList) return parseValue(text, declaration, nulls);
 
   std::vector<ScriptValue> elements;
-  for (const std::string& element : splitAtCommas(text)) elements.push_back(parseValue(element, declaration, nulls));
+  const bool areNumbers = declaration.type.code == VNT_NUMBER;
+  for (const std::string& element : areNumbers ? splitNumbers(text) : splitAtCommas(text))
+    elements.push_back(parseValue(element, declaration, nulls));
   return ScriptValue::list(std::move(elements));
 }
 

@@ -97,6 +97,13 @@ std::string momentText(const VnDateTime& moment) {
   return std::string(date) + (*date && *time ? " " : "") + time;
 }
 
+// Methods report a failure by a negative number, which the exported headers name, and Modify by the text of its error.
+bool isFailure(const VmMethod& method, const VmValue& result) {
+  if (method.function == VN_Modify) return result.bytes && *result.bytes;
+  const bool isStatus = result.type == VMT_INT16 || result.type == VMT_INT32;
+  return isStatus && !result.isNull && result.number < 0;
+}
+
 std::string valueText(const VmValue& value) {
   if (value.isNull) return nullWord;
   if (value.type == VMT_BOOLEAN) return value.number != 0 ? "true" : "false";
@@ -131,9 +138,11 @@ void callMethod(Session& session, const VmMethod& method, Words words) {
 
   if (callConnectingOnDemand(session, method, frame.get(), int(arguments.values().size())) != VM_CALL_DONE)
     throw Failure{"the window was closed during the call", "The earlier steps are complete."};
-  if (const std::string error = takeDatabaseError(); !error.empty()) std::fprintf(stderr, "%s\n", error.c_str());
+  const std::string error = takeDatabaseError();
+  if (!error.empty()) std::fprintf(stderr, "%s\n", error.c_str());
 
   const VmValue& result = *vmCallValue(frame.get(), VM_RESULT);
+  if (session.failedCall.empty() && (!error.empty() || isFailure(method, result))) session.failedCall = session.currentStep;
   if (method.function == VN_Update) endTransactionAfterUpdate(session, result);
 
   std::puts(valueText(result).c_str());

@@ -1,6 +1,11 @@
 // The steps that talk to the database: --sql, --retrieve and --update.
+#include <cctype>
 #include <cstdio>
+#include <fstream>
+#include <iterator>
+#include <sstream>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -43,6 +48,14 @@ bool retrieveAndCommit(Session& session, std::vector<ScriptValue> arguments) {
   return false;
 }
 
+constexpr std::string_view whiteSpace = " \t\r\n";
+
+// A line "go" ends a batch, in any case.
+bool endsBatch(const std::string& line) {
+  const std::string word = line.substr(0, line.find_last_not_of(whiteSpace) + 1);
+  return word.size() == 2 && std::tolower(word[0]) == 'g' && std::tolower(word[1]) == 'o';
+}
+
 }  // namespace
 
 void runSql(Session& session, Words words) {
@@ -53,6 +66,37 @@ void runSql(Session& session, Words words) {
   const std::string error = toUtf8(vmErrorText(connection));
   vmRollback(connection);
   throw Failure{error, rolledBack};
+}
+
+void runScript(Session& session, Words words) {
+  std::ifstream file(words[0], std::ios::binary);
+  const std::string bytes{std::istreambuf_iterator<char>(file), {}};
+  if (!file || bytes.find('\0') != bytes.npos)
+    throw Failure{"it is not a text that can be read", "Check its name, and save it in UTF-8."};
+
+  std::istringstream lines(textOfFile(bytes));
+  std::string batch;
+  int firstLine = 1;
+  const auto runBatch = [&] {
+    if (batch.empty()) return;
+    try {
+      runSql(session, Words(&batch, 1));
+    } catch (const Failure& failure) {
+      throw Failure{"batch from line " + std::to_string(firstLine) + ": " + failure.reason, failure.advice};
+    }
+  };
+
+  int lineNumber = 1;
+  for (std::string line; std::getline(lines, line); lineNumber++) {
+    if (endsBatch(line)) {
+      runBatch();
+      batch.clear();
+    } else if (!batch.empty() || line.find_first_not_of(whiteSpace) != line.npos) {
+      if (batch.empty()) firstLine = lineNumber;
+      batch += line + '\n';
+    }
+  }
+  runBatch();
 }
 
 void retrieve(Session& session) {
@@ -79,7 +123,17 @@ void retrieveAllRows(Session& session) {
   vnModify(session.window(), "vantile.retrieve.asneeded=yes");
 }
 
+std::string describeUnsavedColumns(const std::string& columns) {
+  return columns.empty() ? "" : "The definition does not let these columns be saved: " + columns + ". Give them update=yes.";
+}
+
 void update(Session& session) {
+  const std::string columns = session.unsavedColumns();
+  if (!columns.empty()) throw Failure{"nothing was saved", describeUnsavedColumns(columns)};
+  saveChanges(session);
+}
+
+void saveChanges(Session& session) {
   const VnWindow window = session.window();
   VmTransaction* const connection = session.connection();
   vnSetTrans(window, connection);

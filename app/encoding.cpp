@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <memory>
+#include <string_view>
 #include <system_error>
 
 #include "app/failure.h"
@@ -19,16 +20,25 @@ std::string copyAndFree(char* text) {
   return text;
 }
 
-// Returns the first character that the code page lacks, or an empty string.
+// Returns the number of bytes of the character that begins here, or 0 if it is not valid UTF-8.
+std::size_t characterSize(const std::string& bytes, std::size_t begin) {
+  constexpr std::size_t longestCharacter = 4;
+
+  // The first byte of a character beyond ASCII has one leading bit for each of the character's bytes.
+  const auto leadingBits = std::size_t(std::countl_one(static_cast<unsigned char>(bytes[begin])));
+  if (leadingBits == 0) return 1;
+  if (leadingBits == 1 || leadingBits > longestCharacter || leadingBits > bytes.size() - begin) return 0;
+  const std::string_view rest = std::string_view(bytes).substr(begin + 1, leadingBits - 1);
+  return std::ranges::all_of(rest, isContinuationByte) ? leadingBits : 0;
+}
+
+// Returns the first character that the code page lacks, or a byte that is not valid UTF-8. Returns an empty string if there is none.
 std::string firstMissingCharacter(const std::string& utf8) {
   for (std::size_t begin = 0; begin < utf8.size();) {
-    std::size_t end = begin + 1;
-    while (end < utf8.size() && isContinuationByte(utf8[end])) end++;
-
-    const std::string character = utf8.substr(begin, end - begin);
-    const bool isAscii = static_cast<unsigned char>(character[0]) < 0x80 && character.size() == 1;
-    if (!isAscii && toUtf8(toCodePageLossy(character).c_str()) != character) return character;
-    begin = end;
+    const std::size_t size = characterSize(utf8, begin);
+    const std::string character = utf8.substr(begin, std::max<std::size_t>(size, 1));
+    if (size != 1 && toUtf8(toCodePageLossy(character).c_str()) != character) return character;
+    begin += character.size();
   }
   return {};
 }
@@ -38,8 +48,7 @@ std::string convertAll(const std::string& utf8, const char* advice) {
   const std::string missing = firstMissingCharacter(utf8);
   if (missing.empty()) return toCodePageLossy(utf8);
 
-  const bool isUtf8 = missing.size() > 1 && static_cast<unsigned char>(missing[0]) >= 0xC2;
-  if (!isUtf8) throw Failure{"the text is not encoded in UTF-8", "Convert it to UTF-8."};
+  if (missing.size() == 1) throw Failure{"the text is not encoded in UTF-8", "Convert it to UTF-8."};
   throw Failure{"the active code page has no character '" + missing + "'", advice};
 }
 
@@ -69,18 +78,22 @@ std::string quoteForModify(const std::string& utf8) {
   return quoted + '"';
 }
 
-bool isUtf8Text(const std::string& bytes) {
-  constexpr int maxCharacterSize = 4;
-  int missingBytes = 0;
-  for (const char byte : bytes) {
-    if (byte == '\0' || isContinuationByte(byte) != (missingBytes > 0)) return false;
-
-    // The first byte of a character beyond ASCII has one leading bit for each of the character's bytes.
-    const int leadingBits = std::countl_one(static_cast<unsigned char>(byte));
-    if (leadingBits > maxCharacterSize) return false;
-    missingBytes = std::max((missingBytes > 0 ? missingBytes : leadingBits) - 1, 0);
+bool isMeantAsUtf8(const std::string& bytes) {
+  long validCharacters = 0;
+  long wrongBytes = 0;
+  for (std::size_t begin = 0; begin < bytes.size();) {
+    const std::size_t size = characterSize(bytes, begin);
+    if (size == 0) wrongBytes++;
+    if (size > 1) validCharacters++;
+    begin += std::max<std::size_t>(size, 1);
   }
-  return missingBytes == 0;
+  return validCharacters >= wrongBytes;
+}
+
+std::string textOfFile(const std::string& bytes) {
+  constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+  if (!isMeantAsUtf8(bytes)) return toUtf8(bytes.c_str());
+  return bytes.substr(bytes.starts_with(byteOrderMark) ? byteOrderMark.size() : 0);
 }
 
 std::string toUtf8(const char* text) { return copyAndFree(vmToUtf8(text)); }

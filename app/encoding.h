@@ -21,8 +21,12 @@ std::string toUtf8(const char* text);
 // Encloses a text in UTF-8 in double quotes, as a value for vnModify.
 std::string quoteForModify(const std::string& utf8);
 
-// Returns whether the bytes are well-formed UTF-8 without a zero.
-bool isUtf8Text(const std::string& bytes);
+// Returns whether the bytes are meant as UTF-8, although some may be wrong: they are unless more of those beyond ASCII are wrong than
+// right.
+bool isMeantAsUtf8(const std::string& bytes);
+
+// Returns the UTF-8 of a text that a file holds in UTF-8, with or without a byte order mark, or in the active code page.
+std::string textOfFile(const std::string& bytes);
 
 // Whether this byte of a UTF-8 text continues a character rather than starting one.
 constexpr bool isContinuationByte(char byte) { return (byte & 0xC0) == 0x80; }

@@ -1,5 +1,7 @@
 // The step --import, which appends the rows of a text file or a dBase file.
 #include <algorithm>
+#include <cstdio>
+#include <cstdlib>
 #include <fstream>
 #include <iterator>
 #include <optional>
@@ -17,19 +19,48 @@ namespace app {
 
 namespace {
 
-// Returns the text in the active code page if the file is a text in UTF-8, as --rows writes it.
-std::optional<std::string> readUtf8Text(const std::string& file) {
+bool isInCodePage(const char* utf8) {
+  try {
+    toCodePage(utf8);
+    return true;
+  } catch (const Failure&) {
+    return false;
+  }
+}
+
+// Returns the number of the first row with a text that cannot be converted to the active code page.
+long rowThatCannotBeConverted(const std::string& file) {
+  const std::string name = toFileName(file);
+  VnImportSource source{.source = name.c_str(), .firstRow = 1, .item = nullptr, .state = nullptr};
+  long row = 1;
+  if (txt_import_begin(&source) != VN_OK) return row;
+
+  do {
+    while (txt_import_get_item(&source) == VN_OK && isInCodePage(source.item)) continue;
+    if (source.item) break;
+    row++;
+  } while (txt_import_next_row(&source) == VN_OK);
+  txt_import_end(&source);
+  return row;
+}
+
+// Returns the content of a text file in the active code page. The file has that already, or UTF-8 as --rows writes it. Returns nullopt for
+// any other file.
+std::optional<std::string> readTextFile(const std::string& file) {
   if (lowerCaseExtension(file) != ".txt") return std::nullopt;
 
   std::ifstream stream(file, std::ios::binary);
   std::ostringstream contents;
   contents << stream.rdbuf();
   std::string text = std::move(contents).str();
-  if (text.empty() || !isUtf8Text(text)) return std::nullopt;
+  if (text.empty() || text.find('\0') != text.npos) return std::nullopt;
+  if (!isMeantAsUtf8(text)) return text;
 
-  constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
-  if (text.starts_with(byteOrderMark)) text.erase(0, byteOrderMark.size());
-  return toCodePage(text);
+  try {
+    return toCodePage(textOfFile(text));
+  } catch (const Failure& failure) {
+    throw Failure{"row " + std::to_string(rowThatCannotBeConverted(file)) + ": " + failure.reason, failure.advice};
+  }
 }
 
 // Rejects the first item that does not fit, without any question to the user, and remembers which one it was.
@@ -45,6 +76,9 @@ class RefusedItemWatcher {
 
   const std::string& description() const { return description_; }
 
+  // The number of rows that have been imported so far.
+  VnParam importedRows() const { return vnSendMessage(window_, VNM_ROWCOUNT, 0, 0) - oldRowCount_; }
+
  private:
   void onItemError() {
     enum { rowArgument, columnArgument, textArgument };
@@ -57,6 +91,20 @@ class RefusedItemWatcher {
   const VnParam oldRowCount_;
   std::string description_;
 };
+
+// The database numbers the rows of an identity column anew, whatever the file says.
+void reportNewNumbers(const Session& session, VnParam firstRow) {
+  const int count = std::atoi(session.describe("vantile.column.count").c_str());
+  for (int column = 1; column <= count; column++) {
+    const std::string number = "#" + std::to_string(column);
+    const bool hasNumber = vnGetItemLength(session.window(), int(firstRow), column, VNB_PRIMARY, /*original=*/0) > 0;
+    if (!hasNumber || session.describe(number + ".identity") != "yes") continue;
+    std::fprintf(
+        stderr,
+        "The database will number the imported rows anew in column %s. Other tables that use the numbers of the file must change too.\n",
+        session.describe(number + ".name").c_str());
+  }
+}
 
 struct ImportFailure {
   VnImportError error;
@@ -76,7 +124,7 @@ constexpr ImportFailure importFailures[] = {
 
 // A file without rows is no failure.
 void importFile(Session& session, Words words) {
-  const std::optional<std::string> text = readUtf8Text(words[0]);
+  const std::optional<std::string> text = readTextFile(words[0]);
   const std::string file = text ? "" : toFileName(words[0]);
   VnImportRequest request{};
   request.kind = text ? VNIMPORT_STRING : VNIMPORT_FILE;
@@ -90,11 +138,15 @@ void importFile(Session& session, Words words) {
   if (mayPrompt) vnModify(session.window(), "vantile.nouserprompt=no");
 
   if (result == VNIE_REFUSED) throw Failure{refusedItem.description(), "Check the column's type, length and validation rule."};
+  const std::string row = result == VNIE_DAMAGED ? "row " + std::to_string(refusedItem.importedRows() + 1) + ": " : "";
+  if (result == VNIE_DAMAGED && text)
+    throw Failure{row + "a quote is not closed where its item ends", "Put the whole item in quotes, and double each quote inside it."};
   const auto failure = std::ranges::find(importFailures, result, &ImportFailure::error);
-  if (failure != std::end(importFailures)) throw Failure{failure->reason, failure->advice};
+  if (failure != std::end(importFailures)) throw Failure{row + failure->reason, failure->advice};
 
   // Only a crosstab takes no row of a file that has some.
   if (result == 0) throw Failure{"the rows of a crosstab are computed, so none can be added", "Import them into the table that it reads."};
+  if (result > 0) reportNewNumbers(session, vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0));
 }
 
 }  // namespace app

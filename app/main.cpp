@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <span>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -36,9 +37,11 @@ constexpr Step steps[] = {
     {"--server", "NAME", [](Session& session, Words words) { session.useServer(words[0]); }, StepKind::setting},
     {"--database", "NAME", [](Session& session, Words words) { session.useDatabase(words[0]); }, StepKind::setting},
     {"--login", "NAME", [](Session& session, Words words) { session.useLogin(words[0]); }, StepKind::setting},
+    {"--dbparm", "SETTINGS", [](Session& session, Words words) { session.changeSettings(words[0]); }, StepKind::setting},
     {"--argument", "VALUE", [](Session& session, Words words) { session.arguments.push_back(words[0]); }, StepKind::setting},
     {"--notifications", "", [](Session&, Words) { logNotifications(); }, StepKind::setting},
     {"--sql", "STATEMENT", runSql},
+    {"--script", "FILE", runScript},
     {"--generate", "STYLE SELECT", generate},
     {"--retrieve", "", [](Session& session, Words) { retrieveAllRows(session); }},
     {"--sort", "KEYS", sortRows},
@@ -100,12 +103,18 @@ Log the notifications that an application would receive, from this step on:
 Run SQL. Each --sql and each --update is committed if it succeeds and rolled back if it fails:
   kqrun --database shop --sql "select city, count(*) from customers group by city"
 
+Run a file of SQL, in which a line "go" ends a batch:
+  kqrun --database shop --script changes.sql
+
 Work on a SQL Server of your network. The password is asked for:
   kqrun --server db1:1433 --login anna --database ledger --sql "select count(*) from entries"
 
 The server is a HOST, HOST:PORT, HOST\INSTANCE or an entry of freetds.conf. A folder is a server too, without anything to install, and every
 empty folder can become one:
   kqrun --server ./data --sql "create database club" --database club --sql "create table members (id int identity primary key, name varchar(40))"
+
+Without --dbparm, the window and --update also compare datetime columns, to notice what others have changed meanwhile:
+  kqrun --database shop orders.vn --dbparm "DateTimeAllowed=No"
 
 Without --server the databases in $VANTILE_DATA/local or ~/.local/share/vantile/local are used. Without --login you are logged in as the operating system's user.
 )help";
@@ -219,6 +228,19 @@ void show(Session& session, bool hasScreen) {
   flushOutput();
 }
 
+// An argument that no retrieve takes is a mistake, such as a forgotten --retrieve, which would print empty pages.
+void checkArgumentsAreUsed(const std::vector<Task>& tasks, std::string& currentLabel) {
+  const Task* unused = nullptr;
+  for (const Task& task : tasks) {
+    const std::string_view name = task.step->name;
+    if (name == "--argument" && !unused) unused = &task;
+    if (name == "--retrieve") unused = nullptr;
+  }
+  if (!unused) return;
+  currentLabel = unused->label;
+  throw Failure{"no step uses it", "Put --retrieve between the arguments and the steps that need the rows."};
+}
+
 // `currentLabel` always names the step that is being parsed or run, for the error message.
 void runCommandLine(Words words, std::string& currentLabel) {
   const std::vector<Task> tasks = parseTasks(words, currentLabel);
@@ -226,6 +248,7 @@ void runCommandLine(Words words, std::string& currentLabel) {
 
   // Actions must not wait for a user to close a message box, so they always run without a screen.
   if (hasActions) {
+    checkArgumentsAreUsed(tasks, currentLabel);
     for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY", "SDL_VIDEODRIVER"}) unsetenv(variable);
   }
   const bool hasScreen = vmStart();
@@ -233,10 +256,15 @@ void runCommandLine(Words words, std::string& currentLabel) {
   Session session;
   for (const Task& task : tasks) {
     currentLabel = task.label;
+    session.currentStep = task.label;
     task.step->run(session, task.words);
     flushOutput();
   }
   if (!hasActions) show(session, hasScreen);
+  if (session.failedCall.empty()) return;
+
+  currentLabel = session.failedCall;
+  throw Failure{"the method has failed", "What it returned stands in the output. The steps after it were carried out."};
 }
 
 }  // namespace
@@ -261,6 +289,11 @@ int main(int count, char** arguments) {
   } catch (const app::Failure& failure) {
     std::fflush(stdout);
     std::fprintf(stderr, "kqrun: %s: %s\n%s\n", currentLabel.c_str(), failure.reason.c_str(), failure.advice.c_str());
+    return EXIT_FAILURE;
+  } catch (const std::runtime_error& error) {
+    // Something is missing on this computer, such as the fonts.
+    std::fflush(stdout);
+    std::fprintf(stderr, "kqrun: %s: %s\n", currentLabel.c_str(), error.what());
     return EXIT_FAILURE;
   }
 }

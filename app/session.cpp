@@ -1,11 +1,10 @@
 #include "app/session.h"
 
-#include <unistd.h>
-
 #include <filesystem>
 #include <string_view>
 #include <utility>
 
+#include "app/askpassword.h"
 #include "app/definitionfile.h"
 #include "app/encoding.h"
 #include "app/failure.h"
@@ -33,6 +32,11 @@ void Session::useLogin(const std::string& name) {
   login_ = toCodePage(name);
 }
 
+void Session::changeSettings(const std::string& dbParm) {
+  disconnect();
+  dbParm_ += "," + toCodePage(dbParm);
+}
+
 void Session::disconnect() {
   if (window_) vnResetTrans(window_);
   connection_.reset();
@@ -45,7 +49,10 @@ VmTransaction* Session::connection() {
   connection_.reset(
       vmConnect(server_.c_str(), database_.c_str(), login_ ? login_->c_str() : nullptr, password_ ? password_->c_str() : nullptr));
   const std::string error = toUtf8(vmErrorText(connection_.get()));
-  if (error.empty()) return connection_.get();
+  if (error.empty()) {
+    vmSetDBparm(connection_.get(), dbParm_.c_str());
+    return connection_.get();
+  }
 
   connection_.reset();
   constexpr const char* advice =
@@ -69,8 +76,9 @@ void Session::lendConnection() {
 }
 
 std::string Session::askPassword() const {
-  const char* const typed = getpass(("Password of " + toUtf8(login_->c_str()) + ": ").c_str());
-  return typed ? toCodePage(typed) : "";
+  const std::optional<std::string> typed = app::askPassword("Password of " + toUtf8(login_->c_str()) + ": ");
+  if (!typed) throw Failure{"no password was given", "The question for it needs a terminal, or a line on the standard input."};
+  return toCodePage(*typed);
 }
 
 void Session::open(const std::string& file) {
@@ -117,11 +125,14 @@ VnWindow Session::window() const {
   return window_;
 }
 
-std::string Session::describe(const std::string& requests) const {
-  char* const values = vnDescribe(window(), toCodePage(requests).c_str());
-  const std::string text = toUtf8(values);
-  vnStgFree(window_, values);
-  return text;
+std::string Session::takeText(char* text) const {
+  const std::string copy = text ? toUtf8(text) : "";
+  vnStgFree(window_, text);
+  return copy;
 }
+
+std::string Session::describe(const std::string& requests) const { return takeText(vnDescribe(window(), toCodePage(requests).c_str())); }
+
+std::string Session::unsavedColumns() const { return takeText(vnUnsavedColumns(window())); }
 
 }  // namespace app

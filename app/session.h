@@ -23,6 +23,9 @@ class Session {
   void useDatabase(const std::string& name);
   void useLogin(const std::string& name);
 
+  // Changes settings of the connection, such as "DateTimeAllowed=No".
+  void changeSettings(const std::string& dbParm);
+
   // Returns the connection, and opens it on first use. If a login is set, this asks for its password on the terminal, but only once.
   VmTransaction* connection();
 
@@ -52,6 +55,14 @@ class Session {
   // Returns what vnDescribe returns for the open definition.
   std::string describe(const std::string& requests) const;
 
+  // Returns the names of the columns with changes that an update would not save.
+  std::string unsavedColumns() const;
+
+  // The step that is being run, as the user wrote it, and the first --call whose method has failed. A script can look at the results of all
+  // calls, so the steps after it run.
+  std::string currentStep{};
+  std::string failedCall{};
+
   // The values given with --argument since the last retrieve.
   std::vector<std::string> arguments{};
 
@@ -62,7 +73,11 @@ class Session {
   void disconnect();
   std::string askPassword() const;
 
-  // These four are in the active code page.
+  // Converts a text that the engine has allocated, and frees it.
+  std::string takeText(char* text) const;
+
+  // These five are in the active code page.
+  std::string dbParm_ = "DateTimeAllowed=Yes";
   std::string server_;
   std::string database_;
   std::optional<std::string> login_;

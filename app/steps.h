@@ -16,9 +16,16 @@ void generate(Session& session, Words words);
 
 // databasesteps.cpp
 void runSql(Session& session, Words words);
+void runScript(Session& session, Words words);
 void retrieve(Session& session);
 void retrieveAllRows(Session& session);
 void update(Session& session);
+
+// Saves what the definition allows to be saved. `update` refuses to begin if that is not everything.
+void saveChanges(Session& session);
+
+// Returns a sentence for the user if changes in these columns are not saved, and an empty text if `columns` is empty.
+std::string describeUnsavedColumns(const std::string& columns);
 
 // Lets the engine ask for the arguments if the command line gives none. Returns false if the user cancels.
 bool retrieveWithUser(Session& session);

@@ -156,6 +156,9 @@ void Viewer::onNotification(int notice) {
     case VNN_RETRIEVESTART:
       places_.clear();
       break;
+    case VNN_UPDATESTART:
+      unsavedColumns_ = session_.unsavedColumns();
+      break;
     case VNN_UPDATEEND: {
       const VnParam savedRows = vnGetEventArg(window, 0) + vnGetEventArg(window, 1) + vnGetEventArg(window, 2);
       activity_ = savedRows > 0 ? Activity::saving : Activity::savingNothing;
@@ -260,6 +263,8 @@ void Viewer::reportButtonResult() {
   const bool hasSucceeded = vnGetEventArg(session_.window(), resultIndex) >= 0;
   if (!hasSucceeded) {
     if (activity_ == Activity::printing) showBox("The pages have not been printed.", VM_BOX_ERROR);
+  } else if (activity_ == Activity::saving && !unsavedColumns_.empty()) {
+    showBox("Not everything has been saved. " + describeUnsavedColumns(unsavedColumns_), VM_BOX_ERROR);
   } else if (activity_ == Activity::saving) {
     showBox("The changes have been saved.", VM_BOX_PLAIN);
   } else if (activity_ == Activity::savingNothing) {
@@ -306,7 +311,8 @@ bool Viewer::saveBeforeClose() {
   isSavingBeforeClose_ = true;
   replaceLostConnection();
   try {
-    update(session_);
+    saveChanges(session_);
+    if (!unsavedColumns_.empty()) showBox("Not everything has been saved. " + describeUnsavedColumns(unsavedColumns_), VM_BOX_ERROR);
   } catch (const Failure& failure) {
     const std::string advice = neededRow_ ? neededRowAdvice : "";
     returnNeededRow();

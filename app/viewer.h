@@ -49,6 +49,9 @@ class Viewer {
   enum class Activity { none, saving, savingNothing, printing };
   Activity activity_ = Activity::none;
 
+  // The columns whose changes the running or last update does not save.
+  std::string unsavedColumns_;
+
   bool hasLostConnection_ = false;
 
   // A row that somebody else has changed or deleted since it was retrieved, so that the database has refused the changes made here.

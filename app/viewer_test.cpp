@@ -269,6 +269,12 @@ TEST_F(ViewerTest, ButtonsReportWhatTheyHaveDone) {
   EXPECT_EQ(pressButton('S'), Texts{"The changes have been saved."});
   EXPECT_EQ(selectValue(countRenamed), "1");
 
+  vnModify(session.window(), "name.update=no");
+  vnSetItemText(session.window(), 2, vnGetColumnNumber(session.window(), "name"), "Not saved");
+  const Texts boxes = pressButton('S');
+  ASSERT_EQ(boxes.size(), 1u);
+  EXPECT_NE(boxes[0].find("columns be saved: name"), std::string::npos) << boxes[0];
+
   for (const char* name : {"/PDF/Products.pdf", "/PDF/Products 2.pdf"}) {
     const std::string file = std::getenv("HOME") + std::string(name);
     EXPECT_EQ(pressButton('P'), Texts{"The pages are in " + file});

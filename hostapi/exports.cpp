@@ -76,6 +76,10 @@ VmTransaction* vmConnect(const char* server, const char* database, const char* l
   return reinterpret_cast<VmTransaction*>(transaction);
 }
 
+int vmSetDBparm(VmTransaction* transaction, const char* settings) {
+  return fromHandle(transaction).changeSettings(textOrEmpty(settings)) ? 0 : fromHandle(transaction).returnCode();
+}
+
 void vmDisconnect(VmTransaction* transaction) { delete &fromHandle(transaction); }
 
 int vmExecute(VmTransaction* transaction, const char* sql) {

@@ -81,6 +81,11 @@ TEST(TableWriter, WritesWorksheetRecords) {
   EXPECT_EQ(savedTable(SaveType::wk1, {{"n", SaveColumn::number}}, {{}, 1.5}, Headings::with), "\0\0\2\0\6\4"s + records);
 }
 
+TEST(TableWriter, ScriptKeepsABackslashBeforeALineBreak) {
+  EXPECT_EQ(savedTable(SaveType::sql, {{"t", SaveColumn::text, 9}}, {"C:\\\r\nit's\\\n\\x"}, Headings::without, "t.sql"),
+            "INSERT INTO t (t) VALUES ('C:\\' + char(13) + char(10) + 'it''s\\' + char(10) + '\\x')\r\n");
+}
+
 std::string readByOtherProgram(const std::string& name) {
   const std::string command = "hostapi/writers/testing/readtable.py '" + scratchFile(name) + "' >'" + scratchFile("read") + "'";
   EXPECT_EQ(std::system(command.c_str()), 0) << "The packages python3-xlrd and python3-dbfread must be installed.";
@@ -104,6 +109,18 @@ TEST(TableWriter, WorkbookContinuesTextsAcrossRecords) {
   add(32767, 'e');
   ASSERT_TRUE(savedTable(SaveType::excel5, {{"t"}}, items));
   EXPECT_TRUE(readByOtherProgram("table.xls") == expected);
+}
+
+// A reader of workbooks has 15 digits, and rounds a time to the places that the cell shows.
+TEST(TableWriter, SpreadsheetsKeepLongNumbersAndTheLastMomentOfAYear) {
+  const std::vector<DbValue> items{std::int64_t(100000000000000001), Decimal{-123456789012345678, 2}, std::int64_t(100000000000000000),
+                                   *makeDateTime(2026, 12, 31, 23, 59, 59, 999'999)};
+  ASSERT_TRUE(savedTable(SaveType::excel5, {{"t", SaveColumn::dateTime}}, items));
+  EXPECT_EQ(readByOtherProgram("table.xls"), "'100000000000000001'\n'-1234567890123456.78'\n1e+17\n2026-12-31 23:59:59.999000\n");
+
+  for (const SaveType type : {SaveType::sylk, SaveType::wks, SaveType::dif})
+    EXPECT_NE(savedTable(type, {{"t"}}, {items[0]})->find(type == SaveType::wks ? "'100000000000000001" : "\"100000000000000001\""),
+              std::string::npos);
 }
 
 TEST(TableWriter, DbaseFieldsFitTheirValues) {

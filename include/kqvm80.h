@@ -109,6 +109,10 @@ typedef struct VmTransaction VmTransaction;
    with vmDisconnect; if the connection failed, vmErrorText returns the reason. */
 VmTransaction* vmConnect(const char* server, const char* database, const char* login, const char* password);
 
+/* Changes settings of a connection, for example "DateTimeAllowed=Yes". Those that are not named keep their values. Returns 0, or the
+   driver's return code if there is no connection. */
+int vmSetDBparm(VmTransaction* transaction, const char* settings);
+
 /* Commits the open transaction, closes the connection and frees `transaction`. */
 void vmDisconnect(VmTransaction* transaction);
 

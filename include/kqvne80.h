@@ -266,7 +266,7 @@ enum VnMessage {
   VNM_SETSQLSELECT = 1341,
 
   /* Reads the updatable and timestamp columns of row lParam from the database again. A changed key gets its original value back, and all
-     other columns keep their values. Returns VN_DONE or VNE_FAILED. */
+     other columns keep their values. Returns VN_DONE, or VNE_FAILED, also for a row that the database does not have yet. */
   VNM_RESELECTROW = 1342,
 
   /* Returns the VnBorderStyle of column wParam, or VNE_BADCOLUMN. */
@@ -829,6 +829,11 @@ typedef struct VnRetrieveArgs {
    as needed then send VNN_RETRIEVEROW too, but dispatch no messages. If the definition has arguments and none are given, the user is asked
    for them after VNN_RETRIEVESTART; cancelling that leaves the rows as they are, sends VNN_RETRIEVEEND and returns VNE_FAILED. */
 VnParam vnRetrieve(VnWindow window, int yields, const VnRetrieveArgs* arguments);
+
+/* Returns the names of the columns with changes that an update does not save, because the definition does not give them update=yes. They
+   are separated by commas. During VNN_UPDATESTART the text that the user was typing counts too. Free the result with vnStgFree. Returns
+   null for an invalid window. */
+char* vnUnsavedColumns(VnWindow window);
 
 /* Cancels the running retrieve or update, or a retrieve as needed that has more rows to fetch. The rows already fetched stay. A
    cancelled update sends no further statement and returns VNE_FAILED. Returns VN_DONE, VNE_NOTRUNNING or VNE_CANCELFAILED. */

@@ -21,7 +21,7 @@ class TemporaryFolders : public testing::EmptyTestEventListener {
 
     // The default paper is Letter, wherever the developer lives.
     unsetenv("LC_ALL");
-    setenv("LC_PAPER", "C", 1);
+    setenv("LC_PAPER", "en_US", 1);
   }
   void OnTestEnd(const testing::TestInfo&) override {
     std::error_code ignored;

@@ -24,7 +24,13 @@ install_missing() {
   missing=$(for package in "$@"; do dpkg -s "$package" >/dev/null 2>&1 || echo "$package"; done)
   [ -n "$missing" ] || return 0
   echo "Installing" $missing
-  [ "$(id -u)" = 0 ] || root=sudo
+  if [ "$(id -u)" != 0 ]; then
+    root=sudo
+    if ! command -v sudo >/dev/null; then
+      printf 'Packages are missing, and there is no sudo. Let root run this line, and then try again:\n  apt-get install -y --no-install-recommends %s\n' "${missing//$'\n'/ }" >&2
+      exit 1
+    fi
+  fi
   $root apt-get update >/dev/null
   $root env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends -o APT::Status-Fd=1 $missing |
     while IFS=: read -r kind _ percent _; do
@@ -35,14 +41,32 @@ install_missing() {
     done
 }
 
+# Prints a path of the project without characters that ninja misreads in the names of headers. It would compile everything anew each time.
+source_folder() {
+  if [[ $PWD =~ [\'\"\&\#\$\;\*\<\>\|\^\`] ]]; then
+    local link
+    link=${XDG_CACHE_HOME:-$HOME/.cache}/vantile/source-$(cksum <<<"$PWD" | tr ' ' -)
+    mkdir -p "${link%/*}"
+    ln -sfn "$PWD" "$link"
+    echo "$link"
+  else
+    echo "$PWD"
+  fi
+}
+
 # build FOLDER [TARGET ...] builds everything, or only these targets. The array `options` holds the CMake options for a new folder.
 build() {
-  local folder=$1 shown=0 line
+  local folder=$1 shown=0 line source
   shift
+  source=$(source_folder)
   echo "Building in $folder/"
   # A unity build is fastest for a full build. To edit and rebuild single files, configure another folder without it.
-  if [ ! -f "$folder/build.ninja" ]; then cmake -G Ninja -DCMAKE_UNITY_BUILD=ON "${options[@]}" -S . -B "$folder" >/dev/null; fi
-  NINJA_STATUS="[%f/%t] " cmake --build "$folder" ${1:+--target "$@"} 2>&1 |
+  if [ -f "$folder/CMakeCache.txt" ] && ! grep -qxF "CMAKE_HOME_DIRECTORY:INTERNAL=$source" "$folder/CMakeCache.txt"; then
+    # The project has been copied or moved, and this would build the sources in the old place. Other files there are the user's.
+    rm -rf "$folder"/{CMakeCache.txt,CMakeFiles,build.ninja,.ninja_deps,.ninja_log}
+  fi
+  if [ ! -f "$folder/build.ninja" ]; then cmake -G Ninja -DCMAKE_UNITY_BUILD=ON "${options[@]}" -S "$source" -B "$source/$folder" >/dev/null; fi
+  NINJA_STATUS="[%f/%t] " cmake --build "$source/$folder" ${1:+--target "$@"} 2>&1 |
     while IFS= read -r line; do
       if [[ $line =~ ^\[([0-9]+)/([0-9]+)\]" " ]]; then
         # Before it builds, ninja checks in two or three steps whether there are new files.

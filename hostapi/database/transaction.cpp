@@ -154,6 +154,17 @@ void Transaction::disconnect() {
   inTransaction_ = false;
 }
 
+bool Transaction::changeSettings(std::string_view dbParm) {
+  const DbParm changes = DbParm::parse(dbParm);
+  if (!call(dbrequest::applyDbParm, &changes)) return false;
+
+  DbParm all = DbParm::parse(settings_.dbParm);
+  for (const DbParm::Entry& entry : changes.entries()) all.set(entry.key, entry.text);
+  settings_.dbParm = block_.dbParm = all.text();
+  capabilities_.clear();
+  return true;
+}
+
 std::unique_ptr<Transaction> Transaction::sibling() {
   if (!connected()) return nullptr;
 

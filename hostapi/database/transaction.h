@@ -83,6 +83,9 @@ class Transaction {
 
   bool connected() const { return block_.connected; }
 
+  // Changes the settings in the DBParm of an open connection that this text names.
+  bool changeSettings(std::string_view dbParm);
+
   // Returns the login's name within the database, for example "dbo".
   std::string_view userName() const { return block_.userName; }
 

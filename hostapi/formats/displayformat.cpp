@@ -66,7 +66,7 @@ FormattedValue DisplayFormat::formatText(std::string_view value) const {
     } else if (value.empty()) {
       result.text += ' ';
     } else {
-      const std::size_t size = mbcs::charSize(value, 0);
+      const std::size_t size = piece.maxDigits > 1 ? value.size() : mbcs::charSize(value, 0);
       result.text += value.substr(0, size);
       value.remove_prefix(size);
     }

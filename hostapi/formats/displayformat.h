@@ -76,7 +76,7 @@ class DisplayFormat {
     fraction,
     exponent,
 
-    // One character of a text.
+    // One character of a text. The last one of a format without [GENERAL] takes the whole end of a longer text, so that none is hidden.
     character,
 
     day,
@@ -96,7 +96,7 @@ class DisplayFormat {
     // For numbers, the digits that are written even if they are zeros. For dates, how many letters the mask has, as in "mmm".
     int width = 0;
 
-    // The digits that a digitGroup or fraction takes at most.
+    // The digits that a digitGroup or fraction takes at most, and the characters that a character takes.
     int maxDigits = 0;
 
     // An exponent was written with "+", so that positive exponents have a sign too.

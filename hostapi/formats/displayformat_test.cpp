@@ -132,6 +132,7 @@ TEST(TextFormat, FillsPlaceholdersFromTheLeft) {
   } cases[] = {
       {"(###) ###-####", "1234567", "(123) 456-7   "},
       {"@@-[GENERAL]", "abcdef", "ab-cdef"},
+      {"@@-@/", "abcdef", "ab-cdef/"},
       {"0 @;none", "x", "0 x"},
   };
   for (const auto& [mask, value, text] : cases)
@@ -233,7 +234,9 @@ TEST(DisplayFormat, ReadsTextsMadeOutOfWhatItHasWritten) {
       {text, "(@@@@) @@@@@@", {}, "0316123457", "0316123457"},
       {text, "@@-[General]", std::string("ab-12"), "ab--13", "ab-13"},
       {text, "@@-[General]", std::string("AT"), "DE-12-", "DE12-"},  // as another cell shows it
-      {text, "AT-@@", std::string("12345"), "AT-13", "13345"},
+      {text, "AT-@@", std::string("12345"), "AT-12346", "12346"},
+      {text, "AT-@@", std::string("12345"), "AT-13", "13"},
+      {text, "(@@@@) @@@@@@", std::string("031612345"), "(0316) 12345 6", "0316123456"},
   };
   for (const auto& [kind, mask, oldValue, text, expected] : cases) {
     const DisplayFormat format = *DisplayFormat::compile(kind, mask);

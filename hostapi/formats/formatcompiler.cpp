@@ -238,11 +238,15 @@ class FormatCompiler {
       if (token.kind == MaskToken::keyword) {
         add({PieceKind::general});
       } else if (token.is('#') || token.is('@')) {
-        add({PieceKind::character});
+        add({.kind = PieceKind::character, .maxDigits = 1});
       } else {
         addLiteral(token.text);
       }
     }
+
+    auto& pieces = section().pieces;
+    const auto last = std::ranges::find(pieces.rbegin(), pieces.rend(), PieceKind::character, &Piece::kind);
+    if (last != pieces.rend() && !hasPiece(PieceKind::general)) last->maxDigits = INT_MAX;
   }
 
   // ---- Numbers ----

@@ -40,10 +40,11 @@ bool removePrefix(std::string_view& text, std::string_view prefix) {
 
 // ---- Texts ----
 
-// One character of a formatted text. Blanks that pad a short value are not literals.
+// One character of a formatted text. A blank that pads a short value belongs neither to the literals nor to the value.
 struct ShownCharacter {
   std::string_view text;
   bool isLiteral;
+  bool isPadding = false;
 };
 
 std::vector<std::string_view> splitCharacters(std::string_view text) {
@@ -53,7 +54,8 @@ std::vector<std::string_view> splitCharacters(std::string_view text) {
   return characters;
 }
 
-std::vector<ShownCharacter> formatCharacters(Pieces pieces, std::string_view value) {
+// Returns the first `size` bytes of the formatted text.
+std::vector<ShownCharacter> formatCharacters(Pieces pieces, std::string_view value, std::size_t size = std::string_view::npos) {
   const std::vector<std::string_view> characters = splitCharacters(value);
   std::size_t next = 0;
   std::vector<ShownCharacter> shown;
@@ -62,17 +64,26 @@ std::vector<ShownCharacter> formatCharacters(Pieces pieces, std::string_view val
       for (const std::string_view character : splitCharacters(piece.text)) shown.push_back({character, true});
     } else if (piece.kind == PieceKind::general) {
       while (next < characters.size()) shown.push_back({characters[next++], false});
+    } else if (next == characters.size()) {
+      shown.push_back({.text = " ", .isLiteral = false, .isPadding = true});
     } else {
-      shown.push_back({next < characters.size() ? characters[next++] : " ", false});
+      for (int taken = 0; taken < piece.maxDigits && next < characters.size(); taken++) shown.push_back({characters[next++], false});
     }
   }
+
+  const auto isBehindEnd = [&size](const ShownCharacter& character) {
+    if (character.text.size() > size) return true;
+    size -= character.text.size();
+    return false;
+  };
+  shown.erase(std::ranges::find_if(shown, isBehindEnd), shown.end());
   return shown;
 }
 
 std::string valueIn(std::span<const ShownCharacter> characters) {
   std::string value;
   for (const ShownCharacter& character : characters) {
-    if (!character.isLiteral) value += character.text;
+    if (!character.isLiteral && !character.isPadding) value += character.text;
   }
   return value;
 }
@@ -80,7 +91,7 @@ std::string valueIn(std::span<const ShownCharacter> characters) {
 // Returns the end of the value, for which the format has no places.
 std::string hiddenRest(std::span<const ShownCharacter> shown, std::string_view value) {
   std::size_t shownSize = 0;
-  for (const ShownCharacter& character : shown) shownSize += character.isLiteral ? 0 : character.text.size();
+  for (const ShownCharacter& character : shown) shownSize += character.isLiteral || character.isPadding ? 0 : character.text.size();
   return std::string(value.substr(std::min(shownSize, value.size())));
 }
 
@@ -125,7 +136,8 @@ std::optional<std::string> readCharacters(Pieces pieces, std::string_view text) 
     // The characters up to the next literal. A person may have typed fewer than the format has places for.
     const auto literal = std::ranges::find(pieces, PieceKind::literal, &Piece::kind);
     const auto places = std::size_t(literal - pieces.begin());
-    const bool isOpen = pieces.front().kind == PieceKind::general;
+    const bool isOpen =
+        std::any_of(pieces.begin(), literal, [](const Piece& piece) { return piece.kind == PieceKind::general || piece.maxDigits > 1; });
     std::size_t length = isOpen ? text.size() : lengthOfCharacters(text, places);
     if (literal == pieces.end()) {
       length = text.size();
@@ -634,8 +646,9 @@ std::optional<DbValue> DisplayFormat::parseText(std::string_view text, std::stri
   const bool isShownByOthers = whole && formatText(*whole).text == text;
   std::optional<std::string> value;
   if (const auto* const old = std::get_if<std::string>(&oldValue); old && !shownText.empty()) {
-    const std::vector<ShownCharacter> shown = formatCharacters(pieces, *old);
-    if (formatText(*old).text == shownText) value = isShownByOthers ? whole : applyCorrection(shown, text);
+    const std::vector<ShownCharacter> shown = formatCharacters(pieces, *old, shownText.size());
+    const bool continuesShortText = !shown.empty() && shown.back().isPadding && text.starts_with(shownText);
+    if (formatText(*old).text.starts_with(shownText)) value = isShownByOthers && !continuesShortText ? whole : applyCorrection(shown, text);
     if (value) *value += hiddenRest(shown, *old);
   }
   if (!value) value = whole;

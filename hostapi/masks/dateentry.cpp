@@ -21,6 +21,9 @@ VnDateTime todayAtMidnight() {
 
 constexpr std::size_t fullYearDigits = 4;
 
+// Returns whether people write this character between the parts of a date or time.
+bool isDateMark(std::string_view character) { return std::string_view(" ./-:,").find(character) != std::string_view::npos; }
+
 // The value of the last digit of a fraction of a second that has this many digits.
 int microsecondsPerUnit(std::size_t digits) {
   int microseconds = 1;
@@ -69,7 +72,9 @@ bool DateEntry::hasOnlyZeros() const {
 }
 
 bool DateEntry::isNull() const {
-  return std::ranges::all_of(fields_, [this](const Field& field) { return isBlank(field); }) || (showsDate() && hasOnlyZeros());
+  const auto isEmpty = [this](const Field& field) { return isBlank(field); };
+  const bool isComplete = std::ranges::none_of(slots_, [](const Slot& slot) { return !slot.isLiteral() && slot.isBlank(); });
+  return std::ranges::all_of(fields_, isEmpty) || (showsDate() && isComplete && hasOnlyZeros());
 }
 
 std::string DateEntry::textOf(const Field& field) const {
@@ -142,6 +147,7 @@ void DateEntry::setValue(const DbValue& value) {
   const auto* dateTime = std::get_if<VnDateTime>(&value);
   hasOldValue_ = dateTime && (kind_ == MaskKind::time || hasDate(*dateTime));
   endTyping();
+  endRun();
   base_ = dateTime ? *dateTime : todayAtMidnight();
 
   // A date without a time is at midnight.
@@ -236,6 +242,7 @@ std::string DateEntry::toUnambiguousText(const TypedValue& value) const {
 }
 
 std::string DateEntry::valueText() const {
+  if (run_.hasRefusedDigits()) return run_.refusedText(displayText());
   if (isNull()) return {};
 
   const DateKind dateKind = dateKindOf(kind_);
@@ -279,9 +286,47 @@ bool DateEntry::typeFullYear(std::string_view character, MaskSelection& selectio
   return true;
 }
 
+void DateEntry::endRun() {
+  run_ = {};
+  typedDigits_ = typedSeparators_ = 0;
+}
+
+bool DateEntry::mayTypeSeparator(const MaskSelection& selection) const {
+  const std::size_t caret = slotAtOffset(selection.begin);
+  const auto last = std::find_if(fields_.rbegin(), fields_.rend(), [caret](const Field& field) { return field.firstSlot < caret; });
+  if (last == fields_.rend()) return true;
+
+  const std::size_t digits = last->unit == Unit::year ? fullYearDigits : last->slotCount;
+  const std::size_t literals = nextEditableSlot(last->end()) - last->end();
+  return typedDigits_ <= digits && typedSeparators_ < std::max<std::size_t>(literals, 1);
+}
+
 bool DateEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
-  const bool isSeparator = std::string_view(" ./-:,").find(character) != std::string_view::npos;
-  if (isSeparator && typeSeparator(selection)) return true;
+  if (!run_.continueAt(selection)) endRun();
+
+  // A blank in front of the date separates nothing.
+  const bool isSeparator = isDateMark(character) && (character != " " || selection.begin > 0);
+  const bool isBlocked = run_.isBlocked(character, isSeparator);
+  const bool isTaken = !isBlocked && (!isSeparator || mayTypeSeparator(selection)) && typeOver(character, selection);
+  if (isTaken) countKey(character);
+
+  // A digit behind the last part shows that the others were meant to be longer.
+  run_.add(character, selection, !isTaken && (isSeparator || isDigit(character.front())));
+  return isTaken;
+}
+
+void DateEntry::countKey(std::string_view character) {
+  if (isDateMark(character)) {
+    typedSeparators_++;
+    return;
+  }
+  if (typedSeparators_ > 0 || !isDigit(character.front())) typedDigits_ = 0;
+  if (isDigit(character.front())) typedDigits_++;
+  typedSeparators_ = 0;
+}
+
+bool DateEntry::typeOver(std::string_view character, MaskSelection& selection) {
+  if (isDateMark(character) && typeSeparator(selection)) return true;
   if (typeFullYear(character, selection)) return true;
 
   // Whoever goes on from the field before types the whole field anew, perhaps with fewer digits.
@@ -307,6 +352,8 @@ bool DateEntry::typeCharacter(std::string_view character, MaskSelection& selecti
 }
 
 void DateEntry::erase(MaskSelection& selection, Direction direction) {
+  endRun();
+
   // The last slot may hold the end of a full year.
   const bool isBackspace = selection.begin == selection.end && direction == Direction::backward;
   std::string& yearEnd = slots_[fields_.back().end() - 1].text;
@@ -318,8 +365,9 @@ void DateEntry::erase(MaskSelection& selection, Direction direction) {
   }
   SlotEntry::erase(selection, direction);
 
-  // The zeros that remain beside a part that has been erased are those of midnight.
-  if (hasOnlyZeros() && std::ranges::any_of(fields_, [this](const Field& field) { return isBlank(field); })) blankSlots(0, slots_.size());
+  // The zeros that remain beside an erased date are those of midnight.
+  const auto isEmptyOrTime = [this](const Field& field) { return !isDateUnit(field.unit) || isBlank(field); };
+  if (showsDate() && hasOnlyZeros() && std::ranges::all_of(fields_, isEmptyOrTime)) blankSlots(0, slots_.size());
 }
 
 // Returns the last field that begins at or before the offset, or else the first field.

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "hostapi/masks/slotentry.h"
+#include "hostapi/masks/typedrun.h"
 #include "include/kqvm80.h"
 
 namespace vm {
@@ -23,7 +24,10 @@ class DateEntry : public SlotEntry {
   // A valid value is written with the year first, which parses in every locale. For an invalid one, the text is certain not to parse.
   std::string valueText() const override;
 
+  // Separators may be typed between the parts, or left out.
   bool typeCharacter(std::string_view character, MaskSelection& selection) override;
+  bool isStorable() const override { return !run_.hasRefusedDigits(); }
+  void caretMoved() override { endRun(); }
   void erase(MaskSelection& selection, Direction direction) override;
   bool paste(std::string_view text, MaskSelection& selection) override;
 
@@ -57,7 +61,7 @@ class DateEntry : public SlotEntry {
   bool shows(Unit unit) const;
   bool showsDate() const;
 
-  // Returns whether there is no value: all fields are blank, or only zeros have been typed where a date belongs.
+  // Returns whether there is no value: all fields are blank, or a date is complete but has only zeros.
   bool isNull() const;
   bool hasOnlyZeros() const;
   bool isBlank(const Field& field) const;
@@ -74,6 +78,13 @@ class DateEntry : public SlotEntry {
   TypedValue typedValue() const;
   std::string toUnambiguousText(const TypedValue& value) const;
   const Field& fieldAtOffset(std::size_t offset) const;
+
+  // Returns whether the digits before the caret are those of one field, and no separator follows them yet. In 2010-05-05, which does not
+  // follow a mask with the day in front, the first separator comes too late.
+  bool mayTypeSeparator(const MaskSelection& selection) const;
+  bool typeOver(std::string_view character, MaskSelection& selection);
+  void countKey(std::string_view character);
+  void endRun();
 
   // Ends a field of which only the first digits have been typed, as the point does in "5.3.2025". Behind a complete field, the caret has
   // already skipped the separator. Returns false if there is nothing to end.
@@ -96,6 +107,11 @@ class DateEntry : public SlotEntry {
 
   // The base is the value that was set, and not today's date.
   bool hasOldValue_ = false;
+
+  // The keys since the caret was placed. The counts are those of the digits since the last separator, and of the separators behind them.
+  TypedRun run_;
+  std::size_t typedDigits_ = 0;
+  std::size_t typedSeparators_ = 0;
 };
 
 }  // namespace vm

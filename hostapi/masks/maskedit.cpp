@@ -125,6 +125,9 @@ class MaskEditControl {
   void showText(const std::string& text, const MaskSelection& selection);
   void showEntry(const MaskSelection& selection) { showText(entry_->displayText(), selection); }
 
+  // Lets the plain edit move the caret, though not behind the text.
+  Param moveCaret(unsigned message, Param wParam, Param lParam);
+
   // Prepares the entry for a change, and returns the selection. A refused text is dropped.
   MaskSelection beginChange();
 
@@ -192,6 +195,18 @@ MaskSelection MaskEditControl::currentSelection() const {
   int end = 0;
   sendToEdit(EM_GETSEL, param(&begin), param(&end));
   return {std::size_t(begin), std::size_t(end)};
+}
+
+Param MaskEditControl::moveCaret(unsigned message, Param wParam, Param lParam) {
+  const Param result = sendToEdit(message, wParam, lParam);
+  if (!window_.isWindow()) return result;
+
+  entry_->caretMoved();
+  const MaskSelection selection = currentSelection();
+  const bool isAtChosenPlace = message == WM_LBUTTONDOWN || wParam == VK_END;
+  const Param end = refusedText_ ? Param(refusedText_->size()) : Param(entry_->endOfText());
+  if (isAtChosenPlace && selection.begin == selection.end && Param(selection.end) > end) sendToEdit(EM_SETSEL, end, end);
+  return result;
 }
 
 // The value that was set still supplies what the mask hides.
@@ -358,9 +373,13 @@ std::optional<Param> MaskEditControl::handleTextMessage(unsigned message, Param 
       handleCharacter(char(wParam));
       return 0;
     case WM_KEYDOWN:
+      if (wParam >= VK_PRIOR && wParam <= VK_DOWN) return moveCaret(message, wParam, lParam);
       if (wParam != VK_DELETE) return std::nullopt;
       erase(MaskEntry::Direction::forward);
       return 0;
+    case WM_LBUTTONDOWN:
+    case EM_SETSEL:
+      return moveCaret(message, wParam, lParam);
     case WM_CUT:
       sendToEdit(WM_COPY);
       [[fallthrough]];

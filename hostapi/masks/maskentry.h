@@ -69,10 +69,16 @@ class MaskEntry {
   // nothing, if the text does not fit completely.
   virtual bool paste(std::string_view text, MaskSelection& selection) = 0;
 
+  // Call this when the person has moved the caret without typing.
+  virtual void caretMoved() {}
+
+  // Returns the offset behind the text, which is as far as a click or the End key moves the caret.
+  virtual std::size_t endOfText() const { return displayText().size(); }
+
   // Returns whether the caret is behind the last character for which the mask has a place.
   virtual bool isFull(const MaskSelection& selection) const = 0;
 
-  // Returns false for a number that would be stored as another one.
+  // Returns false for a number that would be stored as another one, or whose last group of digits is incomplete.
   virtual bool isStorable() const { return true; }
 
   // Erases the selection or, if it is empty, the character next to the caret, and moves the caret.

@@ -16,6 +16,7 @@
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/masks/maskedit.h"
+#include "hostapi/testing/typednumbers.h"
 #include "hostapi/testing/userlocale.h"
 #include "platform/controls/controls.h"
 #include "platform/testing/seededruns.h"
@@ -57,10 +58,15 @@ std::string judgeNumber(std::string text, const std::vector<std::string>& litera
   for (const std::string& literal : literals) {
     if (const std::size_t at = text.find(literal); at != text.npos) text.erase(at, literal.size());
   }
-  std::erase(text, locale.thousandsSeparator);
   takeSign();
   const std::size_t point = std::min(text.find(locale.decimalSeparator), text.size());
-  const std::string integer = text.substr(0, point);
+  std::string integer = text.substr(0, point);
+
+  // Separators stand before each third digit, counted from the right.
+  for (std::size_t behind = 4; behind <= integer.size(); behind += 3) {
+    const std::size_t separator = integer.size() - behind;
+    if (integer[separator] == locale.thousandsSeparator && separator > 0) integer.erase(separator, 1);
+  }
   const std::string fraction = point < text.size() ? text.substr(point + 1) : "";
   const bool isNumber = std::ranges::all_of(integer + fraction, isDigitCharacter) && !(integer + fraction).empty();
   return isNumber ? withoutOuterZeros(integer, fraction, isNegative) : refused;
@@ -85,12 +91,13 @@ int daysInMonth(int year, int month) {
 // Reads the parts, each as wide as its letters in the mask. The masks of these tests have lower-case letters and show a whole date, a whole
 // time or both.
 std::string judgeMoment(const std::string& text, std::string_view mask) {
-  // A date of zeros is none.
-  const auto isZeroOrMark = [](char c) { return c == '0' || !std::isalnum(static_cast<unsigned char>(c)); };
+  // A complete date of zeros is none.
   const bool hasDate = mask.find('d') != mask.npos;
   const bool hasTime = mask.find('h') != mask.npos;
-  if (hasDate && std::ranges::all_of(text, isZeroOrMark)) return "";
-  if (!hasDate && std::ranges::none_of(text, isDigitCharacter)) return "";
+  std::string zeros(mask);
+  std::ranges::replace_if(
+      zeros, [](unsigned char c) { return std::isalpha(c); }, '0');
+  if (std::ranges::none_of(text, [](unsigned char c) { return std::isalnum(c); }) || (hasDate && text == zeros)) return "";
 
   int year = 0, month = 0, day = 0, hour = 0, minute = 0;
   bool isComplete = true;
@@ -198,12 +205,13 @@ class MaskedCell {
   }
 
   std::string judge() const {
-    if (edit_.showsRefusedText()) return refused;
-    if (mask_.kind == MaskKind::text) return judgeText(text(), mask_.mask);
+    if (mask_.kind == MaskKind::text) return edit_.showsRefusedText() ? refused : judgeText(text(), mask_.mask);
     return isNumberMask(mask_.kind) ? judgeNumber(text(), mask_.literals, localeSettings()) : judgeMoment(text(), mask_.mask);
   }
 
   void select(int begin, Param end) { edit_.sendMessage(EM_SETSEL, begin, end); }
+
+  void clickAtEnd() { person.click(edit_, {edit_.getClientRect().right - 1, 4}); }
 
   void paste(const std::string& text) {
     setClipboardData({{CF_TEXT, text}});
@@ -228,8 +236,13 @@ TEST(MaskTyping, StoresWhatStandsInTheCellAfterEachKey) {
     MaskedCell cell(mask);
     cell.setValue(random.oneIn(3) ? "" : random.pick(mask.values));
     std::string steps = mask.mask + ": '" + cell.text() + "'";
+
+    // A cell that has refused a key may refuse to be left until the person does something else.
+    bool hasRefusedKey = false;
     for (int step = 0; step < 40; step++) {
       const std::string before = cell.text();
+      const int beeps = cell.person.beeps;
+      bool isTyping = false;
       switch (random.below(12)) {
         case 0:
           cell.person.press(VK_BACK);
@@ -259,8 +272,11 @@ TEST(MaskTyping, StoresWhatStandsInTheCellAfterEachKey) {
           const char character = random.pick(characters);
           cell.person.type({&character, 1});
           steps += std::string(" ") + character;
+          isTyping = true;
         }
       }
+      hasRefusedKey = isTyping && (hasRefusedKey || cell.person.beeps > beeps);
+      if (hasRefusedKey && cell.value() == refused) continue;
       ASSERT_EQ(cell.value(), cell.judge()) << steps << " gives '" << cell.text() << "', before '" << before << "'";
     }
   });
@@ -291,6 +307,90 @@ TEST(MaskTyping, TakesWhatItShowsTypedAndPasted) {
           EXPECT_EQ(cell.value(), stored) << "pasted";
         }
       }
+    }
+  }
+}
+
+TEST(MaskTyping, ReadsNumbersAsAnyOtherField) {
+  for (const TypedNumber& typed : typedNumbers) {
+    const ScopedCountry settings(settingsFor(typed));
+    for (const char* const pattern : {"#,##0.0##", "0000.000", "#,##0.000 kg", "#,##0"}) {
+      const Mask mask{pattern, MaskKind::number, {}};
+      const bool hasDecimals = mask.mask.find('.') != std::string::npos;
+      const bool isTaken = typed.number && (hasDecimals || std::string_view(typed.number).find('.') == std::string_view::npos);
+
+      // A separator that nothing follows does no harm.
+      const std::string expected = isTaken ? typed.number : std::string_view(typed.text) == "1," ? "1" : refused;
+      MaskedCell cell(mask);
+      cell.setValue("5");
+      cell.person.type(typed.text);
+      EXPECT_EQ(cell.value(), expected) << typed.country << ", " << pattern << ": '" << typed.text << "' gives '" << cell.text() << "'";
+    }
+  }
+}
+
+// The parts of a date are typed in the order of the mask, with or without separators. Another order must not give another date.
+TEST(MaskTyping, RefusesDatesInAnotherOrder) {
+  const struct {
+    const char* mask;
+    const char* typed;
+    const char* value;
+  } cases[] = {
+      {"dd.mm.yyyy", "5.3.2025", "2025-03-05"},
+      {"dd.mm.yyyy", "05032025", "2025-03-05"},
+      {"dd.mm.yyyy", "2010-05-05", refused},
+      {"dd.mm.yyyy", "05..03.2025", refused},
+      {"dd.mm.yyyy", "5.3.2025.1", refused},
+      {"dd.mm.yyyy", "0", refused},
+      {"dd.mm.yyyy", "0/", refused},
+      {"dd.mm.yyyy", "00.00.0000", ""},
+      {"mm/dd/yy", "2012/10/11", refused},
+      {"dd-mmm-yyyy", "5-Mar-2025", "2025-03-05"},
+      {"yyyy-mm-dd", "2025-3-5", "2025-03-05"},
+      {"yyyy-mm-dd", "05.03.2025", refused},
+  };
+  for (const auto& [pattern, typed, value] : cases) {
+    const Mask mask{pattern, MaskKind::date, {}};
+    MaskedCell cell(mask);
+    for (const char* const old : {"", "1999-12-31"}) {
+      for (const Param end : {Param{0}, endOfText}) {
+        cell.setValue(old);
+        cell.select(0, end);
+        cell.person.type(typed);
+        if (std::string_view(typed).size() < 3 && end == 0 && *old != '\0') continue;  // a digit of the old date is replaced
+        EXPECT_EQ(cell.value(), value) << pattern << ": " << typed << " gives " << cell.text();
+      }
+    }
+  }
+}
+
+// A click or the End key goes behind the text, and a click into the text between its characters.
+TEST(MaskTyping, GoesOnBehindTheText) {
+  const struct {
+    const char* mask;
+    MaskKind kind;
+    const char* value;
+    const char* typed;
+    const char* text;
+  } cases[] = {
+      {"dd.mm.yyyy", MaskKind::date, "", "05032025", "05.03.2025"},
+      {"###-##", MaskKind::text, "", "12345", "123-45"},
+      {"###-##", MaskKind::text, "12", "345", "123-45"},
+      {"###-##", MaskKind::text, "123", "45", "123-45"},
+  };
+  for (const auto& [pattern, kind, value, typed, text] : cases) {
+    const Mask mask{pattern, kind, {}};
+    MaskedCell cell(mask);
+    for (const bool clicks : {true, false}) {
+      cell.setValue(value);
+      clicks ? cell.clickAtEnd() : cell.person.press(VK_END);
+      cell.person.type(typed);
+      EXPECT_EQ(cell.text(), text) << value;
+
+      cell.setValue(value);
+      clicks ? cell.clickAtEnd() : cell.person.press(VK_END);
+      cell.paste(typed);
+      EXPECT_EQ(cell.text(), text) << value;
     }
   }
 }

@@ -57,6 +57,7 @@ NumberEntry::NumberEntry(const std::vector<MaskPiece>& pieces, MaskKind kind, Nu
 
 void NumberEntry::setValue(const DbValue& value) {
   clear();
+  run_ = {};
   exactValue_ = toDigits(value);
   if (!exactValue_) return;
 
@@ -83,6 +84,7 @@ void NumberEntry::clear() {
   typed_.clear();
   exactValue_.reset();
   takenIntegerPlaces_ = integerPlaces_;
+  groupDigits_.reset();
 }
 
 void NumberEntry::showNext(Layout& layout) const {
@@ -103,14 +105,18 @@ void NumberEntry::showDigits(Layout& layout, const DisplayFormat::Piece& piece, 
     return;
   }
 
-  const char separator = groupsThousands ? localeSettings().thousandsSeparator : '\0';
+  // An incomplete group appears as it has been typed.
+  const int openDigits = hasIncompleteGroup() ? *groupDigits_ : 0;
+  const char separator = groupsThousands || openDigits > 0 ? localeSettings().thousandsSeparator : '\0';
   for (int remaining = std::max({typedDigits, piece.width, 1}); remaining > 0; remaining--) {
     if (remaining > typedDigits) {
       layout.text += '0';
     } else {
       showNext(layout);
     }
-    if (separator != '\0' && remaining > 1 && remaining % 3 == 1) layout.text += separator;
+    const int digitsBehind = remaining - 1 - openDigits;
+    const bool isEndOfGroup = digitsBehind % digitsPerGroup == 0 && (digitsBehind > 0 || (digitsBehind == 0 && openDigits > 0));
+    if (separator != '\0' && isEndOfGroup) layout.text += separator;
   }
 }
 
@@ -149,8 +155,14 @@ NumberEntry::Layout NumberEntry::layOut() const {
   return layout;
 }
 
-// A number without digits, such as a sign alone, is no number, and is refused like any other invalid text.
+// A text that is no number is passed on as it has been typed, to be refused.
 std::string NumberEntry::valueText() const {
+  if (run_.hasRefusedDigits()) return run_.refusedText(displayText());
+  return hasIncompleteGroup() ? displayText() : numberText();
+}
+
+// A number without digits, such as a sign alone, is no number, and is refused like any other invalid text.
+std::string NumberEntry::numberText() const {
   if (exactValue_) return toValueText(*exactValue_);
   const std::size_t point = pointIndex();
   if (point == typed_.npos) return typed_;
@@ -182,7 +194,40 @@ MaskSelection NumberEntry::caretAt(std::size_t index) const {
   return {offset, offset};
 }
 
+void NumberEntry::regroup(MaskSelection& selection) {
+  const Layout previous = layOut();
+  groupDigits_.reset();
+  const Layout layout = layOut();
+  for (std::size_t* const offset : {&selection.begin, &selection.end}) {
+    const auto next = std::size_t(std::ranges::lower_bound(previous.offsets, *offset) - previous.offsets.begin());
+    const std::size_t oldOffset = next < previous.offsets.size() ? previous.offsets[next] : previous.text.size();
+    const std::size_t newOffset = next < layout.offsets.size() ? layout.offsets[next] : layout.text.size();
+    *offset = *offset + newOffset - oldOffset;
+  }
+}
+
 bool NumberEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
+  const std::optional<int> previousGroupDigits = groupDigits_;
+  MaskSelection typedOver = selection;
+  if (!run_.continueAt(selection)) regroup(typedOver);
+
+  // A blank in front of the number separates nothing.
+  const bool isMark =
+      std::string_view(".,' ").find(character) != std::string_view::npos || localeSettings().isThousandsSeparator(character.front());
+  const bool isSeparator = isMark && (character != " " || selection.begin > 0);
+  const bool isBlocked = run_.isBlocked(character, isSeparator);
+  const bool isTaken = !isBlocked && typeOver(character, typedOver);
+  if (isTaken)
+    selection = typedOver;
+  else
+    groupDigits_ = previousGroupDigits;
+
+  const bool isBehindFullGroup = groupDigits_ == digitsPerGroup && isDigit(character.front());
+  run_.add(character, selection, isBlocked || (!isTaken && (isSeparator || isBehindFullGroup)));
+  return isTaken;
+}
+
+bool NumberEntry::typeOver(std::string_view character, MaskSelection& selection) {
   const std::string previous = typed_;
   const int previousPlaces = takenIntegerPlaces_;
   const std::optional<Digits> previousExactValue = exactValue_;
@@ -204,9 +249,17 @@ bool NumberEntry::typeCharacter(std::string_view character, MaskSelection& selec
 }
 
 bool NumberEntry::typeAtCaret(std::string_view character, std::size_t& caret) {
-  if (typeLiteral(character, caret)) return true;
-
   const char typed = character.front();
+
+  // A blank can separate thousands, or the number from the words behind it. The next key decides.
+  if (groupDigits_ == 0 && !isDigit(typed) && localeSettings().isThousandsSeparator(' ')) {
+    groupDigits_.reset();
+    typeLiteral(" ", caret);
+  }
+  if (localeSettings().isThousandsSeparator(typed) && typeThousandsSeparator(caret)) return true;
+  if (typeLiteral(character, caret)) return true;
+  if (isDigit(typed) && run_.hasBegun() && !isNull() && caret > layOut().numberEnd) return false;
+
   std::size_t index = indexAt(caret);
   if (isDigit(typed)) {
     if (!typeDigit(typed, index)) return false;
@@ -216,6 +269,20 @@ bool NumberEntry::typeAtCaret(std::string_view character, std::size_t& caret) {
     return false;
   }
   caret = caretAt(index).end;
+  return true;
+}
+
+// The separator can stand behind the digits before the point, if they do not begin with 0. There may be three of them since the last
+// separator, or up to three since the person has begun to type. Others have been grouped by the mask.
+bool NumberEntry::typeThousandsSeparator(std::size_t caret) {
+  const std::size_t point = pointIndex();
+  if (point == typed_.npos || !innerLiterals_.empty() || caret != layOut().offsets[point]) return false;
+
+  const int digits = int(point - integerBegin());
+  const bool areGrouped = !run_.hasBegun() && format_->sections().front().groupsThousands;
+  const bool endsGroup = groupDigits_ ? *groupDigits_ == digitsPerGroup : digits <= digitsPerGroup || areGrouped;
+  if (digits == 0 || typed_[integerBegin()] == '0' || !endsGroup) return false;
+  groupDigits_ = 0;
   return true;
 }
 
@@ -246,6 +313,8 @@ bool NumberEntry::typeDigit(char digit, std::size_t& caret) {
   if (pointIndex() == typed_.npos) typed_ += '.';
   caret = std::max(caret, integerBegin());
   const std::size_t point = pointIndex();
+  if (caret != point) groupDigits_.reset();
+  if (groupDigits_ && (*groupDigits_)++ == digitsPerGroup) return false;
   if (caret > point) {
     const bool isTaken = int(typed_.size() - point - 1) >= decimalPlaces_;
     if (isTaken && caret == typed_.size()) return false;
@@ -260,11 +329,12 @@ bool NumberEntry::typeDigit(char digit, std::size_t& caret) {
   return true;
 }
 
-// It is refused in the decimal places.
+// It is refused in the decimal places and behind an incomplete group.
 bool NumberEntry::typeDecimalSeparator(std::size_t& caret) {
   if (pointIndex() == typed_.npos) typed_ += '.';
   const std::size_t behindPoint = pointIndex() + 1;
-  if (caret > behindPoint) return false;
+  if (caret > behindPoint || groupDigits_.value_or(digitsPerGroup) != digitsPerGroup) return false;
+  groupDigits_.reset();
   caret = behindPoint;
   return true;
 }
@@ -322,6 +392,8 @@ std::size_t NumberEntry::eraseNext(std::size_t offset, Direction direction) {
 }
 
 void NumberEntry::erase(MaskSelection& selection, Direction direction) {
+  run_ = {};
+  regroup(selection);
   const bool isCaret = selection.begin == selection.end;
   const std::size_t caret = isCaret ? eraseNext(selection.end, direction) : removeRange(selection.begin, selection.end);
 
@@ -358,12 +430,12 @@ bool NumberEntry::paste(std::string_view text, MaskSelection& selection) {
 
 bool NumberEntry::isFull(const MaskSelection& selection) const {
   const std::size_t point = pointIndex();
-  if (point == typed_.npos || selection.end < layOut().typedEnd) return false;
+  if (point == typed_.npos || hasIncompleteGroup() || selection.end < layOut().typedEnd) return false;
   return decimalPlaces_ > 0 ? int(typed_.size() - point - 1) >= decimalPlaces_ : int(point - integerBegin()) >= integerPlaces_;
 }
 
 void NumberEntry::spin(double amount, const MaskSelection&) {
-  const std::string number = toNumberLiteral(UserText(valueText())).value_or("0");
+  const std::string number = toNumberLiteral(UserText(numberText())).value_or("0");
   const std::optional<Decimal> exact = Decimal::parse(number);
   const std::optional<Decimal> step = exact ? Decimal{std::int64_t(amount), 0}.rescaled(exact->scale) : std::nullopt;
 

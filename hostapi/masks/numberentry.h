@@ -2,6 +2,8 @@
 // The mask entry for numbers. It holds the characters as they have been typed, and shows each of them where it was typed. Before the
 // decimal separator typing inserts a digit, as on a calculator; after it, typing overwrites one if all decimal places are taken. As in a
 // display format, a number can have more digits before the point than the mask has places.
+//
+// The person may type thousands separators where a number can have them.
 
 #include <cstddef>
 #include <optional>
@@ -11,6 +13,7 @@
 
 #include "hostapi/formats/digits.h"
 #include "hostapi/masks/maskentry.h"
+#include "hostapi/masks/typedrun.h"
 
 namespace vm {
 
@@ -23,19 +26,22 @@ class NumberEntry : public MaskEntry {
   std::string valueText() const override;
 
   // Besides digits and the literals of the mask it accepts "-", which toggles the sign or replaces the selection, and the decimal
-  // separator, which moves the caret behind it. What would make the number one that cannot be stored is refused.
+  // separator, which moves the caret behind it, and thousands separators. What would make the number one that cannot be stored is refused.
   bool typeCharacter(std::string_view character, MaskSelection& selection) override;
 
   // Erasing the last digit makes the value null.
   void erase(MaskSelection& selection, Direction direction) override;
   bool paste(std::string_view text, MaskSelection& selection) override;
   bool isFull(const MaskSelection& selection) const override;
-  bool isStorable() const override { return fit() == NumberFit::exact; }
+  bool isStorable() const override { return !hasIncompleteGroup() && !run_.hasRefusedDigits() && fit() == NumberFit::exact; }
+  void caretMoved() override { run_ = {}; }
 
   // A sum that cannot be stored leaves the number as it is.
   void spin(double amount, const MaskSelection& selection) override;
 
  private:
+  static constexpr int digitsPerGroup = 3;
+
   // The display text, and where it shows the typed characters.
   struct Layout {
     std::string text{};
@@ -57,9 +63,16 @@ class NumberEntry : public MaskEntry {
   bool isNegative() const { return typed_.starts_with('-'); }
 
   // A sign alone is no number yet.
-  NumberFit fit() const { return pointIndex() == typed_.npos ? NumberFit::exact : fitOf_(valueText()); }
+  NumberFit fit() const { return pointIndex() == typed_.npos ? NumberFit::exact : fitOf_(numberText()); }
+
+  // The number without separators of thousands, whether its last group is complete or not.
+  std::string numberText() const;
+  bool hasIncompleteGroup() const { return groupDigits_ && *groupDigits_ % digitsPerGroup != 0; }
 
   void clear();
+
+  // Shows all digits in the groups of the mask. The selection stays on the same ones.
+  void regroup(MaskSelection& selection);
 
   // These return indexes of `typed_`. The number must not be null.
   std::size_t integerBegin() const { return isNegative() ? 1 : 0; }
@@ -70,8 +83,12 @@ class NumberEntry : public MaskEntry {
   std::size_t indexAt(std::size_t offset);
   MaskSelection caretAt(std::size_t index) const;
 
+  // Changes the number and moves the caret. Returns false, and changes nothing, if the mask refuses the character.
+  bool typeOver(std::string_view character, MaskSelection& selection);
+
   // These change the number at a caret, and return false if the mask refuses the character.
   bool typeAtCaret(std::string_view character, std::size_t& caret);
+  bool typeThousandsSeparator(std::size_t caret);
   bool typeLiteral(std::string_view character, std::size_t& caret);
   bool typeDigit(char digit, std::size_t& caret);
   bool typeDecimalSeparator(std::size_t& caret);
@@ -102,6 +119,11 @@ class NumberEntry : public MaskEntry {
 
   // The places before the point: those of the mask, or as many as the number has had digits there.
   int takenIntegerPlaces_ = 0;
+
+  // How many digits have been typed behind the last thousands separator, if the person has typed one.
+  std::optional<int> groupDigits_;
+
+  TypedRun run_;
 
   // The value with the decimal places that the mask hides, until the user changes a digit.
   std::optional<Digits> exactValue_;

@@ -155,6 +155,12 @@ bool SlotEntry::typeAll(std::string_view text, MaskSelection& selection) {
   return true;
 }
 
+std::size_t SlotEntry::endOfText() const {
+  std::size_t end = slots_.size();
+  while (end > 0 && (slots_[end - 1].isLiteral() || slots_[end - 1].isBlank())) end--;
+  return caretBeforeSlot(nextEditableSlot(end)).end;
+}
+
 bool SlotEntry::isFull(const MaskSelection& selection) const { return selection.end == displayText().size(); }
 
 void SlotEntry::erase(MaskSelection& selection, Direction direction) {

@@ -20,6 +20,9 @@ class SlotEntry : public MaskEntry {
   void erase(MaskSelection& selection, Direction direction) override;
   bool isFull(const MaskSelection& selection) const override;
 
+  // Blank slots at the end do not belong to the text. The next character goes into the first of them.
+  std::size_t endOfText() const override;
+
  protected:
   // The kinds that text masks use have their placeholder as their value.
   enum class SlotKind : char {

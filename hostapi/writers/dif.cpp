@@ -17,8 +17,9 @@ class DifFormat : public TableFormat {
 
   bool add(ItemPosition position, const DbValue& item) override {
     if (position.column == 0) addDirective("BOT");
-    if (!numberOf(item)) {
-      addText(textOfItem(item).value_or(""));
+    const auto text = textOfSpreadsheetItem(item);
+    if (text || !numberOf(item)) {
+      addText(text.value_or(""));
       return true;
     }
 

@@ -1,5 +1,6 @@
 // Text with a tab or a comma between the items. Numbers have the user's decimal separator, so that an import reads them back.
 #include <algorithm>
+#include <cstddef>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -20,6 +21,7 @@ class SeparatedTextFormat : public TableFormat {
 
   bool add(ItemPosition position, const DbValue& item) override {
     if (position.column > 0) output_ += isCsv_ ? ',' : '\t';
+    const std::size_t begin = output_.size();
 
     if (const auto* const text = std::get_if<std::string>(&item)) {
       addText(*text);
@@ -28,6 +30,10 @@ class SeparatedTextFormat : public TableFormat {
     } else if (!std::holds_alternative<std::monostate>(item)) {
       addNumber(item);
     }
+
+    // An import skips blank lines.
+    const bool isBlankLine = table_.columnCount() == 1 && output_.find_first_not_of(' ', begin) == output_.npos;
+    if (isBlankLine && !isCsv_) output_.insert(begin, 1, '"') += '"';
 
     if (endsRow(position)) output_ += tableLineEnd;
     return true;

@@ -49,6 +49,21 @@ std::string dateTimeLiteral(VnDateTime value) {
   return "'" + text + "'";
 }
 
+// A server drops a backslash together with the line break behind it, so such a line break is written as character codes.
+std::string textLiteral(std::string_view text) {
+  std::string literal = "'";
+  std::string_view rest = text;
+  for (std::size_t end = rest.find('\\'); end != rest.npos; end = rest.find('\\')) {
+    literal += quoteLiteral(rest.substr(0, end + 1));
+    rest.remove_prefix(end + 1);
+
+    const std::string_view lineBreak = rest.substr(0, rest.starts_with("\r\n") ? 2 : rest.starts_with('\n') ? 1 : 0);
+    if (!lineBreak.empty()) literal += lineBreak.size() == 2 ? "' + char(13) + char(10) + '" : "' + char(10) + '";
+    rest.remove_prefix(lineBreak.size());
+  }
+  return literal + quoteLiteral(rest) + "'";
+}
+
 bool isOneStringLiteral(std::string_view text) { return text.starts_with('\'') && findClosingQuote(text, 0) == text.size() - 1; }
 
 class SqlFormat : public TableFormat {
@@ -90,7 +105,7 @@ class SqlFormat : public TableFormat {
 
     const auto text = textOfItem(item);
     if (!text) return "NULL";
-    return column.kind != SaveColumn::text && isOneStringLiteral(*text) ? *text : "'" + quoteLiteral(*text) + "'";
+    return column.kind != SaveColumn::text && isOneStringLiteral(*text) ? *text : textLiteral(*text);
   }
 
   std::string insertHead_;

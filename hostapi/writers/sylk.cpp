@@ -32,8 +32,9 @@ class SylkFormat : public TableFormat {
   SylkFormat(const SavedTable& table, std::string& output) : TableFormat(table, output) { addLine("ID;PKORQUILL"); }
 
   bool add(ItemPosition position, const DbValue& item) override {
-    if (const auto text = textOfItem(item)) addCell(position, sylkString(*text));
-    if (!numberOf(item)) return true;
+    const auto text = textOfSpreadsheetItem(item);
+    if (text) addCell(position, sylkString(*text));
+    if (text || !numberOf(item)) return true;
 
     const auto literal = numberLiteralOfItem(item);
     if (literal) addCell(position, *literal);

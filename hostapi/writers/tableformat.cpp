@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstddef>
 #include <cstdint>
 #include <variant>
 
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/digits.h"
+#include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 
 namespace vm {
@@ -72,6 +74,19 @@ std::optional<std::string> textOfItem(const DbValue& item) {
   std::string text;
   appendIsoDateTime(text, *dateTime);
   return text;
+}
+
+std::optional<std::string> textOfSpreadsheetItem(const DbValue& item) {
+  constexpr std::size_t maxDigits = 15;
+  const bool isExactNumber = std::holds_alternative<std::int64_t>(item) || std::holds_alternative<Decimal>(item);
+  if (!isExactNumber) return textOfItem(item);
+
+  const std::optional<std::string> literal = numberLiteralOfItem(item);
+  std::string digits = *literal;
+  std::erase_if(digits, [](char c) { return !isDigit(c); });
+  const std::size_t first = digits.find_first_not_of('0');
+  const std::size_t last = digits.find_last_not_of('0');
+  return first != std::string::npos && last - first >= maxDigits ? literal : std::nullopt;
 }
 
 int displayWidthOf(const SaveColumn& column) {

@@ -70,6 +70,10 @@ void appendIsoDateTime(std::string& text, const VnDateTime& value);
 // Returns a text itself and a date or time in the form above, or nullopt for a null and for a number.
 std::optional<std::string> textOfItem(const DbValue& item);
 
+// Returns what a spreadsheet has to hold as a text: also numbers with more than 15 digits, because it would replace the others by zeros and
+// one account by another. Returns nullopt for all other numbers and for a null.
+std::optional<std::string> textOfSpreadsheetItem(const DbValue& item);
+
 // Returns how many characters wide a spreadsheet should make the column.
 int displayWidthOf(const SaveColumn& column);
 

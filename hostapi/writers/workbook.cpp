@@ -47,10 +47,19 @@ constexpr char narrowCharacters = 0;
 constexpr char wideCharacters = 1;
 
 // The formats that cells refer to. Those before generalCell are the styles that every workbook must have.
-enum CellFormatIndex { generalCell = 15, dateCell, timeCell, dateTimeCell };
+enum CellFormatIndex {
+  generalCell = 15,
+  dateCell,
+  timeCell,
+  dateTimeCell,
+  timeWithFractionCell,
+  dateTimeWithFractionCell,
+  cellFormatCount
+};
 
 // The number formats of dateCell and its successors, and the id of the first of them.
-constexpr std::string_view dateTimePatterns[] = {"yyyy-mm-dd", "hh:mm:ss", "yyyy-mm-dd hh:mm:ss"};
+constexpr std::string_view dateTimePatterns[] = {"yyyy-mm-dd", "hh:mm:ss", "yyyy-mm-dd hh:mm:ss", "hh:mm:ss.000",
+                                                 "yyyy-mm-dd hh:mm:ss.000"};
 constexpr int firstPatternId = 164;
 
 std::string toUtf16Bytes(std::string_view text) {
@@ -65,16 +74,25 @@ std::string toUtf16Bytes(std::string_view text) {
 // An ASCII string with a length of one byte.
 std::string shortAsciiString(std::string_view text) { return packNumbers(std::uint8_t(text.size()), narrowCharacters).append(text); }
 
+// A format without the fraction of a second would round it, and show the last moment of a year as the next year.
+CellFormatIndex cellFormatOf(const VnDateTime& value) {
+  if (!hasTime(value)) return dateCell;
+  if (!hasDate(value)) return value.microseconds == 0 ? timeCell : timeWithFractionCell;
+  return value.microseconds == 0 ? dateTimeCell : dateTimeWithFractionCell;
+}
+
 // Returns the days since 30 December 1899, with the time as their fraction. The format counts a 29 February 1900, which did not exist, so
-// the result is nullopt for a date before March of that year.
+// the result is nullopt for a date before March of that year. A spreadsheet shows at most three places of a second, and the others are cut.
 std::optional<double> serialNumberOf(const VnDateTime& value) {
   constexpr int firstOfMarch1900 = 61;
   const int days = hasDate(value) ? differenceInDays(value, *makeDateTime(1899, 12, 30)) : 0;
   if (hasDate(value) && days < firstOfMarch1900) return std::nullopt;
   if (!hasTime(value)) return days;
 
+  constexpr int microsecondsPerMillisecond = 1000;
+  constexpr double millisecondsPerSecond = 1000;
   const int seconds = value.hour * secondsPerHour + value.minute * secondsPerMinute + value.second;
-  return days + (seconds + double(value.microseconds) / microsecondsPerSecond) / secondsPerDay;
+  return days + (seconds + double(value.microseconds / microsecondsPerMillisecond) / millisecondsPerSecond) / secondsPerDay;
 }
 
 // The texts of all cells. They fill one record and as many continuations as they need.
@@ -155,7 +173,7 @@ void appendCellFormats(std::string& records) {
   constexpr int alignedAtBottom = 0x20;
   constexpr int ownNumberFormat = 0x0400;
   constexpr int defaultColors = 0x20C0;
-  for (int index = 0; index <= dateTimeCell; index++) {
+  for (int index = 0; index < cellFormatCount; index++) {
     const bool hasPattern = index >= dateCell;
     appendRecord(records, WorkbookRecord::cellFormat,
                  packWords(0, hasPattern ? firstPatternId + index - dateCell : 0, index < generalCell ? lockedStyle : lockedCell,
@@ -168,14 +186,13 @@ class WorkbookFormat : public TableFormat {
   using TableFormat::TableFormat;
 
   bool add(ItemPosition position, const DbValue& item) override {
-    if (const auto number = numberOf(item)) return addNumber(position, *number, generalCell);
-
     const auto* const dateTime = std::get_if<VnDateTime>(&item);
     if (const auto serial = dateTime ? serialNumberOf(*dateTime) : std::nullopt)
-      return addNumber(position, *serial, !hasTime(*dateTime) ? dateCell : hasDate(*dateTime) ? dateTimeCell : timeCell);
+      return addNumber(position, *serial, cellFormatOf(*dateTime));
+    if (const auto text = textOfSpreadsheetItem(item)) return addText(position, *text);
 
-    const auto text = textOfItem(item);
-    return !text || addText(position, *text);
+    const auto number = numberOf(item);
+    return !number || addNumber(position, *number, generalCell);
   }
 
   bool finish(long rowCount) override {

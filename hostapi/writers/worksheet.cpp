@@ -22,13 +22,13 @@ class WorksheetFormat : public TableFormat {
 
   bool add(ItemPosition position, const DbValue& item) override {
     const std::string cell = defaultFormat + packWords(position.column, position.row);
-    if (const auto number = numberOf(item)) {
-      appendRecord(cells_, WorksheetRecord::number, cell + packNumbers(*number));
-      return std::isfinite(*number);
+    const auto text = textOfSpreadsheetItem(item);
+    if (!text) {
+      const auto number = numberOf(item);
+      if (number) appendRecord(cells_, WorksheetRecord::number, cell + packNumbers(*number));
+      return !number || std::isfinite(*number);
     }
 
-    const auto text = textOfItem(item);
-    if (!text) return true;
     appendRecord(cells_, WorksheetRecord::label, cell + leftAligned + *text + '\0');
     return text->size() <= maxLabelSize;
   }

@@ -74,7 +74,7 @@ TEST_P(AccountDialogs, OnlyEmptyGroupsCanBeDeleted) {
     run("drop database gone");
     person.answer(ok);
     groups.choose(databaseList, "gone");
-    EXPECT_EQ(person.modals.back().text, "There is no database 'gone'.");
+    EXPECT_TRUE(person.modals.back().text.starts_with("There is no database 'gone' in /"));
     EXPECT_FALSE(groups.isEnabled(newGroupButton));
     EXPECT_EQ(groups.lines(groupList), "");
     groups.click(done);

@@ -87,7 +87,7 @@ TEST_F(SignIn, CancelledOrUnansweredDialogLeavesNoConnection) {
     EXPECT_EQ(database->returnCode(), dbFailed);
     EXPECT_EQ(database->message(), "");
   }
-  EXPECT_EQ(seen(), "Login?;There is no database 'nosuch'.?;Change Database?;");
+  EXPECT_EQ(seen(), "Login?;There is no database 'nosuch' in " + std::string(std::getenv("VANTILE_DATA")) + "/local.?;Change Database?;");
 }
 
 TEST_F(SignIn, UserWhoCannotCreateTheCatalogIsConnectedWithoutIt) {

@@ -39,10 +39,16 @@ path claimFreeName(const path& target, path (*candidateName)(const path& target,
   }
 }
 
-// Succeeds without a change if `original` does not exist.
-bool copyPermissions(const path& original, int descriptor) {
+// Gives the file the owner, the group and the permissions of `original`. Succeeds without a change if that does not exist.
+bool copyOwnerAndPermissions(const path& original, int descriptor) {
   struct stat status;
-  return stat(original.c_str(), &status) != 0 || fchmod(descriptor, status.st_mode & ALLPERMS) == 0;
+  if (stat(original.c_str(), &status) != 0) return true;
+
+  // Only the superuser may give a file to another owner, and others only to a group of their own.
+  constexpr auto unchanged = uid_t(-1);
+  [[maybe_unused]] const bool keepsGroup =
+      fchown(descriptor, status.st_uid, status.st_gid) == 0 || fchown(descriptor, unchanged, status.st_gid) == 0;
+  return fchmod(descriptor, status.st_mode & ALLPERMS) == 0;
 }
 
 // rename() asks only for the right to write in the folder. A file that nobody may write is protected even from the superuser.
@@ -118,7 +124,7 @@ void FileWriter::openTemporaryFile() {
   }
   if (descriptor < 0) return;
 
-  if (copyPermissions(target_, descriptor)) file_ = fdopen(descriptor, "wb");
+  if (copyOwnerAndPermissions(target_, descriptor)) file_ = fdopen(descriptor, "wb");
   if (!file_) ::close(descriptor);
 }
 

@@ -37,7 +37,8 @@ std::optional<std::string> createTemporaryFile(std::string_view prefix);
 // result of commit().
 class FileWriter {
  public:
-  // A replaced file keeps its permissions, and a symbolic link is followed. The writer fails if `name` is a folder or a device.
+  // A replaced file keeps its permissions, and its owner and group where the user may set them. A symbolic link is followed. The writer
+  // fails if `name` is a folder or a device.
   explicit FileWriter(std::string_view name);
 
   ~FileWriter();

@@ -1,4 +1,6 @@
 #include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cstddef>
@@ -78,6 +80,8 @@ TEST_F(Files, WriterReplacesTheTargetOnlyAtCommit) {
   const auto permissions = std::filesystem::perms(0640);
   createFile("target", "old");
   std::filesystem::permissions(target, permissions);
+  constexpr uid_t otherUser = 1234;
+  const bool hasOtherOwner = chown(target.c_str(), otherUser, otherUser) == 0;  // Only the superuser can do that.
 
   {
     FileWriter abandoned(target);
@@ -92,6 +96,10 @@ TEST_F(Files, WriterReplacesTheTargetOnlyAtCommit) {
   EXPECT_TRUE(writer.commit());
   EXPECT_EQ(readFile(target), "new text");
   EXPECT_EQ(std::filesystem::status(target).permissions(), permissions);
+  struct stat status {};
+  ASSERT_EQ(stat(target.c_str(), &status), 0);
+  EXPECT_EQ(status.st_uid, hasOtherOwner ? otherUser : geteuid());
+  EXPECT_EQ(status.st_gid, hasOtherOwner ? otherUser : getegid());
   EXPECT_EQ(fileCount(), 1);
 }
 

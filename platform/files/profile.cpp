@@ -10,6 +10,7 @@
 #include <optional>
 
 #include "platform/files/file.h"
+#include "platform/files/homefolder.h"
 #include "platform/files/paths.h"
 #include "platform/text/codepage.h"
 
@@ -70,8 +71,7 @@ std::vector<Setting> parseSettings(std::string_view text) {
 std::filesystem::path settingsFolder() {
   if (const char* folder = std::getenv("VANTILE_SETTINGS"); folder && *folder) return folder;
 
-  const char* const home = std::getenv("HOME");
-  return std::filesystem::path(home ? home : "/") / ".config/vantile";
+  return homeFolder() / ".config/vantile";
 }
 
 std::filesystem::path settingsPath(std::string_view file) {

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdlib>
+#include <fstream>
 #include <iterator>
+#include <string>
 #include <string_view>
 #include <utility>
 
@@ -157,12 +159,21 @@ std::string_view paperLocale() {
   return {};
 }
 
-// The territory of the locale decides, so that the locale itself need not be installed. One without a territory, such as "C", gives Letter.
+// Returns the size that the system's administrator has chosen for all programs, or Letter if there is none.
+int paperSizeOfSystem() {
+  std::string name;
+  std::ifstream("/etc/papersize") >> name;
+  const auto hasName = [&](const PaperFormat& format) { return CodePage::active().compareNoCase(format.name, name) == 0; };
+  const auto found = std::ranges::find_if(paperFormats, hasName);
+  return found == std::end(paperFormats) ? DMPAPER_LETTER : found->paperSize;
+}
+
+// The territory of the locale decides, so that the locale itself need not be installed. "C" has none.
 int usualPaperSize() {
   constexpr std::string_view territoriesWithLetter[] = {"BZ", "CA", "CL", "CO", "CR", "GT", "MX", "NI", "PA", "PH", "PR", "SV", "US", "VE"};
   const std::string_view locale = paperLocale();
   const std::size_t underscore = locale.find('_');
-  if (underscore == locale.npos) return DMPAPER_LETTER;
+  if (underscore == locale.npos) return paperSizeOfSystem();
 
   const std::string_view territory = locale.substr(underscore + 1, 2);
   return std::ranges::find(territoriesWithLetter, territory) == std::end(territoriesWithLetter) ? DMPAPER_A4 : DMPAPER_LETTER;

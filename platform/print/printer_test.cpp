@@ -108,14 +108,19 @@ TEST_F(Printing, PaperSettingsDetermineThePageSize) {
 }
 
 TEST_F(Printing, TheLocaleDecidesBetweenLetterAndA4) {
+  // A locale without a country leaves the choice to the machine.
+  std::string nameInSystem;
+  std::ifstream("/etc/papersize") >> nameInSystem;
+  const int systemSize = nameInSystem == "a4" ? DMPAPER_A4 : DMPAPER_LETTER;
+
   const struct {
     const char* all;
     const char* paper;
     const char* language;
     int paperSize;
   } cases[] = {
-      {"", "", "de_DE.UTF-8", DMPAPER_A4},    {"", "", "en_US.UTF-8", DMPAPER_LETTER},  {"", "de_AT@euro", "en_US.UTF-8", DMPAPER_A4},
-      {"es_MX", "de_DE", "", DMPAPER_LETTER}, {"", "C.UTF-8", "de_DE", DMPAPER_LETTER}, {"", "", "", DMPAPER_LETTER},
+      {"", "", "de_DE.UTF-8", DMPAPER_A4},    {"", "", "en_US.UTF-8", DMPAPER_LETTER}, {"", "de_AT@euro", "en_US.UTF-8", DMPAPER_A4},
+      {"es_MX", "de_DE", "", DMPAPER_LETTER}, {"", "C.UTF-8", "de_DE", systemSize},    {"", "", "", systemSize},
   };
   const char* const languageBefore = std::getenv("LANG");
   const std::string language = languageBefore ? languageBefore : "";

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "platform/files/file.h"
+#include "platform/files/homefolder.h"
 #include "platform/files/paths.h"
 #include "platform/files/profile.h"
 #include "platform/text/codepage.h"
@@ -93,8 +94,7 @@ std::unique_ptr<PrintPort> tryToOpen(Arguments... arguments) {
 
 // Returns the folder for jobs without a port, after creating it if necessary.
 std::string preparePdfFolder() {
-  const char* const home = std::getenv("HOME");
-  const std::string folder = getProfileString("PDF", "Folder", fromPath(std::filesystem::path(home ? home : "") / "PDF"));
+  const std::string folder = getProfileString("PDF", "Folder", fromPath(homeFolder() / "PDF"));
 
   std::error_code ignored;
   std::filesystem::create_directories(toPath(folder), ignored);

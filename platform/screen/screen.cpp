@@ -363,7 +363,7 @@ std::optional<std::string> SdlDisplay::readChangedClipboard() {
   if (!text || knownClipboardText_ == text.get()) return std::nullopt;
 
   knownClipboardText_ = text.get();
-  return CodePage::active().fromUtf8KeepingBlanks(withLineBreaks(knownClipboardText_, "\r\n"));
+  return withLineBreaks(knownClipboardText_, "\r\n");
 }
 
 // ---- Input

@@ -52,7 +52,7 @@ constexpr ErrorDefinition errorDefinitions[] = {
     {ErrorCode::timestampChanged, 16, Aborts::statement, "The timestamp has changed: the row has been updated by another user."},
     {ErrorCode::identityValueNotAllowed, 16, Aborts::batch, "No value can be given for the identity column of table '{}'."},
     {ErrorCode::constraintConflict, 16, Aborts::statement, "The statement conflicts with constraint '{}'."},
-    {ErrorCode::unknownDatabase, 16, Aborts::batch, "There is no database '{}'."},
+    {ErrorCode::unknownDatabase, 16, Aborts::batch, "There is no database '{}' in {}."},
     {ErrorCode::damagedCatalog, 21, Aborts::batch,
      "The database is damaged: its system table {} contradicts the other tables. Restore the file from a backup."},
     {ErrorCode::databaseFileMoved, 21, Aborts::batch,

@@ -1,21 +1,27 @@
 #include "platform/window/clipboard.h"
 
+#include <algorithm>
 #include <utility>
 
+#include "platform/text/codepage.h"
 #include "platform/window/windowstate.h"
 
 namespace platform {
 namespace {
 
 std::map<unsigned, std::string> clipboardContents;
+bool hasLostCharacters = false;
 
 // If another program has copied something, its text replaces all formats that this process stored.
 void importSystemClipboard() {
-  std::optional<std::string> text = currentDisplay() ? currentDisplay()->readChangedClipboard() : std::nullopt;
-  if (!text) return;
+  const std::optional<std::string> utf8 = currentDisplay() ? currentDisplay()->readChangedClipboard() : std::nullopt;
+  if (!utf8) return;
 
+  // Each character that the code page lacks becomes a further question mark.
+  std::string text = CodePage::active().fromUtf8KeepingBlanks(*utf8);
+  hasLostCharacters = std::ranges::count(text, '?') != std::ranges::count(*utf8, '?');
   clipboardContents.clear();
-  if (!text->empty()) clipboardContents[CF_TEXT] = std::move(*text);
+  if (!text.empty()) clipboardContents[CF_TEXT] = std::move(text);
 }
 
 std::optional<std::string> storedData(unsigned format) {
@@ -38,6 +44,11 @@ std::optional<std::string> getClipboardData(unsigned format) {
   return storedData(format);
 }
 
+bool hasClipboardLostCharacters() {
+  importSystemClipboard();
+  return hasLostCharacters;
+}
+
 bool isClipboardFormatAvailable(unsigned format) {
   importSystemClipboard();
   if (format == CF_DIB || format == CF_BITMAP) return clipboardContents.contains(CF_DIB) || clipboardContents.contains(CF_BITMAP);
@@ -46,6 +57,7 @@ bool isClipboardFormatAvailable(unsigned format) {
 
 void setClipboardData(std::map<unsigned, std::string> dataByFormat) {
   clipboardContents = std::move(dataByFormat);
+  hasLostCharacters = false;
   if (currentDisplay()) currentDisplay()->writeClipboard(storedData(CF_TEXT).value_or(""));
 }
 

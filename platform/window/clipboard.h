@@ -25,6 +25,9 @@ unsigned registerClipboardFormat(std::string_view name);
 // Returns the data in this format, or nullopt if there is none. Every call checks whether another program has copied something.
 std::optional<std::string> getClipboardData(unsigned format);
 
+// Returns whether another program has copied characters that the active code page lacks. The text in CF_TEXT has "?" in their place.
+bool hasClipboardLostCharacters();
+
 // Returns whether getClipboardData would return data in this format.
 bool isClipboardFormatAvailable(unsigned format);
 

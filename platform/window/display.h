@@ -38,7 +38,7 @@ class Display {
   // Offers text to other programs. It is empty if this process has copied something other than text.
   virtual void writeClipboard(const std::string& text) = 0;
 
-  // Returns the text of the system's clipboard if it differs from what was last read or written, and otherwise nullopt.
+  // Returns the text of the system's clipboard in UTF-8 if it differs from what was last read or written, and otherwise nullopt.
   // An empty text means that the clipboard no longer holds any.
   virtual std::optional<std::string> readChangedClipboard() = 0;
 

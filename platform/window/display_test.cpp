@@ -124,5 +124,16 @@ TEST(Clipboard, HasNoTextAfterAnotherProgramCopiedSomethingElse) {
   EXPECT_EQ(getClipboardData(CF_TEXT), std::nullopt);
 }
 
+TEST(Clipboard, NoticesLettersThatTheCodePageLacks) {
+  FakeDisplay display;
+  display.copiedElsewhere = "Why\u202F? \u20AC 5";
+  EXPECT_EQ(getClipboardData(CF_TEXT), "Why\xA0? \x80 5");
+  EXPECT_FALSE(hasClipboardLostCharacters());
+  display.copiedElsewhere = "Why? \u0416";
+  EXPECT_TRUE(hasClipboardLostCharacters());
+  setClipboardData({{CF_TEXT, "?"}});
+  EXPECT_FALSE(hasClipboardLostCharacters());
+}
+
 }  // namespace
 }  // namespace platform

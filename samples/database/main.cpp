@@ -1,7 +1,5 @@
 // kqdb stands in for a design environment: it asks the driver what such a host would ask, and prints the results.
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <cstddef>
 #include <cstdlib>
@@ -12,6 +10,7 @@
 #include <string_view>
 #include <vector>
 
+#include "app/askpassword.h"
 #include "include/kqvm80.h"
 #include "platform/screen/screen.h"
 #include "samples/database/database.h"
@@ -150,8 +149,10 @@ void completeSettings(DbTransaction& block) {
   if (block.serverName.empty()) block.serverName = "(local)";
   if (block.logId.empty()) {
     block.dbParm = "secure=1";
-  } else if (const char* typed = getpass(("Password of " + converted(vmToUtf8, block.logId) + ": ").c_str())) {
-    block.logPass = converted(vmFromUtf8, typed);
+  } else if (const auto typed = app::askPassword("Password of " + converted(vmToUtf8, block.logId) + ": ")) {
+    block.logPass = converted(vmFromUtf8, *typed);
+  } else {
+    throw std::runtime_error("No password was given.");
   }
 }
 

@@ -185,21 +185,31 @@ TEST_F(Jobs, UnsavedChangesAreAskedAboutBeforeMoving) {
   EXPECT_NE(stored(allParts).find("Drum"), std::string::npos);
 }
 
-TEST_F(Jobs, TheClickedJobIsShownAlsoIfAnotherUserHasDeletedOneAboveIt) {
-  changeAsOtherUser("insert jobs (customer, work) values ('Paul Dubois', 'New chain')");
+TEST_F(Jobs, AClickLeadsToItsJobAlthoughAnotherOneHasBeenDeleted) {
+  for (const char* const customer : {"Paul Dubois", "Eva Lang"})
+    changeAsOtherUser((std::string("insert jobs (customer) values ('") + customer + "')").c_str());
   showJob(1);
   person->click(Window(parts), {60, 35});
   person->type("Drum");
   changeAsOtherUser("delete parts where job = 2 delete jobs where id = 2");
+
   person->answer(VM_BUTTON_NO);
   clickJob(3);
   EXPECT_EQ(currentJob(), 3);
-  EXPECT_EQ(rowCount(parts), 0);
-
   press("new_part");
   person->type("Chain\t1\t25.5");
   press("save");
-  EXPECT_EQ(stored("select job, name from parts where name = 'Chain'"), "3\tChain\n");
+  EXPECT_EQ(stored("select job from parts where name = 'Chain'"), "3\n");
+
+  // The clicked job itself is gone.
+  person->click(Window(parts), {60, 35});
+  person->type("Drum");
+  changeAsOtherUser("delete jobs where id = 4");
+  person->answer(VM_BUTTON_NO);
+  clickJob(3);
+  EXPECT_EQ(rowCount(jobs), 2);
+  const std::string query = "select count(*) as n from parts where job = " + std::to_string(int(currentJob()));
+  EXPECT_EQ(stored(query.c_str()), std::to_string(rowCount(parts)) + "\n");
 }
 
 TEST_F(Jobs, AFailedPartLeavesNothingOfTheJob) {

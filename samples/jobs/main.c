@@ -31,10 +31,12 @@ static int hasConflict;
 static int rowCount(VnWindow window) { return (int)vnSendMessage(window, VNM_ROWCOUNT, 0, 0); }
 
 /* Returns 0 for a job that has not been saved yet. */
-static double currentJob(void) {
+static double jobAt(int row) {
   double id = 0;
-  return vnGetItemDouble(jobs, (int)vnSendMessage(jobs, VNM_GETROW, 0, 0), JOB_ID, &id, VNB_PRIMARY, 0) == VN_OK ? id : 0;
+  return vnGetItemDouble(jobs, row, JOB_ID, &id, VNB_PRIMARY, 0) == VN_OK ? id : 0;
 }
+
+static double currentJob(void) { return jobAt((int)vnSendMessage(jobs, VNM_GETROW, 0, 0)); }
 
 /* ---- Showing ---- */
 
@@ -52,14 +54,18 @@ static void showParts(void) {
   vmCommit(database);
 }
 
+static void enterJob(double id) {
+  char condition[CONDITION_SIZE];
+  snprintf(condition, sizeof condition, "id = %.0f", id);
+  enterCell(jobs, vnFind(jobs, condition, 1, rowCount(jobs)), JOB_CUSTOMER);
+}
+
 /* Reads everything again, which discards all changes, and makes a job the current one. */
 static void showJob(double id) {
-  char condition[CONDITION_SIZE];
   vnSendMessage(parts, VNM_RESET, 0, 0);
   vnSendMessage(jobs, VNM_RESET, 0, 0);
   vnRetrieve(jobs, 0, NULL);
-  snprintf(condition, sizeof condition, "id = %.0f", id);
-  enterCell(jobs, vnFind(jobs, condition, 1, rowCount(jobs)), JOB_CUSTOMER);
+  enterJob(id);
 }
 
 static void placeWindows(void* context, int width, int height) {
@@ -137,6 +143,16 @@ static int mayLeaveJob(void* context) {
     default:
       return 0;
   }
+}
+
+/* The rows may have been read again, and somebody else may have deleted a job in between. The row then has another job than the one that
+   the user has clicked. */
+static int mayGoToRow(int row) {
+  const double job = jobAt(row);
+  if (!mayLeaveJob(NULL)) return 0;
+  if (jobAt(row) == job) return 1;
+  enterJob(job);
+  return 0;
 }
 
 /* ---- What the user does ---- */
@@ -218,7 +234,7 @@ static void onNotice(VnWindow window, int notice) {
       vnSetRC(window, isSaving);
       break;
     case VNN_ROWFOCUSCHANGING:
-      if (window == jobs && !isSaving && !mayLeaveJob(NULL)) vnSetRC(window, 1);
+      if (window == jobs && !isSaving && !mayGoToRow((int)vnGetEventArg(window, 1))) vnSetRC(window, 1);
       break;
     case VNN_ROWFOCUSCHANGED:
       if (window == jobs && !isSaving) showParts();

@@ -6,6 +6,7 @@
 // Without a screen it writes a picture and a PDF into the current folder, such as offer.png and offer.pdf for offer.rtf.
 #include <cstdio>
 #include <filesystem>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 
@@ -46,7 +47,7 @@ Printed printToFile(Window window, const std::string& title, const std::string& 
 
 }  // namespace
 
-int main(int count, char** arguments) {
+int main(int count, char** arguments) try {
   const bool showsPreview = count > 1 && std::string_view(arguments[1]) == "--preview";
   const int fileIndex = showsPreview ? 2 : 1;
   const char* const file = count > fileIndex ? arguments[fileIndex] : nullptr;
@@ -92,4 +93,8 @@ int main(int count, char** arguments) {
   std::printf(written ? "Wrote %s.png and %s.pdf.\n" : "%s.png or %s.pdf cannot be written.\n", stem.c_str(), stem.c_str());
   if (printed == Printed::cutOff) std::puts("A part of the document lies beyond the edge of the paper.");
   return written ? 0 : 1;
+} catch (const std::runtime_error& error) {
+  // Something is missing on this computer, such as the fonts.
+  std::fprintf(stderr, "kqtext: %s\n", error.what());
+  return 1;
 }

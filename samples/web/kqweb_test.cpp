@@ -14,6 +14,7 @@
 #include <deque>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <iterator>
 #include <optional>
 #include <stdexcept>
@@ -87,7 +88,8 @@ constexpr const char* sampleDefinition = "samples/definitions/stock.vn";
 // Runs kqweb on the embedded server, which it reaches through `listener` if there is one.
 class WebServer {
  public:
-  explicit WebServer(const std::string& definition = sampleDefinition, const TestListener* listener = nullptr) {
+  explicit WebServer(const std::string& definition = sampleDefinition, const TestListener* listener = nullptr,
+                     const std::string& port = "0") {
     int ends[2];
     int input[2];
     if (pipe(ends) != 0 || pipe(input) != 0) throw std::runtime_error("There is no pipe.");
@@ -100,7 +102,8 @@ class WebServer {
       const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "kqweb";
       const std::string server = listener ? listener->address() : "(local)";
       const char* const login = listener ? "--login" : nullptr;
-      execl(program.c_str(), "kqweb", definition.c_str(), "--database", "shop", "--server", server.c_str(), login, "owner", nullptr);
+      execl(program.c_str(), "kqweb", definition.c_str(), "--database", "shop", "--port", port.c_str(), "--server", server.c_str(), login,
+            "owner", nullptr);
       _exit(1);
     }
 
@@ -242,7 +245,21 @@ TEST(WebServer, SaysWhyARowCannotBeSaved) {
   EXPECT_EQ(shop.products(), before);
 }
 
-// The browser can return to a page whose new row was saved by the process before. A page that was never saved must not lose its row.
+TEST(WebServer, NamesColumnsThatItDoesNotSave) {
+  const ShopConnection shop;
+  const std::string definition = std::string(std::getenv("HOME")) + "/names.vn";
+  std::ofstream(definition)
+      << "release 8; vantile(units=1) detail(height=20) table(column=(type=long key=yes name=id dbname='products.id') "
+         "column=(type=char(60) name=name dbname='products.name') retrieve='SELECT id, name FROM products ORDER BY id' "
+         "update='products' updatewhere=1) column(id=2 x='0' y='0' width='80' height='16' tabsequence=10)";
+  const WebServer server(definition);
+  const std::string post = "stock_action=Update&stock_context=(stock 0)(0 )((ModifyRow 0 ((1 0 '1')) ((2 0 'Axe'))))";
+  const std::string page = Client(server).get(headerOf(Client(server).post(post), "Location"));
+  EXPECT_NE(page.find("but not the changes in name"), std::string::npos) << page.substr(0, page.find("<DIV"));
+}
+
+// The browser can return to a page whose new row was saved by the process before, or send a request again whose answer it has not got. A
+// page that was never saved must not lose its row.
 TEST(WebServer, StoresANewRowOnceAlthoughItWasRestarted) {
   const ShopConnection shop;
   shop.begin("create table notes (id int identity primary key, note varchar(40))");
@@ -256,10 +273,16 @@ TEST(WebServer, StoresANewRowOnceAlthoughItWasRestarted) {
 
   std::optional<WebServer> server(std::in_place, definition);
   const auto restart = [&] {
-    const std::string value = server->cookie.substr(server->cookie.find('='));
-    server.emplace(definition);
+    const std::string cookie = server->cookie;
     const std::string port = server->address.substr(server->address.rfind(':') + 1);
-    server->cookie = "visitor" + port.substr(0, port.find('/')) + value;
+    server.reset();
+    server.emplace(definition, nullptr, port.substr(0, port.find('/')));
+    server->cookie = cookie;
+  };
+  const auto comeWithOthers = [&] {
+    const std::string cookie = std::exchange(server->cookie, "");
+    for (int visitor = 0; visitor < 100; visitor++, server->cookie.clear()) Client(*server).get();
+    server->cookie = cookie;
   };
   const auto showPage = [&] {
     const std::string page = Client(*server).get();
@@ -279,6 +302,15 @@ TEST(WebServer, StoresANewRowOnceAlthoughItWasRestarted) {
   restart();
   EXPECT_EQ(save(first, "Milk"), "<P>Not do");
   EXPECT_EQ(save(second, "Bread"), "<P>Saved.");
+
+  for (const std::function<void()>& forget : {std::function<void()>(restart), std::function<void()>(comeWithOthers)}) {
+    const std::string page = showPage();
+    const std::string cookie = server->cookie;
+    EXPECT_EQ(save(page, "Eggs"), "<P>Saved.");
+    server->cookie = cookie;
+    forget();
+    EXPECT_EQ(save(page, "Eggs"), "<P>Not do");
+  }
 }
 
 // A definition is in the same folder as its pictures, and others in the folder are nobody's business.

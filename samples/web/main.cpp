@@ -2,15 +2,20 @@
 // which holds their unsaved changes. An application for many people would also need a login.
 
 #include <arpa/inet.h>
+#include <fcntl.h>
 #include <microhttpd.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cctype>
+#include <cerrno>
+#include <charconv>
 #include <chrono>
 #include <csignal>
 #include <cstdint>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
@@ -18,12 +23,14 @@
 #include <list>
 #include <map>
 #include <memory>
+#include <optional>
 #include <random>
 #include <string>
 #include <string_view>
 #include <system_error>
 #include <utility>
 
+#include "app/askpassword.h"
 #include "include/kqvne80.h"
 #include "platform/files/library.h"
 
@@ -77,6 +84,7 @@ struct Account {
   std::string database;
   std::string login;
   std::string password;
+  std::string dbParm;
 };
 Account account;
 
@@ -84,8 +92,9 @@ std::string ownAddress;
 int databaseErrorCode;
 std::string databaseError;
 
-// How many rows the last update has written or deleted.
+// How many rows the last update has written or deleted, and the columns whose changes the definition does not let it save.
 VnParam savedRowCount;
+std::string unsavedColumns;
 
 // Copies a text that the libraries have allocated, and frees it.
 std::string takeText(char* text) {
@@ -102,6 +111,7 @@ std::string withoutAny(std::string text, const std::string& characters) {
 // The reason for a failure can be asked for only during the notification. The failed statement follows in further lines. The retrieve that
 // follows a failed update can fail too, but only the first error says what has become of the changes.
 void onNotification(VnWindow window, int notice) {
+  if (notice == VNN_UPDATESTART) unsavedColumns = takeText(vnUnsavedColumns(window));
   if (notice == VNN_UPDATEEND) savedRowCount = vnGetEventArg(window, 0) + vnGetEventArg(window, 1) + vnGetEventArg(window, 2);
 
   const char* text = nullptr;
@@ -149,6 +159,7 @@ bool hasKey(VnWindow window) {
 int perform(VnWindow window, const std::string& action, const std::string& context) {
   databaseErrorCode = VN_OK;
   databaseError.clear();
+  unsavedColumns.clear();
   savedRowCount = 0;
   return vnSetHTMLAction(window, action.c_str(), context.c_str());
 }
@@ -186,6 +197,8 @@ std::string performAndDescribe(Visitor& visitor, const std::string& action, cons
     if (savedRowCount == 0 && context != visitor.savedContext) return "There are no changes to save.";
     visitor.savedContext = context;
     visitor.savedAt = currentTime();
+    if (!unsavedColumns.empty())
+      return "Saved, but not the changes in " + unsavedColumns + ", because the definition has no update=yes there.";
   }
   const auto message = messages.find(action);
   return message != messages.end() ? message->second : "";
@@ -196,8 +209,10 @@ std::string performAndDescribe(Visitor& visitor, const std::string& action, cons
 // Without a login the operating system's user is logged in.
 VmTransaction* connect() {
   const bool hasLogin = !account.login.empty();
-  return vmConnect(account.server.c_str(), account.database.c_str(), hasLogin ? account.login.c_str() : nullptr,
-                   hasLogin ? account.password.c_str() : nullptr);
+  VmTransaction* const connection = vmConnect(account.server.c_str(), account.database.c_str(), hasLogin ? account.login.c_str() : nullptr,
+                                              hasLogin ? account.password.c_str() : nullptr);
+  if (!*vmErrorText(connection)) vmSetDBparm(connection, account.dbParm.c_str());
+  return connection;
 }
 
 bool isConnected() {
@@ -263,6 +278,58 @@ bool isFromOwnPage(MHD_Connection* connection) {
   return headerOf(connection, "Host") == ownAddress && (origin.empty() || origin == "http://" + ownAddress);
 }
 
+// ---- What visitors have saved ----
+
+// Remembers on disk when each visitor has last saved new rows. A browser whose request has had no answer sends it again, perhaps after this
+// program was restarted or has forgotten the visitor, and the new rows must not be stored a second time.
+class SavedVisits {
+ public:
+  // Each port has a file of its own, because it also has cookies of its own.
+  void open(int port) {
+    const char* const state = std::getenv("XDG_STATE_HOME");
+    const char* const home = std::getenv("HOME");
+    const std::filesystem::path folder = state && *state ? state : std::filesystem::path(home ? home : ".") / ".local/state";
+    file_ = folder / "kqweb" / (std::to_string(port) + ".visits");
+
+    std::ifstream stream(file_);
+    std::string id;
+    for (Time time = 0; stream >> id >> time;) times_[id] = time;
+
+    // No browser keeps a page open for so long.
+    constexpr Time longestVisit = Time{90} * 24 * 60 * 60 * 1000;
+    std::erase_if(times_, [](const auto& visit) { return visit.second < currentTime() - longestVisit; });
+    std::string lines;
+    for (const auto& [visitor, time] : times_) lines += lineOf(visitor, time);
+    if (stream.eof()) vmWriteFile(file_.c_str(), lines.data(), lines.size());
+  }
+
+  Time timeOf(const std::string& id) const {
+    const auto visit = times_.find(id);
+    return visit == times_.end() ? 0 : visit->second;
+  }
+
+  // Returns false if the time cannot be stored. It is on the disk before this returns, and a later time of the same visitor replaces it.
+  bool remember(const std::string& id, Time time) {
+    std::error_code error;
+    std::filesystem::create_directories(file_.parent_path(), error);
+    const std::string line = lineOf(id, time);
+    const int file = ::open(file_.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, S_IRUSR | S_IWUSR);
+    const bool isWritten = file >= 0 && write(file, line.data(), line.size()) == ssize_t(line.size()) && fsync(file) == 0;
+    if (file >= 0) close(file);
+    if (isWritten) times_[id] = time;
+    return isWritten;
+  }
+
+  const std::filesystem::path& file() const { return file_; }
+
+ private:
+  static std::string lineOf(const std::string& id, Time time) { return id + ' ' + std::to_string(time) + '\n'; }
+
+  std::filesystem::path file_;
+  std::map<std::string, Time> times_;
+};
+SavedVisits savedVisits;
+
 // ---- Visitors ----
 
 // All servers on this computer share their cookies.
@@ -292,7 +359,9 @@ Visitor* findVisitor(MHD_Connection* connection) {
 
   const VnWindow window = openWindow();
   if (!window) return nullptr;
-  const Time savedAt = std::atoll(cookie.substr(std::min(idSize + 1, cookie.size())).c_str());
+  // The browser may not have got the answer with the latest cookie.
+  const Time savedAtOfCookie = std::atoll(cookie.substr(std::min(idSize + 1, cookie.size())).c_str());
+  const Time savedAt = std::max(savedAtOfCookie, savedVisits.timeOf(cookie.substr(0, idSize)));
   visitors.push_front({.id = makeVisitorId(), .window = window, .openedAt = currentTime(), .savedAt = savedAt});
   if (visitors.size() > maxVisitors) {
     vmDestroyWindow(visitors.back().window);
@@ -420,10 +489,24 @@ std::string removeUnstorableItems(VnWindow window, std::string& context) {
   return cells;
 }
 
+bool hasNewRows(const std::string& context) { return context.find("(InsertRow ") != context.npos; }
+
 // A Vantile recognises the pages that it has made itself. After a restart of this program, only the time tells whether the new rows of an
 // older page are in the database already. Other changes are recognised by the values that the page has shown.
 bool hasSavedNewRows(const Visitor& visitor, const std::string& context, Time shownAt) {
-  return shownAt < visitor.openedAt && shownAt < visitor.savedAt && context.find("(InsertRow ") != context.npos;
+  return shownAt < visitor.openedAt && shownAt < visitor.savedAt && hasNewRows(context);
+}
+
+// Performs an action that may store new rows. The visit is remembered before that, because the program can end at any moment.
+std::string performOnce(Visitor& visitor, const std::string& action, const std::string& context) {
+  if (action != "Update" || !(hasNewRows(context) || hasUnsavedChanges(visitor.window)))
+    return performAndDescribe(visitor, action, context);
+
+  const Time savedBefore = visitor.savedAt;
+  if (!savedVisits.remember(visitor.id, currentTime())) return "Not saved, because " + savedVisits.file().string() + " cannot be written.";
+  std::string outcome = performAndDescribe(visitor, action, context);
+  if (visitor.savedAt == savedBefore) savedVisits.remember(visitor.id, savedBefore);
+  return outcome;
 }
 
 MHD_Result performPost(MHD_Connection* connection, const Post& post, Visitor& visitor) {
@@ -440,7 +523,7 @@ MHD_Result performPost(MHD_Connection* connection, const Post& post, Visitor& vi
   const std::string refusedCells = removeUnstorableItems(visitor.window, context);
   const std::string text = takeText(vmFromUtf8(context.c_str()));
   std::string outcome =
-      hasSavedNewRows(visitor, text, shownAt) ? rowsHaveChanged : performAndDescribe(visitor, refusedCells.empty() ? action : "", text);
+      hasSavedNewRows(visitor, text, shownAt) ? rowsHaveChanged : performOnce(visitor, refusedCells.empty() ? action : "", text);
   if (!refusedCells.empty() && outcome.empty())
     outcome = "Not done, because the database cannot store a character of " + refusedCells + ". Your other changes are kept.";
   return reply(connection, MHD_HTTP_SEE_OTHER, "", {{"Location", addressOfOutcome(visitor, outcome)}, {"Set-Cookie", cookieOf(visitor)}});
@@ -463,7 +546,11 @@ MHD_Result handleRequest(void*, MHD_Connection* connection, const char* path, co
     return MHD_YES;
   }
 
-  if (!isFromOwnPage(connection)) return reply(connection, MHD_HTTP_FORBIDDEN, "Open http://" + ownAddress + "/ instead.");
+  if (!isFromOwnPage(connection)) {
+    // A proxy, for example, changes the address, and then nobody can tell a visitor's own page from that of an attacker.
+    return reply(connection, MHD_HTTP_FORBIDDEN,
+                 "Nothing was done. These pages are only for the computer that they come from: open http://" + ownAddress + "/ there.");
+  }
   if (std::string(path) != "/") return showPicture(connection, path);
   post->reader.reset();
   if (post->size > maxPostSize) return reply(connection, MHD_HTTP_CONTENT_TOO_LARGE, "This is too much at once.");
@@ -500,6 +587,13 @@ struct DatabaseCloser {
   }
 };
 
+std::optional<std::uint16_t> parsePort(const std::string& text) {
+  std::uint16_t port = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), port);
+  if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
+  return port;
+}
+
 int fail(const std::string& message) {
   std::cerr << "kqweb: " << message << '\n';
   return 1;
@@ -508,11 +602,14 @@ int fail(const std::string& message) {
 }  // namespace
 
 int main(int count, char** words) {
-  std::map<std::string, std::string> options{{"--server", ""}, {"--database", ""}, {"--login", ""}, {"--port", "0"}};
+  std::map<std::string, std::string> options{{"--server", ""}, {"--database", ""}, {"--login", ""}, {"--port", "0"}, {"--dbparm", ""}};
   const std::size_t optionCount = options.size();
   for (int i = 2; i + 1 < count; i += 2) options[words[i]] = words[i + 1];
   if (count < 2 || count % 2 != 0 || options.size() != optionCount || words[1][0] == '-')
-    return fail("usage: kqweb DEFINITION [--server NAME] [--database NAME] [--login NAME] [--port N]");
+    return fail("usage: kqweb DEFINITION [--server NAME] [--database NAME] [--login NAME] [--port N] [--dbparm SETTINGS]");
+
+  const std::optional<std::uint16_t> port = parsePort(options["--port"]);
+  if (!port) return fail("'" + options["--port"] + "' is not a port. Give a number up to 65535.");
 
   vmStart();
   std::ifstream file(words[1]);
@@ -525,10 +622,12 @@ int main(int count, char** words) {
   vnFree(vantile);
 
   const auto inCodePage = [](const std::string& text) { return takeText(vmFromUtf8(text.c_str())); };
-  account = {inCodePage(options["--server"]), inCodePage(options["--database"]), inCodePage(options["--login"]), ""};
+  account = {inCodePage(options["--server"]), inCodePage(options["--database"]), inCodePage(options["--login"]), "",
+             "DateTimeAllowed=Yes," + inCodePage(options["--dbparm"])};
   if (!account.login.empty()) {
-    const char* const typed = getpass(("Password of " + options["--login"] + ": ").c_str());
-    account.password = inCodePage(typed ? typed : "");
+    const std::optional<std::string> typed = app::askPassword("Password of " + options["--login"] + ": ");
+    if (!typed) return fail("No password was given.");
+    account.password = inCodePage(*typed);
   }
   database = connect();
   const DatabaseCloser closer;
@@ -540,14 +639,16 @@ int main(int count, char** words) {
 
   sockaddr_in address{};
   address.sin_family = AF_INET;
-  address.sin_port = htons(std::uint16_t(std::atoi(options["--port"].c_str())));
+  address.sin_port = htons(*port);
   address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
   MHD_Daemon* const server =
       MHD_start_daemon(MHD_USE_AUTO, 0, nullptr, nullptr, handleRequest, nullptr, MHD_OPTION_SOCK_ADDR, &address,
                        MHD_OPTION_NOTIFY_COMPLETED, endRequest, nullptr, MHD_OPTION_CONNECTION_TIMEOUT, idleTimeout, MHD_OPTION_END);
-  if (!server) return fail("Port " + options["--port"] + " is in use.");
+  if (!server) return fail("Port " + options["--port"] + " cannot be used: " + std::strerror(errno) + ".");
 
-  ownAddress = "127.0.0.1:" + std::to_string(MHD_get_daemon_info(server, MHD_DAEMON_INFO_BIND_PORT)->port);
+  const int boundPort = MHD_get_daemon_info(server, MHD_DAEMON_INFO_BIND_PORT)->port;
+  savedVisits.open(boundPort);
+  ownAddress = "127.0.0.1:" + std::to_string(boundPort);
   std::cout << "http://" << ownAddress << "/" << std::endl;
 
   // A signal that arrives just before the wait does not interrupt it.

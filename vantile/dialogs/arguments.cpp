@@ -226,7 +226,10 @@ bool ArgumentsDialog::readValues(const VnInstance& vantile) {
 
     const std::string& text = *texts_[index];
     RetrieveArgument argument{.type = VnValueType(declared.type), .isList = declared.isList};
-    for (const std::string& item : declared.isList ? splitTypedList(text, vm::localeSettings().decimalSeparator) : std::vector{text}) {
+
+    // Only in numbers can a comma separate the decimals.
+    const char decimalSeparator = isNumericType(argument.type) ? vm::localeSettings().decimalSeparator : '.';
+    for (const std::string& item : declared.isList ? splitTypedList(text, decimalSeparator) : std::vector{text}) {
       const std::optional<DbValue> value = parseValue(vm::UserText(item), {argument.type}, NumberParsing::strict);
       const Message reason = isNumericType(argument.type) ? Message::notNumber : Message::notDateTime;
       if (!value) return refuse(index, message(reason, {item}));

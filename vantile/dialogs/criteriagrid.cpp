@@ -189,7 +189,7 @@ std::string arrowStatement(VnInstance& grid, const VnInstance& source, const Arg
 
 // They are not validated, because the user must be able to see and correct one that no longer fits its column.
 void loadCriteria(VnInstance& grid, std::string_view criteria) {
-  const auto [source, error] = openImportSource(VNIMPORT_STRING, criteria);
+  const auto [source, error] = openImportSource(VNIMPORT_STRING, criteria, BlankLines::areRows);
   long row = 0;
   for (int status = source ? source->startAt(1) : error; status == VN_OK; status = source->nextRow()) {
     if (row == viewOf(grid).rowCount()) insertRow(grid, row);

@@ -1,6 +1,7 @@
 #include "vantile/generate/described.h"
 
 #include <algorithm>
+#include <cstddef>
 
 #include "hostapi/database/kqselect.h"
 #include "hostapi/database/sqlname.h"
@@ -266,6 +267,11 @@ FieldsOrError fieldsOf(vm::Transaction& database, const ResultDescription& resul
     if (field.editStyle && hasMarks(*field.editStyle) && !showsMarks(style.presentation)) field.editStyle = textOfMarks(*field.editStyle);
     if (column.valueType == DbValueType::bit && !style.isQuery && !field.hasStoredLook()) showAsYesOrNo(field, style.presentation);
   }
+
+  // Of some statements, such as one with DISTINCT, the server says of no column that it can be written.
+  const auto isWritable = [](const DbColumnInfo& column) { return column.updateCode == DbUpdateCode::updatable; };
+  if (std::ranges::any_of(result.columns, isWritable))
+    for (std::size_t i = 0; i < fields.all.size(); i++) fields.all[i].isWritable = isWritable(result.columns[i]);
 
   fields.updateTable = findUpdateTable(database, result, fields.all, style);
   if (!style.isQuery) {

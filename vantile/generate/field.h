@@ -60,6 +60,9 @@ struct Field {
   // The column may appear in the WHERE clause of an update.
   bool isComparable = true;
 
+  // The server lets an update write the column, which it does not if it computes the values itself.
+  bool isWritable = true;
+
   // The stored attributes. The rule and its message still have their "@" placeholders.
   std::string label{};
   bool hasLabelOnRight = false;

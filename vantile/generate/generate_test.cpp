@@ -9,6 +9,7 @@
 #include <regex>
 #include <sstream>
 
+#include "hostapi/database/driver.h"
 #include "hostapi/database/sqlname.h"
 #include "include/kqvne80.h"
 #include "platform/testing/seededruns.h"
@@ -218,6 +219,28 @@ TEST_F(Generator, OnlyPlainColumnsOfOneTableWithItsKeyUpdate) {
   }
   EXPECT_FALSE(contains(generate("style(report=yes)").syntax, "update="));
   EXPECT_PRED2(contains, generate("", "1 exec everybody").syntax, "procedure=\"1 exec everybody\"");
+}
+
+// Makes the driver say that the server computes the salaries.
+int driverOfComputedSalaries(DbTransaction* block) {
+  static const DbRoutine driver = vm::dbInterface("MSS").value();
+  const int result = driver(block);
+  if (block->operation == DbOperation::describeColumns && block->description)
+    for (DbColumnInfo& column : *block->description)
+      if (column.name == "sal") column.updateCode = DbUpdateCode::readOnly;
+  return result;
+}
+
+TEST_F(Generator, ComputedColumnsAreNotWritten) {
+  vm::dbInterfaceRegister("COMPUTING", "Computing", driverOfComputedSalaries);
+  Transaction computing({.dbms = "COMPUTING", .database = "shop", .dbParm = "secure=1"});
+  ASSERT_TRUE(computing.connect()) << computing.message();
+  const auto generated = fromSelect(computing, {.statement = "select id, name, sal from emp", .style = "style(type=grid)"});
+  const CompileResult compiled = compileSyntax(generated.syntax);
+  ASSERT_TRUE(compiled.vantile) << generated.error << compiled.error;
+  EXPECT_TRUE(compiled.vantile->table->columns[nameColumn - 1].update);
+  EXPECT_FALSE(compiled.vantile->table->columns[salaryColumn - 1].update);
+  vm::dbInterfaceUnregister("COMPUTING");
 }
 
 TEST_F(Generator, ProcedureRunsInsideTheTransaction) {

@@ -71,7 +71,7 @@ std::string dateTimeFormatOf(const std::string& column) {
 void writeDescribedColumn(Draft& draft, Field& field, bool updates) {
   writeType(draft, field.type);
   writeValidation(draft, field);
-  if (updates) draft << " update=yes";
+  if (updates && field.isWritable) draft << " update=yes";
   if (field.isKey) draft << " key=yes";
   if (field.isIdentity) draft << " identity=yes";
   draft << " updatewhereclause = " << YesNo{field.isComparable};

@@ -1,4 +1,5 @@
 // The exported functions for the connection to the database, for retrieves, and for what an owner can ask during their notifications.
+#include <cstring>
 #include <string>
 
 #include "include/kqvne80.h"
@@ -60,6 +61,15 @@ const char* vnGetDBparm(VnWindow window) { return connectionSetting(window, &Set
 VnParam vnRetrieve(VnWindow window, int yields, const VnRetrieveArgs* arguments) {
   if (!instanceOf(Window(window))) return VNE_BADWINDOW;
   return vnSendMessage(window, VNM_RETRIEVE, yields, platform::param(arguments));
+}
+
+char* vnUnsavedColumns(VnWindow window) {
+  VnInstance* const vantile = instanceOf(Window(window));
+  if (!vantile) return nullptr;
+
+  std::string names;
+  for (const std::string& name : unsavedColumns(primaryVantile(*vantile))) names += (names.empty() ? "" : ", ") + name;
+  return strdup(names.c_str());
 }
 
 int vnDBCancel(VnWindow window) {

@@ -89,11 +89,25 @@ TEST(HostItems, AcceptOnlyValuesOfTheirType) {
   EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), 2);
 }
 
-TEST(HostItems, DateWithoutAYearHasTheOrderOfACompleteOne) {
-  const WindowFixture fixture(TestTable{{{"day", "date", "format='d/m/yy'"}}, "2024-01-31"}.definition());
-  for (const char* const text : {"5/6/2024", "5/6"}) {
-    EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, text), VN_DONE);
-    EXPECT_EQ(fixture.item(1, 1), "2024-05-06") << text;
+TEST(HostItems, DatesAreInTheOrderOfTheirColumn) {
+  const char* const objects[] = {"format='dd.mm.yyyy'", "editmask.mask='DD.MM.YYYY'", "format='m/d/yy' editmask.mask='dd-mm-yy'"};
+  for (const char* const object : objects) {
+    const WindowFixture fixture(TestTable{{{"day", "date", object}}, "2024-01-31"}.definition());
+    const VnWindow window = fixture.window.id();
+    for (const char* const text : {"05.03.2024", "5/3/24", "5.3.", "2024-03-05"}) {
+      EXPECT_EQ(vnSetItemText(window, 1, 1, text), VN_DONE) << text;
+      EXPECT_EQ(fixture.item(1, 1), "2024-03-05") << object << ": " << text;
+    }
+    for (const char* const text : {"12.31.2024", ""}) {
+      EXPECT_EQ(vnSetItemText(window, 1, 1, text), VNE_BADTYPE) << text;
+      EXPECT_EQ(fixture.item(1, 1), "2024-03-05") << object << ": " << text;
+    }
+
+    VnImportRequest request{};
+    request.source = "05.03.2025\r\n31.12.2025\r\n";
+    request.kind = VNIMPORT_STRING;
+    EXPECT_EQ(fixture.send(VNM_IMPORT, 0, platform::param(&request)), 2);
+    EXPECT_EQ(fixture.item(2, 1) + " " + fixture.item(3, 1), "2025-03-05 2025-12-31") << object;
   }
 }
 

@@ -54,7 +54,9 @@ int endImportFile(VnImportSource* block) {
 
 }  // namespace
 
-int txt_import_begin(VnImportSource* block) { return beginImportFile(block, vn::openTextFile); }
+int txt_import_begin(VnImportSource* block) {
+  return beginImportFile(block, [](std::string_view file) { return vn::openTextFile(file); });
+}
 int txt_import_next_row(VnImportSource* block) { return nextImportRow(block); }
 int txt_import_get_item(VnImportSource* block) { return getImportItem(block); }
 int txt_import_end(VnImportSource* block) { return endImportFile(block); }

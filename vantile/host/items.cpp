@@ -16,6 +16,7 @@
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
 #include "vantile/rows/codetable.h"
+#include "vantile/rows/dateformat.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
@@ -141,28 +142,21 @@ std::optional<std::string> valueForDisplayedText(const VnInstance& vantile, int 
   return value == nullValueText ? std::nullopt : std::optional(value);
 }
 
-bool showsDayAndMonth(const vm::DisplayFormat& format) {
-  const auto shows = [&pieces = format.sections().front().pieces](vm::DisplayFormat::PieceKind kind) {
-    return std::ranges::find(pieces, kind, &vm::DisplayFormat::Piece::kind) != pieces.end();
-  };
-  return shows(vm::DisplayFormat::PieceKind::day) && shows(vm::DisplayFormat::PieceKind::month);
-}
-
-// An application usually writes a value by the user's settings, but may also pass the text that a cell shows, such as "7 pieces". A date
-// without a year is in the order of the settings, like a complete one.
+// An application usually writes a number by the user's settings, but may also pass the text that a cell shows, such as "7 pieces". A date
+// is in the order in which the column shows it.
 EnteredItem readGivenText(VnInstance& vantile, int row, int column, std::optional<std::string> text) {
   if (!text || isInQueryMode(vantile)) return {std::move(text)};
 
   const VnColumn& definition = *columnAt(vantile, column);
-  std::optional<DbValue> value = parseValue(vm::UserText(*text), definition.type, NumberParsing::strict);
-  if (const auto* const object = value ? nullptr : cast<VnColumnObject>(definition.object)) {
+  const auto* const object = cast<VnColumnObject>(definition.object);
+  std::optional<DbValue> value;
+  if (!object || !isDateTimeType(definition.type.type)) value = parseValue(vm::UserText(*text), definition.type, NumberParsing::truncating);
+  if (object && !value) {
     Evaluation evaluation(vantile, viewOf(vantile), row - 1);
-    const ShownItem shown = shownItem(*object, evaluation);
+    ShownItem shown = shownItem(*object, evaluation);
+    if (auto format = dateFormatOf(definition, evaluation)) shown.format = std::move(format);
     const DbValue oldValue = toDbValue(viewOf(vantile).cells(row - 1)[column], definition.type.type);
-    if (isDateTimeType(definition.type.type) && shown.format && showsDayAndMonth(*shown.format) && *text != shown.text)
-      value = parseEditedText(*text, {.format = vm::DisplayFormat::compile(vm::DisplayFormat::Kind::dateTime, "[SHORTDATE]")}, oldValue,
-                              definition.type);
-    if (!value) value = parseEditedText(*text, shown, oldValue, definition.type);
+    value = parseEditedText(*text, shown, oldValue, definition.type, NumberParsing::truncating);
   }
   return {std::move(text), std::move(value)};
 }

@@ -19,6 +19,7 @@
 #include "vantile/record/units.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/printersettings.h"
+#include "vantile/rows/codetable.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"

@@ -124,8 +124,12 @@ TEST(Import, ReadsTheRequestedPartOfAText) {
     VnImportRequest request;
     const char* expected;
   } cases[] = {
-      {textRequest("1\t\t3\tmore\r2\n\n4\t\"a\"dropped\t5"), "4: 1,new,3|2,new,|,new,|4,a,5"},
-      {textRequest("1\tChief\n2\tNobody\n3\t\"open"), "3: 1,Ann,|2,,|3,open,"},
+      {textRequest("1\t\t3\tmore\r2\n4\t\"a\"\t5"), "3: 1,new,3|2,new,|4,a,5"},
+      {textRequest("1\tChief\n2\tNobody\n3\tNobody else"), "-9: 1,Ann,|2,,|3,new,"},
+      {textRequest("\n1\r\n\n  \r\n2\t\"\"\n\r\n\x1A"), "2: 1,new,|2,new,"},
+      {textRequest("1\t\"A\" size\n2\t3\" pipe"), R"(2: 1,"""A"" size",|2,3" pipe,)"},
+      {textRequest("1\ta\n2\t\"open\n3\tc\n"), "-7: 1,a,"},
+      {textRequest("1\ta\n2\t\"b\tc\" d\n3"), "-7: 1,a,"},
       {{"0\t\"skipped\nrow\"\n\"a\nb\"\t1\t\"c\nd\"\nx\t2\nx\t3", VNIMPORT_STRING, 2, 3, 2, 2, 0}, "2: 1,new,|2,new,"},
       {{"a\t5\t6", VNIMPORT_STRING, 0, 0, 0, 9, 2}, "1: ,a,5"},
       {{"1\n2", VNIMPORT_STRING, 2, 1, 0, 0, 0}, "0: "},
@@ -262,7 +266,7 @@ TEST(Import, RowsOfAnyTextComeBackFromTheirOwnText) {
     fixture.send(VNM_RESET);
     const VnImportRequest request = textRequest(text.c_str());
     const Param result = fixture.send(VNM_IMPORT, 0, param(&request));
-    EXPECT_EQ(fixture.send(VNM_ROWCOUNT), result == VNIE_NOROW ? 0 : result);
+    EXPECT_TRUE(result == VNIE_DAMAGED || fixture.send(VNM_ROWCOUNT) == std::max<Param>(result, 0)) << result;
     return fixture.describe("vantile.data");
   };
   platform::forEachSeed(500, [&](platform::RandomSource& random) {
@@ -278,8 +282,9 @@ TEST(Import, RowsOfAnyTextComeBackFromTheirOwnText) {
 TEST(SaveAs, RowsComeBackFromTextAndDbaseInAnyLocale) {
   const vm::ScopedUserLocale german("sDecimal=,\nsThousand=.\niDate=1\n");
   WindowFixture fixture(R"(release 8; table(column=(type=char(9) name=t dbname="t") column=(type=number name=n dbname="n")
-    column=(type=decimal(3) name=p dbname="p") column=(type=date name=d dbname="d"))
-    data("a~tb", 12.125, 12.500, 2024-02-05, null, 1000, null, null))");
+    column=(type=decimal(3) name=p dbname="p") column=(type=date name=d dbname="d")
+    column=(type=long name=grade dbname="grade" values="1~t5/2~t4/3~t3/4~t2/5~t1"))
+    data("a~tb", 12.125, 12.500, 2024-02-05, 4, null, 1000, null, null, 5))");
   const std::string original = fixture.describe("vantile.data");
   for (const int type : {VNSAVE_TEXT, VNSAVE_DBASE2, VNSAVE_DBASE3}) {
     const std::string file = scratchFile(type == VNSAVE_TEXT ? "rows.txt" : "rows.dbf");
@@ -288,6 +293,15 @@ TEST(SaveAs, RowsComeBackFromTextAndDbaseInAnyLocale) {
     importInto(fixture, fileRequest(file));
     EXPECT_EQ(fixture.describe("vantile.data"), original) << type;
   }
+}
+
+// A blank line is no row.
+TEST(SaveAs, EmptyItemsOfASingleColumnComeBack) {
+  WindowFixture fixture("release 8; table(column=(type=char(9) name=a dbname='a')) data('b', null, '  ', 'c')");
+  const std::string file = scratchFile("single.txt");
+  ASSERT_EQ(fixture.send(VNM_SAVEAS, VNSAVE_TEXT, param(file.c_str())), 4);
+  fixture.send(VNM_RESET);
+  EXPECT_EQ(importInto(fixture, fileRequest(file)), "4: b||  |c");
 }
 
 TEST(SaveAs, UserChoosesTheFileToSaveAndToImport) {

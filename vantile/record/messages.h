@@ -173,6 +173,8 @@ enum class Message : int {
   tooManyRowsToSave = 298,
   rowsDoNotFitFormat = 299,
   unknownPaperSize = 300,
+  newRowNotFound = 301,
+  rolledBackDuringUpdate = 302,
 
   // The texts of graphs.
   graphNoTitle = 1008,

@@ -205,6 +205,16 @@ const Cell* itemOf(int column, Evaluation& evaluation) {
   return cells ? &cells[column] : nullptr;
 }
 
+// Returns the formatted value without the places that it does not fill, so that a person who goes on typing does so behind the value.
+std::string textForEditing(const DisplayFormat& format, std::string_view value) {
+  std::string text = format.formatText(value).text;
+
+  // In a short text, the next character takes the place of a blank.
+  const std::string longer = format.formatText(std::string(value) + 'x').text;
+  if (longer.size() == text.size()) text.erase(std::ranges::mismatch(text, longer).in1, text.end());
+  return text;
+}
+
 // Returns null if the code table has no entry for the value. A definition may also list the values as the object's format writes them.
 const std::string* findCodeText(const CodeTable* codes, const Cell& value, std::string_view formatted) {
   if (!codes || (value.isNull() && !formatted.empty())) return nullptr;
@@ -341,9 +351,9 @@ ShownItem editableItem(const VnColumnObject& column, Evaluation& evaluation) {
   const Cell* const value = itemOf(column.column.value, evaluation);
   if (!value || value->isNull()) {
     shown.text.clear();
-  } else if (shown.format && formatterOf(column, evaluation).formatting->formatKind == FormatKind::text &&
-             !shown.format->showsWholeText(value->text())) {
-    return {.text = std::string(value->text())};
+  } else if (shown.format && formatterOf(column, evaluation).formatting->formatKind == FormatKind::text) {
+    if (!shown.format->showsWholeText(value->text())) return {.text = std::string(value->text())};
+    shown.text = textForEditing(*shown.format, trimTrailingBlanks(value->text()));
   }
   return shown;
 }

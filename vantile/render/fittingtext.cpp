@@ -16,6 +16,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 constexpr std::string_view digits = "0123456789";
@@ -91,7 +93,7 @@ unsigned wordSplittingFlag(const FormattedText& text, const TextSpace& space) {
 
   const int longestWord = space.font.calcRect(text.text, /*width=*/1, space.flags).cx;
   if (fitsIntoWidth(space, longestWord) || hasTooWideNumber(text.text, space)) return 0;
-  return fitsWrapped({space.font, space.area, space.flags | DT_EDITCONTROL}, text.text) ? DT_EDITCONTROL : 0;
+  return vm::fitsWrapped({space.font, space.area, space.flags | DT_EDITCONTROL}, text.text) ? DT_EDITCONTROL : 0;
 }
 
 bool mayOverflow(const VnInstance& vantile, const VnObject& object, const Appearance& appearance, const Scale& scale) {

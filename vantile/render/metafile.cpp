@@ -78,12 +78,13 @@ constexpr int hundredthsPerInch = 2540;
 
 int toHundredthsOfMillimeters(int pixels, int dotsPerInch) { return (pixels * hundredthsPerInch + dotsPerInch / 2) / dotsPerInch; }
 
-// A file begins with a header that gives the picture's bounds, and ends that header with the exclusive or of its other words.
-std::string placeableHeader(const platform::MetafilePict& picture) {
+// A file begins with a header that gives the picture's bounds, and ends that header with the exclusive or of its other words. The bounds
+// are those that the picture itself sets, because some programs take one of them for the other.
+std::string placeableHeader(const platform::Metafile& metafile) {
   constexpr std::uint16_t keyWords[] = {0xCDD7, 0x9AC6};
-  const auto right = std::uint16_t(std::min<long>(picture.xExt, maxMetafileExtent));
-  const auto bottom = std::uint16_t(std::min<long>(picture.yExt, maxMetafileExtent));
-  const std::uint16_t words[] = {keyWords[0], keyWords[1], 0, 0, 0, right, bottom, hundredthsPerInch, 0, 0};
+  const Size size = metafile.windowExt();
+  const auto unitsPerInch = std::uint16_t(platform::screenDevice().logPixelsX);
+  const std::uint16_t words[] = {keyWords[0], keyWords[1], 0, 0, 0, std::uint16_t(size.cx), std::uint16_t(size.cy), unitsPerInch, 0, 0};
 
   std::string header;
   platform::ByteWriter out(header);
@@ -127,7 +128,7 @@ bool saveMetafile(VnInstance& vantile, std::string_view file) {
   if (!picture) return false;
 
   platform::FileWriter writer(file);
-  writer.write(placeableHeader(*picture));
+  writer.write(placeableHeader(picture->metafile));
   writer.write(picture->metafile.bits());
   return writer.commit();
 }

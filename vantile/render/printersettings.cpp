@@ -11,6 +11,8 @@
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
 
 struct ChosenPrinter {

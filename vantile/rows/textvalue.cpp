@@ -51,10 +51,36 @@ std::optional<Decimal> decimalOfLongText(double number, int places, NumberParsin
   return isExact || parsing == NumberParsing::lenient ? rounded : std::nullopt;
 }
 
+std::string allDigitsOf(const vm::Digits& number) { return number.toGeneralText('.', vm::Digits::Notation::fixed); }
+
+// Returns whether the column stores a typed number as it reads. Fractions may lose their last digits, but not whole numbers. `exact` is
+// nullopt if the text has more digits than a Decimal holds.
+bool isStoredAsTyped(std::string_view text, const std::optional<Decimal>& exact, double stored, VnValueType type) {
+  if (!exact) {
+    const bool hasExponent = text.find_first_of("eE") != text.npos;
+    return hasExponent || std::trunc(stored) != stored ||
+           vm::significantDigits(text).find(vm::significantDigits(allDigitsOf(vm::Digits(stored)))) != text.npos;
+  }
+  const vm::Digits typed(*exact);
+  const bool isWhole = typed.count <= typed.pointPosition;
+  const bool isWholeColumn = type == VnValueType::long_ || type == VnValueType::ulong;
+  return isWhole ? allDigitsOf(typed) == allDigitsOf(vm::Digits(stored)) : !isWholeColumn;
+}
+
+// Converts a typed number for a column that holds doubles.
+std::optional<DbValue> fitTypedNumber(std::string_view text, const std::optional<Decimal>& exact, double number, VnValueType type,
+                                      NumberParsing parsing) {
+  const std::optional<DbValue> value = numberValue(number, {type});
+  const bool isRefused = value && parsing == NumberParsing::strict && !isStoredAsTyped(text, exact, std::get<double>(*value), type);
+  return isRefused ? std::nullopt : value;
+}
+
 // Converts a number that a display format has parsed.
-std::optional<DbValue> fitNumber(const DbValue& number, VnColumnType type) {
+std::optional<DbValue> fitNumber(std::string_view text, const DbValue& number, VnColumnType type, NumberParsing parsing) {
   const auto* const decimal = std::get_if<Decimal>(&number);
-  if (type.type != VnValueType::decimal) return numberValue(decimal ? decimal->toDouble() : std::get<double>(number), type);
+  if (type.type != VnValueType::decimal)
+    return decimal ? fitTypedNumber(text, *decimal, decimal->toDouble(), type.type, parsing)
+                   : fitTypedNumber(text, std::nullopt, std::get<double>(number), type.type, parsing);
 
   const std::optional<Decimal> rounded =
       decimal ? decimal->rescaled(type.size) : decimalOfLongText(std::get<double>(number), type.size, NumberParsing::strict);
@@ -68,7 +94,7 @@ std::optional<DbValue> parseNumberValue(vm::UserText text, VnValueType type, Num
     return numberValue(std::clamp(vm::parseLeadingNumber(text), limits.least, limits.greatest), {type});
 
   const std::optional<double> number = vm::parseNumber(text);
-  return number ? numberValue(*number, {type}) : std::nullopt;
+  return number ? fitTypedNumber(text.text, vm::parseDecimal(text), *number, type, parsing) : std::nullopt;
 }
 
 std::optional<DbValue> parseDecimalValue(vm::UserText text, int places, NumberParsing parsing) {
@@ -133,18 +159,19 @@ vm::DateKind dateKindOf(VnValueType type) {
   return type == VnValueType::time ? vm::DateKind::time : vm::DateKind::dateTime;
 }
 
-std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& shown, const DbValue& oldValue, VnColumnType type) {
+std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& shown, const DbValue& oldValue, VnColumnType type,
+                                       NumberParsing parsing) {
   if (text == shown.text) return oldValue;
 
   // Other programs copy a cell with a line break.
   const bool isText = !isNumericType(type.type) && !isDateTimeType(type.type);
   if (!isText) text = withoutSurroundingSpace(text);
 
-  if (!shown.format) return parseValue(vm::UserText(text), type, NumberParsing::strict);
+  if (!shown.format) return parseValue(vm::UserText(text), type, parsing);
 
   const std::optional<DbValue> value = shown.format->parse(text, shown.text, oldValue, dateKindOf(type.type));
   const bool isNumber = value && isNumericType(type.type) && !std::holds_alternative<std::monostate>(*value);
-  return isNumber ? fitNumber(*value, type) : value;
+  return isNumber ? fitNumber(text, *value, type, parsing) : value;
 }
 
 std::optional<DbValue> numberValue(double number, VnColumnType type) {

@@ -14,14 +14,18 @@
 namespace vn {
 
 enum class NumberParsing {
-  // The whole text must be a number that the column can hold. This suits what a user types.
+  // The whole text must be a number that the column can hold as it is written, except that a decimal is rounded to the column's places.
+  // This
+  // suits what a user types or imports.
   strict,
+  // Does the same, but cuts off the fraction for long and ulong. This suits what a program sets.
+  truncating,
   // The text is read as far as it is a number, and the number is clamped to the column's range. A decimal that does not fit becomes null.
   lenient
 };
 
-// Returns nullopt if the text is not a value of the type. Fractions are cut off for long and ulong, and rounded to the column's places for
-// decimal. For a type that is neither numeric nor a date or time, the result is the text itself, whatever its length.
+// Returns nullopt if the text is not a value of the type. For a type that is neither numeric nor a date or time, the result is the text
+// itself, whatever its length.
 std::optional<DbValue> parseValue(vm::UserText text, VnColumnType type, NumberParsing parsing);
 
 // A text that is no valid value in the notation for programs, such as "0,5" in a definition, is read in the user's notation.
@@ -40,7 +44,8 @@ struct ShownItem {
 
 // Returns the value that a person means who has changed `shown`, the text of `oldValue`, to `text`. A text that does not follow the format
 // is read in the user's notation. Returns nullopt if it is no value of the type.
-std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& shown, const DbValue& oldValue, VnColumnType type);
+std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& shown, const DbValue& oldValue, VnColumnType type,
+                                       NumberParsing parsing = NumberParsing::strict);
 
 // Returns the number as a value of a numeric column: without its fraction for long and ulong, and rounded to the column's places for
 // decimal. Returns nullopt if the column cannot hold it.

@@ -10,6 +10,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/codetable.h"
+#include "vantile/rows/dateformat.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
@@ -97,13 +98,14 @@ std::string itemErrorMessage(const Input& input, bool isMissing) {
   return message(Message::validationFailed, {quoted});
 }
 
-ValidatedText validateCriterion(VnInstance& vantile, std::optional<std::string> text, long row, int column) {
+ValidatedText validateCriterion(VnInstance& vantile, const EnteredItem& entered, long row, int column) {
+  std::optional<std::string> text = entered.text;
   if (text && mbcs::compareNoCase(*text, nullValueText) == 0) text.reset();
 
   // On its own, a keyword can only be meant as a value, such as the state "OR".
   if (text && isCriterionKeyword(*text)) text = criterionForText(*text);
 
-  if (!isAcceptableCriterion(vantile, text.value_or(""), row, column)) {
+  if (entered.isRefused || !isAcceptableCriterion(vantile, text.value_or(""), row, column)) {
     const ItemErrorAction action = reportItemError(vantile, text, row, column);
     if (action == rejectSilently) return {ValidatedText::rejected};
     if (action == keepOldValue) text.reset();
@@ -164,7 +166,7 @@ ValidatedText validateText(VnInstance& vantile, const EnteredItem& entered, long
   const VnColumnType type = definition->type;
   if (type.type == VnValueType::blob || type.type == VnValueType::none) return {ValidatedText::unchanged};
 
-  if (isInQueryMode(vantile)) return validateCriterion(vantile, entered.text, row, column);
+  if (isInQueryMode(vantile)) return validateCriterion(vantile, entered, row, column);
 
   // The input fields of a rich text document have no edit style.
   if (vantile.processing == richTextStyle) object = nullptr;
@@ -190,7 +192,10 @@ ValidatedText validateText(VnInstance& vantile, const EnteredItem& entered, long
 ValidatedText validateText(VnInstance& vantile, std::optional<std::string> text, long row, int column, const VnColumnObject* object) {
   EnteredItem entered{std::move(text)};
   const VnColumn* const definition = entered.text && !isInQueryMode(vantile) ? columnAt(vantile, column) : nullptr;
-  if (definition) entered.value = parseValue(vm::UserText(*entered.text), definition->type, NumberParsing::strict);
+  if (definition) {
+    Evaluation evaluation(vantile, row);
+    entered.value = parseEditedText(*entered.text, {.format = dateFormatOf(*definition, evaluation)}, DbValue(), definition->type);
+  }
   return validateText(vantile, entered, row, column, object);
 }
 

@@ -35,13 +35,16 @@ struct EnteredItem {
 
   // Nullopt if the text is no value of the column, and in query mode.
   std::optional<DbValue> value{};
+
+  // In query mode, the cell would refuse one of the values in the criterion.
+  bool isRefused = false;
 };
 
 // Checks the text against the column's type, length and validation rule. If `object` is not null, its edit style can also require a value,
 // or one from the code table. Nothing is stored. In query mode the text must be a criterion instead, and the value is a text.
 ValidatedText validateText(VnInstance& vantile, const EnteredItem& entered, long row, int column, const VnColumnObject* object);
 
-// Does the same for a text in the user's notation that no format has shaped.
+// Does the same for a text that was written elsewhere. Numbers are in the user's notation, and dates in the order of the column's format.
 ValidatedText validateText(VnInstance& vantile, std::optional<std::string> text, long row, int column, const VnColumnObject* object);
 
 // Returns whether the type is one of texts, and the text is too long for it.

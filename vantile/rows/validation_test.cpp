@@ -47,7 +47,11 @@ TEST(Validation, ConvertsTextToColumnTypeOrRejectsIt) {
       {numberColumn, "five", rejected},
       {longColumn, "2147483647", changed, "2147483647"},
       {longColumn, "2147483648", rejected},
-      {longColumn, "1.9", changed, "1"},
+      {longColumn, "1.0", changed, "1"},
+      {longColumn, "1.9", rejected},
+      {numberColumn, "12345678901234567", rejected},  // a double would store 12345678901234568
+      {numberColumn, "1e20", changed, "1E+20"},
+      {realColumn, "123456789", rejected},
       {ulongColumn, "4294967295", changed, "4294967295"},
       {ulongColumn, "-5", rejected},
       {ulongColumn, "-0.5", rejected},

@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <system_error>
 
+#include "platform/files/homefolder.h"
 #include "platform/files/paths.h"
 #include "platform/sqlserver/errors.h"
 #include "platform/sqlserver/storage/sqlite.h"
@@ -31,7 +32,7 @@ fs::path pathFromEnvironment(const char* variable) {
 fs::path dataFolder() {
   if (fs::path folder = pathFromEnvironment("VANTILE_DATA"); !folder.empty()) return folder;
   if (fs::path folder = pathFromEnvironment("XDG_DATA_HOME"); !folder.empty()) return folder / "vantile";
-  return pathFromEnvironment("HOME") / ".local/share/vantile";
+  return homeFolder() / ".local/share/vantile";
 }
 
 bool isLocalServer(std::string_view name) { return name.empty() || sameName(name, localServerName); }

@@ -106,8 +106,10 @@ std::string SqlBuilder::storedSqlOf(const TypedSql& value, const TableColumn& co
   if (value.constant)
     return constantSql(convert(*value.constant, value.type, column.type, {.dateOrder = dateOrder_, .targetColumn = column.name}));
 
-  // A computed integer or text may exceed its own type, because its range is checked only when it leaves SQLite.
-  const bool mayExceedItsType = !value.column && (value.type.isInteger() || value.type.isText() || value.type.isBinary());
+  // A computed integer or text may exceed its own type, because its range is checked only when it leaves SQLite. A computed real has not
+  // been rounded yet.
+  const bool mayExceedItsType =
+      !value.column && (value.type.isInteger() || value.type.isText() || value.type.isBinary() || value.type.kind == TypeKind::real);
   if (hasSameStoredForm(value.type, column.type) && !mayExceedItsType) return value.sql;
 
   const std::string defaultStyle = "0";

@@ -588,7 +588,7 @@ VN_FormatNumber.read = function (format, text, oldValue, convert)
 #es
 
 #s VN_FormatString
-// Each placeholder takes the next character of the value, and [GENERAL] the rest of it.
+// Each placeholder takes the next character of the value, and [GENERAL] or else the last placeholder the rest of it.
 function VN_compileTextSection(tokens, index)
 {
     tokens = VN_expandKeywords(tokens, {});
@@ -598,11 +598,13 @@ function VN_compileTextSection(tokens, index)
         if (token.keyword) {
             section.pieces.push({part: "general"});
         } else if (token.symbol == "@" || token.symbol == "$#") {
-            section.pieces.push({part: "character"});
+            section.pieces.push({part: "character", maxDigits: 1});
         } else {
             VN_addLiteral(section, token.text);
         }
     });
+    var parts = section.pieces.filter(function (piece) { return piece.part; });
+    if (parts.length > 0 && parts.every(function (piece) { return piece.part == "character"; })) parts.pop().maxDigits = Infinity;
     return section;
 }
 
@@ -615,7 +617,7 @@ function VN_FormatString(format, value, control)
     var rest = String(value);
     return sections[0].pieces.map(function (piece) {
         if (piece.part === undefined) return piece.text;
-        var taken = piece.part == "general" ? rest : rest.charAt(0) || " ";
+        var taken = piece.part == "general" ? rest : rest.substring(0, piece.maxDigits) || " ";
         rest = rest.substring(taken.length);
         return taken;
     }).join("");
@@ -645,7 +647,7 @@ VN_FormatString.correct = function (pieces, text, oldValue)
     var shown = [];
     var rest = oldValue;
     pieces.forEach(function (piece) {
-        var taken = piece.part == "general" ? rest : piece.part ? rest.charAt(0) || " " : piece.text;
+        var taken = piece.part == "general" ? rest : piece.part ? rest.substring(0, piece.maxDigits) || " " : piece.text;
         if (piece.part) rest = rest.substring(taken.length);
         taken.split("").forEach(function (character) { shown.push({text: character, isLiteral: piece.part === undefined}); });
     });
@@ -680,13 +682,13 @@ VN_FormatString.readWhole = function (pieces, text)
             continue;
         }
 
-        // [GENERAL] takes everything up to the last place where the literal stands.
+        // [GENERAL] or else the last placeholder takes everything up to the last place where the literal stands.
         var first = i;
         while (i + 1 < pieces.length && pieces[i + 1].part) i++;
         var places = i + 1 - first;
         var next = i + 1 < pieces.length ? pieces[i + 1].text : "";
         var length = text.length;
-        if (next != "" && pieces[i].part == "general") {
+        if (next != "" && (pieces[i].part == "general" || pieces[i].maxDigits > 1)) {
             length = text.lastIndexOf(next);
             if (length < 0) length = text.length;
         } else if (next != "" && length > places) {

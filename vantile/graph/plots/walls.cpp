@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "vantile/graph/paint/picture.h"
+#include "vantile/graph/paint/spacing.h"
 #include "vantile/graph/plots/axes.h"
 #include "vantile/graph/plots/axisedge.h"
 

@@ -237,7 +237,7 @@ class ContextChanges {
     const VnEditStyle& style = editStyleOn(vantile_, *object, row);
     const auto* const edit = std::get_if<VnEdit>(&style);
     const bool isTyped = edit ? !edit->codeTable : std::holds_alternative<VnEditMask>(style);
-    return isTyped ? criterionOfTypedText(vantile_, {row, object}, *text) : item.value;
+    return isTyped ? criterionOfTypedText(vantile_, {row, object}, *text).value_or(*text) : item.value;
   }
 
   int deleteRow(long row) {

@@ -6,6 +6,7 @@
 #include <optional>
 #include <utility>
 
+#include "hostapi/database/dbnumber.h"
 #include "hostapi/database/sqlname.h"
 #include "mbcs/mbcs.h"
 #include "vantile/record/messages.h"
@@ -47,6 +48,13 @@ int findColumnNumber(const VnTable& table, std::string_view name) {
     if (column.name == lowerName) return number;
   }
   return 0;
+}
+
+// Returns the number of rows that the clauses select, or nullopt after a database error.
+std::optional<double> countRows(Transaction& database, const std::string& clauses) {
+  if (!database.prepare("SELECT COUNT(*)" + clauses) || !database.execute() || !database.fetch()) return std::nullopt;
+  const std::optional<double> count = vm::numberOf(database.columns()[0].value);
+  return database.cancel() ? count : std::nullopt;
 }
 
 }  // namespace
@@ -132,6 +140,11 @@ bool BlobAccess::write(Transaction& database, int number, std::span<const Cell> 
   const auto column = std::ranges::find(columns_, number, &BlobColumn::number);
   const std::string clauses = " FROM " + column->table + " WHERE " + column->keyClause.fill(values, database);
   sql_ = "UPDATEBLOB " + clauses;
+
+  // The server would write the document to the first of several rows.
+  const std::optional<double> rowCount = countRows(database, clauses);
+  if (rowCount && *rowCount > 1) database.fail(dbFailed, message(Message::keyNotUnique));
+  if (!rowCount || *rowCount > 1) return false;
 
   const bool isExecuted = database.updateBlob(column->table, column->name, clauses, document);
   if (isExecuted && database.rowsAffected() > 0) return true;

@@ -108,14 +108,23 @@ TEST_F(Network, ServerEndsDuringAnUpdate) {
   EXPECT_EQ(query("select name from emp where id < 3 order by id"), "Saved Found ");
 }
 
-// The change is saved, although nobody has heard of it.
-TEST_F(Network, ServerEndsAfterAnUpdateWithoutATransaction) {
-  connect({"--drop-after", "'Anna'"}, /*autoCommit=*/true);
-  retrieveAll();
-  storeItem(*vantile, 0, nameColumn, "Anna");
-  EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED);
-  EXPECT_EQ(log.find("No changes made"), std::string::npos) << log;
-  EXPECT_EQ(query("select name from emp where id = 1"), "Anna ");
+TEST_F(Network, ServerEndsDuringAnUpdateWithoutATransaction) {
+  const struct {
+    const char* lastStatement;
+    const char* saved;
+  } cases[] = {{"'Anna'", "Ann "}, {"commit tran", "Anna "}};
+  for (const auto& [lastStatement, saved] : cases) {
+    connect({"--drop-after", lastStatement}, /*autoCommit=*/true);
+    retrieveAll();
+    storeItem(*vantile, 0, nameColumn, "Anna");
+    EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED);
+    EXPECT_EQ(query("select name from emp where id = 1"), saved);
+
+    // After the commit, the change is saved although nobody has heard of it.
+    const bool saysNothingIsSaved = takeLog().find("No changes made") != std::string::npos;
+    EXPECT_EQ(saysNothingIsSaved, saved == std::string("Ann "));
+    ASSERT_TRUE(database.commit());
+  }
 }
 
 TEST_F(Network, ServerEndsDuringACommit) {

@@ -53,6 +53,12 @@ void previewReselect(VnInstance& vantile, long row, std::string& sql) {
   connection.row = outerRow;
 }
 
+// A copy of another row has its key, so the database would return the values of that one.
+bool isInDatabase(VnInstance& vantile, const Row& row) {
+  const std::shared_ptr<SentRows>& sentRows = uncommittedRowsOf(primaryVantile(vantile));
+  return !row.hasFlag(Row::isNew) || (sentRows && sentRows->describes(viewOf(vantile).rows) && sentRows->find(row));
+}
+
 bool hasOriginalValues(const VnTable& table, const Rows& rows, const Row& row) {
   for (int column = 1; column <= rows.columnCount(); column++) {
     const VnValueType type = table.columns[std::size_t(column) - 1].type.type;
@@ -81,7 +87,7 @@ void keepChangesUntilCommit(const VnTable& table, int timestampColumn, Rows& row
 VnResult reselectRow(VnInstance& vantile, long row) {
   const std::shared_ptr<Rows> rows = viewOf(vantile).rows;
   if (!vantile.table || vantile.table->retrieve.empty() || vantile.table->updateTable.empty()) return VNE_FAILED;
-  if (row < 0 || row >= rows->count()) return VNE_FAILED;
+  if (row < 0 || row >= rows->count() || !isInDatabase(vantile, rows->row(row))) return VNE_FAILED;
 
   // The owner may move or remove the row in any notification, so the row is looked up after each.
   const TrackedRow trackedRow(*rows, row);
@@ -123,7 +129,14 @@ VnResult reselectRow(VnInstance& vantile, long row) {
   }
 
   const std::vector<DbColumnInfo> result(database->columns().begin(), database->columns().end());
+  const bool isOnlyRow = !callForeign(vantile, [&] { return database->fetch(); });
+  if (!isOnlyRow) {
+    database->fail(dbFailed, message(Message::keyNotUnique));
+    return refuse(Message::selectError);
+  }
   database->cancel();
+  index = locateRow();
+  if (!index) return VNE_FAILED;
 
   // The documents are read before anything is stored, so that a failure leaves the row and its changes as they were.
   std::optional<BlobAccess> blobs = blobAccessFor(vantile, *database);

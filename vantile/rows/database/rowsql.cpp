@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <cstdint>
 #include <optional>
 #include <string_view>
 #include <utility>
@@ -39,6 +40,31 @@ class SeparatedList {
 
 // The result may start with the name of the table, as in "emp.id".
 std::string_view databaseNameOf(const VnColumn& column) { return column.dbName.empty() ? column.name : column.dbName; }
+
+// Returns whether the column's name says that it belongs to the update table, as in "emp.total".
+bool namesUpdateTable(const VnColumn& column, const VnTable& table) {
+  const std::string_view name = column.dbName;
+  const std::string_view ownName = vm::lastNamePart(name);
+  if (ownName.size() == name.size()) return false;
+
+  const std::string_view qualifier = name.substr(0, name.size() - ownName.size() - 1);
+  return mbcs::compareNoCase(vm::lastNamePart(qualifier), vm::lastNamePart(table.updateTable)) == 0;
+}
+
+std::optional<VnDateTime> addMillisecond(VnDateTime value) {
+  constexpr int millisecondsPerSecond = 1000;
+  constexpr int microsecondsPerMillisecond = vm::microsecondsPerSecond / millisecondsPerSecond;
+  constexpr int millisecondsPerDay = vm::secondsPerDay * millisecondsPerSecond;
+  const int secondOfDay = value.hour * vm::secondsPerHour + value.minute * vm::secondsPerMinute + value.second;
+  const int next = secondOfDay * millisecondsPerSecond + int(value.microseconds) / microsecondsPerMillisecond + 1;
+
+  const int second = next % millisecondsPerDay / millisecondsPerSecond;
+  value.hour = std::uint8_t(second / vm::secondsPerHour);
+  value.minute = std::uint8_t(second / vm::secondsPerMinute % vm::minutesPerHour);
+  value.second = std::uint8_t(second % vm::secondsPerMinute);
+  value.microseconds = unsigned(next % millisecondsPerSecond * microsecondsPerMillisecond);
+  return vm::addDays(value, next / millisecondsPerDay);
+}
 
 // Returns a pattern for LIKE in which each question mark also stands for any letter that a code page can lack.
 std::string patternOf(std::string_view text) {
@@ -86,7 +112,9 @@ RowSqlBuilder::RowSqlBuilder(const VnTable& table, const Transaction& database)
     : database_(database),
       tableName_(vm::sqlName(table.updateTable, database)),
       columns_(table.columns.size()),
-      hasUnicode_(database.capability(DbOperation::isVersion7OrLater)) {
+      hasUnicode_(database.capability(DbOperation::isVersion7OrLater)),
+      hasFineTimes_(hasUnicode_) {
+  const int ownTimestamp = timestampColumnOf(table);
   for (const int number : databaseColumns(table)) {
     const VnColumn& column = table.columns[std::size_t(number) - 1];
     const bool isTimestamp = column.type.type == VnValueType::timestamp;
@@ -97,6 +125,11 @@ RowSqlBuilder::RowSqlBuilder(const VnTable& table, const Transaction& database)
                                          .comparison = comparisonFor(column, table, database)};
     if (column.identity) identityColumn_ = number;
     if (column.update || isTimestamp) reselectedColumns_.push_back(number);
+    if (holdsLongTexts(column)) continue;
+
+    const bool isNeeded = column.update || column.key || number == ownTimestamp;
+    if (isNeeded) ownColumns_.push_back(number);
+    if (isNeeded || namesUpdateTable(column, table)) namedColumns_.push_back(number);
   }
   findTimestampColumn(table);
 }
@@ -133,11 +166,21 @@ std::string RowSqlBuilder::condition(int column, const Cell& value, RowStatement
   if (value.isNull()) return columnName(column) + " IS NULL";
   if (infoOf(column).type.type == VnValueType::time)
     return "CONVERT(char(8), " + columnName(column) + ", 108) = '" + rawText(value, VnValueType::time).substr(0, 8) + "'";
+  if (infoOf(column).type.type == VnValueType::dateTime && hasFineTimes_) return momentCondition(column, value, statement);
   if (infoOf(column).type.type != VnValueType::date) return columnName(column) + " = " + literal(column, value, statement);
 
   const std::string lowerBound = columnName(column) + " >= " + literal(column, value, statement);
   const std::optional<VnDateTime> nextDay = vm::addDays(value.dateTime(), 1);
   return nextDay ? lowerBound + " AND " + columnName(column) + " < " + literal(column, *nextDay, statement) : lowerBound;
+}
+
+// A literal ends with the milliseconds, but the server may store a more precise time.
+std::string RowSqlBuilder::momentCondition(int column, const Cell& value, RowStatement& statement) const {
+  const std::string moment = literal(column, value, statement);
+  const std::optional<VnDateTime> next = vm::hasTime(value.dateTime()) ? addMillisecond(value.dateTime()) : std::nullopt;
+  if (!next) return columnName(column) + " = " + moment;
+  return "(" + columnName(column) + " = " + moment + " OR " + columnName(column) + " > " + moment + " AND " + columnName(column) + " < " +
+         literal(column, *next, statement) + ")";
 }
 
 // Several rows can have the same day or the same time of day. A statement whose key contains one must then find none of them instead of
@@ -169,21 +212,34 @@ std::string RowSqlBuilder::originalCondition(int column, const Cell& value, RowS
          literal(column, Cell::text(pattern), statement);
 }
 
+bool RowSqlBuilder::inserts(std::string_view name) const {
+  for (int column = 1; column <= columnCount(); column++)
+    if (isInserted(column) && mbcs::compareNoCase(columnName(column), name) == 0) return true;
+  return false;
+}
+
+bool RowSqlBuilder::isCompared(const Rows& rows, const Row& row, int column) const {
+  const ColumnInfo& info = infoOf(column);
+  // A timestamp reveals every change by another user, so the other columns need not be compared.
+  if (timestampColumn_ || info.isKey) return info.isKey;
+
+  // The server may have put a default there.
+  if (row.hasFlag(Row::hasUnsentNulls) && rows.original(row, column).isNull()) return false;
+  return info.comparison == Comparison::always || (info.comparison == Comparison::ifChanged && rows.isChanged(row, column));
+}
+
+bool RowSqlBuilder::comparesWholeRow(const Rows& rows, const Row& row) const {
+  if (timestampColumn_) return true;
+  for (int column = 1; column <= columnCount(); column++)
+    if (isWritable(column) && !isCompared(rows, row, column)) return false;
+  return true;
+}
+
 // If there is no term, the keyword WHERE is still written. The database then refuses the statement instead of changing every row.
 std::string RowSqlBuilder::whereClause(const Rows& rows, const Row& row, const Cell& timestamp, RowStatement& statement) const {
-  const auto isCompared = [&](int column) {
-    const ColumnInfo& info = infoOf(column);
-    // A timestamp reveals every change by another user, so the other columns need not be compared.
-    if (timestampColumn_ || info.isKey) return info.isKey;
-
-    // The server may have put a default there.
-    if (row.hasFlag(Row::hasUnsentNulls) && rows.original(row, column).isNull()) return false;
-    return info.comparison == Comparison::always || (info.comparison == Comparison::ifChanged && rows.isChanged(row, column));
-  };
-
   SeparatedList terms("AND ");
   for (int column = 1; column <= columnCount(); column++) {
-    if (!isCompared(column)) continue;
+    if (!isCompared(rows, row, column)) continue;
     terms.add(originalCondition(column, rows.original(row, column), statement) + " ");
   }
   const std::string singleRow = singleRowCondition([&](int column) { return rows.original(row, column); }, statement);
@@ -220,7 +276,7 @@ RowStatement RowSqlBuilder::insertStatement(const Row& row) const {
   SeparatedList values(", ");
   for (int column = 1; column <= columnCount(); column++) {
     const Cell& value = row.cells()[column];
-    if (!infoOf(column).isWritable || column == identityColumn_ || value.isNull()) continue;
+    if (!isInserted(column) || value.isNull()) continue;
     names.add(columnName(column));
     values.add(literal(column, value, statement));
   }
@@ -229,28 +285,40 @@ RowStatement RowSqlBuilder::insertStatement(const Row& row) const {
   return statement;
 }
 
-RowStatement RowSqlBuilder::reselectStatement(const Rows& rows, const Row& row) const {
-  RowStatement statement;
+std::string RowSqlBuilder::selectClause(const std::vector<int>& columns) const {
   SeparatedList names(", ");
-  for (const int column : reselectedColumns_) names.add(columnName(column));
+  for (const int column : columns) names.add(column == timestampColumn_ ? timestampName_ : columnName(column));
+  return "SELECT " + names.text() + " FROM " + tableName_ + " WHERE ";
+}
 
+RowStatement RowSqlBuilder::selectByKey(const std::vector<int>& columns, const KeyValues& valueOf) const {
+  RowStatement statement;
   SeparatedList keys(" AND ");
   for (int column = 1; column <= columnCount(); column++)
-    if (infoOf(column).isKey) keys.add(condition(column, rows.original(row, column), statement));
-  const std::string singleRow = singleRowCondition([&](int column) { return rows.original(row, column); }, statement);
+    if (isKey(column)) keys.add(condition(column, valueOf(column), statement));
+  const std::string singleRow = singleRowCondition(valueOf, statement);
   if (!singleRow.empty()) keys.add(singleRow);
 
-  statement.sql = "SELECT " + names.text() + " FROM " + tableName_ + " WHERE " + keys.text();
+  statement.sql = selectClause(columns) + keys.text();
   return statement;
 }
 
-RowStatement RowSqlBuilder::timestampQuery(const Row& row) const {
-  RowStatement statement;
-  SeparatedList keys("AND ");
-  for (int column = 1; column <= columnCount(); column++)
-    if (infoOf(column).isKey) keys.add(condition(column, row.cells()[column], statement) + " ");
+RowStatement RowSqlBuilder::reselectStatement(const Rows& rows, const Row& row) const {
+  return selectByKey(reselectedColumns_, [&](int column) { return rows.original(row, column); });
+}
 
-  statement.sql = "select " + timestampName_ + " from " + tableName_ + " where " + keys.text();
+RowStatement RowSqlBuilder::savedRowQuery(const Row& row, const std::vector<int>& columns) const {
+  return selectByKey(columns, [&](int column) { return row.cells()[column]; });
+}
+
+RowStatement RowSqlBuilder::insertedRowQuery(const Row& row, const std::vector<int>& columns) const {
+  RowStatement statement;
+  SeparatedList values(" AND ");
+  for (const int column : ownColumns_) {
+    const Cell& value = row.cells()[column];
+    if (isInserted(column) && !value.isNull()) values.add(condition(column, value, statement));
+  }
+  statement.sql = selectClause(columns) + values.text();
   return statement;
 }
 

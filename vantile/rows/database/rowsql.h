@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <functional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "hostapi/database/transaction.h"
@@ -48,11 +49,22 @@ class RowSqlBuilder {
   // Selects `reselectedColumns()` by the row's original key.
   RowStatement reselectStatement(const Rows& rows, const Row& row) const;
 
-  // Selects the timestamp by the row's current key.
-  RowStatement timestampQuery(const Row& row) const;
+  // Selects some columns by the row's current key.
+  RowStatement savedRowQuery(const Row& row, const std::vector<int>& columns) const;
+
+  // Selects them by all values that the INSERT of the row writes, for a row whose key is not known.
+  RowStatement insertedRowQuery(const Row& row, const std::vector<int>& columns) const;
+
+  // Returns whether the DELETE of the row compares all that an INSERT would write again, so that nobody else's change can get lost.
+  bool comparesWholeRow(const Rows& rows, const Row& row) const;
 
   // Returns the updatable columns and the timestamp columns.
   const std::vector<int>& reselectedColumns() const { return reselectedColumns_; }
+
+  // These return the columns that the update table has, except those of long texts. The first list has those that an update needs; the
+  // second one also has those whose names say that they belong to the table.
+  const std::vector<int>& ownColumns() const { return ownColumns_; }
+  const std::vector<int>& namedColumns() const { return namedColumns_; }
 
   // These return 0 if the table has no such column.
   int timestampColumn() const { return timestampColumn_; }
@@ -64,7 +76,12 @@ class RowSqlBuilder {
 
   VnValueType valueType(int column) const { return infoOf(column).type.type; }
 
+  bool isKey(int column) const { return infoOf(column).isKey; }
   bool isWritable(int column) const { return infoOf(column).isWritable; }
+
+  // Returns whether an INSERT writes the column, if it is not null. A name must be written as a statement needs it.
+  bool isInserted(int column) const { return isWritable(column) && column != identityColumn_; }
+  bool inserts(std::string_view columnName) const;
 
  private:
   // A column that is not in the database keeps the defaults.
@@ -84,9 +101,13 @@ class RowSqlBuilder {
   // If a value has no literal, these set the error of `statement`.
   std::string literal(int column, const Cell& value, RowStatement& statement) const;
   std::string condition(int column, const Cell& value, RowStatement& statement) const;
+  std::string momentCondition(int column, const Cell& value, RowStatement& statement) const;
   std::string originalCondition(int column, const Cell& value, RowStatement& statement) const;
   using KeyValues = std::function<Cell(int column)>;
   std::string singleRowCondition(const KeyValues& valueOf, RowStatement& statement) const;
+  RowStatement selectByKey(const std::vector<int>& columns, const KeyValues& valueOf) const;
+  std::string selectClause(const std::vector<int>& columns) const;
+  bool isCompared(const Rows& rows, const Row& row, int column) const;
   std::string whereClause(const Rows& rows, const Row& row, const Cell& timestamp, RowStatement& statement) const;
 
   const Transaction& database_;
@@ -95,7 +116,12 @@ class RowSqlBuilder {
 
   // Whether the server has texts in Unicode, and so functions for them.
   bool hasUnicode_;
+
+  // Whether the server has types for times that are more precise than a literal.
+  bool hasFineTimes_;
   std::vector<int> reselectedColumns_;
+  std::vector<int> ownColumns_;
+  std::vector<int> namedColumns_;
   int identityColumn_ = 0;
   int timestampColumn_ = 0;
   std::string timestampName_;

@@ -32,37 +32,48 @@ long SentRows::addCopy(const Row& row) {
   return values_.count() - 1;
 }
 
+void SentRows::correctPrepared(int column, const Cell& value) {
+  if (prepared_.saved == prepared_.sent) {
+    const bool hasUnsentNulls = prepared().hasFlag(Row::hasUnsentNulls);
+    prepared_.saved = addCopy(prepared());
+    setHasUnsentNulls(hasUnsentNulls);
+  }
+  setPrepared(column, value);
+}
+
 bool SentRows::noteReselected(const Row& row) {
   if (!stateOf(row)) return false;
-  states_[row.id()] = addCopy(row);
+  const long copy = addCopy(row);
+  states_[row.id()] = {copy, copy};
   return true;
 }
 
-std::optional<long> SentRows::stateOf(const Row& row) const {
+std::optional<SentRows::State> SentRows::stateOf(const Row& row) const {
   const auto state = states_.find(row.id());
   return state == states_.end() ? std::nullopt : std::optional(state->second);
 }
 
 const Row* SentRows::find(const Row& row) const {
-  const std::optional<long> state = stateOf(row);
-  return state && *state != deletedRow ? &values_.row(*state) : nullptr;
+  const std::optional<State> state = stateOf(row);
+  return state && state->saved != deletedRow ? &values_.row(state->saved) : nullptr;
 }
 
-void SentRows::acceptChanges(const VnTable& table) {
-  if (rows_->idEpoch() != idEpoch_) return;
+std::vector<SentRows::CorrectedItem> SentRows::acceptChanges(const VnTable& table) {
+  if (rows_->idEpoch() != idEpoch_) return {};
 
   restoreRemovedInsertions();
   acceptDeletions(table);
   for (const Rows::Buffer buffer : {Rows::primary, Rows::filtered}) {
     for (long index = 0; index < rows_->count(buffer); index++) {
-      const std::optional<long> state = stateOf(rows_->row(index, buffer));
+      const std::optional<State> state = stateOf(rows_->row(index, buffer));
       if (!state) continue;
-      if (*state == deletedRow)
+      if (state->saved == deletedRow)
         markAsNew({buffer, index});
       else
-        compareWithDatabase({buffer, index}, values_.row(*state), table);
+        compareWithDatabase({buffer, index}, *state, table);
     }
   }
+  return std::exchange(correctedItems_, {});
 }
 
 // The rows have been removed since the database inserted them, so it must delete them again.
@@ -72,10 +83,11 @@ void SentRows::restoreRemovedInsertions() {
     if (state == states_.end()) continue;
 
     // The documents of the row have been freed.
-    const Cell* const firstCell = values_.row(state->second).cells() + 1;
+    const Row& saved = values_.row(state->second.saved);
+    const Cell* const firstCell = saved.cells() + 1;
     std::vector<Cell> values(firstCell, firstCell + values_.columnCount());
     for (const int column : values_.blobColumns()) values[std::size_t(column) - 1] = Cell();
-    removed.flags = flagsOfChangedRow(values_.row(state->second));
+    removed.flags = flagsOfChangedRow(saved);
     rows_->restore(Rows::deleted, values, removed);
   }
 }
@@ -85,27 +97,30 @@ void SentRows::restoreRemovedInsertions() {
 void SentRows::acceptDeletions(const VnTable& table) {
   for (long index = rows_->count(Rows::deleted) - 1; index >= 0; index--) {
     const Row row = rows_->row(index, Rows::deleted);
-    const std::optional<long> state = stateOf(row);
+    const std::optional<State> state = stateOf(row);
     if (!state && !row.hasFlag(Row::isNew)) continue;
 
-    if (!state || *state == deletedRow) {
+    if (!state || state->saved == deletedRow) {
       rows_->setFlag(index, Row::sent, state.has_value(), Rows::deleted);
       rows_->acceptChanges(index, Rows::deleted);
       continue;
     }
 
     // A document that was sent may have been replaced and freed since, and the deletion does not need it.
+    const Row& saved = values_.row(state->saved);
     std::vector<Cell> values;
     for (const VnColumn& column : table.columns) {
       const std::size_t number = values.size() + 1;
-      values.push_back((column.type.type == VnValueType::blob ? row : values_.row(*state)).cells()[number]);
+      values.push_back((column.type.type == VnValueType::blob ? row : saved).cells()[number]);
     }
-    rows_->replace({Rows::deleted, index}, values, flagsOfChangedRow(values_.row(*state)));
+    rows_->replace({Rows::deleted, index}, values, flagsOfChangedRow(saved));
   }
 }
 
-void SentRows::compareWithDatabase(const Rows::Position& position, const Row& saved, const VnTable& table) {
+void SentRows::compareWithDatabase(const Rows::Position& position, const State& state, const VnTable& table) {
   const auto [buffer, index] = position;
+  const Row& saved = values_.row(state.saved);
+  const Row& sent = values_.row(state.sent);
   std::vector<std::optional<Cell>> originals;
   bool isChanged = false;
   bool isKeyChanged = false;
@@ -113,11 +128,14 @@ void SentRows::compareWithDatabase(const Rows::Position& position, const Row& sa
     const int number = int(originals.size()) + 1;
     const Cell& savedValue = saved.cells()[number];
     std::optional<Cell>& original = originals.emplace_back();
-    if (cellsEqual(rows_->row(index, buffer).cells()[number], savedValue, column.type.type)) continue;
+    const Cell& value = rows_->row(index, buffer).cells()[number];
+    if (cellsEqual(value, savedValue, column.type.type)) continue;
 
-    // Only the database changes a timestamp, and from now on the next update must find the new one.
-    if (column.type.type == VnValueType::timestamp) {
+    // From now on the next update must find what the database has made of the value that was sent. Only the database changes a timestamp.
+    const bool isCorrected = state.saved != state.sent && cellsEqual(value, sent.cells()[number], column.type.type);
+    if (isCorrected || column.type.type == VnValueType::timestamp) {
       rows_->set(index, number, savedValue, buffer);
+      correctedItems_.push_back({TrackedRow(*rows_, index, buffer), number});
       continue;
     }
     original = savedValue;

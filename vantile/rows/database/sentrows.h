@@ -10,12 +10,14 @@
 #include <string>
 #include <unordered_map>
 #include <utility>
+#include <vector>
 
 #include "platform/support/transactionoutcome.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/table.h"
 #include "vantile/record/value.h"
 #include "vantile/rows/store/rows.h"
+#include "vantile/rows/store/trackedrow.h"
 
 namespace vn {
 
@@ -25,22 +27,26 @@ class SentRows {
   SentRows(std::shared_ptr<Rows> rows, const VnTable& table, std::string target);
 
   // Copies the values that the next INSERT or UPDATE sends.
-  void prepare(const Row& row) { prepared_ = addCopy(row); }
+  void prepare(const Row& row) { prepared_ = {.saved = addCopy(row), .sent = values_.count() - 1}; }
 
-  // Call this if the statement is an INSERT that names only the columns with values.
-  void noteUnsentNulls() { values_.setFlag(prepared_, Row::hasUnsentNulls, true); }
+  // Says whether the statement is an INSERT that names only the columns with values, so that the others are not known.
+  void setHasUnsentNulls(bool on) { values_.setFlag(prepared_.saved, Row::hasUnsentNulls, on); }
 
   // Returns the values that were prepared last.
-  const Row& prepared() const { return values_.row(prepared_); }
+  const Row& prepared() const { return values_.row(prepared_.saved); }
 
-  // Completes them with a value that the database has generated.
-  void setPrepared(int column, const Cell& value) { values_.set(prepared_, column, value); }
+  // Completes them with a value that the row gets too.
+  void setPrepared(int column, const Cell& value) { values_.set(prepared_.saved, column, value); }
+
+  // Replaces one of them by what the database has instead. The row gets it when the changes are final, unless the item has been changed
+  // since.
+  void correctPrepared(int column, const Cell& value);
 
   // Call this when the database has stored the prepared values as those of the row.
   void confirm(RowId row) { states_[row] = prepared_; }
 
   // Call this when the database has deleted the row.
-  void confirmDeletion(RowId row) { states_[row] = deletedRow; }
+  void confirmDeletion(RowId row) { states_[row] = {deletedRow, deletedRow}; }
 
   // Call this when the row has got its values from the database. Returns false, and does nothing, if the row has not been sent.
   bool noteReselected(const Row& row);
@@ -64,29 +70,43 @@ class SentRows {
   // Returns whether these are still the rows that were sent, and not those of a later retrieve.
   bool describes(const std::shared_ptr<Rows>& rows) const { return rows == rows_ && rows->idEpoch() == idEpoch_; }
 
+  struct CorrectedItem {
+    TrackedRow row;
+    int column;
+  };
+
   // Call this when the changes are final. Rows that differ from the database stay modified, and what it has becomes their original values.
-  void acceptChanges(const VnTable& table);
+  // Returns the items that have got a value from the database.
+  std::vector<CorrectedItem> acceptChanges(const VnTable& table);
 
  private:
   static constexpr long deletedRow = -1;
 
+  // What the database has of a row, and what was sent. Both are indexes of `values_`, and differ only if the database has stored other
+  // values.
+  struct State {
+    long saved = 0;
+    long sent = 0;
+  };
+
   // Returns an index of `values_`.
   long addCopy(const Row& row);
 
-  // Returns an index of `values_`, or `deletedRow`, or nullopt if the row has not been sent.
-  std::optional<long> stateOf(const Row& row) const;
+  // `saved` is `deletedRow` if the database has deleted the row. Returns nullopt if the row has not been sent.
+  std::optional<State> stateOf(const Row& row) const;
 
   void restoreRemovedInsertions();
   void acceptDeletions(const VnTable& table);
-  void compareWithDatabase(const Rows::Position& position, const Row& saved, const VnTable& table);
+  void compareWithDatabase(const Rows::Position& position, const State& state, const VnTable& table);
   void markAsNew(const Rows::Position& position);
 
   const std::shared_ptr<Rows> rows_;
   const long idEpoch_;
   const std::string target_;
   Rows values_;
-  long prepared_ = 0;
-  std::unordered_map<RowId, long> states_;
+  State prepared_;
+  std::unordered_map<RowId, State> states_;
+  std::vector<CorrectedItem> correctedItems_;
   std::shared_ptr<const platform::TransactionOutcome> outcome_;
   std::shared_ptr<SentRows> previous_;
 };

@@ -32,7 +32,12 @@ std::optional<std::string> numberLiteral(double number, VnValueType type) {
   constexpr double maxPlainNumber = 2147483647;
   const bool isIntegerType = type == VnValueType::long_ || type == VnValueType::ulong;
   if (!isIntegerType && std::abs(number) > maxPlainNumber) return scientificLiteral(number);
-  return vm::formatNumberLiteral(number);
+
+  // The server reads a literal without an exponent as a decimal, and rounds it once more when it converts that. Up to this many digits the
+  // result is the same.
+  constexpr std::size_t maxExactDigits = 15;
+  std::string text = vm::formatNumberLiteral(number);
+  return vm::significantDigits(text).size() <= maxExactDigits ? text : scientificLiteral(number);
 }
 
 std::optional<std::string> decimalLiteral(const Cell& value) {

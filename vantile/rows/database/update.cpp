@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <iterator>
 #include <memory>
 #include <optional>
@@ -16,13 +17,16 @@
 #include "hostapi/database/driver.h"
 #include "platform/support/transactionoutcome.h"
 #include "platform/window/cursor.h"
+#include "vantile/record/datacolumn.h"
 #include "vantile/rows/database/blobsql.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/procedurecall.h"
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/rowsql.h"
+#include "vantile/rows/database/savedrow.h"
 #include "vantile/rows/database/sentrows.h"
+#include "vantile/rows/initialvalues.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/trackedrow.h"
@@ -65,10 +69,12 @@ VnSqlKind sqlKindOf(PlannedStatement::Kind kind) {
   return kind == PlannedStatement::updateRow ? VNK_UPDATE : VNK_DELETE;
 }
 
-// A row with a new key is deleted and inserted again if the key must not change in place.
-bool needsReinsertion(const VnTable& table, const Row& row) {
+// A definition can ask for a row with a new key to be deleted and inserted again.
+bool asksForReinsertion(const VnTable& table, const Row& row) {
   return !table.updateKeyInPlace && !row.hasFlag(Row::isNew) && row.hasFlag(Row::keyChanged);
 }
+
+using RowCondition = std::function<bool(const Row& row)>;
 
 // Equal keys have equal texts.
 std::string keyText(const VnTable& table, const Rows& rows, const Row& row, bool isOriginal) {
@@ -116,7 +122,7 @@ std::vector<PlannedStatement> withFreedKeysFirst(const VnTable& table, const Row
 
 // Returns the statements in the order of sending: all deletions, then the insertions and updates in the order of the rows, unless one needs
 // the key of another.
-std::vector<PlannedStatement> planUpdate(const VnTable& table, const Rows& rows) {
+std::vector<PlannedStatement> planUpdate(const VnTable& table, const Rows& rows, const RowCondition& needsReinsertion) {
   std::vector<PlannedStatement> plan;
   const auto add = [&](PlannedStatement::Kind kind, Rows::Buffer buffer, long index) {
     plan.push_back({kind, TrackedRow(rows, index, buffer)});
@@ -127,14 +133,13 @@ std::vector<PlannedStatement> planUpdate(const VnTable& table, const Rows& rows)
 
   for (const Rows::Buffer buffer : undeletedBuffers)
     for (long index = 0; index < rows.count(buffer); index++)
-      if (needsReinsertion(table, rows.row(index, buffer))) add(PlannedStatement::deleteOldKey, buffer, index);
+      if (needsReinsertion(rows.row(index, buffer))) add(PlannedStatement::deleteOldKey, buffer, index);
 
   for (const Rows::Buffer buffer : undeletedBuffers) {
     for (long index = 0; index < rows.count(buffer); index++) {
       const Row& row = rows.row(index, buffer);
       if (!row.hasFlag(Row::modified)) continue;
-      add(row.hasFlag(Row::isNew) || needsReinsertion(table, row) ? PlannedStatement::insertRow : PlannedStatement::updateRow, buffer,
-          index);
+      add(row.hasFlag(Row::isNew) || needsReinsertion(row) ? PlannedStatement::insertRow : PlannedStatement::updateRow, buffer, index);
     }
   }
   return withFreedKeysFirst(table, rows, std::move(plan));
@@ -170,6 +175,14 @@ void acceptEarlierUpdate(VnInstance& vantile, std::string_view target) {
     acceptCommittedUpdate(vantile);
 }
 
+// Marks the rows as unmodified that were sent, and shows what the database has stored instead of their values.
+void acceptSentRows(VnInstance& vantile, SentRows& sentRows) {
+  for (const auto& [row, column] : sentRows.acceptChanges(*vantile.table)) {
+    const std::optional<long> index = row.find(*viewOf(vantile).rows);
+    if (index) notifyRowsListeners(vantile, [&](RowsListener& listener) { listener.cellChanged(*index, column); });
+  }
+}
+
 // The state of one update.
 class UpdateRun {
  public:
@@ -178,6 +191,7 @@ class UpdateRun {
         database_(std::move(database)),
         rows_(viewOf(vantile).rows),
         builder_(*vantile.table, *database_),
+        savedRow_(vantile, *database_, builder_),
         blobs_(blobAccessFor(vantile, *database_)),
         textLimit_(textLimitOf(*database_)),
         hadChanges_(hasUncommittedChanges(vantile)),
@@ -218,10 +232,8 @@ class UpdateRun {
   }
 
   // Identities and outputs go into the rows only after all statements have succeeded, so that a failed update leaves the rows unchanged.
-  // Timestamps wait until the changes are final, because after a rollback the rows have their old ones again.
   void storeGeneratedValues() {
     for (const GeneratedValue& generated : generatedValues_) {
-      if (generated.column == builder_.timestampColumn()) continue;
       const auto position = locate(generated.statement);
       if (!position) continue;
 
@@ -285,22 +297,60 @@ class UpdateRun {
     using enum platform::TransactionOutcome;
     if (transaction_) return *transaction_ == committed || *transaction_ == unknown;
     constexpr int connectionLost = 10005;
-    const bool isInDoubt = database_->isInAutoCommit() && database_->returnCode() == connectionLost;
+    const bool isInDoubt = !isRowUndone_ && database_->isInAutoCommit() && database_->returnCode() == connectionLost;
     return isInDoubt || counts_.inserted + counts_.updated + counts_.deleted > 0;
+  }
+
+  // An INSERT cannot give a row back what the definition does not know of it, nor what others have changed in columns that the DELETE does
+  // not compare. Such a row is updated in place.
+  bool needsReinsertion(const Row& row) const {
+    if (!asksForReinsertion(*vantile_.table, row)) return false;
+    const bool callsProcedure = procedureFor(*vantile_.table, VNK_INSERT) || procedureFor(*vantile_.table, VNK_DELETE);
+    return callsProcedure || (insertsAllColumns_ && builder_.comparesWholeRow(*rows_, row));
+  }
+
+  // Returns whether the INSERT of a row writes every column that the table has.
+  bool findWhetherAllColumnsAreInserted() {
+    const std::string query = "SELECT * FROM " + builder_.tableName();
+    const bool isDescribed = callForeign(vantile_, [&] { return database_->prepareToDescribe(query) && database_->describe(); });
+    const auto isInserted = [&](const DbColumnInfo& column) {
+      return column.valueType == DbValueType::timestamp || builder_.inserts(database_->qualifyName(column.name));
+    };
+    const bool insertsAll = isDescribed && std::ranges::all_of(database_->columns(), isInserted);
+    database_->cancel();
+    return insertsAll;
+  }
+
+  // The owner can end the transaction while it looks at a statement. What had been sent before must not count as saved then.
+  bool checkNothingWasRolledBack() {
+    const auto isRolledBack = [](const std::shared_ptr<const platform::TransactionOutcome>& outcome) {
+      return outcome && *outcome == platform::TransactionOutcome::rolledBack;
+    };
+    if (!isRolledBack(transaction_) && !isRolledBack(firstTransaction_)) return true;
+    database_->fail(dbFailed, message(Message::rolledBackDuringUpdate));
+    return false;
   }
 
   Outcome sendPlannedStatements() {
     clearSentFlags();
     rows_->forgetInsertions();
-    std::vector<PlannedStatement> plan = planUpdate(*vantile_.table, *rows_);
+    const auto hasNewKey = [&](Rows::Buffer buffer) {
+      for (long index = 0; index < rows_->count(buffer); index++)
+        if (asksForReinsertion(*vantile_.table, rows_->row(index, buffer))) return true;
+      return false;
+    };
+    if (std::ranges::any_of(undeletedBuffers, hasNewKey)) insertsAllColumns_ = findWhetherAllColumnsAreInserted();
+
+    std::vector<PlannedStatement> plan = planUpdate(*vantile_.table, *rows_, [&](const Row& row) { return needsReinsertion(row); });
     if (!plan.empty() && !database_.isOwned()) savepoint_ = callForeign(vantile_, [&] { return database_->setSavepoint(); });
+    firstTransaction_ = database_->outcome();
 
     for (PlannedStatement& planned : plan) {
       auto position = locate(planned);
       if (!position) continue;
 
       // The owner can change a key after the statements were planned.
-      if (planned.kind == PlannedStatement::updateRow && needsReinsertion(*vantile_.table, rowAt(*position))) {
+      if (planned.kind == PlannedStatement::updateRow && needsReinsertion(rowAt(*position))) {
         planned.kind = PlannedStatement::deleteOldKey;
         if (const Outcome outcome = sendRow(planned, *position); outcome != succeeded) return outcome;
         planned.kind = PlannedStatement::insertRow;
@@ -309,7 +359,7 @@ class UpdateRun {
       }
       if (const Outcome outcome = sendRow(planned, *position); outcome != succeeded) return outcome;
     }
-    return succeeded;
+    return checkNothingWasRolledBack() ? succeeded : failed;
   }
 
   RowStatement buildStatement(PlannedStatement::Kind kind, const Row& row) const {
@@ -367,7 +417,8 @@ class UpdateRun {
     if (!isSendable(findLostText(planned, rowAt(position), method))) return failed;
 
     const Outcome sent = method ? sendToProcedure(planned, position, *method) : sendStatement(planned, position);
-    const Outcome written = endsUpdate(sent) ? sent : writeBlobs(planned);
+    Outcome written = endsUpdate(sent) ? sent : writeBlobs(planned);
+    if (sent == succeeded && written == succeeded && !method) written = readSavedRow(planned);
     if (!endRowTransaction(written)) return failed;
     if (endsUpdate(written)) return written;
     if (sent == hadNothingToInsert) return leaveNew(planned);
@@ -382,10 +433,10 @@ class UpdateRun {
     return succeeded;
   }
 
-  // Without a transaction, another user could change the row before its new timestamp has been read. The next update would take that change
-  // for its own and undo it, so such a row gets a transaction of its own.
+  // Without a transaction, a statement that meets several rows could not be undone. Another user could also change the row before it has
+  // been read again, and the next update would take that change for its own. Such a row gets a transaction of its own.
   bool beginRowTransaction() {
-    if (!builder_.timestampColumn() || !database_->beginUnlessAutoCommit() || database_->outcome()) return true;
+    if (!database_->beginUnlessAutoCommit() || database_->outcome()) return true;
     hasRowTransaction_ = database_->begin();
     return hasRowTransaction_;
   }
@@ -400,6 +451,7 @@ class UpdateRun {
     database_->cancel();
     database_->rollback();
     database_->fail(code, std::move(text));
+    isRowUndone_ = true;
     return true;
   }
 
@@ -425,6 +477,20 @@ class UpdateRun {
     rows_->setFlag(position.index, Row::sent, true, position.buffer);
   }
 
+  // The database keeps or chooses the keys that the statement does not write.
+  void correctUnsentKeys(const PlannedStatement& planned) {
+    const auto position = locate(planned);
+    if (!position || sqlKindOf(planned.kind) == VNK_DELETE) return;
+
+    const Row& row = rowAt(*position);
+    const bool isInsertion = planned.kind == PlannedStatement::insertRow;
+    for (int column = 1; column <= rows_->columnCount(); column++) {
+      if (!builder_.isKey(column) || (isInsertion ? builder_.isInserted(column) : builder_.isWritable(column))) continue;
+      const Cell kept = isInsertion ? Cell() : rows_->original(row, column);
+      if (!cellsEqual(kept, sentRows_->prepared().cells()[column], builder_.valueType(column))) sentRows_->correctPrepared(column, kept);
+    }
+  }
+
   Outcome sendStatement(const PlannedStatement& planned, const Rows::Position& position) {
     const RowStatement statement = buildStatement(planned.kind, rowAt(position));
     sql_ = statement.sql;
@@ -436,8 +502,11 @@ class UpdateRun {
     }
 
     markAsSent(position);
-    if (planned.kind == PlannedStatement::insertRow) sentRows_->noteUnsentNulls();
-    return sql_.empty() ? succeeded : previewAndExecute(planned);
+    if (planned.kind == PlannedStatement::insertRow) sentRows_->setHasUnsentNulls(true);
+    if (!sql_.empty()) return previewAndExecute(planned);
+
+    correctUnsentKeys(planned);
+    return succeeded;
   }
 
   // The owner can stop the update in the preview, but can neither skip the call nor change it.
@@ -478,55 +547,78 @@ class UpdateRun {
   Outcome previewAndExecute(const PlannedStatement& planned) {
     const ConnectionState& connection = connectionOf(vantile_);
     const VnSqlKind kind = sqlKindOf(planned.kind);
+    const std::string ownSql = sql_;
     const int reply = previewSql(vantile_, VNQ_UPDATE, kind, sql_);
     if (reply == VNR_SQL_STOP || connection.isUpdateCancelled) return stoppedByOwner;
+    if (!checkNothingWasRolledBack()) return failed;
     // Any other nonzero reply skips the statement.
     if (reply != VNR_SQL_SEND) return skippedByOwner;
 
-    const bool isExecuted = (kind == VNK_DELETE || beginRowTransaction()) && callForeign(vantile_, [&] { return database_->run(sql_); });
+    correctUnsentKeys(planned);
+    const bool isExecuted = beginRowTransaction() && execute(kind);
     if (connection.isUpdateCancelled) return stoppedByOwner;
-    if (!isExecuted || (kind != VNK_INSERT && !checkRowWasAffected())) return failed;
-    return kind == VNK_DELETE || readGeneratedValues(planned) ? succeeded : failed;
+    if (!isExecuted || (kind != VNK_INSERT && !checkOneRowWasAffected(planned, sql_ == ownSql))) return failed;
+    return planned.kind != PlannedStatement::insertRow || readIdentity(planned) ? succeeded : failed;
   }
 
-  bool checkRowWasAffected() {
+  bool execute(VnSqlKind kind) {
+    if (kind == VNK_INSERT) savedRow_.prepareInsertion(sentRows_->prepared());
+    return callForeign(vantile_, [&] { return database_->run(sql_); });
+  }
+
+  // A statement that the owner has written may change several rows on purpose.
+  bool checkOneRowWasAffected(const PlannedStatement& planned, bool isOwnStatement) {
     const long count = database_->rowsAffected();
-    if (count <= 0) database_->fail(dbRowChanged, message(count == 0 ? Message::rowChanged : Message::keyNotUnique));
-    return count > 0;
+    if (count == 1 || (count > 1 && !isOwnStatement)) return true;
+
+    const std::string unknownKey = count == 0 ? findUnknownKey(planned) : "";
+    if (!unknownKey.empty())
+      database_->fail(dbFailed, message(Message::newRowNotFound, {unknownKey}));
+    else if (count == 0)
+      database_->fail(dbRowChanged, message(Message::rowChanged));
+    else
+      database_->fail(dbFailed, message(Message::keyNotUnique));
+    return false;
   }
 
-  bool readGeneratedValues(const PlannedStatement& planned) {
-    // Every INSERT generates a new identity. One that the row already has is stale, for example from an update that was rolled back, and
-    // may belong to another user's row by now.
-    if (const int column = builder_.identityColumn(); column && planned.kind == PlannedStatement::insertRow) {
-      DbValue identity = database_->fetchIdentity(builder_.tableName(), builder_.columnName(column)).value_or(DbValue());
-      if (database_->returnCode() != dbSuccess) return false;
-
-      // The database counts in integers, whatever the type of the column is.
-      const auto* const number = std::get_if<std::int64_t>(&identity);
-      if (number && builder_.valueType(column) == VnValueType::decimal) identity = vm::Decimal{*number, 0};
-      if (!std::holds_alternative<std::monostate>(identity)) addGeneratedValue(planned, column, identity);
-    }
-    if (!builder_.timestampColumn()) return true;
-
-    std::optional<std::string> timestamp;
-    if (planned.kind == PlannedStatement::updateRow) timestamp = database_->newTimestamp();
-    if (!timestamp) timestamp = selectTimestamp();
-    if (timestamp) addGeneratedValue(planned, builder_.timestampColumn(), *timestamp);
-    return timestamp.has_value();
+  // If the row was inserted and not read again, returns the name of a key column whose value the database has chosen. Otherwise the text is
+  // empty.
+  std::string findUnknownKey(const PlannedStatement& planned) const {
+    const auto position = locate(planned);
+    if (!position || !rowAt(*position).hasFlag(Row::hasUnsentNulls)) return {};
+    for (int column = 1; column <= rows_->columnCount(); column++)
+      if (builder_.isKey(column) && column != builder_.identityColumn() && rows_->original(rowAt(*position), column).isNull())
+        return builder_.columnName(column);
+    return {};
   }
 
-  // Returns nullopt after a database error.
-  std::optional<std::string> selectTimestamp() {
-    const RowStatement query = builder_.timestampQuery(sentRows_->prepared());
-    if (!isSendable(query.error)) return std::nullopt;
-    if (!callForeign(vantile_, [&] { return database_->prepare(query.sql) && database_->execute() && database_->fetch(); }))
-      return std::nullopt;
+  // Every INSERT generates a new identity. One that the row already has is stale, for example from an update that was rolled back, and may
+  // belong to another user's row by now.
+  bool readIdentity(const PlannedStatement& planned) {
+    const int column = builder_.identityColumn();
+    if (!column) return true;
+    DbValue identity = database_->fetchIdentity(builder_.tableName(), builder_.columnName(column)).value_or(DbValue());
+    if (database_->returnCode() != dbSuccess) return false;
 
-    const auto* const text = std::get_if<std::string>(&database_->columns()[0].value);
-    std::string timestamp = text ? *text : std::string();
-    if (!database_->cancel()) return std::nullopt;
-    return timestamp;
+    // The database counts in integers, whatever the type of the column is.
+    const auto* const number = std::get_if<std::int64_t>(&identity);
+    if (number && builder_.valueType(column) == VnValueType::decimal) identity = vm::Decimal{*number, 0};
+    if (!std::holds_alternative<std::monostate>(identity)) addGeneratedValue(planned, column, identity);
+    return true;
+  }
+
+  // A row that cannot be read again keeps the values that were sent. But without its new timestamp, the next update would fail.
+  Outcome readSavedRow(const PlannedStatement& planned) {
+    if (sqlKindOf(planned.kind) == VNK_DELETE) return succeeded;
+
+    const bool isRead = savedRow_.read(sentRows_->prepared());
+    if (connectionOf(vantile_).isUpdateCancelled) return stoppedByOwner;
+    if (!isRead) return savedRow_.hasFailed() && builder_.timestampColumn() ? failed : succeeded;
+
+    sentRows_->setHasUnsentNulls(false);
+    for (const auto& [column, value] : savedRow_.items())
+      if (!cellsEqual(value, sentRows_->prepared().cells()[column], builder_.valueType(column))) sentRows_->correctPrepared(column, value);
+    return succeeded;
   }
 
   // The database has just inserted or updated the row, but only its other columns. An inserted row needs all its documents, even if it only
@@ -534,7 +626,6 @@ class UpdateRun {
   Outcome writeBlobs(const PlannedStatement& planned) {
     if (!blobs_ || sqlKindOf(planned.kind) == VNK_DELETE) return succeeded;
 
-    bool hasWritten = false;
     for (const int column : blobs_->columns()) {
       // The owner may have removed the row while the previous statement was running.
       const auto position = locate(planned);
@@ -552,20 +643,15 @@ class UpdateRun {
       sql_ = blobs_->sql();
       if (!isWritten) return failed;
       sentRows_->setPrepared(column, written);
-      hasWritten = true;
     }
-    if (!hasWritten || !builder_.timestampColumn()) return succeeded;
-
-    // Writing a document can change the row's timestamp once more.
-    const std::optional<std::string> timestamp = selectTimestamp();
-    if (timestamp) addGeneratedValue(planned, builder_.timestampColumn(), *timestamp);
-    return timestamp ? succeeded : failed;
+    return succeeded;
   }
 
   VnInstance& vantile_;
   const DatabaseHandle database_;
   const std::shared_ptr<Rows> rows_;
   const RowSqlBuilder builder_;
+  SavedRowReader savedRow_;
   std::optional<BlobAccess> blobs_;
   const std::optional<long> textLimit_;
   const bool hadChanges_;
@@ -582,8 +668,14 @@ class UpdateRun {
   // The outcome of what has been sent so far. It is null if nothing was sent or each statement is final at once.
   std::shared_ptr<const platform::TransactionOutcome> transaction_;
 
-  // Whether the row that is being sent has a transaction of its own.
+  // The outcome of what the application had done before the first statement.
+  std::shared_ptr<const platform::TransactionOutcome> firstTransaction_;
+
+  bool insertsAllColumns_ = false;
+
+  // Whether the row that is being sent has a transaction of its own, and whether that was rolled back.
   bool hasRowTransaction_ = false;
+  bool isRowUndone_ = false;
 };
 
 // Returns false after telling the user why there can be no update.
@@ -623,11 +715,11 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
 
   sentRows->setOutcome(database->outcome());
   if (succeeded) run.storeGeneratedValues();
-  if (succeeded && options.resetsFlags) sentRows->acceptChanges(*vantile.table);
   if (!succeeded) uncommittedRowsOf(vantile) = run.previousUpdate();
   if (succeeded && options.resetsFlags) {
     uncommittedRowsOf(vantile).reset();
     database->keepChanges();
+    acceptSentRows(vantile, *sentRows);
   }
   if (succeeded) {
     run.displayGeneratedValues();
@@ -642,7 +734,7 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
 void acceptCommittedUpdate(VnInstance& vantile) {
   VnInstance& primary = primaryVantile(vantile);
   const auto sentRows = std::exchange(uncommittedRowsOf(primary), nullptr);
-  if (sentRows && primary.table) sentRows->acceptChanges(*primary.table);
+  if (sentRows && primary.table) acceptSentRows(primary, *sentRows);
   notifyRowsListeners(vantile, &RowsListener::changesAccepted);
 }
 
@@ -659,6 +751,32 @@ VnResult acceptAllChanges(VnInstance& vantile) {
     notifyRowsListeners(vantile, &RowsListener::changesAccepted);
   }
   return VN_OK;
+}
+
+std::vector<std::string> unsavedColumns(VnInstance& vantile) {
+  if (!isUpdatable(vantile) || procedureFor(*vantile.table, VNK_INSERT) || procedureFor(*vantile.table, VNK_UPDATE)) return {};
+
+  const std::shared_ptr<Rows>& rows = viewOf(vantile).rows;
+  const auto hasChange = [&](Rows::Buffer buffer, int number, const VnColumn& column) {
+    const DbValue initial = initialValue(column);
+    for (long index = 0; index < rows->count(buffer); index++) {
+      const Row& row = rows->row(index, buffer);
+      const bool isNumberedAnew = row.hasFlag(Row::isNew) && column.identity;
+      if (rows->status(row, number) != VNST_MODIFIED || isNumberedAnew) continue;
+      if (!row.hasFlag(Row::isNew) || !cellsEqual(row.cells()[number], cellOf(initial), column.type.type)) return true;
+    }
+    return false;
+  };
+
+  std::vector<std::string> names;
+  int number = 0;
+  for (const VnColumn& column : vantile.table->columns) {
+    number++;
+    const bool isWritten = column.update || column.type.type == VnValueType::timestamp || !isDataColumn(column);
+    if (!isWritten && std::ranges::any_of(undeletedBuffers, [&](Rows::Buffer buffer) { return hasChange(buffer, number, column); }))
+      names.push_back(column.name);
+  }
+  return names;
 }
 
 VnResult cancelUpdate(VnInstance& vantile) {

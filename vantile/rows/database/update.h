@@ -3,6 +3,9 @@
 //
 // The owner is notified of every statement and may change the rows meanwhile. These functions may throw VantileGone.
 
+#include <string>
+#include <vector>
+
 #include "include/kqvne80.h"
 #include "vantile/record/instance.h"
 
@@ -30,8 +33,12 @@ VnResult acceptAllChanges(VnInstance& vantile);
 // no update, or VNE_CANCELFAILED.
 VnResult cancelUpdate(VnInstance& vantile);
 
+// Returns the names of the columns that hold changes which an update does not save, because the definition does not let it write them.
+std::vector<std::string> unsavedColumns(VnInstance& vantile);
+
 // Reads the updatable and timestamp columns of a row, counted from 0, from the database again, and marks the row as unmodified. A changed
-// key gets its original value back; all other columns keep their values. Returns VN_DONE or VNE_FAILED.
+// key gets its original value back; all other columns keep their values. Returns VN_DONE, or VNE_FAILED, also for a row that the database
+// does not have yet.
 VnResult reselectRow(VnInstance& vantile, long row);
 
 }  // namespace vn

@@ -7,8 +7,10 @@
 #include <memory>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "hostapi/database/driver.h"
+#include "hostapi/formats/datetime.h"
 #include "platform/testing/seededruns.h"
 #include "platform/text/testing/scopedcodepage.h"
 #include "vantile/rows/testing/employeefixture.h"
@@ -20,6 +22,9 @@ namespace {
 using Update = EmployeeFixture;
 
 TEST_F(Update, SendsChangesInOrderAndOnlyOnce) {
+  runAndCommit(
+      "create table old (id int, name varchar(20) null, sal float null) insert old select id, name, sal from emp drop table emp "
+      "create table emp (id int not null primary key, name varchar(20) null, sal float null) insert emp select id, name, sal from old");
   retrieveAll();
   removeRow(*vantile, 0);
   storeItem(*vantile, 0, salaryColumn, 260.5);
@@ -133,6 +138,183 @@ TEST_F(Update, SavesANewRowAgainWhoseNullsHaveBecomeDefaults) {
     EXPECT_EQ(updateDatabase(*parts), VN_OK) << log;
     EXPECT_EQ(query("select * from parts"), "");
   }
+}
+
+// People make tables without keys, and definitions that name only half of a key.
+TEST_F(Update, RefusesAStatementThatMeetsSeveralRows) {
+  Transaction autoCommitting({.dbms = "MSS", .database = "shop", .dbParm = "secure=1", .autoCommit = true});
+  ASSERT_TRUE(autoCommitting.connect());
+  runAndCommit(
+      "create table stays (guest int null, room int null, days int null) insert stays values (1, 7, 2) insert stays values (1, 8, 2) "
+      "insert stays values (2, 9, 1) insert stays values (2, 9, 1) insert stays values (null, 5, 4) insert stays values (null, 6, 4)");
+  const std::string select = "select * from stays order by room, guest";
+  const std::string before = query(select);
+  ASSERT_TRUE(database.commit());
+
+  const struct {
+    const char* keyOptions;
+    const char* updateWhere;
+    long row;
+  } cases[] = {{"key=yes", "0", 0}, {"key=yes", "0", 4}, {"", "1", 2}};
+  for (Transaction* const connection : {&database, &autoCommitting}) {
+    for (const auto& [keyOptions, updateWhere, row] : cases) {
+      const auto stays = makeConnectedVantile("release 8; table(column=(type=long update=yes " + std::string(keyOptions) +
+                                              " name=guest dbname=\"guest\") column=(type=long update=yes name=room dbname=\"room\") "
+                                              "column=(type=long update=yes name=days dbname=\"days\") "
+                                              "retrieve=\"SELECT * FROM stays\" update=\"stays\" updatewhere=" +
+                                              updateWhere + ")");
+      connectionOf(*stays).ownerTransaction = connection;
+      for (const bool deletes : {false, true}) {
+        SCOPED_TRACE(std::string(keyOptions) + " row " + std::to_string(row) + (deletes ? ", deleted" : ", changed"));
+        ASSERT_EQ(retrievalOf(*stays).start({}, /*yields=*/false), 6) << log;
+        deletes ? removeRow(*stays, row) : storeItem(*stays, row, 3, 30.0);
+        takeLog();
+        EXPECT_EQ(updateDatabase(*stays), VNE_FAILED);
+        EXPECT_NE(log.find("Key is not unique."), std::string::npos) << log;
+        ASSERT_TRUE(connection->commit());
+        EXPECT_EQ(query(select), before);
+        ASSERT_TRUE(database.commit());
+        if (!deletes) {
+          EXPECT_EQ(reselectRow(*stays, row), VNE_FAILED) << "It could show another row.";
+        }
+      }
+    }
+  }
+}
+
+// The table has a column that the SELECT leaves out, and one that nobody compares.
+TEST_F(Update, AChangedKeyLosesNothing) {
+  const struct {
+    const char* updateWhere;
+    const char* theirChange;
+    const char* saved;
+  } cases[] = {
+      {"1", "update tools set shelf = 'B'", "2 saw null B "},
+      {"1", "update tools set note = 'sharp'", "1 saw sharp A "},
+      {"2", "update tools set note = 'sharp'", "2 saw sharp A "},
+      {"0", "update tools set name = 'file'", "2 file null A "},
+  };
+  for (const auto& [updateWhere, theirChange, saved] : cases) {
+    SCOPED_TRACE(std::string(updateWhere) + ": " + theirChange);
+    runAndCommit(
+        "create table tools (id int not null primary key, name varchar(9), note varchar(9) null, shelf char(1) null) "
+        "insert tools values (1, 'saw', null, 'A')");
+    const auto tools = makeConnectedVantile(
+        "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"id\") "
+        "column=(type=char(9) update=yes name=name dbname=\"name\") column=(type=char(9) update=yes name=note dbname=\"note\") "
+        "retrieve=\"SELECT id, name, note FROM tools\" update=\"tools\" updatekeyinplace=no updatewhere=" +
+        std::string(updateWhere) + ")");
+    ASSERT_EQ(retrievalOf(*tools).start({}, /*yields=*/false), 1) << log;
+    storeItem(*tools, 0, idColumn, 2.0);
+    runAndCommit(theirChange);
+    EXPECT_EQ(updateDatabase(*tools), saved[0] == '2' ? VN_OK : VNE_FAILED) << log;
+    EXPECT_EQ(query("select * from tools"), saved);
+    runAndCommit("drop table tools");
+  }
+}
+
+// What the server makes of a value is shown, and the next update finds the row by it.
+TEST_F(Update, ReadsASavedRowAgain) {
+  enum { priceColumn = 2, ratioColumn, dayColumn, codeColumn };
+  runAndCommit(
+      "create table goods (id int not null primary key, price decimal(9, 2) null, ratio float null, day smalldatetime null, "
+      "code varchar(9) default 'none' null)");
+  Transaction comparing({.dbms = "MSS", .database = "shop", .dbParm = "secure=1,DateTimeAllowed=Yes"});
+  ASSERT_TRUE(comparing.connect());
+  const auto goods = makeConnectedVantile(
+      "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"goods.id\") "
+      "column=(type=decimal(4) update=yes name=price dbname=\"goods.price\") "
+      "column=(type=number update=yes name=ratio dbname=\"goods.ratio\") "
+      "column=(type=datetime update=yes name=day dbname=\"goods.day\") column=(type=char(9) name=code dbname=\"goods.code\") "
+      "retrieve=\"SELECT * FROM goods\" update=\"goods\" updatewhere=1)");
+  connectionOf(*goods).ownerTransaction = &comparing;
+  storeItem(*goods, insertRow(*goods, atEnd), idColumn, 1.0);
+  storeItem(*goods, 0, priceColumn, vm::Decimal{10051, 4});
+  storeItem(*goods, 0, ratioColumn, 632 / 7.0);
+  storeItem(*goods, 0, dayColumn, *vm::makeDateTime(2026, 12, 31, 8, 30, 12, 345000));
+  ASSERT_EQ(updateDatabase(*goods), VN_OK) << log;
+  const auto shown = [&](int column, VnValueType type) { return rawText(viewOf(*goods).cells(0)[column], type); };
+  EXPECT_EQ(shown(priceColumn, VnValueType::decimal), "1.01");
+  EXPECT_EQ(shown(codeColumn, VnValueType::character), "none");
+
+  for (const double price : {2.0, 3.0}) {
+    storeItem(*goods, 0, priceColumn, price);
+    EXPECT_EQ(updateDatabase(*goods), VN_OK) << log;
+  }
+  ASSERT_TRUE(comparing.commit());
+  runAndCommit("update goods set ratio = ratio / 3, day = '2027-01-01'");
+  storeItem(*goods, 0, priceColumn, 4.0);
+  EXPECT_EQ(updateDatabase(*goods), VNE_FAILED) << "Somebody else has changed the row.";
+  ASSERT_TRUE(comparing.rollback());
+  ASSERT_EQ(reselectRow(*goods, 0), VN_DONE) << log;
+  storeItem(*goods, 0, priceColumn, 4.0);
+  EXPECT_EQ(updateDatabase(*goods), VN_OK) << log;
+  ASSERT_TRUE(comparing.commit());
+}
+
+TEST_F(Update, FindsANewRowWhoseKeyTheServerHasChosen) {
+  runAndCommit("create table notes (id int identity primary key, text varchar(9)) insert notes values ('one')");
+  const auto notes = makeConnectedVantile(
+      "release 8; table(column=(type=long key=yes name=id dbname=\"id\") column=(type=char(9) update=yes name=text dbname=\"text\") "
+      "retrieve=\"SELECT id, text FROM notes\" update=\"notes\" updatewhere=1)");
+
+  // A number that was typed or imported is not that of the row, but perhaps that of another one.
+  storeItem(*notes, insertRow(*notes, atEnd), idColumn, 1.0);
+  storeItem(*notes, 0, 2, "two");
+  ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
+  EXPECT_EQ(viewOf(*notes).cells(0)[idColumn].number(), 2);
+  storeItem(*notes, 0, 2, "deux");
+  EXPECT_EQ(updateDatabase(*notes), VN_OK) << log;
+
+  // Nothing distinguishes this row from the first one.
+  storeItem(*notes, insertRow(*notes, atEnd), 2, "one");
+  ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
+  storeItem(*notes, 1, 2, "un");
+  EXPECT_EQ(updateDatabase(*notes), VNE_FAILED);
+  EXPECT_NE(log.find("identity=yes"), std::string::npos) << log;
+  EXPECT_EQ(query("select id, text from notes order by id"), "1 one 2 deux 3 one ");
+}
+
+TEST_F(Update, NamesColumnsThatItDoesNotSave) {
+  vantile->table->columns[nameColumn - 1].update = false;
+  retrieveAll();
+  storeItem(*vantile, 0, salaryColumn, 5.0);
+  EXPECT_EQ(unsavedColumns(*vantile), std::vector<std::string>());
+  storeItem(*vantile, 0, nameColumn, "Anna");
+  EXPECT_EQ(unsavedColumns(*vantile), std::vector<std::string>{"name"});
+
+  // Afterwards the row shows what the database has.
+  EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
+  EXPECT_EQ(viewOf(*vantile).cells(0)[nameColumn].text(), "Ann");
+}
+
+TEST_F(Update, FailsIfTheOwnerRollsBackMeanwhile) {
+  for (const int rolledBackPreview : {1, 2}) {
+    retrieveAll();
+    int previews = 0;
+    reply = [&](int code, NotificationArgs arguments) {
+      if (isUpdatePreview(code, arguments) && ++previews == rolledBackPreview) database.rollback();
+      return 0;
+    };
+    storeItem(*vantile, 0, nameColumn, "Anna");
+    storeItem(*vantile, 1, nameColumn, "Otto");
+    EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED);
+    database.commit();
+    EXPECT_EQ(query("select name from emp where id < 3 order by id"), "Ann O'Neil ");
+    reply = [](int, NotificationArgs) { return 0; };
+  }
+  EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
+  EXPECT_EQ(query("select name from emp where id < 3 order by id"), "Anna Otto ");
+}
+
+// A copy has the key of another row, whose values it would get.
+TEST_F(Update, ReselectRefusesACopyThatIsNotSaved) {
+  retrieveAll();
+  storeItem(*vantile, insertRow(*vantile, atEnd), idColumn, 1.0);
+  storeItem(*vantile, 6, nameColumn, "Copy");
+  EXPECT_EQ(reselectRow(*vantile, 6), VNE_FAILED);
+  EXPECT_EQ(viewOf(*vantile).cells(6)[nameColumn].text(), "Copy");
+  EXPECT_EQ(viewOf(*vantile).rows->status(viewOf(*vantile).rows->row(6)), VNST_NEWMODIFIED);
 }
 
 TEST_F(Update, RowsCanBeNumberedAnewWithoutLosingOtherColumns) {
@@ -495,9 +677,9 @@ TEST_F(Update, NeverSavesATextThatWasCutByTheRetrieve) {
   } cases[] = {
       {0, titleColumn, "new title", "1 new title a text of more than ten bytes 2 short whole "},
       {0, bodyColumn, "a text, edited", nullptr},
-      {0, idColumn, 3.0, nullptr},
-      {1, bodyColumn, "all of it is known", "1 new title a text of more than ten bytes 2 short all of it is known "},
-      {0, bodyColumn, {}, "1 new title null 2 short all of it is known "},
+      {0, idColumn, 0.0, "0 new title a text of more than ten bytes 2 short whole "},
+      {1, bodyColumn, "all of it is known", "0 new title a text of more than ten bytes 2 short all of it is known "},
+      {0, bodyColumn, {}, "0 new title null 2 short all of it is known "},
   };
   std::string saved = query("select id, title, body from notes order by id");
   for (const auto& change : cases) {

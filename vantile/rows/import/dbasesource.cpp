@@ -129,18 +129,19 @@ class DbaseEncoding {
   }
 
  private:
-  // Returns whether the texts have characters of several bytes, and all of these are valid. Only a text that fills its field can be cut.
+  // Returns whether the texts beyond ASCII are valid UTF-8, or at least as many of them as are not. Those are then damaged. Only a text
+  // that fills its field can be cut.
   static bool isUtf8(std::string_view records, const DbaseHeader& header) {
-    bool hasLongCharacters = false;
+    long validTexts = 0;
+    long otherTexts = 0;
     for (; records.size() >= header.recordSize; records.remove_prefix(header.recordSize)) {
       for (const DbaseField& field : header.fields) {
-        if (field.type != dbase::characterField) continue;
         const std::string_view text = withoutCutCharacter(records.substr(field.offset, field.length));
-        if (!platform::isValidUtf8(text)) return false;
-        hasLongCharacters = hasLongCharacters || !std::ranges::all_of(text, vm::isAscii);
+        if (field.type == dbase::characterField && !std::ranges::all_of(text, vm::isAscii))
+          (platform::isValidUtf8(text) ? validTexts : otherTexts)++;
       }
     }
-    return hasLongCharacters;
+    return validTexts > 0 && validTexts >= otherTexts;
   }
 
   // Null if the file names none, or one that is unknown. It is then taken for the active one.

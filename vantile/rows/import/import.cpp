@@ -18,6 +18,7 @@
 #include "vantile/record/datacolumn.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/dateformat.h"
 #include "vantile/rows/import/importsource.h"
 #include "vantile/rows/initialvalues.h"
 #include "vantile/rows/operations.h"
@@ -41,8 +42,11 @@ struct ImportTarget {
   bool hasCodeTable;
   bool hasList;
 
-  // An item has to pass more than the checks of type and length.
+  // An item has to pass more than the checks of type and length, or its format depends on the row.
   bool hasRule;
+
+  // The format in which the column shows dates.
+  std::optional<vm::DisplayFormat> dateFormat{};
 };
 
 bool hasList(const VnColumn& column) {
@@ -61,8 +65,15 @@ std::vector<ImportTarget> importTargets(const VnInstance& vantile, const VnImpor
   const long itemCount = long(request.lastColumn) - request.firstColumn + 1;
   std::vector<ImportTarget> targets;
   for (int number = request.toColumn; const VnColumn* column = columnAt(vantile, number); number++) {
-    if (isDataColumn(*column) && std::ssize(targets) < itemCount)
-      targets.push_back({number, column->type, codeTableOf(vantile, number) != nullptr, hasList(*column), hasImportRule(*column)});
+    if (!isDataColumn(*column) || std::ssize(targets) == itemCount) continue;
+
+    Evaluation evaluation(vantile);
+    targets.push_back({.column = number,
+                       .type = column->type,
+                       .hasCodeTable = codeTableOf(vantile, number) != nullptr,
+                       .hasList = hasList(*column),
+                       .hasRule = hasImportRule(*column) || hasChangingDateFormat(*column),
+                       .dateFormat = dateFormatOf(*column, evaluation)});
   }
   return targets;
 }
@@ -85,6 +96,12 @@ std::string_view numberOfLogicalItem(std::string_view item) {
 bool userWantsToContinue(VnInstance& vantile) {
   using namespace platform;
   return showMessageBox(vantile, message(Message::importValidationError), MB_TASKMODAL | MB_YESNO | MB_ICONQUESTION) == IDYES;
+}
+
+// Returns the value whose text in the code table is `item`. An item that is itself a value of the table, as in saved rows, gives nullopt.
+std::optional<std::string> codeForText(const CodeTable* codeTable, std::string_view item) {
+  const bool isValue = codeTable && codeTable->findValue(vm::UserText(item));
+  return codeTable && !isValue ? codeTable->valueFor(item) : std::nullopt;
 }
 
 // Turns rows of a source into rows of the Vantile.
@@ -122,8 +139,7 @@ class RowImporter {
 
  private:
   bool importItem(const ImportTarget& target, std::string_view item) {
-    const CodeTable* const codeTable = target.hasCodeTable ? codeTableOf(vantile_, target.column) : nullptr;
-    const std::optional<std::string> code = codeTable ? codeTable->valueFor(item) : std::nullopt;
+    const std::optional<std::string> code = target.hasCodeTable ? codeForText(codeTableOf(vantile_, target.column), item) : std::nullopt;
     if (code == nullValueText) return validateAndStore(target, std::nullopt);
 
     std::optional<std::string> listedValue;
@@ -147,7 +163,7 @@ class RowImporter {
       return true;
     }
 
-    const std::optional<DbValue> value = parseValue(vm::UserText(item), target.type, NumberParsing::strict);
+    const std::optional<DbValue> value = parseEditedText(item, {.format = target.dateFormat}, DbValue(), target.type);
     if (value) cells_[index] = cellOf(*value);
     return value.has_value();
   }
@@ -207,9 +223,8 @@ long appendSourceRows(VnInstance& vantile, ImportSource& source, const VnImportR
 
 // Returns false if the import must end.
 bool importCriterion(VnInstance& vantile, std::string_view item, long row, int column) {
-  const CodeTable* const codeTable = codeTableOf(vantile, column);
-  const std::optional<std::string> code = codeTable ? codeTable->valueFor(item) : std::nullopt;
-  const ValidatedText validated = validateText(vantile, code.value_or(std::string(item)), row, column, nullptr);
+  const std::string text = codeForText(codeTableOf(vantile, column), item).value_or(std::string(item));
+  const ValidatedText validated = validateText(vantile, text, row, column, nullptr);
   if (validated.outcome == ValidatedText::rejected && !userWantsToContinue(vantile)) return false;
 
   if (validated.outcome == ValidatedText::changed) storeItem(vantile, row, column, validated.value);
@@ -242,7 +257,8 @@ long importAsRequested(VnInstance& vantile, const VnImportRequest& request, List
   fetchRemainingRows(vantile);
   if (request.firstColumn > request.lastColumn || !columnAt(vantile, request.toColumn)) return VNIE_BADCOLUMNS;
 
-  const auto [source, error] = openImportSource(request.kind, request.source ? request.source : "");
+  const BlankLines blankLines = isInQueryMode(vantile) ? BlankLines::areRows : BlankLines::areSkipped;
+  const auto [source, error] = openImportSource(request.kind, request.source ? request.source : "", blankLines);
   if (const int status = source ? source->startAt(request.firstRow) : error; status != VN_OK) return status;
 
   if (isInQueryMode(vantile)) return fillCriteriaRows(vantile, *source, request);

@@ -14,11 +14,40 @@ namespace vn {
 
 namespace {
 
+// An item as it is written in a text.
+struct WrittenItem {
+  std::string_view text;
+
+  // The item stands in double quotes, which are no part of its value.
+  bool isQuoted = false;
+
+  // False if a quote is never closed, or if there is more text behind one that encloses tabs or line breaks.
+  bool isClear = true;
+};
+
+// Returns the item at the beginning of `text`. Quotes with more text behind them, as in "A" size, belong to the value.
+template <class Predicate>
+WrittenItem findItem(std::string_view text, Predicate endsItem) {
+  const auto plainSize = std::size_t(std::ranges::find_if(text, endsItem) - text.begin());
+  if (!text.starts_with('"')) return {text.substr(0, plainSize)};
+
+  std::size_t end = 0;
+  do {
+    const std::size_t quote = text.find('"', end + 1);
+    if (quote == text.npos) return {text, /*isQuoted=*/true, /*isClear=*/false};
+    end = quote + 1;
+  } while (end < text.size() && text[end] == '"');
+
+  if (end == text.size() || endsItem(text[end])) return {text.substr(0, end), /*isQuoted=*/true};
+  return {text.substr(0, plainSize), /*isQuoted=*/false, /*isClear=*/end <= plainSize};
+}
+
 // Tabs, line breaks and quotes are never the second byte of a character, so the text can be scanned byte by byte.
 class TextSource : public ImportSource {
  public:
-  explicit TextSource(std::string_view text) : rest_(text) {}
-  explicit TextSource(std::string text) : ownText_(std::move(text)), rest_(ownText_) {}
+  TextSource(std::string_view text, BlankLines blankLines) : rest_(withoutEndOfFile(text)), blankLines_(blankLines) {}
+  TextSource(std::string text, BlankLines blankLines)
+      : ownText_(std::move(text)), rest_(withoutEndOfFile(ownText_)), blankLines_(blankLines) {}
 
   // A single line break at the end of the text is no row to start with.
   int startAt(long row) override {
@@ -30,10 +59,14 @@ class TextSource : public ImportSource {
   int nextRow() override {
     if (std::exchange(isOnRow_, true)) {
       while (nextItem()) continue;
-      skip('\r');
-      skip('\n');
+      skipLineBreak();
+    }
+    while (blankLines_ == BlankLines::areSkipped && isOnBlankLine()) {
+      rest_.remove_prefix(std::min(rest_.find_first_not_of(' '), rest_.size()));
+      skipLineBreak();
     }
     if (rest_.empty()) return VNIE_NOROW;
+    if (hasQuotes_ && !isRowClear()) return VNIE_DAMAGED;
     return VN_OK;
   }
 
@@ -44,51 +77,79 @@ class TextSource : public ImportSource {
   }
 
  private:
+  // Old text files end with a byte that is no part of the text.
+  static std::string_view withoutEndOfFile(std::string_view text) {
+    constexpr char endOfFile = '\x1A';
+    return text.substr(0, text.size() - text.ends_with(endOfFile));
+  }
+
+  static bool isAtEndOfRow(std::string_view text) { return text.empty() || text.front() == '\r' || text.front() == '\n'; }
+
+  bool isOnBlankLine() const { return !rest_.empty() && isAtEndOfRow(vm::trimLeadingBlanks(rest_)); }
+
+  bool isRowClear() const {
+    for (std::string_view rest = rest_; !isAtEndOfRow(rest);) {
+      const WrittenItem item = findItem(rest, vm::endsTabSeparatedItem);
+      if (!item.isClear) return false;
+      rest.remove_prefix(item.text.size());
+      if (rest.starts_with('\t')) rest.remove_prefix(1);
+    }
+    return true;
+  }
+
   template <class Predicate>
   std::optional<std::string_view> takeItem(Predicate endsItem) {
-    if (rest_.empty() || rest_.front() == '\r' || rest_.front() == '\n') return std::nullopt;
+    if (isAtEndOfRow(rest_)) return std::nullopt;
 
-    const bool isQuoted = skip('"');
-    if (isQuoted) takeQuotedPart();
-    const std::string_view plainPart = take(std::size_t(std::ranges::find_if(rest_, endsItem) - rest_.begin()));
+    const WrittenItem item = findItem(rest_, endsItem);
+    rest_.remove_prefix(item.text.size());
     skip('\t');
-    return isQuoted ? quotedPart_ : plainPart;
+    if (!item.isQuoted) return item.text;
+    unquote(item.text);
+    return unquoted_;
   }
 
-  bool skip(char expected) {
-    const bool isNext = !rest_.empty() && rest_.front() == expected;
-    if (isNext) rest_.remove_prefix(1);
-    return isNext;
+  // Stores the value of an item in quotes, in which each quote is doubled.
+  void unquote(std::string_view text) {
+    unquoted_.clear();
+    for (std::size_t begin = 1;; begin++) {
+      const std::size_t quote = std::min(text.find('"', begin), text.size());
+      unquoted_ += text.substr(begin, quote - begin);
+      begin = quote + 1;
+      if (begin >= text.size()) return;
+      unquoted_ += '"';
+    }
   }
 
-  std::string_view take(std::size_t size) {
-    const std::string_view taken = rest_.substr(0, size);
-    rest_.remove_prefix(taken.size());
-    return taken;
+  void skip(char expected) {
+    if (rest_.starts_with(expected)) rest_.remove_prefix(1);
   }
 
-  void takeQuotedPart() {
-    quotedPart_ = take(rest_.find('"'));
-    while (skip('"') && skip('"')) quotedPart_.append(1, '"').append(take(rest_.find('"')));
+  void skipLineBreak() {
+    skip('\r');
+    skip('\n');
   }
 
   // This is empty if the text belongs to the caller.
   const std::string ownText_;
   std::string_view rest_;
-  std::string quotedPart_;
+  const BlankLines blankLines_;
+  const bool hasQuotes_ = rest_.find('"') != rest_.npos;
+  std::string unquoted_;
   bool isOnRow_ = false;
 };
 
-OpenedSource openClipboard() {
+OpenedSource openClipboard(BlankLines blankLines) {
   std::optional<std::string> text = platform::getClipboardData(platform::CF_TEXT);
   if (!text) return {.error = VNIE_EMPTY};
-  return {std::make_unique<TextSource>(std::move(*text))};
+  if (platform::hasClipboardLostCharacters()) return {.error = VNIE_DAMAGED};
+  return {std::make_unique<TextSource>(std::move(*text), blankLines)};
 }
 
-OpenedSource openByExtension(std::string_view file) {
+OpenedSource openByExtension(std::string_view file, BlankLines blankLines) {
   const std::size_t dot = mbcs::rfind(file, '.');
   const std::string_view extension = dot == mbcs::npos ? "" : file.substr(dot);
-  if (vm::equalsIgnoringAsciiCase(extension, ".txt")) return openTextFile(file);
+  if (vm::equalsIgnoringAsciiCase(extension, ".txt")) return openTextFile(file, blankLines);
   if (vm::equalsIgnoringAsciiCase(extension, ".dbf")) return openDbaseFile(file);
   return {.error = VNIE_BADEXTENSION};
 }
@@ -101,20 +162,20 @@ int ImportSource::startAt(long row) {
   return status;
 }
 
-OpenedSource openImportSource(int kind, std::string_view textOrFile) {
+OpenedSource openImportSource(int kind, std::string_view textOrFile, BlankLines blankLines) {
   switch (kind) {
     case VNIMPORT_CLIPBOARD:
-      return openClipboard();
+      return openClipboard(blankLines);
     case VNIMPORT_STRING:
-      return {std::make_unique<TextSource>(textOrFile)};
+      return {std::make_unique<TextSource>(textOrFile, blankLines)};
     case VNIMPORT_FILE:
-      return openByExtension(textOrFile);
+      return openByExtension(textOrFile, blankLines);
     default:
       return {.error = VNIE_BADKIND};
   }
 }
 
-OpenedSource openTextFile(std::string_view file) {
+OpenedSource openTextFile(std::string_view file, BlankLines blankLines) {
   std::optional<std::string> text = platform::readFile(file);
   if (!text) return {.error = VNIE_CANNOTOPEN};
   if (text->empty()) return {.error = VNIE_EMPTY};
@@ -123,7 +184,7 @@ OpenedSource openTextFile(std::string_view file) {
   constexpr std::string_view utf16Mark = "\xFF\xFE";
   text->erase(text->find_last_not_of('\0') + 1);
   if (text->starts_with(utf16Mark) || text->find('\0') != text->npos) return {.error = VNIE_DAMAGED};
-  return {std::make_unique<TextSource>(std::move(*text))};
+  return {std::make_unique<TextSource>(std::move(*text), blankLines)};
 }
 
 }  // namespace vn

@@ -41,11 +41,14 @@ struct OpenedSource {
   int error = VN_OK;
 };
 
+// What a line without any text is. Criteria have their places, so that an empty row of them must not be left out.
+enum class BlankLines { areSkipped, areRows };
+
 // `kind` is a VnImportKind. A text must outlive the source. The extension of a file, in any case, selects its format.
-OpenedSource openImportSource(int kind, std::string_view textOrFile);
+OpenedSource openImportSource(int kind, std::string_view textOrFile, BlankLines blankLines = BlankLines::areSkipped);
 
 // These open a file in one format, whatever its extension.
-OpenedSource openTextFile(std::string_view file);
+OpenedSource openTextFile(std::string_view file, BlankLines blankLines = BlankLines::areSkipped);
 OpenedSource openDbaseFile(std::string_view file);
 
 }  // namespace vn

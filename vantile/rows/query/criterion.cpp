@@ -38,14 +38,28 @@ std::string takeComparison(Tokenizer& tokens) {
   return {};
 }
 
+// In a list, only a point can separate the decimals.
+std::string withUsersSeparator(std::string_view text) {
+  std::string result(text);
+  std::ranges::replace(result, '.', vm::localeSettings().decimalSeparator);
+  return result;
+}
+
 // All digits are kept, because a double could not hold those of a decimal. Where a point separates thousands, "1.000" is a thousand. A
-// program may set a criterion in its own notation, and in a list only a point can separate the decimals.
+// program may set a criterion in its own notation.
 std::optional<std::string> toNumber(std::string_view text) {
   if (std::optional<std::string> literal = vm::toNumberLiteral(vm::UserText(text))) return literal;
+  return vm::toNumberLiteral(vm::UserText(withUsersSeparator(text)));
+}
 
-  std::string withDecimalPoint(text);
-  std::ranges::replace(withDecimalPoint, '.', vm::localeSettings().decimalSeparator);
-  return vm::toNumberLiteral(vm::UserText(withDecimalPoint));
+// Returns whether the text means another number outside of a list, as "1.250" does where a point separates thousands.
+bool isAmbiguousInList(std::string_view text) {
+  const std::optional<std::string> literal = vm::toNumberLiteral(vm::UserText(text));
+  return literal && literal != vm::toNumberLiteral(vm::UserText(withUsersSeparator(text)));
+}
+
+std::optional<std::string> toListedNumber(std::string_view text) {
+  return isAmbiguousInList(text) ? std::nullopt : vm::toNumberLiteral(vm::UserText(withUsersSeparator(text)));
 }
 
 // Takes the source text up to the next comma or the end of the list. A negative amount may have parentheses of its own.
@@ -66,7 +80,7 @@ std::string_view takeItemText(Tokenizer& tokens) {
 
 // Numbers and dates need no quotes, and texts only if they are more than a word.
 std::optional<std::string> takeListItem(Tokenizer& tokens, VnValueType type) {
-  if (isNumericType(type)) return toNumber(takeItemText(tokens));
+  if (isNumericType(type)) return toListedNumber(takeItemText(tokens));
   if (const std::optional<Token> quoted = tokens.take(TokenKind::string)) return std::string(quoted->text);
 
   const std::string item(isDateTimeType(type) ? takeItemText(tokens) : tokens.take(TokenKind::word).value_or(Token()).text);
@@ -87,11 +101,15 @@ std::string inQuotes(std::string_view text) {
   return text.find_first_of("'~") == text.npos ? "'" + std::string(text) + "'" : quoteWithTildes(text, quoteAndTilde);
 }
 
-// In a list, a comma would end the value.
+// In a list, a comma would end the value. A further zero tells 1.250 from a number with thousands.
 std::string listItemFor(std::string value, VnValueType type) {
   if (!isNumericType(type)) return inQuotes(value);
-  std::ranges::replace(value, ',', '.');
-  return value;
+  const std::size_t comma = value.find(',');
+  if (comma == value.npos) return value;
+
+  value[comma] = '.';
+  const std::size_t end = std::min(value.find_first_not_of("0123456789", comma + 1), value.size());
+  return value.insert(end, 1, '0');
 }
 
 // Returns the name if the text is exactly ":name", otherwise an empty text.
@@ -160,7 +178,9 @@ std::string translateValues(std::string_view criterion, VnValueType type, const 
     const std::size_t begin = tokens.position();
     const std::string_view value = isList ? takeItemText(tokens) : vm::trimTrailingBlanks(tokens.rest());
     const bool isLiteral = value.empty() || value.starts_with('\'') || value.starts_with('"') || value.starts_with(':');
-    const std::optional<std::string> translated = isLiteral ? std::nullopt : translation(value);
+    const bool isRefusedLater = isList && isNumericType(type) && isAmbiguousInList(value);
+    const std::string typed = isList && isNumericType(type) ? withUsersSeparator(value) : std::string(value);
+    const std::optional<std::string> translated = isLiteral || isRefusedLater ? std::nullopt : translation(typed);
     if (!translated) continue;
 
     result += criterion.substr(copiedUpTo, begin - copiedUpTo);

@@ -14,6 +14,7 @@
 #include "vantile/record/lifetime.h"
 #include "vantile/record/messages.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/dateformat.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
@@ -236,10 +237,10 @@ std::optional<DbValue> dateOfCriterion(const VnInstance& vantile, const Query& q
   if (!isDateTimeType(column.type.type)) return std::nullopt;
 
   ShownItem shown;
-  if (const auto* const object = cast<VnColumnObject>(column.object)) {
+  if (column.object) {
     const View view(vantile, query.texts);
     Evaluation evaluation(vantile, view, cell.row);
-    shown.format = vm::DisplayFormat::compile(vm::DisplayFormat::Kind::dateTime, evalText(object->format, evaluation));
+    shown.format = dateFormatOf(column, evaluation);
   }
   const std::optional<DbValue> date = parseEditedText(text, shown, DbValue(), column.type);
   return date && std::holds_alternative<VnDateTime>(*date) ? date : std::nullopt;

@@ -8,6 +8,7 @@
 
 #include "hostapi/database/sqlname.h"
 #include "hostapi/database/sqltext.h"
+#include "hostapi/formats/datetime.h"
 #include "mbcs/mbcs.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/columns.h"
@@ -56,7 +57,7 @@ class ClauseWriter {
         if (!criterion || !isVisible(column, row)) continue;
 
         text += text.empty() ? "((" : joinToPrevious(*criterion, isFirstInRow);
-        text += "(" + expressionOf(column) + comparisonWith(*criterion, column, row) + ")";
+        text += "(" + conditionFor(*criterion, column, row) + ")";
         isFirstInRow = false;
       }
     }
@@ -137,6 +138,45 @@ class ClauseWriter {
       }
     }
     return criterion.comparison == "in" ? "(" + list + ")" : list;
+  }
+
+  // The database may store a time of day that the column does not show. Dates are therefore compared by day, as in a filter.
+  std::string comparisonWithDay(const std::string& column, const std::string& comparison, const VnDateTime& day) const {
+    const std::optional<VnDateTime> nextDay = vm::addDays(day, 1);
+    const std::string first = literalOfValue(day, VnValueType::date);
+    if (!nextDay) return column + " " + comparison + " " + first;
+
+    const std::string next = literalOfValue(*nextDay, VnValueType::date);
+    if (comparison == "=") return column + " >= " + first + " and " + column + " < " + next;
+    if (comparison == "<>") return column + " < " + first + " or " + column + " >= " + next;
+    if (comparison == ">") return column + " >= " + next;
+    if (comparison == "<=") return column + " < " + next;
+    return column + " " + comparison + " " + first;
+  }
+
+  // Returns nullopt if the criterion does not compare dates.
+  std::optional<std::string> comparisonWithDays(const Criterion& criterion, const SelectedColumn& column, long row) const {
+    if (column.type != VnValueType::date || criterion.comparison.ends_with("like")) return std::nullopt;
+
+    const std::string expression = expressionOf(column);
+    const bool isList = criterion.comparison == "in";
+    std::string text;
+    for (const std::string& value : criterion.values) {
+      const std::optional<DbValue> date = dateOfCriterion(vantile_, query_, value, {row, column.number});
+      if (!date) return std::nullopt;
+      const std::string comparison = comparisonWithDay(expression, isList ? "=" : criterion.comparison, std::get<VnDateTime>(*date));
+      text += (text.empty() ? "" : " or ") + (isList ? "(" + comparison + ")" : comparison);
+    }
+
+    const std::optional<DbValue> referenced = parent_ && !criterion.reference.empty() ? parent_(criterion.reference) : std::nullopt;
+    const auto* const date = referenced ? std::get_if<VnDateTime>(&*referenced) : nullptr;
+    if (date) text = comparisonWithDay(expression, criterion.comparison, *date);
+    return text.empty() ? std::nullopt : std::optional(text);
+  }
+
+  std::string conditionFor(const Criterion& criterion, const SelectedColumn& column, long row) const {
+    if (std::optional<std::string> byDay = comparisonWithDays(criterion, column, row)) return std::move(*byDay);
+    return expressionOf(column) + comparisonWith(criterion, column, row);
   }
 
   // Returns everything that follows the column, such as " like 'A%'".

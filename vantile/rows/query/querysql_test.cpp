@@ -76,7 +76,8 @@ TEST_F(QuerySql, OneCriterion) {
       {nameColumn, "= :least", "name = ':least'"},
       {nameColumn, "in (a, \"b') or (1=1\")", "name in ('a','b'') or (1=1')"},
       {sinceColumn, ">= 2024-02-28", "since >= '2-28-2024'"},
-      {sinceColumn, "in (2024-02-28, '2024-03-01')", "since in ('2-28-2024','3-1-2024')"},
+      {sinceColumn, "in (2024-02-28, '2024-03-01')",
+       "(since >= '2-28-2024' and since < '2-29-2024') or (since >= '3-1-2024' and since < '3-2-2024')"},
       {sinceColumn, "< 06/02/2024", "since < '2-6-2024'"},  // as the column displays it
       {sinceColumn, "some day", "since = 'some day'"},
   };
@@ -96,8 +97,8 @@ TEST_F(QuerySql, NumbersAndDatesAreThoseOfTheUser) {
       {salaryColumn, "> 1.000", "sal >  1000"},
       {salaryColumn, "-1.234,50", "sal =  -1234.50"},
       {salaryColumn, "0.5", "sal =  0.5"},
-      {salaryColumn, "in (1.000, 2)", "sal in  (1000,2)"},
-      {sinceColumn, "05.03.2025", "since = '3-5-2025'"},
+      {salaryColumn, "in (1.5, 2)", "sal in  (1.5,2)"},
+      {sinceColumn, "05.03.2025", "since >= '3-5-2025' and since < '3-6-2025'"},
   };
   for (const auto& [column, text, sql] : cases) {
     enter({{0, column, text}});

@@ -109,7 +109,7 @@ EditWindowSpec editWindowSpecOf(VnInstance& vantile, const CellPosition& cell) {
 // Compares the number in a mask with the one that the column would store.
 NumberFit fitOfNumber(const std::string& number, VnColumnType type) {
   const std::optional<std::string> literal = toNumberLiteral(UserText(number));
-  const std::optional<DbValue> stored = parseValue(UserText(number), type, NumberParsing::strict);
+  const std::optional<DbValue> stored = parseValue(UserText(number), type, NumberParsing::truncating);
   if (!literal || !stored) return NumberFit::none;
 
   const auto* const decimal = std::get_if<Decimal>(&*stored);
@@ -446,7 +446,12 @@ EnteredItem unchangedItem(VnInstance& vantile, const CellPosition& cell, const s
 EnteredItem enteredCriterion(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
   EnteredItem entered = textOrNull(vantile, cell, text);
   const bool isValue = cell.style<VnEditMask>() || isSortRow(vantile, cell.row) || showsOldText(vantile, cell, text);
-  if (entered.text && !isValue) entered.text = criterionOfTypedText(vantile, cell, text);
+  if (cell.style<VnEditMask>()) entered.isRefused = MaskEdit(editWindowOf(vantile)).showsRefusedText();
+  if (!entered.text || isValue) return entered;
+
+  std::optional<std::string> criterion = criterionOfTypedText(vantile, cell, text);
+  if (!criterion) return {.text = text, .isRefused = true};
+  entered.text = std::move(criterion);
   return entered;
 }
 

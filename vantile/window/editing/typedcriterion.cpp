@@ -1,6 +1,5 @@
 #include "vantile/window/editing/typedcriterion.h"
 
-#include <algorithm>
 #include <memory>
 #include <optional>
 #include <string_view>
@@ -9,7 +8,6 @@
 
 #include "hostapi/database/dbnumber.h"
 #include "hostapi/formats/displayformat.h"
-#include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/masks/maskentry.h"
 #include "vantile/children/lookup.h"
@@ -38,24 +36,23 @@ NewText listedValue(const VnInstance& vantile, const VnColumnObject& object, con
   return value == nullValueText ? std::nullopt : value;
 }
 
+// Returns the text that the mask makes of the value, or nullopt if it refuses the value.
 NewText maskedValue(std::string_view mask, VnValueType type, std::string_view text) {
   const std::unique_ptr<vm::MaskEntry> entry = vm::MaskEntry::forMask(mask, maskKindOf(type));
+  if (!entry) return std::string(text);
   vm::MaskSelection all;
-  return entry && entry->paste(text, all) ? NewText(entry->valueText()) : std::nullopt;
+  return entry->paste(text, all) ? NewText(entry->valueText()) : std::nullopt;
 }
 
-NewText formattedNumber(std::string_view format, std::string text) {
+// Returns the number without its format, or nullopt if the cell refuses it.
+NewText formattedNumber(std::string_view format, const std::string& text) {
   const auto compiled = vm::DisplayFormat::compile(vm::DisplayFormat::Kind::number, format);
-  if (!compiled) return std::nullopt;
+  const std::optional<double> plain = vm::parseNumber(vm::UserText(text));
+  if (!compiled) return plain ? NewText(text) : std::nullopt;
 
-  // In a list of values, only a point can separate the decimals, whatever the user's settings are.
-  std::optional<DbValue> value = compiled->parse(text, "", DbValue());
-  if (!value) {
-    std::ranges::replace(text, '.', vm::localeSettings().decimalSeparator);
-    value = compiled->parse(text, "", DbValue());
-  }
+  const std::optional<DbValue> value = compiled->parse(text, "", DbValue());
   const std::optional<double> number = value ? vm::numberOf(*value) : std::nullopt;
-  if (!number || vm::parseNumber(vm::UserText(text)) == number) return std::nullopt;
+  if (!number || plain == number) return number ? NewText(text) : std::nullopt;
 
   const std::string percentage = text + "%";
   return vm::parseNumber(vm::UserText(percentage)) == number ? percentage : rawText(cellOf(*value), VnValueType::number);
@@ -70,24 +67,31 @@ NewText formattedText(std::string_view format, const std::string& text) {
 
 }  // namespace
 
-std::string criterionOfTypedText(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
+std::optional<std::string> criterionOfTypedText(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
   const VnColumnObject& object = *cell.object;
   const VnValueType type = columnAt(vantile, cell.column())->type.type;
   Evaluation evaluation(vantile, viewOf(vantile), cell.row);
 
-  return translateValues(text, type, [&](std::string_view value) -> NewText {
+  bool isRefused = false;
+  const auto orRefuse = [&isRefused](NewText value) {
+    isRefused = isRefused || !value;
+    return value;
+  };
+  std::string criterion = translateValues(text, type, [&](std::string_view value) -> NewText {
     const std::string typed(value);
     if (NewText listed = listedValue(vantile, object, typed)) return listed;
 
     // The criterion may have been typed into a plain field, and an edit mask has its own notation.
     if (const auto* const mask = std::get_if<VnEditMask>(&object.style); mask && mask->mask)
-      return maskedValue(evalText(mask->mask, evaluation), type, typed);
+      return orRefuse(maskedValue(evalText(mask->mask, evaluation), type, typed));
 
     // Dates stay as they are, because the SQL is made with the column's format.
+    if (isDateTimeType(type)) return std::nullopt;
     const std::string format(evalText(object.format, evaluation));
-    if (isDateTimeType(type) || format.empty()) return std::nullopt;
-    return isNumericType(type) ? formattedNumber(format, typed) : formattedText(format, typed);
+    if (isNumericType(type)) return orRefuse(formattedNumber(format, typed));
+    return format.empty() ? std::nullopt : formattedText(format, typed);
   });
+  return isRefused ? std::nullopt : std::optional(std::move(criterion));
 }
 
 }  // namespace vn

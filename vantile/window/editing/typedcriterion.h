@@ -2,6 +2,7 @@
 // What the user means by a text in a cell of query mode. Each value of it is read as the same text would be in a cell with data: through
 // the column's list, its code table, its edit mask or its display format.
 
+#include <optional>
 #include <string>
 
 #include "vantile/record/instance.h"
@@ -10,7 +11,7 @@
 namespace vn {
 
 // Returns the criterion with each value in the notation that needs no format: where the column shows percentages, "> 25" becomes "> 25%".
-// The cell must be in query mode, but not in the sort row.
-std::string criterionOfTypedText(VnInstance& vantile, const CellPosition& cell, const std::string& text);
+// Returns nullopt if a cell with data would refuse one of the values. The cell must be in query mode, but not in the sort row.
+std::optional<std::string> criterionOfTypedText(VnInstance& vantile, const CellPosition& cell, const std::string& text);
 
 }  // namespace vn

@@ -86,6 +86,17 @@ class TypedCriteria : public testing::Test {
     return ids;
   }
 
+  static void expectRefused(const TestColumn& column, const std::string& criterion) {
+    SCOPED_TRACE(column.name + " " + column.object + ": " + criterion);
+    WindowFixture fixture(TestTable{.columns = {column}, .table = "retrieve='select " + column.name + " from parts'"}.definition());
+    ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
+    fixture.person.answer(platform::IDOK);
+    fixture.person.type(criterion + "\t");
+    ASSERT_FALSE(fixture.person.modals.empty());
+    EXPECT_EQ(fixture.person.modals.back().text, "Specified criteria is invalid.");
+    EXPECT_EQ(fixture.item(1, 1), "null");
+  }
+
   std::string select(const std::string& condition) {
     WindowFixture fixture(
         TestTable{.columns = {{"id"}}, .table = "retrieve=\"select id from parts where " + condition + "\""}.definition());
@@ -148,18 +159,22 @@ TEST_F(TypedCriteria, FindWhatTheSameTextsMeanInTheCells) {
   });
 }
 
-TEST_F(TypedCriteria, RefuseDatesThatTheCellsRefuse) {
-  WindowFixture fixture(
-      TestTable{.columns = {{"due", "date", "format='dd.mm.yyyy'"}}, .table = "retrieve='select due from parts'"}.definition());
-  ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
-  for (const char* const criterion : {"12/25/2024", "> 31/11/24", "<> 31.2.", "in (5.6.2024, 12/25/2024)"}) {
-    fixture.person.answer(platform::IDOK);
-    fixture.person.type(std::string(criterion) + "\t");
-    ASSERT_FALSE(fixture.person.modals.empty()) << criterion;
-    EXPECT_EQ(fixture.person.modals.back().text, "Specified criteria is invalid.") << criterion;
-    EXPECT_EQ(fixture.item(1, 1), "null") << criterion;
-    fixture.person.modals.clear();
-    fixture.person.press(platform::VK_ESCAPE);
+TEST_F(TypedCriteria, RefuseValuesThatTheCellsRefuse) {
+  const struct {
+    const char* settings;
+    TestColumn column;
+    std::vector<const char*> criteria;
+  } cases[] = {
+      {"", {"due", "date", "format='dd.mm.yyyy'"}, {"12/25/2024", "> 31/11/24", "<> 31.2.", "in (5.6.2024, 12/25/2024)"}},
+      {"", {"due", "date", "editmask.mask='dd.mm.yyyy' criteria.override_edit=yes"}, {"> 12.25.2024", "tomorrow"}},
+      {"", {"level", "number", "editmask.mask='##0' criteria.override_edit=yes"}, {"> 12.5"}},
+      {"", {"level", "number", "editmask.mask='##0'"}, {"12.5"}},
+      {"sDecimal=,\n", {"weight", "number"}, {"> 12.50", "0.125", "in (1.250, 3)"}},
+      {"sDecimal=,\n", {"weight", "number", "format='#,##0.0'"}, {"< 12.50"}},
+  };
+  for (const auto& [settings, column, criteria] : cases) {
+    const vm::ScopedUserLocale locale(settings);
+    for (const char* const criterion : criteria) expectRefused(column, criterion);
   }
 }
 

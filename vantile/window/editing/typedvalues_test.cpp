@@ -249,6 +249,49 @@ TEST(TypedValues, FormatDecidesWhatACorrectedTextMeans) {
   for (const Correction& each : cases) expectStored(each);
 }
 
+// The blanks with which a format fills up a short text are no part of it.
+TEST(TypedValues, DigitsTypedBehindAFormattedTextContinueIt) {
+  const struct {
+    const char* value;
+    const char* shown;
+    const char* typed;
+    const char* stored;
+  } cases[] = {
+      {"'031612345'", "(0316) 12345", "6", "0316123456"},
+      {"'0316'", "(0316) ", "12", "031612"},
+      {"'03'", "(03", "16123", "0316123"},
+      {"'0316123456'", "(0316) 123456", "78", "031612345678"},
+      {"'031612345678'", "(0316) 12345678", "9", "0316123456789"},
+  };
+  for (const auto& [value, shown, typed, stored] : cases) {
+    TypedColumn column("char(20)", "format='(@@@@) @@@@@@'", std::string(value) + ", 0");
+    column.goTo(1);
+    EXPECT_EQ(column.fixture.editText(), shown);
+    column.fixture.person.press(VK_END);
+    column.fixture.person.type(typed);
+    EXPECT_EQ(column.leave(), "");
+    EXPECT_EQ(column.fixture.item(1, 1), stored) << shown;
+  }
+}
+
+TEST(TypedValues, ColumnsRefuseWhatTheyCannotStore) {
+  const Correction cases[] = {
+      {"date", "editmask.mask='dd.mm.yyyy'", "2024-02-06", "0", ""},
+      {"date", "editmask.mask='dd.mm.yyyy'", "2024-02-06", "0.", ""},
+      {"date", "editmask.mask='dd.mm.yyyy'", "2024-02-06", "00", ""},
+      {"number", "editmask.mask='#,##0'", "7", "1234.50", ""},
+      {"number", "format='#,##0'", "7", "1e400", ""},
+      {"long", "", "7", "7.5", ""},
+      {"long", "format=\"0 'pieces'\"", "7", "8.5 pieces", ""},
+      {"number", "", "7", "12345678901234567", ""},
+  };
+  for (const auto& [type, object, value, typed, stored] : cases) {
+    TypedColumn column(type, object, std::string(value) + ", 0");
+    EXPECT_NE(column.typeOver(1, 0, endOfText, typed), "") << type << " " << object << ": " << typed;
+    EXPECT_EQ(column.fixture.item(1, 1), value);
+  }
+}
+
 TEST(TypedValues, FormatThatHasShownTheTextReadsIt) {
   TypedColumn column("long", "format=\"0~tif(b = 1, '0 kg', '0 lb')\"", "3, 1, 3, 0");
   EXPECT_EQ(column.shown(1), "3 kg");

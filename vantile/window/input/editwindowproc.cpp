@@ -211,11 +211,15 @@ Param applyTextCase(VnInstance& vantile, Param character) {
 }
 
 // A cell of one line would hide tabs and line breaks from the user and still store them. Only the first line is pasted into it, with
-// blanks in place of tabs.
+// blanks in place of tabs. A text with letters that the code page lacks is refused, because question marks would be stored in their place.
 Routing routePaste(VnInstance& vantile, Window edit) {
   showCellBeforeChange(vantile);
 
   const std::string copied = getClipboardData(CF_TEXT).value_or("");
+  if (hasClipboardLostCharacters()) {
+    messageBeep();
+    return Routing::handled;
+  }
   std::string text = inCaseOfColumn(vantile, copied);
   if (!takesLineBreaks(vantile)) {
     text = text.substr(0, text.find_first_of("\r\n"));

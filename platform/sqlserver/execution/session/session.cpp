@@ -87,7 +87,7 @@ void Session::attach(std::string_view database) {
     std::rotate(attachedDatabases_.begin(), attached, attached + 1);
     return;
   }
-  if (!server_.hasDatabase(name)) throw ServerError(ErrorCode::unknownDatabase, {database});
+  if (!server_.hasDatabase(name)) throw ServerError(ErrorCode::unknownDatabase, {database, server_.folder().native()});
 
   const std::vector<std::string> leastRecentFirst(attachedDatabases_.rbegin(), attachedDatabases_.rend());
   for (const std::string& candidate : leastRecentFirst) {

@@ -1,0 +1,62 @@
+#pragma once
+// Reads a row again that an update has just written. The server may have rounded or computed its values, or put defaults in place of nulls,
+// and the next update finds the row only by what the database has.
+
+#include <functional>
+#include <vector>
+
+#include "hostapi/database/transaction.h"
+#include "vantile/record/instance.h"
+#include "vantile/rows/database/rowsql.h"
+#include "vantile/rows/store/row.h"
+
+namespace vn {
+
+struct SavedItem {
+  int column;
+  Cell value;
+};
+
+// All references must outlive the reader. Its functions may throw VantileGone.
+class SavedRowReader {
+ public:
+  SavedRowReader(VnInstance& vantile, Transaction& database, const RowSqlBuilder& builder);
+
+  // Call this before the INSERT of a row. If the database is going to choose the row's key, it can only be recognised by its other values,
+  // and this finds out whether another row has them already.
+  void prepareInsertion(const Row& row);
+
+  // Reads the row with the key that `row` has, or the inserted one if the database has chosen its key. Returns false if no row or more than
+  // one is found, or if the database refuses the question. Only in the last case `hasFailed` is true afterwards, and for good.
+  bool read(const Row& row);
+  bool hasFailed() const { return hasFailed_; }
+
+  // Returns what was read last. Texts are valid until the next call.
+  const std::vector<SavedItem>& items() const { return items_; }
+
+ private:
+  using Query = std::function<RowStatement(const std::vector<int>& columns)>;
+
+  bool hasKey() const;
+  bool lacksKey(const Row& row) const;
+
+  // Returns the number of rows that the query finds, but at most 2, and keeps the first of them. Returns 0 if it fails.
+  int fetchRows(const Query& query);
+  int fetchRows(const RowStatement& statement);
+  bool storeItems();
+
+  VnInstance& vantile_;
+  Transaction& database_;
+  const RowSqlBuilder& builder_;
+
+  // The columns to read.
+  std::vector<int> columns_;
+
+  std::vector<DbColumnInfo> result_;
+  std::vector<SavedItem> items_;
+  int searchCount_ = 0;
+  bool isInsertionRecognisable_ = false;
+  bool hasFailed_ = false;
+};
+
+}  // namespace vn

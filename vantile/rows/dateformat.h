@@ -1,0 +1,20 @@
+#pragma once
+// The format in which a column shows its dates and times. Whatever a person or a program writes for the column is read in the same order,
+// so that 05.03.2025 is in March where the cells show dd.mm.yyyy, whatever the user's settings are.
+
+#include <optional>
+
+#include "hostapi/formats/displayformat.h"
+#include "vantile/expr/evaluation.h"
+#include "vantile/record/table.h"
+
+namespace vn {
+
+// Returns the format of the column's edit mask or else its display format, evaluated on the evaluation's row. Returns nullopt if it has
+// neither, and for columns of other types; texts are then read as the user's settings say.
+std::optional<vm::DisplayFormat> dateFormatOf(const VnColumn& column, Evaluation& evaluation);
+
+// Returns whether dateFormatOf() can have another result for each row.
+bool hasChangingDateFormat(const VnColumn& column);
+
+}  // namespace vn
