@@ -169,6 +169,7 @@ void saveDefinition(Session& session) {
   if (extension == ".vno" || extension == ".hvr") return save(session, Words(&file, 1));
 
   std::string text = session.describe("vantile.syntax") + "\n";
+  if (!session.dataStatement().empty()) text += session.dataStatement() + "\n";
   std::erase(text, '\r');
   writeText(file, text);
 }

@@ -9,8 +9,23 @@
 #include "app/encoding.h"
 #include "app/failure.h"
 #include "app/notifications.h"
+#include "include/kqvne80info.h"
 
 namespace app {
+
+namespace {
+
+std::string dataStatementOf(VnVantile* vantile) {
+  VnInfoContext context;
+  VnInfoTable table;
+  vnInfoBegin(vantile, &context);
+  vnInfoTable(&context, &table);
+  const std::string statement = table.data ? toUtf8(table.data) : "";
+  vnInfoEnd(&context);
+  return statement;
+}
+
+}  // namespace
 
 // The Vantile uses the connection, so it has to be destroyed first.
 Session::~Session() { vmDestroyWindow(frame_); }
@@ -85,6 +100,7 @@ void Session::open(const std::string& file) {
   if (window_) throw Failure{"a definition is open already", "Start kqrun once for each definition."};
   const auto [vantile, savedRows] = loadDefinitionFile(file);
   file_ = file;
+  dataStatement_ = dataStatementOf(vantile);
 
   // --paint writes pictures of this size. A window that is shown to the user gets the size that suits its definition.
   constexpr int width = 900;

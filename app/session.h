@@ -43,6 +43,9 @@ class Session {
   const std::string& file() const { return file_; }
   bool isSavedReport() const { return isSavedReport_; }
 
+  // The "data(" statement of the definition, which may be empty. The window has taken its rows.
+  const std::string& dataStatement() const { return dataStatement_; }
+
   // The Vantile's window. Throws if no definition is open.
   VnWindow window() const;
 
@@ -87,6 +90,7 @@ class Session {
 
   std::unique_ptr<VmTransaction, Disconnect> connection_;
   std::string file_;
+  std::string dataStatement_;
   bool isSavedReport_ = false;
   std::intptr_t frame_ = 0;
   VnWindow window_ = 0;

@@ -63,12 +63,16 @@ int preferredWidth(const Session& session) {
   return int(std::min<double>(minWidth + hiddenWidth + spaceForMarginAndScrollBar, maxWidth));
 }
 
-// Whether a button retrieves, so that the user can search for other rows.
-bool canSearchAgain(const Session& session) {
+constexpr const char* previewAction = "16";
+
+bool retrieves(const std::string& action) { return action == "1" || action == "2"; }
+
+// Returns whether the definition has a button with an action that `isWanted` accepts.
+template <class Condition>
+bool hasButton(const Session& session, Condition isWanted) {
   std::istringstream names(session.describe("vantile.objects"));
   for (std::string name; std::getline(names, name, '\t');) {
-    const std::string action = session.describe(name + ".action");
-    if (action == "1" || action == "2") return true;
+    if (isWanted(session.describe(name + ".action"))) return true;
   }
   return false;
 }
@@ -91,7 +95,8 @@ int preferredHeight(const Session& session) {
   const double rowHeight = std::max(bandHeight("detail"), 1.0);
   constexpr double usualListHeight = 240;
   double rowCount = double(vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0));
-  if (rowCount == 0 || canSearchAgain(session)) rowCount = std::max({rowCount, std::floor(usualListHeight / rowHeight), 1.0});
+  const bool canSearchAgain = hasButton(session, retrieves);
+  if (rowCount == 0 || canSearchAgain) rowCount = std::max({rowCount, std::floor(usualListHeight / rowHeight), 1.0});
 
   // The window uses only a whole number of row heights between header and footer, also for the summary.
   const double rowsNeeded = rowCount + std::ceil(bandHeight("summary") / rowHeight);
@@ -131,6 +136,10 @@ Viewer::Viewer(Session& session) : session_(session), places_(session.window()),
   vmChangeFrame(session.frame(), title_.c_str(), width, height);
   vmChangeFrame(session.frame(), title_.c_str(), width, heightForGrownRows(session, height));
 
+  // The button that has opened the preview also closes it.
+  if (hasButton(session, [](const std::string& action) { return action == previewAction; }))
+    vnModify(session.window(), "vantile.print.preview.buttons=yes");
+
   if (isLetter(session)) letter_.reset(vmObjectNew(VMO_RICHTEXT, session.window(), nullptr));
 
   setNotificationListener([this](int notice) { onNotification(notice); });
@@ -144,14 +153,16 @@ Viewer::~Viewer() {
 }
 
 void Viewer::onNotification(int notice) {
+  constexpr int preventAction = 1;
   const VnWindow window = session_.window();
   switch (notice) {
     case VNN_BUTTONCLICKING:
       // A button that deletes a row takes its own one if it is repeated with the rows, and else the current one.
       places_.remember(int(vnGetEventArg(window, 0)));
       places_.remember(int(vnSendMessage(window, VNM_GETROW, 0, 0)));
-      activity_ = Activity::none;
       replaceLostConnection();
+      if (retrieves(clickedAction()) && !mayDiscardChanges()) vnSetRC(window, preventAction);
+      activity_ = Activity::none;
       break;
     case VNN_RETRIEVESTART:
       places_.clear();
@@ -176,11 +187,16 @@ void Viewer::onNotification(int notice) {
       break;
     case VNN_DATABASEERROR:
       noteLostConnection();
-      if (!noteRefusedRow() && !isSavingBeforeClose_) showDatabaseError();
+      if (!noteRefusedRow() && !isSavingChanges_) showDatabaseError();
       break;
     default:
       break;
   }
+}
+
+std::string Viewer::clickedAction() const {
+  constexpr int buttonIndex = 1;
+  return session_.describe(toUtf8(vnGetEventText(session_.window(), buttonIndex)) + ".action");
 }
 
 void Viewer::noteLostConnection() {
@@ -282,13 +298,15 @@ bool Viewer::hasUnsavedChanges() const {
          vnSendMessage(window, VNM_DELETEDCOUNT, 0, 0) > 0;
 }
 
-bool Viewer::mayClose() {
-  if (hasUnsavedChanges()) {
-    const int button = showBox("Do you want to save your changes?", VM_BOX_QUESTION);
-    if (button != VM_BUTTON_NO && (button != VM_BUTTON_YES || !saveBeforeClose())) return false;
-  }
-  return !letter_ || mayCloseLetter();
+// Returns false if the user wants to go on with the changes, or if they could not be saved.
+bool Viewer::mayDiscardChanges() {
+  if (!hasUnsavedChanges()) return true;
+
+  const int button = showBox("Do you want to save your changes?", VM_BOX_QUESTION);
+  return button == VM_BUTTON_NO || (button == VM_BUTTON_YES && saveChanges());
 }
+
+bool Viewer::mayClose() { return mayDiscardChanges() && (!letter_ || mayCloseLetter()); }
 
 // The text of a letter is a part of its definition.
 bool Viewer::mayCloseLetter() {
@@ -306,12 +324,12 @@ bool Viewer::mayCloseLetter() {
   }
 }
 
-bool Viewer::saveBeforeClose() {
+bool Viewer::saveChanges() {
   bool isSaved = true;
-  isSavingBeforeClose_ = true;
+  isSavingChanges_ = true;
   replaceLostConnection();
   try {
-    saveChanges(session_);
+    app::saveChanges(session_);
     if (!unsavedColumns_.empty()) showBox("Not everything has been saved. " + describeUnsavedColumns(unsavedColumns_), VM_BOX_ERROR);
   } catch (const Failure& failure) {
     const std::string advice = neededRow_ ? neededRowAdvice : "";
@@ -319,7 +337,7 @@ bool Viewer::saveBeforeClose() {
     if (!refreshChangedRow()) showBox("The changes have not been saved: " + failure.reason + advice, VM_BOX_ERROR);
     isSaved = false;
   }
-  isSavingBeforeClose_ = false;
+  isSavingChanges_ = false;
   return isSaved;
 }
 

@@ -11,7 +11,7 @@
 namespace app {
 
 // While a Viewer exists, the session's window has the document's name as its title and a size that suits the definition. The user learns
-// what the Save and Print buttons have done, and is asked about unsaved changes before the window closes.
+// what the Save and Print buttons have done, and is asked about unsaved changes before the window closes or retrieves other rows.
 class Viewer {
  public:
   explicit Viewer(Session& session);
@@ -29,7 +29,9 @@ class Viewer {
   void returnNeededRow();
   void reportButtonResult();
   bool mayClose();
-  bool saveBeforeClose();
+  bool mayDiscardChanges();
+  bool saveChanges();
+  std::string clickedAction() const;
   bool hasUnsavedChanges() const;
   bool mayCloseLetter();
 
@@ -64,8 +66,8 @@ class Viewer {
   // The place in the delete buffer of a row that the database keeps because others refer to it.
   std::optional<VnParam> neededRow_;
 
-  // True while mayClose saves the changes; it reports a failure itself.
-  bool isSavingBeforeClose_ = false;
+  // True while saveChanges runs; it reports a failure itself.
+  bool isSavingChanges_ = false;
 };
 
 }  // namespace app

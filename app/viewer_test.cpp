@@ -182,6 +182,73 @@ TEST_F(ViewerTest, SavesOverANewConnectionAfterTheOldOneIsLost) {
   EXPECT_EQ(selectValue(countRenamed), "1");
 }
 
+TEST_F(ViewerTest, ARetrieveDiscardsNoChangesUnasked) {
+  show("products.vn");
+  vnModify(session.window(), "save.action='2'");
+  const auto retrieve = [&](int answer) { return boxesDuring([&] { person->press('S', platform::MK_ALT); }, {answer}); };
+  const Texts question{"Do you want to save your changes?"};
+  const auto firstName = [&] { return session.describe("vantile.data").substr(0, 8); };
+  renameFirstProduct();
+  EXPECT_EQ(retrieve(platform::IDCANCEL), question);
+  EXPECT_EQ(vnSendMessage(session.window(), VNM_MODIFIEDCOUNT, 0, 0), 1) << firstName();
+  EXPECT_EQ(retrieve(platform::IDYES), question);
+  EXPECT_EQ(selectValue(countRenamed), "1");
+
+  renameFirstProduct();
+  EXPECT_EQ(retrieve(platform::IDNO), question);
+  EXPECT_EQ(vnSendMessage(session.window(), VNM_MODIFIEDCOUNT, 0, 0), 0);
+  EXPECT_EQ(selectValue("select count(*) from products where name like 'New New %'"), "0");
+  EXPECT_EQ(retrieve(platform::IDNO), Texts{});
+}
+
+TEST_F(ViewerTest, ThePreviewButtonLeadsBack) {
+  session.open("samples/definitions/products.vn");
+  vnModify(session.window(), "save.action='16'");
+  app::retrieve(session);
+  viewer.emplace(session);
+  for (const char* const isInPreview : {"yes", "no"}) {
+    person->press('S', platform::MK_ALT);
+    EXPECT_EQ(session.describe("vantile.print.preview"), isInPreview);
+  }
+}
+
+// F7 and F8.
+constexpr int priorRowKey = 118;
+constexpr int nextRowKey = 119;
+
+TEST_F(ViewerTest, ClosesALetterThatOnlyShowedItsRows) {
+  show("letter.vn");
+  Window(session.window()).setFocus();
+  person->press(nextRowKey);
+  EXPECT_EQ(vnSendMessage(session.window(), VNM_GETROW, 0, 0), 2);
+  person->press(platform::VK_F2, platform::MK_CONTROL);
+  person->press(platform::VK_F2, platform::MK_CONTROL);
+  person->wait(0);
+  EXPECT_EQ(close({}), Texts{});
+}
+
+TEST_F(ViewerTest, TheNextLetterBeginsWhenTheFieldIsStored) {
+  show("letter.vn");
+  const VnWindow letter = session.window();
+  const auto nameIn = [&](int row) {
+    char name[41];
+    vnGetItemString(letter, row, 2, name, sizeof name, VNB_PRIMARY, 0);
+    return std::string(name);
+  };
+  const std::string second = nameIn(2);
+  Window(letter).setFocus();
+  person->press(platform::VK_TAB, platform::MK_CONTROL);
+  person->type("Ann May");
+  person->press(nextRowKey);
+  EXPECT_EQ(vnSendMessage(letter, VNM_GETROW, 0, 0), 2);
+  EXPECT_EQ(nameIn(1), "Ann May");
+  EXPECT_EQ(nameIn(2), second);
+
+  person->press(priorRowKey);
+  EXPECT_EQ(vnSendMessage(letter, VNM_GETROW, 0, 0), 1);
+  EXPECT_EQ(close({platform::IDNO}), Texts{"Do you want to save your changes?"});
+}
+
 TEST_F(ViewerTest, AsksBeforeItClosesALetterWhoseTextWasChanged) {
   const std::string file = testing::TempDir() + "letter" + std::to_string(getpid()) + ".vn";
   std::filesystem::copy_file("samples/definitions/letter.vn", file, std::filesystem::copy_options::overwrite_existing);
@@ -200,6 +267,23 @@ TEST_F(ViewerTest, AsksBeforeItClosesALetterWhoseTextWasChanged) {
   EXPECT_EQ(close({platform::IDYES}), question);
   EXPECT_FALSE(frame().isWindow());
   EXPECT_NE(platform::readFile(file)->find("Sent by hand."), std::string::npos);
+  std::filesystem::remove(file);
+}
+
+TEST_F(ViewerTest, SavingTheTextOfALetterKeepsItsRows) {
+  const std::string file = testing::TempDir() + "rows" + std::to_string(getpid()) + ".vn";
+  std::ofstream(file) << R"vn(release 8; vantile(processing=7) detail(text="{\rtf1 Dear {\field{\*\fldinst name}{\fldrslt ??}}.}")
+      table(column=(type=char(20) name=name dbname="name")) column(id=1 name=name tabsequence=10) data("Ida", "Max"))vn";
+  session.open(file);
+  viewer.emplace(session);
+  Window(session.window()).setFocus();
+  person->type("By hand. ");
+  close({platform::IDYES});
+
+  app::Session again;
+  again.open(file);
+  EXPECT_EQ(again.describe("vantile.data"), "Ida\r\nMax");
+  EXPECT_NE(again.describe("vantile.detail.text").find("By hand."), std::string::npos);
   std::filesystem::remove(file);
 }
 

@@ -28,4 +28,10 @@ bool PageRange::contains(int page) const {
   return intervals_.empty() || std::ranges::any_of(intervals_, containsPage);
 }
 
+int PageRange::lastBeginning() const {
+  int page = 0;
+  for (const Interval& interval : intervals_) page = std::max(page, interval.first);
+  return page;
+}
+
 }  // namespace vm

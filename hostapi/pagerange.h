@@ -16,6 +16,9 @@ class PageRange {
 
   bool contains(int page) const;
 
+  // Returns the last page with which an item of the list begins, or 0 if the list is empty.
+  int lastBeginning() const;
+
  private:
   struct Interval {
     int first;

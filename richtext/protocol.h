@@ -714,6 +714,9 @@ inline constexpr Request<bool, int> deleteField{1074};
 inline constexpr Request<bool, int, Name> nameField{1324};
 inline constexpr Request<bool, int, Name> setFieldValue{1065};
 
+// The same for the value of a row that the parent shows. This is no change of the document, and neither is what the user then types there.
+inline constexpr Request<bool, int, Name> showRowValue{1630};
+
 // Has all fields with an id drawn in a color, or with 0 in their own again. This is no edit: the color is neither saved nor undone.
 inline constexpr Request<void, int, Color> setFieldValueColor{1622};
 
@@ -775,8 +778,10 @@ inline constexpr Request<bool, bool> endFieldEdit{1292};
 // parent refuses the text.
 inline constexpr Request<bool, bool> suspendFieldEdit{1626};
 
-// The user goes on typing, unless a message has moved the caret or changed the field. The edit is closed then. After endFieldEdit, the next
-// character that the user types opens the edit again, with the text and the caret that it had.
+// The user is to go on typing although messages have changed the field or moved the caret since the edit was suspended.
+inline constexpr Request<> keepSuspendedEdit{1631};
+
+// The user goes on typing, unless a message has moved the caret or changed the field. The edit is closed then.
 inline constexpr Request<> resumeFieldEdit{1627};
 
 // These override the styles widensToText and growsToLines of an overlay.

@@ -127,17 +127,20 @@ TEST_F(SecurityDialogs, SeveralGranteesChangeOnlyWhatIsDecidedForAll) {
     security.choose(userList, "  lena");
     security.choose(tableList, "products");
 
-    // This change is dropped with the selection.
+    // These changes are sent before the others are shown.
     security.click(deleteBox);
+    security.pressMnemonic('I');
     security.choose(userList, "  tom");
     EXPECT_EQ(security.boxes(deleteBox), "????");
+    EXPECT_EQ(rows("sp_helprotect products"), "Grant|Delete|lena|All|, Revoke|Insert|lena|All|, Grant|Update|lena|All|");
 
     for (const char letter : std::string("SIIUUU")) security.pressMnemonic(letter);
     EXPECT_EQ(security.boxes(deleteBox), "?-x?");
     security.click(ok);
   });
   EXPECT_EQ(rows("sp_helprotect products"),
-            "Revoke|Insert|lena|All|, Grant|Select|lena|All|, Grant|Update|lena|All|, Revoke|Insert|tom|All|, Grant|Select|tom|All|");
+            "Grant|Delete|lena|All|, Revoke|Insert|lena|All|, Grant|Select|lena|All|, Grant|Update|lena|All|, Revoke|Insert|tom|All|, "
+            "Grant|Select|tom|All|");
 }
 
 TEST_F(SecurityDialogs, OddNamesAreQuotedAndRefusalIsShown) {

@@ -7,6 +7,7 @@
 
 #include "platform/files/library.h"
 #include "platform/window/input.h"
+#include "richtext/control/boundrows.h"
 
 namespace richtext::control {
 namespace {
@@ -58,7 +59,7 @@ std::optional<Pane> paneInFieldEdit(const Control& control) {
 
 bool closeFieldEdit(const Control& control) {
   const std::optional<Pane> pane = paneInFieldEdit(control);
-  if (!pane) return send(control.engine, msg::endFieldEdit, true);
+  if (!pane) return true;
 
   // The owner may choose another pane while the edit ends, so the route is touched only if it has to be.
   std::optional<Routed> routed;
@@ -66,21 +67,18 @@ bool closeFieldEdit(const Control& control) {
   return send(control.engine, msg::endFieldEdit, true);
 }
 
-bool storeFieldEdit(const Control& control) {
-  const std::optional<Pane> pane = paneInFieldEdit(control);
-  if (!pane) return true;
-  if (!closeFieldEdit(control)) return false;
-
-  const Panes panes = panesOf(control);
-  send(*pane == Pane::header ? panes.header : *pane == Pane::footer ? panes.footer : Window(control.engine), msg::resumeFieldEdit);
-  return true;
-}
-
-FieldEditPause::FieldEditPause(const Control& control) {
+FieldEditPause::FieldEditPause(const Control& control, bool stores) {
   const Panes panes = panesOf(control);
   for (const Window pane : {control.engine, panes.header, panes.footer}) {
-    if (send(pane, msg::suspendFieldEdit, !control.inVantile)) pane_ = pane;
+    if (send(pane, msg::suspendFieldEdit, stores)) pane_ = pane;
   }
+}
+
+void FieldEditPause::showRow(Control& control) const {
+  if (!pane_) return;
+
+  if (const std::shared_ptr<BoundRows> rows = control.rows) rows->showCurrentRow();
+  send(pane_, msg::keepSuspendedEdit);
 }
 
 void focusText(const Control& control) {

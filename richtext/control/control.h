@@ -124,17 +124,18 @@ std::optional<Pane> paneInFieldEdit(const Control& control);
 // Ends that edit, if there is one. Returns false if it stays open.
 bool closeFieldEdit(const Control& control);
 
-// Does the same, but lets the user go on typing where the caret was.
-bool storeFieldEdit(const Control& control);
-
 // While the object lives, all functions work on the text although the user is typing into an input field. Afterwards the typing goes on,
 // unless the field or the caret has changed. The column of a Vantile gets the text only when the user leaves the field, because its owner
 // checks it.
 class FieldEditPause {
  public:
-  explicit FieldEditPause(const Control& control);
+  explicit FieldEditPause(const Control& control) : FieldEditPause(control, /*stores=*/!control.inVantile) {}
+  FieldEditPause(const Control& control, bool stores);
   ~FieldEditPause() { send(pane_, msg::resumeFieldEdit); }
   FieldEditPause(const FieldEditPause&) = delete;
+
+  // Shows the row anew, in which the text has been stored.
+  void showRow(Control& control) const;
 
  private:
   Window pane_;

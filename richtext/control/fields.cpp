@@ -78,8 +78,6 @@ std::string Fields::value(std::string_view name) const {
   return id ? copyFieldText(engine_, *id, FieldText::value) : std::string();
 }
 
-std::string Fields::valueOf(int id) const { return copyFieldText(engine_, id, FieldText::value); }
-
 bool Fields::setValue(std::string_view name, const std::string& value) const {
   const std::optional<int> id = find(name);
   return id && value.size() <= maxValueLength && send(engine_, msg::setFieldValue, *id, value.c_str());

@@ -35,7 +35,6 @@ class Fields {
 
   // Returns an empty text for an unknown name.
   std::string value(std::string_view name) const;
-  std::string valueOf(int id) const;
 
   // Returns false for an unknown name, and for a value of 16000 bytes or more.
   bool setValue(std::string_view name, const std::string& value) const;

@@ -19,6 +19,9 @@ struct FieldEntry {
   // Unless this is 0, the value is drawn in this color instead of the field's own. It is not saved.
   platform::Color valueColor = 0;
 
+  // The value is that of a row, so a new one is no change of the document. This is not saved.
+  bool showsRow = false;
+
   // What the field shows in the place of a value if it is a page number. It is not saved.
   std::string pageNumber = "1";
 

@@ -4,12 +4,15 @@
 #include <optional>
 #include <string>
 
+#include "hostapi/pagerange.h"
 #include "hostapi/printersetup.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/filedialog.h"
 #include "vantile/dialogs/vantiledialog.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/render/printersettings.h"
+#include "vantile/render/sheets.h"
+#include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/refresh.h"
@@ -24,6 +27,7 @@ constexpr Message allPagesText = Message(5430);
 constexpr Message oddPagesText = Message(5431);
 constexpr Message evenPagesText = Message(5432);
 constexpr Message printToFileTitle = Message(5433);
+constexpr Message noSuchPageText = Message(5434);
 constexpr Message printFileTypes = Message(5438);
 
 class PrintDialog : public VantileDialog {
@@ -67,10 +71,25 @@ class PrintDialog : public VantileDialog {
     if (id == pagesEdit && code == EN_CHANGE) dialog.checkRadioButton(allRadio, pagesRadio, pagesRadio);
     if (id == pagesRadio) enterPages();
     if (id == printerButton) setUpPrinter(vantile);
-    if (id == IDOK) {
+    if (id == IDOK && hasChosenPages(vantile)) {
       storeChoices(vantile);
       accept();
     }
+  }
+
+  // Returns false after saying which page does not exist. The pages of a letter are known only to its control, and those of a retrieve as
+  // needed only once it has all rows.
+  bool hasChosenPages(VnInstance& vantile) const {
+    const int chosen = vm::PageRange(chosenPages(vantile), vm::PageRange::allPages).lastBeginning();
+    const std::optional<Printer> printer = printerOf(vantile);
+    if (chosen <= 1 || !printer || liveDocumentOf(vantile) || hasRemainingRows(vantile)) return true;
+
+    const int pageCount = Sheets(vantile, printer->deviceFor(paperSettings(vantile)), Target::paper).pageCount();
+    if (chosen <= pageCount) return true;
+
+    enterPages();
+    showMessage(vantile, message(noSuchPageText, {chosen, pageCount}));
+    return false;
   }
 
   void enterPages() const {

@@ -188,6 +188,17 @@ TEST_F(PrintDialogTest, PromptChangesOneJob) {
   EXPECT_EQ(paperOf("office.pdf"), "612x792");
 }
 
+TEST_F(PrintDialogTest, RefusePagesThatDoNotExist) {
+  person.onNextModal([&](Window) {
+    person.answer(IDOK);
+    choose('G', "2,7\r");
+    EXPECT_EQ(person.modals.back().text, "There is no page 7 to print. The last one is page 6.");
+    person.type("5-9\r");
+  });
+  EXPECT_EQ(send(VNM_PRINTDIALOG), VN_OK);
+  EXPECT_EQ(takeSheets(), "56");
+}
+
 TEST_F(PrintDialogTest, ReportFailureAndSurviveTheWindow) {
   modify("vantile.header.height=2000");
   fillIn([] {});

@@ -90,6 +90,35 @@ TEST(ObjectPlacer, GrowingTextNeverCoversTheFieldDirectlyBelow) {
   });
 }
 
+// Rounding decides whether fields that overlap by less than a pixel meet on the screen.
+TEST(ObjectPlacer, FieldsThatMeetOnTheScreenSlideOnPaperToo) {
+  int slidingFields = 0;
+  forEachSeed(100, [&](RandomSource& random) {
+    const int top = random.between(0, 400);
+    const int overlap = random.between(0, 9);
+    const auto place = [](int y) { return " x='0' y='" + std::to_string(y) + "' height='200' width='2000'"; };
+    const auto vantile = makeVantile(
+        "release 8; vantile(units=2) detail(height=2000 height.autosize=yes) table(column=(type=char(99) name=a dbname='a')) "
+        "data('1\r\n2\r\n3\r\n4') column(id=1 font.height='-10' height.autosize=yes name=a" +
+        place(top) + ") text(band=detail text='x' slideup=directlyabove name=b" + place(top + 200 - overlap) + ")");
+    const auto slides = [&](const Target& target) {
+      BandObjects objects(*vantile, vantile->detail, target);
+      Evaluation evaluation(*vantile, viewOf(*vantile), 0);
+      objects.placer.placeObjects(evaluation, 1);
+      const VnObject& object = *vantile->findObject("b");
+      const Appearance& appearance = objects.appearances.of(object, evaluation);
+      return objects.placer.rectOf(object, appearance).top > appearance.rect.top;
+    };
+    const Target screen{.scale = {.units = vantile->units}, .page = {1000, 1000}};
+    const Target paper{.mode = Target::paper,
+                       .scale = {.units = vantile->units, .deviceDpiX = 600, .deviceDpiY = 600, .printing = true},
+                       .page = {10000, 100000}};
+    EXPECT_EQ(slides(paper), slides(screen)) << top << " overlaps by " << overlap;
+    slidingFields += slides(paper);
+  });
+  EXPECT_GT(slidingFields, 20);
+}
+
 TEST(ObjectPlacer, ObjectsSlideLeftAfterShortText) {
   const auto vantile = makeAddresses(addressColumn(1, "name", "x='10' y='10' width='80'") +
                                      addressColumn(3, "city", "x='95' y='10' width='40' slideleft=yes") +

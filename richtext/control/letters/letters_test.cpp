@@ -375,6 +375,7 @@ TEST_F(Letters, TypingGoesOnWhereTheTextWasAccepted) {
     EXPECT_EQ(request(VNM_ACCEPTTEXT), VN_OK);
     EXPECT_EQ(request(VNM_ACCEPTTEXT), VN_OK);
   }
+  person.press(VK_RETURN);
   EXPECT_EQ(shown(), "Anna-Maria Moser-Huber/120.50");
 
   // In another row, the text replaces the name, also if that is the same.
@@ -731,6 +732,27 @@ TEST_F(Letters, FunctionsReadTheFieldsWhileTheUserTypesWithoutStoringHalfAText) 
   EXPECT_EQ(shown(), "Max/60.00");
 }
 
+TEST_F(Letters, TheUserGoesOnTypingAfterTheTextWasAcceptedOrPrinted) {
+  const std::function<void()> calls[] = {[&] { request(VNM_ACCEPTTEXT); }, [&] { EXPECT_EQ(print(), VN_OK); }};
+  for (const auto& call : calls) {
+    typeDebt(2, "50");
+    call();
+    double debt = 0;
+    vnGetItemDouble(letter.id(), 2, debtColumn, &debt, VNB_PRIMARY, 0);
+    EXPECT_EQ(debt, 50);
+
+    person.press(VK_LEFT);
+    person.type("7\r");
+    EXPECT_EQ(shown(), "Max/570.00");
+  }
+
+  // A text that is refused is not kept.
+  person.answer(IDOK);
+  typeDebt(2, "x");
+  request(VNM_ACCEPTTEXT);
+  EXPECT_EQ(shown(), "Max/570.00");
+}
+
 TEST_F(Letters, PrintFailsOnAFullDiskAndWithoutAPrinter) {
   modify("vantile.print.filename='/dev/full'");
   EXPECT_EQ(print(), VNE_FAILED);
@@ -810,6 +832,7 @@ TEST_F(Letters, RandomRequestsKeepTheFieldsOnTheCurrentRow) {
       if (random.oneIn(2)) continue;
 
       request(VNM_ACCEPTTEXT);
+      request(VNM_RESTORETEXT);
       char name[20] = "??";
       if (request(VNM_ROWCOUNT) > 0) vnGetItemString(letter.id(), int(request(VNM_GETROW)), nameColumn, name, sizeof name, VNB_PRIMARY, 0);
       ASSERT_EQ(letterFields().value("name"), name) << step;

@@ -20,6 +20,9 @@ struct FieldInput {
   int currentColumn = 0;
 
   bool discardsEdit = false;
+
+  // The row did not take the last text.
+  bool wasRefused = false;
 };
 
 class OwnerAudience : public Audience {
@@ -168,8 +171,11 @@ class OwnerAudience : public Audience {
     if (column == noColumn || control_.state<FieldInput>().discardsEdit) return pack(&editedText_);
 
     // A text that the user has not changed is formatted, and may be less exact than the item.
-    if (!control_.rows->showsText(id, editedText_))
-      vnrte_update_inputfield(vantile(), int(control_.row), column, editedText_.c_str(), vnrte_first_column(vantile()), notifiesOwner, 0);
+    if (!control_.rows->showsText(id, editedText_)) {
+      const int result = vnrte_update_inputfield(vantile(), int(control_.row), column, editedText_.c_str(), vnrte_first_column(vantile()),
+                                                 notifiesOwner, 0);
+      control_.state<FieldInput>().wasRefused = result != 0;
+    }
     return pack(&editedText_);
   }
 
@@ -187,6 +193,20 @@ void discardFieldEdit(Control& control) {
   const bool wasDiscarding = std::exchange(control.state<FieldInput>().discardsEdit, true);
   closeFieldEdit(control);
   control.state<FieldInput>().discardsEdit = wasDiscarding;
+}
+
+bool storeFieldEdit(Control& control, const std::function<void()>& work) {
+  bool& wasRefused = control.state<FieldInput>().wasRefused;
+  wasRefused = false;
+  bool isStored = true;
+  {
+    const FieldEditPause pause(control, /*stores=*/true);
+    isStored = !paneInFieldEdit(control);
+    if (isStored && !wasRefused && control.inVantile) pause.showRow(control);
+    if (isStored && work) work();
+  }
+  if (isStored && wasRefused) discardFieldEdit(control);
+  return isStored || closeFieldEdit(control);
 }
 
 }  // namespace richtext::control

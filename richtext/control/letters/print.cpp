@@ -20,6 +20,7 @@
 #include "richtext/control/audience.h"
 #include "richtext/control/boundrows.h"
 #include "richtext/control/dispatch.h"
+#include "richtext/control/letters/owneraudience.h"
 #include "richtext/control/verbs/view.h"
 
 extern "C" {
@@ -266,13 +267,16 @@ bool PrintJob::run() {
 
 // The settings are read once the preview is closed, because the user may have changed the margins in it.
 bool printOutsidePreview(Control& control, const std::function<bool()>& print) {
-  if (runningJob || !closeFieldEdit(control)) return false;
+  if (runningJob) return false;
 
-  const bool wasPreviewing = send(control.engine, msg::isPreviewing);
-  if (wasPreviewing) showPreview(control, false);
-  const bool isPrinted = !runningJob && print();
-  if (wasPreviewing) showPreview(control, true);
-  return isPrinted;
+  bool isPrinted = false;
+  const auto printAll = [&] {
+    const bool wasPreviewing = send(control.engine, msg::isPreviewing);
+    if (wasPreviewing) showPreview(control, false);
+    isPrinted = !runningJob && print();
+    if (wasPreviewing) showPreview(control, true);
+  };
+  return storeFieldEdit(control, printAll) && isPrinted;
 }
 
 bool runJob(Control& control, const PrintSettings& settings, const Destination& destination) {

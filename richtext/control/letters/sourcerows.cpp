@@ -239,7 +239,7 @@ void SourceRows::fill(const std::string& name, const std::string& text, Color co
   const int id = found->second;
   shown_[id] = {columnOf(name), text};
   send(control_.engine, msg::setFieldValueColor, id, color);
-  if (Fields(control_.engine).valueOf(id) != text) send(control_.engine, msg::setFieldValue, id, text.c_str());
+  send(control_.engine, msg::showRowValue, id, text.c_str());
 }
 
 int bindRows(Control& control, Window source) {

@@ -36,22 +36,6 @@ struct SuspendedEdit {
   bool isStored = false;
 };
 
-// An edit that the parent has ended while the user was typing.
-struct EndedEdit {
-  Position place{};
-  int id = 0;
-
-  // What the field displayed afterwards.
-  std::string fieldText{};
-
-  // The text and the selection of the overlay.
-  std::string typedText{};
-  Selection selection{};
-
-  // The next character belongs to the text. Otherwise it replaces the text, as in any other field.
-  bool goesOn = false;
-};
-
 struct FieldEdit {
   // These identify the field, because a few messages can move the caret or change the text while the edit is open.
   Position place{};
@@ -62,8 +46,6 @@ struct FieldEdit {
 
   // Engine::editsField is false while this is set.
   std::optional<SuspendedEdit> suspended{};
-
-  std::optional<EndedEdit> ended{};
 };
 
 FieldEdit& fieldEditOf(Engine& engine) { return engine.state.get<FieldEdit>(); }
@@ -90,24 +72,13 @@ EditedText editedTextOf(const Editor& editor, const Run& run) {
   return end == text.npos ? EditedText{text} : EditedText{text.substr(0, end), text.substr(end)};
 }
 
-// Returns the ended edit if the user is still at its field, and that still has its text.
-std::optional<EndedEdit> takeEditThatGoesOn(Engine& engine) {
-  const Editor& editor = engine.editor;
-  const Run& run = *editor.heldObject();
-  std::optional<EndedEdit> ended = std::exchange(fieldEditOf(engine).ended, std::nullopt);
-  const bool isHere = ended && ended->goesOn && ended->place == editor.selection().caret && ended->id == run.type;
-  return isHere && editedTextOf(editor, run).shown == ended->fieldText ? ended : std::nullopt;
-}
-
 void beginFieldEdit(Engine& engine, char byte) {
   const Editor& editor = engine.editor;
   const Run& run = *editor.heldObject();
   if (engine.hasStyle(overlayEditor) || !userCanEdit(editor, *run.field())) return platform::messageBeep();
 
-  const std::optional<EndedEdit> former = takeEditThatGoesOn(engine);
-  const Window overlay = loadOverlay(engine, run, former ? former->typedText : byte == ' ' ? editedTextOf(editor, run).shown : "");
+  const Window overlay = loadOverlay(engine, run, byte == ' ' ? editedTextOf(editor, run).shown : "");
   if (!overlay) return;
-  if (const std::shared_ptr<Engine> text = engineOf(overlay); text && former) text->editor.restore(former->selection);
 
   fieldEditOf(engine) = {editor.selection().caret, run.type};
   engine.editsField = true;
@@ -116,7 +87,7 @@ void beginFieldEdit(Engine& engine, char byte) {
   overlay.showWindow(platform::SW_SHOW);
   overlay.setFocus();
   settle(engine);
-  if ((byte != ' ' || former) && engine.editsField) overlay.sendMessage(platform::WM_CHAR, static_cast<unsigned char>(byte));
+  if (byte != ' ' && engine.editsField) overlay.sendMessage(platform::WM_CHAR, static_cast<unsigned char>(byte));
 }
 
 // Returns the text that the parent wants stored, or nullopt if it refuses.
@@ -154,7 +125,8 @@ bool commitFieldEdit(Engine& engine) {
   if (!place) return true;
 
   std::optional<std::string> text = overlayText(engine) + editedTextOf(engine.editor, *fieldRunAt(engine.editor.text(), *place)).rest;
-  engine.editor.modified = true;
+  const FieldEntry* const entry = findField(*engine.editor.document.fields, edit.id);
+  engine.editor.modified |= !entry || !entry->showsRow;
   edit.asksParent = true;
   settleFormat(engine);
   text = reviewedByParent(engine, std::move(*text));
@@ -183,6 +155,11 @@ bool suspendFieldEdit(Engine& engine, bool stores) {
   return true;
 }
 
+void keepSuspendedEdit(Engine& engine) {
+  FieldEdit& edit = fieldEditOf(engine);
+  if (edit.suspended) edit.suspended->state = stateOfEdit(engine, edit);
+}
+
 // Returns whether the text of the edit still has to be stored.
 bool hasUnstoredEdit(Engine& engine) {
   const std::optional<SuspendedEdit>& suspended = fieldEditOf(engine).suspended;
@@ -203,7 +180,6 @@ bool endOwnFieldEdit(Engine& engine) {
 void resumeFieldEdit(Engine& engine) {
   FieldEdit& edit = fieldEditOf(engine);
   const std::optional<SuspendedEdit> suspended = std::exchange(edit.suspended, std::nullopt);
-  if (edit.ended) edit.ended->goesOn = true;
   if (!suspended) return;
 
   const SuspendedState state = stateOfEdit(engine, edit);
@@ -235,27 +211,11 @@ bool endFieldEditOfPane(Engine& host, Pane which, Window window) {
   return ended;
 }
 
-bool endFieldEditForParent(Engine& engine, bool) {
-  const std::optional<Position> place = editedFieldPlace(engine);
-  const std::shared_ptr<Engine> overlay = place ? engineOf(engine.window.getDlgItem(overlayId)) : nullptr;
-  std::optional<EndedEdit> ended;
-  if (overlay)
-    ended = {.place = *place, .id = fieldEditOf(engine).id, .typedText = overlayText(engine), .selection = overlay->editor.selection()};
-
-  const bool isEnded = endFieldEdit(engine);
-  if (!isEnded || !ended || !engine.isAlive()) return isEnded;
-
-  const Run* const run = fieldRunAt(engine.editor.text(), ended->place);
-  if (!run || run->type != ended->id) return true;
-  ended->fieldText = editedTextOf(engine.editor, *run).shown;
-  fieldEditOf(engine).ended = std::move(ended);
-  return true;
-}
-
 const MessageTable fieldEditMessages{
     on(msg::isEditingField, Guard::none, Reach::own, hasUnstoredEdit),
-    on(msg::endFieldEdit, Guard::none, Reach::routedPane, endFieldEditForParent),
+    on(msg::endFieldEdit, Guard::none, Reach::routedPane, [](Engine& engine, bool) { return endFieldEdit(engine); }),
     on(msg::suspendFieldEdit, Guard::none, Reach::own, suspendFieldEdit),
+    on(msg::keepSuspendedEdit, Guard::none, Reach::own, keepSuspendedEdit),
     on(msg::resumeFieldEdit, Guard::none, Reach::own, resumeFieldEdit),
 };
 
@@ -270,7 +230,6 @@ void typeIntoField(Engine& engine, char byte) {
 }
 
 bool endFieldEdit(Engine& engine) {
-  fieldEditOf(engine).ended.reset();
   if (!endOwnFieldEdit(engine)) return false;
 
   const std::shared_ptr<Engine> host = engineOf(fieldOwnerOf(engine));

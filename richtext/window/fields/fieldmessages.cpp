@@ -71,10 +71,21 @@ int fieldIdAt(Engine& engine, int index) {
 }
 
 bool setFieldValue(Engine& engine, int id, const char* value) {
-  if (!findField(fieldTableOf(engine), lowWordOf(id))) return false;
+  FieldEntry* const entry = findField(fieldTableOf(engine), lowWordOf(id));
+  if (!entry) return false;
 
-  storeFieldValue(engine, lowWordOf(id), value ? value : "");
+  entry->showsRow = false;
+  storeFieldValue(engine, entry->id, value ? value : "");
   engine.editor.modified = true;
+  return true;
+}
+
+bool showRowValue(Engine& engine, int id, const char* value) {
+  FieldEntry* const entry = findField(fieldTableOf(engine), lowWordOf(id));
+  if (!entry || !value) return false;
+
+  entry->showsRow = true;
+  if (entry->value != value) storeFieldValue(engine, entry->id, value);
   return true;
 }
 
@@ -216,6 +227,7 @@ const MessageTable fieldMessages{
     // The panes share the table of the body, so these need not be passed on to them.
     on(msg::nameField, Guard::editable, Reach::own, nameField),
     on(msg::setFieldValue, Guard::editable, Reach::own, setFieldValue),
+    on(msg::showRowValue, Guard::editable, Reach::own, showRowValue),
     on(msg::setFieldValueColor, Guard::none, Reach::own, setFieldValueColor),
 
     on(msg::fieldCount, Guard::none, Reach::routedPane, [](Engine& engine) { return int(fieldTableOf(engine).size()); }),

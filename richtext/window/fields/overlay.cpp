@@ -29,6 +29,9 @@ constexpr int overlayBottomGap = 4;
 
 constexpr int maxOverlayWidth = 32000;
 
+// F24.
+constexpr int lastFunctionKey = 135;
+
 // Ctrl+S produces this character.
 constexpr int saveCharacter = 19;
 
@@ -136,8 +139,11 @@ const MessageTable overlayMessages{
 }  // namespace
 
 Param overlayWindowProc(Window window, unsigned message, Param wParam, Param lParam) {
+  // What a function key does is up to the parent of the host.
+  const bool isFunctionKey = wParam >= VK_F1 && wParam <= lastFunctionKey;
   const bool endsEdit = wParam == VK_ESCAPE || wParam == VK_TAB || (wParam == VK_RETURN && getKeyState(VK_CONTROL) >= 0);
-  const bool isForHost = (message == WM_KEYDOWN && endsEdit) || (message == WM_CHAR && wParam == saveCharacter);
+  const bool isForHost = (message == WM_KEYDOWN && (endsEdit || isFunctionKey)) || (message == WM_KEYUP && isFunctionKey) ||
+                         (message == WM_CHAR && wParam == saveCharacter);
   if (!isForHost) return engineWindowProc(window, message, wParam, lParam);
 
   window.getParent().sendMessage(message, wParam, lParam);

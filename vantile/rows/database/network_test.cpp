@@ -150,6 +150,41 @@ TEST_F(Network, ServerEndsDuringACommit) {
   }
 }
 
+// Whether the COMMIT has arrived shows only on the next connection.
+TEST_F(Network, NewRowIsStoredOnceIfTheServerEndsDuringACommit) {
+  runAndCommit("create table notes (id int identity primary key, text varchar(20) null)");
+  const struct {
+    const char* moment;
+    bool isStored;
+  } cases[] = {{"--drop-before", false}, {"--drop-after", true}};
+  for (const auto& [moment, isStored] : cases) {
+    connect({moment, "commit tran"});
+    const auto notes = makeConnectedVantile(
+        "release 8; table(column=(type=long update=yes key=yes identity=yes name=id dbname=\"id\") "
+        "column=(type=char(20) update=yes name=text dbname=\"text\") retrieve=\"SELECT id, text FROM notes\" update=\"notes\" "
+        "updatewhere=1)");
+    use(*notes);
+    storeItem(*notes, insertRow(*notes, atEnd), 2, moment);
+    const long newRow = insertRow(*vantile, atEnd);
+    storeItem(*vantile, newRow, idColumn, isStored ? 8.0 : 9.0);
+    storeItem(*vantile, newRow, nameColumn, "New");
+
+    for (VnInstance* instance : {notes.get(), vantile.get()}) {
+      ASSERT_EQ(updateDatabase(*instance, {.resetsFlags = false}), VN_OK) << log;
+      EXPECT_FALSE(remote->commit()) << moment;
+      remote->disconnect();
+      ASSERT_TRUE(remote->connect()) << remote->message();
+
+      takeLog();
+      EXPECT_EQ(updateDatabase(*instance), VN_OK) << log;
+      EXPECT_EQ(log.find("INSERT") == std::string::npos, isStored) << moment << ": " << log;
+      EXPECT_TRUE(remote->rollback()) << remote->message();
+    }
+  }
+  EXPECT_EQ(query("select text from notes"), "--drop-after ");
+  EXPECT_EQ(query("select id from emp where id > 6"), "8 ");
+}
+
 TEST_F(Network, ServerRefusesACommitWithoutAReason) {
   connect({"--refuse", "commit tran"});
   retrieveAll();

@@ -22,6 +22,9 @@ class SavedRowReader {
  public:
   SavedRowReader(VnInstance& vantile, Transaction& database, const RowSqlBuilder& builder);
 
+  // Returns whether the row can be found by its key.
+  bool knowsKeyOf(const Row& row) const { return hasKey() && !lacksKey(row); }
+
   // Call this before the INSERT of a row. If the database is going to choose the row's key, it can only be recognised by its other values,
   // and this finds out whether another row has them already.
   void prepareInsertion(const Row& row);

@@ -56,6 +56,7 @@ class SentRows {
 
   bool isFinal() const { return !outcome_ || *outcome_ == platform::TransactionOutcome::committed; }
   bool isOpen() const { return outcome_ && *outcome_ == platform::TransactionOutcome::open; }
+  bool isInDoubt() const { return outcome_ && *outcome_ == platform::TransactionOutcome::unknown; }
   bool isRolledBack() const { return outcome_ && *outcome_ == platform::TransactionOutcome::rolledBack; }
 
   const std::string& target() const { return target_; }

@@ -167,12 +167,42 @@ std::string targetOf(const VnTable& table, Transaction& database) {
   return target;
 }
 
+// Returns nullopt if nothing can tell. A transaction is stored as a whole, so the first new row whose key is known tells for all changes. A
+// number that the database has given to it belongs to no other row, but a typed key can be that of another user's row by now.
+std::optional<platform::TransactionOutcome> findOutcome(VnInstance& vantile, Transaction& database, const SentRows& sentRows) {
+  const RowSqlBuilder builder(*vantile.table, database);
+  SavedRowReader reader(vantile, database, builder);
+  const Rows& rows = *viewOf(vantile).rows;
+  const auto hasSameValue = [&](const Row& sent) {
+    return [&](const SavedItem& item) { return cellsEqual(item.value, sent.cells()[item.column], builder.valueType(item.column)); };
+  };
+
+  for (const Rows::Buffer buffer : undeletedBuffers) {
+    for (long index = 0; index < rows.count(buffer); index++) {
+      const Row& row = rows.row(index, buffer);
+      const Row* const sent = row.hasFlag(Row::isNew) ? sentRows.find(row) : nullptr;
+      if (!sent || !reader.knowsKeyOf(*sent)) continue;
+
+      const bool isNumbered = builder.identityColumn() && builder.isKey(builder.identityColumn());
+      const bool isStored = reader.read(*sent) && (isNumbered || std::ranges::all_of(reader.items(), hasSameValue(*sent)));
+      if (reader.hasFailed()) return std::nullopt;
+      return isStored ? platform::TransactionOutcome::committed : platform::TransactionOutcome::rolledBack;
+    }
+  }
+  return std::nullopt;
+}
+
 // What an earlier update has stored for good counts as saved, even if the owner has not said so. To send it once more would fail, because
-// the database no longer has the original values.
-void acceptEarlierUpdate(VnInstance& vantile, std::string_view target) {
-  const std::shared_ptr<SentRows>& sentRows = uncommittedRowsOf(vantile);
-  if (sentRows && sentRows->describes(viewOf(vantile).rows) && sentRows->isFinal() && sentRows->target() == target)
-    acceptCommittedUpdate(vantile);
+// the database no longer has the original values, or store a new row twice.
+void acceptEarlierUpdate(VnInstance& vantile, Transaction& database, std::string_view target) {
+  const std::shared_ptr<SentRows> sentRows = uncommittedRowsOf(vantile);
+  if (!sentRows || !sentRows->describes(viewOf(vantile).rows) || sentRows->target() != target) return;
+
+  if (sentRows->isInDoubt()) {
+    if (const auto outcome = findOutcome(vantile, database, *sentRows))
+      sentRows->setOutcome(std::make_shared<platform::TransactionOutcome>(*outcome));
+  }
+  if (sentRows->isFinal()) acceptCommittedUpdate(vantile);
 }
 
 // Marks the rows as unmodified that were sent, and shows what the database has stored instead of their values.
@@ -703,7 +733,7 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
 
   if (vantile.table->updateTable.empty()) vantile.table->updateTable = procedureTableName;
   const std::string target = targetOf(*vantile.table, *database);
-  acceptEarlierUpdate(vantile, target);
+  acceptEarlierUpdate(vantile, *database, target);
   connection.updateTransaction = &*database;
   connection.isUpdateCancelled = false;
   UpdateRun run(vantile, database, target);

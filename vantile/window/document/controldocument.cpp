@@ -143,6 +143,7 @@ class ControlDocument : public LiveDocument {
     if (!controlHas(part)) return;
 
     sendToWindow(vantile_, VNM_ACCEPTTEXT);
+    sendToWindow(vantile_, VNM_RESTORETEXT);
     const bool wasInPreview = vantile_.print.preview;
     if (wasInPreview) ask(RTCM_PREVIEW, false);
     const Param isDisplayOnly = ask(RTCM_GETATTRIBUTE, RTCA_DISPLAYONLY);

@@ -83,7 +83,10 @@ bool setReadOnly(VnInstance& vantile, bool readOnly) {
   if (!isAccepted) return false;
 
   editor.isReadOnly = readOnly;
-  if (isLetter) return true;
+  if (isLetter) {
+    if (readOnly) sendToWindow(vantile, VNM_RESTORETEXT);
+    return true;
+  }
 
   if (readOnly) {
     editor.columnBeforeReadOnly = editor.column;
