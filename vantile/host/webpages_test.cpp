@@ -233,6 +233,16 @@ TEST(HtmlPage, BlackBackgroundsAreShown) {
   }
 }
 
+// The columns themselves, such as a purchase price, are nobody's business.
+TEST(HtmlPage, ShowsOnlyTheComputedFieldsOfAReportWithoutColumns) {
+  const WindowFixture fixture(
+      "release 8; vantile(units=1) detail(height=20) table(column=(type=number name=cost dbname='cost')) "
+      "compute(band=detail expression='cost * 2' x='0' y='0' width='60' height='18') data(12.5)");
+  const std::string page = fixture.describe("vantile.data.htmltable");
+  EXPECT_NE(page.find(">25<"), page.npos) << page;
+  EXPECT_EQ(page.find("12.5"), page.npos) << page;
+}
+
 TEST(HtmlForm, NeedsBandsWithColumns) {
   for (const char* definition : {"release 8; vantile(processing=5) table(column=(type=long name=a dbname='a'))",
                                  "release 8; vantile() table(column=(type=long name=a dbname='a')) detail(height=9)"}) {

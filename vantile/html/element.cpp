@@ -232,7 +232,7 @@ void Elements::readFont(Reader& reader, const VnFont& font, Element& element) co
   // A negative height is a size in points, and a positive one a length in the units of the definition.
   constexpr int maxPoints = 9999;
   constexpr int defaultPoints = 10;
-  const int dpi = scale_.units == pixelUnits ? Scale{}.screenDpiY : scale_.screenDpiY;
+  const int dpi = scale_.screenDpiY;
   const int height = std::max(reader.integer(font.height), -maxPoints);
   const int size = height > 0 ? Scale{.units = scale_.units, .screenDpiY = dpi}.toPixelsY(height) * platform::pointsPerInch / dpi : -height;
   const int points = std::clamp(size == 0 ? defaultPoints : size, 0, maxPoints);

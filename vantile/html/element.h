@@ -62,6 +62,9 @@ struct Element {
   // The number of lines that the height holds.
   int lines = 1;
 
+  // The text shows no more lines than this, or all of them if it is 0.
+  int maxLines = 0;
+
   bool isMultiLine = false;
 
   // The element is as high as its text, and grows with it. Its lines are only an estimate.
@@ -84,7 +87,8 @@ const VnEditStyle& editStyleOf(const Settings& settings, const VnInstance& vanti
 
 class Elements {
  public:
-  // `scale` decides how lengths are measured. Its screen has 1000 pixels per inch where elements have a position (Styling::positions).
+  // `scale` decides how lengths are measured. Where elements have a position (Styling::positions), its screen has 1000 pixels per
+  // inch unless the definition is in pixels.
   Elements(const VnInstance& vantile, const Settings& settings, const Scale& scale);
 
   // Returns the element for the evaluation's row. `bandColor` is the color of the band as the definition gives it; it shows through a

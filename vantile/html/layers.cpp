@@ -5,9 +5,11 @@
 #include <span>
 #include <utility>
 
+#include "platform/draw/constants.h"
 #include "vantile/html/controls.h"
 #include "vantile/html/placing.h"
 #include "vantile/render/appearance.h"
+#include "vantile/render/fittingtext.h"
 #include "vantile/render/labels.h"
 
 namespace vn::html {
@@ -50,6 +52,24 @@ BandObjects* LayerLayout::movingObjectsOf(const VnBand& band, const Scale& scale
   if (!objects)
     objects = std::make_unique<BandObjects>(page_.vantile, band, Target{.mode = Target::picture, .scale = scale, .hasReports = false});
   return objects.get();
+}
+
+void LayerLayout::fitNumber(const VnObject& object, const Scale& scale, Element& element) {
+  if (!element.mustBeWhole || hasOwnBorder(page_, object, element)) return;
+
+  const Target target{.mode = Target::picture, .scale = scale, .hasReports = false};
+  BandAppearances& appearances = appearances_.try_emplace(object.band, page_.vantile, *object.band, target).first->second;
+  const Appearance& appearance = appearances.of(object, evaluation_);
+  element.text = fittingDisplayText(object, {appearance.font, appearance.rect, platform::DT_SINGLELINE}, evaluation_).text;
+}
+
+void LayerLayout::keepInBand(const VnObject& object, const Element& background, Element& element) const {
+  const bool isCut = object.heightAutosize && !object.band->heightAutosize && element.fontHeight > 0;
+  if (!isCut || hasOwnBorder(page_, object, element)) return;
+
+  // Browsers leave a fifth of the font's height between two lines.
+  const int lineHeight = element.fontHeight + element.fontHeight / 5;
+  element.maxLines = std::max((background.height.value_or(0) - element.y.value_or(0)) / lineHeight, 1);
 }
 
 void LayerLayout::beginPage() {
@@ -99,6 +119,8 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
       element.x = rect.left;
       element.y = rect.top;
     }
+    fitNumber(*placed.object, scale, element);
+    keepInBand(*placed.object, background, element);
     if (element.x) *element.x += placed.labelCorner.x;
     if (element.x && element.width) width_ = std::max(width_, *element.x + *element.width);
     markup.raw("     ");

@@ -27,10 +27,17 @@ class LayerLayout : public PageLayout {
   // Returns the color of a filled rectangle on which a text lies. All other objects of a page need none.
   std::optional<Color> colorBehindTexts(const VnObject& object, Color bandColor);
 
+  // Puts "#" in place of a number or a date that is wider than its field, which would cover others. What the user edits stays.
+  void fitNumber(const VnObject& object, const Scale& scale, Element& element);
+
+  // Cuts a text that grows in a band that does not. It must not cover the next band.
+  void keepInBand(const VnObject& object, const Element& background, Element& element) const;
+
   // Returns null for a band whose objects stay where the definition places them.
   BandObjects* movingObjectsOf(const VnBand& band, const Scale& scale);
 
   std::map<const VnBand*, std::unique_ptr<BandObjects>> movingObjects_;
+  std::map<const VnBand*, BandAppearances> appearances_;
 
   // The width of all bands written so far, in pixels of the scale.
   int width_ = 0;

@@ -46,7 +46,9 @@ Element PageLayout::backgroundOf(const VnBand& band) const {
 Scale elementScale(const VnInstance& vantile, const Settings& settings) {
   constexpr int thousandthsPerInch = 1000;
   Scale scale{.units = vantile.units};
-  if (settings.styling == Styling::positions) scale.screenDpiX = scale.screenDpiY = thousandthsPerInch;
+
+  // Lengths in pixels are written as such.
+  if (settings.styling == Styling::positions && vantile.units != pixelUnits) scale.screenDpiX = scale.screenDpiY = thousandthsPerInch;
   return scale;
 }
 

@@ -9,6 +9,7 @@
 #include "vantile/html/layers.h"
 #include "vantile/html/pagenumbers.h"
 #include "vantile/html/pagescript.h"
+#include "vantile/html/placing.h"
 #include "vantile/html/table.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/rows/database/retrieve.h"
@@ -19,13 +20,13 @@ namespace {
 
 constexpr ColumnRange allColumns{1, INT_MAX};
 
-// Other Vantiles have no bands, or none with columns and texts.
+// Other Vantiles have no bands, or none with columns, computed fields and texts.
 bool hasBandsToWrite(const VnInstance& vantile) {
   const int style = vantile.processing;
   if (style == graphStyle || style == compositeStyle || style == oleStyle || style == richTextStyle) return false;
 
-  const auto isNamed = [](const auto& object) { return !object->name.empty() || object->type == VnObjectType::column; };
-  return std::ranges::any_of(vantile.bands(), [&](const VnBand* band) { return std::ranges::any_of(band->objects, isNamed); });
+  const auto isShown = [](const auto& object) { return !object->name.empty() || hasCell(*object); };
+  return std::ranges::any_of(vantile.bands(), [&](const VnBand* band) { return std::ranges::any_of(band->objects, isShown); });
 }
 
 // Returns the rows of the current page. If there are no longer that many rows, the last page becomes the current one. A page that has room

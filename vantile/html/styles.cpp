@@ -109,6 +109,7 @@ std::string Styles::positionOf(const Element& element) const {
   }
   append("; width:", element.width);
   append("; height:", element.height);
+  if (element.maxLines > 0) position += "; max-height:" + std::to_string(element.maxLines) + "lh; overflow:hidden";
   if (element.mustBeWhole) position += "; min-width:min-content; field-sizing:content";
   return position;
 }

@@ -116,6 +116,29 @@ TEST(HtmlStyles, FieldsAreAsWideAsTheirText) {
   EXPECT_EQ(cutFields(browserName + " netscapelayers='1'"), "8 fields, cut: code_1");
 }
 
+// As in a window, a number that is too wide becomes "#", and a text that grows stays in its band.
+TEST(HtmlStyles, TextsWithPlacesOfTheirOwnCoverNothing) {
+  TestTable table{.columns = {{"note", "char(99)", "height.autosize=yes font.face='Arial' font.height='-10'"},
+                              {"price", "decimal(2)", "width='40' font.face='Arial' font.height='-10' format='#,##0.00'"},
+                              {"stock", "long", "x='104' font.face='Arial' font.height='-10'"}}};
+  table.data = "'A note that needs several lines', 1234567.89, 12, 'short', 7, 13, 'Another note of some length', 8, 14";
+  platform::Browser browser;
+  for (const std::string band : {"", "height.autosize=yes"}) {
+    table.statements = "htmltable(generatecss='yes') htmlgen(htmlversion='4.0')";
+    std::string definition = table.definition();
+    definition.insert(definition.find("detail(height=20") + std::string("detail(height=20").size(), " " + band);
+    browser.openText(WindowFixture(definition).describe("vantile.data.htmltable"));
+    const std::string result = browser.run(R"(
+      const texts = Array.from(document.querySelectorAll('SPAN')).filter(span => span.children.length == 0 && span.textContent.trim());
+      const rects = texts.map(span => span.getBoundingClientRect());
+      const overlap = (a, b) => a.left < b.right - 1 && b.left < a.right - 1 && a.top < b.bottom - 1 && b.top < a.bottom - 1;
+      const covered = texts.filter((text, i) => rects.some((rect, j) => i != j && overlap(rect, rects[i])));
+      return texts.length + ' texts, covered: ' + covered.map(text => text.textContent).join() + '; ' + texts[1].textContent.replace(/#+/, '#') + ' ' +
+             (Math.max(...rects.map(rect => rect.bottom)) < 300 ? 'on one sheet' : 'spread');)");
+    EXPECT_EQ(result, "9 texts, covered: ; # on one sheet") << band;
+  }
+}
+
 TEST(HtmlStyles, EmptyListsAreAsHighAsOthers) {
   TestTable table{.columns = {{"kind", "char(1)", "ddlb.limit=0", "values='Saw~ts/Axe~ta'"}}};
   table.data = "'s', null";

@@ -285,14 +285,22 @@ function VN_NumberToString(value)
     return (value < 0 ? "-" : "") + number.toGeneralText();
 }
 
-// Converts a number as the user writes it, such as "($$1,234.50)" or "12%", to the text of one of the script. Returns null for any other text.
+// Returns the pattern of what separates thousands. Both kinds of apostrophes do, because that of the language settings may be hard to type.
+function VN_thousandsPattern()
+{
+    var apostrophes = "'\u2019";
+    if (VN_thousandsChar == "") return "(?!)";
+    return apostrophes.indexOf(VN_thousandsChar) >= 0 ? "[" + apostrophes + "]" : "\\" + VN_plainBlanks(VN_thousandsChar);
+}
+
+// Converts a number as the user writes it, such as "($$1,234.50)" or "12%", to the text of one of the script. Returns null for any other text, also if
+// it has thousands separators where they cannot stand: behind a zero in front, as in "0,125", or not in front of three digits.
 function HTVN_numberTextOf(text)
 {
     var currency = VN_splitFormat(VN_posCurrencyFormat, 4)[0].map(function (token) { return token.symbol ? "" : token.text; }).join("");
     text = VN_plainBlanks(text).replace(VN_plainBlanks(currency), "");
-    var separator = VN_thousandsChar && "\\" + VN_plainBlanks(VN_thousandsChar);
     var point = "[\\" + VN_decimalChar + (VN_thousandsChar == "." ? "]" : ".]");
-    var digits = "(\\d{1,3}(?:" + separator + "\\d{3})+|\\d*)(?:" + point + "(\\d*))?(?:e([-+]?\\d+))?";
+    var digits = "([1-9]\\d{0,2}(?:" + VN_thousandsPattern() + "\\d{3})+|\\d*)(?:" + point + "(\\d*))?(?:e([-+]?\\d+))?";
     var parts = new RegExp("^([-+(]?) *" + digits + " *(%?) *([-)]?)$$", "i").exec(VN_Trim(text));
     if (parts == null || !/\d/.test(parts[2] + parts[3]) || (parts[1] == "(") != (parts[6] == ")") || (parts[1] && parts[6] == "-")) return null;
 
@@ -452,13 +460,12 @@ HTVN_ColumnClass.prototype.valueOfDataText = function (text)
     return value == null ? undefined : value;
 };
 
-// Cuts off a fraction. Returns NaN if the column cannot hold the number.
+// Returns NaN if the column cannot hold the number.
 HTVN_ColumnClass.prototype.integerFromText = function (text)
 {
     var number = parseFloat(text);
-    var integer = number < 0 ? Math.ceil(number) : Math.floor(number);
     var greatest = this.validateByType === VN_IsNumber ? 2147483647 : 4294967295;
-    return number >= -2147483648 && integer <= greatest ? integer : NaN;
+    return number >= -2147483648 && number <= greatest && number == Math.floor(number) ? number : NaN;
 };
 
 // Returns undefined if a number of the script holds all digits of the text.
@@ -543,6 +550,7 @@ HTVN_DependCompute.prototype.show = function (vantile, row)
     if (control == null) return;
 
     var exprCtx = vantile.contextAt(row);
+    HTVN_VantileClass.keepWidthDuringClick(control);
     control.value = HTVN_formatValue(gob, gob.getDisplayFormat, gob.compute(exprCtx), exprCtx, control);
 };
 
@@ -615,6 +623,7 @@ HTVN_VantileClass.prototype.findControl = function (gobName, row, inBody)
 // the words beside them would run together.
 HTVN_VantileClass.prototype.putText = function (control, text)
 {
+    HTVN_VantileClass.keepWidthDuringClick(control);
     control.value = control.type == "text" && text ? String(text).replace(/\r\n|\r|\n/g, " ") : text;
     control.unchangedText = control.value;
 };
@@ -683,6 +692,44 @@ HTVN_VantileClass.prototype.setCheckboxValue = function (control, onValue, offVa
 {
     control.onValue = onValue;
     control.value = control.checked ? onValue : offValue;
+};
+
+// ---- Clicks ----
+
+// A control is as wide as its text, which changes when the user leaves it. What stands beside it would then move away under the mouse, and a browser
+// reports no click if a button is pressed on one element and released on another one. These are the controls that keep their width meanwhile, or null if
+// no button is pressed.
+HTVN_VantileClass.controlsOfFixedWidth = null;
+
+HTVN_VantileClass.beginClick = function ()
+{
+    HTVN_VantileClass.endClick();
+    HTVN_VantileClass.controlsOfFixedWidth = [];
+};
+
+// The click event follows at once when the button is released. A message may have taken that event away, but not the next key.
+HTVN_VantileClass.endClick = function ()
+{
+    var controls = HTVN_VantileClass.controlsOfFixedWidth || [];
+    HTVN_VantileClass.controlsOfFixedWidth = null;
+    if (controls.length == 0) return;
+    setTimeout(function () {
+        controls.forEach(function (control) {
+            for (var name in control.widthsBeforeClick) control.style[name] = control.widthsBeforeClick[name];
+            control.widthsBeforeClick = null;
+        });
+    }, 0);
+};
+
+HTVN_VantileClass.keepWidthDuringClick = function (control)
+{
+    var controls = HTVN_VantileClass.controlsOfFixedWidth;
+    if (controls == null || controls.indexOf(control) >= 0) return;
+
+    controls.push(control);
+    var style = control.style;
+    if (!control.widthsBeforeClick) control.widthsBeforeClick = {width: style.width, minWidth: style.minWidth, maxWidth: style.maxWidth};
+    style.width = style.minWidth = style.maxWidth = getComputedStyle(control).width;
 };
 
 // ---- Focus ----
@@ -989,22 +1036,97 @@ function HTVN_fitsMask(text, placeholders, oldText)
     });
 }
 
+// Returns whether an edit mask shows all decimal places of a number. One that had more may keep them.
+function HTVN_fitsNumberMask(value, placeholders, oldValue)
+{
+    var number = new VN_DigitsClass(value);
+    var places = (placeholders.split(".")[1] || "").length;
+    return number.digits.length - number.point <= places || (oldValue != null && Math.abs(value) == Math.abs(oldValue));
+}
+
 // A browser need not know the Unicode classes of characters. What has two cases is a letter, and so are the others beyond Latin-1.
 function HTVN_isLetterOrDigit(character)
 {
     return /[0-9]/.test(character) || character.toLowerCase() != character.toUpperCase() || character > "\u00FF";
 }
 
-// Puts the digits of a date or a time into their places in an edit mask, whose separators the user need not type. The end of the year can be
-// missing.
-HTVN_VantileClass.prototype.fillMask = function (control, digits)
+// Returns the pieces of a control's edit mask, or null if the page has no formats.
+HTVN_VantileClass.prototype.piecesOfMask = function (control)
 {
-    var mask = HTVN_formatText(control.gob.getEditFormat || control.gob.getDisplayFormat, this.contextAt(control.row));
+    var gob = control.gob;
+    if (gob.format == null || !gob.format.compile) return null;
+    var sections = VN_compiledFormat(gob.format, HTVN_formatText(gob.getEditFormat || gob.getDisplayFormat, this.contextAt(control.row)));
+    return sections && sections[0].pieces;
+};
+
+// Puts the digits of a date or a time into their places in an edit mask, whose separators the user need not type. Minutes and smaller parts can be
+// missing, and a year can be short. Returns null for a text in another notation, and undefined for one that ends too early.
+HTVN_VantileClass.prototype.fillMask = function (control, text)
+{
+    var pieces = this.piecesOfMask(control) || [];
+    var parts = pieces.filter(function (piece) { return piece.part !== undefined; });
+    var rest = text;
+    var filled = {};
+    for (var i = 0; i < parts.length; i++) {
+        var width = parts[i].part == "year" && i == parts.length - 1 ? 4 : parts[i].width;
+        var digits = new RegExp("^\\d{0," + width + "}").exec(rest)[0];
+        var mayBeMissing = i > 0 && /^(min|sec|msec)$$/.test(parts[i].part);
+        if (rest == "" && !mayBeMissing) return undefined;
+        if ((digits == "" && !mayBeMissing) || (parts[i].part == "year" && digits.length == 3)) return null;
+
+        filled[parts[i].part] = digits;
+        rest = rest.substring(digits.length).replace(/^ *[-.\/:, ] */, "");
+    }
+    if (parts.length == 0 || rest != "") return null;
+
+    return pieces.map(function (piece) {
+        if (piece.part === undefined) return piece.text;
+        return piece.part == "year" ? filled.year : ("000000" + filled[piece.part]).slice(-piece.width);
+    }).join("");
+};
+
+// Puts the characters of a text into the places of an edit mask, whose literals the user need not type. A place is null, or the literal that stands
+// there. A literal that is typed ends its group of characters: 12-345 fits "###-###" and leaves a blank. Returns null for a text that does not fit.
+function HTVN_fillPlaces(places, placeholders, text)
+{
+    var value = "";
     var next = 0;
-    var text = control.gob.format(mask, new VN_DatetimeClass(100, 11, 11, 11, 11, 11, 111)).replace(/[^]/g, function (character) {
-        return next == digits.length ? "" : /\d/.test(character) ? digits.charAt(next++) : character;
+    var goTo = function (place) {
+        for (; next < place; next++) value += places[next] === null ? " " : "";
+    };
+    for (var i = 0; i < text.length; i++) {
+        var character = text.charAt(i);
+        var slot = places.indexOf(null, next);
+        var literal = places.indexOf(character, next);
+        var isLiteral = literal >= 0 && (slot < 0 || literal < slot);
+        if (!isLiteral && slot >= 0 && HTVN_fitsPlace(character, placeholders.charAt(value.length))) {
+            goTo(slot);
+            value += character;
+            next++;
+        } else if (literal >= 0) {
+            goTo(literal + 1);
+        } else if (character != " ") {
+            return null;
+        }
+    }
+    return VN_Trim(value) != "" ? value.replace(/ +$$/, "") : null;
+}
+
+function HTVN_fitsPlace(character, placeholder)
+{
+    return HTVN_fitsMask(character, placeholder) && (character != " " || !/[$#a]/.test(placeholder));
+}
+
+// Reads a text that was typed into a text mask, or returns null.
+HTVN_VantileClass.prototype.readMaskedText = function (control, text)
+{
+    var places = [];
+    (this.piecesOfMask(control) || []).forEach(function (piece) {
+        if (piece.part != "general") places = places.concat(piece.part ? [null] : piece.text.split(""));
     });
-    return next == digits.length ? text : digits;
+    var withoutLiterals = text.split("").filter(function (character) { return places.indexOf(character) < 0; }).join("");
+    var placeholders = control.gob.placeholders;
+    return HTVN_fillPlaces(places, placeholders, text) || HTVN_fillPlaces(places, placeholders, withoutLiterals);
 };
 
 // Converts a text from the form in which the user edits it to the one that the checks and conversions of the column understand.
@@ -1017,7 +1139,13 @@ HTVN_VantileClass.prototype.readText = function (control, text)
     if (text == "" || column.displayValue.indexOf(text) >= 0) return text;
 
     var isMaskedDate = control.gob.placeholders != undefined && column.convertFromString != null && !column.isNumber();
-    if (isMaskedDate && /^\d+$$/.test(text)) text = this.fillMask(control, text);
+    var filledMask = isMaskedDate ? this.fillMask(control, text) : null;
+    if (filledMask === undefined) return text;
+    text = filledMask || text;
+
+    var isMaskedText = control.gob.placeholders != undefined && column.convertFromString == null;
+    var maskedText = isMaskedText ? this.readMaskedText(control, text) : null;
+    if (maskedText != null) return maskedText;
 
     // The percent sign of an edit mask is only a word in it.
     if (control.gob.placeholders != undefined && column.isNumber() && text.indexOf("%") >= 0) return this.readFormattedText(control, text) || text;
@@ -1127,12 +1255,14 @@ HTVN_VantileClass.prototype.valueOfText = function (control, text)
 HTVN_VantileClass.prototype.checkText = function (control, text)
 {
     var column = this.cols[control.col];
-    var exprCtx = this.contextAt(control.row, text);
     var value = this.valueOfText(control, text);
+    var exprCtx = this.contextAt(control.row, value === null ? null : text);
     var isValid = value === null;
     if (value != null) isValid = column.validateByType == null || column.validateByType(text, control.gob.bNilIsNull);
-    if (isValid && value != null && control.gob.placeholders != undefined && column.convertFromString == null) {
-        isValid = HTVN_fitsMask(text, control.gob.placeholders, this.rows[control.row][control.col]);
+    if (isValid && value != null && control.gob.placeholders != undefined) {
+        var oldValue = this.rows[control.row][control.col];
+        if (column.convertFromString == null) isValid = HTVN_fitsMask(text, control.gob.placeholders, oldValue);
+        if (typeof value == "number") isValid = HTVN_fitsNumberMask(value, control.gob.placeholders, oldValue);
     }
     if (isValid && column.validateItem != null) isValid = exprCtx.evaluate(column.validateItem);
 

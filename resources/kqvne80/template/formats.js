@@ -539,8 +539,8 @@ VN_FormatNumber.compile = function (format)
     return sections.map(VN_compileNumberSection);
 };
 
-// Returns the digits of a text that has all literals of a section around them, or null.
-VN_FormatNumber.digitsOf = function (section, text)
+// Returns the literals of a section in front of its number and behind it, and the pieces between them. Returns null for a section without a number.
+VN_FormatNumber.partsOf = function (section)
 {
     var first = 0;
     var last = section.pieces.length;
@@ -548,20 +548,45 @@ VN_FormatNumber.digitsOf = function (section, text)
     while (last > first && section.pieces[last - 1].part === undefined) last--;
     if (first == last) return null;
 
-    var sign = /^-/.test(text) && first > 0 && section.pieces[0].text.charAt(0) != "-" ? "-" : "";
-    var digits = VN_withoutEnds(text.substring(sign.length), first > 0 ? section.pieces[0].text : "",
-                                last < section.pieces.length ? section.pieces[last].text : "");
-    if (digits == null) return null;
+    return {before: first > 0 ? section.pieces[0].text : "",
+            after: last < section.pieces.length ? section.pieces[last].text : "",
+            pieces: section.pieces.slice(first, last)};
+};
 
-    // Literals such as those of "###-##-####" divide the digits.
+// Returns a text without the literals around its number, or null if one of them is missing.
+VN_FormatNumber.digitsOf = function (parts, text)
+{
+    var sign = /^-/.test(text) && parts.before != "" && parts.before.charAt(0) != "-" ? "-" : "";
+    var digits = VN_withoutEnds(text.substring(sign.length), parts.before, parts.after);
+    return digits ? sign + digits : null;
+};
+
+// Removes the marks that a section writes between the digits, such as those of "###-##-####".
+VN_FormatNumber.withoutMarks = function (digits, pieces, groupsThousands)
+{
     var start = /^-/.test(digits) ? 1 : 0;
-    section.pieces.slice(first, last).forEach(function (piece) {
+    pieces.forEach(function (piece) {
         var found = piece.part === undefined ? digits.indexOf(piece.text, start) : -1;
         if (found < 0) return;
         digits = digits.substring(0, found) + digits.substring(found + piece.text.length);
         start = found;
     });
-    return digits == "" ? null : sign + digits + (section.isPercentage && digits.indexOf("%") < 0 ? "%" : "");
+    return groupsThousands ? digits.replace(new RegExp(VN_thousandsPattern(), "g"), "") : digits;
+};
+
+// Returns the number that a text means in a section, or null. The marks of the format count only where it writes them: "0,005" is 5 in the format
+// "0,000", and no number elsewhere.
+VN_FormatNumber.numberOf = function (format, section, isNegative, text)
+{
+    var parts = VN_FormatNumber.partsOf(section);
+    var digits = parts && VN_FormatNumber.digitsOf(parts, text);
+    if (digits == null) return null;
+
+    var read = function (digits) { return HTVN_numberTextOf(digits + (section.isPercentage && digits.indexOf("%") < 0 ? "%" : "")); };
+    var withSign = function (number) { return number != null && isNegative && number.charAt(0) != "-" ? "-" + number : number; };
+    var number = withSign(read(VN_FormatNumber.withoutMarks(digits, parts.pieces, section.groupsThousands)));
+    var written = number == null ? "" : VN_Trim(VN_plainBlanks(VN_FormatNumber(format, Number(number))));
+    return VN_FormatNumber.digitsOf(parts, written) == digits ? number : withSign(read(digits));
 };
 
 VN_FormatNumber.read = function (format, text, oldValue, convert)
@@ -575,9 +600,8 @@ VN_FormatNumber.read = function (format, text, oldValue, convert)
         var section = sections[order[i]];
         if (!section || section.pieces.length == 0) continue;
 
-        var digits = VN_FormatNumber.digitsOf(section, text);
-        var number = digits == null ? null : HTVN_numberTextOf(digits);
-        if (number != null) return order[i] == 1 && number.charAt(0) != "-" ? "-" + number : number;
+        var number = VN_FormatNumber.numberOf(format, section, order[i] == 1, text);
+        if (number != null) return number;
 
         // Zero may be shown as a word.
         if (order[i] == 2 && VN_Trim(VN_plainBlanks(VN_literalsOf(section))) == text) return "0";

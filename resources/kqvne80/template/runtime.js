@@ -108,6 +108,9 @@ function HTVN_VantileClass(name, submitForm, actionField, contextField)
 #ifdef INPUTFORM
     this.acceptOnEnter();
     document.addEventListener("click", HTVN_VantileClass.focusClickedChoice, true);
+    document.addEventListener("mousedown", HTVN_VantileClass.beginClick, true);
+    document.addEventListener("mouseup", HTVN_VantileClass.endClick, true);
+    document.addEventListener("keydown", HTVN_VantileClass.endClick, true);
     document.addEventListener("DOMContentLoaded", HTVN_VantileClass.makeTabOrderEven);
     document.addEventListener("DOMContentLoaded", HTVN_VantileClass.preventRestoredTexts);
 #endif

@@ -127,8 +127,8 @@ std::string placeholdersOf(std::string_view mask, vm::MaskKind kind) {
 }
 
 // Returns the format in which the user edits a value that the page shows in this one. Texts and dates keep their form, so that day and
-// month stay in their places, but the user must be able to change all parts of a date. Numbers are edited without a format, except for
-// percentages: 0.2 instead of 20% would be another number to the user.
+// month stay in their places, but the user must be able to change all parts of a date. A hidden time of day stays as it is. Numbers are
+// edited without a format, except for percentages: 0.2 instead of 20% would be another number to the user.
 ClientFormat formatForEditing(const ClientFormat& displayFormat, VnValueType type) {
   const TypeRules& rules = rulesOf(type);
   if (rules.formatKind == FormatKind::text) return displayFormat;
@@ -147,11 +147,8 @@ ClientFormat formatForEditing(const ClientFormat& displayFormat, VnValueType typ
     return std::ranges::find(pieces, kind, &DisplayFormat::Piece::kind) != pieces.end();
   };
   const bool showsDate = type == VnValueType::time || (shows(day) && shows(month) && shows(year));
-  const bool showsTime = type == VnValueType::date || (shows(hour) && shows(minute));
-  if (showsDate && showsTime) return displayFormat;
-
-  const bool canAddTime = type == VnValueType::dateTime && showsDate && compiled->sections().size() == 1;
-  return canAddTime ? constantFormat(displayFormat.text + " [TIME]") : defaultFormat;
+  const bool showsTime = type != VnValueType::time || (shows(hour) && shows(minute));
+  return showsDate && showsTime ? displayFormat : defaultFormat;
 }
 
 class ColumnScripts {
@@ -295,6 +292,8 @@ void ColumnScripts::defineColumnObject(const VnColumnObject& object) {
       editFormat = defineFormat(object.name, "editformat", edit->format, rules);
     } else if (hasMask && !displaysMask) {
       editFormat = defineMask(object.name, mask->mask, rules);
+    } else if (hasMask && rules.formatKind == FormatKind::dateTime) {
+      editFormat = displayFormat;
     } else {
       editFormat = formatForEditing(displayFormat, type);
     }

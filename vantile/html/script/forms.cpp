@@ -108,7 +108,6 @@ constexpr ClientForm formTable[] = {
     {OpCode::fill, "VN_Fill($1, $2)", "VN_Fill"},
     {OpCode::space, "VN_Space($1)", "VN_Space"},
     {OpCode::character, "String.fromCharCode($1)", "", {}, modernScript},
-    {OpCode::getText, "exprCtx.currentText"},
     {OpCode::bitmap, "$1"},
 
     // The client has no access to the settings files of the server, so it uses the default value.

@@ -6,6 +6,7 @@
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/number.h"
+#include "hostapi/testing/typednumbers.h"
 #include "platform/testing/seededruns.h"
 #include "vantile/html/script/compiledformats.h"
 #include "vantile/html/script/testing/clientscript.h"
@@ -242,6 +243,28 @@ TEST(ClientScript, FormatsValuesAsTheEngineDoes) {
                                      {"VN_FormatString('[', 'abc') + VN_FormatString('', null)", "'abc'"}};
   for (const auto& [call, expected] : otherCases) script.compare(call, call, expected);
   EXPECT_EQ(script.run(), "");
+}
+
+TEST(ClientFunctions, ReadTypedNumbersAsTheirTableSays) {
+  for (const vm::CountrySettings& country : vm::countrySettings) {
+    const vm::ScopedCountry settings(country);
+    ClientScript script;
+    script.addSupportFile();
+    bool hasCases = false;
+    for (const vm::TypedNumber& typed : vm::typedNumbers) {
+      if (typed.country != country.country) continue;
+      hasCases = true;
+      const std::string text = scriptLiteral(typed.text);
+      const std::string number = typed.number ? typed.number : "null";
+      script.compare(std::string(country.country) + ": " + typed.text,
+                     "HTVN_numberTextOf(" + text + ") && Number(HTVN_numberTextOf(" + text + "))", number);
+      for (const std::string format : {"'#,##0.00'", "'0.0'"}) {
+        const std::string read = "VN_FormatNumber.read(" + format + ", " + text + ", null)";
+        script.compare(std::string(country.country) + " " + format + ": " + typed.text, read + " && Number(" + read + ")", number);
+      }
+    }
+    EXPECT_EQ(hasCases ? script.run() : "", "");
+  }
 }
 
 }  // namespace

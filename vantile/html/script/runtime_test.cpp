@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "hostapi/testing/userlocale.h"
+#include "platform/controls/controls.h"
 #include "platform/files/file.h"
 #include "platform/testing/browser.h"
 #include "vantile/window/testing/testtable.h"
@@ -450,7 +451,7 @@ TEST_F(ClientRuntime, PostsNumbersExactlyAsTyped) {
   // The server would refuse the whole post because of one number that does not fit.
   EXPECT_EQ(valueOf("['5000000000', '-2147483649', '1e5', '12.5', '2147483647'].map(function (text) { return '' + "
                     "stock.cols[1].valueFromText(text); })"),
-            "undefined,undefined,100000,12,2147483647");
+            "undefined,undefined,100000,undefined,2147483647");
 }
 
 // What does not fit an edit mask is refused, and nothing of it is stored.
@@ -474,6 +475,10 @@ TEST_F(ClientRuntime, EditMasksRefuseWhatTheyHaveNoPlaceFor) {
       {"number", "#,##0.00", "null", "12345.67", "12345.67"},
       {"number", "##0%", "12", "13%", "13"},
       {"number", "#,##0.00", "null", "1.234,50", refused},
+      {"number", "0.00", "null", "12.345", refused},
+      {"number", "0.00", "12.345", "-12.345", "-12.345"},  // it had more decimals than the mask
+      {"char(9)", "###-##", "'12345'", "-", refused},
+      {"date", "dd.mm.yyyy", "2026-03-04", "0", refused},
   };
   TestTable table;
   table.columns = {{"id", "long", "protect='1'", "key=yes"}};
@@ -496,6 +501,80 @@ TEST_F(ClientRuntime, EditMasksRefuseWhatTheyHaveNoPlaceFor) {
     EXPECT_EQ(result, test.stored) << test.mask << " " << test.typed;
     column++;
   }
+}
+
+// The date is long only while it is edited, so everything beside it moves when the user leaves it.
+TEST_F(ClientRuntime, ClicksCountAlthoughAFieldBecomesNarrower) {
+  TestTable table{{{"id", "long", "protect='1'", "key=yes"},
+                   {"since", "date", "format='d.m.yy' edit.format='dddd, d mmmm yyyy'"},
+                   {"sold", "char(1)", "checkbox.text='' checkbox.on='y' checkbox.off='n'"}}};
+  table.data = "1, 2026-09-16, 'n'";
+  table.vantile = "htmlvn=yes";
+  table.statements =
+      "button(band=detail name=save text='Save' action='13' x='200' y='0' width='40' height='18') "
+      "htmlgen(objectname='stock' clientscriptable='1' " +
+      std::string(tableLayout) + ")";
+  show(WindowFixture(table.definition()).describe("vantile.data.html"));
+  browser_.run("posted = ''; HTMLFormElement.prototype.submit = function () { posted = this.stock_context.value; };");
+  const auto widthOfDate = [this] { return std::stoi(valueOf("Math.round(document.getElementsByName('since_0')[0].offsetWidth)")); };
+  const int width = widthOfDate();
+
+  click("since_0");
+  EXPECT_GT(widthOfDate(), width + 50);
+  click("sold_0");
+  EXPECT_EQ(valueOf("stock.GetItem(1, 'sold')"), "y");
+  browser_.waitFor("document.getElementsByName('since_0')[0].style.width == ''");
+  EXPECT_EQ(widthOfDate(), width);
+
+  click("since_0");
+  browser_.type(Keys::selectAll + "17.9.2026");
+  click("save_0");
+  EXPECT_NE(valueOf("posted").find("2026/9/17"), std::string::npos) << valueOf("posted");
+}
+
+// An empty text that stands for null is null for a validation rule, too.
+TEST_F(ClientRuntime, FieldsMayBeEmptyWhereTheyMayBeInTheWindow) {
+  const char* const rules[] = {"isnull(gettext()) or number(gettext()) > 0", "number(gettext()) > 0", "len(gettext()) < 9",
+                               "gettext() <> 'x'", "not isnull(gettext())"};
+  TestTable table{{{"id", "long", "protect='1'", "key=yes"}}};
+  table.data = "1";
+  table.vantile = "htmlvn=yes";
+  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
+  for (const std::string rule : rules) {
+    table.columns.push_back(
+        {"c" + std::to_string(table.columns.size()), "number", "edit.nilisnull=yes", "validation=\"" + rule + "\" validationmsg=\"'no'\""});
+    table.data += ", 5";
+  }
+  WindowFixture window(table.definition());
+  window.owner->on(VNN_ITEMERROR, [] { return VNR_ERROR_DISCARD; });
+  show(window.describe("vantile.data.html"));
+  browser_.run("window.alert = function () {};");
+
+  std::string values;
+  int column = 1;
+  for (const char* const rule : rules) {
+    const std::string name = "c" + std::to_string(column++);
+    browser_.run("var field = document.getElementsByName('" + name + "_0')[0]; field.focus(); field.value = ''; field.blur();" +
+                 "stock.forcingBackFocusTo = null;");
+    vnSetCurrentRowCol(window.window.id(), 1, column);
+    window.editWindow().sendMessage(platform::EM_SETSEL, 0, -1);
+    window.person.type("\b\t");
+    EXPECT_EQ(valueOf("stock.GetItem(1, '" + name + "')"), window.item(1, column)) << rule;
+    values += window.item(1, column) + " ";
+  }
+  EXPECT_EQ(values.substr(0, 5), "null ") << values;
+}
+
+TEST_F(ClientRuntime, MasksWorkOnPagesThatFormatNothing) {
+  TestTable table{
+      {{"id", "long", "", "key=yes"}, {"code", "char(9)", "editmask.mask='###-##'"}, {"since", "date", "editmask.mask='mm/dd/yyyy'"}}};
+  table.data = "1, '12345', 2026-03-04";
+  table.vantile = "htmlvn=yes";
+  table.statements = "htmlgen(objectname='stock' clientscriptable='1' clientformatting='0' " + std::string(tableLayout) + ")";
+  show(WindowFixture(table.definition()).describe("vantile.data.html"));
+  click("code_0");
+  browser_.type(Keys::selectAll + "54321" + Keys::tab + Keys::selectAll + "5/6/2027" + Keys::tab);
+  EXPECT_EQ(valueOf("stock.GetItem(1, 'code') + ' ' + stock.GetItem(1, 'since')"), "54321 2027/5/6");
 }
 
 TEST_F(ClientRuntime, NumberTypedOverAPercentageIsOne) {

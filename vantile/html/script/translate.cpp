@@ -236,6 +236,8 @@ ClientValue Translator::translateNode(const Expression& node) {
       return node.operands.size() == 1 ? translateAsText(*node.operands[0]) : translateFormatted(node, "VN_FormatNumber");
     case OpCode::stringFromText:
       return node.operands.size() == 1 ? translate(*node.operands[0]) : translateFormatted(node, "VN_FormatString");
+    case OpCode::getText:
+      return defineVariable(newName("temp"), "exprCtx.currentText");
     case OpCode::getRow:
       return {"(exprCtx.row" + offsetText(node.rowOffset) + " + 1)"};
     case OpCode::isRowModified:
