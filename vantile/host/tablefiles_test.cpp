@@ -104,6 +104,16 @@ TEST(Import, ReadsTextsAndTruthValuesOfDbase) {
   }
 }
 
+// The month of a date in the file is certain, whatever order the column and the user's settings have.
+TEST(Import, DatesOfDbaseKeepTheirMonth) {
+  WindowFixture fixture(R"(release 8; detail(height=20)
+    table(column=(type=char(9) name=name dbname="name") column=(type=date name=born dbname="born"))
+    column(id=2 name=born x="0" y="0" height="18" width="80" tabsequence=10 format="dd.mm.yyyy"))");
+  const std::string file = scratchFile("born.dbf");
+  writeWholeFile(file, std::string(smallDbaseFile()).replace(smallDbaseFile().find("20010315"), 8, "20010305"));
+  EXPECT_EQ(importInto(fixture, fileRequest(file)), "2: ab,2001-03-05|c,2001-01-15");
+}
+
 TEST(Import, AppendsNewModifiedRowsAndKeepsTheCurrentCell) {
   WindowFixture fixture(importedTable);
   EXPECT_EQ(importInto(fixture, textRequest("9\t\"Li \"\"Bo\"\"\"\t12.5\r\n8\r\n")), "2: 9,Li \"Bo\",12.5|8,new,");

@@ -65,7 +65,7 @@ std::optional<DbaseHeader> readDbaseHeader(std::string_view file) {
 }
 
 // A field holds a date as YYYYMMDD, in which parts may be blank.
-std::string dbaseDateText(std::string digits) {
+std::string dbaseDateText(std::string digits, vm::DateOrder order) {
   digits.resize(std::string_view("YYYYMMDD").size(), ' ');
   const auto orFirst = [](const std::string& part) { return part == "  " ? "01" : part; };
   const std::string year = digits.substr(0, 4);
@@ -73,7 +73,7 @@ std::string dbaseDateText(std::string digits) {
   const std::string day = orFirst(digits.substr(6, 2));
   if (year == "    ") return {};
 
-  switch (vm::localeSettings().dateOrder) {
+  switch (order) {
     case vm::DateOrder::dayMonthYear:
       return day + '/' + month + '/' + year;
     case vm::DateOrder::yearMonthDay:
@@ -83,9 +83,9 @@ std::string dbaseDateText(std::string digits) {
   }
 }
 
-std::string dbaseItemText(std::string_view field, char type) {
+std::string dbaseItemText(std::string_view field, char type, vm::DateOrder dateOrder) {
   field = field.substr(0, field.find('\0'));
-  if (type == dbase::dateField) return dbaseDateText(std::string(field));
+  if (type == dbase::dateField) return dbaseDateText(std::string(field), dateOrder);
   if (type != dbase::characterField && type != dbase::numberField && type != dbase::logicalField) return {};
 
   // Where the point separates thousands, "12.500" must not be read as 12500.
@@ -182,13 +182,19 @@ class DbaseSource : public ImportSource {
 
   bool isLogicalItem() const override { return nextField_ > 0 && header_.fields[nextField_ - 1].type == dbase::logicalField; }
 
+  std::optional<std::string> dateWithYearInFront() const override {
+    if (nextField_ == 0 || header_.fields[nextField_ - 1].type != dbase::dateField) return std::nullopt;
+    const DbaseField& field = header_.fields[nextField_ - 1];
+    return dbaseItemText(record_.substr(field.offset, field.length), field.type, vm::DateOrder::yearMonthDay);
+  }
+
  private:
   bool canBeConverted(std::string_view record, const DbaseField& field) const {
     return field.type != dbase::characterField || itemOf(record, field);
   }
 
   std::optional<std::string> itemOf(std::string_view record, const DbaseField& field) const {
-    std::string text = dbaseItemText(record.substr(field.offset, field.length), field.type);
+    std::string text = dbaseItemText(record.substr(field.offset, field.length), field.type, vm::localeSettings().dateOrder);
     return field.type == dbase::characterField ? encoding_.toActiveCodePage(text) : std::move(text);
   }
 

@@ -131,6 +131,8 @@ class RowImporter {
       std::optional<std::string_view> item = source.nextItem();
       if (!item) break;
       if (source.isLogicalItem() && isNumericType(target.type.type)) item = numberOfLogicalItem(*item);
+      const std::optional<std::string> date = isDateTimeType(target.type.type) ? source.dateWithYearInFront() : std::nullopt;
+      if (date) item = *date;
       if (!item->empty() && !importItem(target, *item)) return false;
     }
     appendRowOnce();

@@ -8,6 +8,7 @@
 
 #include <memory>
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "include/kqvne80.h"
@@ -32,6 +33,10 @@ class ImportSource {
 
   // Returns whether the last item is a truth value of dBase: T or Y, F or N, or a question mark for neither.
   virtual bool isLogicalItem() const { return false; }
+
+  // Returns the last item with the year in front if it is a date of dBase. Its own text follows the user's settings, which a date column
+  // need not do.
+  virtual std::optional<std::string> dateWithYearInFront() const { return std::nullopt; }
 };
 
 struct OpenedSource {

@@ -125,6 +125,31 @@ TEST(CellEditor, MoveLeadsToTheChosenRowWhateverTheOwnerRemovesMeanwhile) {
   }
 }
 
+TEST(CellEditor, KeyDoesNotReachTheRowBelowIfItsOwnGoes) {
+  for (const char* style : {"", "checkbox.text='A' checkbox.on='1' checkbox.off='0'"}) {
+    for (const int key : {int('9'), VK_DELETE, VK_SPACE}) {
+      WindowFixture fixture(TestTable{{{"a", "long", style}}, "5, 6, 7"}.definition());
+      fixture.owner->once(VNN_KEYDOWN, [&] { fixture.send(VNM_DELETEROW); });
+      fixture.person.press(key);
+      fixture.send(VNM_ACCEPTTEXT);
+      EXPECT_EQ(fixture.item(1, 1) + fixture.item(2, 1), "67") << style << " " << key;
+    }
+  }
+}
+
+TEST(CellEditor, InsertedRowIsReturnedWithTheNumberThatItHasInTheEnd) {
+  const struct {
+    Param deletedRow;
+    Param result;
+  } cases[] = {{1, 1}, {2, VNE_FAILED}, {4, 2}};
+  for (const auto& [deletedRow, result] : cases) {
+    WindowFixture fixture(twoByThree);
+    fixture.send(VNM_SCROLLTOROW, 0, 3);
+    fixture.owner->once(VNN_ROWFOCUSCHANGED, [&] { fixture.send(VNM_DELETEROW, 0, deletedRow); });
+    EXPECT_EQ(fixture.send(VNM_INSERTROW, 0, 2), result) << deletedRow;
+  }
+}
+
 TEST(CellEditor, DeletingCurrentRowMovesToNeighbour) {
   WindowFixture fixture(twoByThree, {400, 200}, VNS_SELECTCURRENTROW);
   fixture.send(VNM_DELETEROW);

@@ -75,7 +75,10 @@ void chooseEntry(VnInstance& vantile, const Popup& popup, long entry) {
   editor.text.chosenValue = value;
   editor.list.chosenEntry = entry;
   highlightEntry(vantile, entry);
-  if (!isDropDownOpen(vantile) || currentDropDownOptions(vantile).showList) acceptText(vantile);
+
+  // In an open list, Escape can take the choice back.
+  const bool isFinal = !isDropDownOpen(vantile) || currentDropDownOptions(vantile).showList;
+  isFinal ? void(acceptText(vantile)) : placeEditWindow(vantile);
 }
 
 // ---- The list window ----

@@ -508,9 +508,14 @@ void discardEdit(VnInstance& vantile) {
 
 void showChangedItem(VnInstance& vantile) {
   CellText& text = editorOf(vantile).text;
-  if (std::exchange(text.isEdited, false)) text.isOutdated = true;
+  const bool wasEdited = std::exchange(text.isEdited, false);
+  if (wasEdited) text.isOutdated = true;
   text.chosenValue.reset();
   updateEditText(vantile);
+
+  // The window may have been wider for the typed text, and has covered what is beside the cell.
+  if (wasEdited && isRedrawOn(vantile)) updateEditWindow(vantile);
+  if (wasEdited) invalidateFocusRect(vantile);
 
   // Without the focus, or with selected cells, only the typed text has kept the window in sight.
   const bool isHidden = !hasFocus(vantile) || hasSelectedCells(vantile);
