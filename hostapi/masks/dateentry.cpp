@@ -244,7 +244,7 @@ std::string DateEntry::toUnambiguousText(const TypedValue& value) const {
 bool DateEntry::isValid() const { return parseDateTime(UserText(toUnambiguousText(typedValue())), dateKindOf(kind_)).has_value(); }
 
 std::string DateEntry::valueText() const {
-  if (run_.hasRefusedText()) return run_.refusedText(displayText());
+  if (run_.hasRefusedText()) return run_.textBeforeCaret(displayText()) + run_.refusedText();
   if (isNull()) return {};
 
   const DateKind dateKind = dateKindOf(kind_);

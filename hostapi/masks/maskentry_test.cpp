@@ -135,7 +135,7 @@ TEST(MaskEntry, ReplacesAndErasesTheSelection) {
 TEST(MaskEntry, RefusesWhatWouldMakeANumberThatCannotBeStored) {
   const auto fitOf = [](const std::string& number) { return number.size() <= 6 ? NumberFit::exact : NumberFit::none; };
   const auto entry = MaskEntry::forMask("#,##0", MaskKind::number, fitOf);
-  EXPECT_EQ(typeKeys(*entry, "1234567"), "123,456|_ = 123,4567");
+  EXPECT_EQ(typeKeys(*entry, "1234567"), "123,456|_ = 1234567");
   EXPECT_FALSE(entry->isStorable());
   entry->caretMoved();
   EXPECT_TRUE(entry->isStorable());

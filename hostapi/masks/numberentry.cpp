@@ -157,7 +157,7 @@ NumberEntry::Layout NumberEntry::layOut() const {
 
 // A text that is no number is passed on as it has been typed, to be refused.
 std::string NumberEntry::valueText() const {
-  if (run_.hasRefusedText()) return run_.refusedText(displayText());
+  if (run_.hasRefusedText()) return withoutThousandsSeparators(run_.textBeforeCaret(displayText())) + run_.refusedText();
   return hasIncompleteGroup() ? displayText() : numberText();
 }
 

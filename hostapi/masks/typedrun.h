@@ -29,8 +29,9 @@ class TypedRun {
   // Returns whether the person has typed more than the mask shows.
   bool hasRefusedText() const { return hasRefusedText_; }
 
-  // Returns the text up to the caret with what has been refused behind it.
-  std::string refusedText(const std::string& displayText) const { return displayText.substr(0, caret_->begin) + refused_; }
+  // The text up to the caret, and what has been refused behind it. There must be a refused key.
+  std::string textBeforeCaret(const std::string& displayText) const { return displayText.substr(0, caret_->begin); }
+  const std::string& refusedText() const { return refused_; }
 
  private:
   std::optional<MaskSelection> caret_;
