@@ -127,6 +127,9 @@ class LayoutBuilder {
 
   // In a window without groups the pages only count the rows, which are displayed without gaps.
   bool havePagesNoInfluence() const { return isScreen() && !groups_; }
+
+  // Whether a row that is too tall for one page goes on to the next.
+  bool continuesRows() const { return padsPages_ && target_.hasSheets(); }
   int pageCapacity() const { return layout_.capacityOf(layout_.pages_.back()); }
   int levelCount() const { return groups_ ? groups_->levelCount() : 0; }
   int levelStartingAt(long row) const { return groups_ ? groups_->levelStartingAt(row) : 0; }
@@ -138,7 +141,7 @@ class LayoutBuilder {
   bool anyGroupFrom(int level, bool VnGroup::*property) const;
   bool needsNewPage(int startingLevel, long top, long height) const;
   long continuationTop(long row, long end);
-  void addPage(long firstRow, long top);
+  void addPage(long firstRow, long top, bool continuesRow);
   void startSection();
   void placeLine(long row, long end, long top, int height, int firstHeaderLevel);
   void measureRows(long row, long end);
@@ -185,6 +188,10 @@ LayoutBuilder::LayoutBuilder(const VnInstance& vantile, const View& view, const 
   if (groups_) {
     layout_.groupHeaderHeights_ = groupBandsHeightByLevel(vantile, &VnGroup::header, target.scale);
     groupTrailerHeights_ = groupBandsHeightByLevel(vantile, &VnGroup::trailer, target.scale);
+
+    // Headers that fill most of a page would spread a row over far too many.
+    const int headersHeight = layout_.groupHeaderHeights_.front();
+    if (continuesRows() && headersHeight <= pageHeight_ / 2) layout_.repeatedHeadersHeight_ = headersHeight;
   }
 }
 
@@ -300,9 +307,13 @@ long LayoutBuilder::continuationTop(long row, long end) {
   return detailTop + measurer_.pageBreak(row, end, int(std::max(pageTop - detailTop, 0L)), int(pageBottom - detailTop));
 }
 
-void LayoutBuilder::addPage(long firstRow, long top) {
+void LayoutBuilder::addPage(long firstRow, long top, bool continuesRow) {
   const Page& last = layout_.pages_.back();
-  layout_.pages_.push_back({.firstRow = firstRow, .top = top, .number = last.number + 1, .numberInSection = last.numberInSection + 1});
+  layout_.pages_.push_back({.firstRow = firstRow,
+                            .top = top,
+                            .number = last.number + 1,
+                            .numberInSection = last.numberInSection + 1,
+                            .continuesRow = continuesRow});
 }
 
 void LayoutBuilder::startSection() {
@@ -382,7 +393,7 @@ void LayoutBuilder::placeRows(long row, const OldPages* old) {
     if (startsPage && !isFirstOfLastPage) {
       if (padsPages_) top += std::max(pageCapacity() - offsetOnPage(top), 0L);
       if (old && reuseOldPages(row, top, *old)) return;
-      addPage(row, top);
+      addPage(row, top, /*continuesRow=*/false);
     }
     if (startsPage && anyGroupFrom(startingLevel, &VnGroup::resetPageCount)) startSection();
 
@@ -393,7 +404,7 @@ void LayoutBuilder::placeRows(long row, const OldPages* old) {
     placeLine(row, end, top, height, firstHeaderLevel);
     top += height + (includesBandsBelow ? bandsBelow : 0);
 
-    while (padsPages_ && target_.hasSheets() && offsetOnPage(top) > pageCapacity()) addPage(row, continuationTop(row, end));
+    while (continuesRows() && offsetOnPage(top) > pageCapacity()) addPage(row, continuationTop(row, end), /*continuesRow=*/true);
     row = end;
   }
   layout_.height_ = top;
