@@ -137,6 +137,7 @@ class LayoutBuilder {
   long offsetOnPage(long y) const { return y - layout_.pages_.back().top; }
 
   int usablePageHeight() const;
+  bool startsLine(long row) const;
   long endOfLine(long row) const;
   bool anyGroupFrom(int level, bool VnGroup::*property) const;
   bool needsNewPage(int startingLevel, long top, long height) const;
@@ -267,11 +268,17 @@ int LayoutBuilder::usablePageHeight() const {
   return holdsWholeRowsOnly ? available / rowHeight * rowHeight : available;
 }
 
+// Groups of labels have no headers and share a sheet unless they ask for a new one.
+bool LayoutBuilder::startsLine(long row) const {
+  const int level = levelStartingAt(row);
+  return vantile_.processing == labelStyle ? anyGroupFrom(level, &VnGroup::newPage) : level < levelCount();
+}
+
 // A line ends early where a new group starts.
 long LayoutBuilder::endOfLine(long row) const {
   const long limit = std::min(row + layout_.rowsPerLine_, layout_.rowCount_);
   long end = row + 1;
-  while (end < limit && levelStartingAt(end) == levelCount()) end++;
+  while (end < limit && !startsLine(end)) end++;
   return end;
 }
 
