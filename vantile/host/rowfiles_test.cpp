@@ -233,7 +233,7 @@ TEST_F(SavedEmployees, WithStateSendTheSameStatements) {
   ASSERT_TRUE(takeRows(savedRowsOf(*vantile, RowState::kept), *copy, RowState::kept));
   ASSERT_EQ(updateDatabase(*vantile), VN_OK) << log;
   const std::string statements = takeLog();
-  EXPECT_EQ(std::ranges::count(statements, '\n'), 7) << statements;
+  EXPECT_EQ(std::ranges::count(statements, '\n'), 6) << statements;
 
   ASSERT_TRUE(database.rollback());
   EXPECT_EQ(updateDatabase(*copy), VN_OK);
