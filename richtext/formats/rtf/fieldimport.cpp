@@ -48,8 +48,12 @@ void FieldImport::end(SectionImport& section) {
     pending_.instruction = name;
     pending_.instructionRuns = 1;
   }
-  const std::string ownText = textOfInstruction(pending_.instruction);
-  if (pending_.result.empty()) pending_.result = ownText;
+  const auto [ownText, font] = textOfInstruction(pending_.instruction);
+  if (pending_.result.empty()) {
+    const std::optional<int> number = font ? section.fontNumber(font) : std::nullopt;
+    if (number) pending_.format.font = *number;
+    pending_.result = font && !number ? "?" : ownText;
+  }
 
   const bool hasName = pending_.instructionRuns == 1 || (pending_.instructionRuns > 1 && pending_.hasLines);
   if (pending_.isText || pending_.isLocked || !hasName || !ownText.empty() || !addField(section)) convertToText(section);

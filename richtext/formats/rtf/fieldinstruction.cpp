@@ -29,21 +29,22 @@ std::vector<std::string_view> wordsOf(std::string_view text) {
 }
 
 // The number of a symbol is a byte in its font. Without one, the instruction is the name of an input field.
-std::string symbolOf(const std::vector<std::string_view>& words) {
+InstructionText symbolOf(const std::vector<std::string_view>& words) {
   int number = 0;
   std::from_chars(words[1].data(), words[1].data() + words[1].size(), number);
   if (number <= 0) return {};
 
   if (std::ranges::count(words, "Wingdings") > 0) {
     const std::string_view box = boxOfWingdings(static_cast<char>(number));
-    return box.empty() ? namedCharacter("bullet", CodePage::active()) : std::string(box);
+    return {box.empty() ? namedCharacter("bullet", CodePage::active()) : std::string(box)};
   }
 
   constexpr int westernCodePage = 1252;
   const bool isInSymbolFont = std::ranges::count(words, "Symbol") > 0;
   const CodePage* const codePage = CodePage::byNumber(isInSymbolFont ? CodePage::symbolNumber : westernCodePage);
   const std::string symbol = unicodeCharacter(codePage->toUnicode(static_cast<unsigned char>(number)), CodePage::active());
-  return symbol.empty() ? "?" : symbol;
+  if (!symbol.empty()) return {symbol};
+  return isInSymbolFont ? InstructionText{std::string(1, static_cast<char>(number)), "Symbol"} : InstructionText{"?"};
 }
 
 // The keywords of other programs' fields. The first compute their result, and only switches or a text in quotation marks may follow them.
@@ -138,7 +139,7 @@ std::string formTextName(std::string_view instruction) {
   return words.size() > 1 && words[0] == "FORMTEXT" ? std::string(words[1]) : std::string();
 }
 
-std::string textOfInstruction(std::string_view instruction) {
+InstructionText textOfInstruction(std::string_view instruction) {
   struct Kind {
     std::string_view keyword;
 
@@ -153,7 +154,7 @@ std::string textOfInstruction(std::string_view instruction) {
 
   const auto kind = std::ranges::find(kinds, words[0], &Kind::keyword);
   if (kind == std::end(kinds) || words.size() <= kind->wordsBefore) return {};
-  return std::string(words[kind->wordsBefore].data(), words.back().data() + words.back().size());
+  return {std::string(words[kind->wordsBefore].data(), words.back().data() + words.back().size())};
 }
 
 }  // namespace richtext::rtf

@@ -21,7 +21,14 @@ const char* pageFieldName(std::string_view instruction);
 // Returns the name of a text in a form, or an empty text for any other field.
 std::string formTextName(std::string_view instruction);
 
-// Returns what a field shows that needs no result, such as the text of a button. It is empty for any other field.
-std::string textOfInstruction(std::string_view instruction);
+struct InstructionText {
+  std::string text{};
+
+  // The only font that has the character, or null if any will do.
+  const char* font = nullptr;
+};
+
+// Returns what a field shows that needs no result, such as the text of a button. The text is empty for any other field.
+InstructionText textOfInstruction(std::string_view instruction);
 
 }  // namespace richtext::rtf

@@ -51,7 +51,8 @@ TEST_F(OtherPrograms, EveryWordIsOnPaperAndNoneThatWasDeleted) {
          "A style and another stay."}}},
       {"fields",
        {{"Ann [x] by courier " + dot + "click here", "our page on 31 May", "[x] yes [ ] no [x] [ ][x][ ]",
-         "[x] full [x] check [x] [x][x]"}}},
+         "[x] full [x] check [x] [x][x] \xCE\xB1\xE2\x89\xA4"
+         "5"}}},
       {"macintosh", {{"Caf\xC3\xA9 \xE2\x80\x9CM\xC3\xBCller\xE2\x80\x9D"}}},
   };
   for (const auto& [name, pages] : cases) {
