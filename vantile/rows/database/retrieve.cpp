@@ -77,11 +77,6 @@ bool presentFetchedRows(VnInstance& vantile, const std::optional<RowMapping>& ke
 std::vector<DbValue> valuesForExpressions(const RetrieveArguments& arguments, std::size_t declaredCount) {
   std::vector<DbValue> values;
   for (std::size_t i = 0; i < declaredCount; i++) values.push_back(arguments[i].isList ? DbValue() : arguments[i].values[0]);
-
-  // Expressions calculate with doubles.
-  for (DbValue& value : values) {
-    if (const auto* decimal = std::get_if<vm::Decimal>(&value)) value = decimal->toDouble();
-  }
   return values;
 }
 
