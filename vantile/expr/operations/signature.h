@@ -69,12 +69,13 @@ struct ValueTraits<double> {
 template <>
 struct ValueTraits<ComparedNumber> : ValueTraits<double> {
   static bool isNull(const ComparedNumber& number) { return vn::isNull(number.value); }
+  [[gnu::noinline, gnu::cold]] static ComparedNumber ofChosen(const Expression& node, Evaluation& eval) {
+    const Expression* const source = sourceOfNumber(node, eval);
+    return {source ? source->number(eval) : nullNumber, source, &eval};
+  }
   static ComparedNumber of(const Expression& node, Evaluation& eval) {
     // Filters depend on the speed of the other expressions.
-    if (node.code() == OpCode::ifNumber || node.code() == OpCode::caseNumber) [[unlikely]] {
-      const Expression* const source = sourceOfNumber(node, eval);
-      return {source ? source->number(eval) : nullNumber, source, &eval};
-    }
+    if (node.code() == OpCode::ifNumber || node.code() == OpCode::caseNumber) [[unlikely]] return ofChosen(node, eval);
     return {node.number(eval), &node, &eval};
   }
 };
