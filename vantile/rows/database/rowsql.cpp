@@ -15,6 +15,7 @@
 #include "vantile/rows/database/lostletters.h"
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/sqlliteral.h"
+#include "vantile/rows/textvalue.h"
 
 namespace vn {
 
@@ -142,17 +143,26 @@ std::string RowSqlBuilder::literal(int column, const Cell& value, RowStatement& 
 }
 
 // The database may store a date with a time, of which the Vantile has read only one. Dates are therefore compared by day, and times by the
-// text that the server makes of the time of day. As a datetime, both sides have the same precision.
+// text that the server makes of the time of day.
 std::string RowSqlBuilder::condition(int column, const Cell& value, RowStatement& statement) const {
   if (value.isNull()) return columnName(column) + " IS NULL";
-  if (infoOf(column).type.type == VnValueType::time)
-    return "CONVERT(datetime, CONVERT(char(12), " + columnName(column) + ", 114)) = " + literal(column, value, statement);
+  if (infoOf(column).type.type == VnValueType::time) return timeCondition(column, value);
   if (infoOf(column).type.type == VnValueType::dateTime && hasFineTimes_) return momentCondition(column, value, statement);
   if (infoOf(column).type.type != VnValueType::date) return columnName(column) + " = " + literal(column, value, statement);
 
   const std::string lowerBound = columnName(column) + " >= " + literal(column, value, statement);
   const std::optional<VnDateTime> nextDay = vm::addDays(value.dateTime(), 1);
   return nextDay ? lowerBound + " AND " + columnName(column) + " < " + literal(column, *nextDay, statement) : lowerBound;
+}
+
+// A datetime counts in units of 3.33 milliseconds, so the server can have rounded the value.
+std::string RowSqlBuilder::timeCondition(int column, const Cell& value) const {
+  constexpr std::size_t sizeUpToSeconds = 8;
+  constexpr int greatestDifference = 2;
+  const int milliseconds = int(value.dateTime().microseconds) / 1000;
+  return "CONVERT(char(8), " + columnName(column) + ", 108) = '" + rawText(value, VnValueType::time).substr(0, sizeUpToSeconds) +
+         "' AND DATEPART(ms, " + columnName(column) + ") BETWEEN " + std::to_string(milliseconds - greatestDifference) + " AND " +
+         std::to_string(milliseconds + greatestDifference);
 }
 
 // A literal ends with the milliseconds, but the server may store a more precise time.

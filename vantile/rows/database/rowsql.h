@@ -112,6 +112,7 @@ class RowSqlBuilder {
   // If a value has no literal, these set the error of `statement`.
   std::string literal(int column, const Cell& value, RowStatement& statement) const;
   std::string condition(int column, const Cell& value, RowStatement& statement) const;
+  std::string timeCondition(int column, const Cell& value) const;
   std::string momentCondition(int column, const Cell& value, RowStatement& statement) const;
   bool isWholeValue(int column, const Cell& value) const;
   std::string originalCondition(int column, const Cell& value, RowStatement& statement) const;

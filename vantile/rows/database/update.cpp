@@ -495,8 +495,10 @@ class UpdateRun {
     const VnUpdateMethod* const method = procedureFor(*vantile_.table, sqlKindOf(planned.kind));
     sql_.clear();
     if (!isSendable(findLostText(planned, rowAt(position), method))) return failed;
-    const bool isInDatabase = !isNew && planned.kind != PlannedStatement::insertRow;
-    if (isInDatabase && !checkKeyHasItsLetters(vantile_, *database_, builder_, *rows_, rowAt(position))) return failed;
+
+    // Without an update table, only the procedures know where the row is.
+    const bool hasOldKey = !isNew && planned.kind != PlannedStatement::insertRow && vantile_.table->updateTable != procedureTableName;
+    if (hasOldKey && !checkKeyHasItsLetters(vantile_, *database_, builder_, *rows_, rowAt(position))) return failed;
 
     const Outcome sent = method ? sendToProcedure(planned, position, *method) : sendStatement(planned, position);
     Outcome written = endsUpdate(sent) ? sent : writeBlobs(planned);
