@@ -193,6 +193,9 @@ TEST_F(PrintDialogTest, RefusePagesThatDoNotExist) {
     person.answer(IDOK);
     choose('G', "2,7\r");
     EXPECT_EQ(person.modals.back().text, "There is no page 7 to print. The last one is page 6.");
+    person.answer(IDOK);
+    person.type("0-0\r");
+    EXPECT_EQ(person.modals.back().text, "\"0-0\" does not say which pages to print. Enter page numbers and ranges, such as 2,5,8-10.");
     person.type("5-9\r");
   });
   EXPECT_EQ(send(VNM_PRINTDIALOG), VN_OK);
