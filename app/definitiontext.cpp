@@ -9,7 +9,9 @@ namespace {
 
 bool isQuote(char character) { return character == '"' || character == '\''; }
 bool isBlank(char character) { return std::isspace(static_cast<unsigned char>(character)) != 0; }
-bool endsName(char character) { return isBlank(character) || isQuote(character) || std::string_view("()=;").contains(character); }
+bool endsName(char character) {
+  return isBlank(character) || isQuote(character) || std::string_view("()=;").find(character) != std::string_view::npos;
+}
 
 bool isSameName(std::string_view first, std::string_view second) {
   const auto lower = [](char character) { return std::tolower(static_cast<unsigned char>(character)); };

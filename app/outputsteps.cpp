@@ -106,7 +106,7 @@ void writeText(const std::string& file, const std::string& text) {
   }
 }
 
-// Copies what the user can change in the window of a letter: its texts and the margins. The written syntax leaves out some properties, so
+// Copies what the user can change in the window of a letter: its texts and the paper. The written syntax leaves out some properties, so
 // everything else stays as the author of the definition has written it.
 void takeLetterChanges(DefinitionText& definition, const DefinitionText& syntax) {
   const std::string noText = "\"\"";
@@ -114,9 +114,10 @@ void takeLetterChanges(DefinitionText& definition, const DefinitionText& syntax)
     const std::optional<std::string> text = syntax.value(band, "text");
     if (text || definition.value(band, "text")) definition.setValue(band, "text", text.value_or(noText));
   }
-  for (const char* const side : {"left", "right", "top", "bottom"}) {
-    const std::string keyword = std::string("print.margin.") + side;
-    if (const std::optional<std::string> margin = syntax.value("vantile", keyword)) definition.setValue("vantile", keyword, *margin);
+  for (const char* const setting :
+       {"margin.left", "margin.right", "margin.top", "margin.bottom", "orientation", "paper.size", "paper.source"}) {
+    const std::string keyword = std::string("print.") + setting;
+    if (const std::optional<std::string> value = syntax.value("vantile", keyword)) definition.setValue("vantile", keyword, *value);
   }
 
   // The document from this file would replace the text.
