@@ -7,6 +7,7 @@
 #include "mbcs/mbcs.h"
 #include "vantile/children/child.h"
 #include "vantile/expr/evaluation.h"
+#include "vantile/expr/exactnumber.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/rows/store/view.h"
@@ -66,7 +67,7 @@ Cell LookupColumn::computedValue(const VnCompute& field, long row) const {
   Evaluation evaluation(*list_, viewOf(*list_), row);
 
   if (expression.type() == ResultType::boolean) return Cell::text(expression.boolean(evaluation) ? "true" : "false");
-  if (isNumericType(type())) return expression.number(evaluation);
+  if (isNumericType(type())) return displayedNumber(expression, evaluation);
   if (isDateTimeType(type())) return expression.dateTime(evaluation);
 
   const std::string_view text = expression.text(evaluation);

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "mbcs/mbcs.h"
+#include "vantile/expr/exactnumber.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/import/importsource.h"
 #include "vantile/rows/operations.h"
@@ -41,7 +42,7 @@ DbValue valueOfCell(const Cell& cell, VnValueType type) {
 // A date argument takes only the date of a date-time.
 Cell evaluateArgument(const Expression& expression, VnType type, Evaluation& evaluation) {
   if (type == VNT_CHAR) return Cell::text(expression.text(evaluation));
-  if (type == VNT_NUMBER) return expression.number(evaluation);
+  if (type == VNT_NUMBER) return exactNumber(expression, evaluation);
 
   const VnDateTime value = expression.dateTime(evaluation);
   if (type != VNT_DATE) return value;

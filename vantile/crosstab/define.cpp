@@ -483,7 +483,7 @@ std::unique_ptr<VnInstance> Definer::define() {
 // A count has no unit, so it looks like no other value.
 bool haveSameUnit(const std::string& value, const std::string& otherValue) {
   const std::optional<std::string_view> argument = aggregateArgumentOf(value);
-  const bool isCount = totalFunctionOf(value) == "count" || totalFunctionOf(otherValue) == "count";
+  const bool isCount = leadingFunctionOf(value) == "count" || leadingFunctionOf(otherValue) == "count";
   return argument && !isCount && argument == aggregateArgumentOf(otherValue);
 }
 
@@ -491,7 +491,7 @@ bool haveSameUnit(const std::string& value, const std::string& otherValue) {
 int formerColumnFor(const Texts& former, const std::string& expression) {
   std::vector<std::string> displayed = itemTextsOf(former.rows);
   for (const std::string& value : itemTextsOf(former.values))
-    displayed.emplace_back(totalFunctionOf(value) == "count" ? "" : aggregateArgumentOf(value).value_or(value));
+    displayed.emplace_back(leadingFunctionOf(value) == "count" ? "" : aggregateArgumentOf(value).value_or(value));
 
   const auto found = std::ranges::find(displayed, expression);
   return found == displayed.end() ? 0 : int(found - displayed.begin()) + 1;
@@ -503,7 +503,7 @@ Model modelOfSourceRows(const VnInstance& vantile, const Lists& lists) {
   Model model{vantile};
   for (const auto* list : {&lists.rows, &lists.values})
     for (const ListItem& item : *list)
-      model.columnOfItem.push_back(totalFunctionOf(item.text) == "count" ? 0 : firstColumnReadBy(*item.value, item, vantile));
+      model.columnOfItem.push_back(leadingFunctionOf(item.text) == "count" ? 0 : firstColumnReadBy(*item.value, item, vantile));
   model.lookOfItem = model.columnOfItem;
   for (const ListItem& level : lists.columns)
     model.columnOfLevel.push_back(level.value->kind() == NodeKind::column ? level.value->index : 0);

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <initializer_list>
-#include <optional>
 #include <string_view>
 
 #include "platform/files/pagememory.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/expr/exactnumber.h"
 #include "vantile/expr/formatting.h"
 #include "vantile/rows/ordering/keynumbers.h"
 #include "vantile/rows/ordering/sort.h"
@@ -47,8 +47,7 @@ std::string captionText(const Expression& key, std::string_view header, Evaluati
 Cell evaluateToCell(const Expression& value, Evaluation& evaluation, std::deque<std::string>& texts) {
   switch (value.type()) {
     case ResultType::number:
-      if (const std::optional<Decimal> code = longCodeOf(value, evaluation)) return *code;
-      return value.number(evaluation);
+      return displayedNumber(value, evaluation);
     case ResultType::date:
     case ResultType::time:
       return value.dateTime(evaluation);

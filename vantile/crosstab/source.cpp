@@ -1,5 +1,6 @@
 #include "vantile/crosstab/source.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <utility>
 
@@ -23,8 +24,11 @@ std::string sourceOfList(const ListAttr& list) { return list ? list->source : st
 
 const CodeTableEntry codesOfBit[] = {{"Yes", "1"}, {"No", "0"}};
 
-// A decimal without places may be a code with more digits than a double holds.
+// A decimal without places may be a code with more digits than a double holds. These functions return it as it is.
 bool mayBeLongCode(const Expression& value, const VnInstance& source) {
+  constexpr OpCode passingFunctions[] = {OpCode::firstNumber, OpCode::lastNumber, OpCode::minNumber, OpCode::maxNumber};
+  if (value.aggregate && std::ranges::count(passingFunctions, value.code()) > 0) return mayBeLongCode(*value.aggregate->argument, source);
+
   const VnColumn* const column = value.kind() == NodeKind::column ? columnAt(source, value.index) : nullptr;
   return column && column->type.type == VnValueType::decimal && column->type.size == 0;
 }

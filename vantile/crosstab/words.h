@@ -17,7 +17,10 @@ constexpr std::string_view anyLevelPlaceholder = "@col";
 bool isName(std::string_view text);
 
 // Returns "sum", "min", "max", "count" or "avg" if the value begins with a call of that function, and otherwise an empty text.
-// Only such values get subtotals and totals. A ratio of two aggregates gets none.
+std::string_view leadingFunctionOf(std::string_view value);
+
+// Returns the function that gives the value's subtotals and totals, or an empty text if it has none. The totals of these values can be
+// computed from the cells: an aggregate without DISTINCT, a multiple of it, and a sum or difference of sums and counts.
 std::string_view totalFunctionOf(std::string_view value);
 
 // Returns "amount" for "sum(amount for crosstab)", and nullopt for a text of another form.

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "hostapi/formats/localesettings.h"
+#include "hostapi/formats/number.h"
 #include "mbcs/mbcs.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/messagebox.h"
@@ -46,6 +47,12 @@ Param argumentMarkerProc(Window marker, unsigned message, Param wParam, Param lP
     painting.dc.fillRect({tip.x - distance - 1, tip.y - distance - 1, tip.x - distance, tip.y + distance}, getSysColor(COLOR_HIGHLIGHT));
   }
   return 0;
+}
+
+// A number keeps all its digits, because it may be an account number that a double cannot hold.
+std::optional<DbValue> parseArgumentValue(const std::string& text, VnValueType type) {
+  const std::optional<vm::Decimal> decimal = isNumericType(type) ? vm::parseDecimal(vm::UserText(text)) : std::nullopt;
+  return decimal ? std::optional<DbValue>(*decimal) : parseValue(vm::UserText(text), {type}, NumberParsing::strict);
 }
 
 class ArgumentsDialog : public VantileDialog {
@@ -230,7 +237,7 @@ bool ArgumentsDialog::readValues(const VnInstance& vantile) {
     // Only in numbers can a comma separate the decimals.
     const char decimalSeparator = isNumericType(argument.type) ? vm::localeSettings().decimalSeparator : '.';
     for (const std::string& item : declared.isList ? splitTypedList(text, decimalSeparator) : std::vector{text}) {
-      const std::optional<DbValue> value = parseValue(vm::UserText(item), {argument.type}, NumberParsing::strict);
+      const std::optional<DbValue> value = parseArgumentValue(item, argument.type);
       const Message reason = isNumericType(argument.type) ? Message::notNumber : Message::notDateTime;
       if (!value) return refuse(index, message(reason, {item}));
       argument.values.push_back(*value);

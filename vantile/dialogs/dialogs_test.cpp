@@ -123,6 +123,15 @@ TEST_F(Dialogs, RetrieveAsksForSixArguments) {
   vnSetTrans(window.id(), nullptr);
 }
 
+TEST_F(Dialogs, ArgumentsKeepAllDigitsOfANumber) {
+  const NumbersDatabase database(9);
+  vnSetTrans(window.id(), database.connection());
+  person.onNextModal([&](Dialog) { person.type("1 2\t-123456789012345677\tx\t2/28/25\t18:30\tRome\r"); });
+  EXPECT_EQ(send(VNM_RETRIEVE), 2);
+  EXPECT_EQ(describe("evaluate('low', 1)"), "-123456789012345677");
+  vnSetTrans(window.id(), nullptr);
+}
+
 TEST_F(Dialogs, FilterIsComposedFromListsAndVerified) {
   constexpr int editId = 103;
   person.onNextModal([&](Dialog dialog) {

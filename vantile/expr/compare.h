@@ -1,8 +1,6 @@
 #pragma once
 // How expressions compare values. None of these functions may be given a null value.
 
-#include <optional>
-
 #include "hostapi/formats/arithmetic.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
@@ -10,12 +8,14 @@
 
 namespace vn {
 
-// Returns the value of a whole number, a decimal column or an argument with all its digits, of which number() may lose some. Other
-// expressions calculate with doubles, and give nullopt.
-std::optional<Decimal> exactValueOf(const Expression& number, Evaluation& evaluation);
-
-// Compares numbers that are the same as doubles by the digits that a double cannot hold. The result is 0 if one of them has no more digits.
+// Compare numbers that are the same as doubles by the digits that a double cannot hold. The result is 0 if one of them is no decimal.
+int compareLastDigits(const Cell& a, const Cell& b);
 int compareLastDigits(const ComparedNumber& a, const ComparedNumber& b);
+
+// Compares numbers exactly, as for a minimum. Neither may be a text or a date.
+inline bool isLessNumber(const Cell& a, const Cell& b) {
+  return a.number() == b.number() ? compareLastDigits(a, b) < 0 : a.number() < b.number();
+}
 
 // Numbers are equal if their difference is 0. NaN is neither equal to a number nor less or greater.
 inline bool isEqual(const ComparedNumber& a, const ComparedNumber& b) {

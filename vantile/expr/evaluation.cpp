@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <utility>
 
+#include "vantile/expr/exactnumber.h"
 #include "vantile/expr/nesting.h"
 #include "vantile/record/instance.h"
 
@@ -36,7 +37,7 @@ const CellReader& cellReaderOf(const VnInstance& vantile) {
 FieldValue evaluateField(const Expression& field, Evaluation& evaluation) {
   switch (field.type()) {
     case ResultType::number:
-      return {.number = field.number(evaluation)};
+      return {.number = exactNumber(field, evaluation)};
     case ResultType::date:
     case ResultType::time:
       return {.dateTime = field.dateTime(evaluation)};

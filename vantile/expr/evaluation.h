@@ -68,7 +68,7 @@ class CrosstabInfo {
 
 // The value of a computed field. The members that do not match the field's type are null.
 struct FieldValue {
-  double number = nullNumber;
+  Cell number{};
   VnDateTime dateTime = nullDateTime;
   std::string_view text{};
 };

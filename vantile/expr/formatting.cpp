@@ -1,13 +1,12 @@
 #include "vantile/expr/formatting.h"
 
 #include <compare>
-#include <cstdint>
 #include <map>
 #include <optional>
 #include <utility>
 
 #include "hostapi/formats/number.h"
-#include "vantile/expr/compare.h"
+#include "vantile/expr/exactnumber.h"
 
 namespace vn {
 
@@ -42,12 +41,6 @@ std::string formatDateTimeWithMask(Evaluation& evaluation, const VnDateTime& val
   return format ? format->formatDateTime(value).text : std::string();
 }
 
-std::optional<Decimal> longCodeOf(const Expression& number, Evaluation& evaluation) {
-  constexpr std::uint64_t exactUnits = 1'000'000'000'000'000;
-  const std::optional<Decimal> exact = exactValueOf(number, evaluation);
-  return exact && exact->magnitude() >= exactUnits ? exact : std::nullopt;
-}
-
 std::string_view coerceToText(const Expression& expression, Evaluation& evaluation, vm::DigitLimit limit) {
   switch (expression.type()) {
     case ResultType::text:
@@ -55,13 +48,11 @@ std::string_view coerceToText(const Expression& expression, Evaluation& evaluati
     case ResultType::boolean:
       return expression.boolean(evaluation) ? "true" : "false";
     case ResultType::number: {
-      const double value = expression.number(evaluation);
-      if (isNull(value)) return {};
-
-      const std::optional<Decimal> code = longCodeOf(expression, evaluation);
-      if (!code) return evaluation.storeText(vm::formatGeneralNumber(value, limit));
+      const Cell value = displayedNumber(expression, evaluation);
+      if (value.isNull()) return {};
+      if (!value.isDecimal()) return evaluation.storeText(vm::formatGeneralNumber(value.number(), limit));
       return evaluation.storeText(
-          cachedDisplayFormat(evaluation, DisplayFormat::Kind::number, defaultGeneralMask)->formatDecimal(*code).text);
+          cachedDisplayFormat(evaluation, DisplayFormat::Kind::number, defaultGeneralMask)->formatDecimal(value.decimal()).text);
     }
     case ResultType::time: {
       const VnDateTime value = expression.dateTime(evaluation);

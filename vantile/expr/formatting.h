@@ -2,7 +2,6 @@
 // Converts values to text inside expressions, for STRING and for the "+" operator.
 
 #include <cstddef>
-#include <optional>
 #include <string>
 #include <string_view>
 
@@ -26,9 +25,6 @@ const DisplayFormat* cachedDisplayFormat(Evaluation& evaluation, DisplayFormat::
 
 // Returns the empty text if the mask is invalid.
 std::string formatDateTimeWithMask(Evaluation& evaluation, const VnDateTime& value, std::string_view mask);
-
-// Returns the value of a decimal column, a whole number or an argument that has more digits than a double holds, such as an account number.
-std::optional<Decimal> longCodeOf(const Expression& number, Evaluation& evaluation);
 
 // Evaluates an expression of any type and converts the value with its default format. A null value and a bitmap give a null text. The limit
 // applies to numbers: people read `readableDigits`, and what is parsed or compared again needs `allDigits`.

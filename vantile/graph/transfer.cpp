@@ -82,6 +82,7 @@ DbValue savedValueOf(const Graph& graph, int axisCode, Value value) {
   }
 
   if (dataType == BGR_DATA_TEXT) return formatValue(value, graph.texts[labelsTextOf(axisCode)].displayFormat);
+  if (const auto* decimal = std::get_if<Decimal>(&value); decimal && dataType == BGR_DATA_NUMBER) return *decimal;
   if (const auto* number = std::get_if<double>(&value); number && dataType == BGR_DATA_NUMBER) return *number;
   if (const auto* dateTime = std::get_if<VnDateTime>(&value); dateTime && isDateOrTimeType(dataType)) return *dateTime;
   return {};

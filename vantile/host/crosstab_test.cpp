@@ -278,6 +278,53 @@ TEST_F(Crosstabs, RatiosHaveNoTotals) {
   EXPECT_EQ(cells(), "Graz,15,15.5;Linz,,7;Wien,5,;");
 }
 
+// The totals of the others would have to be computed from the rows.
+TEST_F(Crosstabs, OnlyValuesThatAddUpHaveTotals) {
+  const struct {
+    const char* value;
+    const char* total;
+  } cases[] = {
+      {"count(qtr for crosstab distinct)", ""},
+      {"sum(amount for crosstab distinct)", ""},
+      {"sum(amount for crosstab) + 100", ""},
+      {"sum(amount for crosstab) ^ 2", ""},
+      {"sum(amount for crosstab) > 10", ""},
+      {"max(amount for crosstab) - min(amount for crosstab)", ""},
+      {"max(amount for crosstab) * -1", ""},
+      {"max(amount for crosstab distinct)", "crosstabmax(1)"},
+      {"sum(amount for crosstab) * -1.19", "crosstabsum(1)"},
+      {"sum(amount for crosstab) - count(amount for crosstab)", "crosstabsum(1)"},
+  };
+  for (const auto& [value, total] : cases) {
+    const std::string syntax = generate(vnCrosstabDefDynamic, {.columns = "sold", .values = value});
+    EXPECT_EQ(syntax.find("crosstabm") == syntax.npos && syntax.find("crosstabsum(") == syntax.npos, std::string(total).empty()) << value;
+    EXPECT_NE(syntax.find(total), syntax.npos) << value;
+    EXPECT_EQ(retrieve(open(syntax)), 3) << value;
+  }
+}
+
+TEST_F(Crosstabs, InvalidExpressionsOfFieldsAreIgnored) {
+  for (const char* const expression : {"'Total' + mylabel()", "nosuch", ""}) {
+    WindowFixture& fixture = open(generate(vnCrosstabDefDynamic, {.columns = "sold"}));
+    ASSERT_TRUE(fixture.modify("create compute(band=detail name=odd expression=\"" + std::string(expression) +
+                               "\" x='400' y='0' width='50' height='16')"));
+    EXPECT_EQ(retrieve(fixture), 3) << expression;
+    EXPECT_EQ(fixture.describe("#2.name"), "amount") << expression;
+  }
+}
+
+TEST_F(Crosstabs, CodesKeepTheirDigitsInCellsAndTotals) {
+  execute("create table accounts (city varchar(30), sold int, qtr varchar(30), amount decimal(18,0))");
+  execute("insert accounts values ('Graz', 1, '', 123456789012345677) insert accounts values ('Graz', 2, '', 123456789012345679)");
+  std::string source = sourceDefinition({.columns = "sold", .values = "max(amount for crosstab)"});
+  source.replace(source.find("decimal(2)"), 10, "decimal(0)");
+  source.replace(source.find("sales"), 5, "accounts");
+  const auto generateFrom = [](const WindowFixture& fixture) { return syntaxOf(vnCrosstabDefDynamic(handleOf(fixture), nullptr)); };
+  const std::string definition = generateFrom(WindowFixture(source));
+  retrieve(open(definition));
+  EXPECT_EQ(values({"#2", "#3", "grand_max_amount"}), "123456789012345677,123456789012345679,123456789012345679;");
+}
+
 TEST_F(Crosstabs, ChangesOfTheDesignReachEveryCopy) {
   WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic);
   ASSERT_TRUE(fixture.modify("amount.color='0~tif(amount > 15, 255, 0)' amount.width=50 amount_t.text='in @qtr' vantile.color=90"));

@@ -13,6 +13,7 @@
 #include "mbcs/mbcs.h"
 #include "vantile/children/lookup.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/expr/exactnumber.h"
 #include "vantile/expr/formatting.h"
 #include "vantile/record/instance.h"
 #include "vantile/rows/codetable.h"
@@ -227,7 +228,8 @@ const std::string* findCodeText(const CodeTable* codes, const Cell& value, std::
 // The text of a value that has another type than the item, so that the item's format does not suit it.
 std::string unformattedText(const LookupColumn& display, long row, DigitLimit limit) {
   const Cell value = display.value(row);
-  return display.type() == VnValueType::number && !value.isNull() ? formatGeneralNumber(value.number(), limit) : display.text(row);
+  const bool isDouble = display.type() == VnValueType::number && !value.isNull() && !value.isDecimal();
+  return isDouble ? formatGeneralNumber(value.number(), limit) : display.text(row);
 }
 
 // Returns the text that the column's drop-down Vantile displays for the item, or nullopt if it has no row for it. The column's format
@@ -300,7 +302,7 @@ FormattedText computeDisplayText(const VnCompute& compute, Evaluation& evaluatio
     case ResultType::boolean:
       return formatString(formatter, expression.boolean(evaluation) ? "true" : "false", evaluation);
     case ResultType::number:
-      return formatCell(formatter, expression.number(evaluation), evaluation, limit);
+      return formatCell(formatter, displayedNumber(expression, evaluation), evaluation, limit);
     case ResultType::date:
     case ResultType::time:
       return formatCell(formatter, expression.dateTime(evaluation), evaluation);

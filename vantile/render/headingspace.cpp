@@ -50,7 +50,10 @@ int widthNeededBy(const crosstab::NumberRange& range, const VnColumnObject& colu
 // Returns whether an object beside the values shows a text that is not broken into lines.
 bool showsLine(const VnInstance& shown, const VnObject& object) {
   if (object.heightAutosize || object.band->kind == VnBand::header) return false;
-  if (const auto* const compute = cast<VnCompute>(&object)) return compute->expression->expression->type() == ResultType::text;
+  if (const auto* const compute = cast<VnCompute>(&object)) {
+    const bool isCompiled = compute->expression && compute->expression->expression;
+    return isCompiled && compute->expression->expression->type() == ResultType::text;
+  }
 
   const auto* const column = cast<VnColumnObject>(&object);
   return column && shown.table->columns[std::size_t(column->column.value) - 1].type.type == VnValueType::character;
@@ -81,7 +84,7 @@ crosstab::NumberRange rangeOf(const VnObject& column, const crosstab::NumberRang
   if (const auto* const stored = cast<VnColumnObject>(&column)) return numbers.columns[std::size_t(stored->column.value) - 1];
 
   const auto* const compute = cast<VnCompute>(&column);
-  return compute && compute->expression->source.starts_with("crosstab") ? numbers.totals : crosstab::NumberRange();
+  return compute && compute->expression && compute->expression->source.starts_with("crosstab") ? numbers.totals : crosstab::NumberRange();
 }
 
 // A heading in an upper band has one line, and is cut only if it would take up most of the paper.

@@ -11,6 +11,7 @@
 
 #include "mbcs/mbcs.h"
 #include "platform/files/pagememory.h"
+#include "vantile/expr/exactnumber.h"
 #include "vantile/record/columns.h"
 #include "vantile/storage/values.h"
 
@@ -142,9 +143,11 @@ void putArguments(ByteWriter& out, std::span<const VnRetrieveArgument> declared,
   const auto count = std::uint16_t(std::min(declared.size(), values.size()));
   out.put(count);
   for (std::size_t i = 0; i < count; i++) {
-    out.put<std::uint8_t>(declared[i].type);
+    const Cell value = cellOf(values[i]);
+    const VnValueType type = hasMoreDigitsThanDouble(value) ? VnValueType::decimal : VnValueType(declared[i].type);
+    out.put(std::uint8_t(type));
     out.put(declared[i].isList ? listArgumentMark : singleArgumentMark);
-    putSizedValue(out, cellOf(values[i]), VnValueType(declared[i].type));
+    putSizedValue(out, value, type);
   }
 }
 
@@ -217,11 +220,12 @@ std::optional<Cell> takeOriginalValue(ByteReader& in, VnValueType type) {
 DbValue takeArgument(ByteReader& in) {
   const auto type = VnValueType(in.take<std::uint8_t>());
   const bool isList = in.take<std::uint16_t>() != singleArgumentMark;
-  if (type < VnValueType::character || type > VnValueType::time) in.fail();
+  if ((type < VnValueType::character || type > VnValueType::time) && type != VnValueType::decimal) in.fail();
 
   const Cell value = takeSizedValue(in, type);
   if (isList || value.isNull()) return {};
   if (type == VnValueType::character) return std::string(value.text());
+  if (value.isDecimal()) return value.decimal();
   return type == VnValueType::number ? DbValue(value.number()) : DbValue(value.dateTime());
 }
 

@@ -438,6 +438,24 @@ TEST_F(NestedReports, GraphShowsTheRowsOfEachParentAtTheSizeOfItsObject) {
   EXPECT_FALSE(haveSamePixels(before, window.picture()));
 }
 
+// As doubles, the two accounts are the same.
+TEST_F(NestedReports, ChildrenHaveTheRowsOfTheirOwnAccount) {
+  runAndCommit(
+      "create table accounts (code decimal(18,0) not null, owner varchar(9)) insert accounts values (123456789012345677, 'Bert') "
+      "insert accounts values (123456789012345678, 'Anna')");
+  const std::string columns = "column=(type=decimal(0) name=code dbname='code') column=(type=char(9) name=owner dbname='owner') ";
+  const std::string parent = reportHead() + "table(" + columns + ") data(123456789012345677, 'B', 123456789012345678, 'A') ";
+  for (const char* const selection : {" where code = :c' ", "' filter='code = c' "}) {
+    writeDefinition("kid", reportHead() + "table(" + columns + "retrieve='select code, owner from accounts" + selection +
+                               "arguments=(('c', number))) detail(height=250)" + fieldAt("detail", "owner"));
+    for (const char* const argument : {"code", "if(owner = 'x', 0, code)"}) {
+      open(parent + "detail(height=1000 height.autosize=yes)" + fieldAt("detail", "owner") + " report(band=detail dataobject='kid'" +
+           usualPlace + nestArguments({argument}) + growing + ")");
+      EXPECT_EQ(print(), "B Bert A Anna ") << selection << argument;
+    }
+  }
+}
+
 TEST_F(NestedReports, GridChildHasLinesAllAround) {
   writeDefinition("kid", "release 8; vantile(units=1 processing=1) " + numbersTable() + "header(height=20) detail(height=20) column(id=1" +
                              placeOf(2, 2, 100, 16) + ")");

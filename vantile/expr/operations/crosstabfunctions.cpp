@@ -1,8 +1,10 @@
 // The crosstab functions, which summarise the columns that a crosstab has generated within the row being evaluated.
 
-#include <algorithm>
+#include <optional>
 
 #include "hostapi/formats/arithmetic.h"
+#include "vantile/expr/compare.h"
+#include "vantile/expr/exactnumber.h"
 #include "vantile/expr/operations/table.h"
 #include "vantile/record/instance.h"
 
@@ -18,8 +20,8 @@ using TextLiteral = LiteralOperand<Text>;
 struct CrosstabTotals {
   NumberSum sum;
   double numberCount = 0;
-  double min = nullNumber;
-  double max = nullNumber;
+  Cell min;
+  Cell max;
 
   // Texts and dates count, too.
   double count = 0;
@@ -28,8 +30,8 @@ struct CrosstabTotals {
     count++;
     const double number = cell.number();
     if (isNull(number)) return;
-    min = numberCount > 0 ? std::min(min, number) : number;
-    max = numberCount > 0 ? std::max(max, number) : number;
+    if (numberCount == 0 || isLessNumber(cell, min)) min = cell;
+    if (numberCount == 0 || isLessNumber(max, cell)) max = cell;
     sum.add(number);
     numberCount++;
   }
@@ -72,16 +74,16 @@ constexpr OperationRow crosstabTable[] = {
        return totalsOf(eval, value, level, header).count;
      }},
     {"crosstabmax", OpCode::crosstabMax, NodeKind::crosstabFunction,
-     [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).max; }},
+     [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).max.number(); }},
     {"crosstabmax", OpCode::crosstabMaxUnderHeader, NodeKind::crosstabFunction,
      [](Evaluation& eval, NumberLiteral value, NumberLiteral level, TextLiteral header) -> double {
-       return totalsOf(eval, value, level, header).max;
+       return totalsOf(eval, value, level, header).max.number();
      }},
     {"crosstabmin", OpCode::crosstabMin, NodeKind::crosstabFunction,
-     [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).min; }},
+     [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).min.number(); }},
     {"crosstabmin", OpCode::crosstabMinUnderHeader, NodeKind::crosstabFunction,
      [](Evaluation& eval, NumberLiteral value, NumberLiteral level, TextLiteral header) -> double {
-       return totalsOf(eval, value, level, header).min;
+       return totalsOf(eval, value, level, header).min.number();
      }},
     {"crosstabsum", OpCode::crosstabSum, NodeKind::crosstabFunction,
      [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).sum.value(); }},
@@ -94,5 +96,23 @@ constexpr OperationRow crosstabTable[] = {
 }  // namespace
 
 const OperationTable crosstabFunctions = crosstabTable;
+
+std::optional<Cell> storedCrosstabNumber(const Expression& call, Evaluation& evaluation) {
+  const auto totals = [&] {
+    const auto& operands = call.operands;
+    const NumberLiteral value{*operands[0]};
+    return operands.size() == 1 ? totalsOf(evaluation, value) : totalsOf(evaluation, value, {*operands[1]}, {*operands[2]});
+  };
+  switch (call.code()) {
+    case OpCode::crosstabMin:
+    case OpCode::crosstabMinUnderHeader:
+      return totals().min;
+    case OpCode::crosstabMax:
+    case OpCode::crosstabMaxUnderHeader:
+      return totals().max;
+    default:
+      return std::nullopt;
+  }
+}
 
 }  // namespace vn

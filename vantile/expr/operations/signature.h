@@ -26,6 +26,7 @@
 #include <utility>
 
 #include "vantile/expr/evaluation.h"
+#include "vantile/expr/exactnumber.h"
 #include "vantile/expr/expression.h"
 #include "vantile/record/value.h"
 
@@ -68,7 +69,15 @@ struct ValueTraits<double> {
 template <>
 struct ValueTraits<ComparedNumber> : ValueTraits<double> {
   static bool isNull(const ComparedNumber& number) { return vn::isNull(number.value); }
-  static ComparedNumber of(const Expression& node, Evaluation& eval) { return {node.number(eval), &node, &eval}; }
+  [[gnu::noinline, gnu::cold]] static ComparedNumber ofChosen(const Expression& node, Evaluation& eval) {
+    const Expression* const source = sourceOfNumber(node, eval);
+    return {source ? source->number(eval) : nullNumber, source, &eval};
+  }
+  static ComparedNumber of(const Expression& node, Evaluation& eval) {
+    // Filters depend on the speed of the other expressions.
+    if (node.code() == OpCode::ifNumber || node.code() == OpCode::caseNumber) [[unlikely]] return ofChosen(node, eval);
+    return {node.number(eval), &node, &eval};
+  }
 };
 
 // A condition is never null: where another type would be, it is false.

@@ -43,8 +43,8 @@ bool passesWhenTest(const Expression& test, const T& subject, Evaluation& eval) 
   }
 }
 
-// Returns the result expression that a CASE selects, or null. The operands of the node are the subject, which has type T, then a list of
-// tests and a result for each WHEN, and last the result of ELSE if there is one.
+// The operands of the node are the subject, which has type T, then a list of tests and a result for each WHEN, and last the result of ELSE
+// if there is one.
 template <class T>
 const Expression* selectCaseResultBy(const Expression& node, Evaluation& eval) {
   const auto& operands = node.operands;
@@ -58,21 +58,6 @@ const Expression* selectCaseResultBy(const Expression& node, Evaluation& eval) {
   }
   const bool hasElse = operands.size() % 2 == 0;
   return hasElse ? operands.back().get() : nullptr;
-}
-
-const Expression* selectCaseResult(const Expression& node, Evaluation& eval) {
-  switch (node.operands[0]->type()) {
-    case ResultType::number:
-      return selectCaseResultBy<ComparedNumber>(node, eval);
-    case ResultType::text:
-      return selectCaseResultBy<Text>(node, eval);
-    case ResultType::date:
-      return selectCaseResultBy<Date>(node, eval);
-    case ResultType::time:
-      return selectCaseResultBy<Time>(node, eval);
-    default:
-      return nullptr;
-  }
 }
 
 template <class T>
@@ -114,7 +99,7 @@ constexpr OperationRow syntaxTable[] = {
      [](Evaluation& eval, ThisNode self) -> OwnedCell<Time> { return {eval.rows().retrievalArgument(self.node.index)}; }},
 
     {"field", OpCode::computedFieldNumber, NodeKind::computedField,
-     [](Evaluation& eval, ThisNode self) -> double { return eval.computedField(self.node.name).number; }},
+     [](Evaluation& eval, ThisNode self) -> double { return eval.computedField(self.node.name).number.number(); }},
     {"field", OpCode::computedFieldText, NodeKind::computedField,
      [](Evaluation& eval, ThisNode self) -> Text { return eval.computedField(self.node.name).text; }},
     {"field", OpCode::computedFieldDate, NodeKind::computedField,
@@ -162,5 +147,20 @@ constexpr OperationRow syntaxTable[] = {
 }  // namespace
 
 const OperationTable syntaxOperations = syntaxTable;
+
+const Expression* selectCaseResult(const Expression& caseExpression, Evaluation& evaluation) {
+  switch (caseExpression.operands[0]->type()) {
+    case ResultType::number:
+      return selectCaseResultBy<ComparedNumber>(caseExpression, evaluation);
+    case ResultType::text:
+      return selectCaseResultBy<Text>(caseExpression, evaluation);
+    case ResultType::date:
+      return selectCaseResultBy<Date>(caseExpression, evaluation);
+    case ResultType::time:
+      return selectCaseResultBy<Time>(caseExpression, evaluation);
+    default:
+      return nullptr;
+  }
+}
 
 }  // namespace vn

@@ -96,11 +96,9 @@ std::optional<std::string> numberToString(Evaluation& eval, const Expression& nu
   }
 
   const DisplayFormat* format = formatWithFallback(eval, FormatKind::number, *mask, defaultGeneralMask);
-  const double value = number.number(eval);
-  if (isNull(value)) return format->formatNull().text;
-
-  const std::optional<Decimal> code = longCodeOf(number, eval);
-  return (code ? format->formatDecimal(*code) : format->formatNumber(value, readableDigits)).text;
+  const Cell value = displayedNumber(number, eval);
+  if (value.isNull()) return format->formatNull().text;
+  return (value.isDecimal() ? format->formatDecimal(value.decimal()) : format->formatNumber(value.number(), readableDigits)).text;
 }
 
 std::string textToString(Evaluation& eval, Text value, Text mask) {

@@ -8,6 +8,7 @@
 #include "hostapi/formats/arithmetic.h"
 #include "mbcs/mbcs.h"
 #include "vantile/expr/evaluation.h"
+#include "vantile/expr/exactnumber.h"
 #include "vantile/expr/formatting.h"
 #include "vantile/graph/model/data.h"
 #include "vantile/rows/ordering/accumulators.h"
@@ -158,6 +159,7 @@ class ValueFormatter {
     if (!format_) return {std::string(text)};
     if (value.isNull()) return format_->formatNull();
     if (!vn::isNull(text)) return format_->formatText(text);
+    if (value.isDecimal()) return format_->formatDecimal(value.decimal(), limit);
     return vn::isNull(value.number()) ? formatDateTime(value.dateTime()) : format_->formatNumber(value.number(), limit);
   }
 
@@ -195,7 +197,7 @@ int dataTypeOfResult(ResultType type) {
 Cell evaluateLabel(const Expression& expression, Evaluation& evaluation) {
   switch (dataTypeOfResult(expression.type())) {
     case BGR_DATA_NUMBER:
-      return expression.number(evaluation);
+      return displayedNumber(expression, evaluation);
     case BGR_DATA_TEXT:
       return Cell::text(coerceToText(expression, evaluation, vm::readableDigits));
     default:

@@ -9,6 +9,8 @@
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
+#include "vantile/expr/compare.h"
+#include "vantile/expr/exactnumber.h"
 
 namespace vn::graph {
 
@@ -38,6 +40,11 @@ int compareCommonParts(const VnDateTime& a, const VnDateTime& b) {
   if (hasDate(a) && hasDate(b))
     if (const int order = compareDate(a, b)) return order;
   return hasTime(a) && hasTime(b) ? compareTime(a, b) : 0;
+}
+
+int compareNumbers(const Cell& a, const Cell& b) {
+  const int order = compareOrdered(vm::comparableNumber(a.number()), vm::comparableNumber(b.number()));
+  return order == 0 ? compareLastDigits(a, b) : order;
 }
 
 // A text such as "10%", "(5)" or "$5" counts as a number only if one is asked for.
@@ -93,7 +100,7 @@ std::optional<VnDateTime> advanceTime(VnDateTime value, std::int64_t microsecond
 
 int dataTypeOf(const Value& value) {
   if (std::holds_alternative<std::string>(value)) return BGR_DATA_TEXT;
-  if (std::holds_alternative<double>(value)) return BGR_DATA_NUMBER;
+  if (std::holds_alternative<double>(value) || std::holds_alternative<Decimal>(value)) return BGR_DATA_NUMBER;
 
   const auto* dateTime = std::get_if<VnDateTime>(&value);
   if (!dateTime) return BGR_DATA_DEFAULT;
@@ -104,8 +111,7 @@ int dataTypeOf(const Value& value) {
 int compareValues(const Value& a, const Value& b) {
   if (const int order = compareOrdered(kindOf(a), kindOf(b))) return order;
   if (const auto* text = std::get_if<std::string>(&a)) return std::clamp(text->compare(std::get<std::string>(b)), -1, 1);
-  if (const auto* number = std::get_if<double>(&a))
-    return compareOrdered(vm::comparableNumber(*number), vm::comparableNumber(std::get<double>(b)));
+  if (dataTypeOf(a) == BGR_DATA_NUMBER) return compareNumbers(toCell(a), toCell(b));
   if (const auto* dateTime = std::get_if<VnDateTime>(&a)) return compareCommonParts(*dateTime, std::get<VnDateTime>(b));
   return 0;
 }
@@ -137,12 +143,14 @@ std::optional<Value> valueFromHost(const vm::HostValue& value) {
 
 Cell toCell(const Value& value) {
   if (const auto* number = std::get_if<double>(&value)) return std::isfinite(*number) ? Cell(*number) : Cell();
+  if (const auto* decimal = std::get_if<Decimal>(&value)) return *decimal;
   if (const auto* dateTime = std::get_if<VnDateTime>(&value)) return Cell(*dateTime);
   return {};
 }
 
 Value toValue(const Cell& cell) {
   if (cell.isNull()) return {};
+  if (hasMoreDigitsThanDouble(cell)) return cell.decimal();
   if (const double number = cell.number(); !vn::isNull(number)) return number;
   if (const std::string_view text = cell.text(); !vn::isNull(text)) return std::string(text);
   return cell.dateTime();

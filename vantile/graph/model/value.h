@@ -15,8 +15,8 @@
 
 namespace vn::graph {
 
-// std::monostate is null.
-using Value = std::variant<std::monostate, std::string, double, VnDateTime>;
+// std::monostate is null. A number is a decimal if it has more digits than a double holds, as account numbers have.
+using Value = std::variant<std::monostate, std::string, double, VnDateTime, Decimal>;
 
 inline bool isNull(const Value& value) { return std::holds_alternative<std::monostate>(value); }
 

@@ -81,6 +81,18 @@ TEST(GraphObject, MakesItemsFromRows) {
   for (const auto& [properties, data] : cases) EXPECT_EQ(GraphWindow(salesWithGraph(properties)).data(), data) << properties;
 }
 
+// As doubles, the two accounts are the same.
+TEST(GraphObject, HasOneCategoryForEachLongCode) {
+  const std::string graph = "graph(band=foreground name=gr x='200' y='0' width='300' height='200' ";
+  for (const char* const category : {"account", "if(amount > 0, account, 0)"}) {
+    const std::string lists = std::string("category='") + category + "' values='sum(amount for graph)')";
+    const TestTable table{.columns = {{"account", "decimal(0)"}, {"amount", "number"}},
+                          .data = "123456789012345677, 100, 123456789012345678, 5, 123456789012345677, 1",
+                          .statements = graph + lists};
+    EXPECT_EQ(GraphWindow(table).data(), ": 123456789012345677=101 123456789012345678=5") << category;
+  }
+}
+
 TEST(GraphObject, GetsNoSeriesWhenThereWouldBeTooManyItems) {
   TestTable table = salesWithGraph("series='id' category='id' values='id'");
   table.columns = {{"id"}};

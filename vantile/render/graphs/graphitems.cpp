@@ -1,6 +1,7 @@
 #include "vantile/render/graphs/graphitems.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <numeric>
 #include <span>
@@ -10,6 +11,7 @@
 
 #include "platform/files/pagememory.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/expr/exactnumber.h"
 #include "vantile/graph/model/data.h"
 #include "vantile/rows/partition.h"
 
@@ -42,10 +44,16 @@ std::vector<DataSet> dataSetsOf(const VnGraph& object) {
   return sets;
 }
 
+// A graph has no place for an infinity or not-a-number.
+graph::Value evaluateGraphNumber(const Expression& expression, Evaluation& evaluation) {
+  const Cell number = displayedNumber(expression, evaluation);
+  return std::isfinite(number.number()) ? graph::toValue(number) : graph::Value();
+}
+
 graph::Value evaluateGraphValue(const Expression& expression, Evaluation& evaluation) {
   switch (expression.type()) {
     case ResultType::number:
-      return graph::toValue(graph::toCell(expression.number(evaluation)));
+      return evaluateGraphNumber(expression, evaluation);
     case ResultType::date:
     case ResultType::time:
       return graph::toValue(expression.dateTime(evaluation));

@@ -10,6 +10,7 @@
 #include "hostapi/database/transaction.h"
 #include "mbcs/mbcs.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/expr/exactnumber.h"
 #include "vantile/expr/formatting.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/lifetime.h"
@@ -97,8 +98,9 @@ std::optional<std::string> formattedValue(const Expression& expression, std::str
 
   const ResultType type = expression.type();
   if (type == ResultType::number) {
-    const double value = expression.number(evaluation);
-    if (const DisplayFormat* format = formatOf(number)) return format->formatNumber(value).text;
+    const Cell value = displayedNumber(expression, evaluation);
+    if (const DisplayFormat* format = formatOf(number))
+      return (value.isDecimal() ? format->formatDecimal(value.decimal()) : format->formatNumber(value.number())).text;
   } else if (type == ResultType::date || type == ResultType::time) {
     const VnDateTime value = expression.dateTime(evaluation);
     if (const DisplayFormat* format = formatOf(dateTime)) return format->formatDateTime(value).text;

@@ -77,11 +77,6 @@ bool presentFetchedRows(VnInstance& vantile, const std::optional<RowMapping>& ke
 std::vector<DbValue> valuesForExpressions(const RetrieveArguments& arguments, std::size_t declaredCount) {
   std::vector<DbValue> values;
   for (std::size_t i = 0; i < declaredCount; i++) values.push_back(arguments[i].isList ? DbValue() : arguments[i].values[0]);
-
-  // Expressions calculate with doubles.
-  for (DbValue& value : values) {
-    if (const auto* decimal = std::get_if<vm::Decimal>(&value)) value = decimal->toDouble();
-  }
   return values;
 }
 
@@ -167,7 +162,9 @@ long Retrieval::start(RetrieveArguments arguments, bool yields) {
 // state at `fetching`. Otherwise the rows stay as they are, and so does an earlier retrieve that has more to fetch.
 bool Retrieval::prepareToStart(RetrieveArguments& arguments) {
   const State previousState = std::exchange(state_, fetching);
+  isAskingOwner_ = true;
   const int reply = notify(vantile_, retrieveStart);
+  isAskingOwner_ = false;
   if (reply == VNR_RETRIEVE_CANCEL) {
     state_ = previousState;
     return false;

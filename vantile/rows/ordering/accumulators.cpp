@@ -15,6 +15,7 @@
 
 #include "hostapi/formats/arithmetic.h"
 #include "vantile/expr/compare.h"
+#include "vantile/expr/exactnumber.h"
 #include "vantile/rows/ordering/radixsort.h"
 #include "vantile/rows/ordering/sortkey.h"
 
@@ -32,9 +33,19 @@ struct NumberValues {
     return expression.type() == ResultType::boolean ? expression.boolean(evaluation) : expression.number(evaluation);
   }
   static bool isNull(double value) { return vn::isNull(value); }
-  // NaN counts as greater than every number, as it does in a sort.
-  static bool isLess(double a, double b) { return !std::isnan(a) && (std::isnan(b) || a < b); }
   static Cell toCell(double value) { return value; }
+};
+
+// The numbers that FIRST, LAST, MIN and MAX pass on with all their digits.
+struct ExactNumbers {
+  using Stored = Cell;
+  static Cell evaluate(const Expression& expression, Evaluation& evaluation) {
+    return expression.type() == ResultType::boolean ? Cell(double(expression.boolean(evaluation))) : exactNumber(expression, evaluation);
+  }
+  static bool isNull(const Cell& value) { return value.isNull(); }
+  // NaN counts as greater than every number, as it does in a sort.
+  static bool isLess(const Cell& a, const Cell& b) { return !std::isnan(a.number()) && (std::isnan(b.number()) || isLessNumber(a, b)); }
+  static Cell toCell(const Cell& value) { return value; }
 };
 
 struct TextValues {
@@ -64,7 +75,7 @@ Cell evaluateToCell(const Expression& expression, Evaluation& evaluation) {
     case ResultType::time:
       return expression.dateTime(evaluation);
     default:
-      return NumberValues::evaluate(expression, evaluation);
+      return ExactNumbers::evaluate(expression, evaluation);
   }
 }
 
@@ -188,10 +199,11 @@ struct PickedValue : UnaryAccumulator {
 // The base of the functions that need all values at once.
 struct NumberCollector : UnaryAccumulator {
   using UnaryAccumulator::UnaryAccumulator;
-  std::vector<double> numbers;
+  std::vector<Cell> numbers;
 
   void add(Evaluation& evaluation) override {
-    if (const double number = argument.number(evaluation); !isNull(number)) numbers.push_back(toShortNumber(number));
+    const Cell number = exactNumber(argument, evaluation);
+    if (!number.isNull()) numbers.push_back(number.isDecimal() ? number : Cell(toShortNumber(number.number())));
   }
 };
 
@@ -201,9 +213,9 @@ struct Median : NumberCollector {
   Cell value(Evaluation&) override {
     if (numbers.empty()) return {};
     const auto middle = numbers.begin() + long(numbers.size() / 2);
-    std::nth_element(numbers.begin(), middle, numbers.end(), NumberValues::isLess);
+    std::nth_element(numbers.begin(), middle, numbers.end(), ExactNumbers::isLess);
     if (numbers.size() % 2 == 1) return *middle;
-    return divideNumbers(addNumbers(*std::max_element(numbers.begin(), middle, NumberValues::isLess), *middle), 2);
+    return divideNumbers(addNumbers(std::max_element(numbers.begin(), middle, ExactNumbers::isLess)->number(), middle->number()), 2);
   }
 };
 
@@ -211,13 +223,17 @@ struct Median : NumberCollector {
 struct Mode : NumberCollector {
   using NumberCollector::NumberCollector;
 
+  static bool areEqual(const Cell& a, const Cell& b) {
+    return comparableNumber(a.number()) == comparableNumber(b.number()) && compareLastDigits(a, b) == 0;
+  }
+
   Cell value(Evaluation&) override {
-    std::sort(numbers.begin(), numbers.end(), NumberValues::isLess);
+    std::sort(numbers.begin(), numbers.end(), ExactNumbers::isLess);
     Cell mode;
     std::size_t longestRun = 1;
     std::size_t runStart = 0;
     for (std::size_t runEnd = 1; runEnd <= numbers.size(); runEnd++) {
-      if (runEnd < numbers.size() && comparableNumber(numbers[runEnd]) == comparableNumber(numbers[runStart])) continue;
+      if (runEnd < numbers.size() && areEqual(numbers[runEnd], numbers[runStart])) continue;
       if (runEnd - runStart > longestRun) {
         longestRun = runEnd - runStart;
         mode = numbers[runStart];
@@ -361,19 +377,19 @@ constexpr AccumulatorFactory accumulatorFactories[] = {
     {OpCode::countDate, construct<Count<DateValues>>},
     {OpCode::countTime, construct<Count<TimeValues>>},
     {OpCode::cumulativeSum, construct<Sum>},
-    {OpCode::firstNumber, construct<PickedValue<NumberValues, Pick::first>>},
+    {OpCode::firstNumber, construct<PickedValue<ExactNumbers, Pick::first>>},
     {OpCode::firstText, construct<PickedValue<TextValues, Pick::first>>},
     {OpCode::firstDate, construct<PickedValue<DateValues, Pick::first>>},
     {OpCode::firstTime, construct<PickedValue<TimeValues, Pick::first>>},
-    {OpCode::lastNumber, construct<PickedValue<NumberValues, Pick::last>>},
+    {OpCode::lastNumber, construct<PickedValue<ExactNumbers, Pick::last>>},
     {OpCode::lastText, construct<PickedValue<TextValues, Pick::last>>},
     {OpCode::lastDate, construct<PickedValue<DateValues, Pick::last>>},
     {OpCode::lastTime, construct<PickedValue<TimeValues, Pick::last>>},
-    {OpCode::maxNumber, construct<PickedValue<NumberValues, Pick::greatest>>},
+    {OpCode::maxNumber, construct<PickedValue<ExactNumbers, Pick::greatest>>},
     {OpCode::maxText, construct<PickedValue<TextValues, Pick::greatest>>},
     {OpCode::maxDate, construct<PickedValue<DateValues, Pick::greatest>>},
     {OpCode::maxTime, construct<PickedValue<TimeValues, Pick::greatest>>},
-    {OpCode::minNumber, construct<PickedValue<NumberValues, Pick::least>>},
+    {OpCode::minNumber, construct<PickedValue<ExactNumbers, Pick::least>>},
     {OpCode::minText, construct<PickedValue<TextValues, Pick::least>>},
     {OpCode::minDate, construct<PickedValue<DateValues, Pick::least>>},
     {OpCode::minTime, construct<PickedValue<TimeValues, Pick::least>>},

@@ -7,10 +7,13 @@
 #include <cstdint>
 #include <cstring>
 #include <iterator>
+#include <optional>
 
 #include "hostapi/formats/arithmetic.h"
 #include "mbcs/mbcs.h"
+#include "vantile/expr/exactnumber.h"
 #include "vantile/record/columns.h"
+#include "vantile/rows/textvalue.h"
 
 namespace vn {
 
@@ -38,15 +41,23 @@ void appendDouble(std::string& bytes, double value) {
   appendBigEndian(bytes, bits & signBit ? ~bits : bits | signBit);
 }
 
-// Decimals with many digits can round to the same double, so their exact value follows it as a tie-breaker.
-void appendExactDecimal(std::string& bytes, const Decimal& decimal) {
-  using Wide = unsigned __int128;
+using WideUnits = unsigned __int128;
+
+// Returns the units that the decimal has with 18 places. Negative numbers have the two's complement.
+WideUnits wideUnitsOf(const Decimal& decimal) {
   constexpr int commonScale = 18;
-  constexpr Wide signBit = Wide(1) << 127;
-  Wide units = Wide(decimal.units);
+  WideUnits units = WideUnits(decimal.units);
   for (int scale = decimal.scale; scale < commonScale; scale++) units *= 10;
+  return units;
+}
+
+void appendWideUnits(std::string& bytes, WideUnits units) {
+  constexpr WideUnits signBit = WideUnits(1) << 127;
   appendBigEndian(bytes, units ^ signBit);
 }
+
+// Decimals with many digits can round to the same double, so their exact value follows it as a tie-breaker.
+void appendExactDecimal(std::string& bytes, const Decimal& decimal) { appendWideUnits(bytes, wideUnitsOf(decimal)); }
 
 void appendDatePart(std::string& bytes, const VnDateTime& value) {
   constexpr int yearBias = 0x8000;
@@ -73,6 +84,19 @@ void appendTextKey(std::string& bytes, std::string_view text) {
 void appendNumberKey(std::string& bytes, double number) {
   bytes += isNull(number) ? nullMarker : valueMarker;
   if (!isNull(number)) appendDouble(bytes, vm::comparableNumber(number));
+}
+
+// Appends the difference between a decimal and the number before it, which has only 15 digits. It is 0 for all numbers without more digits.
+void appendLastDigits(std::string& bytes, const Cell& number) {
+  if (!hasMoreDigitsThanDouble(number)) return appendWideUnits(bytes, 0);
+
+  const std::optional<Decimal> shorter = exactDecimal(vm::comparableNumber(number.number()));
+  appendWideUnits(bytes, wideUnitsOf(number.decimal()) - wideUnitsOf(shorter.value_or(Decimal{})));
+}
+
+void appendExactNumberKey(std::string& bytes, const Cell& number) {
+  appendNumberKey(bytes, number.number());
+  if (!number.isNull()) appendLastDigits(bytes, number);
 }
 
 void appendDateTimeKey(std::string& bytes, const VnDateTime& value) {
@@ -106,6 +130,7 @@ void appendExpressionKey(std::string& bytes, const Expression& expression, Evalu
     case ResultType::text:
       return appendTextKey(bytes, expression.text(evaluation));
     case ResultType::number:
+      if (mayPassDecimalOn(expression)) return appendExactNumberKey(bytes, exactNumber(expression, evaluation));
       return appendNumberKey(bytes, expression.number(evaluation));
     case ResultType::boolean:
       return appendNumberKey(bytes, double(expression.boolean(evaluation)));

@@ -64,9 +64,6 @@ bool cellsEqual(const Cell& a, const Cell& b, VnValueType type) {
     case VnValueType::character:
     case VnValueType::timestamp:
       return textsEqual(a.text(), b.text());
-    case VnValueType::decimal:
-      // A number that has too many digits for a Decimal is held as a double.
-      return a.isDecimal() && b.isDecimal() ? a.decimal() == b.decimal() : a.number() == b.number();
     case VnValueType::date:
       return compareDate(a.dateTime(), b.dateTime()) == 0;
     case VnValueType::time:
@@ -74,7 +71,8 @@ bool cellsEqual(const Cell& a, const Cell& b, VnValueType type) {
     case VnValueType::dateTime:
       return compareDateTime(a.dateTime(), b.dateTime()) == 0;
     default:
-      return a.number() == b.number();
+      // A number that has too many digits for a Decimal is held as a double.
+      return a.isDecimal() && b.isDecimal() ? a.decimal() == b.decimal() : a.number() == b.number();
   }
 }
 
