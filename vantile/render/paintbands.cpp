@@ -268,8 +268,10 @@ bool BandPainter::isContent(const PlacedObject& placed, const Appearance& appear
   const bool isBlank = displayText(object, context_.evaluation).text.find_first_not_of(" \r\n") == std::string_view::npos;
   if (isText && isBlank && !hasMarks(object)) return false;
 
+  // The band of a nested report can reach beyond the sheet.
+  const Rect visible = context_.bandArea.intersectRect(context_.dirtyRegion.getRgnBox());
   const std::optional<Span> content = contentOf(object, appearance, placed.rect, context_.target, context_.evaluation);
-  return content && content->left < context_.bandArea.right && content->right > context_.bandArea.left;
+  return content && content->left < visible.right && content->right > visible.left;
 }
 
 void BandPainter::paintOnStrip(const PlacedObject& placed, const Appearance& appearance, Painter paint) {

@@ -203,6 +203,12 @@ TEST_F(NestedReports, OnlyWhatIsDrawnNeedsSheets) {
   EXPECT_TRUE(hasLineAt(250));
   EXPECT_FALSE(hasLineAt(330));
 
+  // No sheet has only the end of a column that is wider than the paper.
+  writeDefinition("kid", reportHead("processing=1") + numbersTable() + "detail(height=250) column(id=1" + placeOf(0, 0, 7000, 170) + ")");
+  open(parentWith("'a', 1", childAt("detail", "kid", placeOf(0, 250, 7100, 500))));
+  EXPECT_EQ(print(), "a 1 ");
+  EXPECT_NE(fixture->owner->log.find("PRINTEND (1)"), std::string::npos);
+
   // A list of fields is divided between them, unless the text that crosses the edge is short.
   writeDefinition("kid", reportHead() + numbersTable() + "detail(height=250)" + column("x", 0) + column("z", 2100));
   open(parentWith("'a', 1", childAt("detail", "kid", placeOf(3000, 250, 4500, 500))));
