@@ -131,6 +131,7 @@ void checkCall(Words words) { matchWords(findMethod(words[0]), words.subspan(1))
 void call(Session& session, Words words) { callMethod(session, findMethod(words[0]), words.subspan(1)); }
 
 void callMethod(Session& session, const VmMethod& method, Words words) {
+  session.mayHaveRows = true;
   const std::vector<CallParameter> parameters = matchWords(method, words);
   const ScriptObject object(vmObjectNew(VMO_VANTILE, session.window(), nullptr), vmObjectFree);
   CallArguments arguments(session, method, parameters);

@@ -71,8 +71,7 @@ void runSql(Session& session, Words words) {
 void runScript(Session& session, Words words) {
   std::ifstream file(words[0], std::ios::binary);
   const std::string bytes{std::istreambuf_iterator<char>(file), {}};
-  if (!file || bytes.find('\0') != bytes.npos)
-    throw Failure{"it is not a text that can be read", "Check its name, and save it in UTF-8."};
+  if (!file || bytes.find('\0') != bytes.npos) throw Failure{"it is not a text that can be read", "Check its name, and save it in UTF-8."};
 
   std::istringstream lines(textOfFile(bytes));
   std::string batch;
@@ -99,7 +98,12 @@ void runScript(Session& session, Words words) {
   runBatch();
 }
 
+bool hasSource(const Session& session) {
+  return session.describe("vantile.table.select") != "?" || session.describe("vantile.table.procedure") != "?";
+}
+
 void retrieve(Session& session) {
+  session.mayHaveRows = true;
   if (!retrieveAndCommit(session, argumentValues(session, std::exchange(session.arguments, {}))))
     throw Failure{"no rows could be retrieved", checkSelect};
 }

@@ -124,6 +124,7 @@ constexpr ImportFailure importFailures[] = {
 
 // A file without rows is no failure.
 void importFile(Session& session, Words words) {
+  session.mayHaveRows = true;
   const std::optional<std::string> text = readTextFile(words[0]);
   const std::string file = text ? "" : toFileName(words[0]);
   VnImportRequest request{};

@@ -209,8 +209,7 @@ void closeWindowOnSignals() {
 }
 
 void show(Session& session, bool hasScreen) {
-  const bool hasSource = session.describe("vantile.table.select") != "?" || session.describe("vantile.table.procedure") != "?";
-  const bool needsRows = hasSource && !session.isSavedReport();
+  const bool needsRows = hasSource(session) && !session.isSavedReport();
   if (hasScreen) {
     // Connecting can ask for a password, which a signal must be able to cancel.
     if (needsRows) session.connection();

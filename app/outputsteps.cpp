@@ -102,6 +102,13 @@ void writeText(const std::string& file, const std::string& text) {
   }
 }
 
+// Without --retrieve a file would get headings and no rows, in place of the rows that it may have had.
+void requireRows(const Session& session) {
+  const bool isEmpty = vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0) == 0;
+  if (isEmpty && !session.mayHaveRows && !session.isSavedReport() && hasSource(session))
+    throw Failure{"there are no rows yet", "Put --retrieve before this step."};
+}
+
 }  // namespace
 
 std::string lowerCaseExtension(const std::string& file) {
@@ -111,11 +118,13 @@ std::string lowerCaseExtension(const std::string& file) {
 }
 
 void writeRows(Session& session, Words words) {
+  requireRows(session);
   const bool hasRows = vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0) > 0;
   writeText(words[0], hasRows ? withUnixLineEnds(session.describe("vantile.data")) : "");
 }
 
 void writeHtml(Session& session, Words words) {
+  requireRows(session);
   const std::string encoding = "<META CHARSET=\"UTF-8\">\r\n";
   writeText(words[0], encoding + session.describe("vantile.data.html"));
 }
@@ -126,6 +135,7 @@ void paint(Session& session, Words words) {
 }
 
 void print(Session& session, Words words) {
+  requireRows(session);
   const std::string setFileName = toCodePage("vantile.print.filename=" + quoteForModify(toUtf8(toFileName(words[0]).c_str())));
   constexpr VnParam withoutDialogs = 1;
 
@@ -149,6 +159,7 @@ void print(Session& session, Words words) {
 void save(Session& session, Words words) {
   const std::string& file = words[0];
   const FileFormat& format = formatOf(file);
+  if (format.extension != ".vno") requireRows(session);
   errno = 0;
   if (format.save(session, file)) return;
 

@@ -84,6 +84,7 @@ void insertRow(Session& session, Words words) {
   constexpr int atEnd = 0;
   const int before = parseRowNumber(words[0]) == atEnd ? atEnd : existingRow(session, words[0]);
   session.lendConnection();
+  session.mayHaveRows = true;
   if (vnSendMessage(session.window(), VNM_INSERTROW, 0, before) < 1)
     throw Failure{"no row can be inserted", "The definition needs a \"table(\" with columns."};
 }

@@ -66,6 +66,9 @@ class Session {
   std::string currentStep{};
   std::string failedCall{};
 
+  // Whether a step has retrieved, inserted or imported rows, or called a method that can do so.
+  bool mayHaveRows = false;
+
   // The values given with --argument since the last retrieve.
   std::vector<std::string> arguments{};
 

@@ -27,6 +27,9 @@ void saveChanges(Session& session);
 // Returns a sentence for the user if changes in these columns are not saved, and an empty text if `columns` is empty.
 std::string describeUnsavedColumns(const std::string& columns);
 
+// Whether the rows of the open definition come from a database or a procedure.
+bool hasSource(const Session& session);
+
 // Lets the engine ask for the arguments if the command line gives none. Returns false if the user cancels.
 bool retrieveWithUser(Session& session);
 

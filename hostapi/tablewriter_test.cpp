@@ -81,7 +81,9 @@ TEST(TableWriter, WritesWorksheetRecords) {
   EXPECT_EQ(savedTable(SaveType::wk1, {{"n", SaveColumn::number}}, {{}, 1.5}, Headings::with), "\0\0\2\0\6\4"s + records);
 }
 
-TEST(TableWriter, ScriptKeepsABackslashBeforeALineBreak) {
+TEST(TableWriter, ScriptHasNoLineBreakThatATextWouldLose) {
+  EXPECT_EQ(savedTable(SaveType::sql, {{"t", SaveColumn::text, 9}}, {"a\r\n GO 2\nb\n!!rm\ngone"}, Headings::without, "t.sql"),
+            "INSERT INTO t (t) VALUES ('a' + char(13) + char(10) + ' GO 2\nb' + char(10) + '!!rm\ngone')\r\n");
   EXPECT_EQ(savedTable(SaveType::sql, {{"t", SaveColumn::text, 9}}, {"C:\\\r\nit's\\\n\\x"}, Headings::without, "t.sql"),
             "INSERT INTO t (t) VALUES ('C:\\' + char(13) + char(10) + 'it''s\\' + char(10) + '\\x')\r\n");
 }

@@ -49,19 +49,31 @@ std::string dateTimeLiteral(VnDateTime value) {
   return "'" + text + "'";
 }
 
-// A server drops a backslash together with the line break behind it, so such a line break is written as character codes.
+// Tools that run scripts take a line that begins with one of these words for a command of their own, also within a text.
+bool isToolCommand(std::string_view line) {
+  const std::string_view command = trimLeadingBlanks(line.substr(0, line.find_first_of("\r\n")));
+  if (command.starts_with(':') || command.starts_with("!!")) return true;
+
+  const std::string_view word = command.substr(0, std::ranges::find_if_not(command, isAsciiLetter) - command.begin());
+  constexpr std::string_view words[] = {"go", "reset", "ed", "quit", "exit"};
+  return std::ranges::any_of(words, [&](std::string_view each) { return equalsIgnoringAsciiCase(word, each); });
+}
+
+// A server drops a backslash together with the line break behind it. Such a line break, and one in front of a command, is written as
+// character codes.
 std::string textLiteral(std::string_view text) {
   std::string literal = "'";
-  std::string_view rest = text;
-  for (std::size_t end = rest.find('\\'); end != rest.npos; end = rest.find('\\')) {
-    literal += quoteLiteral(rest.substr(0, end + 1));
-    rest.remove_prefix(end + 1);
+  std::size_t begin = 0;
+  for (std::size_t end = text.find('\n'); end != text.npos; end = text.find('\n', end + 1)) {
+    const std::size_t lineEnd = end > begin && text[end - 1] == '\r' ? end - 1 : end;
+    const bool isContinued = lineEnd > begin && text[lineEnd - 1] == '\\';
+    if (!isContinued && !isToolCommand(text.substr(end + 1))) continue;
 
-    const std::string_view lineBreak = rest.substr(0, rest.starts_with("\r\n") ? 2 : rest.starts_with('\n') ? 1 : 0);
-    if (!lineBreak.empty()) literal += lineBreak.size() == 2 ? "' + char(13) + char(10) + '" : "' + char(10) + '";
-    rest.remove_prefix(lineBreak.size());
+    literal += quoteLiteral(text.substr(begin, lineEnd - begin));
+    literal += lineEnd < end ? "' + char(13) + char(10) + '" : "' + char(10) + '";
+    begin = end + 1;
   }
-  return literal + quoteLiteral(rest) + "'";
+  return literal + quoteLiteral(text.substr(begin)) + "'";
 }
 
 bool isOneStringLiteral(std::string_view text) { return text.starts_with('\'') && findClosingQuote(text, 0) == text.size() - 1; }

@@ -25,6 +25,7 @@
 #include <memory>
 #include <optional>
 #include <random>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <system_error>
@@ -32,6 +33,7 @@
 
 #include "app/askpassword.h"
 #include "include/kqvne80.h"
+#include "platform/files/homefolder.h"
 #include "platform/files/library.h"
 
 namespace {
@@ -287,8 +289,7 @@ class SavedVisits {
   // Each port has a file of its own, because it also has cookies of its own.
   void open(int port) {
     const char* const state = std::getenv("XDG_STATE_HOME");
-    const char* const home = std::getenv("HOME");
-    const std::filesystem::path folder = state && *state ? state : std::filesystem::path(home ? home : ".") / ".local/state";
+    const std::filesystem::path folder = state && *state ? state : platform::homeFolder() / ".local/state";
     file_ = folder / "kqweb" / (std::to_string(port) + ".visits");
 
     std::ifstream stream(file_);
@@ -601,7 +602,7 @@ int fail(const std::string& message) {
 
 }  // namespace
 
-int main(int count, char** words) {
+int main(int count, char** words) try {
   std::map<std::string, std::string> options{{"--server", ""}, {"--database", ""}, {"--login", ""}, {"--port", "0"}, {"--dbparm", ""}};
   const std::size_t optionCount = options.size();
   for (int i = 2; i + 1 < count; i += 2) options[words[i]] = words[i + 1];
@@ -618,7 +619,7 @@ int main(int count, char** words) {
   host = vmHostNew(VMH_NOPROMPTS | VMH_NOMESSAGES);
   char error[VN_ERROR_SIZE] = "The file cannot be read.";
   VnVantile* const vantile = file ? vnCompile(definition.c_str(), error, host, 0) : nullptr;
-  if (!vantile) return fail(std::string(words[1]) + ": " + error);
+  if (!vantile) return fail(std::string(words[1]) + ": " + (*error ? error : "It is no definition."));
   vnFree(vantile);
 
   const auto inCodePage = [](const std::string& text) { return takeText(vmFromUtf8(text.c_str())); };
@@ -657,4 +658,7 @@ int main(int count, char** words) {
   while (!isStopping && MHD_run_wait(server, longestWait) == MHD_YES) {}
   MHD_stop_daemon(server);
   return isStopping ? 0 : fail("The server has stopped.");
+} catch (const std::runtime_error& error) {
+  // Something is missing on this computer, such as the fonts.
+  return fail(error.what());
 }

@@ -60,6 +60,9 @@ class FieldImport {
     bool isLocked = false;
 
     bool isInResult = false;
+
+    // A result may be empty, which is another value than none.
+    bool hasResult = false;
     bool endsWithSeparator = false;
     bool isText = false;
   };
@@ -67,7 +70,7 @@ class FieldImport {
   // Whether the instruction can be the name of a field of ours, whose value may have several lines.
   bool hasPlainName() const;
 
-  // Returns false if the table has no room for the field, or if this import has given its name another value.
+  // Returns false if the table has no room for the field, or if a former one of its name has another result.
   bool addField(SectionImport& section);
 
   // A page number gets no value, so that it counts.
