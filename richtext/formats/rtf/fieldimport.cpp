@@ -127,15 +127,17 @@ bool FieldImport::hasPlainName() const {
 bool FieldImport::addField(SectionImport& section) {
   const std::string name = "{" + nameOfInstruction(withoutBlanksAround(pending_.instruction)) + "}";
   const int id = fieldIdForName(fields_, name);
+  const bool isNew = !findField(fields_, id);
   if (id < firstFieldId || id > maxFieldWord || !registerField(fields_, id, name.c_str())) return false;
 
   std::optional<std::string>& value = findField(fields_, id)->value;
-  if (!idsWithResult_.contains(id)) {
-    value = pending_.result;
-  } else if (pending_.hasResult && value != pending_.result) {
+  const bool hasValue = pending_.hasResult && pending_.result != unsetFieldValue;
+  if (!idsWithValue_.contains(id)) {
+    if (isNew || pending_.hasResult) value = pending_.result;
+  } else if (hasValue && value != pending_.result && !fieldsShowRows_) {
     return false;
   }
-  if (pending_.hasResult) idsWithResult_.insert(id);
+  if (hasValue) idsWithValue_.insert(id);
 
   Field field{.flags = editable | visible | showsValue, .text = name};
   if (pending_.showsAllLines) field.flags |= multiLine;

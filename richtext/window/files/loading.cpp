@@ -182,6 +182,7 @@ Target targetOf(const Engine& engine, bool inserts) {
           .runType = editor.runTypeAtCaret() == fillInRun ? fillInRun : textRun,
           .marks = editor.caretLine().line->marks,
           .inserts = inserts,
+          .fieldsShowRows = editor.options.fieldsShowRows,
           .isWithinLine = editor.caretPlace().column > 0,
           .hasTextBefore = selection.caret.offset + selection.beyond > 0,
           .hasTextBehind = selection.caret.offset + 1 < editor.caretLine().paragraph->size()};
