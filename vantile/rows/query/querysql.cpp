@@ -140,13 +140,11 @@ class ClauseWriter {
     return criterion.comparison == "in" ? "(" + list + ")" : list;
   }
 
-  // The database may store a time of day that the column does not show. Dates are therefore compared by day, as in a filter.
-  std::string comparisonWithDay(const std::string& column, const std::string& comparison, const VnDateTime& day) const {
-    const std::optional<VnDateTime> nextDay = vm::addDays(day, 1);
-    const std::string first = literalOfValue(day, VnValueType::date);
-    if (!nextDay) return column + " " + comparison + " " + first;
-
-    const std::string next = literalOfValue(*nextDay, VnValueType::date);
+  // The database may store a time of day that the column does not show. `end` is the first moment behind those that the column shows alike.
+  std::string comparisonWithPeriod(const std::string& column, const std::string& comparison, const VnDateTime& begin,
+                                   const VnDateTime& end) const {
+    const std::string first = literalOfValue(begin, VnValueType::date);
+    const std::string next = literalOfValue(end, VnValueType::date);
     if (comparison == "=") return column + " >= " + first + " and " + column + " < " + next;
     if (comparison == "<>") return column + " < " + first + " or " + column + " >= " + next;
     if (comparison == ">") return column + " >= " + next;
@@ -154,28 +152,37 @@ class ClauseWriter {
     return column + " " + comparison + " " + first;
   }
 
-  // Returns nullopt if the criterion does not compare dates.
-  std::optional<std::string> comparisonWithDays(const Criterion& criterion, const SelectedColumn& column, long row) const {
-    if (column.type != VnValueType::date || criterion.comparison.ends_with("like")) return std::nullopt;
+  // Returns nullopt if the criterion does not compare dates, or only those with a time of day.
+  std::optional<std::string> comparisonWithDates(const Criterion& criterion, const SelectedColumn& column, long row) const {
+    if (!isDateTimeType(column.type) || criterion.comparison.ends_with("like")) return std::nullopt;
 
-    const std::string expression = expressionOf(column);
-    const bool isList = criterion.comparison == "in";
-    std::string text;
+    std::vector<VnDateTime> dates;
     for (const std::string& value : criterion.values) {
       const std::optional<DbValue> date = dateOfCriterion(vantile_, query_, value, {row, column.number});
       if (!date) return std::nullopt;
-      const std::string comparison = comparisonWithDay(expression, isList ? "=" : criterion.comparison, std::get<VnDateTime>(*date));
-      text += (text.empty() ? "" : " or ") + (isList ? "(" + comparison + ")" : comparison);
+      dates.push_back(std::get<VnDateTime>(*date));
     }
-
     const std::optional<DbValue> referenced = parent_ && !criterion.reference.empty() ? parent_(criterion.reference) : std::nullopt;
-    const auto* const date = referenced ? std::get_if<VnDateTime>(&*referenced) : nullptr;
-    if (date) text = comparisonWithDay(expression, criterion.comparison, *date);
-    return text.empty() ? std::nullopt : std::optional(text);
+    const auto* const parentDate = referenced ? std::get_if<VnDateTime>(&*referenced) : nullptr;
+    if (parentDate) dates.push_back(*parentDate);
+
+    const std::string expression = expressionOf(column);
+    const bool isList = criterion.comparison == "in";
+    const std::string comparison = isList ? "=" : criterion.comparison;
+    std::string text;
+    bool hasPeriod = false;
+    for (const VnDateTime& date : dates) {
+      const std::optional<VnDateTime> end = endOfCriterion(vantile_, query_, date, {row, column.number});
+      hasPeriod |= end.has_value();
+      const std::string condition = end ? comparisonWithPeriod(expression, comparison, date, *end)
+                                        : expression + " " + comparison + " " + literalOfValue(date, column.type);
+      text += (text.empty() ? "" : " or ") + (isList ? "(" + condition + ")" : condition);
+    }
+    return hasPeriod ? std::optional(text) : std::nullopt;
   }
 
   std::string conditionFor(const Criterion& criterion, const SelectedColumn& column, long row) const {
-    if (std::optional<std::string> byDay = comparisonWithDays(criterion, column, row)) return std::move(*byDay);
+    if (std::optional<std::string> withDates = comparisonWithDates(criterion, column, row)) return std::move(*withDates);
     return expressionOf(column) + comparisonWith(criterion, column, row);
   }
 
