@@ -722,7 +722,7 @@ bool prepareUpdate(VnInstance& vantile, UpdateOptions options) {
 
 VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
   ConnectionState& connection = connectionOf(vantile);
-  if (connection.isUpdating() || retrievalOf(vantile).state() == Retrieval::fetching) return VNE_FAILED;
+  if (connection.isUpdating() || retrievalOf(vantile).blocksUpdates()) return VNE_FAILED;
   if (!prepareUpdate(vantile, options)) return VNE_FAILED;
   if (notify(vantile, updateStart) != 0) return VNE_FAILED;
 
