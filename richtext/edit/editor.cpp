@@ -5,6 +5,8 @@
 #include <utility>
 #include <vector>
 
+#include "richtext/edit/fields.h"
+
 namespace richtext {
 namespace {
 
@@ -204,6 +206,11 @@ bool Editor::undo() {
   restore(undoList.pop().before);
   noteEdit();
   return true;
+}
+
+bool Editor::canRestoreField(int id, UndoKind next) const {
+  if (next != UndoKind::none && undoList.hasRemovedField(id)) return true;
+  return largeStep_ && (hasField(largeStep_->before, id) || largeStep_->olderSteps.hasRemovedField(id));
 }
 
 void Editor::beginLargeStep() {

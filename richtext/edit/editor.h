@@ -118,6 +118,9 @@ class Editor {
   // Reverses the newest step and restores the selection from before it. Returns false if there is no step.
   bool undo();
 
+  // Returns whether undoing can still bring back a field with this id after an edit of the kind `next`, which may drop the steps.
+  bool canRestoreField(int id, UndoKind next) const;
+
   // Replaces all steps that are recorded between these two calls by a single one, however many they are.
   void beginLargeStep();
   void endLargeStep();

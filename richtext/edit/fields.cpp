@@ -154,6 +154,11 @@ bool hasField(const Text& text, int id) {
   return false;
 }
 
+bool hasField(const Fragment& text, int id) {
+  const FieldIds ids{id};
+  return std::ranges::any_of(text, [&](const Paragraph& paragraph) { return !fieldOffsets(paragraph, &ids).empty(); });
+}
+
 const Run* fieldRunAt(const Text& text, Position position) {
   position = text.normalize(position);
   const Run& run = text[position.paragraph].runAt(position.offset);

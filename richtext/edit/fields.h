@@ -23,8 +23,9 @@ bool insertField(Editor& editor, const NewField& field);
 // Removes the field that the caret holds. Returns false if it holds none.
 bool deleteHeldField(Editor& editor);
 
-// Returns whether the text has a field with this id.
+// These return whether a text has a field with this id.
 bool hasField(const Text& text, int id);
+bool hasField(const Fragment& text, int id);
 
 // Returns the run of the field that follows a position, or null. It is valid until the text changes.
 const Run* fieldRunAt(const Text& text, Position position);

@@ -10,7 +10,7 @@ void applyLabelSettings(VnInstance& vantile) {
   const VnLabel& label = vantile.label;
   for (VnBand* band : vantile.bands()) band->height = 0;
   vantile.detail.height = int(std::clamp<long>(labelSheetHeight(label), 0, std::numeric_limits<int>::max()));
-  vantile.rowsPerDetail = int(std::clamp(long(label.columns) * label.rows, 1L, maxLabelSheetValue));
+  vantile.rowsPerDetail = int(std::min(labelsAcross(label) * labelsDown(label), maxLabelSheetValue));
 }
 
 }  // namespace vn

@@ -6,9 +6,6 @@ namespace vn {
 
 namespace {
 
-long labelsAcross(const VnLabel& label) { return std::max(label.columns, 1); }
-long labelsDown(const VnLabel& label) { return std::max(label.rows, 1); }
-
 // A label includes the pixel on its right and on its bottom edge.
 Size labelSize(const VnLabel& label, const Scale& scale) { return {scale.toPixelsX(label.width) + 1, scale.toPixelsY(label.height) + 1}; }
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstddef>
 #include <string>
 
 #include "vantile/render/contentwidth.h"
@@ -77,6 +78,25 @@ TEST(Labels, EachSheetOfPaperIsASheetOfLabels) {
     const Target target = paperTarget(*vantile, printerOf(*vantile)->deviceFor(paperSettings(*vantile)));
     EXPECT_EQ(layoutOf(*vantile, target)->pages().size(), 3u) << paper;
     EXPECT_GE(target.page.cx, labelSheetWidth(vantile->label, target.scale)) << paper;
+  }
+}
+
+TEST(Labels, FillEachSheetUnlessAGroupWantsANewOne) {
+  const struct {
+    const char* settings;
+    const char* groups;
+    std::size_t sheets;
+  } cases[] = {
+      {"label.columns=3 label.rows=2", "", 2},
+      {"label.columns=3 label.rows=2", "group(level=1 by=('int(n / 4)'))", 2},
+      {"label.columns=3 label.rows=2", "group(level=1 by=('int(n / 4)') newpage=yes)", 3},
+      {"label.columns=3", "", 4},
+      {"label.rows=2", "", 5},
+  };
+  for (const auto& [settings, groups, sheets] : cases) {
+    const auto vantile = makeLabels(std::string("units=2 label.width=2000 label.height=1000 ") + settings, groups, 10);
+    const Target paper = paperTarget(*vantile, printerOf(*vantile)->deviceFor(paperSettings(*vantile)));
+    EXPECT_EQ(layoutOf(*vantile, paper)->pages().size(), sheets) << settings << groups;
   }
 }
 

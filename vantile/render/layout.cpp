@@ -69,10 +69,14 @@ VisibleRows Layout::visibleRowsFrom(long top) const {
   return {first, includesLastLine ? firstRowOfNextLine(last) : last};
 }
 
-VisibleRows Layout::rowsStartingFrom(long top) const {
-  VisibleRows rows = visibleRowsFrom(top);
-  while (rows.first < rows.end && detailTop(rows.first) < top) rows.first = firstRowOfNextLine(rows.first);
-  return rows;
+VisibleRows Layout::rowsBeginningOnPages(std::size_t first, std::size_t count) const {
+  if (rowCount_ == 0) return {};
+
+  const auto firstRowFrom = [&, all = pages()](std::size_t index) {
+    if (index >= all.size()) return rowCount_;
+    return all[index].continuesRow ? firstRowOfNextLine(all[index].firstRow) : all[index].firstRow;
+  };
+  return {firstRowFrom(first), firstRowFrom(first + count)};
 }
 
 std::span<const Page> Layout::pages() const {
@@ -106,14 +110,17 @@ const Page& Layout::pageAt(long y) const {
 
 const Page& Layout::pageOf(long row) const { return pageAt(detailTop(row)); }
 
+// Group headers stand at the top of every page, whether they belong to its first row or are repeated. What is left is the same on all.
 PagePosition Layout::positionAt(long y, const Page& page) const {
-  return {.y = int(y - page.top) + pageHeight_ - capacityOf(page), .pageHeight = pageHeight_};
+  return {.y = int(y - page.top) + pageHeight_ - capacityOf(page) - repeatedHeadersHeight_,
+          .pageHeight = pageHeight_ - repeatedHeadersHeight_};
 }
 
 int Layout::usedHeightOfPageAt(long top) const {
   const std::span<const Page> all = pages();
   const auto next = std::upper_bound(all.begin(), all.end(), top, isAbovePage);
-  return next == all.end() ? pageHeight_ : int(std::min<long>(pageHeight_, next->top - top));
+  const int available = pageHeight_ - repeatedHeadersHeightAt(top);
+  return next == all.end() ? available : int(std::min<long>(available, next->top - top));
 }
 
 void setRowsOfPage(View& view, const VisibleRows& rows) { view.setPageRows(std::max(rows.first, 0L), std::max(rows.end, 0L)); }

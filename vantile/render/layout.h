@@ -6,6 +6,7 @@
 // A row's "block" is its detail band together with the group headers above it.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -26,6 +27,9 @@ struct Page {
   int number = 1;
   int numberInSection = 1;
   bool startsSection = false;
+
+  // Whether the page begins with the rest of its first row, or with the group trailers below that row.
+  bool continuesRow = false;
 };
 
 // The rows from `first` up to, but not including, `end`. Both are -1 if there are no rows.
@@ -66,6 +70,10 @@ class Layout {
   // text is cut in two.
   int usedHeightOfPageAt(long top) const;
 
+  // The height of the group headers that are repeated on the page which begins at `top`, above a row that continues there. They take up
+  // space on that page, but none in the layout.
+  int repeatedHeadersHeightAt(long top) const { return repeatedHeadersHeight_ == 0 ? 0 : repeatedHeadersHeightOn(pageAt(top)); }
+
   long detailTop(long row) const { return detailTops_.empty() ? row / rowsPerLine_ * rowHeight_ : detailTops_[row]; }
   long detailBottom(long row) const { return detailTop(row) + rowHeight(row); }
   long blockTop(long row) const { return detailTop(row) - groupHeaderHeights_[firstHeaderLevel(row)]; }
@@ -88,9 +96,9 @@ class Layout {
   // The rows of a page that begins at `top`: the line at that position, and the following lines that fit completely.
   VisibleRows visibleRowsFrom(long top) const;
 
-  // The rows whose detail band begins on the page that begins at `top`. A row that continues there from the page before is left out, so that
-  // the pages have no row in common.
-  VisibleRows rowsStartingFrom(long top) const;
+  // The rows that begin on `count` successive pages, of which there may be fewer. A row that continues there from the page before is left
+  // out, so that each row begins on exactly one page.
+  VisibleRows rowsBeginningOnPages(std::size_t first, std::size_t count) const;
 
   // There is always at least one page. A row that is taller than a page continues on the following pages.
   std::span<const Page> pages() const;
@@ -104,8 +112,11 @@ class Layout {
  private:
   friend class LayoutBuilder;
 
-  int capacityOf(const Page& page) const { return page.number <= shortPageCount_ ? pageHeight_ - start_ : pageHeight_; }
-  int capacityAt(long y) const { return start_ == 0 ? pageHeight_ : capacityOf(pageAt(y)); }
+  int repeatedHeadersHeightOn(const Page& page) const { return page.continuesRow ? repeatedHeadersHeight_ : 0; }
+  int capacityOf(const Page& page) const {
+    return pageHeight_ - (page.number <= shortPageCount_ ? start_ : 0) - repeatedHeadersHeightOn(page);
+  }
+  int capacityAt(long y) const { return start_ == 0 && repeatedHeadersHeight_ == 0 ? pageHeight_ : capacityOf(pageAt(y)); }
   const Page& pageAt(long y) const;
   void findPages() const;
   PagePosition positionAt(long y, const Page& page) const;
@@ -119,6 +130,9 @@ class Layout {
   int shortPageCount_ = 0;
   bool breaksReports_ = false;
   int summaryHeight_ = 0;
+
+  // This is 0 if no row can continue, and if the headers would leave too little space for it.
+  int repeatedHeadersHeight_ = 0;
 
   // Pages that have no influence on the positions of the rows are only found when they are first asked for. Until then the vector is empty.
   mutable std::vector<Page> pages_{Page{}};

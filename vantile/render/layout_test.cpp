@@ -93,6 +93,11 @@ TEST(Layout, RowsFillPagesInOrder) {
       {paper100, "detail(height=200)", "1,2", "0@0 0@100 1@200 1@300", "0 200"},
       {screen100, "detail(height=250)", "1,2", "0@0 1@250", "0 250"},
 
+      // Where a tall row continues, the group header takes up 10 pixels of the page, even if only the trailer is left.
+      {paper100, "detail(height=250) " + group, "1,2", "0@0 0@100 0@190 1@280 1@380 1@470", "10 290"},
+      {paper100, "detail(height=90) " + group, "1,1", "0@0 1@100 1@200", "10 110"},
+      {paper100, "detail(height=250) group(level=1 by=('n') header.height=60)", "1", "0@0 0@100 0@200 0@300", "60"},
+
       // A trailer stays with the last row of its group, and every page repeats the group header.
       {paper100, detail + group, "1,1,2,2,2,3", "0@0 2@100 4@200", "10 40 110 140 210 255"},
       {screen100, detail + group, "1,1,2,2,2,3", "0@0 2@100 4@200", "10 40 110 140 210 255"},
@@ -126,7 +131,9 @@ TEST(Layout, RowsBelongToThePageOnWhichTheyBegin) {
   ASSERT_EQ(pagesOf(layout), "0@0 0@100 1@200 1@300");
   const VisibleRows expected[] = {{0, 1}, {1, 1}, {1, 2}, {2, 2}};
   for (std::size_t page = 0; page < std::size(expected); page++)
-    EXPECT_EQ(layout.rowsStartingFrom(layout.pages()[page].top), expected[page]) << page;
+    EXPECT_EQ(layout.rowsBeginningOnPages(page, 1), expected[page]) << page;
+  EXPECT_EQ(layout.rowsBeginningOnPages(1, 2), VisibleRows(1, 2));
+  EXPECT_EQ(layout.rowsBeginningOnPages(2, 5), VisibleRows(1, 2));
 }
 
 TEST(Layout, RowsSideBySideShareALine) {

@@ -127,6 +127,9 @@ class LayoutBuilder {
 
   // In a window without groups the pages only count the rows, which are displayed without gaps.
   bool havePagesNoInfluence() const { return isScreen() && !groups_; }
+
+  // Whether a row that is too tall for one page goes on to the next.
+  bool continuesRows() const { return padsPages_ && target_.hasSheets(); }
   int pageCapacity() const { return layout_.capacityOf(layout_.pages_.back()); }
   int levelCount() const { return groups_ ? groups_->levelCount() : 0; }
   int levelStartingAt(long row) const { return groups_ ? groups_->levelStartingAt(row) : 0; }
@@ -134,11 +137,12 @@ class LayoutBuilder {
   long offsetOnPage(long y) const { return y - layout_.pages_.back().top; }
 
   int usablePageHeight() const;
+  bool startsLine(long row) const;
   long endOfLine(long row) const;
   bool anyGroupFrom(int level, bool VnGroup::*property) const;
   bool needsNewPage(int startingLevel, long top, long height) const;
   long continuationTop(long row, long end);
-  void addPage(long firstRow, long top);
+  void addPage(long firstRow, long top, bool continuesRow);
   void startSection();
   void placeLine(long row, long end, long top, int height, int firstHeaderLevel);
   void measureRows(long row, long end);
@@ -185,6 +189,10 @@ LayoutBuilder::LayoutBuilder(const VnInstance& vantile, const View& view, const 
   if (groups_) {
     layout_.groupHeaderHeights_ = groupBandsHeightByLevel(vantile, &VnGroup::header, target.scale);
     groupTrailerHeights_ = groupBandsHeightByLevel(vantile, &VnGroup::trailer, target.scale);
+
+    // Headers that fill most of a page would spread a row over far too many.
+    const int headersHeight = layout_.groupHeaderHeights_.front();
+    if (continuesRows() && headersHeight <= pageHeight_ / 2) layout_.repeatedHeadersHeight_ = headersHeight;
   }
 }
 
@@ -260,11 +268,17 @@ int LayoutBuilder::usablePageHeight() const {
   return holdsWholeRowsOnly ? available / rowHeight * rowHeight : available;
 }
 
+// Groups of labels have no headers and share a sheet unless they ask for a new one.
+bool LayoutBuilder::startsLine(long row) const {
+  const int level = levelStartingAt(row);
+  return vantile_.processing == labelStyle ? anyGroupFrom(level, &VnGroup::newPage) : level < levelCount();
+}
+
 // A line ends early where a new group starts.
 long LayoutBuilder::endOfLine(long row) const {
   const long limit = std::min(row + layout_.rowsPerLine_, layout_.rowCount_);
   long end = row + 1;
-  while (end < limit && levelStartingAt(end) == levelCount()) end++;
+  while (end < limit && !startsLine(end)) end++;
   return end;
 }
 
@@ -300,9 +314,13 @@ long LayoutBuilder::continuationTop(long row, long end) {
   return detailTop + measurer_.pageBreak(row, end, int(std::max(pageTop - detailTop, 0L)), int(pageBottom - detailTop));
 }
 
-void LayoutBuilder::addPage(long firstRow, long top) {
+void LayoutBuilder::addPage(long firstRow, long top, bool continuesRow) {
   const Page& last = layout_.pages_.back();
-  layout_.pages_.push_back({.firstRow = firstRow, .top = top, .number = last.number + 1, .numberInSection = last.numberInSection + 1});
+  layout_.pages_.push_back({.firstRow = firstRow,
+                            .top = top,
+                            .number = last.number + 1,
+                            .numberInSection = last.numberInSection + 1,
+                            .continuesRow = continuesRow});
 }
 
 void LayoutBuilder::startSection() {
@@ -382,7 +400,7 @@ void LayoutBuilder::placeRows(long row, const OldPages* old) {
     if (startsPage && !isFirstOfLastPage) {
       if (padsPages_) top += std::max(pageCapacity() - offsetOnPage(top), 0L);
       if (old && reuseOldPages(row, top, *old)) return;
-      addPage(row, top);
+      addPage(row, top, /*continuesRow=*/false);
     }
     if (startsPage && anyGroupFrom(startingLevel, &VnGroup::resetPageCount)) startSection();
 
@@ -393,7 +411,7 @@ void LayoutBuilder::placeRows(long row, const OldPages* old) {
     placeLine(row, end, top, height, firstHeaderLevel);
     top += height + (includesBandsBelow ? bandsBelow : 0);
 
-    while (padsPages_ && target_.hasSheets() && offsetOnPage(top) > pageCapacity()) addPage(row, continuationTop(row, end));
+    while (continuesRows() && offsetOnPage(top) > pageCapacity()) addPage(row, continuationTop(row, end), /*continuesRow=*/true);
     row = end;
   }
   layout_.height_ = top;

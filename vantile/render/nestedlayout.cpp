@@ -200,7 +200,8 @@ void PlacedReport::placeOnPages(PagePosition origin, bool fillsLastPage) {
   const long lastPageEnd = space + long(fragmentCount() - 1) * parentPageHeight_;
   const long lastTop = fragmentCount() > 1 ? lastPageEnd - parentPageHeight_ : 0;
   const bool hasFullColumn = (std::ssize(layout_->pages()) - 1) % columnCount_ > 0;
-  const long rowsEnd = lastTop + layout_->height() - layout_->pages().back().top + fixedBandsHeight();
+  const long lastPageTop = layout_->pages().back().top;
+  const long rowsEnd = lastTop + layout_->repeatedHeadersHeightAt(lastPageTop) + layout_->height() - lastPageTop + fixedBandsHeight();
   rect_.bottom = rect_.top + int(std::min<long>(fillsLastPage || hasFullColumn ? lastPageEnd : rowsEnd, Target::endlessPage));
 }
 
@@ -217,10 +218,14 @@ std::vector<PlacedReport::Fragment> PlacedReport::fragmentsBetween(int top, int 
     if (area.top >= bottom || area.bottom <= top) break;
 
     Fragment& fragment = fragments.emplace_back(Fragment{.rect = area});
-    const std::span<const Page> pages = layout_->pages().subspan(std::size_t(index * columnCount_));
+    const std::size_t firstPage = std::size_t(index * columnCount_);
+    const std::span<const Page> pages = layout_->pages().subspan(firstPage);
     for (int column = 0; column < columnCount_ && column < std::ssize(pages); column++) {
-      fragment.viewports.push_back(
-          {.deviceRect = area, .scrollY = pages[std::size_t(column)].top, .rowsHeight = rowsHeight_, .newspaperColumn = column});
+      fragment.viewports.push_back({.deviceRect = area,
+                                    .scrollY = pages[std::size_t(column)].top,
+                                    .rowsHeight = rowsHeight_,
+                                    .newspaperColumn = column,
+                                    .rowsOfPage = layout_->rowsBeginningOnPages(firstPage, std::size_t(columnCount_))});
       area.left += columnWidth_;
     }
   }

@@ -22,9 +22,10 @@ PageGeometry::PageGeometry(VnInstance& vantile, const View& view, const Target& 
       scale_(target.scale),
       viewport_(viewport),
       visibleRows_(layout.visibleRowsFrom(viewport.scrollY)),
+      repeatedHeadersHeight_(layout.repeatedHeadersHeightAt(viewport.scrollY)),
       rowsArea_(viewport.deviceRect) {
   const Rect& device = viewport.deviceRect;
-  rowsArea_.top += headersHeight(vantile, scale_);
+  rowsArea_.top += headersHeight(vantile, scale_) + repeatedHeadersHeight_;
   footerTop_ = std::max(device.bottom - bandHeight(vantile.footer, scale_), rowsArea_.top);
 
   // On the screen a page can be taller than the window, if a single row is.
@@ -51,6 +52,12 @@ std::vector<PlacedBand> PageGeometry::headers() const {
   return bands;
 }
 
+std::vector<PlacedBand> PageGeometry::repeatedGroupHeaders() const {
+  std::vector<PlacedBand> bands;
+  if (repeatedHeadersHeight_ > 0) appendGroupHeaders(0, rowsArea_.top, visibleRows_.first, bands);
+  return bands;
+}
+
 PlacedBand PageGeometry::footer() const {
   return place(vantile_.footer, footerTop_, footerTop_ + bandHeight(vantile_.footer, scale_), lastVisibleRow());
 }
@@ -59,17 +66,21 @@ PlacedBand PageGeometry::layer(VnBand& band) const {
   return place(band, viewport_.deviceRect.top, viewport_.deviceRect.bottom, lastVisibleRow());
 }
 
+// Places the headers of the groups from `firstLevel` inwards, the last of which ends at `bottom`.
+void PageGeometry::appendGroupHeaders(std::size_t firstLevel, int bottom, long row, std::vector<PlacedBand>& bands) const {
+  const auto headerTop = [&](std::size_t level) { return bottom - groupBandsHeight(vantile_, &VnGroup::header, level, scale_); };
+  for (std::size_t level = firstLevel; level < groupCount(); level++) {
+    bands.push_back(place(vantile_.groups[level]->header, headerTop(level), headerTop(level + 1), row));
+  }
+}
+
 // The order is: group headers from the outermost inwards, the detail band, group trailers from the innermost outwards, the summary.
 void PageGeometry::appendBandsOfLine(long row, std::vector<PlacedBand>& bands) const {
-  const std::size_t levelCount = view_.criteria ? 0 : vantile_.groups.size();
+  const std::size_t levelCount = groupCount();
   const long endRow = layout_.firstRowOfNextLine(row);
   const Rect detail = detailRect(row);
 
-  const auto headerTop = [&](std::size_t level) { return detail.top - groupBandsHeight(vantile_, &VnGroup::header, level, scale_); };
-  for (std::size_t level = std::size_t(layout_.firstHeaderLevel(row)); level < levelCount; level++) {
-    bands.push_back(place(vantile_.groups[level]->header, headerTop(level), headerTop(level + 1), row));
-  }
-
+  appendGroupHeaders(std::size_t(layout_.firstHeaderLevel(row)), detail.top, row, bands);
   bands.push_back({&vantile_.detail, detail, row, endRow});
 
   const std::size_t endingLevel = levelCount > 0 ? std::size_t(view_.groups().levelEndingAt(endRow - 1)) : 0;
@@ -119,6 +130,9 @@ std::optional<PlacedBand> PageGeometry::bandAt(int y) const {
   // The gap below a header counts as part of that header.
   for (const PlacedBand& header : headers()) {
     if (header.rect.height() > 0 && y >= header.rect.top && y < header.rect.bottom + gapBelowHeader) return header;
+  }
+  for (const PlacedBand& header : repeatedGroupHeaders()) {
+    if (contains(header.rect)) return header;
   }
   if (contains(footer().rect)) return footer();
   if (!contains(rowsArea_)) return std::nullopt;

@@ -2,6 +2,7 @@
 // their group headers, group trailers and summary. Painting and hit testing both take their positions from here, so they cannot disagree.
 #pragma once
 
+#include <cstddef>
 #include <limits>
 #include <optional>
 #include <vector>
@@ -34,6 +35,9 @@ struct Viewport {
 
   // The part of a divided page to which `scrollX` leads.
   VisibleStrip strip{};
+
+  // The rows that aggregates "for page" cover, in all newspaper columns. By default they are the visible ones.
+  std::optional<VisibleRows> rowsOfPage{};
 };
 
 // One occurrence of a band on the device.
@@ -68,6 +72,10 @@ class PageGeometry {
   Rect detailRect(long row) const;
 
   std::vector<PlacedBand> headers() const;
+
+  // The group headers that are repeated above a row which continues from the page before.
+  std::vector<PlacedBand> repeatedGroupHeaders() const;
+
   PlacedBand footer() const;
 
   // Places the background or foreground band, which covers the whole viewport.
@@ -95,7 +103,9 @@ class PageGeometry {
   int deviceY(long layoutY) const;
   Rect fullWidth(int top, int bottom) const { return {viewport_.deviceRect.left, top, viewport_.deviceRect.right, bottom}; }
   PlacedBand place(VnBand& band, int top, int bottom, long row) const { return {&band, fullWidth(top, bottom), row, row + 1}; }
+  std::size_t groupCount() const { return view_.criteria ? 0 : vantile_.groups.size(); }
   long lastVisibleRow() const { return visibleRows_.first < 0 ? -1 : visibleRows_.end - 1; }
+  void appendGroupHeaders(std::size_t firstLevel, int bottom, long row, std::vector<PlacedBand>& bands) const;
   void appendBandsOfLine(long row, std::vector<PlacedBand>& bands) const;
 
   VnInstance& vantile_;
@@ -105,6 +115,7 @@ class PageGeometry {
   const Scale scale_;
   const Viewport viewport_;
   const VisibleRows visibleRows_;
+  const int repeatedHeadersHeight_;
   Rect rowsArea_;
   int footerTop_ = 0;
 };

@@ -77,6 +77,7 @@ void BandPainter::paintAll() {
 
   paintLayer(vantile_.background.get());
   for (const PlacedBand& header : geometry_.headers()) paintBand(header, deviceRect);
+  for (const PlacedBand& header : geometry_.repeatedGroupHeaders()) paintBand(header, deviceRect);
   for (const PlacedBand& placed : rowBands) {
     if (needsPageSeparator(placed)) paintPageSeparator(placed.rect.top);
     paintBand(placed, geometry_.rowsArea());
@@ -306,8 +307,7 @@ void paintBands(PaintContext& context, const Layout& layout, const Viewport& vie
 
   // Aggregates "for page" cover the page being painted. Afterwards they cover the rows of the window again, even if this was a printout.
   const auto [windowFirst, windowEnd] = context.view.pageRows();
-  const bool showsWholePage = context.target.hasSheets() && !context.target.isNested;
-  setRowsOfPage(context.view, showsWholePage ? layout.rowsStartingFrom(viewport.scrollY) : geometry.visibleRows());
+  setRowsOfPage(context.view, viewport.rowsOfPage.value_or(geometry.visibleRows()));
   BandPainter(context, geometry).paintAll();
   setRowsOfPage(context.view, {windowFirst, windowEnd});
 }

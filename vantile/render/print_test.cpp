@@ -252,6 +252,26 @@ TEST_F(PrintJob, NumbersPagesByGroup) {
   for (const auto& [group, sheets] : cases) EXPECT_EQ(print(*makeReport(5, "", withPageNumbers + group)), sheets) << group;
 }
 
+TEST_F(PrintJob, EveryPageHasGroupHeadersAndSumsOfItsOwnRows) {
+  const std::string place = " x='0' y='0' width='1500' height='200' font.face='Arial' font.height='-10' hidesnaked=1)";
+  const std::string pageTotal = "footer(height=300) compute(band=footer expression=\"'=' + string(sum(n for page))\"" + place;
+  const std::string heading =
+      "group(level=1 by=('int(n / 2)') header.height=300 trailer.height=300) "
+      "compute(band=header.1 expression=\"'Group' + string(int(n / 2))\"" +
+      place + "compute(band=trailer.1 expression='~'End~''" + place;
+  const struct {
+    const char* settings;
+    std::string statements;
+    const char* sheets;
+  } cases[] = {
+      {"", "detail(height=9000) " + heading, "Group0 1 =1 | Group0 End =0 | Group1 2 =2 | Group1 =0 | Group1 3 =3 | Group1 End =0 | "},
+      {"", "detail(height=8300) " + heading, "Group0 1 =1 | Group0 End =0 | Group1 2 =2 | Group1 3 =3 | Group1 End =0 | "},
+      {"print.columns=2 print.columns.width=3000", "detail(height=8000)", "1 =3 2 | 3 =3 | "},
+  };
+  for (const auto& [settings, statements, sheets] : cases)
+    EXPECT_EQ(print(*makeReport(3, settings, statements + pageTotal)), sheets) << statements;
+}
+
 TEST_F(PrintJob, CleansUpHoweverItEnds) {
   registerControls();
   MessageLog messages;

@@ -113,6 +113,10 @@ VisibleRows Sheets::rowsOn(int page) const {
   return {rows->visibleRowsFrom(columns.front().scrollY).first, rows->visibleRowsFrom(columns.back().scrollY).end};
 }
 
+VisibleRows Sheets::rowsBeginningOn(int page) const {
+  return layout()->rowsBeginningOnPages(std::size_t(page) * std::size_t(columnCount_), std::size_t(columnCount_));
+}
+
 SheetNumbers Sheets::numbersOf(const Page& page, int strip) const {
   const int pagesOfLayout = int(PaperInfo(vantile_, target_).PageInfo::pageCount(page.firstRow));
   const std::vector<int> printed = stripsToPrint((page.number - 1) / columnCount_);
@@ -144,7 +148,8 @@ std::vector<Viewport> Sheets::viewportsOf(Sheet sheet) const {
                          .scrollY = pages[first + column].top,
                          .scrollX = left,
                          .newspaperColumn = column,
-                         .strip = stripCount() > 1 ? VisibleStrip{&strips(), sheet.strip, margins.left} : VisibleStrip{}});
+                         .strip = stripCount() > 1 ? VisibleStrip{&strips(), sheet.strip, margins.left} : VisibleStrip{},
+                         .rowsOfPage = rowsBeginningOn(sheet.page)});
   }
   return viewports;
 }

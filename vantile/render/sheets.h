@@ -70,6 +70,9 @@ class Sheets {
   // The rows on a printed page, in all its newspaper columns.
   VisibleRows rowsOn(int page) const;
 
+  // The rows that aggregates "for page" cover on a printed page. Those that continue from the page before are left out.
+  VisibleRows rowsBeginningOn(int page) const;
+
   // The numbers that a strip of one page of the layout displays. Sheets that are not printed do not count.
   SheetNumbers numbersOf(const Page& page, int strip) const;
 

@@ -172,6 +172,15 @@ TEST_F(Letters, ALongerRowGetsItsPagesAndTheFooterCountsThem) {
   EXPECT_EQ(printed(), "Ida/end/1 of 4|Max/2 of 4|end/3 of 4|Zoe/end/4 of 4|");
 }
 
+// Another program may have filled the fields of a letter with examples.
+TEST_F(Letters, FillEveryFieldOfANameWhateverItShowed) {
+  std::string body = "{\\rtf1\\ansi ";
+  for (const char* const example : {"Ann", "", "Bob", "??"}) body += R"({\field{\*\fldinst name}{\fldrslt )" + std::string(example) + "}}/";
+  openLetter(letterDefinition(body + "}"));
+  ASSERT_EQ(print(), VN_OK);
+  EXPECT_EQ(printed(), "Ida/Ida/Ida/Ida/|Max/Max/Max/Max/|Zoe/Zoe/Zoe/Zoe/|");
+}
+
 TEST_F(Letters, FieldsLookAsTheirEntriesSay) {
   openLetter(letterDefinition(R"({\rtf1\ansi )" + rtfField("name") + R"(\par Debt: )" + rtfField("debt") + R"(\par end})"));
   ASSERT_EQ(modify("debt.lineremove=yes debt.visible='1~tif(debt > 0, 1, 0)' vantile.print.page.range='1-2'"), 0);

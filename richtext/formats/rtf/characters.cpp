@@ -41,11 +41,12 @@ struct BoxCharacter {
 };
 
 constexpr BoxCharacter boxCharacters[] = {
-    {0x2610, '\xA8', emptyBox},   // a ballot box
-    {0x25A1, 'o', emptyBox},      // a white square
-    {0x2611, '\xFE', tickedBox},  // a ballot box with a check mark
-    {0x2612, '\xFD', tickedBox},  // a ballot box with a cross
-    {0x2612, 'x', tickedBox},
+    {0x2610, '\xA8', emptyBox},                                // a ballot box
+    {0x25A1, 'o', emptyBox},                                   // a white square
+    {0x2611, '\xFE', tickedBox},                               // a ballot box with a check mark
+    {0x2612, '\xFD', tickedBox},                               // a ballot box with a cross
+    {0x2612, 'x', tickedBox},    {0x2713, '\xFC', tickedBox},  // a check mark without a box
+    {0x2714, '\xFC', tickedBox},
 };
 
 struct CharSet {

@@ -33,14 +33,14 @@ std::string unicodeCharacter(int number, const platform::CodePage& codePage);
 // Returns the byte of a symbol font for which the number of a \u word stands, or nullopt if it stands for an ordinary character.
 std::optional<char> symbolOfFont(int number);
 
-// Returns whether a byte of Wingdings is one that is used as a bullet: a dot, a square, a diamond, an arrowhead or a check mark.
+// Returns whether a byte of Wingdings is one that is used as a bullet: a dot, a square, a diamond or an arrowhead.
 bool isBulletOfWingdings(char symbol);
 
-// What stands for the boxes of a form, which few code pages have.
+// What stands for the boxes of a form and for check marks, which few code pages have.
 inline constexpr std::string_view emptyBox = "[ ]";
 inline constexpr std::string_view tickedBox = "[x]";
 
-// Returns one of these two for a byte of Wingdings that is such a box, and otherwise an empty text.
+// Returns one of these two for a byte of Wingdings that is such a sign, and otherwise an empty text.
 std::string_view boxOfWingdings(char symbol);
 
 // Returns whether the number of a \u word is the second half of a character beyond U+FFFF.

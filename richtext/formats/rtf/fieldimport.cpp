@@ -48,8 +48,12 @@ void FieldImport::end(SectionImport& section) {
     pending_.instruction = name;
     pending_.instructionRuns = 1;
   }
-  const std::string ownText = pending_.result.empty() ? textOfInstruction(pending_.instruction) : std::string();
-  if (!ownText.empty()) pending_.result = ownText;
+  const auto [ownText, font] = textOfInstruction(pending_.instruction);
+  if (pending_.result.empty()) {
+    const std::optional<int> number = font ? section.fontNumber(font) : std::nullopt;
+    if (number) pending_.format.font = *number;
+    pending_.result = font && !number ? "?" : ownText;
+  }
 
   const bool hasName = pending_.instructionRuns == 1 || (pending_.instructionRuns > 1 && pending_.hasLines);
   if (pending_.isText || pending_.isLocked || !hasName || !ownText.empty() || !addField(section)) convertToText(section);
@@ -60,6 +64,7 @@ void FieldImport::describe(Report report, int number) {
   if (report == Report::instructionBegin) instructionDepth_++;
   if (report == Report::instructionEnd) instructionDepth_ = std::max(instructionDepth_ - 1, 0);
   if (report == Report::resultBegin || report == Report::resultEnd) pending_.isInResult = report == Report::resultBegin;
+  if (report == Report::resultBegin) pending_.hasResult = true;
   if (report == Report::multiLineField) {
     pending_.hasLines = true;
     pending_.showsAllLines = number != 0;
@@ -122,15 +127,17 @@ bool FieldImport::hasPlainName() const {
 bool FieldImport::addField(SectionImport& section) {
   const std::string name = "{" + nameOfInstruction(withoutBlanksAround(pending_.instruction)) + "}";
   const int id = fieldIdForName(fields_, name);
+  const bool isNew = !findField(fields_, id);
   if (id < firstFieldId || id > maxFieldWord || !registerField(fields_, id, name.c_str())) return false;
 
   std::optional<std::string>& value = findField(fields_, id)->value;
-  if (!idsWithResult_.contains(id)) {
-    value = pending_.result;
-  } else if (!pending_.result.empty() && value != pending_.result) {
+  const bool hasValue = pending_.hasResult && pending_.result != unsetFieldValue;
+  if (!idsWithValue_.contains(id)) {
+    if (isNew || pending_.hasResult) value = pending_.result;
+  } else if (hasValue && value != pending_.result && !fieldsShowRows_) {
     return false;
   }
-  if (!pending_.result.empty()) idsWithResult_.insert(id);
+  if (hasValue) idsWithValue_.insert(id);
 
   Field field{.flags = editable | visible | showsValue, .text = name};
   if (pending_.showsAllLines) field.flags |= multiLine;

@@ -2,7 +2,7 @@
 // Turns the \field groups of an import into input fields. A field is named after its instruction in braces, and its result is the value. If
 // the instruction has several runs or the result several formats, and the field is not marked as one with lines, or if the result holds
 // anything but text, it becomes ordinary text. Fields of one name show one value, so a result that differs from an earlier one of that name
-// becomes text too.
+// becomes text too, unless the fields show rows.
 
 #include <string>
 #include <string_view>
@@ -16,6 +16,9 @@ namespace richtext::rtf {
 
 class FieldImport {
  public:
+  // If the fields show rows, one remains a field whatever its result is.
+  explicit FieldImport(bool fieldsShowRows) : fieldsShowRows_(fieldsShowRows) {}
+
   // A field within another one always becomes text, and so does the outer one.
   void begin(SectionImport& section);
   void end(SectionImport& section);
@@ -60,6 +63,9 @@ class FieldImport {
     bool isLocked = false;
 
     bool isInResult = false;
+
+    // A result may be empty, which is another value than none.
+    bool hasResult = false;
     bool endsWithSeparator = false;
     bool isText = false;
   };
@@ -67,14 +73,15 @@ class FieldImport {
   // Whether the instruction can be the name of a field of ours, whose value may have several lines.
   bool hasPlainName() const;
 
-  // Returns false if the table has no room for the field, or if this import has given its name another value.
+  // Returns false if the table has no room for the field, or if a former one of its name has another result.
   bool addField(SectionImport& section);
 
   // A page number gets no value, so that it counts.
   void addPageNumber(SectionImport& section, const char* name);
 
+  const bool fieldsShowRows_;
   FieldTable fields_;
-  std::unordered_set<int> idsWithResult_;
+  std::unordered_set<int> idsWithValue_;
 
   int depth_ = 0;
   int instructionDepth_ = 0;

@@ -28,36 +28,40 @@ std::vector<std::string_view> wordsOf(std::string_view text) {
   return words;
 }
 
-// The number of a symbol is a byte in its font.
-std::string symbolOf(const std::vector<std::string_view>& words) {
+// The number of a symbol is a byte in its font. Without one, the instruction is the name of an input field.
+InstructionText symbolOf(const std::vector<std::string_view>& words) {
   int number = 0;
   std::from_chars(words[1].data(), words[1].data() + words[1].size(), number);
+  if (number <= 0) return {};
+
   if (std::ranges::count(words, "Wingdings") > 0) {
     const std::string_view box = boxOfWingdings(static_cast<char>(number));
-    return box.empty() ? namedCharacter("bullet", CodePage::active()) : std::string(box);
+    return {box.empty() ? namedCharacter("bullet", CodePage::active()) : std::string(box)};
   }
 
   constexpr int westernCodePage = 1252;
   const bool isInSymbolFont = std::ranges::count(words, "Symbol") > 0;
   const CodePage* const codePage = CodePage::byNumber(isInSymbolFont ? CodePage::symbolNumber : westernCodePage);
   const std::string symbol = unicodeCharacter(codePage->toUnicode(static_cast<unsigned char>(number)), CodePage::active());
-  return symbol.empty() ? "?" : symbol;
+  if (!symbol.empty()) return {symbol};
+  return isInSymbolFont ? InstructionText{std::string(1, static_cast<char>(number)), "Symbol"} : InstructionText{"?"};
 }
 
 // The keywords of other programs' fields. The first compute their result, and only switches or a text in quotation marks may follow them.
-// The second never have a result. The others take arguments.
+// The second never have a result. The third show what their arguments say or refer to, which is not saved. The others take arguments.
 constexpr std::string_view computedFields[] = {
     "PAGE",     "NUMPAGES", "SECTIONPAGES", "SECTION",      "DATE",        "TIME",   "CREATEDATE",  "SAVEDATE", "PRINTDATE",   "EDITTIME",
     "TITLE",    "SUBJECT",  "AUTHOR",       "KEYWORDS",     "COMMENTS",    "REVNUM", "LASTSAVEDBY", "FILENAME", "FILESIZE",    "TEMPLATE",
     "NUMWORDS", "NUMCHARS", "USERNAME",     "USERINITIALS", "USERADDRESS", "INDEX",  "TOC",         "TOA",      "BIBLIOGRAPHY"};
 constexpr std::string_view silentFields[] = {"NEXT", "NEXTIF", "SKIPIF", "MERGEREC", "MERGESEQ", "SET",     "ASK",        "TC",
                                              "XE",   "TA",     "RD",     "PRINT",    "PRIVATE",  "AUTONUM", "AUTONUMLGL", "AUTONUMOUT"};
+constexpr std::string_view referringFields[] = {"REF", "PAGEREF", "NOTEREF", "STYLEREF", "SYMBOL", "MACROBUTTON", "GOTOBUTTON"};
 constexpr std::string_view fieldsWithArguments[] = {
-    "REF",      "PAGEREF",      "NOTEREF",      "STYLEREF",   "IF",          "COMPARE",     "QUOTE",        "SEQ",
-    "LISTNUM",  "FILLIN",       "LINK",         "INFO",       "SYMBOL",      "EQ",          "ADVANCE",      "HYPERLINK",
-    "DATABASE", "DDE",          "DDEAUTO",      "EMBED",      "IMPORT",      "INCLUDE",     "INCLUDETEXT",  "INCLUDEPICTURE",
-    "BARCODE",  "AUTOTEXT",     "GLOSSARY",     "CITATION",   "DOCPROPERTY", "DOCVARIABLE", "MACROBUTTON",  "GOTOBUTTON",
-    "FORMTEXT", "FORMCHECKBOX", "FORMDROPDOWN", "MERGEFIELD", "SHAPE",       "CONTROL",     "ADDRESSBLOCK", "GREETINGLINE"};
+    "IF",         "COMPARE",  "QUOTE",       "SEQ",          "LISTNUM",        "FILLIN",       "LINK",
+    "INFO",       "EQ",       "ADVANCE",     "HYPERLINK",    "DATABASE",       "DDE",          "DDEAUTO",
+    "EMBED",      "IMPORT",   "INCLUDE",     "INCLUDETEXT",  "INCLUDEPICTURE", "BARCODE",      "AUTOTEXT",
+    "GLOSSARY",   "CITATION", "DOCPROPERTY", "DOCVARIABLE",  "FORMTEXT",       "FORMCHECKBOX", "FORMDROPDOWN",
+    "MERGEFIELD", "SHAPE",    "CONTROL",     "ADDRESSBLOCK", "GREETINGLINE"};
 
 // The keywords of fields whose results other programs leave alone. The second is for an empty one: for the first, some would then hide the
 // whole paragraph.
@@ -70,7 +74,35 @@ bool hidesValueElsewhere(std::string_view name, std::string_view value) {
   const std::string_view rest = name.substr(std::min(name.find_first_not_of(' ', keyword.size()), name.size()));
   if (std::ranges::count(silentFields, keyword)) return !value.empty();
   if (std::ranges::count(computedFields, keyword)) return !rest.starts_with('\\') && !rest.starts_with('"');
-  return rest.empty() && std::ranges::count(fieldsWithArguments, keyword);
+  return std::ranges::count(referringFields, keyword) || (rest.empty() && std::ranges::count(fieldsWithArguments, keyword));
+}
+
+// Returns a name with blanks as one argument, in which each quotation mark stands twice.
+std::string quoted(std::string_view name) {
+  std::string argument = "\"";
+  for (const char byte : name) argument.append(byte == '"' ? 2 : 1, byte);
+  return argument + '"';
+}
+
+struct Arguments {
+  std::string first{};
+  std::string_view rest{};
+};
+
+Arguments argumentsOf(std::string_view text) {
+  text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
+  const bool isQuoted = text.starts_with('"');
+  text.remove_prefix(isQuoted);
+
+  const char end = isQuoted ? '"' : ' ';
+  std::string first(text.substr(0, text.find(end)));
+  text.remove_prefix(first.size());
+  while (isQuoted && text.starts_with("\"\"")) {
+    const std::string_view next = text.substr(2, text.find(end, 2) - 2);
+    first.append("\"").append(next);
+    text.remove_prefix(2 + next.size());
+  }
+  return {std::move(first), text.substr(std::min(text.find_first_not_of(" \""), text.size()))};
 }
 
 }  // namespace
@@ -78,8 +110,8 @@ bool hidesValueElsewhere(std::string_view name, std::string_view value) {
 std::string instructionOfName(std::string_view name, std::string_view value) {
   if (!hidesValueElsewhere(name, value)) return std::string(name);
 
-  const std::string_view quote = name.find(' ') == name.npos ? "" : "\"";
-  return std::string(value.empty() ? variableKeyword : mergeKeyword).append(" ").append(quote).append(name).append(quote);
+  const std::string argument = name.find(' ') == name.npos ? std::string(name) : quoted(name);
+  return std::string(value.empty() ? variableKeyword : mergeKeyword).append(" ").append(argument);
 }
 
 std::string nameOfInstruction(std::string_view instruction) {
@@ -87,14 +119,8 @@ std::string nameOfInstruction(std::string_view instruction) {
   const std::string keyword = mbcs::upper(instruction.substr(0, instruction.find(' ')));
   if (keyword != mergeKeyword && keyword != variableKeyword) return written;
 
-  std::string_view name = instruction.substr(keyword.size());
-  name.remove_prefix(std::min(name.find_first_not_of(' '), name.size()));
-  const bool isQuoted = name.starts_with('"');
-  name.remove_prefix(isQuoted);
-  const std::size_t end = std::min(name.find(isQuoted ? '"' : ' '), name.size());
-  const std::string_view rest = name.substr(std::min(name.find_first_not_of(" \"", end), name.size()));
-  name = name.substr(0, end);
-  return hidesValueElsewhere(name, "value") && (rest.empty() || rest[0] == '\\') ? std::string(name) : written;
+  const auto [name, rest] = argumentsOf(instruction.substr(keyword.size()));
+  return hidesValueElsewhere(name, "value") && (rest.empty() || rest[0] == '\\') ? name : written;
 }
 
 const char* pageFieldName(std::string_view instruction) {
@@ -113,7 +139,7 @@ std::string formTextName(std::string_view instruction) {
   return words.size() > 1 && words[0] == "FORMTEXT" ? std::string(words[1]) : std::string();
 }
 
-std::string textOfInstruction(std::string_view instruction) {
+InstructionText textOfInstruction(std::string_view instruction) {
   struct Kind {
     std::string_view keyword;
 
@@ -128,7 +154,7 @@ std::string textOfInstruction(std::string_view instruction) {
 
   const auto kind = std::ranges::find(kinds, words[0], &Kind::keyword);
   if (kind == std::end(kinds) || words.size() <= kind->wordsBefore) return {};
-  return std::string(words[kind->wordsBefore].data(), words.back().data() + words.back().size());
+  return {std::string(words[kind->wordsBefore].data(), words.back().data() + words.back().size())};
 }
 
 }  // namespace richtext::rtf

@@ -8,7 +8,8 @@
 namespace richtext::rtf {
 
 // Returns the instruction for an input field. Most are the name. Other programs would compute the value of a field that is called like one
-// of their keywords, such as "date", so it is written as a field of a form letter, whose value they leave alone.
+// of their keywords, such as "date", or look for the bookmark of a cross-reference, which is not saved. Such a field is written as one of a
+// form letter, whose value they leave alone.
 std::string instructionOfName(std::string_view name, std::string_view value);
 
 // Returns the name for which instructionOfName has written an instruction, and any other instruction as it is.
@@ -20,7 +21,14 @@ const char* pageFieldName(std::string_view instruction);
 // Returns the name of a text in a form, or an empty text for any other field.
 std::string formTextName(std::string_view instruction);
 
-// Returns what a field shows that never has a result, such as the text of a button. It is empty for any other field.
-std::string textOfInstruction(std::string_view instruction);
+struct InstructionText {
+  std::string text{};
+
+  // The only font that has the character, or null if any will do.
+  const char* font = nullptr;
+};
+
+// Returns what a field shows that needs no result, such as the text of a button. The text is empty for any other field.
+InstructionText textOfInstruction(std::string_view instruction);
 
 }  // namespace richtext::rtf

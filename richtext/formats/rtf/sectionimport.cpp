@@ -73,6 +73,14 @@ void SectionImport::addFont(const FontName& font) {
                                                            .faceName = std::move(face)});
 }
 
+std::optional<int> SectionImport::fontNumber(std::string_view face) const {
+  if (!listedFonts_) return std::nullopt;
+
+  const auto hasFace = [&](const auto& font) { return mbcs::compareNoCase(font.second.faceName, face) == 0; };
+  const auto found = std::ranges::find_if(*listedFonts_, hasFace);
+  return found == listedFonts_->end() ? std::nullopt : std::optional(found->first);
+}
+
 void SectionImport::addColor(const ColorEntry& entry) {
   constexpr int maxColorNumber = 0xFFFF;
   if (entry.index < 0 || entry.index > maxColorNumber) return;

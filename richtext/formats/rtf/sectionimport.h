@@ -48,6 +48,9 @@ class SectionImport {
 
   void beginFontTable();
   void addFont(const FontName& font);
+
+  // Returns the number of a font, or nullopt if the file does not list it.
+  std::optional<int> fontNumber(std::string_view face) const;
   void addColor(const ColorEntry& entry);
   void setDefaultTab(int twips);
   void setPaper(Paper paper);

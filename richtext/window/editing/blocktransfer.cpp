@@ -1,5 +1,6 @@
 #include "richtext/window/editing/blocktransfer.h"
 
+#include <algorithm>
 #include <map>
 #include <optional>
 #include <string>
@@ -106,6 +107,13 @@ Blocks blocksOnClipboard() {
   std::optional<std::string> text = platform::getClipboardData(platform::registerClipboardFormat(textClipboardFormat));
   if (!text) text = platform::getClipboardData(platform::CF_TEXT);
   return {text.value_or(""), std::move(*native)};
+}
+
+bool isOnClipboard(const FieldEntry& field) {
+  if (field.copyKey == 0) return false;
+
+  const std::optional<Reading> copied = readBlocks(blocksOnClipboard(), Target{.body = {.text = Fragment(1)}});
+  return copied && std::ranges::count(copied->fields, field.copyKey, &FieldEntry::copyKey) > 0;
 }
 
 }  // namespace richtext

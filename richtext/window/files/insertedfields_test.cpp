@@ -105,6 +105,60 @@ TEST_F(InsertedFields, AnUnusedNameTakesTheNewValue) {
   }
 }
 
+TEST_F(InsertedFields, LeaveTheValuesThatUndoAndPasteBringBack) {
+  const std::string letter = "Ship to " + rtfFieldText("customer", "Ann, Graz");
+  const std::string shipTo = "Ship to Ann, Graz";
+  const std::string invoice = "Invoice for Bob, Linz";
+  for (const Way& way : ways) {
+    SCOPED_TRACE(way.name);
+    const bool isClipboard = &way == &ways[0];
+    for (const bool isLargeStep : {false, true}) {
+      setRtf("Invoice for " + rtfFieldText("customer", "Bob, Linz"));
+      way.take();
+      setRtf(letter);
+      send(window, msg::selectAll);
+      if (isLargeStep) send(window, msg::editsAsOneStep, true);
+      if (!isClipboard) window.sendMessage(platform::WM_CUT);
+      way.insert();
+      if (isLargeStep) send(window, msg::editsAsOneStep, false);
+      EXPECT_EQ(plain(), invoice);
+
+      if (isClipboard || isLargeStep) {
+        ASSERT_TRUE(send(window, msg::undo, 0));
+        EXPECT_EQ(plain(), shipTo);
+      } else {
+        send(window, msg::goToStart);
+        window.sendMessage(platform::WM_PASTE);
+        EXPECT_EQ(plain(), shipTo + invoice);
+      }
+      EXPECT_EQ(valueOf("{customer}"), "Ann, Graz");
+      EXPECT_EQ(valueOf("{customer_copy}"), "Bob, Linz");
+    }
+  }
+}
+
+// A sheet of labels has the same names on each label.
+TEST_F(InsertedFields, OfOneNameKeepTheirOwnValues) {
+  const struct {
+    std::string rtf;
+    const char* read;
+  } cases[] = {
+      {rtfFieldText("name", "Ann") + "/" + rtfFieldText("name", "Bob") + "/" + rtfFieldText("NAME", "Ann"), "Ann/Bob/Ann"},
+      {rtfFieldText("flat", "Flat 3") + "/" + rtfFieldText("flat", "") + "/" + rtfFieldText("flat", "Flat 4"), "Flat 3//Flat 4"},
+      {rtfFieldText("flat", "") + "/" + rtfFieldText("flat", "Flat 3") + "/" + rtfFieldText("flat", ""), "/Flat 3/"},
+      {rtfFieldText("name", "Ann") + "/" + rtfFieldText("name", R"(Bob\line Linz\tab 4)"), "Ann/Bob\r\nLinz\t4"},
+
+      // A field without a result has no value of its own.
+      {R"({\field{\*\fldinst name}}/)" + rtfFieldText("name", "Ann") + R"(/{\field{\*\fldinst name}})", "Ann/Ann/Ann"},
+  };
+  for (const auto& [rtf, read] : cases) {
+    setRtf(rtf);
+    EXPECT_EQ(plain(), read) << rtf;
+    ASSERT_TRUE(send(window, msg::saveRtf, createFile, path()) && send(window, msg::openRtf, path()));
+    EXPECT_EQ(plain(), read) << rtf;
+  }
+}
+
 TEST_F(InsertedFields, AnswerToTheRowsOfTheirNewDocument) {
   for (const Way& way : ways) {
     SCOPED_TRACE(way.name);
@@ -149,9 +203,14 @@ TEST_F(InsertedFields, KeepTheirValuesInOtherProgramsWhateverTheirNames) {
       {"{customer}", "customer"},
       {"{MERGEFIELD customer}", "MERGEFIELD customer"},
 
-      // These have come from another program, which shall go on computing them.
+      // This has come from another program, which shall go on computing it.
       {"{DATE \\@ \"d MMMM\"}", "DATE \\\\@ \"d MMMM\""},
-      {"{REF total}", "REF total"},
+
+      // What these refer to has not been saved.
+      {"{REF total}", "MERGEFIELD \"REF total\""},
+      {R"({PAGEREF total \h})", R"(MERGEFIELD "PAGEREF total \\h")"},
+      {R"({REF total \# "0.00" \h})", R"(MERGEFIELD "REF total \\# ""0.00"" \\h")"},
+      {"{Symbol name}", "MERGEFIELD \"Symbol name\""},
   };
   for (const auto& [name, instruction] : cases) {
     SCOPED_TRACE(name);

@@ -11,6 +11,7 @@
 #include "richtext/edit/moves.h"
 #include "richtext/formats/joining.h"
 #include "richtext/model/image.h"
+#include "richtext/window/editing/blocktransfer.h"
 #include "richtext/window/files/files.h"
 #include "richtext/window/lifecycle.h"
 #include "richtext/window/notifications.h"
@@ -150,6 +151,16 @@ std::vector<std::shared_ptr<Engine>> enginesWithFields(const std::shared_ptr<Fie
   return engines;
 }
 
+// Returns whether the text of a document shows a field, or could show it again after an insertion of the kind `kind` into `engine`.
+bool isFieldInUse(const Engine& engine, int id, UndoKind kind) {
+  const std::shared_ptr<FieldTable>& fields = engine.editor.document.fields;
+  const auto usesField = [&](const std::shared_ptr<Engine>& sharer) {
+    const UndoKind next = sharer->window == engine.window ? kind : UndoKind::inserted;
+    return hasField(sharer->editor.text(), id) || sharer->editor.canRestoreField(id, next);
+  };
+  return std::ranges::any_of(enginesWithFields(fields), usesField) || isOnClipboard(*findField(*fields, id));
+}
+
 }  // namespace
 
 DocumentInput fileInput(const char* name) { return {name ? platform::readFile(name) : std::nullopt}; }
@@ -171,6 +182,7 @@ Target targetOf(const Engine& engine, bool inserts) {
           .runType = editor.runTypeAtCaret() == fillInRun ? fillInRun : textRun,
           .marks = editor.caretLine().line->marks,
           .inserts = inserts,
+          .fieldsShowRows = editor.options.fieldsShowRows,
           .isWithinLine = editor.caretPlace().column > 0,
           .hasTextBefore = selection.caret.offset + selection.beyond > 0,
           .hasTextBehind = selection.caret.offset + 1 < editor.caretLine().paragraph->size()};
@@ -214,11 +226,7 @@ bool addFields(Engine& engine, Reading& reading, const std::function<bool(int id
 }
 
 std::optional<Range> insertReading(Engine& engine, Reading reading, UndoKind kind) {
-  const auto isShown = [&](int id) {
-    return std::ranges::any_of(enginesWithFields(engine.editor.document.fields),
-                               [&](const std::shared_ptr<Engine>& sharer) { return hasField(sharer->editor.text(), id); });
-  };
-  if (!addFields(engine, reading, isShown)) {
+  if (!addFields(engine, reading, [&](int id) { return isFieldInUse(engine, id, kind); })) {
     notify(engine, Notification::outOfMemory);
     return std::nullopt;
   }

@@ -49,7 +49,10 @@ TEST_F(OtherPrograms, EveryWordIsOnPaperAndNoneThatWasDeleted) {
       {"characters",
        {{dot + "byte", dot + "number", dot + "no font", dot + "square", dot + "arrow", dot + "typed", "\xCE\xB1\xCE\xB2 Greek", "? smile",
          "A style and another stay."}}},
-      {"fields", {{"Ann [x] by courier " + dot + "click here", "our page on 31 May", "[x] yes [ ] no [x] [ ][x][ ]"}}},
+      {"fields",
+       {{"Ann [x] by courier " + dot + "click here", "our page on 31 May", "[x] yes [ ] no [x] [ ][x][ ]",
+         "[x] full [x] check [x] [x][x] \xCE\xB1\xE2\x89\xA4"
+         "5"}}},
       {"macintosh", {{"Caf\xC3\xA9 \xE2\x80\x9CM\xC3\xBCller\xE2\x80\x9D"}}},
   };
   for (const auto& [name, pages] : cases) {
@@ -64,10 +67,10 @@ TEST_F(OtherPrograms, EveryWordIsOnPaperAndNoneThatWasDeleted) {
   }
 }
 
-// Other programs would put the present day in the place of a date that they can compute.
-TEST_F(OtherPrograms, ALockedDateStaysText) {
+// Other programs would put the present day in the place of a date that they can compute, and show a symbol beside the text for it.
+TEST_F(OtherPrograms, ALockedDateAndSymbolsStayText) {
   ASSERT_TRUE(send(window, msg::openRtf, sample("fields").c_str()) && send(window, msg::saveRtf, createFile, file.c_str()));
-  EXPECT_EQ(platform::readFile(file)->find("DATE"), std::string::npos);
+  for (const char* const keyword : {"DATE", "SYMBOL"}) EXPECT_EQ(platform::readFile(file)->find(keyword), std::string::npos) << keyword;
 }
 
 // The frame of this picture is an inch wide, and shows the left half.

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <optional>
+#include <string>
 #include <utility>
 #include <variant>
 #include <vector>
@@ -27,7 +29,7 @@ namespace {
 struct SelectedColumn {
   int number = 0;
 
-  // The position in the select list, from 1.
+  // The position in the select list, from 1, or 0 if the column is not there.
   int position = 0;
 
   const VnColumnObject* object = nullptr;
@@ -39,10 +41,11 @@ class ClauseWriter {
  public:
   ClauseWriter(std::string_view sql, const VnInstance& vantile, const Query& query, const Transaction& database, const ParentValue& parent)
       : sql_(sql), vantile_(vantile), query_(query), database_(database), parent_(parent) {
-    int position = 0;
+    const std::vector<int> selected = columnsOfSelectList();
     for (const int number : databaseColumns(*vantile.table)) {
       const VnColumn& column = *columnAt(vantile, number);
-      position++;
+      const auto found = std::ranges::find(selected, number);
+      const int position = found == selected.end() ? 0 : int(found - selected.begin()) + 1;
       if (const auto* const object = cast<VnColumnObject>(column.object)) columns_.push_back({number, position, object, column.type.type});
     }
   }
@@ -74,13 +77,25 @@ class ClauseWriter {
       if (direction.empty() || direction == message(Message::notSorted) || !isVisible(column, 0)) continue;
 
       if (!text.empty()) text += ',';
-      text += " " + (query_.sort == QuerySort::byName ? expressionOf(column) : std::to_string(column.position));
+      text += " " + (query_.sort == QuerySort::byName || column.position == 0 ? expressionOf(column) : std::to_string(column.position));
       text += direction == message(Message::ascending) ? " asc " : " desc ";
     }
     return text;
   }
 
  private:
+  // The names are unknown if there is a wildcard. The columns of the table are then in order.
+  std::vector<int> columnsOfSelectList() const {
+    std::vector<std::string> names;
+    while (true) {
+      const std::string expression = vm::selectColumnExpr(sql_, int(names.size()) + 1);
+      if (expression.empty()) break;
+      names.push_back(vm::splitColumnName(expression).column);
+    }
+    const auto columns = names.empty() ? std::nullopt : pairSelectedColumns(names, *vantile_.table);
+    return columns.value_or(databaseColumns(*vantile_.table));
+  }
+
   static std::string joinToPrevious(const Criterion& criterion, bool startsRow) {
     const std::string defaultConnector = startsRow ? "or" : "and";
     const std::string connector = criterion.connector.empty() ? defaultConnector : criterion.connector;
@@ -103,7 +118,7 @@ class ClauseWriter {
   }
 
   std::string expressionOf(const SelectedColumn& column) const {
-    const std::string expression = vm::selectColumnExpr(sql_, column.position);
+    const std::string expression = column.position > 0 ? vm::selectColumnExpr(sql_, column.position) : "";
     if (!expression.empty()) return expression;
 
     const VnColumn& definition = *columnAt(vantile_, column.number);

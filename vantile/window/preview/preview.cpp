@@ -151,7 +151,9 @@ void storePreviewPosition(VnInstance& vantile, const ScrollPosition& position) {
   PreviewState& state = previewStateOf(vantile);
   state.sheetNumber = y / height;
   state.offset = {std::clamp(position.x, 0, preview.maxOffset().x), std::min(int(y % height), preview.maxOffset().y)};
-  setRowsOfPage(viewOf(vantile), Preview(vantile).visibleRows());
+
+  const Preview moved(vantile);
+  setRowsOfPage(viewOf(vantile), moved.sheets().rowsBeginningOn(moved.sheet().page));
 }
 
 void fitPreview(VnInstance& vantile) {
