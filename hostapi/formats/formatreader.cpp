@@ -233,11 +233,11 @@ std::optional<ReadNumber> readNumber(const Section& section, std::string_view te
   return result;
 }
 
-// Returns nullopt for a number that is too large.
+// Returns nullopt for a number that is too large, or has more digits than can be stored.
 std::optional<DbValue> toNumberValue(const std::string& number) {
   if (const auto exact = Decimal::parse(number)) return *exact;
   const auto value = parseNumber(ProgramText(number));
-  return value ? std::optional<DbValue>(*value) : std::nullopt;
+  return value && isAsWritten(*value, number) ? std::optional<DbValue>(*value) : std::nullopt;
 }
 
 DbValue negated(const DbValue& value) {

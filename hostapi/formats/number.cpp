@@ -232,6 +232,12 @@ double parseLeadingNumber(UserText text) {
   return parseLeadingNumber(ProgramText(withDecimalPoint(UserText(rest))));
 }
 
+bool isAsWritten(double number, std::string_view literal) {
+  if (std::trunc(number) != number) return true;
+  const std::string digits = Digits(number).toGeneralText('.', Digits::Notation::fixed);
+  return significantDigits(digits) == significantDigits(literal.substr(0, literal.find_first_of("eE")));
+}
+
 std::string significantDigits(std::string_view text) {
   std::string digits;
   std::ranges::copy_if(text, std::back_inserter(digits), isDigit);

@@ -39,6 +39,10 @@ bool isNumber(UserText text);
 // Rewrites the number as a literal without losing a digit: "($1,234.50)" becomes "-1234.50". Returns nullopt if it is no number.
 std::optional<std::string> toNumberLiteral(UserText text);
 
+// Returns whether the double, which has been parsed from the literal, is still the number as it is written. A number with decimals may lose
+// the last of them, but not all, and a whole number loses no digit.
+bool isAsWritten(double number, std::string_view literal);
+
 // Returns the digits of a text without the zeros around them: "12005" for "-1,200.50".
 std::string significantDigits(std::string_view text);
 

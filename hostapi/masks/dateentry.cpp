@@ -241,13 +241,15 @@ std::string DateEntry::toUnambiguousText(const TypedValue& value) const {
   return kind_ == MaskKind::time ? time : date + " " + time;
 }
 
+bool DateEntry::isValid() const { return parseDateTime(UserText(toUnambiguousText(typedValue())), dateKindOf(kind_)).has_value(); }
+
 std::string DateEntry::valueText() const {
-  if (run_.hasRefusedDigits()) return run_.refusedText(displayText());
+  if (run_.hasRefusedText()) return run_.textBeforeCaret(displayText()) + run_.refusedText();
   if (isNull()) return {};
 
   const DateKind dateKind = dateKindOf(kind_);
   const std::string unambiguous = toUnambiguousText(typedValue());
-  if (parseDateTime(UserText(unambiguous), dateKind)) return unambiguous;
+  if (isValid()) return unambiguous;
 
   // The error message should quote what the user sees, unless that would pass for another, valid date in the locale's order.
   const std::string displayed = displayText();
@@ -276,14 +278,45 @@ bool DateEntry::typeSeparator(MaskSelection& selection) {
   return true;
 }
 
-bool DateEntry::typeFullYear(std::string_view character, MaskSelection& selection) {
-  const Field& last = fields_.back();
-  const bool isBehindYear = last.unit == Unit::year && last.slotCount == 2 && slotAtOffset(selection.begin) >= last.end();
-  if (!isBehindYear || !isTypingOn(selection) || !isDigit(character.front()) || textOf(last).size() == fullYearDigits) return false;
+const DateEntry::Field* DateEntry::shortYearBefore(const MaskSelection& selection) const {
+  const std::size_t caret = slotAtOffset(selection.begin);
+  const auto isBeforeCaret = [&](const Field& field) {
+    return field.unit == Unit::year && field.slotCount == 2 && field.end() <= caret && caret <= nextEditableSlot(field.end());
+  };
+  const auto year = std::ranges::find_if(fields_, isBeforeCaret);
+  return year == fields_.end() ? nullptr : &*year;
+}
 
-  slots_[last.end() - 1].text += character;
-  skipLiterals(last.end(), selection);
+bool DateEntry::typeFullYear(std::string_view character, MaskSelection& selection) {
+  const Field* const year = shortYearBefore(selection);
+  if (!year || !isTypingOn(selection) || !isDigit(character.front())) return false;
+
+  const std::string digits = textOf(*year);
+  if (digits.size() == fullYearDigits) return false;
+
+  // Other digits than those of a century begin the next part, and so do all digits if the person types no separators.
+  const bool isLast = year == &fields_.back();
+  const bool beginsWithCentury = digits.starts_with("19") || digits.starts_with("20");
+  const bool isTypedAlone = typedSeparators_ == 0 && typedDigits_ == digits.size();
+  if (!isLast && (isDateUnit(year[1].unit) || !beginsWithCentury || !isTypedAlone)) return false;
+
+  slots_[year->end() - 1].text += character;
+  skipLiterals(year->end(), selection);
   return true;
+}
+
+void DateEntry::moveHourOutOfYear(std::string_view character, MaskSelection& selection) {
+  const Field* const year = shortYearBefore(selection);
+  if (!year || year == &fields_.back() || typedSeparators_ > 0 || !isTypingOn(selection)) return;
+
+  const std::string digits = textOf(*year);
+  const bool continuesTime = character == ":" ? digits.size() > 2 : isDigit(character.front()) && digits.size() == fullYearDigits;
+  if (!continuesTime) return;
+
+  slots_[year->end() - 1].text.resize(1);
+  skipLiterals(year->end(), selection);
+  blankSlots(year[1].firstSlot, year[1].end());
+  for (const char digit : digits.substr(2)) SlotEntry::typeCharacter({&digit, 1}, selection);
 }
 
 void DateEntry::endRun() {
@@ -305,13 +338,16 @@ bool DateEntry::typeCharacter(std::string_view character, MaskSelection& selecti
   if (!run_.continueAt(selection)) endRun();
 
   // A blank in front of the date separates nothing.
-  const bool isSeparator = isDateMark(character) && (character != " " || selection.begin > 0);
-  const bool isBlocked = run_.isBlocked(character, isSeparator);
-  const bool isTaken = !isBlocked && (!isSeparator || mayTypeSeparator(selection)) && typeOver(character, selection);
+  const bool isLeadingBlank = character == " " && selection.begin == 0;
+  const bool isSeparator = isDateMark(character) && !isLeadingBlank;
+  const bool isTaken = !run_.isBlocked() && (!isSeparator || mayTypeSeparator(selection)) && typeOver(character, selection);
   if (isTaken) countKey(character);
 
-  // A digit behind the last part shows that the others were meant to be longer.
-  run_.add(character, selection, !isTaken && (isSeparator || isDigit(character.front())));
+  if (isTaken || (isLeadingBlank && !run_.isBlocked())) {
+    run_.add(selection);
+  } else {
+    run_.refuse(character, selection, isDateMark(character));
+  }
   return isTaken;
 }
 
@@ -326,6 +362,7 @@ void DateEntry::countKey(std::string_view character) {
 }
 
 bool DateEntry::typeOver(std::string_view character, MaskSelection& selection) {
+  moveHourOutOfYear(character, selection);
   if (isDateMark(character) && typeSeparator(selection)) return true;
   if (typeFullYear(character, selection)) return true;
 
@@ -354,13 +391,14 @@ bool DateEntry::typeOver(std::string_view character, MaskSelection& selection) {
 void DateEntry::erase(MaskSelection& selection, Direction direction) {
   endRun();
 
-  // The last slot may hold the end of a full year.
+  // The last slot of a year may hold the end of a full one. Before a time, the person types such a year anew.
   const bool isBackspace = selection.begin == selection.end && direction == Direction::backward;
-  std::string& yearEnd = slots_[fields_.back().end() - 1].text;
-  if (isBackspace && slotAtOffset(selection.end) >= fields_.back().end() && yearEnd.size() > 1 && fields_.back().unit == Unit::year) {
-    yearEnd.pop_back();
+  const Field* const year = isBackspace ? shortYearBefore(selection) : nullptr;
+  if (year && textOf(*year).size() > 2) {
+    const bool isLast = year == &fields_.back();
+    isLast ? slots_[year->end() - 1].text.pop_back() : blankSlots(year->firstSlot, year->end());
     endTyping();
-    selection = caretBeforeSlot(fields_.back().end());
+    selection = caretBeforeSlot(isLast ? year->end() : year->firstSlot);
     return;
   }
   SlotEntry::erase(selection, direction);

@@ -26,7 +26,7 @@ class DateEntry : public SlotEntry {
 
   // Separators may be typed between the parts, or left out.
   bool typeCharacter(std::string_view character, MaskSelection& selection) override;
-  bool isStorable() const override { return !run_.hasRefusedDigits(); }
+  bool isStorable() const override { return !run_.hasRefusedText() && (isNull() || isValid()); }
   void caretMoved() override { endRun(); }
   void erase(MaskSelection& selection, Direction direction) override;
   bool paste(std::string_view text, MaskSelection& selection) override;
@@ -76,6 +76,7 @@ class DateEntry : public SlotEntry {
   static int numberForField(const Field& field, const VnDateTime& value);
   void writeAllFields(const VnDateTime& value);
   TypedValue typedValue() const;
+  bool isValid() const;
   std::string toUnambiguousText(const TypedValue& value) const;
   const Field& fieldAtOffset(std::size_t offset) const;
 
@@ -90,9 +91,16 @@ class DateEntry : public SlotEntry {
   // already skipped the separator. Returns false if there is nothing to end.
   bool typeSeparator(MaskSelection& selection);
 
+  // Returns the field of a year with two places that ends before the caret, or null.
+  const Field* shortYearBefore(const MaskSelection& selection) const;
+
   // Takes the last two digits of a year that is typed with four although the mask shows two. Returns false if the character is none of
   // them.
   bool typeFullYear(std::string_view character, MaskSelection& selection);
+
+  // Where a time follows the year, four digits may also be its last two and the hour. The character that comes next decides: the minutes in
+  // 05.03.200815 or the colon in 05.03.2008:15.
+  void moveHourOutOfYear(std::string_view character, MaskSelection& selection);
   void spinField(const Field& field, int amount);
 
   // Takes a whole date or time. Returns false if the text is none.

@@ -93,6 +93,9 @@ struct ShownEntry {
   // The value of a choice, because several can have the same display text.
   std::string choice{};
 
+  // This is false if the person has typed more than the entry shows.
+  bool isStorable = true;
+
   bool operator==(const ShownEntry&) const = default;
 };
 
@@ -181,7 +184,7 @@ void MaskEditControl::setValue(const DbValue& value) {
 ShownEntry MaskEditControl::shownEntry() const {
   if (!entry_) return {.displayText = window_.getWindowText()};
   if (refusedText_) return {.displayText = *refusedText_};
-  return {.displayText = entry_->displayText(), .choice = hasChoices() ? entry_->valueText() : ""};
+  return {.displayText = entry_->displayText(), .choice = hasChoices() ? entry_->valueText() : "", .isStorable = entry_->isStorable()};
 }
 
 Param MaskEditControl::copyValueText(char* buffer, Param bufferSize) const {
@@ -198,14 +201,16 @@ MaskSelection MaskEditControl::currentSelection() const {
 }
 
 Param MaskEditControl::moveCaret(unsigned message, Param wParam, Param lParam) {
+  // The first click of a double click has moved the caret from the empty places to the end of the text. There is no word to select.
+  const bool isInEmptyPlaces = !refusedText_ && entry_->endOfText() < entry_->displayText().size();
+  if (message == WM_LBUTTONDBLCLK && isInEmptyPlaces && currentSelection().end == entry_->endOfText()) return 0;
+
   const Param result = sendToEdit(message, wParam, lParam);
   if (!window_.isWindow()) return result;
 
   entry_->caretMoved();
-  const MaskSelection selection = currentSelection();
-  const bool isAtChosenPlace = message == WM_LBUTTONDOWN || wParam == VK_END;
   const Param end = refusedText_ ? Param(refusedText_->size()) : Param(entry_->endOfText());
-  if (isAtChosenPlace && selection.begin == selection.end && Param(selection.end) > end) sendToEdit(EM_SETSEL, end, end);
+  if (message != EM_SETSEL && Param(currentSelection().begin) > end) sendToEdit(EM_SETSEL, end, end);
   return result;
 }
 
@@ -250,7 +255,11 @@ void MaskEditControl::typeByte(char byte) {
   MaskSelection selection = beginChange();
   if (!entry_->typeCharacter(character, selection)) {
     refusedText_ = refusedText;
-    return messageBeep();
+    messageBeep();
+
+    // The parent must learn of a refused key, because the cell cannot be left as if nothing had been typed.
+    if (!refusedText_ && !entry_->isStorable()) showEntry(selection);
+    return;
   }
 
   const bool isFull = entry_->isFull(selection);
@@ -378,6 +387,7 @@ std::optional<Param> MaskEditControl::handleTextMessage(unsigned message, Param 
       erase(MaskEntry::Direction::forward);
       return 0;
     case WM_LBUTTONDOWN:
+    case WM_LBUTTONDBLCLK:
     case EM_SETSEL:
       return moveCaret(message, wParam, lParam);
     case WM_CUT:

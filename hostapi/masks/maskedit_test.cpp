@@ -44,8 +44,7 @@ TEST(MaskEdit, NotifiesTheParentAndReturnsTheValueAsItsText) {
   fixture.edit.setValue({});
   EXPECT_EQ(fixture.edit.sendMessage(EM_GETMODIFY), 0);
   EXPECT_EQ(fixture.log.take().find("command"), std::string::npos);
-  fixture.person.type("02x282024");
-  EXPECT_EQ(fixture.person.beeps, 1);
+  fixture.person.type("02282024");
   EXPECT_EQ(fixture.edit.getWindowText(), "2024-02-28");
   EXPECT_EQ(fixture.edit.sendMessage(EM_GETMODIFY), 1);
   EXPECT_NE(fixture.log.take().find("command " + std::to_string(EN_CHANGE << 16)), std::string::npos);

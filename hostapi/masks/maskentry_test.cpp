@@ -85,6 +85,12 @@ TEST(MaskEntry, AcceptsOnlyCharactersThatFitTheMask) {
       {"DD.MM.YY", MaskKind::date, {}, "1.3.5", "01.03.5|  = 2005-03-01"},
       {"DD.MM.YY", MaskKind::date, {}, "1.3.2012", "01.03.2012| = 2012-03-01"},
       {"DD.MM.YY", MaskKind::date, {}, "1.3.2012<", "01.03.201| = 01.03.201"},
+      {"DD.MM.YY HH:MM", MaskKind::dateTime, {}, "5.3.2021", "05.03.2021 |00:00 = 2021-03-05 00:00:00:000000"},
+      {"DD.MM.YY HH:MM", MaskKind::dateTime, {}, "5.3.2021 8:15", "05.03.2021 08:15| = 2021-03-05 08:15:00:000000"},
+      {"DD.MM.YY HH:MM", MaskKind::dateTime, {}, "5.3.200815", "05.03.20 08:15| = 2020-03-05 08:15:00:000000"},
+      {"DD.MM.YY HH:MM", MaskKind::dateTime, {}, "5.3.208:15", "05.03.20 08:15| = 2020-03-05 08:15:00:000000"},
+      {"DD.MM.YY HH:MM", MaskKind::dateTime, {}, "0503202115", "05.03.20 21:15| = 2020-03-05 21:15:00:000000"},
+      {"DD.MM.YY HH:MM", MaskKind::dateTime, {}, "5.3.2021<22", "05.03.22 |00:00 = 2022-03-05 00:00:00:000000"},
       {"DD.MM.YYYY", MaskKind::date, {}, "1.3.5", "01.03.5|    = 2005-03-01"},
       {"DD.MM.YYYY", MaskKind::date, {}, "1.3.202", "01.03.202|  = 01.03.202 "},  // no date, and so refused later
       {"DD.MM.YYYY", MaskKind::date, day, ">>", "|  .02.2024 =   .02.2024"},
@@ -129,8 +135,10 @@ TEST(MaskEntry, ReplacesAndErasesTheSelection) {
 TEST(MaskEntry, RefusesWhatWouldMakeANumberThatCannotBeStored) {
   const auto fitOf = [](const std::string& number) { return number.size() <= 6 ? NumberFit::exact : NumberFit::none; };
   const auto entry = MaskEntry::forMask("#,##0", MaskKind::number, fitOf);
-  EXPECT_EQ(typeKeys(*entry, "1234567"), "123,456|_ = 123456");
-  EXPECT_EQ(typeKeys(*entry, "7", {0, 0}), "|123,456_ = 123456");
+  EXPECT_EQ(typeKeys(*entry, "1234567"), "123,456|_ = 1234567");
+  EXPECT_FALSE(entry->isStorable());
+  entry->caretMoved();
+  EXPECT_TRUE(entry->isStorable());
   MaskSelection selection{0, 7};
   EXPECT_FALSE(entry->paste("1234567", selection));
   entry->setValue(999999.0);

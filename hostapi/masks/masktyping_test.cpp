@@ -8,6 +8,7 @@
 #include <cstddef>
 #include <cstdio>
 #include <cstdlib>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -101,9 +102,15 @@ std::string judgeMoment(const std::string& text, std::string_view mask) {
 
   int year = 0, month = 0, day = 0, hour = 0, minute = 0;
   bool isComplete = true;
+  std::size_t textBegin = 0;
   for (std::size_t begin = 0; begin < mask.size();) {
     const std::size_t end = std::min(mask.find_first_not_of(mask[begin], begin), mask.size());
-    std::string part = text.substr(begin, end == mask.size() ? text.npos : end - begin);  // a year may be longer than its letters
+    std::string part = end == mask.size() ? text.substr(std::min(textBegin, text.size())) : text.substr(textBegin, end - begin);
+
+    // A year may be longer than its letters.
+    while (mask[begin] == 'y' && textBegin + part.size() < text.size() && isDigitCharacter(text[textBegin + part.size()]))
+      part += text[textBegin + part.size()];
+    textBegin += part.size();
     const bool isMinute = mask[begin] == 'm' && begin > 0 && mask[begin - 1] == ':';
     int* const number = mask[begin] == 'y'   ? &year
                         : mask[begin] == 'd' ? &day
@@ -158,6 +165,7 @@ const Mask masks[] = {
     {"dd-mmm-yyyy", MaskKind::date, {"2005-03-01", "1999-12-31"}},
     {"hh:mm", MaskKind::time, {"09:05", "17:30"}},
     {"yyyy-mm-dd hh:mm", MaskKind::dateTime, {"2025-03-05 08:15", "1999-12-31 23:59"}},
+    {"dd.mm.yy hh:mm", MaskKind::dateTime, {"2025-03-05 08:15", "1999-12-31 23:59"}},
 };
 
 // A masked cell in a window of its own.
@@ -204,6 +212,8 @@ class MaskedCell {
     return text.empty() || parseDateTime(UserText(text), dateKindOf(mask_.kind)) ? text : refused;
   }
 
+  bool showsOldValue() const { return edit_.showsSetValue(); }
+
   std::string judge() const {
     if (mask_.kind == MaskKind::text) return edit_.showsRefusedText() ? refused : judgeText(text(), mask_.mask);
     return isNumberMask(mask_.kind) ? judgeNumber(text(), mask_.literals, localeSettings()) : judgeMoment(text(), mask_.mask);
@@ -212,6 +222,7 @@ class MaskedCell {
   void select(int begin, Param end) { edit_.sendMessage(EM_SETSEL, begin, end); }
 
   void clickAtEnd() { person.click(edit_, {edit_.getClientRect().right - 1, 4}); }
+  void doubleClickAtEnd() { person.doubleClick(edit_, {edit_.getClientRect().right - 1, 4}); }
 
   void paste(const std::string& text) {
     setClipboardData({{CF_TEXT, text}});
@@ -329,6 +340,48 @@ TEST(MaskTyping, ReadsNumbersAsAnyOtherField) {
   }
 }
 
+// Nothing is left out of what a person types, except for the decimals behind the last place of the mask.
+TEST(MaskTyping, RefusesTheWholeTextWithACharacterThatItRefuses) {
+  const struct {
+    const char* mask;
+    MaskKind kind;
+    const char* typed;
+    const char* value;
+  } cases[] = {
+      {"#,##0.00", MaskKind::number, "(7)", refused},
+      {"#,##0.00", MaskKind::number, "1e3", refused},
+      {"#,##0.00", MaskKind::number, "12k", refused},
+      {"#,##0.00", MaskKind::number, "<> 125", refused},
+      {"#,##0.00", MaskKind::number, "1.999", "1.99"},
+      {"#,##0.00", MaskKind::number, "1.999e5", refused},
+      {"#,##0.00", MaskKind::number, " +7", "7"},
+      {"#,##0", MaskKind::number, ".75", refused},
+      {"mm/dd/yy", MaskKind::date, "Mar 5 2027", refused},
+      {"mm/dd/yy", MaskKind::date, "> 3/5/27", refused},
+      {"hh:mm", MaskKind::time, "1:05 pm", refused},
+      {"dd mmm yyyy", MaskKind::date, "9 March 2026", "2026-03-09"},
+      {"dd mmm yyyy", MaskKind::date, "9 sept 2026", "2026-09-09"},
+      {"dd mmm yyyy", MaskKind::date, "9 may 2026", "2026-05-09"},
+      {"dd mmm yyyy", MaskKind::date, "9 Mai 2026", refused},
+      {"dd mmm yyyy", MaskKind::date, "9 maj 2026", refused},
+      {"dd mmm yyyy", MaskKind::date, "9 mars 2026", refused},
+      {"dd mmm yyyy", MaskKind::date, "9 ao\xFBt 2026", refused},
+  };
+  for (const auto& [pattern, kind, typed, value] : cases) {
+    const Mask mask{pattern, kind, {}};
+    for (const char* const old : {"", kind == MaskKind::date ? "2020-01-02" : kind == MaskKind::time ? "17:30" : "77"}) {
+      MaskedCell cell(mask);
+      cell.setValue(old);
+      cell.select(0, endOfText);
+      cell.person.type(typed);
+      std::string stored = cell.value();
+      if (kind == MaskKind::time) stored = stored.substr(0, std::string_view(refused).size());
+      EXPECT_EQ(stored, value) << pattern << ": " << typed << " gives " << cell.text();
+      EXPECT_FALSE(cell.showsOldValue()) << typed;
+    }
+  }
+}
+
 // The parts of a date are typed in the order of the mask, with or without separators. Another order must not give another date.
 TEST(MaskTyping, RefusesDatesInAnotherOrder) {
   const struct {
@@ -364,7 +417,7 @@ TEST(MaskTyping, RefusesDatesInAnotherOrder) {
   }
 }
 
-// A click or the End key goes behind the text, and a click into the text between its characters.
+// A click, a double click, the End key and the arrow go behind the text, and a click into the text between its characters.
 TEST(MaskTyping, GoesOnBehindTheText) {
   const struct {
     const char* mask;
@@ -375,20 +428,25 @@ TEST(MaskTyping, GoesOnBehindTheText) {
   } cases[] = {
       {"dd.mm.yyyy", MaskKind::date, "", "05032025", "05.03.2025"},
       {"###-##", MaskKind::text, "", "12345", "123-45"},
+      {"(####) ######", MaskKind::text, "", "031612", "(0316) 12    "},
       {"###-##", MaskKind::text, "12", "345", "123-45"},
       {"###-##", MaskKind::text, "123", "45", "123-45"},
   };
   for (const auto& [pattern, kind, value, typed, text] : cases) {
     const Mask mask{pattern, kind, {}};
     MaskedCell cell(mask);
-    for (const bool clicks : {true, false}) {
+    const std::function<void()> ways[] = {[&] { cell.clickAtEnd(); }, [&] { cell.doubleClickAtEnd(); }, [&] { cell.person.press(VK_END); },
+                                          [&] {
+                                            for (int i = 0; i < 10; i++) cell.person.press(VK_RIGHT);
+                                          }};
+    for (const auto& goToEnd : ways) {
       cell.setValue(value);
-      clicks ? cell.clickAtEnd() : cell.person.press(VK_END);
+      goToEnd();
       cell.person.type(typed);
       EXPECT_EQ(cell.text(), text) << value;
 
       cell.setValue(value);
-      clicks ? cell.clickAtEnd() : cell.person.press(VK_END);
+      goToEnd();
       cell.paste(typed);
       EXPECT_EQ(cell.text(), text) << value;
     }

@@ -157,7 +157,7 @@ NumberEntry::Layout NumberEntry::layOut() const {
 
 // A text that is no number is passed on as it has been typed, to be refused.
 std::string NumberEntry::valueText() const {
-  if (run_.hasRefusedDigits()) return run_.refusedText(displayText());
+  if (run_.hasRefusedText()) return withoutThousandsSeparators(run_.textBeforeCaret(displayText())) + run_.refusedText();
   return hasIncompleteGroup() ? displayText() : numberText();
 }
 
@@ -211,20 +211,29 @@ bool NumberEntry::typeCharacter(std::string_view character, MaskSelection& selec
   MaskSelection typedOver = selection;
   if (!run_.continueAt(selection)) regroup(typedOver);
 
-  // A blank in front of the number separates nothing.
-  const bool isMark =
-      std::string_view(".,' ").find(character) != std::string_view::npos || localeSettings().isThousandsSeparator(character.front());
-  const bool isSeparator = isMark && (character != " " || selection.begin > 0);
-  const bool isBlocked = run_.isBlocked(character, isSeparator);
-  const bool isTaken = !isBlocked && typeOver(character, typedOver);
-  if (isTaken)
+  if (!run_.isBlocked() && typeOver(character, typedOver)) {
     selection = typedOver;
-  else
-    groupDigits_ = previousGroupDigits;
+    run_.add(selection);
+    return true;
+  }
 
-  const bool isBehindFullGroup = groupDigits_ == digitsPerGroup && isDigit(character.front());
-  run_.add(character, selection, isBlocked || (!isTaken && (isSeparator || isBehindFullGroup)));
-  return isTaken;
+  groupDigits_ = previousGroupDigits;
+  if (!run_.isBlocked() && mayLeaveOut(character, selection)) {
+    run_.add(selection);
+  } else {
+    const bool isSeparator =
+        std::string_view(".,' ").find(character) != std::string_view::npos || localeSettings().isThousandsSeparator(character.front());
+    run_.refuse(character, selection, isSeparator);
+  }
+  return false;
+}
+
+bool NumberEntry::mayLeaveOut(std::string_view character, const MaskSelection& selection) const {
+  if (character == " " || character == "+") return selection.begin == 0;
+
+  const std::size_t point = pointIndex();
+  const bool hasAllDecimals = hasSeparator_ && point != typed_.npos && int(typed_.size() - point - 1) >= decimalPlaces_;
+  return isDigit(character.front()) && hasAllDecimals && selection.begin == selection.end && selection.end == layOut().typedEnd;
 }
 
 bool NumberEntry::typeOver(std::string_view character, MaskSelection& selection) {

@@ -33,7 +33,7 @@ class NumberEntry : public MaskEntry {
   void erase(MaskSelection& selection, Direction direction) override;
   bool paste(std::string_view text, MaskSelection& selection) override;
   bool isFull(const MaskSelection& selection) const override;
-  bool isStorable() const override { return !hasIncompleteGroup() && !run_.hasRefusedDigits() && fit() == NumberFit::exact; }
+  bool isStorable() const override { return !hasIncompleteGroup() && !run_.hasRefusedText() && fit() == NumberFit::exact; }
   void caretMoved() override { run_ = {}; }
 
   // A sum that cannot be stored leaves the number as it is.
@@ -82,6 +82,10 @@ class NumberEntry : public MaskEntry {
   // typed ones, so that a digit can follow them.
   std::size_t indexAt(std::size_t offset);
   MaskSelection caretAt(std::size_t index) const;
+
+  // Returns whether the number is what the person has typed although the mask refuses the character: a decimal behind the last place of the
+  // mask, or a blank or a plus sign in front.
+  bool mayLeaveOut(std::string_view character, const MaskSelection& selection) const;
 
   // Changes the number and moves the caret. Returns false, and changes nothing, if the mask refuses the character.
   bool typeOver(std::string_view character, MaskSelection& selection);

@@ -53,6 +53,7 @@ void SlotEntry::skipLiterals(std::size_t slot, MaskSelection& selection) {
 void SlotEntry::endTyping() {
   skipped_.reset();
   monthLetters_.clear();
+  monthRest_ = {};
 }
 
 std::optional<std::string> SlotEntry::monthAfterTyping(const Slot& slot, std::string_view letter) {
@@ -69,9 +70,9 @@ std::optional<std::string> SlotEntry::monthAfterTyping(const Slot& slot, std::st
   std::optional<std::string> month = monthLetters_.empty() ? std::nullopt : findFrom(std::max(current, 0), letters);
   if (month) {
     monthLetters_ = letters;
-  } else if ((month = findFrom(current + 1, letter))) {
-    // Typing the same initial again goes on to the next month that has it: Jan, Jun, Jul.
-    monthLetters_ = letter;
+  } else if (monthLetters_.empty() || mbcs::compareNoCase(monthLetters_, letter) == 0) {
+    month = findFrom(current + 1, letter);
+    if (month) monthLetters_ = letter;
   }
   return month;
 }
@@ -87,7 +88,12 @@ std::optional<std::string> SlotEntry::textAfterTyping(const Slot& slot, std::str
 
 // A literal comes before a slot that also takes the character, because users type the literals of a mask as well.
 bool SlotEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
+  const std::string_view monthRest = std::exchange(monthRest_, {});
   if (isTypingOn(selection)) {
+    if (!monthRest.empty() && mbcs::compareNoCase(monthRest.substr(0, 1), character) == 0) {
+      monthRest_ = monthRest.substr(1);
+      return true;
+    }
     if (const auto skipped = findLiteral(character, skipped_->begin, skipped_->end)) {
       skipped_->begin = *skipped + 1;
       return true;
@@ -110,6 +116,8 @@ bool SlotEntry::typeCharacter(std::string_view character, MaskSelection& selecti
   // The caret stays on a month until its name is complete, because the next letter may choose another.
   const bool isIncompleteMonth = slots_[target].kind == SlotKind::monthName && monthLetters_.size() < shortNameLength;
   if (!isIncompleteMonth) monthLetters_.clear();
+  if (slots_[target].kind == SlotKind::monthName && !isIncompleteMonth)
+    monthRest_ = monthName(*findMonth(slots_[target].text)).substr(shortNameLength);
   skipLiterals(isIncompleteMonth ? target : target + 1, selection);
   return true;
 }

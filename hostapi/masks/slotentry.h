@@ -77,7 +77,8 @@ class SlotEntry : public MaskEntry {
   // Returns the text that the slot gets when the character is typed into it, or nullopt if it refuses the character.
   std::optional<std::string> textAfterTyping(const Slot& slot, std::string_view character);
 
-  // Finds the month whose name continues the letters that have been typed, or else the next one that begins with the new letter.
+  // Finds the month whose name continues the letters that have been typed. Typing the same initial again goes on to the next month that has
+  // it: Jan, Jun, Jul.
   std::optional<std::string> monthAfterTyping(const Slot& slot, std::string_view letter);
 
   // Finds the character among slots that are literals.
@@ -98,6 +99,9 @@ class SlotEntry : public MaskEntry {
 
   // The beginning of the month's name, while it is being typed.
   std::string monthLetters_;
+
+  // What the person may still type of the name behind its abbreviation.
+  std::string_view monthRest_;
 };
 
 class TextEntry : public SlotEntry {

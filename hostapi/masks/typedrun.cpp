@@ -1,9 +1,5 @@
 #include "hostapi/masks/typedrun.h"
 
-#include <algorithm>
-
-#include "hostapi/text.h"
-
 namespace vm {
 
 bool TypedRun::continueAt(const MaskSelection& selection) {
@@ -12,15 +8,10 @@ bool TypedRun::continueAt(const MaskSelection& selection) {
   return false;
 }
 
-bool TypedRun::isBlocked(std::string_view character, bool isSeparator) const {
-  return !refused_.empty() && (isSeparator || isDigit(character.front()));
-}
-
-void TypedRun::add(std::string_view character, const MaskSelection& selection, bool isRefused) {
-  if (isRefused) refused_ += character;
+void TypedRun::refuse(std::string_view character, const MaskSelection& selection, bool isSeparator) {
+  refused_ += character;
+  hasRefusedText_ |= !isSeparator;
   caret_ = selection;
 }
-
-bool TypedRun::hasRefusedDigits() const { return std::ranges::any_of(refused_, isDigit); }
 
 }  // namespace vm

@@ -1,7 +1,7 @@
 #pragma once
-// What a person has typed since the caret was placed. Behind a separator that a mask refuses, it refuses the digits too, because they would
-// make another value: 1234.50 must not become 123450, and 2010-05-05 not the 20th of October. The cell cannot be left with them either,
-// until the caret moves or something is erased.
+// What a person has typed since the caret was placed. Behind a character that a mask refuses, it refuses all others too, because they would
+// make another value: 1234.50 must not become 123450, 1e3 not 13, and 2010-05-05 not the 20th of October. The cell cannot be left with them
+// either, until the caret moves or something is erased.
 
 #include <optional>
 #include <string>
@@ -17,21 +17,26 @@ class TypedRun {
   bool continueAt(const MaskSelection& selection);
   bool hasBegun() const { return caret_.has_value(); }
 
-  // Returns whether the key is refused because of a separator before it.
-  bool isBlocked(std::string_view character, bool isSeparator) const;
+  // Returns whether the next character is refused because of one before it.
+  bool isBlocked() const { return !refused_.empty(); }
 
-  // Records a key and where it has left the caret. `isRefused` says that a separator has been refused, or a digit for which there is no
-  // place.
-  void add(std::string_view character, const MaskSelection& selection, bool isRefused);
+  // Records where a key has left the caret.
+  void add(const MaskSelection& selection) { caret_ = selection; }
 
-  bool hasRefusedDigits() const;
+  // Records a refused key. A separator does no harm as long as nothing follows it.
+  void refuse(std::string_view character, const MaskSelection& selection, bool isSeparator);
 
-  // Returns the text up to the caret with what has been refused behind it.
-  std::string refusedText(const std::string& displayText) const { return displayText.substr(0, caret_->begin) + refused_; }
+  // Returns whether the person has typed more than the mask shows.
+  bool hasRefusedText() const { return hasRefusedText_; }
+
+  // The text up to the caret, and what has been refused behind it. There must be a refused key.
+  std::string textBeforeCaret(const std::string& displayText) const { return displayText.substr(0, caret_->begin); }
+  const std::string& refusedText() const { return refused_; }
 
  private:
   std::optional<MaskSelection> caret_;
   std::string refused_;
+  bool hasRefusedText_ = false;
 };
 
 }  // namespace vm

@@ -391,7 +391,7 @@ void NestedLoader::reportFailure(const Place& place, Outcome outcome) {
   callOut([&] {
     const VnTable& table = *place.child.table;
     if (outcome == Outcome::columnsDiffer)
-      reportSelectMismatch(root_, *database, table, sql_);
+      reportColumnMismatch(root_, *database, table, databaseColumns(table), sql_);
     else
       reportSelectError(root_, *database, reason, sql_);
   });

@@ -129,6 +129,26 @@ TEST(HostItems, TextOfTheCodeTableStandsForItsValue) {
   EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, "Huge"), VNE_BADTYPE);
 }
 
+TEST(HostItems, MarksOfAFormatAreNotStored) {
+  const struct {
+    const char* object;
+    const char* text;
+    const char* item;
+  } cases[] = {
+      {"format='(@@@@) @@@@@@'", "(0316) 12345", "031612345"},
+      {"format='(@@@@) @@@@@@'", "031612345", "031612345"},
+      {"format='(@@@@) @@@@@@'", "a-b (c)", "a-b (c)"},
+      {"editmask.mask='(####) ######'", "(0316) 12345", "031612345"},
+      {"editmask.mask='xx-xxx'", "A-12", "A-12"},
+      {"", "(0316) 12345", "(0316) 12345"},
+  };
+  for (const auto& [object, text, item] : cases) {
+    const WindowFixture fixture(TestTable{.columns = {{"phone", "char(20)", object}}, .data = "'0316999999'"}.definition());
+    EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, text), VN_DONE) << text;
+    EXPECT_EQ(fixture.item(1, 1), item) << object;
+  }
+}
+
 TEST(HostItems, DateColumnTakesOnlyTheDateOfAValidValue) {
   const WindowFixture fixture(twoPeople);
   const VnWindow window = fixture.window.id();

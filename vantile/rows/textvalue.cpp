@@ -53,34 +53,28 @@ std::optional<Decimal> decimalOfLongText(double number, int places, NumberParsin
 
 std::string allDigitsOf(const vm::Digits& number) { return number.toGeneralText('.', vm::Digits::Notation::fixed); }
 
-// Returns whether the column stores a typed number as it reads. Fractions may lose their last digits, but not whole numbers. `exact` is
-// nullopt if the text has more digits than a Decimal holds.
-bool isStoredAsTyped(std::string_view text, const std::optional<Decimal>& exact, double stored, VnValueType type) {
-  if (!exact) {
-    const bool hasExponent = text.find_first_of("eE") != text.npos;
-    return hasExponent || std::trunc(stored) != stored ||
-           vm::significantDigits(text).find(vm::significantDigits(allDigitsOf(vm::Digits(stored)))) != text.npos;
-  }
-  const vm::Digits typed(*exact);
-  const bool isWhole = typed.count <= typed.pointPosition;
-  const bool isWholeColumn = type == VnValueType::long_ || type == VnValueType::ulong;
-  return isWhole ? allDigitsOf(typed) == allDigitsOf(vm::Digits(stored)) : !isWholeColumn;
+// Returns whether the column stores a typed number as it reads. A number with decimals may lose the last of them, but not all.
+bool isStoredAsTyped(const vm::Digits& typed, double stored) {
+  const vm::Digits kept(stored);
+  const auto hasDecimals = [](const vm::Digits& number) { return number.count > number.pointPosition; };
+  return (hasDecimals(typed) && hasDecimals(kept)) || allDigitsOf(typed) == allDigitsOf(kept);
 }
 
-// Converts a typed number for a column that holds doubles.
-std::optional<DbValue> fitTypedNumber(std::string_view text, const std::optional<Decimal>& exact, double number, VnValueType type,
-                                      NumberParsing parsing) {
+// Converts a typed number for a column that holds doubles. `exact` is nullopt if the text has more digits than a Decimal holds.
+std::optional<DbValue> fitTypedNumber(const std::optional<Decimal>& exact, double number, VnValueType type, NumberParsing parsing) {
   const std::optional<DbValue> value = numberValue(number, {type});
-  const bool isRefused = value && parsing == NumberParsing::strict && !isStoredAsTyped(text, exact, std::get<double>(*value), type);
-  return isRefused ? std::nullopt : value;
+  if (!value || parsing != NumberParsing::strict) return value;
+
+  const vm::Digits typed = exact ? vm::Digits(*exact) : vm::Digits(number);
+  return isStoredAsTyped(typed, std::get<double>(*value)) ? value : std::nullopt;
 }
 
 // Converts a number that a display format has parsed.
-std::optional<DbValue> fitNumber(std::string_view text, const DbValue& number, VnColumnType type, NumberParsing parsing) {
+std::optional<DbValue> fitNumber(const DbValue& number, VnColumnType type, NumberParsing parsing) {
   const auto* const decimal = std::get_if<Decimal>(&number);
   if (type.type != VnValueType::decimal)
-    return decimal ? fitTypedNumber(text, *decimal, decimal->toDouble(), type.type, parsing)
-                   : fitTypedNumber(text, std::nullopt, std::get<double>(number), type.type, parsing);
+    return decimal ? fitTypedNumber(*decimal, decimal->toDouble(), type.type, parsing)
+                   : fitTypedNumber(std::nullopt, std::get<double>(number), type.type, parsing);
 
   const std::optional<Decimal> rounded =
       decimal ? decimal->rescaled(type.size) : decimalOfLongText(std::get<double>(number), type.size, NumberParsing::strict);
@@ -94,7 +88,11 @@ std::optional<DbValue> parseNumberValue(vm::UserText text, VnValueType type, Num
     return numberValue(std::clamp(vm::parseLeadingNumber(text), limits.least, limits.greatest), {type});
 
   const std::optional<double> number = vm::parseNumber(text);
-  return number ? fitTypedNumber(text.text, vm::parseDecimal(text), *number, type, parsing) : std::nullopt;
+  if (!number) return std::nullopt;
+
+  const std::optional<Decimal> exact = vm::parseDecimal(text);
+  const bool isWhollyRead = exact || parsing != NumberParsing::strict || vm::isAsWritten(*number, vm::toNumberLiteral(text).value_or(""));
+  return isWhollyRead ? fitTypedNumber(exact, *number, type, parsing) : std::nullopt;
 }
 
 std::optional<DbValue> parseDecimalValue(vm::UserText text, int places, NumberParsing parsing) {
@@ -171,7 +169,7 @@ std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& s
 
   const std::optional<DbValue> value = shown.format->parse(text, shown.text, oldValue, dateKindOf(type.type));
   const bool isNumber = value && isNumericType(type.type) && !std::holds_alternative<std::monostate>(*value);
-  return isNumber ? fitNumber(text, *value, type, parsing) : value;
+  return isNumber ? fitNumber(*value, type, parsing) : value;
 }
 
 std::optional<DbValue> numberValue(double number, VnColumnType type) {

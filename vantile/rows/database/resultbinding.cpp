@@ -3,14 +3,10 @@
 #include <algorithm>
 #include <cstdint>
 #include <iterator>
-#include <map>
 #include <numeric>
-#include <string_view>
 #include <variant>
 
 #include "hostapi/database/dbnumber.h"
-#include "hostapi/database/sqltext.h"
-#include "mbcs/mbcs.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/datacolumn.h"
 #include "vantile/rows/store/row.h"
@@ -88,34 +84,11 @@ const Conversion* findConversion(DbValueType source, VnValueType columnType) {
 
 std::string describeMismatch(std::span<const DbColumnInfo> result, const VnTable& table, std::span<const int> columns) {
   for (std::size_t i = 0; i < std::min(result.size(), columns.size()); i++) {
-    if (columns[i] == 0) continue;
     const VnColumn& column = table.columns[std::size_t(columns[i]) - 1];
     if (!findConversion(result[i].valueType, column.type.type)) return message(Message::resultColumnUnsuitable, {long(i) + 1, column.name});
   }
   return message(Message::wrongResultColumnCount, {long(result.size()), long(columns.size())});
 }
-
-std::vector<std::string> namesOf(std::span<const DbColumnInfo> result) {
-  std::vector<std::string> names;
-  for (const DbColumnInfo& column : result) names.push_back(column.name);
-  return names;
-}
-
-// Finds the positions of a text that occurs once.
-class UniqueNames {
- public:
-  void add(std::string_view name, std::size_t position) {
-    if (!name.empty()) positions_[mbcs::lower(name)].push_back(position);
-  }
-
-  std::optional<std::size_t> find(std::string_view name) const {
-    const auto found = positions_.find(mbcs::lower(name));
-    return found != positions_.end() && found->second.size() == 1 ? std::optional(found->second.front()) : std::nullopt;
-  }
-
- private:
-  std::map<std::string, std::vector<std::size_t>> positions_;
-};
 
 }  // namespace
 
@@ -126,40 +99,7 @@ std::vector<int> databaseColumns(const VnTable& table) {
   return columns;
 }
 
-std::optional<std::vector<int>> pairSelectedColumns(std::span<const std::string> names, const VnTable& table) {
-  std::vector<int> inOrder = databaseColumns(table);
-  const std::size_t columnCount = inOrder.size();
-
-  UniqueNames selected;
-  UniqueNames wanted;
-  for (std::size_t i = 0; i < names.size(); i++) selected.add(names[i], i);
-  for (std::size_t i = 0; i < columnCount; i++)
-    wanted.add(vm::splitColumnName(table.columns[std::size_t(inOrder[i]) - 1].dbName).column, i);
-
-  std::vector<int> byName(names.size());
-  std::size_t pairCount = 0;
-  bool confirmsOrder = true;
-  for (std::size_t i = 0; i < names.size(); i++) {
-    const std::optional<std::size_t> position = selected.find(names[i]) ? wanted.find(names[i]) : std::nullopt;
-    if (!position) continue;
-    byName[i] = inOrder[*position];
-    pairCount++;
-    confirmsOrder &= *position == i;
-  }
-  if (!confirmsOrder && pairCount == std::min(names.size(), columnCount)) return byName;
-
-  // If the SELECT has as many columns as the table, some of them only have other names there.
-  if (!confirmsOrder && names.size() != columnCount) return std::nullopt;
-  inOrder.resize(names.size());
-  return inOrder;
-}
-
 bool holdsLongTexts(const VnColumn& column) { return column.state.find<LongTextSource>() != nullptr; }
-
-std::optional<std::vector<ColumnBinding>> bindSelect(std::span<const DbColumnInfo> result, VnTable& table) {
-  const auto columns = pairSelectedColumns(namesOf(result), table);
-  return columns ? bindResult(result, table, *columns) : std::nullopt;
-}
 
 std::optional<std::vector<ColumnBinding>> bindWholeResult(std::span<const DbColumnInfo> result, VnTable& table) {
   std::vector<int> columns(table.columns.size());
@@ -170,7 +110,6 @@ std::optional<std::vector<ColumnBinding>> bindWholeResult(std::span<const DbColu
 std::optional<std::vector<ColumnBinding>> bindResult(std::span<const DbColumnInfo> result, VnTable& table, std::span<const int> columns) {
   std::vector<ColumnBinding> bindings;
   for (std::size_t i = 0; i < std::min(result.size(), columns.size()); i++) {
-    if (columns[i] == 0) continue;
     VnColumn& column = table.columns[std::size_t(columns[i]) - 1];
     const Conversion* const conversion = findConversion(result[i].valueType, column.type.type);
     if (!conversion) return std::nullopt;
@@ -180,7 +119,7 @@ std::optional<std::vector<ColumnBinding>> bindResult(std::span<const DbColumnInf
       column.updateWhereClause = false;
       column.state.get<LongTextSource>();
     }
-    bindings.push_back({i, columns[i], column.type.size, conversion->toCell});
+    bindings.push_back({columns[i], column.type.size, conversion->toCell});
   }
   return bindings;
 }
@@ -190,11 +129,6 @@ void reportColumnMismatch(VnInstance& vantile, Transaction& database, const VnTa
   const std::string difference = describeMismatch(database.columns(), table, columns);
   database.cancel();
   reportDatabaseError(vantile, dbSuccess, message(Message::twoTexts, {message(Message::columnListsDiffer), difference}), sql, title);
-}
-
-void reportSelectMismatch(VnInstance& vantile, Transaction& database, const VnTable& table, const std::string& sql) {
-  const auto columns = pairSelectedColumns(namesOf(database.columns()), table);
-  reportColumnMismatch(vantile, database, table, columns.value_or(databaseColumns(table)), sql);
 }
 
 }  // namespace vn

@@ -98,7 +98,7 @@ std::optional<RetrieveTarget> bindRetrievedRows(std::span<const DbColumnInfo> re
   DerivedRows* const derived = derivedRowsOf(vantile);
   VnInstance& holder = derived ? derived->makeSourceFor(result) : vantile;
   VnTable& table = *holder.table;
-  auto bindings = derived ? bindWholeResult(result, table) : bindSelect(result, table);
+  auto bindings = derived ? bindWholeResult(result, table) : bindResult(result, table, databaseColumns(table));
   if (!bindings) return std::nullopt;
   return RetrieveTarget{derived ? viewOf(holder).rows : ownRows, std::move(*bindings), int(table.columns.size())};
 }
@@ -329,7 +329,7 @@ bool Retrieval::executeStatement() {
   auto target = bindRetrievedRows(database->columns(), vantile_, viewOf(vantile_).rows);
   if (!target) {
     database_ = {};
-    reportSelectMismatch(vantile_, *database, *vantile_.table, sql_);
+    reportColumnMismatch(vantile_, *database, *vantile_.table, databaseColumns(*vantile_.table), sql_);
     return false;
   }
   bindings_ = std::move(target->bindings);

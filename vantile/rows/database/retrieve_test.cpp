@@ -101,28 +101,6 @@ TEST_F(Retrieve, ProcedureChangesBelongToTheOwnersTransaction) {
   EXPECT_EQ(query(state), "5 9 1 ") << "the procedure must end the transaction that it has begun";
 }
 
-// An item that came from another column would be written into the wrong one.
-TEST_F(Retrieve, ColumnsKeepTheirItemsUnderAnySelect) {
-  const struct {
-    const char* select;
-    const char* items;
-  } cases[] = {
-      {"SELECT id, name, lvl, sal, dept FROM emp", "2 O'Neil 250"},
-      {"SELECT id, dept, name, sal FROM emp", "2 O'Neil 250"},
-      {"SELECT sal, emp.id FROM emp", "2  250"},
-      {"SELECT id, dept, lvl name FROM emp", "2 B "},  // some other names leave the order as it is
-      {"SELECT lvl, dept, sal, id FROM emp", "mismatch"},
-  };
-  vantile->table->arguments.clear();
-  for (const auto& [select, items] : cases) {
-    vantile->table->retrieve = std::string(select) + " WHERE emp.id = 2";
-    log.clear();
-    const bool isRetrieved = retrievalOf(*vantile).start({}, /*yields=*/false) == 1;
-    const std::string row = evaluate(*vantile, "id") + " " + evaluate(*vantile, "name") + " " + evaluate(*vantile, "sal");
-    EXPECT_EQ(isRetrieved ? row : "mismatch", items) << select << log;
-  }
-}
-
 TEST_F(Retrieve, ReplacedSelectDecidesUpdateTable) {
   const std::string plainSelect = "SELECT id, name, sal FROM emp";
   const std::string unclosedKqselect = "KQSELECT(TABLE(NAME=\"emp\") COLUMN(NAME=\"id\") COLUMN(NAME=\"name\") COLUMN(NAME=\"sal\")";

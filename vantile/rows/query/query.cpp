@@ -95,6 +95,16 @@ bool hasCriterionBefore(const VnInstance& vantile, const Query& query, CriteriaC
   return false;
 }
 
+// Returns the format of dates in a cell with data.
+std::optional<vm::DisplayFormat> dateFormatAt(const VnInstance& vantile, const Query& query, CriteriaCell cell) {
+  const VnColumn& column = *columnAt(vantile, cell.column);
+  if (!column.object) return std::nullopt;
+
+  const View view(vantile, query.texts);
+  Evaluation evaluation(vantile, view, cell.row);
+  return dateFormatOf(column, evaluation);
+}
+
 bool refersToUnknownArgument(const Query& query, const Criterion& criterion) {
   if (!query.argumentNames || criterion.reference.empty()) return false;
   return std::ranges::none_of(*query.argumentNames,
@@ -236,14 +246,31 @@ std::optional<DbValue> dateOfCriterion(const VnInstance& vantile, const Query& q
   const VnColumn& column = *columnAt(vantile, cell.column);
   if (!isDateTimeType(column.type.type)) return std::nullopt;
 
-  ShownItem shown;
-  if (column.object) {
-    const View view(vantile, query.texts);
-    Evaluation evaluation(vantile, view, cell.row);
-    shown.format = dateFormatOf(column, evaluation);
-  }
+  const ShownItem shown{.format = dateFormatAt(vantile, query, cell)};
   const std::optional<DbValue> date = parseEditedText(text, shown, DbValue(), column.type);
   return date && std::holds_alternative<VnDateTime>(*date) ? date : std::nullopt;
+}
+
+std::optional<VnDateTime> endOfCriterion(const VnInstance& vantile, const Query& query, const VnDateTime& date, CriteriaCell cell) {
+  using Kind = vm::DisplayFormat::PieceKind;
+  const VnValueType type = columnAt(vantile, cell.column)->type.type;
+  const std::optional<vm::DisplayFormat> format = dateFormatAt(vantile, query, cell);
+  const auto shows = [&format](Kind kind) {
+    if (!format) return true;
+    const auto& pieces = format->sections().front().pieces;
+    return std::ranges::find(pieces, kind, &vm::DisplayFormat::Piece::kind) != pieces.end();
+  };
+
+  const bool hasTimeOfDay = date.hour != 0 || date.minute != 0 || date.second != 0 || date.microseconds != 0;
+  const bool isWholeDay = type == VnValueType::date || (type == VnValueType::dateTime && !shows(Kind::hour) && !hasTimeOfDay);
+  if (!isWholeDay) return std::nullopt;
+
+  const int nextYear = date.year + VN_BASE_YEAR + 1;
+  const int nextMonth = date.month + 2;
+  const bool isWholeMonth = date.day == 1 && shows(Kind::year) && !shows(Kind::day);
+  const bool isWholeYear = isWholeMonth && date.month == 0 && !shows(Kind::month);
+  if (isWholeYear || (isWholeMonth && nextMonth > vm::monthsPerYear)) return vm::makeDateTime(nextYear, 1, 1);
+  return isWholeMonth && shows(Kind::month) ? vm::makeDateTime(nextYear - 1, nextMonth, 1) : vm::addDays(date, 1);
 }
 
 bool isAcceptableCriterion(const VnInstance& vantile, std::string_view text, long row, int column) {

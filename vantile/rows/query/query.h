@@ -105,6 +105,10 @@ struct CriteriaCell {
 // notation. Returns nullopt if it means none, or if the column has another type.
 std::optional<DbValue> dateOfCriterion(const VnInstance& vantile, const Query& query, const std::string& text, CriteriaCell cell);
 
+// Returns the first moment behind those that the date of a criterion means. Where the column shows no time, that is the next day, and where
+// it shows no day, the next month or year. Returns nullopt if the criterion means just this date or time.
+std::optional<VnDateTime> endOfCriterion(const VnInstance& vantile, const Query& query, const VnDateTime& date, CriteriaCell cell);
+
 // Returns whether the text may be stored in the cell, in view of the other criteria. An empty text clears the cell.
 bool isAcceptableCriterion(const VnInstance& vantile, std::string_view text, long row, int column);
 

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cstddef>
-#include <optional>
-#include <string>
 #include <utility>
 #include <variant>
 #include <vector>
@@ -29,7 +27,7 @@ namespace {
 struct SelectedColumn {
   int number = 0;
 
-  // The position in the select list, from 1, or 0 if the column is not there.
+  // The position in the select list, from 1.
   int position = 0;
 
   const VnColumnObject* object = nullptr;
@@ -41,11 +39,10 @@ class ClauseWriter {
  public:
   ClauseWriter(std::string_view sql, const VnInstance& vantile, const Query& query, const Transaction& database, const ParentValue& parent)
       : sql_(sql), vantile_(vantile), query_(query), database_(database), parent_(parent) {
-    const std::vector<int> selected = columnsOfSelectList();
+    int position = 0;
     for (const int number : databaseColumns(*vantile.table)) {
       const VnColumn& column = *columnAt(vantile, number);
-      const auto found = std::ranges::find(selected, number);
-      const int position = found == selected.end() ? 0 : int(found - selected.begin()) + 1;
+      position++;
       if (const auto* const object = cast<VnColumnObject>(column.object)) columns_.push_back({number, position, object, column.type.type});
     }
   }
@@ -77,25 +74,13 @@ class ClauseWriter {
       if (direction.empty() || direction == message(Message::notSorted) || !isVisible(column, 0)) continue;
 
       if (!text.empty()) text += ',';
-      text += " " + (query_.sort == QuerySort::byName || column.position == 0 ? expressionOf(column) : std::to_string(column.position));
+      text += " " + (query_.sort == QuerySort::byName ? expressionOf(column) : std::to_string(column.position));
       text += direction == message(Message::ascending) ? " asc " : " desc ";
     }
     return text;
   }
 
  private:
-  // The names are unknown if there is a wildcard. The columns of the table are then in order.
-  std::vector<int> columnsOfSelectList() const {
-    std::vector<std::string> names;
-    while (true) {
-      const std::string expression = vm::selectColumnExpr(sql_, int(names.size()) + 1);
-      if (expression.empty()) break;
-      names.push_back(vm::splitColumnName(expression).column);
-    }
-    const auto columns = names.empty() ? std::nullopt : pairSelectedColumns(names, *vantile_.table);
-    return columns.value_or(databaseColumns(*vantile_.table));
-  }
-
   static std::string joinToPrevious(const Criterion& criterion, bool startsRow) {
     const std::string defaultConnector = startsRow ? "or" : "and";
     const std::string connector = criterion.connector.empty() ? defaultConnector : criterion.connector;
@@ -118,7 +103,7 @@ class ClauseWriter {
   }
 
   std::string expressionOf(const SelectedColumn& column) const {
-    const std::string expression = column.position > 0 ? vm::selectColumnExpr(sql_, column.position) : "";
+    const std::string expression = vm::selectColumnExpr(sql_, column.position);
     if (!expression.empty()) return expression;
 
     const VnColumn& definition = *columnAt(vantile_, column.number);
@@ -155,13 +140,11 @@ class ClauseWriter {
     return criterion.comparison == "in" ? "(" + list + ")" : list;
   }
 
-  // The database may store a time of day that the column does not show. Dates are therefore compared by day, as in a filter.
-  std::string comparisonWithDay(const std::string& column, const std::string& comparison, const VnDateTime& day) const {
-    const std::optional<VnDateTime> nextDay = vm::addDays(day, 1);
-    const std::string first = literalOfValue(day, VnValueType::date);
-    if (!nextDay) return column + " " + comparison + " " + first;
-
-    const std::string next = literalOfValue(*nextDay, VnValueType::date);
+  // The database may store a time of day that the column does not show. `end` is the first moment behind those that the column shows alike.
+  std::string comparisonWithPeriod(const std::string& column, const std::string& comparison, const VnDateTime& begin,
+                                   const VnDateTime& end) const {
+    const std::string first = literalOfValue(begin, VnValueType::date);
+    const std::string next = literalOfValue(end, VnValueType::date);
     if (comparison == "=") return column + " >= " + first + " and " + column + " < " + next;
     if (comparison == "<>") return column + " < " + first + " or " + column + " >= " + next;
     if (comparison == ">") return column + " >= " + next;
@@ -169,28 +152,37 @@ class ClauseWriter {
     return column + " " + comparison + " " + first;
   }
 
-  // Returns nullopt if the criterion does not compare dates.
-  std::optional<std::string> comparisonWithDays(const Criterion& criterion, const SelectedColumn& column, long row) const {
-    if (column.type != VnValueType::date || criterion.comparison.ends_with("like")) return std::nullopt;
+  // Returns nullopt if the criterion does not compare dates, or only those with a time of day.
+  std::optional<std::string> comparisonWithDates(const Criterion& criterion, const SelectedColumn& column, long row) const {
+    if (!isDateTimeType(column.type) || criterion.comparison.ends_with("like")) return std::nullopt;
 
-    const std::string expression = expressionOf(column);
-    const bool isList = criterion.comparison == "in";
-    std::string text;
+    std::vector<VnDateTime> dates;
     for (const std::string& value : criterion.values) {
       const std::optional<DbValue> date = dateOfCriterion(vantile_, query_, value, {row, column.number});
       if (!date) return std::nullopt;
-      const std::string comparison = comparisonWithDay(expression, isList ? "=" : criterion.comparison, std::get<VnDateTime>(*date));
-      text += (text.empty() ? "" : " or ") + (isList ? "(" + comparison + ")" : comparison);
+      dates.push_back(std::get<VnDateTime>(*date));
     }
-
     const std::optional<DbValue> referenced = parent_ && !criterion.reference.empty() ? parent_(criterion.reference) : std::nullopt;
-    const auto* const date = referenced ? std::get_if<VnDateTime>(&*referenced) : nullptr;
-    if (date) text = comparisonWithDay(expression, criterion.comparison, *date);
-    return text.empty() ? std::nullopt : std::optional(text);
+    const auto* const parentDate = referenced ? std::get_if<VnDateTime>(&*referenced) : nullptr;
+    if (parentDate) dates.push_back(*parentDate);
+
+    const std::string expression = expressionOf(column);
+    const bool isList = criterion.comparison == "in";
+    const std::string comparison = isList ? "=" : criterion.comparison;
+    std::string text;
+    bool hasPeriod = false;
+    for (const VnDateTime& date : dates) {
+      const std::optional<VnDateTime> end = endOfCriterion(vantile_, query_, date, {row, column.number});
+      hasPeriod |= end.has_value();
+      const std::string condition = end ? comparisonWithPeriod(expression, comparison, date, *end)
+                                        : expression + " " + comparison + " " + literalOfValue(date, column.type);
+      text += (text.empty() ? "" : " or ") + (isList ? "(" + condition + ")" : condition);
+    }
+    return hasPeriod ? std::optional(text) : std::nullopt;
   }
 
   std::string conditionFor(const Criterion& criterion, const SelectedColumn& column, long row) const {
-    if (std::optional<std::string> byDay = comparisonWithDays(criterion, column, row)) return std::move(*byDay);
+    if (std::optional<std::string> withDates = comparisonWithDates(criterion, column, row)) return std::move(*withDates);
     return expressionOf(column) + comparisonWith(criterion, column, row);
   }
 

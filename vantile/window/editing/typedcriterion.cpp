@@ -41,7 +41,7 @@ NewText maskedValue(std::string_view mask, VnValueType type, std::string_view te
   const std::unique_ptr<vm::MaskEntry> entry = vm::MaskEntry::forMask(mask, maskKindOf(type));
   if (!entry) return std::string(text);
   vm::MaskSelection all;
-  return entry->paste(text, all) ? NewText(entry->valueText()) : std::nullopt;
+  return entry->paste(text, all) && entry->isStorable() ? NewText(entry->valueText()) : std::nullopt;
 }
 
 // Returns the number without its format, or nullopt if the cell refuses it.

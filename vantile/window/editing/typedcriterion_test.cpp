@@ -159,6 +159,50 @@ TEST_F(TypedCriteria, FindWhatTheSameTextsMeanInTheCells) {
   });
 }
 
+// A cell does not tell apart the rows of one day if it shows only the day.
+TEST(TypedDates, FindTheRowsThatTheColumnShowsAlike) {
+  const NumbersDatabase database(0);
+  ASSERT_EQ(vmExecute(database.connection(),
+                      "create table visits (id int, seen datetime) "
+                      "insert visits values (1, '2025-02-28 23:59') insert visits values (2, '2025-03-01') "
+                      "insert visits values (3, '2025-03-05 17:30') insert visits values (4, '2025-03-31 08:00') "
+                      "insert visits values (5, '2025-12-31 08:00') insert visits values (6, '2026-01-01')"),
+            0);
+  const struct {
+    TestColumn column;
+    const char* criterion;
+    const char* ids;
+  } cases[] = {
+      {{"seen", "datetime", "format='dd.mm.yyyy'"}, "05.03.2025", "3"},
+      {{"seen", "datetime", "format='dd.mm.yyyy'"}, "> 05.03.2025", "456"},
+      {{"seen", "datetime", "format='dd.mm.yyyy'"}, "<= 05.03.2025", "123"},
+      {{"seen", "datetime", "format='dd.mm.yyyy'"}, "in (05.03.2025, 31.12.2025)", "35"},
+      {{"seen", "datetime", "format='dd.mm.yyyy'"}, "> 05.03.2025 16:00", "3456"},
+      {{"seen", "datetime", "editmask.mask='dd.mm.yyyy'"}, "05.03.2025", "3"},
+      {{"seen", "datetime", "format='mm/yyyy'"}, "03/2025", "234"},
+      {{"seen", "datetime", "format='mm/yyyy'"}, "> 12/2025", "6"},
+      {{"seen", "date", "format='mm/yyyy'"}, "<> 03/2025", "156"},
+      {{"seen", "date", "editmask.mask='mm/yyyy'"}, "12/2025", "5"},
+      {{"seen", "datetime", "format='yyyy'"}, "2025", "12345"},
+      {{"seen", "datetime", "format='dd.mm.yyyy hh:mm'"}, "05.03.2025", ""},
+  };
+  for (const auto& [column, criterion, ids] : cases) {
+    TestTable table{.columns = {column, {"id", "long", "tabsequence=0"}}, .table = "retrieve='select seen, id from visits order by id'"};
+    WindowFixture fixture(table.definition());
+    vnSetTrans(fixture.window.id(), database.connection());
+    ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
+    fixture.person.answer(platform::IDOK);
+    fixture.person.type(std::string(criterion) + "\t");
+    EXPECT_TRUE(fixture.person.modals.empty()) << criterion;
+    ASSERT_TRUE(fixture.modify("vantile.querymode=no"));
+
+    std::string found;
+    const int count = vnRetrieve(fixture.window.id(), 0, nullptr);
+    for (int row = 1; row <= count; row++) found += fixture.item(row, 2);
+    EXPECT_EQ(found, ids) << column.type << " " << column.object << ": " << criterion;
+  }
+}
+
 TEST_F(TypedCriteria, RefuseValuesThatTheCellsRefuse) {
   const struct {
     const char* settings;
@@ -168,7 +212,8 @@ TEST_F(TypedCriteria, RefuseValuesThatTheCellsRefuse) {
       {"", {"due", "date", "format='dd.mm.yyyy'"}, {"12/25/2024", "> 31/11/24", "<> 31.2.", "in (5.6.2024, 12/25/2024)"}},
       {"", {"due", "date", "editmask.mask='dd.mm.yyyy' criteria.override_edit=yes"}, {"> 12.25.2024", "tomorrow"}},
       {"", {"level", "number", "editmask.mask='##0' criteria.override_edit=yes"}, {"> 12.5"}},
-      {"", {"level", "number", "editmask.mask='##0'"}, {"12.5"}},
+      {"", {"level", "number", "editmask.mask='##0'"}, {"12.5", "<> 125", "like 7"}},
+      {"", {"due", "date", "editmask.mask='dd.mm.yyyy'"}, {"> 4.3.2025", "05.03.", "0503"}},
       {"sDecimal=,\n", {"weight", "number"}, {"> 12.50", "0.125", "in (1.250, 3)"}},
       {"sDecimal=,\n", {"weight", "number", "format='#,##0.0'"}, {"< 12.50"}},
   };

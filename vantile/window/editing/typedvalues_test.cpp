@@ -284,6 +284,11 @@ TEST(TypedValues, ColumnsRefuseWhatTheyCannotStore) {
       {"long", "", "7", "7.5", ""},
       {"long", "format=\"0 'pieces'\"", "7", "8.5 pieces", ""},
       {"number", "", "7", "12345678901234567", ""},
+      {"number", "", "7", "12345678901234567891", ""},
+      {"number", "format='#,##0'", "7", "12345678901234567891", ""},
+      {"number", "", "7", "12345678901234567.5", ""},
+      {"long", "editmask.mask='#,##0'", "7", "3000000000", ""},
+      {"number", "editmask.mask='#,##0'", "77", ".75", ""},
   };
   for (const auto& [type, object, value, typed, stored] : cases) {
     TypedColumn column(type, object, std::string(value) + ", 0");
@@ -367,7 +372,8 @@ TEST(TypedValues, EditMaskStoresEveryDigitThatItShows) {
     column.goTo(1);
     column.fixture.editWindow().sendMessage(EM_SETSEL, 0, endOfText);
     column.fixture.person.type(typed);
-    if (random.oneIn(2)) column.fixture.person.press(VK_BACK);
+    const bool isCorrected = random.oneIn(2);
+    if (isCorrected) column.fixture.person.press(VK_BACK);
     const std::string text = column.fixture.editText();
     EXPECT_TRUE(text.starts_with(typed.substr(0, std::min(type.sureDigits, typed.size()) - 1)))
         << type.type << ": " << typed << " gives " << text;
@@ -379,6 +385,7 @@ TEST(TypedValues, EditMaskStoresEveryDigitThatItShows) {
     }
     const std::string shown = column.shown(1);
     EXPECT_EQ(digitsOf(shown), text) << type.type;
+    EXPECT_TRUE(isCorrected || text == typed) << type.type << ": " << typed << " gives " << text;
     EXPECT_EQ(column.typeOver(1, 0, endOfText, "7"), "");
     EXPECT_EQ(column.typeOver(1, 0, endOfText, shown), "") << type.type;
     EXPECT_EQ(column.shown(1), shown) << type.type;
