@@ -5,11 +5,15 @@
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <system_error>
 
 #include "app/definitionfile.h"
+#include "app/definitiontext.h"
 #include "app/encoding.h"
 #include "app/failure.h"
 #include "app/notifications.h"
@@ -102,6 +106,25 @@ void writeText(const std::string& file, const std::string& text) {
   }
 }
 
+// Copies what the user can change in the window of a letter: its texts and the paper. The written syntax leaves out some properties, so
+// everything else stays as the author of the definition has written it.
+void takeLetterChanges(DefinitionText& definition, const DefinitionText& syntax) {
+  const std::string noText = "\"\"";
+  for (const char* const band : {"header", "detail", "footer"}) {
+    const std::optional<std::string> text = syntax.value(band, "text");
+    if (text || definition.value(band, "text")) definition.setValue(band, "text", text.value_or(noText));
+  }
+  for (const char* const setting :
+       {"margin.left", "margin.right", "margin.top", "margin.bottom", "orientation", "paper.size", "paper.source"}) {
+    const std::string keyword = std::string("print.") + setting;
+    if (const std::optional<std::string> value = syntax.value("vantile", keyword)) definition.setValue("vantile", keyword, *value);
+  }
+
+  // The document from this file would replace the text.
+  constexpr const char* initialFile = "richtext.initialfile";
+  if (definition.value("vantile", initialFile)) definition.setValue("vantile", initialFile, noText);
+}
+
 // Without --retrieve a file would get headings and no rows, in place of the rows that it may have had.
 void requireRows(const Session& session) {
   const bool isEmpty = vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0) == 0;
@@ -174,15 +197,23 @@ void save(Session& session, Words words) {
   throw Failure{"the file " + file + " could not be written" + cause, checkFile + checkLimits};
 }
 
-void saveDefinition(Session& session) {
+void saveLetter(Session& session) {
   const std::string& file = session.file();
   const std::string extension = lowerCaseExtension(file);
   if (extension == ".vno" || extension == ".hvr") return save(session, Words(&file, 1));
 
-  std::string text = session.describe("vantile.syntax") + "\n";
-  if (!session.dataStatement().empty()) text += session.dataStatement() + "\n";
-  std::erase(text, '\r');
-  writeText(file, text);
+  std::string syntax = session.describe("vantile.syntax") + "\n";
+  std::erase(syntax, '\r');
+  std::ifstream stream(file, std::ios::binary);
+  DefinitionText definition(std::string(std::istreambuf_iterator<char>(stream), {}));
+  if (definition.has("vantile")) {
+    takeLetterChanges(definition, DefinitionText(syntax));
+    return writeText(file, definition.text());
+  }
+
+  // The definition was an image, or its file has gone.
+  if (!session.dataStatement().empty()) syntax += session.dataStatement() + "\n";
+  writeText(file, syntax);
 }
 
 void flushOutput() {

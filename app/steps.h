@@ -59,8 +59,8 @@ void paint(Session& session, Words words);
 void print(Session& session, Words words);
 void save(Session& session, Words words);
 
-// Replaces the file of the open definition, in the same format.
-void saveDefinition(Session& session);
+// Saves the text of the open letter in the file of its definition, in which nothing else changes.
+void saveLetter(Session& session);
 
 // Returns the extension of a file name, such as ".txt" for "DATA.TXT".
 std::string lowerCaseExtension(const std::string& file);

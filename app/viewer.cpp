@@ -63,16 +63,11 @@ int preferredWidth(const Session& session) {
   return int(std::min<double>(minWidth + hiddenWidth + spaceForMarginAndScrollBar, maxWidth));
 }
 
-constexpr const char* previewAction = "16";
-
-bool retrieves(const std::string& action) { return action == "1" || action == "2"; }
-
-// Returns whether the definition has a button with an action that `isWanted` accepts.
-template <class Condition>
-bool hasButton(const Session& session, Condition isWanted) {
+bool hasRetrieveButton(const Session& session) {
   std::istringstream names(session.describe("vantile.objects"));
   for (std::string name; std::getline(names, name, '\t');) {
-    if (isWanted(session.describe(name + ".action"))) return true;
+    const std::string action = session.describe(name + ".action");
+    if (action == "1" || action == "2") return true;
   }
   return false;
 }
@@ -95,7 +90,7 @@ int preferredHeight(const Session& session) {
   const double rowHeight = std::max(bandHeight("detail"), 1.0);
   constexpr double usualListHeight = 240;
   double rowCount = double(vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0));
-  const bool canSearchAgain = hasButton(session, retrieves);
+  const bool canSearchAgain = hasRetrieveButton(session);
   if (rowCount == 0 || canSearchAgain) rowCount = std::max({rowCount, std::floor(usualListHeight / rowHeight), 1.0});
 
   // The window uses only a whole number of row heights between header and footer, also for the summary.
@@ -136,11 +131,12 @@ Viewer::Viewer(Session& session) : session_(session), places_(session.window()),
   vmChangeFrame(session.frame(), title_.c_str(), width, height);
   vmChangeFrame(session.frame(), title_.c_str(), width, heightForGrownRows(session, height));
 
-  // The button that has opened the preview also closes it.
-  if (hasButton(session, [](const std::string& action) { return action == previewAction; }))
+  if (isLetter(session)) {
+    letter_.reset(vmObjectNew(VMO_RICHTEXT, session.window(), nullptr));
+  } else {
+    // The button that has opened the preview also closes it.
     vnModify(session.window(), "vantile.print.preview.buttons=yes");
-
-  if (isLetter(session)) letter_.reset(vmObjectNew(VMO_RICHTEXT, session.window(), nullptr));
+  }
 
   setNotificationListener([this](int notice) { onNotification(notice); });
   vmSetCloseHandler(
@@ -153,7 +149,6 @@ Viewer::~Viewer() {
 }
 
 void Viewer::onNotification(int notice) {
-  constexpr int preventAction = 1;
   const VnWindow window = session_.window();
   switch (notice) {
     case VNN_BUTTONCLICKING:
@@ -161,11 +156,15 @@ void Viewer::onNotification(int notice) {
       places_.remember(int(vnGetEventArg(window, 0)));
       places_.remember(int(vnSendMessage(window, VNM_GETROW, 0, 0)));
       replaceLostConnection();
-      if (retrieves(clickedAction()) && !mayDiscardChanges()) vnSetRC(window, preventAction);
       activity_ = Activity::none;
       break;
     case VNN_RETRIEVESTART:
-      places_.clear();
+      if (mayDiscardChanges()) {
+        places_.clear();
+      } else {
+        vnSetRC(window, VNR_RETRIEVE_CANCEL);
+      }
+      activity_ = Activity::none;
       break;
     case VNN_UPDATESTART:
       unsavedColumns_ = session_.unsavedColumns();
@@ -192,11 +191,6 @@ void Viewer::onNotification(int notice) {
     default:
       break;
   }
-}
-
-std::string Viewer::clickedAction() const {
-  constexpr int buttonIndex = 1;
-  return session_.describe(toUtf8(vnGetEventText(session_.window(), buttonIndex)) + ".action");
 }
 
 void Viewer::noteLostConnection() {
@@ -316,7 +310,7 @@ bool Viewer::mayCloseLetter() {
       showBox("You have changed the text of the letter. Do you want to save it in " + session_.file() + "?", VM_BOX_QUESTION);
   if (button != VM_BUTTON_YES) return button == VM_BUTTON_NO;
   try {
-    saveDefinition(session_);
+    saveLetter(session_);
     return true;
   } catch (const Failure& failure) {
     showBox("The text has not been saved: " + failure.reason, VM_BOX_ERROR);

@@ -31,7 +31,6 @@ class Viewer {
   bool mayClose();
   bool mayDiscardChanges();
   bool saveChanges();
-  std::string clickedAction() const;
   bool hasUnsavedChanges() const;
   bool mayCloseLetter();
 

@@ -182,15 +182,25 @@ TEST_F(ViewerTest, SavesOverANewConnectionAfterTheOldOneIsLost) {
   EXPECT_EQ(selectValue(countRenamed), "1");
 }
 
+// Statements for vnModify that give the products a button for `action`, with Alt+S, in all ways in which a definition can have one.
+Texts buttonsFor(int action) {
+  const std::string number = std::to_string(action);
+  return {"save.action='" + number + "'", "save.action='0~tif(1 = 1, " + number + ", 0)'",
+          "save.action='" + number + "' save.suppresseventprocessing=yes",
+          "destroy save create button(band=footer text='&Search' x='2' y='2' width='80' height='20' action='" + number + "')"};
+}
+
 TEST_F(ViewerTest, ARetrieveDiscardsNoChangesUnasked) {
   show("products.vn");
-  vnModify(session.window(), "save.action='2'");
   const auto retrieve = [&](int answer) { return boxesDuring([&] { person->press('S', platform::MK_ALT); }, {answer}); };
   const Texts question{"Do you want to save your changes?"};
   const auto firstName = [&] { return session.describe("vantile.data").substr(0, 8); };
   renameFirstProduct();
-  EXPECT_EQ(retrieve(platform::IDCANCEL), question);
-  EXPECT_EQ(vnSendMessage(session.window(), VNM_MODIFIEDCOUNT, 0, 0), 1) << firstName();
+  for (const std::string& button : buttonsFor(2)) {
+    vnModify(session.window(), button.c_str());
+    EXPECT_EQ(retrieve(platform::IDCANCEL), question) << button;
+    EXPECT_EQ(vnSendMessage(session.window(), VNM_MODIFIEDCOUNT, 0, 0), 1) << firstName();
+  }
   EXPECT_EQ(retrieve(platform::IDYES), question);
   EXPECT_EQ(selectValue(countRenamed), "1");
 
@@ -202,13 +212,13 @@ TEST_F(ViewerTest, ARetrieveDiscardsNoChangesUnasked) {
 }
 
 TEST_F(ViewerTest, ThePreviewButtonLeadsBack) {
-  session.open("samples/definitions/products.vn");
-  vnModify(session.window(), "save.action='16'");
-  app::retrieve(session);
-  viewer.emplace(session);
-  for (const char* const isInPreview : {"yes", "no"}) {
-    person->press('S', platform::MK_ALT);
-    EXPECT_EQ(session.describe("vantile.print.preview"), isInPreview);
+  show("products.vn");
+  for (const std::string& button : buttonsFor(16)) {
+    vnModify(session.window(), button.c_str());
+    for (const char* const isInPreview : {"yes", "no"}) {
+      person->press('S', platform::MK_ALT);
+      EXPECT_EQ(session.describe("vantile.print.preview"), isInPreview) << button;
+    }
   }
 }
 
@@ -270,15 +280,21 @@ TEST_F(ViewerTest, AsksBeforeItClosesALetterWhoseTextWasChanged) {
   std::filesystem::remove(file);
 }
 
-TEST_F(ViewerTest, SavingTheTextOfALetterKeepsItsRows) {
+TEST_F(ViewerTest, SavingTheTextOfALetterChangesNothingElseInItsFile) {
   const std::string file = testing::TempDir() + "rows" + std::to_string(getpid()) + ".vn";
-  std::ofstream(file) << R"vn(release 8; vantile(processing=7) detail(text="{\rtf1 Dear {\field{\*\fldinst name}{\fldrslt ??}}.}")
-      table(column=(type=char(20) name=name dbname="name")) column(id=1 name=name tabsequence=10) data("Ida", "Max"))vn";
+  const std::string start =
+      R"vn(release 8;Vantile(processing=7 message.title="(a ~"text=" print.copies=2 print.margin.left=100)Detail( Text = )vn";
+  const std::string end = R"vn()
+      table(column=(type=char(20) name=name dbname="name")) column(id=1 name=name tabsequence=10 width.autosize=yes) data("Ida", "Max"))vn";
+  std::ofstream(file) << start << R"vn('{\rtf1 Dear {\field{\*\fldinst name}{\fldrslt ??}}.}')vn" << end;
   session.open(file);
   viewer.emplace(session);
   Window(session.window()).setFocus();
   person->type("By hand. ");
   close({platform::IDYES});
+  const std::string saved = platform::readFile(file).value();
+  EXPECT_TRUE(saved.starts_with(start.substr(0, start.find(')')))) << saved;
+  EXPECT_TRUE(saved.ends_with(end)) << saved;
 
   app::Session again;
   again.open(file);

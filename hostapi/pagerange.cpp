@@ -17,8 +17,13 @@ PageRange::PageRange(std::string_view text, int parity) : parity_(parity) {
 
     // After a single page the comma is optional.
     const bool hasComma = tokens.take(TokenKind::symbol, ",");
-    if (isInterval && !hasComma) return;
+    if (isInterval && !hasComma) break;
   }
+  isComplete_ = tokens.peek().kind == TokenKind::end;
+}
+
+bool PageRange::hasOnlyPages() const {
+  return std::ranges::all_of(intervals_, [](const Interval& interval) { return interval.first >= 1 && interval.first <= interval.last; });
 }
 
 bool PageRange::contains(int page) const {

@@ -16,6 +16,9 @@ class PageRange {
 
   bool contains(int page) const;
 
+  // Returns whether the whole text is such a list, and names only pages that a document can have.
+  bool isMeaningful() const { return isComplete_ && hasOnlyPages(); }
+
   // Returns the last page with which an item of the list begins, or 0 if the list is empty.
   int lastBeginning() const;
 
@@ -25,7 +28,10 @@ class PageRange {
     int last;
   };
 
+  bool hasOnlyPages() const;
+
   std::vector<Interval> intervals_;
+  bool isComplete_ = false;
   int parity_;
 };
 

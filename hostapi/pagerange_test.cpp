@@ -27,5 +27,11 @@ TEST(PageRange, IsParsedUpToItsFirstError) {
   }
 }
 
+TEST(PageRange, IsMeaningfulIfAllOfItNamesPages) {
+  for (const char* const text : {"", "2", "2,5-7", "2 4", "3-3"}) EXPECT_TRUE(PageRange(text, 0).isMeaningful()) << text;
+  for (const char* const text : {"0", "0-0", "2,0", "7-5", "abc", "2,abc", "3-", "-3", "1-2 3"})
+    EXPECT_FALSE(PageRange(text, 0).isMeaningful()) << text;
+}
+
 }  // namespace
 }  // namespace vm

@@ -271,6 +271,8 @@ TEST_F(Driver, WritesDateLiteralsAndTypeDeclarations) {
   EXPECT_EQ(literal({123456, VN_NO_YEAR, 0, 0, 23, 59, 58, 0}), "'23:59:58.123'");
   EXPECT_EQ(literal({0, 99, 11, 31, VN_NO_HOUR, 0, 0, 0}), "'12-31-1999'");
 
+  EXPECT_EQ(literal({0, 45 - VN_BASE_YEAR, 11, 31, VN_NO_HOUR, 0, 0, 0}), "'12-31-0045'") << "With two digits, it would be 2045.";
+
   // The server would read the usual order as another day.
   send(Op::execute, "set dateformat dmy");
   EXPECT_EQ(literal({0, 99, 2, 4, VN_NO_HOUR, 0, 0, 0}), "'4-3-1999'");

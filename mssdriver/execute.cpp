@@ -1,6 +1,7 @@
 #include "mssdriver/execute.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdio>
 #include <utility>
 #include <variant>
@@ -99,12 +100,19 @@ NextResult sendToResultSet(DbTransaction& block, std::string_view sql, DbArgumen
   return next;
 }
 
-// Returns the date part of a literal, such as "12-31-1999" for the order "mdy".
+// Returns the date part of a literal, such as "12-31-1999" for the order "mdy". With fewer than four digits, the server would take the year
+// 45 for 2045.
 std::string formatDatePart(const VnDateTime& value, std::string_view order) {
   std::string text;
   for (const char field : order) {
     if (!text.empty()) text += '-';
-    text += std::to_string(field == 'd' ? value.day : field == 'm' ? value.month + 1 : value.year + VN_BASE_YEAR);
+    if (field == 'y') {
+      std::array<char, 8> year{};
+      std::snprintf(year.data(), year.size(), "%04d", value.year + VN_BASE_YEAR);
+      text += year.data();
+    } else {
+      text += std::to_string(field == 'd' ? value.day : value.month + 1);
+    }
   }
   return text;
 }

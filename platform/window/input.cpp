@@ -27,7 +27,9 @@ struct ButtonPress {
   Window window{};
   int button = 0;
   PressMoment moment{};
-  bool completedDoubleClick = false;
+
+  // How many presses have followed each other quickly at one spot, including this one.
+  int count = 0;
 
   // The top-level window that the user saw at the pointer, even if another one had captured the mouse.
   Window topLevel{};
@@ -164,18 +166,13 @@ Window topLevelWindowAt(Point screen) {
   return windows.empty() ? Window() : windows.front();
 }
 
-// Records a button press and returns whether it completes a double click. A third press starts anew.
+// Records a button press and returns whether it completes a double click. A third press begins another one.
 bool registerPress(Window target, const MouseEvent& event) {
   const PressMoment moment{event.screen, getMessageTime()};
   const bool isSameTarget = target == previousPress.window && event.button == previousPress.button;
-  const bool completesDoubleClick = target.getClass().style & CS_DBLCLKS && isSameTarget && !previousPress.completedDoubleClick &&
-                                    isDoubleClick(previousPress.moment, moment);
-  previousPress = {.window = target,
-                   .button = event.button,
-                   .moment = moment,
-                   .completedDoubleClick = completesDoubleClick,
-                   .topLevel = topLevelWindowAt(event.screen)};
-  return completesDoubleClick;
+  const int count = isSameTarget && isDoubleClick(previousPress.moment, moment) ? previousPress.count + 1 : 1;
+  previousPress = {.window = target, .button = event.button, .moment = moment, .count = count, .topLevel = topLevelWindowAt(event.screen)};
+  return target.getClass().style & CS_DBLCLKS && count % 2 == 0;
 }
 
 // The first click of a double click may close a list or a box. The second is not meant for what has been below it. Returns whether the
@@ -376,6 +373,8 @@ void dropCapture(Window destroyed) {
 }
 
 void resetDoubleClick() { previousPress = {}; }
+
+bool isRepeatedPress() { return previousPress.count > 1; }
 
 void noteInputPoll() {
   if (previousPress.hasClosedWindow() && !previousPress.closingTime) previousPress.closingTime = getTickCount();

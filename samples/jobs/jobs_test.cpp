@@ -208,6 +208,7 @@ TEST_F(Jobs, AClickLeadsToItsJobAlthoughAnotherOneHasBeenDeleted) {
   person->answer(VM_BUTTON_NO);
   clickJob(3);
   EXPECT_EQ(rowCount(jobs), 2);
+  EXPECT_EQ(person->modals.back().text, "Somebody else has deleted the job that you want to go to.");
   const std::string query = "select count(*) as n from parts where job = " + std::to_string(int(currentJob()));
   EXPECT_EQ(stored(query.c_str()), std::to_string(rowCount(parts)) + "\n");
 }

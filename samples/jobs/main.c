@@ -40,9 +40,11 @@ static double currentJob(void) { return jobAt((int)vnSendMessage(jobs, VNM_GETRO
 
 /* ---- Showing ---- */
 
-/* Making a cell the current one does not scroll, and the row may lie outside the window. */
-static void enterCell(VnWindow window, int row, int column) {
-  if (vnSetCurrentRowCol(window, row, column) == VN_OK) vnSendMessage(window, VNM_SCROLLTOROW, 0, row);
+/* Making a cell the current one does not scroll, and the row may lie outside the window. Returns 0 if there is no such cell. */
+static int enterCell(VnWindow window, int row, int column) {
+  if (vnSetCurrentRowCol(window, row, column) != VN_OK) return 0;
+  vnSendMessage(window, VNM_SCROLLTOROW, 0, row);
+  return 1;
 }
 
 static void showParts(void) {
@@ -54,10 +56,11 @@ static void showParts(void) {
   vmCommit(database);
 }
 
-static void enterJob(double id) {
+/* Returns 0 if the job has gone. */
+static int enterJob(double id) {
   char condition[CONDITION_SIZE];
   snprintf(condition, sizeof condition, "id = %.0f", id);
-  enterCell(jobs, vnFind(jobs, condition, 1, rowCount(jobs)), JOB_CUSTOMER);
+  return enterCell(jobs, vnFind(jobs, condition, 1, rowCount(jobs)), JOB_CUSTOMER);
 }
 
 /* Reads everything again, which discards all changes, and makes a job the current one. */
@@ -151,7 +154,7 @@ static int mayGoToRow(int row) {
   const double job = jobAt(row);
   if (!mayLeaveJob(NULL)) return 0;
   if (jobAt(row) == job) return 1;
-  enterJob(job);
+  if (!enterJob(job)) vmMessageBox(frame, "Somebody else has deleted the job that you want to go to.", "Jobs", VM_BOX_PLAIN);
   return 0;
 }
 

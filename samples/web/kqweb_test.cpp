@@ -255,7 +255,7 @@ TEST(WebServer, NamesColumnsThatItDoesNotSave) {
   const WebServer server(definition);
   const std::string post = "stock_action=Update&stock_context=(stock 0)(0 )((ModifyRow 0 ((1 0 '1')) ((2 0 'Axe'))))";
   const std::string page = Client(server).get(headerOf(Client(server).post(post), "Location"));
-  EXPECT_NE(page.find("but not the changes in name"), std::string::npos) << page.substr(0, page.find("<DIV"));
+  EXPECT_NE(page.find("The changes in name have not been saved"), std::string::npos) << page.substr(0, page.find("<DIV"));
 }
 
 // The browser can return to a page whose new row was saved by the process before, or send a request again whose answer it has not got. A

@@ -204,7 +204,8 @@ std::string performAndDescribe(Visitor& visitor, const std::string& action, cons
     visitor.savedContext = context;
     visitor.savedAt = currentTime();
     if (!unsavedColumns.empty())
-      return "Saved, but not the changes in " + unsavedColumns + ", because the definition has no update=yes there.";
+      return "The changes in " + unsavedColumns +
+             " have not been saved, because the definition has no update=yes there. Any other changes have.";
   }
   const auto message = messages.find(action);
   return message != messages.end() ? message->second : "";

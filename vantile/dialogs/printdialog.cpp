@@ -28,6 +28,7 @@ constexpr Message oddPagesText = Message(5431);
 constexpr Message evenPagesText = Message(5432);
 constexpr Message printToFileTitle = Message(5433);
 constexpr Message noSuchPageText = Message(5434);
+constexpr Message unclearPagesText = Message(5435);
 constexpr Message printFileTypes = Message(5438);
 
 class PrintDialog : public VantileDialog {
@@ -77,18 +78,24 @@ class PrintDialog : public VantileDialog {
     }
   }
 
-  // Returns false after saying which page does not exist. The pages of a letter are known only to its control, and those of a retrieve as
-  // needed only once it has all rows.
+  // Returns false after saying what is wrong with the pages that the user has entered. The pages of a letter are known only to its control,
+  // and those of a retrieve as needed only once it has all rows.
   bool hasChosenPages(VnInstance& vantile) const {
-    const int chosen = vm::PageRange(chosenPages(vantile), vm::PageRange::allPages).lastBeginning();
+    const std::string text = chosenPages(vantile);
+    const vm::PageRange range(text, vm::PageRange::allPages);
+    if (!range.isMeaningful()) return refusePages(vantile, message(unclearPagesText, {text}));
+
+    const int chosen = range.lastBeginning();
     const std::optional<Printer> printer = printerOf(vantile);
     if (chosen <= 1 || !printer || liveDocumentOf(vantile) || hasRemainingRows(vantile)) return true;
 
     const int pageCount = Sheets(vantile, printer->deviceFor(paperSettings(vantile)), Target::paper).pageCount();
-    if (chosen <= pageCount) return true;
+    return chosen <= pageCount || refusePages(vantile, message(noSuchPageText, {chosen, pageCount}));
+  }
 
+  bool refusePages(VnInstance& vantile, const std::string& reason) const {
     enterPages();
-    showMessage(vantile, message(noSuchPageText, {chosen, pageCount}));
+    showMessage(vantile, reason);
     return false;
   }
 

@@ -175,6 +175,7 @@ enum class Message : int {
   unknownPaperSize = 300,
   newRowNotFound = 301,
   rolledBackDuringUpdate = 302,
+  keyLacksLetters = 303,
 
   // The texts of graphs.
   graphNoTitle = 1008,

@@ -762,6 +762,33 @@ TEST_F(Letters, TheUserGoesOnTypingAfterTheTextWasAcceptedOrPrinted) {
   EXPECT_EQ(shown(), "Max/570.00");
 }
 
+TEST_F(Letters, TheUserGoesOnTypingWhileTheProgramChangesOtherRows) {
+  const Window list = createVantile(letterDefinition());
+  const auto arrange = [&](unsigned setter, const char* text, unsigned message) {
+    request(setter, param(text));
+    EXPECT_EQ(request(message), VN_OK);
+  };
+  const std::function<void()> changes[] = {
+      [&] { request(VNM_DELETEROW, 1); },
+      [&] { request(VNM_DELETEROW, 3); },
+      [&] { arrange(VNM_SETSORT, "debt D", VNM_SORT); },
+      [&] { arrange(VNM_SETFILTER, "name <> 'Ida'", VNM_FILTER); },
+      [&] { EXPECT_EQ(list.sendMessage(VNM_DELETEROW, 0, 1), VN_DONE); },
+      [&] { EXPECT_EQ(list.sendMessage(VNM_INSERTROW, 0, 1), 1); },
+  };
+  for (const auto& change : changes) {
+    const int number = int(&change - changes);
+    openLetter(letterDefinition());
+    vnShareData(letter.id(), list.id());
+    typeDebt(2, "50");
+    change();
+    person.type("7\r");
+    EXPECT_EQ(shown(), "Max/507.00") << number;
+    EXPECT_EQ(letterFields().atCaret(), "debt") << number;
+    vnShareDataOff(list.id());
+  }
+}
+
 TEST_F(Letters, PrintFailsOnAFullDiskAndWithoutAPrinter) {
   modify("vantile.print.filename='/dev/full'");
   EXPECT_EQ(print(), VNE_FAILED);

@@ -5,6 +5,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "platform/support/cstring.h"
 #include "richtext/control/audience.h"
@@ -59,8 +60,15 @@ void showFirstRow(Control& control) {
   goToRow(control, {}, 1);
 }
 
-void showRowAgain(Control& control, None, long row) {
-  if (const std::shared_ptr<BoundRows> rows = control.rows; rows && row == control.row) rows->showCurrentRow();
+// The current row has a new number. Whoever is typing into one of its fields goes on typing.
+void renumberCurrentRow(Control& control, long row) {
+  const long previous = std::exchange(control.row, row);
+  if (const std::shared_ptr<BoundRows> rows = control.rows) rows->showCurrentRow();
+  if (row != previous) control.audience->rowChanged(row);
+}
+
+void showChangedRow(Control& control, long previous, long row) {
+  if (control.row == (previous > 0 ? previous : row)) renumberCurrentRow(control, row);
 }
 
 int acceptFieldText(Control& control) { return closeFieldEdit(control) ? VN_OK : VNE_FAILED; }
@@ -74,18 +82,40 @@ Param retrieveRows(Control& control, Param yields, Param arguments) {
   } else if (control.row > 0 && rowCountOf(control) == 0) {
     showFirstRow(control);
   } else {
-    showRowAgain(control, {}, control.row);
+    showChangedRow(control, 0, control.row);
   }
   return result;
 }
 
-Handler arrangingRequest(unsigned message) {
-  return on(message, [message](Control& control) {
-    if (acceptFieldText(control) != VN_OK || askVantile(control, message) < 0) return VNE_FAILED;
+// Calls VN_GetRowId or VN_GetRowFromId.
+long callRowMethod(const Control& control, VmFunction method, long argument) {
+  const std::unique_ptr<VmObject, decltype(&vmObjectFree)> vantile(vmObjectNew(VMO_VANTILE, control.window.id(), nullptr), vmObjectFree);
+  VmValue value{};
+  value.type = VMT_INT32;
+  value.number = double(argument);
+  const std::unique_ptr<VmCall, decltype(&vmCallFree)> call(vmCallNew(nullptr, vantile.get(), &value, 1), vmCallFree);
+  return method(call.get(), 1) == VM_CALL_DONE ? long(vmCallValue(call.get(), VM_RESULT)->number) : failed;
+}
 
-    showFirstRow(control);
-    return VN_OK;
-  });
+// Sorts or filters the rows and shows the first. Only somebody who is typing into a field goes on in the same row, unless the filter leaves
+// it out.
+int arrangeRows(Control& control, unsigned message) {
+  const long typedRowId = paneInFieldEdit(control) ? callRowMethod(control, VN_GetRowId, control.row) : 0;
+  Param result = VNE_FAILED;
+  long typedRow = 0;
+  const auto arrange = [&] {
+    result = askVantile(control, message);
+    typedRow = result >= 0 && typedRowId > 0 ? callRowMethod(control, VN_GetRowFromId, typedRowId) : 0;
+    if (typedRow > 0) renumberCurrentRow(control, typedRow);
+  };
+  if (!storeFieldEdit(control, arrange) || result < 0) return VNE_FAILED;
+
+  if (typedRow <= 0) showFirstRow(control);
+  return VN_OK;
+}
+
+Handler arrangingRequest(unsigned message) {
+  return on(message, [message](Control& control) { return arrangeRows(control, message); });
 }
 
 long insertVantileRow(Control& control, None, int before) {
@@ -104,8 +134,14 @@ int deleteVantileRow(Control& control, None, long given) {
   const std::shared_ptr<SourceRows> rows = ownRowsOf(control);
   if (!rows || row < 1 || row > rows->count()) return failed;
 
-  row == control.row ? discardFieldEdit(control) : void(acceptFieldText(control));
+  // The user may be typing into the current row, and stays there while another one is deleted.
+  const bool isCurrent = row == control.row;
+  if (isCurrent) discardFieldEdit(control);
   if (vnrte_delete_row(control.window.id(), int(row)) <= 0) return failed;
+  if (!isCurrent) {
+    renumberCurrentRow(control, row < control.row ? control.row - 1 : control.row);
+    return succeeded;
+  }
 
   control.row = std::max(row - 1, 1L);
   rows->showCurrentRow();
@@ -217,7 +253,7 @@ const MessageTable vantileRequests{
 const MessageTable rowMessages{
     on(RTCM_BINDROWS, [](Control& control) { return bindRows(control, control.window); }),
     on(RTCM_SCROLLTOROW, goToRow),
-    on(RTCM_ROWCHANGED, showRowAgain),
+    on(RTCM_ROWCHANGED, showChangedRow),
     on(RTCM_ENTRIESCHANGED, applyEntries),
     on(RTCM_ADDCOMPUTE, addComputedField),
     on(RTCM_STOREFIELD, storeFieldText),

@@ -6,11 +6,11 @@
 #include <optional>
 #include <utility>
 
-#include "hostapi/database/dbnumber.h"
 #include "hostapi/database/sqlname.h"
 #include "mbcs/mbcs.h"
 #include "vantile/record/messages.h"
 #include "vantile/record/objects.h"
+#include "vantile/rows/database/savedrow.h"
 #include "vantile/rows/database/sqlliteral.h"
 #include "vantile/rows/derived.h"
 
@@ -48,13 +48,6 @@ int findColumnNumber(const VnTable& table, std::string_view name) {
     if (column.name == lowerName) return number;
   }
   return 0;
-}
-
-// Returns the number of rows that the clauses select, or nullopt after a database error.
-std::optional<double> countRows(Transaction& database, const std::string& clauses) {
-  if (!database.prepare("SELECT COUNT(*)" + clauses) || !database.execute() || !database.fetch()) return std::nullopt;
-  const std::optional<double> count = vm::numberOf(database.columns()[0].value);
-  return database.cancel() ? count : std::nullopt;
 }
 
 }  // namespace

@@ -4,11 +4,13 @@
 #include <algorithm>
 #include <cstdlib>
 #include <fstream>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
 
 #include "platform/sqlserver/testing/testlistener.h"
+#include "platform/text/testing/scopedcodepage.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/testing/employeefixture.h"
 
@@ -185,6 +187,39 @@ TEST_F(Network, NewRowIsStoredOnceIfTheServerEndsDuringACommit) {
   EXPECT_EQ(query("select id from emp where id > 6"), "8 ");
 }
 
+// The user's own change must not look like that of somebody else when it is sent again.
+TEST_F(Network, ChangedAndDeletedRowsAreFoundAgainAfterACommitWithoutAnAnswer) {
+  const struct {
+    const char* description;
+    std::function<void()> change;
+  } changes[] = {
+      {"changed", [&] { storeItem(*vantile, 0, nameColumn, "Anna"); }},
+      {"renumbered", [&] { storeItem(*vantile, 0, idColumn, 10.0); }},
+      {"deleted", [&] { removeRow(*vantile, 0); }},
+  };
+  for (const auto& [description, change] : changes) {
+    for (const bool isCommitted : {false, true}) {
+      SCOPED_TRACE(std::string(description) + (isCommitted ? ", committed" : ", rolled back"));
+      const std::string before = query("select id, name from emp order by id");
+      connect({isCommitted ? "--drop-after" : "--drop-before", "commit tran"});
+      retrieveAll();
+      change();
+      ASSERT_EQ(updateDatabase(*vantile, {.resetsFlags = false}), VN_OK) << log;
+      EXPECT_FALSE(remote->commit());
+      EXPECT_EQ(query("select id, name from emp order by id") != before, isCommitted);
+      ASSERT_TRUE(database.commit());
+      remote->disconnect();
+      ASSERT_TRUE(remote->connect()) << remote->message();
+
+      takeLog();
+      EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
+      EXPECT_EQ(takeLog().empty(), isCommitted);
+      EXPECT_TRUE(remote->rollback()) << remote->message();
+      runAndCommit("delete emp where id in (1, 10) insert emp values (1, 'Ann', 'A', 100, 3)");
+    }
+  }
+}
+
 TEST_F(Network, ServerRefusesACommitWithoutAReason) {
   connect({"--refuse", "commit tran"});
   retrieveAll();
@@ -212,6 +247,145 @@ TEST_F(Network, RowWithForeignLettersCanBeSaved) {
     runAndCommit("update emp set name = '" + name + "' where id = 1");
     storeItem(*vantile, 0, nameColumn, "Peter");
     EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED) << name;
+  }
+}
+
+// What follows is the same for the embedded server and for one of today that is reached through the network.
+class ForeignText : public Network {
+ protected:
+  static constexpr int centralEuropean = 1250;
+  enum { secondColumn = 2 };
+
+  // Connects to one of the servers and retrieves the two columns of the table `t`.
+  std::unique_ptr<VnInstance> retrieveTable(bool isRemote, const std::string& secondType, const std::string& keyType = "long") {
+    if (isRemote) connect({"--version", "16.0.1000.6"});
+    EXPECT_TRUE((isRemote ? *remote : database).changeSettings("DateTimeAllowed=Yes"));
+    auto table = makeConnectedVantile(
+        "release 8; table(column=(type=" + keyType + " update=yes key=yes name=k dbname=\"k\") column=(type=" + secondType +
+        " update=yes name=v dbname=\"v\") retrieve=\"SELECT k, v FROM t ORDER BY v\" " + "update=\"t\" updatewhere=1)");
+    if (isRemote) use(*table);
+    EXPECT_GT(retrievalOf(*table).start({}, /*yields=*/false), 0) << log;
+    return table;
+  }
+
+  void commit(bool isRemote) { EXPECT_TRUE((isRemote ? *remote : database).commit()); }
+};
+
+TEST_F(ForeignText, AChangedKeyKeepsWhatTheCellsOfItsRowDoNotHold) {
+  const struct {
+    const char* databaseType;
+    const char* cellType;
+    const char* value;
+  } cases[] = {
+      {"datetime", "date", "2024-05-06 14:30:15.500"},
+      {"datetime", "time", "2024-05-06 14:30:15.500"},
+      {"datetime", "datetime", "2024-05-06 14:30:15.500"},
+      {"varchar(30)", "char(30)", "Mu\xF1oz"},
+  };
+  for (const bool isRemote : {false, true}) {
+    for (const auto& [databaseType, cellType, value] : cases) {
+      SCOPED_TRACE(std::string(cellType) + (isRemote ? ", remote" : ""));
+      runAndCommit("create table t (k int not null primary key, v " + std::string(databaseType) + ") insert t values (1, '" + value + "')");
+      {
+        const platform::ScopedCodePage page(centralEuropean);
+        const auto table = retrieveTable(isRemote, cellType);
+        storeItem(*table, 0, 1, 9.0);
+        EXPECT_EQ(updateDatabase(*table), VN_OK) << log;
+
+        // A newer server can have more digits behind the second than the cell.
+        const bool isWhole = cellType == std::string("datetime") && !isRemote;
+        EXPECT_EQ(takeLog().find("UPDATE") == std::string::npos, isWhole);
+        commit(isRemote);
+      }
+      EXPECT_EQ(query("select k, convert(varchar(30), v, 121) from t"), "9 " + std::string(value) + " ");
+      runAndCommit("drop table t");
+    }
+  }
+}
+
+TEST_F(ForeignText, QuestionMarkInAKeyMeetsNoOtherRow) {
+  runAndCommit(
+      "create table t (k varchar(9) not null primary key, v int) "
+      "insert t values ('Mu\xF1oz', 1) insert t values ('Mu?oz', 2) insert t values ('Why?', 3) insert t values ('\xF1', 4)");
+  for (const bool isRemote : {false, true}) {
+    {
+      const platform::ScopedCodePage page(centralEuropean);
+      const auto table = retrieveTable(isRemote, "long", "char(9)");
+      for (const long row : {0, 1, 3}) {
+        const auto expectRefusal = [&](int result) {
+          EXPECT_LT(result, 0) << row;
+          EXPECT_NE(takeLog().find("the code page 1250 lacks"), std::string::npos) << row;
+        };
+        expectRefusal(reselectRow(*table, row));
+        storeItem(*table, row, secondColumn, 7.0);
+        expectRefusal(updateDatabase(*table));
+        storeItem(*table, row, secondColumn, double(row + 1));
+        removeRow(*table, row);
+        expectRefusal(updateDatabase(*table));
+        ASSERT_EQ(retrievalOf(*table).start({}, /*yields=*/false), 4) << log;
+      }
+
+      // Here the question mark has been typed.
+      storeItem(*table, 2, secondColumn, 3.0 + isRemote + 1);
+      EXPECT_EQ(updateDatabase(*table), VN_OK) << log;
+      EXPECT_EQ(reselectRow(*table, 2), VN_DONE) << log;
+      storeItem(*table, 2, secondColumn, 3.0);
+      EXPECT_EQ(updateDatabase(*table), VN_OK) << log;
+      commit(isRemote);
+    }
+    EXPECT_EQ(query("select k, v from t order by v"), "Mu\xF1oz 1 Mu?oz 2 Why? 3 \xF1 4 ");
+  }
+}
+
+// A question mark stands for any letter that the code page lacks, but for none that it has.
+TEST_F(ForeignText, CorrectedQuestionMarkIsNotOverwritten) {
+  constexpr int arabic = 1256;
+  std::string words = "a";
+  for (int i = 0; i < 80; i++) words += "\xF1 a";
+  const struct {
+    int codePage;
+    std::string retrieved;
+    std::string theirs;
+    bool isSaved;
+  } cases[] = {
+      {1252, "M?ller", "M?ller", true},
+      {1252, "M?ller", "M\xFCller", false},
+      {1252, "M?ller", "M ller", false},
+      {1252, "?", "\xDF", false},
+      {centralEuropean, "50% [\xF1\xF1_?]", "50% [\xF1\xF1_?]", true},
+      {centralEuropean, "\xF1\xF1?", "\xF1\xFC?", false},
+      {centralEuropean, words, words, true},
+      {centralEuropean, words, words.substr(0, words.size() - 2) + "-a", false},
+      {arabic,
+       "\xC9"
+       "cole",
+       "\xC9"
+       "cole",
+       true},  // The page has only the small letter.
+  };
+  for (const bool isRemote : {false, true}) {
+    for (const auto& [codePage, retrieved, theirs, isSaved] : cases) {
+      // The listener reads statements in its own code page, like an older server.
+      if (isRemote && codePage != 1252 && !isSaved) continue;
+
+      for (const bool deletes : {false, true}) {
+        SCOPED_TRACE(theirs + (isRemote ? ", remote" : "") + (deletes ? ", deleted" : ""));
+        runAndCommit("create table t (k int not null primary key, v varchar(255)) insert t values (1, '" + retrieved + "')");
+        {
+          const platform::ScopedCodePage page(codePage);
+          const auto table = retrieveTable(isRemote, "char(255)");
+          platform::CodePage::setActive(1252);
+          runAndCommit("update t set v = '" + theirs + "'");
+          platform::CodePage::setActive(codePage);
+          storeItem(*table, 0, secondColumn, "Miller");
+          if (deletes) removeRow(*table, 0);
+          EXPECT_EQ(updateDatabase(*table), isSaved ? VN_OK : VNE_FAILED) << log;
+          commit(isRemote);
+        }
+        EXPECT_EQ(query("select v from t"), !isSaved ? theirs + " " : deletes ? "" : "Miller ");
+        runAndCommit("drop table t");
+      }
+    }
   }
 }
 

@@ -11,6 +11,7 @@
 #include "vantile/record/columns.h"
 #include "vantile/rows/database/blobsql.h"
 #include "vantile/rows/database/connection.h"
+#include "vantile/rows/database/lostletters.h"
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/rowsql.h"
 #include "vantile/rows/database/sentrows.h"
@@ -109,6 +110,10 @@ VnResult reselectRow(VnInstance& vantile, long row) {
     return refuse(Message::selectError);
   }
 
+  if (!checkKeyHasItsLetters(vantile, *database, builder, *rows, rows->row(*index))) return refuse(Message::selectError);
+
+  index = locateRow();
+  if (!index) return VNE_FAILED;
   previewReselect(vantile, *index, statement.sql);
   const bool isFetched = callForeign(
       vantile, [&] { return database->prepare(statement.sql) && database->describe() && database->execute() && database->fetch(); });

@@ -167,7 +167,9 @@ long Retrieval::start(RetrieveArguments arguments, bool yields) {
 // state at `fetching`. Otherwise the rows stay as they are, and so does an earlier retrieve that has more to fetch.
 bool Retrieval::prepareToStart(RetrieveArguments& arguments) {
   const State previousState = std::exchange(state_, fetching);
+  isAskingOwner_ = true;
   const int reply = notify(vantile_, retrieveStart);
+  isAskingOwner_ = false;
   if (reply == VNR_RETRIEVE_CANCEL) {
     state_ = previousState;
     return false;

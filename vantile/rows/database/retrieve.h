@@ -38,6 +38,10 @@ class Retrieval {
   // Returns whether `start` or `fetchMore` is in the middle of a result set.
   bool isReceivingRows() const { return state_ == fetching && database_; }
 
+  // Returns whether an update has to wait for the end of `start` or `fetchMore`. While the owner is still being asked whether to retrieve,
+  // it may save the changes that would be discarded.
+  bool blocksUpdates() const { return state_ == fetching && !isAskingOwner_; }
+
   // Runs the definition's statement. If `yields` is true, waiting window messages are dispatched and VNN_RETRIEVEROW is sent after each
   // row. Returns the number of rows in the primary buffer, even if the fetch was cancelled halfway, or VNE_FAILED.
   // If there are no arguments although the table declares some, the user is asked for them.
@@ -75,6 +79,7 @@ class Retrieval {
   VnInstance& vantile_;
   State state_ = idle;
   RetrieveArguments lastArguments_;
+  bool isAskingOwner_ = false;
   bool yields_ = false;
   bool isFirstBatch_ = false;
   bool isCancelled_ = false;

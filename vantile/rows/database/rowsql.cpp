@@ -1,6 +1,6 @@
 #include "vantile/rows/database/rowsql.h"
 
-#include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <cstdint>
 #include <optional>
@@ -12,6 +12,7 @@
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "vantile/record/messages.h"
+#include "vantile/rows/database/lostletters.h"
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/sqlliteral.h"
 #include "vantile/rows/textvalue.h"
@@ -19,9 +20,6 @@
 namespace vn {
 
 namespace {
-
-// The greatest length of an nvarchar, and of a pattern for it.
-constexpr std::size_t maxUnicodeLength = 4000;
 
 // The values of the table's "updatewhere" property.
 enum UpdateWhere { compareKeys = 0, compareKeysAndUpdatable = 1, compareKeysAndModified = 2 };
@@ -66,25 +64,9 @@ std::optional<VnDateTime> addMillisecond(VnDateTime value) {
   return vm::addDays(value, next / millisecondsPerDay);
 }
 
-// Returns a pattern for LIKE in which each question mark also stands for any letter that a code page can lack.
-std::string patternOf(std::string_view text) {
-  // What every code page has has not become a question mark: then another user has changed the text. A hyphen that does not stand first
-  // would make a range. A pattern has a greatest length.
-  constexpr std::string_view questionMarkOrForeign = "[^- !,.0123456789:;ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz]";
-  constexpr std::ptrdiff_t maxExactCount = 40;
-  const bool isExact = std::ranges::count(text, '?') <= maxExactCount;
-
-  std::string pattern;
-  for (std::size_t offset = 0; offset < text.size(); offset += mbcs::charSize(text, offset)) {
-    const std::string_view character = text.substr(offset, mbcs::charSize(text, offset));
-    const bool isWildcard = character == "%" || character == "_" || character == "[";
-    if (character == "?") {
-      pattern += isExact ? questionMarkOrForeign : "_";
-    } else {
-      pattern += isWildcard ? "[" + std::string(character) + "]" : std::string(character);
-    }
-  }
-  return std::string(vm::trimTrailingBlanks(pattern));
+bool isSmallInteger(double number) {
+  constexpr double greatest = 1e15;
+  return std::abs(number) < greatest && number == std::trunc(number);
 }
 
 }  // namespace
@@ -164,14 +146,23 @@ std::string RowSqlBuilder::literal(int column, const Cell& value, RowStatement& 
 // text that the server makes of the time of day.
 std::string RowSqlBuilder::condition(int column, const Cell& value, RowStatement& statement) const {
   if (value.isNull()) return columnName(column) + " IS NULL";
-  if (infoOf(column).type.type == VnValueType::time)
-    return "CONVERT(char(8), " + columnName(column) + ", 108) = '" + rawText(value, VnValueType::time).substr(0, 8) + "'";
+  if (infoOf(column).type.type == VnValueType::time) return timeCondition(column, value);
   if (infoOf(column).type.type == VnValueType::dateTime && hasFineTimes_) return momentCondition(column, value, statement);
   if (infoOf(column).type.type != VnValueType::date) return columnName(column) + " = " + literal(column, value, statement);
 
   const std::string lowerBound = columnName(column) + " >= " + literal(column, value, statement);
   const std::optional<VnDateTime> nextDay = vm::addDays(value.dateTime(), 1);
   return nextDay ? lowerBound + " AND " + columnName(column) + " < " + literal(column, *nextDay, statement) : lowerBound;
+}
+
+// A datetime counts in units of 3.33 milliseconds, so the server can have rounded the value.
+std::string RowSqlBuilder::timeCondition(int column, const Cell& value) const {
+  constexpr std::size_t sizeUpToSeconds = 8;
+  constexpr int greatestDifference = 2;
+  const int milliseconds = int(value.dateTime().microseconds) / 1000;
+  return "CONVERT(char(8), " + columnName(column) + ", 108) = '" + rawText(value, VnValueType::time).substr(0, sizeUpToSeconds) +
+         "' AND DATEPART(ms, " + columnName(column) + ") BETWEEN " + std::to_string(milliseconds - greatestDifference) + " AND " +
+         std::to_string(milliseconds + greatestDifference);
 }
 
 // A literal ends with the milliseconds, but the server may store a more precise time.
@@ -197,19 +188,30 @@ std::string RowSqlBuilder::singleRowCondition(const KeyValues& valueOf, RowState
   return isPartial ? "1 = (SELECT COUNT(*) FROM " + tableName_ + " WHERE " + keys.text() + ")" : "";
 }
 
-// A question mark may stand for a letter that the code page lacks. In a key it is taken literally, because a pattern could select other
-// rows.
+// In a key, a question mark is taken literally, because a pattern could select other rows. `checkKeyHasItsLetters` refuses the rows that
+// are not meant by it.
 std::string RowSqlBuilder::originalCondition(int column, const Cell& value, RowStatement& statement) const {
-  const bool mayLackLetters = !infoOf(column).isKey && infoOf(column).type.type == VnValueType::character && !value.isNull() &&
-                              mbcs::find(value.text(), '?') != mbcs::npos;
-  if (!mayLackLetters) return condition(column, value, statement);
+  const bool isPattern = !infoOf(column).isKey && mayLackLetters(value, valueType(column));
+  return isPattern ? lookalikeCondition(columnName(column), value.text(), hasUnicode_) : condition(column, value, statement);
+}
 
-  // An emoji has become two question marks. Whether it counts as two characters depends on the collation; in this one it does.
-  const std::string pattern = patternOf(value.text());
-  const bool mayLackEmoji = hasUnicode_ && value.text().find("??") != std::string_view::npos && pattern.size() <= maxUnicodeLength;
-  const std::string text = "RTRIM(" + columnName(column) + ")";
-  return (mayLackEmoji ? "CONVERT(nvarchar(4000), " + text + ") COLLATE Latin1_General_BIN" : text) + " LIKE " +
-         literal(column, Cell::text(pattern), statement);
+RowSqlBuilder::Lookalikes RowSqlBuilder::lookalikesOf(const Rows& rows, const Row& row) const {
+  Lookalikes result;
+  RowStatement statement;
+  SeparatedList keys(" AND ");
+  SeparatedList exactTexts(" AND ");
+  for (int column = 1; column <= columnCount(); column++) {
+    if (!isKey(column)) continue;
+    const Cell& value = rows.original(row, column);
+    const std::string exactCondition = condition(column, value, statement);
+    const bool isPattern = mayLackLetters(value, valueType(column));
+    keys.add(isPattern ? lookalikeCondition(columnName(column), value.text(), hasUnicode_) : exactCondition);
+    if (!isPattern) continue;
+    exactTexts.add(exactCondition);
+    result.key = value.text();
+  }
+  if (!exactTexts.isEmpty()) result.clauses = " FROM " + tableName_ + " WHERE " + keys.text() + " AND NOT (" + exactTexts.text() + ")";
+  return result;
 }
 
 bool RowSqlBuilder::inserts(std::string_view name) const {
@@ -228,10 +230,33 @@ bool RowSqlBuilder::isCompared(const Rows& rows, const Row& row, int column) con
   return info.comparison == Comparison::always || (info.comparison == Comparison::ifChanged && rows.isChanged(row, column));
 }
 
-bool RowSqlBuilder::comparesWholeRow(const Rows& rows, const Row& row) const {
-  if (timestampColumn_) return true;
-  for (int column = 1; column <= columnCount(); column++)
-    if (isWritable(column) && !isCompared(rows, row, column)) return false;
+// Only a comparison for equality ensures that the database has the value of the cell and no more. A double can stand for a number with more
+// digits.
+bool RowSqlBuilder::isWholeValue(int column, const Cell& value) const {
+  if (value.isNull()) return true;
+  switch (valueType(column)) {
+    case VnValueType::date:
+    case VnValueType::time:
+      return false;
+    case VnValueType::dateTime:
+      return !hasFineTimes_;
+    case VnValueType::character:
+      return !mayLackLetters(value, VnValueType::character);
+    case VnValueType::number:
+    case VnValueType::real:
+    case VnValueType::decimal:
+      return !timestampColumn_ || value.isDecimal() || isSmallInteger(value.number());
+    default:
+      return true;
+  }
+}
+
+bool RowSqlBuilder::canBeInsertedAgain(const Rows& rows, const Row& row) const {
+  for (int column = 1; column <= columnCount(); column++) {
+    if (!isWritable(column)) continue;
+    if (!timestampColumn_ && !isCompared(rows, row, column)) return false;
+    if (!rows.isChanged(row, column) && !isWholeValue(column, row.cells()[column])) return false;
+  }
   return true;
 }
 

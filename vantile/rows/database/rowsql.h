@@ -55,8 +55,19 @@ class RowSqlBuilder {
   // Selects them by all values that the INSERT of the row writes, for a row whose key is not known.
   RowStatement insertedRowQuery(const Row& row, const std::vector<int>& columns) const;
 
-  // Returns whether the DELETE of the row compares all that an INSERT would write again, so that nobody else's change can get lost.
-  bool comparesWholeRow(const Rows& rows, const Row& row) const;
+  // Returns whether the row can be deleted and inserted instead of being updated. The DELETE must compare all that the INSERT writes again,
+  // so that nobody else's change can get lost, and the cells must hold all that the database has: no day without its time, for example, and
+  // no text that may lack letters.
+  bool canBeInsertedAgain(const Rows& rows, const Row& row) const;
+
+  // The other rows whose keys are read as that of the given row, because the code page lacks some of their letters.
+  struct Lookalikes {
+    // The clauses of a SELECT that finds them. They are empty if the key cannot lack letters.
+    std::string clauses{};
+    // What is read of the key in which letters may be missing.
+    std::string key{};
+  };
+  Lookalikes lookalikesOf(const Rows& rows, const Row& row) const;
 
   // Returns the updatable columns and the timestamp columns.
   const std::vector<int>& reselectedColumns() const { return reselectedColumns_; }
@@ -101,7 +112,9 @@ class RowSqlBuilder {
   // If a value has no literal, these set the error of `statement`.
   std::string literal(int column, const Cell& value, RowStatement& statement) const;
   std::string condition(int column, const Cell& value, RowStatement& statement) const;
+  std::string timeCondition(int column, const Cell& value) const;
   std::string momentCondition(int column, const Cell& value, RowStatement& statement) const;
+  bool isWholeValue(int column, const Cell& value) const;
   std::string originalCondition(int column, const Cell& value, RowStatement& statement) const;
   using KeyValues = std::function<Cell(int column)>;
   std::string singleRowCondition(const KeyValues& valueOf, RowStatement& statement) const;

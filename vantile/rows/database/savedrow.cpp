@@ -4,11 +4,18 @@
 #include <cstddef>
 #include <optional>
 
+#include "hostapi/database/dbnumber.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/rows/database/resultbinding.h"
 
 namespace vn {
+
+std::optional<double> countRows(Transaction& database, const std::string& clauses) {
+  if (!database.prepare("SELECT COUNT(*)" + clauses) || !database.execute() || !database.fetch()) return std::nullopt;
+  const std::optional<double> count = vm::numberOf(database.columns()[0].value);
+  return database.cancel() ? count : std::nullopt;
+}
 
 SavedRowReader::SavedRowReader(VnInstance& vantile, Transaction& database, const RowSqlBuilder& builder)
     : vantile_(vantile), database_(database), builder_(builder), columns_(builder.namedColumns()) {}

@@ -3,6 +3,8 @@
 // and the next update finds the row only by what the database has.
 
 #include <functional>
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "hostapi/database/transaction.h"
@@ -11,6 +13,9 @@
 #include "vantile/rows/store/row.h"
 
 namespace vn {
+
+// Returns the number of rows that the clauses of a SELECT find, or nullopt after a database error.
+std::optional<double> countRows(Transaction& database, const std::string& clauses);
 
 struct SavedItem {
   int column;
@@ -33,6 +38,9 @@ class SavedRowReader {
   // one is found, or if the database refuses the question. Only in the last case `hasFailed` is true afterwards, and for good.
   bool read(const Row& row);
   bool hasFailed() const { return hasFailed_; }
+
+  // Returns whether the database has a row with the original key of `row`, which may have been deleted.
+  bool findOriginal(const Rows& rows, const Row& row) { return fetchRows(builder_.reselectStatement(rows, row)) > 0; }
 
   // Returns what was read last. Texts are valid until the next call.
   const std::vector<SavedItem>& items() const { return items_; }

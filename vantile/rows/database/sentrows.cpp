@@ -58,6 +58,11 @@ const Row* SentRows::find(const Row& row) const {
   return state && state->saved != deletedRow ? &values_.row(state->saved) : nullptr;
 }
 
+bool SentRows::hasDeleted(const Row& row) const {
+  const std::optional<State> state = stateOf(row);
+  return state && state->saved == deletedRow;
+}
+
 std::vector<SentRows::CorrectedItem> SentRows::acceptChanges(const VnTable& table) {
   if (rows_->idEpoch() != idEpoch_) return {};
 

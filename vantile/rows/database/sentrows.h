@@ -68,6 +68,9 @@ class SentRows {
   // Returns the values that the database has, or null if the row has not been sent or was deleted.
   const Row* find(const Row& row) const;
 
+  // Returns whether the update has deleted the row.
+  bool hasDeleted(const Row& row) const;
+
   // Returns whether these are still the rows that were sent, and not those of a later retrieve.
   bool describes(const std::shared_ptr<Rows>& rows) const { return rows == rows_ && rows->idEpoch() == idEpoch_; }
 

@@ -14,8 +14,6 @@ namespace vn {
 
 namespace {
 
-std::string stringLiteral(std::string_view text) { return "'" + vm::quoteLiteral(text) + "'"; }
-
 // Writes a number like "3.0e+10": always with a decimal point, and without a leading zero in the exponent.
 std::string scientificLiteral(double number) {
   char buffer[32];
@@ -65,6 +63,8 @@ bool wouldMerge(char last, char first) {
 }
 
 }  // namespace
+
+std::string stringLiteral(std::string_view text) { return "'" + vm::quoteLiteral(text) + "'"; }
 
 std::optional<std::string> sqlLiteral(const Cell& value, VnColumnType type, const Transaction& database) {
   if (value.isNull()) return "NULL";

@@ -12,6 +12,8 @@
 
 namespace vn {
 
+std::string stringLiteral(std::string_view text);
+
 // Returns the literal for a value of the type, independent of the locale; a null is "NULL". Returns nullopt for an infinite number and for
 // NaN, which SQL cannot express.
 std::optional<std::string> sqlLiteral(const Cell& value, VnColumnType type, const Transaction& database);

@@ -20,6 +20,7 @@
 #include "vantile/record/datacolumn.h"
 #include "vantile/rows/database/blobsql.h"
 #include "vantile/rows/database/connection.h"
+#include "vantile/rows/database/lostletters.h"
 #include "vantile/rows/database/procedurecall.h"
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/retrieve.h"
@@ -167,30 +168,79 @@ std::string targetOf(const VnTable& table, Transaction& database) {
   return target;
 }
 
-// Returns nullopt if nothing can tell. A transaction is stored as a whole, so the first new row whose key is known tells for all changes. A
-// number that the database has given to it belongs to no other row, but a typed key can be that of another user's row by now.
-std::optional<platform::TransactionOutcome> findOutcome(VnInstance& vantile, Transaction& database, const SentRows& sentRows) {
-  const RowSqlBuilder builder(*vantile.table, database);
-  SavedRowReader reader(vantile, database, builder);
-  const Rows& rows = *viewOf(vantile).rows;
-  const auto hasSameValue = [&](const Row& sent) {
-    return [&](const SavedItem& item) { return cellsEqual(item.value, sent.cells()[item.column], builder.valueType(item.column)); };
-  };
+// Finds out on a new connection whether the transaction of an earlier update has been committed. A transaction is stored as a whole, so
+// each row tells for all.
+class OutcomeSearch {
+ public:
+  using TransactionOutcome = platform::TransactionOutcome;
 
-  for (const Rows::Buffer buffer : undeletedBuffers) {
-    for (long index = 0; index < rows.count(buffer); index++) {
-      const Row& row = rows.row(index, buffer);
-      const Row* const sent = row.hasFlag(Row::isNew) ? sentRows.find(row) : nullptr;
-      if (!sent || !reader.knowsKeyOf(*sent)) continue;
+  OutcomeSearch(VnInstance& vantile, Transaction& database, const SentRows& sentRows)
+      : rows_(viewOf(vantile).rows), sentRows_(sentRows), builder_(*vantile.table, database), reader_(vantile, database, builder_) {}
 
-      const bool isNumbered = builder.identityColumn() && builder.isKey(builder.identityColumn());
-      const bool isStored = reader.read(*sent) && (isNumbered || std::ranges::all_of(reader.items(), hasSameValue(*sent)));
-      if (reader.hasFailed()) return std::nullopt;
-      return isStored ? platform::TransactionOutcome::committed : platform::TransactionOutcome::rolledBack;
+  // Returns nullopt if nothing can tell. Another user may have made the same change, or may have given a row the key that was typed here.
+  // Therefore several rows are asked, and a single one that has not been stored is enough to send the changes again. Only a number that the
+  // database has given to a new row belongs to no other one.
+  std::optional<TransactionOutcome> run() {
+    constexpr int maxWitnesses = 20;
+    int storedCount = 0;
+    for (const Rows::Buffer buffer : Rows::allBuffers) {
+      for (long index = 0; index < rows_->count(buffer) && storedCount < maxWitnesses; index++) {
+        const Row& row = rows_->row(index, buffer);
+        const std::optional<bool> isStored = buffer == Rows::deleted ? isDeletionStored(row) : isChangeStored(row);
+        if (reader_.hasFailed()) return std::nullopt;
+        if (!isStored) continue;
+        if (!*isStored) return TransactionOutcome::rolledBack;
+        if (row.hasFlag(Row::isNew) && hasNumberedKey()) return TransactionOutcome::committed;
+        storedCount++;
+      }
     }
+    return storedCount > 0 ? std::optional(TransactionOutcome::committed) : std::nullopt;
   }
-  return std::nullopt;
-}
+
+ private:
+  bool hasNumberedKey() const { return builder_.identityColumn() && builder_.isKey(builder_.identityColumn()); }
+
+  // These return nullopt if the row was not sent or does not tell.
+  std::optional<bool> isDeletionStored(const Row& row) {
+    if (!sentRows_.hasDeleted(row)) return std::nullopt;
+    return !reader_.findOriginal(*rows_, row);
+  }
+
+  std::optional<bool> isChangeStored(const Row& row) {
+    const Row* const sent = sentRows_.find(row);
+    if (!sent || !reader_.knowsKeyOf(*sent)) return std::nullopt;
+
+    const bool hasNewKey = row.hasFlag(Row::isNew) || hasOtherKey(row, *sent);
+    if (!reader_.read(*sent)) return hasNewKey ? std::optional(false) : std::nullopt;
+    if (row.hasFlag(Row::isNew) && hasNumberedKey()) return true;
+
+    // Under its old key, the row also has values that were not sent. Others may have changed them since.
+    bool hasSentValues = true;
+    bool hasOriginalValues = true;
+    bool isChanged = false;
+    for (const auto& [column, value] : reader_.items()) {
+      const VnValueType type = builder_.valueType(column);
+      const Cell& original = rows_->original(row, column);
+      if (!hasNewKey && cellsEqual(sent->cells()[column], original, type)) continue;
+      isChanged = true;
+      hasSentValues = hasSentValues && cellsEqual(value, sent->cells()[column], type);
+      hasOriginalValues = hasOriginalValues && cellsEqual(value, original, type);
+    }
+    if (!isChanged || (!hasNewKey && !hasSentValues && !hasOriginalValues)) return std::nullopt;
+    return hasSentValues;
+  }
+
+  bool hasOtherKey(const Row& row, const Row& sent) const {
+    return std::ranges::any_of(builder_.ownColumns(), [&](int column) {
+      return builder_.isKey(column) && !cellsEqual(sent.cells()[column], rows_->original(row, column), builder_.valueType(column));
+    });
+  }
+
+  const std::shared_ptr<Rows> rows_;
+  const SentRows& sentRows_;
+  const RowSqlBuilder builder_;
+  SavedRowReader reader_;
+};
 
 // What an earlier update has stored for good counts as saved, even if the owner has not said so. To send it once more would fail, because
 // the database no longer has the original values, or store a new row twice.
@@ -199,7 +249,7 @@ void acceptEarlierUpdate(VnInstance& vantile, Transaction& database, std::string
   if (!sentRows || !sentRows->describes(viewOf(vantile).rows) || sentRows->target() != target) return;
 
   if (sentRows->isInDoubt()) {
-    if (const auto outcome = findOutcome(vantile, database, *sentRows))
+    if (const auto outcome = OutcomeSearch(vantile, database, *sentRows).run())
       sentRows->setOutcome(std::make_shared<platform::TransactionOutcome>(*outcome));
   }
   if (sentRows->isFinal()) acceptCommittedUpdate(vantile);
@@ -331,12 +381,12 @@ class UpdateRun {
     return isInDoubt || counts_.inserted + counts_.updated + counts_.deleted > 0;
   }
 
-  // An INSERT cannot give a row back what the definition does not know of it, nor what others have changed in columns that the DELETE does
-  // not compare. Such a row is updated in place.
+  // An INSERT cannot give a row back what the definition or its cells do not know of it, nor what others have changed in columns that the
+  // DELETE does not compare. Such a row is updated in place.
   bool needsReinsertion(const Row& row) const {
     if (!asksForReinsertion(*vantile_.table, row)) return false;
     const bool callsProcedure = procedureFor(*vantile_.table, VNK_INSERT) || procedureFor(*vantile_.table, VNK_DELETE);
-    return callsProcedure || (insertsAllColumns_ && builder_.comparesWholeRow(*rows_, row));
+    return callsProcedure || (insertsAllColumns_ && builder_.canBeInsertedAgain(*rows_, row));
   }
 
   // Returns whether the INSERT of a row writes every column that the table has.
@@ -445,6 +495,10 @@ class UpdateRun {
     const VnUpdateMethod* const method = procedureFor(*vantile_.table, sqlKindOf(planned.kind));
     sql_.clear();
     if (!isSendable(findLostText(planned, rowAt(position), method))) return failed;
+
+    // Without an update table, only the procedures know where the row is.
+    const bool hasOldKey = !isNew && planned.kind != PlannedStatement::insertRow && vantile_.table->updateTable != procedureTableName;
+    if (hasOldKey && !checkKeyHasItsLetters(vantile_, *database_, builder_, *rows_, rowAt(position))) return failed;
 
     const Outcome sent = method ? sendToProcedure(planned, position, *method) : sendStatement(planned, position);
     Outcome written = endsUpdate(sent) ? sent : writeBlobs(planned);
@@ -722,7 +776,7 @@ bool prepareUpdate(VnInstance& vantile, UpdateOptions options) {
 
 VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
   ConnectionState& connection = connectionOf(vantile);
-  if (connection.isUpdating() || retrievalOf(vantile).state() == Retrieval::fetching) return VNE_FAILED;
+  if (connection.isUpdating() || retrievalOf(vantile).blocksUpdates()) return VNE_FAILED;
   if (!prepareUpdate(vantile, options)) return VNE_FAILED;
   if (notify(vantile, updateStart) != 0) return VNE_FAILED;
 

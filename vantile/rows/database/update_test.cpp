@@ -109,9 +109,13 @@ TEST_F(Update, ComparesTheReadPartOfADateTime) {
   }
   EXPECT_EQ(query("select id from shifts order by id"), "7 8 ");
 
-  runAndCommit("update shifts set start = '2024-05-06 08:31' where id = 7");
-  storeItem(*shifts, 1, idColumn, 1.0);
-  EXPECT_EQ(updateDatabase(*shifts), VNE_FAILED) << "Somebody else has changed the time.";
+  // Somebody else changes the time, first only by a fraction of a second.
+  for (const char* const time : {"08:30:15.6", "08:31"}) {
+    ASSERT_EQ(retrievalOf(*shifts).start({}, /*yields=*/false), 2) << log;
+    runAndCommit("update shifts set start = '2024-05-06 " + std::string(time) + "' where id = 7");
+    storeItem(*shifts, 0, idColumn, 1.0);
+    EXPECT_EQ(updateDatabase(*shifts), VNE_FAILED) << time;
+  }
 }
 
 TEST_F(Update, SavesANewRowAgainWhoseNullsHaveBecomeDefaults) {

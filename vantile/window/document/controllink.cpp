@@ -2,6 +2,7 @@
 
 #include <limits>
 #include <memory>
+#include <optional>
 #include <utility>
 
 #include "include/kqrtc80.h"
@@ -37,7 +38,12 @@ class ControlRowsListener : public RowsListener {
   void rowInserted(long row) override { followRow(row < currentRow() ? currentRow() + 1 : currentRow()); }
 
   void rowsMoved(const RowMapping& mapping) override {
-    followRow(currentRow() > 0 ? mapping.newIndexOf(currentRow() - 1).value_or(0) + 1 : 0);
+    const std::optional<long> index = currentRow() > 0 ? mapping.newIndexOf(currentRow() - 1) : std::nullopt;
+    if (index) {
+      followRow(*index + 1);
+    } else if (isListening()) {
+      showFirstRow();
+    }
   }
 
   void rowRemoved(long row) override {
@@ -75,17 +81,14 @@ class ControlRowsListener : public RowsListener {
 
   void showRowAgain() const { followRow(currentRow()); }
 
-  // Text that is being typed is discarded if its row has another number now, or it would be stored in the wrong row.
+  // `row` is the number that the current row has now. The text that is being typed there stays.
   void followRow(long row) const {
     if (!isListening()) return;
 
     if (currentRow() == 0 || !hasRows()) {
       showFirstRow();
-    } else if (row == currentRow()) {
-      window_.sendMessage(RTCM_ROWCHANGED, 0, row);
     } else {
-      window_.sendMessage(VNM_RESTORETEXT);
-      window_.sendMessage(VNM_SCROLLTOROW, 0, row);
+      window_.sendMessage(RTCM_ROWCHANGED, currentRow(), row);
     }
   }
 

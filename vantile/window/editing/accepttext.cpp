@@ -63,10 +63,15 @@ VnValueType storedTypeOf(const VnInstance& vantile, int column) {
 // A nested call of acceptText has stored the value before the owner has decided on it. Now that it is refused, the item gets its former
 // value back, unless the owner has given it another one.
 void takeEarlyValueBack(VnInstance& vantile, long row, int column, const DbValue& refused, const DbValue& former) {
-  if (!std::exchange(editorOf(vantile).acceptance.isStoredEarly, false)) return;
+  Acceptance& acceptance = editorOf(vantile).acceptance;
+  if (!std::exchange(acceptance.isStoredEarly, false)) return;
 
   const VnValueType type = storedTypeOf(vantile, column);
-  if (valueKey(viewOf(vantile).cells(row)[column], type) == valueKey(cellOf(refused), type)) storeItem(vantile, row, column, former);
+  if (valueKey(viewOf(vantile).cells(row)[column], type) != valueKey(cellOf(refused), type)) return;
+
+  acceptance.keepsText = true;
+  storeItem(vantile, row, column, former);
+  acceptance.keepsText = false;
 }
 
 // The owner may move or remove the row in any notification, so the row is looked up again after each of them.
@@ -106,15 +111,18 @@ bool runAcceptance(VnInstance& vantile, const CellPosition& cell, const EnteredI
   CellEditor& editor = editorOf(vantile);
   const bool isEdited = editor.text.isEdited;
   const Acceptance outer = std::exchange(editor.acceptance, {Acceptance::validating, entered});
-  const Confirmation confirmation = outer.phase == Acceptance::askingOwner ? Confirmation::none : Confirmation::byOwner;
+  const bool isNested = outer.phase == Acceptance::askingOwner;
+  const Confirmation confirmation = isNested ? Confirmation::none : Confirmation::byOwner;
+  editor.acceptance.keepsText = isNested;
 
   const bool mayLeave = isEdited ? validateAndStore(vantile, cell, entered, confirmation) : checkRequiredValue(vantile, cell);
   const bool isStoredEarly = editor.acceptance.isStoredEarly;
   editor.acceptance = outer;
-  editor.acceptance.isStoredEarly = outer.phase == Acceptance::askingOwner && (outer.isStoredEarly || isStoredEarly);
+  editor.acceptance.isStoredEarly = isNested && (outer.isStoredEarly || isStoredEarly);
 
-  // A rejected text stays in the edit window to be corrected. In every other case the cell shows its item again.
-  if (editor.text.isEdited && (mayLeave || !editor.control.window)) showChangedItem(vantile);
+  // A rejected text stays in the edit window to be corrected, and one on which the owner has yet to decide may be rejected. In every other
+  // case the cell shows its item again.
+  if (!isNested && editor.text.isEdited && (mayLeave || !editor.control.window)) showChangedItem(vantile);
   return mayLeave;
 }
 

@@ -176,6 +176,14 @@ TEST(AcceptText, RefusedValueDoesNotStayWhereNestedCallHasStoredIt) {
       fixture.person.type(fixture.editWindow() ? "1" : " ");
       fixture.send(VNM_ACCEPTTEXT);
       EXPECT_EQ(fixture.item(1, 1), "0") << style << " " << reply;
+
+      // A rejected text can be corrected.
+      if (!fixture.editWindow()) continue;
+      EXPECT_EQ(fixture.editWindow().getWindowText(), reply == VNR_CHANGE_REJECT ? "1" : "0");
+      fixture.owner->on(VNN_ITEMCHANGED, [] { return VNR_CHANGE_ACCEPT; });
+      fixture.person.type("2");
+      fixture.send(VNM_ACCEPTTEXT);
+      EXPECT_EQ(fixture.item(1, 1), reply == VNR_CHANGE_REJECT ? "12" : "2");
     }
   }
 

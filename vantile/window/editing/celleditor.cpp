@@ -231,8 +231,9 @@ void updateEditorForRows(VnInstance& vantile, const RowsChange& change) {
       break;
 
     case RowsChange::itemChanged:
-      if (const CellPosition cell = currentCell(vantile); cell.row == change.row && cell.column() == change.column)
-        showChangedItem(vantile);
+      if (const CellPosition cell = currentCell(vantile); cell.row == change.row && cell.column() == change.column) {
+        if (!editorOf(vantile).acceptance.keepsText) showChangedItem(vantile);
+      }
       break;
   }
 }

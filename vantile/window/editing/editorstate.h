@@ -105,6 +105,10 @@ struct Acceptance {
 
   // A nested call has stored the value although the owner has not decided on it yet.
   bool isStoredEarly = false;
+
+  // The item changes only for the time until the owner has decided, so the edit window keeps the typed text, which may have to be
+  // corrected.
+  bool keepsText = false;
 };
 
 struct CellEditor {

@@ -10,6 +10,7 @@
 #include "hostapi/database/transaction.h"
 #include "include/kqvne80.h"
 #include "platform/print/printer.h"
+#include "platform/window/doubleclick.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/buttonaction.h"
 #include "vantile/rows/database/connection.h"
@@ -70,7 +71,10 @@ Param insertAndEnterRow(VnInstance& vantile, Param before) {
   if (row < 1) return row;
 
   sendToWindow(vantile, VNM_SCROLLTOROW, 0, row);
-  sendToWindow(vantile, VNM_SCROLLFIRSTCOLUMN);
+
+  // The first column of the line would belong to a neighbour when rows stand side by side.
+  const CellPosition firstCell = focusableCellInRow(vantile, currentRow(vantile), nullptr);
+  if (firstCell.object) sendToWindow(vantile, VNM_SCROLLTOCOLUMN, firstCell.column());
   return row;
 }
 
@@ -139,6 +143,10 @@ void togglePreviewRulers(VnInstance& vantile) {
 
   vantile.print.previewRulers = !vantile.print.previewRulers;
   refresh(vantile, Effects::device);
+}
+
+bool addsOrDeletesRow(ButtonAction action) {
+  return action == ButtonAction::deleteRow || action == ButtonAction::appendRow || action == ButtonAction::insertRow;
 }
 
 // Whether the user can see the row, or at least half of it.
@@ -281,7 +289,7 @@ class ButtonPress : public Drag {
   }
 
   void drop(Point point) override {
-    if (const VnButton* const button = pressedButtonAt(point)) clickButton(vantile_, *button, state_.button.row);
+    if (const VnButton* const button = pressedButtonAt(point)) clickButton(vantile_, *button, state_.button.row, ClickedBy::mouse);
   }
 
   bool survivesDefinitionChange() const override { return true; }
@@ -314,13 +322,17 @@ const ButtonPress* currentButtonPress(const VnInstance& vantile) { return dynami
 
 }  // namespace
 
-void clickButton(VnInstance& vantile, const VnButton& button, long line) {
+void clickButton(VnInstance& vantile, const VnButton& button, long line, ClickedBy device) {
   const long row = rowOfButton(vantile, button, line);
   if (row != line && row >= viewOf(vantile).rowCount()) return;
 
   // The owner may destroy the button in the first notification, so everything is read from it beforehand.
   Evaluation evaluation(vantile, viewOf(vantile), row);
   const ButtonAction action = buttonActionOf(evalInt(button.action, evaluation) & buttonActionMask);
+
+  // Several quick clicks are meant for one row, and would otherwise reach the next ones too.
+  if (device == ClickedBy::mouse && platform::isRepeatedPress() && addsOrDeletesRow(action)) return;
+
   const bool notifiesOwner = !button.suppressEventProcessing;
   const bool isInDetail = button.band == &vantile.detail;
   const ObjectRef reference = objectReference(vantile, &button);

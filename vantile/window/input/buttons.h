@@ -13,9 +13,11 @@
 
 namespace vn {
 
+enum class ClickedBy { key, mouse };
+
 // Performs the button's action between the notifications VNN_BUTTONCLICKING and VNN_BUTTONCLICKED. `line` is the first row of the line on
-// which the button was clicked.
-void clickButton(VnInstance& vantile, const VnButton& button, long line);
+// which the button was clicked. Of several quick clicks with the mouse, only the first adds or deletes a row.
+void clickButton(VnInstance& vantile, const VnButton& button, long line, ClickedBy device);
 
 // The HandleFinder for buttons. The button is clicked if the mouse is released over it.
 std::optional<Handle> findButtonHandle(VnInstance& vantile, Point point);

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "platform/files/testing/fulldisk.h"
+#include "platform/window/input.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -96,6 +97,58 @@ TEST(Buttons, ActOnTheirOwnOfTwoRowsSideBySide) {
     std::string names;
     for (int row = 1; row <= fixture.send(VNM_ROWCOUNT); row++) names += fixture.item(row, 1);
     EXPECT_EQ(names, remaining);
+  }
+}
+
+// The second click of three is a double click.
+TEST(Buttons, QuickClicksAtOneSpotDeleteOrAddOneRow) {
+  const auto button = [](const std::string& band, int action) {
+    return "footer(height=20) button(band=" + band + " name=go text='X' x='60' y='0' height='18' width='40' action='" +
+           std::to_string(action) + "')";
+  };
+  constexpr int appendRowAction = 11;
+  const struct {
+    std::string button;
+    Point point;
+    int rowsAfterwards;
+  } cases[] = {
+      {button("detail", deleteRowAction), {70, 30}, 4},
+      {button("detail", insertRowAction), {70, 30}, 6},
+      {button("footer", deleteRowAction), {70, 190}, 4},
+      {button("footer", appendRowAction), {70, 190}, 6},
+  };
+  for (const auto& [statements, point, rowsAfterwards] : cases) {
+    TestTable table{{{"a"}}, numbersUpTo(5)};
+    table.statements = statements;
+    WindowFixture fixture(table.definition(), {200, 200});
+    fixture.person.click(fixture.window, point);
+    for (int click = 2; click <= 5; click++) {
+      for (const bool isDown : {true, false}) fixture.person.mouseButton(isDown);
+    }
+    EXPECT_EQ(fixture.send(VNM_ROWCOUNT), rowsAfterwards) << statements;
+
+    fixture.person.wait(doubleClickTime + 1);
+    for (const bool isDown : {true, false}) fixture.person.mouseButton(isDown);
+    EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 2 * rowsAfterwards - 5) << "A later click is meant for another row: " << statements;
+  }
+}
+
+TEST(Buttons, ANewRowIsTypedIntoWhereItStands) {
+  constexpr int appendRowAction = 11;
+  for (const int action : {appendRowAction, insertRowAction}) {
+    TestTable table{{{"left", "char(20)"}}, "'Ann', 'Bob', 'Cleo', 'Dan', 'Eve'"};
+    table.vantile = "rows_per_detail=2";
+    table.statements =
+        "column(band=detail name=right id=1 row_in_detail=2 tabsequence=20 x='60' y='0' width='58' height='18') footer(height=20)"
+        " button(band=footer name=go text='&Go' x='0' y='0' height='18' width='40' action='" +
+        std::to_string(action) + "')";
+    WindowFixture fixture(table.definition());
+    fixture.send(VNM_SCROLLTOROW, 0, 4);
+    fixture.person.press('G', MK_ALT);
+    fixture.person.type("New\t");
+    std::string names;
+    for (int row = 1; row <= fixture.send(VNM_ROWCOUNT); row++) names += fixture.item(row, 1) + " ";
+    EXPECT_EQ(names, action == appendRowAction ? "Ann Bob Cleo Dan Eve New " : "Ann Bob Cleo New Dan Eve ");
   }
 }
 

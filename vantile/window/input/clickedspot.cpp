@@ -20,6 +20,11 @@ long rowAt(VnInstance& vantile, Point point) {
   return isOnRow ? hit.row : -1;
 }
 
+bool areNear(Point first, Point second) {
+  constexpr int distance = platform::doubleClickDistance;
+  return std::abs(first.x - second.x) <= distance && std::abs(first.y - second.y) <= distance;
+}
+
 int topOfRow(VnInstance& vantile, long row) { return WindowGeometry(vantile).page().detailRect(row).top; }
 
 }  // namespace
@@ -28,8 +33,11 @@ ClickedSpot::ClickedSpot(VnInstance& vantile, Point point) : point_(point), rowI
   if (rowIndex_ >= 0) rowTop_ = topOfRow(vantile, rowIndex_);
 }
 
-bool ClickedSpot::isNear(Point point) const {
-  return std::abs(point.x - point_.x) <= platform::doubleClickDistance && std::abs(point.y - point_.y) <= platform::doubleClickDistance;
+bool ClickedSpot::isNear(Point point) const { return areNear(point, point_); }
+
+bool ClickedSpot::isStillAt(VnInstance& vantile, Point point) const {
+  const std::optional<Point> spot = find(vantile);
+  return spot && areNear(point, *spot);
 }
 
 std::optional<Point> ClickedSpot::find(VnInstance& vantile) const {

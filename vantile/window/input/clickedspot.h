@@ -18,6 +18,9 @@ class ClickedSpot {
   // Returns whether a press at `point` can be the second one of a double click here.
   bool isNear(Point point) const;
 
+  // Returns whether a press at `point` still reaches what was there at the first one: no other row has taken its place.
+  bool isStillAt(VnInstance& vantile, Point point) const;
+
   // Returns where the spot is now, or nullopt if its row has gone.
   std::optional<Point> find(VnInstance& vantile) const;
 

@@ -6,6 +6,7 @@
 #include <optional>
 #include <utility>
 
+#include "platform/window/doubleclick.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/record/gridtable.h"
@@ -195,7 +196,12 @@ const ClickedCell& clickedCell(VnInstance& vantile) { return mouseStateOf(vantil
 // Each step may call the owner, so the next one looks for the spot again. If its row has gone, nothing more happens.
 Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
   constexpr Param consumed = 1;
-  const ClickedSpot spot = mouseStateOf(vantile).pressedSpot.emplace(vantile, pointOf(packedPoint));
+  std::optional<ClickedSpot>& pressedSpot = mouseStateOf(vantile).pressedSpot;
+
+  // Somebody who clicks several times at once means the row of the first click, and not the one that has come under the pointer.
+  if (isRepeatedPress() && pressedSpot && !pressedSpot->isStillAt(vantile, pointOf(packedPoint))) return consumed;
+
+  const ClickedSpot spot = pressedSpot.emplace(vantile, pointOf(packedPoint));
   scrollClickedRowIntoView(vantile, pointOf(packedPoint));
   const std::optional<Point> shownPoint = spot.find(vantile);
   if (!shownPoint) return consumed;

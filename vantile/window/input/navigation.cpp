@@ -7,7 +7,7 @@
 #include "include/kqvne80.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/rows/database/retrieve.h"
-#include "vantile/rows/store/trackedrow.h"
+#include "vantile/rows/identifiedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/taborder.h"
@@ -135,11 +135,11 @@ class TargetFinder {
 class MoveOrigin {
  public:
   MoveOrigin(VnInstance& vantile, const CellPosition& cell)
-      : vantile_(vantile), row_(*viewOf(vantile).displayedRows(), cell.row), originalIndex_(cell.row), column_(cell.object) {}
+      : vantile_(vantile), row_(vantile, cell.row), originalIndex_(cell.row), column_(cell.object) {}
 
   // Returns where the cell is now. If its row has been removed, the row that has taken its place stands in for it.
   CellPosition find() const {
-    const long row = row_.find(*viewOf(vantile_).displayedRows()).value_or(originalIndex_);
+    const long row = row_.find(vantile_).value_or(originalIndex_);
     VnColumnObject* const object = column_.get();
 
     // When rows stand side by side, a row that has moved may be displayed by another object.
@@ -149,7 +149,7 @@ class MoveOrigin {
 
  private:
   VnInstance& vantile_;
-  TrackedRow row_;
+  IdentifiedRow row_;
   long originalIndex_;
   TrackedColumn column_;
 };

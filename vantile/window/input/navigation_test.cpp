@@ -73,6 +73,32 @@ TEST(Navigation, TabContinuesInSameRowAfterOwnerHasMovedIt) {
   EXPECT_EQ(fixture.currentCellName(), "3 b");
 }
 
+// When it hears of the new value, the owner retrieves the rows again, of which somebody has deleted the first.
+TEST(Navigation, KeysContinueInTheSameRowAfterAllAreRetrievedAgain) {
+  const struct {
+    int key;
+    const char* cell;
+    const char* id;
+  } cases[] = {{VK_TAB, "1 amount", "2"}, {VK_RETURN, "2 id", "3"}, {VK_DOWN, "2 id", "3"}, {VK_UP, "1 id", "2"}};
+  const NumbersDatabase database(5);
+  vmCommit(database.connection());
+  for (const auto& [key, cell, id] : cases) {
+    WindowFixture fixture(NumbersDatabase::asNeededTable().definition());
+    vnSetTrans(fixture.window.id(), database.connection());
+    fixture.send(VNM_RETRIEVE);
+    fixture.send(VNM_SCROLLTOROW, 0, 2);
+    fixture.owner->once(VNN_ITEMCHANGED, [&] {
+      vmExecute(database.connection(), "delete numbers where id = 1");
+      fixture.send(VNM_RETRIEVE);
+    });
+    fixture.person.type("9");
+    fixture.person.press(key);
+    EXPECT_EQ(fixture.currentCellName(), cell) << key;
+    EXPECT_EQ(fixture.item(int(fixture.send(VNM_GETROW)), 1), id) << key;
+    vmRollback(database.connection());
+  }
+}
+
 TEST(Navigation, KeyThatChangesHiddenCellScrollsToIt) {
   const struct {
     const char* style;
