@@ -106,6 +106,12 @@ void reportNewNumbers(const Session& session, VnParam firstRow) {
   }
 }
 
+void reportMemos(const std::string& file) {
+  constexpr int dbaseWithMemos = 0x83;
+  if (std::ifstream(file, std::ios::binary).get() != dbaseWithMemos) return;
+  std::fputs("The memo fields are empty in the imported rows, because their texts are in another file, which is not read.\n", stderr);
+}
+
 struct ImportFailure {
   VnImportError error;
   const char* reason;
@@ -148,6 +154,7 @@ void importFile(Session& session, Words words) {
   // Only a crosstab takes no row of a file that has some.
   if (result == 0) throw Failure{"the rows of a crosstab are computed, so none can be added", "Import them into the table that it reads."};
   if (result > 0) reportNewNumbers(session, vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0));
+  if (result > 0 && !text) reportMemos(words[0]);
 }
 
 }  // namespace app

@@ -12,7 +12,8 @@ namespace vm::dbase {
 // The first byte of a file.
 enum Version { version2 = 2, version3 = 3, version3WithMemos = 0x83 };
 
-enum FieldType : char { characterField = 'C', numberField = 'N', logicalField = 'L', dateField = 'D' };
+// Only the first four are written. A float is a number, and the text of a memo is in another file.
+enum FieldType : char { characterField = 'C', numberField = 'N', logicalField = 'L', dateField = 'D', floatField = 'F', memoField = 'M' };
 
 constexpr char endOfDescriptors = '\x0D';
 constexpr char endOfFile = '\x1A';

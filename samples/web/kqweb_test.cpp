@@ -303,12 +303,17 @@ TEST(WebServer, StoresANewRowOnceAlthoughItWasRestarted) {
   EXPECT_EQ(save(first, "Milk"), "<P>Not do");
   EXPECT_EQ(save(second, "Bread"), "<P>Saved.");
 
-  for (const std::function<void()>& forget : {std::function<void()>(restart), std::function<void()>(comeWithOthers)}) {
+  const auto doNothing = [] {};
+  const struct {
+    std::function<void()> beforeSave, afterSave;
+  } cases[] = {{doNothing, restart}, {doNothing, comeWithOthers}, {restart, doNothing}, {comeWithOthers, restart}};
+  for (const auto& [beforeSave, afterSave] : cases) {
     const std::string page = showPage();
+    beforeSave();
     const std::string cookie = server->cookie;
     EXPECT_EQ(save(page, "Eggs"), "<P>Saved.");
     server->cookie = cookie;
-    forget();
+    afterSave();
     EXPECT_EQ(save(page, "Eggs"), "<P>Not do");
   }
 }

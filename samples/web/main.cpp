@@ -55,6 +55,10 @@ struct Visitor {
   // The first part of the visitor's cookie. Whoever knows it sees their unsaved changes.
   std::string id;
 
+  // The id in the cookie of the latest request. It is another one if this program has forgotten the visitor with that id. A browser that
+  // gets no answer sends it again.
+  std::string requestId;
+
   VnWindow window;
 
   // When the Vantile was opened, and when the visitor has last saved something, perhaps with an earlier Vantile. The cookie has that too.
@@ -348,13 +352,21 @@ std::string makeVisitorId() {
   return id;
 }
 
+// Another server on this computer may have set the cookie.
+bool isVisitorId(const std::string& text) {
+  constexpr std::size_t maxSize = 4 * std::string_view("4294967295-").size();
+  return !text.empty() && text.size() <= maxSize && text.find_first_not_of("0123456789-") == text.npos;
+}
+
 // Returns the visitor who has sent the request, or null if a new one cannot get any rows.
 Visitor* findVisitor(MHD_Connection* connection) {
   const char* const value = MHD_lookup_connection_value(connection, MHD_COOKIE_KIND, cookieName().c_str());
   const std::string cookie = value ? value : "";
   const std::size_t idSize = std::min(cookie.find('.'), cookie.size());
-  const auto known = std::ranges::find(visitors, cookie.substr(0, idSize), &Visitor::id);
+  std::string requestId = cookie.substr(0, idSize);
+  const auto known = std::ranges::find(visitors, requestId, &Visitor::id);
   if (known != visitors.end()) {
+    known->requestId = requestId;
     visitors.splice(visitors.begin(), visitors, known);
     return &visitors.front();
   }
@@ -363,8 +375,10 @@ Visitor* findVisitor(MHD_Connection* connection) {
   if (!window) return nullptr;
   // The browser may not have got the answer with the latest cookie.
   const Time savedAtOfCookie = std::atoll(cookie.substr(std::min(idSize + 1, cookie.size())).c_str());
-  const Time savedAt = std::max(savedAtOfCookie, savedVisits.timeOf(cookie.substr(0, idSize)));
-  visitors.push_front({.id = makeVisitorId(), .window = window, .openedAt = currentTime(), .savedAt = savedAt});
+  const Time savedAt = std::max(savedAtOfCookie, savedVisits.timeOf(requestId));
+  const std::string id = makeVisitorId();
+  if (!isVisitorId(requestId)) requestId = id;
+  visitors.push_front({.id = id, .requestId = requestId, .window = window, .openedAt = currentTime(), .savedAt = savedAt});
   if (visitors.size() > maxVisitors) {
     vmDestroyWindow(visitors.back().window);
     visitors.pop_back();
@@ -505,9 +519,10 @@ std::string performOnce(Visitor& visitor, const std::string& action, const std::
     return performAndDescribe(visitor, action, context);
 
   const Time savedBefore = visitor.savedAt;
-  if (!savedVisits.remember(visitor.id, currentTime())) return "Not saved, because " + savedVisits.file().string() + " cannot be written.";
+  if (!savedVisits.remember(visitor.requestId, currentTime()))
+    return "Not saved, because " + savedVisits.file().string() + " cannot be written.";
   std::string outcome = performAndDescribe(visitor, action, context);
-  if (visitor.savedAt == savedBefore) savedVisits.remember(visitor.id, savedBefore);
+  if (visitor.savedAt == savedBefore) savedVisits.remember(visitor.requestId, savedBefore);
   return outcome;
 }
 

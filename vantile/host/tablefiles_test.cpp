@@ -104,6 +104,30 @@ TEST(Import, ReadsTextsAndTruthValuesOfDbase) {
   }
 }
 
+// Each file has an old record behind its end mark, and a truth value that is not set.
+TEST(Import, ReadsOrRefusesEachTypeOfDbaseField) {
+  const struct {
+    char fieldType;
+    const char *text, *columnType, *expected;
+  } cases[] = {
+      {'F', "12.5", "decimal(2)", "1: ,12,5"},
+      {'F', "-1.25e+003", "number", "1: ,-1250"},
+      {'M', "   7", "char(9)", "1: ,"},
+      {'I', "\7xyz", "long", "-10: "},
+  };
+  const vm::ScopedUserLocale german("sDecimal=,\nsThousand=.\n");
+  const std::string file = scratchFile("types.dbf");
+  for (const auto& [fieldType, text, columnType, expected] : cases) {
+    std::string bytes = dbaseFileWith('\0', '?', text);
+    const std::size_t recordSize = 2 + std::string(text).size();
+    bytes[64 + 11] = fieldType;
+    writeWholeFile(file, bytes + std::string(recordSize - 1, '1'));
+    WindowFixture fixture("release 8; table(column=(type=char(1) name=isPaid dbname='paid') column=(type=" + std::string(columnType) +
+                          " name=item dbname='item'))");
+    EXPECT_EQ(importInto(fixture, fileRequest(file)), expected) << fieldType;
+  }
+}
+
 // The month of a date in the file is certain, whatever order the column and the user's settings have.
 TEST(Import, DatesOfDbaseKeepTheirMonth) {
   WindowFixture fixture(R"(release 8; detail(height=20)

@@ -69,15 +69,6 @@ bool canShow(const PageWriter& page, const VnObject& object, Evaluation& evaluat
   }
 }
 
-const VnHtml& htmlOf(const VnObject& object) {
-  static const VnHtml none;
-  if (const auto* column = cast<VnColumnObject>(&object)) return column->html;
-  if (const auto* compute = cast<VnCompute>(&object)) return compute->html;
-  if (const auto* text = cast<VnText>(&object)) return text->html;
-  if (const auto* bitmap = cast<VnBitmap>(&object)) return bitmap->html;
-  return none;
-}
-
 // Appends "name=value" for each argument. `isFirst` says that no argument precedes them in the address.
 void appendLinkArguments(std::string& address, const VnLinkArguments& arguments, Evaluation& evaluation, bool isFirst) {
   for (const VnLinkArgument& argument : arguments.values) {
@@ -499,6 +490,15 @@ void ObjectWriter::writeActionLink(std::string_view action, std::string_view lab
 }
 
 }  // namespace
+
+const VnHtml& htmlOf(const VnObject& object) {
+  static const VnHtml none;
+  if (const auto* column = cast<VnColumnObject>(&object)) return column->html;
+  if (const auto* compute = cast<VnCompute>(&object)) return compute->html;
+  if (const auto* text = cast<VnText>(&object)) return text->html;
+  if (const auto* bitmap = cast<VnBitmap>(&object)) return bitmap->html;
+  return none;
+}
 
 bool hasOwnBorder(const PageWriter& page, const VnObject& object, const Element& element) {
   if (!page.settings.isInputForm || hasMarksOn(page, object)) return false;

@@ -10,6 +10,9 @@ namespace vn::html {
 // texts lie in a SPAN that carries their events and their place.
 void writeObject(PageWriter& page, const VnObject& object, const Element& element, Evaluation& evaluation, bool wrapsElements);
 
+// Returns empty settings for an object that has none.
+const VnHtml& htmlOf(const VnObject& object);
+
 // Whether the object becomes an input control with a border of its own, so that nothing around it needs the border of the definition.
 bool hasOwnBorder(const PageWriter& page, const VnObject& object, const Element& element);
 

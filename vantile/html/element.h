@@ -67,6 +67,10 @@ struct Element {
 
   bool isMultiLine = false;
 
+  // The text is not wrapped, and if it is cut off, it ends at the edge of its field.
+  bool isOneLine = false;
+  bool isCutOff = false;
+
   // The element is as high as its text, and grows with it. Its lines are only an estimate.
   bool growsWithText = false;
 

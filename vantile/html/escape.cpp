@@ -165,6 +165,19 @@ void appendUrl(std::string& out, std::string_view text) {
   });
 }
 
+std::string onOneLine(std::string_view text) {
+  std::string line;
+  for (std::size_t index = 0; index < text.size(); index++) {
+    const char c = text[index];
+    const bool isLineBreak = c == '\r' || c == '\n';
+    line += isLineBreak ? ' ' : c;
+
+    const char otherHalf = c == '\r' ? '\n' : '\r';
+    if (isLineBreak && index + 1 < text.size() && text[index + 1] == otherHalf) index++;
+  }
+  return line;
+}
+
 std::string keepBlanks(std::string_view text) {
   std::string kept;
   appendReplacing(kept, text, [](std::string_view rest) -> std::optional<std::string_view> {

@@ -34,6 +34,9 @@ void appendContextString(std::string& out, std::string_view text);
 // Escapes a name or value in the query of an address.
 void appendUrl(std::string& out, std::string_view text);
 
+// Returns the text with a blank in place of each line break.
+std::string onOneLine(std::string_view text);
+
 // Writes each blank as "&nbsp;", so that the browser does not join them.
 std::string keepBlanks(std::string_view text);
 

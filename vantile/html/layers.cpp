@@ -6,11 +6,15 @@
 #include <utility>
 
 #include "platform/draw/constants.h"
+#include "vantile/expr/attributes.h"
 #include "vantile/html/controls.h"
+#include "vantile/html/escape.h"
 #include "vantile/html/placing.h"
 #include "vantile/render/appearance.h"
 #include "vantile/render/fittingtext.h"
 #include "vantile/render/labels.h"
+#include "vantile/render/painters/checkmarks.h"
+#include "vantile/render/painters/common.h"
 
 namespace vn::html {
 
@@ -30,6 +34,13 @@ std::string regionEvents(const PageWriter& page) {
 bool hasMovingObjects(const VnBand& band) {
   const auto moves = [](const auto& object) { return object->heightAutosize || object->slideLeft || object->slideUp != SlideUp::no; };
   return band.heightAutosize || std::ranges::any_of(band.objects, moves);
+}
+
+bool showsText(const VnObject& object) {
+  if (const auto* const column = cast<VnColumnObject>(&object)) return !column->bitmapName && !hasMarks(object);
+  if (const auto* const compute = cast<VnCompute>(&object))
+    return compute->expression && compute->expression->expression && compute->expression->expression->type() != ResultType::bitmap;
+  return object.type == VnObjectType::text;
 }
 
 }  // namespace
@@ -54,13 +65,22 @@ BandObjects* LayerLayout::movingObjectsOf(const VnBand& band, const Scale& scale
   return objects.get();
 }
 
-void LayerLayout::fitNumber(const VnObject& object, const Scale& scale, Element& element) {
-  if (!element.mustBeWhole || hasOwnBorder(page_, object, element)) return;
+void LayerLayout::fitText(const VnObject& object, const Scale& scale, Element& element) {
+  if (!showsText(object) || hasOwnBorder(page_, object, element) || evalBool(htmlOf(object).valueIsHtml, evaluation_)) return;
 
   const Target target{.mode = Target::picture, .scale = scale, .hasReports = false};
   BandAppearances& appearances = appearances_.try_emplace(object.band, page_.vantile, *object.band, target).first->second;
   const Appearance& appearance = appearances.of(object, evaluation_);
-  element.text = fittingDisplayText(object, {appearance.font, appearance.rect, platform::DT_SINGLELINE}, evaluation_).text;
+  const TextSpace space{appearance.font, appearance.rect, platform::DT_SINGLELINE};
+  if (element.mustBeWhole) element.text = fittingDisplayText(object, space, evaluation_).text;
+
+  element.isOneLine = !object.heightAutosize && !hasSeveralLines(appearance.font, appearance.rect);
+  if (!element.isOneLine) return;
+
+  // A static text may leave its field, as it does on paper.
+  const std::string line = onOneLine(element.text);
+  element.isCutOff = object.type != VnObjectType::text && !fitsOnOneLine(space, line);
+  element.text = evaluation_.storeText(element.isCutOff ? fittingText(line, space) : line);
 }
 
 void LayerLayout::keepInBand(const VnObject& object, const Element& background, Element& element) const {
@@ -119,7 +139,7 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
       element.x = rect.left;
       element.y = rect.top;
     }
-    fitNumber(*placed.object, scale, element);
+    fitText(*placed.object, scale, element);
     keepInBand(*placed.object, background, element);
     if (element.x) *element.x += placed.labelCorner.x;
     if (element.x && element.width) width_ = std::max(width_, *element.x + *element.width);

@@ -27,8 +27,9 @@ class LayerLayout : public PageLayout {
   // Returns the color of a filled rectangle on which a text lies. All other objects of a page need none.
   std::optional<Color> colorBehindTexts(const VnObject& object, Color bandColor);
 
-  // Puts "#" in place of a number or a date that is wider than its field, which would cover others. What the user edits stays.
-  void fitNumber(const VnObject& object, const Scale& scale, Element& element);
+  // Keeps the text of a field from covering others: a field of one line does not wrap, and shows "#" in place of a number or a date that is
+  // too wide. What the user edits stays.
+  void fitText(const VnObject& object, const Scale& scale, Element& element);
 
   // Cuts a text that grows in a band that does not. It must not cover the next band.
   void keepInBand(const VnObject& object, const Element& background, Element& element) const;

@@ -193,16 +193,10 @@ void Markup::input(std::string_view type, const InputAttributes& attributes, con
 
 // A browser would drop line breaks, and the words beside them would run together.
 void Markup::textInput(const InputAttributes& attributes, const Element& element) {
-  std::string line;
-  const std::string_view text = attributes.value;
-  for (std::size_t i = 0; i < text.size(); i++) {
-    if (text.substr(i).starts_with("\r\n")) i++;
-    line += text[i] == '\r' || text[i] == '\n' ? ' ' : text[i];
-  }
-
-  InputAttributes onOneLine = attributes;
-  onOneLine.value = line;
-  input("text", onOneLine, element);
+  const std::string line = onOneLine(attributes.value);
+  InputAttributes shown = attributes;
+  shown.value = line;
+  input("text", shown, element);
 }
 
 void Markup::passwordInput(const InputAttributes& attributes, const Element& element) { input("password", attributes, element); }

@@ -110,6 +110,8 @@ std::string Styles::positionOf(const Element& element) const {
   append("; width:", element.width);
   append("; height:", element.height);
   if (element.maxLines > 0) position += "; max-height:" + std::to_string(element.maxLines) + "lh; overflow:hidden";
+  if (element.isOneLine) position += "; white-space:nowrap";
+  if (element.isCutOff) position += "; overflow:hidden";
   if (element.mustBeWhole) position += "; min-width:min-content; field-sizing:content";
   return position;
 }

@@ -116,12 +116,15 @@ TEST(HtmlStyles, FieldsAreAsWideAsTheirText) {
   EXPECT_EQ(cutFields(browserName + " netscapelayers='1'"), "8 fields, cut: code_1");
 }
 
-// As in a window, a number that is too wide becomes "#", and a text that grows stays in its band.
+// As in a window, a number that is too wide becomes "#", a text that grows stays in its band, and a field of one line has no second one.
 TEST(HtmlStyles, TextsWithPlacesOfTheirOwnCoverNothing) {
   TestTable table{.columns = {{"note", "char(99)", "height.autosize=yes font.face='Arial' font.height='-10'"},
                               {"price", "decimal(2)", "width='40' font.face='Arial' font.height='-10' format='#,##0.00'"},
-                              {"stock", "long", "x='104' font.face='Arial' font.height='-10'"}}};
-  table.data = "'A note that needs several lines', 1234567.89, 12, 'short', 7, 13, 'Another note of some length', 8, 14";
+                              {"stock", "long", "x='104' font.face='Arial' font.height='-10'"},
+                              {"place", "char(99)", "x='200' width='90' font.face='Arial' font.height='-10'"}}};
+  table.data =
+      "'A note that needs several lines', 1234567.89, 12, 'Mill Lane\r\nUlm', 'short', 7, 13, 'A place of which only a part fits', "
+      "'Another note of some length', 8, 14, 'Ely'";
   platform::Browser browser;
   for (const std::string band : {"", "height.autosize=yes"}) {
     table.statements = "htmltable(generatecss='yes') htmlgen(htmlversion='4.0')";
@@ -135,7 +138,7 @@ TEST(HtmlStyles, TextsWithPlacesOfTheirOwnCoverNothing) {
       const covered = texts.filter((text, i) => rects.some((rect, j) => i != j && overlap(rect, rects[i])));
       return texts.length + ' texts, covered: ' + covered.map(text => text.textContent).join() + '; ' + texts[1].textContent.replace(/#+/, '#') + ' ' +
              (Math.max(...rects.map(rect => rect.bottom)) < 300 ? 'on one sheet' : 'spread');)");
-    EXPECT_EQ(result, "9 texts, covered: ; # on one sheet") << band;
+    EXPECT_EQ(result, "12 texts, covered: ; # on one sheet") << band;
   }
 }
 

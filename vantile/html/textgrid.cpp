@@ -9,6 +9,7 @@
 
 #include "platform/files/file.h"
 #include "vantile/html/element.h"
+#include "vantile/html/escape.h"
 #include "vantile/html/pagenumbers.h"
 #include "vantile/html/placing.h"
 #include "vantile/html/walk.h"
@@ -25,18 +26,6 @@ constexpr int textColumnsPerInch = 8;
 constexpr int textLinesPerInch = 6;
 
 bool isAlwaysVisible(const VnObject& object) { return !object.visible || (!object.visible->expression && object.visible.integer() == 1); }
-
-// Appends the text with each line break turned into a blank.
-void appendOnOneLine(std::string& out, std::string_view text) {
-  for (std::size_t index = 0; index < text.size(); index++) {
-    const char c = text[index];
-    const bool isLineBreak = c == '\r' || c == '\n';
-    out += isLineBreak ? ' ' : c;
-
-    const char otherHalf = c == '\r' ? '\n' : '\r';
-    if (isLineBreak && index + 1 < text.size() && text[index + 1] == otherHalf) index++;
-  }
-}
 
 class TextGrid : public BandWriter {
  public:
@@ -116,7 +105,7 @@ void TextGrid::writeBand(const VnBand& band, RowRange line, BandUse) {
       const long row = cell.object ? line.first + cell.object->rowInLine : line.end;
       if (row < line.end) {
         if (evaluation_.row() != row) evaluation_.moveTo(row);
-        appendOnOneLine(line_, elements_.elementOf(*cell.object->object, evaluation_, /*bandColor=*/0).text);
+        line_ += onOneLine(elements_.elementOf(*cell.object->object, evaluation_, /*bandColor=*/0).text);
       }
       line_ += format_.quote;
       line_ += format_.separator;

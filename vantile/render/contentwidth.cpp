@@ -26,10 +26,9 @@ int drawnRightEdge(const VnObject& object, const Target& target) {
   const auto* const report = cast<VnReport>(&object);
   if (!report) return definedRightEdge(object, target.scale);
 
-  const int left = target.scale.toPixelsX(object.x.integer());
-  const int objectWidth = definedRightEdge(object, target.scale) - left;
-  const int width = target.hasSheets() ? drawnReportWidth(*report, target, objectWidth) : reportWidth(*report, target, objectWidth);
-  return width > 0 ? left + width : 0;
+  const Span place{target.scale.toPixelsX(object.x.integer()), definedRightEdge(object, target.scale)};
+  const int width = target.hasSheets() ? drawnReportWidth(*report, target, place) : reportWidth(*report, target, place);
+  return width > 0 ? place.left + width : 0;
 }
 
 bool countsAsVisible(const VnObject& object, VnInstance& vantile, const Target& target) {

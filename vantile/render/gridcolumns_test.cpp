@@ -15,8 +15,9 @@ using namespace platform;
 
 namespace {
 
+// The format hides the values, of which the lines of a cell that is so low would show a part.
 std::string gridCell(const std::string& name, int id, int x, int width, const std::string& keywords = "") {
-  return "column(id=" + std::to_string(id) + " name=" + name + " x='" + std::to_string(x) + "' y='0' height='2' width='" +
+  return "column(id=" + std::to_string(id) + " name=" + name + " x='" + std::to_string(x) + "' y='0' height='2' format='\\ ' width='" +
          std::to_string(width) + "' " + keywords + ")";
 }
 

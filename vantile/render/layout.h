@@ -48,8 +48,9 @@ struct PagePosition {
   // This is 0 where nothing breaks.
   int pageHeight = 0;
 
-  // The top of the band in those coordinates.
+  // The top left corner of the band in those coordinates.
   int bandTop = 0;
+  int bandLeft = 0;
 
   int offsetInBand(int position) const { return position - bandTop; }
 

@@ -28,11 +28,11 @@ bool mayForcePageBreak(const VnInstance& child) {
 }
 
 // Returns the target with an endless page. The columns of a grid avoid the edges of the sheets only if the object reaches one.
-Target nestedTarget(const VnReport& report, const VnInstance& child, const Target& parent) {
+Target nestedTarget(const VnReport& report, const VnInstance& child, const Target& parent, int left) {
   Target target = parent;
   target.isNested = true;
   target.scale.units = child.units;
-  target.start = {parent.start.x + parent.scale.toPixelsX(report.x.integer()), 0};
+  target.start = {parent.start.x + left, 0};
   target.page.cy = Target::endlessPage;
 
   const bool reachesEdge = target.start.x + parent.scale.toPixelsX(report.width.integer()) > parent.page.cx;
@@ -74,28 +74,28 @@ bool startsNewPage(const VnInstance& parent, const VnReport& report, const Targe
   });
 }
 
-int reportWidth(const VnReport& report, const Target& parent, int objectWidth) {
+int reportWidth(const VnReport& report, const Target& parent, Span place) {
   VnInstance* const child = childOf(report);
-  if (!child || !(isGrid(*child) || hasNestedReports(*child))) return objectWidth;
+  if (!child || !(isGrid(*child) || hasNestedReports(*child))) return place.width();
 
-  Target target = nestedTarget(report, *child, parent);
+  Target target = nestedTarget(report, *child, parent, place.left);
   if (child->processing == crosstabStyle) return contentWidth(*child, target) + 1;
-  if (target.page.cx == 0) return objectWidth;
+  if (target.page.cx == 0) return place.width();
 
   // The object becomes wider by as much as the columns of a grid, at any depth, have moved to avoid the edges of the sheets.
   const int widthOnSheets = contentWidth(*child, target);
   target.page.cx = 0;
-  return objectWidth + widthOnSheets - contentWidth(*child, target);
+  return place.width() + widthOnSheets - contentWidth(*child, target);
 }
 
-int drawnReportWidth(const VnReport& report, const Target& parent, int objectWidth) {
+int drawnReportWidth(const VnReport& report, const Target& parent, Span place) {
   VnInstance* const child = childOf(report);
   if (!child) return 0;
 
-  const int width = reportWidth(report, parent, objectWidth);
+  const int width = reportWidth(report, parent, place);
   if (fillsObject(*child) || report.border.integer() != 0) return width;
 
-  const Target target = nestedTarget(report, *child, parent);
+  const Target target = nestedTarget(report, *child, parent, place.left);
   const NewspaperColumns columns = newspaperColumnsOf(report, *child, parent, target);
   return std::min(width, (columns.count - 1) * columns.width + contentWidth(*child, target));
 }
@@ -103,7 +103,7 @@ int drawnReportWidth(const VnReport& report, const Target& parent, int objectWid
 PlacedReport::PlacedReport(const VnReport& report, const NestedRows& rows, const Target& parent, PagePosition origin, const Rect& wanted)
     : report_(report),
       rows_(rows),
-      target_(nestedTarget(report, rows.vantile, parent)),
+      target_(nestedTarget(report, rows.vantile, parent, wanted.left - origin.bandLeft)),
       layout_(layoutOf(rows.vantile, *rows.view, target_)),
       rect_(wanted),
       headersHeight_(headersHeight(rows.vantile, target_.scale)),

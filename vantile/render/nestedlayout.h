@@ -24,9 +24,10 @@ bool breaksAcrossPages(const VnReport& report);
 // Whether the report of a composite Vantile begins a page of its own because of "newpage".
 bool startsNewPage(const VnInstance& parent, const VnReport& report, const Target& target);
 
-// The width in pixels of the area to which the child is clipped, and the width of what it draws there.
-int reportWidth(const VnReport& report, const Target& parent, int objectWidth);
-int drawnReportWidth(const VnReport& report, const Target& parent, int objectWidth);
+// The width in pixels of the area to which the child is clipped, and the width of what it draws there. They depend on where the object has
+// its place in the band, because the columns of a grid are not cut by the edges of the sheets.
+int reportWidth(const VnReport& report, const Target& parent, Span place);
+int drawnReportWidth(const VnReport& report, const Target& parent, Span place);
 
 // The result is a pure function of the constructor's arguments, so measuring and painting agree. Placing a report at the rectangle that it
 // was given before changes nothing.

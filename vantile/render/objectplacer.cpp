@@ -62,21 +62,32 @@ std::optional<NestedRows> nestedRowsAt(const VnReport& report, const Evaluation&
 }
 
 // A report without rows uses no width. A grid that slides uses that of its columns.
-int widthOfReport(const VnReport& report, int objectWidth, const Evaluation& evaluation, const Target& target) {
+int widthOfReport(const VnReport& report, Span place, const Evaluation& evaluation, const Target& target) {
   if (!nestedRowsAt(report, evaluation)) return 0;
-  return report.slideLeft && isGrid(*childOf(report)) ? drawnReportWidth(report, target, objectWidth) : objectWidth;
+  return report.slideLeft && isGrid(*childOf(report)) ? drawnReportWidth(report, target, place) : place.width();
 }
 
-// The next two relations are strict orders even for empty rectangles, so that no two objects can depend on each other.
-bool isLeftOf(const Rect& other, const Rect& own) {
-  const bool overlapsVertically = other.top < own.bottom && own.top < other.bottom;
-  return overlapsVertically && other.right >= 0 && other.right < own.left && other.left < own.left;
+// The size of a pixel of the screen in the units of the definition, rounded up.
+Size screenPixelOf(const VnInstance& vantile) {
+  constexpr int many = 1000;
+  const Scale scale = gridScaleOf(vantile);
+  return {(scale.toUnitsX(many) + many - 1) / many, (scale.toUnitsY(many) + many - 1) / many};
 }
 
-bool isAbove(const Rect& other, const Rect& own, SlideUp mode) {
-  const bool overlapsHorizontally = other.left < own.right && own.left < other.right;
-  return (overlapsHorizontally || mode == SlideUp::allAbove) && other.bottom <= own.top && other.top < own.top;
+// The next two relations compare rectangles in the units of the definition. Objects that overlap by less than a pixel of the screen touch.
+// The relations are strict orders even for empty rectangles, so that no two objects can depend on each other.
+bool isLeftOf(const Rect& other, const Rect& own, Size pixel) {
+  const bool overlapsVertically = other.top + pixel.cy <= own.bottom && own.top + pixel.cy <= other.bottom;
+  return overlapsVertically && other.right >= 0 && other.right - pixel.cx < own.left && other.left < own.left;
 }
+
+bool isAbove(const Rect& other, const Rect& own, SlideUp mode, Size pixel) {
+  const bool overlapsHorizontally = other.left + pixel.cx <= own.right && own.left + pixel.cx <= other.right;
+  return (overlapsHorizontally || mode == SlideUp::allAbove) && other.bottom - pixel.cy < own.top && other.top < own.top;
+}
+
+// The rectangle in the units of the definition.
+Rect definedRectOf(const VnObject& object) { return designRectOf(object, {.units = pixelUnits}); }
 
 }  // namespace
 
@@ -107,18 +118,19 @@ ObjectPlacer::ObjectPlacer(const VnInstance& vantile, const VnBand& band, BandAp
     if (object->type == VnObjectType::crosstab || object->sizeToDisplay) continue;
     items_.push_back({.object = object.get(),
                       .designRect = designRectOf(*object, target.scale),
-                      .screenRect = designRectOf(*object, gridScaleOf(vantile)),
+                      .definedRect = definedRectOf(*object),
                       .grows = growsWithContent(vantile, *object)});
     if (const auto* const report = cast<VnReport>(object.get())) items_.back().startsPage = startsNewPage(vantile, *report, target);
     if (object->visible.integer(1)) lowestBottom = std::max(lowestBottom, items_.back().designRect.bottom);
   }
   if (!items_.empty()) bottomGap_ = std::max(minimumHeight_ - lowestBottom, 0);
-  std::ranges::stable_sort(items_, {}, [](const Item& item) { return item.designRect.top; });
+  std::ranges::stable_sort(items_, {}, [](const Item& item) { return item.definedRect.top; });
 
+  const Size pixel = screenPixelOf(vantile);
   std::set<int> moving;
   for (int index = 0; index < std::ssize(items_); index++) {
     Item& item = items_[index];
-    findNeighbours(item);
+    findNeighbours(item, pixel);
     moving.insert(item.leftNeighbours.begin(), item.leftNeighbours.end());
     moving.insert(item.upperNeighbours.begin(), item.upperNeighbours.end());
     if (variesByRow(item)) moving.insert(index);
@@ -135,17 +147,18 @@ ObjectPlacer::ObjectPlacer(const VnInstance& vantile, const VnBand& band, BandAp
 
   movingByTop_.assign(moving.begin(), moving.end());
   movingByLeft_ = movingByTop_;
-  std::ranges::stable_sort(movingByLeft_, {}, [&](int index) { return items_[index].designRect.left; });
+  std::ranges::stable_sort(movingByLeft_, {}, [&](int index) { return items_[index].definedRect.left; });
 }
 
-void ObjectPlacer::findNeighbours(Item& item) {
+void ObjectPlacer::findNeighbours(Item& item, Size pixel) {
   const VnObject& object = *item.object;
   if (!object.slideLeft && object.slideUp == SlideUp::no) return;
 
   for (int index = 0; index < std::ssize(items_); index++) {
     Item& other = items_[index];
-    if (object.slideUp != SlideUp::no && isAbove(other.screenRect, item.screenRect, object.slideUp)) item.upperNeighbours.push_back(index);
-    if (object.slideLeft && isLeftOf(other.screenRect, item.screenRect)) {
+    if (object.slideUp != SlideUp::no && isAbove(other.definedRect, item.definedRect, object.slideUp, pixel))
+      item.upperNeighbours.push_back(index);
+    if (object.slideLeft && isLeftOf(other.definedRect, item.definedRect, pixel)) {
       item.leftNeighbours.push_back(index);
       other.isLeftNeighbour = true;
     }
@@ -268,7 +281,7 @@ void ObjectPlacer::placeHorizontally(Evaluation& evaluation, const Line& line) {
 
     moveToRowOf(*item.object, line, evaluation);
     const auto* const report = cast<VnReport>(item.object);
-    item.contentRight = item.rect.left + (report ? widthOfReport(*report, item.rect.width(), evaluation, target_)
+    item.contentRight = item.rect.left + (report ? widthOfReport(*report, {item.rect.left, item.rect.right}, evaluation, target_)
                                                  : widthOfContent(*item.object, appearances_.of(*item.object, evaluation), evaluation));
   }
 }

@@ -53,9 +53,8 @@ class ObjectPlacer {
     const VnObject* object;
     Rect designRect;
 
-    // The same on the unzoomed screen, where two objects that are meant to meet do so. It decides which objects slide, so that they slide
-    // on every target.
-    Rect screenRect;
+    // The same in the units of the definition. It decides which objects slide, so that they slide on every target.
+    Rect definedRect;
 
     bool grows;
 
@@ -82,7 +81,7 @@ class ObjectPlacer {
     PagePosition position;
   };
 
-  void findNeighbours(Item& item);
+  void findNeighbours(Item& item, Size pixel);
   bool variesByRow(const Item& item) const;
 
   // Returns false, and does not move, if the line is too short to have a row for the object.

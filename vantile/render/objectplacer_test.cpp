@@ -90,33 +90,43 @@ TEST(ObjectPlacer, GrowingTextNeverCoversTheFieldDirectlyBelow) {
   });
 }
 
-// Rounding decides whether fields that overlap by less than a pixel meet on the screen.
-TEST(ObjectPlacer, FieldsThatMeetOnTheScreenSlideOnPaperToo) {
-  int slidingFields = 0;
-  forEachSeed(100, [&](RandomSource& random) {
-    const int top = random.between(0, 400);
-    const int overlap = random.between(0, 9);
-    const auto place = [](int y) { return " x='0' y='" + std::to_string(y) + "' height='200' width='2000'"; };
-    const auto vantile = makeVantile(
-        "release 8; vantile(units=2) detail(height=2000 height.autosize=yes) table(column=(type=char(99) name=a dbname='a')) "
-        "data('1\r\n2\r\n3\r\n4') column(id=1 font.height='-10' height.autosize=yes name=a" +
-        place(top) + ") text(band=detail text='x' slideup=directlyabove name=b" + place(top + 200 - overlap) + ")");
-    const auto slides = [&](const Target& target) {
+// Rounding must not decide whether fields that touch, or overlap by less than a pixel of the screen, make room for each other.
+TEST(ObjectPlacer, FieldsThatTouchSlideOnEveryTarget) {
+  constexpr double unitsPerPixel[][2] = {{32 / 7.0, 4}, {1, 1}, {1000 / 96.0, 1000 / 96.0}, {2540 / 96.0, 2540 / 96.0}};
+  forEachSeed(200, [&](RandomSource& random) {
+    const int units = random.between(0, 3);
+    const auto [pixelWidth, pixelHeight] = unitsPerPixel[units];
+    const int start = random.between(0, 400);
+    const int length = random.between(200, 400);
+    const int overlap = random.between(-30, 30);
+    const std::string first = std::to_string(start);
+    const std::string second = std::to_string(start + length - overlap);
+    const std::string size = std::to_string(length);
+    const auto vantile =
+        makeVantile("release 8; vantile(units=" + std::to_string(units) +
+                    ") detail(height=9000 height.autosize=yes) table(column=(type=char(99) name=a dbname='a')) data('1\r\n2\r\n3\r\n4')" +
+                    " column(id=1 name=tall font.height='-40' height.autosize=yes x='0' width='2000' y='" + first + "' height='" + size +
+                    "')" + " text(band=detail text='x' name=below slideup=directlyabove x='0' width='2000' y='" + second + "' height='" +
+                    size + "')" + " text(band=detail text='' name=empty x='" + first + "' width='" + size + "' y='5000' height='400')" +
+                    " text(band=detail text='x' name=beside slideleft=yes x='" + second + "' width='" + size + "' y='5000' height='400')");
+    const int resolution = random.pick(std::vector{96, 300, 600});
+    const Target targets[] = {{.scale = {.units = units}, .page = {1000, 1000}},
+                              {.mode = Target::paper,
+                               .scale = {.units = units, .deviceDpiX = resolution, .deviceDpiY = resolution, .printing = true},
+                               .page = {10000, 100000}}};
+    for (const Target& target : targets) {
       BandObjects objects(*vantile, vantile->detail, target);
       Evaluation evaluation(*vantile, viewOf(*vantile), 0);
       objects.placer.placeObjects(evaluation, 1);
-      const VnObject& object = *vantile->findObject("b");
-      const Appearance& appearance = objects.appearances.of(object, evaluation);
-      return objects.placer.rectOf(object, appearance).top > appearance.rect.top;
-    };
-    const Target screen{.scale = {.units = vantile->units}, .page = {1000, 1000}};
-    const Target paper{.mode = Target::paper,
-                       .scale = {.units = vantile->units, .deviceDpiX = 600, .deviceDpiY = 600, .printing = true},
-                       .page = {10000, 100000}};
-    EXPECT_EQ(slides(paper), slides(screen)) << top << " overlaps by " << overlap;
-    slidingFields += slides(paper);
+      const auto slides = [&](const char* name) {
+        const VnObject& object = *vantile->findObject(name);
+        const Appearance& appearance = objects.appearances.of(object, evaluation);
+        return !(objects.placer.rectOf(object, appearance) == appearance.rect);
+      };
+      EXPECT_EQ(slides("below"), overlap < pixelHeight) << units << ": " << start << "+" << length << " overlaps by " << overlap;
+      EXPECT_EQ(slides("beside"), overlap < pixelWidth) << units << ": " << start << "+" << length << " overlaps by " << overlap;
+    }
   });
-  EXPECT_GT(slidingFields, 20);
 }
 
 TEST(ObjectPlacer, ObjectsSlideLeftAfterShortText) {

@@ -54,8 +54,9 @@ class BandPainter {
     VisibleStrip strip;
   };
 
-  std::optional<PlacedObject> placeOnSheet(const PlacedBand& placed, const VnObject& object, const Rect& inBand) const;
-  std::optional<Rect> headingOnSheet(const PlacedBand& placed, const VnObject& object, const Rect& rect) const;
+  std::optional<PlacedObject> placeOnSheet(const PlacedBand& placed, const VnObject& object, const Rect& inBand,
+                                           BandObjects& objects) const;
+  std::optional<Rect> headingOnSheet(const PlacedBand& placed, const VnObject& object, const Rect& rect, BandObjects& objects) const;
   bool isOnStrip(const PlacedObject& placed, const Appearance& appearance) const;
   bool isContent(const PlacedObject& placed, const Appearance& appearance) const;
   void paintOnStrip(const PlacedObject& placed, const Appearance& appearance, Painter paint);
@@ -185,8 +186,10 @@ bool paintsOutsideRect(const VnObject& object) {
   return (object.type == VnObjectType::report) || (column && (hasMarks(object) || dropDownOptionsOf(column->style).isDropDown));
 }
 
-// A heading over several columns of a grid stands on each sheet over those of its columns that are there.
-std::optional<Rect> BandPainter::headingOnSheet(const PlacedBand& placed, const VnObject& object, const Rect& rect) const {
+// A heading over several columns of a grid stands on each sheet over those of its columns that are there. If these are too narrow for its
+// text, it takes the space up to the next heading.
+std::optional<Rect> BandPainter::headingOnSheet(const PlacedBand& placed, const VnObject& object, const Rect& rect,
+                                                BandObjects& objects) const {
   const bool mayCoverSheets = context_.target.hasSheets() && context_.target.page.cx > 0 && object.type == VnObjectType::text &&
                               placed.band->kind == VnBand::header && placed.band != vantile_.headers.back().get() && isGrid(vantile_);
   if (!mayCoverSheets) return rect;
@@ -194,28 +197,43 @@ std::optional<Rect> BandPainter::headingOnSheet(const PlacedBand& placed, const 
   const int sheetLeft = context_.target.margins.left;
   const int origin = placed.rect.left - geometry_.viewport().scrollX;
   const int end = object.x.integer() + object.width.integer();
+  const auto isUnderNextHeading = [&](int x) {
+    return std::ranges::any_of(placed.band->objects,
+                               [&](const auto& other) { return other->x.integer() >= end && other->x.integer() <= x; });
+  };
   std::optional<Rect> onSheet;
+  int nextHeading = sheetLeft + context_.target.page.cx;
   bool coversSheets = false;
   for (const GridColumn& column : gridColumnsOf(vantile_, context_.target)) {
     const int x = column.object->x.integer();
-    if (!column.takesUpSpace() || x < object.x.integer() || x >= end) continue;
+    if (!column.takesUpSpace() || x < object.x.integer()) continue;
 
     const int left = origin + column.left;
     const bool isHere = left >= sheetLeft && left < sheetLeft + context_.target.page.cx;
+    if (x >= end) {
+      if (isHere && isUnderNextHeading(x)) nextHeading = std::min(nextHeading, left);
+      continue;
+    }
     coversSheets |= !isHere;
     if (!isHere) continue;
     if (!onSheet) onSheet = {left, rect.top, left, rect.bottom};
     onSheet->right = left + column.width;
   }
-  return coversSheets ? onSheet : rect;
+  if (!coversSheets) return rect;
+  if (!onSheet) return std::nullopt;
+
+  const std::string_view text = displayText(object, context_.evaluation).text;
+  const int textWidth = objects.appearances.of(object, context_.evaluation).font.calcRect(text, 0, DT_SINGLELINE).cx;
+  onSheet->right = std::max(onSheet->right, std::min(onSheet->left + textWidth, nextHeading));
+  return onSheet;
 }
 
 // Returns nullopt if the object has no place on the sheet.
-std::optional<BandPainter::PlacedObject> BandPainter::placeOnSheet(const PlacedBand& placed, const VnObject& object,
-                                                                   const Rect& inBand) const {
+std::optional<BandPainter::PlacedObject> BandPainter::placeOnSheet(const PlacedBand& placed, const VnObject& object, const Rect& inBand,
+                                                                   BandObjects& objects) const {
   if (object.sizeToDisplay) return PlacedObject{object, geometry_.viewport().deviceRect, {}};
 
-  std::optional<Rect> rect = headingOnSheet(placed, object, geometry_.toDevice(inBand, placed));
+  std::optional<Rect> rect = headingOnSheet(placed, object, geometry_.toDevice(inBand, placed), objects);
   if (!rect) return std::nullopt;
 
   VisibleStrip strip = geometry_.viewport().strip;
@@ -233,7 +251,7 @@ bool BandPainter::isOnStrip(const PlacedObject& placed, const Appearance& appear
   if (!page) return true;
   if (const auto found = page->stripOfObject.find(&placed.object); found != page->stripOfObject.end())
     return found->second == placed.strip.index;
-  if (isShape(placed.object)) return true;
+  if (isShape(placed.object) || placed.object.type == VnObjectType::report) return true;
 
   const std::optional<Span> content = contentOf(placed.object, appearance, placed.rect, context_.target, context_.evaluation);
   return !content || placed.strip.shows(*content);
@@ -251,16 +269,21 @@ bool BandPainter::isContent(const PlacedObject& placed, const Appearance& appear
   const bool isBlank = displayText(object, context_.evaluation).text.find_first_not_of(" \r\n") == std::string_view::npos;
   if (isText && isBlank && !hasMarks(object)) return false;
 
+  // The band of a nested report can reach beyond the sheet.
+  const Rect visible = context_.bandArea.intersectRect(context_.dirtyRegion.getRgnBox());
   const std::optional<Span> content = contentOf(object, appearance, placed.rect, context_.target, context_.evaluation);
-  return content && content->left < context_.bandArea.right && content->right > context_.bandArea.left;
+  return content && content->left < visible.right && content->right > visible.left;
 }
 
 void BandPainter::paintOnStrip(const PlacedObject& placed, const Appearance& appearance, Painter paint) {
   const auto& [object, rect, strip] = placed;
-  context_.strip = strip;
-  if (object.type == VnObjectType::report) return paint(context_, object, appearance, rect);
-
   const bool isHere = isOnStrip(placed, appearance);
+  if (object.type == VnObjectType::report) {
+    context_.strip = strip;
+    if (isHere) paint(context_, object, appearance, rect);
+    return;
+  }
+
   if (context_.hasContent) {
     *context_.hasContent = isHere && isContent(placed, appearance);
   } else if (isHere) {
@@ -291,8 +314,9 @@ void BandPainter::paintObject(const PlacedBand& placed, const VnObject& object, 
   if (isLabelBand(vantile_, *placed.band)) inBand = cutToLabel(object, *inBand, vantile_.label, context_.target.scale);
   if (!inBand) return;
 
-  const std::optional<PlacedObject> onSheet = placeOnSheet(placed, object, *inBand);
+  const std::optional<PlacedObject> onSheet = placeOnSheet(placed, object, *inBand, objects);
   if (!onSheet) return;
+  context_.deviceOrigin.bandLeft = onSheet->rect.left - inBand->left;
   const bool mayLeaveRect = frame.font.logFont().escapement != 0 || paintsOutsideRect(object);
   if (!mayLeaveRect && !context_.dirtyRegion.rectInRegion(paintedBounds(frame, onSheet->rect, context_.target.scale))) return;
 

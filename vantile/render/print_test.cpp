@@ -216,6 +216,31 @@ TEST_F(PrintJob, EveryTextIsWholeOnOneSheet) {
   });
 }
 
+// The second sheet shows only one of the two columns below the first heading, and has space for its text beside that. A number that is
+// cut off would become "#".
+TEST_F(PrintJob, AHeadingOverSeveralColumnsIsWholeOnEachSheet) {
+  const auto column = [](const std::string& name, int x, int width) {
+    return " compute(band=detail expression=\"'" + name + "'\" x='" + std::to_string(x) + "' y='0' height='200' width='" +
+           std::to_string(width) + "' font.face='Arial' font.height='-10')";
+  };
+  const auto heading = [](const std::string& text, int x, int width) {
+    return " text(band=header[1] text='" + text + "' x='" + std::to_string(x) + "' y='0' height='200' width='" + std::to_string(width) +
+           "' font.face='Arial' font.height='-10')";
+  };
+  const auto vantile = makeReport(1, "processing=1",
+                                  "header[1](height=250) header[2](height=250) detail(height=250)" + column("a", 900, 5000) +
+                                      column("b", 6000, 900) + column("c", 7000, 900) + column("d", 8000, 900) +
+                                      heading("2024202520262027", 900, 5700) + heading("Others", 8000, 900));
+  EXPECT_EQ(print(*vantile), "2024202520262027 1 a | 2024202520262027 Others b d c | ");
+}
+
+TEST_F(PrintJob, TextThatIsTooLongEndsWithAWholeLine) {
+  const std::string field =
+      " compute(band=detail expression=\"'a~r~nb~r~nc~r~nd'\" x='1000' width='800' font.face='Arial' font.height='-10' y=";
+  EXPECT_EQ(print(*makeReport(1, "", "detail(height=2000)" + field + "'0' height='560')" + field + "'1000' height='400')")),
+            "1 a b c a b | ");
+}
+
 TEST_F(PrintJob, OnlyPagesWithWordsBesideThePaperGetASecondSheet) {
   const std::string place = " x='6300' y='0' width='800' height='200' font.face='Arial' font.height='-10'";
   const std::string sheetNumber =

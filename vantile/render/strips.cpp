@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <set>
 #include <span>
 #include <string_view>
 #include <utility>
@@ -15,6 +16,7 @@
 #include "vantile/render/celltext.h"
 #include "vantile/render/contentwidth.h"
 #include "vantile/render/fittingtext.h"
+#include "vantile/render/nestedinfo.h"
 #include "vantile/render/nestedlayout.h"
 #include "vantile/render/objectplacer.h"
 #include "vantile/render/painters/checkmarks.h"
@@ -45,6 +47,26 @@ bool showsText(const VnObject& object) {
   return object.type == column || object.type == compute || object.type == text;
 }
 
+// The reports that contain an object of a nested list, from the outermost to the innermost.
+using ReportPath = std::vector<const VnReport*>;
+
+// The rows of the page or of a nested list on it.
+struct PrintedRows {
+  const VnInstance& vantile;
+  const View& view;
+  const Target& target;
+  const LayoutInfo& info;
+};
+
+// Returns the target for the objects of a nested list whose left edge is at `left` on the page.
+Target listTarget(const NestedRows& rows, const Target& parent, int left) {
+  Target target = parent;
+  target.isNested = true;
+  target.scale.units = rows.vantile.units;
+  target.start.x = left;
+  return target;
+}
+
 std::optional<NestedRows> findFirstNestedRows(const View& parent, long row, const VnReport& report) {
   for (; row < parent.rowCount(); row++) {
     if (const std::optional<NestedRows> rows = findNestedRows(parent, row, report)) return rows;
@@ -59,11 +81,14 @@ struct Item {
   // The rectangle of the object on all rows.
   Span frame;
 
-  // The list to which the object belongs, or null if it is no part of a nested report.
-  const VnObject* list = nullptr;
+  // This is empty if the object is no part of a nested report.
+  ReportPath reports{};
 
   // What the object shows on each row, or on all of them together if that fits on a sheet. This is found out when it matters.
   std::optional<std::vector<Span>> contents{};
+
+  // Returns null if the object is no part of a nested report.
+  const VnObject* list() const { return reports.empty() ? nullptr : reports.front(); }
 };
 
 // Items that stay together.
@@ -77,7 +102,10 @@ class StripDivision {
  public:
   StripDivision(VnInstance& vantile, const Target& target, const LayoutInfo& info)
       : vantile_(vantile), target_(target), info_(info), view_(viewOf(vantile)), sheetWidth_(std::max(target.page.cx, 1)) {
-    addObjects(vantile, target, view_, /*list=*/nullptr);
+    addObjects(vantile, target, view_, /*reports=*/{});
+
+    // A report that slides or moves may need several sheets only on some rows.
+    std::erase_if(items_, [&](const Item& item) { return dividedReports_.contains(item.object); });
   }
 
   PageStrips divide() {
@@ -88,8 +116,8 @@ class StripDivision {
     PageStrips page{.width = sheetWidth_};
     while (page.lefts.back() + sheetWidth_ < rightOfGrids_) page.lefts.push_back(page.lefts.back() + sheetWidth_);
     while (!all.empty()) {
-      const VnObject* const list = all.front()->list;
-      const auto others = std::ranges::stable_partition(all, [&](const Item* item) { return item->list == list; });
+      const VnObject* const list = all.front()->list();
+      const auto others = std::ranges::stable_partition(all, [&](const Item* item) { return item->list() == list; });
       const std::vector<Item*> group(all.begin(), others.begin());
       all.erase(all.begin(), others.begin());
 
@@ -104,11 +132,11 @@ class StripDivision {
   }
 
  private:
-  void addObjects(VnInstance& vantile, const Target& target, const View& view, const VnObject* list) {
-    for (const VnBand* const band : vantile.bands()) addBand(vantile, *band, target, view, list);
+  void addObjects(VnInstance& vantile, const Target& target, const View& view, const ReportPath& reports) {
+    for (const VnBand* const band : vantile.bands()) addBand(vantile, *band, target, view, reports);
   }
 
-  void addBand(VnInstance& vantile, const VnBand& band, const Target& target, const View& view, const VnObject* list) {
+  void addBand(VnInstance& vantile, const VnBand& band, const Target& target, const View& view, const ReportPath& reports) {
     std::vector<const VnObject*> pending;
     for (const auto& object : band.objects) {
       if (!object->sizeToDisplay && object->type != VnObjectType::crosstab) pending.push_back(object.get());
@@ -128,9 +156,9 @@ class StripDivision {
         const Appearance& frame = objects.appearances.frameOf(*object, evaluation);
         const Rect rect = (slides ? objects.placer.rectOf(*object, frame) : frame.rect).offsetRect(target.start.x, 0);
         if (const auto* const report = cast<VnReport>(object)) {
-          addReport(*report, rect, target, view, row, list);
+          addReport(*report, rect, target, view, row, reports);
         } else {
-          add({object, {std::max(rect.left, 0), std::max(rect.right, 0)}, list});
+          add({object, {std::max(rect.left, 0), std::max(rect.right, 0)}, reports});
         }
         return !movesSideways(*object);
       });
@@ -147,64 +175,89 @@ class StripDivision {
   }
 
   // A nested list that is wider than the paper is divided between its columns.
-  void addReport(const VnReport& report, const Rect& rect, const Target& target, const View& view, long row, const VnObject* list) {
-    const int right = rect.left + drawnReportWidth(report, target, rect.width());
+  void addReport(const VnReport& report, const Rect& rect, const Target& target, const View& view, long row, const ReportPath& reports) {
+    const int right = rect.left + drawnReportWidth(report, target, {rect.left - target.start.x, rect.right - target.start.x});
     if (right == rect.left) return;
 
     const std::optional<NestedRows> rows = right > sheetWidth_ + roundingError ? findFirstNestedRows(view, row, report) : std::nullopt;
     if (rows && isGrid(rows->vantile)) {
       rightOfGrids_ = std::max(rightOfGrids_, right);
+      dividedReports_.insert(&report);
       return;
     }
-    if (!rows || rows->vantile.print.columns > 1) return add({&report, {std::max(rect.left, 0), right}, list});
+    if (!rows || rows->vantile.print.columns > 1) return add({&report, {std::max(rect.left, 0), right}, reports});
 
-    Target nested = target;
-    nested.isNested = true;
-    nested.scale.units = rows->vantile.units;
-    nested.start.x = rect.left;
-    addObjects(rows->vantile, nested, *rows->view, list ? list : &report);
+    dividedReports_.insert(&report);
+    ReportPath path = reports;
+    path.push_back(&report);
+    addObjects(rows->vantile, listTarget(*rows, target, rect.left), *rows->view, path);
   }
 
   // The rows that an object of a band can display. Other bands than those of the rows display the first or the last row of a page.
-  std::vector<long> rowsShownIn(const VnBand& band) const {
+  std::vector<long> rowsShownIn(const VnBand& band, const PrintedRows& printed) const {
+    const long rowCount = printed.view.rowCount();
+    const bool showsEachRow = band.kind == VnBand::detail || band.kind == VnBand::groupHeader || band.kind == VnBand::groupTrailer;
+
+    // A nested list can be broken after any row.
+    const bool mayShowEachRow = printed.target.isNested && band.kind != VnBand::summary;
     std::vector<long> rows;
-    if (band.kind == VnBand::detail || band.kind == VnBand::groupHeader || band.kind == VnBand::groupTrailer) {
-      for (long row = 0; row < view_.rowCount(); row++) rows.push_back(row);
+    if (showsEachRow || mayShowEachRow) {
+      for (long row = 0; row < rowCount; row++) rows.push_back(row);
     } else {
-      for (const Page& page : layoutOf(vantile_, target_)->pages()) rows.insert(rows.end(), {page.firstRow - 1, page.firstRow});
-      rows.push_back(view_.rowCount() - 1);
-      std::erase_if(rows, [&](long row) { return row < 0 || row >= view_.rowCount(); });
+      if (!printed.target.isNested) {
+        for (const Page& page : layoutOf(vantile_, target_)->pages()) rows.insert(rows.end(), {page.firstRow - 1, page.firstRow});
+      }
+      rows.push_back(rowCount - 1);
+      std::erase_if(rows, [&](long row) { return row < 0 || row >= rowCount; });
     }
     if (rows.empty()) rows.push_back(0);
     return rows;
   }
 
   const std::vector<Span>& contentsOf(Item& item) const {
-    if (!item.contents) item.contents = item.list || !showsText(*item.object) ? std::vector{item.frame} : findContents(*item.object);
+    if (!item.contents) item.contents = showsText(*item.object) ? findContents(item) : std::vector{item.frame};
     return *item.contents;
   }
 
-  std::vector<Span> findContents(const VnObject& object) const {
-    const VnBand& band = *object.band;
-    BandObjects objects(vantile_, band, target_);
-    Evaluation evaluation(vantile_, view_, info_);
+  std::vector<Span> findContents(const Item& item) const {
     std::vector<Span> contents;
-    for (const long row : rowsShownIn(band)) {
-      evaluation.moveTo(row);
-      if (!objects.placer.isVisible(object, evaluation)) continue;
-
-      if (object.slideLeft) objects.placer.placeObjects(evaluation, std::min(row + 1, std::max(view_.rowCount(), 1L)));
-      const Appearance& appearance = objects.appearances.of(object, evaluation);
-      const Rect rect = object.slideLeft ? objects.placer.rectOf(object, appearance) : appearance.rect;
-      if (const std::optional<Span> content = contentOf(object, appearance, rect, target_, evaluation))
-        contents.push_back({std::max(content->left, 0), std::max(content->right, 0)});
-      if (cast<VnText>(&object) && !hasExpression(cast<VnText>(&object)->text) && !movesSideways(object)) break;
-    }
+    addContents(*item.object, item.reports, {vantile_, view_, target_, info_}, contents);
     if (contents.empty()) return contents;
 
     Span all = contents.front();
     for (const Span content : contents) all = unite(all, content);
     return all.width() <= sheetWidth_ ? std::vector{all} : contents;
+  }
+
+  // Adds what an object shows on each of the rows, or in the reports that they contain.
+  void addContents(const VnObject& object, std::span<const VnReport* const> reports, const PrintedRows& printed,
+                   std::vector<Span>& contents) const {
+    const DefinitionInUse guard(printed.vantile);
+    const VnObject& placed = reports.empty() ? object : *reports.front();
+    BandObjects objects(printed.vantile, *placed.band, printed.target);
+    Evaluation evaluation(printed.vantile, printed.view, printed.info);
+    for (const long row : rowsShownIn(*placed.band, printed)) {
+      evaluation.moveTo(row);
+      if (!objects.placer.isVisible(placed, evaluation)) continue;
+
+      if (placed.slideLeft) objects.placer.placeObjects(evaluation, std::min(row + 1, std::max(printed.view.rowCount(), 1L)));
+      const Appearance& appearance = objects.appearances.of(placed, evaluation);
+      const Rect inBand = placed.slideLeft ? objects.placer.rectOf(placed, appearance) : appearance.rect;
+      const Rect rect = inBand.offsetRect(printed.target.start.x, 0);
+      if (!reports.empty()) {
+        const std::optional<NestedRows> rows = findNestedRows(printed.view, row, *reports.front());
+        if (!rows) continue;
+
+        const Target target = listTarget(*rows, printed.target, rect.left);
+        const NestedInfo info(*rows, target, evaluation);
+        addContents(object, reports.subspan(1), {rows->vantile, *rows->view, target, info}, contents);
+        continue;
+      }
+
+      if (const std::optional<Span> content = contentOf(object, appearance, rect, printed.target, evaluation))
+        contents.push_back({std::max(content->left, 0), std::max(content->right, 0)});
+      if (cast<VnText>(&object) && !hasExpression(cast<VnText>(&object)->text) && !movesSideways(object)) break;
+    }
   }
 
   // The rectangle of an item, or what it shows on all rows if that fits on a sheet.
@@ -307,6 +360,9 @@ class StripDivision {
 
   // The right edge of the widest grid that needs several sheets, or 0 if there is none.
   int rightOfGrids_ = 0;
+
+  // The reports whose columns or objects are divided between the sheets.
+  std::set<const VnObject*> dividedReports_;
 };
 
 PageStrips evenStrips(VnInstance& vantile, const Target& target) {

@@ -7,6 +7,7 @@
 #include <map>
 #include <memory>
 #include <ranges>
+#include <set>
 #include <string>
 #include <tuple>
 #include <utility>
@@ -184,8 +185,8 @@ TEST_F(NestedReports, OnlyWhatIsDrawnNeedsSheets) {
   EXPECT_NE(fixture->owner->log.find("PRINTEND (1)"), std::string::npos);
 
   // The second column of the grid would cross the edge of the first sheet.
-  const auto column = [](const char* name, int x) {
-    return " column(id=1 name=" + std::string(name) + placeOf(x, 0, 2000, 170) + "font.height='-8' format='" + name + "0') ";
+  const auto column = [](const char* name, int x, const std::string& more = "") {
+    return " column(id=1 name=" + std::string(name) + placeOf(x, 0, 2000, 170) + "font.height='-8' format='" + name + "0' " + more + ") ";
   };
   writeDefinition("kid", reportHead("processing=1") + numbersTable() + "detail(height=250)" + column("x", 0) + column("z", 2100));
   open(parentWith("'a', 1", childAt("detail", "kid", placeOf(3000, 250, 4500, 500))));
@@ -202,8 +203,17 @@ TEST_F(NestedReports, OnlyWhatIsDrawnNeedsSheets) {
   EXPECT_TRUE(hasLineAt(250));
   EXPECT_FALSE(hasLineAt(330));
 
-  // A list of fields is divided between them.
+  // No sheet has only the end of a column that is wider than the paper.
+  writeDefinition("kid", reportHead("processing=1") + numbersTable() + "detail(height=250) column(id=1" + placeOf(0, 0, 7000, 170) + ")");
+  open(parentWith("'a', 1", childAt("detail", "kid", placeOf(0, 250, 7100, 500))));
+  EXPECT_EQ(print(), "a 1 ");
+  EXPECT_NE(fixture->owner->log.find("PRINTEND (1)"), std::string::npos);
+
+  // A list of fields is divided between them, unless the text that crosses the edge is short.
   writeDefinition("kid", reportHead() + numbersTable() + "detail(height=250)" + column("x", 0) + column("z", 2100));
+  open(parentWith("'a', 1", childAt("detail", "kid", placeOf(3000, 250, 4500, 500))));
+  EXPECT_EQ(print(), "a x1 z1 ");
+  writeDefinition("kid", reportHead() + numbersTable() + "detail(height=250)" + column("x", 0) + column("z", 2100, "alignment='1'"));
   open(parentWith("'a', 1", childAt("detail", "kid", placeOf(3000, 250, 4500, 500))));
   EXPECT_EQ(print(), "a x1 | z1 ");
   writeDefinition("kid", reportHead("processing=1") + numbersTable() + "detail(height=250)" + column("x", 0) + column("z", 2100));
@@ -232,6 +242,67 @@ TEST_F(NestedReports, ListBesideAWideGridMovesItsColumnsWhole) {
        reportAt("grid", 0) + reportAt("list", 600) + fieldAt("detail", "'Remark'", 5700, 1300));
   ASSERT_EQ(vnRetrieve(window.id(), 0, nullptr), 1);
   EXPECT_EQ(print(), "ga1 gb1 gc1 gd1 la1 lb1 Remark | ge1 gf1 lc1 ld1 ");
+}
+
+// Wherever the lists stand, whatever they slide past, and however wide the fields of their titles and totals are.
+TEST_F(NestedReports, EveryTextOfAListIsWholeOnOneSheet) {
+  constexpr int sheetWidth = 6500;
+  platform::forEachSeed(30, [&](platform::RandomSource& random) {
+    std::set<std::string> expected;
+    const auto wideField = [&](const std::string& band, char tag, int width) {
+      const std::string text(std::size_t(random.between(1, 30)), tag);
+      expected.insert(text);
+      return fieldAt(band, "'" + text + "'", 0, 0,
+                     "width='" + std::to_string(width) + "' alignment='" + random.pick(std::string("012")) + "'");
+    };
+
+    std::string reports;
+    const int reportCount = random.between(1, 3);
+    for (int report = 0; report < reportCount; report++) {
+      const bool isGrid = random.oneIn(2);
+      std::string columns;
+      int width = 0;
+      const int columnCount = random.between(1, 6);
+      for (int column = 0; column < columnCount; column++) {
+        const std::string tag = std::to_string(report) + char('a' + column);
+        const int columnWidth = random.between(400, 2000);
+        columns += fieldAt("detail", "'" + tag + "' + string(n)", width, 0, "alignment='1' width='" + std::to_string(columnWidth) + "'");
+        expected.insert({tag + "1", tag + "2"});
+        width += columnWidth + 20;
+      }
+      if (!isGrid) {
+        width = std::max(width, random.between(3000, 12000));
+        columns += wideField("header", char('A' + report), width) + wideField("summary", char('P' + report), width);
+      }
+
+      const std::string name = "list" + std::to_string(report);
+      writeDefinition(name, reportHead(isGrid ? "processing=1" : "") + numbersTable() +
+                                "header(height=250) detail(height=250) summary(height=250)" + columns);
+      const int y = report * 1000;
+      const int x = random.between(600, 5000);
+      const std::string lead = "Lead" + std::to_string(report);
+      const bool slides = random.oneIn(2);
+      if (slides) reports += fieldAt("detail", "'" + lead + "'", 0, y, "width='" + std::to_string(x - 100) + "'");
+      if (slides) expected.insert(lead);
+      reports += " report(band=detail name=" + name + " dataobject='" + name + "'" + placeOf(x, y, width + 100, 900) + growing +
+                 (slides ? "slideleft=yes" : "") + nestArguments({"2", "'a'"}) + ") ";
+    }
+
+    const std::string title(30, 'z');
+    expected.insert(title);
+    open(reportHead(random.oneIn(2) ? "processing=5" : "") +
+         "table(column=(type=char(1) name=a dbname='a') unbound='yes') data('a') header(height=250) detail(height=3000 "
+         "height.autosize=yes)" +
+         fieldAt("header", "'" + title + "'", random.between(0, 9000), 0, "width='4000'") + reports);
+    print();
+    std::multiset<std::string> printed;
+    for (const PrintedWord& word : words) {
+      printed.insert(word.text);
+      EXPECT_GE(word.rect.left, -2) << word.text;
+      EXPECT_LE(word.rect.right, sheetWidth + 2) << word.text;
+    }
+    EXPECT_EQ(printed, std::multiset<std::string>(expected.begin(), expected.end()));
+  });
 }
 
 TEST_F(NestedReports, ObjectsSlideLeftIntoTheSpaceThatAChildLeaves) {

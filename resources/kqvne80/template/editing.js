@@ -787,19 +787,66 @@ HTVN_VantileClass.prototype.setCheckboxValue = function (control, onValue, offVa
 
 // ---- Clicks ----
 
-// A control is as wide as its text, which changes when the user leaves it. What stands beside it would then move away under the mouse, and a browser
-// reports no click if a button is pressed on one element and released on another one. These are the controls that keep their width meanwhile, or null if
-// no button is pressed.
+// A control is as wide as its text, which changes when the user leaves it. What stands beside it would then move away under the mouse. These are the
+// controls that keep their width meanwhile, or null if no button is pressed.
 HTVN_VantileClass.controlsOfFixedWidth = null;
 
-HTVN_VantileClass.beginClick = function ()
+// The element on which a button was pressed, and where it stood at that moment. `hasMoved` is set when the button is released.
+HTVN_VantileClass.pressed = null;
+
+HTVN_VantileClass.beginClick = function (event)
 {
-    HTVN_VantileClass.endClick();
+    HTVN_VantileClass.releaseWidths();
     HTVN_VantileClass.controlsOfFixedWidth = [];
+    HTVN_VantileClass.pressed = {element: event.target, places: event.target.getClientRects(), hasMoved: false};
 };
 
-// The click event follows at once when the button is released. A message may have taken that event away, but not the next key.
-HTVN_VantileClass.endClick = function ()
+HTVN_VantileClass.endClick = function (event)
+{
+    if (!event.isTrusted) return;
+
+    HTVN_VantileClass.releaseWidths();
+    var pressed = HTVN_VantileClass.pressed;
+    if (pressed == null) return;
+    pressed.hasMoved = HTVN_isAmong(pressed.places, event) && !HTVN_isAmong(pressed.element.getClientRects(), event);
+    if (pressed.hasMoved) HTVN_passOn(event, pressed.element);
+};
+
+// A message may have taken away the release of the button and the click, but not the next key.
+HTVN_VantileClass.forgetClick = function ()
+{
+    HTVN_VantileClass.releaseWidths();
+    HTVN_VantileClass.pressed = null;
+};
+
+// The page can still move while a button is pressed, for example because a text takes more lines now. The browser would then report the release to what is
+// under the mouse now, perhaps in another row, and the click to neither. Both are for the element that the user has pressed.
+HTVN_VantileClass.clickPressedElement = function (event)
+{
+    var pressed = HTVN_VantileClass.pressed;
+    if (!event.isTrusted || pressed == null) return;
+
+    HTVN_VantileClass.pressed = null;
+    if (!pressed.hasMoved) return;
+    event.preventDefault();
+    HTVN_passOn(event, pressed.element);
+};
+
+function HTVN_passOn(event, element)
+{
+    event.stopImmediatePropagation();
+    element.dispatchEvent(new MouseEvent(event.type, event));
+}
+
+function HTVN_isAmong(places, event)
+{
+    return Array.from(places).some(function (place) {
+        return event.clientX >= place.left && event.clientX < place.right && event.clientY >= place.top && event.clientY < place.bottom;
+    });
+}
+
+// The click follows at once when the button is released.
+HTVN_VantileClass.releaseWidths = function ()
 {
     var controls = HTVN_VantileClass.controlsOfFixedWidth || [];
     HTVN_VantileClass.controlsOfFixedWidth = null;
@@ -820,7 +867,14 @@ HTVN_VantileClass.keepWidthDuringClick = function (control)
     controls.push(control);
     var style = control.style;
     if (!control.widthsBeforeClick) control.widthsBeforeClick = {width: style.width, minWidth: style.minWidth, maxWidth: style.maxWidth};
-    style.width = style.minWidth = style.maxWidth = getComputedStyle(control).width;
+
+    // A control that fills its column must go on asking only for the width of its text. Otherwise the column would become wider.
+    var fillsColumn = getComputedStyle(control).minWidth == "100%";
+    if (fillsColumn) style.minWidth = "0";
+    var width = getComputedStyle(control).width;
+    style.width = width;
+    style.minWidth = fillsColumn ? control.widthsBeforeClick.minWidth : width;
+    style.maxWidth = fillsColumn ? control.widthsBeforeClick.maxWidth : width;
 };
 
 // ---- Focus ----

@@ -107,10 +107,11 @@ function HTVN_VantileClass(name, submitForm, actionField, contextField)
     this.forcingBackFocusTo = null;
 #ifdef INPUTFORM
     this.acceptOnEnter();
+    document.addEventListener("click", HTVN_VantileClass.clickPressedElement, true);
     document.addEventListener("click", HTVN_VantileClass.focusClickedChoice, true);
     document.addEventListener("mousedown", HTVN_VantileClass.beginClick, true);
     document.addEventListener("mouseup", HTVN_VantileClass.endClick, true);
-    document.addEventListener("keydown", HTVN_VantileClass.endClick, true);
+    document.addEventListener("keydown", HTVN_VantileClass.forgetClick, true);
     document.addEventListener("DOMContentLoaded", HTVN_VantileClass.makeTabOrderEven);
     document.addEventListener("DOMContentLoaded", HTVN_VantileClass.preventRestoredTexts);
 #endif

@@ -532,6 +532,41 @@ TEST_F(ClientRuntime, ClicksCountAlthoughAFieldBecomesNarrower) {
   EXPECT_NE(valueOf("posted").find("2026/9/17"), std::string::npos) << valueOf("posted");
 }
 
+// Leaving the date changes its width and, in the second half, moves all rows down by more than a row.
+TEST_F(ClientRuntime, ClicksReachWhatWasPressedAlthoughThePageMoves) {
+  TestTable table{{{"id", "long", "protect='1'", "key=yes"},
+                   {"since", "date", "editmask.mask='dd/mm/yyyy'"},
+                   {"sold", "char(1)", "checkbox.text='sold' checkbox.on='y' checkbox.off='n'"},
+                   {"back", "char(1)", "checkbox.text='given back' checkbox.on='y' checkbox.off='n'"}}};
+  table.data = "1, 2026-09-16, 'n', 'n', 2, null, 'n', 'n'";
+  table.vantile = "htmlvn=yes";
+  table.statements =
+      "footer(height=20) button(band=footer name=save text='Save' action='13' x='100' y='0' width='76' height='18') "
+      "htmlgen(objectname='stock' clientscriptable='1' " +
+      std::string(tableLayout) + ")";
+  const std::string page = WindowFixture(table.definition()).describe("vantile.data.html");
+
+  for (const std::string shift : {"0", "50px"}) {
+    for (const std::string target : {"sold_0", "back_1", "save"}) {
+      SCOPED_TRACE(target + " " + shift);
+      show(page);
+      browser_.run(
+          "posts = 0; released = []; HTMLFormElement.prototype.submit = function () { posts++; };"
+          "document.addEventListener('mouseup', function (event) { released.push(event.target.name); });"
+          "document.getElementsByName('since_0')[0].onchange = function () { document.body.style.paddingTop = '" +
+          shift + "'; };");
+      click("since_0");
+      browser_.type(Keys::selectAll + Keys::remove);
+      click(target);
+      EXPECT_EQ(valueOf("released"), "since_0," + target);
+      EXPECT_EQ(valueOf("stock.GetItem(1, 'sold') + stock.GetItem(2, 'back') + posts"), target == "sold_0"   ? "yn0"
+                                                                                        : target == "back_1" ? "ny0"
+                                                                                                             : "nn1");
+      EXPECT_EQ(valueOf("stock.currRow"), target == "back_1" ? "1" : "0");
+    }
+  }
+}
+
 // An empty text that stands for null is null for a validation rule, too.
 TEST_F(ClientRuntime, FieldsMayBeEmptyWhereTheyMayBeInTheWindow) {
   const char* const rules[] = {"isnull(gettext()) or number(gettext()) > 0", "number(gettext()) > 0", "len(gettext()) < 9",

@@ -50,7 +50,7 @@ unsigned lineBreakFlags(const PaintContext& context, const VnObject& object, con
   // In a row that grows, all texts begin at the top as the growing ones do. A text that is too high stands in the middle there too, because
   // a comma without its lower half is a point.
   const bool isTooHigh = appearance.font.getTextMetrics().height > rect.height();
-  return isOnPaper(context) && (isTooHigh || !object.band->heightAutosize) ? DT_SINGLELINE | DT_VCENTER : DT_SINGLELINE;
+  return isTooHigh || (isOnPaper(context) && !object.band->heightAutosize) ? DT_SINGLELINE | DT_VCENTER : DT_SINGLELINE;
 }
 
 void paintWithoutText(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {

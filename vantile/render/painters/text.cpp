@@ -48,6 +48,17 @@ Rect textAreaIn(const PaintContext& context, const Appearance& appearance, std::
   return rect;
 }
 
+// On paper, which does not scroll, a text that is too long ends with a whole line.
+Rect withoutPartOfLine(const PaintContext& context, const Font& font, Rect area, unsigned flags) {
+  if (!isOnPaper(context) || flags & (DT_SINGLELINE | DT_NOCLIP)) return area;
+
+  // A line without its descent can be read.
+  const TextMetrics& metrics = font.getTextMetrics();
+  const int lineCount = std::max((area.height() + metrics.descent) / std::max(metrics.height, 1), 1);
+  area.bottom = std::min(area.bottom, area.top + lineCount * metrics.height);
+  return area;
+}
+
 // Rotated text does not follow its rectangle. It therefore gets no background, and may leave the rectangle.
 void drawTextWithBackground(PaintContext& context, const Appearance& appearance, std::string_view text, const Rect& rect,
                             const TextColors& colors, unsigned flags) {
@@ -56,7 +67,8 @@ void drawTextWithBackground(PaintContext& context, const Appearance& appearance,
   if (escapement != 0) flags |= DT_NOCLIP;
 
   const std::string fitting = fittingText(text, {appearance.font, rect, flags});
-  drawLabel(context, appearance, fitting, textAreaIn(context, appearance, fitting, rect, flags), colors.text, flags);
+  const Rect area = textAreaIn(context, appearance, fitting, rect, flags);
+  drawLabel(context, appearance, fitting, withoutPartOfLine(context, appearance.font, area, flags), colors.text, flags);
 }
 
 // With "showdefinition" a column displays its name and a computed field its expression, left-aligned on a single line.

@@ -43,7 +43,8 @@ std::size_t wordAt(std::string_view bytes, std::size_t offset) {
   return reader.take<std::uint16_t>();
 }
 
-// Returns nullopt unless the header lies within the file, the descriptors within the header, and the fields within a record.
+// Returns nullopt unless the header lies within the file, the descriptors within the header, and the fields within a record. Floats count
+// as numbers.
 std::optional<DbaseHeader> readDbaseHeader(std::string_view file) {
   const bool isVersion2 = file.front() == dbase::version2;
   const dbase::Layout& layout = isVersion2 ? dbase::layout2 : dbase::layout3;
@@ -54,6 +55,7 @@ std::optional<DbaseHeader> readDbaseHeader(std::string_view file) {
   std::size_t offset = sizeof dbase::validRecord;
   while (descriptors.size() > layout.descriptorSize && descriptors.front() != dbase::endOfDescriptors) {
     header.fields.push_back({descriptors[dbase::typeOffset], offset, static_cast<unsigned char>(descriptors[layout.lengthOffset])});
+    if (header.fields.back().type == dbase::floatField) header.fields.back().type = dbase::numberField;
     offset += header.fields.back().length;
     descriptors.remove_prefix(layout.descriptorSize);
   }
@@ -86,7 +88,7 @@ std::string dbaseDateText(std::string digits, vm::DateOrder order) {
 std::string dbaseItemText(std::string_view field, char type, vm::DateOrder dateOrder) {
   field = field.substr(0, field.find('\0'));
   if (type == dbase::dateField) return dbaseDateText(std::string(field), dateOrder);
-  if (type != dbase::characterField && type != dbase::numberField && type != dbase::logicalField) return {};
+  if (type == dbase::memoField) return {};
 
   // Where the point separates thousands, "12.500" must not be read as 12500.
   std::string text(vm::trimSurroundingBlanks(field));
@@ -103,6 +105,15 @@ std::string_view withoutCutCharacter(std::string_view text) {
     shortened.remove_suffix(1);
   }
   return platform::isValidUtf8(shortened) ? shortened : text;
+}
+
+// Returns the next record, which can be incomplete, or nullopt at the end. Old records may follow the end mark.
+std::optional<std::string_view> takeDbaseRecord(std::string_view& records, const DbaseHeader& header) {
+  if (records.empty() || records.front() == dbase::endOfFile) return std::nullopt;
+
+  const std::string_view record = records.substr(0, header.recordSize);
+  records.remove_prefix(record.size());
+  return record;
 }
 
 // Converts the texts of a file to the active code page.
@@ -134,9 +145,10 @@ class DbaseEncoding {
   static bool isUtf8(std::string_view records, const DbaseHeader& header) {
     long validTexts = 0;
     long otherTexts = 0;
-    for (; records.size() >= header.recordSize; records.remove_prefix(header.recordSize)) {
+    while (const auto record = takeDbaseRecord(records, header)) {
+      if (record->size() < header.recordSize) break;
       for (const DbaseField& field : header.fields) {
-        const std::string_view text = withoutCutCharacter(records.substr(field.offset, field.length));
+        const std::string_view text = withoutCutCharacter(record->substr(field.offset, field.length));
         if (field.type == dbase::characterField && !std::ranges::all_of(text, vm::isAscii))
           (platform::isValidUtf8(text) ? validTexts : otherTexts)++;
       }
@@ -160,14 +172,12 @@ class DbaseSource : public ImportSource {
   int nextRow() override {
     nextField_ = 0;
     record_ = {};
-    while (rest_.find_first_not_of(dbase::endOfFile) != rest_.npos) {
-      if (rest_.size() < header_.recordSize) return VNIE_DAMAGED;
-
-      const std::string_view record = rest_.substr(0, header_.recordSize);
-      rest_.remove_prefix(record.size());
-      if (record.front() == dbase::deletedRecord) continue;
-      if (!std::ranges::all_of(header_.fields, [&](const DbaseField& field) { return canBeConverted(record, field); })) return VNIE_DAMAGED;
-      record_ = record;
+    while (const auto record = takeDbaseRecord(rest_, header_)) {
+      if (record->size() < header_.recordSize) return VNIE_DAMAGED;
+      if (record->front() == dbase::deletedRecord) continue;
+      if (!std::ranges::all_of(header_.fields, [&](const DbaseField& field) { return canBeConverted(*record, field); }))
+        return VNIE_DAMAGED;
+      record_ = *record;
       return VN_OK;
     }
     return VNIE_NOROW;
@@ -221,6 +231,11 @@ OpenedSource openDbaseFile(std::string_view file) {
 
   std::optional<DbaseHeader> header = readDbaseHeader(*bytes);
   if (!header) return {.error = VNIE_DAMAGED};
+
+  // Later versions have types whose fields hold no text.
+  constexpr char knownTypes[] = {dbase::characterField, dbase::numberField, dbase::logicalField, dbase::dateField, dbase::memoField};
+  const auto isKnown = [&](const DbaseField& field) { return std::ranges::count(knownTypes, field.type) > 0; };
+  if (!std::ranges::all_of(header->fields, isKnown)) return {.error = VNIE_BADVERSION};
   return {std::make_unique<DbaseSource>(std::move(*bytes), std::move(*header))};
 }
 

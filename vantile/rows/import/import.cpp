@@ -93,6 +93,9 @@ std::string_view numberOfLogicalItem(std::string_view item) {
   return falseLetters.find(item.front()) != falseLetters.npos ? "0" : "";
 }
 
+// A truth value that is not set is empty, as other items are.
+std::string_view letterOfLogicalItem(std::string_view item) { return item == "?" ? "" : item; }
+
 bool userWantsToContinue(VnInstance& vantile) {
   using namespace platform;
   return showMessageBox(vantile, message(Message::importValidationError), MB_TASKMODAL | MB_YESNO | MB_ICONQUESTION) == IDYES;
@@ -130,7 +133,7 @@ class RowImporter {
     for (const ImportTarget& target : targets_) {
       std::optional<std::string_view> item = source.nextItem();
       if (!item) break;
-      if (source.isLogicalItem() && isNumericType(target.type.type)) item = numberOfLogicalItem(*item);
+      if (source.isLogicalItem()) item = isNumericType(target.type.type) ? numberOfLogicalItem(*item) : letterOfLogicalItem(*item);
       const std::optional<std::string> date = isDateTimeType(target.type.type) ? source.dateWithYearInFront() : std::nullopt;
       if (date) item = *date;
       if (!item->empty() && !importItem(target, *item)) return false;
