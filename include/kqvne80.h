@@ -407,7 +407,7 @@ enum VnImportError {
   VNIE_BADCOLUMNS = -3,   /* The first column is after the last, or the Vantile has no column `toColumn`. */
   VNIE_BADKIND = -4,      /* The kind is no VnImportKind. */
   VNIE_CANNOTOPEN = -5,   /* The file cannot be read. */
-  VNIE_DAMAGED = -7,      /* The file is damaged or in UTF-16, or has a letter that the active code page lacks. */
+  VNIE_DAMAGED = -7,      /* The source is damaged or in UTF-16, or has a letter that the active code page lacks. */
   VNIE_BADEXTENSION = -8, /* The extension of the file names no format that can be imported. */
   VNIE_REFUSED = -9,      /* An item was rejected and the user has not chosen to continue, or its row was removed meanwhile. */
   VNIE_BADVERSION = -10   /* The file is not one of dBase II or III. */
