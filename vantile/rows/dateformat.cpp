@@ -8,6 +8,7 @@
 #include "hostapi/masks/editmask.h"
 #include "hostapi/masks/maskformat.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/record/columns.h"
 #include "vantile/record/objects.h"
 #include "vantile/rows/textvalue.h"
 
