@@ -144,6 +144,13 @@ TEST(MaskEntry, RefusesWhatWouldMakeANumberThatCannotBeStored) {
   entry->setValue(999999.0);
   entry->spin(1, {});
   EXPECT_EQ(entry->valueText(), "999999");
+
+  // A comparison is no value of a text mask.
+  const auto text = MaskEntry::forMask("##-##", MaskKind::text);
+  EXPECT_FALSE(text->paste("<34", selection = {0, 5}));
+  text->setValue({});
+  EXPECT_EQ(typeKeys(*text, "=5"), "|  -  __ = =5");
+  EXPECT_FALSE(text->isStorable());
 }
 
 TEST(MaskEntry, TakesAPastedValueAsAWhole) {

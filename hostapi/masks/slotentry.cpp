@@ -10,6 +10,12 @@
 
 namespace vm {
 
+namespace {
+
+constexpr std::string_view comparisonSigns = "<>=";
+
+}  // namespace
+
 std::string_view SlotEntry::monthAbbreviation(int month) { return monthName(month).substr(0, shortNameLength); }
 
 std::string SlotEntry::displayText() const {
@@ -187,7 +193,25 @@ void SlotEntry::erase(MaskSelection& selection, Direction direction) {
   selection = caretBeforeSlot(begin);
 }
 
+bool TextEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
+  if (!run_.continueAt(selection)) run_ = {};
+
+  const bool isTaken = !run_.isBlocked() && SlotEntry::typeCharacter(character, selection);
+  if (isTaken) {
+    run_.add(selection);
+  } else if (run_.isBlocked() || comparisonSigns.find(character) != comparisonSigns.npos) {
+    run_.refuse(character, selection, false);
+  }
+  return isTaken;
+}
+
+void TextEntry::erase(MaskSelection& selection, Direction direction) {
+  run_ = {};
+  SlotEntry::erase(selection, direction);
+}
+
 void TextEntry::setValue(const DbValue& value) {
+  run_ = {};
   endTyping();
   slots_.clear();
   const auto* text = std::get_if<std::string>(&value);
@@ -197,6 +221,8 @@ void TextEntry::setValue(const DbValue& value) {
 }
 
 std::string TextEntry::valueText() const {
+  if (run_.hasRefusedText()) return run_.textBeforeCaret(displayText()) + run_.refusedText();
+
   std::string text;
   for (const Slot& slot : slots_) {
     if (!slot.isLiteral()) text += slot.text;
@@ -205,6 +231,8 @@ std::string TextEntry::valueText() const {
 }
 
 bool TextEntry::paste(std::string_view text, MaskSelection& selection) {
+  run_ = {};
+
   // A text that is as long as the mask comes from another cell, whose blanks also count.
   const std::vector<Slot> previous = slots_;
   const std::size_t size = displayText().size();
@@ -218,8 +246,10 @@ bool TextEntry::paste(std::string_view text, MaskSelection& selection) {
   for (std::size_t offset = 0; offset < text.size(); offset += mbcs::charSize(text, offset)) {
     if (mbcs::isAlnum(mbcs::charAt(text, offset))) letters += text.substr(offset, mbcs::charSize(text, offset));
   }
-  if (!typeAll(text, caret) && !typeAll(letters, caret)) {
+  const bool isComparison = text.find_first_of(comparisonSigns) != text.npos;
+  if (!typeAll(text, caret) && (isComparison || !typeAll(letters, caret))) {
     slots_ = previous;
+    run_ = {};
     return false;
   }
   selection = caret;

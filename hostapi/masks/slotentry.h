@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "hostapi/masks/maskentry.h"
+#include "hostapi/masks/typedrun.h"
 
 namespace vm {
 
@@ -112,6 +113,12 @@ class TextEntry : public SlotEntry {
   void setValue(const DbValue& value) override;
   std::string valueText() const override;
 
+  // A refused character is left out, except for the sign of a comparison: "<5" is not 5.
+  bool typeCharacter(std::string_view character, MaskSelection& selection) override;
+  void erase(MaskSelection& selection, Direction direction) override;
+  void caretMoved() override { run_ = {}; }
+  bool isStorable() const override { return !run_.hasRefusedText(); }
+
   // Separators that the mask does not have are left out.
   bool paste(std::string_view text, MaskSelection& selection) override;
 
@@ -120,6 +127,7 @@ class TextEntry : public SlotEntry {
 
  private:
   const std::vector<MaskPiece> pieces_;
+  TypedRun run_;
 };
 
 }  // namespace vm

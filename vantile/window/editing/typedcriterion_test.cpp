@@ -214,6 +214,7 @@ TEST_F(TypedCriteria, RefuseValuesThatTheCellsRefuse) {
       {"", {"level", "number", "editmask.mask='##0' criteria.override_edit=yes"}, {"> 12.5"}},
       {"", {"level", "number", "editmask.mask='##0'"}, {"12.5", "<> 125", "like 7"}},
       {"", {"due", "date", "editmask.mask='dd.mm.yyyy'"}, {"> 4.3.2025", "05.03.", "0503"}},
+      {"", {"phone", "char(10)", "editmask.mask='(####) ######'"}, {"<> 12", "12 >= 7"}},
       {"sDecimal=,\n", {"weight", "number"}, {"> 12.50", "0.125", "in (1.250, 3)"}},
       {"sDecimal=,\n", {"weight", "number", "format='#,##0.0'"}, {"< 12.50"}},
   };
