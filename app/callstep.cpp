@@ -97,9 +97,11 @@ std::string momentText(const VnDateTime& moment) {
   return std::string(date) + (*date && *time ? " " : "") + time;
 }
 
-// Methods report a failure by a negative number, which the exported headers name, and Modify by the text of its error.
-bool isFailure(const VmMethod& method, const VmValue& result) {
+// Methods report a failure by a negative number, which the exported headers name, Modify by the text of its error, and Describe by a sign in
+// the place of a value.
+bool isFailure(const Session& session, const VmMethod& method, Words words, const VmValue& result) {
   if (method.function == VN_Modify) return result.bytes && *result.bytes;
+  if (method.function == VN_Describe) return !session.describeIfValid(words[0]);
   const bool isStatus = result.type == VMT_INT16 || result.type == VMT_INT32;
   return isStatus && !result.isNull && result.number < 0;
 }
@@ -143,7 +145,7 @@ void callMethod(Session& session, const VmMethod& method, Words words) {
   if (!error.empty()) std::fprintf(stderr, "%s\n", error.c_str());
 
   const VmValue& result = *vmCallValue(frame.get(), VM_RESULT);
-  if (session.failedCall.empty() && (!error.empty() || isFailure(method, result))) session.failedCall = session.currentStep;
+  if (session.failedCall.empty() && (!error.empty() || isFailure(session, method, words, result))) session.failedCall = session.currentStep;
   if (method.function == VN_Update) endTransactionAfterUpdate(session, result);
 
   std::puts(valueText(result).c_str());

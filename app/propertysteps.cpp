@@ -15,15 +15,6 @@ namespace app {
 
 namespace {
 
-// Returns the values, or nullopt if a request is invalid. The engine marks that with "!", which a property may also have as its value.
-// A valid request is therefore appended: the engine reaches it only if all the others are valid.
-std::optional<std::string> describeIfValid(const Session& session, const std::string& requests) {
-  const std::string values = session.describe(requests + " vantile.units");
-  if (values.ends_with('!')) return {};
-  const std::size_t lastLine = values.rfind('\n');
-  return lastLine == values.npos ? "" : values.substr(0, lastLine);
-}
-
 // Splits a list of requests at the white space outside quotes and parentheses.
 std::vector<std::string> splitRequests(const std::string& text) {
   std::vector<std::string> requests(1);
@@ -66,7 +57,7 @@ std::string unknownNameIn(const Session& session, const std::string& request) {
 
 Failure invalidRequest(const Session& session, const std::string& text) {
   const std::vector<std::string> requests = splitRequests(text);
-  const auto invalid = std::ranges::find_if(requests, [&](const std::string& request) { return !describeIfValid(session, request); });
+  const auto invalid = std::ranges::find_if(requests, [&](const std::string& request) { return !session.describeIfValid(request); });
   const std::string& request = invalid == requests.end() ? text : *invalid;
 
   if (request.find('(') != request.npos) {
@@ -81,7 +72,7 @@ Failure invalidRequest(const Session& session, const std::string& text) {
 }  // namespace
 
 void describe(Session& session, Words words) {
-  const std::optional<std::string> values = describeIfValid(session, words[0]);
+  const std::optional<std::string> values = session.describeIfValid(words[0]);
   if (!values) throw invalidRequest(session, words[0]);
   std::puts(values->c_str());
 }

@@ -149,6 +149,15 @@ std::string Session::takeText(char* text) const {
 
 std::string Session::describe(const std::string& requests) const { return takeText(vnDescribe(window(), toCodePage(requests).c_str())); }
 
+// The engine marks an invalid request with "!", which a property may also have as its value. A valid request is therefore appended: the
+// engine reaches it only if all the others are valid.
+std::optional<std::string> Session::describeIfValid(const std::string& requests) const {
+  const std::string values = describe(requests + " vantile.units");
+  if (values.ends_with('!')) return {};
+  const std::size_t lastLine = values.rfind('\n');
+  return lastLine == values.npos ? "" : values.substr(0, lastLine);
+}
+
 std::string Session::unsavedColumns() const { return takeText(vnUnsavedColumns(window())); }
 
 }  // namespace app

@@ -58,6 +58,9 @@ class Session {
   // Returns what vnDescribe returns for the open definition.
   std::string describe(const std::string& requests) const;
 
+  // Returns the same, or nullopt if one of the requests is invalid.
+  std::optional<std::string> describeIfValid(const std::string& requests) const;
+
   // Returns the names of the columns with changes that an update would not save.
   std::string unsavedColumns() const;
 
