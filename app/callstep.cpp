@@ -97,8 +97,8 @@ std::string momentText(const VnDateTime& moment) {
   return std::string(date) + (*date && *time ? " " : "") + time;
 }
 
-// Methods report a failure by a negative number, which the exported headers name, Modify by the text of its error, and Describe by a sign in
-// the place of a value.
+// Methods report a failure by a negative number, which the exported headers name, Modify by the text of its error, and Describe by a sign
+// in the place of a value.
 bool isFailure(const Session& session, const VmMethod& method, Words words, const VmValue& result) {
   if (method.function == VN_Modify) return result.bytes && *result.bytes;
   if (method.function == VN_Describe) return !session.describeIfValid(words[0]);

@@ -16,8 +16,8 @@ DbColumnInfo describeColumn(const platform::sqlserver::Column& column);
 // Returns the form in which the client library has to deliver a column so that it can become `valueType`, or nullopt for an unknown type.
 std::optional<platform::sqlserver::Bind> bindingFor(DbValueType valueType, DbServerType serverType);
 
-// What happens to decimal places for which a vm::Decimal has no room. An item that can be written back must be exact, whereas a quotient may
-// be rounded. The server gives that at least six places.
+// What happens to decimal places for which a vm::Decimal has no room. An item that can be written back must be exact, whereas a quotient
+// may be rounded. The server gives that at least six places.
 enum class ExcessPlaces { refused, rounded };
 
 inline ExcessPlaces excessPlacesOf(const platform::sqlserver::Column& column) {

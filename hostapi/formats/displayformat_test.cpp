@@ -106,6 +106,7 @@ TEST(DateFormat, FollowsTheMask) {
       {"hh:mm:ss", afternoon, "13:05:09", "13:05:09"},
       {"hh:mm mm", afternoon, "13:05 03", "13:05 03"},
       {"hh:mm:ss.fff", early, "06:05:04.123", "06:05:04.123"},
+      {"m:ss", early, "5:04", "05:04"},
       {"hh:mm", day, "00:00", "00:00"},
       {"[SHORTDATE] [TIME]", afternoon, "3/5/01 13:05:09", "03/05/2001 13:05:09"},
       {"[LongDate]", day, "March 5, 2001", "03 05, 2001"},
@@ -208,6 +209,7 @@ TEST(DisplayFormat, ReadsTextsMadeOutOfWhatItHasWritten) {
       {dateTime, "h:mm a/p", birthday, "12:05 a", "1949-05-06 00:05:15.250000"},
       {dateTime, "h:mm a/p", birthday, "13:05", "1949-05-06 13:05:15.250000"},
       {dateTime, "hh:mm:ss.ff", birthday, "17:30:15.26", "1949-05-06 17:30:15.260000"},
+      {dateTime, "mm:ss", birthday, "12:30", "1949-05-06 17:12:30.250000"},
       {dateTime, "yy.m.d", birthday, "5/6/50", "1950-05-06 17:30:15.250000"},
       {dateTime, "yy.m.d", birthday, "05.13.50", "none"},  // in the order of the format, this is no date
       {dateTime, "m/d/yy", birthday, "3//26", "none"},

@@ -348,7 +348,7 @@ class FormatCompiler {
   }
 
   bool compileDate(RemainingTokens tokens) {
-    // The first "m" or "mm" after the hour means minutes instead of the month.
+    // "m" or "mm" means minutes instead of the month if it is the first after the hour or directly in front of the seconds.
     bool expectsMinutes = false;
     while (!tokens.empty()) {
       const MaskToken& first = tokens[0];
@@ -366,6 +366,7 @@ class FormatCompiler {
           expectsMinutes = false;
         }
         if (piece.kind == PieceKind::hour) expectsMinutes = true;
+        if (piece.kind == PieceKind::second) readLastMonthAsMinutes();
         add(std::move(piece));
       } else {
         addLiteral(first.text);
@@ -373,6 +374,12 @@ class FormatCompiler {
       }
     }
     return true;
+  }
+
+  void readLastMonthAsMinutes() {
+    auto& pieces = section().pieces;
+    const auto last = std::find_if(pieces.rbegin(), pieces.rend(), [](const Piece& piece) { return piece.kind != PieceKind::literal; });
+    if (last != pieces.rend() && last->kind == PieceKind::month && last->width <= 2) last->kind = PieceKind::minute;
   }
 
   void addAmPm(const MaskToken& firstLetter, int width) {

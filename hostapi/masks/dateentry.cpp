@@ -50,10 +50,12 @@ DateEntry::DateEntry(const std::vector<MaskPiece>& pieces, MaskKind kind)
       continue;
     }
 
-    // The first "mm" after the hour means minutes.
+    // "mm" means minutes if it is the first after the hour or directly in front of the seconds.
     Unit unit = Unit(piece.text[0]);
     if (unit == Unit::month && expectsMinutes) unit = Unit::minute;
     if (unit == Unit::hour || unit == Unit::minute) expectsMinutes = unit == Unit::hour;
+    if (unit == Unit::second && !fields_.empty() && fields_.back().unit == Unit::month && fields_.back().slotCount == 2)
+      fields_.back().unit = Unit::minute;
 
     const bool isName = piece.text == "mmm";
     fields_.push_back({.unit = unit, .firstSlot = slots_.size(), .slotCount = isName ? 1 : piece.text.size()});

@@ -4,7 +4,7 @@
 //
 //   texts     "#" a digit, "a" a letter or digit, "x" any character, "!" and "^" any character, converted to upper or to lower case
 //   numbers   "#" and "0" digits, "," the thousands separator, "." the decimal separator
-//   dates     dd, mm, mmm, yy, yyyy, jjj (day of the year), hh, mm (after hh), ss, f to ffffff
+//   dates     dd, mm, mmm, yy, yyyy, jjj (day of the year), hh, mm (after hh or before ss), ss, f to ffffff
 //
 // Case does not matter. All other characters, and any character after a backslash, are literals.
 

@@ -130,8 +130,7 @@ TEST(Layout, RowsBelongToThePageOnWhichTheyBegin) {
   const Layout layout = buildLayout(*vantile, viewOf(*vantile), paper100);
   ASSERT_EQ(pagesOf(layout), "0@0 0@100 1@200 1@300");
   const VisibleRows expected[] = {{0, 1}, {1, 1}, {1, 2}, {2, 2}};
-  for (std::size_t page = 0; page < std::size(expected); page++)
-    EXPECT_EQ(layout.rowsBeginningOnPages(page, 1), expected[page]) << page;
+  for (std::size_t page = 0; page < std::size(expected); page++) EXPECT_EQ(layout.rowsBeginningOnPages(page, 1), expected[page]) << page;
   EXPECT_EQ(layout.rowsBeginningOnPages(1, 2), VisibleRows(1, 2));
   EXPECT_EQ(layout.rowsBeginningOnPages(2, 5), VisibleRows(1, 2));
 }

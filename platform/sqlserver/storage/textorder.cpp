@@ -123,7 +123,8 @@ void rebuildInTextOrder(const std::string& attachableName, const std::string& fi
   sqlite3_busy_timeout(database.handle(), lockTimeout);
   const auto hasFormerOrder = [&] {
     PreparedStatement row = database.query(formerTables);
-    if (!row.step()) throw ServerError(ErrorCode::engineFailure, {file + " is empty, or no database of this server. Restore it from a backup."});
+    if (!row.step())
+      throw ServerError(ErrorCode::engineFailure, {file + " is empty, or no database of this server. Restore it from a backup."});
     return row.integer(0) != 0;
   };
   if (!hasFormerOrder()) return restoreUniqueIndexes(database);

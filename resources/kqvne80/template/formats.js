@@ -24,6 +24,7 @@ function VN_compileDateSection(tokens)
     var section = {pieces: []};
     var next = 0;
     var expectsMinutes = false;
+    var last = null;
     for (var i = 0; i < runs.length; i++) {
         var run = runs[i];
         var letter = VN_dateLetters[run.charAt(0)];
@@ -38,11 +39,13 @@ function VN_compileDateSection(tokens)
         } else {
             if (run.length > letter.maxWidth || (letter.part == "year" && run.length % 2 != 0)) return null;
 
-            // The first "m" or "mm" after the hour means minutes.
+            // "m" or "mm" means minutes if it is the first after the hour or directly in front of the seconds.
             var isMinute = letter.part == "month" && run.length <= 2 && expectsMinutes;
             if (isMinute) expectsMinutes = false;
             if (letter.part == "hour") expectsMinutes = true;
-            section.pieces.push({part: isMinute ? "min" : letter.part, width: run.length});
+            if (letter.part == "sec" && last && last.part == "month" && last.width <= 2) last.part = "min";
+            last = {part: isMinute ? "min" : letter.part, width: run.length};
+            section.pieces.push(last);
         }
     }
     return section;

@@ -75,7 +75,8 @@ struct ValueTraits<ComparedNumber> : ValueTraits<double> {
   }
   static ComparedNumber of(const Expression& node, Evaluation& eval) {
     // Filters depend on the speed of the other expressions.
-    if (node.code() == OpCode::ifNumber || node.code() == OpCode::caseNumber) [[unlikely]] return ofChosen(node, eval);
+    if (node.code() == OpCode::ifNumber || node.code() == OpCode::caseNumber) [[unlikely]]
+      return ofChosen(node, eval);
     return {node.number(eval), &node, &eval};
   }
 };

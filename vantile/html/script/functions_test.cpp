@@ -202,9 +202,22 @@ TEST(ClientScript, FormatsValuesAsTheEngineDoes) {
                    format ? scriptLiteral(format->formatNumber(*vm::parseNumber(vm::ProgramText(number))).text) : "String(" + number + ")");
   }
 
-  const char* const dateMasks[] = {"dd/mm/yyyy", "m/d/yy;none",    "d-mmm-yy",  "dddd, mmmm d, yyyy", "ddd hh:mm:ss.fff",
-                                   "h:mm:m",     "yyyymmddhhmmss", "[GENERAL]", "[SHORTDATE] [TIME]", "[LONGDATE]",
-                                   "s.ffffff",   "[BLUE]'day' d",  "\\d d",     "mm/dd;[RED]open",    "ddd d mmm h:mm am/pm",
+  const char* const dateMasks[] = {"dd/mm/yyyy",
+                                   "m/d/yy;none",
+                                   "d-mmm-yy",
+                                   "dddd, mmmm d, yyyy",
+                                   "ddd hh:mm:ss.fff",
+                                   "m:ss",
+                                   "h:mm:m",
+                                   "yyyymmddhhmmss",
+                                   "[GENERAL]",
+                                   "[SHORTDATE] [TIME]",
+                                   "[LONGDATE]",
+                                   "s.ffffff",
+                                   "[BLUE]'day' d",
+                                   "\\d d",
+                                   "mm/dd;[RED]open",
+                                   "ddd d mmm h:mm am/pm",
                                    "hh A/P"};
   struct DateCase {
     const char* script;
