@@ -112,6 +112,38 @@ void reportMemos(const std::string& file) {
   std::fputs("The memo fields are empty in the imported rows, because their texts are in another file, which is not read.\n", stderr);
 }
 
+// Reads the items of a file of one kind.
+struct FileReader {
+  int (*begin)(VnImportSource*);
+  int (*nextItem)(VnImportSource*);
+  int (*nextRow)(VnImportSource*);
+  int (*end)(VnImportSource*);
+};
+constexpr FileReader textReader = {txt_import_begin, txt_import_get_item, txt_import_next_row, txt_import_end};
+constexpr FileReader dbaseReader = {dbf_import_begin, dbf_import_get_item, dbf_import_next_row, dbf_import_end};
+
+constexpr int mostFieldsOfDbase = 255;
+
+// The items behind the last column are left out. They may be there because a tab inside a text has not been put in quotes.
+void reportSurplusItems(const Session& session, const std::string& file, const FileReader& reader) {
+  const int columnCount = std::atoi(session.describe("vantile.column.count").c_str());
+  const std::string name = toFileName(file);
+  VnImportSource source{.source = name.c_str(), .firstRow = 1, .item = nullptr, .state = nullptr};
+  if (reader.begin(&source) != VN_OK) return;
+
+  // The reader of dBase files goes on with empty items behind the last one.
+  const int lastItem = columnCount + mostFieldsOfDbase;
+  long row = 0;
+  bool hasSurplus = false;
+  do {
+    row++;
+    for (int item = 1; !hasSurplus && item <= lastItem && reader.nextItem(&source) == VN_OK; item++)
+      hasSurplus = item > columnCount && *source.item;
+  } while (!hasSurplus && reader.nextRow(&source) == VN_OK);
+  reader.end(&source);
+  if (hasSurplus) std::fprintf(stderr, "Row %ld has more items than there are columns. The last ones were left out.\n", row);
+}
+
 struct ImportFailure {
   VnImportError error;
   const char* reason;
@@ -155,6 +187,7 @@ void importFile(Session& session, Words words) {
   if (result == 0) throw Failure{"the rows of a crosstab are computed, so none can be added", "Import them into the table that it reads."};
   if (result > 0) reportNewNumbers(session, vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0));
   if (result > 0 && !text) reportMemos(words[0]);
+  if (result > 0) reportSurplusItems(session, words[0], lowerCaseExtension(words[0]) == ".dbf" ? dbaseReader : textReader);
 }
 
 }  // namespace app

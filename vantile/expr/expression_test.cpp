@@ -197,6 +197,8 @@ TEST(Expression, NumberFunctions) {
       {"sign(0) + sign(-3) * 10 + sign(2) * 100", "90"},
       {"abs(-2)", "2"},
       {"sqrt(-1)", ""},
+      {"isnull(log(0)) and isnull(log(-1)) and isnull(mod(5, 0)) and isnull(asin(2)) and isnull(0 ^ -1)", "true"},
+      {"isnull(exp(1000)) and isnull(1e300 * 1e300) and isnull(-1e300 - 1e308 * 10)", "true"},
       {"sqrt(0)", "0"},
       {"sqrt(9)", "3"},
       {"fact(0)", ""},

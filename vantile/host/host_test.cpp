@@ -129,23 +129,32 @@ TEST(HostItems, TextOfTheCodeTableStandsForItsValue) {
   EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, "Huge"), VNE_BADTYPE);
 }
 
+// A program sets the text, and a file with it is imported.
 TEST(HostItems, MarksOfAFormatAreNotStored) {
   const struct {
+    const char* type;
     const char* object;
     const char* text;
     const char* item;
   } cases[] = {
-      {"format='(@@@@) @@@@@@'", "(0316) 12345", "031612345"},
-      {"format='(@@@@) @@@@@@'", "031612345", "031612345"},
-      {"format='(@@@@) @@@@@@'", "a-b (c)", "a-b (c)"},
-      {"editmask.mask='(####) ######'", "(0316) 12345", "031612345"},
-      {"editmask.mask='xx-xxx'", "A-12", "A-12"},
-      {"", "(0316) 12345", "(0316) 12345"},
+      {"char(11)", "format='(@@@@) @@@@@@'", "(0316) 12345", "031612345"},
+      {"char(11)", "format='(@@@@) @@@@@@'", "031612345", "031612345"},
+      {"char(11)", "format='(@@@@) @@@@@@'", "a-b (c)", "a-b (c)"},
+      {"char(11)", "editmask.mask='(####) ######'", "(0316) 12345", "031612345"},
+      {"char(11)", "editmask.mask='xx-xxx'", "A-12", "A-12"},
+      {"char(12)", "", "(0316) 12345", "(0316) 12345"},
+      {"long", "format=\"0 'pieces'\"", "7 pieces", "7"},
   };
-  for (const auto& [object, text, item] : cases) {
-    const WindowFixture fixture(TestTable{.columns = {{"phone", "char(20)", object}}, .data = "'0316999999'"}.definition());
+  for (const auto& [type, object, text, item] : cases) {
+    const WindowFixture fixture(TestTable{.columns = {{"phone", type, object}}, .data = "null"}.definition());
     EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, text), VN_DONE) << text;
     EXPECT_EQ(fixture.item(1, 1), item) << object;
+
+    VnImportRequest request{};
+    request.source = text;
+    request.kind = VNIMPORT_STRING;
+    EXPECT_EQ(fixture.send(VNM_IMPORT, 0, platform::param(&request)), 1);
+    EXPECT_EQ(fixture.item(2, 1), item) << object;
   }
 }
 

@@ -9,7 +9,6 @@
 #include <variant>
 
 #include "hostapi/formats/datetime.h"
-#include "hostapi/masks/maskentry.h"
 #include "hostapi/text.h"
 #include "include/kqvne80.h"
 #include "vantile/children/lookup.h"
@@ -18,7 +17,7 @@
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
 #include "vantile/rows/codetable.h"
-#include "vantile/rows/dateformat.h"
+#include "vantile/rows/giventext.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
@@ -144,44 +143,15 @@ std::optional<std::string> valueForDisplayedText(const VnInstance& vantile, int 
   return value == nullValueText ? std::nullopt : std::optional(value);
 }
 
-// Returns the value whose cell shows this text, such as 0316123456 for "(0316) 123456", or the text itself if there is none. The marks of a
-// mask or a format are not stored.
-std::string withoutMarks(const VnColumnObject& object, const std::string& text, const std::optional<vm::DisplayFormat>& format,
-                         Evaluation& evaluation) {
-  const auto isShownAs = [&text](std::string_view shown) { return vm::trimTrailingBlanks(shown) == vm::trimTrailingBlanks(text); };
-  const auto* const style = std::get_if<VnEditMask>(&object.style);
-  if (const auto mask = style ? vm::MaskEntry::forMask(evalText(style->mask, evaluation), vm::MaskKind::text) : nullptr) {
-    vm::MaskSelection start;
-    return mask->paste(text, start) && isShownAs(mask->displayText()) ? mask->valueText() : text;
-  }
-
-  const std::optional<DbValue> value = format ? format->parse(text, "", DbValue()) : std::nullopt;
-  const auto* const characters = value ? std::get_if<std::string>(&*value) : nullptr;
-  return characters && isShownAs(format->formatText(*characters).text) ? *characters : text;
-}
-
-// An application usually writes a number by the user's settings, but may also pass the text that a cell shows, such as "7 pieces". A date
-// is in the order in which the column shows it.
 EnteredItem readGivenText(VnInstance& vantile, int row, int column, std::optional<std::string> text) {
   if (!text || isInQueryMode(vantile)) return {std::move(text)};
 
   const VnColumn& definition = *columnAt(vantile, column);
   const auto* const object = cast<VnColumnObject>(definition.object);
-  if (object && definition.type.type == VnValueType::character) {
-    Evaluation evaluation(vantile, viewOf(vantile), row - 1);
-    DbValue value = withoutMarks(*object, *text, shownItem(*object, evaluation).format, evaluation);
-    return {std::move(text), std::move(value)};
-  }
-
-  std::optional<DbValue> value;
-  if (!object || !isDateTimeType(definition.type.type)) value = parseValue(vm::UserText(*text), definition.type, NumberParsing::truncating);
-  if (object && !value) {
-    Evaluation evaluation(vantile, viewOf(vantile), row - 1);
-    ShownItem shown = shownItem(*object, evaluation);
-    if (auto format = dateFormatOf(definition, evaluation)) shown.format = std::move(format);
-    const DbValue oldValue = toDbValue(viewOf(vantile).cells(row - 1)[column], definition.type.type);
-    value = parseEditedText(*text, shown, oldValue, definition.type, NumberParsing::truncating);
-  }
+  Evaluation evaluation(vantile, viewOf(vantile), row - 1);
+  const std::string shownText = object ? shownItem(*object, evaluation).text : "";
+  const DbValue oldValue = toDbValue(viewOf(vantile).cells(row - 1)[column], definition.type.type);
+  std::optional<DbValue> value = parseGivenText(*text, definition, evaluation, NumberParsing::truncating, shownText, oldValue);
   return {std::move(text), std::move(value)};
 }
 

@@ -110,6 +110,7 @@ TEST(Import, ReadsOrRefusesEachTypeOfDbaseField) {
     char fieldType;
     const char *text, *columnType, *expected;
   } cases[] = {
+      {'C', "  Till 1  ", "char(9)", "1: ,  Till 1"},
       {'F', "12.5", "decimal(2)", "1: ,12,5"},
       {'F', "-1.25e+003", "number", "1: ,-1250"},
       {'M', "   7", "char(9)", "1: ,"},
@@ -135,7 +136,7 @@ TEST(Import, DatesOfDbaseKeepTheirMonth) {
     column(id=2 name=born x="0" y="0" height="18" width="80" tabsequence=10 format="dd.mm.yyyy"))");
   const std::string file = scratchFile("born.dbf");
   writeWholeFile(file, std::string(smallDbaseFile()).replace(smallDbaseFile().find("20010315"), 8, "20010305"));
-  EXPECT_EQ(importInto(fixture, fileRequest(file)), "2: ab,2001-03-05|c,2001-01-15");
+  EXPECT_EQ(importInto(fixture, fileRequest(file)), "2:  ab,2001-03-05|c,2001-01-15");
 }
 
 TEST(Import, AppendsNewModifiedRowsAndKeepsTheCurrentCell) {
@@ -264,7 +265,7 @@ TEST(Import, ItemsCanBeReadFromC) {
   EXPECT_EQ(read(readTextItems, 2), "a,,b;d\te,!,!;-1");
 
   writeWholeFile(file, smallDbaseFile());
-  EXPECT_EQ(read(readDbaseItems, 0), "ab,03/15/2001,;c,01/15/2001,;-1");
+  EXPECT_EQ(read(readDbaseItems, 0), " ab,03/15/2001,;c,01/15/2001,;-1");
   const vm::ScopedUserLocale dayFirst("iDate=1\n");
   EXPECT_EQ(read(readDbaseItems, 2), "c,15/01/2001,;-1");
 }

@@ -41,12 +41,4 @@ std::optional<vm::DisplayFormat> dateFormatOf(const VnColumn& column, Evaluation
   return vm::DisplayFormat::compile(vm::DisplayFormat::Kind::dateTime, evalText(object->format, evaluation));
 }
 
-bool hasChangingDateFormat(const VnColumn& column) {
-  const auto* const object = cast<VnColumnObject>(column.object);
-  if (!object || !isDateTimeType(column.type.type)) return false;
-
-  const auto* const mask = std::get_if<VnEditMask>(&object->style);
-  return (object->format && object->format->expression) || (mask && mask->mask && mask->mask->expression);
-}
-
 }  // namespace vn

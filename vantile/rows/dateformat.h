@@ -14,7 +14,4 @@ namespace vn {
 // neither, and for columns of other types; texts are then read as the user's settings say.
 std::optional<vm::DisplayFormat> dateFormatOf(const VnColumn& column, Evaluation& evaluation);
 
-// Returns whether dateFormatOf() can have another result for each row.
-bool hasChangingDateFormat(const VnColumn& column);
-
 }  // namespace vn

@@ -35,6 +35,10 @@ NumberLimits limitsOfType(VnValueType type) {
   return type == VnValueType::real ? limitsOf<float> : limitsOf<double>;
 }
 
+bool isInteger(VnValueType type) { return type == VnValueType::long_ || type == VnValueType::ulong; }
+
+bool cutsOffFraction(VnValueType type, NumberParsing parsing) { return parsing == NumberParsing::truncating && isInteger(type); }
+
 std::string_view withoutSurroundingSpace(std::string_view text) {
   constexpr std::string_view space = " \t\r\n";
   text.remove_prefix(std::min(text.find_first_not_of(space), text.size()));
@@ -63,7 +67,7 @@ bool isStoredAsTyped(const vm::Digits& typed, double stored) {
 // Converts a typed number for a column that holds doubles. `exact` is nullopt if the text has more digits than a Decimal holds.
 std::optional<DbValue> fitTypedNumber(const std::optional<Decimal>& exact, double number, VnValueType type, NumberParsing parsing) {
   const std::optional<DbValue> value = numberValue(number, {type});
-  if (!value || parsing != NumberParsing::strict) return value;
+  if (!value || cutsOffFraction(type, parsing) || parsing == NumberParsing::lenient) return value;
 
   const vm::Digits typed = exact ? vm::Digits(*exact) : vm::Digits(number);
   return isStoredAsTyped(typed, std::get<double>(*value)) ? value : std::nullopt;
@@ -91,7 +95,7 @@ std::optional<DbValue> parseNumberValue(vm::UserText text, VnValueType type, Num
   if (!number) return std::nullopt;
 
   const std::optional<Decimal> exact = vm::parseDecimal(text);
-  const bool isWhollyRead = exact || parsing != NumberParsing::strict || vm::isAsWritten(*number, vm::toNumberLiteral(text).value_or(""));
+  const bool isWhollyRead = exact || cutsOffFraction(type, parsing) || vm::isAsWritten(*number, vm::toNumberLiteral(text).value_or(""));
   return isWhollyRead ? fitTypedNumber(exact, *number, type, parsing) : std::nullopt;
 }
 
@@ -181,8 +185,7 @@ std::optional<DbValue> numberValue(double number, VnColumnType type) {
 
   // The lower limit applies before the fraction is cut off, so that -0.5 is not an unsigned number.
   const NumberLimits limits = limitsOfType(type.type);
-  const bool isInteger = type.type == VnValueType::long_ || type.type == VnValueType::ulong;
-  const double value = isInteger ? std::trunc(number) : number;
+  const double value = isInteger(type.type) ? std::trunc(number) : number;
   if (number < limits.least || value > limits.greatest) return std::nullopt;
   return type.type == VnValueType::real ? widenReal(float(value)) : value;
 }

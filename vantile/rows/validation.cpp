@@ -10,7 +10,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/codetable.h"
-#include "vantile/rows/dateformat.h"
+#include "vantile/rows/giventext.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
@@ -194,7 +194,7 @@ ValidatedText validateText(VnInstance& vantile, std::optional<std::string> text,
   const VnColumn* const definition = entered.text && !isInQueryMode(vantile) ? columnAt(vantile, column) : nullptr;
   if (definition) {
     Evaluation evaluation(vantile, row);
-    entered.value = parseEditedText(*entered.text, {.format = dateFormatOf(*definition, evaluation)}, DbValue(), definition->type);
+    entered.value = parseGivenText(*entered.text, *definition, evaluation, NumberParsing::strict);
   }
   return validateText(vantile, entered, row, column, object);
 }

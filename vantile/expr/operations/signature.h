@@ -17,6 +17,7 @@
 #include <algorithm>
 #include <array>
 #include <climits>
+#include <cmath>
 #include <cstddef>
 #include <optional>
 #include <string>
@@ -292,6 +293,12 @@ struct OwnedCell {
 template <class R>
 struct ResultTraits : ValueTraits<R> {
   static R convert(R value, Evaluation&) { return value; }
+};
+
+// There is no number that log(0) or 1e300 * 1e300 could give. A total leaves out such a result, as it does every null.
+template <>
+struct ResultTraits<double> : ValueTraits<double> {
+  static double convert(double value, Evaluation&) { return std::fabs(value) < nullNumber ? value : nullNumber; }
 };
 
 // A time never has a date part, even if it was taken from a value that has one.

@@ -90,6 +90,9 @@ std::string dbaseItemText(std::string_view field, char type, vm::DateOrder dateO
   if (type == dbase::dateField) return dbaseDateText(std::string(field), dateOrder);
   if (type == dbase::memoField) return {};
 
+  // Texts are filled up at the end, and may have blanks of their own in front.
+  if (type == dbase::characterField) return std::string(vm::trimTrailingBlanks(field));
+
   // Where the point separates thousands, "12.500" must not be read as 12500.
   std::string text(vm::trimSurroundingBlanks(field));
   if (type == dbase::numberField) std::ranges::replace(text, '.', vm::localeSettings().decimalSeparator);

@@ -19,6 +19,7 @@
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/dateformat.h"
+#include "vantile/rows/giventext.h"
 #include "vantile/rows/import/importsource.h"
 #include "vantile/rows/initialvalues.h"
 #include "vantile/rows/operations.h"
@@ -44,6 +45,8 @@ struct ImportTarget {
 
   // An item has to pass more than the checks of type and length, or its format depends on the row.
   bool hasRule;
+
+  bool canHaveMarks;
 
   // The format in which the column shows dates.
   std::optional<vm::DisplayFormat> dateFormat{};
@@ -72,7 +75,8 @@ std::vector<ImportTarget> importTargets(const VnInstance& vantile, const VnImpor
                        .type = column->type,
                        .hasCodeTable = codeTableOf(vantile, number) != nullptr,
                        .hasList = hasList(*column),
-                       .hasRule = hasImportRule(*column) || hasChangingDateFormat(*column),
+                       .hasRule = hasImportRule(*column) || hasChangingFormat(*column),
+                       .canHaveMarks = canHaveMarks(*column),
                        .dateFormat = dateFormatOf(*column, evaluation)});
   }
   return targets;
@@ -161,16 +165,22 @@ class RowImporter {
   // Returns false if the text does not fit the column.
   bool convertIntoCell(const ImportTarget& target, std::string_view item) {
     const auto index = std::size_t(target.column - 1);
-    if (!isNumericType(target.type.type) && !isDateTimeType(target.type.type)) {
-      const std::string& text = texts_[index].assign(item);
-      if (exceedsLength(text, target.type)) return false;
-      cells_[index] = Cell::text(text);
-      return true;
+    const bool isText = !isNumericType(target.type.type) && !isDateTimeType(target.type.type);
+    std::optional<DbValue> value;
+    if (!isText) value = parseEditedText(item, {.format = target.dateFormat}, DbValue(), target.type);
+    if (!value && target.canHaveMarks) {
+      Evaluation evaluation(vantile_);
+      value = parseGivenText(item, *columnAt(vantile_, target.column), evaluation, NumberParsing::strict);
+    }
+    if (!isText) {
+      if (value) cells_[index] = cellOf(*value);
+      return value.has_value();
     }
 
-    const std::optional<DbValue> value = parseEditedText(item, {.format = target.dateFormat}, DbValue(), target.type);
-    if (value) cells_[index] = cellOf(*value);
-    return value.has_value();
+    const std::string& text = texts_[index].assign(value ? std::get<std::string>(*value) : item);
+    if (exceedsLength(text, target.type)) return false;
+    cells_[index] = Cell::text(text);
+    return true;
   }
 
   // `entered` is what validateText takes.

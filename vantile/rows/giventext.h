@@ -1,0 +1,26 @@
+#pragma once
+// Texts that a program or a file gives for an item. They are read like typed ones, and may have the marks that the column's cells show, as
+// "(0316) 123456" and "7 pieces" do. The marks are not stored.
+
+#include <optional>
+#include <string_view>
+
+#include "hostapi/database/dbblock.h"
+#include "vantile/expr/evaluation.h"
+#include "vantile/record/table.h"
+#include "vantile/rows/textvalue.h"
+
+namespace vn {
+
+// Returns whether a text or a number of this column can have marks.
+bool canHaveMarks(const VnColumn& column);
+
+// Returns whether the mask or the format of the column can differ from row to row.
+bool hasChangingFormat(const VnColumn& column);
+
+// Returns the value for the text, or nullopt if it is none. The format is that of the evaluation's row. If the item has a value already,
+// that supplies what `shownText`, the text of its cell, hides.
+std::optional<DbValue> parseGivenText(std::string_view text, const VnColumn& column, Evaluation& evaluation, NumberParsing parsing,
+                                      std::string_view shownText = {}, const DbValue& oldValue = {});
+
+}  // namespace vn
