@@ -257,12 +257,13 @@ class ForeignText : public Network {
   enum { secondColumn = 2 };
 
   // Connects to one of the servers and retrieves the two columns of the table `t`.
-  std::unique_ptr<VnInstance> retrieveTable(bool isRemote, const std::string& secondType, const std::string& keyType = "long") {
+  std::unique_ptr<VnInstance> retrieveTable(bool isRemote, const std::string& secondType, const std::string& keyType = "long",
+                                           const std::string& second = "v") {
     if (isRemote) connect({"--version", "16.0.1000.6"});
     EXPECT_TRUE((isRemote ? *remote : database).changeSettings("DateTimeAllowed=Yes"));
     auto table = makeConnectedVantile(
         "release 8; table(column=(type=" + keyType + " update=yes key=yes name=k dbname=\"k\") column=(type=" + secondType +
-        " update=yes name=v dbname=\"v\") retrieve=\"SELECT k, v FROM t ORDER BY v\" " + "update=\"t\" updatewhere=1)");
+        " update=yes name=v dbname=\"v\") retrieve=\"SELECT k, " + second + " FROM t ORDER BY v\" update=\"t\" updatewhere=1)");
     if (isRemote) use(*table);
     EXPECT_GT(retrievalOf(*table).start({}, /*yields=*/false), 0) << log;
     return table;
@@ -301,6 +302,18 @@ TEST_F(ForeignText, AChangedKeyKeepsWhatTheCellsOfItsRowDoNotHold) {
       runAndCommit("drop table t");
     }
   }
+}
+
+// Today's servers write it into each row that is still valid, with more digits than a literal has. Nothing could follow it.
+TEST_F(ForeignText, RowWithTheLastMomentOfAllIsFound) {
+  runAndCommit("create table t (k int not null primary key, v varchar(30)) insert t values (1, '9999-12-31 23:59:59.9999999')");
+  {
+    const auto table = retrieveTable(/*isRemote=*/true, "datetime", "long", "v [v:datetime2]");
+    storeItem(*table, 0, 1, 9.0);
+    EXPECT_EQ(updateDatabase(*table), VN_OK) << log;
+    commit(/*isRemote=*/true);
+  }
+  EXPECT_EQ(query("select k, v from t"), "9 9999-12-31 23:59:59.9999999 ");
 }
 
 TEST_F(ForeignText, QuestionMarkInAKeyMeetsNoOtherRow) {

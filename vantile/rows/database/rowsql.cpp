@@ -168,8 +168,11 @@ std::string RowSqlBuilder::timeCondition(int column, const Cell& value) const {
 // A literal ends with the milliseconds, but the server may store a more precise time.
 std::string RowSqlBuilder::momentCondition(int column, const Cell& value, RowStatement& statement) const {
   const std::string moment = literal(column, value, statement);
-  const std::optional<VnDateTime> next = vm::hasTime(value.dateTime()) ? addMillisecond(value.dateTime()) : std::nullopt;
-  if (!next) return columnName(column) + " = " + moment;
+  if (!vm::hasTime(value.dateTime())) return columnName(column) + " = " + moment;
+
+  // Many tables have the last moment that there is as the end of what is still valid.
+  const std::optional<VnDateTime> next = addMillisecond(value.dateTime());
+  if (!next) return columnName(column) + " >= " + moment;
   return "(" + columnName(column) + " = " + moment + " OR " + columnName(column) + " > " + moment + " AND " + columnName(column) + " < " +
          literal(column, *next, statement) + ")";
 }

@@ -1,5 +1,6 @@
 #include "vantile/rows/database/sqlliteral.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <cstddef>
@@ -31,11 +32,13 @@ std::optional<std::string> numberLiteral(double number, VnValueType type) {
   const bool isIntegerType = type == VnValueType::long_ || type == VnValueType::ulong;
   if (!isIntegerType && std::abs(number) > maxPlainNumber) return scientificLiteral(number);
 
-  // The server reads a literal without an exponent as a decimal, and rounds it once more when it converts that. Up to this many digits the
-  // result is the same.
+  // The server reads a literal without an exponent as a decimal, and rounds it once more when it converts that. Up to this many digits and
+  // places the result is the same, because a double holds no greater power of ten exactly.
   constexpr std::size_t maxExactDigits = 15;
+  constexpr std::size_t maxExactPlaces = 22;
   std::string text = vm::formatNumberLiteral(number);
-  return vm::significantDigits(text).size() <= maxExactDigits ? text : scientificLiteral(number);
+  const std::size_t places = text.size() - std::min(text.find('.'), text.size());
+  return vm::significantDigits(text).size() <= maxExactDigits && places <= maxExactPlaces ? text : scientificLiteral(number);
 }
 
 std::optional<std::string> decimalLiteral(const Cell& value) {

@@ -21,6 +21,8 @@ TEST(SqlLiteral, IsIndependentOfLocale) {
   } cases[] = {
       {VnValueType::number, {}, "NULL"},
       {VnValueType::number, 0.1, "0.1"},
+      {VnValueType::number, 9.38e-15, "0.00000000000000938"},
+      {VnValueType::number, 9.3896883385e-15, "9.3896883385e-15"},
       {VnValueType::number, 2147483647.0, "2147483647"},
       {VnValueType::number, -2147483648.0, "-2.147483648e+9"},
       {VnValueType::number, 3e10, "3.0e+10"},
