@@ -255,6 +255,9 @@ bool RowSqlBuilder::isWholeValue(int column, const Cell& value) const {
 }
 
 bool RowSqlBuilder::canBeInsertedAgain(const Rows& rows, const Row& row) const {
+  // Together with a row, newer servers can delete the rows that refer to it.
+  if (hasUnicode_) return false;
+
   for (int column = 1; column <= columnCount(); column++) {
     if (!isWritable(column)) continue;
     if (!timestampColumn_ && !isCompared(rows, row, column)) return false;
@@ -304,7 +307,8 @@ RowStatement RowSqlBuilder::insertStatement(const Row& row) const {
   SeparatedList values(", ");
   for (int column = 1; column <= columnCount(); column++) {
     const Cell& value = row.cells()[column];
-    if (!isInserted(column) || value.isNull()) continue;
+    // In a new row, the server may put a default in place of a null.
+    if (!isInserted(column) || (value.isNull() && row.hasFlag(Row::isNew))) continue;
     names.add(columnName(column));
     values.add(literal(column, value, statement));
   }
