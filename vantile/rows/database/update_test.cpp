@@ -38,7 +38,7 @@ TEST_F(Update, SendsChangesInOrderAndOnlyOnce) {
             "DELETE FROM emp WHERE id = 1 AND name = 'Ann' AND sal = 100 \n"
             "DELETE FROM emp WHERE id = 3 AND name = 'Cid' AND sal IS NULL \n"
             "UPDATE emp SET sal = 260.5 WHERE id = 2 AND name = 'O''Neil' AND sal = 250 \n"
-            "INSERT INTO emp ( id, name ) VALUES ( 30, 'Cid' )\n"
+            "INSERT INTO emp ( id, name, sal ) VALUES ( 30, 'Cid', NULL )\n"
             "INSERT INTO emp ( id, name ) VALUES ( 9, 'New''s' )\n");
   EXPECT_EQ(query("select id from emp order by id"), "2 4 5 6 9 30 ");
 
@@ -707,7 +707,7 @@ int driverOfNewerServer(DbTransaction* block) {
   return result;
 }
 
-TEST_F(Update, ComparesTheTimestampByValueOnNewerServers) {
+TEST_F(Update, ComparesTheTimestampByValueAndKeepsARowWithANewKeyOnNewerServers) {
   enum { textColumn = 2, timestampColumn };
   runAndCommit("create table notes (id int, text varchar(20), [row version] timestamp) insert notes (id, text) values (1, 'one')");
   vm::dbInterfaceRegister("NEWER", "Newer", driverOfNewerServer);
@@ -726,6 +726,12 @@ TEST_F(Update, ComparesTheTimestampByValueOnNewerServers) {
   ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
   EXPECT_EQ(takeLog(), "UPDATE notes SET text = 'two' WHERE id = 1  AND [row version] = " + timestamp + " \n");
   EXPECT_NE(viewOf(*notes).cells(0)[timestampColumn].text(), timestamp);
+  takeLog();
+
+  // Deleting the row to insert it with its new key could delete others that refer to it.
+  storeItem(*notes, 0, idColumn, 2.0);
+  ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
+  EXPECT_TRUE(takeLog().starts_with("UPDATE notes SET id = 2 WHERE id = 1 "));
   ASSERT_TRUE(newer.commit());
 
   runAndCommit("update notes set text = 'others'");
