@@ -274,6 +274,73 @@ TEST(AcceptText, ValueReachesOnlyItsOwnRowWhenOwnerChangesRows) {
   }
 }
 
+TEST(AcceptText, OverruledTextReachesOnlyItsOwnRowWhenOwnerChangesRows) {
+  const struct {
+    const char* change;
+    VnMessage message;
+    Param row;
+    const char* items;
+  } cases[] = {
+      {"", VNM_INSERTROW, 1, "null null A 1 B 2 C 20 D 4 "},
+      {"", VNM_DELETEROW, 1, "B 2 C 20 D 4 "},
+      {"", VNM_DELETEROW, 3, "A 1 B 2 D 4 "},
+      {"vantile.table.sort='name D'", VNM_SORT, 0, "D 4 C 20 B 2 A 1 "},
+      {"vantile.table.filter='name <> \"C\"'", VNM_FILTER, 0, "A 1 B 2 D 4 C 20 "},
+  };
+  const TestTable table{{{"name", "char(1)"}, {"qty", "long", "", "validation='1 = 2'"}}, "'A', 1, 'B', 2, 'C', 3, 'D', 4"};
+  for (const auto& test : cases) {
+    for (const bool isTyped : {true, false}) {
+      if (isTyped && *test.change) continue;  // Rows are not sorted or filtered while a typed text is wrong.
+
+      WindowFixture fixture(table.definition());
+      fixture.owner->on(VNN_ITEMERROR, [&] {
+        if (*test.change) fixture.modify(test.change);
+        fixture.send(test.message, 0, test.row);
+        return VNR_ERROR_ACCEPT;
+      });
+      vnSetCurrentRowCol(fixture.window.id(), 3, 2);
+      if (isTyped) {
+        fixture.person.type("20");
+        fixture.send(VNM_ACCEPTTEXT);
+      } else {
+        vnSetItemText(fixture.window.id(), 3, 2, "20");
+      }
+      fixture.modify("vantile.table.filter=''");
+      fixture.send(VNM_FILTER);
+
+      std::string items;
+      for (int row = 1; row <= fixture.send(VNM_ROWCOUNT); row++) items += fixture.item(row, 1) + " " + fixture.item(row, 2) + " ";
+      EXPECT_EQ(items, test.items) << test.message << " " << isTyped;
+    }
+  }
+}
+
+TEST(AcceptText, RefusedValueIsTakenBackFromARowThatTheFilterHides) {
+  for (const VnItemChangedReply reply : {VNR_CHANGE_REJECT, VNR_CHANGE_DISCARD}) {
+    const TestTable table{.columns = {{"state", "char(5)"}}, .data = "'open', 'new'", .table = "filter='state <> \"done\"'"};
+    WindowFixture fixture(table.definition());
+    fixture.owner->on(VNN_ITEMCHANGED, [&] {
+      fixture.send(VNM_FILTER);
+      return reply;
+    });
+    fixture.person.type("done");
+    fixture.send(VNM_ACCEPTTEXT);
+    fixture.modify("vantile.table.filter=''");
+    fixture.send(VNM_FILTER);
+    ASSERT_EQ(fixture.send(VNM_ROWCOUNT), 2);
+    EXPECT_EQ(fixture.item(1, 1) == "done" || fixture.item(2, 1) == "done", false) << reply;
+  }
+}
+
+TEST(AcceptText, RowNumberOfAMoveMeansTheRowThatHasItBeforeOwnerChangesRows) {
+  WindowFixture fixture(orderLines);
+  fixture.owner->once(VNN_ITEMCHANGED, [&] { fixture.send(VNM_DELETEROW, 0, 1); });
+  vnSetCurrentRowCol(fixture.window.id(), 2, 1);
+  fixture.person.type("9");
+  fixture.send(VNM_SCROLLTOROW, 0, 3);
+  EXPECT_EQ(fixture.currentCellName(), "2 qty");
+}
+
 TEST(AcceptText, GetTextReturnsTextBeingEditedOrAccepted) {
   WindowFixture fixture(TestTable{{{"a", "char(1)", "edit.codetable=yes", "values='Yes~ty/No~tn'"}}, "'y'"}.definition());
   const auto getText = [&] { return fixture.describe("evaluate('gettext()', 1)"); };
