@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "hostapi/masks/maskedit.h"
 #include "hostapi/testing/userlocale.h"
 #include "platform/controls/controls.h"
 #include "platform/testing/browser.h"
@@ -122,9 +123,10 @@ std::string valueOfTypedText(WindowFixture& fixture, int column, const std::stri
   if (text.empty()) fixture.person.press(platform::VK_DELETE);
   const int beeps = fixture.person.beeps;
   fixture.person.type(text);
-  const bool hasTakenAllKeys = fixture.person.beeps == beeps;
+  const bool hasDroppedKeys = fixture.person.beeps != beeps;
+  const bool isMask = fixture.editWindow().getClass().name == vm::maskEditClass;
   fixture.person.press(platform::VK_TAB);
-  if (hasTakenAllKeys) return fixture.item(typedRow, column);
+  if (!isMask || !hasDroppedKeys) return fixture.item(typedRow, column);
 
   selectCell(fixture, pastedRow, column);
   platform::setClipboardData({{platform::CF_TEXT, text}});
