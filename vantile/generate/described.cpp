@@ -240,8 +240,8 @@ std::string findUpdateTable(vm::Transaction& database, const ResultDescription& 
   const DbTableInfo& table = result.tables.front();
   if (!markKeys(fields, database.keyColumns(table.name, table.owner))) return {};
 
-  const std::string& owner = result.references.front().owner;
-  return qualifiedName(owner == database.userName() ? "" : owner, table.name);
+  // Whoever opens the definition may have a table of the same name, so an owner that the statement names is kept.
+  return qualifiedName(result.references.front().owner, table.name);
 }
 
 std::optional<platform::LogFont> storedFont(const ResultDescription& result, DbTableInfo::Font which) {

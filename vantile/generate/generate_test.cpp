@@ -13,6 +13,7 @@
 #include "hostapi/database/sqlname.h"
 #include "include/kqvne80.h"
 #include "platform/testing/seededruns.h"
+#include "vantile/rows/database/update.h"
 #include "vantile/rows/testing/employeefixture.h"
 
 namespace vn::generator {
@@ -207,9 +208,11 @@ TEST_F(Generator, KeywordsActInTheirOrder) {
 TEST_F(Generator, OnlyPlainColumnsOfOneTableWithItsKeyUpdate) {
   runAndCommit("create table dept (code char(1) primary key)");
   runAndCommit("create procedure everybody as select * from emp");
-  for (const char* select :
-       {"select * from emp -- all\nwhere id > 0", "select e.id from dbo.emp e", "KQSELECT(TABLE(NAME='emp') COLUMN(NAME='emp.id'))"}) {
+  for (const char* select : {"select * from emp -- all\nwhere id > 0", "KQSELECT(TABLE(NAME='emp') COLUMN(NAME='emp.id'))"}) {
     EXPECT_PRED2(contains, generate("", select).syntax, "update=\"emp\" updatewhere=1");
+  }
+  for (const char* select : {"select e.id from dbo.emp e", "KQSELECT(TABLE(NAME='dbo.emp') COLUMN(NAME='dbo.emp.id'))"}) {
+    EXPECT_PRED2(contains, generate("", select).syntax, "update=\"dbo.emp\" updatewhere=1");
   }
   for (const char* select : {"select id from emp, dept", "select a.id from emp a, emp b", "select name from emp",
                              "select id, sal * 2 from emp", "select id, name as called from emp", "execute everybody"}) {
@@ -219,6 +222,24 @@ TEST_F(Generator, OnlyPlainColumnsOfOneTableWithItsKeyUpdate) {
   }
   EXPECT_FALSE(contains(generate("style(report=yes)").syntax, "update="));
   EXPECT_PRED2(contains, generate("", "1 exec everybody").syntax, "procedure=\"1 exec everybody\"");
+}
+
+TEST_F(Generator, AnotherUserChangesTheTableThatTheSelectNames) {
+  runAndCommit("exec sp_addlogin lena, 'pw' exec sp_adduser lena create table prices (id int primary key, price int) "
+               "insert prices values (1, 10) grant all on prices to lena grant create table to lena");
+  const Generated generated = generate("style(type=grid)", "select id, price from dbo.prices");
+
+  Transaction lena({.dbms = "MSS", .logId = "lena", .logPass = "pw", .database = "shop"});
+  ASSERT_TRUE(lena.connect()) << lena.message();
+  ASSERT_TRUE(lena.run("create table prices (id int primary key, price int) insert prices values (1, 10)") && lena.commit())
+      << lena.message();
+  const auto prices = makeConnectedVantile(generated.syntax);
+  connectionOf(*prices).ownerTransaction = &lena;
+  ASSERT_EQ(retrievalOf(*prices).start({}, /*yields=*/false), 1) << log;
+  storeItem(*prices, 0, 2, 99.0);
+  ASSERT_EQ(updateDatabase(*prices), VN_OK) << log;
+  ASSERT_TRUE(lena.commit());
+  EXPECT_EQ(query("select price from dbo.prices") + query("select price from lena.prices"), "99 10 ");
 }
 
 // Makes the driver say that the server computes the salaries.
