@@ -163,6 +163,20 @@ TEST_F(Generator, LongTextsAreBrokenIntoLinesThatFitOnPaper) {
   }
 }
 
+TEST_F(Generator, ColumnsHaveRoomForCapitals) {
+  const std::string address = "MUELLER UND MEYERHOFFER MASCHINENBAUWERKE GMBH, AN DER ALTEN MUEHLE HINTER DEM GROSSEN WALD, WIEN";
+  const platform::Font font({.height = 13, .faceName = "MS Sans Serif"});
+  for (const int length : {3, 8, 20, 30, 36, 37, 50, 80, 95}) {
+    const std::string table = "addresses" + std::to_string(length);
+    runAndCommit("create table " + table + " (id int primary key, address varchar(" + std::to_string(length) + "))");
+    for (const std::string type : {"tabular", "grid", "form", "group"}) {
+      const auto addresses = makeVantile(generate("style(type=" + type + ") vantile(units=1) group(1)", "select * from " + table).syntax);
+      const auto* const column = cast<VnColumnObject>(addresses->findObject("address"));
+      EXPECT_GE(column->width.integer(), font.getTextExtent(address.substr(0, length)).cx) << type << length;
+    }
+  }
+}
+
 TEST_F(Generator, KeywordsActInTheirOrder) {
   struct Case {
     const char* style;
