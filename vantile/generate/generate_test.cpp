@@ -400,6 +400,25 @@ TEST_F(Generator, GroupReportsAddUpNumbersButNoCodes) {
   const Generated report = generate("style(type=group) group(1)", "select dept, id, sal from emp");
   EXPECT_PRED2(contains, report.syntax, "sum(sal for ");
   EXPECT_FALSE(contains(report.syntax, "sum(id for "));
+
+  // Neither are keys, references, the numbers that the server gives, and the values of a drop-down Vantile.
+  storeAttributes(
+      "create table sales (counter int identity, year int, number int, seller int references emp, shop int, pieces int, amount money, "
+      "primary key (year, number)) "
+      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('shops', 0, 0, 'd_shops', 16) "
+      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('shops', 0, 1, 'name', 0) "
+      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('shops', 0, 2, 'id', 0) "
+      "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_edit) values ('sales', 'dbo', 'shop', 'shops')");
+  const auto sumsOf = [&](const std::string& select) {
+    const std::string syntax = generate("style(type=group) group(1)", select).syntax;
+    const std::regex sum("sum\\((\\w+) for all");
+    std::string names;
+    for (std::sregex_iterator match(syntax.begin(), syntax.end(), sum), end; match != end; ++match) names += match->str(1) + " ";
+    return names;
+  };
+  EXPECT_EQ(sumsOf("select pieces p, * from sales"), "pieces amount ");
+  EXPECT_EQ(sumsOf("select shop, counter, year, number, seller, pieces, amount from sales"), "pieces amount ");
+  EXPECT_EQ(sumsOf("select dept, emp.id, s.number, s.seller, sal, s.amount from emp, sales s"), "emp_sal sales_amount ");
 }
 
 TEST_F(Generator, ColumnsHaveRoomForStoredFormatsAndTheTextsOfCodes) {

@@ -27,7 +27,7 @@ bool canBreak(const Field& field) {
 
 // The width of the column together with its heading, and in a group report with its sums.
 int widthWithTexts(const Draft& draft, const Field& field) {
-  const bool hasSums = draft.style.presentation == Presentation::group && field.isNumeric();
+  const bool hasSums = draft.style.presentation == Presentation::group && field.isNumeric() && !field.isCode;
   return std::max({draft.widthOf(field), draft.textWidth(field.heading), hasSums ? draft.widthOfTotal(field) : 0});
 }
 
