@@ -184,15 +184,6 @@ Routing routeCharacter(VnInstance& vantile, Window edit, int character, bool isS
   return Routing::handled;
 }
 
-TextCase textCaseOf(const VnEditStyle& style) {
-  return std::visit(
-      [](const auto& alternative) {
-        if constexpr (requires { alternative.textCase; }) return alternative.textCase;
-        return TextCase::any;
-      },
-      style);
-}
-
 // Converts a text to the letter case of the current column.
 std::string inCaseOfColumn(VnInstance& vantile, std::string text) {
   const CellPosition cell = currentCell(vantile);
