@@ -183,9 +183,6 @@ enum class Message : int {
   graphSampleSeries2 = 3609,
   graphSampleSeries3 = 3610,
   graphFontFace = 5192,
-
-  // The Print dialog and the print job say this about a page range.
-  unclearPages = 5435,
 };
 
 // Returns the text with its placeholders %d, %ld and %s replaced by the values, in order. %d shows only the low 16 bits of a number.

@@ -16,6 +16,8 @@ using namespace platform;
 
 namespace {
 
+constexpr Message unclearPagesText = Message(5435);
+
 struct ChosenPrinter {
   std::string device;
 };
@@ -91,7 +93,7 @@ std::optional<std::string> paperSizeError(const Printer& printer, const DevMode&
 
 std::optional<std::string> pageRangeError(const std::string& pages) {
   if (vm::PageRange(pages, vm::PageRange::allPages).isMeaningful()) return std::nullopt;
-  return message(Message::unclearPages, {pages});
+  return message(unclearPagesText, {pages});
 }
 
 }  // namespace vn
