@@ -42,6 +42,8 @@ std::vector<UpperHeading> measureHeadings(VnInstance& vantile, Target target) {
     return !crosstab || (left && right && crosstab->standUnderOneHeader(left->column.value, right->column.value, level));
   };
 
+  // The font of a heading can call a function of the host, which must not change the columns meanwhile.
+  const DefinitionInUse guard(vantile);
   std::vector<UpperHeading> headings;
   Evaluation evaluation(vantile, viewOf(vantile));
   for (std::size_t position = 0; position + 1 < vantile.headers.size(); position++) {
