@@ -39,7 +39,8 @@ Rect textAreaIn(const PaintContext& context, const Appearance& appearance, std::
   if (spare < 0 && flags & DT_WORDBREAK) {
     const Rect narrower{rect.left + padding, rect.top, rect.right - padding, rect.bottom};
     const Size size = font.calcRect(text, narrower.width(), flags);
-    return size.cx <= narrower.width() && size.cy == font.calcRect(text, rect.width(), flags).cy ? narrower : rect;
+    const bool fits = size.cx <= narrower.width() && size.cy == font.calcRect(text, rect.width(), flags).cy;
+    return fits && fittingText(text, {font, narrower, flags}) == text ? narrower : rect;
   }
 
   // A text that fills its cell stands in the middle. In a grid only the line at the right is near.
