@@ -32,9 +32,6 @@ struct FormattedValue {
   platform::Color color = 0;
 };
 
-// Accepts the word that names a colour between brackets, or its value as a decimal number.
-std::optional<platform::Color> parseColorKeyword(std::string_view word);
-
 class DisplayFormat {
  public:
   enum class Kind { text, number, dateTime };

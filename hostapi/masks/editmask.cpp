@@ -7,6 +7,7 @@
 #include <variant>
 
 #include "hostapi/formats/datetime.h"
+#include "hostapi/formats/formatcolor.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/masks/maskformat.h"
 #include "hostapi/text.h"
@@ -44,6 +45,7 @@ std::string_view withoutColor(std::string_view mask) {
 
 std::vector<MaskPiece> splitMask(std::string_view mask, MaskKind kind) {
   std::vector<MaskPiece> pieces;
+  // A mask that is written as a display format with several sections is that of the first one.
   const bool canHaveSections = kind != MaskKind::text;
   if (canHaveSections) mask = withoutColor(mask);
   while (!mask.empty() && !(canHaveSections && mask.front() == ';')) {

@@ -6,8 +6,7 @@
 //   numbers   "#" and "0" digits, "," the thousands separator, "." the decimal separator
 //   dates     dd, mm, mmm, yy, yyyy, jjj (day of the year), hh, mm (after hh or before ss), ss, f to ffffff
 //
-// Case does not matter. All other characters, and any character after a backslash, are literals. A mask for numbers or dates that is written
-// as a display format with several sections is that of the first one, without its colour.
+// Case does not matter. All other characters, and any character after a backslash, are literals.
 
 #include <optional>
 #include <string>

@@ -393,16 +393,6 @@ bool showsCodes(const VnEditStyle& style) {
   return std::holds_alternative<VnDropDownList>(style);
 }
 
-bool canUseMask(const VnColumnObject& column, Evaluation& evaluation) {
-  const auto* const style = std::get_if<VnEditMask>(&column.style);
-  if (!style) return false;
-
-  const VnInstance& vantile = evaluation.vantile();
-  const CodeTable* const codes = style->codeTable ? displayedCodesOf(vantile, column.column.value) : nullptr;
-  if (codes && codes->count() > 0) return true;
-  return EditMask::compile(evalText(style->mask, evaluation), maskKindOf(typeOfTableColumn(vantile, column.column.value))).has_value();
-}
-
 std::string codeTableText(int column, const VnColumnObject* object, Evaluation& evaluation, DigitLimit limit) {
   const VnInstance& vantile = evaluation.vantile();
   const TypeFormatting* formatting = formattingOf(typeOfTableColumn(vantile, column));

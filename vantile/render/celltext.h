@@ -60,10 +60,6 @@ std::optional<int> codeOfItem(const VnColumnObject& column, Evaluation& evaluati
 // Whether a column with this edit style displays the texts of its code table in place of its values.
 bool showsCodes(const VnEditStyle& style);
 
-// Returns whether the column has an edit mask that is valid on the evaluation's row, or choices in place of one. Otherwise a column with
-// that edit style shows its format and is edited like a plain one.
-bool canUseMask(const VnColumnObject& column, Evaluation& evaluation);
-
 // The text that the drop-down Vantile of table column `column`, or else its code table, has for its item on the evaluation's row. If they
 // have none, this is the item formatted by `object`, or its raw text if `object` is null. The row must exist.
 std::string codeTableText(int column, const VnColumnObject* object, Evaluation& evaluation, vm::DigitLimit limit = vm::allDigits);

@@ -16,6 +16,7 @@
 #include "vantile/render/painters/common.h"
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/render/painters/pictures.h"
+#include "vantile/render/usablemask.h"
 
 namespace vn {
 

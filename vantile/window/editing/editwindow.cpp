@@ -27,6 +27,7 @@
 #include "vantile/render/celltext.h"
 #include "vantile/render/fittingtext.h"
 #include "vantile/render/painters/dropdown.h"
+#include "vantile/render/usablemask.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/query/query.h"
