@@ -19,7 +19,8 @@ namespace {
 
 using nlohmann::json;
 
-constexpr auto timeLimit = std::chrono::seconds(120);
+// A busy machine may need minutes for a step of a second. This is only so that a browser that hangs does not hang the test for ever.
+constexpr std::chrono::milliseconds timeLimit = std::chrono::minutes(10);
 constexpr auto pollInterval = std::chrono::milliseconds(10);
 
 // The key under which the protocol returns an element's id.
@@ -64,6 +65,7 @@ json browserOptions() {
   if (geteuid() == 0) arguments.push_back("--no-sandbox");  // Chromium's sandbox refuses to run as root.
   return {{"browserName", "chrome"},
           {"unhandledPromptBehavior", "ignore"},
+          {"timeouts", {{"script", timeLimit.count()}, {"pageLoad", timeLimit.count()}}},
           {"goog:chromeOptions", {{"args", arguments}}},
           {"goog:loggingPrefs", {{"browser", "ALL"}}}};
 }

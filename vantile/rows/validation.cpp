@@ -149,6 +149,15 @@ bool emptyTextMeansNull(const VnEditStyle& style, VnValueType type) {
       style);
 }
 
+TextCase textCaseOf(const VnEditStyle& style) {
+  return std::visit(
+      [](const auto& alternative) {
+        if constexpr (requires { alternative.textCase; }) return alternative.textCase;
+        return TextCase::any;
+      },
+      style);
+}
+
 ItemErrorAction reportItemError(VnInstance& vantile, const std::optional<std::string>& text, long row, int column, bool isMissing) {
   const int reply =
       notify(vantile, itemError, row + 1, columnReference(vantile, column), text ? std::string_view(*text) : std::string_view());

@@ -56,6 +56,9 @@ bool requiresValue(const VnColumnObject& object);
 // Returns whether an empty text that the user has entered stands for null.
 bool emptyTextMeansNull(const VnEditStyle& style, VnValueType type);
 
+// Returns the letter case to which typed text is converted.
+TextCase textCaseOf(const VnEditStyle& style);
+
 // What happens to a rejected text.
 enum ItemErrorAction { rejectSilently = VNR_ERROR_NOMESSAGE, acceptAnyway = VNR_ERROR_ACCEPT, keepOldValue = VNR_ERROR_DISCARD };
 

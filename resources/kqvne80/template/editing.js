@@ -327,6 +327,24 @@ function VN_DigitsClass(value)
     this.point = this.digits == "" ? 0 : Number(parts[1]) + 1;
 }
 
+// Returns the digits of a number that is written in the notation of the script, however many they are, or null for any other text.
+function VN_digitsOfText(text)
+{
+    var parts = /^[-+]?(\d*)\.?(\d*)(?:e([-+]?\d+))?$$/i.exec(VN_Trim(text));
+    if (parts == null || parts[1] + parts[2] == "") return null;
+
+    var number = new VN_DigitsClass(0);
+    var zerosInFront = /^0*/.exec(parts[1] + parts[2])[0].length;
+    number.digits = (parts[1] + parts[2]).substring(zerosInFront).replace(/0+$$/, "");
+    if (number.digits != "") number.point = parts[1].length - zerosInFront + Number(parts[3] || 0);
+    return number;
+}
+
+VN_DigitsClass.prototype.hasDecimals = function ()
+{
+    return this.digits.length > this.point;
+};
+
 VN_DigitsClass.prototype.digitAt = function (index)
 {
     return index < 0 ? "0" : this.digits.charAt(index) || "0";
@@ -358,13 +376,19 @@ VN_DigitsClass.prototype.toGeneralText = function ()
 {
     var maxDigits = 15;
     var hasExponent = this.point > maxDigits || this.point <= -maxDigits;
-    var point = hasExponent ? 1 : this.point;
+    var text = this.toFixedText(hasExponent ? 1 : this.point, VN_decimalChar);
+    return hasExponent ? text + (this.point > 0 ? "E+" : "E") + (this.point - 1) : text;
+};
+
+// Returns all digits, with the decimal separator behind the first `point` of them.
+VN_DigitsClass.prototype.toFixedText = function (point, separator)
+{
     var text = "";
     for (var index = Math.min(point - 1, 0); index < Math.max(point, this.digits.length); index++) {
-        if (index == point) text += VN_decimalChar;
+        if (index == point) text += separator;
         text += this.digitAt(index);
     }
-    return hasExponent ? text + (this.point > 0 ? "E+" : "E") + (this.point - 1) : text;
+    return text;
 };
 
 // The text of a number without a format, for people who read it. Returns null if the number is not finite, as after a division by 0.
@@ -489,6 +513,12 @@ function HTVN_ColumnClass(colId, name, convertFromString, validateByType, valida
     // The length of the longest text, or the greatest number, that the column can hold.
     this.maximum = Infinity;
 
+    // The decimal places of a column of decimals. Other columns have no such limit.
+    this.places = undefined;
+
+    // Whether the numbers have only 32 bits.
+    this.isReal = false;
+
     // The list of values, if the column has one.
     this.displayValue = [];
     this.dataValue = [];
@@ -510,6 +540,13 @@ HTVN_ColumnClass.prototype.dataTextOf = function (text)
 {
     var index = this.displayValue.indexOf(text);
     return index >= 0 ? this.dataValue[index] : text;
+};
+
+// Returns a text of the list of values as it is written there, or null if the list has no such text.
+HTVN_ColumnClass.prototype.listedTextOf = function (text)
+{
+    var listed = this.displayValue.filter(function (each) { return each.toLowerCase() == text.toLowerCase(); });
+    return listed.length > 0 ? listed[0] : null;
 };
 
 // Returns the index of a value in the list of values, or -1.
@@ -546,7 +583,8 @@ HTVN_ColumnClass.prototype.valueOfDataText = function (text)
     if (HTVN_isNullChoice(text)) return null;
     if (this.convertFromString == null) return text.length <= this.maximum ? text : undefined;
 
-    var value = this.convertFromString === parseInt ? this.integerFromText(text) : this.convertFromString(text);
+    var convert = this.convertFromString === parseInt ? this.integerFromText : this.isNumber() ? this.numberFromText : this.convertFromString;
+    var value = convert.call(this, text);
     if (typeof value == "number" && (!isFinite(value) || Math.abs(value) > this.maximum)) return undefined;
     return value == null ? undefined : value;
 };
@@ -559,14 +597,56 @@ HTVN_ColumnClass.prototype.integerFromText = function (text)
     return number >= -2147483648 && number <= greatest && number == Math.floor(number) ? number : NaN;
 };
 
+// Returns the number as the column stores it, so that the page calculates with the same one as the server. Returns NaN if that would be another
+// number than the text has. Decimal places may get lost, but not all of them unless the column has none.
+HTVN_ColumnClass.prototype.numberFromText = function (text)
+{
+    if (this.places !== undefined) return Number(this.roundedText(text) || NaN);
+
+    var typed = VN_digitsOfText(text);
+    if (typed == null) return NaN;
+    var number = this.isReal ? HTVN_toReal(Number(text)) : Number(text);
+    var stored = new VN_DigitsClass(isFinite(number) ? number : 0);
+    var isSame = typed.digits == stored.digits && typed.point == stored.point;
+    return isSame || (typed.hasDecimals() && stored.hasDecimals()) ? number : NaN;
+};
+
+// Any decimal number with so many digits comes back unchanged from a number of the script.
+var HTVN_safeDigitCount = 15;
+
+// Returns the text of a number with the places of a column of decimals, or null if the text is no number. A text with more digits than the server
+// can read exactly has to be a number that is safe when it is rounded.
+HTVN_ColumnClass.prototype.roundedText = function (text)
+{
+    var number = VN_digitsOfText(text);
+    if (number == null) return null;
+
+    var maxDigitCount = 18;
+    var isExact = Math.max(number.digits.length, number.point) <= maxDigitCount && number.digits.length - number.point <= maxDigitCount;
+    number.round(number.point + this.places);
+    if (!isExact && number.digits != "" && number.point + this.places > HTVN_safeDigitCount) return null;
+
+    var isNegative = number.digits != "" && VN_Trim(text).charAt(0) == "-";
+    return (isNegative ? "-" : "") + number.toFixedText(number.point, ".");
+};
+
+// Returns the shortest number with the same 32 bits.
+function HTVN_toReal(number)
+{
+    var real = Math.fround(number);
+    var maxDigitCount = 9;
+    for (var digitCount = 1; digitCount < maxDigitCount; digitCount++) {
+        var shortNumber = Number(real.toPrecision(digitCount));
+        if (Math.fround(shortNumber) == real) return shortNumber;
+    }
+    return Number(real.toPrecision(maxDigitCount));
+}
+
 // Returns undefined if a number of the script holds all digits of the text.
 HTVN_ColumnClass.prototype.exactTextOf = function (text)
 {
-    if (this.convertFromString !== parseFloat) return undefined;
-
-    var digits = VN_Trim(this.dataTextOf(text));
-    var safeDigitCount = 15;
-    return digits.replace(/e.*/i, "").replace(/[^0-9]/g, "").replace(/^0+/, "").length > safeDigitCount ? digits : undefined;
+    var rounded = this.places === undefined ? null : this.roundedText(this.normalizeChoice(this.dataTextOf(text)));
+    return rounded != null && rounded.replace(/[^0-9]/g, "").replace(/^0+/, "").length > HTVN_safeDigitCount ? rounded : undefined;
 };
 
 // ---- Objects of the page ----
@@ -1057,6 +1137,25 @@ HTVN_VantileClass.prototype.acceptOnEnter = function ()
     });
 };
 
+// Where a column has a letter case, typed and pasted letters change to it. The other letters of the text stay as they are.
+HTVN_VantileClass.convertTypedLetters = function ()
+{
+    var convertBeforeCaret = function (control, count) {
+        var letterCase = control.gob && control.gob.letterCase;
+        if (!letterCase || count <= 0) return;
+
+        var caret = control.selectionStart;
+        var typed = control.value.substring(caret - count, caret);
+        var converted = HTVN_convertCase(typed, letterCase);
+        if (converted != typed) control.setRangeText(converted, caret - count, caret, "end");
+    };
+    document.addEventListener("beforeinput", function (event) { event.target.insertedAt = event.target.selectionStart; });
+    document.addEventListener("input", function (event) {
+        if (!event.isComposing) convertBeforeCaret(event.target, event.target.selectionStart - event.target.insertedAt);
+    });
+    document.addEventListener("compositionend", function (event) { convertBeforeCaret(event.target, event.data.length); });
+};
+
 // Pages for some browsers give a tab index only to check boxes, radio buttons and text areas. These would come before all other controls, so the
 // controls of such a page follow its order instead.
 HTVN_VantileClass.makeTabOrderEven = function ()
@@ -1112,44 +1211,49 @@ HTVN_VantileClass.prototype.takeBackRefusedChoice = function ()
 
 HTVN_VantileClass.prototype.acceptControl = function (control)
 {
-    var text = this.enteredText(control);
+    var entered = this.enteredItem(control);
     var isChanged = this.isChanged(control);
-    var value = isChanged ? this.valueOfText(control, text) : this.rows[control.row][control.col];
+    var value = isChanged ? entered.value : this.rows[control.row][control.col];
 
     var action = HTVN_ACCEPT;
     if (value === null && control.gob.bRequired) {
-        action = this.itemError(control.row, control.col, this.contextAt(control.row, text), true);
+        action = this.itemError(control.row, control.col, this.contextAt(control.row, entered.text), true);
     } else if (isChanged) {
-        action = this.checkText(control, text);
+        action = this.checkItem(control, entered);
     }
-    if (isChanged) this.finishChange(control, text, action);
+    if (isChanged) this.finishChange(control, entered, action);
 
     if (action >= HTVN_ACCEPT) return true;
     this.forceFocusTo(control, this.errorMessage);
     return false;
 };
 
-// Stores the text of a control, or shows the old value again. A rejected text stays where it is, so that the user can correct it.
-HTVN_VantileClass.prototype.finishChange = function (control, text, action)
+// Stores what was entered into a control, or shows the old value again. A rejected text stays where it is, so that the user can correct it.
+HTVN_VantileClass.prototype.finishChange = function (control, entered, action)
 {
     var isText = HTVN_VantileClass.isTextControl(control);
     if (isText && action < HTVN_ACCEPT) return;
 
-    var value = action == HTVN_ACCEPT ? this.valueOfText(control, text) : undefined;
+    var value = action == HTVN_ACCEPT ? entered.value : undefined;
     if (value !== undefined) {
         control.bChanged = false;
         control.valueBeforeClick = this.rows[control.row][control.col];
-        this.storeItem(control.row, control.col, value, this.cols[control.col].exactTextOf(text));
+        this.storeItem(control.row, control.col, value, this.cols[control.col].exactTextOf(entered.text));
         this.cols[control.col].updateDependents(this, control.row, true);
     }
     if (isText || value === undefined) this.showItem(control, control.gob, control.row);
 };
 
-// Returns the text that the user has entered, or the value of the chosen option or button.
-HTVN_VantileClass.prototype.enteredText = function (control)
+// Returns the value that the user has entered or chosen, and its text for the checks, for messages and for scripts of the page. The value is undefined
+// if the text is none of the column, and the text is then as it was typed.
+HTVN_VantileClass.prototype.enteredItem = function (control)
 {
-    if (!HTVN_VantileClass.isTextControl(control)) return this.cols[control.col].normalizeChoice(control.value);
-    return HTVN_convertCase(this.readText(control, control.value), control.gob.placeholders || "");
+    var isText = HTVN_VantileClass.isTextControl(control);
+    var text = isText ? this.readText(control, control.value) : this.cols[control.col].normalizeChoice(control.value);
+    if (text == null) return {text: control.value, value: undefined};
+
+    if (isText) text = HTVN_convertCase(text, control.gob.placeholders || "");
+    return {text: text, value: this.valueOfText(control, text)};
 };
 
 // Returns the placeholder of an edit mask for a character of the value. A longer value goes on at the last one.
@@ -1181,10 +1285,10 @@ function HTVN_fitsMask(text, placeholders, oldText)
     });
 }
 
-// Returns whether an edit mask shows all decimal places of a number. One that had more may keep them.
-function HTVN_fitsNumberMask(value, placeholders, oldValue)
+// Returns whether an edit mask shows all decimal places that were typed, which the column may have rounded. A number that had more may keep them.
+function HTVN_fitsNumberMask(text, value, placeholders, oldValue)
 {
-    var number = new VN_DigitsClass(value);
+    var number = VN_digitsOfText(text) || new VN_DigitsClass(value);
     var places = (placeholders.split(".")[1] || "").length;
     return number.digits.length - number.point <= places || (oldValue != null && Math.abs(value) == Math.abs(oldValue));
 }
@@ -1204,8 +1308,8 @@ HTVN_VantileClass.prototype.piecesOfMask = function (control)
     return sections && sections[0].pieces;
 };
 
-// Puts the digits of a date or a time into their places in an edit mask, whose separators the user need not type. Minutes and smaller parts can be
-// missing, and a year can be short. Returns null for a text in another notation, and undefined for one that ends too early.
+// Puts the digits of a date or a time into their places in an edit mask, whose separators the user need not type. The time behind a date can be missing,
+// and so can minutes and smaller parts; a year can be short. Returns null for a text in another notation, and undefined for one that ends too early.
 HTVN_VantileClass.prototype.fillMask = function (control, text)
 {
     var pieces = this.piecesOfMask(control) || [];
@@ -1215,7 +1319,7 @@ HTVN_VantileClass.prototype.fillMask = function (control, text)
     for (var i = 0; i < parts.length; i++) {
         var width = parts[i].part == "year" && i == parts.length - 1 ? 4 : parts[i].width;
         var digits = new RegExp("^\\d{0," + width + "}").exec(rest)[0];
-        var mayBeMissing = i > 0 && /^(min|sec|msec)$$/.test(parts[i].part);
+        var mayBeMissing = i > 0 && /^(hour|min|sec|msec)$$/.test(parts[i].part);
         if (rest == "" && !mayBeMissing) return undefined;
         if ((digits == "" && !mayBeMissing) || (parts[i].part == "year" && digits.length == 3)) return null;
 
@@ -1274,18 +1378,20 @@ HTVN_VantileClass.prototype.readMaskedText = function (control, text)
     return HTVN_fillPlaces(places, placeholders, text) || HTVN_fillPlaces(places, placeholders, withoutLiterals);
 };
 
-// Converts a text from the form in which the user edits it to the one that the checks and conversions of the column understand.
+// Converts a text from the form in which the user edits it to the one that the checks and conversions of the column understand. Returns null for a text
+// that they would take for another value than the user means.
 HTVN_VantileClass.prototype.readText = function (control, text)
 {
     // The engine ends lines with CR LF, and a browser with LF.
     if (control.type == "textarea") text = text.replace(/\r?\n/g, "\r\n");
 
     var column = this.cols[control.col];
+    if (control.gob.takesOnlyListedTexts) return column.listedTextOf(text);
     if (text == "" || column.displayValue.indexOf(text) >= 0) return text;
 
     var isMaskedDate = control.gob.placeholders != undefined && column.convertFromString != null && !column.isNumber();
     var filledMask = isMaskedDate ? this.fillMask(control, text) : null;
-    if (filledMask === undefined) return text;
+    if (filledMask === undefined) return null;
     text = filledMask || text;
 
     var isMaskedText = control.gob.placeholders != undefined && column.convertFromString == null;
@@ -1308,10 +1414,11 @@ HTVN_VantileClass.prototype.readText = function (control, text)
     if (valueText == null && number != null) return number;
 
     // Where a point separates thousands, 1.5 is no number, although it is one of the script.
-    if (valueText == null) return column.isNumber() && VN_IsNumber(text) ? "NaN" : text;
+    if (valueText == null) return column.isNumber() && VN_IsNumber(text) ? null : text;
 
     // Scripts of the page get a date as it was typed, if that means the same.
     var value = column.valueFromText(valueText);
+    if (value === undefined) return null;
     return HTVN_isDateOrTime(value) && HTVN_areEqual(column.valueFromText(text), value) ? text : valueText;
 };
 
@@ -1397,17 +1504,18 @@ HTVN_VantileClass.prototype.valueOfText = function (control, text)
 };
 
 // Returns one of the actions above.
-HTVN_VantileClass.prototype.checkText = function (control, text)
+HTVN_VantileClass.prototype.checkItem = function (control, entered)
 {
     var column = this.cols[control.col];
-    var value = this.valueOfText(control, text);
+    var text = entered.text;
+    var value = entered.value;
     var exprCtx = this.contextAt(control.row, value === null ? null : text);
     var isValid = value === null;
     if (value != null) isValid = column.validateByType == null || column.validateByType(text, control.gob.bNilIsNull);
     if (isValid && value != null && control.gob.placeholders != undefined) {
         var oldValue = this.rows[control.row][control.col];
         if (column.convertFromString == null) isValid = HTVN_fitsMask(text, control.gob.placeholders, oldValue);
-        if (typeof value == "number") isValid = HTVN_fitsNumberMask(value, control.gob.placeholders, oldValue);
+        if (typeof value == "number") isValid = HTVN_fitsNumberMask(text, value, control.gob.placeholders, oldValue);
     }
     if (isValid && column.validateItem != null) isValid = exprCtx.evaluate(column.validateItem);
 

@@ -64,6 +64,15 @@ $N.context = "$A";
 $N.cols[$C].maximum = $A;
 #es
 
+// $0 the decimal places of a column of decimals
+#s ColumnPlaces
+$N.cols[$C].places = $0;
+#es
+
+#s ColumnIsReal
+$N.cols[$C].isReal = true;
+#es
+
 #s InputEvents  onFocus="{$N.itemGainFocus($R,$C,this,$N.gobs.$G);#if AUTOSELECT this.select();#eif}" onClick="{var ret; #if CLIENTEVENTS ret= $N.itemClicked($R,$C,'$G');#eif #if AUTOSELECT this.select();#eif return ret;}" onChange="{this.bChanged = true;}" onBlur="{$N.itemLoseFocus (this);}"#es
 #s InputEventsWithAcceptText  onFocus="{$N.itemGainFocus($R,$C,this,$N.gobs.$G);#if AUTOSELECT this.select();#eif}" onClick="{var ret; #if CLIENTEVENTS ret= $N.itemClicked($R,$C,'$G');#eif #if AUTOSELECT this.select();#eif return ret;}" onChange="{this.bChanged = true;$N.AcceptText();}" onBlur="{$N.itemLoseFocus (this);}"#es
 #s InputEventsRadio  onFocus="{$N.itemGainFocus($R,$C,this,$N.gobs.$G);#if AUTOSELECT this.select();#eif}" onClick="{var ret; this.bChanged = true;$N.AcceptText(); #if CLIENTEVENTS ret= $N.itemClicked($R,$C,'$G');#eif #if AUTOSELECT this.select();#eif return ret;}" onBlur="{$N.itemLoseFocus (this);}"#es
@@ -100,6 +109,16 @@ $N.gobs.$G = new HTVN_ColumnGob('$G',$C, $0, $1, $5, $6, $7, $S, $D, $E, $N.cols
 // $D the placeholders of the edit mask
 #s MaskPlaceholders
 $N.gobs.$G.placeholders = "$D";
+#es
+
+// $D the placeholder of edit masks that stands for the letter case
+#s LetterCase
+$N.gobs.$G.letterCase = "$D";
+#es
+
+// Only the texts of the column's list of values can be typed.
+#s ListedTextsOnly
+$N.gobs.$G.takesOnlyListedTexts = true;
 #es
 
 // $S format function, $D format, $B its sections. A browser may still have the script files of an older version, which compile every format.

@@ -179,7 +179,10 @@ class ColumnScripts {
   void defineParents(std::string_view name);
 
   void defineColumnObject(const VnColumnObject& object);
-  void defineCodeTable(const VnColumnObject& object, const VnEdit& style);
+  void defineCodeTable(const VnColumnObject& object, bool mustBeListed);
+
+  // Writes what the object's edit style says about typed texts.
+  void defineTyping(const VnColumnObject& object, VnValueType type);
 
   // Returns false if the client cannot compute the field.
   bool defineField(const VnCompute& field);
@@ -265,7 +268,7 @@ void ColumnScripts::defineParents(std::string_view name) {
   }
 }
 
-void ColumnScripts::defineCodeTable(const VnColumnObject& object, const VnEdit& style) {
+void ColumnScripts::defineCodeTable(const VnColumnObject& object, bool mustBeListed) {
   const int column = object.column.value;
   page_.sections.include(script_, "VN_ShowCodeTableDisplayValue");
   const CodeTable* const codes = displayedCodesOf(page_.vantile, column);
@@ -274,7 +277,7 @@ void ColumnScripts::defineCodeTable(const VnColumnObject& object, const VnEdit& 
     const std::string value = scriptString(codes->valueOf(i));
     page_.sections.expand(script_, "ColumnClassDisplayAndDataValues", {.column = column, .d = display, .e = value, .numbers = {i}});
   }
-  const std::string_view check = style.validateCode ? "VN_IsValidDisplayOrDataValue" : nullScript;
+  const std::string_view check = mustBeListed ? "VN_IsValidDisplayOrDataValue" : nullScript;
   page_.sections.expand(script_, "CodeTableFunctions", {.column = column, .name = object.name, .d = check});
 }
 
@@ -317,7 +320,22 @@ void ColumnScripts::defineColumnObject(const VnColumnObject& object) {
        .s = formatFunction,
        .numbers = {rowOffset, int(regionOf(page_.vantile, object))},
        .flags = {requiresValue(object) && !page_.settings.holdsCriteria, emptyTextMeansNull(object.style, type), hasFocusRectangle}});
-  if (edit && edit->codeTable) defineCodeTable(object, *edit);
+  defineTyping(object, type);
+}
+
+void ColumnScripts::defineTyping(const VnColumnObject& object, VnValueType type) {
+  const auto* const edit = std::get_if<VnEdit>(&object.style);
+  if (edit && edit->codeTable) defineCodeTable(object, edit->validateCode);
+  if (const TextCase textCase = textCaseOf(object.style); textCase != TextCase::any)
+    page_.sections.expand(script_, "LetterCase", {.name = object.name, .d = textCase == TextCase::upper ? "!" : "^"});
+
+  const auto* const mask = std::get_if<VnEditMask>(&object.style);
+  const CodeTable* const codes = mask && mask->codeTable ? displayedCodesOf(page_.vantile, object.column.value) : nullptr;
+  if (codes && codes->count() > 0) {
+    defineCodeTable(object, /*mustBeListed=*/true);
+    page_.sections.expand(script_, "ListedTextsOnly", {.name = object.name});
+    return;
+  }
 
   if (!hasMask || mask->mask->expression) return;
   if (const std::string placeholders = placeholdersOf(mask->mask->constant(), maskKindOf(type)); !placeholders.empty())
@@ -378,6 +396,8 @@ std::string ColumnScripts::scriptOf(int number) {
     const std::string_view digits(text, std::to_chars(text, std::end(text), *maximum).ptr);
     page_.sections.expand(script_, "ColumnMaximum", {.column = number, .a = digits});
   }
+  if (type.type == VnValueType::decimal) page_.sections.expand(script_, "ColumnPlaces", {.column = number, .numbers = {type.size}});
+  if (type.type == VnValueType::real) page_.sections.expand(script_, "ColumnIsReal", {.column = number});
 
   for (const Dependents::Entry& entry : dependents_.ofColumn(number)) {
     if (const auto* const object = cast<VnColumnObject>(entry.object)) {

@@ -137,6 +137,18 @@ TEST_F(ClientRuntime, ChecksFormatsAndPostsWhatAPersonEnters) {
   }
 }
 
+// In Germany, 1.5 is neither a number nor a thousand.
+TEST_F(ClientRuntime, MessagesShowARefusedTextAsItWasTyped) {
+  const vm::ScopedCountry settings(vm::countrySettings[1]);
+  open(tableLayout);
+  for (const std::string text : {"1.5", "abc", "-5"}) {
+    click("price_0");
+    browser_.type(Keys::selectAll + text + Keys::tab);
+    EXPECT_EQ(browser_.acceptAlert(), "No price: " + text);
+    browser_.waitFor("stock.forcingBackFocusTo == null");
+  }
+}
+
 TEST_F(ClientRuntime, PostsChoicesThatAreClickedWithoutTheFocus) {
   open(tableLayout);
   const auto clickByScript = [this](const std::string& control) {

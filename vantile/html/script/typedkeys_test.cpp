@@ -1,5 +1,5 @@
-// Types the same keys into a cell of a window and into the same field of a page, at random. Both must then hold the same value, under the
-// settings of every country.
+// Types the same keys into a cell of a window and into the same field of a page. Both must then hold the same value: the one that a person
+// expects, or for random keys at least the same, under the settings of every country.
 #include <gtest/gtest.h>
 
 #include <string>
@@ -23,30 +23,37 @@ using platform::RandomSource;
 
 enum class Typed { numbers, dates, times, texts };
 
-struct TypedColumn {
-  Typed typed;
+struct EditedColumn {
   const char* type;
   const char* object;
   const char* oldValue;
+
+  // Further properties of the table column.
+  const char* column = "";
+};
+
+struct TypedColumn {
+  Typed typed;
+  EditedColumn column;
 };
 
 const TypedColumn typedColumns[] = {
-    {Typed::numbers, "number", "", "7"},
-    {Typed::numbers, "decimal(2)", "format='#,##0.00'", "1234.56"},
-    {Typed::numbers, "number", "format='#,##0'", "1234.56"},
-    {Typed::numbers, "decimal(2)", "editmask.mask='#,##0.00'", "1234.56"},
-    {Typed::numbers, "number", "editmask.mask='0.0'", "7"},
-    {Typed::dates, "date", "", "2026-03-04"},
-    {Typed::dates, "date", "format='dd.mm.yyyy'", "2026-03-04"},
-    {Typed::dates, "datetime", "format='m/d/yyyy'", "2026-03-04 08:15:30"},
-    {Typed::dates, "date", "editmask.mask='dd.mm.yyyy'", "2026-03-04"},
-    {Typed::dates, "datetime", "editmask.mask='mm/dd/yyyy'", "2026-03-04 08:15:30"},
-    {Typed::dates, "date", "editmask.mask='MM/DD'", "2026-03-04"},
-    {Typed::dates, "date", "editmask.mask='MM/YYYY'", "2026-03-04"},
-    {Typed::times, "time", "editmask.mask='HH:MM'", "08:15:30"},
-    {Typed::times, "datetime", "editmask.mask='HH:MM'", "2026-03-04 08:15:30"},
-    {Typed::texts, "char(9)", "editmask.mask='###-##-####'", "'123456789'"},
-    {Typed::texts, "char(12)", "format='(@@@@) @@@@@@'", "'0316123456'"},
+    {Typed::numbers, {"number", "", "7"}},
+    {Typed::numbers, {"decimal(2)", "format='#,##0.00'", "1234.56"}},
+    {Typed::numbers, {"number", "format='#,##0'", "1234.56"}},
+    {Typed::numbers, {"decimal(2)", "editmask.mask='#,##0.00'", "1234.56"}},
+    {Typed::numbers, {"number", "editmask.mask='0.0'", "7"}},
+    {Typed::dates, {"date", "", "2026-03-04"}},
+    {Typed::dates, {"date", "format='dd.mm.yyyy'", "2026-03-04"}},
+    {Typed::dates, {"datetime", "format='m/d/yyyy'", "2026-03-04 08:15:30"}},
+    {Typed::dates, {"date", "editmask.mask='dd.mm.yyyy'", "2026-03-04"}},
+    {Typed::dates, {"datetime", "editmask.mask='mm/dd/yyyy'", "2026-03-04 08:15:30"}},
+    {Typed::dates, {"date", "editmask.mask='MM/DD'", "2026-03-04"}},
+    {Typed::dates, {"date", "editmask.mask='MM/YYYY'", "2026-03-04"}},
+    {Typed::times, {"time", "editmask.mask='HH:MM'", "08:15:30"}},
+    {Typed::times, {"datetime", "editmask.mask='HH:MM'", "2026-03-04 08:15:30"}},
+    {Typed::texts, {"char(9)", "editmask.mask='###-##-####'", "'123456789'"}},
+    {Typed::texts, {"char(12)", "format='(@@@@) @@@@@@'", "'0316123456'"}},
 };
 
 std::string typeAtRandom(Typed kind, RandomSource& random) {
@@ -79,12 +86,12 @@ std::string typeAtRandom(Typed kind, RandomSource& random) {
   }
 }
 
-std::string definition() {
+std::string definition(const std::vector<EditedColumn>& columns) {
   TestTable table;
   table.columns = {{"id", "long", "", "key=yes"}};
   table.data = "1";
-  for (const TypedColumn& column : typedColumns) {
-    table.columns.push_back({"c" + std::to_string(table.columns.size()), column.type, column.object});
+  for (const EditedColumn& column : columns) {
+    table.columns.push_back({"c" + std::to_string(table.columns.size()), column.type, column.object, column.column});
     table.data += std::string(", ") + column.oldValue;
   }
 
@@ -112,6 +119,7 @@ void selectCell(const WindowFixture& fixture, int row, int column) {
 // refuses a text as a whole, as the mask does if it is pasted.
 std::string valueOfTypedText(WindowFixture& fixture, int column, const std::string& text) {
   selectCell(fixture, typedRow, column);
+  if (text.empty()) fixture.person.press(platform::VK_DELETE);
   const int beeps = fixture.person.beeps;
   fixture.person.type(text);
   const bool hasTakenAllKeys = fixture.person.beeps == beeps;
@@ -125,39 +133,138 @@ std::string valueOfTypedText(WindowFixture& fixture, int column, const std::stri
   return fixture.item(pastedRow, column);
 }
 
+struct StoredValues {
+  std::vector<std::string> byWindow;
+  std::vector<std::string> byPage;
+
+  // The values with which the page computes until they are posted.
+  std::vector<std::string> onPage;
+};
+
+// Types one text into each column. Both the owner and the page's script keep the old value if a text is refused.
+StoredValues typeIntoBoth(platform::Browser& browser, const std::vector<EditedColumn>& columns, const std::vector<std::string>& texts) {
+  WindowFixture typed(definition(columns));
+  typed.owner->on(VNN_ITEMERROR, [] { return VNR_ERROR_DISCARD; });
+  browser.openText(platform::CodePage::active().toUtf8(typed.describe("vantile.data.html")));
+  browser.waitFor("document.hasFocus()");
+  browser.run("window.stock_ItemError = function () { return 3; };");
+
+  StoredValues stored;
+  std::string keys;
+  for (std::size_t i = 0; i < columns.size(); i++) {
+    stored.byWindow.push_back(valueOfTypedText(typed, firstTypedColumn + int(i), texts[i]));
+    keys += Keys::selectAll + (texts[i].empty() ? Keys::remove : platform::CodePage::active().toUtf8(texts[i])) + Keys::tab;
+  }
+  browser.run("document.getElementsByName('c1_0')[0].focus()");
+  browser.type(keys);
+
+  const WindowFixture posted(definition(columns));
+  posted.describe("vantile.data.html");
+  const std::string context = platform::CodePage::active().fromUtf8(browser.run("return stock.GetFullContext()"));
+  EXPECT_EQ(vnSetHTMLAction(posted.window.id(), "", context.c_str()), 0) << context;
+  for (std::size_t i = 0; i < columns.size(); i++) {
+    stored.byPage.push_back(posted.item(typedRow, firstTypedColumn + int(i)));
+    const std::string value = browser.run("return String(stock.GetItem(1, 'c" + std::to_string(i + 1) + "'))");
+    stored.onPage.push_back(platform::CodePage::active().fromUtf8(value));
+  }
+  return stored;
+}
+
 }  // namespace
 
+TEST(TypedKeys, AreStoredByAPageAsByAWindow) {
+  constexpr const char* kinds = "values='Hand tool~th/Power tool~tx'";
+  constexpr const char* sizes = "values='Small~t1/Large~t2'";
+  const struct {
+    EditedColumn column;
+    const char* text;
+    const char* stored;
+  } cases[] = {
+      // A column stores what it can hold of the decimal places, and no other number than the typed one.
+      {{"decimal(2)", "", "7"}, "0.125", "0.13"},
+      {{"decimal(2)", "", "7"}, "-0.125", "-0.13"},
+      {{"decimal(2)", "format='#,##0.00'", "7"}, "1,234.567", "1234.57"},
+      {{"decimal(2)", "", "7"}, "12345678901234.567", "12345678901234.57"},
+      {{"decimal(0)", "", "7"}, "2.5", "3"},
+      {{"real", "", "7"}, "0.1234567891", "0.12345679"},
+      {{"real", "", "7"}, "123456789", "7"},
+      {{"real", "", "7"}, "1e39", "7"},
+      {{"number", "", "7"}, "0.125", "0.125"},
+      {{"number", "", "7"}, "12345678901234567", "7"},
+      {{"long", "", "7"}, "1.5", "7"},
+      {{"ulong", "", "7"}, "-1", "7"},
+
+      {{"char(9)", "edit.case=upper", "'old'"}, "abc\xE9", "ABC\xC9"},
+      {{"char(9)", "edit.case=lower", "'old'"}, "ABc1", "abc1"},
+      {{"char(9)", "edit.limit=3", "'old'"}, "abcdef", "abc"},
+      {{"char(9)", "edit.nilisnull=yes", "'old'"}, "", "null"},
+      {{"char(9)", "edit.limit=0", "'old'"}, "", ""},
+      {{"char(9)", "edit.nilisnull=yes edit.required=yes", "'old'"}, "", "old"},
+      {{"char(3)", "", "'old'"}, "abcdef", "old"},
+      {{"long", "edit.nilisnull=yes", "7"}, "", "null"},
+      {{"long", "edit.limit=0", "7"}, "", "7"},
+
+      // The hidden value is no text of the list.
+      {{"char(1)", "editmask.mask='x' editmask.codetable=yes", "'h'", kinds}, "Power tool", "x"},
+      {{"char(1)", "editmask.mask='x' editmask.codetable=yes", "'h'", kinds}, "power TOOL", "x"},
+      {{"char(1)", "editmask.mask='x' editmask.codetable=yes", "'h'", kinds}, "x", "h"},
+      {{"long", "editmask.mask='0' editmask.codetable=yes", "1", sizes}, "Large", "2"},
+      {{"long", "editmask.mask='0' editmask.codetable=yes", "1", sizes}, "2", "1"},
+      {{"long", "edit.codetable=yes", "1", sizes}, "Large", "2"},
+      {{"long", "edit.codetable=yes", "1", sizes}, "3", "3"},
+      {{"long", "edit.codetable=yes edit.validatecode=yes", "1", sizes}, "3", "1"},
+  };
+  std::vector<EditedColumn> columns;
+  std::vector<std::string> texts;
+  for (const auto& each : cases) {
+    columns.push_back(each.column);
+    texts.emplace_back(each.text);
+  }
+  const vm::ScopedCountry settings(vm::countrySettings[0]);
+  platform::Browser browser;
+  const StoredValues stored = typeIntoBoth(browser, columns, texts);
+  for (std::size_t i = 0; i < columns.size(); i++) {
+    SCOPED_TRACE(std::string(columns[i].type) + " " + columns[i].object + ": '" + texts[i] + "'");
+    EXPECT_EQ(stored.byWindow[i], cases[i].stored);
+    EXPECT_EQ(stored.byPage[i], cases[i].stored);
+    EXPECT_EQ(stored.onPage[i], cases[i].stored);
+  }
+  EXPECT_EQ(browser.consoleErrors(), std::vector<std::string>{});
+}
+
+// The order of the parts is that of the mask, whatever the settings are.
+TEST(TypedKeys, AreDatesInTheOrderOfTheMask) {
+  const EditedColumn europeanMask{"datetime", "editmask.mask='dd/mm/yy hh:mm'", "null"};
+  const EditedColumn filledMask{"datetime", "editmask.mask='dd/mm/yy hh:mm'", "2026-12-31 08:15:00"};
+  std::vector<EditedColumn> columns;
+  std::vector<std::string> texts;
+  for (const char* const text : {"05/03/25", "050325", "05/03/25 10:30", "0503251030", "05/03/25 1", "05/03", "25/03/05", "03/25/05"}) {
+    for (const EditedColumn& column : {europeanMask, filledMask}) {
+      columns.push_back(column);
+      texts.emplace_back(text);
+    }
+  }
+  const vm::ScopedCountry settings(vm::countrySettings[0]);
+  platform::Browser browser;
+  const StoredValues stored = typeIntoBoth(browser, columns, texts);
+  for (std::size_t i = 0; i < columns.size(); i++) EXPECT_EQ(stored.byPage[i], stored.byWindow[i]) << texts[i] << " over " << columns[i].oldValue;
+}
+
 TEST(TypedKeys, GiveTheSameValuesInAWindowAndOnAPage) {
+  std::vector<EditedColumn> columns;
+  for (const TypedColumn& each : typedColumns) columns.push_back(each.column);
+
   platform::Browser browser;
   platform::forEachSeed(/*defaultRuns=*/1, [&](RandomSource& random) {
     for (const vm::CountrySettings& country : vm::countrySettings) {
       const vm::ScopedCountry settings(country);
-      WindowFixture typed(definition());
-      typed.owner->on(VNN_ITEMERROR, [] { return VNR_ERROR_DISCARD; });
-      const std::string page = typed.describe("vantile.data.html");
-      browser.openText(platform::CodePage::active().toUtf8(page));
-      browser.waitFor("document.hasFocus()");
-      browser.run("window.stock_ItemError = function () { return 3; };");
-
-      std::string keys;
       std::vector<std::string> texts;
-      std::vector<std::string> expected;
-      for (std::size_t i = 0; i < std::size(typedColumns); i++) {
-        texts.push_back(typeAtRandom(typedColumns[i].typed, random));
-        expected.push_back(valueOfTypedText(typed, firstTypedColumn + int(i), texts.back()));
-        keys += Keys::selectAll + texts.back() + Keys::tab;
-      }
-      browser.run("document.getElementsByName('c1_0')[0].focus()");
-      browser.type(keys);
+      for (const TypedColumn& each : typedColumns) texts.push_back(typeAtRandom(each.typed, random));
 
-      const WindowFixture posted(definition());
-      posted.describe("vantile.data.html");
-      const std::string context = platform::CodePage::active().fromUtf8(browser.run("return stock.GetFullContext()"));
-      EXPECT_EQ(vnSetHTMLAction(posted.window.id(), "", context.c_str()), 0) << country.country << " " << context;
-      for (std::size_t i = 0; i < std::size(typedColumns); i++) {
-        const TypedColumn& column = typedColumns[i];
-        EXPECT_EQ(posted.item(typedRow, firstTypedColumn + int(i)), expected[i])
-            << country.country << " " << column.type << " " << column.object << ": '" << texts[i] << "'";
+      const StoredValues stored = typeIntoBoth(browser, columns, texts);
+      for (std::size_t i = 0; i < columns.size(); i++) {
+        EXPECT_EQ(stored.byPage[i], stored.byWindow[i])
+            << country.country << " " << columns[i].type << " " << columns[i].object << ": '" << texts[i] << "'";
       }
     }
   });

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <optional>
 #include <string_view>
-#include <variant>
 #include <vector>
 
 #include "hostapi/text.h"
@@ -12,20 +11,12 @@
 #include "vantile/render/celltext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/validation.h"
 #include "vantile/window/editing/celleditor.h"
 
 namespace vn {
 
 namespace {
-
-TextCase textCaseOf(const VnEditStyle& style) {
-  return std::visit(
-      [](const auto& alternative) {
-        if constexpr (requires { alternative.textCase; }) return alternative.textCase;
-        return TextCase::any;
-      },
-      style);
-}
 
 struct ListedTexts {
   std::vector<std::string> displayed{};
