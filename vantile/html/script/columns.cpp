@@ -337,7 +337,7 @@ void ColumnScripts::defineTyping(const VnColumnObject& object, VnValueType type)
     return;
   }
 
-  if (!hasMask || mask->mask->expression) return;
+  if (!mask || !canHaveMask(*mask, type) || mask->mask->expression) return;
   if (const std::string placeholders = placeholdersOf(mask->mask->constant(), maskKindOf(type)); !placeholders.empty())
     page_.sections.expand(script_, "MaskPlaceholders", {.name = object.name, .d = placeholders});
 }
