@@ -302,7 +302,8 @@ long insertRow(VnInstance& vantile, long before) {
 
   std::vector<DbValue> values;
   if (!isInQueryMode(vantile)) {
-    for (const VnColumn& column : primary.table->columns) values.push_back(initialValue(column));
+    Evaluation evaluation(primary);
+    for (const VnColumn& column : primary.table->columns) values.push_back(initialValue(column, evaluation));
   }
   if (isSortRow(vantile, before)) before++;
 

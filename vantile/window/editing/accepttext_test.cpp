@@ -146,6 +146,29 @@ TEST(AcceptText, TranslatesDisplayTextThroughCodeTable) {
   }
 }
 
+// The letters appear as capitals or small ones, and still mean the entry.
+TEST(AcceptText, LetterCaseOfTheColumnDoesNotHideListedTexts) {
+  const struct {
+    const char* style;
+    const char* typed;
+    const char* stored;
+  } cases[] = {
+      {"edit.case=upper edit.codetable=yes", "Wien", "w"},
+      {"edit.case=upper edit.codetable=yes edit.validatecode=yes", "g", "g"},  // the value itself
+      {"edit.case=lower edit.codetable=yes", "\xD6tz", "x"},
+      {"ddlb.case=upper ddlb.allowedit=yes", "\xF6tz", "x"},
+      {"ddlb.case=upper ddlb.allowedit=yes", "Linz", "LINZ"},
+      {"ddlb.case=upper ddlb.allowedit=yes", "Ort", "ORT"},  // this could be either of two entries
+  };
+  for (const auto& [style, typed, stored] : cases) {
+    const TestTable table{{{"a", "char(9)", style, "values='Wien~tw/Graz~tg/\xD6tz~tx/Ort~t1/ort~t2'"}, {"b", "char(5)"}}, "null, 'x'"};
+    WindowFixture fixture(table.definition());
+    fixture.person.type(typed);
+    fixture.person.press(VK_TAB);
+    EXPECT_EQ(fixture.item(1, 1), stored) << style << " " << typed;
+  }
+}
+
 TEST(AcceptText, NestedCallStoresWithoutSecondNotification) {
   for (const char* style : {"", "checkbox.text='A' checkbox.on='1' checkbox.off='0'"}) {
     WindowFixture fixture(TestTable{{{"a", "long", style}, {"b"}}, "0, 0"}.definition());

@@ -19,6 +19,7 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/rows/validation.h"
+#include "vantile/window/editing/lettercase.h"
 
 namespace vn {
 
@@ -79,7 +80,7 @@ std::optional<std::string> criterionOfTypedText(VnInstance& vantile, const CellP
   };
   std::string criterion = translateValues(text, type, [&](std::string_view value) -> NewText {
     const std::string typed(value);
-    if (NewText listed = listedValue(vantile, object, typed)) return listed;
+    if (NewText listed = listedValue(vantile, object, spellingInList(vantile, cell, typed))) return listed;
 
     // The criterion may have been typed into a plain field, and an edit mask has its own notation.
     if (const auto* const mask = std::get_if<VnEditMask>(&object.style); mask && mask->mask)
