@@ -275,7 +275,12 @@ DbValue maskedValueOf(VnInstance& vantile, const CellPosition& cell) {
 
   const Cell& item = viewOf(vantile).cells(cell.row)[cell.column()];
   if (!isInQueryMode(vantile) || item.isNull()) return toDbValue(item, valueTypeOf(vantile, cell));
-  return parseValue(vm::UserText(item.text()), columnAt(vantile, cell.column())->type, NumberParsing::strict).value_or(DbValue());
+
+  const std::string criterion(item.text());
+  const VnColumnType type = columnAt(vantile, cell.column())->type;
+  if (const auto period = periodOfText(vantile, *queryOf(vantile), criterion, {cell.row, cell.column()}))
+    return restrictToType(type.type, period->begin);
+  return parseValue(vm::UserText(criterion), type, NumberParsing::strict).value_or(DbValue());
 }
 
 void fillMaskWindow(VnInstance& vantile, const CellPosition& cell) {
@@ -446,7 +451,10 @@ EnteredItem unchangedItem(VnInstance& vantile, const CellPosition& cell, const s
 EnteredItem enteredCriterion(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
   EnteredItem entered = textOrNull(vantile, cell, text);
   const bool isValue = cell.style<VnEditMask>() || isSortRow(vantile, cell.row) || showsOldText(vantile, cell, text);
-  if (cell.style<VnEditMask>()) entered.isRefused = MaskEdit(editWindowOf(vantile)).showsRefusedText();
+  if (cell.style<VnEditMask>()) {
+    entered.isRefused = MaskEdit(editWindowOf(vantile)).showsRefusedText();
+    if (entered.text && !entered.isRefused) entered.text = criterionOfMaskedValue(vantile, cell, *entered.text);
+  }
   if (!entered.text || isValue) return entered;
 
   std::optional<std::string> criterion = criterionOfTypedText(vantile, cell, text);
