@@ -128,7 +128,9 @@ void retrieveAllRows(Session& session) {
 }
 
 std::string describeUnsavedColumns(const std::string& columns) {
-  return columns.empty() ? "" : "The definition does not let these columns be saved: " + columns + ". Give them update=yes.";
+  if (columns.empty()) return "";
+  return "The definition does not let these columns be saved: " + columns +
+         ". Give them update=yes, or leave them empty if they are not in the table that is saved.";
 }
 
 void update(Session& session) {

@@ -734,7 +734,8 @@ int vnFreeBlob(VnWindow window, void* block);
    which are at least: */
 enum { VN_FIRST_COMPUTED_FIELD = 1001 };
 
-/* Copies an item of any type but blob as a string of at most `size` - 1 bytes. A null item gives an empty string and VNE_NULLITEM. */
+/* Copies an item of any type but blob as a string of at most `size` - 1 bytes. A null item gives an empty string and VNE_NULLITEM. Numbers
+   have the user's decimal separator, as in vnSetItemText, so read those that you calculate with by vnGetItemDouble. */
 int vnGetItemString(VnWindow window, int row, int column, char* text, int size, int buffer, int original);
 
 /* Returns the length of that string in bytes; 0 if the item is null or does not exist. */

@@ -83,6 +83,8 @@ TEST(HostItems, AcceptOnlyValuesOfTheirType) {
   EXPECT_EQ(fixture.item(1, salaryColumn), "12.5");
   EXPECT_EQ(vnSetItemText(window, 1, sinceColumn, "no day"), VNE_BADTYPE);
   EXPECT_EQ(fixture.item(1, sinceColumn), "1998-03-01");
+  EXPECT_EQ(vnSetItemText(window, 1, taxColumn, ""), VNE_BADTYPE);
+  EXPECT_EQ(fixture.item(1, taxColumn), "0.5");
 
   EXPECT_EQ(vnGetItemStatus(window, 1, wholeRow, VNB_PRIMARY), VNST_MODIFIED);
   EXPECT_EQ(vnGetItemStatus(window, 1, taxColumn, VNB_PRIMARY), VNST_NOTMODIFIED);

@@ -149,8 +149,9 @@ EnteredItem readGivenText(VnInstance& vantile, int row, int column, std::optiona
   const VnColumn& definition = *columnAt(vantile, column);
   const auto* const object = cast<VnColumnObject>(definition.object);
   Evaluation evaluation(vantile, viewOf(vantile), row - 1);
-  const std::string shownText = object ? shownItem(*object, evaluation).text : "";
-  const DbValue oldValue = toDbValue(viewOf(vantile).cells(row - 1)[column], definition.type.type);
+  const Cell& cell = viewOf(vantile).cells(row - 1)[column];
+  const std::string shownText = object ? shownItem(*object, evaluation).text : rawText(cell, definition.type.type);
+  const DbValue oldValue = toDbValue(cell, definition.type.type);
   std::optional<DbValue> value = parseGivenText(*text, definition, evaluation, NumberParsing::truncating, shownText, oldValue);
   return {std::move(text), std::move(value)};
 }

@@ -148,6 +148,10 @@ std::string CellSelection::toText() const {
 
 std::string CellSelection::data(VnInstance& vantile) const {
   Evaluation evaluation(vantile, viewOf(vantile));
+
+  // The text of a single cell can be pasted into another one. Several are a table, whose items may not end at their own line breaks.
+  const bool isSingleCell = ranges.size() == 1 && ranges[0].topRow() == ranges[0].bottomRow() && ranges[0].columns.size() == 1;
+
   std::string text;
   std::string_view separator;
   for (const CellRange& range : ranges) {
@@ -155,7 +159,9 @@ std::string CellSelection::data(VnInstance& vantile) const {
       evaluation.moveTo(row);
       for (const auto& column : range.columns) {
         text += std::exchange(separator, "\t");
-        text += itemText(*column.get(), evaluation).text;
+        const std::string item(itemText(*column.get(), evaluation).text);
+        if (isSingleCell) return item;
+        vm::appendTabSeparatedItem(text, item);
       }
       separator = "\r\n";
     }

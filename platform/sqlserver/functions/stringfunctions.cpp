@@ -63,10 +63,12 @@ Datum repeatText(std::string_view text, std::int64_t count) {
 Datum formatFixedWidth(const FunctionCall& call) {
   constexpr int defaultWidth = 10;
   constexpr int maxPlaces = 16;
-  const std::size_t width = call.has(1) ? std::clamp<std::int64_t>(call.integer(1), 1, maxStringLength) : defaultWidth;
-  const int places = call.has(2) ? int(std::clamp<std::int64_t>(call.integer(2), 0, maxPlaces)) : 0;
+  const int givenCount = call.count() - 1;  // The type of the number comes last.
+  const std::size_t width = givenCount > 1 ? std::clamp<std::int64_t>(call.integer(1), 1, maxStringLength) : defaultWidth;
+  const int places = givenCount > 2 ? int(std::clamp<std::int64_t>(call.integer(2), 0, maxPlaces)) : 0;
 
-  const auto number = fromDouble(call.floating(0), places);
+  const Type type = call.ownType();
+  const auto number = type.isFloat() ? fromDouble(call.floating(0), places) : rescale(toDecimal(call.datum(0), type), places);
   const std::string digits = number ? formatDecimal(*number) : std::string();
   if (!number || digits.size() > width) return std::string(width, '*');
   return std::string(width - digits.size(), ' ') + digits;
@@ -107,7 +109,7 @@ std::vector<Function> stringFunctions() {
        returnsLongestText,
        [](const FunctionCall& call) { return repeatText(call.text(0), call.integer(1)); }},
       {"space", {integer}, returnsLongestText, [](const FunctionCall& call) { return repeatText(" ", call.integer(0)); }},
-      {"str", {floating, integer, integer}, returnsLongestText, formatFixedWidth, /*optionalCount=*/2},
+      {"str", {anyNumber, integer, integer}, returnsLongestText, formatFixedWidth, /*optionalCount=*/2},
       {"stuff", {text, integer, integer, text}, returnsLongestText, replacePart},
       {"datalength", {anyValue}, returnsInteger, dataLength},
   };

@@ -273,6 +273,15 @@ TEST(SelectedCells, TextIsNormalizedAndWrongTextChangesNothing) {
   EXPECT_EQ(grid.describe("vantile.syntax.modified"), "no");
 }
 
+TEST(SelectedCells, KeepTheirPlacesWhenATextHasTabsOrLineBreaks) {
+  const TestTable table{{{"a", "char(20)"}, {"b", "char(20)"}}, "'two\r\nlines', 'a\tb', '\"c\" d', 'e'"};
+  GridFixture grid(table.definition());
+  EXPECT_TRUE(grid.modify("vantile.selected='1/2/a/b'"));
+  EXPECT_EQ(grid.describe("vantile.selected.data"), "\"two\r\nlines\"\t\"a\tb\"\r\n\"\"\"c\"\" d\"\te");
+  EXPECT_TRUE(grid.modify("vantile.selected='1/1/a'"));
+  EXPECT_EQ(grid.describe("vantile.selected.data"), "two\r\nlines");
+}
+
 TEST(SelectedCells, DoNotOutliveTheirRowsAndObjects) {
   GridFixture grid(threeColumnGrid());
   EXPECT_TRUE(grid.modify("vantile.selected='4/2/q/r;4/4/p'"));

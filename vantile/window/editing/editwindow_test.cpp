@@ -109,7 +109,7 @@ TEST(EditWindow, TypedAndPastedTextGetsTheCaseOfItsColumn) {
   const ScopedCodePage codePage(japaneseCodePage);
   const std::string withSecondByteLikeLetter = "\x83\x61";
   WindowFixture fixture(textCellWith("edit.case=upper edit.limit=7"));
-  setClipboardData({{CF_TEXT, "b" + withSecondByteLikeLetter + "cde"}});
+  setClipboardData({{CF_TEXT, "b" + withSecondByteLikeLetter + "c"}});
   fixture.person.type("a" + withSecondByteLikeLetter);
   fixture.person.press('V', MK_CONTROL);
   EXPECT_EQ(fixture.editText(), "A" + withSecondByteLikeLetter + "B" + withSecondByteLikeLetter + "C");
@@ -126,22 +126,27 @@ TEST(EditWindow, DisplayOnlyCellTakesNoInput) {
   }
 }
 
-TEST(EditWindow, OneLineCellPastesOnlyFirstLine) {
+TEST(EditWindow, PastedTextIsTakenAsAWholeOrNotAtAll) {
   const struct {
     const char* keywords;
+    const char* copied;
     const char* stored;
   } cases[] = {
-      {"", "a b"},
-      {"edit.limit=2", "a "},
-      {"editmask.mask='xxx'", "a b"},
-      {"height='70'", "a\tb\r\nc"},
+      {"", "a\tb\r\n", "a b"},
+      {"", "\r\na", "a"},
+      {"", "a\r\nb", "old"},
+      {"edit.limit=2", "abc", "old"},
+      {"edit.limit=2", "ab\r\n", "ab"},
+      {"editmask.mask='xxx'", "a\tb\r\n", "a b"},
+      {"editmask.mask='xxx'", "a\r\nb", "old"},
+      {"height='70'", "a\tb\r\nc", "a\tb\r\nc"},
   };
-  for (const auto& [keywords, stored] : cases) {
+  for (const auto& [keywords, copied, stored] : cases) {
     WindowFixture fixture(textCellWith(keywords));
-    setClipboardData({{CF_TEXT, "a\tb\r\nc"}});
+    setClipboardData({{CF_TEXT, copied}});
     fixture.person.press('V', MK_CONTROL);
     fixture.send(VNM_ACCEPTTEXT);
-    EXPECT_EQ(fixture.item(1, 1), stored) << keywords;
+    EXPECT_EQ(fixture.item(1, 1), stored) << keywords << ": " << copied;
   }
 }
 

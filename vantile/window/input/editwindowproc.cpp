@@ -210,27 +210,30 @@ Param applyTextCase(VnInstance& vantile, Param character) {
   return character < ' ' ? character : std::uint8_t(inCaseOfColumn(vantile, std::string(1, char(character)))[0]);
 }
 
-// A cell of one line would hide tabs and line breaks from the user and still store them. Only the first line is pasted into it, with
-// blanks in place of tabs. A text with letters that the code page lacks is refused, because question marks would be stored in their place.
+// A cell of one line would hide tabs and line breaks from the user and still store them. It takes blanks in place of tabs, no line breaks
+// around a text, and no text of several lines. A text that is too long is refused, too, because a part of a code or an amount is another
+// one, and so are letters that the code page lacks, because question marks would be stored in their place.
 Routing routePaste(VnInstance& vantile, Window edit) {
   showCellBeforeChange(vantile);
 
   const std::string copied = getClipboardData(CF_TEXT).value_or("");
-  if (hasClipboardLostCharacters()) {
+  std::string text = inCaseOfColumn(vantile, copied);
+  bool isRefused = hasClipboardLostCharacters();
+  if (!takesLineBreaks(vantile)) {
+    constexpr const char* lineBreaks = "\r\n";
+    text.erase(0, text.find_first_not_of(lineBreaks));
+    text.erase(text.find_last_not_of(lineBreaks) + 1);
+    isRefused |= text.find_first_of(lineBreaks) != text.npos;
+    std::ranges::replace(text, '\t', ' ');
+  }
+  // An edit mask refuses such a text by itself.
+  const std::optional<int> freeLength = currentCell(vantile).style<VnEditMask>() ? std::nullopt : freeTextLength(vantile, edit);
+  if (isRefused || (freeLength && int(text.size()) > *freeLength)) {
     messageBeep();
     return Routing::handled;
   }
-  std::string text = inCaseOfColumn(vantile, copied);
-  if (!takesLineBreaks(vantile)) {
-    text = text.substr(0, text.find_first_of("\r\n"));
-    std::ranges::replace(text, '\t', ' ');
-  }
   if (text == copied) return Routing::toControl;
   if (edit.getWindowLong(GWL_STYLE) & ES_READONLY) return Routing::handled;
-
-  // EM_REPLACESEL does not observe the limit. An edit mask takes the text only as a whole.
-  const std::optional<int> freeLength = currentCell(vantile).style<VnEditMask>() ? std::nullopt : freeTextLength(vantile, edit);
-  if (freeLength && int(text.size()) > *freeLength) text.resize(mbcs::charStart(text, std::size_t(*freeLength)));
 
   callForeign(vantile, [&] { edit.sendMessage(EM_REPLACESEL, 0, param(text.c_str())); });
   return Routing::handled;
