@@ -285,7 +285,12 @@ DbValue maskedValueOf(VnInstance& vantile, const CellPosition& cell) {
 
   const Cell& item = viewOf(vantile).cells(cell.row)[cell.column()];
   if (!isInQueryMode(vantile) || item.isNull()) return toDbValue(item, valueTypeOf(vantile, cell));
-  return parseValue(vm::UserText(item.text()), columnAt(vantile, cell.column())->type, NumberParsing::strict).value_or(DbValue());
+
+  const std::string criterion(item.text());
+  const VnColumnType type = columnAt(vantile, cell.column())->type;
+  if (const auto period = periodOfText(vantile, *queryOf(vantile), criterion, {cell.row, cell.column()}))
+    return restrictToType(type.type, period->begin);
+  return parseValue(vm::UserText(criterion), type, NumberParsing::strict).value_or(DbValue());
 }
 
 void fillMaskWindow(VnInstance& vantile, const CellPosition& cell) {
@@ -455,8 +460,11 @@ EnteredItem unchangedItem(VnInstance& vantile, const CellPosition& cell, const s
 // The text of a mask is already the value.
 EnteredItem enteredCriterion(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
   EnteredItem entered = textOrNull(vantile, cell, text);
-  const bool isValue = hasMaskWindow(vantile) || isSortRow(vantile, cell.row) || showsOldText(vantile, text);
-  if (hasMaskWindow(vantile)) entered.isRefused = MaskEdit(editWindowOf(vantile)).showsRefusedText();
+  const bool isValue = hasMaskWindow(vantile) || isSortRow(vantile, cell.row) || showsOldText(vantile, cell, text);
+  if (hasMaskWindow(vantile)) {
+    entered.isRefused = MaskEdit(editWindowOf(vantile)).showsRefusedText();
+    if (entered.text && !entered.isRefused) entered.text = criterionOfMaskedValue(vantile, cell, *entered.text);
+  }
   if (!entered.text || isValue) return entered;
 
   std::optional<std::string> criterion = criterionOfTypedText(vantile, cell, text);
