@@ -460,7 +460,7 @@ EnteredItem unchangedItem(VnInstance& vantile, const CellPosition& cell, const s
 // The text of a mask is already the value.
 EnteredItem enteredCriterion(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
   EnteredItem entered = textOrNull(vantile, cell, text);
-  const bool isValue = hasMaskWindow(vantile) || isSortRow(vantile, cell.row) || showsOldText(vantile, cell, text);
+  const bool isValue = hasMaskWindow(vantile) || isSortRow(vantile, cell.row) || showsOldText(vantile, text);
   if (hasMaskWindow(vantile)) {
     entered.isRefused = MaskEdit(editWindowOf(vantile)).showsRefusedText();
     if (entered.text && !entered.isRefused) entered.text = criterionOfMaskedValue(vantile, cell, *entered.text);

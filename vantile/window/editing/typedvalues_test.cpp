@@ -409,7 +409,10 @@ TEST(TypedValues, DatesAndTimesMeanWhatTheySayOrAreRefused) {
       if (hasMonthFirst) std::swap(notation[dayAndMonth], notation[month]);
       if (!hasOrder) notation = ownNotation;
     }
-    if (random.oneIn(4)) notation = ownNotation;
+    // Digits without marks between them fill the parts of a mask one after the other, so the end of a full year would be the hour.
+    const bool hasHourBehindShortYear = std::string_view(ownNotation).find("/y H") != std::string_view::npos;
+    const bool hasMarks = notation.find_first_of(" ./-") < notation.find('Y');
+    if (random.oneIn(4) || (hasHourBehindShortYear && !hasMarks)) notation = ownNotation;
 
     const std::string text = writeMoment(moment, notation);
     const std::string meaning = meaningOf(moment, notation, type);
