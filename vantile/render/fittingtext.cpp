@@ -92,7 +92,7 @@ unsigned wordSplittingFlag(const FormattedText& text, const TextSpace& space) {
   if (!isCutOff(space) || fitsOnOneLine(space, text.text)) return 0;
 
   const int longestWord = space.font.calcRect(text.text, /*width=*/1, space.flags).cx;
-  if (fitsIntoWidth(space, longestWord) || hasTooWideNumber(text.text, space)) return 0;
+  if (longestWord <= space.area.width() || hasTooWideNumber(text.text, space)) return 0;
   return vm::fitsWrapped({space.font, space.area, space.flags | DT_EDITCONTROL}, text.text) ? DT_EDITCONTROL : 0;
 }
 
