@@ -91,8 +91,10 @@ unsigned wordSplittingFlag(const FormattedText& text, const TextSpace& space) {
   if (hasEndlessWord(text.text)) return DT_EDITCONTROL;
   if (!isCutOff(space) || fitsOnOneLine(space, text.text)) return 0;
 
+  // A word without digits can be read although a part of its last letter is missing.
+  const int tolerance = contains(text.text, digits) ? 0 : space.font.getCharWidth()['0'] / 4;
   const int longestWord = space.font.calcRect(text.text, /*width=*/1, space.flags).cx;
-  if (longestWord <= space.area.width() || hasTooWideNumber(text.text, space)) return 0;
+  if (longestWord <= space.area.width() + tolerance || hasTooWideNumber(text.text, space)) return 0;
   return vm::fitsWrapped({space.font, space.area, space.flags | DT_EDITCONTROL}, text.text) ? DT_EDITCONTROL : 0;
 }
 
