@@ -7,6 +7,7 @@
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/text.h"
 #include "platform/draw/constants.h"
+#include "platform/draw/textlines.h"
 
 namespace vm {
 
@@ -94,15 +95,53 @@ std::string fitSingleLine(std::string_view text, const TextSpace& space) {
   return std::string(text);
 }
 
-// A word that is too long for its line is cut off like a text of a single line.
+bool isLetter(char c) { return isSmallLetter(c) || (c >= 'A' && c <= 'Z') || static_cast<unsigned char>(c) >= 0x80; }
+
+bool hasSeparator(std::string_view number) { return contains(number, ".,:"); }
+
+// Whether a word is a number or a date, or an amount with its currency or unit, such as "EUR1,234.50" and "1500kg". More digits than a
+// number has are those of a code.
+bool isAmount(std::string_view word) {
+  constexpr std::size_t longestNumber = 30;
+  constexpr std::size_t mostDigits = 15;
+  constexpr std::size_t longestUnit = 4;
+  if (std::ranges::none_of(word, isLetter)) return word.size() <= longestNumber;
+
+  const std::size_t begin = word.find_first_of(digits);
+  const std::size_t end = word.find_last_of(digits) + 1;
+  const std::string_view number = word.substr(begin, end - begin);
+  if (begin > longestUnit || word.size() - end > longestUnit || endOfNumber(number, 0) < number.size()) return false;
+
+  const bool hasOnlyLetters = std::ranges::all_of(word.substr(0, begin), isLetter) && std::ranges::all_of(word.substr(end), isLetter);
+  return hasSeparator(number) || (number.size() <= mostDigits && hasOnlyLetters);
+}
+
+// Returns a word that may be divided, with "#" in place of the amounts that are too wide for a line. Digits without a separator are a part
+// of the word.
+std::string fitDividedWord(std::string_view word, const TextSpace& space) {
+  if (isAmount(word)) return filling(space.font, space.area.width());
+
+  std::string result;
+  for (std::size_t begin = 0; begin < word.size();) {
+    const std::size_t end = std::max(endOfNumber(word, begin), begin + 1);
+    const std::string_view part = word.substr(begin, end - begin);
+    const bool isTooWide = contains(part, digits) && hasSeparator(part) && !fitsOnOneLine(space, part);
+    result += isTooWide ? filling(space.font, space.area.width()) : std::string(part);
+    begin = end;
+  }
+  return result;
+}
+
+// A word that is too long for its line is divided, or else cut off like a text of a single line.
 std::string fitWrappedText(std::string_view text, const TextSpace& space) {
+  const auto fitWord = space.flags & DT_EDITCONTROL ? fitDividedWord : fitSingleLine;
   std::string result;
   for (std::size_t end = 0; end < text.size();) {
     const std::size_t begin = std::min(text.find_first_not_of(blanks, end), text.size());
     result += text.substr(end, begin - end);
     end = std::min(text.find_first_of(blanks, begin), text.size());
     const std::string_view word = text.substr(begin, end - begin);
-    result += !contains(word, digits) || fitsOnOneLine(space, word) ? std::string(word) : fitSingleLine(word, space);
+    result += !contains(word, digits) || fitsOnOneLine(space, word) ? std::string(word) : fitWord(word, space);
   }
   return result;
 }
@@ -131,11 +170,8 @@ std::string filling(const Font& font, int width) {
 }
 
 std::string fittingText(std::string_view text, const TextSpace& space) {
-  // A word that is split is not cut off.
-  constexpr unsigned splitsWords = DT_WORDBREAK | DT_EDITCONTROL;
-  if ((space.flags & splitsWords) == splitsWords) return std::string(text);
-
-  if (!contains(text, digits) || !isCutOff(space) || fitsOnOneLine(space, text)) return std::string(text);
+  const bool dividesWords = space.flags & DT_WORDBREAK && space.flags & DT_EDITCONTROL;
+  if (!contains(text, digits) || !(isCutOff(space) || dividesWords) || fitsOnOneLine(space, text)) return std::string(text);
   return space.flags & DT_WORDBREAK ? fitWrappedText(text, space) : fitSingleLine(text, space);
 }
 

@@ -32,7 +32,8 @@ bool fitsWrapped(const TextSpace& space, std::string_view text);
 // Returns as many "#" as the width holds, but at least one.
 std::string filling(const platform::Font& font, int width);
 
-// Returns the text with "#" in place of a word with digits that the edge of the field would cut, such as the number in "room 112".
+// Returns the text with "#" in place of a word with digits that the edge of the field would cut, such as the number in "room 112". Where
+// words are divided, only numbers that are too wide for a line are replaced, and nothing else gets lost.
 std::string fittingText(std::string_view text, const TextSpace& space);
 
 }  // namespace vm

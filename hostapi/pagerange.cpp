@@ -1,6 +1,7 @@
 #include "hostapi/pagerange.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "hostapi/formats/number.h"
 #include "hostapi/tokenizer.h"
@@ -9,11 +10,13 @@ namespace vm {
 
 PageRange::PageRange(std::string_view text, int parity) : parity_(parity) {
   Tokenizer tokens(text);
-  while (const auto first = tokens.take(TokenKind::integer)) {
+  while (tokens.peek().kind != TokenKind::end) {
+    const auto first = tokens.take(TokenKind::integer);
     const bool isInterval = tokens.take(TokenKind::symbol, "-");
     const auto last = isInterval ? tokens.take(TokenKind::integer) : first;
-    if (!last) return;
-    intervals_.push_back({parseLeadingInteger(first->text), parseLeadingInteger(last->text)});
+    if (!first && !last) return;
+    intervals_.push_back(
+        {first ? parseLeadingInteger(first->text) : 1, last ? parseLeadingInteger(last->text) : std::numeric_limits<int>::max()});
 
     // After a single page the comma is optional.
     const bool hasComma = tokens.take(TokenKind::symbol, ",");

@@ -11,7 +11,8 @@ class PageRange {
   // The values of the property "print.page.rangeinclude".
   enum Parity { allPages, evenPages, oddPages };
 
-  // `text` is a list such as "2,5-7", which is parsed up to its first error. An empty list means every page.
+  // `text` is a list such as "2,5-7,9-", which is parsed up to its first error. "9-" are the pages from 9 on and "-9" those up to 9. An
+  // empty list means every page.
   PageRange(std::string_view text, int parity);
 
   bool contains(int page) const;

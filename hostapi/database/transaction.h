@@ -207,6 +207,9 @@ class Transaction {
   // Returns the columns of the table's primary key or, without one, those of its unique indexes. The names have no quotes.
   std::vector<std::string> keyColumns(std::string_view table, std::string_view owner) const;
 
+  // Returns those columns of a table from completeColumns() that refer to another table by a foreign key.
+  std::vector<std::string> foreignKeyColumns(const DbTableInfo& table) const;
+
   // Returns the result of DbOperation::listFormats, listValidationRules or listEditStyles. It is cached until the next connect.
   std::span<const DbCatalogEntry> entries(DbOperation list);
 

@@ -33,6 +33,13 @@ std::optional<int> findName(std::span<const std::string_view> names, std::string
   return std::nullopt;
 }
 
+// Returns the length of a unit behind the minutes. A larger one has no fraction of a second, as a whole second has none.
+int microsecondsIn(DateUnit unit) {
+  int microseconds = microsecondsPerSecond;
+  for (int digits = int(unit) - int(DateUnit::second); digits > 0; digits--) microseconds /= 10;
+  return microseconds;
+}
+
 // Consumes a text from left to right. Each function takes what matches and leaves everything else.
 class DateScanner {
  public:
@@ -75,12 +82,14 @@ std::optional<char> takeDateSeparator(DateScanner& scanner, bool allowComma) {
   return hasBlank ? std::optional(' ') : std::nullopt;
 }
 
-// The name of the weekday may precede a date. It is not checked against the date.
-void skipDayName(DateScanner& scanner) {
+// The name of the weekday may precede a date.
+std::optional<int> takeDayName(DateScanner& scanner) {
   DateScanner ahead = scanner;
-  if (!findDay(ahead.takeLetters())) return;
+  const std::optional<int> day = findDay(ahead.takeLetters());
+  if (!day) return std::nullopt;
   takeDateSeparator(ahead, /*allowComma=*/true);
   scanner = ahead;
+  return day;
 }
 
 // The three parts of a date in the order in which they were written. If the month is a name, there are only two numbers.
@@ -134,14 +143,16 @@ DateDigits identifyParts(const WrittenDate& date, DateOrder orderWithoutYearInFr
 }
 
 std::optional<VnDateTime> takeDate(DateScanner& scanner, DateOrder order) {
-  skipDayName(scanner);
+  const std::optional<int> weekday = takeDayName(scanner);
   const auto written = takeWrittenDate(scanner);
   if (!written) return std::nullopt;
 
   const auto [year, month, day] = identifyParts(*written, order);
   if ((year.size() > 2 && !isFullYear(year)) || month.size() > 2 || day.size() > 2) return std::nullopt;
-  return makeDateTime(isFullYear(year) ? parseLeadingInteger(year) : expandTwoDigitYear(parseLeadingInteger(year)),
-                      written->namedMonth ? *written->namedMonth + 1 : parseLeadingInteger(month), parseLeadingInteger(day));
+  const auto date = makeDateTime(isFullYear(year) ? parseLeadingInteger(year) : expandTwoDigitYear(parseLeadingInteger(year)),
+                                 written->namedMonth ? *written->namedMonth + 1 : parseLeadingInteger(month), parseLeadingInteger(day));
+  const bool isOtherWeekday = date && weekday && dayOfWeek(*date) != *weekday;
+  return isOtherWeekday ? std::nullopt : date;
 }
 
 bool takeTimeSeparator(DateScanner& scanner) { return scanner.take(':') || scanner.take(localeSettings().timeSeparator); }
@@ -154,13 +165,16 @@ bool takeTimeField(DateScanner& scanner, int limit, std::uint8_t& field) {
   return !digits.empty() && digits.size() <= 2 && number < limit;
 }
 
-bool takeOptionalSeconds(DateScanner& scanner, VnDateTime& value) {
+bool takeOptionalSeconds(DateScanner& scanner, WrittenDateTime& written) {
+  VnDateTime& value = written.value;
   if (!takeTimeSeparator(scanner)) return true;
   if (!takeTimeField(scanner, secondsPerMinute, value.second)) return false;
+  written.smallestUnit = DateUnit::second;
   if (!takeTimeSeparator(scanner) && !scanner.take('.')) return true;
 
   std::string fraction(scanner.takeDigits());
   if (fraction.empty() || fraction.size() > microsecondDigits) return false;
+  written.smallestUnit = fractionUnit(fraction.size());
   fraction.resize(microsecondDigits, '0');
   value.microseconds = static_cast<std::uint32_t>(parseLeadingInteger(fraction));
   return true;
@@ -178,37 +192,38 @@ bool takeOptionalAmPm(DateScanner& scanner, VnDateTime& value) {
   return true;
 }
 
-// Sets the time part of `value`, which must be midnight before.
-bool takeTime(DateScanner& scanner, VnDateTime& value) {
+// Sets the time part of the value, which must be midnight before.
+bool takeTime(DateScanner& scanner, WrittenDateTime& written) {
+  VnDateTime& value = written.value;
+  written.smallestUnit = DateUnit::minute;
   return takeTimeField(scanner, hoursPerDay, value.hour) && takeTimeSeparator(scanner) &&
-         takeTimeField(scanner, minutesPerHour, value.minute) && takeOptionalSeconds(scanner, value) && takeOptionalAmPm(scanner, value);
+         takeTimeField(scanner, minutesPerHour, value.minute) && takeOptionalSeconds(scanner, written) && takeOptionalAmPm(scanner, value);
 }
 
-std::optional<VnDateTime> takeDateTime(DateScanner& scanner, DateKind kind, DateOrder order) {
+std::optional<WrittenDateTime> takeDateTime(DateScanner& scanner, DateKind kind, DateOrder order) {
   if (kind == DateKind::time) {
-    VnDateTime time{};
-    time.year = noDate;
+    WrittenDateTime time{.namesDate = false};
+    time.value.year = noDate;
     return takeTime(scanner, time) ? std::optional(time) : std::nullopt;
   }
 
-  auto value = takeDate(scanner, order);
-  if (!value) return std::nullopt;
+  const std::optional<VnDateTime> date = takeDate(scanner, order);
+  if (!date) return std::nullopt;
+  WrittenDateTime written{.value = *date, .smallestUnit = DateUnit::day};
   if (kind == DateKind::date) {
-    value->hour = noTime;
-    return value;
+    written.value.hour = noTime;
+    return written;
   }
 
   // The time is optional and follows after blanks or a "T".
   const bool hasBlank = scanner.takeBlanks();
-  if (scanner.atEnd()) return value;
-  return (hasBlank || scanner.take('T')) && takeTime(scanner, *value) ? value : std::nullopt;
+  if (scanner.atEnd()) return written;
+  return (hasBlank || scanner.take('T')) && takeTime(scanner, written) ? std::optional(written) : std::nullopt;
 }
 
 std::optional<VnDateTime> parseInOrder(std::string_view text, DateKind kind, DateOrder order) {
-  DateScanner scanner(text);
-  const auto value = takeDateTime(scanner, kind, order);
-  scanner.takeBlanks();
-  return scanner.atEnd() ? value : std::nullopt;
+  const std::optional<WrittenDateTime> written = readDateTime(UserText(text), kind, order);
+  return written ? std::optional(written->value) : std::nullopt;
 }
 
 // Wherever dots separate the parts of a date, the day comes before the month.
@@ -222,6 +237,13 @@ DateOrder programOrder(std::string_view text) {
 std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind) { return parseDateTime(text, kind, localeSettings().dateOrder); }
 
 std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind, DateOrder order) { return parseInOrder(text.text, kind, order); }
+
+std::optional<WrittenDateTime> readDateTime(UserText text, DateKind kind, DateOrder order) {
+  DateScanner scanner(text.text);
+  const auto written = takeDateTime(scanner, kind, order);
+  scanner.takeBlanks();
+  return scanner.atEnd() ? written : std::nullopt;
+}
 
 std::optional<VnDateTime> parseDateTime(ProgramText text, DateKind kind) {
   const auto value = parseInOrder(text.text, kind, programOrder(text.text));
@@ -309,6 +331,35 @@ std::optional<VnDateTime> addDays(VnDateTime value, int days) {
   value.month = date->month;
   value.day = date->day;
   return value;
+}
+
+VnDateTime beginOf(DateUnit unit, VnDateTime value) {
+  if (unit < DateUnit::month) value.month = 0;
+  if (unit < DateUnit::day) value.day = 1;
+  if (unit < DateUnit::hour && hasTime(value)) value.hour = 0;
+  if (unit < DateUnit::minute) value.minute = 0;
+  if (unit < DateUnit::second) value.second = 0;
+  value.microseconds -= value.microseconds % microsecondsIn(unit);
+  return value;
+}
+
+std::optional<VnDateTime> endOf(DateUnit unit, VnDateTime value) {
+  if (!hasDate(value)) return std::nullopt;
+
+  value = beginOf(unit, value);
+  const int year = value.year + VN_BASE_YEAR;
+  const int month = value.month + 1;
+  if (unit == DateUnit::year || (unit == DateUnit::month && month == monthsPerYear)) return makeDateTime(year + 1, 1, 1);
+  if (unit == DateUnit::month) return makeDateTime(year, month + 1, 1);
+  if (unit == DateUnit::day) return addDays(value, 1);
+
+  const std::int64_t secondOfDay = value.hour * secondsPerHour + value.minute * secondsPerMinute + value.second;
+  const std::int64_t seconds = unit == DateUnit::hour ? secondsPerHour : unit == DateUnit::minute ? secondsPerMinute : 0;
+  const std::int64_t end = (secondOfDay + seconds) * microsecondsPerSecond + value.microseconds + (seconds > 0 ? 0 : microsecondsIn(unit));
+  const int endSecond = int(end / microsecondsPerSecond);
+  if (endSecond >= secondsPerDay) return addDays(beginOf(DateUnit::day, value), 1);
+  return makeDateTime(year, month, value.day, endSecond / secondsPerHour, endSecond % secondsPerHour / secondsPerMinute,
+                      endSecond % secondsPerMinute, int(end % microsecondsPerSecond));
 }
 
 int differenceInDays(VnDateTime a, VnDateTime b) {

@@ -2,6 +2,7 @@
 // Parsing of dates and times, and calendar arithmetic on VnDateTime. Dates are Gregorian, in the years 1 to 9999. A value may lack its date
 // part or its time part; a value that lacks both is null.
 
+#include <cstddef>
 #include <cstdint>
 #include <optional>
 #include <span>
@@ -38,11 +39,29 @@ inline bool hasTime(const VnDateTime& value) { return value.hour != noTime; }
 
 enum class DateKind { dateTime = 1, date = 2, time = 3 };
 
+// The parts of dates and times, from the largest to the smallest. Each digit of a fraction of a second is a unit of its own.
+enum class DateUnit { year, month, day, hour, minute, second, microsecond = second + microsecondDigits };
+
+// Returns the unit of the last digit of a fraction of a second, such as a tenth of a second for one digit.
+constexpr DateUnit fractionUnit(std::size_t digits) { return DateUnit(int(DateUnit::second) + int(digits)); }
+
+// A date or time that a text stands for, and how exactly the text says it: "2:30" names a minute, and "March 2025" a month.
+struct WrittenDateTime {
+  VnDateTime value{};
+  DateUnit smallestUnit = DateUnit::year;
+
+  // This is false if the text names only a time of day, whatever date the value has.
+  bool namesDate = true;
+};
+
 // Parses what a user would type, such as "2/28/24", "28 Feb 2024" or "6:05 pm". A date that begins with a four-digit year is read as year,
 // month, day; otherwise the locale settings give the order. The result has the parts of `kind`, and a dateTime without a time is midnight.
-// Returns nullopt unless the whole text is a valid value.
+// Returns nullopt unless the whole text is a valid value. The name of a weekday must be that of the date.
 std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind);
 std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind, DateOrder order);
+
+// Does the same and also returns how exactly the text says it.
+std::optional<WrittenDateTime> readDateTime(UserText text, DateKind kind, DateOrder order);
 
 // A text that is no valid value in the notation for programs, such as "31.01.2024" in a definition, is read in the user's notation.
 std::optional<VnDateTime> parseDateTime(ProgramText text, DateKind kind);
@@ -70,6 +89,13 @@ int expandTwoDigitYear(int twoDigits, int oldYear);
 
 // Leaves the time part as it is. Returns nullopt if the value has no date or the result is outside the calendar.
 std::optional<VnDateTime> addDays(VnDateTime value, int days);
+
+// Returns the value with the smallest that all parts behind `unit` can be.
+VnDateTime beginOf(DateUnit unit, VnDateTime value);
+
+// Returns the first moment behind the year, month, day or other unit to which the value belongs. Returns nullopt if the value has no date or
+// the result is outside the calendar.
+std::optional<VnDateTime> endOf(DateUnit unit, VnDateTime value);
 
 // Returns a - b for the date parts, or 0 if either is missing.
 int differenceInDays(VnDateTime a, VnDateTime b);

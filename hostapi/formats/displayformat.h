@@ -57,6 +57,13 @@ class DisplayFormat {
   std::optional<DbValue> parse(std::string_view text, std::string_view shownText, const DbValue& oldValue,
                                DateKind dateKind = DateKind::dateTime) const;
 
+  // Reads the text of a date or time in an empty cell, as parse() does, and returns how exactly it says it.
+  std::optional<WrittenDateTime> readDateTime(std::string_view text, DateKind dateKind) const;
+
+  // What a date format shows: whether that includes any part of the date, and the smallest part.
+  bool showsDate() const;
+  DateUnit smallestUnit() const;
+
   // Returns whether formatText shows every character of the value. Otherwise the value has to be edited without its format.
   bool showsWholeText(std::string_view value) const;
 

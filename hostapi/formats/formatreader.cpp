@@ -261,8 +261,30 @@ bool isTimePart(PieceKind kind) { return kind >= PieceKind::hour && kind <= Piec
 bool showsDate(Pieces pieces) { return std::ranges::any_of(pieces, isDatePart, &Piece::kind); }
 bool showsTime(Pieces pieces) { return std::ranges::any_of(pieces, isTimePart, &Piece::kind); }
 
-// The parts that a text has.
+// Literals and AM/PM add nothing to how exactly a format shows a date or time.
+DateUnit unitOf(const Piece& piece) {
+  switch (piece.kind) {
+    case PieceKind::month:
+      return DateUnit::month;
+    case PieceKind::day:
+      return DateUnit::day;
+    case PieceKind::hour:
+      return DateUnit::hour;
+    case PieceKind::minute:
+      return DateUnit::minute;
+    case PieceKind::second:
+      return DateUnit::second;
+    case PieceKind::subsecond:
+      return fractionUnit(std::size_t(piece.width));
+    default:
+      return DateUnit::year;
+  }
+}
+
+// The parts that a text has. For the others, the format or the old value stand in.
 struct ReadParts {
+  bool hasDate() const { return year || month || day; }
+
   std::optional<int> year{};
   std::optional<int> month{};  // from 1
   std::optional<int> day{};
@@ -271,6 +293,10 @@ struct ReadParts {
   std::optional<int> second{};
   std::optional<int> microseconds{};
   std::optional<bool> isAfternoon{};
+
+  // Sunday is 0.
+  std::optional<int> weekday{};
+  DateUnit smallestUnit = DateUnit::year;
 };
 
 // Reads a text in the order of a format's pieces. Parts may be left out at the end of the text, but not between others. The functions
@@ -362,10 +388,14 @@ class DateReader {
     return digits;
   }
 
-  bool readNumber(std::size_t index, std::optional<int>& part) {
+  void addUnit(DateUnit unit) { parts_.smallestUnit = std::max(parts_.smallestUnit, unit); }
+
+  bool readNumber(std::size_t index, std::optional<int>& part, DateUnit unit) {
     const auto digits = takeDigits(index, 2);
-    if (digits) part = parseLeadingInteger(*digits);
-    return digits.has_value();
+    if (!digits) return false;
+    part = parseLeadingInteger(*digits);
+    addUnit(unit);
+    return true;
   }
 
   bool readYear(std::size_t index) {
@@ -383,17 +413,20 @@ class DateReader {
   }
 
   bool readMonth(std::size_t index) {
-    if (beginsWithDigit()) return readNumber(index, parts_.month);
+    if (beginsWithDigit()) return readNumber(index, parts_.month, DateUnit::month);
     const std::optional<int> month = findMonth(takeLetters());
-    if (month) parts_.month = *month + 1;
-    return month.has_value();
+    if (!month) return false;
+    parts_.month = *month + 1;
+    addUnit(DateUnit::month);
+    return true;
   }
 
-  // The name of a weekday may be left out, together with the separator behind it, and is not checked against the date.
+  // The name of a weekday may be left out, together with the separator behind it.
   bool readDay(std::size_t index) {
-    if (pieces_[index].width < shortNameLength) return readNumber(index, parts_.day);
+    if (pieces_[index].width < shortNameLength) return readNumber(index, parts_.day, DateUnit::day);
     const std::string_view text = rest_;
-    if (findDay(takeLetters())) return true;
+    parts_.weekday = findDay(takeLetters());
+    if (parts_.weekday) return true;
     rest_ = text;
     lastPart_.reset();
     return true;
@@ -405,6 +438,7 @@ class DateReader {
     std::string padded(*digits);
     padded.resize(microsecondDigits, '0');
     parts_.microseconds = parseLeadingInteger(padded);
+    addUnit(fractionUnit(digits->size()));
     return true;
   }
 
@@ -426,11 +460,11 @@ class DateReader {
       case PieceKind::year:
         return readYear(index);
       case PieceKind::hour:
-        return readNumber(index, parts_.hour);
+        return readNumber(index, parts_.hour, DateUnit::hour);
       case PieceKind::minute:
-        return readNumber(index, parts_.minute);
+        return readNumber(index, parts_.minute, DateUnit::minute);
       case PieceKind::second:
-        return readNumber(index, parts_.second);
+        return readNumber(index, parts_.second, DateUnit::second);
       case PieceKind::subsecond:
         return readFraction(index);
       default:
@@ -445,13 +479,15 @@ class DateReader {
       if (part) text += (text.empty() ? "" : ":") + std::string(*part < 10 ? "0" : "") + std::to_string(*part);
     }
     const bool endsWithTime = parts_.hour && lastPart_ && isTimePart(*lastPart_) && !parts_.isAfternoon && !parts_.microseconds;
-    const auto time = !showsTime(pieces_) || endsWithTime ? parseDateTime(UserText(text.append(rest_)), DateKind::time) : std::nullopt;
+    if (showsTime(pieces_) && !endsWithTime) return false;
+    const auto time = readDateTime(UserText(text.append(rest_)), DateKind::time, DateOrder::monthDayYear);
     if (!time) return false;
 
-    parts_.hour = time->hour;
-    parts_.minute = time->minute;
-    parts_.second = time->second;
-    parts_.microseconds = int(time->microseconds);
+    parts_.hour = time->value.hour;
+    parts_.minute = time->value.minute;
+    parts_.second = time->value.second;
+    parts_.microseconds = int(time->value.microseconds);
+    addUnit(time->smallestUnit);
     return true;
   }
 
@@ -476,7 +512,7 @@ class DateCompletion {
   std::optional<VnDateTime> complete(DateKind kind) const {
     const auto time = completeTime();
     auto value = kind == DateKind::time ? time : completeDate();
-    if (!value || !time) return std::nullopt;
+    if (!value || !time || (kind != DateKind::time && !hasWeekdayOf(*value))) return std::nullopt;
     if (kind == DateKind::time) {
       value->year = noDate;
       return value;
@@ -497,7 +533,14 @@ class DateCompletion {
  private:
   bool shows(PieceKind kind) const { return std::ranges::find(pieces_, kind, &Piece::kind) != pieces_.end(); }
 
-  // A year that has been left out is the old one or the current one.
+  // Whoever corrects the day of a date leaves the name of the old weekday beside it.
+  bool hasWeekdayOf(const VnDateTime& date) const {
+    const bool isOld = oldValue_ && hasDate(*oldValue_) && parts_.weekday == dayOfWeek(*oldValue_);
+    return !parts_.weekday || isOld || parts_.weekday == dayOfWeek(date);
+  }
+
+  // A year that has been left out is the old one or the current one. Where the cell shows a date and was empty, the text must have one, and
+  // a day needs its month.
   std::optional<VnDateTime> completeDate() const {
     const VnDateTime* const old = oldValue_ && hasDate(*oldValue_) ? oldValue_ : nullptr;
     const VnDateTime& base = old ? *old : today_;
@@ -507,6 +550,8 @@ class DateCompletion {
     const int hiddenMonth = old ? old->month + 1 : 1;
     const int hiddenDay = old ? old->day : 1;
     if ((!parts_.month && shows(PieceKind::month)) || (!parts_.day && showsDayNumber())) return std::nullopt;
+
+    if (!old && !parts_.month && (parts_.day || !parts_.year)) return std::nullopt;
 
     const int month = parts_.month.value_or(hiddenMonth);
     if (parts_.day) return makeDateTime(year, month, *parts_.day);
@@ -562,29 +607,31 @@ std::optional<DateOrder> orderOfParts(Pieces pieces) {
 }
 
 // Reads a complete date in this order. The time of day stays if neither the format nor the text has one.
-std::optional<VnDateTime> readCompleteDate(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind,
-                                           DateOrder order) {
+std::optional<WrittenDateTime> readCompleteDate(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind,
+                                                DateOrder order) {
   const bool mayKeepTime = kind == DateKind::dateTime && oldValue && !showsTime(pieces);
-  std::optional<VnDateTime> date = mayKeepTime ? parseDateTime(UserText(text), DateKind::date, order) : std::nullopt;
-  const bool keepsTime = date.has_value();
-  if (!date) date = parseDateTime(UserText(text), kind, order);
-  if (!date || !oldValue || !hasDate(*date) || !hasDate(*oldValue)) return date;
+  std::optional<WrittenDateTime> written = mayKeepTime ? readDateTime(UserText(text), DateKind::date, order) : std::nullopt;
+  const bool keepsTime = written.has_value();
+  if (!written) written = readDateTime(UserText(text), kind, order);
+  if (!written || !oldValue || !hasDate(written->value) || !hasDate(*oldValue)) return written;
 
-  VnDateTime value = keepsTime ? *oldValue : *date;
-  value.year = date->year;
-  value.month = date->month;
-  value.day = date->day;
+  const VnDateTime date = written->value;
+  VnDateTime& value = written->value;
+  if (keepsTime) value = *oldValue;
+  value.year = date.year;
+  value.month = date.month;
+  value.day = date.day;
 
   // Two digits mean a year near the old one.
-  const int year = date->year + VN_BASE_YEAR;
-  if (text.find(std::to_string(year)) != text.npos) return value;
+  const int year = date.year + VN_BASE_YEAR;
+  if (text.find(std::to_string(year)) != text.npos) return written;
   const int nearYear = expandTwoDigitYear(year % 100, oldValue->year + VN_BASE_YEAR);
   value.year = nearYear - VN_BASE_YEAR;
-  return makeDateTime(nearYear, value.month + 1, value.day) ? std::optional(value) : std::nullopt;
+  return makeDateTime(nearYear, value.month + 1, value.day) ? written : std::nullopt;
 }
 
 struct DateReading {
-  std::optional<VnDateTime> value{};
+  std::optional<WrittenDateTime> written{};
 
   // Whether the text has the form of the format, even if there is no such date.
   bool followsFormat = false;
@@ -594,13 +641,17 @@ struct DateReading {
 DateReading readInFormat(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind) {
   DateReader reader(pieces, text, oldValue);
   const std::optional<ReadParts> parts = reader.read();
-  const auto value = parts ? DateCompletion(pieces, *parts, oldValue).complete(kind) : std::nullopt;
-  return {value, parts && reader.hasDateSeparator(), reader.hasDateSeparator()};
+  if (!parts) return {.hasDateSeparator = reader.hasDateSeparator()};
+
+  DateReading reading{.followsFormat = parts->hour || reader.hasDateSeparator(), .hasDateSeparator = reader.hasDateSeparator()};
+  if (const auto value = DateCompletion(pieces, *parts, oldValue).complete(kind))
+    reading.written = {.value = *value, .smallestUnit = parts->smallestUnit, .namesDate = parts->hasDate()};
+  return reading;
 }
 
-std::optional<VnDateTime> readDate(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind) {
+std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind) {
   const DateReading reading = readInFormat(pieces, text, oldValue, kind);
-  if (reading.value) return reading.value;
+  if (reading.written) return reading.written;
 
   // Other notations, such as "Monday, 5/6/2025", have the order of the format too.
   const std::optional<DateOrder> order = orderOfParts(pieces);
@@ -614,7 +665,7 @@ std::optional<VnDateTime> readDate(Pieces pieces, std::string_view text, const V
   if (reading.followsFormat || (order && !hasYearInFront)) return std::nullopt;
   if (kind != DateKind::time && showsDate(pieces) && !reading.hasDateSeparator) {
     const auto usual = DisplayFormat::compile(DisplayFormat::Kind::dateTime, showsTime(pieces) ? "[SHORTDATE] [TIME]" : "[SHORTDATE]");
-    const auto date = usual ? readInFormat(usual->sections().front().pieces, text, oldValue, kind).value : std::nullopt;
+    const auto date = usual ? readInFormat(usual->sections().front().pieces, text, oldValue, kind).written : std::nullopt;
     if (date) return date;
   }
   return readCompleteDate(pieces, text, oldValue, kind, localeSettings().dateOrder);
@@ -634,8 +685,20 @@ std::optional<DbValue> DisplayFormat::parse(std::string_view text, std::string_v
   if (kind_ == Kind::text) return parseText(text, shownText, oldValue);
   if (kind_ == Kind::number) return parseNumberText(text, shownText, oldValue);
 
-  const auto value = readDate(sections_[mainSection].pieces, text, std::get_if<VnDateTime>(&oldValue), dateKind);
-  return value ? std::optional<DbValue>(*value) : std::nullopt;
+  const auto written = readDate(sections_[mainSection].pieces, text, std::get_if<VnDateTime>(&oldValue), dateKind);
+  return written ? std::optional<DbValue>(written->value) : std::nullopt;
+}
+
+std::optional<WrittenDateTime> DisplayFormat::readDateTime(std::string_view text, DateKind dateKind) const {
+  return readDate(sections_[mainSection].pieces, text, nullptr, dateKind);
+}
+
+bool DisplayFormat::showsDate() const { return vm::showsDate(sections_[mainSection].pieces); }
+
+DateUnit DisplayFormat::smallestUnit() const {
+  DateUnit smallest = DateUnit::year;
+  for (const Piece& piece : sections_[mainSection].pieces) smallest = std::max(smallest, unitOf(piece));
+  return smallest;
 }
 
 std::optional<DbValue> DisplayFormat::parseText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const {

@@ -1,11 +1,14 @@
 #include "hostapi/masks/dateentry.h"
 
 #include <algorithm>
+#include <cstddef>
+#include <iterator>
 #include <optional>
 #include <variant>
 
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/isodate.h"
+#include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/masks/maskformat.h"
 #include "hostapi/text.h"
@@ -20,6 +23,9 @@ VnDateTime todayAtMidnight() {
 }
 
 constexpr std::size_t fullYearDigits = 4;
+
+// Returns whether the digits are those of a year that people write in full, or its first two.
+bool beginsWithCentury(std::string_view digits) { return digits.starts_with("19") || digits.starts_with("20"); }
 
 // Returns whether people write this character between the parts of a date or time.
 bool isDateMark(std::string_view character) { return std::string_view(" ./-:,").find(character) != std::string_view::npos; }
@@ -173,7 +179,15 @@ bool DateEntry::paste(std::string_view text, MaskSelection& selection) {
   const std::size_t size = displayText().size();
   const bool replacesAll = selection.begin == 0 && (selection.end == 0 || selection.end == size);
   if (!(replacesAll && setText(text))) {
-    if (typeAll(text, selection)) return true;
+    const std::vector<Slot> previous = slots_;
+    const MaskSelection caret = selection;
+    endRun();
+    if (typeAll(text, selection) && !hasYearInOtherFields()) return true;
+
+    slots_ = previous;
+    selection = caret;
+    endTyping();
+    endRun();
     if (!setText(text)) return false;
   }
   selection = {size, size};
@@ -186,7 +200,11 @@ DateEntry::TypedValue DateEntry::typedValue() const {
   constexpr int noTimePart = -1;
 
   TypedValue typed{base_.year + VN_BASE_YEAR, base_.month + 1, base_.day, base_.hour, base_.minute, base_.second, int(base_.microseconds)};
-  if (!hasOldValue_ && showsDate()) typed.month = typed.day = 1;
+  if (!hasOldValue_ && showsDate()) {
+    // A day needs its month.
+    typed.month = shows(Unit::day) ? noDatePart : 1;
+    typed.day = 1;
+  }
 
   std::optional<int> typedDayOfYear;
   for (const Field& field : fields_) {
@@ -298,9 +316,8 @@ bool DateEntry::typeFullYear(std::string_view character, MaskSelection& selectio
 
   // Other digits than those of a century begin the next part, and so do all digits if the person types no separators.
   const bool isLast = year == &fields_.back();
-  const bool beginsWithCentury = digits.starts_with("19") || digits.starts_with("20");
-  const bool isTypedAlone = typedSeparators_ == 0 && typedDigits_ == digits.size();
-  if (!isLast && (isDateUnit(year[1].unit) || !beginsWithCentury || !isTypedAlone)) return false;
+  const bool isTypedAlone = typedSeparators_ == 0 && typedDigits_.size() == digits.size();
+  if (isLast ? skipsWhenFull_ : isDateUnit(year[1].unit) || !beginsWithCentury(digits) || !isTypedAlone) return false;
 
   slots_[year->end() - 1].text += character;
   skipLiterals(year->end(), selection);
@@ -321,19 +338,44 @@ void DateEntry::moveHourOutOfYear(std::string_view character, MaskSelection& sel
   for (const char digit : digits.substr(2)) SlotEntry::typeCharacter({&digit, 1}, selection);
 }
 
-void DateEntry::endRun() {
-  run_ = {};
-  typedDigits_ = typedSeparators_ = 0;
+bool DateEntry::isFull(const MaskSelection& selection) const {
+  const Field* const year = shortYearBefore(selection);
+  const bool mayGoOn = year && textOf(*year).size() == 2 && beginsWithCentury(textOf(*year));
+  return SlotEntry::isFull(selection) && !mayGoOn;
 }
 
-bool DateEntry::mayTypeSeparator(const MaskSelection& selection) const {
+void DateEntry::endRun() {
+  run_ = {};
+  typedDigits_.clear();
+  hasSeparatorBefore_ = false;
+  typedSeparators_ = 0;
+  lastTypedField_ = nullptr;
+}
+
+bool DateEntry::hasYearInOtherFields() const {
+  const bool isYear = typedDigits_.size() == fullYearDigits && beginsWithCentury(typedDigits_);
+  return isYear && hasSeparatorBefore_ && lastTypedField_ && isDateUnit(lastTypedField_->unit) && textOf(*lastTypedField_) != typedDigits_;
+}
+
+bool DateEntry::separates(std::string_view character, const Field& before, const Field& behind) const {
+  if (isDateUnit(before.unit) != isDateUnit(behind.unit)) return true;
+  const auto isCharacter = [&](const Slot& slot) { return slot.text == character; };
+  if (std::any_of(slots_.begin() + std::ptrdiff_t(before.end()), slots_.begin() + std::ptrdiff_t(behind.firstSlot), isCharacter)) return true;
+
+  const char mark = character.front();
+  if (isDateUnit(before.unit)) return mark != ':';
+  return mark == ' ' || localeSettings().isTimeSeparator(mark) || (behind.unit == Unit::fraction && (mark == '.' || mark == ','));
+}
+
+bool DateEntry::mayTypeSeparator(std::string_view character, const MaskSelection& selection) const {
   const std::size_t caret = slotAtOffset(selection.begin);
   const auto last = std::find_if(fields_.rbegin(), fields_.rend(), [caret](const Field& field) { return field.firstSlot < caret; });
   if (last == fields_.rend()) return true;
+  if (hasYearInOtherFields() || (last != fields_.rbegin() && !separates(character, *last, *std::prev(last)))) return false;
 
   const std::size_t digits = last->unit == Unit::year ? fullYearDigits : last->slotCount;
   const std::size_t literals = nextEditableSlot(last->end()) - last->end();
-  return typedDigits_ <= digits && typedSeparators_ < std::max<std::size_t>(literals, 1);
+  return typedDigits_.size() <= digits && typedSeparators_ < std::max<std::size_t>(literals, 1);
 }
 
 bool DateEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
@@ -342,8 +384,8 @@ bool DateEntry::typeCharacter(std::string_view character, MaskSelection& selecti
   // A blank in front of the date separates nothing.
   const bool isLeadingBlank = character == " " && selection.begin == 0;
   const bool isSeparator = isDateMark(character) && !isLeadingBlank;
-  const bool isTaken = !run_.isBlocked() && (!isSeparator || mayTypeSeparator(selection)) && typeOver(character, selection);
-  if (isTaken) countKey(character);
+  const bool isTaken = !run_.isBlocked() && (!isSeparator || mayTypeSeparator(character, selection)) && typeOver(character, selection);
+  if (isTaken) countKey(character, selection);
 
   if (isTaken || (isLeadingBlank && !run_.isBlocked())) {
     run_.add(selection);
@@ -353,14 +395,21 @@ bool DateEntry::typeCharacter(std::string_view character, MaskSelection& selecti
   return isTaken;
 }
 
-void DateEntry::countKey(std::string_view character) {
+void DateEntry::countKey(std::string_view character, const MaskSelection& selection) {
   if (isDateMark(character)) {
     typedSeparators_++;
     return;
   }
-  if (typedSeparators_ > 0 || !isDigit(character.front())) typedDigits_ = 0;
-  if (isDigit(character.front())) typedDigits_++;
+  if (typedSeparators_ > 0 || !isDigit(character.front())) {
+    typedDigits_.clear();
+    hasSeparatorBefore_ = true;
+  }
+  if (isDigit(character.front())) typedDigits_ += character;
   typedSeparators_ = 0;
+
+  const std::size_t caret = slotAtOffset(selection.begin);
+  const auto last = std::find_if(fields_.rbegin(), fields_.rend(), [caret](const Field& field) { return field.firstSlot < caret; });
+  lastTypedField_ = last == fields_.rend() ? nullptr : &*last;
 }
 
 bool DateEntry::typeOver(std::string_view character, MaskSelection& selection) {

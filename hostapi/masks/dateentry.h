@@ -26,10 +26,14 @@ class DateEntry : public SlotEntry {
 
   // Separators may be typed between the parts, or left out.
   bool typeCharacter(std::string_view character, MaskSelection& selection) override;
-  bool isStorable() const override { return !run_.hasRefusedText() && (isNull() || isValid()); }
+  bool isStorable() const override { return !run_.hasRefusedText() && !hasYearInOtherFields() && (isNull() || isValid()); }
   void caretMoved() override { endRun(); }
   void erase(MaskSelection& selection, Direction direction) override;
   bool paste(std::string_view text, MaskSelection& selection) override;
+
+  // Behind 19 or 20, the year may go on. The entry is not full then, so that the rest of 2025 does not get into the next cell.
+  bool isFull(const MaskSelection& selection) const override;
+  void skipWhenFull() override { skipsWhenFull_ = true; }
 
   // The field wraps around without carrying into the others. A null entry is set to the current date and time instead.
   void spin(double amount, const MaskSelection& selection) override;
@@ -82,9 +86,15 @@ class DateEntry : public SlotEntry {
 
   // Returns whether the digits before the caret are those of one field, and no separator follows them yet. In 2010-05-05, which does not
   // follow a mask with the day in front, the first separator comes too late.
-  bool mayTypeSeparator(const MaskSelection& selection) const;
+  bool mayTypeSeparator(std::string_view character, const MaskSelection& selection) const;
+
+  // Returns whether people write the character between these fields. In 8,25 it is not the separator of a time but that of a number.
+  bool separates(std::string_view character, const Field& before, const Field& behind) const;
+
+  // Returns whether a year has been typed behind a separator where the mask has other fields: 12/2025 is not the 20th of December.
+  bool hasYearInOtherFields() const;
   bool typeOver(std::string_view character, MaskSelection& selection);
-  void countKey(std::string_view character);
+  void countKey(std::string_view character, const MaskSelection& selection);
   void endRun();
 
   // Ends a field of which only the first digits have been typed, as the point does in "5.3.2025". Behind a complete field, the caret has
@@ -116,10 +126,15 @@ class DateEntry : public SlotEntry {
   // The base is the value that was set, and not today's date.
   bool hasOldValue_ = false;
 
-  // The keys since the caret was placed. The counts are those of the digits since the last separator, and of the separators behind them.
+  bool skipsWhenFull_ = false;
+
+  // The keys since the caret was placed: the digits since the last separator, whether there is one before them, how many are behind them, and
+  // the field in which the last digit is.
   TypedRun run_;
-  std::size_t typedDigits_ = 0;
+  std::string typedDigits_;
+  bool hasSeparatorBefore_ = false;
   std::size_t typedSeparators_ = 0;
+  const Field* lastTypedField_ = nullptr;
 };
 
 }  // namespace vm

@@ -7,6 +7,7 @@
 #include <variant>
 
 #include "hostapi/formats/datetime.h"
+#include "hostapi/formats/formatcolor.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/masks/maskformat.h"
 #include "hostapi/text.h"
@@ -34,11 +35,20 @@ std::string_view leadingPlaceholder(std::string_view mask, MaskKind kind) {
   return std::ranges::any_of(datePlaceholders, equalsRun) ? run : "";
 }
 
+std::string_view withoutColor(std::string_view mask) {
+  const std::size_t end = mask.find(']');
+  const bool hasColor = mask.starts_with('[') && end != mask.npos && parseColorKeyword(mask.substr(1, end - 1));
+  return hasColor ? mask.substr(end + 1) : mask;
+}
+
 }  // namespace
 
 std::vector<MaskPiece> splitMask(std::string_view mask, MaskKind kind) {
   std::vector<MaskPiece> pieces;
-  while (!mask.empty()) {
+  // A mask that is written as a display format with several sections is that of the first one.
+  const bool canHaveSections = kind != MaskKind::text;
+  if (canHaveSections) mask = withoutColor(mask);
+  while (!mask.empty() && !(canHaveSections && mask.front() == ';')) {
     if (const std::string_view placeholder = leadingPlaceholder(mask, kind); !placeholder.empty()) {
       pieces.push_back({.text = mbcs::lower(placeholder), .isPlaceholder = true});
     } else {

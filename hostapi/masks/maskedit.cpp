@@ -112,6 +112,7 @@ class MaskEditControl {
   bool hasChoices() const { return !settings_.choices.empty(); }
   void createEntry() {
     entry_ = hasChoices() ? MaskEntry::forChoices(settings_.choices) : MaskEntry::forMask(settings_.mask, settings_.kind, settings_.fitOf);
+    if (entry_ && settings_.autoSkip) entry_->skipWhenFull();
   }
 
   // These return nullopt for a message that they leave to the plain edit.

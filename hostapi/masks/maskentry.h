@@ -78,6 +78,9 @@ class MaskEntry {
   // Returns whether the caret is behind the last character for which the mask has a place.
   virtual bool isFull(const MaskSelection& selection) const = 0;
 
+  // Call this if the next cell follows as soon as the entry is full. It then takes no more characters than the mask has places.
+  virtual void skipWhenFull() {}
+
   // Returns false for a number that would be stored as another one, or whose last group of digits is incomplete.
   virtual bool isStorable() const { return true; }
 

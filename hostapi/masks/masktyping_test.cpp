@@ -359,6 +359,9 @@ TEST(MaskTyping, RefusesTheWholeTextWithACharacterThatItRefuses) {
       {"mm/dd/yy", MaskKind::date, "Mar 5 2027", refused},
       {"mm/dd/yy", MaskKind::date, "> 3/5/27", refused},
       {"hh:mm", MaskKind::time, "1:05 pm", refused},
+      {"hh:mm", MaskKind::time, "8,25", refused},  // which is a quarter past eight
+      {"hh:mm", MaskKind::time, "8.25", refused},
+      {"dd.mm.yy", MaskKind::date, "10:12:25", refused},
       {"dd mmm yyyy", MaskKind::date, "9 March 2026", "2026-03-09"},
       {"dd mmm yyyy", MaskKind::date, "9 sept 2026", "2026-09-09"},
       {"dd mmm yyyy", MaskKind::date, "9 may 2026", "2026-05-09"},
@@ -399,6 +402,10 @@ TEST(MaskTyping, RefusesDatesInAnotherOrder) {
       {"dd.mm.yyyy", "00.00.0000", ""},
       {"mm/dd/yy", "2012/10/11", refused},
       {"dd-mmm-yyyy", "5-Mar-2025", "2025-03-05"},
+      {"mm/dd/yyyy", "12/2025", refused},
+      {"mm/dd/yyyy", "9/2019", refused},
+      {"mm/dd/yy", "12/2025", refused},
+      {"mm/dd/yyyy", "12/202025", "2025-12-20"},
       {"yyyy-mm-dd", "2025-3-5", "2025-03-05"},
       {"yyyy-mm-dd", "05.03.2025", refused},
   };
@@ -413,6 +420,10 @@ TEST(MaskTyping, RefusesDatesInAnotherOrder) {
         if (std::string_view(typed).size() < 3 && end == 0 && *old != '\0') continue;  // a digit of the old date is replaced
         EXPECT_EQ(cell.value(), value) << pattern << ": " << typed << " gives " << cell.text();
       }
+      if (std::string_view(typed).find("/20") == std::string_view::npos) continue;
+      cell.setValue(old);
+      cell.paste(typed);
+      EXPECT_EQ(cell.value(), value) << pattern << ": " << typed << " pasted gives " << cell.text();
     }
   }
 }

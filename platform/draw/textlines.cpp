@@ -24,35 +24,28 @@ std::size_t endOfWord(const CodePage& page, std::string_view text, std::size_t b
   return end;
 }
 
-// Returns where to break a text that could end at `end`, but at `begin` or beyond. The parts of a number would read as two.
-std::size_t startOfBrokenNumber(std::string_view text, std::size_t begin, std::size_t end) {
-  constexpr std::string_view numberCharacters = "0123456789.,:";
-  const auto isInNumber = [&](std::size_t index) { return numberCharacters.find(text[index]) != numberCharacters.npos; };
-  if (end == text.size() || !isInNumber(end)) return end;
-
-  std::size_t start = end;
-  while (start > begin && isInNumber(start - 1)) start--;
-  return start > begin ? start : end;
-}
-
 // Returns the line that holds as many characters from the start of `text` as fit, but at least the first after its blanks. A number is
-// divided only if it has the line for itself.
+// divided only if no line can hold it. It may be a little wider than the line, because texts can be wider on paper than on the screen.
 TextLine fitCharacters(const FontRecord& font, std::string_view text, int maxWidth) {
+  const int widestNumber = maxWidth + font.width("0") / 4;
   const std::size_t begin = skipBlanks(text, 0);
-  std::size_t end = begin + font.codePage.charSize(text, begin);
-  int width = font.width(text.substr(0, end));
+  std::size_t end = begin;
+  std::size_t endOfDividedNumber = begin;
+  int width = font.width(text.substr(0, begin));
   while (end < text.size()) {
-    const std::size_t size = font.codePage.charSize(text, end);
-    const int widthWithCharacter = width + font.width(text.substr(end, size));
-    if (widthWithCharacter > maxWidth) break;
+    std::size_t next = end < endOfDividedNumber ? end : endOfNumber(text, end);
+    if (font.width(text.substr(end, next - end)) > widestNumber) {
+      endOfDividedNumber = next;
+      next = end;
+    }
+    if (next == end) next += font.codePage.charSize(text, end);
 
-    width = widthWithCharacter;
-    end += size;
+    const int widthWithNext = width + font.width(text.substr(end, next - end));
+    if (widthWithNext > maxWidth && end > begin) break;
+    width = widthWithNext;
+    end = next;
   }
-
-  const std::size_t lineEnd = startOfBrokenNumber(text, begin, end);
-  if (lineEnd < end) width = font.width(text.substr(0, lineEnd));
-  return {.text = text.substr(0, lineEnd), .width = width, .isWrapped = lineEnd < text.size()};
+  return {.text = text.substr(0, end), .width = width, .isWrapped = end < text.size()};
 }
 
 // Returns the line that holds as many words from the start of `text` as fit, but at least one. With DT_EDITCONTROL in `format` that one is
@@ -80,6 +73,21 @@ void appendWrappedLines(const FontRecord& font, std::string_view paragraph, int 
 }
 
 }  // namespace
+
+std::size_t endOfNumber(std::string_view text, std::size_t begin) {
+  // "#" fills the place of a number that does not fit.
+  constexpr std::string_view digits = "0123456789#";
+  constexpr std::string_view numberCharacters = "0123456789#.,:'";
+  const auto isDigitAt = [&](std::size_t index) { return index < text.size() && digits.find(text[index]) != digits.npos; };
+
+  const bool hasSign = begin == 0 && (text.starts_with('-') || text.starts_with('+'));
+  const std::size_t first = begin + hasSign;
+  if (!isDigitAt(first)) return begin;
+
+  std::size_t end = std::min(text.find_first_not_of(numberCharacters, first), text.size());
+  while (!isDigitAt(end - 1)) end--;
+  return end;
+}
 
 DrawnText::DrawnText(std::string_view source, unsigned format) : text(source) {
   const bool hasMnemonics = !(format & DT_NOPREFIX) && source.find('&') != source.npos;

@@ -2,6 +2,7 @@
 // Prepares a text for Dc::drawText by removing mnemonic marks and breaking it into lines. Font::calcRect uses the same code, so that
 // measuring and drawing always agree. `format` is a combination of DT_ flags.
 
+#include <cstddef>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -26,6 +27,10 @@ struct DrawnText {
   // `text` refers to this copy if anything had to be replaced.
   std::string storage_;
 };
+
+// Returns the end of the number or time that begins at `begin`, or `begin` if there is none. Its parts would read as two numbers. Only at
+// the start of the text can it have a sign, because "-" is a dash elsewhere.
+std::size_t endOfNumber(std::string_view text, std::size_t begin);
 
 struct TextLine {
   // A part of the original text, without the line break. Word wrapping also drops the blanks at its end.

@@ -28,7 +28,6 @@ constexpr Message oddPagesText = Message(5431);
 constexpr Message evenPagesText = Message(5432);
 constexpr Message printToFileTitle = Message(5433);
 constexpr Message noSuchPageText = Message(5434);
-constexpr Message unclearPagesText = Message(5435);
 constexpr Message printFileTypes = Message(5438);
 
 class PrintDialog : public VantileDialog {
@@ -82,10 +81,9 @@ class PrintDialog : public VantileDialog {
   // and those of a retrieve as needed only once it has all rows.
   bool hasChosenPages(VnInstance& vantile) const {
     const std::string text = chosenPages(vantile);
-    const vm::PageRange range(text, vm::PageRange::allPages);
-    if (!range.isMeaningful()) return refusePages(vantile, message(unclearPagesText, {text}));
+    if (const std::optional<std::string> error = pageRangeError(text)) return refusePages(vantile, *error);
 
-    const int chosen = range.lastBeginning();
+    const int chosen = vm::PageRange(text, vm::PageRange::allPages).lastBeginning();
     const std::optional<Printer> printer = printerOf(vantile);
     if (chosen <= 1 || !printer || liveDocumentOf(vantile) || hasRemainingRows(vantile)) return true;
 

@@ -240,8 +240,26 @@ std::string findUpdateTable(vm::Transaction& database, const ResultDescription& 
   const DbTableInfo& table = result.tables.front();
   if (!markKeys(fields, database.keyColumns(table.name, table.owner))) return {};
 
-  const std::string& owner = result.references.front().owner;
-  return qualifiedName(owner == database.userName() ? "" : owner, table.name);
+  // Whoever opens the definition may have a table of the same name, so an owner that the statement names is kept.
+  return qualifiedName(result.references.front().owner, table.name);
+}
+
+bool standsForText(const vm::StoredEditStyle& style) {
+  return style.flags & vm::StoredEditStyle::dropDownVantile || showsCodeTable(style);
+}
+
+void markCodes(const vm::Transaction& database, const ResultDescription& result, std::vector<Field>& fields) {
+  for (Field& field : fields) field.isCode = field.isIdentity || (field.editStyle && standsForText(*field.editStyle));
+
+  for (const DbTableInfo& table : result.tables) {
+    for (const auto& names : {database.keyColumns(table.name, table.owner), database.foreignKeyColumns(table)}) {
+      for (std::size_t i = 0; i < fields.size(); i++) {
+        const DbColumnInfo& column = result.columns[i];
+        const auto isThisColumn = [&](const std::string& name) { return mbcs::compareNoCase(name, column.name) == 0; };
+        if (!column.computed && column.tableName == table.name && std::ranges::any_of(names, isThisColumn)) fields[i].isCode = true;
+      }
+    }
+  }
 }
 
 std::optional<platform::LogFont> storedFont(const ResultDescription& result, DbTableInfo::Font which) {
@@ -274,6 +292,7 @@ FieldsOrError fieldsOf(vm::Transaction& database, const ResultDescription& resul
     for (std::size_t i = 0; i < fields.all.size(); i++) fields.all[i].isWritable = isWritable(result.columns[i]);
 
   fields.updateTable = findUpdateTable(database, result, fields.all, style);
+  if (style.presentation == Presentation::group) markCodes(database, result, fields.all);
   if (!style.isQuery) {
     fields.dataFont = storedFont(result, DbTableInfo::dataFont);
     fields.headingFont = storedFont(result, DbTableInfo::headingFont);

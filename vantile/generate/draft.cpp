@@ -36,11 +36,13 @@ MeasuredFont measuredFont(const LogFont& description, const Style& style) {
   inPixels.width = style.scale().toPixelsX(description.width);
   const platform::Font font(inPixels);
   const platform::TextMetrics& metrics = font.getTextMetrics();
+  constexpr std::string_view capitals = "ABCDEFGHIJKLMNOPQRSTUVWXYZ";
   return {
       .description = description,
       .font = font,
       .lineHeight = metrics.height + metrics.externalLeading,
       .averageWidth = metrics.aveCharWidth,
+      .capitalWidth = double(font.getTextExtent(capitals).cx) / double(capitals.size()),
       .points = platform::mulDiv(metrics.height - metrics.internalLeading, platform::pointsPerInch, platform::screenDevice().logPixelsY)};
 }
 
@@ -176,9 +178,15 @@ platform::Size Draft::sizeOf(std::string_view text, const MeasuredFont& font) co
 
 int Draft::rowHeight() const { return style.unitsY(columnFont.lineHeight + cellPaddingPixels); }
 
+int Draft::fullWidthOf(const Field& field) const {
+  double pixels = double(columnFont.averageWidth) * (field.characters > 0 ? field.characters : unknownLength);
+  if (areFieldsDescribed_ && field.type.type == VnValueType::character)
+    pixels = std::max(pixels, columnFont.capitalWidth * field.type.size + cellPaddingPixels);
+  return style.unitsX(long(std::min<double>(pixels, Scale::maxPixels)));
+}
+
 int Draft::widthOf(const Field& field) const {
-  const long characters = field.characters > 0 ? field.characters : unknownLength;
-  int natural = std::min(style.unitsX(std::min<long>(columnFont.averageWidth * characters, Scale::maxPixels)), style.maxColumnWidth);
+  int natural = std::min(fullWidthOf(field), style.maxColumnWidth);
   if (!areFieldsDescribed_) return field.width > 0 ? std::min(field.width, style.maxColumnWidth) : natural;
 
   if (field.isNumeric())

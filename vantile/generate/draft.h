@@ -37,6 +37,10 @@ struct MeasuredFont {
   platform::Font font{};
   int lineHeight = 0;
   int averageWidth = 0;
+
+  // The mean width of the letters from A to Z, which are wider than the average character.
+  double capitalWidth = 0;
+
   int points = 0;
 };
 
@@ -73,6 +77,9 @@ class Draft {
 
   // The height of a column object that has none of its own.
   int rowHeight() const;
+
+  // Returns the width at which the longest text of a column stands on a single line, even if a described one has capitals only.
+  int fullWidthOf(const Field& field) const;
 
   // A described number has room for the largest value of its column, unless a width is stored.
   int widthOf(const Field& field) const;

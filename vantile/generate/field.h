@@ -53,6 +53,9 @@ struct Field {
   bool isKey = false;
   bool isIdentity = false;
 
+  // The numbers identify something or stand for a text, so nobody adds them up. It is only known for a group report.
+  bool isCode = false;
+
   // How many digits the largest number has before and behind its decimal point.
   int wholeDigits = 0;
   int decimals = 0;

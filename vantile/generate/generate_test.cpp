@@ -13,6 +13,7 @@
 #include "hostapi/database/sqlname.h"
 #include "include/kqvne80.h"
 #include "platform/testing/seededruns.h"
+#include "vantile/rows/database/update.h"
 #include "vantile/rows/testing/employeefixture.h"
 
 namespace vn::generator {
@@ -162,6 +163,20 @@ TEST_F(Generator, LongTextsAreBrokenIntoLinesThatFitOnPaper) {
   }
 }
 
+TEST_F(Generator, ColumnsHaveRoomForCapitals) {
+  const std::string address = "MUELLER UND MEYERHOFFER MASCHINENBAUWERKE GMBH, AN DER ALTEN MUEHLE HINTER DEM GROSSEN WALD, WIEN";
+  const platform::Font font({.height = 13, .faceName = "MS Sans Serif"});
+  for (const int length : {3, 8, 20, 30, 36, 37, 50, 80, 95}) {
+    const std::string table = "addresses" + std::to_string(length);
+    runAndCommit("create table " + table + " (id int primary key, address varchar(" + std::to_string(length) + "))");
+    for (const std::string type : {"tabular", "grid", "form", "group"}) {
+      const auto addresses = makeVantile(generate("style(type=" + type + ") vantile(units=1) group(1)", "select * from " + table).syntax);
+      const auto* const column = cast<VnColumnObject>(addresses->findObject("address"));
+      EXPECT_GE(column->width.integer(), font.getTextExtent(address.substr(0, length)).cx) << type << length;
+    }
+  }
+}
+
 TEST_F(Generator, KeywordsActInTheirOrder) {
   struct Case {
     const char* style;
@@ -207,9 +222,11 @@ TEST_F(Generator, KeywordsActInTheirOrder) {
 TEST_F(Generator, OnlyPlainColumnsOfOneTableWithItsKeyUpdate) {
   runAndCommit("create table dept (code char(1) primary key)");
   runAndCommit("create procedure everybody as select * from emp");
-  for (const char* select :
-       {"select * from emp -- all\nwhere id > 0", "select e.id from dbo.emp e", "KQSELECT(TABLE(NAME='emp') COLUMN(NAME='emp.id'))"}) {
+  for (const char* select : {"select * from emp -- all\nwhere id > 0", "KQSELECT(TABLE(NAME='emp') COLUMN(NAME='emp.id'))"}) {
     EXPECT_PRED2(contains, generate("", select).syntax, "update=\"emp\" updatewhere=1");
+  }
+  for (const char* select : {"select e.id from dbo.emp e", "KQSELECT(TABLE(NAME='dbo.emp') COLUMN(NAME='dbo.emp.id'))"}) {
+    EXPECT_PRED2(contains, generate("", select).syntax, "update=\"dbo.emp\" updatewhere=1");
   }
   for (const char* select : {"select id from emp, dept", "select a.id from emp a, emp b", "select name from emp",
                              "select id, sal * 2 from emp", "select id, name as called from emp", "execute everybody"}) {
@@ -219,6 +236,24 @@ TEST_F(Generator, OnlyPlainColumnsOfOneTableWithItsKeyUpdate) {
   }
   EXPECT_FALSE(contains(generate("style(report=yes)").syntax, "update="));
   EXPECT_PRED2(contains, generate("", "1 exec everybody").syntax, "procedure=\"1 exec everybody\"");
+}
+
+TEST_F(Generator, AnotherUserChangesTheTableThatTheSelectNames) {
+  runAndCommit("exec sp_addlogin lena, 'pw' exec sp_adduser lena create table prices (id int primary key, price int) "
+               "insert prices values (1, 10) grant all on prices to lena grant create table to lena");
+  const Generated generated = generate("style(type=grid)", "select id, price from dbo.prices");
+
+  Transaction lena({.dbms = "MSS", .logId = "lena", .logPass = "pw", .database = "shop"});
+  ASSERT_TRUE(lena.connect()) << lena.message();
+  ASSERT_TRUE(lena.run("create table prices (id int primary key, price int) insert prices values (1, 10)") && lena.commit())
+      << lena.message();
+  const auto prices = makeConnectedVantile(generated.syntax);
+  connectionOf(*prices).ownerTransaction = &lena;
+  ASSERT_EQ(retrievalOf(*prices).start({}, /*yields=*/false), 1) << log;
+  storeItem(*prices, 0, 2, 99.0);
+  ASSERT_EQ(updateDatabase(*prices), VN_OK) << log;
+  ASSERT_TRUE(lena.commit());
+  EXPECT_EQ(query("select price from dbo.prices") + query("select price from lena.prices"), "99 10 ");
 }
 
 // Makes the driver say that the server computes the salaries.
@@ -365,6 +400,25 @@ TEST_F(Generator, GroupReportsAddUpNumbersButNoCodes) {
   const Generated report = generate("style(type=group) group(1)", "select dept, id, sal from emp");
   EXPECT_PRED2(contains, report.syntax, "sum(sal for ");
   EXPECT_FALSE(contains(report.syntax, "sum(id for "));
+
+  // Neither are keys, references, the numbers that the server gives, and the values of a drop-down Vantile.
+  storeAttributes(
+      "create table sales (counter int identity, year int, number int, seller int references emp, shop int, pieces int, amount money, "
+      "primary key (year, number)) "
+      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('shops', 0, 0, 'd_shops', 16) "
+      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('shops', 0, 1, 'name', 0) "
+      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('shops', 0, 2, 'id', 0) "
+      "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_edit) values ('sales', 'dbo', 'shop', 'shops')");
+  const auto sumsOf = [&](const std::string& select) {
+    const std::string syntax = generate("style(type=group) group(1)", select).syntax;
+    const std::regex sum("sum\\((\\w+) for all");
+    std::string names;
+    for (std::sregex_iterator match(syntax.begin(), syntax.end(), sum), end; match != end; ++match) names += match->str(1) + " ";
+    return names;
+  };
+  EXPECT_EQ(sumsOf("select pieces p, * from sales"), "pieces amount ");
+  EXPECT_EQ(sumsOf("select shop, counter, year, number, seller, pieces, amount from sales"), "pieces amount ");
+  EXPECT_EQ(sumsOf("select dept, emp.id, s.number, s.seller, sal, s.amount from emp, sales s"), "emp_sal sales_amount ");
 }
 
 TEST_F(Generator, ColumnsHaveRoomForStoredFormatsAndTheTextsOfCodes) {

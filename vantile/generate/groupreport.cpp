@@ -4,7 +4,6 @@
 #include <string>
 
 #include "platform/draw/device.h"
-#include "vantile/generate/editstyles.h"
 #include "vantile/generate/layouts.h"
 #include "vantile/generate/longtexts.h"
 #include "vantile/generate/looks.h"
@@ -46,11 +45,7 @@ class GroupReport {
   int headerMargins() const { return style_.headerTopMargin + style_.headerBottomMargin; }
   bool isGrouped(const Field& field) const { return std::ranges::count(style_.groupColumns, &field - fields_.all.data() + 1) > 0; }
 
-  // Codes are numbers that nobody adds up.
-  bool hasSums(const Field& field) const {
-    const bool isCode = field.editStyle && showsCodeTable(*field.editStyle);
-    return field.isNumeric() && !isCode && !isGrouped(field) && !field.isComputedField();
-  }
+  bool hasSums(const Field& field) const { return field.isNumeric() && !field.isCode && !isGrouped(field) && !field.isComputedField(); }
 
   static std::optional<int> headingAlignmentOf(const Field& field) {
     return field.isNumeric() ? std::optional(field.alignment) : std::nullopt;

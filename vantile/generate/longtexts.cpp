@@ -25,14 +25,9 @@ bool canBreak(const Field& field) {
   return field.type.type == VnValueType::character && isPlainText && !field.isBitmap;
 }
 
-// The width at which the longest text stands on a single line.
-int fullWidthOf(const Draft& draft, const Field& field) {
-  return draft.style.unitsX(std::min<long>(long(draft.columnFont.averageWidth) * field.characters, Scale::maxPixels));
-}
-
 // The width of the column together with its heading, and in a group report with its sums.
 int widthWithTexts(const Draft& draft, const Field& field) {
-  const bool hasSums = draft.style.presentation == Presentation::group && field.isNumeric();
+  const bool hasSums = draft.style.presentation == Presentation::group && field.isNumeric() && !field.isCode;
   return std::max({draft.widthOf(field), draft.textWidth(field.heading), hasSums ? draft.widthOfTotal(field) : 0});
 }
 
@@ -53,7 +48,7 @@ void breakLongTexts(const Draft& draft, Fields& fields) {
   };
 
   for (Field& field : fields.all) {
-    field.breaksLines = canBreak(field) && std::max(fullWidthOf(draft, field), field.width) > sheetWidth;
+    field.breaksLines = canBreak(field) && std::max(draft.fullWidthOf(field), field.width) > sheetWidth;
     const bool isShared = field.breaksLines && (field.width == 0 || field.width > sheetWidth);
     if (isShared) field.width = sheetWidth / mostLongTextsOnSheet;
 
@@ -71,7 +66,7 @@ void writeGrowingHeight(Draft& draft, const Fields& fields) {
 
 int heightOfLongText(const Draft& draft, const Field& field) {
   constexpr int mostLines = 8;
-  const int lines = std::clamp(1 + fullWidthOf(draft, field) / std::max(field.width, 1), 1, mostLines);
+  const int lines = std::clamp(1 + draft.fullWidthOf(field) / std::max(field.width, 1), 1, mostLines);
   return draft.rowHeight() * lines;
 }
 

@@ -188,6 +188,45 @@ TEST(GraphLayout, NamesAreTurnedOnlyInPicturesThatAreTooNarrowForThem) {
   EXPECT_FALSE(isUpright({1200, 400}));
 }
 
+Graph graphOfOffices(int type, int seriesCount) {
+  Graph graph = graphOfValues(type, std::vector<std::vector<double>>(std::size_t(seriesCount), {5, 7, 3, 9}));
+  graph.categories = {"Customer Relationship Management, Northern Territories", "Human Resources and Organisation of the Mainland",
+                      "Legal Affairs, Patents and Trademarks for the Islands", "Accounting and Central Administration Abroad"};
+  return graph;
+}
+
+// The points of the first and of the last category are at the ends of the axis, and their names are centered there.
+TEST(GraphLayout, NamesAtTheEndsOfAnAxisStayInThePicture) {
+  for (const int type : {BGR_LINE, BGR_AREA}) {
+    for (const std::size_t count : {2, 3, 4}) {
+      for (const bool hasLegend : {false, true}) {
+        Graph graph = graphOfOffices(type, 2);
+        graph.legendPosition = hasLegend ? BGR_LEGEND_RIGHT : BGR_LEGEND_NONE;
+        graph.categories.resize(count);
+        for (Series& series : graph.series) series.items.resize(count);
+        const Layout layout = pictureOf(graph).layout;
+        const Size name = layout.labelExtents[BGR_CATEGORY_AXIS];
+        EXPECT_GT(name.cx, name.cy / 2) << "The names need not be turned.";
+        EXPECT_GE(layout.plot.left - name.cx / 2, 0) << type << " " << count;
+        EXPECT_LE(layout.plot.right + name.cx / 2, hasLegend ? layout.legend.left : pictureSize.cx) << type << " " << count;
+      }
+    }
+  }
+}
+
+TEST(GraphLayout, LongNamesLeaveThePlotASixthOfThePicture) {
+  for (const Size size : {pictureSize, Size{300, 200}, Size{900, 300}, Size{400, 600}}) {
+    for (const int type : {BGR_COLUMN, BGR_LINE}) {
+      Graph graph = graphOfOffices(type, 4);
+      graph.title = "Expenses of all offices";
+      graph.legendPosition = BGR_LEGEND_BOTTOM;
+      for (std::size_t i = 0; i < graph.series.size(); i++)
+        graph.series[i].name = "Expenses of an office with a long name in year " + std::to_string(i);
+      EXPECT_GE(pictureOf(graph, size).layout.plot.height(), size.cy / 6) << type << " " << size.cx;
+    }
+  }
+}
+
 TEST(GraphLayout, NumbersThatAreLeftOutTakeNoRoom) {
   Graph graph = graphOfValues(BGR_COLUMN, {{2e12}});
   TextFormat& format = graph.texts[BGR_TEXT_VALUE_LABELS];

@@ -20,6 +20,7 @@
 #include "vantile/rows/giventext.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
+#include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/rows/truncate.h"
@@ -265,9 +266,10 @@ int vnSetItemText(VnWindow window, int row, int column, const char* text) {
 
     std::optional<std::string> value;
     if (text) value = isInQueryMode(vantile) ? text : valueForDisplayedText(vantile, column, text);
+    const TrackedRow trackedRow(*viewOf(vantile).displayedRows(), row - 1);
     const ValidatedText validated = validateText(vantile, readGivenText(vantile, row, column, std::move(value)), row - 1, column, nullptr);
     if (validated.outcome == ValidatedText::rejected) return VNE_BADTYPE;
-    if (validated.outcome == ValidatedText::changed) storeItem(vantile, row - 1, column, validated.value);
+    if (validated.outcome == ValidatedText::changed) storeItem(vantile, trackedRow, column, validated.value);
     return VN_DONE;
   });
 }

@@ -42,6 +42,9 @@ VnMetafilePict* vnMetaFile(VnWindow window, VnParam, int width, int height) {
 char* vnGetExceedPageMessage(VnWindow window) {
   std::optional<std::string> problem;
   withVantile(window, [&](VnInstance& vantile) {
+    problem = pageRangeError(vantile.print.pageRange);
+    if (problem) return;
+
     const auto printer = printerOf(vantile);
     const DevMode paper = paperSettings(vantile);
     if (printer) problem = paperSizeError(*printer, paper);

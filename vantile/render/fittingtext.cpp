@@ -57,19 +57,6 @@ bool hasEndlessWord(std::string_view text) {
   return false;
 }
 
-bool isLetter(char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || static_cast<unsigned char>(c) >= 0x80; }
-
-// Whether the text has a number, a date or a code of digits that is too wide for a line. Its parts would read as several.
-bool hasTooWideNumber(std::string_view text, const TextSpace& space) {
-  for (std::size_t end = 0; end < text.size();) {
-    const std::size_t begin = std::min(text.find_first_not_of(blanks, end), text.size());
-    end = std::min(text.find_first_of(blanks, begin), text.size());
-    const std::string_view word = text.substr(begin, end - begin);
-    if (contains(word, digits) && std::ranges::none_of(word, isLetter) && !fitsOnOneLine(space, word)) return true;
-  }
-  return false;
-}
-
 }  // namespace
 
 FormattedText fittingDisplayText(const VnObject& object, const TextSpace& space, Evaluation& evaluation) {
@@ -94,8 +81,10 @@ unsigned wordSplittingFlag(const FormattedText& text, const TextSpace& space) {
   // A word without digits can be read although a part of its last letter is missing.
   const int tolerance = contains(text.text, digits) ? 0 : space.font.getCharWidth()['0'] / 4;
   const int longestWord = space.font.calcRect(text.text, /*width=*/1, space.flags).cx;
-  if (longestWord <= space.area.width() + tolerance || hasTooWideNumber(text.text, space)) return 0;
-  return vm::fitsWrapped({space.font, space.area, space.flags | DT_EDITCONTROL}, text.text) ? DT_EDITCONTROL : 0;
+  if (longestWord <= space.area.width() + tolerance) return 0;
+
+  const TextSpace dividing{space.font, space.area, space.flags | DT_EDITCONTROL};
+  return fitsWrapped(dividing, fittingText(text.text, dividing)) ? DT_EDITCONTROL : 0;
 }
 
 bool mayOverflow(const VnInstance& vantile, const VnObject& object, const Appearance& appearance, const Scale& scale) {

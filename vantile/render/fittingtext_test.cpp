@@ -6,6 +6,8 @@
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
+#include <set>
+#include <sstream>
 #include <string>
 
 #include "hostapi/testing/userlocale.h"
@@ -22,7 +24,7 @@ namespace {
 
 // What a person reads in the first row of a Vantile with a single object, in a window or on paper.
 std::string readText(VnInstance& vantile, Target::Mode mode) {
-  constexpr Size size{3000, 400};
+  constexpr Size size{3000, 2000};
   constexpr int paperResolution = 300;
   Target target = windowlessScreenTarget(vantile, size);
   if (mode == Target::paper) {
@@ -230,8 +232,53 @@ TEST(FittingText, WordsThatAreTooWideAreBroken) {
       // A number stays in one piece.
       {"'Schraube-M8-1440'", "height='50'", "Schraube-\nM8-1440"},
       {"'2025-12-27'", "height='16' height.autosize=yes", "########"},
+
+      // A number that is too wide for a line does not keep the words beside it from being divided, and is not divided itself.
+      {"'Bartholomew 1,234,567.00'", "height='16' height.autosize=yes", "Bartholom\new\n########"},
+      {"'Paid 1,234,567.00 Donaudampfschifffahrtsgesellschaft'", "height='16' height.autosize=yes",
+       "Paid\n########\nDonauda\nmpfschifff\nahrtsgesel\nlschaft"},
+      {"'EUR1,234.50'", "height='16' height.autosize=yes", "########"},
   };
   for (const auto& [value, keywords, shown] : cases) EXPECT_EQ(readCell("char(99)", value, 60, keywords), shown) << value << keywords;
+}
+
+// Every letter is there, and each amount is whole on one line or replaced.
+TEST(FittingText, GrowingCellsLoseNoWordAndDivideNoAmount) {
+  long wholeAmounts = 0;
+  long placeholders = 0;
+  forEachSeed(150, [&](RandomSource& random) {
+    std::string source;
+    std::string letters;
+    std::multiset<std::string> amounts;
+    for (int count = random.between(1, 5); count > 0; count--) {
+      const std::string word(std::size_t(random.between(1, random.oneIn(4) ? 40 : 12)), char('a' + count));
+      const std::string amount = amountText(random.between(-200'000'000, 200'000'000) / long(std::pow(10, random.between(0, 7))));
+      const bool isAmount = random.oneIn(2);
+      source += (source.empty() ? "" : " ") + (isAmount ? amount : word);
+      if (isAmount) amounts.insert(amount);
+      if (!isAmount) letters += word;
+    }
+
+    const int width = random.between(20, 120);
+    const std::string look = "height='16' height.autosize=yes alignment='" + std::to_string(random.between(0, 2)) + "' border='" +
+                             std::to_string(random.oneIn(2) ? 2 : 0) + "'";
+    const std::string shown = readCell("char(250)", "'" + source + "'", width, look, random.oneIn(2) ? Target::screen : Target::paper);
+    std::istringstream words(shown);
+    std::string shownLetters;
+    for (std::string word; words >> word;) {
+      if (isPlaceholder(word)) {
+        placeholders++;
+      } else if (word.find_first_of("0123456789") == word.npos) {
+        shownLetters += word;
+      } else {
+        EXPECT_TRUE(amounts.contains(word)) << word << " in " << shown << ", width " << width << ", " << look;
+        wholeAmounts++;
+      }
+    }
+    EXPECT_EQ(shownLetters, letters) << shown << ", width " << width << ", " << look;
+  });
+  EXPECT_GT(wholeAmounts, 50);
+  EXPECT_GT(placeholders, 30);
 }
 
 }  // namespace

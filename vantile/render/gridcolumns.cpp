@@ -6,6 +6,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/record/lengths.h"
 #include "vantile/record/lifetime.h"
+#include "vantile/render/upperheadings.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -14,16 +15,76 @@ namespace {
 
 bool hasComputedWidth(const GridTable::Entry& entry) { return entry.column->width && entry.column->width->expression; }
 
-// Returns where a column starts that would otherwise start at `x`. It moves to the next sheet if it would cross the edge of this one.
-int leftEdgeOnSheets(int x, int width, int gap, int sheetWidth) {
-  const int sheetLeft = (x - gap) / sheetWidth * sheetWidth;
-  if (x + width <= sheetLeft + sheetWidth) return x;
+// Places columns side by side, on whole sheets if the target has any.
+class ColumnPlacer {
+ public:
+  ColumnPlacer(const VnInstance& vantile, const Target& target, std::vector<GridColumn>& columns)
+      : columns_(columns),
+        start_(target.start.x),
+        gap_(gapBetweenColumns(target.scale)),
+        sheetWidth_(target.hasSheets() ? target.page.cx : 0) {
+    if (sheetWidth_ > 0 && vantile.headers.size() > 1) headings_ = upperHeadingsOf(vantile, target);
+  }
+
+  void placeAll() {
+    int x = gap_;
+    auto firstOnSheet = std::size_t(std::ranges::find_if(columns_, &GridColumn::takesUpSpace) - columns_.begin());
+    for (std::size_t index = 0; index < columns_.size(); index++) {
+      GridColumn& column = columns_[index];
+      column.left = x;
+      if (!column.takesUpSpace()) continue;
+
+      if (sheetWidth_ > 0 && !fitsOnSheet(x, column.width)) {
+        // Columns before this one go with it if a heading over them would be cut at the edge.
+        index = firstOfNextSheet(firstOnSheet, index);
+        firstOnSheet = index;
+        columns_[index].left = leftEdgeOnNextSheet(columns_[index].left, columns_[index].width);
+      }
+      x = std::min(columns_[index].right() + gap_, Scale::maxPixels);
+    }
+  }
+
+ private:
+  int sheetLeftOf(int x) const { return (start_ + x - gap_) / sheetWidth_ * sheetWidth_ - start_; }
+  bool fitsOnSheet(int x, int width) const { return x + width <= sheetLeftOf(x) + sheetWidth_; }
 
   // A column that fits a sheet only without the gap before it gives up that gap.
-  const int indent = width <= sheetWidth ? std::min(gap, sheetWidth - width) : gap;
-  const bool isFirstOnSheet = x == sheetLeft + gap;
-  return sheetLeft + (isFirstOnSheet ? 0 : sheetWidth) + indent;
-}
+  int leftEdgeOnNextSheet(int x, int width) const {
+    const int indent = width <= sheetWidth_ ? std::min(gap_, sheetWidth_ - width) : gap_;
+    const bool isFirstOnSheet = x == sheetLeftOf(x) + gap_;
+    return sheetLeftOf(x) + (isFirstOnSheet ? 0 : sheetWidth_) + indent;
+  }
+
+  int widthOf(std::size_t begin, std::size_t end) const {
+    int width = -gap_;
+    for (; begin < end; begin++) width += columns_[begin].takesUpSpace() ? columns_[begin].width + gap_ : 0;
+    return width;
+  }
+
+  // Whether the headings that continue on the next sheet stand whole over their columns on both, if that sheet begins at `index`.
+  bool leavesSpaceForHeadings(std::size_t firstOnSheet, std::size_t index) const {
+    return std::ranges::all_of(headings_, [&](const UpperHeading& heading) {
+      if (heading.begin >= index || heading.end <= index) return true;
+      const int needed = std::min(heading.textWidth, widthOf(heading.begin, heading.end));
+      return widthOf(std::max(heading.begin, firstOnSheet), index) >= needed && widthOf(index, heading.end) >= needed;
+    });
+  }
+
+  // Returns `index`, or a column before it for the sake of a heading, if that leaves no more than half of the sheet empty.
+  std::size_t firstOfNextSheet(std::size_t firstOnSheet, std::size_t index) const {
+    const int middle = sheetLeftOf(columns_[index].left) + sheetWidth_ / 2;
+    for (std::size_t first = index; first > firstOnSheet && columns_[first].left >= middle; first--) {
+      if (columns_[first].takesUpSpace() && leavesSpaceForHeadings(firstOnSheet, first)) return first;
+    }
+    return index;
+  }
+
+  std::vector<GridColumn>& columns_;
+  std::vector<UpperHeading> headings_;
+  const int start_;
+  const int gap_;
+  const int sheetWidth_;
+};
 
 }  // namespace
 
@@ -33,24 +94,15 @@ std::vector<GridColumn> gridColumnsOf(const VnInstance& vantile, const Target& t
   const GridTable* const table = gridTableOf(vantile);
   if (!table) return {};
 
-  const int gap = gapBetweenColumns(target.scale);
-  const int sheetWidth = target.hasSheets() ? target.page.cx : 0;
   std::vector<GridColumn> columns;
   columns.reserve(table->entries().size());
-
-  int x = gap;
   for (const GridTable::Entry& entry : table->entries()) {
-    GridColumn column{.object = entry.column,
-                      .left = x,
-                      .width = std::max(target.scale.toPixelsX(entry.column->width.integer()), 0),
-                      .isHidden = columns.size() >= table->visibleCount(),
-                      .members = entry.members};
-    if (column.takesUpSpace()) {
-      if (sheetWidth > 0) column.left = leftEdgeOnSheets(target.start.x + x, column.width, gap, sheetWidth) - target.start.x;
-      x = std::min(column.right() + gap, Scale::maxPixels);
-    }
-    columns.push_back(column);
+    columns.push_back({.object = entry.column,
+                       .width = std::max(target.scale.toPixelsX(entry.column->width.integer()), 0),
+                       .isHidden = columns.size() >= table->visibleCount(),
+                       .members = entry.members});
   }
+  ColumnPlacer(vantile, target, columns).placeAll();
   return columns;
 }
 

@@ -52,8 +52,9 @@ int heightOfText(const VnObject& object, const Appearance& appearance, const Sca
 
   unsigned flags = DT_WORDBREAK | DT_NOPREFIX | alignmentFlag(appearance.alignment);
   if (mayOverflow(evaluation.vantile(), object, appearance, scale)) flags |= DT_NOCLIP;
-  flags |= wordSplittingFlag(value, {appearance.font, {0, 0, width, Scale::maxPixels}, flags});
-  return appearance.font.calcRect(text, width, flags).cy;
+  const Rect endless{0, 0, width, Scale::maxPixels};
+  flags |= wordSplittingFlag(value, {appearance.font, endless, flags});
+  return appearance.font.calcRect(fittingText(text, {appearance.font, endless, flags}), width, flags).cy;
 }
 
 std::optional<NestedRows> nestedRowsAt(const VnReport& report, const Evaluation& evaluation) {

@@ -19,6 +19,7 @@
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/render/repeatedvalues.h"
 #include "vantile/render/strips.h"
+#include "vantile/render/upperheadings.h"
 
 namespace vn {
 
@@ -96,6 +97,7 @@ void BandPainter::paintBand(const PlacedBand& placed, const Rect& bounds) {
   Rect visible = placed.rect.intersectRect(bounds);
   if (visible.isRectEmpty()) return;
   context_.bandArea = visible;
+  visible = withSpaceForBorders(visible, context_.target);
   visible.top -= borderOverhang;
   if (!context_.dirtyRegion.rectInRegion(visible)) return;
 
@@ -196,16 +198,18 @@ std::optional<Rect> BandPainter::headingOnSheet(const PlacedBand& placed, const 
 
   const int sheetLeft = context_.target.margins.left;
   const int origin = placed.rect.left - geometry_.viewport().scrollX;
-  const int end = object.x.integer() + object.width.integer();
+  const auto rightOf = [](const VnObject& heading) { return heading.x.integer() + heading.width.integer(); };
+  const int end = rightOf(object);
   const auto isUnderNextHeading = [&](int x) {
-    return std::ranges::any_of(placed.band->objects,
-                               [&](const auto& other) { return other->x.integer() >= end && other->x.integer() <= x; });
+    return std::ranges::any_of(placed.band->objects, [&](const auto& other) {
+      return other->x.integer() > object.x.integer() && other->x.integer() <= x && rightOf(*other) > end;
+    });
   };
   std::optional<Rect> onSheet;
   int nextHeading = sheetLeft + context_.target.page.cx;
   bool coversSheets = false;
   for (const GridColumn& column : gridColumnsOf(vantile_, context_.target)) {
-    const int x = column.object->x.integer();
+    const int x = middleOfColumn(*column.object);
     if (!column.takesUpSpace() || x < object.x.integer()) continue;
 
     const int left = origin + column.left;
@@ -324,6 +328,16 @@ void BandPainter::paintObject(const PlacedBand& placed, const VnObject& object, 
 }
 
 }  // namespace
+
+Rect withSpaceForBorders(Rect area, const Target& target) {
+  if (!target.hasSheets()) return area;
+
+  // A nested report is cut off at its right edge, where the next object of its parent may begin.
+  const int width = borderWidths(resizeBorder, target.scale).left;
+  area.left -= width;
+  if (!target.isNested) area.right += width;
+  return area;
+}
 
 void paintBands(PaintContext& context, const Layout& layout, const Viewport& viewport) {
   const PageGeometry geometry(context.vantile, context.view, context.target, layout, viewport);

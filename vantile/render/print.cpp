@@ -190,6 +190,11 @@ int reportPrintFailure(VnInstance& vantile, PrintDialogs dialogs, const std::str
 }  // namespace
 
 std::optional<DevMode> settingsForJob(VnInstance& vantile, const Printer& printer, PrintDialogs dialogs) {
+  if (const std::optional<std::string> error = pageRangeError(vantile.print.pageRange)) {
+    reportPrintFailure(vantile, dialogs, *error);
+    return std::nullopt;
+  }
+
   constexpr int askedOrientation = 3;
   const DevMode mode = paperSettings(vantile);
   const bool prompts = vantile.print.prompt || vantile.print.orientation == askedOrientation;
@@ -240,7 +245,7 @@ int printJob(VnInstance& vantile, PrintDialogs dialogs) {
 }
 
 int printInto(VnInstance& vantile, PrinterDc& document) {
-  if (isPrinting(vantile)) return VNE_FAILED;
+  if (isPrinting(vantile) || pageRangeError(vantile.print.pageRange)) return VNE_FAILED;
 
   loadNestedReports(vantile, paperTarget(vantile, document.device()));
   auto job = std::make_shared<Job>(vantile, document);

@@ -11,18 +11,22 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <map>
 #include <memory>
 #include <set>
 #include <span>
 #include <sstream>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "include/kqvne80.h"
 #include "platform/controls/controls.h"
+#include "platform/draw/bitmap.h"
 #include "platform/testing/seededruns.h"
 #include "platform/window/testing/messagelog.h"
 #include "vantile/render/printersettings.h"
+#include "vantile/render/sheets.h"
 #include "vantile/render/testing/printedwords.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/testing/fixtures.h"
@@ -106,6 +110,15 @@ TEST_F(PrintJob, PrintsRequestedPagesAndCopies) {
   const std::string oneCopy = "12 13 14 15 16 17 18 19 20 21 22 | 56 57 58 59 60 61 62 63 64 65 66 | ";
   EXPECT_EQ(print(*vantile), oneCopy + oneCopy);
   EXPECT_EQ(owner->log, "PRINTSTART(10) PRINTPAGE(2,1) PRINTPAGE(6,1) PRINTPAGE(2,2) PRINTPAGE(6,2) PRINTEND(4)");
+}
+
+TEST_F(PrintJob, OpenRangesReachTheFirstAndTheLastPage) {
+  const struct {
+    const char* pages;
+    const char* sheets;
+  } cases[] = {{"3-", "3 | 4 | "}, {"-2", "1 | 2 | "}, {"-1,4-", "1 | 4 | "}, {"3-x", "failed"}, {"all", "failed"}, {"4-3", "failed"}};
+  for (const auto& [pages, sheets] : cases)
+    EXPECT_EQ(print(*makeReport(4, "print.page.range='" + std::string(pages) + "'", "detail(height=8000)")), sheets) << pages;
 }
 
 TEST_F(PrintJob, LosesNothingThatExceedsThePaper) {
@@ -232,6 +245,80 @@ TEST_F(PrintJob, AHeadingOverSeveralColumnsIsWholeOnEachSheet) {
                                       column("b", 6000, 900) + column("c", 7000, 900) + column("d", 8000, 900) +
                                       heading("2024202520262027", 900, 5700) + heading("Others", 8000, 900));
   EXPECT_EQ(print(*vantile), "2024202520262027 1 a | 2024202520262027 Others b d c | ");
+}
+
+// A group of columns is divided only where both of its parts have space for the heading.
+TEST_F(PrintJob, NoHeadingOverSeveralColumnsIsCutAtTheEdgeOfASheet) {
+  forEachSeed(40, [&](RandomSource& random) {
+    const int sheetWidth = random.oneIn(2) ? 6500 : 9000;
+    std::string objects;
+    std::vector<int> columnCounts;
+    int x = 825;
+    for (char group = 'a'; x < 20000; group++) {
+      const int left = x;
+      columnCounts.push_back(random.between(1, 6));
+      for (int column = 0; column < columnCounts.back(); column++) {
+        const int width = random.between(400, 1500);
+        objects += " compute(band=detail expression=\"'" + std::string(1, group) + std::to_string(column) + "'\" x='" + std::to_string(x) +
+                   "' y='0' height='200' width='" + std::to_string(width) + "' font.face='Arial' font.height='-8')";
+        x += width + 25;
+      }
+
+      // No letter is wider than 100.
+      const std::string heading(std::size_t(random.between(2, std::min((x - left) / 100, 15))), group);
+      objects += " text(band=header[1] text='" + heading + "' x='" + std::to_string(left) + "' y='0' height='200' width='" +
+                 std::to_string(x - left - 25) + "' font.face='Arial' font.height='-8')";
+    }
+    const std::string paper = sheetWidth == 6500 ? "print.orientation=2" : "print.orientation=1";
+    const auto vantile = makeReport(1, "processing=1 print.paper.size=1 " + paper,
+                                    "header[1](height=250) header[2](height=250) detail(height=250)" + objects);
+    ASSERT_EQ(printJob(*vantile, PrintDialogs::suppressed), VN_OK);
+
+    std::map<std::pair<int, char>, Rect> headings;
+    std::set<std::pair<int, char>> groups;
+    std::vector<int> printedColumns(columnCounts.size());
+    for (const PrintedWord& word : wordsOfDocument(pdfPath)) {
+      EXPECT_LE(word.rect.right, sheetWidth + 2) << word.text << " on sheet " << word.sheet;
+      const char group = word.text[0];
+      if (group < 'a') continue;
+      if (word.text.size() == 2 && word.text[1] < 'a') {
+        groups.insert({word.sheet, group});
+        printedColumns[std::size_t(group - 'a')]++;
+      } else {
+        EXPECT_TRUE(headings.try_emplace({word.sheet, group}, word.rect).second) << word.text;
+      }
+    }
+    EXPECT_EQ(printedColumns, columnCounts);
+    for (const auto& place : groups) EXPECT_TRUE(headings.contains(place)) << place.second << " on sheet " << place.first;
+    for (auto next = headings.begin(); next != headings.end();) {
+      const auto heading = next++;
+      if (next == headings.end() || next->first.first != heading->first.first) continue;
+      EXPECT_LE(heading->second.right, next->second.left) << heading->first.second << " on sheet " << heading->first.first;
+    }
+  });
+}
+
+// The line lies outside the field, and so in the margin.
+TEST_F(PrintJob, FieldsAtTheEdgesOfTheSheetHaveWholeBorders) {
+  const auto field = [](int x, int y) {
+    return " text(band=detail text='' border='2' x='" + std::to_string(x) + "' y='" + std::to_string(y) + "' width='1000' height='500')";
+  };
+  const auto vantile = makeReport(1, "", "detail(height=2000)" + field(0, 500) + field(5500, 500));
+  const Device paper = printerOf(*vantile)->deviceFor(paperSettings(*vantile));
+  const Sheets sheets(*vantile, paper, Target::paper);
+  Bitmap picture(paper.horzRes, paper.vertRes);
+  Dc dc(picture);
+  dc.fillRect({0, 0, paper.horzRes, paper.vertRes}, 0xFFFFFF);
+  sheets.paint(dc, {}, Rect{0, 0, paper.horzRes, paper.vertRes});
+
+  std::string lines;
+  const int y = sheets.target().margins.top + sheets.target().scale.toPixelsY(750);
+  for (int x = 0; x < paper.horzRes; x++) {
+    if (picture.getPixel({x, y}) != 0xFFFFFF) lines += std::to_string(x - sheets.target().margins.left) + " ";
+  }
+  const int width = sheets.target().page.cx;
+  EXPECT_EQ(lines, "-1 " + std::to_string(sheets.target().scale.toPixelsX(1000)) + " " +
+                       std::to_string(sheets.target().scale.toPixelsX(5500) - 1) + " " + std::to_string(width) + " ");
 }
 
 TEST_F(PrintJob, TextThatIsTooLongEndsWithAWholeLine) {

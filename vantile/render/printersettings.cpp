@@ -5,6 +5,7 @@
 #include <iterator>
 #include <string>
 
+#include "hostapi/pagerange.h"
 #include "mbcs/mbcs.h"
 #include "vantile/record/messages.h"
 #include "vantile/render/labels.h"
@@ -14,6 +15,8 @@ namespace vn {
 using namespace platform;
 
 namespace {
+
+constexpr Message unclearPagesText = Message(5435);
 
 struct ChosenPrinter {
   std::string device;
@@ -86,6 +89,11 @@ std::optional<std::string> paperSizeError(const Printer& printer, const DevMode&
   const bool isKnown = !settings.paperSize || *settings.paperSize >= DMPAPER_USER || std::ranges::any_of(printer.papers(), hasWantedSize);
   if (isKnown) return std::nullopt;
   return message(Message::unknownPaperSize, {long(*settings.paperSize)});
+}
+
+std::optional<std::string> pageRangeError(const std::string& pages) {
+  if (vm::PageRange(pages, vm::PageRange::allPages).isMeaningful()) return std::nullopt;
+  return message(unclearPagesText, {pages});
 }
 
 }  // namespace vn

@@ -179,7 +179,7 @@ void Sheets::paint(Dc& dc, Sheet sheet, const Region& dirtyRegion, const SheetHi
                          .isButtonDown = highlights.isButtonDown,
                          .selectedCells = highlights.selectedCells,
                          .hasContent = hasContent};
-    context.dirtyRegion &= Region(viewport.deviceRect);
+    context.dirtyRegion &= Region(withSpaceForBorders(viewport.deviceRect, target_));
     paintBands(context, *rows, viewport);
   }
 }

@@ -266,7 +266,14 @@ class StripDivision {
     return contents.size() == 1 ? contents.front() : item.frame;
   }
 
-  // A heading, a total or a shape goes with the column of the detail band that is above or below most of it.
+  // Whether one of the two lists contains the other. Lists that are only above each other on the page have nothing in common.
+  static bool isPartOfSameList(const Item& item, const Item& other) {
+    const std::size_t depth = std::min(item.reports.size(), other.reports.size());
+    return std::equal(item.reports.begin(), item.reports.begin() + std::ptrdiff_t(depth), other.reports.begin());
+  }
+
+  // A heading, a total or a shape goes with the column of the detail band that is above or below most of it. A column of its own list comes
+  // before those of the lists around it and inside it.
   std::vector<Unit> makeUnits(std::span<Item* const> items) const {
     const auto isColumn = [](const Item& item) { return item.object->band->kind == VnBand::detail && showsText(*item.object); };
     const bool isDivided = std::ranges::any_of(items, [&](const Item* item) { return !isWithin(item->frame, 0, sheetWidth_); });
@@ -287,8 +294,14 @@ class StripDivision {
         const int overlap = std::min(extent.right, column.right) - std::max(extent.left, column.left);
         return 2 * overlap > extent.width() && unite(extent, column).width() <= sheetWidth_;
       };
+      const auto findColumn = [&](auto isCandidate) {
+        std::size_t column = 0;
+        while (column < columns.size() && !(isBeside(columns[column]) && isCandidate(*units[column].items.front()))) column++;
+        return column;
+      };
       const bool canJoin = showsText(*item->object) || isShape(*item->object);
-      const auto column = std::size_t(std::ranges::find_if(columns, isBeside) - columns.begin());
+      std::size_t column = findColumn([&](const Item& other) { return other.reports == item->reports; });
+      if (column == columns.size()) column = findColumn([&](const Item& other) { return isPartOfSameList(*item, other); });
       if (canJoin && column < columns.size() && unite(units[column].frame, extent).width() <= sheetWidth_) {
         units[column].frame = unite(units[column].frame, extent);
         units[column].items.push_back(item);

@@ -1,31 +1,49 @@
 #include "vantile/rows/initialvalues.h"
 
+#include <algorithm>
 #include <cstddef>
+#include <optional>
 #include <string>
 #include <string_view>
 
 #include "hostapi/formats/datetime.h"
+#include "hostapi/formats/displayformat.h"
 #include "hostapi/text.h"
 #include "vantile/record/columns.h"
+#include "vantile/rows/dateformat.h"
 #include "vantile/rows/textvalue.h"
 
 namespace vn {
 
 namespace {
 
-VnDateTime todayAs(VnValueType type) {
+VnDateTime withoutHiddenTime(VnDateTime value, const vm::DisplayFormat& format) {
+  using PieceKind = vm::DisplayFormat::PieceKind;
+  const auto hides = [&pieces = format.sections().front().pieces](PieceKind kind) {
+    return std::ranges::find(pieces, kind, &vm::DisplayFormat::Piece::kind) == pieces.end();
+  };
+  if (hides(PieceKind::hour)) value.hour = 0;
+  if (hides(PieceKind::minute)) value.minute = 0;
+  if (hides(PieceKind::second)) value.second = 0;
+  if (hides(PieceKind::subsecond)) value.microseconds = 0;
+  return value;
+}
+
+VnDateTime todayFor(const VnColumn& column, Evaluation& evaluation) {
   VnDateTime now = vm::currentDateTime();
-  if (type == VnValueType::date) {
+  if (column.type.type == VnValueType::date) {
     now.minute = 0;
     now.second = 0;
     now.microseconds = 0;
+  } else if (const std::optional<vm::DisplayFormat> format = dateFormatOf(column, evaluation)) {
+    now = withoutHiddenTime(now, *format);
   }
-  return restrictToType(type, now);
+  return restrictToType(column.type.type, now);
 }
 
 }  // namespace
 
-DbValue initialValue(const VnColumn& column) {
+DbValue initialValue(const VnColumn& column, Evaluation& evaluation) {
   const VnValueType type = column.type.type;
   const bool isText = type == VnValueType::character;
   const auto isKeyword = [&](std::string_view keyword) { return vm::equalsIgnoringAsciiCase(column.initial, keyword); };
@@ -33,7 +51,7 @@ DbValue initialValue(const VnColumn& column) {
   if (column.initial.empty() || isKeyword("null")) return {};
   if (isKeyword("spaces")) return isText ? DbValue(std::string(std::size_t(column.type.size), ' ')) : DbValue();
   if (isKeyword("empty")) return isText ? DbValue(std::string()) : DbValue();
-  if (isKeyword("today")) return isDateTimeType(type) ? DbValue(todayAs(type)) : DbValue();
+  if (isKeyword("today")) return isDateTimeType(type) ? DbValue(todayFor(column, evaluation)) : DbValue();
 
   if (!isText && !isNumericType(type) && !isDateTimeType(type)) return {};
   return parseValue(vm::ProgramText(column.initial), column.type, NumberParsing::lenient).value_or(DbValue());

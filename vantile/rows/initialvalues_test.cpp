@@ -5,6 +5,7 @@
 #include <string>
 
 #include "vantile/rows/store/row.h"
+#include "vantile/rows/testing/fixtures.h"
 
 namespace vn {
 namespace {
@@ -27,12 +28,35 @@ TEST(InitialValue, IsReadLenientlyForColumnType) {
       {{VnValueType::date}, "2/30/2024", {}},
       {{VnValueType::timestamp}, "0x01", {}},
   };
+  const VnInstance vantile;
+  Evaluation evaluation(vantile);
   for (const auto& [type, initial, value] : cases) {
     VnColumn column;
     column.type = type;
     column.initial = initial;
-    const DbValue actual = initialValue(column);
+    const DbValue actual = initialValue(column, evaluation);
     EXPECT_TRUE(cellsEqual(cellOf(actual), cellOf(value), type.type)) << initial;
+  }
+}
+
+// Nobody finds a row by the date that its cell shows if that hides a time of day.
+TEST(InitialValue, HasNoTimeThatTheColumnHides) {
+  const struct {
+    const char* object;
+    const char* hidden;
+  } cases[] = {
+      {"format='dd.mm.yyyy'", "hour(d) + minute(d) + second(d)"},
+      {"format='[general]'", "hour(d) + minute(d) + second(d)"},
+      {"format=\"-~tif(1 = 1, 'dd.mm.yyyy', 'hh:mm')\"", "hour(d) + minute(d) + second(d)"},
+      {"editmask.mask='dd/mm/yyyy'", "hour(d) + minute(d) + second(d)"},
+      {"editmask.mask='dd/mm/yyyy hh:mm'", "second(d)"},
+  };
+  for (const auto& [object, hidden] : cases) {
+    const auto vantile = makeVantile("release 8; detail(height=20) table(column=(type=datetime name=d dbname='d' initial='today')) "
+                                     "column(band=detail id=1 name=d x='0' y='0' width='9' height='9' " +
+                                     std::string(object) + ")");
+    insertRow(*vantile, 0);
+    EXPECT_EQ(evaluate(*vantile, hidden), "0") << object;
   }
 }
 

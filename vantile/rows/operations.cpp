@@ -277,6 +277,21 @@ void storeItem(VnInstance& vantile, long row, int column, const DbValue& value) 
   notifyDisplayListeners(vantile, [&](RowsListener& listener) { listener.cellChanged(row, column); });
 }
 
+void storeItem(VnInstance& vantile, const TrackedRow& row, int column, const DbValue& value) {
+  Rows& rows = *viewOf(vantile).displayedRows();
+  const std::optional<Rows::Position> position = row.locate(rows);
+  if (!position || position->buffer == Rows::deleted) return;
+
+  if (position->buffer == Rows::primary) return storeItem(vantile, position->index, column, value);
+  rows.set(position->index, column, cellOf(value), position->buffer);
+}
+
+const Cell* findCells(VnInstance& vantile, const TrackedRow& row) {
+  const Rows& rows = *viewOf(vantile).displayedRows();
+  const std::optional<Rows::Position> position = row.locate(rows);
+  return position && position->buffer != Rows::deleted ? rows.row(position->index, position->buffer).cells() : nullptr;
+}
+
 long insertRow(VnInstance& vantile, long before) {
   constexpr long atEnd = -1;
   if (before < 0 || before >= viewOf(vantile).rowCount()) fetchRemainingRows(vantile);
@@ -287,7 +302,8 @@ long insertRow(VnInstance& vantile, long before) {
 
   std::vector<DbValue> values;
   if (!isInQueryMode(vantile)) {
-    for (const VnColumn& column : primary.table->columns) values.push_back(initialValue(column));
+    Evaluation evaluation(primary);
+    for (const VnColumn& column : primary.table->columns) values.push_back(initialValue(column, evaluation));
   }
   if (isSortRow(vantile, before)) before++;
 

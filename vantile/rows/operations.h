@@ -17,6 +17,7 @@
 
 namespace vn {
 
+class TrackedRow;
 class View;
 
 // ---- Sorting and filtering ----
@@ -72,6 +73,12 @@ void discardRows(VnInstance& vantile);
 
 // Sets an item without validation. The row and the column must exist.
 void storeItem(VnInstance& vantile, long row, int column, const DbValue& value);
+
+// Does the same wherever the row has moved, also if a filter hides it now. Does nothing if the row has gone.
+void storeItem(VnInstance& vantile, const TrackedRow& row, int column, const DbValue& value);
+
+// Returns the items of the row wherever it has moved, or null if it has gone.
+const Cell* findCells(VnInstance& vantile, const TrackedRow& row);
 
 // Inserts a row with the columns' initial values in front of the row `before`, or at the end if there is no such row. Returns the index
 // that it has after the listeners, which may have moved it, or -1 if they have removed it or the Vantile has no table.

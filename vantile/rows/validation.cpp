@@ -13,6 +13,7 @@
 #include "vantile/rows/giventext.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/query/query.h"
+#include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 
@@ -180,6 +181,7 @@ ValidatedText validateText(VnInstance& vantile, const EnteredItem& entered, long
   // The input fields of a rich text document have no edit style.
   if (vantile.processing == richTextStyle) object = nullptr;
 
+  const TrackedRow trackedRow(*viewOf(vantile).displayedRows(), row);
   const std::optional<DbValue> value = entered.text ? entered.value : DbValue();
   const bool isNull = value && std::holds_alternative<std::monostate>(*value);
   const std::optional<std::string> plainText = isNull ? std::nullopt : textWithoutFormat(entered, type);
@@ -193,7 +195,7 @@ ValidatedText validateText(VnInstance& vantile, const EnteredItem& entered, long
   }
 
   // The owner may have removed the row or the column meanwhile, or entered query mode.
-  const Cell* const cells = input.definition() && !isInQueryMode(vantile) ? viewOf(vantile).cells(row) : nullptr;
+  const Cell* const cells = input.definition() && !isInQueryMode(vantile) ? findCells(vantile, trackedRow) : nullptr;
   if (!cells || isSameItem(cells[column], cellOf(*value), type)) return {ValidatedText::unchanged};
   return {ValidatedText::changed, *value};
 }

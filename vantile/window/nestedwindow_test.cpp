@@ -305,6 +305,51 @@ TEST_F(NestedReports, EveryTextOfAListIsWholeOnOneSheet) {
   });
 }
 
+// The columns of the lists above and below must not attract the headings and totals of another one.
+TEST_F(NestedReports, AColumnOfAListStaysWithItsHeadingAndTotal) {
+  constexpr int sheetWidth = 6500;
+  platform::forEachSeed(30, [&](platform::RandomSource& random) {
+    std::vector<std::string> columns;
+    std::string reports;
+    const int reportCount = random.between(2, 3);
+    for (int report = 0; report < reportCount; report++) {
+      std::string fields;
+      int x = random.between(0, 900);
+      for (char letter = 'a'; x < random.between(5000, 12000); letter++) {
+        const std::string tag = std::to_string(report) + letter;
+        const int width = random.between(400, 2000);
+        const std::string look = "alignment='" + std::to_string(random.between(0, 2)) + "' width='" + std::to_string(width) + "'";
+        fields += fieldAt("detail", "'" + tag + "' + string(n)", x, 0, look) + fieldAt("header", "'head" + tag + "'", x, 0, look) +
+                  fieldAt("summary", "'sum" + tag + "'", x, 0, look);
+        columns.push_back(tag);
+        x += width + random.between(80, 200);
+      }
+
+      const std::string name = "list" + std::to_string(report);
+      writeDefinition(name, reportHead(random.oneIn(3) ? "processing=1" : "") + numbersTable() +
+                                "header(height=250) detail(height=250) summary(height=250)" + fields);
+      reports += " report(band=detail name=" + name + " dataobject='" + name + "'" +
+                 placeOf(random.between(0, 300), report * 1000, x + 300, 900) + growing + nestArguments({"2", "'a'"}) + ") ";
+    }
+
+    open(reportHead("processing=5") +
+         "table(column=(type=char(1) name=a dbname='a') unbound='yes') data('a') detail(height=3000 height.autosize=yes)" + reports);
+    print();
+    EXPECT_EQ(words.size(), columns.size() * 4);
+    for (const std::string& column : columns) {
+      std::set<int> sheets;
+      for (const std::string& text : {"head" + column, column + "1", column + "2", "sum" + column}) {
+        const auto word = std::ranges::find(words, text, &PrintedWord::text);
+        ASSERT_NE(word, words.end()) << text;
+        EXPECT_GE(word->rect.left, -2) << text;
+        EXPECT_LE(word->rect.right, sheetWidth + 2) << text;
+        sheets.insert(word->sheet);
+      }
+      EXPECT_EQ(sheets.size(), 1u) << column;
+    }
+  });
+}
+
 TEST_F(NestedReports, ObjectsSlideLeftIntoTheSpaceThatAChildLeaves) {
   writeDefinition("kid", reportHead("processing=1") + numbersTable() + "detail(height=250) column(id=1" + placeOf(0, 0, 980, 170) + ")");
   const struct {

@@ -172,20 +172,22 @@ VN_DateTextClass.prototype.take = function (pattern)
     return taken;
 };
 
-// Takes the name of a weekday, which is not checked against the date. Returns whether there is one.
+// Takes the name of a weekday and returns its number, with 0 for Sunday, or -1 if there is none.
 VN_DateTextClass.prototype.takeDayName = function ()
 {
     var name = (/^[A-Za-z]{3,}/.exec(this.rest) || [""])[0].toLowerCase();
-    var isDay = name != "" && VN_longDayNames.some(function (day) { return day.toLowerCase().indexOf(name) == 0; });
-    if (isDay) this.rest = this.rest.substring(name.length);
-    return isDay;
+    var beginsWithName = VN_longDayNames.map(function (day) { return name != "" && day.toLowerCase().indexOf(name) == 0; });
+    var weekday = beginsWithName.indexOf(true);
+    if (weekday >= 0) this.rest = this.rest.substring(name.length);
+    return weekday;
 };
 
 // Takes the three parts of a date, which has exactly one separator between two of them, and stores their values in `found`. Returns false if there
-// is something else in the text. A year of four digits in front changes the order.
+// is something else in the text, or the name of another weekday. A year of four digits in front changes the order.
 VN_DateTextClass.prototype.takeDate = function (order, found)
 {
-    if (this.takeDayName()) this.take(/^ *[-\/.,]? */);
+    var weekday = this.takeDayName();
+    if (weekday >= 0) this.take(/^ *[-\/.,]? */);
 
     var numbers = [];
     var separators = [];
@@ -211,10 +213,11 @@ VN_DateTextClass.prototype.takeDate = function (order, found)
 
     if (hasYearInFront) order = ["year", "month", "day"];
     if (found.month) order = hasYearInFront || (order[0] == "year" && numbers[1].length != 4) ? ["year", "day"] : ["day", "year"];
-    return order.every(function (part, index) {
+    var areValid = order.every(function (part, index) {
         found[part] = VN_valueOfPart(part, numbers[index]);
         return found[part] >= 0;
     });
+    return areValid && (weekday < 0 || VN_dayOfWeek(found.year, found.month, found.day) == weekday);
 };
 
 // Takes a time such as "6:05", "18:05:30.25" or "6 pm", and stores its parts in `found`. Behind a date, an hour on its own is not a time.

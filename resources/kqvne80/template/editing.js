@@ -1348,6 +1348,16 @@ HTVN_VantileClass.prototype.piecesOfMask = function (control)
     return sections && sections[0].pieces;
 };
 
+// Returns whether people write the text between these parts of an edit mask. In 8,25 it is not the separator of a time but that of a number.
+function HTVN_separatesParts(separator, pieces, part, next)
+{
+    var mark = VN_Trim(separator);
+    var literal = pieces[pieces.indexOf(next) - 1].text || "";
+    if (mark == "" || literal.indexOf(mark) >= 0 || VN_isTimePart(part.part) != VN_isTimePart(next.part)) return true;
+    if (!VN_isTimePart(part.part)) return mark != ":";
+    return mark == VN_timeFormat.charAt(2) || mark == ":" || (next.part == "msec" && /[.,]/.test(mark));
+}
+
 // Puts the digits of a date or a time into their places in an edit mask, whose separators the user need not type. The time behind a date can be missing,
 // and so can minutes and smaller parts; a year can be short. Returns null for a text in another notation, and undefined for one that ends too early.
 HTVN_VantileClass.prototype.fillMask = function (control, text)
@@ -1356,7 +1366,12 @@ HTVN_VantileClass.prototype.fillMask = function (control, text)
     var parts = pieces.filter(function (piece) { return piece.part !== undefined; });
     var rest = text;
     var filled = {};
+    var separator = "";
     for (var i = 0; i < parts.length; i++) {
+        // 12/2025 is not the 20th of December.
+        if (separator != "" && /^(day|month)$$/.test(parts[i].part) && /^(19|20)\d\d(?!\d)/.test(rest)) return null;
+        if (i > 0 && !HTVN_separatesParts(separator, pieces, parts[i - 1], parts[i])) return null;
+
         var width = parts[i].part == "year" && i == parts.length - 1 ? 4 : parts[i].width;
         var digits = new RegExp("^\\d{0," + width + "}").exec(rest)[0];
         var mayBeMissing = i > 0 && /^(hour|min|sec|msec)$$/.test(parts[i].part);
@@ -1364,7 +1379,9 @@ HTVN_VantileClass.prototype.fillMask = function (control, text)
         if ((digits == "" && !mayBeMissing) || (parts[i].part == "year" && digits.length == 3)) return null;
 
         filled[parts[i].part] = digits;
-        rest = rest.substring(digits.length).replace(/^ *[-.\/:, ] */, "");
+        rest = rest.substring(digits.length);
+        separator = /^(?: *[-.\/:, ] *)?/.exec(rest)[0];
+        rest = rest.substring(separator.length);
     }
     if (parts.length == 0 || rest != "") return null;
 

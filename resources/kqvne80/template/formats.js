@@ -168,7 +168,9 @@ VN_FormatDate.takePart = function (input, piece, maxDigits, found)
     input.lastPartIsName = /^[A-Za-z]/.test(input.rest);
     if (piece.part == "day" && piece.width > 2) {
         // The name of a weekday may be left out, together with the separator behind it.
-        if (!input.takeDayName()) input.lastPart = null;
+        var weekday = input.takeDayName();
+        if (weekday >= 0) found.weekday = weekday;
+        else input.lastPart = null;
         return true;
     }
     if (piece.part == "amPm") {
@@ -257,6 +259,11 @@ VN_FormatDate.complete = function (pieces, found, oldValue, convert)
     if (found.hour !== undefined && isMissing("min")) return null;
     if (found.isAfternoon !== undefined && found.hour > 12) return null;
 
+    // Where the cell shows a date and was empty, the text must have one, and a day needs its month.
+    var showsAnyDate = pieces.some(function (piece) { return /^(day|month|year)$$/.test(piece.part); });
+    var hasDate = found.month !== undefined || (found.year !== undefined && found.day === undefined);
+    if (convert !== VN_TimeParse && showsAnyDate && !oldValue && !hasDate) return null;
+
     // Without an old value, a hidden day is the first one of the month.
     var showsDate = shows("day") || shows("month") || shows("year");
     var old = oldValue || (convert === VN_TimeParse ? new VN_TimeClass() : VN_Today());
@@ -267,6 +274,11 @@ VN_FormatDate.complete = function (pieces, found, oldValue, convert)
     value.month = found.month === undefined ? old.month : found.month - 1;
     value.day = found.day === undefined ? Math.min(old.day, VN_dayTable[VN_isLeap(value.year + 1900) ? 1 : 0][value.month + 1]) : found.day;
     if (found.hasCentury === false && oldValue) value.year = VN_nearYear(value.year, old.year);
+
+    // Whoever corrects the day of a date leaves the name of the old weekday beside it.
+    var weekdayOf = function (date) { return VN_dayOfWeek(date.year + 1900, date.month + 1, date.day); };
+    var isOtherWeekday = found.weekday !== undefined && found.weekday != weekdayOf(value);
+    if (convert !== VN_TimeParse && isOtherWeekday && !(oldValue && found.weekday == weekdayOf(oldValue))) return null;
 
     // A part of the time that the format shows and the text lacks is 0. Without its hour, the whole time is midnight.
     var isLeftOut = isMissing("hour");
@@ -338,11 +350,12 @@ VN_FormatDate.readOtherNotation = function (format, text, oldValue, convert)
     var pieces = sections[0].pieces;
     var showsTime = pieces.some(function (piece) { return VN_isTimePart(piece.part); });
     var input = new VN_DateTextClass(text);
-    VN_FormatDate.findParts(pieces, input);
+    var found = VN_FormatDate.findParts(pieces, input);
     var order = VN_FormatDate.orderOf(pieces);
     var hasOrder = VN_FormatDate.endsWithYear(order) || (order != null && input.hasDateSeparator);
     var valueText = hasOrder ? VN_FormatDate.readCompleteDate(text, oldValue, convert, order, showsTime) : null;
     if (valueText == null && VN_FormatDate.endsWithYear(order)) return convert(text) == null ? null : VN_FormatDate.INVALID_DATE;
+    if (valueText == null && found && found.hour !== undefined) return null;
     if (valueText == null && !input.hasDateSeparator && pieces.some(function (piece) { return /^(day|month|year)$$/.test(piece.part); }))
         valueText = VN_FormatDate.read(showsTime ? "[SHORTDATE] [TIME]" : "[SHORTDATE]", text, oldValue, convert);
     return valueText != null ? valueText : VN_FormatDate.readCompleteDate(text, oldValue, convert, VN_dateOrder(), showsTime);

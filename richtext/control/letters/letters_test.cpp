@@ -133,6 +133,9 @@ TEST_F(Letters, PrintsOneDocumentForEachRow) {
   EXPECT_EQ(printed(), ida + zoe);
   EXPECT_EQ(takeLog(), "913(3) 914(1) 914(3) 915(0) ");
 
+  modify("vantile.print.page.range='3 to 5'");
+  EXPECT_EQ(print(), VNE_FAILED);
+
   modify("vantile.print.page.range='' vantile.print.copies=2 vantile.print.collate=no vantile.print.page.rangeinclude=1");
   ASSERT_EQ(print(), VN_OK);
   EXPECT_EQ(printed(), max + max);
@@ -147,7 +150,7 @@ TEST(LetterSheets, FollowRangeParityAndCopies) {
       {{.copies = 2}, "1.1 2.1 2.2 1.1 2.1 2.2 "},
       {{.copies = 2, .collate = false}, "1.1 1.1 2.1 2.1 2.2 2.2 "},
       {{.range = "2-3", .parity = RTC_ODDPAGES}, "2.2 "},
-      {{.range = "1,3-"}, "1.1 "},
+      {{.range = "1,3-"}, "1.1 2.2 "},
   };
   for (const auto& [settings, expected] : cases) {
     std::string sheets;

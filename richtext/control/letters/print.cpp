@@ -280,6 +280,8 @@ bool printOutsidePreview(Control& control, const std::function<bool()>& print) {
 }
 
 bool runJob(Control& control, const PrintSettings& settings, const Destination& destination) {
+  if (!vm::PageRange(settings.range, settings.parity).isMeaningful()) return false;
+
   PrintJob job(control, settings, destination);
   runningJob = &job;
   const bool isPrinted = job.run();

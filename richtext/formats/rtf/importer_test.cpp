@@ -136,6 +136,21 @@ TEST(RtfImport, SetsIndentsAndTabs) {
   EXPECT_TRUE(item.tabs);
 }
 
+TEST(RtfImport, SetsTheNearestLineSpacing) {
+  struct Case {
+    std::string words;
+    Spacing spacing;
+  };
+  const Case cases[] = {
+      {R"(\sl240\slmult1)", Spacing::single},     {R"(\sl276\slmult1)", Spacing::single},  // 1.15 lines
+      {R"(\sl360\slmult1)", Spacing::oneAndAHalf}, {R"(\sl480\slmult1)", Spacing::twice},
+      {R"(\sl480\slmult0)", Spacing::twice},  // at least 24 points
+      {R"(\sl-240\slmult0)", Spacing::single},     {R"(\sl-360)", Spacing::oneAndAHalf},  // exactly 12 and 18 points
+      {R"(\sl480\slmult1\pard)", Spacing::single},
+  };
+  for (const auto& [words, spacing] : cases) EXPECT_EQ(imported(words + " a").body.text[0].format.spacing, spacing) << words;
+}
+
 TEST(RtfImport, SetsThePageAndTheInformation) {
   const auto lengthsOf = [](const std::string& content) {
     const PageSetup page = imported(content + "\\pard").body.tables.page;

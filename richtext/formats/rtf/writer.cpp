@@ -99,7 +99,7 @@ constexpr RequestRow requestRows[] = {
     {Write::leftIndent, "\\li", Value::number},
     {Write::rightIndent, "\\ri", Value::number},
     {Write::firstIndent, "\\fi", Value::number},
-    {Write::lineSpacing, "\\sl", Value::number},
+    {Write::lineSpacing, "\\sl", Value::number, "\\slmult1"},  // Without the second word, other programs take the number for a height.
     {Write::rightTab, "\\tqr"},
     {Write::centeredTab, "\\tqc"},
     {Write::decimalTab, "\\tqdec"},

@@ -34,7 +34,7 @@ TEST(RtfWriter, WritesWordsAndNumbers) {
   EXPECT_EQ(written({1104, 1065, 1066, 1067, 1068, 1069, 1070, 1071, 1072, 1073, 1074, 1075, 1077}, 7),
             R"(\deff7\paperw7\paperh7\margl7\margr7\margt7\margb7\pgnstart7\landscape\footery7\headery7\deftab7\s7)");
   EXPECT_EQ(written({1082, 1083, 1084, 1088, 1106, 1110, 1111, 1112, 1117, 1054, 1064}, 0x1FFFE),
-            R"(\li-2\ri-2\sl-2\tx-2\fi-2\trgaph-2\trleft-2\cellx-2\fldwidth-2{\vern131070}{\version131070})");
+            R"(\li-2\ri-2\sl-2\slmult1\tx-2\fi-2\trgaph-2\trleft-2\cellx-2\fldwidth-2{\vern131070}{\version131070})");
   EXPECT_EQ(written({1072}, switchedOff), R"(\landscape0)");
   for (const unsigned number : {1028, 1037, 1041, 1043, 1045, 1049, 1051, 1053, 1089, 1098, 1118}) EXPECT_FALSE(isWriteRequest(number));
 }

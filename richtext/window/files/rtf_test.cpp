@@ -183,9 +183,9 @@ TEST_F(Rtf, ExportsPartsOfLines) {
   insert(R"({\rtf1\ansi\sl480\li720\fi-360 abcd\par\par efg\tab h})");
   send(window, msg::goTo, 2, 0);
   send(window, msg::select, 3, 2);
-  EXPECT_EQ(selection(), R"(\pard\ql\sl480\li720\fi-362{\f0\fs20\cf0\up0\dn0 \loch\af0 cd}\par)"
-                         R"(\pard\ql\sl480\li720\fi-362{\f0\fs20\cf0\up0\dn0\par})"
-                         R"(\pard\ql\sl480\li720\fi-362{\f0\fs20\cf0\up0\dn0 \loch\af0 efg}})");
+  EXPECT_EQ(selection(), R"(\pard\ql\sl480\slmult1\li720\fi-362{\f0\fs20\cf0\up0\dn0 \loch\af0 cd}\par)"
+                         R"(\pard\ql\sl480\slmult1\li720\fi-362{\f0\fs20\cf0\up0\dn0\par})"
+                         R"(\pard\ql\sl480\slmult1\li720\fi-362{\f0\fs20\cf0\up0\dn0 \loch\af0 efg}})");
 }
 
 TEST_F(Rtf, InsertsAFileWithinALineOfADocumentThatKeepsItsPage) {

@@ -177,23 +177,45 @@ class LayoutBuilder {
     }
   }
 
-  // Returns how much room the labels of an axis get beside it. Names are cut to a third of the picture. The plot gives way to numbers until
-  // it has only a quarter; if that is not enough, they are left out and get none.
+  // Names get a third of the picture. Where a title and a legend leave less than that and a quarter for the plot, they get what it leaves,
+  // but at least a third of the area.
+  static int roomForNames(int pictureLength, int areaLength) {
+    return std::min(pictureLength / 3, std::max(areaLength - pictureLength / 4, areaLength / 3));
+  }
+
+  // Returns how much room the labels of an axis get beside it. Names are cut. The plot gives way to numbers until it has only a quarter of
+  // the picture; if that is not enough, they are left out and get none.
   int roomForLabels(int axisCode, int extent, int pictureLength, int areaLength) const {
-    const int third = pictureLength / 3;
-    if (canCutLabels(graph_, labels_, axisCode)) return std::min(extent, third);
-    return extent <= std::max(third, areaLength - pictureLength / 4) ? extent : 0;
+    if (canCutLabels(graph_, labels_, axisCode)) return std::min(extent, roomForNames(pictureLength, areaLength));
+    return extent <= std::max(pictureLength / 3, areaLength - pictureLength / 4) ? extent : 0;
   }
 
   // The labels of a horizontal axis are centered below its ticks. Returns how far the outermost ones may reach beyond a plot of this width.
-  // Names are cut there, but numbers are not, unless less than half of the picture would be left.
+  // Neither names nor numbers are cut there, unless less than half of the picture would be left.
   int labelOverhang(int plotWidth) const {
     const int horizontal = horizontalAxisOf(graph_);
-    if (graph_.isPie() || canCutLabels(graph_, labels_, horizontal)) return 0;
+    const bool hasNames = canCutLabels(graph_, labels_, horizontal);
+    if (graph_.isPie() || (hasNames && graph_.is3D)) return 0;
+
+    // Names that do not fit beside each other are cut.
+    int width = layout_.labelExtents[horizontal].cx;
+    if (hasNames) width = std::min(width, int(distanceOfNames(plotWidth)));
 
     const bool hasSlots = graph_.graphClass() == GraphClass::column && !graph_.categories.empty();
     const int distanceToTick = hasSlots ? plotWidth / (2 * int(graph_.categories.size())) : 0;
-    return std::clamp(layout_.labelExtents[horizontal].cx / 2 - distanceToTick, 0, width_ / 4);
+    return std::clamp(width / 2 - distanceToTick, 0, width_ / 4);
+  }
+
+  // Returns the greatest distance between names that leaves room for half of the first and half of the last name beside the plot.
+  double distanceOfCenteredNames(const Rect& plot) const {
+    const double distance = distanceOfNames(plot.width());
+    if (graph_.graphClass() == GraphClass::column) return distance;
+
+    const double steps = std::max(int(graph_.categories.size()) - 1, 1);
+    const double stepsPerName = std::max(graph_.axes[BGR_CATEGORY_AXIS].labelEveryN, 1);
+    const double step =
+        std::min((layout_.area.right - plot.left) / (steps + stepsPerName / 2), layout_.area.width() / (steps + stepsPerName));
+    return std::min(distance, step * stepsPerName);
   }
 
   double distanceOfNames(int plotWidth) const {
@@ -209,20 +231,19 @@ class LayoutBuilder {
            TextStyle(graph_.texts[BGR_TEXT_CATEGORY_LABELS]).angle() == 0 && std::cmp_less(graph_.categories.size(), length);
   }
 
-  void fitLongNamesBeside(int plotHeight) {
+  void fitLongNamesBeside(int plotHeight, int room) {
     Size& largest = layout_.labelExtents[BGR_CATEGORY_AXIS];
-    const int room = width_ / 3;
     if (hasNamesAlong(verticalAxisOf(graph_), plotHeight) && canCutLabels(graph_, labels_, BGR_CATEGORY_AXIS) && largest.cx > room)
       largest = fitNamesBesidePlot(graph_, labels_, room);
   }
 
-  void fitLongNamesBelow(int plotWidth) {
-    if (!hasNamesAlong(horizontalAxisOf(graph_), plotWidth)) return;
+  void fitLongNamesBelow(const Rect& plot, int room) {
+    if (!hasNamesAlong(horizontalAxisOf(graph_), plot.width())) return;
 
     Size& largest = layout_.labelExtents[BGR_CATEGORY_AXIS];
-    const double distance = distanceOfNames(plotWidth);
+    const double distance = distanceOfCenteredNames(plot);
     const double space = spaceBetweenLabels * TextStyle(graph_.texts[BGR_TEXT_CATEGORY_LABELS]).lineHeight();
-    if (largest.cx + space > distance) largest = fitNamesBelowPlot(graph_, labels_, {distance, height_ / 3});
+    if (largest.cx + space > distance) largest = fitNamesBelowPlot(graph_, labels_, {distance, room});
   }
 
   bool placeAxes() {
@@ -236,7 +257,7 @@ class LayoutBuilder {
     const int verticalTitleWidth = std::min(titleExtentOf(vertical).cx, width_ / 4);
     const int seriesTitleWidth = graph_.is3D ? std::min(titleExtentOf(BGR_SERIES_AXIS).cx, width_ / 5) : 0;
 
-    fitLongNamesBeside(area.height());
+    fitLongNamesBeside(area.height(), roomForNames(width_, area.width() - verticalTitleWidth));
     const int verticalLabelsWidth = roomForLabels(vertical, labelExtents[vertical].cx, width_, area.width() - verticalTitleWidth) + gap;
     const int seriesLabelsWidth = graph_.is3D ? std::min(labelExtents[BGR_SERIES_AXIS].cx, area.width() / 3) + gap : 0;
 
@@ -250,7 +271,7 @@ class LayoutBuilder {
       const int overhang = labelOverhang(rect.width()) - padX_ / 2;
       return Rect{std::max(rect.left, area.left + overhang), rect.top, std::min(rect.right, area.right - overhang), rect.bottom};
     };
-    fitLongNamesBelow(leaveRoomForOuterLabels(plot).width());
+    fitLongNamesBelow(plot, roomForNames(height_, area.height() - horizontalTitleHeight));
     const int horizontalLabelsHeight =
         roomForLabels(horizontal, labelExtents[horizontal].cy, height_, area.height() - horizontalTitleHeight) + gap;
     plot.bottom -= horizontalLabelsHeight;

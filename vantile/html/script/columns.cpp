@@ -117,6 +117,11 @@ std::string formatOfMask(std::string_view mask, vm::MaskKind kind) {
   return kind == vm::MaskKind::text && behindLast > 0 ? format.insert(behindLast, "[General]") : format;
 }
 
+// A mask that is an expression may be valid in some rows.
+bool canHaveMask(const VnEditMask& style, VnValueType type) {
+  return style.mask && (style.mask->expression || vm::EditMask::compile(style.mask->constant(), maskKindOf(type)));
+}
+
 // Returns the placeholders of a mask without its literals.
 std::string placeholdersOf(std::string_view mask, vm::MaskKind kind) {
   std::string placeholders;
@@ -282,12 +287,12 @@ void ColumnScripts::defineColumnObject(const VnColumnObject& object) {
   const auto* const edit = std::get_if<VnEdit>(&object.style);
   const auto* const mask = std::get_if<VnEditMask>(&object.style);
   const VnValueType type = itemTypeOf(page_.vantile, object.column.value).type;
+  const bool hasMask = mask && canHaveMask(*mask, type);
   ClientFormat displayFormat;
   ClientFormat editFormat;
   std::string formatFunction(nullScript);
   if (page_.settings.formatsValues) {
     const TypeRules& rules = rulesOf(type);
-    const bool hasMask = mask && mask->mask;
     const bool displaysMask = hasMask && !mask->useFormat;
     displayFormat =
         displaysMask ? defineMask(object.name, mask->mask, rules) : defineFormat(object.name, "dispformat", object.format, rules);
@@ -332,7 +337,7 @@ void ColumnScripts::defineTyping(const VnColumnObject& object, VnValueType type)
     return;
   }
 
-  if (!mask || !mask->mask || mask->mask->expression) return;
+  if (!mask || !canHaveMask(*mask, type) || mask->mask->expression) return;
   if (const std::string placeholders = placeholdersOf(mask->mask->constant(), maskKindOf(type)); !placeholders.empty())
     page_.sections.expand(script_, "MaskPlaceholders", {.name = object.name, .d = placeholders});
 }

@@ -14,7 +14,7 @@ namespace vn {
 namespace {
 
 void paintChild(PaintContext& parent, const NestedRows& rows, const PlacedReport& placed, const Viewport& viewport) {
-  Region dirtyRegion(viewport.deviceRect.intersectRect(parent.bandArea));
+  Region dirtyRegion(withSpaceForBorders(viewport.deviceRect.intersectRect(parent.bandArea), placed.target()));
   dirtyRegion &= parent.dirtyRegion;
   if (dirtyRegion.getRgnBox().isRectEmpty()) return;
 

@@ -16,6 +16,7 @@
 #include "vantile/render/painters/common.h"
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/render/painters/pictures.h"
+#include "vantile/render/usablemask.h"
 
 namespace vn {
 
@@ -39,7 +40,8 @@ Rect textAreaIn(const PaintContext& context, const Appearance& appearance, std::
   if (spare < 0 && flags & DT_WORDBREAK) {
     const Rect narrower{rect.left + padding, rect.top, rect.right - padding, rect.bottom};
     const Size size = font.calcRect(text, narrower.width(), flags);
-    return size.cx <= narrower.width() && size.cy == font.calcRect(text, rect.width(), flags).cy ? narrower : rect;
+    const bool fits = size.cx <= narrower.width() && size.cy == font.calcRect(text, rect.width(), flags).cy;
+    return fits && fittingText(text, {font, narrower, flags}) == text ? narrower : rect;
   }
 
   // A text that fills its cell stands in the middle. In a grid only the line at the right is near.
@@ -101,9 +103,9 @@ bool showsArrowButton(const PaintContext& context, const VnColumnObject& column,
   return hasFocus && column.tabSequence > 0 && evalInt(column.protect, context.evaluation) == 0;
 }
 
-bool showsSpinButtons(const PaintContext& context, const VnEditStyle& style) {
+bool showsSpinButtons(PaintContext& context, const VnColumnObject& column, const VnEditStyle& style) {
   const auto* mask = std::get_if<VnEditMask>(&style);
-  return mask && mask->spin && !isOnPaper(context);
+  return mask && mask->spin && !isOnPaper(context) && canUseMask(column, context.evaluation);
 }
 
 // Returns DT_NOCLIP if the text is only a little wider than its field, as one that fills the field on the screen can be on paper. It may
@@ -130,7 +132,7 @@ void paintColumnContent(PaintContext& context, const VnColumnObject& column, con
   }
 
   Rect textArea = rect;
-  if (showsSpinButtons(context, style)) textArea.right -= spinButtonsWidth();
+  if (showsSpinButtons(context, column, style)) textArea.right -= spinButtonsWidth();
   unsigned flags = DT_NOPREFIX | lineBreakFlags(context, column, appearance, rect);
   if (scrollsHorizontally(column, style)) flags &= ~DT_WORDBREAK;
   flags |= column.rightToLeft ? DT_RIGHT | DT_RTLREADING : alignmentFlag(appearance.alignment);
@@ -139,7 +141,7 @@ void paintColumnContent(PaintContext& context, const VnColumnObject& column, con
   const FormattedText value = fittingDisplayText(column, {appearance.font, textArea, flags}, context.evaluation);
   flags |= wordSplittingFlag(value, {appearance.font, textArea, flags});
   const TextColors colors = textColorsOf(context, column, appearance, value.color);
-  if (showsSpinButtons(context, style)) {
+  if (showsSpinButtons(context, column, style)) {
     if (colors.background) context.dc.fillRect(rect, *colors.background);
     drawSpinButtons(context.dc, rect);
   }

@@ -84,8 +84,7 @@ int timestampColumnOf(const VnTable& table) {
   for (const int number : databaseColumns(table)) {
     const VnColumn& column = table.columns[std::size_t(number) - 1];
     if (column.type.type != VnValueType::timestamp) continue;
-    const std::string_view fullName = databaseNameOf(column);
-    if (!found || fullName.substr(0, fullName.find('.')) == table.updateTable) found = number;
+    if (!found || namesUpdateTable(column, table)) found = number;
   }
   return found;
 }

@@ -842,7 +842,8 @@ std::vector<std::string> unsavedColumns(VnInstance& vantile) {
 
   const std::shared_ptr<Rows>& rows = viewOf(vantile).rows;
   const auto hasChange = [&](Rows::Buffer buffer, int number, const VnColumn& column) {
-    const DbValue initial = initialValue(column);
+    Evaluation evaluation(vantile);
+    const DbValue initial = initialValue(column, evaluation);
     for (long index = 0; index < rows->count(buffer); index++) {
       const Row& row = rows->row(index, buffer);
       const bool isNumberedAnew = row.hasFlag(Row::isNew) && column.identity;

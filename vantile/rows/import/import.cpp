@@ -124,7 +124,8 @@ class RowImporter {
         skippedItems_(request.firstColumn - 1),
         targets_(importTargets(vantile, request)),
         texts_(vantile.table->columns.size()) {
-    for (const VnColumn& column : vantile.table->columns) initialValues_.push_back(initialValue(column));
+    Evaluation evaluation(vantile);
+    for (const VnColumn& column : vantile.table->columns) initialValues_.push_back(initialValue(column, evaluation));
     std::ranges::transform(initialValues_, std::back_inserter(initialCells_), cellOf);
   }
 

@@ -6,6 +6,7 @@
 
 #include "hostapi/database/kqselect.h"
 #include "hostapi/database/sqltext.h"
+#include "hostapi/formats/localesettings.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "platform/window/messages.h"
@@ -103,6 +104,25 @@ std::optional<vm::DisplayFormat> dateFormatAt(const VnInstance& vantile, const Q
   const View view(vantile, query.texts);
   Evaluation evaluation(vantile, view, cell.row);
   return dateFormatOf(column, evaluation);
+}
+
+// Gives a time the first day of the calendar's base year, so that it can be computed with.
+VnDateTime onAnyDay(VnDateTime value) {
+  if (!vm::hasDate(value)) value.year = value.month = 0, value.day = 1;
+  return value;
+}
+
+// Programs and edit masks write dates and times with all their parts. The zeros among them that the column does not show say nothing.
+CriterionPeriod withoutHiddenZeros(CriterionPeriod period, VnValueType type, const std::optional<vm::DisplayFormat>& format) {
+  const vm::DateUnit smallestOfType = type == VnValueType::date ? vm::DateUnit::day : vm::DateUnit::microsecond;
+  period.unit = std::min(period.unit, smallestOfType);
+
+  const vm::DateUnit shown = format ? format->smallestUnit() : smallestOfType;
+  const VnDateTime begin = vm::beginOf(shown, period.begin);
+  const bool hasHiddenPart = vm::differenceInDays(begin, period.begin) != 0 || vm::differenceInSeconds(begin, period.begin) != 0 ||
+                             begin.microseconds != period.begin.microseconds;
+  if (!hasHiddenPart) period.unit = std::min(period.unit, shown);
+  return period;
 }
 
 bool refersToUnknownArgument(const Query& query, const Criterion& criterion) {
@@ -242,35 +262,22 @@ std::optional<Criterion> criterionAt(const VnInstance& vantile, const Query& que
   return text.empty() ? std::nullopt : parseCriterion(text, columnAt(vantile, column)->type.type);
 }
 
-std::optional<DbValue> dateOfCriterion(const VnInstance& vantile, const Query& query, const std::string& text, CriteriaCell cell) {
-  const VnColumn& column = *columnAt(vantile, cell.column);
-  if (!isDateTimeType(column.type.type)) return std::nullopt;
+std::optional<CriterionPeriod> periodOfText(const VnInstance& vantile, const Query& query, const std::string& text, CriteriaCell cell) {
+  const VnValueType type = columnAt(vantile, cell.column)->type.type;
+  if (!isDateTimeType(type)) return std::nullopt;
 
-  const ShownItem shown{.format = dateFormatAt(vantile, query, cell)};
-  const std::optional<DbValue> date = parseEditedText(text, shown, DbValue(), column.type);
-  return date && std::holds_alternative<VnDateTime>(*date) ? date : std::nullopt;
+  const std::optional<vm::DisplayFormat> format = dateFormatAt(vantile, query, cell);
+  const std::optional<vm::WrittenDateTime> written =
+      format ? format->readDateTime(text, dateKindOf(type))
+             : vm::readDateTime(vm::UserText(text), dateKindOf(type), vm::localeSettings().dateOrder);
+  if (!written) return std::nullopt;
+  return withoutHiddenZeros({onAnyDay(written->value), written->smallestUnit, !written->namesDate}, type, format);
 }
 
-std::optional<VnDateTime> endOfCriterion(const VnInstance& vantile, const Query& query, const VnDateTime& date, CriteriaCell cell) {
-  using Kind = vm::DisplayFormat::PieceKind;
+CriterionPeriod periodOfValue(const VnInstance& vantile, const Query& query, const VnDateTime& value, CriteriaCell cell) {
   const VnValueType type = columnAt(vantile, cell.column)->type.type;
-  const std::optional<vm::DisplayFormat> format = dateFormatAt(vantile, query, cell);
-  const auto shows = [&format](Kind kind) {
-    if (!format) return true;
-    const auto& pieces = format->sections().front().pieces;
-    return std::ranges::find(pieces, kind, &vm::DisplayFormat::Piece::kind) != pieces.end();
-  };
-
-  const bool hasTimeOfDay = date.hour != 0 || date.minute != 0 || date.second != 0 || date.microseconds != 0;
-  const bool isWholeDay = type == VnValueType::date || (type == VnValueType::dateTime && !shows(Kind::hour) && !hasTimeOfDay);
-  if (!isWholeDay) return std::nullopt;
-
-  const int nextYear = date.year + VN_BASE_YEAR + 1;
-  const int nextMonth = date.month + 2;
-  const bool isWholeMonth = date.day == 1 && shows(Kind::year) && !shows(Kind::day);
-  const bool isWholeYear = isWholeMonth && date.month == 0 && !shows(Kind::month);
-  if (isWholeYear || (isWholeMonth && nextMonth > vm::monthsPerYear)) return vm::makeDateTime(nextYear, 1, 1);
-  return isWholeMonth && shows(Kind::month) ? vm::makeDateTime(nextYear - 1, nextMonth, 1) : vm::addDays(date, 1);
+  const CriterionPeriod exact{.begin = onAnyDay(restrictToType(type, value)), .isTimeOfDay = type == VnValueType::time};
+  return withoutHiddenZeros(exact, type, dateFormatAt(vantile, query, cell));
 }
 
 bool isAcceptableCriterion(const VnInstance& vantile, std::string_view text, long row, int column) {
@@ -282,7 +289,7 @@ bool isAcceptableCriterion(const VnInstance& vantile, std::string_view text, lon
     if (!criterion->connector.empty() && !hasCriterionBefore(vantile, query, {row, column})) return false;
     if (refersToUnknownArgument(query, *criterion)) return false;
     if (isDateTimeType(columnAt(vantile, column)->type.type) && !criterion->comparison.ends_with("like")) {
-      const auto isDate = [&](const std::string& value) { return dateOfCriterion(vantile, query, value, {row, column}).has_value(); };
+      const auto isDate = [&](const std::string& value) { return periodOfText(vantile, query, value, {row, column}).has_value(); };
       if (!std::ranges::all_of(criterion->values, isDate)) return false;
     }
   } else if (!vm::trimSurroundingBlanks(text).empty()) {

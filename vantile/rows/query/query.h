@@ -12,6 +12,7 @@
 #include <string_view>
 #include <vector>
 
+#include "hostapi/formats/datetime.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/rows/query/criterion.h"
@@ -101,13 +102,21 @@ struct CriteriaCell {
   int column = 0;
 };
 
-// Returns the date or time that a value of a criterion means in a cell with data: in the format of the column, or else in the user's
-// notation. Returns nullopt if it means none, or if the column has another type.
-std::optional<DbValue> dateOfCriterion(const VnInstance& vantile, const Query& query, const std::string& text, CriteriaCell cell);
+// The dates or times for which a value of a criterion stands: the whole smallest part that it names, such as the day of "05.03.2025".
+struct CriterionPeriod {
+  VnDateTime begin{};
+  vm::DateUnit unit = vm::DateUnit::microsecond;
 
-// Returns the first moment behind those that the date of a criterion means. Where the column shows no time, that is the next day, and where
-// it shows no day, the next month or year. Returns nullopt if the criterion means just this date or time.
-std::optional<VnDateTime> endOfCriterion(const VnInstance& vantile, const Query& query, const VnDateTime& date, CriteriaCell cell);
+  // The period is a time on any day. The date of `begin` then means nothing.
+  bool isTimeOfDay = false;
+};
+
+// Reads the text as a cell with data would: in the format of the column, or else in the user's notation. Returns nullopt if it is no date or
+// time, or if the column has another type.
+std::optional<CriterionPeriod> periodOfText(const VnInstance& vantile, const Query& query, const std::string& text, CriteriaCell cell);
+
+// Returns the period of a value that has no text. What the column does not show of it counts only if it is not zero.
+CriterionPeriod periodOfValue(const VnInstance& vantile, const Query& query, const VnDateTime& value, CriteriaCell cell);
 
 // Returns whether the text may be stored in the cell, in view of the other criteria. An empty text clears the cell.
 bool isAcceptableCriterion(const VnInstance& vantile, std::string_view text, long row, int column);

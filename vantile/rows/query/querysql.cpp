@@ -9,6 +9,7 @@
 #include "hostapi/database/sqlname.h"
 #include "hostapi/database/sqltext.h"
 #include "hostapi/formats/datetime.h"
+#include "hostapi/formats/isodate.h"
 #include "mbcs/mbcs.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/columns.h"
@@ -131,8 +132,8 @@ class ClauseWriter {
     std::string list;
     for (const std::string& value : criterion.values) {
       if (!list.empty()) list += ',';
-      if (const std::optional<DbValue> date = dateOfCriterion(vantile_, query_, value, {row, column.number})) {
-        list += literalOfValue(*date, column.type);
+      if (const std::optional<CriterionPeriod> period = periodOfText(vantile_, query_, value, {row, column.number})) {
+        list += literalOfValue(period->begin, column.type);
       } else {
         list += isNumericType(column.type) ? value : literalOfText(value, column.type);
       }
@@ -140,42 +141,66 @@ class ClauseWriter {
     return criterion.comparison == "in" ? "(" + list + ")" : list;
   }
 
-  // The database may store a time of day that the column does not show. `end` is the first moment behind those that the column shows alike.
-  std::string comparisonWithPeriod(const std::string& column, const std::string& comparison, const VnDateTime& begin,
-                                   const VnDateTime& end) const {
-    const std::string first = literalOfValue(begin, VnValueType::date);
-    const std::string next = literalOfValue(end, VnValueType::date);
-    if (comparison == "=") return column + " >= " + first + " and " + column + " < " + next;
-    if (comparison == "<>") return column + " < " + first + " or " + column + " >= " + next;
-    if (comparison == ">") return column + " >= " + next;
-    if (comparison == "<=") return column + " < " + next;
-    return column + " " + comparison + " " + first;
+  // What a condition compares to find the values in a period. `end` is the first value behind it, or empty if `begin` is the only one.
+  struct PeriodBounds {
+    std::string column;
+    std::string begin;
+    std::string end{};
+  };
+
+  PeriodBounds boundsOf(const CriterionPeriod& period, const std::string& column, VnValueType type) const {
+    // The database rounds a thousandth of a second, and has no value between two of them.
+    constexpr vm::DateUnit smallestRange = vm::fractionUnit(2);
+    const std::optional<VnDateTime> end = period.unit <= smallestRange ? vm::endOf(period.unit, period.begin) : std::nullopt;
+    if (!period.isTimeOfDay) {
+      const VnValueType literalType = period.unit <= vm::DateUnit::day ? VnValueType::date : type;
+      return {column, literalOfValue(period.begin, literalType), end ? literalOfValue(*end, literalType) : ""};
+    }
+
+    // The texts compare like the times. The last one of a day ends at 24:00, which is behind all others.
+    const bool endsWithDay = end && end->day != period.begin.day;
+    return {"convert(char(12), " + column + ", 114)", timeOfDayLiteral(period.begin, period.begin.hour),
+            end ? timeOfDayLiteral(*end, endsWithDay ? vm::hoursPerDay : end->hour) : ""};
   }
 
-  // Returns nullopt if the criterion does not compare dates, or only those with a time of day.
+  // Returns a text such as '09:05:00:120', as the style 114 of convert() has it.
+  static std::string timeOfDayLiteral(const VnDateTime& time, int hour) {
+    constexpr std::size_t sizeWithMilliseconds = 12;
+    return "'" + vm::preciseTimeText(hour, time.minute, time.second, time.microseconds).substr(0, sizeWithMilliseconds) + "'";
+  }
+
+  static std::string comparisonWithPeriod(const std::string& comparison, const PeriodBounds& bounds) {
+    const auto& [column, begin, end] = bounds;
+    if (end.empty()) return column + " " + comparison + " " + begin;
+    if (comparison == "=") return column + " >= " + begin + " and " + column + " < " + end;
+    if (comparison == "<>") return column + " < " + begin + " or " + column + " >= " + end;
+    if (comparison == ">") return column + " >= " + end;
+    if (comparison == "<=") return column + " < " + end;
+    return column + " " + comparison + " " + begin;
+  }
+
+  // Returns nullopt if the criterion does not compare dates or times, or only with single moments.
   std::optional<std::string> comparisonWithDates(const Criterion& criterion, const SelectedColumn& column, long row) const {
     if (!isDateTimeType(column.type) || criterion.comparison.ends_with("like")) return std::nullopt;
 
-    std::vector<VnDateTime> dates;
+    std::vector<CriterionPeriod> periods;
     for (const std::string& value : criterion.values) {
-      const std::optional<DbValue> date = dateOfCriterion(vantile_, query_, value, {row, column.number});
-      if (!date) return std::nullopt;
-      dates.push_back(std::get<VnDateTime>(*date));
+      const std::optional<CriterionPeriod> period = periodOfText(vantile_, query_, value, {row, column.number});
+      if (!period) return std::nullopt;
+      periods.push_back(*period);
     }
     const std::optional<DbValue> referenced = parent_ && !criterion.reference.empty() ? parent_(criterion.reference) : std::nullopt;
     const auto* const parentDate = referenced ? std::get_if<VnDateTime>(&*referenced) : nullptr;
-    if (parentDate) dates.push_back(*parentDate);
+    if (parentDate) periods.push_back(periodOfValue(vantile_, query_, *parentDate, {row, column.number}));
 
     const std::string expression = expressionOf(column);
     const bool isList = criterion.comparison == "in";
-    const std::string comparison = isList ? "=" : criterion.comparison;
     std::string text;
     bool hasPeriod = false;
-    for (const VnDateTime& date : dates) {
-      const std::optional<VnDateTime> end = endOfCriterion(vantile_, query_, date, {row, column.number});
-      hasPeriod |= end.has_value();
-      const std::string condition = end ? comparisonWithPeriod(expression, comparison, date, *end)
-                                        : expression + " " + comparison + " " + literalOfValue(date, column.type);
+    for (const CriterionPeriod& period : periods) {
+      const PeriodBounds bounds = boundsOf(period, expression, column.type);
+      hasPeriod |= period.isTimeOfDay || !bounds.end.empty();
+      const std::string condition = comparisonWithPeriod(isList ? "=" : criterion.comparison, bounds);
       text += (text.empty() ? "" : " or ") + (isList ? "(" + condition + ")" : condition);
     }
     return hasPeriod ? std::optional(text) : std::nullopt;

@@ -62,19 +62,20 @@ VnValueType storedTypeOf(const VnInstance& vantile, int column) {
 
 // A nested call of acceptText has stored the value before the owner has decided on it. Now that it is refused, the item gets its former
 // value back, unless the owner has given it another one.
-void takeEarlyValueBack(VnInstance& vantile, long row, int column, const DbValue& refused, const DbValue& former) {
+void takeEarlyValueBack(VnInstance& vantile, const TrackedRow& row, int column, const DbValue& refused, const DbValue& former) {
   Acceptance& acceptance = editorOf(vantile).acceptance;
   if (!std::exchange(acceptance.isStoredEarly, false)) return;
 
   const VnValueType type = storedTypeOf(vantile, column);
-  if (valueKey(viewOf(vantile).cells(row)[column], type) != valueKey(cellOf(refused), type)) return;
+  const Cell* const cells = findCells(vantile, row);
+  if (!cells || valueKey(cells[column], type) != valueKey(cellOf(refused), type)) return;
 
   acceptance.keepsText = true;
   storeItem(vantile, row, column, former);
   acceptance.keepsText = false;
 }
 
-// The owner may move or remove the row in any notification, so the row is looked up again after each of them.
+// The owner may move, hide or remove the row in any notification, so the row is looked up again after each of them.
 bool validateAndStore(VnInstance& vantile, const CellPosition& cell, const EnteredItem& entered, Confirmation confirmation) {
   const TrackedRow trackedRow(*viewOf(vantile).displayedRows(), cell.row);
   const TrackedColumn trackedColumn(cell.object);
@@ -83,26 +84,28 @@ bool validateAndStore(VnInstance& vantile, const CellPosition& cell, const Enter
   const ValidatedText validated = validateText(vantile, entered, cell.row, column, cell.object);
   if (validated.outcome == ValidatedText::rejected) return false;
 
-  std::optional<long> row = trackedRow.find(*viewOf(vantile).displayedRows());
-  if (!row || validated.outcome == ValidatedText::unchanged) return true;
+  const Cell* const cells = findCells(vantile, trackedRow);
+  if (!cells || validated.outcome == ValidatedText::unchanged) return true;
 
-  const DbValue formerValue = toDbValue(viewOf(vantile).cells(*row)[column], storedTypeOf(vantile, column));
-  const int reply =
-      confirmation == Confirmation::byOwner ? askOwnerAboutChange(vantile, *row, column, entered.text) : int(VNR_CHANGE_ACCEPT);
-  row = trackedRow.find(*viewOf(vantile).displayedRows());
-  if (!row) return true;
+  // A row that is hidden by now has no number to ask about.
+  const DbValue formerValue = toDbValue(cells[column], storedTypeOf(vantile, column));
+  std::optional<long> row = trackedRow.find(*viewOf(vantile).displayedRows());
+  const bool asksOwner = row && confirmation == Confirmation::byOwner;
+  const int reply = asksOwner ? askOwnerAboutChange(vantile, *row, column, entered.text) : int(VNR_CHANGE_ACCEPT);
 
   const bool isRefused = reply == VNR_CHANGE_REJECT || reply == VNR_CHANGE_DISCARD;
-  if (isRefused) takeEarlyValueBack(vantile, *row, column, validated.value, formerValue);
+  if (isRefused) takeEarlyValueBack(vantile, trackedRow, column, validated.value, formerValue);
   if (reply == VNR_CHANGE_DISCARD) return true;
 
   if (reply == VNR_CHANGE_REJECT) {
+    row = trackedRow.find(*viewOf(vantile).displayedRows());
+    if (!row) return true;
     const NullableText formatted = formatRejectedValue(vantile, trackedColumn.get(), *row, validated.value);
     return reportItemError(vantile, formatted, *row, column) == keepOldValue;
   }
 
   editorOf(vantile).acceptance.isStoredEarly = confirmation == Confirmation::none;
-  storeItem(vantile, *row, column, validated.value);
+  storeItem(vantile, trackedRow, column, validated.value);
   return true;
 }
 

@@ -146,6 +146,29 @@ TEST(AcceptText, TranslatesDisplayTextThroughCodeTable) {
   }
 }
 
+// The letters appear as capitals or small ones, and still mean the entry.
+TEST(AcceptText, LetterCaseOfTheColumnDoesNotHideListedTexts) {
+  const struct {
+    const char* style;
+    const char* typed;
+    const char* stored;
+  } cases[] = {
+      {"edit.case=upper edit.codetable=yes", "Wien", "w"},
+      {"edit.case=upper edit.codetable=yes edit.validatecode=yes", "g", "g"},  // the value itself
+      {"edit.case=lower edit.codetable=yes", "\xD6tz", "x"},
+      {"ddlb.case=upper ddlb.allowedit=yes", "\xF6tz", "x"},
+      {"ddlb.case=upper ddlb.allowedit=yes", "Linz", "LINZ"},
+      {"ddlb.case=upper ddlb.allowedit=yes", "Ort", "ORT"},  // this could be either of two entries
+  };
+  for (const auto& [style, typed, stored] : cases) {
+    const TestTable table{{{"a", "char(9)", style, "values='Wien~tw/Graz~tg/\xD6tz~tx/Ort~t1/ort~t2'"}, {"b", "char(5)"}}, "null, 'x'"};
+    WindowFixture fixture(table.definition());
+    fixture.person.type(typed);
+    fixture.person.press(VK_TAB);
+    EXPECT_EQ(fixture.item(1, 1), stored) << style << " " << typed;
+  }
+}
+
 TEST(AcceptText, NestedCallStoresWithoutSecondNotification) {
   for (const char* style : {"", "checkbox.text='A' checkbox.on='1' checkbox.off='0'"}) {
     WindowFixture fixture(TestTable{{{"a", "long", style}, {"b"}}, "0, 0"}.definition());
@@ -272,6 +295,73 @@ TEST(AcceptText, ValueReachesOnlyItsOwnRowWhenOwnerChangesRows) {
     for (int row = 1; row <= fixture.send(VNM_ROWCOUNT); row++) quantities += fixture.item(row, 1) + " ";
     EXPECT_EQ(quantities, test.quantities) << test.message;
   }
+}
+
+TEST(AcceptText, OverruledTextReachesOnlyItsOwnRowWhenOwnerChangesRows) {
+  const struct {
+    const char* change;
+    VnMessage message;
+    Param row;
+    const char* items;
+  } cases[] = {
+      {"", VNM_INSERTROW, 1, "null null A 1 B 2 C 20 D 4 "},
+      {"", VNM_DELETEROW, 1, "B 2 C 20 D 4 "},
+      {"", VNM_DELETEROW, 3, "A 1 B 2 D 4 "},
+      {"vantile.table.sort='name D'", VNM_SORT, 0, "D 4 C 20 B 2 A 1 "},
+      {"vantile.table.filter='name <> \"C\"'", VNM_FILTER, 0, "A 1 B 2 D 4 C 20 "},
+  };
+  const TestTable table{{{"name", "char(1)"}, {"qty", "long", "", "validation='1 = 2'"}}, "'A', 1, 'B', 2, 'C', 3, 'D', 4"};
+  for (const auto& test : cases) {
+    for (const bool isTyped : {true, false}) {
+      if (isTyped && *test.change) continue;  // Rows are not sorted or filtered while a typed text is wrong.
+
+      WindowFixture fixture(table.definition());
+      fixture.owner->on(VNN_ITEMERROR, [&] {
+        if (*test.change) fixture.modify(test.change);
+        fixture.send(test.message, 0, test.row);
+        return VNR_ERROR_ACCEPT;
+      });
+      vnSetCurrentRowCol(fixture.window.id(), 3, 2);
+      if (isTyped) {
+        fixture.person.type("20");
+        fixture.send(VNM_ACCEPTTEXT);
+      } else {
+        vnSetItemText(fixture.window.id(), 3, 2, "20");
+      }
+      fixture.modify("vantile.table.filter=''");
+      fixture.send(VNM_FILTER);
+
+      std::string items;
+      for (int row = 1; row <= fixture.send(VNM_ROWCOUNT); row++) items += fixture.item(row, 1) + " " + fixture.item(row, 2) + " ";
+      EXPECT_EQ(items, test.items) << test.message << " " << isTyped;
+    }
+  }
+}
+
+TEST(AcceptText, RefusedValueIsTakenBackFromARowThatTheFilterHides) {
+  for (const VnItemChangedReply reply : {VNR_CHANGE_REJECT, VNR_CHANGE_DISCARD}) {
+    const TestTable table{.columns = {{"state", "char(5)"}}, .data = "'open', 'new'", .table = "filter='state <> \"done\"'"};
+    WindowFixture fixture(table.definition());
+    fixture.owner->on(VNN_ITEMCHANGED, [&] {
+      fixture.send(VNM_FILTER);
+      return reply;
+    });
+    fixture.person.type("done");
+    fixture.send(VNM_ACCEPTTEXT);
+    fixture.modify("vantile.table.filter=''");
+    fixture.send(VNM_FILTER);
+    ASSERT_EQ(fixture.send(VNM_ROWCOUNT), 2);
+    EXPECT_EQ(fixture.item(1, 1) == "done" || fixture.item(2, 1) == "done", false) << reply;
+  }
+}
+
+TEST(AcceptText, RowNumberOfAMoveMeansTheRowThatHasItBeforeOwnerChangesRows) {
+  WindowFixture fixture(orderLines);
+  fixture.owner->once(VNN_ITEMCHANGED, [&] { fixture.send(VNM_DELETEROW, 0, 1); });
+  vnSetCurrentRowCol(fixture.window.id(), 2, 1);
+  fixture.person.type("9");
+  fixture.send(VNM_SCROLLTOROW, 0, 3);
+  EXPECT_EQ(fixture.currentCellName(), "2 qty");
 }
 
 TEST(AcceptText, GetTextReturnsTextBeingEditedOrAccepted) {

@@ -27,6 +27,7 @@
 #include "vantile/render/celltext.h"
 #include "vantile/render/fittingtext.h"
 #include "vantile/render/painters/dropdown.h"
+#include "vantile/render/usablemask.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/query/query.h"
@@ -39,6 +40,7 @@
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/focus.h"
 #include "vantile/window/editing/imemode.h"
+#include "vantile/window/editing/lettercase.h"
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/editing/typedcriterion.h"
 #include "vantile/window/input/editwindowproc.h"
@@ -91,8 +93,14 @@ EditWindowSpec editWindowSpecOf(VnInstance& vantile, const CellPosition& cell) {
   EditWindowSpec spec{.className = "edit", .style = ES_MULTILINE | alignment};
   if (const auto* const edit = cell.style<VnEdit>()) {
     spec.style = editStyleOf(*edit, alignment);
-  } else if (cell.style<VnEditMask>()) {
-    spec = {.className = vm::maskEditClass, .style = spec.style | ES_AUTOHSCROLL, .maskedColumn = cell.column()};
+  } else if (const auto* const mask = cell.style<VnEditMask>()) {
+    spec.style |= ES_AUTOHSCROLL;
+    if (Evaluation evaluation(vantile, cell.row); canUseMask(*cell.object, evaluation)) {
+      spec.className = vm::maskEditClass;
+      spec.maskedColumn = cell.column();
+    } else if (mask->readOnly) {
+      spec.style |= ES_READONLY;
+    }
   } else if (list.isDropDown && !list.allowEdit) {
     spec = {.className = "static", .style = SS_NOPREFIX | (alignment ? SS_RIGHT : SS_LEFT)};
   } else if (list.autoHScroll) {
@@ -244,6 +252,8 @@ bool needsNewWindow(VnInstance& vantile, const EditWindowSpec& spec) {
 
 // ---- Filling the window ----
 
+bool hasMaskWindow(VnInstance& vantile) { return editorOf(vantile).control.spec.maskedColumn != 0; }
+
 // A masked edit window is given the code table and translates the values itself.
 bool editsDisplayValues(const CellPosition& cell) {
   return cell.object && !cell.queryStyle && showsCodes(cell.editStyle()) && !cell.style<VnEditMask>();
@@ -275,7 +285,12 @@ DbValue maskedValueOf(VnInstance& vantile, const CellPosition& cell) {
 
   const Cell& item = viewOf(vantile).cells(cell.row)[cell.column()];
   if (!isInQueryMode(vantile) || item.isNull()) return toDbValue(item, valueTypeOf(vantile, cell));
-  return parseValue(vm::UserText(item.text()), columnAt(vantile, cell.column())->type, NumberParsing::strict).value_or(DbValue());
+
+  const std::string criterion(item.text());
+  const VnColumnType type = columnAt(vantile, cell.column())->type;
+  if (const auto period = periodOfText(vantile, *queryOf(vantile), criterion, {cell.row, cell.column()}))
+    return restrictToType(type.type, period->begin);
+  return parseValue(vm::UserText(criterion), type, NumberParsing::strict).value_or(DbValue());
 }
 
 void fillMaskWindow(VnInstance& vantile, const CellPosition& cell) {
@@ -425,8 +440,8 @@ EnteredItem textOrNull(const VnInstance& vantile, const CellPosition& cell, cons
   return {text, std::move(value)};
 }
 
-bool showsOldText(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
-  if (cell.style<VnEditMask>()) return MaskEdit(editWindowOf(vantile)).showsSetValue();
+bool showsOldText(VnInstance& vantile, const std::string& text) {
+  if (hasMaskWindow(vantile)) return MaskEdit(editWindowOf(vantile)).showsSetValue();
   const std::optional<ShownItem>& loaded = editorOf(vantile).text.loaded;
   return loaded && loaded->text == text;
 }
@@ -445,8 +460,11 @@ EnteredItem unchangedItem(VnInstance& vantile, const CellPosition& cell, const s
 // The text of a mask is already the value.
 EnteredItem enteredCriterion(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
   EnteredItem entered = textOrNull(vantile, cell, text);
-  const bool isValue = cell.style<VnEditMask>() || isSortRow(vantile, cell.row) || showsOldText(vantile, cell, text);
-  if (cell.style<VnEditMask>()) entered.isRefused = MaskEdit(editWindowOf(vantile)).showsRefusedText();
+  const bool isValue = hasMaskWindow(vantile) || isSortRow(vantile, cell.row) || showsOldText(vantile, text);
+  if (hasMaskWindow(vantile)) {
+    entered.isRefused = MaskEdit(editWindowOf(vantile)).showsRefusedText();
+    if (entered.text && !entered.isRefused) entered.text = criterionOfMaskedValue(vantile, cell, *entered.text);
+  }
   if (!entered.text || isValue) return entered;
 
   std::optional<std::string> criterion = criterionOfTypedText(vantile, cell, text);
@@ -458,7 +476,7 @@ EnteredItem enteredCriterion(VnInstance& vantile, const CellPosition& cell, cons
 // Returns whether the text that was typed into a plain edit window still stands for the item, now that this has been stored. It then stays
 // as it is, because the user may add to it. In the format of the column it would read otherwise, as 1,234.00 for 1234.
 bool meansItem(VnInstance& vantile, const CellPosition& cell) {
-  if (cell.style<VnEditMask>() || isInQueryMode(vantile)) return false;
+  if (hasMaskWindow(vantile) || isInQueryMode(vantile)) return false;
 
   const VnValueType type = valueTypeOf(vantile, cell);
   const std::optional<DbValue> value = enteredItem(vantile).value;
@@ -493,7 +511,7 @@ void updateEditText(VnInstance& vantile) {
   editor.text.isOutdated = false;
   if (showsItem) return;
 
-  if (cell.style<VnEditMask>()) {
+  if (hasMaskWindow(vantile)) {
     fillMaskWindow(vantile, cell);
   } else {
     fillTextWindow(vantile, cell, shown.text);
@@ -551,9 +569,11 @@ EnteredItem itemForChoice(const VnInstance& vantile, const CellPosition& cell, c
 
 EnteredItem enteredItem(VnInstance& vantile) {
   const CellPosition cell = currentCell(vantile);
-  const std::string text = editWindowOf(vantile).getWindowText();
+  const std::string typed = editWindowOf(vantile).getWindowText();
   const CellText& edited = editorOf(vantile).text;
-  if (!isInQueryMode(vantile) && !edited.chosenValue && showsOldText(vantile, cell, text)) return unchangedItem(vantile, cell, text);
+  if (!isInQueryMode(vantile) && !edited.chosenValue && showsOldText(vantile, typed)) return unchangedItem(vantile, cell, typed);
+
+  const std::string text = spellingInList(vantile, cell, typed);
   if (!edited.chosenValue && !isInQueryMode(vantile) && isAmbiguousInList(cell, text)) return {text, std::nullopt};
   if (const std::optional<std::string> listed = findListValue(vantile, text)) return itemForChoice(vantile, cell, *listed);
 
@@ -563,8 +583,8 @@ EnteredItem enteredItem(VnInstance& vantile) {
   if (isInQueryMode(vantile)) return enteredCriterion(vantile, cell, text);
 
   const VnColumnType type = columnAt(vantile, cell.column())->type;
-  if (cell.style<VnEditMask>() && MaskEdit(editWindowOf(vantile)).showsRefusedText()) return {text, std::nullopt};
-  if (cell.style<VnEditMask>() || !edited.loaded)
+  if (hasMaskWindow(vantile) && MaskEdit(editWindowOf(vantile)).showsRefusedText()) return {text, std::nullopt};
+  if (hasMaskWindow(vantile) || !edited.loaded)
     return textOrNull(vantile, cell, text, parseValue(UserText(text), type, NumberParsing::strict));
 
   const DbValue oldValue = toDbValue(viewOf(vantile).cells(cell.row)[cell.column()], type.type);

@@ -1,11 +1,16 @@
 // The edit window: where it is placed, and what can be typed and pasted into it.
 #include <gtest/gtest.h>
 
+#include <span>
 #include <string>
+#include <vector>
 
+#include "hostapi/testing/userlocale.h"
 #include "platform/text/testing/scopedcodepage.h"
 #include "platform/window/clipboard.h"
+#include "platform/window/display.h"
 #include "platform/window/input.h"
+#include "vantile/render/celltext.h"
 #include "vantile/window/editing/imemode.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -115,6 +120,36 @@ TEST(EditWindow, TypedAndPastedTextGetsTheCaseOfItsColumn) {
   EXPECT_EQ(fixture.editText(), "A" + withSecondByteLikeLetter + "B" + withSecondByteLikeLetter + "C");
 }
 
+TEST(EditWindow, DecimalKeyOfTheKeypadSuitsTheColumn) {
+  const vm::ScopedUserLocale locale("sDecimal=,\nsShortDate=dd.mm.yyyy\n");
+  const struct {
+    const char* type;
+    const char* object;
+    const char* keyboard;  // what the layout of the keyboard writes
+    std::vector<const char*> digits;
+    const char* stored;
+  } cases[] = {
+      {"number", "", ".", {"12", "5"}, "12,5"},
+      {"decimal(2)", "editmask.mask='#,##0.00'", ",", {"12", "05"}, "12,05"},
+      {"date", "", ",", {"5", "3", "2025"}, "2025-03-05"},
+      {"date", "editmask.mask='dd.mm.yyyy'", ".", {"5", "3", "2025"}, "2025-03-05"},
+      {"time", "format='hh.mm'", ",", {"9", "30"}, "09:30:00:000000"},
+      {"char(9)", "", ".", {"1", "5"}, "1.5"},
+      {"char(9)", "", ",", {"1", "5"}, "1,5"},
+  };
+  for (const auto& [type, object, keyboard, digits, stored] : cases) {
+    WindowFixture fixture(TestTable{{{"a", type, object}}, "null"}.definition());
+    fixture.person.type(digits.front());
+    for (const char* const next : std::span(digits).subspan(1)) {
+      keyInput(VK_DECIMAL, /*down=*/true, keyboard);
+      keyInput(VK_DECIMAL, /*down=*/false);
+      fixture.person.type(next);
+    }
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.item(1, 1), stored) << type << " " << object << " with " << keyboard;
+  }
+}
+
 TEST(EditWindow, DisplayOnlyCellTakesNoInput) {
   for (const char* keywords : {"edit.displayonly=yes", "edit.displayonly=yes edit.password=yes"}) {
     WindowFixture fixture(textCellWith(keywords));
@@ -169,6 +204,31 @@ TEST(EditWindow, EditMasksConvertAndValidate) {
   fixture.person.answer(IDOK);
   fixture.person.press(VK_TAB);
   EXPECT_EQ(fixture.person.modals.at(0).text, "Item '02/30/2024' does not pass validation test.");
+}
+
+TEST(EditWindow, MaskThatIsADisplayFormatShowsTheValue) {
+  const struct {
+    const char* type;
+    const char* mask;
+    const char* value;
+    const char* edited;
+    const char* painted;
+  } cases[] = {
+      {"number", "#,##0.00;(#,##0.00)", "-1234.5", "-1234.5", "-1,234.50"},
+      {"number", "[Red]0.0;-0.0;free", "2", "2", "2.0"},
+      {"number", "#,##0\\;", "1234", "1234", "1,234;"},  // a literal semicolon
+      {"decimal(2)", "[Currency]", "-1234.5", "-1234.5", "-1234.5"},
+      {"long", "", "7", "7", "7"},
+      {"date", "dd.mm.yyyy;open", "2024-02-28", "2024-02-28", "28.02.2024"},
+      {"date", "[LongDate]", "2024-02-28", "2/28/24", "2/28/24"},
+  };
+  for (const auto& [type, mask, value, edited, painted] : cases) {
+    const std::string object = "editmask.mask=\"" + std::string(mask) + "\" editmask.required=yes";
+    WindowFixture fixture(TestTable{{{"a", type, object}}, value}.definition());
+    EXPECT_EQ(fixture.editText(), edited) << mask;
+    Evaluation evaluation(fixture.vantile(), 0);
+    EXPECT_EQ(displayText(*fixture.vantile().table->columns[0].object, evaluation).text, painted) << mask;
+  }
 }
 
 TEST(EditWindow, ColumnsSetAndRememberInputMethodMode) {

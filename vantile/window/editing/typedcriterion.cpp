@@ -7,6 +7,7 @@
 #include <variant>
 
 #include "hostapi/database/dbnumber.h"
+#include "hostapi/formats/datetime.h"
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/masks/maskentry.h"
@@ -15,10 +16,12 @@
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
 #include "vantile/rows/codetable.h"
+#include "vantile/rows/dateformat.h"
 #include "vantile/rows/query/criterion.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/rows/validation.h"
+#include "vantile/window/editing/lettercase.h"
 
 namespace vn {
 
@@ -79,11 +82,13 @@ std::optional<std::string> criterionOfTypedText(VnInstance& vantile, const CellP
   };
   std::string criterion = translateValues(text, type, [&](std::string_view value) -> NewText {
     const std::string typed(value);
-    if (NewText listed = listedValue(vantile, object, typed)) return listed;
+    if (NewText listed = listedValue(vantile, object, spellingInList(vantile, cell, typed))) return listed;
 
     // The criterion may have been typed into a plain field, and an edit mask has its own notation.
-    if (const auto* const mask = std::get_if<VnEditMask>(&object.style); mask && mask->mask)
-      return orRefuse(maskedValue(evalText(mask->mask, evaluation), type, typed));
+    if (const auto* const mask = std::get_if<VnEditMask>(&object.style); mask && mask->mask) {
+      const NewText masked = orRefuse(maskedValue(evalText(mask->mask, evaluation), type, typed));
+      return masked ? NewText(criterionOfMaskedValue(vantile, cell, *masked)) : masked;
+    }
 
     // Dates stay as they are, because the SQL is made with the column's format.
     if (isDateTimeType(type)) return std::nullopt;
@@ -92,6 +97,15 @@ std::optional<std::string> criterionOfTypedText(VnInstance& vantile, const CellP
     return format.empty() ? std::nullopt : formattedText(format, typed);
   });
   return isRefused ? std::nullopt : std::optional(std::move(criterion));
+}
+
+std::string criterionOfMaskedValue(VnInstance& vantile, const CellPosition& cell, const std::string& value) {
+  const VnColumn& column = *columnAt(vantile, cell.column());
+  Evaluation evaluation(vantile, viewOf(vantile), cell.row);
+  const std::optional<vm::DisplayFormat> format = dateFormatOf(column, evaluation);
+  const bool hidesDate = column.type.type == VnValueType::dateTime && format && !format->showsDate();
+  const auto moment = hidesDate ? vm::parseDateTime(vm::UserText(value), vm::DateKind::dateTime) : std::nullopt;
+  return moment ? rawText(cellOf(*moment), VnValueType::time) : value;
 }
 
 }  // namespace vn

@@ -14,4 +14,7 @@ namespace vn {
 // Returns nullopt if a cell with data would refuse one of the values. The cell must be in query mode, but not in the sort row.
 std::optional<std::string> criterionOfTypedText(VnInstance& vantile, const CellPosition& cell, const std::string& text);
 
+// Returns the criterion for the value of an edit mask. A mask for the time of a datetime has added a date, which the user has not typed.
+std::string criterionOfMaskedValue(VnInstance& vantile, const CellPosition& cell, const std::string& value);
+
 }  // namespace vn

@@ -50,6 +50,7 @@ class TypedCriteria : public testing::Test {
         {{"size", "long", "ddlb.allowedit=yes", "values='Small~t1/Large~t2/3~t4/4~t3'"},
          "int",
          {{"Small", "1"}, {"Large", "2"}, {"3", "4"}, {"4", "3"}}},
+        {{"town", "char(9)", "ddlb.allowedit=yes ddlb.case=upper", "values='Wien~tw/Graz~tg'"}, "varchar(9)", {{"Wien", "'w'"}, {"Graz", "'g'"}}},
     };
   }
 
@@ -159,13 +160,13 @@ TEST_F(TypedCriteria, FindWhatTheSameTextsMeanInTheCells) {
   });
 }
 
-// A cell does not tell apart the rows of one day if it shows only the day.
-TEST(TypedDates, FindTheRowsThatTheColumnShowsAlike) {
+// A date or time stands for all that its smallest part contains.
+TEST(TypedDates, FindTheWholePeriodThatTheyName) {
   const NumbersDatabase database(0);
   ASSERT_EQ(vmExecute(database.connection(),
                       "create table visits (id int, seen datetime) "
-                      "insert visits values (1, '2025-02-28 23:59') insert visits values (2, '2025-03-01') "
-                      "insert visits values (3, '2025-03-05 17:30') insert visits values (4, '2025-03-31 08:00') "
+                      "insert visits values (1, '2025-02-28 23:59:30') insert visits values (2, '2025-03-01') "
+                      "insert visits values (3, '2025-03-05 17:30:15.250') insert visits values (4, '2025-03-31 08:00') "
                       "insert visits values (5, '2025-12-31 08:00') insert visits values (6, '2026-01-01')"),
             0);
   const struct {
@@ -184,7 +185,24 @@ TEST(TypedDates, FindTheRowsThatTheColumnShowsAlike) {
       {{"seen", "date", "format='mm/yyyy'"}, "<> 03/2025", "156"},
       {{"seen", "date", "editmask.mask='mm/yyyy'"}, "12/2025", "5"},
       {{"seen", "datetime", "format='yyyy'"}, "2025", "12345"},
-      {{"seen", "datetime", "format='dd.mm.yyyy hh:mm'"}, "05.03.2025", ""},
+      {{"seen", "datetime", "format='dd.mm.yyyy hh:mm'"}, "05.03.2025", "3"},
+      {{"seen", "datetime", "format='dd.mm.yyyy hh:mm'"}, "05.03.2025 17:30", "3"},
+      {{"seen", "datetime", "format='dd.mm.yyyy hh:mm'"}, "> 05.03.2025 17:30", "456"},
+      {{"seen", "datetime", "format='dd.mm.yyyy hh:mm'"}, "<> 05.03.2025 17:30", "12456"},
+      {{"seen", "datetime", "format='dd.mm.yyyy hh:mm'"}, "05.03.2025 17:30:15", "3"},
+      {{"seen", "datetime", "format='dd.mm.yyyy hh:mm'"}, "05.03.2025 17:30:14", ""},
+      {{"seen", "datetime", "editmask.mask='dd.mm.yyyy hh:mm'"}, "05.03.2025 17:30", "3"},
+      {{"seen", "datetime"}, "2025-03-05 17:30", "3"},
+      {{"seen", "datetime", "format='hh:mm'"}, "17:30", "3"},
+      {{"seen", "datetime", "format='hh:mm'"}, "2025-03-05 17:30", "3"},
+      {{"seen", "datetime", "editmask.mask='hh:mm'"}, "17:30", "3"},
+      {{"seen", "time", "format='hh:mm'"}, "17:30", "3"},
+      {{"seen", "time", "format='hh:mm'"}, "in (17:30, 8:00)", "345"},
+      {{"seen", "time", "format='hh:mm'"}, "23:59", "1"},
+      {{"seen", "time", "format='hh:mm'"}, "> 17:30", "1"},
+      {{"seen", "time", "format='hh:mm'"}, "<= 17:30", "23456"},
+      {{"seen", "time", "format='hh'"}, "17", "3"},
+      {{"seen", "time", "editmask.mask='hh:mm'"}, "17:30", "3"},
   };
   for (const auto& [column, criterion, ids] : cases) {
     TestTable table{.columns = {column, {"id", "long", "tabsequence=0"}}, .table = "retrieve='select seen, id from visits order by id'"};

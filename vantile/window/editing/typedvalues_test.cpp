@@ -2,11 +2,13 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cstddef>
 #include <cstdint>
 #include <iterator>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "hostapi/testing/userlocale.h"
@@ -99,6 +101,9 @@ const ColumnFormat columnFormats[] = {
     {"decimal(2)", "editmask.mask='###,###,##0.00'", numbers},
     {"number", "editmask.mask='#,###,##0.00 Fr\\.'", numbers},
     {"number", "editmask.mask='#,###,##0.##'", numbers},
+    {"number", "editmask.mask='[red]#,###,##0.00;(#,###,##0.00)'", numbers},
+    {"decimal(2)", "editmask.mask='[general]'", numbers},
+    {"number", "format='#,##0.00 kg' editmask.mask='[currency]'", numbers},
     {"date", "", dates},
     {"date", "format='dd/mm/yyyy'", dates},
     {"date", "format='mm-dd-yyyy'", dates},
@@ -109,6 +114,8 @@ const ColumnFormat columnFormats[] = {
     {"date", "format='yyyymmdd'", dates},
     {"date", "editmask.mask='DD.MM.YYYY'", dates},
     {"date", "editmask.mask='DD-MMM-YYYY'", dates},
+    {"date", "editmask.mask='dd.mm.yyyy;open'", dates},
+    {"date", "editmask.mask='[shortdate]'", dates},
     {"datetime", "", moments},
     {"datetime", "format='dd/mm/yyyy hh:mm'", moments},
     {"datetime", "format='m/d/yyyy h:mm am/pm'", moments},
@@ -294,6 +301,157 @@ TEST(TypedValues, ColumnsRefuseWhatTheyCannotStore) {
     TypedColumn column(type, object, std::string(value) + ", 0");
     EXPECT_NE(column.typeOver(1, 0, endOfText, typed), "") << type << " " << object << ": " << typed;
     EXPECT_EQ(column.fixture.item(1, 1), value);
+  }
+}
+
+// ---- Dates and times as people write them ----
+
+struct Moment {
+  int year;
+  int month;
+  int day;
+  int hour;
+  int minute;
+  int second;
+};
+
+// Writes the moment with letters for its parts: d day, m month, y year, h hour, i minute and s second, of which the capitals have all digits; N
+// the name of the month, W that of the weekday and V that of another weekday.
+std::string writeMoment(const Moment& moment, std::string_view pattern) {
+  constexpr const char* months[] = {"January", "February", "March",     "April",   "May",      "June",
+                                    "July",    "August",   "September", "October", "November", "December"};
+  constexpr const char* weekdays[] = {"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"};
+  const std::chrono::sys_days date =
+      std::chrono::year(moment.year) / std::chrono::month(unsigned(moment.month)) / std::chrono::day(unsigned(moment.day));
+  const unsigned weekday = std::chrono::weekday(date).c_encoding();
+  const auto twoDigits = [](int number) { return std::string(number < 10 ? "0" : "") + std::to_string(number); };
+
+  std::string text;
+  for (const char letter : pattern) {
+    switch (letter) {
+      case 'd': text += std::to_string(moment.day); break;
+      case 'D': text += twoDigits(moment.day); break;
+      case 'm': text += std::to_string(moment.month); break;
+      case 'M': text += twoDigits(moment.month); break;
+      case 'y': text += twoDigits(moment.year % 100); break;
+      case 'Y': text += std::to_string(moment.year); break;
+      case 'h': text += std::to_string(moment.hour); break;
+      case 'H': text += twoDigits(moment.hour); break;
+      case 'I': text += twoDigits(moment.minute); break;
+      case 'S': text += twoDigits(moment.second); break;
+      case 'N': text += months[moment.month - 1]; break;
+      case 'W': text += weekdays[weekday]; break;
+      case 'V': text += weekdays[(weekday + 1) % 7]; break;
+      default: text += letter;
+    }
+  }
+  return text;
+}
+
+// Returns what an empty cell may store for that text, or an empty text if it must refuse it. What the text leaves out is the first that it can
+// be, but there must be a month for a date, and in a time nothing but a colon between the numbers.
+std::string meaningOf(Moment moment, std::string_view pattern, std::string_view type) {
+  const auto names = [pattern](std::string_view letters) { return pattern.find_first_of(letters) != pattern.npos; };
+  const bool hasDecimals = pattern.find("H,I") != pattern.npos || pattern.find("H.I") != pattern.npos;
+  const bool isComplete = type == "time" ? names("hH") : names("mMN") && names("yY");
+  if (names("V") || hasDecimals || !isComplete) return "";
+
+  if (!names("dD")) moment.day = 1;
+  if (!names("hH")) moment.hour = moment.minute = 0;
+  if (!names("S")) moment.second = 0;
+  const std::string date = writeMoment(moment, "Y-M-D");
+  const std::string time = writeMoment(moment, "H:I:S") + ":000000";
+  return type == "date" ? date : type == "time" ? time : date + " " + time;
+}
+
+// A person writes the day and the month in the order of the cell, or so that they cannot be confused.
+TEST(TypedValues, DatesAndTimesMeanWhatTheySayOrAreRefused) {
+  const struct {
+    const char* type;
+    const char* object;
+    const char* ownNotation;
+  } columns[] = {
+      {"date", "format='dd.mm.yyyy'", "D.M.Y"},
+      {"date", "format='mm/dd/yyyy'", "M/D/Y"},
+      {"date", "format='dddd, d mmmm yyyy'", "W, d N Y"},
+      {"date", "format='dddd'", "Y-M-D"},
+      {"date", "format='mm/yyyy'", "M/Y"},
+      {"date", "editmask.mask='dd.mm.yyyy'", "D.M.Y"},
+      {"date", "editmask.mask='mm/dd/yyyy'", "M/D/Y"},
+      {"date", "editmask.mask='mm/dd/yy'", "M/D/y"},
+      {"datetime", "format='dd.mm.yyyy hh:mm'", "D.M.Y H:I"},
+      {"datetime", "format='ddd hh:mm'", "Y-M-D H:I"},
+      {"datetime", "editmask.mask='dd.mm.yyyy hh:mm'", "D.M.Y H:I"},
+      {"datetime", "editmask.mask='mm/dd/yy hh:mm'", "M/D/y H:I"},
+      {"time", "format='hh:mm'", "H:I"},
+      {"time", "editmask.mask='hh:mm'", "H:I"},
+      {"time", "editmask.mask='hh:mm:ss'", "H:I:S"},
+  };
+  const std::vector<std::string> dateNotations = {"D.M.Y", "d/m/Y", "D-M-y", "DMY", "Y-M-D", "d N Y", "W, d N Y", "V, d N Y",
+                                                  "W",     "M/Y",   "m/Y", "M.Y",   "N Y",   "Y"};
+  const std::vector<std::string> timeNotations = {"H:I", "h:I", "H:I:S", "H.I", "H,I", "HI", "W"};
+
+  forEachSeed(300, [&](RandomSource& random) {
+    const vm::CountrySettings& country = random.pick(vm::countrySettings);
+    const vm::ScopedCountry settings(country);
+    const auto& [type, object, ownNotation] = random.pick(columns);
+    const Moment moment{random.between(1950, 2049), random.between(1, 12),  random.between(1, 28),
+                        random.between(0, 23),      random.between(0, 59), random.between(0, 59)};
+
+    const bool isTime = std::string_view(type) == "time";
+    std::string notation = random.pick(isTime ? timeNotations : dateNotations);
+    if (std::string_view(type) == "datetime" && random.oneIn(2)) notation += " " + random.pick(timeNotations);
+    const bool hasMonthFirst = std::string_view(ownNotation).starts_with("M/D");
+    const bool hasOrder = hasMonthFirst || std::string_view(ownNotation).starts_with("D.M") || ownNotation[0] == 'W';
+    const std::size_t dayAndMonth = std::min({notation.find("D.M"), notation.find("d/m"), notation.find("D-M"), notation.find("DM")});
+    if (dayAndMonth != notation.npos) {
+      const std::size_t month = notation.find_first_of("mM");
+      if (hasMonthFirst) std::swap(notation[dayAndMonth], notation[month]);
+      if (!hasOrder) notation = ownNotation;
+    }
+    // Digits without marks between them fill the parts of a mask one after the other, so the end of a full year would be the hour.
+    const bool hasHourBehindShortYear = std::string_view(ownNotation).find("/y H") != std::string_view::npos;
+    const bool hasMarks = notation.find_first_of(" ./-") < notation.find('Y');
+    if (random.oneIn(4) || (hasHourBehindShortYear && !hasMarks)) notation = ownNotation;
+
+    const std::string text = writeMoment(moment, notation);
+    const std::string meaning = meaningOf(moment, notation, type);
+    SCOPED_TRACE(std::string(country.country) + ": '" + text + "' in " + type + " " + object);
+    TypedColumn column(type, object, "null, 0");
+    column.goTo(1);
+    if (random.oneIn(2)) {
+      column.fixture.person.type(text);
+    } else {
+      setClipboardData({{CF_TEXT, text}});
+      column.fixture.person.press('V', MK_CONTROL);
+    }
+    const bool isRefused = !column.leave().empty();
+    EXPECT_EQ(column.fixture.item(1, 1), isRefused ? "null" : meaning);
+    EXPECT_FALSE(isRefused && notation == ownNotation);
+  });
+}
+
+// Where the next cell follows by itself, the end of a year must not get into it.
+TEST(TypedValues, YearWithMoreDigitsThanTheMaskStaysInItsCell) {
+  const struct {
+    const char* typed;
+    const char* cell;
+    const char* stored;
+  } cases[] = {
+      {"050324", "b", "2024-03-05"},
+      {"05.03.24", "b", "2024-03-05"},
+      {"050320", "a", "2020-03-05"},
+      {"05.03.2025", "a", "null"},
+  };
+  for (const auto& [typed, cell, stored] : cases) {
+    TypedColumn column("date", "editmask.mask='dd.mm.yy' editmask.autoskip=yes", "null, 0");
+    column.goTo(1);
+    column.fixture.person.type(typed);
+    EXPECT_EQ(column.fixture.currentCellName(), std::string("1 ") + cell) << typed;
+    const bool isRefused = std::string_view(stored) == "null";
+    EXPECT_EQ(column.leave(), isRefused ? "Item '05.03.2025' does not pass validation test." : "");
+    EXPECT_EQ(column.fixture.item(1, 1), stored) << typed;
+    EXPECT_EQ(column.fixture.item(1, 2), "0") << typed;
   }
 }
 

@@ -216,6 +216,7 @@ TEST(DropDownVantile, TypedTextObeysTheSettings) {
       {"ddvn.nilisnull=yes", "\b", "null"},
       {"ddvn.required=yes", "None", "1"},
       {"ddvn.limit=3 ddvn.case=upper", "other", "OTH"},
+      {"ddvn.case=upper", "Germany", "2"},
   };
   for (const auto& [settings, typed, item] : cases) {
     ListFixture fixture(tableWithList(countryList + "ddvn.allowedit=yes ddvn.autohscroll=yes " + settings, "'1'", "char(9)"));

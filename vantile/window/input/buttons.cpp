@@ -337,7 +337,9 @@ void clickButton(VnInstance& vantile, const VnButton& button, long line, Clicked
   const bool isInDetail = button.band == &vantile.detail;
   const ObjectRef reference = objectReference(vantile, &button);
 
+  // Without rows, a button outside of the detail band has the number that the first one would get.
   const IdentifiedRow ownRow(vantile, row);
+  const long numberWithoutRow = row < viewOf(vantile).rowCount() ? noRow : row;
 
   ActiveButton& clickedButton = mouseStateOf(vantile).clickedButton;
   const ActiveButton outer = std::exchange(clickedButton, {button.name, row});
@@ -349,8 +351,10 @@ void clickButton(VnInstance& vantile, const VnButton& button, long line, Clicked
     const View& view = viewOf(vantile);
     const long ownIndex = ownRow.find(vantile).value_or(view.rowCount());
     const bool isReady = isInDetail || isReadyForAction(vantile, action);
+    clickedButton.row = ownRow.find(vantile).value_or(numberWithoutRow);
+    const long clickedRow = clickedButton.row;
     const Param result = isReady ? performButtonAction(vantile, action, isInDetail ? ownIndex : currentRow(vantile)) : 0;
-    if (notifiesOwner) notify(vantile, buttonClicked, row + 1, result, reference);
+    if (notifiesOwner) notify(vantile, buttonClicked, clickedRow + 1, result, reference);
   }
   clickedButton = outer;
 }

@@ -78,6 +78,21 @@ TEST(Buttons, DeleteNoOtherRowIfTheirOwnHasMoved) {
   }
 }
 
+TEST(Buttons, NameTheirOwnRowAlsoIfItHasMoved) {
+  constexpr int noAction = 0;
+  const struct {
+    VnMessage change;
+    int row;
+    const char* clicked;
+  } cases[] = {{VNM_INSERTROW, 1, "(3, 0, go)"}, {VNM_DELETEROW, 1, "(1, 0, go)"}, {VNM_DELETEROW, 2, "(0, 0, go)"}};
+  for (const auto& [change, row, clicked] : cases) {
+    WindowFixture fixture(rowsWithButton(noAction));
+    fixture.owner->once(VNN_BUTTONCLICKING, [&] { fixture.send(change, 0, row); });
+    fixture.person.click(fixture.window, secondButton);
+    EXPECT_NE(fixture.owner->log.find(std::string("BUTTONCLICKED ") + clicked), std::string::npos) << fixture.owner->log;
+  }
+}
+
 TEST(Buttons, ActOnTheirOwnOfTwoRowsSideBySide) {
   const auto button = [](const std::string& name, int x) {
     return " button(band=detail name=" + name + " text='X' x='" + std::to_string(x) + "' y='20' height='18' width='30' action='10')";

@@ -17,11 +17,13 @@
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "platform/window/queue.h"
+#include "vantile/record/columns.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/imemode.h"
+#include "vantile/window/editing/lettercase.h"
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/input/inputstate.h"
@@ -83,13 +85,18 @@ Routing routeVerticalArrow(VnInstance& vantile, Window edit, int key) {
   return caretLine == outermostLine ? Routing::toVantile : Routing::toControl;
 }
 
-// The decimal key of the numeric pad types the user's decimal separator, whatever the keyboard layout says.
+// Where the user's decimal separator is not a point, the decimal key of the numeric pad types it into numbers, and a point into dates and
+// times, whatever the keyboard layout says. In texts it is a key like any other.
 Routing routeDecimalKey(VnInstance& vantile, Window edit) {
+  const CellPosition cell = currentCell(vantile);
   const char separator = localeSettings().decimalSeparator;
-  if (separator == '.') return Routing::toControl;
+  const VnValueType type = cell.object ? valueTypeOf(vantile, cell) : VnValueType::none;
+  const bool isDate = isDateTimeType(type);
+  if (separator == '.' || (!isNumericType(type) && !isDate)) return Routing::toControl;
 
+  showCellBeforeChange(vantile);
   keyboardStateOf(vantile).isDecimalSeparatorTyped = true;
-  typeIntoControl(vantile, edit, separator);
+  typeIntoControl(vantile, edit, isDate ? '.' : separator);
   return Routing::handled;
 }
 
@@ -182,19 +189,6 @@ Routing routeCharacter(VnInstance& vantile, Window edit, int character, bool isS
   if (!list.isDropDown || list.allowEdit) return Routing::toControl;
   selectEntryByInitial(vantile, char(character));
   return Routing::handled;
-}
-
-// Converts a text to the letter case of the current column.
-std::string inCaseOfColumn(VnInstance& vantile, std::string text) {
-  const CellPosition cell = currentCell(vantile);
-  switch (cell.object ? textCaseOf(cell.editStyle()) : TextCase::any) {
-    case TextCase::upper:
-      return mbcs::upper(text);
-    case TextCase::lower:
-      return mbcs::lower(text);
-    default:
-      return text;
-  }
 }
 
 Param applyTextCase(VnInstance& vantile, Param character) {

@@ -271,7 +271,10 @@ NavigationResult performNavigation(VnInstance& vantile, NavigationAction action,
   const auto findTarget = [&] { return findTargetFetching(vantile, origin, action, pageTop.value_or(argument)); };
 
   if (const std::optional<CellPosition> firstTarget = findTarget(); firstTarget != currentCell(vantile)) {
+    // A row number means the row that has it now, also if the owner moves it while the text is stored.
+    const IdentifiedRow requestedRow(vantile, action == NavigationAction::toRow && firstTarget ? firstTarget->row : noRow);
     if (!leaveCurrentCell(vantile)) return NavigationResult::refused;
+    if (const std::optional<long> row = requestedRow.find(vantile)) argument = *row + 1;
 
     // Storing the text may have protected or released cells, and the owner may have changed anything, so the search is repeated.
     const std::optional<CellPosition> target = findTarget();

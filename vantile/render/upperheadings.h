@@ -1,0 +1,26 @@
+#pragma once
+// The headings that stand over several columns of a grid, such as the years of a crosstab whose columns are months. They are the texts of
+// all header bands but the last.
+
+#include <cstddef>
+#include <vector>
+
+#include "vantile/record/instance.h"
+#include "vantile/render/target.h"
+
+namespace vn {
+
+// A heading stands over the columns whose middle is below it, because its own edges can be off by rounding errors.
+inline int middleOfColumn(const VnObject& column) { return column.x.integer() + column.width.integer() / 2; }
+
+// Columns are numbered as in the GridTable.
+struct UpperHeading {
+  std::size_t begin = 0;
+  std::size_t end = 0;
+  int textWidth = 0;
+};
+
+// Returns the headings whose texts are constants, measured for a target. The result is valid until the definition changes.
+const std::vector<UpperHeading>& upperHeadingsOf(const VnInstance& vantile, const Target& target);
+
+}  // namespace vn
