@@ -37,8 +37,6 @@ NumberLimits limitsOfType(VnValueType type) {
 
 bool isInteger(VnValueType type) { return type == VnValueType::long_ || type == VnValueType::ulong; }
 
-bool cutsOffFraction(VnValueType type, NumberParsing parsing) { return parsing == NumberParsing::truncating && isInteger(type); }
-
 std::string_view withoutSurroundingSpace(std::string_view text) {
   constexpr std::string_view space = " \t\r\n";
   text.remove_prefix(std::min(text.find_first_not_of(space), text.size()));
@@ -67,7 +65,7 @@ bool isStoredAsTyped(const vm::Digits& typed, double stored) {
 // Converts a typed number for a column that holds doubles. `exact` is nullopt if the text has more digits than a Decimal holds.
 std::optional<DbValue> fitTypedNumber(const std::optional<Decimal>& exact, double number, VnValueType type, NumberParsing parsing) {
   const std::optional<DbValue> value = numberValue(number, {type});
-  if (!value || cutsOffFraction(type, parsing) || parsing == NumberParsing::lenient) return value;
+  if (!value || parsing == NumberParsing::lenient) return value;
 
   const vm::Digits typed = exact ? vm::Digits(*exact) : vm::Digits(number);
   return isStoredAsTyped(typed, std::get<double>(*value)) ? value : std::nullopt;
@@ -95,7 +93,7 @@ std::optional<DbValue> parseNumberValue(vm::UserText text, VnValueType type, Num
   if (!number) return std::nullopt;
 
   const std::optional<Decimal> exact = vm::parseDecimal(text);
-  const bool isWhollyRead = exact || cutsOffFraction(type, parsing) || vm::isAsWritten(*number, vm::toNumberLiteral(text).value_or(""));
+  const bool isWhollyRead = exact || vm::isAsWritten(*number, vm::toNumberLiteral(text).value_or(""));
   return isWhollyRead ? fitTypedNumber(exact, *number, type, parsing) : std::nullopt;
 }
 
@@ -114,15 +112,16 @@ std::optional<DbValue> parseDecimalValue(vm::UserText text, int places, NumberPa
   return std::nullopt;
 }
 
-// Returns nullopt if the text is no number literal, or if the column cannot hold the number.
-std::optional<DbValue> parseLiteral(vm::ProgramText text, VnColumnType type) {
+// Returns nullopt if the text is no number literal, or if the column cannot hold the number. Only the lenient parsing cuts off a fraction.
+std::optional<DbValue> parseLiteral(vm::ProgramText text, VnColumnType type, NumberParsing parsing) {
   if (type.type == VnValueType::decimal) {
     // A double could not hold all the digits of a decimal.
     const std::optional<Decimal> exact = Decimal::parse(text.text);
     if (const auto decimal = exact ? exact->rescaled(type.size) : std::nullopt) return *decimal;
   }
   const std::optional<double> number = vm::parseNumber(text);
-  return number ? numberValue(*number, type) : std::nullopt;
+  const bool losesFraction = number && isInteger(type.type) && std::trunc(*number) != *number;
+  return number && (!losesFraction || parsing == NumberParsing::lenient) ? numberValue(*number, type) : std::nullopt;
 }
 
 // The notation of the text, which is ProgramText or UserText, decides how it is read.
@@ -151,7 +150,7 @@ std::optional<DbValue> parseValue(vm::UserText text, VnColumnType type, NumberPa
 std::optional<DbValue> parseValue(vm::ProgramText text, VnColumnType type, NumberParsing parsing) {
   if (isDateTimeType(type.type)) return parseDateTimeValue(text, type.type);
   if (isNumericType(type.type)) {
-    if (std::optional<DbValue> value = parseLiteral(vm::ProgramText(vm::trimSurroundingBlanks(text.text)), type)) return value;
+    if (std::optional<DbValue> value = parseLiteral(vm::ProgramText(vm::trimSurroundingBlanks(text.text)), type, parsing)) return value;
   }
   return parseValue(vm::UserText(text.text), type, parsing);
 }
