@@ -15,6 +15,7 @@
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "vantile/record/columns.h"
+#include "vantile/rows/maskkind.h"
 #include "vantile/rows/truncate.h"
 
 namespace vn {
@@ -124,11 +125,26 @@ std::optional<DbValue> parseLiteral(vm::ProgramText text, VnColumnType type, Num
   return number && (!losesFraction || parsing == NumberParsing::lenient) ? numberValue(*number, type) : std::nullopt;
 }
 
+// Returns what `parse` makes of a text for a column of this type. Databases write a date with its midnight, which a date column does not
+// have.
+template <class Parser>
+std::optional<DbValue> parseForDateType(VnValueType type, Parser parse) {
+  const std::optional<DbValue> value = parse(dateKindOf(type));
+  if (value || type != VnValueType::date) return value;
+
+  const std::optional<DbValue> withTime = parse(vm::DateKind::dateTime);
+  const auto* const dateTime = withTime ? std::get_if<VnDateTime>(&*withTime) : nullptr;
+  const bool isMidnight = dateTime && dateTime->hour == 0 && dateTime->minute == 0 && dateTime->second == 0 && dateTime->microseconds == 0;
+  return isMidnight ? std::optional<DbValue>(restrictToType(type, *dateTime)) : std::nullopt;
+}
+
 // The notation of the text, which is ProgramText or UserText, decides how it is read.
 template <class Text>
 std::optional<DbValue> parseDateTimeValue(Text text, VnValueType type) {
-  const auto value = vm::parseDateTime(text, dateKindOf(type));
-  return value ? std::optional<DbValue>(*value) : std::nullopt;
+  return parseForDateType(type, [text](vm::DateKind kind) -> std::optional<DbValue> {
+    const auto value = vm::parseDateTime(text, kind);
+    return value ? std::optional<DbValue>(*value) : std::nullopt;
+  });
 }
 
 std::string rawDateTimeText(const VnDateTime& value, VnValueType type) {
@@ -160,6 +176,21 @@ vm::DateKind dateKindOf(VnValueType type) {
   return type == VnValueType::time ? vm::DateKind::time : vm::DateKind::dateTime;
 }
 
+vm::MaskKind maskKindOf(VnValueType type) {
+  switch (type) {
+    case VnValueType::dateTime:
+      return vm::MaskKind::dateTime;
+    case VnValueType::date:
+      return vm::MaskKind::date;
+    case VnValueType::time:
+      return vm::MaskKind::time;
+    case VnValueType::decimal:
+      return vm::MaskKind::decimal;
+    default:
+      return isNumericType(type) ? vm::MaskKind::number : vm::MaskKind::text;
+  }
+}
+
 std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& shown, const DbValue& oldValue, VnColumnType type,
                                        NumberParsing parsing) {
   if (text == shown.text) return oldValue;
@@ -170,7 +201,10 @@ std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& s
 
   if (!shown.format) return parseValue(vm::UserText(text), type, parsing);
 
-  const std::optional<DbValue> value = shown.format->parse(text, shown.text, oldValue, dateKindOf(type.type));
+  const auto parse = [&](vm::DateKind kind) { return shown.format->parse(text, shown.text, oldValue, kind); };
+  if (isDateTimeType(type.type)) return parseForDateType(type.type, parse);
+
+  const std::optional<DbValue> value = parse(vm::DateKind::dateTime);
   const bool isNumber = value && isNumericType(type.type) && !std::holds_alternative<std::monostate>(*value);
   return isNumber ? fitNumber(*value, type, parsing) : value;
 }
