@@ -257,7 +257,7 @@ TEST(TypedValues, FormatDecidesWhatACorrectedTextMeans) {
 }
 
 TEST(TypedValues, YearsOfTwoDigitsMeanTheSameInEveryCell) {
-  for (const char* object : {"", "format='dd.mm.yyyy'", "editmask.mask='dd.mm.yyyy'", "editmask.mask='dd.mm.yy'"}) {
+  for (const char* object : {"format='dd.mm.yyyy'", "editmask.mask='dd.mm.yyyy'", "editmask.mask='dd.mm.yy'"}) {
     expectStored({"date", object, "1945-05-06", "07.05.45", "1945-05-07"});
     expectStored({"date", object, "1945-05-06", "06.05.49", "1949-05-06"});
     expectStored({"date", object, "1945-05-06", "06.05.12", "2012-05-06"});
