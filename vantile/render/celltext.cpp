@@ -17,6 +17,7 @@
 #include "vantile/expr/formatting.h"
 #include "vantile/record/instance.h"
 #include "vantile/rows/codetable.h"
+#include "vantile/rows/maskkind.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/query/querystyle.h"
 #include "vantile/rows/store/view.h"

@@ -67,6 +67,4 @@ std::string codeTableText(int column, const VnColumnObject* object, Evaluation& 
 // Converts a value to the form that an edit mask takes.
 DbValue toDbValue(const Cell& value, VnValueType type);
 
-vm::MaskKind maskKindOf(VnValueType type);
-
 }  // namespace vn

@@ -7,6 +7,7 @@
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
 #include "vantile/rows/codetable.h"
+#include "vantile/rows/maskkind.h"
 
 namespace vn {
 

@@ -24,6 +24,7 @@
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
 #include "vantile/rows/codetable.h"
+#include "vantile/rows/maskkind.h"
 #include "vantile/rows/validation.h"
 #include "vantile/syntax/objectstatements.h"
 

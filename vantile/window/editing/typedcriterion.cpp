@@ -17,6 +17,7 @@
 #include "vantile/render/celltext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/dateformat.h"
+#include "vantile/rows/maskkind.h"
 #include "vantile/rows/query/criterion.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
