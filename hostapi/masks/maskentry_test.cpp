@@ -174,6 +174,11 @@ TEST(MaskEntry, TakesAPastedValueAsAWhole) {
       {"##-##", MaskKind::text, "12-34", "1234"},
       {"##-##", MaskKind::text, "12 34", "1234"},
       {"##-##", MaskKind::text, "12-345", "refused"},
+      {"aaa", MaskKind::text, "A/12", "A12"},
+      {"xxx", MaskKind::text, "1.2", "1.2"},
+      {"xxx", MaskKind::text, "1.25", "refused"},
+      {"xxxxx", MaskKind::text, "5 - 10", "refused"},
+      {"##!!", MaskKind::text, "1-2ab", "refused"},
   };
   for (const auto& [mask, kind, text, value] : cases) {
     const auto entry = MaskEntry::forMask(mask, kind);

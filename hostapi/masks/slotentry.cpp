@@ -230,6 +230,12 @@ std::string TextEntry::valueText() const {
   return std::string(trimTrailingBlanks(text));
 }
 
+bool TextEntry::takesPunctuation() const {
+  return std::ranges::any_of(slots_, [](const Slot& slot) {
+    return slot.kind == SlotKind::anyCharacter || slot.kind == SlotKind::upperCase || slot.kind == SlotKind::lowerCase;
+  });
+}
+
 bool TextEntry::paste(std::string_view text, MaskSelection& selection) {
   run_ = {};
 
@@ -247,7 +253,7 @@ bool TextEntry::paste(std::string_view text, MaskSelection& selection) {
     if (mbcs::isAlnum(mbcs::charAt(text, offset))) letters += text.substr(offset, mbcs::charSize(text, offset));
   }
   const bool isComparison = text.find_first_of(comparisonSigns) != text.npos;
-  if (!typeAll(text, caret) && (isComparison || !typeAll(letters, caret))) {
+  if (!typeAll(text, caret) && (isComparison || takesPunctuation() || !typeAll(letters, caret))) {
     slots_ = previous;
     run_ = {};
     return false;

@@ -281,6 +281,35 @@ TEST(TypedValues, DigitsTypedBehindAFormattedTextContinueIt) {
   }
 }
 
+// The cell of a short text ends where the text does, so it lacks marks that another one has.
+TEST(TypedValues, TextFollowsItsFormatOverShortAndLongOnes) {
+  const struct {
+    const char* format;
+    std::vector<const char*> values;
+  } cases[] = {
+      {"(@@@@) @@@@@@", {"", "4", "460", "0316", "031612345", "0316123456", "03161234567"}},
+      {"@@@@ @@@@ @@@@ @@@@", {"4", "49", "4111", "411111111111", "4111111111111111"}},
+      {"@@-@@@@@", {"A", "AT", "AT0123", "AT01234"}},
+      {"@@-[General]", {"A", "AT", "AT-1"}},
+  };
+  for (const auto& [format, values] : cases) {
+    for (const std::string typed : values) {
+      for (const std::string replaced : values) {
+        TypedColumn column("char(20)", "format='" + std::string(format) + "'", "'" + typed + "', 0, '" + replaced + "', 0");
+        column.goTo(1);
+        const std::string text = column.fixture.editText();
+        for (const std::string_view keys : {std::string_view(text), vm::trimTrailingBlanks(text)}) {
+          EXPECT_EQ(column.typeOver(2, 0, endOfText, keys), "");
+          EXPECT_EQ(column.fixture.item(2, 1), typed) << format << ": '" << keys << "' over '" << replaced << "'";
+        }
+      }
+    }
+  }
+
+  const Correction shortGroup{"char(20)", "format='(@@@@) @@@@@@'", "'460'", "(316) 123456", "316123456"};
+  expectStored(shortGroup);
+}
+
 TEST(TypedValues, ColumnsRefuseWhatTheyCannotStore) {
   const Correction cases[] = {
       {"date", "editmask.mask='dd.mm.yyyy'", "2024-02-06", "0", ""},
