@@ -4,6 +4,7 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/localesettings.h"
@@ -212,4 +213,14 @@ TEST(MaskEntry, PicksFromChoices) {
   EXPECT_EQ(list->valueText(), "N");  // spinning stops selection the last choice
   list->spin(-2, {});
   EXPECT_EQ(list->displayText(), "Open");
+
+  // Whoever types the text of a choice gets that choice.
+  const auto days = MaskEntry::forChoices({{"10 days", "1"}, {"30 days", "2"}, {"100 days", "3"}, {"Abbot", "4"}, {"Abel", "5"}});
+  for (const char* const old : {"", "1", "2", "3", "5"}) {
+    for (const auto& [text, value] : {std::pair("100 days", "3"), {"10 days", "1"}, {"abel", "5"}, {"Abbot", "4"}}) {
+      days->setValue(std::string(old));
+      typeKeys(*days, text);
+      EXPECT_EQ(days->valueText(), value) << text << " over " << old;
+    }
+  }
 }
