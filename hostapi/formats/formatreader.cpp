@@ -583,24 +583,32 @@ class DateCompletion {
     return std::ranges::any_of(pieces_, [](const Piece& piece) { return piece.kind == PieceKind::day && piece.width < shortNameLength; });
   }
 
-  // A shown part that has been left out is 0, except for the minutes of an hour. Without its hour, the whole time is midnight.
+  // A shown part that has been left out is 0, except for the minutes of an hour. Without its hour, the whole time is midnight. The hidden
+  // seconds belong to the old time only: whoever changes that to 10:00 does not mean 10:00:15.
   std::optional<VnDateTime> completeTime() const {
     const bool isLeftOut = shows(PieceKind::hour) && !parts_.hour;
     const VnDateTime* const old = oldValue_ && hasTime(*oldValue_) && !isLeftOut ? oldValue_ : nullptr;
-    const auto partOf = [&](PieceKind kind, const std::optional<int>& part, int oldPart) {
-      return part || shows(kind) || !old ? part.value_or(0) : oldPart;
-    };
     if (parts_.hour && !parts_.minute && shows(PieceKind::minute)) return std::nullopt;
 
-    int hour = partOf(PieceKind::hour, parts_.hour, old ? old->hour : 0);
-    if (parts_.isAfternoon && parts_.hour) {
+    std::optional<int> typedHour = parts_.hour;
+    if (typedHour && parts_.isAfternoon) {
       constexpr int noon = hoursPerDay / 2;
-      if (hour > noon) return std::nullopt;
-      hour = hour % noon + (*parts_.isAfternoon ? noon : 0);
+      if (*typedHour > noon) return std::nullopt;
+      typedHour = *typedHour % noon + (*parts_.isAfternoon ? noon : 0);
     }
-    return makeDateTime(VN_BASE_YEAR, 1, 1, hour, partOf(PieceKind::minute, parts_.minute, old ? old->minute : 0),
-                        partOf(PieceKind::second, parts_.second, old ? old->second : 0),
-                        partOf(PieceKind::subsecond, parts_.microseconds, old ? int(old->microseconds) : 0));
+
+    bool isChanged = false;
+    const auto partOf = [&](PieceKind kind, const std::optional<int>& part, int oldPart) {
+      const bool isHidden = !part && !shows(kind);
+      const int value = isHidden && old && !isChanged ? oldPart : part.value_or(0);
+      isChanged |= value != oldPart;
+      return value;
+    };
+    const int hour = partOf(PieceKind::hour, typedHour, old ? old->hour : 0);
+    const int minute = partOf(PieceKind::minute, parts_.minute, old ? old->minute : 0);
+    const int second = partOf(PieceKind::second, parts_.second, old ? old->second : 0);
+    const int microseconds = partOf(PieceKind::subsecond, parts_.microseconds, old ? int(old->microseconds) : 0);
+    return makeDateTime(VN_BASE_YEAR, 1, 1, hour, minute, second, microseconds);
   }
 
   const Pieces pieces_;

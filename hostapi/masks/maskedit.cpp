@@ -31,6 +31,7 @@ constexpr unsigned setMaskMessage = WM_USER + 1;
 constexpr unsigned setValueMessage = WM_USER + 2;
 constexpr unsigned showsSetValueMessage = WM_USER + 3;
 constexpr unsigned showsRefusedTextMessage = WM_USER + 4;
+constexpr unsigned showRefusedKeysMessage = WM_USER + 5;
 
 // A spin button that is held down repeats after a delay.
 constexpr int spinTimerId = 1;
@@ -135,6 +136,8 @@ class MaskEditControl {
   // Prepares the entry for a change, and returns the selection. A refused text is dropped.
   MaskSelection beginChange();
 
+  bool showRefusedKeys();
+
   void handleCharacter(char byte);
   void typeByte(char byte);
   void erase(MaskEntry::Direction direction);
@@ -153,7 +156,7 @@ class MaskEditControl {
   std::unique_ptr<MaskEntry> entry_;
   DbValue undoValue_;
 
-  // A pasted text that the entry has refused. The window shows it instead of the entry, until the next change.
+  // A pasted text that the entry has refused, or a typed one that the person wanted to leave. The window shows it instead of the entry, until the next change.
   std::optional<std::string> refusedText_;
 
   // What the control has shown for the value that was set last.
@@ -230,6 +233,16 @@ void MaskEditControl::showText(const std::string& text, const MaskSelection& sel
   sendToEdit(EM_REPLACESEL, 0, param(text.c_str()));
   sendToEdit(EM_SETSEL, Param(selection.begin), Param(selection.end));
   sendToEdit(EM_SCROLLCARET);
+}
+
+bool MaskEditControl::showRefusedKeys() {
+  const std::optional<std::string> typed = entry_ && !refusedText_ ? entry_->refusedText() : std::nullopt;
+  if (!typed) return false;
+
+  refusedText_ = typed;
+  sendToEdit(WM_SETTEXT, 0, param(typed->c_str()));
+  sendToEdit(EM_SETSEL, 0, -1);
+  return true;
 }
 
 void MaskEditControl::handleCharacter(char byte) {
@@ -426,6 +439,7 @@ Param MaskEditControl::handleMessage(unsigned message, Param wParam, Param lPara
     return 0;
   }
   if (message == showsSetValueMessage) return shownEntry() == setEntry_;
+  if (message == showRefusedKeysMessage) return showRefusedKeys();
   if (message == showsRefusedTextMessage) return refusedText_ || (entry_ && !entry_->isStorable());
 
   std::optional<Param> result;
@@ -469,6 +483,8 @@ void MaskEdit::setValue(const DbValue& value) const { sendMessage(setValueMessag
 bool MaskEdit::showsSetValue() const { return sendMessage(showsSetValueMessage) != 0; }
 
 bool MaskEdit::showsRefusedText() const { return sendMessage(showsRefusedTextMessage) != 0; }
+
+bool MaskEdit::showRefusedKeys() const { return sendMessage(showRefusedKeysMessage) != 0; }
 
 void registerMaskEdit() {
   registerControls();

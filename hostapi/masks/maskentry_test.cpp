@@ -102,7 +102,7 @@ TEST(MaskEntry, AcceptsOnlyCharactersThatFitTheMask) {
       {"HH:MM", MaskKind::time, {}, "0", "0| :00 = 00:00:00:000000"},
       {"MM:SS", MaskKind::time, {}, "1230", "12:30| = 00:12:30:000000"},
       {"HH:MM", MaskKind::dateTime, *makeDateTime(2024, 2, 28, 6, 5), "17", "17:|05 = 2024-02-28 17:05:00:000000"},
-      {"HH:MM:SS.FF", MaskKind::dateTime, *makeDateTime(2024, 2, 28, 6, 5, 4, 123456), "17", "17:|05:04.12 = 2024-02-28 17:05:04:123456"},
+      {"HH:MM:SS.FF", MaskKind::dateTime, *makeDateTime(2024, 2, 28, 6, 5, 4, 123456), "17", "17:|05:04.12 = 2024-02-28 17:05:04:120000"},
       {"DD.MM.YYYY HH:MM", MaskKind::dateTime, day, "05", "05.|02.2024 00:00 = 2024-02-05 00:00:00:000000"},  // the value has no time
       {"##", MaskKind::text, std::string("1234"), "5", "5|234 = 5234"},
       {"##", MaskKind::text, std::string("1234"), "56789", "5678|_ = 5678"},

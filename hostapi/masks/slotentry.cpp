@@ -194,11 +194,10 @@ void SlotEntry::erase(MaskSelection& selection, Direction direction) {
 }
 
 bool TextEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
-  if (!run_.continueAt(selection)) run_ = {};
-
+  run_.continueAt(selection, displayText());
   const bool isTaken = !run_.isBlocked() && SlotEntry::typeCharacter(character, selection);
   if (isTaken) {
-    run_.add(selection);
+    run_.add(character, selection);
   } else if (run_.isBlocked() || comparisonSigns.find(character) != comparisonSigns.npos) {
     run_.refuse(character, selection, false);
   }
@@ -221,7 +220,7 @@ void TextEntry::setValue(const DbValue& value) {
 }
 
 std::string TextEntry::valueText() const {
-  if (run_.hasRefusedText()) return run_.textBeforeCaret(displayText()) + run_.refusedText();
+  if (run_.hasRefusedText()) return run_.typedText();
 
   std::string text;
   for (const Slot& slot : slots_) {

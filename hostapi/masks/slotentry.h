@@ -118,6 +118,7 @@ class TextEntry : public SlotEntry {
   void erase(MaskSelection& selection, Direction direction) override;
   void caretMoved() override { run_ = {}; }
   bool isStorable() const override { return !run_.hasRefusedText(); }
+  std::optional<std::string> refusedText() const override { return isStorable() ? std::nullopt : std::optional(run_.typedText()); }
 
   // Separators that the mask does not have are left out if all its places are for digits and letters.
   bool paste(std::string_view text, MaskSelection& selection) override;
