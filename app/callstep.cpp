@@ -106,6 +106,15 @@ bool isFailure(const Session& session, const VmMethod& method, Words words, cons
   return isStatus && !result.isNull && result.number < 0;
 }
 
+// Steps run without a screen, so the clipboard that they use ends with them.
+void reportOwnClipboard(const VmMethod& method, Words words, const VmValue& result) {
+  const std::string savedToClipboard = std::to_string(VNSAVE_CLIPBOARD - 1);
+  if (method.function == VN_ImportClipboard && int(result.number) == VNIE_EMPTY)
+    std::fputs("Steps cannot read the clipboard of your desktop. Save its text in a .txt file, and import that.\n", stderr);
+  if (method.function == VN_SaveAs && words.size() > 1 && words[1] == savedToClipboard)
+    std::fputs("Steps cannot write to the clipboard of your desktop. Only the steps after this one find the rows there.\n", stderr);
+}
+
 std::string valueText(const VmValue& value) {
   if (value.isNull) return nullWord;
   if (value.type == VMT_BOOLEAN) return value.number != 0 ? "true" : "false";
@@ -146,6 +155,7 @@ void callMethod(Session& session, const VmMethod& method, Words words) {
 
   const VmValue& result = *vmCallValue(frame.get(), VM_RESULT);
   if (session.failedCall.empty() && (!error.empty() || isFailure(session, method, words, result))) session.failedCall = session.currentStep;
+  reportOwnClipboard(method, words, result);
   if (method.function == VN_Update) endTransactionAfterUpdate(session, result);
 
   std::puts(valueText(result).c_str());

@@ -58,6 +58,15 @@ std::string toCodePage(const std::string& utf8) {
   return convertAll(utf8, "Use another character, or choose another code page with iCodePage in the section [intl] of win.ini.");
 }
 
+std::string rowsToCodePage(std::string utf8) {
+  const std::string noBreakBlank = "\u00A0";
+  for (const std::string_view narrowBlank : {"\u2009", "\u202F"}) {
+    for (std::size_t offset = 0; (offset = utf8.find(narrowBlank, offset)) != utf8.npos;)
+      utf8.replace(offset, narrowBlank.size(), noBreakBlank);
+  }
+  return toCodePage(utf8);
+}
+
 std::string toFileName(const std::string& file) {
   const std::filesystem::path path(file);
   std::error_code ignored;

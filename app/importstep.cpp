@@ -21,7 +21,7 @@ namespace {
 
 bool isInCodePage(const char* utf8) {
   try {
-    toCodePage(utf8);
+    rowsToCodePage(utf8);
     return true;
   } catch (const Failure&) {
     return false;
@@ -57,7 +57,7 @@ std::optional<std::string> readTextFile(const std::string& file) {
   if (!isMeantAsUtf8(text)) return text;
 
   try {
-    return toCodePage(textOfFile(text));
+    return rowsToCodePage(textOfFile(text));
   } catch (const Failure& failure) {
     throw Failure{"row " + std::to_string(rowThatCannotBeConverted(file)) + ": " + failure.reason, failure.advice};
   }
@@ -66,7 +66,8 @@ std::optional<std::string> readTextFile(const std::string& file) {
 // Rejects the first item that does not fit, without any question to the user, and remembers which one it was.
 class RefusedItemWatcher {
  public:
-  explicit RefusedItemWatcher(VnWindow window) : window_(window), oldRowCount_(vnSendMessage(window, VNM_ROWCOUNT, 0, 0)) {
+  RefusedItemWatcher(VnWindow window, int firstRow)
+      : window_(window), firstRow_(std::max(firstRow, 1)), oldRowCount_(vnSendMessage(window, VNM_ROWCOUNT, 0, 0)) {
     setNotificationListener([this](int notice) {
       if (notice == VNN_ITEMERROR) onItemError();
     });
@@ -76,18 +77,19 @@ class RefusedItemWatcher {
 
   const std::string& description() const { return description_; }
 
-  // The number of rows that have been imported so far.
-  VnParam importedRows() const { return vnSendMessage(window_, VNM_ROWCOUNT, 0, 0) - oldRowCount_; }
+  // The number in the file of the row behind those that have been imported so far.
+  VnParam nextRow() const { return firstRow_ + vnSendMessage(window_, VNM_ROWCOUNT, 0, 0) - oldRowCount_; }
 
  private:
   void onItemError() {
     enum { rowArgument, columnArgument, textArgument };
-    description_ = "row " + std::to_string(vnGetEventArg(window_, rowArgument) - oldRowCount_) + ": '" +
+    description_ = "row " + std::to_string(firstRow_ - 1 + vnGetEventArg(window_, rowArgument) - oldRowCount_) + ": '" +
                    toUtf8(vnGetEventText(window_, textArgument)) + "' does not fit into " + toUtf8(vnGetEventText(window_, columnArgument));
     vnSetRC(window_, VNR_ERROR_NOMESSAGE);
   }
 
   const VnWindow window_;
+  const int firstRow_;
   const VnParam oldRowCount_;
   std::string description_;
 };
@@ -168,16 +170,17 @@ void importFile(Session& session, Words words) {
   VnImportRequest request{};
   request.kind = text ? VNIMPORT_STRING : VNIMPORT_FILE;
   request.source = text ? text->c_str() : file.c_str();
+  request.firstRow = session.firstImportedRow;
 
   session.lendConnection();
-  const RefusedItemWatcher refusedItem(session.window());
+  const RefusedItemWatcher refusedItem(session.window(), session.firstImportedRow);
   const bool mayPrompt = session.describe("vantile.nouserprompt") == "no";
   vnModify(session.window(), "vantile.nouserprompt=yes");
   const VnParam result = vnSendMessage(session.window(), VNM_IMPORT, 0, reinterpret_cast<VnParam>(&request));
   if (mayPrompt) vnModify(session.window(), "vantile.nouserprompt=no");
 
   if (result == VNIE_REFUSED) throw Failure{refusedItem.description(), "Check the column's type, length and validation rule."};
-  const std::string row = result == VNIE_DAMAGED ? "row " + std::to_string(refusedItem.importedRows() + 1) + ": " : "";
+  const std::string row = result == VNIE_DAMAGED ? "row " + std::to_string(refusedItem.nextRow()) + ": " : "";
   if (result == VNIE_DAMAGED && text)
     throw Failure{row + "a quote is not closed where its item ends", "Put the whole item in quotes, and double each quote inside it."};
   const auto failure = std::ranges::find(importFailures, result, &ImportFailure::error);

@@ -39,6 +39,7 @@ constexpr Step steps[] = {
     {"--login", "NAME", [](Session& session, Words words) { session.useLogin(words[0]); }, StepKind::setting},
     {"--dbparm", "SETTINGS", [](Session& session, Words words) { session.changeSettings(words[0]); }, StepKind::setting},
     {"--argument", "VALUE", [](Session& session, Words words) { session.arguments.push_back(words[0]); }, StepKind::setting},
+    {"--first-row", "ROW", [](Session& session, Words words) { session.firstImportedRow = parseRowNumber(words[0]); }, StepKind::setting},
     {"--notifications", "", [](Session&, Words) { logNotifications(); }, StepKind::setting},
     {"--sql", "STATEMENT", runSql},
     {"--script", "FILE", runScript},
@@ -85,9 +86,10 @@ Save a report with its rows as one file, which opens without a database. With .v
   kqrun q4.hvr --print q4.pdf
 
 Save the rows for another program, as .txt, .csv, .xls, .slk, .wks, .wk1, .dif, .dbf or .sql, as a web page (.html) or as a picture (.wmf).
-Add rows from a .txt or .dbf file:
+Add rows from a .txt or .dbf file, here also from one that has headings in its first row:
   kqrun --database shop products.vn --retrieve --save products.csv --save products.xls
   kqrun --database shop products.vn --import new.txt --update
+  kqrun --database shop products.vn --first-row 2 --import list.txt --update
 
 Make a definition from a SELECT. The style is tabular, grid, form, group, label, letter, crosstab or graph, or a style text as
 the manual describes it:

@@ -11,15 +11,6 @@ namespace app {
 
 namespace {
 
-int parseRowNumber(const std::string& text) {
-  const char* const end = text.data() + text.size();
-  int number = 0;
-  const auto result = std::from_chars(text.data(), end, number);
-  if (result.ec != std::errc() || result.ptr != end || number < 0)
-    throw Failure{"'" + text + "' is not the number of a row", "Rows count from 1."};
-  return number;
-}
-
 int existingRow(const Session& session, const std::string& text) {
   const int row = parseRowNumber(text);
   const VnParam count = vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0);
@@ -56,6 +47,15 @@ VnParam sendText(const Session& session, VnMessage message, const std::string& t
 }
 
 }  // namespace
+
+int parseRowNumber(const std::string& text) {
+  const char* const end = text.data() + text.size();
+  int number = 0;
+  const auto result = std::from_chars(text.data(), end, number);
+  if (result.ec != std::errc() || result.ptr != end || number < 0)
+    throw Failure{"'" + text + "' is not the number of a row", "Rows count from 1."};
+  return number;
+}
 
 void sortRows(Session& session, Words words) {
   if (sendText(session, VNM_SETSORT, words[0]) == VNE_FAILED)

@@ -72,6 +72,9 @@ class Session {
   // Whether a step has retrieved, inserted or imported rows, or called a method that can do so.
   bool mayHaveRows = false;
 
+  // The row with which imports begin, because a file may have headings in front.
+  int firstImportedRow = 1;
+
   // The values given with --argument since the last retrieve.
   std::vector<std::string> arguments{};
 

@@ -33,7 +33,8 @@ bool hasSource(const Session& session);
 // Lets the engine ask for the arguments if the command line gives none. Returns false if the user cancels.
 bool retrieveWithUser(Session& session);
 
-// rowsteps.cpp
+// rowsteps.cpp. The first function throws Failure unless the text is a whole number from 0.
+int parseRowNumber(const std::string& text);
 void sortRows(Session& session, Words words);
 void filterRows(Session& session, Words words);
 void setItem(Session& session, Words words);

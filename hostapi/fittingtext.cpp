@@ -23,8 +23,6 @@ int widthOf(const TextSpace& space, std::string_view text) {
   return space.font.calcRect(text, 0, space.flags & (DT_NOPREFIX | DT_SINGLELINE)).cx;
 }
 
-int tolerance(const Font& font) { return font.getCharWidth()['0'] / 4; }
-
 bool surelyFits(const TextSpace& space, std::string_view text) {
   return std::ssize(text) * space.font.getTextMetrics().maxCharWidth <= space.area.width();
 }
@@ -33,6 +31,21 @@ struct Part {
   std::size_t begin;
   std::size_t end;
 };
+
+// Returns the part of a text that its field shows, in pixels from the beginning of the text.
+HorizontalExtent shownExtent(const TextSpace& space, std::string_view text) {
+  const int excess = widthOf(space, text) - space.area.width();
+  const int left = space.flags & DT_RIGHT ? excess : space.flags & DT_CENTER ? excess / 2 : 0;
+  return {left, left + space.area.width()};
+}
+
+// Returns where the ink of a part lies, in pixels from the beginning of the text.
+HorizontalExtent inkOf(const TextSpace& space, std::string_view text, const Part& part) {
+  const std::string_view characters = text.substr(part.begin, part.end - part.begin);
+  const HorizontalExtent ink = space.font.getInkExtent(characters);
+  const int blankAtRight = space.font.getTextExtent(characters).cx - ink.right;
+  return {widthOf(space, text.substr(0, part.begin)) + ink.left, widthOf(space, text.substr(0, part.end)) - blankAtRight};
+}
 
 constexpr std::string_view blanks = " \t\r\n";
 
@@ -67,23 +80,17 @@ std::vector<Part> partsWithDigits(std::string_view text) {
 }
 
 std::string fitSingleLine(std::string_view text, const TextSpace& space) {
-  // The part of the text that is visible, in pixels from its beginning.
-  const int excess = widthOf(space, text) - space.area.width();
-  const int left = space.flags & DT_RIGHT ? excess : space.flags & DT_CENTER ? excess / 2 : 0;
-  const int right = left + space.area.width();
-  const int slack = tolerance(space.font);
-
+  const HorizontalExtent shown = shownExtent(space, text);
   for (const Part& part : partsWithDigits(text)) {
-    const int partLeft = widthOf(space, text.substr(0, part.begin));
-    const int partRight = widthOf(space, text.substr(0, part.end));
-    const bool isCutAtLeft = partLeft < left - slack && partRight > left;
-    const bool isCutAtRight = partLeft < right && partRight > right + slack;
+    const HorizontalExtent ink = inkOf(space, text, part);
+    const bool isCutAtLeft = ink.left < shown.left && ink.right > shown.left;
+    const bool isCutAtRight = ink.left < shown.right && ink.right > shown.right;
     if (!isCutAtLeft && !isCutAtRight) continue;
 
     // A centered text is cut at both sides, and would move if one of them became shorter.
     if (space.flags & DT_CENTER) return filling(space.font, space.area.width());
-    if (isCutAtLeft) return filling(space.font, partRight - left) + std::string(text.substr(part.end));
-    return std::string(text.substr(0, part.begin)) + filling(space.font, right - partLeft);
+    if (isCutAtLeft) return filling(space.font, widthOf(space, text.substr(0, part.end)) - shown.left) + std::string(text.substr(part.end));
+    return std::string(text.substr(0, part.begin)) + filling(space.font, shown.right - widthOf(space, text.substr(0, part.begin)));
   }
   return std::string(text);
 }
@@ -143,17 +150,19 @@ std::string fitWrappedText(std::string_view text, const TextSpace& space) {
 
 bool isCutOff(const TextSpace& space) { return !(space.flags & DT_NOCLIP) && space.font.logFont().escapement == 0; }
 
-bool fitsIntoWidth(const TextSpace& space, int width) { return width <= space.area.width() + tolerance(space.font); }
-
 bool fitsOnOneLine(const TextSpace& space, std::string_view text) {
-  return surelyFits(space, text) || fitsIntoWidth(space, widthOf(space, text));
+  if (surelyFits(space, text) || widthOf(space, text) <= space.area.width()) return true;
+
+  const HorizontalExtent shown = shownExtent(space, text);
+  const HorizontalExtent ink = inkOf(space, text, {0, text.size()});
+  return ink.left >= shown.left && ink.right <= shown.right;
 }
 
 bool fitsWrapped(const TextSpace& space, std::string_view text) {
   if (!(space.flags & DT_WORDBREAK)) return false;
 
   const Size size = space.font.calcRect(text, space.area.width(), space.flags);
-  return fitsIntoWidth(space, size.cx) && size.cy - space.font.getTextMetrics().descent <= space.area.height();
+  return size.cx <= space.area.width() && size.cy - space.font.getTextMetrics().descent <= space.area.height();
 }
 
 std::string filling(const Font& font, int width) {

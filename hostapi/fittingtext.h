@@ -22,9 +22,8 @@ struct TextSpace {
 // Whether the edges of the field cut a text. Rotated text does not follow its rectangle.
 bool isCutOff(const TextSpace& space);
 
-// Whether a line of this width fits. A part of a digit may be outside, because texts can be slightly wider on paper than on the screen.
-bool fitsIntoWidth(const TextSpace& space, int width);
-
+// Whether the field shows the whole text. Only the blank beside its first or last character may be outside, because a digit without its
+// edge can read as another one.
 bool fitsOnOneLine(const TextSpace& space, std::string_view text);
 
 // Whether the lines of a wrapped text are all visible, except for the descent of the last.

@@ -204,8 +204,15 @@ enum class InnerMarks { ofNumber, ofFormat };
 
 std::string withoutMarksOfFormat(std::string digits, Pieces pieces, bool groupsThousands) {
   for (const Piece& piece : pieces) {
-    const std::size_t literal = piece.kind == PieceKind::literal ? digits.find(piece.text) : digits.npos;
-    if (literal != digits.npos) digits.erase(literal, piece.text.size());
+    if (piece.kind != PieceKind::literal) continue;
+    const std::size_t literal = digits.find(piece.text);
+    const std::string_view mark = trimTrailingBlanks(piece.text);
+    if (literal != digits.npos) {
+      digits.erase(literal, piece.text.size());
+    } else if (!mark.empty() && digits.ends_with(mark)) {
+      // The text ends here, and the blanks at its end have been removed.
+      digits.resize(digits.size() - mark.size());
+    }
   }
   if (groupsThousands) std::erase_if(digits, [](char c) { return localeSettings().isThousandsSeparator(c); });
   return digits;

@@ -45,7 +45,10 @@ class SeparatedTextFormat : public TableFormat {
   // Readers of CSV expect a text to be quoted wherever it has a quote.
   void addText(std::string_view text) {
     const auto needsCsvQuotes = [](char c) { return c == ',' || c == '"' || c == '\t' || c == '\r' || c == '\n'; };
-    if (!isCsv_) {
+    if (!isCsv_ && text.empty()) {
+      // An empty item would be null.
+      output_ += "\"\"";
+    } else if (!isCsv_) {
       appendTabSeparatedItem(output_, text);
     } else if (std::ranges::any_of(text, needsCsvQuotes)) {
       appendInDoubleQuotes(output_, text);

@@ -78,6 +78,12 @@ struct TextMetrics {
   std::uint8_t pitchAndFamily;
 };
 
+// A horizontal extent in pixels.
+struct HorizontalExtent {
+  int left = 0;
+  int right = 0;
+};
+
 // A Font is as cheap to copy as a pointer and needs no cleanup. Equal descriptions give the same font.
 class Font {
  public:
@@ -97,6 +103,10 @@ class Font {
 
   // Returns the size of the text as a single line.
   Size getTextExtent(std::string_view text) const;
+
+  // Returns where the visible part of a text begins and ends that is drawn as a single line at the position 0. Most characters have a small
+  // blank on both sides.
+  HorizontalExtent getInkExtent(std::string_view text) const;
 
   // Returns the width of the widest line and the total height of what Dc::drawText would draw in a rectangle of this width.
   Size calcRect(std::string_view text, int width, unsigned format) const;

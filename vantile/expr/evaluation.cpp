@@ -43,6 +43,8 @@ FieldValue evaluateField(const Expression& field, Evaluation& evaluation) {
       return {.dateTime = field.dateTime(evaluation)};
     case ResultType::text:
       return {.text = field.text(evaluation)};
+    case ResultType::boolean:
+      return {.isTrue = field.boolean(evaluation)};
     default:
       return {};
   }

@@ -71,6 +71,7 @@ struct FieldValue {
   Cell number{};
   VnDateTime dateTime = nullDateTime;
   std::string_view text{};
+  bool isTrue = false;
 };
 
 class Evaluation {

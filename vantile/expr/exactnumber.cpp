@@ -53,7 +53,7 @@ std::optional<Cell> storedNumber(const Expression& source, Evaluation& evaluatio
     case NodeKind::column:
       return numberIn(evaluation.cell(source));
     case NodeKind::literal:
-      return source.wholeNumber ? Cell(*source.wholeNumber) : Cell(source.numberValue);
+      return source.exactValue && !isFraction(source) ? Cell(*source.exactValue) : Cell(source.numberValue);
     case NodeKind::retrievalArgument:
       return numberIn(evaluation.rows().retrievalArgument(source.index));
     case NodeKind::computedField:
@@ -70,6 +70,10 @@ std::optional<Cell> storedNumber(const Expression& source, Evaluation& evaluatio
 Cell displayedNumber(const Expression& number, Evaluation& evaluation) {
   const Cell exact = exactNumber(number, evaluation);
   return hasMoreDigitsThanDouble(exact) ? exact : Cell(exact.number());
+}
+
+bool isFraction(const Expression& number) {
+  return number.kind() == NodeKind::literal && number.exactValue && number.exactValue->scale > 0;
 }
 
 // Operators and functions calculate.

@@ -22,6 +22,10 @@ Cell displayedNumber(const Expression& number, Evaluation& evaluation);
 const Expression* sourceOfNumber(const Expression& number, Evaluation& evaluation);
 std::optional<Cell> storedNumber(const Expression& source, Evaluation& evaluation);
 
+// Returns whether the expression is a literal with decimals. A long one can be the text of a double, and then have an error in its last
+// digits. It is therefore a double, unless it is compared with a number that has more digits than a double.
+bool isFraction(const Expression& number);
+
 // Returns whether exactNumber() may return a decimal.
 bool mayPassDecimalOn(const Expression& number);
 

@@ -127,8 +127,8 @@ struct Expression {
   double numberValue{};
   VnDateTime dateTimeValue{};
 
-  // The exact value of a literal without a fraction, which may be a long code.
-  std::optional<Decimal> wholeNumber{};
+  // The exact value of a number literal, which may have more digits than a double holds.
+  std::optional<Decimal> exactValue{};
 
   // The value of a text literal, the name of a computed field or host function, or the source text of a list or list item.
   std::string name{};

@@ -56,9 +56,11 @@ TEST(Expression, ReadsColumnsArgumentsAndFields) {
   ExpressionFixture fixture;
   fixture.addField("total", "qty * price");
   fixture.addField("greeting", "'Hi ' + name");
+  fixture.addField("late", "qty > 4");
   const Case cases[] = {
       {"total + 1", "13.5"},
       {"greeting", "Hi Ann"},
+      {"'x' + late + if(late and not isnull(qty), 1, 2)", "xtrue1"},
       {"Emp.Qty", "5"},
       {"qty.original", "7"},
       {"emp.qty.original - 1", "6"},

@@ -81,6 +81,7 @@ class ExpressionParser {
 
   // Operands. Names are passed in lower case.
   ExpressionPtr parseUnary();
+  ExpressionPtr negated(const ExpressionPtr& operand);
   ExpressionPtr parsePrimary();
   ExpressionPtr parseParenthesized();
   ExpressionPtr parseNumber();

@@ -232,8 +232,19 @@ ExpressionPtr ExpressionParser::parseBetween(ExpressionPtr tested) {
 // NOT applies to the whole expression that follows, whereas a minus sign binds tighter than every binary operator.
 ExpressionPtr ExpressionParser::parseUnary() {
   if (takeWord("not")) return makeOperatorNode("not", {parseExpression()});
-  if (takeSymbol("-")) return makeOperatorNode("negative", {parsePrimary()});
+  if (takeSymbol("-")) return negated(parsePrimary());
   return parsePrimary();
+}
+
+// A negative literal keeps all its digits.
+ExpressionPtr ExpressionParser::negated(const ExpressionPtr& operand) {
+  const bool isNumber = operand && operand->kind() == NodeKind::literal && operand->type() == ResultType::number;
+  if (!isNumber) return makeOperatorNode("negative", {operand});
+
+  Expression literal = *operand;
+  literal.numberValue = -literal.numberValue;
+  if (literal.exactValue) literal.exactValue->units = -literal.exactValue->units;
+  return makeNode(std::move(literal));
 }
 
 ExpressionPtr ExpressionParser::parsePrimary() {
@@ -272,9 +283,8 @@ ExpressionPtr ExpressionParser::parseNumber() {
   const auto value = vm::parseNumber(vm::ProgramText(token.text));
   if (!value) return fail(Message::invalidExpression);
 
-  // A long fraction is the text of a double, and may have an error.
-  const std::optional<Decimal> code = token.kind == TokenKind::integer ? Decimal::parse(token.text) : std::nullopt;
-  return makeNode({.operation = &operationWithCode(OpCode::literalNumber), .numberValue = *value, .wholeNumber = code});
+  return makeNode(
+      {.operation = &operationWithCode(OpCode::literalNumber), .numberValue = *value, .exactValue = Decimal::parse(token.text)});
 }
 
 ExpressionPtr ExpressionParser::parseDateTime(vm::DateKind kind) {
@@ -349,8 +359,8 @@ ExpressionPtr ExpressionParser::makeComputedFieldNode(std::string_view name) {
   ResultType type = names_.computedFieldType(name);
   if (type == ResultType::unknown) return nullptr;
 
-  // A field that holds a condition or a bitmap may be named, but reads as a null number.
-  if (!isInSet(type, comparableTypes)) type = ResultType::number;
+  // A field that shows a picture may be named, but reads as a null number.
+  if (type != ResultType::boolean && !isInSet(type, comparableTypes)) type = ResultType::number;
   return makeNode({.operation = &operationOfKind(NodeKind::computedField, type), .name = std::string(name)});
 }
 

@@ -91,6 +91,14 @@ TEST(HostItems, AcceptOnlyValuesOfTheirType) {
   EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), 2);
 }
 
+TEST(HostItems, TextWithAFractionIsNoWholeNumber) {
+  const WindowFixture fixture("release 8; table(column=(type=long name=pieces dbname='p')) data(1)");
+  EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, "2.9"), VNE_BADTYPE);
+  EXPECT_EQ(fixture.item(1, 1), "1");
+  EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, "3.0"), VN_DONE);
+  EXPECT_EQ(fixture.item(1, 1), "3");
+}
+
 TEST(HostItems, DatesAreInTheOrderOfTheirColumn) {
   const char* const objects[] = {"format='dd.mm.yyyy'", "editmask.mask='DD.MM.YYYY'", "format='m/d/yy' editmask.mask='dd-mm-yy'"};
   for (const char* const object : objects) {

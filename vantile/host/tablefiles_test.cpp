@@ -49,6 +49,12 @@ std::string importInto(WindowFixture& fixture, const VnImportRequest& request) {
   return std::to_string(result) + ": " + rows;
 }
 
+std::string itemOrNull(const WindowFixture& fixture, int row, int column) {
+  char text[100];
+  const int status = vnGetItemString(fixture.window.id(), row, column, text, sizeof text, VNB_PRIMARY, /*original=*/0);
+  return status == VNE_NULLITEM ? "null" : text;
+}
+
 VnImportRequest textRequest(const char* text) { return {text, VNIMPORT_STRING, 0, 0, 0, 0, 0}; }
 VnImportRequest fileRequest(const std::string& file) { return {file.c_str(), VNIMPORT_FILE, 0, 0, 0, 0, 0}; }
 
@@ -129,6 +135,30 @@ TEST(Import, ReadsOrRefusesEachTypeOfDbaseField) {
   }
 }
 
+TEST(Import, TruthValuesOfDbaseCheckABox) {
+  const struct {
+    const char *type, *values, *expected;
+  } cases[] = {
+      {"char(1)", "checkbox.text='paid' checkbox.on='y' checkbox.off='n'", "y n "},
+      {"number", "checkbox.text='paid' checkbox.on='0.5' checkbox.off='-1'", "0,5 -1 "},
+      {"char(1)", "edit.limit=1", "T F "},
+  };
+  const vm::ScopedUserLocale german("sDecimal=,\n");
+  const std::string file = scratchFile("box.dbf");
+  for (const auto& [type, values, expected] : cases) {
+    WindowFixture fixture("release 8; detail(height=20) table(column=(type=" + std::string(type) + " name=a dbname='a' initial='9'))" +
+                          "column(id=1 name=a x='0' y='0' height='18' width='80' tabsequence=10 " + values + ")");
+    std::string items;
+    for (const char truthValue : {'T', 'F'}) {
+      writeWholeFile(file, dbaseFileWith('\0', truthValue, "x"));
+      fixture.send(VNM_RESET);
+      importInto(fixture, fileRequest(file));
+      items += fixture.describe("vantile.data") + " ";
+    }
+    EXPECT_EQ(items, expected) << values;
+  }
+}
+
 // The month of a date in the file is certain, whatever order the column and the user's settings have.
 TEST(Import, DatesOfDbaseKeepTheirMonth) {
   WindowFixture fixture(R"(release 8; detail(height=20)
@@ -161,7 +191,7 @@ TEST(Import, ReadsTheRequestedPartOfAText) {
   } cases[] = {
       {textRequest("1\t\t3\tmore\r2\n4\t\"a\"\t5"), "3: 1,new,3|2,new,|4,a,5"},
       {textRequest("1\tChief\n2\tNobody\n3\tNobody else"), "-9: 1,Ann,|2,,|3,new,"},
-      {textRequest("\n1\r\n\n  \r\n2\t\"\"\n\r\n\x1A"), "2: 1,new,|2,new,"},
+      {textRequest("\n1\r\n\n  \r\n2\t\"\"\n\r\n\x1A"), "2: 1,new,|2,,"},
       {textRequest("1\t\"A\" size\n2\t3\" pipe"), R"(2: 1,"""A"" size",|2,3" pipe,)"},
       {textRequest("1\ta\n2\t\"open\n3\tc\n"), "-7: 1,a,"},
       {textRequest("1\ta\n2\t\"b\tc\" d\n3"), "-7: 1,a,"},
@@ -181,6 +211,58 @@ TEST(Import, ReadsTheRequestedPartOfAText) {
     WindowFixture fixture(importedTable);
     EXPECT_EQ(importInto(fixture, request), expected);
   }
+}
+
+// A text means the same in a file, after vnSetItemText and in a cell, where it would be pasted.
+TEST(Import, ReadsWhatCellsShow) {
+  const struct {
+    const char *type, *look, *text, *expected;
+  } cases[] = {
+      {"number", "editmask.mask='#0.0%'", "19.0%", "19"},
+      {"number", "editmask.mask='#0.0%'", "19%", "19"},
+      {"number", "editmask.mask='#0.0%'", "19.125", "19.125"},  // as it is saved
+      {"number", "editmask.mask='#0.0%'", "19.125%", "refused"},
+      {"number", "editmask.mask='(000) 000'", "(12) ", "12"},
+      {"number", "editmask.mask='(000) 000'", "(-7) ", "-7"},
+      {"number", "editmask.mask='###-####'", "12-", "12"},
+      {"number", "editmask.mask='###-####'", "555-1234", "5551234"},
+      {"number", "editmask.mask='#,##0 k'", "1,025 k", "1025"},
+      {"number", "editmask.mask='#,##0.00'", "$12.50", "12.5"},
+      {"number", "format='#,##0-'", "1,012-", "1012"},
+      {"number", "format='0.0%'", "25%", "0.25"},
+      {"number", "format='0.0%'", "25", "25"},
+      {"number", "format='#,##0;(#,##0)'", "(12)", "-12"},
+      {"date", "editmask.mask='jjj/yyyy'", "036/2024", "2024-02-05"},
+      {"date", "format='dd.mm.yyyy'", "05.02.2024 00:00:00", "2024-02-05"},
+      {"date", "format='dd.mm.yyyy'", "2024-02-05 00:00:00", "2024-02-05"},
+      {"date", "format='dd.mm.yyyy'", "2024-02-05 00:00:01", "refused"},
+      {"date", "", "2024-02-05 00:00", "2024-02-05"},
+      {"date", "", "NULL!", "null"},
+      {"char(9)", "", "null!", "null"},
+  };
+  for (const auto& [type, look, text, expected] : cases) {
+    WindowFixture fixture("release 8; detail(height=20) table(column=(type=" + std::string(type) + " name=a dbname='a')) " +
+                              "column(id=1 name=a x='0' y='0' height='18' width='80' tabsequence=10 " + look + ")",
+                          {400, 200}, VNS_SILENT);
+    const std::string line = std::string(text) + "\n";
+    const VnImportRequest request = textRequest(line.c_str());
+    const bool isImported = fixture.send(VNM_IMPORT, 0, param(&request)) == 1;
+    EXPECT_EQ(isImported ? itemOrNull(fixture, 1, 1) : "refused", expected) << look << " " << text;
+
+    const int row = int(fixture.send(VNM_INSERTROW));
+    const bool isSet = vnSetItemText(fixture.window.id(), row, 1, text) == VN_DONE;
+    EXPECT_EQ(isSet ? itemOrNull(fixture, row, 1) : "refused", expected) << "set " << look << " " << text;
+  }
+}
+
+TEST(Import, ReadsUtf8BehindAByteOrderMark) {
+  const vm::ScopedUserLocale french("sDecimal=,\nsThousand=\u202F\n");
+  const std::string file = scratchFile("marked.txt");
+  WindowFixture fixture(importedTable);
+  writeWholeFile(file, "\uFEFFNo\tName\tSalary\n1\tM\u00FCller?\t\"1\u202F234,5\"\n2\t\u0416\t3\n");
+  EXPECT_EQ(importInto(fixture, {file.c_str(), VNIMPORT_FILE, 2, 2, 0, 0, 0}), "1: 1,M\xFCller?,1234,5");
+  fixture.send(VNM_RESET);
+  EXPECT_EQ(importInto(fixture, {file.c_str(), VNIMPORT_FILE, 2, 0, 0, 0, 0}), "-7: 1,M\xFCller?,1234,5") << "a letter is missing";
 }
 
 TEST(Import, ReportsWhatIsWrongWithAFile) {
@@ -330,6 +412,29 @@ TEST(SaveAs, RowsComeBackFromTextAndDbaseInAnyLocale) {
   }
 }
 
+TEST(SaveAs, NullAndEmptyTextsComeBackWhateverNewRowsBeginWith) {
+  constexpr int columnCount = 5;
+  const std::string file = scratchFile("nulls.txt");
+  WindowFixture fixture(R"(release 8; table(column=(type=char(9) name=plain dbname="plain")
+    column=(type=char(9) name=kind dbname="kind" initial="m") column=(type=char(9) name=note dbname="note" initial="empty")
+    column=(type=date name=until dbname="until" initial="today") column=(type=long name=size dbname="size" initial="1"))
+    data(null, null, null, null, null, "", "", "", 2024-02-05, 2))");
+  const auto items = [&] {
+    std::string text;
+    for (int row = 1; row <= fixture.send(VNM_ROWCOUNT); row++) {
+      for (int column = 1; column <= columnCount; column++) text += itemOrNull(fixture, row, column) + ",";
+    }
+    return text;
+  };
+  const std::string original = items();
+  ASSERT_EQ(original, "null,null,null,null,null,,,,2024-02-05,2,");
+  ASSERT_EQ(fixture.send(VNM_SAVEAS, VNSAVE_TEXT, param(file.c_str())), 2);
+  EXPECT_EQ(platform::readFile(file), "\tnull!\tnull!\t\"\"\t\"\"\r\n\"\"\t\"\"\t\"\"\t2024-02-05\t2\r\n");
+  fixture.send(VNM_RESET);
+  importInto(fixture, fileRequest(file));
+  EXPECT_EQ(items(), original);
+}
+
 // A blank line is no row.
 TEST(SaveAs, EmptyItemsOfASingleColumnComeBack) {
   WindowFixture fixture("release 8; table(column=(type=char(9) name=a dbname='a')) data('b', null, '  ', 'c')");
@@ -337,6 +442,7 @@ TEST(SaveAs, EmptyItemsOfASingleColumnComeBack) {
   ASSERT_EQ(fixture.send(VNM_SAVEAS, VNSAVE_TEXT, param(file.c_str())), 4);
   fixture.send(VNM_RESET);
   EXPECT_EQ(importInto(fixture, fileRequest(file)), "4: b||  |c");
+  EXPECT_EQ(itemOrNull(fixture, 2, 1), "null");
 }
 
 TEST(SaveAs, UserChoosesTheFileToSaveAndToImport) {

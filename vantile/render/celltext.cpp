@@ -36,23 +36,22 @@ constexpr std::string_view generalFormat = "[GENERAL]";
 struct TypeFormatting {
   VnValueType type;
   FormatKind formatKind;
-  MaskKind maskKind;
 
   // This replaces a format that is empty or invalid.
   std::string_view defaultFormat;
 };
 
 constexpr TypeFormatting typeFormattings[] = {
-    {VnValueType::character, FormatKind::text, MaskKind::text, ""},
-    {VnValueType::timestamp, FormatKind::text, MaskKind::text, ""},
-    {VnValueType::number, FormatKind::number, MaskKind::number, generalFormat},
-    {VnValueType::real, FormatKind::number, MaskKind::number, generalFormat},
-    {VnValueType::long_, FormatKind::number, MaskKind::number, generalFormat},
-    {VnValueType::ulong, FormatKind::number, MaskKind::number, generalFormat},
-    {VnValueType::decimal, FormatKind::number, MaskKind::decimal, generalFormat},
-    {VnValueType::dateTime, FormatKind::dateTime, MaskKind::dateTime, "[SHORTDATE] [TIME]"},
-    {VnValueType::date, FormatKind::dateTime, MaskKind::date, "[SHORTDATE]"},
-    {VnValueType::time, FormatKind::dateTime, MaskKind::time, "[TIME]"},
+    {VnValueType::character, FormatKind::text, ""},
+    {VnValueType::timestamp, FormatKind::text, ""},
+    {VnValueType::number, FormatKind::number, generalFormat},
+    {VnValueType::real, FormatKind::number, generalFormat},
+    {VnValueType::long_, FormatKind::number, generalFormat},
+    {VnValueType::ulong, FormatKind::number, generalFormat},
+    {VnValueType::decimal, FormatKind::number, generalFormat},
+    {VnValueType::dateTime, FormatKind::dateTime, "[SHORTDATE] [TIME]"},
+    {VnValueType::date, FormatKind::dateTime, "[SHORTDATE]"},
+    {VnValueType::time, FormatKind::dateTime, "[TIME]"},
 };
 
 // Returns null for types that have no text, such as blobs.
@@ -153,7 +152,7 @@ ObjectFormatter makeFormatter(const VnColumnObject& column, const Evaluation& ev
   if (const auto* edit = std::get_if<VnEdit>(&column.style)) formatter.isPassword = edit->password;
   if (const auto* style = std::get_if<VnEditMask>(&column.style)) {
     const bool prefersFormat = style->useFormat && column.format && !isGeneralFormat(column.format->constant());
-    if (style->mask && !prefersFormat) formatter.mask.emplace(style->mask, formatter.formatting->maskKind);
+    if (style->mask && !prefersFormat) formatter.mask.emplace(style->mask, maskKindOf(formatter.formatting->type));
   }
   return formatter;
 }
@@ -416,11 +415,6 @@ DbValue toDbValue(const Cell& value, VnValueType type) {
   if (value.isDecimal()) return value.decimal();
   if (formatting->formatKind == FormatKind::text) return std::string(value.text());
   return formatting->formatKind == FormatKind::number ? DbValue(value.number()) : DbValue(value.dateTime());
-}
-
-MaskKind maskKindOf(VnValueType type) {
-  const TypeFormatting* formatting = formattingOf(type);
-  return formatting ? formatting->maskKind : MaskKind::text;
 }
 
 }  // namespace vn

@@ -78,8 +78,10 @@ unsigned wordSplittingFlag(const FormattedText& text, const TextSpace& space) {
   if (hasEndlessWord(text.text)) return DT_EDITCONTROL;
   if (!isCutOff(space) || fitsOnOneLine(space, text.text)) return 0;
 
+  // A word without digits can be read although a part of its last letter is missing.
+  const int tolerance = contains(text.text, digits) ? 0 : space.font.getCharWidth()['0'] / 4;
   const int longestWord = space.font.calcRect(text.text, /*width=*/1, space.flags).cx;
-  if (fitsIntoWidth(space, longestWord)) return 0;
+  if (longestWord <= space.area.width() + tolerance) return 0;
 
   const TextSpace dividing{space.font, space.area, space.flags | DT_EDITCONTROL};
   return fitsWrapped(dividing, fittingText(text.text, dividing)) ? DT_EDITCONTROL : 0;

@@ -43,12 +43,25 @@ std::string readText(VnInstance& vantile, Target::Mode mode) {
   return lines;
 }
 
+std::unique_ptr<VnInstance> makeCell(const std::string& type, const std::string& value, int width, const std::string& keywords) {
+  return makeVantile("release 8; vantile(units=1) detail(height=60) table(column=(type=" + type + " name=a dbname='a' " +
+                     "values='four thousand~t4000/2500~t25')) data(" + value + ") column(id=1 name=a x='20' y='0' width='" +
+                     std::to_string(width) + "' font.face='Arial' font.height='-10' " + keywords + ")");
+}
+
 std::string readCell(const std::string& type, const std::string& value, int width, const std::string& keywords,
                      Target::Mode mode = Target::screen) {
-  const auto vantile = makeVantile("release 8; vantile(units=1) detail(height=60) table(column=(type=" + type + " name=a dbname='a' " +
-                                   "values='four thousand~t4000/2500~t25')) data(" + value + ") column(id=1 name=a x='0' y='0' width='" +
-                                   std::to_string(width) + "' font.face='Arial' font.height='-10' " + keywords + ")");
-  return readText(*vantile, mode);
+  return readText(*makeCell(type, value, width, keywords), mode);
+}
+
+long countInkedPixels(VnInstance& vantile) {
+  constexpr Color white = 0xFFFFFF;
+  constexpr Size size{300, 40};
+  const PaintedVantile painted(vantile, size);
+  long count = 0;
+  for (int y = 0; y < size.cy; y++)
+    for (int x = 0; x < size.cx; x++) count += painted.picture.getPixel({x, y}) != white;
+  return count;
 }
 
 bool isPlaceholder(const std::string& text) { return !text.empty() && text.find_first_not_of('#') == text.npos; }
@@ -114,10 +127,11 @@ TEST(FittingText, DependsOnWhatTheFieldShows) {
     const char* keywords;
     const char* shown;
   } cases[] = {
-      // A digit is 7 pixels wide. The last number is one pixel too wide.
+      // A digit is 7 pixels wide.
       {"long", "146491", 30, "height='16'", "####"},
       {"long", "-1005", 30, "height='16'", "####"},
-      {"long", "146491", 41, "height='16'", "146491"},
+      {"long", "146491", 41, "height='16'", "#####"},
+      {"long", "146491", 42, "height='16'", "146491"},
 
       // Only numbers without a format lose decimals, but never their first digit.
       {"number", "1.386", 26, "height='16'", "1.39"},
@@ -159,6 +173,27 @@ TEST(FittingText, DependsOnWhatTheFieldShows) {
 
   const vm::ScopedUserLocale blankSeparatesThousands("sDecimal=,\nsThousand=\" \"\n");
   EXPECT_EQ(readCell("char(30)", "'12 345 kr'", 30, "height='16'"), "####");
+}
+
+// 888 without its left edge reads as 388.
+TEST(FittingText, NoDigitLosesItsEdge) {
+  constexpr int wideField = 200;
+  int wholeNumbers = 0;
+  for (const std::string number : {"888888.88", "-18888.88"}) {
+    for (const std::string look : {"alignment='0'", "alignment='1'", "alignment='2'", "alignment='1' format='0.00'"}) {
+      for (int width = 30; width < 60; width++) {
+        const std::string keywords = "height='16' " + look;
+        const auto cell = makeCell("decimal(2)", number, width, keywords);
+        const std::string shown = readText(*cell, Target::screen);
+        if (isPlaceholder(shown)) continue;
+
+        EXPECT_EQ(countInkedPixels(*cell), countInkedPixels(*makeCell("char(20)", "'" + shown + "'", wideField, "height='16'")))
+            << shown << " for " << number << ", width " << width << ", " << look;
+        wholeNumbers++;
+      }
+    }
+  }
+  EXPECT_GT(wholeNumbers, 50);
 }
 
 // On the screen each text is exactly as wide as its field.

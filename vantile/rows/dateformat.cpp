@@ -10,6 +10,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/objects.h"
+#include "vantile/rows/maskkind.h"
 #include "vantile/rows/textvalue.h"
 
 namespace vn {
@@ -17,9 +18,7 @@ namespace vn {
 namespace {
 
 std::optional<vm::DisplayFormat> formatOfMask(std::string_view mask, VnValueType type) {
-  const vm::MaskKind kind = type == VnValueType::date   ? vm::MaskKind::date
-                            : type == VnValueType::time ? vm::MaskKind::time
-                                                        : vm::MaskKind::dateTime;
+  const vm::MaskKind kind = maskKindOf(type);
   if (!vm::EditMask::compile(mask, kind)) return std::nullopt;
 
   // A display format cannot read the day of the year.

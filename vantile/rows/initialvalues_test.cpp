@@ -52,9 +52,10 @@ TEST(InitialValue, HasNoTimeThatTheColumnHides) {
       {"editmask.mask='dd/mm/yyyy hh:mm'", "second(d)"},
   };
   for (const auto& [object, hidden] : cases) {
-    const auto vantile = makeVantile("release 8; detail(height=20) table(column=(type=datetime name=d dbname='d' initial='today')) "
-                                     "column(band=detail id=1 name=d x='0' y='0' width='9' height='9' " +
-                                     std::string(object) + ")");
+    const auto vantile = makeVantile(
+        "release 8; detail(height=20) table(column=(type=datetime name=d dbname='d' initial='today')) "
+        "column(band=detail id=1 name=d x='0' y='0' width='9' height='9' " +
+        std::string(object) + ")");
     insertRow(*vantile, 0);
     EXPECT_EQ(evaluate(*vantile, hidden), "0") << object;
   }

@@ -55,6 +55,29 @@ TEST(LongCodes, AreFilteredByAllTheirDigits) {
   }
 }
 
+TEST(LongCodes, AmountsAreFilteredByAllTheirDigits) {
+  const struct {
+    const char* filter;
+    const char* names;
+  } cases[] = {
+      {"amount = 7733770788330938.03", "b"},
+      {"7733770788330938.03 <> amount", "acde"},
+      {"amount < 7733770788330938.03", "ade"},
+      {"amount = -7733770788330938.03", "d"},
+
+      // A long fraction can be the text of a double, and have an error in its last digits.
+      {"amount = 43.430000000000007", "e"},
+  };
+  for (const auto& [filter, names] : cases) {
+    const auto vantile = makeVantile(
+        "release 8; table(column=(type=char(1) name=name dbname='n') column=(type=decimal(2) name=amount dbname='a')) data("
+        "'a', 7733770788330938.02, 'b', 7733770788330938.03, 'c', 7733770788330938.04, 'd', -7733770788330938.03, 'e', 43.43)");
+    ASSERT_TRUE(setFilter(*vantile, filter));
+    arrangeRows(*vantile);
+    EXPECT_EQ(joinFirstColumn(*vantile), names) << filter;
+  }
+}
+
 TEST(LongCodes, StayExactInExpressionsThatOnlyPassThemOn) {
   const struct {
     const char* expression;

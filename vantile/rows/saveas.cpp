@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cassert>
 #include <cerrno>
+#include <cstddef>
 #include <cstdlib>
 #include <cstring>
 #include <optional>
@@ -20,11 +21,13 @@
 #include "vantile/record/messages.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/initialvalues.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/prompts.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
+#include "vantile/rows/valuekey.h"
 
 namespace vn {
 
@@ -79,11 +82,13 @@ struct SavedItems {
   int column;
   VnValueType type;
 
+  // What is written for null.
+  DbValue null{};
+
   // The item of the current row. Reusing it saves an allocation for each long text.
   DbValue value{};
 
   const DbValue& valueIn(const Row& row) {
-    static const DbValue null;
     const Cell& cell = row.cells()[column];
     if (cell.isNull()) return null;
 
@@ -99,6 +104,14 @@ struct SavedItems {
     return value;
   }
 };
+
+// Returns what tab-separated text has for null, so that an import reads it again. An empty item leaves the initial value, and a line
+// without any text is skipped. An empty text in quotes is null unless the column holds texts.
+DbValue nullInText(const VnColumn& column, std::size_t columnCount, Evaluation& evaluation) {
+  const bool isNullWhenEmpty = std::holds_alternative<std::monostate>(initialValue(column, evaluation));
+  if (isNullWhenEmpty && columnCount > 1) return {};
+  return std::string(column.type.type == VnValueType::character ? nullValueText : "");
+}
 
 bool saveWithType(VnInstance& vantile, std::string_view file, int type) {
   const platform::WaitCursor waitCursor;
@@ -151,6 +164,11 @@ bool saveTable(VnInstance& vantile, std::string_view file, SaveType type, vm::He
     if (!saved) continue;
     columns.push_back(std::move(*saved));
     items.push_back({number, column->type.type});
+  }
+
+  if (type == SaveType::text || type == SaveType::clipboard) {
+    Evaluation evaluation(vantile);
+    for (SavedItems& item : items) item.null = nullInText(*columnAt(vantile, item.column), items.size(), evaluation);
   }
 
   const auto writer = vm::TableWriter::open(type, file, std::move(columns), headings);

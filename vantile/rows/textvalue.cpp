@@ -15,6 +15,7 @@
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "vantile/record/columns.h"
+#include "vantile/rows/maskkind.h"
 #include "vantile/rows/truncate.h"
 
 namespace vn {
@@ -36,8 +37,6 @@ NumberLimits limitsOfType(VnValueType type) {
 }
 
 bool isInteger(VnValueType type) { return type == VnValueType::long_ || type == VnValueType::ulong; }
-
-bool cutsOffFraction(VnValueType type, NumberParsing parsing) { return parsing == NumberParsing::truncating && isInteger(type); }
 
 std::string_view withoutSurroundingSpace(std::string_view text) {
   constexpr std::string_view space = " \t\r\n";
@@ -67,7 +66,7 @@ bool isStoredAsTyped(const vm::Digits& typed, double stored) {
 // Converts a typed number for a column that holds doubles. `exact` is nullopt if the text has more digits than a Decimal holds.
 std::optional<DbValue> fitTypedNumber(const std::optional<Decimal>& exact, double number, VnValueType type, NumberParsing parsing) {
   const std::optional<DbValue> value = numberValue(number, {type});
-  if (!value || cutsOffFraction(type, parsing) || parsing == NumberParsing::lenient) return value;
+  if (!value || parsing == NumberParsing::lenient) return value;
 
   const vm::Digits typed = exact ? vm::Digits(*exact) : vm::Digits(number);
   return isStoredAsTyped(typed, std::get<double>(*value)) ? value : std::nullopt;
@@ -95,7 +94,7 @@ std::optional<DbValue> parseNumberValue(vm::UserText text, VnValueType type, Num
   if (!number) return std::nullopt;
 
   const std::optional<Decimal> exact = vm::parseDecimal(text);
-  const bool isWhollyRead = exact || cutsOffFraction(type, parsing) || vm::isAsWritten(*number, vm::toNumberLiteral(text).value_or(""));
+  const bool isWhollyRead = exact || vm::isAsWritten(*number, vm::toNumberLiteral(text).value_or(""));
   return isWhollyRead ? fitTypedNumber(exact, *number, type, parsing) : std::nullopt;
 }
 
@@ -114,22 +113,38 @@ std::optional<DbValue> parseDecimalValue(vm::UserText text, int places, NumberPa
   return std::nullopt;
 }
 
-// Returns nullopt if the text is no number literal, or if the column cannot hold the number.
-std::optional<DbValue> parseLiteral(vm::ProgramText text, VnColumnType type) {
+// Returns nullopt if the text is no number literal, or if the column cannot hold the number. Only the lenient parsing cuts off a fraction.
+std::optional<DbValue> parseLiteral(vm::ProgramText text, VnColumnType type, NumberParsing parsing) {
   if (type.type == VnValueType::decimal) {
     // A double could not hold all the digits of a decimal.
     const std::optional<Decimal> exact = Decimal::parse(text.text);
     if (const auto decimal = exact ? exact->rescaled(type.size) : std::nullopt) return *decimal;
   }
   const std::optional<double> number = vm::parseNumber(text);
-  return number ? numberValue(*number, type) : std::nullopt;
+  const bool losesFraction = number && isInteger(type.type) && std::trunc(*number) != *number;
+  return number && (!losesFraction || parsing == NumberParsing::lenient) ? numberValue(*number, type) : std::nullopt;
+}
+
+// Returns what `parse` makes of a text for a column of this type. Databases write a date with its midnight, which a date column does not
+// have.
+template <class Parser>
+std::optional<DbValue> parseForDateType(VnValueType type, Parser parse) {
+  const std::optional<DbValue> value = parse(dateKindOf(type));
+  if (value || type != VnValueType::date) return value;
+
+  const std::optional<DbValue> withTime = parse(vm::DateKind::dateTime);
+  const auto* const dateTime = withTime ? std::get_if<VnDateTime>(&*withTime) : nullptr;
+  const bool isMidnight = dateTime && dateTime->hour == 0 && dateTime->minute == 0 && dateTime->second == 0 && dateTime->microseconds == 0;
+  return isMidnight ? std::optional<DbValue>(restrictToType(type, *dateTime)) : std::nullopt;
 }
 
 // The notation of the text, which is ProgramText or UserText, decides how it is read.
 template <class Text>
 std::optional<DbValue> parseDateTimeValue(Text text, VnValueType type) {
-  const auto value = vm::parseDateTime(text, dateKindOf(type));
-  return value ? std::optional<DbValue>(*value) : std::nullopt;
+  return parseForDateType(type, [text](vm::DateKind kind) -> std::optional<DbValue> {
+    const auto value = vm::parseDateTime(text, kind);
+    return value ? std::optional<DbValue>(*value) : std::nullopt;
+  });
 }
 
 std::string rawDateTimeText(const VnDateTime& value, VnValueType type) {
@@ -151,7 +166,7 @@ std::optional<DbValue> parseValue(vm::UserText text, VnColumnType type, NumberPa
 std::optional<DbValue> parseValue(vm::ProgramText text, VnColumnType type, NumberParsing parsing) {
   if (isDateTimeType(type.type)) return parseDateTimeValue(text, type.type);
   if (isNumericType(type.type)) {
-    if (std::optional<DbValue> value = parseLiteral(vm::ProgramText(vm::trimSurroundingBlanks(text.text)), type)) return value;
+    if (std::optional<DbValue> value = parseLiteral(vm::ProgramText(vm::trimSurroundingBlanks(text.text)), type, parsing)) return value;
   }
   return parseValue(vm::UserText(text.text), type, parsing);
 }
@@ -159,6 +174,21 @@ std::optional<DbValue> parseValue(vm::ProgramText text, VnColumnType type, Numbe
 vm::DateKind dateKindOf(VnValueType type) {
   if (type == VnValueType::date) return vm::DateKind::date;
   return type == VnValueType::time ? vm::DateKind::time : vm::DateKind::dateTime;
+}
+
+vm::MaskKind maskKindOf(VnValueType type) {
+  switch (type) {
+    case VnValueType::dateTime:
+      return vm::MaskKind::dateTime;
+    case VnValueType::date:
+      return vm::MaskKind::date;
+    case VnValueType::time:
+      return vm::MaskKind::time;
+    case VnValueType::decimal:
+      return vm::MaskKind::decimal;
+    default:
+      return isNumericType(type) ? vm::MaskKind::number : vm::MaskKind::text;
+  }
 }
 
 std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& shown, const DbValue& oldValue, VnColumnType type,
@@ -171,7 +201,10 @@ std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& s
 
   if (!shown.format) return parseValue(vm::UserText(text), type, parsing);
 
-  const std::optional<DbValue> value = shown.format->parse(text, shown.text, oldValue, dateKindOf(type.type));
+  const auto parse = [&](vm::DateKind kind) { return shown.format->parse(text, shown.text, oldValue, kind); };
+  if (isDateTimeType(type.type)) return parseForDateType(type.type, parse);
+
+  const std::optional<DbValue> value = parse(vm::DateKind::dateTime);
   const bool isNumber = value && isNumericType(type.type) && !std::holds_alternative<std::monostate>(*value);
   return isNumber ? fitNumber(*value, type, parsing) : value;
 }

@@ -73,7 +73,7 @@ Values parseEach(std::span<const std::string> written, VnColumnType type) {
 
 }  // namespace
 
-bool isNullValueText(std::string_view text) { return mbcs::compareNoCase(text, nullValueText) == 0; }
+bool isNullValueText(std::string_view text) { return text.size() == nullValueText.size() && mbcs::compareNoCase(text, nullValueText) == 0; }
 
 std::string valueKey(const Cell& value, VnValueType type) {
   if (value.isNull()) return {};

@@ -47,16 +47,9 @@ Datum ceilingOf(const FunctionCall& call) {
 }
 
 // Negative places round to tens, hundreds and so on.
-Datum roundToPlaces(const FunctionCall& call) {
+Datum roundedNumber(const FunctionCall& call) {
   const int places = int(std::clamp<std::int64_t>(call.integer(1), -maxPrecision, maxPrecision));
-
-  if (call.ownType().isFloat()) {
-    const double factor = std::pow(10.0, places);
-    const double rounded = std::round(call.floating(0) * factor) / factor;
-
-    // A number that overflows here is too large to have any such places.
-    return std::isfinite(rounded) ? rounded : call.floating(0);
-  }
+  if (call.ownType().isFloat()) return roundToPlaces(call.floating(0), places);
 
   const Decimal number = exactArgument(call);
   return storeDecimal(*rescale(number, std::min(places, number.scale)), call.ownType());
@@ -82,7 +75,7 @@ std::vector<Function> mathFunctions() {
       {"sign", {numberToRound}, returnsSameNumber, signOf},
       {"floor", {numberToRound}, returnsSameNumber, floorOf},
       {"ceiling", {numberToRound}, returnsSameNumber, ceilingOf},
-      {"round", {numberToRound, integer}, returnsSameNumber, roundToPlaces},
+      {"round", {numberToRound, integer}, returnsSameNumber, roundedNumber},
       {"sqrt", {floating}, returnsFloat, squareRoot},
       {"power", {anyNumber, floating}, returnsSameNumber, raiseToPower},
   };

@@ -73,7 +73,8 @@ TEST(SqlQueries, TextComparisonIgnoresCaseAndTrailingBlanks) {
        "\xe9t|ude|2|\xe9--ude"},
       {"select '10%' where '10%' like '10!%' escape '!' select 1 where '100' like '10!%' escape '!'", "10% ; "},
       {"select str(2.345, 6, 2), replicate('ab', 2), space(2) + '.', ltrim('  a') + rtrim('b  ') + '.'", "  2.35|abab|  .|ab."},
-      {"select str(2.675, 5, 2), str(convert(money, 1.005), 5, 2), str(999999999999999999, 18), str(2.5e0, 2)", " 2.68| 1.01|999999999999999999| 3"},
+      {"select str(2.675, 5, 2), str(convert(money, 1.005), 5, 2), str(999999999999999999, 18), str(2.5e0, 2)",
+       " 2.68| 1.01|999999999999999999| 3"},
   });
 }
 
@@ -220,6 +221,14 @@ TEST(SqlQueries, WideResultsKeepTheirPlacesOrReportOverflow) {
       {"select (a * 100000 / b) * (a * 100000 / b) from p where name = 'x'", "400000000.000000"},
       {"select (1 + a * 1000) * 1.5 from r where k = 1", "15001.5"},
       {"select ceiling(9.5), floor(-9.5), round(9.95, 1), round(1250, -2), sign(.5)", "10.0|-10.0|10.00|1300|1.0"},
+
+      // The doubles of these halves are slightly less, and 36.5 * 1.19 is 43.434999999999995.
+      {"select round(1.005e0, 2), round(-10.075e0, 2), round(2.674999e0, 2), round(1e300, 2), round(1250e0, -2)",
+       "1.01|-10.08|2.67|1e+300|1300"},
+      {"select convert(decimal(9,2), 2.675e0), convert(decimal(9,4), -0.00005e0), convert(decimal(9,2), 36.5 * 1.19e0)",
+       "2.68|-0.0001|43.44"},
+      {"select convert(decimal(15,0), 12345678901234.45e0), convert(decimal(18,0), 123456789012345678e0)",
+       "12345678901234|123456789012345680"},
       {"select " + largest + " + " + largest, "!8115"},
       {"select -" + largest + " - " + largest, "!8115"},
       {"select sum(" + largest + ") from r", "!8115"},

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <cstdint>
+#include <cstdlib>
 
 #include "platform/sqlserver/values/strings.h"
 
@@ -86,6 +87,15 @@ int nextQuotientDigit(Unsigned128& remainder, Unsigned128 divisor) {
   }
   remainder = sum;
   return digit;
+}
+
+// Returns number * 10^places as a whole number. A half may be a little less than one, by the error of a few calculations.
+long double roundedUnits(double number, int places) {
+  constexpr long double maxRelativeError = 0x1p-50L;
+  constexpr long double maxError = 0.01L;
+  const auto power = static_cast<long double>(powersOfTen[std::abs(places)]);
+  const long double magnitude = std::abs(places < 0 ? number / power : number * power);
+  return std::copysign(std::round(magnitude + std::min(magnitude * maxRelativeError, maxError)), static_cast<long double>(number));
 }
 
 }  // namespace
@@ -197,10 +207,20 @@ std::string formatDecimal(const Decimal& number) {
 double toDouble(const Decimal& number) { return double(number.digits) / double(powersOfTen[std::min(number.scale, maxPrecision)]); }
 
 std::optional<Decimal> fromDouble(double number, int scale) {
-  const long double digits = std::round(static_cast<long double>(number) * static_cast<long double>(powersOfTen[scale]));
+  const long double digits = roundedUnits(number, scale);
   const bool fits = std::abs(digits) < static_cast<long double>(powersOfTen[maxPrecision]);
   if (!fits) return std::nullopt;
   return Decimal{Int128(digits), scale};
+}
+
+double roundToPlaces(double number, int places) {
+  // A number with more digits than this has none behind the last place.
+  constexpr long double exactLimit = 1e15L;
+  const long double units = roundedUnits(number, places);
+  if (!(std::abs(units) < exactLimit)) return number;
+
+  const auto power = double(powersOfTen[std::abs(places)]);
+  return places < 0 ? double(units) * power : double(units) / power;
 }
 
 std::string encodeWideDecimal(Int128 digits) {

@@ -44,7 +44,11 @@ std::optional<Decimal> parseDecimal(std::string_view text);
 std::string formatDecimal(const Decimal& number);
 
 double toDouble(const Decimal& number);
+
+// These round halves away from zero, as people do who read the number: 2.675 to 2.68, although its double is slightly less. `places` may be
+// negative, but not beyond maxPrecision.
 std::optional<Decimal> fromDouble(double number, int scale);
+double roundToPlaces(double number, int places);
 
 // Decimals that do not fit 64 bits are stored as 16 bytes that sort in the same order as the numbers.
 std::string encodeWideDecimal(Int128 digits);

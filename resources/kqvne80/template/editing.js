@@ -123,8 +123,10 @@ function VN_quotientOf(a, b)
     return same ? same.a / same.b : a / b;
 }
 
+// Returns null for a division by 0.
 function VN_Divide(a, b)
 {
+    if (b == 0) return null;
     var quotient = VN_quotientOf(a, b);
     var shortNumber = VN_toShortNumber(quotient);
     if (shortNumber == quotient) return quotient;
@@ -134,9 +136,18 @@ function VN_Divide(a, b)
     return areDecimals && VN_Multiply(shortNumber, b) != a ? quotient : shortNumber;
 }
 
-// A short number near the root is right only if its square is the number. So VN_SquareRoot(x) * VN_SquareRoot(x) is x.
+// Negative numbers have odd roots, so that (-8) ^ (1 / 3) is -2. Their other roots are null.
+function VN_Power(base, exponent)
+{
+    var isRootOfNegative = base < 0 && exponent > 0 && exponent < 1;
+    if (!isRootOfNegative) return VN_toShortNumber(Math.pow(base, exponent));
+    return VN_Divide(1, exponent) % 2 == 1 ? -VN_toShortNumber(Math.pow(-base, exponent)) : null;
+}
+
+// A short number near the root is right only if its square is the number. So VN_SquareRoot(x) * VN_SquareRoot(x) is x. Negative numbers have none.
 function VN_SquareRoot(number)
 {
+    if (number < 0) return null;
     var root = Math.sqrt(number);
     var shortNumber = VN_toShortNumber(root);
     return VN_Multiply(shortNumber, shortNumber) == number ? shortNumber : root;
@@ -423,6 +434,35 @@ function HTVN_numberTextOf(text)
     var number = sign + parts[2].replace(/[^0-9]/g, "") + (parts[3] ? "." + parts[3] : "");
     if (parts[5]) return String(Number(number + "e" + (Number(parts[4] || 0) - 2)));
     return parts[4] ? number + "e" + Number(parts[4]) : number;
+}
+
+// Returns 0 for a text that is no number.
+function VN_NumberOf(text)
+{
+    var number = Number(HTVN_numberTextOf(text));
+    return isFinite(number) ? number : 0;
+}
+
+// Returns the number that the text begins with, as in "1,234.50 kg", or 0.
+function VN_LeadingNumberOf(text)
+{
+    if (HTVN_numberTextOf(text) != null) return VN_NumberOf(text);
+
+    var rest = text.replace(/^\s+/, "");
+    var leading = new RegExp("^(?:[-+.\\deE\\" + VN_decimalChar + "]|" + VN_thousandsPattern() + ")*").exec(VN_plainBlanks(rest))[0];
+    if (HTVN_numberTextOf(leading) != null) return VN_NumberOf(leading);
+
+    var number = parseFloat(rest.replace(VN_decimalChar, "."));
+    return isFinite(number) ? number : 0;
+}
+
+// Returns null for a number with a fraction or an exponent, but 0 for one out of range and for any other text.
+function VN_WholeNumberOf(text, least, greatest)
+{
+    var digits = HTVN_numberTextOf(text);
+    if (digits == null) return 0;
+    if (/[.e]/.test(digits) || text.indexOf("%") >= 0) return null;
+    return Number(digits) < least || Number(digits) > greatest ? 0 : Number(digits);
 }
 
 // ---- Values ----

@@ -586,7 +586,13 @@ VN_FormatNumber.withoutMarks = function (digits, pieces, groupsThousands)
 {
     var start = /^-/.test(digits) ? 1 : 0;
     pieces.forEach(function (piece) {
-        var found = piece.part === undefined ? digits.indexOf(piece.text, start) : -1;
+        if (piece.part !== undefined) return;
+        var found = digits.indexOf(piece.text, start);
+
+        // A mark at the end of the text has lost the blanks behind it.
+        var mark = piece.text.replace(/ +$$/, "");
+        var end = digits.length - mark.length;
+        if (found < 0 && mark != "" && end >= start && digits.substring(end) == mark) found = end;
         if (found < 0) return;
         digits = digits.substring(0, found) + digits.substring(found + piece.text.length);
         start = found;

@@ -100,6 +100,8 @@ constexpr OperationRow syntaxTable[] = {
 
     {"field", OpCode::computedFieldNumber, NodeKind::computedField,
      [](Evaluation& eval, ThisNode self) -> double { return eval.computedField(self.node.name).number.number(); }},
+    {"field", OpCode::computedFieldBoolean, NodeKind::computedField,
+     [](Evaluation& eval, ThisNode self) -> bool { return eval.computedField(self.node.name).isTrue; }},
     {"field", OpCode::computedFieldText, NodeKind::computedField,
      [](Evaluation& eval, ThisNode self) -> Text { return eval.computedField(self.node.name).text; }},
     {"field", OpCode::computedFieldDate, NodeKind::computedField,

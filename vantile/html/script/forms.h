@@ -12,8 +12,11 @@ namespace vn::html {
 enum class NullResult {
   onlyForNullOperands,
 
-  // The client function may return null, for example for a text that is no date.
+  // The client function may return null, for example for a text that is no date. It also accepts null operands.
   fromFunction,
+
+  // The client function may return null, for example for a division by 0, but it accepts no null operands.
+  alsoFromFunction,
 
   // The operand may be a date without a time of day.
   forMissingTime,

@@ -433,7 +433,10 @@ ClientValue Translator::translateForm(const Expression& node, const ClientForm& 
     addNullTest(result, value);
     return value.script;
   });
-  return result;
+  if (form.nullResult != NullResult::alsoFromFunction) return result;
+
+  const std::string name = variableFor(std::move(result));
+  return {.script = name, .nullTest = name + " == null", .isVariable = true};
 }
 
 }  // namespace

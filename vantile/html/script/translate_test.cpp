@@ -51,6 +51,7 @@ constexpr Pattern leaves[] = {
     {'b', "qty > 5"}, {'b', "isnull(name)"}, {'d', "born"},     {'d', "seen"},  {'d', "2000-02-29"},
     {'m', "start"},   {'m', "12:30:05"},     {'n', "0"},        {'n', "total"}, {'n', "qty[-1]"},
     {'t', "''"},      {'t', "greeting"},     {'d', "birthday"}, {'m', "noon"},  {'b', "seen > born"},
+    {'b', "late"},
 };
 
 constexpr Pattern patterns[] = {
@@ -85,7 +86,15 @@ constexpr Pattern patterns[] = {
     {'n', "pos({t}, 'b', 3)"},
     {'n', "lastpos({t}, 'b')"},
     {'n', "lastpos({t}, 'b', 4)"},
+    {'n', "number({t})"},
     {'n', "number('12.5')"},
+    {'n', "number('  1,234.50 kg')"},
+    {'n', "number('1,23 kg') + number('-7.5x') + number('(5)') + number('12%')"},
+    {'n', "real('12x') + real('abc') + real('1,234.5')"},
+    {'n', "long('abc') + long('3000000000') + long('-1,234')"},
+    {'n', "integer('12.5')"},
+    {'n', "integer('1200%')"},
+    {'n', "integer('40000')"},
     {'n', "real('-15')"},
     {'n', "long('70000')"},
     {'n', "integer('12')"},
@@ -222,6 +231,14 @@ constexpr Pattern singlePatterns[] = {
     {'n', "round(1.005, 2)"},
     {'n', "truncate(4.35, 2)"},
     {'n', "1 / 0"},
+
+    // A division by 0 is null at once, and does not become a number in what is calculated with it.
+    {'n', "price / (qty / 0)"},
+    {'n', "100 - 100 / (1 + 1 / 0)"},
+    {'n', "sign(1 / 0)"},
+    {'b', "1 / 0 > 5"},
+    {'b', "isnull(1 / 0) and isnull(sqrt(-1)) and isnull((-8) ^ 0.5)"},
+    {'n', "(-8) ^ (1 / 3)"},
     {'n', "year(date('x'))"},
     {'n', "sqrt(-1)"},
     {'t', "bitmap('a.bmp')"},
@@ -243,12 +260,6 @@ constexpr KnownDifference knownDifferences[] = {
     {"'x ' = 'x'", "false"},
 
     {"5 in (qty, 5)", "false"},  // a null in the list
-    {"1 / 0 > 5", "true"},       // a division by 0 in a condition
-    {"(-8) ^ (1 / 3)", "null"},
-
-    // Texts that only one of them takes for a number, date or time.
-    {"real('12x')", "12"},
-    {"integer('12.5')", "12"},
 
     // Counts, codes and parts of a date that are negative, zero or impossible.
     {"space(0)", "\"\""},
@@ -292,7 +303,7 @@ class TranslatedExpressions {
 
     addRows();
     for (const auto& [name, expression] :
-         {std::pair{"total", "qty * 2"}, {"greeting", "'Hi ' + name"}, {"birthday", "born"}, {"noon", "12:00:00"}}) {
+         {std::pair{"total", "qty * 2"}, {"greeting", "'Hi ' + name"}, {"birthday", "born"}, {"noon", "12:00:00"}, {"late", "qty > 5"}}) {
       fixture_.addField(name, expression);
       addFunction(expression, expression);
       script_.addStatements("htmlvn.gobs." + std::string(name) + " = new HTVN_ComputeGob('', 0, " + functionName() + ", null, null);\r\n");

@@ -109,14 +109,14 @@ bool showsSpinButtons(PaintContext& context, const VnColumnObject& column, const
 }
 
 // Returns DT_NOCLIP if the text is only a little wider than its field, as one that fills the field on the screen can be on paper. It may
-// then leave the field, unless that has a visible edge.
+// then leave the field, but hardly cross a visible edge.
 unsigned overflowFlag(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect, unsigned flags) {
-  const bool hasVisibleEdge = appearance.border != noBorder || isGrid(context.vantile) || context.vantile.print.clipText;
-  if (!isOnPaper(context) || hasVisibleEdge || !(flags & DT_SINGLELINE)) return 0;
+  if (!isOnPaper(context) || context.vantile.print.clipText || !(flags & DT_SINGLELINE)) return 0;
 
   const std::string_view text = displayText(object, context.evaluation).text;
   const int excess = appearance.font.calcRect(text, 0, flags & (DT_SINGLELINE | DT_NOPREFIX)).cx - rect.width();
-  return excess > 0 && excess <= appearance.font.getCharWidth()['0'] / 2 ? DT_NOCLIP : 0;
+  const bool hasVisibleEdge = appearance.border != noBorder || isGrid(context.vantile);
+  return excess > 0 && excess <= appearance.font.getCharWidth()['0'] / (hasVisibleEdge ? 4 : 2) ? DT_NOCLIP : 0;
 }
 
 void paintColumnContent(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect) {

@@ -27,6 +27,8 @@ Cell toTextCell(const DbValue& value, int) { return cellOf(value); }
 
 Cell toNumberCell(const DbValue& value, int) { return vm::numberOf(value).value_or(nullNumber); }
 
+// The float of the database is read as its shortest digits, 0.1 instead of 0.10000000149011612. Numbers of other types keep all their
+// digits, so that a WHERE clause still finds their row.
 Cell toRealCell(const DbValue& value, int) {
   const double number = vm::numberOf(value).value_or(nullNumber);
   return isNull(number) ? Cell() : Cell(widenReal(float(number)));
@@ -49,6 +51,7 @@ constexpr DbValueType textSources[] = {DbValueType::character, DbValueType::varc
 constexpr DbValueType numberSources[] = {DbValueType::float64, DbValueType::float32, DbValueType::decimal,    DbValueType::money,
                                          DbValueType::bit,     DbValueType::uint8,   DbValueType::int16,      DbValueType::uint16,
                                          DbValueType::int32,   DbValueType::uint32,  DbValueType::longInteger};
+constexpr DbValueType realSources[] = {DbValueType::float32};
 constexpr DbValueType dateTimeSources[] = {DbValueType::dateTime, DbValueType::date, DbValueType::time};
 constexpr DbValueType dateSources[] = {DbValueType::dateTime, DbValueType::date};
 constexpr DbValueType timeSources[] = {DbValueType::dateTime, DbValueType::time};
@@ -64,11 +67,12 @@ struct Conversion {
 };
 
 constexpr Conversion conversions[] = {
-    {VnValueType::character, textSources, toTextCell},        {VnValueType::number, numberSources, toNumberCell},
-    {VnValueType::long_, numberSources, toNumberCell},        {VnValueType::ulong, numberSources, toNumberCell},
-    {VnValueType::real, numberSources, toRealCell},           {VnValueType::decimal, numberSources, toDecimalCell},
-    {VnValueType::dateTime, dateTimeSources, toDateTimeCell}, {VnValueType::date, dateSources, toDateTimeCell},
-    {VnValueType::time, timeSources, toDateTimeCell},         {VnValueType::timestamp, timestampSources, toTextCell},
+    {VnValueType::character, textSources, toTextCell},      {VnValueType::number, numberSources, toNumberCell},
+    {VnValueType::long_, numberSources, toNumberCell},      {VnValueType::ulong, numberSources, toNumberCell},
+    {VnValueType::real, realSources, toRealCell},           {VnValueType::real, numberSources, toNumberCell},
+    {VnValueType::decimal, numberSources, toDecimalCell},   {VnValueType::dateTime, dateTimeSources, toDateTimeCell},
+    {VnValueType::date, dateSources, toDateTimeCell},       {VnValueType::time, timeSources, toDateTimeCell},
+    {VnValueType::timestamp, timestampSources, toTextCell},
 };
 
 // A blob column takes any source, and stays null.
@@ -77,9 +81,10 @@ constexpr Conversion blobConversion{VnValueType::blob, {}, [](const DbValue&, in
 const Conversion* findConversion(DbValueType source, VnValueType columnType) {
   if (columnType == VnValueType::blob) return &blobConversion;
 
-  const auto conversion = std::ranges::find(conversions, columnType, &Conversion::columnType);
-  const bool accepts = conversion != std::end(conversions) && std::ranges::count(conversion->acceptedSources, source) > 0;
-  return accepts ? conversion : nullptr;
+  const auto conversion = std::ranges::find_if(conversions, [&](const Conversion& candidate) {
+    return candidate.columnType == columnType && std::ranges::count(candidate.acceptedSources, source) > 0;
+  });
+  return conversion == std::end(conversions) ? nullptr : conversion;
 }
 
 std::string describeMismatch(std::span<const DbColumnInfo> result, const VnTable& table, std::span<const int> columns) {

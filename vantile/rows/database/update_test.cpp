@@ -46,6 +46,17 @@ TEST_F(Update, SendsChangesInOrderAndOnlyOnce) {
   EXPECT_EQ(takeLog(), "");
 }
 
+TEST_F(Update, FindsTheRowOfANumberWithMoreDigitsThanAReal) {
+  runAndCommit("create table p(id int, f float, r real) insert p values (1, 0.123456789, 0.1)");
+  const auto prices = makeConnectedVantile(
+      "release 8; table(column=(type=long key=yes update=yes name=id dbname='p.id') column=(type=real update=yes name=f dbname='p.f') "
+      "column=(type=real update=yes name=r dbname='p.r') retrieve='select id, f, r from p' update='p' updatewhere=1)");
+  ASSERT_EQ(retrievalOf(*prices).start({}, /*yields=*/false), 1);
+  storeItem(*prices, 0, 3, 0.5);
+  EXPECT_EQ(updateDatabase(*prices), VN_OK);
+  EXPECT_EQ(query("select count(*) from p where r = 0.5 and f = 0.123456789"), "1 ");
+}
+
 TEST_F(Update, InsertsAnEmptyRowOnceItHasValues) {
   const long row = insertRow(*vantile, atEnd);
   storeItem(*vantile, row, nameColumn, "typed");

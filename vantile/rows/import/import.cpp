@@ -14,6 +14,7 @@
 
 #include "hostapi/text.h"
 #include "platform/window/cursor.h"
+#include "vantile/record/checkboxvalues.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/datacolumn.h"
 #include "vantile/rows/codetable.h"
@@ -30,11 +31,18 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/rows/validation.h"
+#include "vantile/rows/valuekey.h"
 #include "vantile/syntax/datastatement.h"
 
 namespace vn {
 
 namespace {
+
+// The items for which the truth values of a dBase file stand in a column.
+struct TruthItems {
+  std::string whenTrue;
+  std::string whenFalse;
+};
 
 // A column of the Vantile that receives an item of each row.
 struct ImportTarget {
@@ -50,6 +58,9 @@ struct ImportTarget {
 
   // The format in which the column shows dates.
   std::optional<vm::DisplayFormat> dateFormat{};
+
+  // Nullopt if the column stores the letters of the file.
+  std::optional<TruthItems> truthItems{};
 };
 
 bool hasList(const VnColumn& column) {
@@ -61,6 +72,15 @@ bool hasImportRule(const VnColumn& column) {
   const auto* const object = cast<VnColumnObject>(column.object);
   const auto* const edit = object ? std::get_if<VnEdit>(&object->style) : nullptr;
   return column.validation || (edit && edit->validateCode);
+}
+
+// A check box has values for its states. Numbers stand for truth values as in a database column of the type "bit".
+std::optional<TruthItems> truthItemsOf(const VnColumn& column) {
+  const auto* const object = cast<VnColumnObject>(column.object);
+  const auto* const box = object ? std::get_if<VnCheckBox>(&object->style) : nullptr;
+  const auto itemOf = [&](const std::string& state) { return state.empty() ? std::string(nullValueText) : typedText(state, column.type); };
+  if (box && hasValues(*box)) return TruthItems{itemOf(box->on), itemOf(box->off)};
+  return isNumericType(column.type.type) ? std::optional(TruthItems{"1", "0"}) : std::nullopt;
 }
 
 // The request must have passed `withDefaults`.
@@ -77,7 +97,8 @@ std::vector<ImportTarget> importTargets(const VnInstance& vantile, const VnImpor
                        .hasList = hasList(*column),
                        .hasRule = hasImportRule(*column) || hasChangingFormat(*column),
                        .canHaveMarks = canHaveMarks(*column),
-                       .dateFormat = dateFormatOf(*column, evaluation)});
+                       .dateFormat = dateFormatOf(*column, evaluation),
+                       .truthItems = truthItemsOf(*column)});
   }
   return targets;
 }
@@ -88,17 +109,15 @@ VnImportRequest withDefaults(VnImportRequest request) {
   return request;
 }
 
-// A number stands for a truth value as in a database column of the type "bit".
-std::string_view numberOfLogicalItem(std::string_view item) {
+// Returns the item for a truth value of dBase. One that is not set is empty, as other items are.
+std::string_view itemOfTruthValue(const ImportTarget& target, std::string_view letter) {
   constexpr std::string_view trueLetters = "TtYy";
   constexpr std::string_view falseLetters = "FfNn";
-  if (item.empty()) return {};
-  if (trueLetters.find(item.front()) != trueLetters.npos) return "1";
-  return falseLetters.find(item.front()) != falseLetters.npos ? "0" : "";
+  if (letter.empty() || letter == "?") return {};
+  if (!target.truthItems) return letter;
+  if (trueLetters.find(letter.front()) != trueLetters.npos) return target.truthItems->whenTrue;
+  return falseLetters.find(letter.front()) != falseLetters.npos ? std::string_view(target.truthItems->whenFalse) : "";
 }
-
-// A truth value that is not set is empty, as other items are.
-std::string_view letterOfLogicalItem(std::string_view item) { return item == "?" ? "" : item; }
 
 bool userWantsToContinue(VnInstance& vantile) {
   using namespace platform;
@@ -138,16 +157,39 @@ class RowImporter {
     for (const ImportTarget& target : targets_) {
       std::optional<std::string_view> item = source.nextItem();
       if (!item) break;
-      if (source.isLogicalItem()) item = isNumericType(target.type.type) ? numberOfLogicalItem(*item) : letterOfLogicalItem(*item);
+      if (source.isLogicalItem()) item = itemOfTruthValue(target, *item);
       const std::optional<std::string> date = isDateTimeType(target.type.type) ? source.dateWithYearInFront() : std::nullopt;
       if (date) item = *date;
-      if (!item->empty() && !importItem(target, *item)) return false;
+      const bool isNullText = isNullValueText(*item);
+      const bool isLiteralText = source.isQuotedItem() && (item->empty() || isNullText);
+      const bool isImported = isLiteralText ? importLiteralText(target, *item)
+                              : isNullText  ? store(target, Cell())
+                                            : item->empty() || importItem(target, *item);
+      if (!isImported) return false;
     }
     appendRowOnce();
     return true;
   }
 
  private:
+  // Imports a text in quotes that would mean something else without them. Only columns of texts hold an empty one; for others it is null.
+  bool importLiteralText(const ImportTarget& target, std::string_view text) {
+    if (target.type.type != VnValueType::character) return store(target, Cell());
+    if (text.empty() && !target.hasRule) return store(target, Cell::text(""));
+    return validateAndStore(target, EnteredItem{std::string(text), DbValue(std::string(text))});
+  }
+
+  // Stores a value that needs no check. Returns false if foreign code has removed the row.
+  bool store(const ImportTarget& target, const Cell& value) {
+    if (!appendedRow_) {
+      cells_[std::size_t(target.column - 1)] = value;
+      return true;
+    }
+    const std::optional<long> row = findAppendedRow();
+    if (row) rows_->set(*row, target.column, value);
+    return row.has_value();
+  }
+
   bool importItem(const ImportTarget& target, std::string_view item) {
     const std::optional<std::string> code = target.hasCodeTable ? codeForText(codeTableOf(vantile_, target.column), item) : std::nullopt;
     if (code == nullValueText) return validateAndStore(target, std::nullopt);
@@ -168,7 +210,8 @@ class RowImporter {
     const auto index = std::size_t(target.column - 1);
     const bool isText = !isNumericType(target.type.type) && !isDateTimeType(target.type.type);
     std::optional<DbValue> value;
-    if (!isText) value = parseEditedText(item, {.format = target.dateFormat}, DbValue(), target.type);
+    if (!isText && !(target.canHaveMarks && isNumericType(target.type.type)))
+      value = parseEditedText(item, {.format = target.dateFormat}, DbValue(), target.type);
     if (!value && target.canHaveMarks) {
       Evaluation evaluation(vantile_);
       value = parseGivenText(item, *columnAt(vantile_, target.column), evaluation, NumberParsing::strict);
@@ -192,9 +235,7 @@ class RowImporter {
     const ValidatedText validated = validateText(vantile_, entered, *findAppendedRow(), target.column, object);
     if (validated.outcome == ValidatedText::rejected && !userWantsToContinue(vantile_)) return false;
 
-    const std::optional<long> row = findAppendedRow();
-    if (row && validated.outcome == ValidatedText::changed) rows_->set(*row, target.column, cellOf(validated.value));
-    return row.has_value();
+    return validated.outcome == ValidatedText::changed ? store(target, cellOf(validated.value)) : findAppendedRow().has_value();
   }
 
   void appendRowOnce() {

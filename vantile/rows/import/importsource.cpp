@@ -8,6 +8,7 @@
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "platform/files/file.h"
+#include "platform/text/codepage.h"
 #include "platform/window/clipboard.h"
 
 namespace vn {
@@ -46,8 +47,12 @@ WrittenItem findItem(std::string_view text, Predicate endsItem) {
 class TextSource : public ImportSource {
  public:
   TextSource(std::string_view text, BlankLines blankLines) : rest_(withoutEndOfFile(text)), blankLines_(blankLines) {}
+
+  // A text that begins with a byte order mark is in UTF-8.
   TextSource(std::string text, BlankLines blankLines)
-      : ownText_(std::move(text)), rest_(withoutEndOfFile(ownText_)), blankLines_(blankLines) {}
+      : ownText_(std::move(text)), rest_(withoutEndOfFile(ownText_)), blankLines_(blankLines), isUtf8_(rest_.starts_with(byteOrderMark)) {
+    if (isUtf8_) rest_.remove_prefix(byteOrderMark.size());
+  }
 
   // A single line break at the end of the text is no row to start with.
   int startAt(long row) override {
@@ -66,7 +71,7 @@ class TextSource : public ImportSource {
       skipLineBreak();
     }
     if (rest_.empty()) return VNIE_NOROW;
-    if (hasQuotes_ && !isRowClear()) return VNIE_DAMAGED;
+    if ((hasQuotes_ || isUtf8_) && !isRowClear()) return VNIE_DAMAGED;
     return VN_OK;
   }
 
@@ -76,7 +81,16 @@ class TextSource : public ImportSource {
     return takeItem([](char character) { return character == '\t' || character == '\r'; });
   }
 
+  bool isQuotedItem() const override { return isQuotedItem_; }
+
  private:
+  static constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+
+  // Returns whether the active code page has all letters of the text. Each one that it lacks becomes a further question mark.
+  static bool canBeConverted(std::string_view utf8) {
+    return std::ranges::count(platform::CodePage::active().fromUtf8KeepingBlanks(utf8), '?') == std::ranges::count(utf8, '?');
+  }
+
   // Old text files end with a byte that is no part of the text.
   static std::string_view withoutEndOfFile(std::string_view text) {
     constexpr char endOfFile = '\x1A';
@@ -90,7 +104,7 @@ class TextSource : public ImportSource {
   bool isRowClear() const {
     for (std::string_view rest = rest_; !isAtEndOfRow(rest);) {
       const WrittenItem item = findItem(rest, vm::endsTabSeparatedItem);
-      if (!item.isClear) return false;
+      if (!item.isClear || (isUtf8_ && !canBeConverted(item.text))) return false;
       rest.remove_prefix(item.text.size());
       if (rest.starts_with('\t')) rest.remove_prefix(1);
     }
@@ -104,20 +118,27 @@ class TextSource : public ImportSource {
     const WrittenItem item = findItem(rest_, endsItem);
     rest_.remove_prefix(item.text.size());
     skip('\t');
-    if (!item.isQuoted) return item.text;
-    unquote(item.text);
-    return unquoted_;
+    isQuotedItem_ = item.isQuoted;
+    if (!item.isQuoted && !isUtf8_) return item.text;
+
+    if (item.isQuoted) {
+      unquote(item.text);
+    } else {
+      value_ = item.text;
+    }
+    if (isUtf8_) value_ = platform::CodePage::active().fromUtf8KeepingBlanks(value_);
+    return value_;
   }
 
   // Stores the value of an item in quotes, in which each quote is doubled.
   void unquote(std::string_view text) {
-    unquoted_.clear();
+    value_.clear();
     for (std::size_t begin = 1;; begin++) {
       const std::size_t quote = std::min(text.find('"', begin), text.size());
-      unquoted_ += text.substr(begin, quote - begin);
+      value_ += text.substr(begin, quote - begin);
       begin = quote + 1;
       if (begin >= text.size()) return;
-      unquoted_ += '"';
+      value_ += '"';
     }
   }
 
@@ -134,8 +155,12 @@ class TextSource : public ImportSource {
   const std::string ownText_;
   std::string_view rest_;
   const BlankLines blankLines_;
+  const bool isUtf8_ = false;
   const bool hasQuotes_ = rest_.find('"') != rest_.npos;
-  std::string unquoted_;
+
+  // The last item, if it is not a part of the text itself.
+  std::string value_;
+  bool isQuotedItem_ = false;
   bool isOnRow_ = false;
 };
 

@@ -31,6 +31,9 @@ class ImportSource {
   // Does the same, but in a text a line feed without a carriage return is part of the item instead of ending the row.
   virtual std::optional<std::string_view> nextItemWithLineFeeds() { return nextItem(); }
 
+  // Returns whether the last item stands in double quotes, as a text that has to be taken as it is.
+  virtual bool isQuotedItem() const { return false; }
+
   // Returns whether the last item is a truth value of dBase: T or Y, F or N, or a question mark for neither.
   virtual bool isLogicalItem() const { return false; }
 

@@ -145,18 +145,57 @@ struct Average : Sum {
 
 enum class Population { sample, whole };
 
-// This is Welford's algorithm. Unlike a sum of squares it loses no digits on large values, and equal values give exactly 0.
+// Adds up the squares of numbers with up to four places as whole numbers, so that the variance has no error.
+class ExactDeviations {
+ public:
+  void add(double number) {
+    const double units = arithmetic::roundToWhole(number * unitsPerWhole);
+    isExact_ = isExact_ && std::fabs(units) < exactLimit && units / unitsPerWhole == number;
+    if (!isExact_) return;
+
+    // Distances from the first number have fewer digits than the numbers.
+    if (count_ == 0) first_ = std::int64_t(units);
+    const __int128 distance = std::int64_t(units) - first_;
+    count_++;
+    sum_ += distance;
+    isExact_ = !__builtin_add_overflow(squares_, distance * distance, &squares_);
+  }
+
+  // Returns the sum of the squared deviations from the average, divided by `divisor`, or nullopt if the numbers had too many digits.
+  std::optional<double> dividedBy(double divisor) const {
+    __int128 squaresOfAll = 0;
+    __int128 squareOfSum = 0;
+    const bool hasOverflow = __builtin_mul_overflow(squares_, count_, &squaresOfAll) || __builtin_mul_overflow(sum_, sum_, &squareOfSum);
+    if (!isExact_ || hasOverflow) return std::nullopt;
+    return divideNumbers(double(squaresOfAll - squareOfSum), double(count_) * divisor * unitsPerWhole * unitsPerWhole);
+  }
+
+ private:
+  static constexpr double unitsPerWhole = 1e4;
+  static constexpr double exactLimit = 0x1p50;
+
+  bool isExact_ = true;
+  std::int64_t first_ = 0;
+  std::int64_t count_ = 0;
+  __int128 sum_ = 0;
+  __int128 squares_ = 0;
+};
+
+// For numbers with more places this is Welford's algorithm. Unlike a sum of squares it loses no digits on large values, and equal values
+// give exactly 0.
 template <Population population>
 struct Variance : UnaryAccumulator {
   using UnaryAccumulator::UnaryAccumulator;
   double count = 0;
   double mean = 0;
   double squaredDeviations = 0;
+  ExactDeviations exactDeviations;
 
   void add(Evaluation& evaluation) override {
     const double number = argument.number(evaluation);
     if (isNull(number)) return;
     count++;
+    exactDeviations.add(number);
     const double deviation = number - mean;
     mean += deviation / count;
     squaredDeviations += deviation * (number - mean);
@@ -164,7 +203,9 @@ struct Variance : UnaryAccumulator {
   Cell value(Evaluation&) override {
     if (count == 0) return {};
     if (count == 1) return 0.0;
-    return divideNumbers(squaredDeviations, population == Population::sample ? count - 1 : count);
+    const double divisor = population == Population::sample ? count - 1 : count;
+    const std::optional<double> exact = exactDeviations.dividedBy(divisor);
+    return exact ? *exact : divideNumbers(squaredDeviations, divisor);
   }
 };
 

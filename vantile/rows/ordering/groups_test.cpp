@@ -57,6 +57,8 @@ TEST(Aggregates, ComputeEveryFunction) {
       {"mode(x for all)", "2"},
       {"mode(y for all)", "3"},
       {"round(var(x for all), 9)", "5.583333333"},
+      // The variance ends with half a cent.
+      {"string(var(if(x = 4, 735.10, if(x = 7, 914.80, 1 / 0)) for all), '0.00')", "16146.05"},
       // Equal values must give exactly 0.
       {"varp(x * 0 + 0.1 for all)", "0"},
       {"round(stdevp(x for all), 9)", "2.046338193"},

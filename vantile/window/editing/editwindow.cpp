@@ -117,7 +117,7 @@ EditWindowSpec editWindowSpecOf(VnInstance& vantile, const CellPosition& cell) {
 // Compares the number in a mask with the one that the column would store.
 NumberFit fitOfNumber(const std::string& number, VnColumnType type) {
   const std::optional<std::string> literal = toNumberLiteral(UserText(number));
-  const std::optional<DbValue> stored = parseValue(UserText(number), type, NumberParsing::truncating);
+  const std::optional<DbValue> stored = parseValue(UserText(number), type, NumberParsing::strict);
   if (!literal || !stored) return NumberFit::none;
 
   const auto* const decimal = std::get_if<Decimal>(&*stored);
