@@ -11,6 +11,7 @@
 #include <variant>
 
 #include "hostapi/database/dbnumber.h"
+#include "hostapi/formats/copiedtext.h"
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
@@ -290,6 +291,7 @@ void MaskEditControl::erase(MaskEntry::Direction direction) {
 
 // A text that does not fit the mask is shown as it is, so that the parent can refuse it.
 void MaskEditControl::paste(std::string_view text) {
+  if (settings_.kind != MaskKind::text && !hasChoices()) text = withoutSurroundingSpace(text);
   text = text.substr(0, text.find_first_of("\r\n"));
   if (settings_.readOnly || text.empty()) return;
 

@@ -214,13 +214,22 @@ TEST(MaskEntry, PicksFromChoices) {
   list->spin(-2, {});
   EXPECT_EQ(list->displayText(), "Open");
 
-  // Whoever types the text of a choice gets that choice.
-  const auto days = MaskEntry::forChoices({{"10 days", "1"}, {"30 days", "2"}, {"100 days", "3"}, {"Abbot", "4"}, {"Abel", "5"}});
-  for (const char* const old : {"", "1", "2", "3", "5"}) {
-    for (const auto& [text, value] : {std::pair("100 days", "3"), {"10 days", "1"}, {"abel", "5"}, {"Abbot", "4"}}) {
-      days->setValue(std::string(old));
-      typeKeys(*days, text);
-      EXPECT_EQ(days->valueText(), value) << text << " over " << old;
-    }
+  // Whoever types the text of a choice gets that choice, and a typing error does not lead to another one.
+  const std::pair<const char*, const char*> choices[] = {
+      {"10 days", "1"}, {"30 days", "2"},   {"100 days", "3"}, {"Abbot", "4"},  {"Abel", "5"},    {"Nigeria", "6"}, {"Niger", "7"},
+      {"120", "8"},     {"12", "9"},        {"1", "10"},       {"France", "11"}, {"Estonia", "12"}, {"Croatia", "13"},
+  };
+  MaskEntry::Choices all;
+  for (const auto& [display, value] : choices) all.push_back({display, value});
+  const auto days = MaskEntry::forChoices(all);
+  const auto expectChoice = [&](const char* old, const char* text, const char* value) {
+    days->setValue(std::string(old));
+    typeKeys(*days, text);
+    EXPECT_EQ(days->valueText(), value) << text << " over " << old;
+  };
+  for (const auto& [display, old] : choices) {
+    for (const auto& [text, value] : choices) expectChoice(old, text, value);
+    expectChoice(old, "Frannce", "11");
+    expectChoice(old, "12,0", "9");
   }
 }

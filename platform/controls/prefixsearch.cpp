@@ -10,6 +10,21 @@ namespace {
 // After a pause of this many milliseconds a typed character begins a new prefix.
 constexpr unsigned searchPause = 1000;
 
+bool isDigit(char c) { return c >= '0' && c <= '9'; }
+
+bool hasText(const ListTexts& list, long entry, std::string_view text) {
+  return CodePage::active().compareNoCase(list.textOf(entry), text) == 0;
+}
+
+// Returns the entry that has been typed in full, or else one that only begins so. Each search has its own start.
+std::optional<long> findTypedEntry(const ListTexts& list, std::string_view typed, long wholeStart, long prefixStart) {
+  for (long distance = 0; distance < list.count; distance++) {
+    const long entry = (wholeStart + distance) % list.count;
+    if (hasText(list, entry, typed)) return entry;
+  }
+  return findEntryByPrefix(list, typed, prefixStart);
+}
+
 }  // namespace
 
 std::optional<long> findEntryByPrefix(const ListTexts& list, std::string_view prefix, long start) {
@@ -23,19 +38,31 @@ std::optional<long> findEntryByPrefix(const ListTexts& list, std::string_view pr
 std::optional<long> PrefixSearch::typeCharacter(std::string_view character, const ListTexts& list, std::optional<long> current) {
   if (getMessageTime() - lastTime_ >= searchPause) prefix_.clear();
   lastTime_ = getMessageTime();
+  if (prefix_.empty()) return begin(character, list, current);
 
-  // A longer prefix is searched from where the search began, so that whoever types the text of the current entry comes back to it, and not
-  // to another one with the same text.
-  if (!prefix_.empty()) {
-    prefix_ += character;
-    if (const std::optional<long> found = findEntryByPrefix(list, prefix_, start_.value_or(0))) return found;
+  // 12,0 is not 120.
+  if (hasIgnored_ && isDigit(character.front())) return std::nullopt;
+
+  // The search goes on from where it began, so that whoever types the text of the current entry comes back to it, and not to another one with
+  // the same text.
+  const std::string longer = prefix_ + std::string(character);
+  const long start = start_.value_or(0);
+  if (const std::optional<long> found = findTypedEntry(list, longer, start, start)) {
+    prefix_ = longer;
+    return found;
   }
 
-  prefix_ = character;
+  const bool isRepeatedLetter = CodePage::active().compareNoCase(prefix_, character) == 0 && !isDigit(character.front());
+  if (isRepeatedLetter && current && !hasText(list, *current, prefix_)) return findEntryByPrefix(list, prefix_, *current + 1);
+  hasIgnored_ = true;
+  return std::nullopt;
+}
+
+std::optional<long> PrefixSearch::begin(std::string_view character, const ListTexts& list, std::optional<long> current) {
+  const std::optional<long> found = findTypedEntry(list, character, current.value_or(0), current ? *current + 1 : 0);
+  if (found) prefix_ = character;
   start_ = current;
-  const bool isWholeText = current && CodePage::active().compareNoCase(list.textOf(*current), prefix_) == 0;
-  const std::optional<long> found = findEntryByPrefix(list, prefix_, !current ? 0 : isWholeText ? *current : *current + 1);
-  if (!found) prefix_.clear();
+  hasIgnored_ = false;
   return found;
 }
 

@@ -19,16 +19,21 @@ std::optional<long> findEntryByPrefix(const ListTexts& list, std::string_view pr
 
 class PrefixSearch {
  public:
-  // Returns the entry for the character and those typed before it. A character that does not continue them, or comes after a pause, goes on
-  // to the next entry with that initial. Returns nullopt if there is none.
+  // Returns the entry for the character and those typed before it, or the next one with that initial after a pause or if a single letter is
+  // repeated. Returns nullopt if there is none. The character is then ignored, so that a typing error does not lead to another entry.
   std::optional<long> typeCharacter(std::string_view character, const ListTexts& list, std::optional<long> current);
 
  private:
+  std::optional<long> begin(std::string_view character, const ListTexts& list, std::optional<long> current);
+
   std::string prefix_;
 
   // The current entry when the prefix was begun.
   std::optional<long> start_;
   unsigned lastTime_ = 0;
+
+  // No entry has continued the prefix with one of the characters that came after it.
+  bool hasIgnored_ = false;
 };
 
 }  // namespace platform

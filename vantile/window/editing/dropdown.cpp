@@ -215,7 +215,7 @@ void selectEntryByInitial(VnInstance& vantile, char character) {
 
   PrefixSearch& search = editorOf(vantile).list.search;
   const std::optional<long> found = search.typeCharacter({&character, 1}, textsOf(*popup), findShownEntry(vantile, *popup));
-  if (found) chooseEntry(vantile, *popup, *found);
+  found ? chooseEntry(vantile, *popup, *found) : messageBeep();
 }
 
 void highlightTypedEntry(VnInstance& vantile, const std::string& text) {

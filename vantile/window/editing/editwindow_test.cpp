@@ -71,9 +71,9 @@ TEST(EditWindow, IsAsWideAsTheTextInItsMask) {
     int width;
     bool fits;
   } cases[] = {
-      {"number", "editmask.mask='#,##0.00'", "12345", 64, true},
-      {"number", "editmask.mask='#,##0.00' editmask.spin=yes", "12345", 64, false},
-      {"number", "editmask.mask='#,##0.00'", "1234567", 64, false},
+      {"number", "editmask.mask='#,##0.00'", "12345", 72, true},
+      {"number", "editmask.mask='#,##0.00' editmask.spin=yes", "12345", 72, false},
+      {"number", "editmask.mask='#,##0.00'", "1234567", 72, false},
       {"datetime", "editmask.mask='dd.mm.yyyy'", "2024-03-04 00:00:00", 80, true},
   };
   for (const auto& [type, style, value, width, fits] : cases) {

@@ -533,6 +533,21 @@ TEST(TypedValues, UndoneAndPastedTextsAreRead) {
   EXPECT_EQ(column.fixture.item(1, 1), "-1234.5");
 }
 
+// Web pages and PDF files have no-break blanks around their numbers.
+TEST(TypedValues, PastedNumbersAndDatesMayHaveBlanksAroundThem) {
+  for (const char* const object : {"", "format='#,##0.00'", "editmask.mask='#,##0.00'"}) {
+    for (const char* const pasted : {"1,234.50\xA0", "\xA0" "1,234.50", "\t1,234.50 \xA0\r\n"}) {
+      TypedColumn column("number", object, "7, 0");
+      column.goTo(1);
+      setClipboardData({{CF_TEXT, pasted}});
+      column.fixture.editWindow().sendMessage(EM_SETSEL, 0, endOfText);
+      column.fixture.person.press('V', MK_CONTROL);
+      EXPECT_EQ(column.leave(), "") << object;
+      EXPECT_EQ(column.fixture.item(1, 1), "1234.5") << object;
+    }
+  }
+}
+
 TEST(TypedValues, EditMaskTakesAPastedTextWholeOrRefusesIt) {
   const struct {
     const char* type;
