@@ -14,6 +14,7 @@
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
+#include "hostapi/writers/tableformat.h"
 #include "include/kqvm80.h"
 #include "platform/support/cstring.h"
 #include "platform/text/codepage.h"
@@ -36,15 +37,14 @@ char* mallocCopy(const std::string& text) {
 
 // A null value gives the empty text.
 std::string formatColumnValue(const DbColumnInfo& column) {
-  static const auto dateFormat = vm::DisplayFormat::compile(vm::DisplayFormat::Kind::dateTime, "yyyy-mm-dd hh:mm:ss");
-  static const auto timeFormat = vm::DisplayFormat::compile(vm::DisplayFormat::Kind::dateTime, "hh:mm:ss");
   const DbValue& value = column.value;
   if (const auto* text = std::get_if<std::string>(&value)) return column.valueType == DbValueType::binary ? vm::toHexLiteral(*text) : *text;
   if (const auto* integer = std::get_if<std::int64_t>(&value)) return std::to_string(*integer);
   if (const auto* real = std::get_if<double>(&value)) return vm::formatNumberLiteral(*real);
   if (const auto* decimal = std::get_if<vm::Decimal>(&value)) return decimal->toString();
-  if (const auto* date = std::get_if<VnDateTime>(&value)) return (vm::hasDate(*date) ? dateFormat : timeFormat)->formatDateTime(*date).text;
-  return {};
+  std::string dateTimeText;
+  if (const auto* dateTime = std::get_if<VnDateTime>(&value)) vm::appendIsoDateTime(dateTimeText, *dateTime);
+  return dateTimeText;
 }
 
 template <typename ColumnToText>

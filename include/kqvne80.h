@@ -482,7 +482,8 @@ enum VnNotice {
   /* An update is about to start. A nonzero reply cancels it. */
   VNN_UPDATESTART = 0x400,
 
-  /* (rows inserted, rows updated, rows deleted) The update has ended. */
+  /* (rows inserted, rows updated, rows deleted) The update has ended. Its rows count as unmodified by now. An owner that may still roll back,
+     for example because of these numbers, sends VNM_UPDATE with a nonzero lParam and decides after it. */
   VNN_UPDATEEND = 0x401,
 
   /* (x, y, row, object) The user has used the mouse. Here x and y are in the units of the definition, not in pixels. A nonzero reply to

@@ -101,17 +101,20 @@ std::optional<int> DateEntry::readField(const Field& field) const {
   return parseLeadingInteger(text);
 }
 
+int DateEntry::fullYear(int twoDigits) const {
+  return hasOldValue_ ? expandTwoDigitYear(twoDigits, base_.year + VN_BASE_YEAR) : expandTwoDigitYear(twoDigits);
+}
+
 // Returns the year 0, which is invalid, for a field that holds none.
 int DateEntry::readYear(const Field& field) const {
   const std::optional<int> number = readField(field);
   const std::size_t digits = textOf(field).size();
   if (!number || digits == 3) return 0;
   if (digits == fullYearDigits) return *number;
-  if (field.slotCount == fullYearDigits) return expandTwoDigitYear(*number);
+  if (field.slotCount == fullYearDigits) return fullYear(*number);
 
   const int baseYear = base_.year + VN_BASE_YEAR;
-  if (*number == baseYear % 100) return baseYear;
-  return hasOldValue_ ? expandTwoDigitYear(*number, baseYear) : expandTwoDigitYear(*number);
+  return *number == baseYear % 100 ? baseYear : fullYear(*number);
 }
 
 // Leading digits that do not fit are dropped, which makes a year two digits long.
@@ -309,7 +312,7 @@ bool DateEntry::typeSeparator(MaskSelection& selection) {
   const bool isYearOfThreeDigits = field->unit == Unit::year && typedPart.slotCount == 3;
   if (!number || isYearOfThreeDigits || field->unit == Unit::fraction || !(isAfterTyping || isBlank(rest))) return false;
 
-  writeField(*field, field->unit == Unit::year ? expandTwoDigitYear(*number) : *number);
+  writeField(*field, field->unit == Unit::year ? fullYear(*number) : *number);
   skipLiterals(field->end(), selection);
   return true;
 }

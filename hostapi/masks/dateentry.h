@@ -76,6 +76,7 @@ class DateEntry : public SlotEntry {
 
   // Returns nullopt if the field is blank or has a gap.
   std::optional<int> readField(const Field& field) const;
+  int fullYear(int twoDigits) const;
   int readYear(const Field& field) const;
   void writeField(const Field& field, int number);
   static int numberForField(const Field& field, const VnDateTime& value);

@@ -199,6 +199,14 @@ TEST_F(PrintJob, WideListContinuesWithWholeColumns) {
   });
 }
 
+TEST_F(PrintJob, ANarrowColumnGoesToTheSheetOfItsWideHeading) {
+  const std::string place = " x='6100' y='0' height='200' font.face='Arial' font.height='-10' width=";
+  EXPECT_EQ(print(*makeReport(1, "",
+                              "header(height=300) detail(height=300) text(band=header text='Payment'" + place + "'1200') " +
+                                  "compute(band=detail expression=\"'x'\"" + place + "'250')")),
+            "1 | Payment x | ");
+}
+
 // Wherever its field begins, however wide that is and wherever the text stands in it.
 TEST_F(PrintJob, EveryTextIsWholeOnOneSheet) {
   constexpr int sheetWidth = 6500;

@@ -272,8 +272,8 @@ class StripDivision {
     return std::equal(item.reports.begin(), item.reports.begin() + std::ptrdiff_t(depth), other.reports.begin());
   }
 
-  // A heading, a total or a shape goes with the column of the detail band that is above or below most of it. A column of its own list comes
-  // before those of the lists around it and inside it.
+  // A heading, a total or a shape goes with the column of the detail band that is above or below most of it, or else with the only one that
+  // it covers. A column of its own list comes before those of the lists around it and inside it.
   std::vector<Unit> makeUnits(std::span<Item* const> items) const {
     const auto isColumn = [](const Item& item) { return item.object->band->kind == VnBand::detail && showsText(*item.object); };
     const bool isDivided = std::ranges::any_of(items, [&](const Item* item) { return !isWithin(item->frame, 0, sheetWidth_); });
@@ -290,9 +290,12 @@ class StripDivision {
       if (isColumn(*item)) continue;
 
       const Span extent = isDivided ? extentOf(*item) : item->frame;
+      const auto overlap = [&](Span column) { return std::min(extent.right, column.right) - std::max(extent.left, column.left); };
+      const auto isCovered = [&](Span column) { return 2 * overlap(column) > column.width(); };
+      const bool coversOneColumn = std::ranges::count_if(columns, isCovered) == 1;
       const auto isBeside = [&](Span column) {
-        const int overlap = std::min(extent.right, column.right) - std::max(extent.left, column.left);
-        return 2 * overlap > extent.width() && unite(extent, column).width() <= sheetWidth_;
+        const bool belongsTogether = 2 * overlap(column) > extent.width() || (coversOneColumn && isCovered(column));
+        return belongsTogether && unite(extent, column).width() <= sheetWidth_;
       };
       const auto findColumn = [&](auto isCandidate) {
         std::size_t column = 0;

@@ -812,7 +812,9 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
 
   const RowCounts counts = succeeded ? run.counts() : RowCounts();
   notify(vantile, updateEnd, counts.inserted, counts.updated, counts.deleted);
-  return succeeded ? VN_OK : VNE_FAILED;
+
+  // The owner may have rolled back.
+  return succeeded && !sentRows->isRolledBack() ? VN_OK : VNE_FAILED;
 }
 
 void acceptCommittedUpdate(VnInstance& vantile) {

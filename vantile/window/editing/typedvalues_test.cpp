@@ -271,6 +271,15 @@ TEST(TypedValues, FormatDecidesWhatACorrectedTextMeans) {
   for (const Correction& each : cases) expectStored(each);
 }
 
+TEST(TypedValues, YearsOfTwoDigitsMeanTheSameInEveryCell) {
+  for (const char* object : {"format='dd.mm.yyyy'", "editmask.mask='dd.mm.yyyy'", "editmask.mask='dd.mm.yy'"}) {
+    expectStored({"date", object, "1945-05-06", "07.05.45", "1945-05-07"});
+    expectStored({"date", object, "1945-05-06", "06.05.49", "1949-05-06"});
+    expectStored({"date", object, "1945-05-06", "06.05.12", "2012-05-06"});
+    expectStored({"date", object, "2049-12-31", "01.12.50", "2050-12-01"});
+  }
+}
+
 // The blanks with which a format fills up a short text are no part of it.
 TEST(TypedValues, DigitsTypedBehindAFormattedTextContinueIt) {
   const struct {

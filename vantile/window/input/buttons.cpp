@@ -65,8 +65,12 @@ Param cancelAndRollBack(VnInstance& vantile) {
   return 0;
 }
 
-// `before` is counted from 1, and 0 appends.
+// `before` is counted from 1, and 0 appends. Nothing is inserted if the user cannot leave the current cell.
 Param insertAndEnterRow(VnInstance& vantile, Param before) {
+  const TrackedRow rowBehind(*viewOf(vantile).displayedRows(), before - 1);
+  if (sendToWindow(vantile, VNM_ACCEPTTEXT) < 0) return VNE_FAILED;
+  before = rowBehind.find(*viewOf(vantile).displayedRows()).value_or(-1) + 1;
+
   const Param row = sendToWindow(vantile, VNM_INSERTROW, 0, before);
   if (row < 1) return row;
 

@@ -18,6 +18,7 @@ using namespace platform;
 namespace {
 
 constexpr int deleteRowAction = 10;
+constexpr int appendRowAction = 11;
 constexpr int insertRowAction = 12;
 
 // Each of the rows x, y and z has a button from x = 60 to 100.
@@ -78,6 +79,21 @@ TEST(Buttons, DeleteNoOtherRowIfTheirOwnHasMoved) {
   }
 }
 
+TEST(Buttons, AddNoRowWhileTheCellHoldsAWrongText) {
+  for (const int action : {appendRowAction, insertRowAction}) {
+    TestTable table{{{"a", "long"}}, "1, 2"};
+    table.statements = "footer(height=20) button(band=footer name=go text='&Go' x='0' y='0' height='18' width='40' action='" +
+                       std::to_string(action) + "')";
+    WindowFixture fixture(table.definition(), {200, 100}, VNS_VSCROLL);
+    fixture.person.answer(IDOK);
+    fixture.person.type("12x");
+    fixture.person.press('G', MK_ALT);
+    EXPECT_EQ(fixture.person.modals.size(), 1u);
+    EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 2);
+    EXPECT_EQ(fixture.editText(), "12x");
+  }
+}
+
 TEST(Buttons, NameTheirOwnRowAlsoIfItHasMoved) {
   constexpr int noAction = 0;
   const struct {
@@ -121,7 +137,6 @@ TEST(Buttons, QuickClicksAtOneSpotDeleteOrAddOneRow) {
     return "footer(height=20) button(band=" + band + " name=go text='X' x='60' y='0' height='18' width='40' action='" +
            std::to_string(action) + "')";
   };
-  constexpr int appendRowAction = 11;
   const struct {
     std::string button;
     Point point;
