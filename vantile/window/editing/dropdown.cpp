@@ -56,6 +56,7 @@ void highlightShownEntry(VnInstance& vantile, const Popup& popup) {
 
 void chooseEntry(VnInstance& vantile, const Popup& popup, long entry) {
   constexpr Param endOfText = -1;
+  rememberItemBeforeChoice(vantile);
   const std::string value = popup.value(entry);
   const Window edit = editWindowOf(vantile);
   edit.setWindowText(popup.text(entry));

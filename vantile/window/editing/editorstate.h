@@ -83,6 +83,9 @@ struct CellList {
   // The entry that the user has chosen last. The list may have changed since.
   std::optional<long> chosenEntry{};
 
+  // The item as it was before the user has chosen the first entry.
+  std::optional<EnteredItem> itemBeforeChoice{};
+
   // The highlight was last moved by the mouse pointer and not by typing.
   bool isHighlightedByPointer = false;
 
