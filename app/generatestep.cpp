@@ -92,13 +92,6 @@ class HiddenVantile {
   VnWindow window_;
 };
 
-std::string describeWindow(VnWindow window, const std::string& request) {
-  char* const value = vnDescribe(window, request.c_str());
-  std::string text = value ? value : "";
-  vnStgFree(window, value);
-  return text;
-}
-
 // How a crosstab or a graph uses the columns of its SELECT. The last column is summed up if it holds numbers, and otherwise counted.
 struct SummaryLists {
   std::vector<std::string> groups;

@@ -161,6 +161,7 @@ void Viewer::onNotification(int notice) {
     case VNN_RETRIEVESTART:
       if (mayDiscardChanges()) {
         places_.clear();
+        refreshLists(window);
       } else {
         vnSetRC(window, VNR_RETRIEVE_CANCEL);
       }

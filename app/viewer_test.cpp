@@ -211,6 +211,26 @@ TEST_F(ViewerTest, ARetrieveDiscardsNoChangesUnasked) {
   EXPECT_EQ(retrieve(platform::IDNO), Texts{});
 }
 
+TEST_F(ViewerTest, ARetrieveBringsTheNewRowsOfTheLists) {
+  show("customer.vn", {"7"});
+  const auto country = [&] { return session.describe("evaluate('lookupdisplay(region)', 1)"); };
+  const auto moveCustomer = [&](const std::string& id, const std::string& name) {
+    sql("insert regions values (" + id + ", '" + name + "') update customers set region = " + id + " where id = 7");
+  };
+  EXPECT_EQ(country(), "France");
+
+  moveCustomer("90", "Norway");
+  vnModify(session.window(), "create button(band=footer text='&Read again' x='300' y='6' width='80' height='20' action='2')");
+  person->onNextModal([&](Window) { person->type("7\r"); });
+  person->press('R', platform::MK_ALT);
+  EXPECT_EQ(country(), "Norway");
+
+  moveCustomer("91", "Peru");
+  session.arguments = {"7"};
+  app::retrieve(session);
+  EXPECT_EQ(country(), "Peru");
+}
+
 TEST_F(ViewerTest, ThePreviewButtonLeadsBack) {
   show("products.vn");
   for (const std::string& button : buttonsFor(16)) {

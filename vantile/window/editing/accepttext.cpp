@@ -56,6 +56,9 @@ int askOwnerAboutChange(VnInstance& vantile, long row, int column, const Nullabl
 
 enum class Confirmation { byOwner, none };
 
+// A value that the item has had before is not checked.
+enum class Validation { byRules, none };
+
 VnValueType storedTypeOf(const VnInstance& vantile, int column) {
   return isInQueryMode(vantile) ? VnValueType::character : columnAt(vantile, column)->type.type;
 }
@@ -76,12 +79,14 @@ void takeEarlyValueBack(VnInstance& vantile, const TrackedRow& row, int column, 
 }
 
 // The owner may move, hide or remove the row in any notification, so the row is looked up again after each of them.
-bool validateAndStore(VnInstance& vantile, const CellPosition& cell, const EnteredItem& entered, Confirmation confirmation) {
+bool validateAndStore(VnInstance& vantile, const CellPosition& cell, const EnteredItem& entered, Confirmation confirmation,
+                      Validation validation) {
   const TrackedRow trackedRow(*viewOf(vantile).displayedRows(), cell.row);
   const TrackedColumn trackedColumn(cell.object);
   const int column = cell.column();
 
-  const ValidatedText validated = validateText(vantile, entered, cell.row, column, cell.object);
+  const ValidatedText validated = validation == Validation::none ? ValidatedText{ValidatedText::changed, entered.value.value_or(DbValue())}
+                                                                 : validateText(vantile, entered, cell.row, column, cell.object);
   if (validated.outcome == ValidatedText::rejected) return false;
 
   const Cell* const cells = findCells(vantile, trackedRow);
@@ -110,7 +115,7 @@ bool validateAndStore(VnInstance& vantile, const CellPosition& cell, const Enter
 }
 
 // Accepts `entered`, or only checks for a required value if the cell has not been edited.
-bool runAcceptance(VnInstance& vantile, const CellPosition& cell, const EnteredItem& entered) {
+bool runAcceptance(VnInstance& vantile, const CellPosition& cell, const EnteredItem& entered, Validation validation = Validation::byRules) {
   CellEditor& editor = editorOf(vantile);
   const bool isEdited = editor.text.isEdited;
   const Acceptance outer = std::exchange(editor.acceptance, {Acceptance::validating, entered});
@@ -118,7 +123,7 @@ bool runAcceptance(VnInstance& vantile, const CellPosition& cell, const EnteredI
   const Confirmation confirmation = isNested ? Confirmation::none : Confirmation::byOwner;
   editor.acceptance.keepsText = isNested;
 
-  const bool mayLeave = isEdited ? validateAndStore(vantile, cell, entered, confirmation) : checkRequiredValue(vantile, cell);
+  const bool mayLeave = isEdited ? validateAndStore(vantile, cell, entered, confirmation, validation) : checkRequiredValue(vantile, cell);
   const bool isStoredEarly = editor.acceptance.isStoredEarly;
   editor.acceptance = outer;
   editor.acceptance.isStoredEarly = isNested && (outer.isStoredEarly || isStoredEarly);
@@ -143,6 +148,8 @@ bool acceptText(VnInstance& vantile) {
 
   if (!editor.text.isEdited) return runAcceptance(vantile, cell, {});
 
+  showRefusedKeys(vantile);
+
   // A cell without an edit window counts as edited only while the owner is being asked about the chosen value.
   return runAcceptance(vantile, cell, editor.control.window ? enteredItem(vantile) : editor.acceptance.entered);
 }
@@ -158,6 +165,37 @@ bool acceptChosenValue(VnInstance& vantile, const std::string& value) {
 
   editor.text.isEdited = true;
   return runAcceptance(vantile, cell, itemForChoice(vantile, cell, value));
+}
+
+void rememberItemBeforeChoice(VnInstance& vantile) {
+  const CellPosition cell = currentCell(vantile);
+  std::optional<EnteredItem>& former = editorOf(vantile).list.itemBeforeChoice;
+  if (former || !takesInput(vantile, cell)) return;
+
+  const VnValueType type = storedTypeOf(vantile, cell.column());
+  const Cell& item = viewOf(vantile).cells(cell.row)[cell.column()];
+  former = EnteredItem{.text = item.isNull() ? NullableText() : rawText(item, type), .value = toDbValue(item, type)};
+}
+
+void cancelEdit(VnInstance& vantile) {
+  CellEditor& editor = editorOf(vantile);
+  const CellPosition cell = currentCell(vantile);
+  if (editor.text.isEdited || !editor.list.itemBeforeChoice || !takesInput(vantile, cell)) return discardEdit(vantile);
+
+  // A permanent list stays open.
+  const EnteredItem former = *editor.list.itemBeforeChoice;
+  editor.list = {.popup = editor.list.popup, .wasRequested = editor.list.wasRequested};
+
+  // A choice that has been saved is final.
+  const VnValueType type = storedTypeOf(vantile, cell.column());
+  const bool isChanged = valueKey(viewOf(vantile).cells(cell.row)[cell.column()], type) != valueKey(cellOf(*former.value), type);
+  if (!isChanged || !viewOf(vantile).isModified(cell.row) || editor.acceptance.phase != Acceptance::idle) return;
+
+  editor.text.isEdited = true;
+  runAcceptance(vantile, cell, former, Validation::none);
+
+  // The edit window still has the text of the choice.
+  discardEdit(vantile);
 }
 
 std::optional<std::string> currentEditText(VnInstance& vantile) {

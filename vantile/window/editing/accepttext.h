@@ -21,6 +21,14 @@ bool acceptTypedText(VnInstance& vantile);
 // Like acceptText, for a value that was chosen with a check box or a radio button.
 bool acceptChosenValue(VnInstance& vantile, const std::string& value);
 
+// Remembers the item for cancelEdit, unless the user has already chosen another value for it since the cell was entered. Call this before
+// an entry of a list is chosen.
+void rememberItemBeforeChoice(VnInstance& vantile);
+
+// Discards the typed text or, if there is none, gives the item back the value that it had before the user has chosen entries of the cell's
+// list. The owner is notified of that as of any other change.
+void cancelEdit(VnInstance& vantile);
+
 // Returns the result of the expression function gettext(): the text being accepted, otherwise that of the edit window. Returns nullopt if
 // there is neither.
 std::optional<std::string> currentEditText(VnInstance& vantile);

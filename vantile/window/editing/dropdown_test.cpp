@@ -72,6 +72,38 @@ TEST(DropDownList, ArrowsAndLettersChooseEntries) {
   EXPECT_EQ(fixture.item(1, 1), "3");
 }
 
+TEST(DropDownList, EscapeTakesBackWhatWasChosenWhileItWasClosed) {
+  for (const std::string style : {"", "ddlb.showlist=yes ", "ddlb.allowedit=yes "}) {
+    for (const char* const former : {"'1'", "null"}) {
+      WindowFixture fixture(fruitTable(style + "ddlb.required=yes", former).definition());
+      const std::string formerItem = fixture.item(1, 1);
+      for (const int key : {VK_DOWN, VK_DOWN}) fixture.person.press(key);
+      EXPECT_NE(fixture.item(1, 1), formerItem) << style;
+
+      // The application is told, because it may have copied other values of the entry.
+      for (const bool isChange : {true, false}) {
+        fixture.owner->takeLog();
+        fixture.person.press(VK_ESCAPE);
+        EXPECT_EQ(fixture.item(1, 1), formerItem) << style;
+        EXPECT_EQ(fixture.owner->takeLog().find("ITEMCHANGED") != std::string::npos, isChange) << style << former;
+      }
+
+      // What has been saved stays.
+      fixture.person.press(VK_DOWN);
+      const std::string saved = fixture.item(1, 1);
+      vnClearOriginalValues(fixture.window.id());
+      fixture.person.press(VK_ESCAPE);
+      EXPECT_EQ(fixture.item(1, 1), saved) << style;
+    }
+  }
+
+  WindowFixture fixture(fruitTable().definition());
+  fixture.person.type("pl");
+  EXPECT_EQ(fixture.item(1, 1), "3");
+  fixture.person.press(VK_ESCAPE);
+  EXPECT_EQ(fixture.item(1, 1) + " " + fixture.editText(), "1 Apple");
+}
+
 TEST(DropDownList, ArrowCompletesTypedText) {
   const struct {
     const char* typed;

@@ -8,6 +8,7 @@
 #include <optional>
 #include <string>
 
+#include "platform/controls/prefixsearch.h"
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
@@ -82,6 +83,9 @@ struct CellList {
   // The entry that the user has chosen last. The list may have changed since.
   std::optional<long> chosenEntry{};
 
+  // The item as it was before the user has chosen the first entry.
+  std::optional<EnteredItem> itemBeforeChoice{};
+
   // The highlight was last moved by the mouse pointer and not by typing.
   bool isHighlightedByPointer = false;
 
@@ -89,10 +93,7 @@ struct CellList {
   // paint.
   bool wasRequested = false;
 
-  // The letters typed to find an entry, the entry that the cell showed before them, and the time of the last one, as from getMessageTime.
-  std::string searchText{};
-  std::optional<long> searchStart{};
-  unsigned searchTime = 0;
+  platform::PrefixSearch search{};
 };
 
 // The progress of acceptText. The owner is notified during it and may call it again.

@@ -126,8 +126,13 @@ Param onKeyDown(VnInstance& vantile, Param keyParam, Param) {
     return 0;
   }
   if (key == VK_ESCAPE) {
+    const bool closesList = isDropDownOpen(vantile) && !currentDropDownOptions(vantile).showList;
     closeOrdinaryDropDown(vantile);
-    showsSelectedCellsOnly(vantile) ? deselectCells(vantile) : discardEdit(vantile);
+    if (showsSelectedCellsOnly(vantile)) {
+      deselectCells(vantile);
+    } else {
+      closesList ? discardEdit(vantile) : cancelEdit(vantile);
+    }
     return 0;
   }
   if (!finishDropDown(vantile)) return 0;
