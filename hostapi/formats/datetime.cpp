@@ -210,6 +210,7 @@ std::optional<WrittenDateTime> takeDateTime(DateScanner& scanner, DateKind kind,
   const std::optional<VnDateTime> date = takeDate(scanner, order);
   if (!date) return std::nullopt;
   WrittenDateTime written{.value = *date, .smallestUnit = DateUnit::day};
+  if (trimTrailingBlanks(localeSettings().shortDateMask).ends_with('.')) scanner.take('.');
   if (kind == DateKind::date) {
     written.value.hour = noTime;
     return written;

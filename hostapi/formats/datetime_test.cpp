@@ -6,6 +6,7 @@
 #include <initializer_list>
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "hostapi/formats/isodate.h"
 #include "hostapi/formats/localesettings.h"
@@ -84,6 +85,20 @@ TEST(ParseDateTime, AcceptsTheUsualNotations) {
                                        {"2024-02-28 x", "none"},
                                        {"10:30", "none"},
                                    });
+}
+
+TEST(ParseDateTime, TakesThePointAtTheEndOfTheShortDate) {
+  const auto isRead = [](const char* text, DateKind kind = DateKind::date) { return parseDateTime(UserText(text), kind).has_value(); };
+  reloadLocaleSettings();
+  EXPECT_FALSE(isRead("5/3/2024."));
+  for (const auto& [settings, text] : {std::pair("sShortDate=yyyy.mm.dd.\niDate=2\n", "2024.03.05."),
+                                       {"sShortDate=d.m.yyyy.\niDate=1\n", "5.3.2024."},
+                                       {"sShortDate=d. m. yyyy.\niDate=1\n", "5. 3. 2024."}}) {
+    const ScopedUserLocale locale(settings);
+    EXPECT_TRUE(isRead(text)) << text;
+    EXPECT_TRUE(isRead((std::string(text) + " 10:15").c_str(), DateKind::dateTime)) << text;
+    EXPECT_FALSE(isRead((std::string(text) + ".").c_str())) << text;
+  }
 }
 
 TEST(ParseDateTime, FollowsTheLocaleSettings) {

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -54,8 +55,7 @@ std::vector<std::string_view> splitCharacters(std::string_view text) {
   return characters;
 }
 
-// Returns the first `size` bytes of the formatted text.
-std::vector<ShownCharacter> formatCharacters(Pieces pieces, std::string_view value, std::size_t size = std::string_view::npos) {
+std::vector<ShownCharacter> formatCharacters(Pieces pieces, std::string_view value) {
   const std::vector<std::string_view> characters = splitCharacters(value);
   std::size_t next = 0;
   std::vector<ShownCharacter> shown;
@@ -70,14 +70,17 @@ std::vector<ShownCharacter> formatCharacters(Pieces pieces, std::string_view val
       for (int taken = 0; taken < piece.maxDigits && next < characters.size(); taken++) shown.push_back({characters[next++], false});
     }
   }
+  return shown;
+}
 
+// Returns how many characters fit into the first `size` bytes.
+std::size_t countCharactersIn(std::span<const ShownCharacter> characters, std::size_t size) {
   const auto isBehindEnd = [&size](const ShownCharacter& character) {
     if (character.text.size() > size) return true;
     size -= character.text.size();
     return false;
   };
-  shown.erase(std::ranges::find_if(shown, isBehindEnd), shown.end());
-  return shown;
+  return std::size_t(std::ranges::find_if(characters, isBehindEnd) - characters.begin());
 }
 
 std::string valueIn(std::span<const ShownCharacter> characters) {
@@ -95,8 +98,19 @@ std::string hiddenRest(std::span<const ShownCharacter> shown, std::string_view v
   return std::string(value.substr(std::min(shownSize, value.size())));
 }
 
-// Returns the value if the person has only changed characters of the value or removed literals, otherwise nullopt.
-std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown, std::string_view text) {
+// Returns the first literal of these characters without the blanks at its end, which nobody sees at the end of a text.
+std::string firstLiteral(std::span<const ShownCharacter> characters) {
+  const auto begin = std::ranges::find_if(characters, &ShownCharacter::isLiteral);
+  const auto end = std::find_if_not(begin, characters.end(), std::mem_fn(&ShownCharacter::isLiteral));
+  std::string literal;
+  for (auto character = begin; character != end; ++character) literal += character->text;
+  const std::string_view visible = trimTrailingBlanks(literal);
+  return visible.empty() ? literal : std::string(visible);
+}
+
+// Returns the value if the person has only changed characters of the value or removed literals, otherwise nullopt. The cell of a short value
+// ends before `nextLiteral`: whoever types it follows the format, and corrects nothing.
+std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown, std::string_view nextLiteral, std::string_view text) {
   const std::vector<std::string_view> typed = splitCharacters(text);
   const auto isSame = [](const ShownCharacter& character, std::string_view other) { return character.text == other; };
   const auto [changedFrom, typedFrom] = std::ranges::mismatch(shown, typed, isSame);
@@ -111,9 +125,10 @@ std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown
   const bool removesOnlyLiterals = literals == std::ssize(removed) && inserted.empty();
   if (literals > 0 && !removesOnlyLiterals) return std::nullopt;
 
-  std::string value = valueIn({shown.begin(), changedFrom});
-  for (const std::string_view character : inserted) value += character;
-  return value + valueIn(changedToEnd.last(std::size_t(sameAtEnd)));
+  std::string insertedText;
+  for (const std::string_view character : inserted) insertedText += character;
+  if (!nextLiteral.empty() && mbcs::find(insertedText, nextLiteral) != mbcs::npos) return std::nullopt;
+  return valueIn({shown.begin(), changedFrom}) + insertedText + valueIn(changedToEnd.last(std::size_t(sameAtEnd)));
 }
 
 // Returns the byte length of the first `count` characters, or of the whole text if it is shorter.
@@ -128,6 +143,7 @@ std::optional<std::string> readCharacters(Pieces pieces, std::string_view text) 
   std::string value;
   while (!pieces.empty() && !text.empty()) {
     if (pieces.front().kind == PieceKind::literal) {
+      if (text == trimTrailingBlanks(pieces.front().text)) return value;
       if (!removePrefix(text, pieces.front().text)) return std::nullopt;
       pieces = pieces.subspan(1);
       continue;
@@ -574,24 +590,32 @@ class DateCompletion {
     return std::ranges::any_of(pieces_, [](const Piece& piece) { return piece.kind == PieceKind::day && piece.width < shortNameLength; });
   }
 
-  // A shown part that has been left out is 0, except for the minutes of an hour. Without its hour, the whole time is midnight.
+  // A shown part that has been left out is 0, except for the minutes of an hour. Without its hour, the whole time is midnight. The hidden
+  // seconds belong to the old time only: whoever changes that to 10:00 does not mean 10:00:15.
   std::optional<VnDateTime> completeTime() const {
     const bool isLeftOut = shows(PieceKind::hour) && !parts_.hour;
     const VnDateTime* const old = oldValue_ && hasTime(*oldValue_) && !isLeftOut ? oldValue_ : nullptr;
-    const auto partOf = [&](PieceKind kind, const std::optional<int>& part, int oldPart) {
-      return part || shows(kind) || !old ? part.value_or(0) : oldPart;
-    };
     if (parts_.hour && !parts_.minute && shows(PieceKind::minute)) return std::nullopt;
 
-    int hour = partOf(PieceKind::hour, parts_.hour, old ? old->hour : 0);
-    if (parts_.isAfternoon && parts_.hour) {
+    std::optional<int> typedHour = parts_.hour;
+    if (typedHour && parts_.isAfternoon) {
       constexpr int noon = hoursPerDay / 2;
-      if (hour > noon) return std::nullopt;
-      hour = hour % noon + (*parts_.isAfternoon ? noon : 0);
+      if (*typedHour > noon) return std::nullopt;
+      typedHour = *typedHour % noon + (*parts_.isAfternoon ? noon : 0);
     }
-    return makeDateTime(VN_BASE_YEAR, 1, 1, hour, partOf(PieceKind::minute, parts_.minute, old ? old->minute : 0),
-                        partOf(PieceKind::second, parts_.second, old ? old->second : 0),
-                        partOf(PieceKind::subsecond, parts_.microseconds, old ? int(old->microseconds) : 0));
+
+    bool isChanged = false;
+    const auto partOf = [&](PieceKind kind, const std::optional<int>& part, int oldPart) {
+      const bool isHidden = !part && !shows(kind);
+      const int value = isHidden && old && !isChanged ? oldPart : part.value_or(0);
+      isChanged |= value != oldPart;
+      return value;
+    };
+    const int hour = partOf(PieceKind::hour, typedHour, old ? old->hour : 0);
+    const int minute = partOf(PieceKind::minute, parts_.minute, old ? old->minute : 0);
+    const int second = partOf(PieceKind::second, parts_.second, old ? old->second : 0);
+    const int microseconds = partOf(PieceKind::subsecond, parts_.microseconds, old ? int(old->microseconds) : 0);
+    return makeDateTime(VN_BASE_YEAR, 1, 1, hour, minute, second, microseconds);
   }
 
   const Pieces pieces_;
@@ -716,9 +740,12 @@ std::optional<DbValue> DisplayFormat::parseText(std::string_view text, std::stri
   const bool isShownByOthers = whole && formatText(*whole).text == text;
   std::optional<std::string> value;
   if (const auto* const old = std::get_if<std::string>(&oldValue); old && !shownText.empty()) {
-    const std::vector<ShownCharacter> shown = formatCharacters(pieces, *old, shownText.size());
+    const std::vector<ShownCharacter> characters = formatCharacters(pieces, *old);
+    const std::size_t shownCount = countCharactersIn(characters, shownText.size());
+    const std::span shown = std::span(characters).first(shownCount);
+    const std::string nextLiteral = firstLiteral(std::span(characters).subspan(shownCount));
     const bool continuesShortText = !shown.empty() && shown.back().isPadding && text.starts_with(shownText);
-    if (formatText(*old).text.starts_with(shownText)) value = isShownByOthers && !continuesShortText ? whole : applyCorrection(shown, text);
+    if (formatText(*old).text.starts_with(shownText)) value = isShownByOthers && !continuesShortText ? whole : applyCorrection(shown, nextLiteral, text);
     if (value) *value += hiddenRest(shown, *old);
   }
   if (!value) value = whole;

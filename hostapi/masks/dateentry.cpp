@@ -242,6 +242,7 @@ DateEntry::TypedValue DateEntry::typedValue() const {
       }
     }
   }
+  dropHiddenTime(typed);
 
   // The day of the year is resolved last, because it depends on the year. One that the year does not have makes the date invalid.
   const auto newYear = typedDayOfYear ? makeDateTime(typed.year, 1, 1) : std::nullopt;
@@ -256,9 +257,24 @@ DateEntry::TypedValue DateEntry::typedValue() const {
   return typed;
 }
 
+void DateEntry::dropHiddenTime(TypedValue& typed) const {
+  bool isChanged = typed.hour != base_.hour;
+  if (isChanged && !shows(Unit::minute)) typed.minute = 0;
+  isChanged |= typed.minute != base_.minute;
+  if (isChanged && !shows(Unit::second)) typed.second = 0;
+  isChanged |= typed.second != base_.second;
+
+  const auto fraction = std::ranges::find(fields_, Unit::fraction, &Field::unit);
+  const int shownUnit = fraction == fields_.end() ? microsecondsPerSecond : microsecondsPerUnit(fraction->slotCount);
+  isChanged |= typed.microseconds / shownUnit != int(base_.microseconds) / shownUnit;
+  if (isChanged && typed.microseconds > 0) typed.microseconds -= typed.microseconds % shownUnit;
+}
+
 std::string DateEntry::toUnambiguousText(const TypedValue& value) const {
   const std::string date = isoDateText(value.year, value.month, value.day);
-  if (kind_ == MaskKind::date) return date;
+  const bool isMidnight = value.hour == 0 && value.minute == 0 && value.second == 0 && value.microseconds == 0;
+  const bool showsTime = std::ranges::any_of(fields_, [](const Field& field) { return !isDateUnit(field.unit); });
+  if (kind_ == MaskKind::date || (kind_ == MaskKind::dateTime && isMidnight && !showsTime)) return date;
 
   const std::string time = preciseTimeText(value.hour, value.minute, value.second, value.microseconds);
   return kind_ == MaskKind::time ? time : date + " " + time;
@@ -267,7 +283,7 @@ std::string DateEntry::toUnambiguousText(const TypedValue& value) const {
 bool DateEntry::isValid() const { return parseDateTime(UserText(toUnambiguousText(typedValue())), dateKindOf(kind_)).has_value(); }
 
 std::string DateEntry::valueText() const {
-  if (run_.hasRefusedText()) return run_.textBeforeCaret(displayText()) + run_.refusedText();
+  if (const std::optional<std::string> refused = refusedText()) return *refused;
   if (isNull()) return {};
 
   const DateKind dateKind = dateKindOf(kind_);
@@ -349,10 +365,18 @@ bool DateEntry::isFull(const MaskSelection& selection) const {
 
 void DateEntry::endRun() {
   run_ = {};
+  forgetTypedParts();
+}
+
+void DateEntry::forgetTypedParts() {
   typedDigits_.clear();
   hasSeparatorBefore_ = false;
   typedSeparators_ = 0;
   lastTypedField_ = nullptr;
+}
+
+std::optional<std::string> DateEntry::refusedText() const {
+  return run_.hasRefusedText() || hasYearInOtherFields() ? std::optional(run_.typedText()) : std::nullopt;
 }
 
 bool DateEntry::hasYearInOtherFields() const {
@@ -382,7 +406,7 @@ bool DateEntry::mayTypeSeparator(std::string_view character, const MaskSelection
 }
 
 bool DateEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
-  if (!run_.continueAt(selection)) endRun();
+  if (!run_.continueAt(selection, displayText())) forgetTypedParts();
 
   // A blank in front of the date separates nothing.
   const bool isLeadingBlank = character == " " && selection.begin == 0;
@@ -391,7 +415,7 @@ bool DateEntry::typeCharacter(std::string_view character, MaskSelection& selecti
   if (isTaken) countKey(character, selection);
 
   if (isTaken || (isLeadingBlank && !run_.isBlocked())) {
-    run_.add(selection);
+    run_.add(character, selection);
   } else {
     run_.refuse(character, selection, isDateMark(character));
   }

@@ -27,6 +27,7 @@ class DateEntry : public SlotEntry {
   // Separators may be typed between the parts, or left out.
   bool typeCharacter(std::string_view character, MaskSelection& selection) override;
   bool isStorable() const override { return !run_.hasRefusedText() && !hasYearInOtherFields() && (isNull() || isValid()); }
+  std::optional<std::string> refusedText() const override;
   void caretMoved() override { endRun(); }
   void erase(MaskSelection& selection, Direction direction) override;
   bool paste(std::string_view text, MaskSelection& selection) override;
@@ -81,6 +82,9 @@ class DateEntry : public SlotEntry {
   static int numberForField(const Field& field, const VnDateTime& value);
   void writeAllFields(const VnDateTime& value);
   TypedValue typedValue() const;
+
+  // The seconds and fractions that the mask hides belong to the time that was set, and not to another one.
+  void dropHiddenTime(TypedValue& typed) const;
   bool isValid() const;
   std::string toUnambiguousText(const TypedValue& value) const;
   const Field& fieldAtOffset(std::size_t offset) const;
@@ -97,6 +101,7 @@ class DateEntry : public SlotEntry {
   bool typeOver(std::string_view character, MaskSelection& selection);
   void countKey(std::string_view character, const MaskSelection& selection);
   void endRun();
+  void forgetTypedParts();
 
   // Ends a field of which only the first digits have been typed, as the point does in "5.3.2025". Behind a complete field, the caret has
   // already skipped the separator. Returns false if there is nothing to end.

@@ -11,6 +11,7 @@
 #include <variant>
 
 #include "hostapi/database/dbnumber.h"
+#include "hostapi/formats/copiedtext.h"
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
@@ -31,6 +32,7 @@ constexpr unsigned setMaskMessage = WM_USER + 1;
 constexpr unsigned setValueMessage = WM_USER + 2;
 constexpr unsigned showsSetValueMessage = WM_USER + 3;
 constexpr unsigned showsRefusedTextMessage = WM_USER + 4;
+constexpr unsigned showRefusedKeysMessage = WM_USER + 5;
 
 // A spin button that is held down repeats after a delay.
 constexpr int spinTimerId = 1;
@@ -135,6 +137,8 @@ class MaskEditControl {
   // Prepares the entry for a change, and returns the selection. A refused text is dropped.
   MaskSelection beginChange();
 
+  bool showRefusedKeys();
+
   void handleCharacter(char byte);
   void typeByte(char byte);
   void erase(MaskEntry::Direction direction);
@@ -153,7 +157,7 @@ class MaskEditControl {
   std::unique_ptr<MaskEntry> entry_;
   DbValue undoValue_;
 
-  // A pasted text that the entry has refused. The window shows it instead of the entry, until the next change.
+  // A pasted text that the entry has refused, or a typed one that the person wanted to leave. The window shows it instead of the entry, until the next change.
   std::optional<std::string> refusedText_;
 
   // What the control has shown for the value that was set last.
@@ -232,6 +236,16 @@ void MaskEditControl::showText(const std::string& text, const MaskSelection& sel
   sendToEdit(EM_SCROLLCARET);
 }
 
+bool MaskEditControl::showRefusedKeys() {
+  const std::optional<std::string> typed = entry_ && !refusedText_ ? entry_->refusedText() : std::nullopt;
+  if (!typed) return false;
+
+  refusedText_ = typed;
+  sendToEdit(WM_SETTEXT, 0, param(typed->c_str()));
+  sendToEdit(EM_SETSEL, 0, -1);
+  return true;
+}
+
 void MaskEditControl::handleCharacter(char byte) {
   for (const EditShortcut& shortcut : editShortcuts) {
     if (shortcut.character != byte) continue;
@@ -277,6 +291,7 @@ void MaskEditControl::erase(MaskEntry::Direction direction) {
 
 // A text that does not fit the mask is shown as it is, so that the parent can refuse it.
 void MaskEditControl::paste(std::string_view text) {
+  if (settings_.kind != MaskKind::text && !hasChoices()) text = withoutSurroundingSpace(text);
   text = text.substr(0, text.find_first_of("\r\n"));
   if (settings_.readOnly || text.empty()) return;
 
@@ -426,6 +441,7 @@ Param MaskEditControl::handleMessage(unsigned message, Param wParam, Param lPara
     return 0;
   }
   if (message == showsSetValueMessage) return shownEntry() == setEntry_;
+  if (message == showRefusedKeysMessage) return showRefusedKeys();
   if (message == showsRefusedTextMessage) return refusedText_ || (entry_ && !entry_->isStorable());
 
   std::optional<Param> result;
@@ -469,6 +485,8 @@ void MaskEdit::setValue(const DbValue& value) const { sendMessage(setValueMessag
 bool MaskEdit::showsSetValue() const { return sendMessage(showsSetValueMessage) != 0; }
 
 bool MaskEdit::showsRefusedText() const { return sendMessage(showsRefusedTextMessage) != 0; }
+
+bool MaskEdit::showRefusedKeys() const { return sendMessage(showRefusedKeysMessage) != 0; }
 
 void registerMaskEdit() {
   registerControls();

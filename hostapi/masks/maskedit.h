@@ -51,6 +51,10 @@ struct MaskEdit : platform::Window {
   // Returns whether the control shows a text that must not be stored: a pasted one that is no value of the mask, which the next key
   // replaces, or a number that the column can only store as another one.
   bool showsRefusedText() const;
+
+  // Shows the whole text that the person has typed if the mask has refused its end. The text stays refused until the next key replaces it.
+  // Call this when the person wants to leave the control. The parent is not notified. Returns whether the text has changed.
+  bool showRefusedKeys() const;
 };
 
 // Registers the window class, and the standard controls on which it builds.

@@ -1,6 +1,8 @@
 #include "hostapi/masks/maskentry.h"
 
 #include <algorithm>
+#include <cstddef>
+#include <optional>
 #include <utility>
 #include <variant>
 
@@ -9,6 +11,7 @@
 #include "hostapi/masks/numberentry.h"
 #include "hostapi/masks/slotentry.h"
 #include "mbcs/mbcs.h"
+#include "platform/controls/prefixsearch.h"
 
 namespace vm {
 
@@ -19,6 +22,7 @@ class ChoiceEntry : public MaskEntry {
   explicit ChoiceEntry(Choices choices) : choices_(std::move(choices)) {}
 
   void setValue(const DbValue& value) override {
+    search_ = {};
     initialValue_.clear();
     if (const auto* text = std::get_if<std::string>(&value)) initialValue_ = *text;
     if (const auto* number = std::get_if<double>(&value)) initialValue_ = formatGeneralNumber(*number);
@@ -30,18 +34,17 @@ class ChoiceEntry : public MaskEntry {
   std::string displayText() const override { return current_ == noChoice ? initialValue_ : choices_[current_].display; }
   std::string valueText() const override { return current_ == noChoice ? initialValue_ : choices_[current_].value; }
 
-  // Goes to the next choice that begins with the character, wrapping around at the end.
+  // Goes to the choice that begins with the characters typed so far, as a drop-down list does.
   bool typeCharacter(std::string_view character, MaskSelection& selection) override {
-    for (int distance = 1; distance <= choiceCount(); distance++) {
-      const int index = (current_ + distance) % choiceCount();
-      const std::string& display = choices_[index].display;
-      if (mbcs::compareNoCase(display.substr(0, character.size()), character) != 0) continue;
+    const platform::ListTexts texts{.count = choiceCount(), .textOf = [this](long index) { return choices_[std::size_t(index)].display; }};
+    const std::optional<long> current = current_ == noChoice ? std::nullopt : std::optional<long>(current_);
+    const std::optional<long> found = search_.typeCharacter(character, texts, current);
+    if (!found) return false;
 
-      current_ = index;
-      selection = {display.size(), display.size()};
-      return true;
-    }
-    return false;
+    current_ = int(*found);
+    const std::size_t end = displayText().size();
+    selection = {end, end};
+    return true;
   }
 
   // Takes the display text of a choice.
@@ -67,6 +70,7 @@ class ChoiceEntry : public MaskEntry {
 
   const Choices choices_;
   int current_ = noChoice;
+  platform::PrefixSearch search_;
 
   // A value that is not among the choices is shown as it is.
   std::string initialValue_;

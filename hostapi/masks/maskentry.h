@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -83,6 +84,9 @@ class MaskEntry {
 
   // Returns false for a number that would be stored as another one, or whose last group of digits is incomplete.
   virtual bool isStorable() const { return true; }
+
+  // Returns what the person has typed if the entry shows another text, because it has refused the end, and otherwise nullopt.
+  virtual std::optional<std::string> refusedText() const { return std::nullopt; }
 
   // Erases the selection or, if it is empty, the character next to the caret, and moves the caret.
   virtual void erase(MaskSelection& selection, Direction direction) = 0;

@@ -4,6 +4,7 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/localesettings.h"
@@ -101,7 +102,7 @@ TEST(MaskEntry, AcceptsOnlyCharactersThatFitTheMask) {
       {"HH:MM", MaskKind::time, {}, "0", "0| :00 = 00:00:00:000000"},
       {"MM:SS", MaskKind::time, {}, "1230", "12:30| = 00:12:30:000000"},
       {"HH:MM", MaskKind::dateTime, *makeDateTime(2024, 2, 28, 6, 5), "17", "17:|05 = 2024-02-28 17:05:00:000000"},
-      {"HH:MM:SS.FF", MaskKind::dateTime, *makeDateTime(2024, 2, 28, 6, 5, 4, 123456), "17", "17:|05:04.12 = 2024-02-28 17:05:04:123456"},
+      {"HH:MM:SS.FF", MaskKind::dateTime, *makeDateTime(2024, 2, 28, 6, 5, 4, 123456), "17", "17:|05:04.12 = 2024-02-28 17:05:04:120000"},
       {"DD.MM.YYYY HH:MM", MaskKind::dateTime, day, "05", "05.|02.2024 00:00 = 2024-02-05 00:00:00:000000"},  // the value has no time
       {"##", MaskKind::text, std::string("1234"), "5", "5|234 = 5234"},
       {"##", MaskKind::text, std::string("1234"), "56789", "5678|_ = 5678"},
@@ -174,6 +175,11 @@ TEST(MaskEntry, TakesAPastedValueAsAWhole) {
       {"##-##", MaskKind::text, "12-34", "1234"},
       {"##-##", MaskKind::text, "12 34", "1234"},
       {"##-##", MaskKind::text, "12-345", "refused"},
+      {"aaa", MaskKind::text, "A/12", "A12"},
+      {"xxx", MaskKind::text, "1.2", "1.2"},
+      {"xxx", MaskKind::text, "1.25", "refused"},
+      {"xxxxx", MaskKind::text, "5 - 10", "refused"},
+      {"##!!", MaskKind::text, "1-2ab", "refused"},
   };
   for (const auto& [mask, kind, text, value] : cases) {
     const auto entry = MaskEntry::forMask(mask, kind);
@@ -207,4 +213,23 @@ TEST(MaskEntry, PicksFromChoices) {
   EXPECT_EQ(list->valueText(), "N");  // spinning stops selection the last choice
   list->spin(-2, {});
   EXPECT_EQ(list->displayText(), "Open");
+
+  // Whoever types the text of a choice gets that choice, and a typing error does not lead to another one.
+  const std::pair<const char*, const char*> choices[] = {
+      {"10 days", "1"}, {"30 days", "2"},   {"100 days", "3"}, {"Abbot", "4"},  {"Abel", "5"},    {"Nigeria", "6"}, {"Niger", "7"},
+      {"120", "8"},     {"12", "9"},        {"1", "10"},       {"France", "11"}, {"Estonia", "12"}, {"Croatia", "13"},
+  };
+  MaskEntry::Choices all;
+  for (const auto& [display, value] : choices) all.push_back({display, value});
+  const auto days = MaskEntry::forChoices(all);
+  const auto expectChoice = [&](const char* old, const char* text, const char* value) {
+    days->setValue(std::string(old));
+    typeKeys(*days, text);
+    EXPECT_EQ(days->valueText(), value) << text << " over " << old;
+  };
+  for (const auto& [display, old] : choices) {
+    for (const auto& [text, value] : choices) expectChoice(old, text, value);
+    expectChoice(old, "Frannce", "11");
+    expectChoice(old, "12,0", "9");
+  }
 }

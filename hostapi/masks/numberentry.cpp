@@ -157,7 +157,7 @@ NumberEntry::Layout NumberEntry::layOut() const {
 
 // A text that is no number is passed on as it has been typed, to be refused.
 std::string NumberEntry::valueText() const {
-  if (run_.hasRefusedText()) return withoutThousandsSeparators(run_.textBeforeCaret(displayText())) + run_.refusedText();
+  if (run_.hasRefusedText()) return run_.typedText();
   return hasIncompleteGroup() ? displayText() : numberText();
 }
 
@@ -209,17 +209,17 @@ void NumberEntry::regroup(MaskSelection& selection) {
 bool NumberEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
   const std::optional<int> previousGroupDigits = groupDigits_;
   MaskSelection typedOver = selection;
-  if (!run_.continueAt(selection)) regroup(typedOver);
+  if (!run_.continueAt(selection, displayText())) regroup(typedOver);
 
   if (!run_.isBlocked() && typeOver(character, typedOver)) {
     selection = typedOver;
-    run_.add(selection);
+    run_.add(character, selection);
     return true;
   }
 
   groupDigits_ = previousGroupDigits;
   if (!run_.isBlocked() && mayLeaveOut(character, selection)) {
-    run_.add(selection);
+    run_.add(character, selection);
   } else {
     const bool isSeparator =
         std::string_view(".,' ").find(character) != std::string_view::npos || localeSettings().isThousandsSeparator(character.front());

@@ -194,11 +194,10 @@ void SlotEntry::erase(MaskSelection& selection, Direction direction) {
 }
 
 bool TextEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
-  if (!run_.continueAt(selection)) run_ = {};
-
+  run_.continueAt(selection, displayText());
   const bool isTaken = !run_.isBlocked() && SlotEntry::typeCharacter(character, selection);
   if (isTaken) {
-    run_.add(selection);
+    run_.add(character, selection);
   } else if (run_.isBlocked() || comparisonSigns.find(character) != comparisonSigns.npos) {
     run_.refuse(character, selection, false);
   }
@@ -221,13 +220,19 @@ void TextEntry::setValue(const DbValue& value) {
 }
 
 std::string TextEntry::valueText() const {
-  if (run_.hasRefusedText()) return run_.textBeforeCaret(displayText()) + run_.refusedText();
+  if (run_.hasRefusedText()) return run_.typedText();
 
   std::string text;
   for (const Slot& slot : slots_) {
     if (!slot.isLiteral()) text += slot.text;
   }
   return std::string(trimTrailingBlanks(text));
+}
+
+bool TextEntry::takesPunctuation() const {
+  return std::ranges::any_of(slots_, [](const Slot& slot) {
+    return slot.kind == SlotKind::anyCharacter || slot.kind == SlotKind::upperCase || slot.kind == SlotKind::lowerCase;
+  });
 }
 
 bool TextEntry::paste(std::string_view text, MaskSelection& selection) {
@@ -247,7 +252,7 @@ bool TextEntry::paste(std::string_view text, MaskSelection& selection) {
     if (mbcs::isAlnum(mbcs::charAt(text, offset))) letters += text.substr(offset, mbcs::charSize(text, offset));
   }
   const bool isComparison = text.find_first_of(comparisonSigns) != text.npos;
-  if (!typeAll(text, caret) && (isComparison || !typeAll(letters, caret))) {
+  if (!typeAll(text, caret) && (isComparison || takesPunctuation() || !typeAll(letters, caret))) {
     slots_ = previous;
     run_ = {};
     return false;

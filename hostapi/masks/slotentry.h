@@ -118,14 +118,18 @@ class TextEntry : public SlotEntry {
   void erase(MaskSelection& selection, Direction direction) override;
   void caretMoved() override { run_ = {}; }
   bool isStorable() const override { return !run_.hasRefusedText(); }
+  std::optional<std::string> refusedText() const override { return isStorable() ? std::nullopt : std::optional(run_.typedText()); }
 
-  // Separators that the mask does not have are left out.
+  // Separators that the mask does not have are left out if all its places are for digits and letters.
   bool paste(std::string_view text, MaskSelection& selection) override;
 
   // A text cannot be incremented.
   void spin(double, const MaskSelection&) override {}
 
  private:
+  // Returns whether any place of the mask can hold a separator, which is then a part of the text.
+  bool takesPunctuation() const;
+
   const std::vector<MaskPiece> pieces_;
   TypedRun run_;
 };

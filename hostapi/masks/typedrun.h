@@ -14,14 +14,14 @@ namespace vm {
 class TypedRun {
  public:
   // Begins a new run if the caret is not where the last key has left it. Returns whether the run goes on.
-  bool continueAt(const MaskSelection& selection);
+  bool continueAt(const MaskSelection& selection, const std::string& displayText);
   bool hasBegun() const { return caret_.has_value(); }
 
   // Returns whether the next character is refused because of one before it.
   bool isBlocked() const { return !refused_.empty(); }
 
-  // Records where a key has left the caret.
-  void add(const MaskSelection& selection) { caret_ = selection; }
+  // Records a key and where it has left the caret.
+  void add(std::string_view character, const MaskSelection& selection);
 
   // Records a refused key. A separator does no harm as long as nothing follows it.
   void refuse(std::string_view character, const MaskSelection& selection, bool isSeparator);
@@ -29,12 +29,13 @@ class TypedRun {
   // Returns whether the person has typed more than the mask shows.
   bool hasRefusedText() const { return hasRefusedText_; }
 
-  // The text up to the caret, and what has been refused behind it. There must be a refused key.
-  std::string textBeforeCaret(const std::string& displayText) const { return displayText.substr(0, caret_->begin); }
-  const std::string& refusedText() const { return refused_; }
+  // Returns the keys, taken or refused, behind the text that stood before them.
+  std::string typedText() const { return textBefore_ + typed_ + refused_; }
 
  private:
   std::optional<MaskSelection> caret_;
+  std::string textBefore_;
+  std::string typed_;
   std::string refused_;
   bool hasRefusedText_ = false;
 };

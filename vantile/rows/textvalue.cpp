@@ -9,6 +9,7 @@
 #include <limits>
 #include <string_view>
 
+#include "hostapi/formats/copiedtext.h"
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/isodate.h"
@@ -37,12 +38,6 @@ NumberLimits limitsOfType(VnValueType type) {
 }
 
 bool isInteger(VnValueType type) { return type == VnValueType::long_ || type == VnValueType::ulong; }
-
-std::string_view withoutSurroundingSpace(std::string_view text) {
-  constexpr std::string_view space = " \t\r\n";
-  text.remove_prefix(std::min(text.find_first_not_of(space), text.size()));
-  return text.substr(0, text.find_last_not_of(space) + 1);
-}
 
 // Returns the decimal for a text that has been read as a double because it has more digits than a Decimal holds. Returns nullopt if the
 // column would show digits that the double has lost, unless the parsing is lenient.
@@ -195,9 +190,8 @@ std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& s
                                        NumberParsing parsing) {
   if (text == shown.text) return oldValue;
 
-  // Other programs copy a cell with a line break.
   const bool isText = !isNumericType(type.type) && !isDateTimeType(type.type);
-  if (!isText) text = withoutSurroundingSpace(text);
+  if (!isText) text = vm::withoutSurroundingSpace(text);
 
   if (!shown.format) return parseValue(vm::UserText(text), type, parsing);
 

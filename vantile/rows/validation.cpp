@@ -58,6 +58,14 @@ bool isAcceptable(const Input& input, const VnColumnObject* object) {
   return passesValidationRule(input);
 }
 
+// Returns the text of the value without any format. A rule may ask for its date(), which reads no text with a time.
+std::string plainText(const Cell& value, VnValueType type) {
+  std::string text = rawText(value, type);
+  constexpr std::string_view midnight = " 00:00:00:000000";
+  if (type == VnValueType::dateTime && text.ends_with(midnight)) text.resize(text.size() - midnight.size());
+  return text;
+}
+
 // Returns the text for the validation rule and the code table, which know nothing of the column's format. It is the typed text, unless that
 // means another value without the format: for "7 pieces" it is "7".
 std::optional<std::string> textWithoutFormat(const EnteredItem& entered, VnColumnType type) {
@@ -65,7 +73,7 @@ std::optional<std::string> textWithoutFormat(const EnteredItem& entered, VnColum
 
   const Cell value = cellOf(*entered.value);
   const std::optional<DbValue> plain = parseValue(vm::UserText(*entered.text), type, NumberParsing::strict);
-  return plain && cellsEqual(cellOf(*plain), value, type.type) ? entered.text : rawText(value, type.type);
+  return plain && cellsEqual(cellOf(*plain), value, type.type) ? entered.text : plainText(value, type.type);
 }
 
 bool isPasswordColumn(const Input& input) {
@@ -85,7 +93,7 @@ std::string customErrorMessage(const Input& input) {
   return evaluateToText(*custom->expression, evaluation, vm::readableDigits);
 }
 
-std::string itemErrorMessage(const Input& input, bool isMissing) {
+std::string itemErrorMessage(const Input& input, bool isMissing, const std::optional<std::string>& shownText) {
   if (isInQueryMode(input.vantile)) return message(Message::invalidCriteria);
   if (std::string custom = customErrorMessage(input); !custom.empty()) return custom;
   if (isMissing) return message(Message::valueRequired);
@@ -94,7 +102,7 @@ std::string itemErrorMessage(const Input& input, bool isMissing) {
   if (isPasswordColumn(input)) return message(Message::validationFailed, {input.definition()->name});
 
   constexpr std::size_t maxQuotedLength = 80;
-  std::string_view quoted = input.text ? std::string_view(*input.text) : "null!";
+  std::string_view quoted = shownText ? std::string_view(*shownText) : input.text ? std::string_view(*input.text) : "null!";
   if (quoted.size() > maxQuotedLength) quoted = quoted.substr(0, mbcs::charStart(quoted, maxQuotedLength));
   return message(Message::validationFailed, {quoted});
 }
@@ -159,14 +167,15 @@ TextCase textCaseOf(const VnEditStyle& style) {
       style);
 }
 
-ItemErrorAction reportItemError(VnInstance& vantile, const std::optional<std::string>& text, long row, int column, bool isMissing) {
+ItemErrorAction reportItemError(VnInstance& vantile, const std::optional<std::string>& text, long row, int column, bool isMissing,
+                                const std::optional<std::string>& shownText) {
   const int reply =
       notify(vantile, itemError, row + 1, columnReference(vantile, column), text ? std::string_view(*text) : std::string_view());
   if (reply == rejectSilently || reply == acceptAnyway || reply == keepOldValue) return ItemErrorAction(reply);
 
   const Input input{vantile, text, row, column};
   if (!input.definition()) return keepOldValue;
-  showMessageBox(vantile, itemErrorMessage(input, isMissing));
+  showMessageBox(vantile, itemErrorMessage(input, isMissing, shownText));
   return rejectSilently;
 }
 
@@ -188,7 +197,7 @@ ValidatedText validateText(VnInstance& vantile, const EnteredItem& entered, long
   const Input input{vantile, plainText, row, column};
   const bool isMissing = isNull && object && requiresValue(*object);
   if (!value || isMissing || !isAcceptable(input, object)) {
-    const ItemErrorAction action = reportItemError(vantile, entered.text, row, column, isMissing);
+    const ItemErrorAction action = reportItemError(vantile, entered.text, row, column, isMissing, entered.shownText);
     if (action == rejectSilently) return {ValidatedText::rejected};
     // The owner can overrule a validation, but cannot have a text stored that is no value of the column's type.
     if (action == keepOldValue || !value) return {ValidatedText::unchanged};

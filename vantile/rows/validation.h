@@ -36,6 +36,9 @@ struct EnteredItem {
   // Nullopt if the text is no value of the column, and in query mode.
   std::optional<DbValue> value{};
 
+  // What the cell shows, if that is another text. Messages quote it.
+  std::optional<std::string> shownText{};
+
   // In query mode, the cell would refuse one of the values in the criterion.
   bool isRefused = false;
 };
@@ -63,7 +66,8 @@ TextCase textCaseOf(const VnEditStyle& style);
 enum ItemErrorAction { rejectSilently = VNR_ERROR_NOMESSAGE, acceptAnyway = VNR_ERROR_ACCEPT, keepOldValue = VNR_ERROR_DISCARD };
 
 // Sends VNN_ITEMERROR. Unless the owner chooses an action, this shows a message box and returns rejectSilently. `isMissing` selects the
-// message for a required value.
-ItemErrorAction reportItemError(VnInstance& vantile, const std::optional<std::string>& text, long row, int column, bool isMissing = false);
+// message for a required value, and the message quotes `shownText` in place of the text if there is one.
+ItemErrorAction reportItemError(VnInstance& vantile, const std::optional<std::string>& text, long row, int column, bool isMissing = false,
+                                const std::optional<std::string>& shownText = {});
 
 }  // namespace vn

@@ -1430,9 +1430,13 @@ HTVN_VantileClass.prototype.readMaskedText = function (control, text)
     (this.piecesOfMask(control) || []).forEach(function (piece) {
         if (piece.part != "general") places = places.concat(piece.part ? [null] : piece.text.split(""));
     });
-    var withoutLiterals = text.split("").filter(function (character) { return places.indexOf(character) < 0; }).join("");
     var placeholders = control.gob.placeholders;
-    return HTVN_fillPlaces(places, placeholders, text) || HTVN_fillPlaces(places, placeholders, withoutLiterals);
+    var value = HTVN_fillPlaces(places, placeholders, text);
+
+    // Where a place can hold any character, a literal may as well be a part of the text, and is not left out.
+    if (value != null || /[x!^]/.test(placeholders)) return value;
+    var withoutLiterals = text.split("").filter(function (character) { return places.indexOf(character) < 0; }).join("");
+    return HTVN_fillPlaces(places, placeholders, withoutLiterals);
 };
 
 // Converts a text from the form in which the user edits it to the one that the checks and conversions of the column understand. Returns null for a text

@@ -280,12 +280,16 @@ VN_FormatDate.complete = function (pieces, found, oldValue, convert)
     var isOtherWeekday = found.weekday !== undefined && found.weekday != weekdayOf(value);
     if (convert !== VN_TimeParse && isOtherWeekday && !(oldValue && found.weekday == weekdayOf(oldValue))) return null;
 
-    // A part of the time that the format shows and the text lacks is 0. Without its hour, the whole time is midnight.
+    // A part of the time that the format shows and the text lacks is 0. Without its hour, the whole time is midnight. The hidden seconds belong to the
+    // old time only: whoever changes that to 10:00 does not mean 10:00:15.
+    if (found.isAfternoon !== undefined && found.hour !== undefined) found.hour = found.hour % 12 + (found.isAfternoon ? 12 : 0);
     var isLeftOut = isMissing("hour");
+    var isChanged = false;
     ["hour", "min", "sec", "msec"].forEach(function (part) {
-        value[part] = found[part] !== undefined ? found[part] : isLeftOut || shows(part) ? 0 : old[part];
+        var isHidden = found[part] === undefined && !isLeftOut && !shows(part);
+        value[part] = isHidden && !isChanged ? old[part] : found[part] || 0;
+        isChanged = isChanged || value[part] != old[part];
     });
-    if (found.isAfternoon !== undefined && found.hour !== undefined) value.hour = found.hour % 12 + (found.isAfternoon ? 12 : 0);
     return value;
 };
 

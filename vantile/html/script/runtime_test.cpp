@@ -479,6 +479,7 @@ TEST_F(ClientRuntime, EditMasksRefuseWhatTheyHaveNoPlaceFor) {
   } cases[] = {
       {"char(9)", "xx-xxx", "null", "AT-123", "AT123"},
       {"char(9)", "xx-xxx", "null", "AT-1234", refused},
+      {"char(9)", "xx-xxx", "null", "A-T-123", refused},
       {"char(9)", "###-##", "null", "123-45", "12345"},
       {"char(9)", "###-##", "null", "12a-45", refused},
       {"char(9)", "aaa", "null", "1-3", refused},

@@ -53,7 +53,8 @@ std::string readAsPerson(const std::string& text, const DateColumn& column, std:
   const auto shows = [&](const char* part) { return std::string_view(column.format).find(part) != std::string_view::npos; };
   if (text.ends_with(':') && !shows("ss")) return refused;
   const bool keepsTime = !parts[6].matched && !shows("hh");
-  const bool keepsSeconds = keepsTime || (parts[6].matched && !parts[8].matched && shows("hh") && !shows("ss"));
+  const bool isSameMinute = parts[6].matched && number(6) == old.hour && number(7) == old.minute;
+  const bool keepsSeconds = keepsTime || (isSameMinute && !parts[8].matched && shows("hh") && !shows("ss"));
   const int hour = keepsTime ? old.hour : number(6);
   const int minute = keepsTime ? old.minute : number(7);
   const int second = keepsSeconds ? old.second : number(8);

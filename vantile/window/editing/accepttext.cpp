@@ -148,6 +148,8 @@ bool acceptText(VnInstance& vantile) {
 
   if (!editor.text.isEdited) return runAcceptance(vantile, cell, {});
 
+  showRefusedKeys(vantile);
+
   // A cell without an edit window counts as edited only while the owner is being asked about the chosen value.
   return runAcceptance(vantile, cell, editor.control.window ? enteredItem(vantile) : editor.acceptance.entered);
 }

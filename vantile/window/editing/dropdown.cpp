@@ -4,14 +4,12 @@
 #include <memory>
 #include <optional>
 #include <string>
-#include <string_view>
 #include <utility>
 
-#include "mbcs/mbcs.h"
 #include "platform/controls/controls.h"
+#include "platform/controls/prefixsearch.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
-#include "platform/window/queue.h"
 #include "vantile/children/child.h"
 #include "vantile/children/lookup.h"
 #include "vantile/render/painters/dropdown.h"
@@ -30,9 +28,6 @@ using namespace platform;
 
 namespace {
 
-// After a pause of this many milliseconds a typed character begins a new prefix.
-constexpr unsigned searchPause = 1000;
-
 // ---- The entries ----
 
 // Returns the entries of the current cell, or null if it has no list.
@@ -43,13 +38,9 @@ std::shared_ptr<Popup> makePopup(VnInstance& vantile) {
 // Returns null while the list is closed.
 std::shared_ptr<Popup> openPopupOf(VnInstance& vantile) { return isDropDownOpen(vantile) ? editorOf(vantile).list.popup : nullptr; }
 
-// The search begins at `start`, wraps around, and ignores case.
-std::optional<long> findEntryByPrefix(const Popup& popup, std::string_view prefix, long start) {
-  for (long distance = 0; distance < popup.count(); distance++) {
-    const long entry = (start + distance) % popup.count();
-    if (mbcs::compareNoCase(popup.text(entry).substr(0, prefix.size()), prefix) == 0) return entry;
-  }
-  return std::nullopt;
+// The popup must outlive the result.
+ListTexts textsOf(const Popup& popup) {
+  return {.count = popup.count(), .textOf = [&popup](long entry) { return popup.text(entry); }};
 }
 
 void highlightEntry(VnInstance& vantile, std::optional<long> entry) {
@@ -213,7 +204,7 @@ void stepDropDownValue(VnInstance& vantile, ListStep step) {
   if (!popup || popup->count() == 0) return;
 
   const std::optional<long> current = isEntryUnderPointer(vantile) ? openPopupOf(vantile)->highlighted() : findShownEntry(vantile, *popup);
-  if (!current) return chooseEntry(vantile, *popup, findEntryByPrefix(*popup, editWindowOf(vantile).getWindowText(), 0).value_or(0));
+  if (!current) return chooseEntry(vantile, *popup, findEntryByPrefix(textsOf(*popup), editWindowOf(vantile).getWindowText(), 0).value_or(0));
 
   const long entry = *current + (step == ListStep::next ? 1 : -1);
   if (entry >= 0 && entry < popup->count()) chooseEntry(vantile, *popup, entry);
@@ -223,30 +214,9 @@ void selectEntryByInitial(VnInstance& vantile, char character) {
   const std::shared_ptr<Popup> popup = makePopup(vantile);
   if (!popup) return;
 
-  CellList& list = editorOf(vantile).list;
-  if (getMessageTime() - list.searchTime >= searchPause) list.searchText.clear();
-  list.searchTime = getMessageTime();
-
-  // A new prefix moves on to the next entry with that initial. A longer one is searched from where the search began, so that whoever types
-  // the text of the cell comes back to its entry, and not to another one with the same text.
-  std::optional<long> found;
-  if (!list.searchText.empty()) {
-    list.searchText += character;
-    found = findEntryByPrefix(*popup, list.searchText, list.searchStart.value_or(0));
-  }
-  if (!found) {
-    const std::optional<long> current = findShownEntry(vantile, *popup);
-    list.searchText = character;
-    list.searchStart = current;
-    const bool isWholeText = current && mbcs::compareNoCase(popup->text(*current), list.searchText) == 0;
-    found = findEntryByPrefix(*popup, list.searchText, !current ? 0 : isWholeText ? *current : *current + 1);
-  }
-
-  if (found) {
-    chooseEntry(vantile, *popup, *found);
-  } else {
-    list.searchText.clear();
-  }
+  PrefixSearch& search = editorOf(vantile).list.search;
+  const std::optional<long> found = search.typeCharacter({&character, 1}, textsOf(*popup), findShownEntry(vantile, *popup));
+  found ? chooseEntry(vantile, *popup, *found) : messageBeep();
 }
 
 void highlightTypedEntry(VnInstance& vantile, const std::string& text) {
@@ -254,7 +224,7 @@ void highlightTypedEntry(VnInstance& vantile, const std::string& text) {
   if (!popup) return;
 
   std::optional<long> entry = popup->findText(text);
-  if (!entry && !text.empty()) entry = findEntryByPrefix(*popup, text, 0);
+  if (!entry && !text.empty()) entry = findEntryByPrefix(textsOf(*popup), text, 0);
   highlightEntry(vantile, entry);
 }
 

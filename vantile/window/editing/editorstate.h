@@ -8,6 +8,7 @@
 #include <optional>
 #include <string>
 
+#include "platform/controls/prefixsearch.h"
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
@@ -92,10 +93,7 @@ struct CellList {
   // paint.
   bool wasRequested = false;
 
-  // The letters typed to find an entry, the entry that the cell showed before them, and the time of the last one, as from getMessageTime.
-  std::string searchText{};
-  std::optional<long> searchStart{};
-  unsigned searchTime = 0;
+  platform::PrefixSearch search{};
 };
 
 // The progress of acceptText. The owner is notified during it and may call it again.

@@ -352,11 +352,13 @@ void growWithTypedText(VnInstance& vantile, const Rect& rect) {
 
 // A part of a number or a date reads as another one. A painted cell shows "#" instead, but an edited text must be visible. So the window
 // grows over the neighbors of its cell, unless the cell has space for further lines.
-Rect widenForText(const VnInstance& vantile, const EditControl& control, const Font& font, Rect area, bool mayCoverRight) {
+Rect widenForText(VnInstance& vantile, const EditControl& control, const Font& font, Rect area, bool mayCoverRight) {
   constexpr int caretWidth = 2;
   constexpr unsigned drawing = DT_SINGLELINE | DT_NOPREFIX;
-  const int usedWidth = control.textPadding.left + control.textPadding.right + caretWidth;
-  const std::string text = control.window.getWindowText();
+  const auto* const mask = currentCell(vantile).style<VnEditMask>();
+  const int buttonsWidth = mask && mask->spin ? vm::spinButtonsWidth() : 0;
+  const int usedWidth = control.textPadding.left + control.textPadding.right + caretWidth + buttonsWidth;
+  const std::string text = visibleTextOf(control.window);
   const bool isPassword = control.spec.className == "edit" && (control.spec.style & ES_PASSWORD);
   const bool hasOneLine = area.height() < 2 * font.getTextMetrics().height;
   if (isPassword || !hasOneLine || fittingText(text, {font, {0, 0, area.width() - usedWidth, area.height()}, drawing}) == text) return area;
@@ -584,11 +586,18 @@ EnteredItem enteredItem(VnInstance& vantile) {
 
   const VnColumnType type = columnAt(vantile, cell.column())->type;
   if (hasMaskWindow(vantile) && MaskEdit(editWindowOf(vantile)).showsRefusedText()) return {text, std::nullopt};
-  if (hasMaskWindow(vantile) || !edited.loaded)
-    return textOrNull(vantile, cell, text, parseValue(UserText(text), type, NumberParsing::strict));
+  if (hasMaskWindow(vantile) || !edited.loaded) {
+    EnteredItem entered = textOrNull(vantile, cell, text, parseValue(UserText(text), type, NumberParsing::strict));
+    if (hasMaskWindow(vantile)) entered.shownText = visibleTextOf(editWindowOf(vantile));
+    return entered;
+  }
 
   const DbValue oldValue = toDbValue(viewOf(vantile).cells(cell.row)[cell.column()], type.type);
   return textOrNull(vantile, cell, text, parseEditedText(text, *edited.loaded, oldValue, type));
+}
+
+void showRefusedKeys(VnInstance& vantile) {
+  if (hasMaskWindow(vantile) && MaskEdit(editWindowOf(vantile)).showRefusedKeys()) updateEditWindow(vantile);
 }
 
 void setCharacterSize(VnInstance& vantile, const Font& font) {

@@ -41,6 +41,9 @@ void focusCurrentCell(VnInstance& vantile);
 // Returns what the user means by the text of the edit window. A text that is as the item has been shown means the item's old value.
 EnteredItem enteredItem(VnInstance& vantile);
 
+// Shows the keys that an edit mask has refused, so that the cell holds what a message says about it.
+void showRefusedKeys(VnInstance& vantile);
+
 // Returns what to accept for a value that the user has chosen from the cell's list or buttons. In query mode its text is a criterion.
 EnteredItem itemForChoice(const VnInstance& vantile, const CellPosition& cell, const std::string& value);
 

@@ -63,6 +63,27 @@ TEST(EditWindow, GrowsOverItsNeighborsUntilTheNumberIsVisible) {
   EXPECT_TRUE(fixture.matchesFreshPainting());
 }
 
+TEST(EditWindow, IsAsWideAsTheTextInItsMask) {
+  const struct {
+    const char* type;
+    const char* style;
+    const char* value;
+    int width;
+    bool fits;
+  } cases[] = {
+      {"number", "editmask.mask='#,##0.00'", "12345", 72, true},
+      {"number", "editmask.mask='#,##0.00' editmask.spin=yes", "12345", 72, false},
+      {"number", "editmask.mask='#,##0.00'", "1234567", 72, false},
+      {"datetime", "editmask.mask='dd.mm.yyyy'", "2024-03-04 00:00:00", 80, true},
+  };
+  for (const auto& [type, style, value, width, fits] : cases) {
+    const TestTable table{.columns = {{"a", type, "width='" + std::to_string(width) + "' " + style}, {"b", "char(9)", "x='90'"}},
+                          .data = std::string(value) + ", 'x'"};
+    WindowFixture fixture(table.definition());
+    EXPECT_EQ(fixture.rectOf(fixture.editWindow()).width() <= width, fits) << style << " " << value;
+  }
+}
+
 TEST(EditWindow, IsAtLeastAsLargeAsCharacterSize) {
   WindowFixture fixture(textCellWith(""));
   const Font large(LogFont{.height = -40});

@@ -220,12 +220,27 @@ TEST(TypedValues, WhatTheFormatHidesStays) {
       {"datetime", "format='[shortdate]'", "2024-05-06 17:30:15.25", "5/7/24", "2024-05-07 17:30:15:250000"},
       {"datetime", "format='[shortdate]'", "2024-05-06 17:30:15.25", "5/7/24 8:00", "2024-05-07 08:00:00:000000"},
       {"datetime", "format='dd/mm/yyyy hh:mm'", "2024-02-06 17:30:00", "06/02/2025", "2025-02-06 00:00:00:000000"},
+      {"datetime", "format='dd/mm/yyyy hh:mm'", "2024-02-06 17:30:15", "07/02/2024 17:30", "2024-02-07 17:30:15:000000"},
+      {"datetime", "editmask.mask='dd/mm/yyyy hh:mm'", "2024-02-06 17:30:15", "07/02/2024 17:30", "2024-02-07 17:30:15:000000"},
       {"number", "format='#,##0'", "1234.56", "1,235", "1234.56"},
       {"number", "format='#,##0'", "1234.56", "-1,235", "-1234.56"},
       {"number", "format='#,##0'", "1234.56", "1,236", "1236"},
       {"number", "format='#,##0'", "1234.56", "1235.0", "1235"},
       {"number", "format='#,##0;[RED]#,##0'", "-5", "7", "-7"},
       {"number", "editmask.mask='#,##0'", "1234.56", "1235", "1234.56"},
+  };
+  for (const Correction& each : cases) expectStored(each);
+}
+
+TEST(TypedValues, AnotherTimeHasNoHiddenSeconds) {
+  const Correction cases[] = {
+      {"time", "", "16:48:26.123", "10:00:00", "10:00:00:000000"},
+      {"time", "", "16:48:26.123", "10:00", "10:00:00:000000"},
+      {"time", "format='hh:mm'", "16:48:26", "10:00", "10:00:00:000000"},
+      {"time", "editmask.mask='hh:mm:ss'", "16:48:26.123", "10:00:00", "10:00:00:000000"},
+      {"time", "editmask.mask='hh:mm'", "16:48:26.123", "16:49", "16:49:00:000000"},
+      {"time", "editmask.mask='hh:mm:ss.ff'", "16:48:26.123", "16:48:26.13", "16:48:26:130000"},
+      {"datetime", "editmask.mask='hh:mm'", "2024-02-06 16:48:26", "10:00", "2024-02-06 10:00:00:000000"},
   };
   for (const Correction& each : cases) expectStored(each);
 }
@@ -288,6 +303,35 @@ TEST(TypedValues, DigitsTypedBehindAFormattedTextContinueIt) {
     EXPECT_EQ(column.leave(), "");
     EXPECT_EQ(column.fixture.item(1, 1), stored) << shown;
   }
+}
+
+// The cell of a short text ends where the text does, so it lacks marks that another one has.
+TEST(TypedValues, TextFollowsItsFormatOverShortAndLongOnes) {
+  const struct {
+    const char* format;
+    std::vector<const char*> values;
+  } cases[] = {
+      {"(@@@@) @@@@@@", {"", "4", "460", "0316", "031612345", "0316123456", "03161234567"}},
+      {"@@@@ @@@@ @@@@ @@@@", {"4", "49", "4111", "411111111111", "4111111111111111"}},
+      {"@@-@@@@@", {"A", "AT", "AT0123", "AT01234"}},
+      {"@@-[General]", {"A", "AT", "AT-1"}},
+  };
+  for (const auto& [format, values] : cases) {
+    for (const std::string typed : values) {
+      for (const std::string replaced : values) {
+        TypedColumn column("char(20)", "format='" + std::string(format) + "'", "'" + typed + "', 0, '" + replaced + "', 0");
+        column.goTo(1);
+        const std::string text = column.fixture.editText();
+        for (const std::string_view keys : {std::string_view(text), vm::trimTrailingBlanks(text)}) {
+          EXPECT_EQ(column.typeOver(2, 0, endOfText, keys), "");
+          EXPECT_EQ(column.fixture.item(2, 1), typed) << format << ": '" << keys << "' over '" << replaced << "'";
+        }
+      }
+    }
+  }
+
+  const Correction shortGroup{"char(20)", "format='(@@@@) @@@@@@'", "'460'", "(316) 123456", "316123456"};
+  expectStored(shortGroup);
 }
 
 TEST(TypedValues, ColumnsRefuseWhatTheyCannotStore) {
@@ -498,6 +542,21 @@ TEST(TypedValues, UndoneAndPastedTextsAreRead) {
   EXPECT_EQ(column.fixture.item(1, 1), "-1234.5");
 }
 
+// Web pages and PDF files have no-break blanks around their numbers.
+TEST(TypedValues, PastedNumbersAndDatesMayHaveBlanksAroundThem) {
+  for (const char* const object : {"", "format='#,##0.00'", "editmask.mask='#,##0.00'"}) {
+    for (const char* const pasted : {"1,234.50\xA0", "\xA0" "1,234.50", "\t1,234.50 \xA0\r\n"}) {
+      TypedColumn column("number", object, "7, 0");
+      column.goTo(1);
+      setClipboardData({{CF_TEXT, pasted}});
+      column.fixture.editWindow().sendMessage(EM_SETSEL, 0, endOfText);
+      column.fixture.person.press('V', MK_CONTROL);
+      EXPECT_EQ(column.leave(), "") << object;
+      EXPECT_EQ(column.fixture.item(1, 1), "1234.5") << object;
+    }
+  }
+}
+
 TEST(TypedValues, EditMaskTakesAPastedTextWholeOrRefusesIt) {
   const struct {
     const char* type;
@@ -565,6 +624,46 @@ TEST(TypedValues, RefusesADecimalWithMoreDigitsThanItHolds) {
     EXPECT_NE(column.typeOver(1, 0, endOfText, "12345678901234567.89"), "") << format;
     EXPECT_EQ(column.typeOver(1, 0, endOfText, "0.12345678901234567890"), "") << format;
     EXPECT_EQ(column.fixture.item(1, 1), "0.12") << format;
+  }
+}
+
+// The refused keys must not disappear before the person has corrected them, or the rest would be stored as another value.
+TEST(TypedValues, RefusedKeysStandInTheCellUntilTheNextKey) {
+  const struct {
+    const char* type;
+    const char* mask;
+    const char* typed;
+  } cases[] = {
+      {"time", "hh:mm", "17.45"},
+      {"number", "#,##0", "1234.50"},
+      {"number", "#,##0.00", "1,234.50 kg"},
+      {"date", "mm/dd/yyyy", "12/2025"},
+      {"date", "dd.mm.yyyy", "2010-05-05"},
+      {"char(9)", "###", "<12"},
+  };
+  for (const auto& [type, mask, typed] : cases) {
+    TypedColumn column(type, "editmask.mask='" + std::string(mask) + "'", "null, 0");
+    column.goTo(1);
+    column.fixture.person.type(typed);
+    for (int attempt = 0; attempt < 2; attempt++) {
+      column.fixture.person.answer(IDOK);
+      column.fixture.person.press(VK_TAB);
+      EXPECT_EQ(column.fixture.person.modals.back().text, "Item '" + std::string(typed) + "' does not pass validation test.");
+      EXPECT_EQ(column.fixture.editText(), typed);
+      column.fixture.person.click(column.fixture.editWindow(), {30, 4});
+    }
+    EXPECT_EQ(column.fixture.item(1, 1), "null") << typed;
+    column.fixture.person.type("1");
+    EXPECT_NE(column.fixture.editText().substr(0, 2), std::string_view(typed).substr(0, 2));
+  }
+}
+
+TEST(TypedValues, RuleAndMessageAboutADateDoNotInventATime) {
+  for (const char* const object : {"editmask.mask='dd.mm.yyyy'", "format='dd.mm.yyyy'"}) {
+    TypedColumn column("datetime", object, "2025-01-01 00:00:00, 0", "validation=\"date(gettext()) > date('2025-04-01')\"");
+    EXPECT_EQ(column.typeOver(1, 0, endOfText, "01.03.2025"), "Item '01.03.2025' does not pass validation test.") << object;
+    EXPECT_EQ(column.typeOver(1, 0, endOfText, "03.05.2025"), "") << object;
+    EXPECT_EQ(column.fixture.item(1, 1), "2025-05-03 00:00:00:000000") << object;
   }
 }
 

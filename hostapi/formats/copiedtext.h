@@ -1,0 +1,11 @@
+#pragma once
+// Numbers and dates as other programs copy them.
+
+#include <string_view>
+
+namespace vm {
+
+// Removes the tabs, line breaks and blanks of any kind around the text. Web pages and PDF files often have a no-break blank there.
+std::string_view withoutSurroundingSpace(std::string_view text);
+
+}  // namespace vm

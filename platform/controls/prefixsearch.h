@@ -1,0 +1,39 @@
+#pragma once
+// Finds an entry of a list by the beginning of its text, which a person types in quick succession.
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace platform {
+
+// The texts of a list whose entries count from 0.
+struct ListTexts {
+  long count = 0;
+  std::function<std::string(long entry)> textOf;
+};
+
+// Returns the next entry that begins with the prefix in any case. The search begins at `start` and wraps around.
+std::optional<long> findEntryByPrefix(const ListTexts& list, std::string_view prefix, long start);
+
+class PrefixSearch {
+ public:
+  // Returns the entry for the character and those typed before it, or the next one with that initial after a pause or if a single letter is
+  // repeated. Returns nullopt if there is none. The character is then ignored, so that a typing error does not lead to another entry.
+  std::optional<long> typeCharacter(std::string_view character, const ListTexts& list, std::optional<long> current);
+
+ private:
+  std::optional<long> begin(std::string_view character, const ListTexts& list, std::optional<long> current);
+
+  std::string prefix_;
+
+  // The current entry when the prefix was begun.
+  std::optional<long> start_;
+  unsigned lastTime_ = 0;
+
+  // No entry has continued the prefix with one of the characters that came after it.
+  bool hasIgnored_ = false;
+};
+
+}  // namespace platform
