@@ -391,8 +391,9 @@ TEST_F(ClientRuntime, TakesOnlyWholeDatesWhereAMaskShowsTheDayOfTheYear) {
   table.columns = {{"id", "long", "protect='1'", "key=yes"},
                    {"made", "datetime", "editmask.mask='jjj yyyy'"},
                    {"lot", "datetime", "editmask.mask='yyjjj'"},
-                   {"packed", "date", "editmask.mask='jjj/yy'"}};
-  table.data = "1, 2026-03-05, 2026-03-05, 2026-03-05";
+                   {"packed", "date", "editmask.mask='jjj/yy'"},
+                   {"last"}};
+  table.data = "1, 2026-03-05, 2026-03-05, 2026-03-05, 1";
   table.vantile = "htmlvn=yes";
   table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
   const std::pair<const char*, const char*> texts[] = {{"made", "065 2026"}, {"made", "365 1999"}, {"lot", "26065"}, {"packed", "065/26"}};
