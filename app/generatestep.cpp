@@ -351,7 +351,9 @@ std::string completeForm(const std::string& syntax) {
     const std::string column = "#" + std::to_string(i);
     const int x = number(column + ".x");
     const int room = widestOnPaper - x;
-    if (number(column + ".edit.limit") == 0 || number(column + ".width") <= room) continue;
+    const bool isTyped =
+        propertyOf(form.window(), column, "coltype").starts_with("char") && propertyOf(form.window(), column, "edit.style") == "edit";
+    if (!isTyped || number(column + ".width") <= room) continue;
 
     changes += column + ".width=" + std::to_string(room) + " " + column + ".height.autosize=yes " + column + ".edit.autohscroll=no ";
     frames += "\ngroupbox(band=detail slideup=allabove text='' border='5' background.mode='2' background.color='16777215' x='" +

@@ -232,7 +232,11 @@ void disconnect(DbTransaction& block) {
 }
 
 void applyDbParm(DbTransaction& block) {
-  if (const DbParm* parm = argumentOf(block, dbrequest::applyDbParm)) applySettings(*block.connection, *parm);
+  const DbParm* const parm = argumentOf(block, dbrequest::applyDbParm);
+  if (!parm) return;
+
+  applySettings(*block.connection, *parm);
+  block.async = block.connection->async;
 }
 
 void findUserName(DbTransaction& block) {

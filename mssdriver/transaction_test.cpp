@@ -77,6 +77,14 @@ TEST_F(ShopDatabase, CommitFailsAfterATimeoutHasRolledBackEarlierChanges) {
   EXPECT_EQ(rowsOf(database, "select a from n where a > 1"), "4\n");
 }
 
+TEST_F(ShopDatabase, ATimeLimitCanBeSetOnAnOpenConnection) {
+  const Transaction::Settings settings = shopSettings();
+  Transaction timed(settings);
+  ASSERT_TRUE(timed.connect() && timed.changeSettings("Async=1,DbGetTime=1"));
+  EXPECT_FALSE(timed.run("declare @i int set @i = 0 while @i < 400000000 set @i = @i + 1"));
+  EXPECT_EQ(timed.message(), "Request has been cancelled.");
+}
+
 TEST(Connecting, GivesUpAServerThatIsSilentAfterTheLogin) {
   const platform::sqlserver::TestListener listener("(local)", {"--silent-at", "@@version"});
   const platform::sqlserver::Login login = listener.administrator();

@@ -331,7 +331,8 @@ void ListBox::onKeyDown(int key) {
 void ListBox::typeAhead(char character) {
   const ListTexts texts{.count = count(), .textOf = [this](long item) { return items_[std::size_t(item)].text; }};
   const std::optional<long> current = isValidIndex(current_) ? std::optional<long>(current_) : std::nullopt;
-  if (const std::optional<long> found = search_.typeCharacter({&character, 1}, texts, current)) moveTo(int(*found));
+  const std::optional<long> found = search_.typeCharacter({&character, 1}, texts, current);
+  found ? moveTo(int(*found)) : messageBeep();
 }
 
 // ---- Geometry, scrolling and painting

@@ -1,5 +1,7 @@
 #include "platform/controls/prefixsearch.h"
 
+#include <algorithm>
+
 #include "platform/text/codepage.h"
 #include "platform/window/queue.h"
 
@@ -12,17 +14,35 @@ constexpr unsigned searchPause = 1000;
 
 bool isDigit(char c) { return c >= '0' && c <= '9'; }
 
-bool hasText(const ListTexts& list, long entry, std::string_view text) {
-  return CodePage::active().compareNoCase(list.textOf(entry), text) == 0;
+bool isSameText(std::string_view a, std::string_view b) { return CodePage::active().compareNoCase(a, b) == 0; }
+
+// A database can fill texts up with blanks, which nobody types.
+std::string textWithoutPadding(const ListTexts& list, long entry) {
+  std::string text = list.textOf(entry);
+  text.erase(text.find_last_not_of(' ') + 1);
+  return text;
 }
 
-// Returns the entry that has been typed in full, or else one that only begins so. Each search has its own start.
+// Returns the entry that has been typed in full, or else one that only begins so. Each search has its own start. Of entries that differ
+// only in their case, such as mg and Mg, the one in the typed case is meant.
 std::optional<long> findTypedEntry(const ListTexts& list, std::string_view typed, long wholeStart, long prefixStart) {
+  std::optional<long> inOtherCase;
   for (long distance = 0; distance < list.count; distance++) {
     const long entry = (wholeStart + distance) % list.count;
-    if (hasText(list, entry, typed)) return entry;
+    const std::string text = textWithoutPadding(list, entry);
+    if (text == typed) return entry;
+    if (!inOtherCase && isSameText(text, typed)) inOtherCase = entry;
   }
-  return findEntryByPrefix(list, typed, prefixStart);
+  return inOtherCase ? inOtherCase : findEntryByPrefix(list, typed, prefixStart);
+}
+
+// Returns whether the text consists of nothing but this letter, in any case. A repeated digit belongs to a number.
+bool repeatsLetter(std::string_view text, std::string_view letter) {
+  if (isDigit(letter.front())) return false;
+  for (; !text.empty(); text.remove_prefix(std::min(letter.size(), text.size()))) {
+    if (!isSameText(text.substr(0, letter.size()), letter)) return false;
+  }
+  return true;
 }
 
 }  // namespace
@@ -43,8 +63,8 @@ std::optional<long> PrefixSearch::typeCharacter(std::string_view character, cons
   // 12,0 is not 120.
   if (hasIgnored_ && isDigit(character.front())) return std::nullopt;
 
-  // The search goes on from where it began, so that whoever types the text of the current entry comes back to it, and not to another one with
-  // the same text.
+  // The search goes on from where it began, so that whoever types the text of the current entry comes back to it, and not to another one
+  // with the same text.
   const std::string longer = prefix_ + std::string(character);
   const long start = start_.value_or(0);
   if (const std::optional<long> found = findTypedEntry(list, longer, start, start)) {
@@ -52,8 +72,11 @@ std::optional<long> PrefixSearch::typeCharacter(std::string_view character, cons
     return found;
   }
 
-  const bool isRepeatedLetter = CodePage::active().compareNoCase(prefix_, character) == 0 && !isDigit(character.front());
-  if (isRepeatedLetter && current && !hasText(list, *current, prefix_)) return findEntryByPrefix(list, prefix_, *current + 1);
+  const bool isShownInFull = current && isSameText(textWithoutPadding(list, *current), prefix_);
+  if (current && !isShownInFull && repeatsLetter(prefix_, character)) {
+    prefix_ = longer;
+    return findEntryByPrefix(list, character, *current + 1);
+  }
   hasIgnored_ = true;
   return std::nullopt;
 }

@@ -34,6 +34,7 @@ struct TypeMapping {
 
 constexpr int numberWidth = 12;
 constexpr int moneyWidth = 16;
+constexpr int timestampWidth = 22;
 constexpr TypeMapping typeMappings[] = {
     {DbValueType::character, VnValueType::character, 0},
     {DbValueType::varchar, VnValueType::character, 0},
@@ -52,7 +53,7 @@ constexpr TypeMapping typeMappings[] = {
     {DbValueType::date, VnValueType::date, 12},
     {DbValueType::time, VnValueType::time, 10},
     {DbValueType::dateTime, VnValueType::dateTime, 22},
-    {DbValueType::timestamp, VnValueType::timestamp, 0},
+    {DbValueType::timestamp, VnValueType::timestamp, timestampWidth},
 };
 
 std::string defaultLiteral(VnType type, const vm::Transaction& database) {
@@ -211,9 +212,15 @@ bool isTable(Presentation presentation) { return presentation == Presentation::t
 // Returns whether check boxes and radio buttons have a place of their own. Elsewhere they are given as text.
 bool showsMarks(Presentation presentation) { return isTable(presentation) || presentation == Presentation::form; }
 
-// A new row is stored as it appears: with an empty box.
-void showAsYesOrNo(Field& field, Presentation presentation) {
-  if (field.initial.empty()) field.initial = "0";
+// A new row is stored as it appears: with an empty box, unless the server has a default. Servers write it in parentheses, as in ((1)).
+std::string initialValueOfBit(std::string_view defaultText) {
+  if (defaultText.empty()) return "0";
+  while (defaultText.starts_with('(') && defaultText.ends_with(')')) defaultText = defaultText.substr(1, defaultText.size() - 2);
+  return defaultText == "0" || defaultText == "1" ? std::string(defaultText) : "";
+}
+
+void showAsYesOrNo(Field& field, const DbColumnInfo& column, Presentation presentation) {
+  if (field.initial.empty()) field.initial = initialValueOfBit(column.defaultText);
   field.editStyle = editStyleOfBit(showsMarks(presentation));
   if (presentation != Presentation::crosstab) field.alignment = isTable(presentation) ? centered : leftAligned;
 }
@@ -244,9 +251,7 @@ std::string findUpdateTable(vm::Transaction& database, const ResultDescription& 
   return qualifiedName(result.references.front().owner, table.name);
 }
 
-bool standsForText(const vm::StoredEditStyle& style) {
-  return style.flags & vm::StoredEditStyle::dropDownVantile || showsCodeTable(style);
-}
+bool standsForText(const vm::StoredEditStyle& style) { return style.flags & vm::StoredEditStyle::dropDownVantile || showsCodeTable(style); }
 
 void markCodes(const vm::Transaction& database, const ResultDescription& result, std::vector<Field>& fields) {
   for (Field& field : fields) field.isCode = field.isIdentity || (field.editStyle && standsForText(*field.editStyle));
@@ -283,7 +288,7 @@ FieldsOrError fieldsOf(vm::Transaction& database, const ResultDescription& resul
     addEditingAttributes(field, column.attributes, database, style);
     if (!style.isQuery) addDisplayAttributes(field, column.attributes, database, style);
     if (field.editStyle && hasMarks(*field.editStyle) && !showsMarks(style.presentation)) field.editStyle = textOfMarks(*field.editStyle);
-    if (column.valueType == DbValueType::bit && !style.isQuery && !field.hasStoredLook()) showAsYesOrNo(field, style.presentation);
+    if (column.valueType == DbValueType::bit && !style.isQuery && !field.hasStoredLook()) showAsYesOrNo(field, column, style.presentation);
   }
 
   // Of some statements, such as one with DISTINCT, the server says of no column that it can be written.
@@ -331,7 +336,10 @@ std::optional<std::vector<DbColumnInfo>> describeColumns(vm::Transaction& databa
 VnColumnType columnTypeOf(const DbColumnInfo& column) {
   const auto type = std::ranges::find(typeMappings, column.valueType, &TypeMapping::from);
   if (type == std::end(typeMappings)) return {VnValueType::blob};
-  return {type->to, type->to == VnValueType::character ? std::max(column.bufferLength - 1, 0) : column.scale};
+  if (type->to != VnValueType::character) return {type->to, column.scale};
+
+  // The driver describes a long text by the buffer for its beginning, but its length has no limit.
+  return {type->to, column.valueType == DbValueType::longText ? 0 : std::max(column.bufferLength - 1, 0)};
 }
 
 std::optional<std::string> withDefaultArguments(std::string_view sql, const std::vector<VnRetrieveArgument>& arguments,

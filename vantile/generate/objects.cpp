@@ -8,7 +8,7 @@
 namespace vn::generator {
 
 bool isEditable(const Draft& draft, const Fields& fields, const Field& field) {
-  const bool canChange = draft.style.isQuery || (!fields.updateTable.empty() && !field.isIdentity);
+  const bool canChange = draft.style.isQuery || (!fields.updateTable.empty() && field.isWritable && !field.isIdentity);
   return canChange && field.type.type != VnValueType::timestamp;
 }
 

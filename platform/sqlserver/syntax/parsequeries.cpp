@@ -17,6 +17,7 @@ namespace {
 constexpr int maxJoinedTables = 64;
 
 constexpr std::string_view lockingHints[] = {"holdlock", "updlock", "tablockx"};
+constexpr std::string_view unsupportedSetOperators[] = {"except", "intersect", "minus"};
 constexpr std::string_view hintsWithoutEffect[] = {"nolock", "paglock", "tablock"};
 
 struct OuterJoin {
@@ -32,6 +33,13 @@ int countTables(const TableSource& source) {
 
 }  // namespace
 
+void Parser::refuseSetOperator() const {
+  const bool precedesQuery = peek(1).is("select") || (peek(1).is("(") && peek(2).is("select"));
+  if (!precedesQuery) return;
+  for (const std::string_view word : unsupportedSetOperators)
+    if (peek().is(word)) throw notSupported(word);
+}
+
 Query Parser::parseQuery() {
   Query query;
   query.selects.push_back(parseSelect());
@@ -41,6 +49,7 @@ Query Parser::parseQuery() {
     query.selects.back().isUnionAll = isUnionAll;
   }
 
+  refuseSetOperator();
   if (accept("order")) {
     expect("by");
     query.orderBy = parseList(&Parser::parseSortKey);
@@ -97,6 +106,7 @@ SelectItem Parser::parseSelectItem() {
   }
 
   SelectItem item{parseValue()};
+  refuseSetOperator();
   if (accept("as") && !atAlias()) fail();
   if (atAlias()) item.alias = take().value;
   return item;
@@ -161,6 +171,7 @@ TableSource Parser::parseTable() {
   }
 
   TableSource source{parseObjectName()};
+  refuseSetOperator();
   if (accept("as") || atName()) source.alias = parseName();
   source.holdsLock = accept("holdlock");
 

@@ -56,6 +56,9 @@ class Parser {
   std::string sourceSince(std::size_t tokenIndex) const;
 
   bool atName() const;
+
+  // Refuses operators such as EXCEPT, which are no reserved words and would be taken for an alias.
+  void refuseSetOperator() const;
   std::string parseName();
   std::vector<std::string> parseNamesInParentheses();
   std::int64_t parseInteger();

@@ -59,8 +59,11 @@ bool mayLackLetters(const Cell& value, VnValueType type) {
 // The pattern takes any character for a question mark. A second one then refuses those that the code page has, which are looked for in all
 // these places at once, because the list is long.
 std::string lookalikeCondition(const std::string& columnName, std::string_view text, bool hasUnicode) {
-  // The greatest length of an nvarchar, and of a pattern for it.
+  // The greatest length of an nvarchar, and of a pattern.
   constexpr std::size_t maxUnicodeLength = 4000;
+  constexpr std::size_t maxPatternLength = maxUnicodeLength;
+  constexpr std::size_t longestPatternOfCharacter = 3;
+  constexpr int maxTextLength = 8000;
   constexpr int maxPartsOfExpression = 50;
 
   // An emoji has become two question marks. Whether it counts as two characters depends on the collation; in this one it does.
@@ -69,7 +72,10 @@ std::string lookalikeCondition(const std::string& columnName, std::string_view t
   std::string value = "RTRIM(" + columnName + ")";
   if (isBinary) value = "CONVERT(nvarchar(4000), " + value + ") COLLATE Latin1_General_BIN";
 
+  // Further patterns are for the rest of the text.
+  std::string matches;
   std::string pattern;
+  int patternStart = 1;
   std::string conditions;
   std::string parts;
   int partCount = 0;
@@ -88,6 +94,11 @@ std::string lookalikeCondition(const std::string& columnName, std::string_view t
   };
 
   for (std::size_t offset = 0; offset < text.size(); offset += mbcs::charSize(text, offset)) {
+    if (pattern.size() + longestPatternOfCharacter > maxPatternLength) {
+      matches += "SUBSTRING(" + value + ", " + std::to_string(patternStart) + ", " + std::to_string(position + 1 - patternStart) +
+                 ") LIKE " + stringLiteral(std::exchange(pattern, {})) + " AND ";
+      patternStart = position + 1;
+    }
     position++;
     const std::string_view character = text.substr(offset, mbcs::charSize(text, offset));
     if (character == "?") {
@@ -103,7 +114,9 @@ std::string lookalikeCondition(const std::string& columnName, std::string_view t
   position++;
   endPart();
   endCondition();
-  return value + " LIKE " + stringLiteral(pattern) + conditions;
+  const std::string rest =
+      matches.empty() ? value : "SUBSTRING(" + value + ", " + std::to_string(patternStart) + ", " + std::to_string(maxTextLength) + ")";
+  return matches + rest + " LIKE " + stringLiteral(pattern) + conditions;
 }
 
 bool checkKeyHasItsLetters(VnInstance& vantile, Transaction& database, const RowSqlBuilder& builder, const Rows& rows, const Row& row) {

@@ -258,7 +258,7 @@ class ForeignText : public Network {
 
   // Connects to one of the servers and retrieves the two columns of the table `t`.
   std::unique_ptr<VnInstance> retrieveTable(bool isRemote, const std::string& secondType, const std::string& keyType = "long",
-                                           const std::string& second = "v") {
+                                            const std::string& second = "v") {
     if (isRemote) connect({"--version", "16.0.1000.6"});
     EXPECT_TRUE((isRemote ? *remote : database).changeSettings("DateTimeAllowed=Yes"));
     auto table = makeConnectedVantile(

@@ -14,6 +14,7 @@
 #include "vantile/rows/database/lostletters.h"
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/rowsql.h"
+#include "vantile/rows/database/savedrow.h"
 #include "vantile/rows/database/sentrows.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/operations.h"
@@ -54,11 +55,20 @@ void previewReselect(VnInstance& vantile, long row, std::string& sql) {
   connection.row = outerRow;
 }
 
-// A copy of another row has its key, so the database would return the values of that one.
-bool isInDatabase(VnInstance& vantile, const Row& row) {
-  const std::shared_ptr<SentRows>& sentRows = uncommittedRowsOf(primaryVantile(vantile));
-  return !row.hasFlag(Row::isNew) || (sentRows && sentRows->describes(viewOf(vantile).rows) && sentRows->find(row));
+// Returns the update that has sent the row and has not been accepted, or null.
+std::shared_ptr<SentRows> updateOf(VnInstance& vantile, const Row& row) {
+  const std::shared_ptr<SentRows> sentRows = uncommittedRowsOf(primaryVantile(vantile));
+  return sentRows && sentRows->describes(viewOf(vantile).rows) && sentRows->find(row) ? sentRows : nullptr;
 }
+
+// Returns whether the database has changes of the row that can still be rolled back.
+bool hasUncommittedChanges(VnInstance& vantile, const Row& row) {
+  const std::shared_ptr<SentRows> sentRows = updateOf(vantile, row);
+  return sentRows && (connectionOf(primaryVantile(vantile)).isUpdating() || sentRows->isOpen());
+}
+
+// A copy of another row has its key, so the database would return the values of that one.
+bool isInDatabase(VnInstance& vantile, const Row& row) { return !row.hasFlag(Row::isNew) || updateOf(vantile, row); }
 
 bool hasOriginalValues(const VnTable& table, const Rows& rows, const Row& row) {
   for (int column = 1; column <= rows.columnCount(); column++) {
@@ -66,14 +76,6 @@ bool hasOriginalValues(const VnTable& table, const Rows& rows, const Row& row) {
     if (!cellsEqual(row.cells()[column], rows.original(row, column), type)) return false;
   }
   return true;
-}
-
-// Call this when the row has got its values from the database. Returns whether they contain changes that can still be rolled back.
-bool hasReadUncommittedChanges(VnInstance& vantile, const Row& row) {
-  VnInstance& primary = primaryVantile(vantile);
-  const std::shared_ptr<SentRows> sentRows = uncommittedRowsOf(primary);
-  const bool wasSent = sentRows && sentRows->describes(viewOf(vantile).rows) && sentRows->noteReselected(row);
-  return wasSent && (connectionOf(primary).isUpdating() || sentRows->isOpen());
 }
 
 // The row has read its own changes. They can still be rolled back, so it stays modified and keeps its old timestamp.
@@ -156,12 +158,22 @@ VnResult reselectRow(VnInstance& vantile, long row) {
     if (!index) return VNE_FAILED;
   }
 
+  // A change that can still be rolled back leaves the row modified, and would make these columns look as if somebody had typed into them.
+  SavedRowReader displayed(vantile, *database, builder);
+  if (!hasUncommittedChanges(vantile, rows->row(*index))) displayed.readDisplayed(*rows, rows->row(*index));
+  index = locateRow();
+  if (!index) return VNE_FAILED;
+
   std::vector<ReselectedItem> items = reselectedItems(vantile, *rows, *index, result, *bindings);
   if (blobs)
     for (const int column : blobs->columns()) items.push_back({column, values[std::size_t(column) - 1]});
+  for (const SavedItem& item : displayed.items()) items.push_back({item.column, item.value});
   for (const auto& [column, value] : items) rows->set(*index, column, value);
   rows->setFlag(*index, Row::hasUnsentNulls, false);
-  if (hasReadUncommittedChanges(vantile, rows->row(*index)))
+
+  const bool isUncommitted = hasUncommittedChanges(vantile, rows->row(*index));
+  if (const std::shared_ptr<SentRows> sentRows = updateOf(vantile, rows->row(*index))) sentRows->noteReselected(rows->row(*index));
+  if (isUncommitted)
     keepChangesUntilCommit(*vantile.table, builder.timestampColumn(), *rows, *index);
   else
     rows->acceptChanges(*index, Rows::primary);

@@ -110,7 +110,9 @@ RowSqlBuilder::RowSqlBuilder(const VnTable& table, const Transaction& database)
 
     const bool isNeeded = column.update || column.key || number == ownTimestamp;
     if (isNeeded) ownColumns_.push_back(number);
-    if (isNeeded || namesUpdateTable(column, table)) namedColumns_.push_back(number);
+    if (!isNeeded && !namesUpdateTable(column, table)) continue;
+    namedColumns_.push_back(number);
+    if (!isNeeded && !isTimestamp) displayedColumns_.push_back(number);
   }
   findTimestampColumn(table);
 }
@@ -334,8 +336,8 @@ RowStatement RowSqlBuilder::selectByKey(const std::vector<int>& columns, const K
   return statement;
 }
 
-RowStatement RowSqlBuilder::reselectStatement(const Rows& rows, const Row& row) const {
-  return selectByKey(reselectedColumns_, [&](int column) { return rows.original(row, column); });
+RowStatement RowSqlBuilder::originalRowQuery(const Rows& rows, const Row& row, const std::vector<int>& columns) const {
+  return selectByKey(columns, [&](int column) { return rows.original(row, column); });
 }
 
 RowStatement RowSqlBuilder::savedRowQuery(const Row& row, const std::vector<int>& columns) const {
@@ -349,7 +351,7 @@ RowStatement RowSqlBuilder::insertedRowQuery(const Row& row, const std::vector<i
     const Cell& value = row.cells()[column];
     if (isInserted(column) && !value.isNull()) values.add(condition(column, value, statement));
   }
-  statement.sql = selectClause(columns) + values.text();
+  if (!values.isEmpty()) statement.sql = selectClause(columns) + values.text();
   return statement;
 }
 

@@ -47,12 +47,16 @@ class RowSqlBuilder {
   RowStatement insertStatement(const Row& row) const;
 
   // Selects `reselectedColumns()` by the row's original key.
-  RowStatement reselectStatement(const Rows& rows, const Row& row) const;
+  RowStatement reselectStatement(const Rows& rows, const Row& row) const { return originalRowQuery(rows, row, reselectedColumns_); }
+
+  // Selects some columns by the row's original key.
+  RowStatement originalRowQuery(const Rows& rows, const Row& row, const std::vector<int>& columns) const;
 
   // Selects some columns by the row's current key.
   RowStatement savedRowQuery(const Row& row, const std::vector<int>& columns) const;
 
-  // Selects them by all values that the INSERT of the row writes, for a row whose key is not known.
+  // Selects them by all values that the INSERT of the row writes, for a row whose key is not known. There is no statement if it only writes
+  // long texts, which the database cannot compare.
   RowStatement insertedRowQuery(const Row& row, const std::vector<int>& columns) const;
 
   // Returns whether the row can be deleted and inserted instead of being updated. The DELETE must compare all that the INSERT writes again,
@@ -76,6 +80,9 @@ class RowSqlBuilder {
   // second one also has those whose names say that they belong to the table.
   const std::vector<int>& ownColumns() const { return ownColumns_; }
   const std::vector<int>& namedColumns() const { return namedColumns_; }
+
+  // Returns those of the second list that nothing here writes, such as computed columns.
+  const std::vector<int>& displayedColumns() const { return displayedColumns_; }
 
   // These return 0 if the table has no such column.
   int timestampColumn() const { return timestampColumn_; }
@@ -135,6 +142,7 @@ class RowSqlBuilder {
   std::vector<int> reselectedColumns_;
   std::vector<int> ownColumns_;
   std::vector<int> namedColumns_;
+  std::vector<int> displayedColumns_;
   int identityColumn_ = 0;
   int timestampColumn_ = 0;
   std::string timestampName_;

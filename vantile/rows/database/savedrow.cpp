@@ -40,17 +40,32 @@ void SavedRowReader::prepareInsertion(const Row& row) {
 
   const int count = fetchRows([&](const std::vector<int>& columns) { return builder_.insertedRowQuery(row, columns); });
   isInsertionRecognisable_ = count == 0 && !hasFailed_;
+  if (!hasFailed_) return;
+
+  // This concerns no row whose key is known.
+  hasFailed_ = false;
+  searchCount_ = maxSearches;
 }
 
 bool SavedRowReader::read(const Row& row) {
   items_.clear();
+  isKeyMissing_ = false;
   const bool isRecognisedByValues = lacksKey(row);
   if (hasFailed_ || !hasKey() || (isRecognisedByValues && !isInsertionRecognisable_)) return false;
 
   const int count = fetchRows([&](const std::vector<int>& columns) {
     return isRecognisedByValues ? builder_.insertedRowQuery(row, columns) : builder_.savedRowQuery(row, columns);
   });
+  const bool isExactKey = std::ranges::none_of(
+      builder_.ownColumns(), [&](int column) { return builder_.isKey(column) && isDateTimeType(builder_.valueType(column)); });
+  isKeyMissing_ = count == 0 && !hasFailed_ && !isRecognisedByValues && isExactKey;
   return count == 1 && storeItems();
+}
+
+bool SavedRowReader::readDisplayed(const Rows& rows, const Row& row) {
+  items_.clear();
+  columns_ = builder_.displayedColumns();
+  return !columns_.empty() && fetchRows(builder_.originalRowQuery(rows, row, columns_)) == 1 && storeItems();
 }
 
 // The definition may give the name of the table to a column that the table does not have.
@@ -65,7 +80,7 @@ int SavedRowReader::fetchRows(const Query& query) {
 int SavedRowReader::fetchRows(const RowStatement& statement) {
   int count = 0;
   hasFailed_ = !statement.error.empty();
-  if (hasFailed_) return count;
+  if (hasFailed_ || statement.sql.empty()) return count;
 
   const bool isExecuted = callForeign(vantile_, [&] { return database_.prepare(statement.sql) && database_.execute(); });
   while (isExecuted && count < 2 && callForeign(vantile_, [&] { return database_.fetch(); }))

@@ -39,6 +39,13 @@ class SavedRowReader {
   bool read(const Row& row);
   bool hasFailed() const { return hasFailed_; }
 
+  // Returns whether the last call of `read` has found no row with the key of its row. A trigger may have given the row another one. A key
+  // with a date or a time does not tell, because it can also stand for several rows.
+  bool isKeyMissing() const { return isKeyMissing_; }
+
+  // Reads what `VNM_RESELECTROW` leaves out: the columns of the table that are only displayed. Returns false if it cannot.
+  bool readDisplayed(const Rows& rows, const Row& row);
+
   // Returns whether the database has a row with the original key of `row`, which may have been deleted.
   bool findOriginal(const Rows& rows, const Row& row) { return fetchRows(builder_.reselectStatement(rows, row)) > 0; }
 
@@ -66,6 +73,7 @@ class SavedRowReader {
   std::vector<DbColumnInfo> result_;
   std::vector<SavedItem> items_;
   int searchCount_ = 0;
+  bool isKeyMissing_ = false;
   bool isInsertionRecognisable_ = false;
   bool hasFailed_ = false;
 };

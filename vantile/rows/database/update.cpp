@@ -697,12 +697,19 @@ class UpdateRun {
 
     const bool isRead = savedRow_.read(sentRows_->prepared());
     if (connectionOf(vantile_).isUpdateCancelled) return stoppedByOwner;
+    if (savedRow_.isKeyMissing() && planned.kind == PlannedStatement::insertRow) forgetKey();
     if (!isRead) return savedRow_.hasFailed() && builder_.timestampColumn() ? failed : succeeded;
 
     sentRows_->setHasUnsentNulls(false);
     for (const auto& [column, value] : savedRow_.items())
       if (!cellsEqual(value, sentRows_->prepared().cells()[column], builder_.valueType(column))) sentRows_->correctPrepared(column, value);
     return succeeded;
+  }
+
+  // The database has stored the new row with another key, as a trigger can choose it. The row must not show one that nobody can find.
+  void forgetKey() {
+    for (const int column : builder_.ownColumns())
+      if (builder_.isKey(column)) sentRows_->correctPrepared(column, Cell());
   }
 
   // The database has just inserted or updated the row, but only its other columns. An inserted row needs all its documents, even if it only

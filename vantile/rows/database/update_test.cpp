@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstddef>
 #include <functional>
 #include <map>
 #include <memory>
@@ -13,6 +14,7 @@
 #include "hostapi/formats/datetime.h"
 #include "platform/testing/seededruns.h"
 #include "platform/text/testing/scopedcodepage.h"
+#include "vantile/rows/database/lostletters.h"
 #include "vantile/rows/testing/employeefixture.h"
 #include "vantile/rows/textvalue.h"
 
@@ -103,6 +105,26 @@ TEST_F(Update, SavesARowWhoseTextHasLettersOfAnotherCodePage) {
     EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED) << "Another user has changed the name.";
   }
   EXPECT_EQ(query("select name, sal from emp where id < 3 order by id"), "Muxoz? 101 Mulder 250 ");
+}
+
+TEST_F(Update, PatternsOfLongTextsAreShortEnoughForTheServer) {
+  constexpr std::size_t longestPattern = 4000;
+  std::string text;
+  while (text.size() < 7000) text += "%ab ";
+  const std::string stored = "replicate('%ab ', " + std::to_string(text.size() / 4) + ") + ";
+  text += "[_]? end";
+  const auto isFound = [&](const std::string& end) {
+    const std::string condition = lookalikeCondition("(" + stored + "'" + end + "')", text, /*hasUnicode=*/false);
+    for (std::size_t begin = condition.find('\''), stop = 0; begin != std::string::npos; begin = condition.find('\'', stop + 1)) {
+      stop = condition.find('\'', begin + 1);
+      EXPECT_LE(stop - begin - 1, longestPattern);
+    }
+    return query("select count(*) from emp where id = 1 and " + condition);
+  };
+  EXPECT_EQ(isFound("[_]? end"), "1 ");
+  EXPECT_EQ(isFound("[_]x end"), "0 ");
+  EXPECT_EQ(isFound("[_]? ends"), "0 ");
+  EXPECT_EQ(isFound("[_]? en"), "0 ");
 }
 
 TEST_F(Update, ComparesTheReadPartOfADateTime) {
@@ -288,6 +310,50 @@ TEST_F(Update, FindsANewRowWhoseKeyTheServerHasChosen) {
   EXPECT_EQ(updateDatabase(*notes), VNE_FAILED);
   EXPECT_NE(log.find("identity=yes"), std::string::npos) << log;
   EXPECT_EQ(query("select id, text from notes order by id"), "1 one 2 deux 3 one ");
+}
+
+TEST_F(Update, SavesANewRowThatNothingCanFindAgain) {
+  runAndCommit("create table memos (id varchar(30) default convert(varchar(30), getdate(), 121) primary key, body text null, timestamp)");
+  const auto memos = makeConnectedVantile(
+      "release 8; table(column=(type=char(30) update=yes key=yes name=id dbname=\"id\") column=(type=char(0) update=yes name=body "
+      "dbname=\"body\") "
+      "column=(type=timestamp name=stamp dbname=\"timestamp\") retrieve=\"SELECT id, body, timestamp FROM memos\" update=\"memos\" "
+      "updatewhere=1)");
+  ASSERT_EQ(retrievalOf(*memos).start({}, /*yields=*/false), 0) << log;
+  storeItem(*memos, insertRow(*memos, atEnd), 2, "a note");
+  storeItem(*memos, insertRow(*memos, atEnd), idColumn, "known");
+  ASSERT_EQ(updateDatabase(*memos), VN_OK) << log;
+  EXPECT_EQ(query("select count(*) from memos where body like 'a note' or id = 'known'"), "2 ");
+
+  storeItem(*memos, 1, 2, "more");
+  EXPECT_EQ(updateDatabase(*memos), VN_OK) << log;
+  storeItem(*memos, 0, 2, "another");
+  EXPECT_EQ(updateDatabase(*memos), VNE_FAILED);
+  EXPECT_NE(log.find("identity=yes"), std::string::npos) << log;
+}
+
+TEST_F(Update, ShowsNoKeyThatTheDatabaseHasReplaced) {
+  storeItem(*vantile, insertRow(*vantile, atEnd), idColumn, 8.0);
+  reply = [&](int code, NotificationArgs) {
+    if (code == VNN_SQLPREVIEW) connectionOf(*vantile).sql = "INSERT INTO emp ( id ) VALUES ( 80 )";
+    return 0;
+  };
+  ASSERT_EQ(updateDatabase(*vantile), VN_OK) << log;
+  EXPECT_TRUE(viewOf(*vantile).cells(0)[idColumn].isNull());
+}
+
+TEST_F(Update, ReselectAlsoReadsColumnsThatAreOnlyDisplayed) {
+  runAndCommit("create table fees (id int primary key, fee int, due int) insert fees values (1, 25, 50)");
+  const auto fees = makeConnectedVantile(
+      "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"fees.id\") "
+      "column=(type=long update=yes name=fee dbname=\"fees.fee\") column=(type=long name=due dbname=\"fees.due\") "
+      "retrieve=\"SELECT id, fee, due FROM fees\" update=\"fees\" updatewhere=1)");
+  ASSERT_EQ(retrievalOf(*fees).start({}, /*yields=*/false), 1) << log;
+  runAndCommit("update fees set fee = 99, due = 198");
+  ASSERT_EQ(reselectRow(*fees, 0), VN_DONE) << log;
+  EXPECT_EQ(viewOf(*fees).cells(0)[2].number(), 99);
+  EXPECT_EQ(viewOf(*fees).cells(0)[3].number(), 198);
+  EXPECT_EQ(unsavedColumns(*fees), std::vector<std::string>());
 }
 
 TEST_F(Update, NamesColumnsThatItDoesNotSave) {

@@ -1,6 +1,7 @@
 #include "vantile/window/editing/dropdown.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <memory>
 #include <optional>
 #include <string>
@@ -204,14 +205,17 @@ void stepDropDownValue(VnInstance& vantile, ListStep step) {
   if (!popup || popup->count() == 0) return;
 
   const std::optional<long> current = isEntryUnderPointer(vantile) ? openPopupOf(vantile)->highlighted() : findShownEntry(vantile, *popup);
-  if (!current) return chooseEntry(vantile, *popup, findEntryByPrefix(textsOf(*popup), editWindowOf(vantile).getWindowText(), 0).value_or(0));
+  if (!current)
+    return chooseEntry(vantile, *popup, findEntryByPrefix(textsOf(*popup), editWindowOf(vantile).getWindowText(), 0).value_or(0));
 
   const long entry = *current + (step == ListStep::next ? 1 : -1);
   if (entry >= 0 && entry < popup->count()) chooseEntry(vantile, *popup, entry);
 }
 
-void selectEntryByInitial(VnInstance& vantile, char character) {
-  const std::shared_ptr<Popup> popup = makePopup(vantile);
+void selectTypedEntry(VnInstance& vantile, char character) {
+  // Backspace cannot correct the word, which the user must hear. Other control characters are commands.
+  const bool isCommand = std::uint8_t(character) < ' ' && character != VK_BACK;
+  const std::shared_ptr<Popup> popup = isCommand ? nullptr : makePopup(vantile);
   if (!popup) return;
 
   PrefixSearch& search = editorOf(vantile).list.search;

@@ -45,8 +45,8 @@ enum class ListStep { previous, next };
 // Makes the entry above or below the cell's text the value. If the text is no entry, the first entry that begins with it is taken.
 void stepDropDownValue(VnInstance& vantile, ListStep step);
 
-// Makes the next entry that begins with the typed character the value. Characters typed in quick succession form one prefix.
-void selectEntryByInitial(VnInstance& vantile, char character);
+// Makes the entry the value whose text the user is typing. A character that leads to no entry is refused with a beep. See PrefixSearch.
+void selectTypedEntry(VnInstance& vantile, char character);
 
 // Highlights the first entry of the open list that begins with `text`.
 void highlightTypedEntry(VnInstance& vantile, const std::string& text);

@@ -72,6 +72,30 @@ TEST(DropDownList, ArrowsAndLettersChooseEntries) {
   EXPECT_EQ(fixture.item(1, 1), "3");
 }
 
+TEST(DropDownList, TakesTheTypedEntryOrBeeps) {
+  const std::string countries = "Austria~t1/Croatia~t2/Estonia~t3/France~t4/Netherlands~t5";
+  const std::string mines = "Mali~t1/Niger~t2/Nigeria~t3/Norway~t4";
+  const std::string amounts = "0.50~t1/7.5~t2/19~t3/190~t4";
+  const struct {
+    const std::string& entries;
+    const char* former;
+    const char* typed;
+    const char* chosen;
+    int beeps;
+  } cases[] = {
+      {countries, "1", "france", "4", 0}, {countries, "1", "Frannce", "4", 1}, {countries, "4", "Neterlands", "5", 7},
+      {countries, "4", "x", "4", 1},      {countries, "1", "F\bC", "4", 2},    {countries, "4", "\x13", "4", 0},
+      {mines, "3", "Niger", "2", 0},      {mines, "2", "Nigeria", "3", 0},     {mines, "1", "nn", "3", 0},
+      {amounts, "1", "7.50", "2", 1},     {amounts, "1", "19.00", "3", 3},     {amounts, "4", "19", "3", 0},
+  };
+  for (const auto& [entries, former, typed, chosen, beeps] : cases) {
+    WindowFixture fixture(TestTable{{{"a", "long", "width='100' ddlb.limit=0", "values='" + entries + "'"}}, former}.definition());
+    fixture.person.type(typed);
+    EXPECT_EQ(fixture.item(1, 1), chosen) << typed;
+    EXPECT_EQ(fixture.person.beeps, beeps) << typed;
+  }
+}
+
 TEST(DropDownList, EscapeTakesBackWhatWasChosenWhileItWasClosed) {
   for (const std::string style : {"", "ddlb.showlist=yes ", "ddlb.allowedit=yes "}) {
     for (const char* const former : {"'1'", "null"}) {

@@ -354,6 +354,25 @@ TEST(DropDownVantile, ClosedListHasTheChosenRow) {
   EXPECT_EQ(chosen(), "5 5");
 }
 
+TEST(DropDownVantile, TakesTheTypedRowOrBeeps) {
+  writeOwnList({{{"k", "long"}, {"v", "decimal(2)", "format='0.00'"}}, "1, 0.5, 2, 7.5, 3, 19, 4, 190"});
+  const struct {
+    const char* former;
+    const char* typed;
+    const char* chosen;
+    int beeps;
+  } cases[] = {{"1", "7.5", "2", 0}, {"3", "7.50", "2", 1}, {"4", "19", "3", 0}, {"1", "19.00", "3", 3}, {"1", "5", "1", 1}};
+  for (const auto& [former, typed, chosen, beeps] : cases) {
+    ListFixture fixture(tableWithList(ownList, former));
+    fixture.person.type(typed);
+    EXPECT_EQ(fixture.item(1, 1), chosen) << typed;
+    EXPECT_EQ(fixture.person.beeps, beeps) << typed;
+
+    fixture.person.press(VK_ESCAPE);
+    EXPECT_EQ(fixture.item(1, 1), former) << typed;
+  }
+}
+
 TEST(DropDownVantile, PermanentListFollowsTheItem) {
   ListFixture fixture(tableWithList(countryList + "ddvn.showlist=yes", "1, 4"));
   const Window list = fixture.listWindow();

@@ -187,7 +187,7 @@ Routing routeCharacter(VnInstance& vantile, Window edit, int character, bool isS
 
   const DropDownOptions list = currentDropDownOptions(vantile);
   if (!list.isDropDown || list.allowEdit) return Routing::toControl;
-  selectEntryByInitial(vantile, char(character));
+  selectTypedEntry(vantile, char(character));
   return Routing::handled;
 }
 

@@ -1,0 +1,77 @@
+#include "platform/controls/prefixsearch.h"
+
+#include <gtest/gtest.h>
+
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace platform {
+namespace {
+
+struct TypedWord {
+  std::vector<std::string> entries;
+  std::string current;
+  std::string typed;
+  std::string found;
+
+  // The characters for which there is no entry.
+  std::string refused;
+};
+
+TEST(PrefixSearch, FindsTheTypedWordOrStaysAtItsBeginning) {
+  const std::vector<std::string> countries{"Austria", "Croatia", "Estonia", "France", "Netherlands"};
+  const std::vector<std::string> mines{"Mali", "Niger", "Nigeria", "Norway"};
+  const std::vector<std::string> numbers{"10", "12", "120", "19", "190", "7.5", "15"};
+  const TypedWord words[] = {
+      {countries, "Austria", "france", "France", ""},
+      {countries, "Austria", "Frannce", "France", "n"},
+      {countries, "", "Neterlands", "Netherlands", "erlands"},
+      {countries, "Estonia", "XF", "France", "X"},
+
+      // A whole text goes before one that only begins with it, wherever the search begins.
+      {mines, "Nigeria", "Niger", "Niger", ""},
+      {mines, "Niger", "Nigeria", "Nigeria", ""},
+      {mines, "Norway", "Nig", "Niger", ""},
+      {{"Consulting, junior", "Consulting", "Training"}, "Training", "Consulting", "Consulting", ""},
+      {{"Dominica  ", "Dominican Republic"}, "Dominican Republic", "Dominica", "Dominica  ", ""},
+      {{"mg", "Mg", "MG"}, "mg", "Mg", "Mg", ""},
+      {{"mg", "Mg", "MG"}, "Mg", "mG", "Mg", ""},
+
+      // A number that is not listed leads to no other one.
+      {numbers, "120", "12", "12", ""},
+      {numbers, "10", "120", "120", ""},
+      {numbers, "10", "19.00", "19", ".00"},
+      {numbers, "10", "1.5", "12", ".5"},
+      {numbers, "10", "7.50", "7.5", "0"},
+      {numbers, "12", "11", "120", "1"},
+
+      // A repeated letter goes through the entries with that initial.
+      {mines, "Mali", "nn", "Nigeria", ""},
+      {mines, "Mali", "Nnn", "Norway", ""},
+      {mines, "Mali", "nnnn", "Niger", ""},
+      {{"Aachen", "Abel", "Anna"}, "Abel", "aa", "Aachen", ""},
+      {{"A", "Abel", "Anna"}, "A", "a", "A", ""},
+      {{"A", "Abel", "Anna"}, "A", "aa", "A", "a"},
+      {{"Lama", "Lima", "Oslo"}, "Oslo", "Llama", "Lima", "ama"},
+  };
+  for (const TypedWord& word : words) {
+    const ListTexts list{.count = long(word.entries.size()), .textOf = [&](long entry) { return word.entries[std::size_t(entry)]; }};
+    std::optional<long> current;
+    for (long entry = 0; entry < list.count; entry++)
+      if (list.textOf(entry) == word.current) current = entry;
+
+    PrefixSearch search;
+    std::string refused;
+    for (const char character : word.typed) {
+      const std::optional<long> found = search.typeCharacter({&character, 1}, list, current);
+      found ? void(current = found) : refused.push_back(character);
+    }
+    EXPECT_EQ(current ? list.textOf(*current) : "", word.found) << word.typed << " over " << word.current;
+    EXPECT_EQ(refused, word.refused) << word.typed << " over " << word.current;
+  }
+}
+
+}  // namespace
+}  // namespace platform
