@@ -1296,8 +1296,8 @@ int vnSaveAsAscii(VnWindow window, const char* file, const char* separator, cons
    or 0 for Sort, and 0 for the rest. After a failure the action is not performed:
    - VNE_BADARGUMENT: The context is damaged or does not fit the columns, and no change was applied; or the action is unknown, or its sort
      order has more than 20 keys or calls a function that a browser must not call.
-   - VNE_BADROW: A changed row, or the one to delete, no longer exists or cannot be told from others; or another user has saved it since the
-     page was made, in a column that "updatewhere" compares. All other changes were applied.
+   - VNE_BADROW: A changed row, or the one to delete, is gone or cannot be told from others; or another user has saved it since, in a column
+     that "updatewhere" compares; or Update would save changes that the page does not show. All other changes were applied.
    - VNE_NOTEDITABLE, or VNE_ACTIONREFUSED if the reply to VNN_HTMLACTION was 1.
    - VNE_FAILED: The database has refused the request. */
 int vnSetHTMLAction(VnWindow window, const char* action, const char* context);

@@ -150,7 +150,12 @@ int retrieveAgain(VnInstance& vantile) {
 
 int retrieveRows(VnInstance& vantile) {
   const bool hasPage = pageStateOf(vantile).firstRow >= 0;
-  return hasPage && !isInQueryMode(vantile) ? retrieveAgain(vantile) : int(VN_OK);
+  if (!hasPage || isInQueryMode(vantile)) return VN_OK;
+  const int result = retrieveAgain(vantile);
+
+  // The user may go back to a page that still shows the discarded changes, and save it.
+  if (result >= 0) vantile.state.get<IssuedPages>().setPendingChangesLost(true);
+  return result;
 }
 
 // The rows count as unmodified only after the commit, so that they keep their changes if it fails.
@@ -273,13 +278,16 @@ bool isAlreadySaved(VnInstance& vantile, const Action* action, std::string_view 
 }
 
 // The whole context is read before anything changes.
-int applyPostedPage(VnInstance& vantile, std::string_view contextText) {
+int applyPostedPage(VnInstance& vantile, const Action* action, std::string_view contextText) {
   const std::optional<Context> context = readContext(vantile, contextText);
   if (!context) return VNE_BADARGUMENT;
 
   const AppliedContext applied = applyContext(vantile, *context);
   if (applied.result == VN_OK) vantile.state.get<PostedPage>() = {context->currentRow, context->sort, applied};
-  return applied.result;
+
+  // The next page shows all changes, and can save them.
+  const bool savesUnseenChanges = applied.hasUnseenChanges && action && action->perform == updateRows;
+  return applied.result == VN_OK && savesUnseenChanges ? int(VNE_BADROW) : applied.result;
 }
 
 }  // namespace
@@ -298,7 +306,7 @@ int performAction(VnInstance& vantile, std::string_view name, std::string_view c
 
   const bool discardsChanges = action && action->perform == retrieveRows;
   const bool bringsChanges = !contextText.empty() && !discardsChanges && !isAlreadySaved(vantile, action, contextText);
-  int result = bringsChanges ? applyPostedPage(vantile, contextText) : int(VN_OK);
+  int result = bringsChanges ? applyPostedPage(vantile, action, contextText) : int(VN_OK);
   if (name.empty()) return result;
 
   constexpr int refusal = 1;

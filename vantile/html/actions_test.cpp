@@ -341,6 +341,38 @@ TEST_F(WebActions, OlderPageBringsBackOnlyWhatWasNotSaved) {
   EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t7.00|8\tBolt\t|9\tNut\t");
 }
 
+// The user goes back to a page, or has opened it in a second tab, and has changed something else on another page meanwhile.
+TEST_F(WebActions, OlderPageSavesOnlyWhatItShows) {
+  const std::string own = "(ModifyRow 1 ((1 0 '5')) ((3 0 '7')))";
+  const std::string newPrice = "(ModifyRow 0 ((1 0 '3')) ((3 0 '30')))";
+  const struct {
+    const char* action;
+    std::string userChanges;
+  } cases[] = {{"DeleteRow", "(row 0 ((1 0 '3')))"}, {"PageNext", newPrice}, {"AppendRow", ""}};
+  for (const auto& [action, userChanges] : cases) {
+    vnRetrieve(form.window.id(), 0, nullptr);
+    const std::string olderPage = makePage(own);
+    ASSERT_GE(post(action, makePage(userChanges)), VN_OK);
+    for (int click = 0; click < 2; click++) EXPECT_EQ(post("Update", olderPage), VNE_BADROW) << action;
+    EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t6.00") << action;
+    EXPECT_NE(makePage().find("((3 0 '7'))"), std::string::npos) << "The next page has lost the change of the older one.";
+  }
+
+  // The browser can also remember what the user has entered there.
+  vnRetrieve(form.window.id(), 0, nullptr);
+  const std::string page = makePage(newPrice);
+  EXPECT_EQ(post("PageNext", page), VN_OK);
+  EXPECT_EQ(post("Update", page.substr(0, page.size() - 1) + own + ")"), VN_DONE);
+  EXPECT_EQ(database.rows(), "3\tSaw\t30.00|5\tAwl\t7.00");
+
+  // This one shows a change that another page has discarded.
+  EXPECT_EQ(post("PageNext", makePage("(ModifyRow 0 ((1 0 '3')) ((3 0 '40')))")), VN_OK);
+  const std::string discardedPage = makePage();
+  EXPECT_EQ(post("Retrieve", discardedPage), 2);
+  EXPECT_EQ(post("Update", discardedPage), VN_DONE);
+  EXPECT_EQ(database.rows(), "3\tSaw\t40.00|5\tAwl\t7.00");
+}
+
 TEST_F(WebActions, SortCallsNothingThatRevealsSettingsOrRunsScripts) {
   for (const char* const order : {"profilestring(~'a~',~'b~',~'c~',~'~') A", "name A, profileint(~'a~',~'b~',~'c~',1) D",
                                   "max(len(describe(~'vantile.table.select~')) for all) A", "hostfunction(id) A"}) {

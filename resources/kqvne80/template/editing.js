@@ -553,6 +553,9 @@ function HTVN_ColumnClass(colId, name, convertFromString, validateByType, valida
     // The length of the longest text, or the greatest number, that the column can hold.
     this.maximum = Infinity;
 
+    // Whether the length of a text is that in a code page with double-byte characters.
+    this.countsBytes = false;
+
     // The decimal places of a column of decimals. Other columns have no such limit.
     this.places = undefined;
 
@@ -621,12 +624,18 @@ HTVN_ColumnClass.prototype.valueOfDataText = function (text)
 {
     text = this.normalizeChoice(text);
     if (HTVN_isNullChoice(text)) return null;
-    if (this.convertFromString == null) return text.length <= this.maximum ? text : undefined;
+    if (this.convertFromString == null) return this.lengthOf(text) <= this.maximum ? text : undefined;
 
     var convert = this.convertFromString === parseInt ? this.integerFromText : this.isNumber() ? this.numberFromText : this.convertFromString;
     var value = convert.call(this, text);
     if (typeof value == "number" && (!isFinite(value) || Math.abs(value) > this.maximum)) return undefined;
     return value == null ? undefined : value;
+};
+
+// In code pages with double-byte characters, ASCII and the half-width Japanese letters have a single byte.
+HTVN_ColumnClass.prototype.lengthOf = function (text)
+{
+    return this.countsBytes ? text.replace(/[^\x00-\x7F\uFF61-\uFF9F]/g, "xx").length : text.length;
 };
 
 // Returns NaN if the column cannot hold the number.
@@ -894,8 +903,9 @@ HTVN_VantileClass.prototype.textForEditing = function (control, gob, row)
     var text = this.itemText(control, gob, gob.getEditFormat, row);
     if (typeof value != "string") return text;
 
-    value = value.replace(/ +$$/, "");
-    if (canRead && gob.format.read(HTVN_formatText(gob.getEditFormat, this.contextAt(row)), text) !== value) control.isPlain = true;
+    // The format does not read the blanks at the end.
+    var readable = value.replace(/ +$$/, "");
+    if (canRead && gob.format.read(HTVN_formatText(gob.getEditFormat, this.contextAt(row)), text) !== readable) control.isPlain = true;
     return control.isPlain ? value : text;
 };
 
@@ -1194,6 +1204,22 @@ HTVN_VantileClass.convertTypedLetters = function ()
         if (!event.isComposing) convertBeforeCaret(event.target, event.target.selectionStart - event.target.insertedAt);
     });
     document.addEventListener("compositionend", function (event) { convertBeforeCaret(event.target, event.data.length); });
+};
+
+// A browser would cut off the end of a text that is longer than the control allows.
+HTVN_VantileClass.refuseLongPaste = function (event)
+{
+    var control = event.target;
+    if (!/^insertFrom(Paste|Drop)$$/.test(event.inputType) || !(control.maxLength > 0)) return;
+
+    var text = event.data != null ? event.data : event.dataTransfer ? event.dataTransfer.getData("text") : "";
+    if (control.type != "textarea") text = text.replace(/[\r\n]+$$/, "");
+    var length = control.value.length - (control.selectionEnd - control.selectionStart) + text.replace(/\r\n/g, "\n").length;
+    if (length <= control.maxLength) return;
+
+    event.preventDefault();
+    var message = "The text is too long. There is room for " + control.maxLength + " characters here.";
+    setTimeout(function () { alert(message); }, 0);
 };
 
 // Pages for some browsers give a tab index only to check boxes, radio buttons and text areas. These would come before all other controls, so the
@@ -1516,7 +1542,9 @@ HTVN_VantileClass.prototype.readFormattedText = function (control, text)
         var isCorrection = column.convertFromString != null || (i == 0 && !control.isPlain);
         var reading = gob.format.read(format, text, isCorrection ? oldValue : null, column.convertFromString);
         if (reading == null) continue;
-        if (column.isNumber() && typeof oldValue == "number") {
+
+        // Only the format in which the user edits the number hides any digits from them.
+        if (i == 0 && !control.isPlain && column.isNumber() && typeof oldValue == "number") {
             var shownReading = gob.format.read(format, gob.format(format, oldValue), oldValue);
             reading = HTVN_withHiddenDigits(reading, shownReading, this.rows[control.row][0].exactTexts[control.col] || String(oldValue));
         }

@@ -64,6 +64,10 @@ $N.context = "$A";
 $N.cols[$C].maximum = $A;
 #es
 
+#s ColumnCountsBytes
+$N.cols[$C].countsBytes = true;
+#es
+
 // $0 the decimal places of a column of decimals
 #s ColumnPlaces
 $N.cols[$C].places = $0;

@@ -33,8 +33,8 @@ HTVN_VantileClass.prototype.SetItem = function (row, column, value)
     var col = this.getColNum(column);
     if (!this.rows[row - 1] || col == -1) return -1;
 
-    // The column may round a number.
-    if (typeof value == "number" && this.cols[col].convertFromString === parseFloat) value = String(value);
+    // The column may round a number, or be unable to hold it.
+    if (typeof value == "number" && this.cols[col].isNumber()) value = String(value);
 
     var exactText;
     if (typeof value == "string") {

@@ -8,6 +8,7 @@
 #include <variant>
 #include <vector>
 
+#include "vantile/html/context/unseenchanges.h"
 #include "vantile/html/context/writecontext.h"
 #include "vantile/html/settings.h"
 #include "vantile/record/columns.h"
@@ -283,6 +284,10 @@ AppliedContext applyContext(VnInstance& vantile, const Context& context) {
   const IssuedPages::Page* const page = issued.find(context.generation);
   const bool hasPendingChanges = page && !page->hasLostChanges;
 
+  // Otherwise the only new changes are those of the application, which belong to this post.
+  const bool hasOtherPosts = issued.postCount != (page ? page->postCount : 0);
+  issued.postCount++;
+
   // Other pages have the same changes, which must not be applied twice.
   if (page && page->hasLostChanges) issued.setPendingChangesLost(false);
 
@@ -304,6 +309,7 @@ AppliedContext applyContext(VnInstance& vantile, const Context& context) {
     const int result = changes.applyUsers(context.userChanges);
     if (applied.result == VN_OK) applied.result = result;
   }
+  applied.hasUnseenChanges = hasOtherPosts && !isInQueryMode(vantile) && hasUnseenChanges(vantile, context);
   if (context.firstRow >= 0) pageStateOf(vantile).firstRow = context.firstRow;
   return applied;
 }

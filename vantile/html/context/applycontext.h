@@ -18,6 +18,9 @@ struct AppliedContext {
   // Another user has changed the current row, so that it must not be deleted.
   bool hasCurrentRowChanged = false;
 
+  // The Vantile has unsaved changes from another page, which the user of this one has not seen.
+  bool hasUnseenChanges = false;
+
   // False if rows had been added, removed or moved since this Vantile made the page, so that a row number from there may belong to another
   // row. Those of other Vantiles count as current.
   bool hasCurrentRowNumbers = true;

@@ -51,7 +51,7 @@ TEST(WebContext, AnotherVantileRepeatsThePendingChanges) {
   ASSERT_EQ(
       post(first, "(htmlvn 0)(1 )((ModifyRow 0 " + key +
                       " ((1 0 '1e-7')(2 0 '~~~'~\"~r~n</SCRIPT>')(3 0 '-6.999')(4 0 '2.5')(5 0 '2024/3/5 14:5:0.0')(6 0 '2024/3/5')(7 1)"
-                      "(8 0 '12.5')))(InsertRow 1 ((2 0 'new')(5 1 ))))"),
+                      "(8 0 '12')))(InsertRow 1 ((2 0 'new')(5 1 ))))"),
       0);
   first.send(VNM_DELETEROW, 0, 3);
   EXPECT_EQ(rowsOf(first),
@@ -142,6 +142,8 @@ const char* const damagedContexts[] = {
     "(htmlvn 0)(1 )((ModifyRow 0 ((1 0 '1 or 1=1')) ((2 0 'x'))))",
     "(htmlvn 0)(1 )((ModifyRow 0 ((1 0 '1')) ((5 0 '2024-02-30'))))",
     "(htmlvn 0)(1 )((ModifyRow 0 ((1 0 '1')) ((8 0 '-1'))))",
+    "(htmlvn 0)(1 )((ModifyRow 0 ((1 0 '1')) ((8 0 '12.5'))))",
+    "(htmlvn 0)(1 )((ModifyRow 0 ((1 0 '1')) ((2 0 'a text of more than forty characters, cut'))))",
     "(htmlvn 0)(1 )((ModifyRow 0 ((1 0 '1')) ((2 0 'x)))))",
 };
 

@@ -1,6 +1,7 @@
 #include "vantile/html/context/readcontext.h"
 
 #include <climits>
+#include <cmath>
 #include <cstddef>
 #include <utility>
 
@@ -38,12 +39,16 @@ std::optional<DbValue> readNumber(std::string_view text, VnColumnType type) {
     if (decimal) return decimal->scale > type.size ? decimal->rescaled(type.size) : decimal;
   }
   const std::optional<double> number = vm::parseNumber(vm::ProgramText(text));
-  return number ? numberValue(*number, type) : std::nullopt;
+  const bool isWholeNumber = number && std::trunc(*number) == *number;
+  const bool holdsFractions = type.type != VnValueType::long_ && type.type != VnValueType::ulong;
+  return number && (isWholeNumber || holdsFractions) ? numberValue(*number, type) : std::nullopt;
 }
 
-// Returns nullopt unless the text is a value of this type. Numbers have a decimal point in every locale.
+// Returns nullopt unless the text is a value that the column can hold. Numbers have a decimal point in every locale.
 std::optional<DbValue> readValue(std::string_view text, VnColumnType type) {
   if (isNumericType(type.type)) return readNumber(vm::trimSurroundingBlanks(text), type);
+
+  if (type.type == VnValueType::character && type.size > 0 && text.size() > std::size_t(type.size)) return std::nullopt;
 
   std::optional<DbValue> value = parseValue(vm::ProgramText(text), type, NumberParsing::strict);
   return value && fitToColumn(*value, type) ? value : std::nullopt;

@@ -65,7 +65,11 @@ void appendPendingChange(std::string& out, const VnInstance& vantile, const Rows
   out += "))";
 }
 
-void appendPendingChanges(std::string& out, const VnInstance& vantile, const Rows& rows) {
+}  // namespace
+
+std::string pendingChangesText(VnInstance& vantile) {
+  const Rows& rows = *viewOf(vantile).displayedRows();
+  std::string out;
   const std::vector<int> keyColumns = keyColumnsOf(vantile);
   for (long index = 0; index < rows.count(Rows::deleted); index++) {
     const Row& row = rows.row(index, Rows::deleted);
@@ -78,9 +82,8 @@ void appendPendingChanges(std::string& out, const VnInstance& vantile, const Row
   // The hidden rows come first, so that the others then find the places that their numbers say.
   for (const Rows::Buffer buffer : {Rows::filtered, Rows::primary})
     for (long index = 0; index < rows.count(buffer); index++) appendPendingChange(out, vantile, rows, {buffer, index}, keyColumns);
+  return out;
 }
-
-}  // namespace
 
 void appendItem(std::string& out, const VnInstance& vantile, int column, const Cell& value) {
   out += '(' + std::to_string(column);
@@ -142,20 +145,20 @@ void IssuedPages::notePendingChangesSaved() {
 
 const std::string& contextText(VnInstance& vantile, const Settings& settings) {
   const Rows& rows = *viewOf(vantile).displayedRows();
-  std::vector<IssuedPages::Page>& pages = vantile.state.get<IssuedPages>().pages;
+  auto& issued = vantile.state.get<IssuedPages>();
+  std::vector<IssuedPages::Page>& pages = issued.pages;
   auto& last = vantile.state.get<LastContext>();
   const bool isNewPage = pages.empty() || pages.back().generation != settings.generation;
   if (!isNewPage && last.rowsVersion == rows.version()) return last.text;
 
   constexpr std::size_t maxPageCount = 100000;
   if (pages.size() == maxPageCount) pages.erase(pages.begin(), pages.begin() + maxPageCount / 2);
-  if (isNewPage) pages.push_back({settings.generation, rows.generation()});
+  if (isNewPage) pages.push_back({settings.generation, rows.generation(), issued.postCount});
   last.rowsVersion = rows.version();
 
   const std::string firstRow = std::to_string(std::max(pageStateOf(vantile).firstRow, 0L));
-  last.text = '(' + settings.objectName + ' ' + firstRow + ")(" + std::to_string(settings.generation) + ' ';
-  appendPendingChanges(last.text, vantile, rows);
-  last.text += ')';
+  last.text =
+      '(' + settings.objectName + ' ' + firstRow + ")(" + std::to_string(settings.generation) + ' ' + pendingChangesText(vantile) + ')';
   return last.text;
 }
 

@@ -30,6 +30,9 @@ bool isColumnPosted(const VnColumn& column);
 
 // ---- For reading and applying contexts ----
 
+// Returns the changes of the displayed rows that are not saved yet, as they stand in a context.
+std::string pendingChangesText(VnInstance& vantile);
+
 // Appends an item, such as "(2 0 'value')".
 void appendItem(std::string& out, const VnInstance& vantile, int column, const Cell& value);
 
@@ -47,6 +50,9 @@ struct IssuedPages {
     // The Rows::generation of that time.
     long rowsGeneration;
 
+    // IssuedPages::postCount of that time.
+    long postCount;
+
     // The Vantile no longer has the changes that were pending at that time.
     bool hasLostChanges = false;
 
@@ -56,6 +62,9 @@ struct IssuedPages {
 
   // The latest page is the last.
   std::vector<Page> pages;
+
+  // How many pages have been posted, whoever has made them.
+  long postCount = 0;
 
   // Returns null for a page that another Vantile has made.
   const Page* find(std::optional<int> generation) const;

@@ -13,6 +13,7 @@
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/masks/editmask.h"
 #include "hostapi/text.h"
+#include "platform/text/codepage.h"
 #include "vantile/expr/dependents.h"
 #include "vantile/expr/expression.h"
 #include "vantile/html/context/writecontext.h"
@@ -339,7 +340,11 @@ void ColumnScripts::defineTyping(const VnColumnObject& object, VnValueType type)
   }
 
   if (!mask || !canHaveMask(*mask, type) || mask->mask->expression) return;
-  if (const std::string placeholders = placeholdersOf(mask->mask->constant(), maskKindOf(type)); !placeholders.empty())
+
+  // The page cannot read a mask for which it has no format. Its users edit the whole value without a mask.
+  const std::string_view maskText = mask->mask->constant();
+  if (formatOfMask(maskText, maskKindOf(type)).empty()) return;
+  if (const std::string placeholders = placeholdersOf(maskText, maskKindOf(type)); !placeholders.empty())
     page_.sections.expand(script_, "MaskPlaceholders", {.name = object.name, .d = placeholders});
 }
 
@@ -396,6 +401,8 @@ std::string ColumnScripts::scriptOf(int number) {
     char text[32];
     const std::string_view digits(text, std::to_chars(text, std::end(text), *maximum).ptr);
     page_.sections.expand(script_, "ColumnMaximum", {.column = number, .a = digits});
+    if (type.type == VnValueType::character && platform::CodePage::active().maxCharSize() > 1)
+      page_.sections.expand(script_, "ColumnCountsBytes", {.column = number});
   }
   if (type.type == VnValueType::decimal) page_.sections.expand(script_, "ColumnPlaces", {.column = number, .numbers = {type.size}});
   if (type.type == VnValueType::real) page_.sections.expand(script_, "ColumnIsReal", {.column = number});

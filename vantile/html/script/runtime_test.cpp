@@ -11,6 +11,7 @@
 #include "platform/controls/controls.h"
 #include "platform/files/file.h"
 #include "platform/testing/browser.h"
+#include "platform/text/testing/scopedcodepage.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -322,6 +323,7 @@ TEST_F(ClientRuntime, ReadsTextsAsTheyAreShownForEditing) {
       {
           {"decimal(2)", "#,##0.00", "1024.5", "1,024.50", "2,048.60", "2048.6", "2,048.60"},
           {"decimal(2)", "", "1024.5", "1024.5", "2,048.60", "2048.6", "2,048.60"},
+          {"decimal(3)", "", "1024.504", "1024.504", "1,024.50", "1024.5", "1,024.50"},
           {"number", "$#,##0.00;($#,##0.00)", "-1024.5", "($1,024.50)", "($2,048.50)", "-2048.5", "-2,048.50"},
           {"number", "[currency]", "5", "$5.00", "$6", "6", "6.00"},
           {"number", "0.0%", "0.25", "25.0%", "7.1%", "0.071", "0.07"},
@@ -329,6 +331,7 @@ TEST_F(ClientRuntime, ReadsTextsAsTheyAreShownForEditing) {
           {"long", "###-##-####", "123456789", "123-45-6789", "123-45-6780", "123456780", "123,456,780.00"},
           {"char(20)", "(@@@) @@@-@@@@", "'5551234567'", "(555) 123-4567", "(555) 123-4568", "5551234568", "5551234568"},
           {"char(20)", "(@@@) @@@-@@@@", "'5551234567'", "(555) 123-4567", "5551234568", "5551234568", "5551234568"},
+          {"char(20)", "", "'Room 5, '", "Room 5, ", "Room 5, key 12", "Room 5, key 12", "Room 5, key 12"},
           {"char(20)", "@@@-@@", "'abcd'", "abc-d ", "abd-e ", "abde", "abde"},
           {"char(20)", "editmask.mask='!!-^^x'", "'ABcde'", "AB-cde", "xy-ZZz", "XYzzz", "XY-zzz"},
           {"char(9)", "editmask.mask='###-##-####'", "'123456789'", "123-45-6789", "123-45-6780", "123456780", "123-45-6780"},
@@ -380,6 +383,76 @@ TEST_F(ClientRuntime, ReadsTextsAsTheyAreShownForEditing) {
   check(american);
   const vm::ScopedUserLocale locale("sDecimal=,\nsThousand=.\nsShortDate=dd.mm.yy\niDate=1\nsCurrency=EUR\niCurrency=3\n");
   check(german);
+}
+
+// The page has no format for the day of the year, and must not take its digits for a day and a month.
+TEST_F(ClientRuntime, TakesOnlyWholeDatesWhereAMaskShowsTheDayOfTheYear) {
+  TestTable table;
+  table.columns = {{"id", "long", "protect='1'", "key=yes"},
+                   {"made", "datetime", "editmask.mask='jjj yyyy'"},
+                   {"lot", "datetime", "editmask.mask='yyjjj'"},
+                   {"packed", "date", "editmask.mask='jjj/yy'"},
+                   {"last"}};
+  table.data = "1, 2026-03-05, 2026-03-05, 2026-03-05, 1";
+  table.vantile = "htmlvn=yes";
+  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
+  const std::pair<const char*, const char*> texts[] = {{"made", "065 2026"}, {"made", "365 1999"}, {"lot", "26065"}, {"packed", "065/26"}};
+  for (const char* const settings : {"sShortDate=m/d/yyyy\niDate=0\n", "sShortDate=dd.mm.yyyy\niDate=1\n"}) {
+    const vm::ScopedUserLocale locale(settings);
+    for (const auto& [column, text] : texts) {
+      SCOPED_TRACE(text);
+      show(WindowFixture(table.definition()).describe("vantile.data.html"));
+      click(std::string(column) + "_0");
+      browser_.type(Keys::selectAll + text + Keys::tab);
+      EXPECT_EQ(browser_.acceptAlert(), "Item '" + std::string(text) + "' does not pass validation test.");
+      browser_.waitFor("stock.forcingBackFocusTo == null");
+      EXPECT_EQ(valueOf("stock.ModifiedCount()"), "0");
+      browser_.type(Keys::selectAll + "2026-03-06" + Keys::tab);
+      EXPECT_TRUE(valueOf("stock.GetItem(1, '" + std::string(column) + "')").starts_with("2026/3/6"));
+    }
+  }
+}
+
+TEST_F(ClientRuntime, RefusesAPastedTextThatIsTooLong) {
+  TestTable table;
+  table.columns = {{"id", "long", "protect='1'", "key=yes"}, {"source", "char(20)"}, {"code", "char(9)", "edit.limit=3"}};
+  table.data = "1, 'abcd', 'old'";
+  table.vantile = "htmlvn=yes";
+  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
+  show(WindowFixture(table.definition()).describe("vantile.data.html"));
+
+  const std::string copyAll = Keys::selectAll + Keys::control + "c" + Keys::control;
+  const std::string pasteOver = Keys::selectAll + Keys::control + "v" + Keys::control;
+  click("source_0");
+  browser_.type(copyAll);
+  click("code_0");
+  browser_.type(pasteOver);
+  EXPECT_EQ(browser_.acceptAlert(), "The text is too long. There is room for 3 characters here.");
+  EXPECT_EQ(textOf("code_0"), "old");
+
+  click("source_0");
+  browser_.type(Keys::selectAll + "abc" + copyAll);
+  click("code_0");
+  browser_.type(pasteOver + Keys::tab);
+  EXPECT_EQ(valueOf("stock.GetItem(1, 'code')"), "abc");
+}
+
+// The column has 10 bytes, and each of these characters two.
+TEST_F(ClientRuntime, RefusesADoubleByteTextThatItsColumnCannotHold) {
+  const platform::ScopedCodePage japanese(platform::japaneseCodePage);
+  TestTable table;
+  table.columns = {{"id", "long", "protect='1'", "key=yes"}, {"name", "char(10)"}};
+  table.data = "1, 'old'";
+  table.vantile = "htmlvn=yes";
+  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
+  show(WindowFixture(table.definition()).describe("vantile.data.html"));
+  const std::string fitting = "\u6771\u4EAC\u90FD\u6E2F\u533A";
+  click("name_0");
+  browser_.type(Keys::selectAll + fitting + "\u516D" + Keys::tab);
+  EXPECT_EQ(browser_.acceptAlert(), "Item '" + fitting + "\u516D' does not pass validation test.");
+  browser_.waitFor("stock.forcingBackFocusTo == null");
+  browser_.type(Keys::selectAll + fitting + Keys::tab);
+  EXPECT_EQ(valueOf("stock.GetItem(1, 'name')"), fitting);
 }
 
 // After a change, the objects show what the server would write. The locale differs from the script's notation of numbers.

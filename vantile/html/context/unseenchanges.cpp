@@ -1,0 +1,102 @@
+#include "vantile/html/context/unseenchanges.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <map>
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+#include <variant>
+#include <vector>
+
+#include "vantile/html/context/writecontext.h"
+#include "vantile/record/columns.h"
+#include "vantile/rows/store/row.h"
+
+namespace vn::html {
+
+namespace {
+
+// Describes changes by texts, which are equal for equal changes. There is one for each deleted row, for each changed item, and for all
+// items of a new row, because that may not have its key yet.
+class ChangeTexts {
+ public:
+  explicit ChangeTexts(const VnInstance& vantile) : vantile_(vantile) {}
+
+  void add(const std::vector<RowChange>& changes) {
+    for (const RowChange& change : changes) add(change);
+  }
+
+  std::unordered_multiset<std::string> texts() const {
+    std::unordered_multiset<std::string> all = texts_;
+    for (const Items& row : newRows_) {
+      std::string text;
+      for (const auto& [column, item] : row) text += item;
+      all.insert(text);
+    }
+    return all;
+  }
+
+ private:
+  // The items of a row by their columns.
+  using Items = std::map<int, std::string>;
+
+  void add(const RowChange& change) {
+    if (change.kind == RowChange::deleteRow) {
+      texts_.insert(change.key.text);
+      return;
+    }
+    if (change.kind == RowChange::insertRow) {
+      if (change.row != hiddenRow) newRowOfNumber_[change.row] = newRows_.size();
+      newRows_.emplace_back();
+    }
+
+    const auto numbered = newRowOfNumber_.find(change.row);
+    Items* const newRow = numbered != newRowOfNumber_.end()     ? &newRows_[numbered->second]
+                          : change.kind == RowChange::insertRow ? &newRows_.back()
+                                                                : nullptr;
+    for (const PostedItem& item : change.values) {
+      // A context may leave out the empty items of a new row.
+      const bool isEmpty = std::holds_alternative<std::monostate>(item.value);
+      if (newRow)
+        (*newRow)[item.column] = isEmpty ? "" : textOf(item);
+      else
+        texts_.insert(change.key.text + textOf(item));
+    }
+  }
+
+  std::string textOf(const PostedItem& item) const {
+    Cell value = cellOf(item.value);
+    if (value.isDecimal()) {
+      // Browsers leave out zeros at the end.
+      if (const auto decimal = value.decimal().rescaled(columnAt(vantile_, item.column)->type.size)) value = Cell(*decimal);
+    }
+    std::string text;
+    appendItem(text, vantile_, item.column, value);
+    return text;
+  }
+
+  const VnInstance& vantile_;
+  std::unordered_multiset<std::string> texts_;
+  std::vector<Items> newRows_;
+  std::unordered_map<long, std::size_t> newRowOfNumber_;
+};
+
+}  // namespace
+
+bool hasUnseenChanges(VnInstance& vantile, const Context& context) {
+  const std::optional<Context> current = readContext(vantile, "(page 0)(0 " + pendingChangesText(vantile) + ")");
+  if (!current) return true;
+
+  ChangeTexts unsaved(vantile);
+  unsaved.add(current->pendingChanges);
+
+  ChangeTexts shown(vantile);
+  shown.add(context.pendingChanges);
+  shown.add(context.userChanges);
+  std::unordered_multiset<std::string> shownTexts = shown.texts();
+  return !std::ranges::all_of(unsaved.texts(), [&](const std::string& text) { return !shownTexts.extract(text).empty(); });
+}
+
+}  // namespace vn::html
