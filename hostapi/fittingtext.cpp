@@ -79,19 +79,39 @@ std::vector<Part> partsWithDigits(std::string_view text) {
   return parts;
 }
 
+// Whether the parts are groups of one number, such as those of "01603 123 456".
+bool belongTogether(std::string_view text, const Part& part, const Part& next) {
+  return text.substr(part.end, next.begin - part.end).find_first_not_of(blanks) == text.npos;
+}
+
+// A cut part is replaced as far as the field shows it. If that is too narrow for a "#", the group of digits beside it is replaced too,
+// because it would read as the whole number.
 std::string fitSingleLine(std::string_view text, const TextSpace& space) {
   const HorizontalExtent shown = shownExtent(space, text);
-  for (const Part& part : partsWithDigits(text)) {
-    const HorizontalExtent ink = inkOf(space, text, part);
-    const bool isCutAtLeft = ink.left < shown.left && ink.right > shown.left;
-    const bool isCutAtRight = ink.left < shown.right && ink.right > shown.right;
-    if (!isCutAtLeft && !isCutAtRight) continue;
+  const std::vector<Part> parts = partsWithDigits(text);
+  const int markWidth = space.font.getCharWidth()['#'];
+  const auto startOf = [&](const Part& part) { return widthOf(space, text.substr(0, part.begin)); };
+  const auto endOf = [&](const Part& part) { return widthOf(space, text.substr(0, part.end)); };
 
-    // A centered text is cut at both sides, and would move if one of them became shorter.
-    if (space.flags & DT_CENTER) return filling(space.font, space.area.width());
-    if (isCutAtLeft) return filling(space.font, widthOf(space, text.substr(0, part.end)) - shown.left) + std::string(text.substr(part.end));
-    return std::string(text.substr(0, part.begin)) + filling(space.font, shown.right - widthOf(space, text.substr(0, part.begin)));
-  }
+  const bool losesEnd = !(space.flags & DT_RIGHT);
+  const auto isCutAtRight = [&](const Part& part) { return inkOf(space, text, part).right > shown.right; };
+  auto first = losesEnd ? std::ranges::find_if(parts, isCutAtRight) : parts.end();
+  while (first != parts.end() && first != parts.begin() && belongTogether(text, first[-1], *first) &&
+         startOf(*first) + markWidth > shown.right)
+    --first;
+  const bool isCutBehind = first != parts.end() && inkOf(space, text, *first).left < shown.right;
+
+  const bool losesBeginning = space.flags & (DT_RIGHT | DT_CENTER);
+  const auto isCutAtLeft = [&](const Part& part) { return inkOf(space, text, part).left < shown.left; };
+  auto last = losesBeginning ? std::find_if(parts.rbegin(), parts.rend(), isCutAtLeft) : parts.rend();
+  while (last != parts.rend() && last != parts.rbegin() && belongTogether(text, *last, last[-1]) && endOf(*last) - markWidth < shown.left)
+    --last;
+  const bool isCutBefore = last != parts.rend() && inkOf(space, text, *last).right > shown.left;
+
+  // A centered text is cut at both sides, and would move if one of them became shorter.
+  if (space.flags & DT_CENTER && (isCutBefore || isCutBehind)) return filling(space.font, space.area.width());
+  if (isCutBefore) return filling(space.font, endOf(*last) - shown.left) + std::string(text.substr(last->end));
+  if (isCutBehind) return std::string(text.substr(0, first->begin)) + filling(space.font, shown.right - startOf(*first));
   return std::string(text);
 }
 

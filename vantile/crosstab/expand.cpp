@@ -250,7 +250,14 @@ void Expander::copySubtotals(const ColumnKey& key, Substitution ofKey) {
     for (const DesignedColumn& column : subtotals) nameMembers(column, number, ofKey);
 
     const auto substitution = std::make_shared<const Substitution>(ofKey);
-    for (const DesignedColumn& column : subtotals) copyColumn(column, substitution);
+    for (const DesignedColumn& column : subtotals) {
+      VnObject& copy = copyColumn(column, substitution);
+
+      // The outer headings that go on behind the subtotal cover it too.
+      for (const auto& [designed, heading] : openHeadings_) {
+        if (heading.level >= 0) heading.copy->state.get<CoveredColumns>().all.emplace_back(&copy);
+      }
+    }
   }
 }
 

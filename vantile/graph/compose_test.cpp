@@ -249,6 +249,30 @@ TEST(GraphLayout, NumbersAtTheEndsOfAHorizontalScaleStayInThePicture) {
   }
 }
 
+// Without its first digit, 800000 reads as another number. The box of a high graph leans far to the side.
+TEST(GraphLayout, NoLabelOf3DGraphsReachesBeyondThePicture) {
+  for (const int type : {BGR_COLUMN_3D, BGR_BAR_3D, BGR_LINE_3D}) {
+    for (const Size size : {Size{600, 400}, Size{460, 800}, Size{300, 900}}) {
+      for (const int rotation : {-20, 20, 45}) {
+        Graph graph = graphOfValues(type, {{800'000, 250'000}});
+        graph.legendPosition = BGR_LEGEND_NONE;
+        graph.rotation = rotation;
+        for (Axis& axis : graph.axes) axis.title.clear();
+        Bitmap pixels(size.cx, size.cy);
+        Dc dc(pixels);
+        LiveGraph::create(graph, size)->show(dc, {0, 0, size.cx, size.cy});
+
+        // The picture has a frame of one pixel.
+        int inkAtEdges = 0;
+        for (int y = 1; y < size.cy - 1; y++) {
+          for (const int x : {1, 2, size.cx - 3, size.cx - 2}) inkAtEdges += pixels.getPixel({x, y}) != platform::whiteColor;
+        }
+        EXPECT_EQ(inkAtEdges, 0) << type << ", " << size.cx << " x " << size.cy << ", " << rotation;
+      }
+    }
+  }
+}
+
 TEST(GraphLayout, LegendOfManyCategoriesListsThoseThatFit) {
   for (const int count : {10, 80, 2000}) {
     Graph graph = newGraph(pictureSize);

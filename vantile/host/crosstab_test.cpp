@@ -462,6 +462,14 @@ TEST_F(Crosstabs, AHeadingFollowsTheColumnsThatTheUserDrags) {
   EXPECT_EQ(year.x.integer() + year.width.integer(), rightOf("amount"));
 }
 
+TEST_F(Crosstabs, AnOuterHeadingGoesOnBehindTheSubtotalsOfInnerHeadings) {
+  for (const CrosstabGenerator generator : {vnCrosstabDef, vnCrosstabDefDynamic}) {
+    WindowFixture& fixture = openGenerated(generator, {.columns = "city, sold, amount", .rows = "qtr"});
+    const VnObject& graz = *fixture.vantile().findHeader(2)->objects.front();
+    EXPECT_EQ(graz.x.integer() + graz.width.integer(), rightOf("amount_3")) << "the columns are 10 and 20 of 2024, and 1 and 30 of 2025";
+  }
+}
+
 TEST_F(Crosstabs, OnlyACompositePassesArgumentsToANestedOne) {
   writeDefinition("since", generate(vnCrosstabDefDynamic,
                                     {.source = "retrieve='select * from sales where sold >= :first' arguments=(('first', number))"}));

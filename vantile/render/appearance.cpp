@@ -184,6 +184,12 @@ Rect lineBounds(Point start, Point end) {
   return {std::min(start.x, end.x), std::min(start.y, end.y), std::max(start.x, end.x) + 1, std::max(start.y, end.y) + 1};
 }
 
+// A value that grows with its text does not become wider than a sheet, where the ends of its lines would be on the next one.
+bool breaksLinesOnPaper(const VnObject& object, const Target& target) {
+  const bool showsValue = object.type == VnObjectType::column || object.type == VnObjectType::compute;
+  return showsValue && object.heightAutosize && object.band->kind == VnBand::detail && target.hasSheets() && target.page.cx > 0;
+}
+
 void readRect(AttributeReader& reader, const VnObject& object, Appearance& appearance) {
   if (const auto* line = cast<VnLine>(&object)) {
     const Point start{reader.pixelsX(line->x1), reader.pixelsY(line->y1)};
@@ -197,6 +203,7 @@ void readRect(AttributeReader& reader, const VnObject& object, Appearance& appea
   const int left = reader.pixelsX(object.x);
   const int top = reader.pixelsY(object.y);
   appearance.rect = {left, top, left + reader.pixelsX(object.width), top + reader.pixelsY(object.height)};
+  if (breaksLinesOnPaper(object, reader.target)) appearance.rect.right = std::min(appearance.rect.right, left + reader.target.page.cx);
   if (const auto* rounded = cast<VnRoundRectangle>(&object)) {
     appearance.cornerEllipse = {reader.pixelsX(rounded->ellipseWidth), reader.pixelsY(rounded->ellipseHeight)};
   }

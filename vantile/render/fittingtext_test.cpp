@@ -196,6 +196,19 @@ TEST(FittingText, NoDigitLosesItsEdge) {
   EXPECT_GT(wholeNumbers, 50);
 }
 
+// "01603 123" would be another telephone number.
+TEST(FittingText, NoGroupOfDigitsDisappearsUnnoticed) {
+  for (const std::string text : {"01603 123 456", "012 345 678 9"}) {
+    for (const char* const alignment : {"0", "1", "2"}) {
+      const int wholeWidth = Font({.height = -10, .faceName = "Arial"}).getTextExtent(text).cx;
+      for (int width = 30; width <= wholeWidth; width++) {
+        const std::string shown = readCell("char(20)", "'" + text + "'", width, "height='16' alignment='" + std::string(alignment) + "'");
+        EXPECT_TRUE(shown == text || shown.find('#') != shown.npos) << shown << " for " << text << ", width " << width << ", " << alignment;
+      }
+    }
+  }
+}
+
 // On the screen each text is exactly as wide as its field.
 TEST(FittingText, PaperShowsWhatFillsTheFieldOnTheScreen) {
   for (const std::string text : {"Page 1 of 1", "Total 1,234.56", "AB-12/77"}) {

@@ -237,6 +237,25 @@ TEST_F(PrintJob, EveryTextIsWholeOnOneSheet) {
   });
 }
 
+// A long text breaks its lines at the width of the paper, and its heading and the short texts go with it.
+TEST_F(PrintJob, NoPartOfAGrowingTextIsPrintedTwice) {
+  std::string longText;
+  for (int word = 100; word < 250; word++) longText += "w" + std::to_string(word) + " ";
+  const auto vantile = makeReport(
+      2, "",
+      "header(height=250) detail(height=250 height.autosize=yes) text(band=header text='Remark' x='1800' y='0' width='7500' "
+      "height='200' font.face='Arial' font.height='-10') compute(band=detail expression=\"if(n = 1, '" +
+          longText + "', 'short')\" x='1800' y='0' width='7500' height='200' height.autosize=yes font.face='Arial' font.height='-10')");
+  EXPECT_EQ(print(*vantile).substr(0, 6), "1 2 | ");
+  std::vector<std::string> words;
+  for (const PrintedWord& word : wordsOfDocument(pdfPath)) {
+    if (word.sheet == 1) words.push_back(word.text);
+    EXPECT_LE(word.rect.right, 6502) << word.text;
+  }
+  EXPECT_EQ(words.size(), 152u);
+  EXPECT_EQ(std::set(words.begin(), words.end()).size(), words.size());
+}
+
 // The second sheet shows only one of the two columns below the first heading, and has space for its text beside that. A number that is
 // cut off would become "#".
 TEST_F(PrintJob, AHeadingOverSeveralColumnsIsWholeOnEachSheet) {

@@ -34,11 +34,12 @@ std::vector<UpperHeading> measureHeadings(VnInstance& vantile, Target target) {
     return std::size_t(std::ranges::find_if(columns, isThere) - columns.begin());
   };
 
-  // A text can be wider than the columns of its header in a crosstab, and reach into the space above their subtotal.
+  // A text can be wider than the columns of its header in a crosstab, and reach into the space above their subtotal. The subtotals of inner
+  // headers stand between its columns.
   const auto* const crosstab = primaryVantile(vantile).state.find<crosstab::TableShape>();
-  const auto areUnderOneHeader = [&](std::size_t column, std::size_t level) {
-    const auto* const left = cast<VnColumnObject>(columns[column].column);
-    const auto* const right = cast<VnColumnObject>(columns[column + 1].column);
+  const auto areUnderOneHeader = [&](std::size_t first, std::size_t other, std::size_t level) {
+    const auto* const left = cast<VnColumnObject>(columns[first].column);
+    const auto* const right = cast<VnColumnObject>(columns[other].column);
     return !crosstab || (left && right && crosstab->standUnderOneHeader(left->column.value, right->column.value, level));
   };
 
@@ -55,9 +56,10 @@ std::vector<UpperHeading> measureHeadings(VnInstance& vantile, Target target) {
 
       const long left = text->x.integer();
       const std::size_t begin = firstColumnFrom(left);
-      std::size_t end = firstColumnFrom(left + text->width.integer());
-      for (std::size_t column = begin; position > 0 && column + 1 < end; column++) {
-        if (!areUnderOneHeader(column, position - 1)) end = column + 1;
+      const std::size_t widthEnd = firstColumnFrom(left + text->width.integer());
+      std::size_t end = position > 0 ? std::min(begin + 1, widthEnd) : widthEnd;
+      for (std::size_t column = end; column < widthEnd; column++) {
+        if (areUnderOneHeader(begin, column, position - 1)) end = column + 1;
       }
       headings.push_back({begin, end, appearances.of(*text, evaluation).font.calcRect(text->text->constant(), 0, DT_SINGLELINE).cx});
     }

@@ -55,6 +55,7 @@ class LayoutBuilder {
     if (!graph_.is3D) return layout_;
 
     if (!graph_.isPie()) moveAxesTowardsViewer();
+    if (!graph_.isPie() && layout_.hasPlot) shrinkBoxForLabels();
     scaleAxisLabelFonts();
     return layout_;
   }
@@ -385,6 +386,52 @@ class LayoutBuilder {
     for (Rect* rect : {&layout_.plot, &layout_.horizontalTitle, &layout_.horizontalLabels}) moveLeftEdgeTo(*rect, plotLeft);
     moveLeftEdgeTo(layout_.verticalLabels, layout_.plot.right);
     moveLeftEdgeTo(layout_.verticalTitle, layout_.verticalLabels.right);
+  }
+
+  // The box leans, and so the labels at its corners can reach beyond the picture. They would lose their first or last digits there.
+  void shrinkBoxForLabels() {
+    constexpr double step = 0.97;
+    constexpr double smallestScale = 0.1;
+    const View3D fullSize = layout_.view;
+    while (!showsOutermostLabels() && layout_.view.scale() > smallestScale) layout_.view.shrinkBy(step);
+
+    // Labels that are too large for the picture are not worth a smaller box.
+    if (!showsOutermostLabels()) layout_.view = fullSize;
+  }
+
+  // Whether the labels at both ends of each axis are inside the picture. Their fonts have yet to be scaled with the box, and so they will
+  // be a little smaller.
+  bool showsOutermostLabels() const {
+    const Rect& plot = layout_.plot;
+    const int floor = layout_.isRaised ? plot.top : plot.bottom;
+    const int axisX = layout_.isTurned ? plot.right : plot.left;
+    const int seriesX = layout_.isTurned ? plot.left : plot.right;
+    const int verticalReach = reachOfLabels(verticalAxisOf(graph_), layout_.verticalLabels);
+    const int seriesReach = reachOfLabels(BGR_SERIES_AXIS, layout_.seriesLabels);
+    const int overhang = hasLine(horizontalAxisOf(graph_)) ? labelOverhang(plot.width()) : 0;
+    const struct {
+      Point3D anchor;
+      int reach;
+      bool isAtRight;
+    } labels[] = {
+        {{axisX, plot.top}, verticalReach, layout_.isTurned},
+        {{axisX, plot.bottom}, verticalReach, layout_.isTurned},
+        {{seriesX, floor}, seriesReach, !layout_.isTurned},
+        {{seriesX, floor, layout_.innerDepth()}, seriesReach, !layout_.isTurned},
+        {{plot.left, floor}, overhang, false},
+        {{plot.right, floor}, overhang, true},
+    };
+    return std::ranges::all_of(labels, [&](const auto& label) {
+      const double x = layout_.view.project(label.anchor).x;
+      return label.isAtRight ? x + label.reach < width_ : x > label.reach;
+    });
+  }
+
+  bool hasLine(int axisCode) const { return isVisibleLine(graph_.axes[axisCode].primaryLine); }
+
+  // Returns how far the labels reach away from their axis. Names are cut at the end of their band.
+  int reachOfLabels(int axisCode, const Rect& band) const {
+    return hasLine(axisCode) ? std::min(layout_.labelExtents[axisCode].cx + layout_.labelGap(), band.width()) : 0;
   }
 
   // The labels shrink by a third of what the box does.

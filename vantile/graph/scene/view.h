@@ -56,6 +56,7 @@ class View3D {
 
   // The factor by which the box is shrunk.
   double scale() const { return scale_; }
+  void shrinkBy(double factor) { scale_ *= factor; }
 
  private:
   struct Angle {

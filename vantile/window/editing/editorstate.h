@@ -30,8 +30,9 @@ struct EditWindowSpec {
   unsigned style = 0;
   unsigned exStyle = 0;
 
-  // An edit mask control takes the settings of its column when it is created, so it serves only that column.
-  int maskedColumn = 0;
+  // An edit mask control takes the settings of its column object when it is created, so it serves only that object. Another object can show
+  // the same column in another mask.
+  const VnColumnObject* maskedObject = nullptr;
 
   bool operator==(const EditWindowSpec&) const = default;
 };

@@ -97,7 +97,7 @@ EditWindowSpec editWindowSpecOf(VnInstance& vantile, const CellPosition& cell) {
     spec.style |= ES_AUTOHSCROLL;
     if (Evaluation evaluation(vantile, cell.row); canUseMask(*cell.object, evaluation)) {
       spec.className = vm::maskEditClass;
-      spec.maskedColumn = cell.column();
+      spec.maskedObject = cell.object;
     } else if (mask->readOnly) {
       spec.style |= ES_READONLY;
     }
@@ -153,7 +153,7 @@ MaskEditSettings maskSettingsOf(VnInstance& vantile, const CellPosition& cell) {
 Window createEditWindow(VnInstance& vantile, const CellPosition& cell, const EditWindowSpec& spec) {
   if (spec.className.empty()) return {};
 
-  const MaskEditSettings mask = spec.maskedColumn ? maskSettingsOf(vantile, cell) : MaskEditSettings{};
+  const MaskEditSettings mask = spec.maskedObject ? maskSettingsOf(vantile, cell) : MaskEditSettings{};
   const Window window = createWindow({.className = spec.className,
                                       .style = spec.style,
                                       .exStyle = spec.exStyle,
@@ -247,12 +247,12 @@ void replaceEditWindow(VnInstance& vantile, const CellPosition& cell, const Edit
 bool needsNewWindow(VnInstance& vantile, const EditWindowSpec& spec) {
   const CellEditor& editor = editorOf(vantile);
   if (spec != editor.control.spec) return true;
-  return spec.maskedColumn && !editor.text.isEdited && editor.control.definitionVersion != definitionVersion(vantile);
+  return spec.maskedObject && !editor.text.isEdited && editor.control.definitionVersion != definitionVersion(vantile);
 }
 
 // ---- Filling the window ----
 
-bool hasMaskWindow(VnInstance& vantile) { return editorOf(vantile).control.spec.maskedColumn != 0; }
+bool hasMaskWindow(VnInstance& vantile) { return editorOf(vantile).control.spec.maskedObject != nullptr; }
 
 // A masked edit window is given the code table and translates the values itself.
 bool editsDisplayValues(const CellPosition& cell) {

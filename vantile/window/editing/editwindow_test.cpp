@@ -116,6 +116,22 @@ TEST(EditWindow, GrowsWithTypedTextLikeItsCell) {
   EXPECT_TRUE(fixture.matchesFreshPainting());
 }
 
+TEST(EditWindow, EachObjectOfAColumnIsEditedInItsOwnMask) {
+  const TestTable table{
+      .columns = {{"starts", "datetime", "editmask.mask='hh:mm'"}},
+      .data = "2026-12-28 19:30:00",
+      .statements = "column(band=detail name=day id=1 tabsequence=20 x='60' y='0' width='58' height='18' editmask.mask='dd/mm/yyyy')"};
+  WindowFixture fixture(table.definition());
+  fixture.person.press(VK_TAB);
+  fixture.person.type("02012027");
+  fixture.person.press(VK_TAB, MK_SHIFT);
+  EXPECT_EQ(fixture.item(1, 1), "2027-01-02 19:30:00:000000");
+
+  fixture.person.type("2015");
+  fixture.person.press(VK_TAB);
+  EXPECT_EQ(fixture.item(1, 1), "2027-01-02 20:15:00:000000");
+}
+
 TEST(EditWindow, GetsFocusAfterCheckBox) {
   const TestTable table{{{"a", "char(1)", "checkbox.text='A' checkbox.on='y' checkbox.off='n'"}, {"b", "char(5)"}}, "'y', 'x'"};
   WindowFixture fixture(table.definition());
