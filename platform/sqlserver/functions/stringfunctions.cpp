@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/sqlserver/functions/functioncall.h"
+#include "platform/sqlserver/values/convert.h"
 #include "platform/sqlserver/values/decimal.h"
 #include "platform/sqlserver/values/strings.h"
 #include "platform/text/codepage.h"
