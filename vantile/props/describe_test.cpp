@@ -1,12 +1,9 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <cstdlib>
-#include <filesystem>
-#include <fstream>
 #include <string>
 
-#include "hostapi/formats/localesettings.h"
+#include "hostapi/testing/userlocale.h"
 #include "vantile/expr/expression.h"
 #include "vantile/props/testing/propertyfixture.h"
 
@@ -118,8 +115,7 @@ TEST(Describe, SqlSelectIsWhatTheDatabaseReceives) {
 }
 
 TEST(Describe, DataStatementIgnoresTheLocale) {
-  std::ofstream(std::filesystem::path(std::getenv("VANTILE_SETTINGS")) / "win.ini") << "[intl]\nsDecimal=,\nsThousand=.\n";
-  vm::reloadLocaleSettings();
+  const vm::ScopedUserLocale locale("sDecimal=,\nsThousand=.\n");
   const std::string definition = R"(release 8; table(column=(type=number dbname="n") column=(type=real dbname="r")
       column=(type=decimal(2) dbname="d") column=(type=ulong dbname="u") column=(type=datetime dbname="t")))";
   const std::string data =
