@@ -104,7 +104,7 @@ TEST(DropDownList, EscapeTakesBackWhatWasChosenWhileItWasClosed) {
       for (const int key : {VK_DOWN, VK_DOWN}) fixture.person.press(key);
       EXPECT_NE(fixture.item(1, 1), formerItem) << style;
 
-      // The application is told, because it may have copied other values of the entry.
+      // The first Escape notifies the owner of the former value. A second one has nothing left to take back.
       for (const bool isChange : {true, false}) {
         fixture.owner->takeLog();
         fixture.person.press(VK_ESCAPE);
