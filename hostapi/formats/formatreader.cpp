@@ -590,8 +590,8 @@ class DateCompletion {
     return std::ranges::any_of(pieces_, [](const Piece& piece) { return piece.kind == PieceKind::day && piece.width < shortNameLength; });
   }
 
-  // A shown part that has been left out is 0, except for the minutes of an hour. Without its hour, the whole time is midnight. The hidden
-  // seconds belong to the old time only: whoever changes that to 10:00 does not mean 10:00:15.
+  // A shown part that has been left out is 0, except for the minutes of an hour. Without its hour, the whole time is midnight. What the
+  // format hides stays, but a fraction belongs to its second: whoever types 10:00:00 does not mean 10:00:00.123.
   std::optional<VnDateTime> completeTime() const {
     const bool isLeftOut = shows(PieceKind::hour) && !parts_.hour;
     const VnDateTime* const old = oldValue_ && hasTime(*oldValue_) && !isLeftOut ? oldValue_ : nullptr;
@@ -604,17 +604,17 @@ class DateCompletion {
       typedHour = *typedHour % noon + (*parts_.isAfternoon ? noon : 0);
     }
 
-    bool isChanged = false;
+    const auto isHidden = [&](PieceKind kind, const std::optional<int>& part) { return !part && !shows(kind); };
     const auto partOf = [&](PieceKind kind, const std::optional<int>& part, int oldPart) {
-      const bool isHidden = !part && !shows(kind);
-      const int value = isHidden && old && !isChanged ? oldPart : part.value_or(0);
-      isChanged |= value != oldPart;
-      return value;
+      return isHidden(kind, part) && old ? oldPart : part.value_or(0);
     };
     const int hour = partOf(PieceKind::hour, typedHour, old ? old->hour : 0);
     const int minute = partOf(PieceKind::minute, parts_.minute, old ? old->minute : 0);
     const int second = partOf(PieceKind::second, parts_.second, old ? old->second : 0);
-    const int microseconds = partOf(PieceKind::subsecond, parts_.microseconds, old ? int(old->microseconds) : 0);
+
+    const bool isSameSecond = old && hour == old->hour && minute == old->minute && second == old->second;
+    const bool keepsFraction = isSameSecond || isHidden(PieceKind::second, parts_.second);
+    const int microseconds = partOf(PieceKind::subsecond, parts_.microseconds, old && keepsFraction ? int(old->microseconds) : 0);
     return makeDateTime(VN_BASE_YEAR, 1, 1, hour, minute, second, microseconds);
   }
 

@@ -242,7 +242,7 @@ DateEntry::TypedValue DateEntry::typedValue() const {
       }
     }
   }
-  dropHiddenTime(typed);
+  dropHiddenFraction(typed);
 
   // The day of the year is resolved last, because it depends on the year. One that the year does not have makes the date invalid.
   const auto newYear = typedDayOfYear ? makeDateTime(typed.year, 1, 1) : std::nullopt;
@@ -257,17 +257,14 @@ DateEntry::TypedValue DateEntry::typedValue() const {
   return typed;
 }
 
-void DateEntry::dropHiddenTime(TypedValue& typed) const {
-  bool isChanged = typed.hour != base_.hour;
-  if (isChanged && !shows(Unit::minute)) typed.minute = 0;
-  isChanged |= typed.minute != base_.minute;
-  if (isChanged && !shows(Unit::second)) typed.second = 0;
-  isChanged |= typed.second != base_.second;
+void DateEntry::dropHiddenFraction(TypedValue& typed) const {
+  if (!shows(Unit::second)) return;
 
   const auto fraction = std::ranges::find(fields_, Unit::fraction, &Field::unit);
   const int shownUnit = fraction == fields_.end() ? microsecondsPerSecond : microsecondsPerUnit(fraction->slotCount);
-  isChanged |= typed.microseconds / shownUnit != int(base_.microseconds) / shownUnit;
-  if (isChanged && typed.microseconds > 0) typed.microseconds -= typed.microseconds % shownUnit;
+  const bool isSameTime = typed.hour == base_.hour && typed.minute == base_.minute && typed.second == base_.second &&
+                          typed.microseconds / shownUnit == int(base_.microseconds) / shownUnit;
+  if (!isSameTime && typed.microseconds > 0) typed.microseconds -= typed.microseconds % shownUnit;
 }
 
 std::string DateEntry::toUnambiguousText(const TypedValue& value) const {

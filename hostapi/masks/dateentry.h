@@ -83,8 +83,8 @@ class DateEntry : public SlotEntry {
   void writeAllFields(const VnDateTime& value);
   TypedValue typedValue() const;
 
-  // The seconds and fractions that the mask hides belong to the time that was set, and not to another one.
-  void dropHiddenTime(TypedValue& typed) const;
+  // What the mask hides stays, but a fraction belongs to its second: whoever types 10:00:00 does not mean 10:00:00.123.
+  void dropHiddenFraction(TypedValue& typed) const;
   bool isValid() const;
   std::string toUnambiguousText(const TypedValue& value) const;
   const Field& fieldAtOffset(std::size_t offset) const;

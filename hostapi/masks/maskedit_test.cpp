@@ -104,7 +104,7 @@ TEST(MaskEdit, KeepsWhatTheMaskHidesAfterARefusedText) {
   fixture.person.press('V', MK_CONTROL);
   EXPECT_TRUE(fixture.edit.showsRefusedText());
   fixture.person.type("18:45");
-  EXPECT_EQ(fixture.edit.getWindowText(), "2024-02-28 18:45:00:000000");
+  EXPECT_EQ(fixture.edit.getWindowText(), "2024-02-28 18:45:15:000000");
 }
 
 TEST(MaskEdit, SurvivesBeingDestroyedInANotification) {

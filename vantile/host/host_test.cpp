@@ -91,12 +91,12 @@ TEST(HostItems, AcceptOnlyValuesOfTheirType) {
   EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), 2);
 }
 
-TEST(HostItems, TextWithAFractionIsNoWholeNumber) {
+TEST(HostItems, ProgramsCutTheFractionOfWholeNumbers) {
   const WindowFixture fixture("release 8; table(column=(type=long name=pieces dbname='p')) data(1)");
-  EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, "2.9"), VNE_BADTYPE);
-  EXPECT_EQ(fixture.item(1, 1), "1");
-  EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, "3.0"), VN_DONE);
-  EXPECT_EQ(fixture.item(1, 1), "3");
+  EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, "2.9"), VN_DONE);
+  EXPECT_EQ(fixture.item(1, 1), "2");
+  EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, "3x"), VNE_BADTYPE);
+  EXPECT_EQ(fixture.item(1, 1), "2");
 }
 
 TEST(HostItems, DatesAreInTheOrderOfTheirColumn) {

@@ -153,7 +153,7 @@ EnteredItem readGivenText(VnInstance& vantile, int row, int column, std::optiona
   const Cell& cell = viewOf(vantile).cells(row - 1)[column];
   const std::string shownText = object ? shownItem(*object, evaluation).text : rawText(cell, definition.type.type);
   const DbValue oldValue = toDbValue(cell, definition.type.type);
-  std::optional<DbValue> value = parseGivenText(*text, definition, evaluation, NumberParsing::strict, shownText, oldValue);
+  std::optional<DbValue> value = parseGivenText(*text, definition, evaluation, NumberParsing::truncating, shownText, oldValue);
   return {std::move(text), std::move(value)};
 }
 

@@ -39,10 +39,14 @@ NumberLimits limitsOfType(VnValueType type) {
 
 bool isInteger(VnValueType type) { return type == VnValueType::long_ || type == VnValueType::ulong; }
 
+bool cutsOffFraction(VnValueType type, NumberParsing parsing) { return parsing == NumberParsing::truncating && isInteger(type); }
+
+// A double holds all decimals with fewer units than this.
+constexpr std::uint64_t exactUnits = 1'000'000'000'000'000;
+
 // Returns the decimal for a text that has been read as a double because it has more digits than a Decimal holds. Returns nullopt if the
 // column would show digits that the double has lost, unless the parsing is lenient.
 std::optional<Decimal> decimalOfLongText(double number, int places, NumberParsing parsing) {
-  constexpr std::uint64_t exactUnits = 1'000'000'000'000'000;
   const std::optional<Decimal> decimal = exactDecimal(number);
   const std::optional<Decimal> rounded = decimal ? decimal->rescaled(places) : std::nullopt;
   const bool isExact = rounded && rounded->magnitude() < exactUnits;
@@ -61,10 +65,14 @@ bool isStoredAsTyped(const vm::Digits& typed, double stored) {
 // Converts a typed number for a column that holds doubles. `exact` is nullopt if the text has more digits than a Decimal holds.
 std::optional<DbValue> fitTypedNumber(const std::optional<Decimal>& exact, double number, VnValueType type, NumberParsing parsing) {
   const std::optional<DbValue> value = numberValue(number, {type});
-  if (!value || parsing == NumberParsing::lenient) return value;
+  if (!value || cutsOffFraction(type, parsing) || parsing == NumberParsing::lenient) return value;
+
+  // Comparing the texts would take most of the time of an import.
+  const double stored = std::get<double>(*value);
+  if (exact && exact->magnitude() < exactUnits && stored == number) return value;
 
   const vm::Digits typed = exact ? vm::Digits(*exact) : vm::Digits(number);
-  return isStoredAsTyped(typed, std::get<double>(*value)) ? value : std::nullopt;
+  return isStoredAsTyped(typed, stored) ? value : std::nullopt;
 }
 
 // Converts a number that a display format has parsed.
@@ -85,12 +93,11 @@ std::optional<DbValue> parseNumberValue(vm::UserText text, VnValueType type, Num
   if (parsing == NumberParsing::lenient)
     return numberValue(std::clamp(vm::parseLeadingNumber(text), limits.least, limits.greatest), {type});
 
-  const std::optional<double> number = vm::parseNumber(text);
-  if (!number) return std::nullopt;
+  if (const std::optional<Decimal> exact = vm::parseDecimal(text)) return fitTypedNumber(exact, exact->toDouble(), type, parsing);
 
-  const std::optional<Decimal> exact = vm::parseDecimal(text);
-  const bool isWhollyRead = exact || vm::isAsWritten(*number, vm::toNumberLiteral(text).value_or(""));
-  return isWhollyRead ? fitTypedNumber(exact, *number, type, parsing) : std::nullopt;
+  const std::optional<double> number = vm::parseNumber(text);
+  const bool isWhollyRead = number && (cutsOffFraction(type, parsing) || vm::isAsWritten(*number, vm::toNumberLiteral(text).value_or("")));
+  return isWhollyRead ? fitTypedNumber(std::nullopt, *number, type, parsing) : std::nullopt;
 }
 
 std::optional<DbValue> parseDecimalValue(vm::UserText text, int places, NumberParsing parsing) {
@@ -108,7 +115,7 @@ std::optional<DbValue> parseDecimalValue(vm::UserText text, int places, NumberPa
   return std::nullopt;
 }
 
-// Returns nullopt if the text is no number literal, or if the column cannot hold the number. Only the lenient parsing cuts off a fraction.
+// Returns nullopt if the text is no number literal, or if the column cannot hold the number.
 std::optional<DbValue> parseLiteral(vm::ProgramText text, VnColumnType type, NumberParsing parsing) {
   if (type.type == VnValueType::decimal) {
     // A double could not hold all the digits of a decimal.
@@ -117,7 +124,7 @@ std::optional<DbValue> parseLiteral(vm::ProgramText text, VnColumnType type, Num
   }
   const std::optional<double> number = vm::parseNumber(text);
   const bool losesFraction = number && isInteger(type.type) && std::trunc(*number) != *number;
-  return number && (!losesFraction || parsing == NumberParsing::lenient) ? numberValue(*number, type) : std::nullopt;
+  return number && !(losesFraction && parsing == NumberParsing::strict) ? numberValue(*number, type) : std::nullopt;
 }
 
 // Returns what `parse` makes of a text for a column of this type. Databases write a date with its midnight, which a date column does not

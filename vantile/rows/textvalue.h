@@ -15,8 +15,10 @@ namespace vn {
 
 enum class NumberParsing {
   // The whole text must be a number that the column can hold as it is written, except that a decimal is rounded to the column's places.
-  // This suits what a user types or imports, and texts that a program sets.
+  // This suits what a user types or imports.
   strict,
+  // Does the same, but cuts off the fraction for long and ulong. This suits what a program sets.
+  truncating,
   // The text is read as far as it is a number, and the number is clamped to the column's range. A decimal that does not fit becomes null.
   lenient
 };

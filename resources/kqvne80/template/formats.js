@@ -280,16 +280,15 @@ VN_FormatDate.complete = function (pieces, found, oldValue, convert)
     var isOtherWeekday = found.weekday !== undefined && found.weekday != weekdayOf(value);
     if (convert !== VN_TimeParse && isOtherWeekday && !(oldValue && found.weekday == weekdayOf(oldValue))) return null;
 
-    // A part of the time that the format shows and the text lacks is 0. Without its hour, the whole time is midnight. The hidden seconds belong to the
-    // old time only: whoever changes that to 10:00 does not mean 10:00:15.
+    // A part of the time that the format shows and the text lacks is 0. Without its hour, the whole time is midnight. What the format hides stays, but
+    // a fraction belongs to its second: whoever types 10:00:00 does not mean 10:00:00.123.
     if (found.isAfternoon !== undefined && found.hour !== undefined) found.hour = found.hour % 12 + (found.isAfternoon ? 12 : 0);
     var isLeftOut = isMissing("hour");
-    var isChanged = false;
-    ["hour", "min", "sec", "msec"].forEach(function (part) {
-        var isHidden = found[part] === undefined && !isLeftOut && !shows(part);
-        value[part] = isHidden && !isChanged ? old[part] : found[part] || 0;
-        isChanged = isChanged || value[part] != old[part];
-    });
+    var isHidden = function (part) { return found[part] === undefined && !isLeftOut && !shows(part); };
+    ["hour", "min", "sec", "msec"].forEach(function (part) { value[part] = isHidden(part) ? old[part] : found[part] || 0; });
+
+    var isSameSecond = value.hour == old.hour && value.min == old.min && value.sec == old.sec;
+    if (isHidden("msec") && !isHidden("sec") && !isSameSecond) value.msec = 0;
     return value;
 };
 

@@ -232,15 +232,15 @@ TEST(TypedValues, WhatTheFormatHidesStays) {
   for (const Correction& each : cases) expectStored(each);
 }
 
-TEST(TypedValues, AnotherTimeHasNoHiddenSeconds) {
+TEST(TypedValues, ATypedSecondHasNoHiddenFraction) {
   const Correction cases[] = {
       {"time", "", "16:48:26.123", "10:00:00", "10:00:00:000000"},
       {"time", "", "16:48:26.123", "10:00", "10:00:00:000000"},
-      {"time", "format='hh:mm'", "16:48:26", "10:00", "10:00:00:000000"},
+      {"time", "format='hh:mm'", "16:48:26", "10:00", "10:00:26:000000"},
       {"time", "editmask.mask='hh:mm:ss'", "16:48:26.123", "10:00:00", "10:00:00:000000"},
-      {"time", "editmask.mask='hh:mm'", "16:48:26.123", "16:49", "16:49:00:000000"},
+      {"time", "editmask.mask='hh:mm'", "16:48:26.123", "16:49", "16:49:26:123000"},
       {"time", "editmask.mask='hh:mm:ss.ff'", "16:48:26.123", "16:48:26.13", "16:48:26:130000"},
-      {"datetime", "editmask.mask='hh:mm'", "2024-02-06 16:48:26", "10:00", "2024-02-06 10:00:00:000000"},
+      {"datetime", "editmask.mask='hh:mm'", "2024-02-06 16:48:26", "10:00", "2024-02-06 10:00:26:000000"},
   };
   for (const Correction& each : cases) expectStored(each);
 }
