@@ -108,8 +108,12 @@ std::string firstLiteral(std::span<const ShownCharacter> characters) {
   return visible.empty() ? literal : std::string(visible);
 }
 
-// Returns the value if the person has only changed characters of the value or removed literals, otherwise nullopt. The cell of a short value
-// ends before `nextLiteral`: whoever types it follows the format, and corrects nothing.
+bool hasOnlyLettersAndDigits(std::string_view text) {
+  return std::ranges::all_of(text, [](char c) { return !isAscii(c) || isDigit(c) || isAsciiLetter(c); });
+}
+
+// Returns the value if the person has only changed characters of the value, or has removed literals and perhaps typed on in their place.
+// Otherwise returns nullopt. The cell of a short value ends before `nextLiteral`: whoever types it follows the format, and corrects nothing.
 std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown, std::string_view nextLiteral, std::string_view text) {
   const std::vector<std::string_view> typed = splitCharacters(text);
   const auto isSame = [](const ShownCharacter& character, std::string_view other) { return character.text == other; };
@@ -121,12 +125,12 @@ std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown
 
   const auto removed = changedToEnd.first(changedToEnd.size() - std::size_t(sameAtEnd));
   const auto inserted = typedToEnd.first(typedToEnd.size() - std::size_t(sameAtEnd));
-  const auto literals = std::ranges::count_if(removed, &ShownCharacter::isLiteral);
-  const bool removesOnlyLiterals = literals == std::ssize(removed) && inserted.empty();
-  if (literals > 0 && !removesOnlyLiterals) return std::nullopt;
-
   std::string insertedText;
   for (const std::string_view character : inserted) insertedText += character;
+
+  const auto literals = std::ranges::count_if(removed, &ShownCharacter::isLiteral);
+  const bool removesOnlyLiterals = literals == std::ssize(removed) && hasOnlyLettersAndDigits(insertedText);
+  if (literals > 0 && !removesOnlyLiterals) return std::nullopt;
   if (!nextLiteral.empty() && mbcs::find(insertedText, nextLiteral) != mbcs::npos) return std::nullopt;
   return valueIn({shown.begin(), changedFrom}) + insertedText + valueIn(changedToEnd.last(std::size_t(sameAtEnd)));
 }

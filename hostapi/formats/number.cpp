@@ -52,6 +52,9 @@ std::optional<UndecoratedNumber> removeDecoration(std::string_view text) {
       mayHaveSign = false;
       number.isNegative = true;
       text.remove_suffix(1);
+
+      // "14,-" is a price without cents in some countries, and not a negative one.
+      if (!text.empty() && localeSettings().isDecimalSeparator(text.back())) return std::nullopt;
     } else if (needsClosingParenthesis && last == ')') {
       needsClosingParenthesis = false;
       text.remove_suffix(1);

@@ -67,6 +67,7 @@ TEST(Numbers, UserNumbersMayBeDecorated) {
       {"(5", "none"},
       {"5)", "none"},
       {"-5-", "none"},
+      {"14.-", "none"},
       {"$", "none"},
       {"", "none"},
       {"  ", "none"},

@@ -273,6 +273,8 @@ bool NumberEntry::typeAtCaret(std::string_view character, std::size_t& caret) {
   if (isDigit(typed)) {
     if (!typeDigit(typed, index)) return false;
   } else if (typed == '-') {
+    // "14,-" is a price without cents in some countries, and not a negative one.
+    if (run_.hasBegun() && hasSeparator_ && index == pointIndex() + 1) return false;
     toggleSign(index);
   } else if (!hasSeparator_ || !localeSettings().isDecimalSeparator(typed) || !typeDecimalSeparator(index)) {
     return false;

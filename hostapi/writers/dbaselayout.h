@@ -41,6 +41,10 @@ constexpr Layout layout3{.recordSizeOffset = 10, .firstDescriptorOffset = 32, .d
 constexpr std::size_t headerSize2 = 521;
 constexpr std::size_t headerSizeOffset3 = 8;
 
+// The number of records, which has 16 bits in dBase II and 32 in dBase III.
+constexpr std::size_t recordCountOffset2 = 1;
+constexpr std::size_t recordCountOffset3 = 4;
+
 // At this offset, the header of dBase III names the code page of the texts by one of the marks. Of several marks for a code page, the first
 // is written.
 constexpr std::size_t codePageOffset3 = 29;

@@ -283,6 +283,9 @@ TEST(Import, ReportsWhatIsWrongWithAFile) {
       {"shortrecord.dbf", patched(10, 12), VNIE_DAMAGED},
       {"cut.dbf", smallDbaseFile().substr(0, 120), VNIE_DAMAGED},
       {"norows.dbf", smallDbaseFile().substr(0, 99), VNIE_NOROW},
+      {"fewrows.dbf", patched(4, 3).substr(0, 125), VNIE_DAMAGED},
+      {"nomark.dbf", patched(4, 3).substr(0, 138), 2},
+      {"oldcount.dbf", patched(4, 4), 2},
   };
   WindowFixture fixture(importedTable);
   const auto importNames = [&](const std::string& file) {

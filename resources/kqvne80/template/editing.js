@@ -430,6 +430,9 @@ function HTVN_numberTextOf(text)
     var parts = new RegExp("^([-+(]?) *" + digits + " *(%?) *([-)]?)$$", "i").exec(VN_Trim(text));
     if (parts == null || !/\d/.test(parts[2] + parts[3]) || (parts[1] == "(") != (parts[6] == ")") || (parts[1] && parts[6] == "-")) return null;
 
+    // "14,-" is a price without cents in some countries, and not a negative one.
+    if (parts[3] === "" && parts[6] == "-") return null;
+
     var sign = /[-(]/.test(parts[1] + parts[6]) ? "-" : "";
     var number = sign + parts[2].replace(/[^0-9]/g, "") + (parts[3] ? "." + parts[3] : "");
     if (parts[5]) return String(Number(number + "e" + (Number(parts[4] || 0) - 2)));

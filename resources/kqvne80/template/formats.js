@@ -689,16 +689,18 @@ VN_FormatString.read = function (format, text, oldValue, convert)
     return value && value.replace(/ +$$/, "");
 };
 
-// Returns the value if the user has only changed characters of the old value in its formatted text, or removed literals. Otherwise returns null. The
-// format must show the whole value.
+// Returns the value if the user has only changed characters of the old value in its formatted text, or has removed literals and perhaps typed on in
+// their place. Otherwise returns null. The format must show the whole value.
 VN_FormatString.correct = function (pieces, text, oldValue)
 {
     var shown = [];
     var rest = oldValue;
     pieces.forEach(function (piece) {
-        var taken = piece.part == "general" ? rest : piece.part ? rest.substring(0, piece.maxDigits) || " " : piece.text;
-        if (piece.part) rest = rest.substring(taken.length);
-        taken.split("").forEach(function (character) { shown.push({text: character, isLiteral: piece.part === undefined}); });
+        // A blank fills the place of a character that the value lacks.
+        var isFilled = piece.part !== undefined && (piece.part == "general" || rest != "");
+        var taken = piece.part == "general" ? rest : isFilled ? rest.substring(0, piece.maxDigits) : piece.text || " ";
+        if (isFilled) rest = rest.substring(taken.length);
+        taken.split("").forEach(function (character) { shown.push({text: character, isLiteral: !isFilled}); });
     });
     var valueIn = function (characters) {
         return characters.map(function (character) { return character.isLiteral ? "" : character.text; }).join("");
@@ -714,8 +716,10 @@ VN_FormatString.correct = function (pieces, text, oldValue)
     }
     var removed = shown.slice(first, end);
     var literals = removed.filter(function (character) { return character.isLiteral; });
-    if (literals.length > 0 && (literals.length < removed.length || textEnd > first)) return null;
-    return valueIn(shown.slice(0, first)) + text.substring(first, textEnd) + valueIn(shown.slice(end));
+    var inserted = text.substring(first, textEnd);
+    var hasMarks = /[\x00-\/:-@\[-`{-\x7f]/.test(inserted);
+    if (literals.length > 0 && (literals.length < removed.length || hasMarks)) return null;
+    return valueIn(shown.slice(0, first)) + inserted + valueIn(shown.slice(end));
 };
 
 // Reads a text that was entered as a whole. The user may leave out its end, and write fewer characters between two literals than the format has

@@ -37,10 +37,11 @@ struct DbaseHeader {
   std::vector<DbaseField> fields{};
 };
 
-std::size_t wordAt(std::string_view bytes, std::size_t offset) {
+template <class Number = std::uint16_t>
+std::size_t numberAt(std::string_view bytes, std::size_t offset) {
   platform::ByteReader reader(bytes);
   reader.take(offset);
-  return reader.take<std::uint16_t>();
+  return reader.take<Number>();
 }
 
 // Returns nullopt unless the header lies within the file, the descriptors within the header, and the fields within a record. Floats count
@@ -48,7 +49,7 @@ std::size_t wordAt(std::string_view bytes, std::size_t offset) {
 std::optional<DbaseHeader> readDbaseHeader(std::string_view file) {
   const bool isVersion2 = file.front() == dbase::version2;
   const dbase::Layout& layout = isVersion2 ? dbase::layout2 : dbase::layout3;
-  DbaseHeader header{isVersion2 ? dbase::headerSize2 : wordAt(file, dbase::headerSizeOffset3), wordAt(file, layout.recordSizeOffset)};
+  DbaseHeader header{isVersion2 ? dbase::headerSize2 : numberAt(file, dbase::headerSizeOffset3), numberAt(file, layout.recordSizeOffset)};
   if (header.size > file.size() || header.size <= layout.firstDescriptorOffset) return std::nullopt;
 
   std::string_view descriptors = file.substr(0, header.size).substr(layout.firstDescriptorOffset);
@@ -117,6 +118,16 @@ std::optional<std::string_view> takeDbaseRecord(std::string_view& records, const
   const std::string_view record = records.substr(0, header.recordSize);
   records.remove_prefix(record.size());
   return record;
+}
+
+// Returns whether the file ends before all the records of which its header speaks. Behind an end mark, nothing is missing.
+bool lacksRecords(std::string_view file, const DbaseHeader& header) {
+  const std::size_t stated = file.front() == dbase::version2 ? numberAt(file, dbase::recordCountOffset2)
+                                                             : numberAt<std::uint32_t>(file, dbase::recordCountOffset3);
+  std::string_view records = file.substr(header.size);
+  std::size_t found = 0;
+  while (takeDbaseRecord(records, header)) found++;
+  return records.empty() && found < stated;
 }
 
 // Converts the texts of a file to the active code page.
@@ -233,7 +244,7 @@ OpenedSource openDbaseFile(std::string_view file) {
   if (version != dbase::version2 && version != dbase::version3 && version != dbase::version3WithMemos) return {.error = VNIE_BADVERSION};
 
   std::optional<DbaseHeader> header = readDbaseHeader(*bytes);
-  if (!header) return {.error = VNIE_DAMAGED};
+  if (!header || lacksRecords(*bytes, *header)) return {.error = VNIE_DAMAGED};
 
   // Later versions have types whose fields hold no text.
   constexpr char knownTypes[] = {dbase::characterField, dbase::numberField, dbase::logicalField, dbase::dateField, dbase::memoField};

@@ -330,6 +330,24 @@ TEST(TypedValues, TextFollowsItsFormatOverShortAndLongOnes) {
     }
   }
 
+  // Whoever erases the end of a text, together with the marks there, and types on has only letters and digits stored.
+  for (const auto& [format, values] : cases) {
+    for (const std::string_view corrected : values) {
+      const bool hasOwnMark = corrected.find('-') != corrected.npos;
+      for (int erased = 1; erased <= 4 && !hasOwnMark; erased++) {
+        TypedColumn column("char(20)", "format='" + std::string(format) + "'", "'" + std::string(corrected) + "', 0");
+        column.goTo(1);
+        column.fixture.person.press(VK_END);
+        for (int count = 0; count < erased; count++) column.fixture.person.press(VK_BACK);
+        column.fixture.person.type("7");
+        std::string expected = column.fixture.editText();
+        std::erase_if(expected, [](char c) { return !vm::isDigit(c) && !vm::isAsciiLetter(c); });
+        EXPECT_EQ(column.leave(), "");
+        EXPECT_EQ(column.fixture.item(1, 1), expected) << format << ": " << corrected << " without " << erased << " characters";
+      }
+    }
+  }
+
   const Correction shortGroup{"char(20)", "format='(@@@@) @@@@@@'", "'460'", "(316) 123456", "316123456"};
   expectStored(shortGroup);
 }
@@ -341,6 +359,9 @@ TEST(TypedValues, ColumnsRefuseWhatTheyCannotStore) {
       {"date", "editmask.mask='dd.mm.yyyy'", "2024-02-06", "00", ""},
       {"number", "editmask.mask='#,##0'", "7", "1234.50", ""},
       {"number", "format='#,##0'", "7", "1e400", ""},
+      {"decimal(2)", "", "7", "14.-", ""},
+      {"decimal(2)", "format='#,##0.00'", "7", "14.-", ""},
+      {"decimal(2)", "editmask.mask='#,##0.00'", "7", "14.-", ""},
       {"long", "", "7", "7.5", ""},
       {"long", "format=\"0 'pieces'\"", "7", "8.5 pieces", ""},
       {"number", "", "7", "12345678901234567", ""},
