@@ -134,18 +134,20 @@ bool isAmbiguous(const Lookup& lookup, const std::string& text) {
   return std::ranges::any_of(lookup.display.furtherRowsOfText(text), [&](long row) { return lookup.data.text(row) != value; });
 }
 
-std::string valueForListedText(const VnColumnObject& column, std::string text) {
+std::optional<std::string> valueForUniqueText(const VnColumnObject& column, std::string text) {
   const Lookup* const lookup = lookupOf(column);
   if (!lookup || lookup->data.rowOfText(text)) return text;
 
   const std::optional<long> row = lookup->display.rowOfText(text);
-  return row ? lookup->data.text(*row) : text;
+  if (!row) return text;
+  return isAmbiguous(*lookup, text) ? std::nullopt : std::optional(lookup->data.text(*row));
 }
 
-std::optional<std::string> valueForUniqueText(const VnColumnObject& column, std::string text) {
+std::optional<std::string> valueForUniqueText(const VnColumnObject& column, std::string text, const std::string& oldValue) {
   const Lookup* const lookup = lookupOf(column);
-  if (lookup && !lookup->data.rowOfText(text) && isAmbiguous(*lookup, text)) return std::nullopt;
-  return valueForListedText(column, std::move(text));
+  const std::optional<long> row = lookup ? lookup->data.rowOfText(oldValue) : std::nullopt;
+  const bool isOldText = row && !lookup->data.rowOfText(text) && lookup->display.text(*row) == text;
+  return isOldText ? std::optional(oldValue) : valueForUniqueText(column, std::move(text));
 }
 
 }  // namespace vn

@@ -94,10 +94,10 @@ const Lookup* lookupOf(const VnColumnObject& column);
 bool isAmbiguous(const Lookup& lookup, const std::string& text);
 
 // Returns the value that the column's list has for a displayed text, such as "3" for "France". A text that is a value itself or is not
-// listed is returned as it is, and so is every text if the column has no list.
-std::string valueForListedText(const VnColumnObject& column, std::string text);
-
-// Does the same, but returns nullopt for an ambiguous text.
+// listed is returned as it is, and so is every text if the column has no list. The result is nullopt for an ambiguous text.
 std::optional<std::string> valueForUniqueText(const VnColumnObject& column, std::string text);
+
+// Does the same, but an ambiguous text stands for the value that the item already has.
+std::optional<std::string> valueForUniqueText(const VnColumnObject& column, std::string text, const std::string& oldValue);
 
 }  // namespace vn

@@ -129,28 +129,33 @@ int setItem(VnWindow window, int row, int column, VnValueType valueType, DbValue
   });
 }
 
-// Returns the value that the column's list or code table has for a displayed text, such as "y" for "Yes". A text that is empty, is a value
-// itself or is not listed is returned as it is. The result is nullopt for the null value.
-std::optional<std::string> valueForDisplayedText(const VnInstance& vantile, int column, std::string text) {
-  if (text.empty()) return text;
-
-  const auto* const object = cast<VnColumnObject>(columnAt(vantile, column)->object);
-  if (object && lookupOf(*object)) return valueForListedText(*object, std::move(text));
-
-  const CodeTable* const codes = codeTableOf(vantile, column);
+// Returns the value that the column's code table has for a displayed text, such as "y" for "Yes". A text that is empty, is a value itself
+// or is not listed is returned as it is. The result is nullopt for the null value.
+std::optional<std::string> valueForDisplayedCode(const VnInstance& vantile, int column, std::string text) {
+  const CodeTable* const codes = text.empty() ? nullptr : codeTableOf(vantile, column);
   if (!codes || codes->findValue(vm::UserText(text))) return text;
 
   const std::string value = codes->valueFor(text).value_or(text);
   return value == nullValueText ? std::nullopt : std::optional(value);
 }
 
+// Reads a text as the cell would if the user had typed it.
 EnteredItem readGivenText(VnInstance& vantile, int row, int column, std::optional<std::string> text) {
   if (!text || isInQueryMode(vantile)) return {std::move(text)};
 
   const VnColumn& definition = *columnAt(vantile, column);
   const auto* const object = cast<VnColumnObject>(definition.object);
-  Evaluation evaluation(vantile, viewOf(vantile), row - 1);
   const Cell& cell = viewOf(vantile).cells(row - 1)[column];
+  if (object && !text->empty() && lookupOf(*object)) {
+    const std::optional<std::string> listed = valueForUniqueText(*object, *text, rawText(cell, definition.type.type));
+    if (!listed) return {std::move(text)};
+    text = listed;
+  } else {
+    text = valueForDisplayedCode(vantile, column, *text);
+    if (!text) return {};
+  }
+
+  Evaluation evaluation(vantile, viewOf(vantile), row - 1);
   const std::string shownText = object ? shownItem(*object, evaluation).text : rawText(cell, definition.type.type);
   const DbValue oldValue = toDbValue(cell, definition.type.type);
   std::optional<DbValue> value = parseGivenText(*text, definition, evaluation, NumberParsing::truncating, shownText, oldValue);
@@ -264,10 +269,9 @@ int vnSetItemText(VnWindow window, int row, int column, const char* text) {
     if (!definition) return VNE_BADCOLUMN;
     if (definition->type.type == VnValueType::blob) return VNE_BADTYPE;
 
-    std::optional<std::string> value;
-    if (text) value = isInQueryMode(vantile) ? text : valueForDisplayedText(vantile, column, text);
     const TrackedRow trackedRow(*viewOf(vantile).displayedRows(), row - 1);
-    const ValidatedText validated = validateText(vantile, readGivenText(vantile, row, column, std::move(value)), row - 1, column, nullptr);
+    const EnteredItem entered = readGivenText(vantile, row, column, text ? std::optional<std::string>(text) : std::nullopt);
+    const ValidatedText validated = validateText(vantile, entered, row - 1, column, nullptr);
     if (validated.outcome == ValidatedText::rejected) return VNE_BADTYPE;
     if (validated.outcome == ValidatedText::changed) storeItem(vantile, trackedRow, column, validated.value);
     return VN_DONE;

@@ -577,7 +577,12 @@ EnteredItem enteredItem(VnInstance& vantile) {
   if (!isInQueryMode(vantile) && !edited.chosenValue && showsOldText(vantile, typed)) return unchangedItem(vantile, cell, typed);
 
   const std::string text = spellingInList(vantile, cell, typed);
-  if (!edited.chosenValue && !isInQueryMode(vantile) && isAmbiguousInList(cell, text)) return {text, std::nullopt};
+  if (!edited.chosenValue && isAmbiguousInList(cell, text)) {
+    // Only a criterion can still be the old one here.
+    const Cell& item = viewOf(vantile).cells(cell.row)[cell.column()];
+    if (!item.isNull() && showsOldText(vantile, typed)) return {std::string(item.text())};
+    return {.text = text, .isRefused = true};
+  }
   if (const std::optional<std::string> listed = findListValue(vantile, text)) return itemForChoice(vantile, cell, *listed);
 
   const CodeTable* const codes = editsDisplayValues(cell) ? displayedCodesOf(vantile, cell.column()) : nullptr;

@@ -30,10 +30,8 @@ namespace {
 
 using NewText = std::optional<std::string>;
 
-// Returns the value for a text that the cell displays in place of it.
-NewText listedValue(const VnInstance& vantile, const VnColumnObject& object, const std::string& text) {
-  if (std::string value = valueForListedText(object, text); value != text) return value;
-
+// Returns the value for a text of the code table that the cell displays in place of it.
+NewText codedValue(const VnInstance& vantile, const VnColumnObject& object, const std::string& text) {
   const bool showsTexts = showsCodes(object.style) || std::holds_alternative<VnRadioButtons>(object.style);
   const CodeTable* const codes = showsTexts ? displayedCodesOf(vantile, object.column.value) : nullptr;
   NewText value = codes ? codes->valueFor(text) : std::nullopt;
@@ -83,7 +81,9 @@ std::optional<std::string> criterionOfTypedText(VnInstance& vantile, const CellP
   };
   std::string criterion = translateValues(text, type, [&](std::string_view value) -> NewText {
     const std::string typed(value);
-    if (NewText listed = listedValue(vantile, object, spellingInList(vantile, cell, typed))) return listed;
+    const std::string spelled = spellingInList(vantile, cell, typed);
+    if (const NewText listed = orRefuse(valueForUniqueText(object, spelled)); listed != spelled) return listed;
+    if (NewText coded = codedValue(vantile, object, spelled)) return coded;
 
     // The criterion may have been typed into a plain field, and an edit mask has its own notation.
     if (const auto* const mask = std::get_if<VnEditMask>(&object.style); mask && mask->mask) {

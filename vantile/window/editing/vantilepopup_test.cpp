@@ -165,6 +165,12 @@ TEST(DropDownVantile, TypedNameKeepsItsEntryOrMustBeUnique) {
   EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VNE_FAILED);
   EXPECT_EQ(fixture.item(2, 1), "2");
 
+  // The application gets the same answers.
+  fixture.person.answer(IDOK);
+  EXPECT_EQ(vnSetItemText(fixture.window.id(), 2, 1, "Anna"), VNE_BADTYPE);
+  EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, "Anna"), VN_DONE);
+  EXPECT_EQ(fixture.item(1, 1) + " " + fixture.item(2, 1), "3 2");
+
   // The list says which one is meant.
   for (const int key : {VK_DOWN, VK_UP}) fixture.person.press(key);
   EXPECT_EQ(fixture.item(2, 1), "1");
@@ -480,7 +486,7 @@ TEST(DropDownVantile, IsRetrievedBeforeItsParentIsFilteredAndSorted) {
 
 TEST(DropDownVantile, ChosenKeyIsNeverReadAsACriterion) {
   const NumbersDatabase database(0);
-  writeOwnList({{{"k", "char(9)"}, {"v", "char(9)"}}, R"("OR", "1st", "like new", "2nd", "<18", "3rd", "'t ~~x", "4th", "in use", "5th")"});
+  writeOwnList({{{"k", "char(9)"}, {"v", "char(9)"}}, R"("OR", "1st", "like new", "2nd", "<18", "3rd", "'t ~~x", "4th", "in use", "5th", "x", "twin", "y", "twin")"});
   TestTable table = tableWithList(ownList, "", "char(9)");
   table.table = "retrieve='select a from t'";
   ListFixture fixture(table);
@@ -494,6 +500,17 @@ TEST(DropDownVantile, ChosenKeyIsNeverReadAsACriterion) {
     EXPECT_EQ(fixture.describe("vantile.table.sqlselect"), "select a from t where (((a = " + literal + ")))");
   }
   EXPECT_EQ(shown, "1st2nd3rd4th5th");
+
+  // A text that several entries have is refused.
+  ASSERT_TRUE(fixture.modify("a.ddvn.allowedit=yes vantile.queryclear=yes"));
+  fixture.person.type("twin");
+  fixture.person.answer(IDOK);
+  EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VNE_FAILED);
+
+  // The list says which one is meant.
+  for (const int key : {VK_DOWN, VK_DOWN}) fixture.person.press(key);
+  EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
+  EXPECT_EQ(fixture.item(1, 1), "y");
 }
 
 TEST(DropDownVantile, WorksInTheCriteriaDialog) {
