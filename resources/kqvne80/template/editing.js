@@ -1396,6 +1396,7 @@ HTVN_VantileClass.prototype.fillMask = function (control, text)
     var rest = text;
     var filled = {};
     var separator = "";
+    var groupSize = 0;
     for (var i = 0; i < parts.length; i++) {
         // 12/2025 is not the 20th of December.
         if (separator != "" && /^(day|month)$$/.test(parts[i].part) && /^(19|20)\d\d(?!\d)/.test(rest)) return null;
@@ -1411,6 +1412,11 @@ HTVN_VantileClass.prototype.fillMask = function (control, text)
         rest = rest.substring(digits.length);
         separator = /^(?: *[-.\/:, ] *)?/.exec(rest)[0];
         rest = rest.substring(separator.length);
+
+        // The digits in front of a separator are those of one part: nobody knows what 1227/31 means.
+        groupSize += digits.length;
+        if (separator != "" && groupSize > (parts[i].part == "year" ? 4 : parts[i].width)) return null;
+        if (separator != "") groupSize = 0;
     }
     if (parts.length == 0 || rest != "") return null;
 
@@ -1503,8 +1509,9 @@ HTVN_VantileClass.prototype.readText = function (control, text)
     var valueText = this.readFormattedText(control, text);
     if (valueText == null && number != null) return number;
 
-    // Where a point separates thousands, 1.5 is no number, although it is one of the script.
-    if (valueText == null) return column.isNumber() && VN_IsNumber(text) ? null : text;
+    // Where a point separates thousands, 1.5 is no number, although it is one of the script. Nor is a text a date that the format refuses.
+    var isRefusedDate = control.gob.format && control.gob.format.readOtherNotation && column.convertFromString != null;
+    if (valueText == null) return isRefusedDate || (column.isNumber() && VN_IsNumber(text)) ? null : text;
 
     // Scripts of the page get a date as it was typed, if that means the same.
     var value = column.valueFromText(valueText);

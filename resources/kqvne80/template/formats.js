@@ -312,9 +312,6 @@ VN_FormatDate.endsWithYear = function (order)
     return order != null && order[0] != "year";
 };
 
-// What the readers return for a date that is invalid in the order of its format, although it would be valid in that of the language settings.
-VN_FormatDate.INVALID_DATE = "0/0/0";
-
 VN_FormatDate.valueText = function (value, convert)
 {
     return convert === VN_TimeParse ? VN_timeText(value) : convert === VN_DateParse ? VN_dateText(value) : String(value);
@@ -344,22 +341,28 @@ VN_FormatDate.readCompleteDate = function (text, oldValue, convert, order, shows
 };
 
 // Reads a text for which `read` has returned null, in another notation than that of the format: in its order, such as "Monday, 5/6/2025", or else as
-// the language settings say.
+// the language settings say. Returns null for a text that the cell refuses.
 VN_FormatDate.readOtherNotation = function (format, text, oldValue, convert)
 {
     var sections = VN_compiledFormat(VN_FormatDate, format);
-    if (sections == null || convert === VN_TimeParse) return null;
+    if (sections == null) return null;
 
     var pieces = sections[0].pieces;
     var showsTime = pieces.some(function (piece) { return VN_isTimePart(piece.part); });
     var input = new VN_DateTextClass(text);
     var found = VN_FormatDate.findParts(pieces, input);
     var order = VN_FormatDate.orderOf(pieces);
-    var hasOrder = VN_FormatDate.endsWithYear(order) || (order != null && input.hasDateSeparator);
-    var valueText = hasOrder ? VN_FormatDate.readCompleteDate(text, oldValue, convert, order, showsTime) : null;
-    if (valueText == null && VN_FormatDate.endsWithYear(order)) return convert(text) == null ? null : VN_FormatDate.INVALID_DATE;
-    if (valueText == null && found && found.hour !== undefined) return null;
-    if (valueText == null && !input.hasDateSeparator && pieces.some(function (piece) { return /^(day|month|year)$$/.test(piece.part); }))
+    var endsWithYear = VN_FormatDate.endsWithYear(order);
+    var valueText = null;
+    if (endsWithYear || (order != null && input.hasDateSeparator))
+        valueText = VN_FormatDate.readCompleteDate(text, oldValue, convert, order, showsTime);
+
+    // An invalid date such as 31/11/24 must not become a valid one in another order.
+    var followsFormat = found != null && (found.hour !== undefined || input.hasDateSeparator === true);
+    if (valueText != null || followsFormat || endsWithYear) return valueText;
+    if (convert === VN_TimeParse) return convert(text) != null ? text : null;
+
+    if (!input.hasDateSeparator && pieces.some(function (piece) { return /^(day|month|year)$$/.test(piece.part); }))
         valueText = VN_FormatDate.read(showsTime ? "[SHORTDATE] [TIME]" : "[SHORTDATE]", text, oldValue, convert);
     return valueText != null ? valueText : VN_FormatDate.readCompleteDate(text, oldValue, convert, VN_dateOrder(), showsTime);
 };

@@ -133,9 +133,9 @@ std::string placeholdersOf(std::string_view mask, vm::MaskKind kind) {
   return placeholders;
 }
 
-// Returns the format in which the user edits a value that the page shows in this one. Texts and dates keep their form, so that day and
-// month stay in their places, but the user must be able to change all parts of a date. A hidden time of day stays as it is. Numbers are
-// edited without a format, except for percentages: 0.2 instead of 20% would be another number to the user.
+// Returns the format in which the user edits a value that the page shows in this one. Texts and dates keep their form, as in a window, and
+// the parts of a date that it hides stay as they are. Numbers are edited without a format, except for percentages: 0.2 instead of 20%
+// would be another number to the user.
 ClientFormat formatForEditing(const ClientFormat& displayFormat, VnValueType type) {
   const TypeRules& rules = rulesOf(type);
   if (rules.formatKind == FormatKind::text) return displayFormat;
@@ -146,16 +146,7 @@ ClientFormat formatForEditing(const ClientFormat& displayFormat, VnValueType typ
     return isPercentage ? displayFormat : ClientFormat();
   }
 
-  const ClientFormat defaultFormat = constantFormat(rules.defaultFormat);
-  if (!compiled) return defaultFormat;
-
-  using enum DisplayFormat::PieceKind;
-  const auto shows = [&pieces = compiled->sections().front().pieces](DisplayFormat::PieceKind kind) {
-    return std::ranges::find(pieces, kind, &DisplayFormat::Piece::kind) != pieces.end();
-  };
-  const bool showsDate = type == VnValueType::time || (shows(day) && shows(month) && shows(year));
-  const bool showsTime = type != VnValueType::time || (shows(hour) && shows(minute));
-  return showsDate && showsTime ? displayFormat : defaultFormat;
+  return compiled ? displayFormat : constantFormat(rules.defaultFormat);
 }
 
 class ColumnScripts {
