@@ -44,11 +44,18 @@ bool cutsOffFraction(VnValueType type, NumberParsing parsing) { return parsing =
 // A double holds all decimals with fewer units than this.
 constexpr std::uint64_t exactUnits = 1'000'000'000'000'000;
 
+// Rounds a decimal to the places of its column. But a typed fraction is refused where there are none, as in other columns of whole numbers.
+std::optional<Decimal> fitDecimal(const Decimal& typed, int places, NumberParsing parsing) {
+  const std::optional<Decimal> rounded = typed.rescaled(places);
+  const bool losesFraction = places == 0 && rounded && *rounded != typed;
+  return losesFraction && parsing == NumberParsing::strict ? std::nullopt : rounded;
+}
+
 // Returns the decimal for a text that has been read as a double because it has more digits than a Decimal holds. Returns nullopt if the
 // column would show digits that the double has lost, unless the parsing is lenient.
 std::optional<Decimal> decimalOfLongText(double number, int places, NumberParsing parsing) {
   const std::optional<Decimal> decimal = exactDecimal(number);
-  const std::optional<Decimal> rounded = decimal ? decimal->rescaled(places) : std::nullopt;
+  const std::optional<Decimal> rounded = decimal ? fitDecimal(*decimal, places, parsing) : std::nullopt;
   const bool isExact = rounded && rounded->magnitude() < exactUnits;
   return isExact || parsing == NumberParsing::lenient ? rounded : std::nullopt;
 }
@@ -83,7 +90,7 @@ std::optional<DbValue> fitNumber(const DbValue& number, VnColumnType type, Numbe
                    : fitTypedNumber(std::nullopt, std::get<double>(number), type.type, parsing);
 
   const std::optional<Decimal> rounded =
-      decimal ? decimal->rescaled(type.size) : decimalOfLongText(std::get<double>(number), type.size, NumberParsing::strict);
+      decimal ? fitDecimal(*decimal, type.size, parsing) : decimalOfLongText(std::get<double>(number), type.size, NumberParsing::strict);
   return rounded ? std::optional<DbValue>(*rounded) : std::nullopt;
 }
 
@@ -105,7 +112,7 @@ std::optional<DbValue> parseDecimalValue(vm::UserText text, int places, NumberPa
   if (!decimal && parsing == NumberParsing::lenient && !vm::isNumber(text)) decimal = Decimal::parse(text.text);
 
   if (decimal) {
-    decimal = decimal->rescaled(places);
+    decimal = fitDecimal(*decimal, places, parsing);
   } else if (const auto number = vm::parseNumber(text)) {
     decimal = decimalOfLongText(*number, places, parsing);
   }
@@ -120,10 +127,11 @@ std::optional<DbValue> parseLiteral(vm::ProgramText text, VnColumnType type, Num
   if (type.type == VnValueType::decimal) {
     // A double could not hold all the digits of a decimal.
     const std::optional<Decimal> exact = Decimal::parse(text.text);
-    if (const auto decimal = exact ? exact->rescaled(type.size) : std::nullopt) return *decimal;
+    if (const auto decimal = exact ? fitDecimal(*exact, type.size, parsing) : std::nullopt) return *decimal;
   }
   const std::optional<double> number = vm::parseNumber(text);
-  const bool losesFraction = number && isInteger(type.type) && std::trunc(*number) != *number;
+  const bool isWhole = isInteger(type.type) || (type.type == VnValueType::decimal && type.size == 0);
+  const bool losesFraction = number && isWhole && std::trunc(*number) != *number;
   return number && !(losesFraction && parsing == NumberParsing::strict) ? numberValue(*number, type) : std::nullopt;
 }
 

@@ -666,12 +666,12 @@ HTVN_ColumnClass.prototype.numberFromText = function (text)
 // Any decimal number with so many digits comes back unchanged from a number of the script.
 var HTVN_safeDigitCount = 15;
 
-// Returns the text of a number with the places of a column of decimals, or null if the text is no number. A text with more digits than the server
-// can read exactly has to be a number that is safe when it is rounded.
+// Returns the text of a number with the places of a column of decimals, or null if the text is no number, or has a fraction and the column no places. A
+// text with more digits than the server can read exactly has to be a number that is safe when it is rounded.
 HTVN_ColumnClass.prototype.roundedText = function (text)
 {
     var number = VN_digitsOfText(text);
-    if (number == null) return null;
+    if (number == null || (this.places == 0 && number.hasDecimals())) return null;
 
     var maxDigitCount = 18;
     var isExact = Math.max(number.digits.length, number.point) <= maxDigitCount && number.digits.length - number.point <= maxDigitCount;

@@ -363,6 +363,8 @@ TEST(TypedValues, ColumnsRefuseWhatTheyCannotStore) {
       {"decimal(2)", "format='#,##0.00'", "7", "14.-", ""},
       {"decimal(2)", "editmask.mask='#,##0.00'", "7", "14.-", ""},
       {"long", "", "7", "7.5", ""},
+      {"decimal(0)", "", "7", "7.5", ""},
+      {"decimal(0)", "format='#,##0'", "7", "7.5", ""},
       {"long", "format=\"0 'pieces'\"", "7", "8.5 pieces", ""},
       {"number", "", "7", "12345678901234567", ""},
       {"number", "", "7", "12345678901234567891", ""},
