@@ -340,7 +340,10 @@ class StripDivision {
         if (left) next = std::min(next.value_or(*left), *left);
       }
       if (!next) return page;
-      page.lefts.push_back(*next);
+
+  // What stands to the right of a wide grid must not get onto a sheet that the grid still fills.
+      const int behindLast = page.lefts.back() + sheetWidth_;
+      page.lefts.push_back(behindLast < rightOfGrids_ ? std::min(*next, behindLast) : *next);
     }
   }
 
