@@ -220,6 +220,14 @@ TEST(FittingText, PaperShowsWhatFillsTheFieldOnTheScreen) {
   }
 }
 
+// On paper a text may leave its field by half a digit, but the edge of the sheet would make 3001 of 8001.
+TEST(FittingText, EdgeOfTheSheetCutsNoDigit) {
+  const std::string atRight = "height='16' alignment='1' ";
+  int width = 10;
+  while (width < 100 && readCell("long", "8001", width, atRight, Target::paper) != "8001") width++;
+  EXPECT_TRUE(isPlaceholder(readCell("long", "8001", width, atRight + "x='0'", Target::paper))) << width;
+}
+
 TEST(FittingText, WordsThatAreTooWideAreBroken) {
   const std::string address = "https://example.org/a/very/long/path/12345678901234567890";
   for (const char* const height : {"height='60'", "height='16' height.autosize=yes"}) {

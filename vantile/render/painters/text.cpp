@@ -116,7 +116,13 @@ unsigned overflowFlag(PaintContext& context, const VnObject& object, const Appea
   const std::string_view text = displayText(object, context.evaluation).text;
   const int excess = appearance.font.calcRect(text, 0, flags & (DT_SINGLELINE | DT_NOPREFIX)).cx - rect.width();
   const bool hasVisibleEdge = appearance.border != noBorder || isGrid(context.vantile);
-  return excess > 0 && excess <= appearance.font.getCharWidth()['0'] / (hasVisibleEdge ? 4 : 2) ? DT_NOCLIP : 0;
+  if (excess <= 0 || excess > appearance.font.getCharWidth()['0'] / (hasVisibleEdge ? 4 : 2)) return 0;
+
+  // The edge of a sheet or a label would cut a digit: 8001 could read 3001.
+  const Rect printed = context.dc.getClipBox();
+  const int excessAtLeft = flags & DT_RIGHT ? excess : flags & DT_CENTER ? (excess + 1) / 2 : 0;
+  const int excessAtRight = flags & DT_RIGHT ? 0 : excess - excessAtLeft + (flags & DT_CENTER ? 1 : 0);
+  return rect.left - excessAtLeft >= printed.left && rect.right + excessAtRight <= printed.right ? DT_NOCLIP : 0;
 }
 
 void paintColumnContent(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect) {
