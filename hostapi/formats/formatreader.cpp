@@ -13,6 +13,7 @@
 #include <variant>
 #include <vector>
 
+#include "hostapi/database/dbnumber.h"
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/localesettings.h"
@@ -189,7 +190,6 @@ struct ReadNumber {
 
   bool hasSign = false;
   bool isNegative() const { return number.starts_with('-'); }
-  double value() const { return parseNumber(ProgramText(number)).value_or(0); }
 
   int decimals() const {
     const std::size_t point = number.find('.');
@@ -265,6 +265,13 @@ std::optional<DbValue> toNumberValue(const std::string& number) {
   if (const auto exact = Decimal::parse(number)) return *exact;
   const auto value = parseNumber(ProgramText(number));
   return value && isAsWritten(*value, number) ? std::optional<DbValue>(*value) : std::nullopt;
+}
+
+// A double could not tell two codes of 18 digits apart.
+bool areEqualNumbers(const DbValue& a, const DbValue& b) {
+  const auto* const decimalA = std::get_if<Decimal>(&a);
+  const auto* const decimalB = std::get_if<Decimal>(&b);
+  return decimalA && decimalB ? *decimalA == *decimalB : numberOf(a) == numberOf(b);
 }
 
 DbValue negated(const DbValue& value) {
@@ -800,8 +807,9 @@ std::optional<DbValue> DisplayFormat::parseNumberText(std::string_view text, std
   // The digits that the format rounds away come from the old value, unless the person has written more digits than were shown.
   const std::optional<ReadNumber> shown = std::holds_alternative<std::monostate>(oldValue) ? std::nullopt : read(shownText);
   if (shown && typed->decimals() <= shown->decimals()) {
-    if (typed->value() == shown->value()) return oldValue;
-    if (typed->value() == -shown->value()) return negated(oldValue);
+    const std::optional<DbValue> shownValue = toNumberValue(shown->number);
+    if (shownValue && areEqualNumbers(*value, *shownValue)) return oldValue;
+    if (shownValue && areEqualNumbers(*value, negated(*shownValue))) return negated(oldValue);
   }
   return value;
 }
