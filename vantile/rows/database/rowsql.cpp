@@ -164,7 +164,7 @@ std::string RowSqlBuilder::literal(int column, const Cell& value, RowStatement& 
   return "?";
 }
 
-// Returns what a statement writes into the column. If another one shows the rest of the same datetime, that is written with it.
+// Returns what a statement writes into the column. If another column shows the other part of the same datetime, both parts are written.
 std::string RowSqlBuilder::currentLiteral(int column, const Row& row, RowStatement& statement) const {
   const Cell& value = row.cells()[column];
   const int otherPart = infoOf(column).otherPart;
