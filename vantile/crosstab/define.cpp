@@ -139,6 +139,7 @@ class Definer {
   void continueGroups(VnInstance& result) const;
   void addUpperHeadings(VnInstance& result) const;
   void completeInnermostHeadings(VnInstance& result) const;
+  void keepHeadingAlignments(VnInstance& result) const;
 
   const VnInstance& source_;
   const Lists& lists_;
@@ -426,6 +427,19 @@ void Definer::completeInnermostHeadings(VnInstance& result) const {
     if (heading && heading->text) heading->text = textWithExpression(attributes, std::string(heading->text->constant()), display);
   }
   attributes.compilePending(*makeNameResolver(result));
+  if (model_.isCrosstab) keepHeadingAlignments(result);
+}
+
+// A heading stays above its numbers as it was. A new column has the alignment of the one whose look it takes.
+void Definer::keepHeadingAlignments(VnInstance& result) const {
+  for (const generator::GivenColumn& column : columns_) {
+    auto* const heading = cast<VnText>(result.findObject(column.name + "_t"));
+    const auto* const former = cast<VnText>(model_.vantile.findObject((column.look ? column.look->name : column.name) + "_t"));
+    if (!heading || !former) continue;
+
+    heading->alignment = former->alignment;
+    dropExpression(heading->alignment);
+  }
 }
 
 // Marks the objects that belong to keys: the value columns and the subtotals.

@@ -634,6 +634,13 @@ TEST_F(Crosstabs, WhatStandsAroundTheRowsOutlastsARedefinition) {
   }
 }
 
+TEST_F(Crosstabs, HeadingsKeepTheirAlignmentInARedefinition) {
+  WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic);
+  ASSERT_TRUE(fixture.modify("city_t.alignment=2 amount_t.alignment=1"));
+  ASSERT_TRUE(fixture.modify("vantile.crosstab.columns='qtr'"));
+  EXPECT_EQ(fixture.describe("city_t.alignment amount_t.alignment"), "2\n1");
+}
+
 TEST_F(Crosstabs, ACallerRedefinesThroughTheExports) {
   VnVantile* const crosstab = handleOf(openGenerated(vnCrosstabDefDynamic));
   EXPECT_EQ(vnCrosstabBuildModel(crosstab, "city", "", "amount", nullptr, nullptr), nullptr);
