@@ -180,7 +180,10 @@ void rememberItemBeforeChoice(VnInstance& vantile) {
 void cancelEdit(VnInstance& vantile) {
   CellEditor& editor = editorOf(vantile);
   const CellPosition cell = currentCell(vantile);
-  if (editor.text.isEdited || !editor.list.itemBeforeChoice || !takesInput(vantile, cell)) return discardEdit(vantile);
+  if (!editor.list.itemBeforeChoice || !takesInput(vantile, cell)) return discardEdit(vantile);
+
+  // The user may have typed into the text of the choice.
+  if (editor.text.isEdited) discardEdit(vantile);
 
   // A permanent list stays open.
   const EnteredItem former = *editor.list.itemBeforeChoice;
