@@ -19,6 +19,7 @@
 #include "vantile/rows/validation.h"
 #include "vantile/rows/valuekey.h"
 #include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
 
@@ -165,6 +166,22 @@ bool acceptChosenValue(VnInstance& vantile, const std::string& value) {
 
   editor.text.isEdited = true;
   return runAcceptance(vantile, cell, itemForChoice(vantile, cell, value));
+}
+
+bool clearChosenCriterion(VnInstance& vantile) {
+  const CellPosition cell = currentCell(vantile);
+  if (!isInQueryMode(vantile) || !takesInput(vantile, cell)) return false;
+
+  const DropDownOptions list = currentDropDownOptions(vantile);
+  const bool isChosen = cell.style<VnCheckBox>() || cell.style<VnRadioButtons>() || (list.isDropDown && !list.allowEdit);
+  CellEditor& editor = editorOf(vantile);
+  if (!isChosen || editor.acceptance.phase != Acceptance::idle) return false;
+
+  closeOrdinaryDropDown(vantile);
+  editor.text.isEdited = true;
+  editor.text.chosenValue.reset();
+  runAcceptance(vantile, cell, {}, Validation::none);
+  return true;
 }
 
 void rememberItemBeforeChoice(VnInstance& vantile) {
