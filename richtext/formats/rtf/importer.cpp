@@ -59,7 +59,7 @@ int Importer::report(const Event& event) {
   if (handleGroup(event) || handleTable(report, value) || handlePage(report, number) || handleInfo(report, value)) return goOn;
 
   SectionImport* const section = destinations_.back();
-  if (!section || (event.endsSection && section->atLineStart())) return goOn;
+  if (!section || ((event.endsSection || event.endsColumn) && section->atLineStart())) return goOn;
 
   followsParagraphEnd_ = report == Report::paragraphEnd;
   if (!handleField(*section, report, value) && optionalDepth_ == 0 && !handleParagraph(*section, report, number)) {
