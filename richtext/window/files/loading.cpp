@@ -171,9 +171,9 @@ Target targetOf(const Engine& engine, bool inserts) {
   const Editor& editor = engine.editor;
   const Selection& selection = editor.selection();
 
-  // A window that has no panes gets them if the document that is being opened needs them.
+  // A window that has no panes gets them if the document that is being read needs them.
   const auto sectionOf = [&](Window pane) {
-    return pane || inserts || fieldOwnerOf(engine) != engine.window ? emptySectionOf(pane) : emptySectionOf(editor);
+    return pane || fieldOwnerOf(engine) != engine.window ? emptySectionOf(pane) : emptySectionOf(editor);
   };
   return {.body = emptySectionOf(editor),
           .header = sectionOf(engine.panes.header),
