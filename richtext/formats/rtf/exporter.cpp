@@ -219,7 +219,8 @@ void ParagraphExport::exportField(const Run& run) {
   if (field.flags & showsValue) {
     std::string_view name = field.text;
     if (name.starts_with('{') && name.ends_with('}')) name = name.substr(1, name.size() - 2);
-    requestPart(Write::fieldInstruction, entry && isPageNumber(*entry) ? std::string(name) : instructionOfName(name, value));
+    const bool isMergeField = entry && entry->isMergeField;
+    requestPart(Write::fieldInstruction, entry && isPageNumber(*entry) ? std::string(name) : instructionOfName(name, value, isMergeField));
     if (entry && entry->value) requestPart(Write::fieldResult, value);
   } else {
     requestPart(Write::fieldInstruction, "SVF" + std::to_string(run.type));

@@ -37,7 +37,7 @@ Importer::Importer(Target target)
       hasTextBehind_(target.hasTextBehind),
       formatAtCaret_(target.body.text.back().format),
       body_(std::move(target.body), target.typing, target.hasTextBefore),
-      fields_(target.fieldsShowRows) {
+      fields_(std::move(target.rowFields)) {
   sections_.push_back(&body_);
   if (target.header) sections_.push_back(&header_.emplace(std::move(*target.header), CharFormat{}));
   if (target.footer) sections_.push_back(&footer_.emplace(std::move(*target.footer), CharFormat{}));
