@@ -1608,7 +1608,10 @@ HTVN_VantileClass.prototype.checkItem = function (control, entered)
     var column = this.cols[control.col];
     var text = entered.text;
     var value = entered.value;
-    var exprCtx = this.contextAt(control.row, value === null ? null : text);
+
+    // Rules and messages get numbers as the user writes them, because their functions read them by the language settings.
+    var userText = typeof value == "number" && isFinite(value) ? text.replace(".", VN_decimalChar) : text;
+    var exprCtx = this.contextAt(control.row, value === null ? null : userText);
     var isValid = value === null;
     if (value != null) isValid = column.validateByType == null || column.validateByType(text, control.gob.bNilIsNull);
     if (isValid && value != null && control.gob.placeholders != undefined) {
@@ -1623,11 +1626,11 @@ HTVN_VantileClass.prototype.checkItem = function (control, entered)
         if (reply == 2) return HTVN_KEEP_VALUE;
         if (reply != 1) return HTVN_ACCEPT;
     }
-    return this.itemError(control.row, control.col, this.contextAt(control.row, text), false);
+    return this.itemError(control.row, control.col, this.contextAt(control.row, text), false, userText);
 };
 
 // Returns the reply of the page's script to the error, or HTVN_SHOW_MESSAGE after choosing the message.
-HTVN_VantileClass.prototype.itemError = function (row, col, exprCtx, isRequired)
+HTVN_VantileClass.prototype.itemError = function (row, col, exprCtx, isRequired, userText)
 {
     var column = this.cols[col];
     var text = exprCtx.currentText;
@@ -1635,7 +1638,7 @@ HTVN_VantileClass.prototype.itemError = function (row, col, exprCtx, isRequired)
     var reply = this.raiseEvent("ItemError", row + 1, column.name, text);
     if (reply == HTVN_REJECT || reply == HTVN_ACCEPT || reply == HTVN_KEEP_VALUE) return reply;
 
-    if (column.validationError != null) this.errorMessage = this.contextAt(row, text).evaluate(column.validationError);
+    if (column.validationError != null) this.errorMessage = this.contextAt(row, userText).evaluate(column.validationError);
     if (!this.errorMessage) {
         this.errorMessage = isRequired ? "Value required for item '" + column.name + "'."
                                        : "Item '" + this.entryForMessage(column, text) + "' does not pass validation test.";

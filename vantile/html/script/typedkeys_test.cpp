@@ -256,6 +256,34 @@ TEST(TypedKeys, AreDatesInTheOrderOfTheMask) {
   for (std::size_t i = 0; i < columns.size(); i++) EXPECT_EQ(stored.byPage[i], stored.byWindow[i]) << texts[i] << " over " << columns[i].oldValue;
 }
 
+TEST(TypedKeys, ReachRulesInTheNotationOfTheUser) {
+  const struct {
+    EditedColumn column;
+    const char* text;
+    const char* stored;
+  } cases[] = {
+      {{"decimal(2)", "", "7", "validation='real(gettext()) > 0'"}, "12,50", "12,5"},
+      {{"decimal(3)", "format='0.000'", "7", "validation='number(gettext()) >= 5'"}, "2,250", "7"},
+      {{"decimal(3)", "format='0.000'", "7", "validation='real(gettext()) <= 31.5'"}, "2,250", "2,25"},
+      {{"number", "format='0%'", "0.4", "validation='real(gettext()) <= 0.5'"}, "60", "0,4"},
+      {{"number", "format='0%'", "0.4", "validation='real(gettext()) <= 0.5'"}, "12,5", "0,125"},
+      {{"number", "", "7", "validation='mod(long(gettext()), 2) = 0'"}, "1.001", "7"},
+  };
+  std::vector<EditedColumn> columns;
+  std::vector<std::string> texts;
+  for (const auto& each : cases) {
+    columns.push_back(each.column);
+    texts.emplace_back(each.text);
+  }
+  const vm::ScopedCountry german(vm::countrySettings[1]);
+  platform::Browser browser;
+  const StoredValues stored = typeIntoBoth(browser, columns, texts);
+  for (std::size_t i = 0; i < columns.size(); i++) {
+    EXPECT_EQ(stored.byWindow[i], cases[i].stored) << texts[i];
+    EXPECT_EQ(stored.byPage[i], cases[i].stored) << texts[i];
+  }
+}
+
 TEST(TypedKeys, GiveTheSameValuesInAWindowAndOnAPage) {
   std::vector<EditedColumn> columns;
   for (const TypedColumn& each : typedColumns) columns.push_back(each.column);
