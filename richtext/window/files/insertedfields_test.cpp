@@ -167,7 +167,9 @@ TEST_F(InsertedFields, DoNotTakeEachOthersValues) {
     way.take();
     setRtf(rtfFieldText("name_copy", "Huber") + rtfFieldText("name", "Weber"));
     send(window, msg::goToStart);
-    ASSERT_TRUE(send(window, msg::deleteField, 0));
+    send(window, msg::select, 1, 0);
+    window.sendMessage(platform::WM_CLEAR);
+    send(window, msg::clearUndo);
     ASSERT_EQ(plain(), "Weber");
     way.insert();
     EXPECT_EQ(plain(), "Huber and MoserWeber");
