@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <cmath>
 #include <iterator>
 #include <limits>
 #include <optional>
@@ -79,11 +78,11 @@ ClientType resultTypeOf(const VnCompute& field) {
   return clientTypeOf(isCompiled ? field.expression->expression->type() : ResultType::unknown);
 }
 
-// Returns the length of the longest text, or the greatest number, that a column can hold. Other types have no limit of this kind.
+// Returns the length of the longest text, or the greatest number, that a column can hold. Other types have no limit of this kind; that of
+// decimals is their number of digits.
 std::optional<double> maximumOf(VnColumnType type) {
   if (type.type == VnValueType::character && type.size > 0) return type.size;
   if (type.type == VnValueType::real) return std::numeric_limits<float>::max();
-  if (type.type == VnValueType::decimal) return std::nextafter(std::pow(10.0, vm::Decimal::maxDigits - type.size), 0.0);
   return std::nullopt;
 }
 
