@@ -176,7 +176,8 @@ double comparableNumber(double number) {
   // From 10^11 on, 15 digits do not include the four places that a double can hold.
   const double magnitude = std::fabs(number);
   const bool hasScale = 1e-8 <= magnitude && magnitude < 1e11;
-  if (!hasScale || isWholeNumberOfQuarters(number)) return withoutRoundingError(number);
+  if (isWholeNumberOfQuarters(number)) return number;
+  if (!hasScale) return correctNumber(number);
 
   // Near the middle between two numbers with 15 digits, an error could decide to which of them the number is rounded.
   const double scale = scaleOf(number);

@@ -194,22 +194,20 @@ InputResult storeTypedInput(VnInstance& vantile, const TypedInput& input) {
   EnteredItem entered;
   if (!isNull) entered = {input.text, readTypedText(vantile, input.text, input.row, input.column)};
 
-  // The owner may sort, filter or replace the rows.
+  // The owner may move, delete or replace the rows.
   const TrackedRow row(*viewOf(vantile).displayedRows(), input.row);
-  const auto isSameRow = [&] {
-    return hasItemAt(vantile, input.row, input.column) && row.find(*viewOf(vantile).displayedRows()) == input.row;
-  };
+  const auto hasItem = [&] { return tableColumnAt(vantile, input.column) && findCells(vantile, row); };
 
   DbValue value;
   if (input.entry) {
     // The same checks as in a cell, with the same message.
     const ValidatedText validated = validateText(vantile, entered, input.row, input.column, nullptr);
-    if (validated.outcome == ValidatedText::rejected || !isSameRow()) return inputRefused;
+    if (validated.outcome == ValidatedText::rejected || !hasItem()) return inputRefused;
     if (validated.outcome == ValidatedText::unchanged) return inputHandled;
 
     const int reply = notify(vantile, itemChanged, input.row + 1, objectReference(vantile, input.entry), input.text);
     if (reply != 0) return reply == keepsOldValue ? inputHandled : inputRefused;
-    if (!isSameRow()) return inputRefused;
+    if (!hasItem()) return inputRefused;
     value = validated.value;
   } else if (!isNull) {
     const auto* const text = entered.value ? std::get_if<std::string>(&*entered.value) : nullptr;
@@ -217,7 +215,7 @@ InputResult storeTypedInput(VnInstance& vantile, const TypedInput& input) {
     value = *entered.value;
   }
 
-  storeItem(vantile, input.row, input.column, value);
+  storeItem(vantile, row, input.column, value);
   return inputHandled;
 }
 

@@ -6,6 +6,7 @@
 #include <optional>
 #include <set>
 #include <string_view>
+#include <utility>
 
 #include "vantile/children/child.h"
 #include "vantile/expr/attributes.h"
@@ -205,7 +206,11 @@ void ObjectPlacer::slideLeft(Item& item) const {
   const Item* rightmost = nullptr;
   for (const int index : item.leftNeighbours) {
     const Item& neighbour = items_[index];
-    if (neighbour.isVisible && (!rightmost || neighbour.contentRight > rightmost->contentRight)) rightmost = &neighbour;
+    if (!neighbour.isVisible) continue;
+
+    // An empty field ends where the text before it does. The distance is that to the nearer field.
+    const auto edges = [](const Item& each) { return std::pair(each.contentRight, each.unmovedRect.right); };
+    if (!rightmost || edges(neighbour) > edges(*rightmost)) rightmost = &neighbour;
   }
   if (!rightmost) return;
 

@@ -144,6 +144,14 @@ TEST(ObjectPlacer, ObjectsSlideLeftAfterShortText) {
   EXPECT_EQ(placementOf(*vantile, 2), "10,10-26 95,10-26 " + std::to_string(95 + cityWidth + gap) + ",10-26 100");
 }
 
+TEST(ObjectPlacer, EmptyFieldBetweenTwoThatTouchItLeavesNoGap) {
+  const auto vantile = makeAddresses(addressColumn(1, "name", "x='10' y='10' width='80'") +
+                                     addressColumn(2, "street", "x='90' y='10' width='60' slideleft=yes") +
+                                     addressColumn(3, "city", "x='150' y='10' width='60' slideleft=yes"));
+  const std::string behindName = std::to_string(10 + Font({.height = -13, .faceName = "Arial"}).getTextExtent("Ann").cx);
+  EXPECT_EQ(placementOf(*vantile, 1), "10,10-26 " + behindName + ",10-26 " + behindName + ",10-26 100");
+}
+
 TEST(ObjectPlacer, AutosizeBandHoldsEveryVisibleObject) {
   const std::string name = addressColumn(1, "name", "x='0' y='0' width='60'");
   const struct {

@@ -1,7 +1,9 @@
 #include "vantile/rows/partition.h"
 
 #include <algorithm>
+#include <array>
 #include <string_view>
+#include <utility>
 
 #include "platform/files/pagememory.h"
 #include "vantile/expr/rowscan.h"
@@ -38,18 +40,34 @@ UnorderedParts findParts(Evaluation& evaluation, RowSpan span, std::span<const S
   UnorderedParts parts;
   platform::reserveWithHugePages(parts.partOfRow, std::size_t(std::max(span.end - span.first, 0L)));
   KeyNumbers numbers(parts.partOfRow.capacity());
-  std::string identity;
-  forEachRow(columns, evaluation, span.first, span.end, [&] {
-    identity.clear();
-    for (const SortKey& key : keys) appendKeyIdentity(identity, key, evaluation);
 
-    const unsigned part = parts.partOfRow.emplace_back(numbers.numberOf(identity));
-    if (part == parts.sizes.size()) {
-      parts.firstRows.push_back(unsigned(evaluation.row()));
-      parts.sizes.push_back(0);
+  // The slots of a few rows are fetched from memory at the same time.
+  struct IdentifiedRow {
+    std::string identity;
+    unsigned hash;
+    long row;
+  };
+  std::array<IdentifiedRow, 16> block{};
+  std::size_t count = 0;
+  const auto numberBlock = [&] {
+    for (const IdentifiedRow& identified : std::span(block).first(std::exchange(count, 0))) {
+      const unsigned part = parts.partOfRow.emplace_back(numbers.numberOf(identified.identity, identified.hash));
+      if (part == parts.sizes.size()) {
+        parts.firstRows.push_back(unsigned(identified.row));
+        parts.sizes.push_back(0);
+      }
+      parts.sizes[part]++;
     }
-    parts.sizes[part]++;
+  };
+  forEachRow(columns, evaluation, span.first, span.end, [&] {
+    IdentifiedRow& identified = block[count++];
+    identified.identity.clear();
+    for (const SortKey& key : keys) appendKeyIdentity(identified.identity, key, evaluation);
+    identified.hash = numbers.prepare(identified.identity);
+    identified.row = evaluation.row();
+    if (count == block.size()) numberBlock();
   });
+  numberBlock();
   return parts;
 }
 

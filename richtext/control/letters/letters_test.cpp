@@ -792,6 +792,39 @@ TEST_F(Letters, TheUserGoesOnTypingWhileTheProgramChangesOtherRows) {
   }
 }
 
+TEST_F(Letters, TypedTextAndNewRowsKeepTheirPlacesWhileHandlersMoveRows) {
+  int awaited = 0;
+  std::function<void()> react;
+  onNotification = [&](int code) {
+    if (code == awaited) awaited = 0, react();
+    return 0;
+  };
+  const auto whenever = [&](int code, const std::function<void()>& reaction) {
+    awaited = code;
+    react = reaction;
+  };
+
+  // The handler accepts the text, and deletes the row above it.
+  typeDebt(3, "7");
+  whenever(VNN_ITEMCHANGED, [&] { request(VNM_DELETEROW, 1); });
+  EXPECT_EQ(request(VNM_ACCEPTTEXT), VN_OK);
+  EXPECT_EQ(describe("vantile.data"), "Max\t-3\r\nZoe\t7");
+
+  whenever(VNN_ROWFOCUSCHANGED, [&] { request(VNM_DELETEROW, 1); });
+  EXPECT_EQ(request(VNM_INSERTROW, 2), 1);
+  whenever(VNN_ROWFOCUSCHANGED, [&] { request(VNM_DELETEROW, 1); });
+  EXPECT_EQ(request(VNM_INSERTROW, 1), VNE_FAILED);
+
+  // A list that shares the rows saves while it deletes one.
+  const Window list = createVantile(letterDefinition());
+  list.sendMessage(VNM_CALLBACK, 0, param(reinterpret_cast<void*>(VnCallback(logNotification))));
+  ASSERT_EQ(vnShareData(list.id(), letter.id()), VN_OK);
+  typeDebt(3, "8");
+  whenever(VNN_ROWFOCUSCHANGED, [&] { request(VNM_ACCEPTTEXT); });
+  EXPECT_EQ(list.sendMessage(VNM_DELETEROW, 0, 1), VN_DONE);
+  EXPECT_EQ(describe("vantile.data"), "Max\t-3\r\nZoe\t8");
+}
+
 TEST_F(Letters, PrintFailsOnAFullDiskAndWithoutAPrinter) {
   modify("vantile.print.filename='/dev/full'");
   EXPECT_EQ(print(), VNE_FAILED);

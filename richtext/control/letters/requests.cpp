@@ -87,25 +87,15 @@ Param retrieveRows(Control& control, Param yields, Param arguments) {
   return result;
 }
 
-// Calls VN_GetRowId or VN_GetRowFromId.
-long callRowMethod(const Control& control, VmFunction method, long argument) {
-  const std::unique_ptr<VmObject, decltype(&vmObjectFree)> vantile(vmObjectNew(VMO_VANTILE, control.window.id(), nullptr), vmObjectFree);
-  VmValue value{};
-  value.type = VMT_INT32;
-  value.number = double(argument);
-  const std::unique_ptr<VmCall, decltype(&vmCallFree)> call(vmCallNew(nullptr, vantile.get(), &value, 1), vmCallFree);
-  return method(call.get(), 1) == VM_CALL_DONE ? long(vmCallValue(call.get(), VM_RESULT)->number) : failed;
-}
-
 // Sorts or filters the rows and shows the first. Only somebody who is typing into a field goes on in the same row, unless the filter leaves
 // it out.
 int arrangeRows(Control& control, unsigned message) {
-  const long typedRowId = paneInFieldEdit(control) ? callRowMethod(control, VN_GetRowId, control.row) : 0;
+  const long typedRowId = paneInFieldEdit(control) ? rowIdOf(control, control.row) : 0;
   Param result = VNE_FAILED;
   long typedRow = 0;
   const auto arrange = [&] {
     result = askVantile(control, message);
-    typedRow = result >= 0 && typedRowId > 0 ? callRowMethod(control, VN_GetRowFromId, typedRowId) : 0;
+    typedRow = result >= 0 && typedRowId > 0 ? rowWithId(control, typedRowId) : 0;
     if (typedRow > 0) renumberCurrentRow(control, typedRow);
   };
   if (!storeFieldEdit(control, arrange) || result < 0) return VNE_FAILED;
@@ -123,10 +113,13 @@ long insertVantileRow(Control& control, None, int before) {
   const int row = rows && acceptFieldText(control) == VN_OK ? vnrte_insert_row(control.window.id(), before) : failed;
   if (row <= 0) return failed;
 
+  // The owner may move or delete the new row as soon as it hears of it.
+  const long id = rowIdOf(control, row);
   control.row = row;
   rows->showNewRow();
   control.audience->rowChanged(row);
-  return row;
+  const long place = rowWithId(control, id);
+  return place > 0 ? place : failed;
 }
 
 int deleteVantileRow(Control& control, None, long given) {

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "hostapi/masks/maskedit.h"
@@ -300,13 +299,38 @@ TEST(TypedKeys, KeepAllDigitsOfCodesAndAmounts) {
   }
 }
 
-// Numbers in the text are those of the person's language settings, whatever the format of the cell.
-TEST(TypedKeys, AreCheckedByTheSameRule) {
+TEST(TypedKeys, ReachRulesInTheNotationOfTheUser) {
+  const struct {
+    EditedColumn column;
+    const char* text;
+    const char* stored;
+  } cases[] = {
+      {{"decimal(2)", "", "7", "validation='real(gettext()) > 0'"}, "12,50", "12,5"},
+      {{"decimal(3)", "format='0.000'", "7", "validation='number(gettext()) >= 5'"}, "2,250", "7"},
+      {{"decimal(3)", "format='0.000'", "7", "validation='real(gettext()) <= 31.5'"}, "2,250", "2,25"},
+      {{"number", "format='0%'", "0.4", "validation='real(gettext()) <= 0.5'"}, "60", "0,4"},
+      {{"number", "format='0%'", "0.4", "validation='real(gettext()) <= 0.5'"}, "12,5", "0,125"},
+      {{"number", "", "7", "validation='mod(long(gettext()), 2) = 0'"}, "1.001", "7"},
+  };
   std::vector<EditedColumn> columns;
   std::vector<std::string> texts;
-  for (const char* const text : {"2,250", "2.250", "12,5", "1.250,50", "12%", "- 5"}) {
-    columns.push_back({"decimal(3)", "format='0.000'", "7", "validation='real(gettext()) <= 31.5'"});
-    columns.push_back({"number", "format='0.000'", "7", "validation='number(gettext()) >= 5'"});
+  for (const auto& each : cases) {
+    columns.push_back(each.column);
+    texts.emplace_back(each.text);
+  }
+  const vm::ScopedCountry german(vm::countrySettings[1]);
+  platform::Browser browser;
+  const StoredValues stored = typeIntoBoth(browser, columns, texts);
+  for (std::size_t i = 0; i < columns.size(); i++) {
+    EXPECT_EQ(stored.byWindow[i], cases[i].stored) << texts[i];
+    EXPECT_EQ(stored.byPage[i], cases[i].stored) << texts[i];
+  }
+}
+
+TEST(TypedKeys, AreNumbersForARuleAsTheSettingsWriteThem) {
+  std::vector<EditedColumn> columns;
+  std::vector<std::string> texts;
+  for (const char* const text : {"2.250", "12,5", "1.250,50", "12%", "- 5"}) {
     columns.push_back({"decimal(2)", "", "7", "validation='isnumber(gettext())'"});
     columns.push_back({"char(20)", "", "'old'", "validation='isnumber(gettext())'"});
     texts.resize(columns.size(), text);
@@ -316,10 +340,7 @@ TEST(TypedKeys, AreCheckedByTheSameRule) {
     const vm::ScopedCountry settings(country);
     const StoredValues stored = typeIntoBoth(browser, columns, texts);
     for (std::size_t i = 0; i < columns.size(); i++)
-      EXPECT_EQ(stored.byPage[i], stored.byWindow[i]) << country.country << ", " << columns[i].column << ": '" << texts[i] << "'";
-    if (std::string_view(country.country) == "Germany") {
-      EXPECT_EQ(stored.byPage[0] + " " + stored.byPage[1], "2,25 7");
-    }
+      EXPECT_EQ(stored.byPage[i], stored.byWindow[i]) << country.country << ", " << columns[i].type << ": '" << texts[i] << "'";
   }
 }
 

@@ -17,8 +17,16 @@ class KeyNumbers {
   // The expected number of calls of `numberOf` only makes many distinct keys faster.
   explicit KeyNumbers(std::size_t expectedCount = 0) : keys_(expectedCount) {}
 
-  unsigned numberOf(std::string_view key) {
+  // Returns the hash with which `numberOf` finds the key, and fetches its slot from memory meanwhile. That is worth it for many keys at once.
+  unsigned prepare(std::string_view key) const {
     const auto hash = unsigned(std::hash<std::string_view>()(key));
+    __builtin_prefetch(&slots_[hash & mask()]);
+    return hash;
+  }
+
+  unsigned numberOf(std::string_view key) { return numberOf(key, prepare(key)); }
+
+  unsigned numberOf(std::string_view key, unsigned hash) {
     std::size_t index = hash & mask();
     for (; slots_[index].number != emptySlot; index = (index + 1) & mask())
       if (slots_[index].hash == hash && keys_[slots_[index].number] == key) return slots_[index].number;

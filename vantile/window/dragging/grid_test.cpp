@@ -317,6 +317,49 @@ TEST(SelectedCells, FollowTheMouse) {
   }
 }
 
+// Below the last row of the grid or of a group, a click belongs to no row.
+TEST(SelectedCells, AClickSelectsCellsOfTheCurrentRowOnly) {
+  const std::string group = "group(level=1 by=('q') header.height=0 trailer.height=20) ";
+  for (const std::string& statements : {std::string(), group}) {
+    for (const char* object : {"", "height='30'"}) {
+      GridFixture grid(threeColumnGrid("", notEditable + (" " + std::string(object)), statements), {400, 300});
+      for (int y = 22; y < 200; y++) {
+        grid.person.click(grid.window, {110, y});
+        const std::string row = std::to_string(grid.send(VNM_GETROW));
+        const std::string selected = grid.selected();
+        EXPECT_TRUE(selected.empty() || selected == row + "/" + row + "/r") << selected << " at " << y << " in row " << row;
+      }
+    }
+  }
+}
+
+TEST(SelectedCells, EndWithWhatTheWindowShows) {
+  TestTable table{.columns = {{"a", "long", notEditable}, {"b", "long", notEditable}, {"c", "long", notEditable}},
+                  .data = numbersUpTo(30),
+                  .vantile = "processing=1",
+                  .statements = "footer(height=20)"};
+
+  // Three rows fit above the footer, and the third column lies beyond the edge.
+  GridFixture grid(table.definition(), {115, 86}, VNS_VSCROLL);
+  for (const Point outside : {Point{100, 75}, Point{100, 200}, Point{400, 75}}) {
+    grid.person.drag(grid.window, {10, 30}, outside);
+    EXPECT_EQ(grid.selected(), "2/3/a/b") << outside.x << ", " << outside.y;
+  }
+}
+
+TEST(SelectedCells, AreCopiedInThePreviewToo) {
+  GridFixture grid(threeColumnGrid("", notEditable));
+  grid.modify("vantile.print.preview=yes");
+  setClipboardData({{CF_TEXT, "before"}});
+  grid.person.press('C', MK_CONTROL);
+  EXPECT_EQ(getClipboardData(CF_TEXT), "before");
+
+  grid.person.drag(grid.window, {30, 70}, {30, 90});
+  EXPECT_EQ(grid.selected(), "2/3/q");
+  grid.person.press('C', MK_CONTROL);
+  EXPECT_EQ(getClipboardData(CF_TEXT), "5\r\n8");
+}
+
 TEST(SelectedCells, InAFormOnlyTouchedObjectsCount) {
   const TestTable form{.columns = {{"a", "long", notEditable}, {"b", "long", "tabsequence=0 x='0' y='30'"}},
                        .data = "1, 2, 3, 4",

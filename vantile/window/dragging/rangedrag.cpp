@@ -17,9 +17,10 @@ namespace {
 
 using SelectedColumns = std::vector<Tracked<const VnObject>>;
 
-// The corners of `corners` are both inside it, so a rectangle without area can touch something.
+// The corners of `corners` are both inside it, so a rectangle without area can touch something. The right and the bottom edge of a cell
+// already belong to what follows it, as they do when a click chooses the current row.
 bool touchesCell(const Rect& corners, const Rect& cell) {
-  return corners.left <= cell.right && corners.right >= cell.left && corners.top <= cell.bottom && corners.bottom >= cell.top;
+  return corners.left < cell.right && corners.right >= cell.left && corners.top < cell.bottom && corners.bottom >= cell.top;
 }
 
 // Finds the cells between two points of one pane. The rows that a function works on must exist. Only isAmongRows, beginAt
@@ -48,9 +49,11 @@ class RangeFinder {
     return {(cell.left + cell.right) / 2, (cell.top + cell.bottom) / 2};
   }
 
-  // Moves the free corner of a range.
-  void extend(CellRange& range, Point clientCorner) const {
-    const Point corner = geometry_.toTarget(clientCorner);
+  // Moves the free corner of a range. Beside the rows of the pane it stays at their edge, because the user does not see what follows there.
+  void extend(CellRange& range, Point pointer) const {
+    const Point target = geometry_.toTarget(pointer);
+    const Rect area = page().rowsArea();
+    const Point corner{std::max(std::min(target.x, area.right - 1), area.left), std::max(std::min(target.y, area.bottom - 1), area.top)};
     const Point anchor = anchorOf(range);
     const Rect corners{std::min(anchor.x, corner.x), std::min(anchor.y, corner.y), std::max(anchor.x, corner.x),
                        std::max(anchor.y, corner.y)};
@@ -73,9 +76,12 @@ class RangeFinder {
     return {band.left - page().viewport().scrollX, band.top};
   }
 
+  // The part of an object that lies in its row. Below the row, a click is not meant for it.
   std::optional<Rect> rectOf(const VnObject& object, long row) const {
     const std::optional<PlacedBand> placed = object.band == &vantile_.detail ? page().findBand(vantile_.detail, row) : std::nullopt;
-    return placed ? geometry_.objectRectOnTarget(object, *placed) : std::nullopt;
+    std::optional<Rect> rect = placed ? geometry_.objectRectOnTarget(object, *placed) : std::nullopt;
+    if (rect) rect->bottom = std::min(rect->bottom, placed->rect.bottom);
+    return rect;
   }
 
   // A cell of a grid is as tall as its row.

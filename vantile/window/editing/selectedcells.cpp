@@ -1,5 +1,6 @@
 #include "vantile/window/editing/selectedcells.h"
 
+#include <algorithm>
 #include <string>
 #include <utility>
 
@@ -20,6 +21,11 @@ CellSelection selectedCellsOf(VnInstance& vantile) {
 }
 
 bool hasSelectedCells(VnInstance& vantile) { return !selectedCellsOf(vantile).ranges.empty(); }
+
+bool hasSelectedCellsBesideRow(VnInstance& vantile, long row) {
+  return std::ranges::any_of(selectedCellsOf(vantile).ranges,
+                             [&](const CellRange& range) { return range.topRow() != row || range.bottomRow() != row; });
+}
 
 void selectCells(VnInstance& vantile, CellSelection selection) {
   vantile.state.get<CellSelection>() = std::move(selection);

@@ -24,6 +24,7 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/dragging/objectdrag.h"
 #include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/navigation.h"
@@ -162,13 +163,26 @@ bool isInSight(VnInstance& vantile, long row) {
   return rect && rect->intersectRect(detailArea(vantile)).height() * 2 >= rect->height();
 }
 
-// An action on the current row must not surprise a user who has scrolled to other rows, or who is in the print preview, which marks no
-// row. Returns false if the row had to be brought into view, so that the user sees what the next click will do.
-bool isReadyForAction(VnInstance& vantile, ButtonAction action) {
+// Ends a selection of cells in other rows, because nothing marks the current row until then. The press of a mouse button may have done so
+// already. Returns false if there was no such selection.
+bool revealCurrentRow(VnInstance& vantile, ClickedBy device) {
+  if (device == ClickedBy::mouse && std::exchange(mouseStateOf(vantile).hasRevealedCurrentRow, false)) return true;
+  if (!hasSelectedCellsBesideRow(vantile, currentRow(vantile))) return false;
+
+  deselectCells(vantile);
+  return true;
+}
+
+// An action on the current row must not surprise a user who has selected cells of other rows or scrolled to them, or who is in the print
+// preview, which marks no row. Returns false if the row had to be brought into view, so that the user sees what the next click will do.
+bool isReadyForAction(VnInstance& vantile, ButtonAction action, ClickedBy device) {
   const bool actsOnRow = action == ButtonAction::deleteRow || action == ButtonAction::insertRow;
   const long row = currentRow(vantile);
+  if (!actsOnRow || row < 0) return true;
+
   const bool wasInPreview = isInPreview(vantile);
-  if (!actsOnRow || row < 0 || (!wasInPreview && isInSight(vantile, row))) return true;
+  const bool wasRevealed = revealCurrentRow(vantile, device);
+  if (!wasInPreview && isInSight(vantile, row)) return !wasRevealed;
 
   if (wasInPreview) {
     switchPreview(vantile, /*on=*/false);
@@ -177,7 +191,7 @@ bool isReadyForAction(VnInstance& vantile, ButtonAction action) {
     return false;
   }
   scrollCurrentRowIntoView(vantile);
-  return !isInSight(vantile, row);
+  return !wasRevealed && !isInSight(vantile, row);
 }
 
 // `row` is the row that the action applies to. Returns the result that VNN_BUTTONCLICKED reports.
@@ -354,7 +368,7 @@ void clickButton(VnInstance& vantile, const VnButton& button, long line, Clicked
     // index, so that nothing is deleted and a new row goes to the end.
     const View& view = viewOf(vantile);
     const long ownIndex = ownRow.find(vantile).value_or(view.rowCount());
-    const bool isReady = isInDetail || isReadyForAction(vantile, action);
+    const bool isReady = isInDetail || isReadyForAction(vantile, action, device);
     clickedButton.row = ownRow.find(vantile).value_or(numberWithoutRow);
     const long clickedRow = clickedButton.row;
     const Param result = isReady ? performButtonAction(vantile, action, isInDetail ? ownIndex : currentRow(vantile)) : 0;

@@ -196,6 +196,35 @@ TEST(Buttons, LeadBackFromThePreviewInsteadOfDeletingAnUnmarkedRow) {
   EXPECT_EQ(fixture.item(1, 1) + fixture.item(2, 1), "13");
 }
 
+// While cells of other rows are selected, nothing marks the current row.
+TEST(Buttons, EndASelectionInsteadOfDeletingAnUnmarkedRow) {
+  TestTable table{{{"a"}, {"b", "long", "tabsequence=0"}}, numbersUpTo(6)};
+  table.vantile = "selected.mouse=yes";
+  table.statements = "footer(height=20) button(band=footer name=go text='&Go' x='0' y='0' height='18' width='40' action='10')";
+  const struct {
+    const char* selected;
+    bool isRevealedFirst;
+  } cases[] = {{"", false}, {"2/2/b", false}, {"1/3/b", true}, {"3/3/b", true}, {"2/2/b;1/1/a", true}};
+  for (const auto& [selected, isRevealedFirst] : cases) {
+    for (const bool byMouse : {false, true}) {
+      WindowFixture fixture(table.definition(), {200, 100});
+      const auto click = [&] {
+        byMouse ? fixture.person.click(fixture.window, {20, 90}) : fixture.person.press('G', MK_ALT);
+        fixture.person.wait(doubleClickTime + 1);
+        return fixture.send(VNM_ROWCOUNT);
+      };
+      fixture.send(VNM_SCROLLTOROW, 0, 2);
+      fixture.modify("vantile.selected='" + std::string(selected) + "'");
+      EXPECT_EQ(click(), isRevealedFirst ? 3 : 2) << selected << byMouse;
+      if (isRevealedFirst) {
+        EXPECT_EQ(fixture.describe("vantile.selected"), "");
+        EXPECT_EQ(click(), 2) << selected;
+      }
+      EXPECT_EQ(fixture.item(1, 1) + fixture.item(2, 1), "15") << selected;
+    }
+  }
+}
+
 TEST(Buttons, InsertAboveTheirOwnRow) {
   WindowFixture fixture(rowsWithButton(insertRowAction));
   fixture.person.click(fixture.window, secondButton);

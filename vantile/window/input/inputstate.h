@@ -44,6 +44,9 @@ struct MouseState {
   // Where the left button was last pressed. The second press of a double click is at the same spot.
   std::optional<ClickedSpot> pressedSpot{};
 
+  // The last press has ended a selection that hid which row is the current one.
+  bool hasRevealedCurrentRow = false;
+
   // The rotation of the wheel that does not yet add up to a notch.
   int wheelRemainder = 0;
 };

@@ -150,16 +150,16 @@ Param onKeyDown(VnInstance& vantile, Param keyParam, Param) {
 }
 
 Param onChar(VnInstance& vantile, Param character, Param) {
-  if (isInPreview(vantile)) return 0;
-
-  if (const Window edit = editWindowOf(vantile)) return callForeign(vantile, [&] { return edit.sendMessage(WM_CHAR, character); });
+  const bool showsSheet = isInPreview(vantile);
+  const Window edit = showsSheet ? Window() : editWindowOf(vantile);
+  if (edit) return callForeign(vantile, [&] { return edit.sendMessage(WM_CHAR, character); });
   if (keyboardStateOf(vantile).isRowOfKeyGone) return 0;
 
   // The user sees only the selected cells, and not the current one that the key would change.
   constexpr Param controlCharacterC = 'C' - '@';
-  if (hasSelectedCells(vantile)) {
-    if (character == controlCharacterC) copySelectedCells(vantile);
-    if (character >= VK_SPACE) messageBeep();
+  if (showsSheet || hasSelectedCells(vantile)) {
+    if (character == controlCharacterC && hasSelectedCells(vantile)) copySelectedCells(vantile);
+    if (character >= VK_SPACE && !showsSheet) messageBeep();
     return 0;
   }
 

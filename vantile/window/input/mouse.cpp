@@ -170,17 +170,21 @@ long wholeLinesInView(VnInstance& vantile) {
   return std::max((rows.end - rows.first) / rowsPerLine, 1L);
 }
 
+bool isAtEdgeOfSheet(VnInstance& vantile) {
+  const Preview preview(vantile);
+  const int offset = preview.offset().y;
+  return offset == 0 || offset == preview.maxOffset().y;
+}
+
 // A notch scrolls by some lines, but never past one that has not been in view. Lines can differ in height, so they are counted anew after
-// each. Where the preview displays a whole sheet, each line turns one.
+// each. In the preview a notch ends where a sheet begins or ends.
 void scrollByNotch(VnInstance& vantile, int code) {
   constexpr long usualLines = 3;
-  const auto maxLines = [&] {
-    if (!isInPreview(vantile)) return wholeLinesInView(vantile);
-    return Preview(vantile).maxOffset().y == 0 ? 1 : usualLines;
-  };
+  const auto maxLines = [&] { return isInPreview(vantile) ? usualLines : wholeLinesInView(vantile); };
   long lines = std::min(maxLines(), usualLines);
   for (long line = 0; line < lines; line++) {
     onVerticalScroll(vantile, code, 0);
+    if (isInPreview(vantile) && isAtEdgeOfSheet(vantile)) return;
     lines = std::min(maxLines(), lines);
   }
 }
@@ -216,7 +220,10 @@ Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
     if (!dragStart) return consumed;
 
     beginDrag(vantile, *dragStart, click);
-    if (const Drag* const drag = currentDrag(vantile); !drag || !drag->keepsSelectedCells()) deselectCells(vantile);
+    const Drag* const drag = currentDrag(vantile);
+    const bool endsSelection = !drag || !drag->keepsSelectedCells();
+    mouseStateOf(vantile).hasRevealedCurrentRow = endsSelection && hasSelectedCellsBesideRow(vantile, currentRow(vantile));
+    if (endsSelection) deselectCells(vantile);
     callForeign(vantile, [&] { windowOf(vantile).updateWindow(); });
     return Param(0);
   });

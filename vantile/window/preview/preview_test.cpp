@@ -175,8 +175,16 @@ TEST(Preview, KeysMessagesAndScrollBarTurnTheSheets) {
 
 TEST(Preview, WheelSkipsNoSheet) {
   PreviewFixture fixture(tenRowsPerPage(45));
-  fixture.person.wheel(fixture.window, {50, 50}, -1);
-  EXPECT_EQ(fixture.shown(), "1-10+180");
+  const auto shownByNotches = [&](int direction) {
+    std::string shown;
+    for (int notch = 0; notch < 6; notch++) {
+      fixture.person.wheel(fixture.window, {50, 50}, direction);
+      shown += fixture.shown() + " ";
+    }
+    return shown;
+  };
+  EXPECT_EQ(shownByNotches(-1), "1-10+180 1-10+360 1-10+540 1-10+720 1-10+756 11-20+0 ") << "Each sheet is read from its top to its end.";
+  EXPECT_EQ(shownByNotches(1), "1-10+756 1-10+576 1-10+396 1-10+216 1-10+36 1-10+0 ");
 
   fixture.modify("vantile.print.preview.zoom=-1");
   fixture.person.wheel(fixture.window, {50, 50}, -1);
