@@ -1,11 +1,9 @@
 // The steps that talk to the database: --sql, --retrieve and --update.
-#include <cctype>
 #include <cstdio>
 #include <fstream>
 #include <iterator>
 #include <sstream>
 #include <string>
-#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -14,6 +12,7 @@
 #include "app/failure.h"
 #include "app/notifications.h"
 #include "app/steps.h"
+#include "include/kqvm80_sql.h"
 
 namespace app {
 
@@ -60,24 +59,29 @@ bool retrieveAndCommit(Session& session, std::vector<ScriptValue> arguments) {
   return false;
 }
 
-constexpr std::string_view whiteSpace = " \t\r\n";
-
-// A line "go" ends a batch, in any case.
-bool endsBatch(const std::string& line) {
-  const std::string word = line.substr(0, line.find_last_not_of(whiteSpace) + 1);
-  return word.size() == 2 && std::tolower(word[0]) == 'g' && std::tolower(word[1]) == 'o';
+// Names the line that has a character which the code page lacks.
+std::string scriptToCodePage(const std::string& utf8) {
+  std::istringstream lines(utf8);
+  std::string script;
+  long number = 1;
+  for (std::string line; std::getline(lines, line); number++) {
+    try {
+      script += toCodePage(line) + '\n';
+    } catch (const Failure& failure) {
+      throw Failure{"line " + std::to_string(number) + ": " + failure.reason, failure.advice};
+    }
+  }
+  return script;
 }
+
+void printLine(void*, const char* line) { std::puts(toUtf8(line).c_str()); }
 
 }  // namespace
 
 void runSql(Session& session, Words words) {
   VmTransaction* const connection = session.connection();
-  const auto printLine = [](void*, const char* line) { std::puts(toUtf8(line).c_str()); };
-  if (vmQuery(connection, toCodePage(words[0]).c_str(), printLine, nullptr) == 0 && vmCommit(connection) == 0) return;
-
-  const std::string error = toUtf8(vmErrorText(connection));
-  vmRollback(connection);
-  throw Failure{error, rolledBack};
+  if (vmRunBatch(connection, toCodePage(words[0]).c_str(), printLine, nullptr) != 0)
+    throw Failure{toUtf8(vmErrorText(connection)), rolledBack};
 }
 
 void runScript(Session& session, Words words) {
@@ -85,29 +89,9 @@ void runScript(Session& session, Words words) {
   const std::string bytes{std::istreambuf_iterator<char>(file), {}};
   if (!file || bytes.find('\0') != bytes.npos) throw Failure{"it is not a text that can be read", "Check its name, and save it in UTF-8."};
 
-  std::istringstream lines(textOfFile(bytes));
-  std::string batch;
-  int firstLine = 1;
-  const auto runBatch = [&] {
-    if (batch.empty()) return;
-    try {
-      runSql(session, Words(&batch, 1));
-    } catch (const Failure& failure) {
-      throw Failure{"batch from line " + std::to_string(firstLine) + ": " + failure.reason, failure.advice};
-    }
-  };
-
-  int lineNumber = 1;
-  for (std::string line; std::getline(lines, line); lineNumber++) {
-    if (endsBatch(line)) {
-      runBatch();
-      batch.clear();
-    } else if (!batch.empty() || line.find_first_not_of(whiteSpace) != line.npos) {
-      if (batch.empty()) firstLine = lineNumber;
-      batch += line + '\n';
-    }
-  }
-  runBatch();
+  VmTransaction* const connection = session.connection();
+  const std::string script = scriptToCodePage(textOfFile(bytes));
+  if (vmRunScript(connection, script.c_str(), printLine, nullptr) != 0) throw Failure{toUtf8(vmErrorText(connection)), rolledBack};
 }
 
 bool hasSource(const Session& session) { return hasSource(session.window()); }

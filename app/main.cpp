@@ -21,8 +21,8 @@ namespace app {
 
 namespace {
 
-// A command line that has only settings shows the definition.
-enum class StepKind { action, setting };
+// A command line that has only settings shows the definition. Changed rows are lost unless a step uses them before others replace them.
+enum class StepKind { action, setting, changesRows, usesRows, replacesRows };
 
 struct Step {
   const char* name;
@@ -44,22 +44,22 @@ constexpr Step steps[] = {
     {"--sql", "STATEMENT", runSql},
     {"--script", "FILE", runScript},
     {"--generate", "STYLE SELECT", generate},
-    {"--retrieve", "", [](Session& session, Words) { retrieveAllRows(session); }},
+    {"--retrieve", "", [](Session& session, Words) { retrieveAllRows(session); }, StepKind::replacesRows},
     {"--sort", "KEYS", sortRows},
     {"--filter", "CONDITION", filterRows},
-    {"--set", "ROW COLUMN VALUE", setItem},
-    {"--insert", "ROW", insertRow},
-    {"--delete", "ROW", deleteRow},
-    {"--import", "FILE", importFile},
-    {"--update", "", [](Session& session, Words) { update(session); }},
+    {"--set", "ROW COLUMN VALUE", setItem, StepKind::changesRows},
+    {"--insert", "ROW", insertRow, StepKind::changesRows},
+    {"--delete", "ROW", deleteRow, StepKind::changesRows},
+    {"--import", "FILE", importFile, StepKind::changesRows},
+    {"--update", "", [](Session& session, Words) { update(session); }, StepKind::usesRows},
     {"--modify", "STATEMENTS", modify},
-    {"--describe", "REQUEST", describe},
-    {"--call", "METHOD", call, StepKind::action, checkCall},
-    {"--rows", "FILE", writeRows},
-    {"--html", "FILE", writeHtml},
-    {"--paint", "FILE.png", paint},
-    {"--print", "FILE.pdf", print},
-    {"--save", "FILE", save},
+    {"--describe", "REQUEST", describe, StepKind::usesRows},
+    {"--call", "METHOD", call, StepKind::usesRows, checkCall},
+    {"--rows", "FILE", writeRows, StepKind::usesRows},
+    {"--html", "FILE", writeHtml, StepKind::usesRows},
+    {"--paint", "FILE.png", paint, StepKind::usesRows},
+    {"--print", "FILE.pdf", print, StepKind::usesRows},
+    {"--save", "FILE", save, StepKind::usesRows},
 };
 
 // A word that does not begin with "--" names the definition.
@@ -105,7 +105,7 @@ Log the notifications that an application would receive, from this step on:
 Run SQL. Each --sql and each --update is committed if it succeeds and rolled back if it fails:
   kqrun --database shop --sql "select city, count(*) from customers group by city"
 
-Run a file of SQL, in which a line "go" ends a batch:
+Run a file of SQL, in which a line "go" ends a batch. Each batch is committed, except within a transaction that the script itself begins:
   kqrun --database shop --script changes.sql
 
 Work on a SQL Server of your network. The password is asked for:
@@ -242,10 +242,23 @@ void checkArgumentsAreUsed(const std::vector<Task>& tasks, std::string& currentL
   throw Failure{"no step uses it", "Put --retrieve between the arguments and the steps that need the rows."};
 }
 
+// Rows that were changed for nothing are a mistake, such as a forgotten --update, after which nothing is in the database.
+void checkChangesAreUsed(const std::vector<Task>& tasks, std::string& currentLabel) {
+  const Task* unused = nullptr;
+  for (const Task& task : tasks) {
+    if (task.step->kind == StepKind::changesRows && !unused) unused = &task;
+    if (task.step->kind == StepKind::usesRows) unused = nullptr;
+    if (task.step->kind == StepKind::replacesRows && unused) break;
+  }
+  if (!unused) return;
+  currentLabel = unused->label;
+  throw Failure{"the changed rows were not saved", "Put --update behind it, or a step that uses the rows, such as --save."};
+}
+
 // `currentLabel` always names the step that is being parsed or run, for the error message.
 void runCommandLine(Words words, std::string& currentLabel) {
   const std::vector<Task> tasks = parseTasks(words, currentLabel);
-  const bool hasActions = std::ranges::any_of(tasks, [](const Task& task) { return task.step->kind == StepKind::action; });
+  const bool hasActions = std::ranges::any_of(tasks, [](const Task& task) { return task.step->kind != StepKind::setting; });
 
   // Actions must not wait for a user to close a message box, so they always run without a screen.
   if (hasActions) {
@@ -262,7 +275,7 @@ void runCommandLine(Words words, std::string& currentLabel) {
     flushOutput();
   }
   if (!hasActions) show(session, hasScreen);
-  if (session.failedCall.empty()) return;
+  if (session.failedCall.empty()) return checkChangesAreUsed(tasks, currentLabel);
 
   currentLabel = session.failedCall;
   throw Failure{"the method has failed", "What it returned stands in the output. The steps after it were carried out."};

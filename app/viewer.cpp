@@ -109,6 +109,7 @@ int heightForGrownRows(const Session& session, int height) {
 }
 
 constexpr const char* neededRowAdvice = "\n\nThe row stays in the list, because others need it. Your other changes can still be saved.";
+constexpr const char* lostConnectionAdvice = "\n\nThis window connects again as soon as you try once more. Your changes are still here.";
 
 bool isTextModified(VmObject* letter) {
   const ScriptCall call(vmCallNew(nullptr, letter, nullptr, 0), vmCallFree);
@@ -260,10 +261,14 @@ void Viewer::replaceLostConnection() {
   if (std::exchange(hasLostConnection_, false)) session_.connectAgain();
 }
 
+std::string Viewer::adviceAfterFailure() const {
+  if (neededRow_) return neededRowAdvice;
+  return hasLostConnection_ ? lostConnectionAdvice : "";
+}
+
 // The button would roll the transaction back afterwards. Until then, nobody else could save, however long the box stays open.
 void Viewer::showDatabaseError() {
-  std::string error = takeDatabaseError();
-  if (neededRow_) error += neededRowAdvice;
+  const std::string error = takeDatabaseError() + adviceAfterFailure();
   vmRollback(session_.connection());
   showBox(error, VM_BOX_ERROR);
 }
@@ -327,7 +332,7 @@ bool Viewer::saveChanges() {
     app::saveChanges(session_);
     if (!unsavedColumns_.empty()) showBox("Not everything has been saved. " + describeUnsavedColumns(unsavedColumns_), VM_BOX_ERROR);
   } catch (const Failure& failure) {
-    const std::string advice = neededRow_ ? neededRowAdvice : "";
+    const std::string advice = adviceAfterFailure();
     returnNeededRow();
     if (!refreshChangedRow()) showBox("The changes have not been saved: " + failure.reason + advice, VM_BOX_ERROR);
     isSaved = false;

@@ -22,6 +22,7 @@ class Viewer {
   void onNotification(int notice);
   void noteLostConnection();
   void replaceLostConnection();
+  std::string adviceAfterFailure() const;
   void showDatabaseError();
   bool noteRefusedRow();
   bool refreshChangedRow();

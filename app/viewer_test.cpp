@@ -177,7 +177,7 @@ TEST_F(ViewerTest, SavesOverANewConnectionAfterTheOldOneIsLost) {
 
   const Texts failure = pressButton('S');
   ASSERT_EQ(failure.size(), 1u);
-  EXPECT_NE(failure[0].find("onnect again"), std::string::npos) << failure[0];
+  EXPECT_NE(failure[0].find("This window connects again as soon as you try once more."), std::string::npos) << failure[0];
   EXPECT_EQ(pressButton('S'), Texts{"The changes have been saved."});
   EXPECT_EQ(selectValue(countRenamed), "1");
 }

@@ -1,21 +1,15 @@
-// The C functions of include/kqvm80.h for databases and text conversion. They are thin wrappers around Transaction and CodePage.
+// The C functions of include/kqvm80.h and kqvm80_sql.h for databases and text conversion. They are thin wrappers around Transaction,
+// SqlScript and CodePage.
 
-#include <algorithm>
-#include <cstdint>
 #include <cstdlib>
 #include <cstring>
 #include <string>
 #include <utility>
-#include <variant>
-#include <vector>
 
 #include "hostapi/database/transaction.h"
-#include "hostapi/formats/datetime.h"
-#include "hostapi/formats/displayformat.h"
-#include "hostapi/formats/number.h"
-#include "hostapi/text.h"
-#include "hostapi/writers/tableformat.h"
+#include "hostapi/sqlscript.h"
 #include "include/kqvm80.h"
+#include "include/kqvm80_sql.h"
 #include "platform/support/cstring.h"
 #include "platform/text/codepage.h"
 
@@ -35,26 +29,11 @@ char* mallocCopy(const std::string& text) {
   return copy;
 }
 
-// A null value gives the empty text.
-std::string formatColumnValue(const DbColumnInfo& column) {
-  const DbValue& value = column.value;
-  if (const auto* text = std::get_if<std::string>(&value)) return column.valueType == DbValueType::binary ? vm::toHexLiteral(*text) : *text;
-  if (const auto* integer = std::get_if<std::int64_t>(&value)) return std::to_string(*integer);
-  if (const auto* real = std::get_if<double>(&value)) return vm::formatNumberLiteral(*real);
-  if (const auto* decimal = std::get_if<vm::Decimal>(&value)) return decimal->toString();
-  std::string dateTimeText;
-  if (const auto* dateTime = std::get_if<VnDateTime>(&value)) vm::appendIsoDateTime(dateTimeText, *dateTime);
-  return dateTimeText;
-}
-
-template <typename ColumnToText>
-std::string tabSeparatedLine(const std::vector<DbColumnInfo>& columns, ColumnToText columnToText) {
-  std::string line;
-  for (const DbColumnInfo& column : columns) {
-    if (&column != &columns.front()) line += '\t';
-    vm::appendTabSeparatedItem(line, columnToText(column));
-  }
-  return line;
+vm::SqlScript makeScript(VmTransaction* transaction, void (*line)(void*, const char*), void* receiver) {
+  return {fromHandle(transaction), [=](const std::string& text) {
+            line(receiver, text.c_str());
+            return true;
+          }};
 }
 
 }  // namespace
@@ -88,29 +67,21 @@ int vmExecute(VmTransaction* transaction, const char* sql) {
 
 int vmQuery(VmTransaction* transaction, const char* sql, void (*line)(void*, const char*), void* receiver) {
   Transaction& database = fromHandle(transaction);
-  database.prepare(textOrEmpty(sql));
 
   // The receiver may use the connection for another statement, which ends this one.
   const auto passOn = [&](const std::string& text) {
     line(receiver, text.c_str());
     return database.hasResult();
   };
+  return vm::queryLines(database, textOrEmpty(sql), passOn) ? 0 : database.returnCode();
+}
 
-  // The statement may produce several result sets. Each is passed on as a line of names, if it has any, followed by its rows.
-  bool hasResult = database.describe();
-  bool isComplete = true;
-  while (hasResult && database.execute()) {
-    const std::vector<DbColumnInfo>& columns = database.columns();
-    const bool hasNames = std::ranges::any_of(columns, [](const DbColumnInfo& column) { return !column.name.empty(); });
-    if (hasNames) isComplete = passOn(tabSeparatedLine(columns, [](const DbColumnInfo& column) { return column.name; }));
-    while (isComplete && database.fetch()) isComplete = passOn(tabSeparatedLine(columns, formatColumnValue));
-    hasResult = isComplete && database.returnCode() == dbNoMoreRows && database.nextResult();
-  }
-  if (!isComplete) {
-    database.cancel();
-    database.fail(dbFailed, "The remaining rows are missing, because their receiver has used the connection for another statement.");
-  }
-  return database.returnCode() == dbNoMoreResults ? 0 : database.returnCode();
+int vmRunScript(VmTransaction* transaction, const char* script, void (*line)(void*, const char*), void* receiver) {
+  return makeScript(transaction, line, receiver).run(textOrEmpty(script)) ? 0 : fromHandle(transaction).returnCode();
+}
+
+int vmRunBatch(VmTransaction* transaction, const char* sql, void (*line)(void*, const char*), void* receiver) {
+  return makeScript(transaction, line, receiver).runSingleBatch(textOrEmpty(sql)) ? 0 : fromHandle(transaction).returnCode();
 }
 
 int vmCommit(VmTransaction* transaction) { return fromHandle(transaction).commit() ? 0 : fromHandle(transaction).returnCode(); }

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "hostapi/database/printedtexts.h"
 #include "include/kqmss80.h"
 #include "mbcs/mbcs.h"
 #include "platform/files/library.h"
@@ -106,6 +107,14 @@ bool isFailure(const ServerMessage& message) {
   return isPrinted && !startsWithAny(message.text, successPrefixes);
 }
 
+// Returns whether a statement of the user's has sent this message to say how far it is, by PRINT or RAISERROR.
+bool isInformation(const ServerMessage& message) {
+  constexpr int maxInformationSeverity = 10;
+  const bool isPrinted = message.number == 0 && message.severity == 0;
+  const bool isRaised = message.number >= int(ErrorCode::raisedByUser) && message.severity <= maxInformationSeverity;
+  return (isPrinted || isRaised) && !startsWithAny(message.text, failurePrefixes);
+}
+
 // These messages belong to the login in progress, whatever connection handle comes with them.
 bool concernsLogin(int messageNumber) {
   constexpr ErrorCode loginErrors[] = {ErrorCode::loginFailed,   ErrorCode::libraryOutOfMemory, ErrorCode::loginRefused,
@@ -137,6 +146,7 @@ void MessageInbox::deliver(const void* process, ServerMessage message) {
     (*inbox)->plan_ += message.text + "\r\n";
     return;
   }
+  if (isInformation(message) && vm::PrintedTexts::add(message.text)) return;
   if (!isFailure(message)) return;
 
   std::optional<ServerMessage>& mostSevere = (*inbox)->mostSevere_;

@@ -204,6 +204,11 @@ bool Transaction::begin() {
   return inTransaction_;
 }
 
+void Transaction::setAutoCommit(bool autoCommit) {
+  settings_.autoCommit = autoCommit;
+  if (!autoCommit && block_.openTransactions > 0) inTransaction_ = true;
+}
+
 bool Transaction::beginUnlessAutoCommit() { return settings_.autoCommit || begin(); }
 
 bool Transaction::commit() {

@@ -255,9 +255,11 @@ bool Session::isCancelled() {
 // ends the batch.
 void Session::writeResults(bool hasStarted, Token doneToken) {
   Token resultToken = doneToken == done && !procedureCall_ ? done : doneInProcedure;
+  std::size_t lastEnd = 0;
   const auto write = [&](int status, long count) {
     const std::size_t statusPosition = reply_.position() + 1;
     writeDone(resultToken, status | (count >= 0 ? hasCount : 0), std::max(count, 0L));
+    lastEnd = reply_.position();
     return statusPosition;
   };
 
@@ -297,7 +299,8 @@ void Session::writeResults(bool hasStarted, Token doneToken) {
     if (lastStatus > 0) reply_.setBits(lastStatus, moreFollow);
     writeOutputs();
     writeDone(doneProcedure, final);
-  } else if (lastStatus == 0) {
+  } else if (lastStatus == 0 || reply_.position() > lastEnd) {
+    if (lastStatus > 0) reply_.setBits(lastStatus, moreFollow);
     writeDone(doneToken, final);
   }
   process_->cancel();

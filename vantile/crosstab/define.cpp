@@ -12,6 +12,7 @@
 #include "mbcs/mbcs.h"
 #include "vantile/crosstab/headerdisplay.h"
 #include "vantile/crosstab/pivot.h"
+#include "vantile/crosstab/substitution.h"
 #include "vantile/crosstab/words.h"
 #include "vantile/expr/attributepool.h"
 #include "vantile/generate/generate.h"
@@ -21,6 +22,7 @@
 #include "vantile/record/gridtable.h"
 #include "vantile/record/lengths.h"
 #include "vantile/syntax/compiler.h"
+#include "vantile/syntax/objectstatements.h"
 #include "vantile/syntax/propertyvalues.h"
 #include "vantile/syntax/sourcenames.h"
 
@@ -446,6 +448,37 @@ void followModelBands(const VnInstance& model, VnInstance& result) {
     for (const auto& header : result.headers) header->color = headerColor;
 }
 
+// Whether an object can do without the columns that a new definition may lack. A computed field needs those that its expression names.
+bool outlastsColumns(const VnObject& object) {
+  return object.type != VnObjectType::column && object.type != VnObjectType::tableBlob && object.type != VnObjectType::crosstab;
+}
+
+void keepObjects(const VnBand& former, VnBand& band, VnInstance& result) {
+  for (const auto& object : former.objects) {
+    if (!outlastsColumns(*object)) continue;
+
+    AttributePool attributes;
+    std::unique_ptr<VnObject> copy = adaptedCopy(*object, Substitution(), attributes);
+    const bool isValid = attributes.compilePending(*makeNameResolver(result)) != ParseOutcome::failed;
+    if (!isValid && copy->type == VnObjectType::compute) continue;
+
+    if (!copy->name.empty() && result.findObject(copy->name)) copy->name.clear();
+    copy->band = &band;
+    placeObject(result, std::move(copy));
+  }
+}
+
+// The lists generate nothing in the footer and behind or before the rows, so what the designer has put there stays.
+void keepSurroundings(const VnInstance& former, VnInstance& result) {
+  result.footer.height = former.footer.height;
+  keepObjects(former.footer, result.footer, result);
+  for (const auto layer : {&VnInstance::background, &VnInstance::foreground}) {
+    if (!(former.*layer)) continue;
+    if (!(result.*layer)) result.*layer = std::make_unique<VnBand>((former.*layer)->kind);
+    keepObjects(*(former.*layer), *(result.*layer), result);
+  }
+}
+
 // The lists must find their columns under the same names when the statement is run again.
 Texts textsWithSourceNames(const VnInstance& source) {
   Texts texts = textsOf(source);
@@ -477,6 +510,7 @@ std::unique_ptr<VnInstance> Definer::define() {
   markRepeatedObjects(*result, int(lists_.rows.size()));
   addUpperHeadings(*result);
   completeInnermostHeadings(*result);
+  if (model_.isCrosstab) keepSurroundings(model_.vantile, *result);
   return result;
 }
 

@@ -28,6 +28,7 @@ constexpr Message oddPagesText = Message(5431);
 constexpr Message evenPagesText = Message(5432);
 constexpr Message printToFileTitle = Message(5433);
 constexpr Message noSuchPageText = Message(5434);
+constexpr Message unclearPagesText = Message(5435);
 constexpr Message printFileTypes = Message(5438);
 
 class PrintDialog : public VantileDialog {
@@ -83,7 +84,9 @@ class PrintDialog : public VantileDialog {
     const std::string text = chosenPages(vantile);
     if (const std::optional<std::string> error = pageRangeError(text)) return refusePages(vantile, *error);
 
+    // An empty list would print every page, for which there is a button of its own.
     const int chosen = vm::PageRange(text, vm::PageRange::allPages).lastBeginning();
+    if (chosen == 0 && dialog.isDlgButtonChecked(pagesRadio)) return refusePages(vantile, message(unclearPagesText, {text}));
     const std::optional<Printer> printer = printerOf(vantile);
     if (chosen <= 1 || !printer || liveDocumentOf(vantile) || hasRemainingRows(vantile)) return true;
 

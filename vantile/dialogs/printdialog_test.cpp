@@ -192,11 +192,11 @@ TEST_F(PrintDialogTest, RefusePagesThatDoNotExist) {
     person.answer(IDOK);
     choose('G', "2,7\r");
     EXPECT_EQ(person.modals.back().text, "There is no page 7 to print. The last one is page 6.");
-    for (const std::string text : {"0-0", "abc", "3'~"}) {
+    for (const std::string text : {"0-0", "abc", "3'~", " ", "\b"}) {
       person.answer(IDOK);
       person.type(text + "\r");
       EXPECT_EQ(person.modals.back().text,
-                '"' + text + "\" does not say which pages to print. Enter page numbers and ranges, such as 2,5,8-10.");
+                '"' + (text == "\b" ? "" : text) + "\" does not say which pages to print. Enter page numbers and ranges, such as 2,5,8-10.");
     }
     person.type("5-9\r");
   });

@@ -620,6 +620,28 @@ TEST_F(Crosstabs, RedefiningRunsNoStatement) {
   EXPECT_EQ(fixture.describe("amount.format amount_1.format"), "0.000\n[general]");
 }
 
+TEST_F(Crosstabs, WhatStandsAroundTheRowsOutlastsARedefinition) {
+  for (const CrosstabGenerator generator : {vnCrosstabDef, vnCrosstabDefDynamic}) {
+    const std::string place = " x='10' y='0' width='500' height='80')";
+    std::string definition = generate(generator);
+    definition += " button(band=footer name=sorting text='Sort' action='8'" + place + " compute(band=footer name=rows expression='rowcount()'" + place +
+                  " compute(band=footer name=gone expression='sum(amount)'" + place + " text(band=foreground name=firm text='Vineyard'" + place +
+                  " text(band=background name=mark text='Draft'" + place;
+    WindowFixture& fixture = open(definition);
+    ASSERT_TRUE(fixture.modify("vantile.footer.height=90"));
+    retrieve(fixture);
+    for (const char* columns : {"city", "qtr", "city"}) {
+      const char* const rows = std::string(columns) == "city" ? "qtr" : "city";
+      ASSERT_TRUE(fixture.modify("vantile.crosstab.values='count(sold for crosstab)' vantile.crosstab.rows='" + std::string(rows) +
+                                 "' vantile.crosstab.columns='" + columns + "'"));
+      EXPECT_EQ(fixture.describe("sorting.text rows.expression firm.band mark.text vantile.footer.height"),
+                "Sort\nrowcount()\nforeground\nDraft\n90");
+      EXPECT_EQ(fixture.describe("gone.expression"), "!");
+      EXPECT_TRUE(fixture.matchesFreshPainting());
+    }
+  }
+}
+
 TEST_F(Crosstabs, ACallerRedefinesThroughTheExports) {
   VnVantile* const crosstab = handleOf(openGenerated(vnCrosstabDefDynamic));
   EXPECT_EQ(vnCrosstabBuildModel(crosstab, "city", "", "amount", nullptr, nullptr), nullptr);

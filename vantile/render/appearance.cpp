@@ -101,8 +101,8 @@ int fontHeightFor(int points, int dpi, const Scale& scale) {
   return -limitFontSize(pixels);
 }
 
-// A font without a height gets a fixed number of pixels, which on a printer would be too small to read.
-int defaultFontHeightOnPaper(Scale scale) {
+// A font without a height has a fixed number of pixels on the screen, and follows the zoom and the resolution of a printer as others do.
+int defaultFontHeight(Scale scale) {
   constexpr int screenPixels = 16;
   scale.units = pixelUnits;
   return limitFontSize(scale.toPixelsY(screenPixels));
@@ -212,8 +212,8 @@ void readRect(AttributeReader& reader, const VnObject& object, Appearance& appea
 }  // namespace
 
 int fontHeightInPixels(int height, const Scale& scale) {
-  if (height == 0 && scale.printing) return defaultFontHeightOnPaper(scale);
-  if (height >= 0) return limitFontSize(scale.toPixelsY(height));
+  if (height == 0) return defaultFontHeight(scale);
+  if (height > 0) return limitFontSize(scale.toPixelsY(height));
   return fontHeightFor(-limitFontSize(height), scale.printing ? scale.deviceDpiY : scale.screenDpiY, scale);
 }
 

@@ -48,11 +48,18 @@ TEST(Appearance, DependsOnTargetAndRow) {
   EXPECT_EQ(paper.font.logFont().height, -83);
 }
 
-TEST(Appearance, FontWithoutHeightIsReadableOnPaper) {
+TEST(Appearance, FontWithoutHeightFollowsPaperAndZoom) {
   const auto vantile = makeVantile("release 8; detail(height=200) text(band=detail name=t text='a' x='0' y='0' width='99' height='99')");
   Evaluation evaluation(*vantile, viewOf(*vantile));
-  const Target paper{.mode = Target::paper, .scale = {.deviceDpiX = 600, .deviceDpiY = 600, .printing = true}};
-  EXPECT_EQ(BandAppearances(*vantile, vantile->detail, paper).of(*vantile->findObject("t"), evaluation).font.logFont().height, 100);
+  const struct {
+    Target target;
+    int height;
+  } cases[] = {{{.mode = Target::paper, .scale = {.deviceDpiX = 600, .deviceDpiY = 600, .printing = true}}, 100},
+               {{}, 16},
+               {{.scale = {.zoom = 50}}, 8},
+               {{.scale = {.zoom = 150}}, 24}};
+  for (const auto& [target, height] : cases)
+    EXPECT_EQ(BandAppearances(*vantile, vantile->detail, target).of(*vantile->findObject("t"), evaluation).font.logFont().height, height);
 }
 
 }  // namespace

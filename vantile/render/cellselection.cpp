@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <unordered_set>
 #include <utility>
+#include <variant>
 
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
@@ -95,6 +96,13 @@ void sortUniqueColumns(std::vector<Tracked<const VnObject>>& columns) {
   std::ranges::stable_sort(columns, {}, [](const auto& column) { return column.get()->x.integer(); });
 }
 
+// A cell of radio buttons shows the text beside the one that is chosen.
+std::string shownText(const VnObject& object, Evaluation& evaluation) {
+  const auto* const column = cast<VnColumnObject>(&object);
+  if (column && std::holds_alternative<VnRadioButtons>(column->style)) return codeTableText(column->column.value, column, evaluation);
+  return std::string(displayText(object, evaluation, vm::allDigits).text);
+}
+
 std::string nameInSelection(const VnObject& object) {
   if (!object.name.empty()) return object.name;
   const auto* const column = cast<VnColumnObject>(&object);
@@ -146,7 +154,7 @@ std::string CellSelection::toText() const {
   return text;
 }
 
-std::string CellSelection::data(VnInstance& vantile) const {
+std::string CellSelection::data(VnInstance& vantile, Texts texts) const {
   Evaluation evaluation(vantile, viewOf(vantile));
 
   // The text of a single cell can be pasted into another one. Several are a table, whose items may not end at their own line breaks.
@@ -159,7 +167,8 @@ std::string CellSelection::data(VnInstance& vantile) const {
       evaluation.moveTo(row);
       for (const auto& column : range.columns) {
         text += std::exchange(separator, "\t");
-        const std::string item(itemText(*column.get(), evaluation).text);
+        const std::string item = texts == Texts::displayed ? shownText(*column.get(), evaluation)
+                                                           : std::string(itemText(*column.get(), evaluation).text);
         if (isSingleCell) return item;
         vm::appendTabSeparatedItem(text, item);
       }

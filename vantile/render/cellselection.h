@@ -40,8 +40,11 @@ struct CellSelection {
   bool contains(const VnObject& object, long row) const;
   std::string toText() const;
 
-  // Returns the formatted values, with a line for each row of each range and tabs between the columns.
-  std::string data(VnInstance& vantile) const;
+  // Where a cell displays the text of a code table or a list, `values` are the items behind it.
+  enum class Texts { values, displayed };
+
+  // Returns the formatted texts, with a line for each row of each range and tabs between the columns.
+  std::string data(VnInstance& vantile, Texts texts) const;
 
   std::vector<CellRange> ranges{};
 };

@@ -23,6 +23,7 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr std::string_view localServerName = "(local)";
+constexpr const char* databaseExtension = ".db";
 
 fs::path pathFromEnvironment(const char* variable) {
   const char* value = std::getenv(variable);
@@ -106,7 +107,7 @@ fs::path Server::folderOf(std::string_view name) {
   return fs::absolute(dataFolder() / (isLocalServer(name) ? "local" : toPath(name)), ignored);
 }
 
-fs::path Server::databaseFile(std::string_view database) const { return folder_ / (lowerCase(database) + ".db"); }
+fs::path Server::databaseFile(std::string_view database) const { return folder_ / (lowerCase(database) + databaseExtension); }
 
 // To read a database, SQLite writes files beside it, which a read-only medium does not allow. The option "immutable" does without them.
 // It also ignores the write-ahead log, so a database whose log still contains changes is not opened in this way.
@@ -127,6 +128,18 @@ std::string Server::attachableName(std::string_view database) const {
       uri += c;
   }
   return uri + "?immutable=1";
+}
+
+std::vector<std::string> Server::databases() const {
+  std::vector<std::string> names;
+  std::error_code error;
+  for (fs::directory_iterator file(folder_, error); !error && file != fs::directory_iterator(); file.increment(error)) {
+    const fs::path path = file->path();
+    const std::string name = path.stem().native();
+    if (path.extension() == databaseExtension && databaseFile(name) == path && hasDatabase(name)) names.push_back(name);
+  }
+  std::ranges::sort(names);
+  return names;
 }
 
 bool Server::hasDatabase(std::string_view database) const {

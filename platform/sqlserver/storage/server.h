@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace platform::sqlserver {
 
@@ -29,6 +30,9 @@ class Server {
 
   // What an ATTACH statement needs to open the database, also if it is on a read-only medium.
   std::string attachableName(std::string_view database) const;
+
+  // Returns the names of the databases whose files are in the folder, in alphabetical order.
+  std::vector<std::string> databases() const;
 
   // False also for a name that would lead out of the server's folder.
   bool hasDatabase(std::string_view database) const;

@@ -53,6 +53,23 @@ TEST(ServerFiles, FileThatIsNoDatabaseIsNamed) {
   }
 }
 
+TEST(ServerFiles, ListsFollowWhatIsCopiedIntoTheFolderAndRemoved) {
+  { TestClient().run("create table n(a int not null) insert n values (1)"); }
+  const std::filesystem::path file = Server::find("")->databaseFile("sales");
+  const std::filesystem::path copy = Server::find("")->databaseFile("a_copy");
+  const std::string listed = "select name from master..sysdatabases order by name";
+
+  // Nobody has named the copy yet.
+  std::filesystem::copy_file(file, copy);
+  runOnReadOnlyMedium([] { EXPECT_EQ(TestClient("a_copy").run("select a from n"), "1") << TestClient::lastMessage(); });
+  EXPECT_TRUE(TestClient("master").run("sp_databases").starts_with("a_copy|"));
+  EXPECT_EQ(TestClient("sales").run(listed), "a_copy, master, sales");
+
+  std::filesystem::remove(copy);
+  EXPECT_TRUE(TestClient("master").run("sp_databases").starts_with("master|"));
+  EXPECT_EQ(TestClient("sales").run(listed), "master, sales");
+}
+
 TEST(ServerFiles, DatabaseOnAReadOnlyMediumCanBeRead) {
   { TestClient().run("create table n(a int not null) insert n values (1)"); }
 

@@ -360,6 +360,26 @@ TEST(SelectedCells, AreCopiedInThePreviewToo) {
   EXPECT_EQ(getClipboardData(CF_TEXT), "5\r\n8");
 }
 
+TEST(SelectedCells, AreCopiedAsTheyAreShown) {
+  const struct {
+    const char* style;
+    const char* copied;
+  } cases[] = {{"ddlb.limit=0", "red\r\nwhite"},
+               {"radiobuttons.columns=1", "red\r\nwhite"},
+               {"edit.codetable=yes", "red\r\nwhite"},
+               {"edit.password=yes", "*\r\n*"},
+               {"checkbox.text='Red' checkbox.on='1' checkbox.off='2'", "1\r\n2"},
+               {"editmask.mask='#.00'", "1.00\r\n2.00"}};
+  for (const auto& [style, copied] : cases) {
+    const TestTable table{.columns = {{"kind", "long", style, "values='red~t1/white~t2'"}}, .data = "1, 2"};
+    GridFixture grid(table.definition());
+    EXPECT_TRUE(grid.modify("vantile.selected='1/2/kind'"));
+    grid.person.press('C', MK_CONTROL);
+    EXPECT_EQ(getClipboardData(CF_TEXT), copied) << style;
+    EXPECT_EQ(grid.describe("vantile.selected.data"), "1\r\n2") << "A program gets the values.";
+  }
+}
+
 TEST(SelectedCells, InAFormOnlyTouchedObjectsCount) {
   const TestTable form{.columns = {{"a", "long", notEditable}, {"b", "long", "tabsequence=0 x='0' y='30'"}},
                        .data = "1, 2, 3, 4",

@@ -38,7 +38,7 @@ void deselectCells(VnInstance& vantile) {
 }
 
 void copySelectedCells(VnInstance& vantile) {
-  const std::string text = callForeign(vantile, [&] { return selectedCellsOf(vantile).data(vantile); });
+  const std::string text = callForeign(vantile, [&] { return selectedCellsOf(vantile).data(vantile, CellSelection::Texts::displayed); });
   platform::setClipboardData({{platform::CF_TEXT, text}});
 }
 

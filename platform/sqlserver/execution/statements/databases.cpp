@@ -1,5 +1,6 @@
 #include "platform/sqlserver/execution/statements/databases.h"
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -17,15 +18,36 @@ void checkDatabaseName(const std::string& name) {
   if (first.kind != Token::Kind::word || first.value != name) throw notSupported("the name '" + name + "'");
 }
 
-// Adds the database to sysdatabases unless it is there.
-void listDatabase(Connection& connection, const std::string& name) {
-  Sqlite& sqlite = connection.session->sqlite();
-  if (sqlite.query("SELECT 1 FROM _master.sysdatabases WHERE name = ?", {name}).step()) return;
+std::vector<std::string> listedDatabases(Session& session) {
+  std::vector<std::string> names;
+  for (PreparedStatement row = session.sqlite().query("SELECT name FROM _master.sysdatabases"); row.step();) names.push_back(row.text(0));
+  std::ranges::sort(names);
+  return names;
+}
 
-  connection.session->write(masterDatabase, [&] {
-    sqlite.run("INSERT INTO _master.sysdatabases SELECT max(dbid) + 1, ?, ?, ? FROM _master.sysdatabases",
-               {name, administratorLoginId, currentTicks()});
-  });
+// Makes sysdatabases list the files of the folder, into which others may have copied some and from which they may have removed some. A
+// folder that is write-protected can be used all the same.
+void updateDatabaseList(Session& session) {
+  const std::vector<std::string> files = session.server().databases();
+  if (listedDatabases(session) == files) return;
+
+  const auto followFiles = [&] {
+    Sqlite& sqlite = session.sqlite();
+    const std::vector<std::string> listed = listedDatabases(session);
+    for (const std::string& name : listed) {
+      if (!std::ranges::binary_search(files, name)) sqlite.run("DELETE FROM _master.sysdatabases WHERE name = ?", {name});
+    }
+    for (const std::string& name : files) {
+      if (std::ranges::binary_search(listed, name)) continue;
+      sqlite.run("INSERT INTO _master.sysdatabases SELECT max(dbid) + 1, ?, ?, ? FROM _master.sysdatabases",
+                 {name, administratorLoginId, currentTicks()});
+    }
+  };
+  try {
+    session.write(masterDatabase, followFiles);
+  } catch (const SqliteFailure& failure) {
+    if ((failure.code & 0xff) != SQLITE_READONLY) throw;
+  }
 }
 
 void dropDatabase(Connection& connection, const std::string& writtenName) {
@@ -36,7 +58,7 @@ void dropDatabase(Connection& connection, const std::string& writtenName) {
 
   session.detach(name);
   if (!session.server().removeDatabase(name)) throw ServerError(ErrorCode::databaseInUse, {writtenName});
-  session.write(masterDatabase, [&] { session.sqlite().run("DELETE FROM _master.sysdatabases WHERE name = ?", {name}); });
+  updateDatabaseList(session);
 }
 
 }  // namespace
@@ -50,7 +72,7 @@ void executeDefinition(Connection& connection, const CreateDatabase& statement) 
     const Server& server = connection.session->server();
     if (server.hasDatabase(name)) throw ServerError(ErrorCode::duplicateObjectName, {name});
     server.createDatabase(name);
-    listDatabase(connection, name);
+    updateDatabaseList(*connection.session);
   });
 }
 
@@ -68,8 +90,7 @@ void useDatabase(Connection& connection, const UseDatabase& statement) {
   // This throws if the login has no user there. The identity that SETUSER has given ends with the USE, so it does not count.
   Rights(connection.session->catalog(), connection.state.loginId).userIn(name);
 
-  // The file may have been copied into the server's folder.
-  listDatabase(connection, name);
+  updateDatabaseList(*connection.session);
   connection.state.database = name;
   connection.state.impersonatedLoginId.reset();
 }

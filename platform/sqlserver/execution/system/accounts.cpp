@@ -42,14 +42,6 @@ void requireNoUser(Session& session, const std::string& database, const std::str
   if (user.step()) throw ServerError(ErrorCode::loginHasUser, {login, user.text(0), database});
 }
 
-std::vector<std::string> existingDatabases(Session& session) {
-  std::vector<std::string> names;
-  for (PreparedStatement row = session.sqlite().query("SELECT name FROM _master.sysdatabases"); row.step();) {
-    if (session.server().hasDatabase(row.text(0))) names.push_back(row.text(0));
-  }
-  return names;
-}
-
 // Names ignore blanks at their end, so one that ends with a blank could pass for "guest" or for the empty name.
 bool isValidLoginName(const std::string& name) {
   const bool isWellFormed = !name.empty() && name.size() <= maxNameLength && !name.ends_with(' ') && name.find('\0') == std::string::npos;
@@ -87,7 +79,7 @@ SystemResult dropLogin(const SystemCall& call) {
   const int id = requireLoginId(session.sqlite(), name);
   if (id == administratorLoginId) throw ServerError(ErrorCode::accountCannotBeDropped, {name});
 
-  for (const std::string& database : existingDatabases(session)) requireNoUser(session, database, name, id);
+  for (const std::string& database : session.server().databases()) requireNoUser(session, database, name, id);
   session.write(masterDatabase, [&] { removeLogin(session.sqlite(), id); });
   return std::nullopt;
 }

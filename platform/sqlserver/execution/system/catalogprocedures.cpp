@@ -79,15 +79,13 @@ const Table* tableInArguments(const SystemCall& call, std::size_t index) {
 
 SystemResult describeDatabases(const SystemCall& call) {
   constexpr std::uintmax_t kilobyte = 1024;
-  Session& session = *call.connection.session;
-  session.prepareToRead();
+  const Server& server = call.connection.session->server();
 
   std::vector<CatalogRow> rows;
-  PreparedStatement row = session.sqlite().query("SELECT name FROM " + quotedSchema(masterDatabase) + ".sysdatabases ORDER BY name");
-  while (row.step()) {
+  for (const std::string& name : server.databases()) {
     std::error_code error;
-    const std::uintmax_t size = std::filesystem::file_size(session.server().databaseFile(lowerCase(row.text(0))), error);
-    rows.push_back({row.text(0), error ? noValue : Datum(std::int64_t(size / kilobyte)), noValue});
+    const std::uintmax_t size = std::filesystem::file_size(server.databaseFile(name), error);
+    rows.push_back({name, error ? noValue : Datum(std::int64_t(size / kilobyte)), noValue});
   }
   return catalogResult({catalogName("DATABASE_NAME"), catalogCount("DATABASE_SIZE"), catalogText("REMARKS")}, rows);
 }
