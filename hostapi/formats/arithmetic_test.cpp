@@ -55,7 +55,8 @@ TEST(Arithmetic, IsExactForDecimalsAndWayBack) {
       const Written area{b.units % 1000 + 1, 1};
       const int factor = random.between(2, 50);
       const double rent = divideNumbers(divideNumbers(double(a.units % 100'000), 12), area.number());
-      const double sameRent = divideNumbers(divideNumbers(double(a.units % 100'000 * factor), 12), Written{area.units * factor, 1}.number());
+      const double sameRent =
+          divideNumbers(divideNumbers(double(a.units % 100'000 * factor), 12), Written{area.units * factor, 1}.number());
       ASSERT_EQ(comparableNumber(rent), comparableNumber(sameRent));
       ASSERT_TRUE(areSameNumbers(rent, sameRent));
 

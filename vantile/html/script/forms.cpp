@@ -106,7 +106,7 @@ constexpr ClientForm formTable[] = {
     {OpCode::trim, "VN_Trim( $1)"},
     {OpCode::wordCap, "VN_WordCap($1)", "VN_WordCap"},
     {OpCode::fill, "VN_Fill($1, $2)", "VN_Fill", NullResult::alsoFromFunction},
-    
+
     // SPACE(0) is one blank.
     {OpCode::space, "VN_Fill(\" \", Math.trunc($1) || 1)", "VN_Fill", NullResult::alsoFromFunction},
     {OpCode::character, "String.fromCharCode($1&255)", "", {}, modernScript},

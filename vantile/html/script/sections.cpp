@@ -104,8 +104,8 @@ const FileSections fileSections[] = {
       "VN_RelativeDate", "VN_RelativeTime", "VN_DatetimeCompare", "VN_DateCompare", "VN_TimeCompare", "VN_DayNumber", "VN_DayName"}},
     {Settings::numberFile, {"VN_FormatNumber", "VN_Fact", "VN_Sign", "VN_Truncate"}},
     {Settings::stringFile,
-     {"VN_FormatString", "VN_LeftTrim", "VN_RightTrim", "VN_ConvertLike", "VN_Fill", "VN_Mid", "VN_Pos", "VN_LastPos", "VN_Replace", "VN_Right",
-      "VN_Space", "VN_WordCap"}},
+     {"VN_FormatString", "VN_LeftTrim", "VN_RightTrim", "VN_ConvertLike", "VN_Fill", "VN_Mid", "VN_Pos", "VN_LastPos", "VN_Replace",
+      "VN_Right", "VN_Space", "VN_WordCap"}},
 };
 
 }  // namespace

@@ -253,7 +253,8 @@ constexpr Pattern singlePatterns[] = {
     {'b', "rand(5) <= 5"},
     {'b', "isnull(today()) or isnull(now())"},
 
-    // Fractions of counts, positions, days and parts of a date or color are cut off, and what is negative or impossible is as in the engine.
+    // Fractions of counts, positions, days and parts of a date or color are cut off, and what is negative or impossible is as in the
+    // engine.
     {'d', "relativedate(born, 10.5)"},
     {'d', "relativedate(seen, -10.5)"},
     {'b', "isnull(relativedate(born, 9999999))"},
@@ -270,7 +271,9 @@ constexpr Pattern singlePatterns[] = {
     {'t', "left('abcd', 1.6) + left('abcd', -1) + '|' + right('abcd', 1.6) + right('abcd', -1) + right('abcd', 0)"},
     {'t', "mid('abcd', 0, 2) + '|' + mid('abcd', 2.9, 1.9) + '|' + mid('abcd', 3, -1) + '|' + mid('abcd', 9)"},
     {'t', "replace('abcd', 0, 1, 'x') + replace('abcd', 2.5, 1.5, 'x') + replace('abcd', 2, -1, 'x')"},
-    {'n', "pos('abc', '') + 10 * pos('abc', 'c', 0) + 100 * pos('abcabc', 'a', 2.5) + 1000 * lastpos('abc', '') + 10000 * lastpos('abab', 'b', 3.9)"},
+    {'n',
+     "pos('abc', '') + 10 * pos('abc', 'c', 0) + 100 * pos('abcabc', 'a', 2.5) + 1000 * lastpos('abc', '') + 10000 * lastpos('abab', 'b', "
+     "3.9)"},
     {'n', "asc('')"},
     {'t', "char(321)"},
 };
@@ -282,13 +285,11 @@ struct KnownDifference {
 
 constexpr KnownDifference knownDifferences[] = {
     // The order of texts, and blanks at their end.
-    {"'B' < 'a'", "true"},
-    {"'x ' = 'x'", "false"},
+    {"'B' < 'a'", "true"},       {"'x ' = 'x'", "false"},
 
     {"5 in (qty, 5)", "false"},  // a null in the list
 
-    {"upper('\xDF')", "\"SS\""},
-    {"char(128)", "\"\\u0080\""},  // Unicode, not the code page
+    {"upper('\xDF')", "\"SS\""}, {"char(128)", "\"\\u0080\""},  // Unicode, not the code page
 };
 
 std::vector<std::string> textsOfType(std::span<const Pattern> candidates, char type) {
