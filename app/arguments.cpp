@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cstdint>
 #include <cstdio>
+#include <cstring>
 #include <optional>
 #include <sstream>
 #include <string_view>
@@ -91,20 +92,35 @@ bool parseDate(const char*& text, VnDateTime& value) {
   return true;
 }
 
-// Parses HH:MM or HH:MM:SS into `value` and advances `text` past it.
+// Parses a fraction of a second such as .09, or with six digits :090000, as --rows writes it. Advances `text` past it.
+bool parseFraction(const char*& text, VnDateTime& value) {
+  constexpr std::size_t mostDigits = 6;
+  const bool isWhole = *text == ':';
+  std::string digits(text + 1, std::strspn(text + 1, "0123456789"));
+  if (digits.empty() || digits.size() > mostDigits || (isWhole && digits.size() < mostDigits)) return false;
+
+  text += 1 + digits.size();
+  digits.resize(mostDigits, '0');
+  value.microseconds = unsigned(std::stoul(digits));
+  return true;
+}
+
+// Parses HH:MM or HH:MM:SS, which a fraction can follow, into `value` and advances `text` past it.
 bool parseTime(const char*& text, VnDateTime& value) {
   unsigned hour = 0;
   unsigned minute = 0;
   unsigned second = 0;
   int length = 0;
-  if (std::sscanf(text, "%2u:%2u%n:%2u%n", &hour, &minute, &length, &second, &length) < 2) return false;
+  const int count = std::sscanf(text, "%2u:%2u%n:%2u%n", &hour, &minute, &length, &second, &length);
+  if (count < 2) return false;
   if (hour > 23 || minute > 59 || second > 59) return false;
 
   value.hour = std::uint8_t(hour);
   value.minute = std::uint8_t(minute);
   value.second = std::uint8_t(second);
   text += length;
-  return true;
+  const bool hasFraction = count > 2 && (*text == '.' || *text == ':');
+  return !hasFraction || parseFraction(text, value);
 }
 
 std::optional<ScriptValue> parseDateTime(const std::string& text, VnType type) {

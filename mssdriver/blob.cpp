@@ -104,6 +104,7 @@ void updateBlob(DbTransaction& block) {
     return updateOnJoinedConnection(block, *owner, "update " + place.table + " set " + assignment + " " + where);
   }
 
+  const MessageInbox::TriggerScope triggers(connection.inbox);
   const server::Row status = connection.process->writeLargeValue(place, *bytes);
   if (status == server::rowFailed) reportServerMessage(block, connection.inbox.take());
   if (status == server::rowRead) block.connection->keptCount = 1;

@@ -154,6 +154,7 @@ void executeOnCursor(DbTransaction& block) {
 
   // The word DELETE alone is enough, but a table that is named has to be the cursor's.
   const bool namesTable = change.find_first_not_of(whiteSpace, start + deleteKeyword.size()) != std::string_view::npos;
+  const MessageInbox::TriggerScope triggers(connection.inbox);
   const bool isChanged = isUpdate ? connection.cursor->update(change) : connection.cursor->remove(namesTable ? change : "");
   connection.keptCount = isChanged ? 1 : 0;
   if (!isChanged) reportServerMessage(block, connection.inbox.take());

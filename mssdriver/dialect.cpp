@@ -49,11 +49,11 @@ constexpr Dialect version7 = [] {
 }();
 
 // @@identity also counts the rows that a trigger inserts into another table. The scope is that of the application's own statements, and has
-// no value if a procedure has inserted the row.
+// no value if a procedure or a trigger has inserted the row.
 constexpr Dialect version8 = [] {
   Dialect dialect = version7;
   dialect.listsSystemObjects = true;
-  dialect.newIdentity = "select isnull(scope_identity(), @@identity)";
+  dialect.newIdentity = "select scope_identity()";
   return dialect;
 }();
 

@@ -99,12 +99,13 @@ bool startsWithAny(std::string_view text, std::span<const std::string_view> pref
   return std::ranges::any_of(prefixes, [&](std::string_view prefix) { return text.starts_with(prefix); });
 }
 
-// A printed text that is in neither list counts as a failure, so that no failure is ever taken for a success.
-bool isFailure(const ServerMessage& message) {
-  if (message.severity != 0 || startsWithAny(message.text, failurePrefixes)) return true;
+// A text that a procedure prints and that is in neither list counts as a failure, so that no failure is ever taken for a success.
+bool isFailure(const ServerMessage& message, bool isFromTrigger) {
+  if (message.severity != 0) return true;
 
   const bool isPrinted = message.number == 0;
-  return isPrinted && !startsWithAny(message.text, successPrefixes);
+  if (isPrinted && isFromTrigger) return false;
+  return startsWithAny(message.text, failurePrefixes) || (isPrinted && !startsWithAny(message.text, successPrefixes));
 }
 
 // Returns whether a statement of the user's has sent this message to say how far it is, by PRINT or RAISERROR.
@@ -147,7 +148,7 @@ void MessageInbox::deliver(const void* process, ServerMessage message) {
     return;
   }
   if (isInformation(message) && vm::PrintedTexts::add(message.text)) return;
-  if (!isFailure(message)) return;
+  if (!isFailure(message, (*inbox)->expectsTriggers_)) return;
 
   std::optional<ServerMessage>& mostSevere = (*inbox)->mostSevere_;
   if (!mostSevere || message.severity > mostSevere->severity) mostSevere = std::move(message);

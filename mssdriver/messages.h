@@ -40,11 +40,23 @@ class MessageInbox {
   // Returns the lines of plans that have arrived since the last take() or takePlan(), each ended by CR LF.
   std::string takePlan() { return std::exchange(plan_, {}); }
 
+  // While this exists, the texts that the server prints come from the triggers of a table, and are no failures.
+  class TriggerScope {
+   public:
+    explicit TriggerScope(MessageInbox& inbox, bool mayPrint = true) : inbox_(inbox) { inbox_.expectsTriggers_ = mayPrint; }
+    ~TriggerScope() { inbox_.expectsTriggers_ = false; }
+    TriggerScope(const TriggerScope&) = delete;
+
+   private:
+    MessageInbox& inbox_;
+  };
+
   // Puts a message into the inbox that listens to `process`. Messages that only confirm a success are dropped.
   static void deliver(const void* process, ServerMessage message);
 
  private:
   const void* process_ = nullptr;
+  bool expectsTriggers_ = false;
   std::optional<ServerMessage> mostSevere_;
   std::string plan_;
 };

@@ -85,6 +85,7 @@ std::vector<ColumnSource> columnsNamed(const std::vector<StatementTable>& tables
 
 void copyCatalogMembers(const ColumnSource& source, DbColumnInfo& column) {
   column.tableName = source.table->name;
+  column.bufferLength = std::max(column.bufferLength, source.column->bufferLength);
   column.length = source.column->length;
   column.number = source.column->number;
   column.nullSetting = source.column->nullSetting;

@@ -12,6 +12,7 @@
 #include "mssdriver/connection.h"
 #include "mssdriver/testing/catalogfixture.h"
 #include "platform/sqlserver/errorcode.h"
+#include "platform/text/testing/scopedcodepage.h"
 
 namespace mss {
 namespace {
@@ -218,6 +219,21 @@ TEST_F(DriverCatalog, TypesOfNewerServersBecomeTheNearest) {
     ASSERT_EQ(statements.size(), 1u);
     EXPECT_NE(statements[0].find("(c " + std::string(type.declaration) + " "), std::string::npos) << type.name << ": " << statements[0];
     block.keptStatements.clear();
+    run("drop proc sp_columns");
+  }
+}
+
+TEST_F(DriverCatalog, TextsInUnicodeNeedALargerBufferWhereCharactersHaveTwoBytes) {
+  const struct {
+    const char* type;
+    int codePage;
+    int bufferLength;
+  } cases[] = {{"nvarchar", 1252, 11}, {"nvarchar", platform::japaneseCodePage, 21}, {"varchar", platform::japaneseCodePage, 0}};
+  for (const auto& [type, codePage, bufferLength] : cases) {
+    run("create proc sp_columns @table_name varchar(30), @table_owner varchar(30) as select 'shop', 'dbo', 't', 'c', 12, '" +
+        std::string(type) + "', 10, 20, 0, 10, 1, null, null, 0, 0, 0, 1, 'YES', 39");
+    const platform::ScopedCodePage page(codePage);
+    EXPECT_EQ(describe("t").columns.at(0).bufferLength, bufferLength) << type << " " << codePage;
     run("drop proc sp_columns");
   }
 }

@@ -11,6 +11,7 @@
 #include "mssdriver/dialect.h"
 #include "mssdriver/types.h"
 #include "platform/sqlserver/dblib.h"
+#include "platform/text/codepage.h"
 
 namespace mss {
 namespace {
@@ -77,6 +78,14 @@ ColumnRecord toColumnRecord(const Record& record, int serverVersion) {
           .isNullable = record.number(nullable) != 0};
 }
 
+// Returns the size of the buffer for a text that the server counts in characters of Unicode, and 0 for any other column. Each of them can
+// take two bytes here.
+int unicodeBufferLength(const ColumnRecord& column) {
+  constexpr std::string_view unicodeTypes[] = {"nchar", "nvarchar", "sysname"};
+  const bool isUnicode = std::ranges::count(unicodeTypes, column.typeName) > 0;
+  return isUnicode ? int(column.precision) * platform::CodePage::active().maxCharSize() + 1 : 0;
+}
+
 // Types of newer servers that have no token of their own, and the nearest of the types that have one.
 struct NewerType {
   std::string_view name;
@@ -131,14 +140,15 @@ int baseTokenOf(const ColumnRecord& column) {
   }
 }
 
-DbColumnInfo toColumnInfo(const ColumnRecord& record) {
+DbColumnInfo toColumnInfo(const ColumnRecord& record, int serverVersion) {
   constexpr int moneyScale = 4;
   constexpr int textLength = 32767;
 
   DbColumnInfo column{.name = record.name};
   column.serverType = record.typeName == "timestamp" ? DbServerType::timestamp : serverTypeOfToken(baseTokenOf(record));
   column.valueType = valueTypeOf(column.serverType);
-  column.nullSetting = record.isNullable && column.serverType != DbServerType::bit ? DbNullSetting::nullable : DbNullSetting::notNull;
+  const bool canBeNull = column.serverType != DbServerType::bit || serverVersion >= serverVersion7;
+  column.nullSetting = record.isNullable && canBeNull ? DbNullSetting::nullable : DbNullSetting::notNull;
 
   column.hasLength = takesLength(column.serverType);
   if (column.hasLength) {
@@ -147,6 +157,7 @@ DbColumnInfo toColumnInfo(const ColumnRecord& record) {
   }
   if (column.valueType == DbValueType::money) column.scale = moneyScale;
   if (column.serverType == DbServerType::text) column.length = textLength;
+  if (column.serverType != DbServerType::text) column.bufferLength = unicodeBufferLength(record);
 
   const bool isCalledIdentity = mbcs::lower(record.typeName).find("identity") != std::string::npos;
   const auto identityType = identityVariantOf(column.serverType);
@@ -191,10 +202,11 @@ std::optional<std::vector<DbColumnInfo>> readColumns(DbTransaction& block, const
 
   // The procedure takes the name for a pattern, in which an underscore stands for any character.
   enum Column { tableName = 3 };
+  const int serverVersion = block.connection->serverVersion;
   std::vector<DbColumnInfo> columns;
   for (const Record& record : *records) {
     if (mbcs::compareNoCase(record.text(tableName), table.name) != 0) continue;
-    DbColumnInfo& column = columns.emplace_back(toColumnInfo(toColumnRecord(record, block.connection->serverVersion)));
+    DbColumnInfo& column = columns.emplace_back(toColumnInfo(toColumnRecord(record, serverVersion), serverVersion));
     column.number = int(columns.size());
 
     // A column that a user has added to a table of extended attributes does not belong to the system.

@@ -19,6 +19,7 @@
 #include "platform/window/events.h"
 #include "platform/window/idletask.h"
 #include "platform/window/input.h"
+#include "platform/window/typeahead.h"
 #include "platform/window/windowstate.h"
 
 namespace platform {
@@ -145,9 +146,9 @@ void enqueue(Event event) {
 
 void dispatch(const Message& message) { message.window.sendMessage(message.message, message.wParam, message.lParam); }
 
-void dispatchNextEntry() {
-  const QueueEntry entry = std::move(messageQueue.front());
-  messageQueue.pop_front();
+void dispatchEntry(std::deque<QueueEntry>::iterator position) {
+  const QueueEntry entry = std::move(*position);
+  messageQueue.erase(position);
   const bool isInput = !std::holds_alternative<Message>(entry.event);
   if (isInput) lastInputTime = entry.time;
   std::visit([](const auto& event) { dispatch(event); }, entry.event);
@@ -171,6 +172,32 @@ std::optional<Message> previewEntry(const QueueEntry& entry) {
   if (const auto* wheel = std::get_if<WheelEvent>(&entry.event)) message = preview(*wheel);
   if (message) message->time = entry.time;
   return message;
+}
+
+// Returns whether the entry is the press of a key that types or moves, and not one with which the user stops or controls the program.
+bool isTypedKey(const QueueEntry& entry) {
+  const auto* const key = std::get_if<KeyEvent>(&entry.event);
+  if (!key || !key->down) return false;
+
+  const bool isModifier = key->key == VK_SHIFT || key->key == VK_CONTROL || key->key == VK_MENU;
+  constexpr int functionKeyCount = 24;
+  const bool isFunctionKey = key->key >= VK_F1 && key->key < VK_F1 + functionKeyCount;
+  return !isModifier && !isFunctionKey && key->key != VK_ESCAPE && preview(*key).message != WM_SYSKEYDOWN;
+}
+
+// Returns the first entry that need not wait, or the end of the queue.
+std::deque<QueueEntry>::iterator nextEntry(const std::function<bool()>& keysMustWait) {
+  bool isKeyWaiting = false;
+  return std::ranges::find_if(messageQueue, [&](const QueueEntry& entry) {
+    isKeyWaiting = isKeyWaiting || (keysMustWait && isTypedKey(entry) && keysMustWait());
+    return !isKeyWaiting || !std::holds_alternative<KeyEvent>(entry.event);
+  });
+}
+
+void discardKeysBefore(std::deque<QueueEntry>::iterator end) {
+  for (auto entry = messageQueue.begin(); entry != end; ++entry) recordState(std::get<KeyEvent>(entry->event));
+  messageQueue.erase(messageQueue.begin(), end);
+  messageBeep();
 }
 
 void pollDisplay(int milliseconds) {
@@ -201,15 +228,18 @@ bool idleUntil(Milliseconds deadline) {
 
 }  // namespace
 
-bool pumpWhile(const std::function<bool()>& keepGoing) {
+bool pumpWhile(const std::function<bool()>& keepGoing, const std::function<bool()>& keysMustWait) {
   pollDisplay(0);
 
   // Each window is painted once, and only timers that had expired at the start fire. Otherwise the loop might never run out of work.
   WindowIds painted;
   const Milliseconds startTime = now();
   while (!isQuitting() && keepGoing()) {
-    if (!messageQueue.empty()) {
-      dispatchNextEntry();
+    if (const auto next = nextEntry(keysMustWait); next != messageQueue.end()) {
+      const auto* const mouse = std::get_if<MouseEvent>(&next->event);
+      const bool discardsKeys = next != messageQueue.begin() && mouse && mouse->down;
+      if (discardsKeys) discardKeysBefore(next);
+      dispatchEntry(discardsKeys ? messageQueue.begin() : next);
       continue;
     }
     if (paintNextWindow(painted)) continue;
@@ -224,6 +254,10 @@ bool pumpWhile(const std::function<bool()>& keepGoing) {
 
 bool pumpMessages() {
   return pumpWhile([] { return true; });
+}
+
+bool pumpMessagesExceptKeys(const std::function<bool()>& keysMustWait) {
+  return pumpWhile([] { return true; }, keysMustWait);
 }
 
 bool pumpMessagesUntilCharacter(int character) {

@@ -4,6 +4,7 @@
 
 #include "platform/window/display.h"
 #include "platform/window/testing/messagelog.h"
+#include "platform/window/typeahead.h"
 
 namespace platform {
 namespace {
@@ -67,6 +68,35 @@ TEST(Queue, QuitEndsNestedLoops) {
   main.postMessage(WM_USER);
   EXPECT_EQ(runMessages(), 3);
   EXPECT_TRUE(pumpMessages());
+}
+
+TEST(Queue, TypedKeysWaitUntilTheUserClicks) {
+  Person person;
+  MessageLog log;
+  const Window main = log.addWindow("main", WS_VISIBLE, {0, 0, 100, 100});
+  main.setFocus();
+  person.moveTo(main, {5, 5});
+  const auto waitForFocus = [] { return true; };
+  const auto strike = [](int key) {
+    keyInput(key, /*down=*/true);
+    keyInput(key, /*down=*/false);
+  };
+  log.take();
+
+  strike(VK_ESCAPE);
+  strike('A');
+  strike(VK_ESCAPE);
+  EXPECT_TRUE(pumpMessagesExceptKeys(waitForFocus));
+  EXPECT_EQ(log.take(), "\nmain keydown 27 0,0\nmain char 27\nmain keyup 27 0,-16384\n");
+
+  mouseInput({5, 5}, VK_LBUTTON, /*down=*/true);
+  mouseInput({5, 5}, VK_LBUTTON, /*down=*/false);
+  strike('B');
+  EXPECT_TRUE(pumpMessagesExceptKeys(waitForFocus));
+  EXPECT_EQ(person.beeps, 1);
+  log.take();
+  person.wait(0);
+  EXPECT_EQ(log.take(), "\nmain keydown 66 0,0\nmain keyup 66 0,-16384\n");
 }
 
 struct ModalLoop : testing::Test {

@@ -171,8 +171,8 @@ void cancelScrollBar(Window window);
 
 // ---- queue.cpp
 
-// Works like pumpMessages, but returns early once `keepGoing` is false.
-bool pumpWhile(const std::function<bool()>& keepGoing);
+// Works like pumpMessages, but returns early once `keepGoing` is false. `keysMustWait` is that of pumpMessagesExceptKeys, or empty.
+bool pumpWhile(const std::function<bool()>& keepGoing, const std::function<bool()>& keysMustWait = {});
 
 void scheduleScrollBarRepeat(unsigned milliseconds);
 

@@ -210,6 +210,7 @@ void Session::answerBatch(const std::string& sql) {
 
 void Session::run(std::string_view sql, Token doneToken) {
   const bool isNewer = !options_.version.empty();
+  if (contains(sql, options_.faults.printAt)) writeMessage(/*number=*/0, /*state=*/1, /*severity=*/0, options_.faults.printAt);
   if (isNewer && process_->transactionCount() > 0 && contains(sql, "create database")) {
     constexpr int notInTransaction = 226;
     return refuse(notInTransaction, "CREATE DATABASE statement not allowed within multi-statement transaction.", doneToken);
@@ -224,7 +225,10 @@ void Session::run(std::string_view sql, Token doneToken) {
   } else {
     const std::string_view statements = takeOptions(sql, hasQuotedNames_);
     const std::string batch = hasQuotedNames_ ? withBracketedNames(statements) : std::string(statements);
-    const std::string known = withVariable(withoutUnicode(batch), "@@version", "'Microsoft SQL Server 2000 - " + options_.version + "'");
+    std::string known = withVariable(withoutUnicode(batch), "@@version", "'Microsoft SQL Server 2000 - " + options_.version + "'");
+    const std::string& unknown = options_.faults.nullFor;
+    if (const std::size_t position = known.find(unknown); !unknown.empty() && position != known.npos)
+      known.replace(position, unknown.size(), "null");
     process_->command(withNumbersOfProcedures(known));
   }
   writeResults(process_->execute(), doneToken);

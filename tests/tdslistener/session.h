@@ -32,6 +32,12 @@ struct Faults {
   // Runs a batch only up to this text, and answers that the statement there has failed, without a message.
   std::string refuse{};
 
+  // Prints this text in answer to each batch that contains it, as a trigger does.
+  std::string printAt{};
+
+  // Reads this text in a batch as null.
+  std::string nullFor{};
+
   // Ends the connection after so many rows of a result.
   long dropAtRow = 0;
 

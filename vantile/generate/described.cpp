@@ -212,15 +212,16 @@ bool isTable(Presentation presentation) { return presentation == Presentation::t
 // Returns whether check boxes and radio buttons have a place of their own. Elsewhere they are given as text.
 bool showsMarks(Presentation presentation) { return isTable(presentation) || presentation == Presentation::form; }
 
-// A new row is stored as it appears: with an empty box, unless the server has a default. Servers write it in parentheses, as in ((1)).
-std::string initialValueOfBit(std::string_view defaultText) {
-  if (defaultText.empty()) return "0";
+// A new row is stored as it appears: with an empty box, unless the server has a default or the column can be null. Servers write a default
+// in parentheses, as in ((1)).
+std::string initialValueOfBit(std::string_view defaultText, DbNullSetting nullSetting) {
+  if (defaultText.empty()) return nullSetting == DbNullSetting::nullable ? "" : "0";
   while (defaultText.starts_with('(') && defaultText.ends_with(')')) defaultText = defaultText.substr(1, defaultText.size() - 2);
   return defaultText == "0" || defaultText == "1" ? std::string(defaultText) : "";
 }
 
 void showAsYesOrNo(Field& field, const DbColumnInfo& column, Presentation presentation) {
-  if (field.initial.empty()) field.initial = initialValueOfBit(column.defaultText);
+  if (field.initial.empty()) field.initial = initialValueOfBit(column.defaultText, column.nullSetting);
   field.editStyle = editStyleOfBit(showsMarks(presentation));
   if (presentation != Presentation::crosstab) field.alignment = isTable(presentation) ? centered : leftAligned;
 }

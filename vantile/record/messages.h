@@ -176,6 +176,10 @@ enum class Message : int {
   newRowNotFound = 301,
   rolledBackDuringUpdate = 302,
   keyLacksLetters = 303,
+  newRowNotStored = 304,
+  newRowNotNumbered = 305,
+  rowWithoutKey = 306,
+  timeWithoutDate = 307,
 
   // The texts of graphs.
   graphNoTitle = 1008,

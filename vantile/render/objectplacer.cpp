@@ -12,6 +12,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/render/celltext.h"
+#include "vantile/render/dividedtext.h"
 #include "vantile/render/fittingtext.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/nestedlayout.h"
@@ -244,7 +245,7 @@ void ObjectPlacer::placeReport(Item& item, const Evaluation& evaluation, PagePos
   if (growsWithRows(report)) item.rect = PlacedReport(report, *rows, target_, position, item.rect).rect();
 }
 
-// An object that would cross the edge of a page moves below it. A text that no page can hold moves until the edge falls between two lines.
+// An object that would cross the edge of a page moves below it. A text that no page can hold is divided between its lines.
 void ObjectPlacer::avoidPageEdge(Item& item, const Appearance& appearance, PagePosition position) {
   const VnObject& object = *item.object;
   const auto* const report = cast<VnReport>(&object);
@@ -253,11 +254,10 @@ void ObjectPlacer::avoidPageEdge(Item& item, const Appearance& appearance, PageP
   const int space = position.spaceBelow(item.rect.top);
   if (!mustNotBeCut || item.rect.height() <= space) return;
 
-  if (item.rect.height() <= position.pageHeight) {
-    item.rect = item.rect.offsetRect(0, space);
-  } else if (displaysText(object)) {
-    item.rect = item.rect.offsetRect(0, space % std::max(appearance.font.getTextMetrics().height, 1));
-  }
+  const int lineHeight = std::max(appearance.font.getTextMetrics().height, 1);
+  const bool isDivided = displaysText(object) && isDividedBetweenPages(item.rect.height(), lineHeight, position);
+  if (item.rect.height() <= position.pageHeight || (isDivided && space < lineHeight)) item.rect = item.rect.offsetRect(0, space);
+  if (isDivided) item.rect.bottom = item.rect.top + heightWithGaps(item.rect.top, item.rect.height(), lineHeight, position);
 }
 
 void ObjectPlacer::placeVertically(Evaluation& evaluation, const Line& line) {

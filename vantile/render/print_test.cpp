@@ -367,6 +367,35 @@ TEST_F(PrintJob, OnlyPagesWithWordsBesideThePaperGetASecondSheet) {
             "1 2 1/1 | 3 4 1/1 | 5 1/2 | Total | ");
 }
 
+// A total that reaches a little beyond the paper moves alone. If each page needs a second sheet anyway, the column goes there with it.
+TEST_F(PrintJob, AColumnThatFitsStaysWithoutItsTotal) {
+  const auto place = [](int width) {
+    return " x='5700' y='0' width='" + std::to_string(width) + "' height='200' font.face='Arial' font.height='-10' alignment='1'";
+  };
+  const std::string column = " compute(band=detail expression=\"'fee'\"" + place(750) + ")";
+  const struct {
+    std::string objects;
+    const char* sheets;
+  } cases[] = {
+      {"compute(band=summary expression=\"'TotalOfAll'\"" + place(900) + ")", "1 fee 2 fee | 3 fee | TotalOfAll | "},
+      {"compute(band=trailer.1 expression=\"'SumOfFees'\"" + place(900) + ")", "1 fee 2 fee | 3 fee | SumOfFees | "},
+      {"rectangle(band=header x='5700' y='0' width='900' height='200')", "1 fee 2 fee | 3 fee | "},
+      {"compute(band=footer expression=\"'SumOfFees'\"" + place(900) + ")", "1 2 | fee fee SumOfFees | 3 | fee SumOfFees | "},
+      {"compute(band=summary expression=\"'TotalOfAll'\"" + place(900) +
+           ") compute(band=footer expression=\"'x'\" x='7000' y='0' width='200' "
+           "height='200' font.height='-10')",
+       "1 2 | fee fee x | 3 | fee TotalOfAll x | "},
+  };
+  for (const auto& [objects, sheets] : cases) {
+    EXPECT_EQ(print(*makeReport(3, "",
+                                "header(height=300) detail(height=3500) summary(height=300) footer(height=300) "
+                                "group(level=1 by=('1') trailer.height=300) " +
+                                    column + " " + objects)),
+              sheets)
+        << objects;
+  }
+}
+
 TEST_F(PrintJob, TitleExtendsOverNewspaperColumns) {
   const auto vantile = makeReport(4, "print.columns=2 print.columns.width=2000",
                                   "header(height=300) detail(height=4000) text(band=header text='Title' hidesnaked=1 alignment='1' "

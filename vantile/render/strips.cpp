@@ -334,18 +334,55 @@ class StripDivision {
     PageStrips page{.width = sheetWidth_};
     std::vector<Unit> units = makeUnits(items);
     while (true) {
-      std::optional<int> next;
-      for (Unit& unit : units) {
-        const std::optional<int> left = unit.isPlaced ? std::nullopt : placeOrFindLeft(unit, page);
-        if (left) next = std::min(next.value_or(*left), *left);
-      }
+      std::optional<int> next = placeUnits(units, page);
+      if (next && keepColumnsWithoutTotals(units, page)) next = placeUnits(units, page);
       if (!next) return page;
 
-  // What stands to the right of a wide grid must not get onto a sheet that the grid still fills.
+      // What stands to the right of a wide grid must not get onto a sheet that the grid still fills.
       const int behindLast = page.lefts.back() + sheetWidth_;
       page.lefts.push_back(behindLast < rightOfGrids_ ? std::min(*next, behindLast) : *next);
     }
   }
+
+  // Places the units that fit on the last strip. Returns where a further strip has to begin for the others, or nullopt if they need none.
+  std::optional<int> placeUnits(std::vector<Unit>& units, PageStrips& page) const {
+    std::optional<int> next;
+    for (Unit& unit : units) {
+      const std::optional<int> left = unit.isPlaced ? std::nullopt : placeOrFindLeft(unit, page);
+      if (left) next = std::min(next.value_or(*left), *left);
+    }
+    return next;
+  }
+
+  // If only totals and shapes are too far right for the last strip, everything else stays on it, so that not every page needs a further
+  // sheet. Returns whether that is so.
+  bool keepColumnsWithoutTotals(std::vector<Unit>& units, PageStrips& page) const {
+    const int left = page.lefts.back();
+    const auto fits = [&](Item* item) {
+      const std::vector<Span>& contents = contentsOf(*item);
+      return contents.empty() || (contents.size() == 1 && isWithin(contents.front(), left, left + sheetWidth_));
+    };
+    const auto canStay = [&](Item* item) {
+      const VnBand::Kind band = item->object->band->kind;
+      return band == VnBand::summary || band == VnBand::groupTrailer || isShape(*item->object) || fits(item);
+    };
+    if (!std::ranges::all_of(units, [&](const Unit& unit) { return unit.isPlaced || std::ranges::all_of(unit.items, canStay); }))
+      return false;
+
+    for (Unit& unit : units) {
+      if (unit.isPlaced) continue;
+
+      const auto others = std::ranges::stable_partition(unit.items, fits);
+      for (const Item* const item : std::span(unit.items.begin(), others.begin())) placeOnLastStrip(*item, page);
+      unit.items.erase(unit.items.begin(), others.begin());
+      unit.isPlaced = unit.items.empty();
+      if (!unit.isPlaced) unit.frame = extentOf(*unit.items.front());
+      for (Item* const item : unit.items) unit.frame = unite(unit.frame, extentOf(*item));
+    }
+    return true;
+  }
+
+  static void placeOnLastStrip(const Item& item, PageStrips& page) { page.stripOfObject[item.object] = int(page.lefts.size()) - 1; }
 
   // Returns where a further strip has to begin for the unit, or nullopt if it needs none.
   std::optional<int> placeOrFindLeft(Unit& unit, PageStrips& page) const {
@@ -353,7 +390,7 @@ class StripDivision {
     const bool isInFrame = isWithin(unit.frame, page.lefts.back(), end);
     const std::vector<Span> contents = isInFrame ? std::vector{unit.frame} : contentsOf(unit);
     if (contents.size() == 1 && isWithin(contents.front(), page.lefts.back(), end)) {
-      for (const Item* const item : unit.items) page.stripOfObject[item->object] = int(page.lefts.size()) - 1;
+      for (const Item* const item : unit.items) placeOnLastStrip(*item, page);
       unit.isPlaced = true;
       return std::nullopt;
     }

@@ -132,6 +132,34 @@ TEST_F(NestedReports, ChildRunsOnOverThePagesOfItsParent) {
   EXPECT_EQ(fixture->owner->log.find("SQLPREVIEW"), std::string::npos);
 }
 
+// A line that is cut by the edge of a sheet would be found on both.
+TEST_F(NestedReports, NoLineOfALongTextIsCutBetweenSheets) {
+  constexpr int lineCount = 250;
+  constexpr int sheetHeight = 9000;
+  std::string text;
+  std::vector<std::string> lines;
+  for (int line = 0; line < lineCount; line++) {
+    lines.push_back("yj" + std::to_string(100 + line));
+    text += (line > 0 ? "~r~n" : "") + lines.back();
+  }
+  for (const char* const child : {"", "kid"}) {
+    for (int headerHeight = 200; headerHeight < 400; headerHeight += 25) {
+      const std::string place = placeOf(3000, 0, 1500, 200) + " font.face='Arial' font.height='-9'";
+      open(parentWith("'a', 3", "header(height=" + std::to_string(headerHeight) + ") compute(band=detail expression=\"'" + text + "'\"" +
+                                    place + growing + ")" + (*child ? childAt("detail", child, usualPlace) : "")));
+      print();
+      std::vector<std::string> printed;
+      for (const PrintedWord& word : words) {
+        if (!word.text.starts_with("yj")) continue;
+        printed.push_back(word.text);
+        EXPECT_GE(word.rect.top, headerHeight - 10) << word.text;
+        EXPECT_LE(word.rect.bottom, sheetHeight + 10) << word.text;
+      }
+      EXPECT_EQ(printed, lines) << child << " below " << headerHeight;
+    }
+  }
+}
+
 TEST_F(NestedReports, SettingsOfTheChildAndItsObject) {
   const std::string end = fieldAt("detail", "'End'", 0, 750, "slideup=directlyabove");
   const std::string labels = "processing=2 label.width=1500 label.height=1000 ";

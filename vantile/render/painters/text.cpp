@@ -6,11 +6,13 @@
 #include <string>
 #include <string_view>
 #include <variant>
+#include <vector>
 
 #include "hostapi/masks/maskedit.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/render/border.h"
 #include "vantile/render/celltext.h"
+#include "vantile/render/dividedtext.h"
 #include "vantile/render/fittingtext.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/render/painters/common.h"
@@ -61,6 +63,30 @@ Rect withoutPartOfLine(const PaintContext& context, const Font& font, Rect area,
   return area;
 }
 
+// Paints what the page being painted shows of a text that can continue on the next.
+void drawTextOnPage(PaintContext& context, const Appearance& appearance, std::string_view text, const Rect& area, Color color,
+                    unsigned flags) {
+  const int lineHeight = std::max(appearance.font.getTextMetrics().height, 1);
+  const PagePosition& pages = context.deviceOrigin;
+  const bool isDivided = isDividedBetweenPages(area.height(), lineHeight, pages);
+  if (!isOnPaper(context) || (area.top >= context.bandArea.top && !isDivided))
+    return drawLabel(context, appearance, text, withoutPartOfLine(context, appearance.font, area, flags), color, flags);
+
+  // The clip region has space for borders above the band, where the last line of the page before would leave specks.
+  const Rect printed = context.dc.getClipBox();
+  const std::vector<TextPart> parts =
+      isDivided ? dividedText(area.top, area.bottom, lineHeight, pages) : std::vector<TextPart>{{area.top, area.bottom, area.top}};
+  for (const TextPart& part : parts) {
+    const Rect visible{printed.left, std::max(part.top, context.bandArea.top), printed.right, std::min(part.bottom, printed.bottom)};
+    if (visible.isRectEmpty()) continue;
+
+    const auto savedDc = context.dc.saveDC();
+    context.dc.intersectClipRect(visible);
+    const Rect partArea{area.left, part.textTop, area.right, part.bottom};
+    drawLabel(context, appearance, text, withoutPartOfLine(context, appearance.font, partArea, flags), color, flags);
+  }
+}
+
 // Rotated text does not follow its rectangle. It therefore gets no background, and may leave the rectangle.
 void drawTextWithBackground(PaintContext& context, const Appearance& appearance, std::string_view text, const Rect& rect,
                             const TextColors& colors, unsigned flags) {
@@ -70,7 +96,7 @@ void drawTextWithBackground(PaintContext& context, const Appearance& appearance,
 
   const std::string fitting = fittingText(text, {appearance.font, rect, flags});
   const Rect area = textAreaIn(context, appearance, fitting, rect, flags);
-  drawLabel(context, appearance, fitting, withoutPartOfLine(context, appearance.font, area, flags), colors.text, flags);
+  drawTextOnPage(context, appearance, fitting, area, colors.text, flags);
 }
 
 // With "showdefinition" a column displays its name and a computed field its expression, left-aligned on a single line.

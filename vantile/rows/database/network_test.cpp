@@ -220,6 +220,73 @@ TEST_F(Network, ChangedAndDeletedRowsAreFoundAgainAfterACommitWithoutAnAnswer) {
   }
 }
 
+TEST_F(Network, NewRowThatTheServerDoesNotStoreIsNotSaved) {
+  connect({"--refuse", "INSERT INTO"});
+  storeItem(*vantile, insertRow(*vantile, atEnd), idColumn, 7.0);
+  EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED);
+  EXPECT_NE(log.find("has not stored the new row"), std::string::npos) << log;
+  EXPECT_TRUE(viewOf(*vantile).rows->row(0).hasFlag(Row::modified));
+}
+
+TEST_F(Network, TriggersMayPrintTexts) {
+  for (const std::string start : {"INSERT INTO emp", "UPDATE emp", "DELETE FROM emp"}) {
+    connect({"--print-at", start});
+    retrieveAll();
+    if (start.starts_with("INSERT")) storeItem(*vantile, insertRow(*vantile, atEnd), idColumn, 7.0);
+    if (start.starts_with("UPDATE")) storeItem(*vantile, 0, salaryColumn, 7.0);
+    if (start.starts_with("DELETE")) removeRow(*vantile, 0);
+    EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
+    EXPECT_FALSE(remote->run("if 1 = 1 print '" + start + "'")) << "A procedure reports its failures in this way.";
+    ASSERT_TRUE(remote->rollback());
+  }
+}
+
+// A trigger has inserted the row in place of the statement, so the server does not return its number.
+TEST_F(Network, FindsTheNumberOfARowThatATriggerHasInserted) {
+  runAndCommit("create table notes (id int identity primary key, text varchar(9)) insert notes values ('theirs')");
+  runAndCommit("create table history (number int identity, text varchar(9))");
+  connect({"--version", "16.0.1000.6", "--null-for", "scope_identity()"});
+  const auto notes = makeConnectedVantile(
+      "release 8; table(column=(type=long key=yes identity=yes name=id dbname=\"id\") column=(type=char(9) update=yes name=text "
+      "dbname=\"text\") retrieve=\"SELECT id, text FROM notes\" update=\"notes\" updatewhere=1)");
+  use(*notes);
+  storeItem(*notes, insertRow(*notes, atEnd), 2, "mine");
+  ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
+  EXPECT_EQ(viewOf(*notes).cells(0)[idColumn].number(), 2);
+  storeItem(*notes, 0, 2, "changed");
+  ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
+
+  // The last number is that of another table.
+  reply = [&](int code, NotificationArgs arguments) {
+    if (isUpdatePreview(code, arguments)) connectionOf(*notes).sql += " insert history values ('new')";
+    return 0;
+  };
+  storeItem(*notes, insertRow(*notes, atEnd), 2, "second");
+  ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
+  reply = [](int, NotificationArgs) { return 0; };
+  EXPECT_TRUE(viewOf(*notes).cells(1)[idColumn].isNull());
+  storeItem(*notes, 1, 2, "third");
+  EXPECT_EQ(updateDatabase(*notes), VNE_FAILED);
+  EXPECT_NE(log.find("was not found again"), std::string::npos) << log;
+  ASSERT_TRUE(remote->commit()) << remote->message();
+  EXPECT_EQ(query("select id, text from notes order by id"), "1 theirs 2 changed 3 second ");
+}
+
+// The server has rounded 4.7e10 and 3e-30 to these numbers. The network client shows the shortest ones that are rounded to the same.
+TEST_F(Network, FindsARowByALargeOrSmallReal) {
+  runAndCommit("create table t (id int primary key, r real) insert t values (1, 46999998464) insert t values (2, 3.0000000031690773e-30)");
+  connect();
+  const auto table = makeConnectedVantile(
+      "release 8; table(column=(type=long key=yes update=yes name=id dbname=\"id\") column=(type=real update=yes name=r dbname=\"r\") "
+      "retrieve=\"SELECT id, r FROM t ORDER BY id\" update=\"t\" updatewhere=1)");
+  use(*table);
+  ASSERT_EQ(retrievalOf(*table).start({}, /*yields=*/false), 2) << log;
+  EXPECT_EQ(viewOf(*table).cells(0)[2].number(), 4.7e10);
+  storeItem(*table, 0, 2, 0.5);
+  storeItem(*table, 1, 2, 0.25);
+  EXPECT_EQ(updateDatabase(*table), VN_OK) << log;
+}
+
 TEST_F(Network, ServerRefusesACommitWithoutAReason) {
   connect({"--refuse", "commit tran"});
   retrieveAll();

@@ -9,7 +9,7 @@
 #include <utility>
 
 #include "platform/window/cursor.h"
-#include "platform/window/queue.h"
+#include "platform/window/typeahead.h"
 #include "vantile/expr/aggregateslots.h"
 #include "vantile/rows/database/blobsql.h"
 #include "vantile/rows/derived.h"
@@ -18,6 +18,7 @@
 #include "vantile/rows/prompts.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/typingwindow.h"
 
 namespace vn {
 
@@ -35,6 +36,16 @@ long rowsInLargestWindow(Rows& rows) {
   long count = 0;
   rows.notifyListeners([&](RowsListener& listener) { count = std::max(count, listener.rowsThatFit()); });
   return count;
+}
+
+// Without a current cell, the beginning of what the user types would be lost, and the rest would become the text of the first cell.
+bool isFirstCellAwaited(Rows& displayedRows) {
+  bool isAwaited = false;
+  displayedRows.notifyListeners([&](RowsListener& listener) {
+    const auto* const window = dynamic_cast<const TypingWindow*>(&listener);
+    isAwaited = isAwaited || (window && window->awaitsFirstCell());
+  });
+  return isAwaited;
 }
 
 long batchSize(VnInstance& vantile) {
@@ -402,7 +413,8 @@ bool Retrieval::yieldAfterRow(const Rows& rows) {
 
   // A later batch is fetched in the middle of a scroll or key message, and further input must not overtake that message.
   if (isFirstBatch_) {
-    const bool isQuitting = !callForeign(vantile_, platform::pumpMessages);
+    const auto keysMustWait = [displayed = viewOf(vantile_).displayedRows()] { return isFirstCellAwaited(*displayed); };
+    const bool isQuitting = !callForeign(vantile_, [&] { return platform::pumpMessagesExceptKeys(keysMustWait); });
     if (isQuitting) return false;
   }
   return !isCancelled_ && notify(vantile_, retrieveRow, count) == 0 && !isCancelled_;

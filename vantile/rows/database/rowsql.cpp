@@ -1,8 +1,10 @@
 #include "vantile/rows/database/rowsql.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
+#include <limits>
 #include <optional>
 #include <string_view>
 #include <utility>
@@ -11,6 +13,7 @@
 #include "hostapi/formats/datetime.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
+#include "vantile/record/columns.h"
 #include "vantile/record/messages.h"
 #include "vantile/rows/database/lostletters.h"
 #include "vantile/rows/database/resultbinding.h"
@@ -115,6 +118,24 @@ RowSqlBuilder::RowSqlBuilder(const VnTable& table, const Transaction& database)
     if (!isNeeded && !isTimestamp) displayedColumns_.push_back(number);
   }
   findTimestampColumn(table);
+  findPartsOfDateTimes(table);
+}
+
+void RowSqlBuilder::findPartsOfDateTimes(const VnTable& table) {
+  const auto partsOf = [&](VnValueType type) {
+    std::vector<int> columns;
+    for (const int number : databaseColumns(table))
+      if (infoOf(number).type.type == type) columns.push_back(number);
+    return columns;
+  };
+  const auto nameOf = [&](int number) { return databaseNameOf(table.columns[std::size_t(number) - 1]); };
+  const std::vector<int> times = partsOf(VnValueType::time);
+  for (const int date : partsOf(VnValueType::date)) {
+    const auto time = std::ranges::find_if(times, [&](int number) { return mbcs::compareNoCase(nameOf(date), nameOf(number)) == 0; });
+    if (time == times.end()) continue;
+    columns_[std::size_t(date) - 1].otherPart = *time;
+    columns_[std::size_t(*time) - 1].otherPart = date;
+  }
 }
 
 Comparison RowSqlBuilder::comparisonFor(const VnColumn& column, const VnTable& table, const Transaction& database) {
@@ -143,12 +164,35 @@ std::string RowSqlBuilder::literal(int column, const Cell& value, RowStatement& 
   return "?";
 }
 
+// Returns what a statement writes into the column. If another column shows the other part of the same datetime, both parts are written.
+std::string RowSqlBuilder::currentLiteral(int column, const Row& row, RowStatement& statement) const {
+  const Cell& value = row.cells()[column];
+  const int otherPart = infoOf(column).otherPart;
+  if (!otherPart) return literal(column, value, statement);
+
+  const bool isDate = infoOf(column).type.type == VnValueType::date;
+  const Cell& date = isDate ? value : row.cells()[otherPart];
+  const Cell& time = isDate ? row.cells()[otherPart] : value;
+  if (time.isNull()) return literal(isDate ? column : otherPart, date, statement);
+  if (date.isNull()) {
+    statement.error = message(Message::timeWithoutDate, {columnName(column)});
+    return "?";
+  }
+
+  VnDateTime whole = restrictToType(VnValueType::time, time.dateTime());
+  whole.year = date.dateTime().year;
+  whole.month = date.dateTime().month;
+  whole.day = date.dateTime().day;
+  return sqlLiteral(whole, {VnValueType::dateTime}, database_).value();
+}
+
 // The database may store a date with a time, of which the Vantile has read only one. Dates are therefore compared by day, and times by the
 // text that the server makes of the time of day.
 std::string RowSqlBuilder::condition(int column, const Cell& value, RowStatement& statement) const {
   if (value.isNull()) return columnName(column) + " IS NULL";
   if (infoOf(column).type.type == VnValueType::time) return timeCondition(column, value);
   if (infoOf(column).type.type == VnValueType::dateTime && hasFineTimes_) return momentCondition(column, value, statement);
+  if (infoOf(column).type.type == VnValueType::real) return realCondition(column, value, statement);
   if (infoOf(column).type.type != VnValueType::date) return columnName(column) + " = " + literal(column, value, statement);
 
   const std::string lowerBound = columnName(column) + " >= " + literal(column, value, statement);
@@ -164,6 +208,17 @@ std::string RowSqlBuilder::timeCondition(int column, const Cell& value) const {
   return "CONVERT(char(8), " + columnName(column) + ", 108) = '" + rawText(value, VnValueType::time).substr(0, sizeUpToSeconds) +
          "' AND DATEPART(ms, " + columnName(column) + ") BETWEEN " + std::to_string(milliseconds - greatestDifference) + " AND " +
          std::to_string(milliseconds + greatestDifference);
+}
+
+// A literal with an exponent is a double, with which the server compares all digits that a stored real has as a double: 46999998464 is not
+// 4.7e+10. The column can also be a double itself, though.
+std::string RowSqlBuilder::realCondition(int column, const Cell& value, RowStatement& statement) const {
+  const std::string number = literal(column, value, statement);
+  const std::string equality = columnName(column) + " = " + number;
+  using Limits = std::numeric_limits<float>;
+  const double size = value.isNull() ? 0 : std::abs(value.number());
+  const bool isCompared = number.find('e') != number.npos && size >= Limits::min() && size <= Limits::max();
+  return isCompared ? "(" + equality + " OR " + columnName(column) + " = CONVERT(real, " + number + "))" : equality;
 }
 
 // A literal ends with the milliseconds, but the server may store a more precise time.
@@ -231,7 +286,8 @@ bool RowSqlBuilder::isCompared(const Rows& rows, const Row& row, int column) con
 
   // The server may have put a default there.
   if (row.hasFlag(Row::hasUnsentNulls) && rows.original(row, column).isNull()) return false;
-  return info.comparison == Comparison::always || (info.comparison == Comparison::ifChanged && rows.isChanged(row, column));
+  const bool isChanged = rows.isChanged(row, column) || (info.otherPart && rows.isChanged(row, info.otherPart));
+  return info.comparison == Comparison::always || (info.comparison == Comparison::ifChanged && isChanged);
 }
 
 // Only a comparison for equality ensures that the database has the value of the cell and no more. A double can stand for a number with more
@@ -267,7 +323,6 @@ bool RowSqlBuilder::canBeInsertedAgain(const Rows& rows, const Row& row) const {
   return true;
 }
 
-// If there is no term, the keyword WHERE is still written. The database then refuses the statement instead of changing every row.
 std::string RowSqlBuilder::whereClause(const Rows& rows, const Row& row, const Cell& timestamp, RowStatement& statement) const {
   SeparatedList terms("AND ");
   for (int column = 1; column <= columnCount(); column++) {
@@ -276,6 +331,7 @@ std::string RowSqlBuilder::whereClause(const Rows& rows, const Row& row, const C
   }
   const std::string singleRow = singleRowCondition([&](int column) { return rows.original(row, column); }, statement);
   if (!singleRow.empty()) terms.add(singleRow + " ");
+  if (terms.isEmpty()) statement.error = message(Message::rowWithoutKey, {tableName_});
   if (!timestampColumn_) return " WHERE " + terms.text();
 
   std::string value = literal(timestampColumn_, timestamp, statement);
@@ -293,9 +349,12 @@ RowStatement RowSqlBuilder::deleteStatement(const Rows& rows, const Row& row, co
 RowStatement RowSqlBuilder::updateStatement(const Rows& rows, const Row& row, const Cell& timestamp) const {
   RowStatement statement;
   SeparatedList assignments(", ");
-  for (int column = 1; column <= columnCount(); column++)
-    if (infoOf(column).isWritable && rows.isChanged(row, column))
-      assignments.add(columnName(column) + " = " + literal(column, row.cells()[column], statement));
+  const auto isAssigned = [&](int column) { return infoOf(column).isWritable && rows.isChanged(row, column); };
+  for (int column = 1; column <= columnCount(); column++) {
+    const int otherPart = infoOf(column).otherPart;
+    const bool isAlreadyAssigned = otherPart && otherPart < column && isAssigned(otherPart);
+    if (isAssigned(column) && !isAlreadyAssigned) assignments.add(columnName(column) + " = " + currentLiteral(column, row, statement));
+  }
 
   if (!assignments.isEmpty())
     statement.sql = "UPDATE " + tableName_ + " SET " + assignments.text() + whereClause(rows, row, timestamp, statement);
@@ -306,12 +365,13 @@ RowStatement RowSqlBuilder::insertStatement(const Row& row) const {
   RowStatement statement;
   SeparatedList names(", ");
   SeparatedList values(", ");
+  // In a new row, the server may put a default in place of a null.
+  const auto isNamed = [&](int column) { return isInserted(column) && !(row.cells()[column].isNull() && row.hasFlag(Row::isNew)); };
   for (int column = 1; column <= columnCount(); column++) {
-    const Cell& value = row.cells()[column];
-    // In a new row, the server may put a default in place of a null.
-    if (!isInserted(column) || (value.isNull() && row.hasFlag(Row::isNew))) continue;
+    const int otherPart = infoOf(column).otherPart;
+    if (!isNamed(column) || (otherPart && otherPart < column && isNamed(otherPart))) continue;
     names.add(columnName(column));
-    values.add(literal(column, value, statement));
+    values.add(currentLiteral(column, row, statement));
   }
 
   if (!names.isEmpty()) statement.sql = "INSERT INTO " + tableName_ + " ( " + names.text() + " ) VALUES ( " + values.text() + " )";
@@ -352,6 +412,12 @@ RowStatement RowSqlBuilder::insertedRowQuery(const Row& row, const std::vector<i
     if (isInserted(column) && !value.isNull()) values.add(condition(column, value, statement));
   }
   if (!values.isEmpty()) statement.sql = selectClause(columns) + values.text();
+  return statement;
+}
+
+RowStatement RowSqlBuilder::numberedRowQuery(const Row& row, const std::vector<int>& columns) const {
+  RowStatement statement = insertedRowQuery(row, columns);
+  if (!statement.sql.empty()) statement.sql += " AND " + columnName(identityColumn_) + " = @@IDENTITY";
   return statement;
 }
 

@@ -59,6 +59,10 @@ class RowSqlBuilder {
   // long texts, which the database cannot compare.
   RowStatement insertedRowQuery(const Row& row, const std::vector<int>& columns) const;
 
+  // Does the same for a row that a trigger has inserted in place of the INSERT, so that only the session knows its number. That can also be
+  // of another table into which the trigger has written later, so the row must have the number and the values.
+  RowStatement numberedRowQuery(const Row& row, const std::vector<int>& columns) const;
+
   // Returns whether the row can be deleted and inserted instead of being updated. The DELETE must compare all that the INSERT writes again,
   // so that nobody else's change can get lost, and the cells must hold all that the database has: no day without its time, for example, and
   // no text that may lack letters.
@@ -109,17 +113,23 @@ class RowSqlBuilder {
     bool isKey = false;
     bool isWritable = false;
     Comparison comparison = Comparison::never;
+
+    // Of a column that shows the day of a datetime, the one that shows its time of day, and the other way round. Otherwise 0.
+    int otherPart = 0;
   };
 
   static Comparison comparisonFor(const VnColumn& column, const VnTable& table, const Transaction& database);
   void findTimestampColumn(const VnTable& table);
+  void findPartsOfDateTimes(const VnTable& table);
   int columnCount() const { return int(columns_.size()); }
   const ColumnInfo& infoOf(int column) const { return columns_[std::size_t(column) - 1]; }
 
   // If a value has no literal, these set the error of `statement`.
   std::string literal(int column, const Cell& value, RowStatement& statement) const;
+  std::string currentLiteral(int column, const Row& row, RowStatement& statement) const;
   std::string condition(int column, const Cell& value, RowStatement& statement) const;
   std::string timeCondition(int column, const Cell& value) const;
+  std::string realCondition(int column, const Cell& value, RowStatement& statement) const;
   std::string momentCondition(int column, const Cell& value, RowStatement& statement) const;
   bool isWholeValue(int column, const Cell& value) const;
   std::string originalCondition(int column, const Cell& value, RowStatement& statement) const;

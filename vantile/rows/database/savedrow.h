@@ -31,7 +31,7 @@ class SavedRowReader {
   bool knowsKeyOf(const Row& row) const { return hasKey() && !lacksKey(row); }
 
   // Call this before the INSERT of a row. If the database is going to choose the row's key, it can only be recognised by its other values,
-  // and this finds out whether another row has them already.
+  // and this finds the rows that have them already.
   void prepareInsertion(const Row& row);
 
   // Reads the row with the key that `row` has, or the inserted one if the database has chosen its key. Returns false if no row or more than
@@ -58,9 +58,18 @@ class SavedRowReader {
   bool hasKey() const;
   bool lacksKey(const Row& row) const;
 
-  // Returns the number of rows that the query finds, but at most 2, and keeps the first of them. Returns 0 if it fails.
-  int fetchRows(const Query& query);
-  int fetchRows(const RowStatement& statement);
+  // Returns whether nothing but the number that the database has given to the row is missing in its key.
+  bool lacksOnlyIdentity(const Row& row) const;
+
+  // Fetch the rows that the query finds, but no more than `limit`, and return their number. Return 0 if it fails.
+  int fetchRows(const Query& query, int limit = 2);
+  int fetchRows(const RowStatement& statement, int limit = 2);
+
+  // Fetches the new row and those that have the same values, and returns whether it stands out from them. It is then the first one.
+  bool fetchRecognisedRow(const Row& row);
+
+  // Returns the key of a fetched row. Equal keys have equal texts.
+  std::string keyOf(const std::vector<DbColumnInfo>& fetched) const;
   bool storeItems();
 
   VnInstance& vantile_;
@@ -70,8 +79,11 @@ class SavedRowReader {
   // The columns to read.
   std::vector<int> columns_;
 
-  std::vector<DbColumnInfo> result_;
+  std::vector<std::vector<DbColumnInfo>> fetchedRows_;
   std::vector<SavedItem> items_;
+
+  // The keys of the rows that had the values of the new one before it was inserted.
+  std::vector<std::string> keysOfEqualRows_;
   int searchCount_ = 0;
   bool isKeyMissing_ = false;
   bool isInsertionRecognisable_ = false;

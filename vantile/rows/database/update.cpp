@@ -641,7 +641,9 @@ class UpdateRun {
     correctUnsentKeys(planned);
     const bool isExecuted = beginRowTransaction() && execute(kind);
     if (connection.isUpdateCancelled) return stoppedByOwner;
-    if (!isExecuted || (kind != VNK_INSERT && !checkOneRowWasAffected(planned, sql_ == ownSql))) return failed;
+    const bool isOwnStatement = sql_ == ownSql;
+    if (!isExecuted || !(kind == VNK_INSERT ? checkRowWasInserted(isOwnStatement) : checkOneRowWasAffected(planned, isOwnStatement)))
+      return failed;
     return planned.kind != PlannedStatement::insertRow || readIdentity(planned) ? succeeded : failed;
   }
 
@@ -650,14 +652,23 @@ class UpdateRun {
     return callForeign(vantile_, [&] { return database_->run(sql_); });
   }
 
+  // A server can ignore a new row without an error, for example because of an index with IGNORE_DUP_KEY. A statement that the owner has
+  // written may do something else instead.
+  bool checkRowWasInserted(bool isOwnStatement) {
+    if (!isOwnStatement || database_->rowsAffected() > 0) return true;
+    database_->fail(dbFailed, message(Message::newRowNotStored));
+    return false;
+  }
+
   // A statement that the owner has written may change several rows on purpose.
   bool checkOneRowWasAffected(const PlannedStatement& planned, bool isOwnStatement) {
     const long count = database_->rowsAffected();
     if (count == 1 || (count > 1 && !isOwnStatement)) return true;
 
-    const std::string unknownKey = count == 0 ? findUnknownKey(planned) : "";
-    if (!unknownKey.empty())
-      database_->fail(dbFailed, message(Message::newRowNotFound, {unknownKey}));
+    const int unknownKey = count == 0 ? findUnknownKey(planned) : 0;
+    if (unknownKey)
+      database_->fail(dbFailed, message(mayLackIdentity(unknownKey) ? Message::newRowNotNumbered : Message::newRowNotFound,
+                                        {builder_.columnName(unknownKey)}));
     else if (count == 0)
       database_->fail(dbRowChanged, message(Message::rowChanged));
     else
@@ -665,15 +676,19 @@ class UpdateRun {
     return false;
   }
 
-  // If the row was inserted and not read again, returns the name of a key column whose value the database has chosen. Otherwise the text is
-  // empty.
-  std::string findUnknownKey(const PlannedStatement& planned) const {
+  // If the row was inserted and not read again, returns a key column whose value the database has chosen, and otherwise 0.
+  int findUnknownKey(const PlannedStatement& planned) const {
     const auto position = locate(planned);
-    if (!position || !rowAt(*position).hasFlag(Row::hasUnsentNulls)) return {};
+    if (!position || !rowAt(*position).hasFlag(Row::hasUnsentNulls)) return 0;
     for (int column = 1; column <= rows_->columnCount(); column++)
-      if (builder_.isKey(column) && column != builder_.identityColumn() && rows_->original(rowAt(*position), column).isNull())
-        return builder_.columnName(column);
-    return {};
+      if (builder_.isKey(column) && rows_->original(rowAt(*position), column).isNull()) return column;
+    return 0;
+  }
+
+  // Returns whether the database may number the column although the definition does not say so.
+  bool mayLackIdentity(int column) const {
+    return column != builder_.identityColumn() && !isDateTimeType(builder_.valueType(column)) &&
+           builder_.valueType(column) != VnValueType::character;
   }
 
   // Every INSERT generates a new identity. One that the row already has is stale, for example from an update that was rolled back, and may

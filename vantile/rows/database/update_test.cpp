@@ -303,13 +303,26 @@ TEST_F(Update, FindsANewRowWhoseKeyTheServerHasChosen) {
   storeItem(*notes, 0, 2, "deux");
   EXPECT_EQ(updateDatabase(*notes), VN_OK) << log;
 
-  // Nothing distinguishes this row from the first one.
-  storeItem(*notes, insertRow(*notes, atEnd), 2, "one");
+  // Only its number distinguishes each of these rows from the first one.
+  for (const long row : {1, 2}) storeItem(*notes, insertRow(*notes, atEnd), 2, row == 1 ? "one" : "one ");
   ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
   storeItem(*notes, 1, 2, "un");
+  storeItem(*notes, 2, 2, "uno");
+  EXPECT_EQ(updateDatabase(*notes), VN_OK) << log;
+  EXPECT_EQ(query("select id, text from notes order by id"), "1 one 2 deux 3 un 4 uno ");
+
+  // Another user's row arrives together with this one.
+  reply = [&](int code, NotificationArgs arguments) {
+    if (isUpdatePreview(code, arguments)) connectionOf(*notes).sql += " insert notes values ('one')";
+    return 0;
+  };
+  storeItem(*notes, insertRow(*notes, atEnd), 2, "one");
+  ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
+  reply = [](int, NotificationArgs) { return 0; };
+  storeItem(*notes, 3, 2, "eins");
   EXPECT_EQ(updateDatabase(*notes), VNE_FAILED);
   EXPECT_NE(log.find("identity=yes"), std::string::npos) << log;
-  EXPECT_EQ(query("select id, text from notes order by id"), "1 one 2 deux 3 one ");
+  EXPECT_EQ(query("select count(*) from notes where text = 'one'"), "3 ");
 }
 
 TEST_F(Update, SavesANewRowThatNothingCanFindAgain) {
@@ -329,7 +342,7 @@ TEST_F(Update, SavesANewRowThatNothingCanFindAgain) {
   EXPECT_EQ(updateDatabase(*memos), VN_OK) << log;
   storeItem(*memos, 0, 2, "another");
   EXPECT_EQ(updateDatabase(*memos), VNE_FAILED);
-  EXPECT_NE(log.find("identity=yes"), std::string::npos) << log;
+  EXPECT_NE(log.find("was not found again, because nobody knows its value of id. Retrieve"), std::string::npos) << log;
 }
 
 TEST_F(Update, ShowsNoKeyThatTheDatabaseHasReplaced) {
@@ -977,6 +990,64 @@ TEST_F(Update, SavesARowWhoseDateHasATimeInTheDatabase) {
     storeItem(*visits, 0, dayColumn, DbValue());
     EXPECT_EQ(updateDatabase(*visits), VNE_FAILED);
     ASSERT_TRUE(database.rollback());
+  }
+}
+
+TEST_F(Update, DayAndHourOfADateTimeCanBeSavedFromTwoColumns) {
+  enum { dayColumn = 2, hourColumn };
+  const auto moment = [](int day, int hour, int minute = 0) { return *vm::makeDateTime(2026, 12, day, hour, minute); };
+  runAndCommit(
+      "create table shows (id int not null primary key, starts datetime null) insert shows values (1, '12-28-2026 19:30:15.500') "
+      "insert shows values (2, '12-28-2026 19:30') insert shows values (3, '12-28-2026 19:30') insert shows values (4, '12-28-2026 19:30')");
+  for (const std::string updateWhere : {"1", "2"}) {
+    const auto shows = makeConnectedVantile(
+        "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"id\") column=(type=date update=yes name=day "
+        "dbname=\"shows.starts\") column=(type=time update=yes name=hour dbname=\"shows.starts\") "
+        "retrieve=\"SELECT id, starts, starts FROM shows ORDER BY id\" update=\"shows\" updatewhere=" +
+        updateWhere + ")");
+    ASSERT_EQ(retrievalOf(*shows).start({}, /*yields=*/false), 4) << log;
+    storeItem(*shows, 0, dayColumn, moment(29, 0));
+    storeItem(*shows, 1, hourColumn, moment(1, 20, 15));
+    storeItem(*shows, 2, dayColumn, moment(30, 0));
+    storeItem(*shows, 2, hourColumn, moment(1, 21));
+    storeItem(*shows, 3, dayColumn, DbValue());
+    storeItem(*shows, 3, hourColumn, DbValue());
+    const long newRow = insertRow(*shows, atEnd);
+    storeItem(*shows, newRow, idColumn, 5.0);
+    storeItem(*shows, newRow, dayColumn, moment(31, 0));
+    storeItem(*shows, newRow, hourColumn, moment(1, 18));
+    EXPECT_EQ(updateDatabase(*shows), VN_OK) << log;
+    EXPECT_EQ(query("select convert(varchar(23), starts, 121) from shows order by id"),
+              "2026-12-29 19:30:15.500 2026-12-28 20:15:00.000 2026-12-30 21:00:00.000 null 2026-12-31 18:00:00.000 ");
+
+    // Another user's change of the other part is not overwritten, and no day is invented for a time.
+    ASSERT_TRUE(database.run("update shows set starts = '12-28-2026 22:00' where id = 2"));
+    storeItem(*shows, 1, dayColumn, moment(27, 0));
+    EXPECT_EQ(updateDatabase(*shows), VNE_FAILED) << updateWhere;
+    EXPECT_EQ(reselectRow(*shows, 1), VN_DONE) << log;
+    storeItem(*shows, 1, dayColumn, DbValue());
+    takeLog();
+    EXPECT_EQ(updateDatabase(*shows), VNE_FAILED);
+    EXPECT_NE(log.find("needs a date"), std::string::npos) << log;
+    ASSERT_TRUE(database.rollback());
+  }
+}
+
+TEST_F(Update, SaysThatTheDefinitionLacksAKey) {
+  const struct {
+    const char* updateWhere;
+    bool deletes;
+  } cases[] = {{"0", false}, {"0", true}, {"2", true}};
+  for (const auto& [updateWhere, deletes] : cases) {
+    const auto names = makeConnectedVantile(
+        "release 8; table(column=(type=char(20) update=yes name=name dbname=\"name\") retrieve=\"SELECT name FROM emp\" update=\"emp\" "
+        "updatewhere=" +
+        std::string(updateWhere) + ")");
+    ASSERT_EQ(retrievalOf(*names).start({}, /*yields=*/false), 6) << log;
+    deletes ? removeRow(*names, 0) : storeItem(*names, 0, 1, "Anna");
+    takeLog();
+    EXPECT_EQ(updateDatabase(*names), VNE_FAILED);
+    EXPECT_NE(log.find("key=yes"), std::string::npos) << log;
   }
 }
 

@@ -4,7 +4,9 @@
 #include <cstdint>
 #include <functional>
 #include <string>
+#include <vector>
 
+#include "platform/window/display.h"
 #include "platform/window/input.h"
 #include "vantile/rows/hostrows.h"
 #include "vantile/window/testing/testtable.h"
@@ -233,6 +235,50 @@ TEST(CellEditor, AddedRowsLeaveCellAndTextAlone) {
     EXPECT_GT(fixture.send(VNM_ROWCOUNT), rowCount);
     EXPECT_EQ(fixture.item(int(fixture.send(VNM_GETROW)), 1), id);
     EXPECT_EQ(fixture.editText(), "99");
+  }
+}
+
+// A typist looks at the paper and not at the screen.
+TEST(CellEditor, KeysTypedWhileRowsArriveWaitForTheFirstCell) {
+  const NumbersDatabase database(60);
+  const struct {
+    const char* settings;
+    const char* firstId;
+  } cases[] = {
+      {"vantile.retrieve.asneeded=no", "1"},
+      {"vantile.retrieve.asneeded=yes", "1"},
+      {"vantile.table.sort='id D'", "60"},
+      {"vantile.table.filter='id > 7'", "8"},
+  };
+  for (const auto& [settings, firstId] : cases) {
+    SCOPED_TRACE(settings);
+    WindowFixture fixture(NumbersDatabase::asNeededTable().definition(), {400, 200}, VNS_VSCROLL);
+    vnSetTrans(fixture.window.id(), database.connection());
+    ASSERT_TRUE(fixture.modify(settings));
+
+    // The keys arrive one by one between the rows, and the last one is an accelerator that has to keep its place behind them.
+    std::vector<int> keys = {VK_TAB, '7', '5', VK_BACK, '2', VK_MENU, 'S'};
+    fixture.owner->on(VNN_RETRIEVEROW, [&] {
+      if (keys.empty()) return 0;
+      const int key = keys.front();
+      keys.erase(keys.begin());
+      keyInput(key, /*down=*/true, key > VK_SPACE ? std::string(1, char(key)) : "");
+      if (key != VK_MENU) keyInput(key, /*down=*/false);
+      return 0;
+    });
+    std::string textAtAccelerator;
+    fixture.owner->on(VNN_SYSCHAR, [&] {
+      textAtAccelerator = fixture.editText();
+      return 0;
+    });
+    vnRetrieve(fixture.window.id(), /*yields=*/1, nullptr);
+    fixture.settle();
+    keyInput(VK_MENU, /*down=*/false);
+    fixture.settle();
+    EXPECT_EQ(fixture.item(1, 1), firstId);
+    EXPECT_EQ(fixture.currentCellName(), "1 amount");
+    EXPECT_EQ(fixture.editText(), "72");
+    EXPECT_EQ(textAtAccelerator, "72");
   }
 }
 

@@ -312,8 +312,11 @@ void fillTextWindow(VnInstance& vantile, const CellPosition& cell, const std::st
   const Window window = editWindowOf(vantile);
   window.setWindowText(text);
   window.sendMessage(EM_LIMITTEXT, textLimitOfCurrentCell(vantile));
-  window.sendMessage(EM_SETSEL, 0, selectsAll ? endOfText : 0);
+
+  // The user sees the beginning of a long text, as in the painted cell, also if all of it is selected.
+  window.sendMessage(EM_SETSEL, 0, 0);
   window.sendMessage(EM_SCROLLCARET);
+  if (selectsAll) window.sendMessage(EM_SETSEL, 0, endOfText);
 }
 
 // ---- Placing the window ----
@@ -351,6 +354,23 @@ void growWithTypedText(VnInstance& vantile, const Rect& rect) {
   if (bottom > rect.bottom) window.moveWindow(rect.left, rect.top, rect.width(), bottom - rect.top);
 }
 
+bool hasOneLine(const Rect& cell, const Font& font) { return cell.height() < 2 * font.getTextMetrics().height; }
+
+// Where there is space for one line only, a text that is broken into lines would show just the line with the caret. It scrolls sideways
+// instead, unless the definition asks for scrolling lines.
+void breakLines(const EditControl& control, bool areLinesVisible) {
+  constexpr unsigned scrollingStyles = ES_AUTOHSCROLL | ES_AUTOVSCROLL | WS_VSCROLL;
+  if (control.spec.className != "edit" || control.spec.style & scrollingStyles) return;
+
+  const unsigned style = control.window.getWindowLong(GWL_STYLE);
+  const unsigned wanted = areLinesVisible ? style & ~ES_AUTOHSCROLL : style | ES_AUTOHSCROLL;
+  if (style == wanted) return;
+
+  control.window.setWindowLong(GWL_STYLE, wanted);
+  constexpr Param noMargin = 0;
+  control.window.sendMessage(EM_SETMARGINS, noMargin);  // This only breaks the lines anew.
+}
+
 // A part of a number or a date reads as another one. A painted cell shows "#" instead, but an edited text must be visible. So the window
 // grows over the neighbors of its cell, unless the cell has space for further lines.
 Rect widenForText(VnInstance& vantile, const EditControl& control, const Font& font, Rect area, bool mayCoverRight) {
@@ -361,8 +381,7 @@ Rect widenForText(VnInstance& vantile, const EditControl& control, const Font& f
   const int usedWidth = control.textPadding.left + control.textPadding.right + caretWidth + buttonsWidth;
   const std::string text = visibleTextOf(control.window);
   const bool isPassword = control.spec.className == "edit" && (control.spec.style & ES_PASSWORD);
-  const bool hasOneLine = area.height() < 2 * font.getTextMetrics().height;
-  if (isPassword || !hasOneLine || fittingText(text, {font, {0, 0, area.width() - usedWidth, area.height()}, drawing}) == text) return area;
+  if (isPassword || !hasOneLine(area, font) || fittingText(text, {font, {0, 0, area.width() - usedWidth, area.height()}, drawing}) == text) return area;
 
   const int missing = std::max(font.calcRect(text, 0, drawing).cx + usedWidth - area.width(), 0);
   const Rect client = windowOf(vantile).getClientRect();
@@ -393,6 +412,7 @@ void moveOverCell(VnInstance& vantile, const Rect& cellRect) {
     editor.control.window.sendMessage(EM_SETMARGINS, EC_LEFTMARGIN | EC_RIGHTMARGIN, makeParam(padding.left, padding.right));
 
   const bool growsDown = growsWhileEdited(vantile, *cell.object, cell.editStyle());
+  breakLines(editor.control, growsDown || !hasOneLine(area, appearance.font));
   const Rect textArea = growsDown ? area : widenForText(vantile, editor.control, appearance.font, area, /*mayCoverRight=*/!hasArrow);
   const int width = std::max(textArea.width(), editor.characterSize.cx);
   const int height = std::max({area.height(), appearance.font.getTextMetrics().height, editor.characterSize.cy});

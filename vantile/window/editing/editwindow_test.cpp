@@ -45,7 +45,10 @@ TEST(EditWindow, GrowsOverItsNeighborsUntilTheNumberIsVisible) {
                                     {"due", "date", "x='110' width='30'"}},
                         .data = "'x', 60250.25, 2026-12-11"};
   WindowFixture fixture(table.definition());
-  const auto isWhole = [&] { return fixture.editWindow().sendMessage(EM_GETLINECOUNT) == 1; };
+  const auto isWhole = [&] {
+    const Font font = Font::fromHandle(fixture.editWindow().sendMessage(WM_GETFONT));
+    return font.getTextExtent(fixture.editText()).cx < fixture.editWindow().getClientRect().width();
+  };
 
   fixture.person.press(VK_TAB);
   EXPECT_TRUE(isWhole());
@@ -61,6 +64,34 @@ TEST(EditWindow, GrowsOverItsNeighborsUntilTheNumberIsVisible) {
   EXPECT_TRUE(isWhole());
   EXPECT_EQ(fixture.rectOf(fixture.editWindow()).left, 110);
   EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
+// Who sees only the last word types over the whole text unknowingly.
+TEST(EditWindow, LongTextIsSeenFromItsBeginning) {
+  const struct {
+    const char* keywords;
+    bool scrollsSideways;
+  } cases[] = {
+      {"", true},
+      {"edit.autohscroll=yes", true},
+      {"alignment='1'", true},
+      {"ddlb.allowedit=yes", true},
+      {"edit.autovscroll=yes", false},
+      {"height='36'", false},
+  };
+  for (const auto& [keywords, scrollsSideways] : cases) {
+    SCOPED_TRACE(keywords);
+    const TestTable table{.columns = {{"id"}, {"name", "char(60)", keywords}},
+                          .data = "1, 'Papier und Karton GmbH, Wien'",
+                          .statements = "detail(height=40)"};
+    WindowFixture fixture(table.definition());
+    fixture.person.press(VK_TAB);
+    EXPECT_EQ(fixture.editWindow().sendMessage(EM_GETLINECOUNT) == 1, scrollsSideways);
+
+    fixture.person.click(fixture.editWindow(), {0, 5});
+    fixture.person.type("1 ");
+    EXPECT_EQ(fixture.editText(), "1 Papier und Karton GmbH, Wien");
+  }
 }
 
 TEST(EditWindow, IsAsWideAsTheTextInItsMask) {

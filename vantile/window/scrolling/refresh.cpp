@@ -18,10 +18,13 @@
 #include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/typingwindow.h"
 #include "vantile/window/childwindow.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/focus.h"
 #include "vantile/window/editing/selectedcells.h"
+#include "vantile/window/editing/taborder.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/nestedwindow.h"
@@ -142,7 +145,7 @@ void onRowsChanged(VnInstance& vantile, const RowsChange& change) {
 }
 
 // Every call enters the window separately. If the owner destroys this window, other windows that share the rows are still notified.
-class WindowRowsListener : public RowsListener {
+class WindowRowsListener : public RowsListener, public TypingWindow {
  public:
   explicit WindowRowsListener(Window window) : window_(window) {}
 
@@ -168,6 +171,11 @@ class WindowRowsListener : public RowsListener {
   void discardTypedText(long row, int column, Window otherWindow) {
     if (window_ == otherWindow) return;
     enterVantile(window_, [&](VnInstance& vantile) { updateEditorForRows(vantile, {RowsChange::itemChanged, row, column}); });
+  }
+
+  bool awaitsFirstCell() const override {
+    VnInstance* const vantile = instanceOf(window_);
+    return vantile && hasFocus(*vantile) && currentRow(*vantile) == noRow && !tabStops(*vantile).empty();
   }
 
   long rowsThatFit() const override {

@@ -1,0 +1,13 @@
+#pragma once
+// Keeps what the user types until there is something to type into.
+
+#include <functional>
+
+namespace platform {
+
+// Dispatches the waiting messages as pumpMessages does, except that typed keys wait in the queue while `keysMustWait` returns true, and so
+// do all keys behind them. Esc, the function keys and those with Alt are dispatched unless another key is waiting. A click shows that the
+// user has turned to something else, so it discards the waiting keys with a beep.
+bool pumpMessagesExceptKeys(const std::function<bool()>& keysMustWait);
+
+}  // namespace platform
