@@ -320,7 +320,7 @@ TEST_F(Crosstabs, CodesKeepTheirDigitsInCellsAndTotals) {
   source.replace(source.find("decimal(2)"), 10, "decimal(0)");
   source.replace(source.find("sales"), 5, "accounts");
   const auto generateFrom = [](const WindowFixture& fixture) { return syntaxOf(vnCrosstabDefDynamic(handleOf(fixture), nullptr)); };
-  const std::string definition = generateFrom(WindowFixture(source));
+  std::string definition = generateFrom(WindowFixture(source));
   retrieve(open(definition));
   EXPECT_EQ(values({"#2", "#3", "grand_max_amount"}), "123456789012345677,123456789012345679,123456789012345679;");
 
@@ -329,7 +329,8 @@ TEST_F(Crosstabs, CodesKeepTheirDigitsInCellsAndTotals) {
   source = sourceDefinition({.columns = "sold", .rows = "amount", .values = "count(city for crosstab)"});
   source.replace(source.find("sales"), 5, "subaccounts");
   shown.reset();
-  retrieve(open(generateFrom(WindowFixture(source))));
+  definition = generateFrom(WindowFixture(source));
+  retrieve(open(definition));
   EXPECT_EQ(values({"string(amount)"}), "1234567890123456.01;1234567890123456.02;");
 }
 
