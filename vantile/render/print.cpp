@@ -13,7 +13,7 @@
 #include "platform/controls/controls.h"
 #include "platform/controls/dialog.h"
 #include "platform/window/input.h"
-#include "platform/window/queue.h"
+#include "platform/window/typeahead.h"
 #include "vantile/record/messages.h"
 #include "vantile/render/nestedpages.h"
 #include "vantile/render/printersettings.h"
@@ -133,7 +133,10 @@ void Job::printCopy(int copy) {
     if (ownerSkipsPage) continue;
 
     showProgress(page, copy);
-    const bool applicationQuits = !callForeign(vantile_, [] { return pumpMessages(); });
+
+    // Without a dialog, the keyboard would belong to another window meanwhile, and what the user types on would be stored there.
+    const bool keysMustWait = !progressDialog_.isWindow();
+    const bool applicationQuits = !callForeign(vantile_, [&] { return pumpMessagesExceptKeys([&] { return keysMustWait; }); });
     if (applicationQuits) cancel();
     loadNestedReports(vantile_, sheets_.target());
 

@@ -20,7 +20,9 @@ struct Sharing {
   VnInstance* vantile = nullptr;
   // This is null unless the Vantile is a secondary.
   Sharing* primary = nullptr;
-  std::vector<Sharing*> secondaries{};
+
+  // A listener may destroy this Vantile while its secondaries are being unlinked, so the list outlives it.
+  std::shared_ptr<std::vector<Sharing*>> secondaries = std::make_shared<std::vector<Sharing*>>();
 
   ~Sharing() { unlink(); }
   void unlink();
@@ -32,12 +34,13 @@ void giveEmptyRows(VnInstance& vantile) {
 }
 
 void Sharing::unlink() {
-  if (Sharing* formerPrimary = std::exchange(primary, nullptr)) std::erase(formerPrimary->secondaries, this);
+  if (Sharing* formerPrimary = std::exchange(primary, nullptr)) std::erase(*formerPrimary->secondaries, this);
 
   // The listener of one secondary may destroy another, which then removes itself from the list, so no iterator is held.
-  while (!secondaries.empty()) {
-    Sharing* secondary = secondaries.front();
-    secondaries.erase(secondaries.begin());
+  const auto remaining = secondaries;
+  while (!remaining->empty()) {
+    Sharing* secondary = remaining->front();
+    remaining->erase(remaining->begin());
     secondary->primary = nullptr;
     giveEmptyRows(*secondary->vantile);
   }
@@ -95,7 +98,7 @@ VnResult shareRows(VnInstance& source, VnInstance& secondary) {
   discardQuery(secondary);
   stopSharingRows(secondary);
   sharingOf(secondary).primary = &sharingOf(primary);
-  sharingOf(primary).secondaries.push_back(&sharingOf(secondary));
+  sharingOf(primary).secondaries->push_back(&sharingOf(secondary));
   secondary.state.set<CrosstabInfo>(std::make_shared<CrosstabOfPrimary>(secondary));
   viewOf(secondary).setRows(viewOf(primary).rows);
   return VN_OK;

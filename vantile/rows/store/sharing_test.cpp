@@ -66,5 +66,25 @@ TEST(Sharing, ListenerFollowsItsViewToOtherRows) {
   EXPECT_EQ(listener->takeLog(), "replaced inserted 0 ");
 }
 
+// The sanitizers find out whether the destroyed Vantile is still used.
+TEST(Sharing, ListenerMayDestroyThePrimary) {
+  struct DestroyingListener : LoggingRowsListener {
+    std::unique_ptr<VnInstance>* target = nullptr;
+    void rowsReplaced() override { target->reset(); }
+  };
+  auto primary = makeSingleColumnVantile("long", "data(1, 2)");
+  const auto second = makeSingleColumnVantile("long");
+  const auto third = makeSingleColumnVantile("long");
+  shareRows(*primary, *second);
+  shareRows(*primary, *third);
+  const auto listener = std::make_shared<DestroyingListener>();
+  listener->target = &primary;
+  viewOf(*second).setListener(listener);
+
+  stopSharingRows(*primary);
+  EXPECT_EQ(primary, nullptr);
+  EXPECT_EQ(viewOf(*third).rowCount(), 0);
+}
+
 }  // namespace
 }  // namespace vn
