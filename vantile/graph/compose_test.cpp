@@ -242,6 +242,18 @@ TEST(GraphLayout, FewLongCodesBelowThePlotAreNotLeftOut) {
   }
 }
 
+// Names of series are cut, because the scale of a 3-D bar graph needs the width for its numbers.
+TEST(GraphLayout, LongNamesLeave3DBarsAQuarterOfThePicture) {
+  for (const Size size : {pictureSize, Size{900, 1200}}) {
+    for (const int legend : {BGR_LEGEND_NONE, BGR_LEGEND_BOTTOM}) {
+      Graph graph = graphOfOffices(BGR_BAR_3D, 4);
+      graph.legendPosition = legend;
+      for (Series& series : graph.series) series.name += " of offices with long names";
+      EXPECT_GE(pictureOf(graph, size).layout.plot.width(), size.cx / 4) << legend << " " << size.cx;
+    }
+  }
+}
+
 TEST(GraphLayout, NumbersThatAreLeftOutTakeNoRoom) {
   Graph graph = graphOfValues(BGR_COLUMN, {{2e12}});
   TextFormat& format = graph.texts[BGR_TEXT_VALUE_LABELS];

@@ -260,7 +260,11 @@ class LayoutBuilder {
 
     fitLongNamesBeside(area.height(), roomForNames(width_, area.width() - verticalTitleWidth));
     const int verticalLabelsWidth = roomForLabels(vertical, labelExtents[vertical].cx, width_, area.width() - verticalTitleWidth) + gap;
-    const int seriesLabelsWidth = graph_.is3D ? std::min(labelExtents[BGR_SERIES_AXIS].cx, area.width() / 3) + gap : 0;
+
+    // The plot keeps half of the area, as far as the names of the series can be cut. A legend has them in full.
+    const int leastForSeries = area.width() / (layout_.legendEntryCount > 0 ? 8 : 5);
+    const int roomForSeries = std::clamp(area.width() / 2 - verticalTitleWidth - verticalLabelsWidth, leastForSeries, area.width() / 3);
+    const int seriesLabelsWidth = graph_.is3D ? std::min(labelExtents[BGR_SERIES_AXIS].cx, roomForSeries) + gap : 0;
 
     // The last label of most horizontal axes is centered on the end of the axis, and needs extra room.
     const bool endsFlush = graph_.isPie() || (graph_.graphClass() == GraphClass::column && !graph_.is3D);

@@ -26,6 +26,19 @@ namespace {
 
 constexpr long unlimitedRows = std::numeric_limits<long>::max();
 
+bool countsPages(const Expression& expression) {
+  bool isFound = expression.code() == OpCode::pageCount;
+  forEachChild(expression, [&](const Expression& operand) { isFound = isFound || countsPages(operand); });
+  return isFound;
+}
+
+// In a letter the number is that of the current row's own pages.
+bool showsPageCount(const VnInstance& vantile) {
+  bool isFound = false;
+  forEachExpression(vantile, [&](const Expression& expression) { isFound = isFound || countsPages(expression); });
+  return isFound && vantile.processing != richTextStyle;
+}
+
 bool hasDataSource(const VnInstance& vantile) {
   if (!vantile.table) return false;
   return !retrieveStatementOf(*vantile.table).empty() || !vantile.table->unbound.empty() || vantile.processing == compositeStyle;
@@ -117,7 +130,7 @@ Retrieval& retrievalOf(VnInstance& vantile) {
 bool displayNeedsAllRows(const VnInstance& vantile) {
   const bool hasFlatRows = vantile.detail.height == 0 && vantile.processing != richTextStyle;
   return !vantile.groups.empty() || vantile.objectCount(VnObjectType::graph) > 0 || vantile.objectCount(VnObjectType::crosstab) > 0 ||
-         vantile.objectCount(VnObjectType::report) > 0 || hasFlatRows || !assignAggregateSlots(vantile).empty();
+         vantile.objectCount(VnObjectType::report) > 0 || hasFlatRows || !assignAggregateSlots(vantile).empty() || showsPageCount(vantile);
 }
 
 bool hasRemainingRows(VnInstance& vantile) {

@@ -103,7 +103,7 @@ class Retrieval {
 
 Retrieval& retrievalOf(VnInstance& vantile);
 
-// Returns whether the definition has anything, such as groups, sums or graphs, that is wrong until all rows are there.
+// Returns whether the definition has anything, such as groups, sums, graphs or the number of pages, that is wrong until all rows are there.
 bool displayNeedsAllRows(const VnInstance& vantile);
 
 // ---- Rows that have not come yet ----

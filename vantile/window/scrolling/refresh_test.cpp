@@ -56,6 +56,22 @@ TEST(Refresh, EnlargedWindowFetchesRowsToFillIt) {
   EXPECT_LT(fixture.send(VNM_ROWCOUNT), 100);
 }
 
+TEST(Refresh, ThePageCountIsThatOfAllRows) {
+  const NumbersDatabase database(100);
+  const struct {
+    const char* expression;
+    int rows;
+  } cases[] = {{"'Page ' + page()", 5}, {"'Page ' + page() + ' of ' + pagecount()", 100}};
+  for (const auto& [expression, rows] : cases) {
+    TestTable table = NumbersDatabase::asNeededTable();
+    table.statements =
+        "compute(band=foreground name=pages expression=\"" + std::string(expression) + "\" x='0' y='0' width='90' height='18')";
+    WindowFixture fixture(table.definition(), {400, 100}, bothScrollBars);
+    vnSetTrans(fixture.window.id(), database.connection());
+    EXPECT_EQ(vnRetrieve(fixture.window.id(), 0, nullptr), rows) << expression;
+  }
+}
+
 TEST(Refresh, SharingWindowWithSumsOrGroupsNeedsAllRows) {
   const NumbersDatabase database(100);
   for (const char* statements : {"summary(height=20) compute(band=summary expression='sum(id for all)' x='0' y='0' height='18' width='80')",
