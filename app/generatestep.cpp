@@ -38,7 +38,7 @@ constexpr StyleWord styleWords[] = {
      "label.columns=3 label.rows=10 label.columns.spacing=125 label.sheet=yes)"},
     {"letter",
      "style(type=richtext) vantile(units=3 print.margin.left=2500 print.margin.right=2500 print.margin.top=2500 print.margin.bottom=2500 "
-     "richtext.wordwrap=yes)"},
+     "richtext.headerfooter=yes richtext.wordwrap=yes)"},
     {"crosstab", "style(type=crosstab)"},
     {"graph", "style(type=graph)"},
 };

@@ -78,6 +78,9 @@ typedef struct RtcCreateParams {
   const char* pointer;
   const char* documentName;
   RtcDesign* design; /* Null outside a design environment. It must outlive the control. */
+
+  /* Only kqvne80 sets this: the names of the input fields that show its rows, with a null behind the last. */
+  const char* const* rowFields;
 } RtcCreateParams;
 
 /* Creates a control with a VnWindowStyle, and returns 0 on failure. `params` may be null for all zeros. `object` is null or a VmObject of

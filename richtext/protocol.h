@@ -199,6 +199,7 @@ struct NewField {
 };
 
 using FieldIds = std::vector<int>;
+using FieldNames = std::vector<std::string>;
 
 struct DocumentInfo {
   enum Item { title, subject, operatorName, author, keywords, comment, created, saved, printed };
@@ -720,9 +721,9 @@ inline constexpr Request<bool, int, Name> showRowValue{1630};
 // Has all fields with an id drawn in a color, or with 0 in their own again. This is no edit: the color is neither saved nor undone.
 inline constexpr Request<void, int, Color> setFieldValueColor{1622};
 
-// The parent fills the fields from rows. Text that is pasted or inserted then takes the values that fields of the same names have here,
-// instead of bringing its own.
-inline constexpr Switch fieldsShowRows{{1628}, {1629}};
+// Names the fields that the parent fills from rows, in place of those that were named before. A text that is opened, pasted or inserted
+// does not bring values for these.
+inline constexpr Request<void, None, const FieldNames*> setRowFields{1628};
 
 // Returns the value of an id, or with true its name, or null. Unless it is null, the document refuses edits until unlockFieldText.
 inline constexpr Request<Name, int, bool> lockFieldText{1159};

@@ -21,6 +21,9 @@ class BoundRows {
   // Evaluates the computed fields anew for the current row.
   virtual void recompute() = 0;
 
+  // Forgets the fields of the former document. The new one may use their ids for other fields.
+  virtual void documentReplaced() = 0;
+
   // Gives the fields of a text that was just loaded or inserted their properties and the values of the current row.
   virtual void documentChanged() = 0;
 

@@ -17,6 +17,7 @@
 #include "richtext/control/audience.h"
 #include "richtext/control/bars.h"
 #include "richtext/control/dispatch.h"
+#include "richtext/control/fields.h"
 #include "richtext/control/letters/owneraudience.h"
 #include "richtext/control/verbs/editing.h"
 #include "richtext/control/verbs/files.h"
@@ -66,6 +67,13 @@ Window createEngineWindow(Window parent, const RtcCreateParams& params) {
   if (params.headerFooter) style |= hasPanes;
   return createWindow(
       {.className = engineClass, .style = style, .parent = parent, .id = engineId, .instance = parent.getWindowLong(GWL_HINSTANCE)});
+}
+
+// A null ends the list.
+FieldNames namesIn(const char* const* list) {
+  FieldNames names;
+  for (; list && *list; list++) names.push_back(*list);
+  return names;
 }
 
 void insertInitialText(Control& control, Pane pane, const char* rtf) {
@@ -126,7 +134,7 @@ bool createControl(Window window, const RtcCreateParams& params) {
 
   control.engine = createEngineWindow(window, params);
   send(control.engine, msg::setOrigin, /*repaints=*/true, {textMargin, 0});
-  send(control.engine, msg::fieldsShowRows.set, bool(params.inVantile));
+  if (params.inVantile) Fields(control.engine).setRowFields(namesIn(params.rowFields));
   const int unit = unitOf(params);
   send(control.engine, msg::setUnits, unit);
   if (!params.inVantile && !params.design) {
@@ -166,6 +174,7 @@ VnWindow rtcCreateWindow(const RtcCreateParams* params, void* object, uint32_t s
   const vm::HostObject settings = hostObject ? *hostObject : vm::HostObject{};
   RtcCreateParams merged = params ? *params : RtcCreateParams{};
   merged.inVantile = 0;
+  merged.rowFields = nullptr;
   takeSlots(merged, settings);
 
   const platform::Window window = platform::createWindow({.className = RTC_WINDOW_CLASS,

@@ -95,6 +95,12 @@ void Fields::setLook(std::string_view name, int flags, int width) const {
   }
 }
 
+void Fields::setRowFields(const FieldNames& names) const {
+  FieldNames braced;
+  for (const std::string& name : names) braced.push_back(bracedName(name));
+  send(engine_, msg::setRowFields, &braced);
+}
+
 bool Fields::insert(std::string_view name, int flags) const {
   const std::string braced = bracedName(name);
   const NewField field{.id = idOf(name), .flags = flags, .name = braced.c_str()};

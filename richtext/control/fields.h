@@ -42,6 +42,9 @@ class Fields {
   // Gives all fields of this name FieldFlag bits and, with fixedWidth, a width. It reaches all panes, and leaves the route as it is.
   void setLook(std::string_view name, int flags, int width) const;
 
+  // Tells the document which fields rows fill.
+  void setRowFields(const FieldNames& names) const;
+
   // Inserts a field with FieldFlag bits at the caret.
   bool insert(std::string_view name, int flags) const;
 

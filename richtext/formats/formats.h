@@ -31,8 +31,8 @@ struct Target {
   // This is false if a document is being opened.
   bool inserts = false;
 
-  // All fields of a name will show the value of a row, whatever they have in the file.
-  bool fieldsShowRows = false;
+  // The fields of these names will show the value of a row, whatever they have in the file.
+  FieldNames rowFields{};
 
   // The caret is behind the start of its line, and its paragraph has text before it and behind it.
   bool isWithinLine = false;

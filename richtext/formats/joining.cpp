@@ -77,6 +77,8 @@ class FieldJoiner {
   bool joinCopy(const FieldEntry& field) {
     for (int number = 1;; number++) {
       const std::string name = nameOfCopy(*field.name, number);
+      if (containsName(target_.rowFields, name)) continue;
+
       const auto hasName = [&](const FieldEntry& other) { return areEqualNames(other.name, name); };
       const auto former = std::ranges::find_if(fields_, hasName);
       if (former != fields_.end() && former->value == field.value) return use(field, *former);
@@ -95,6 +97,7 @@ class FieldJoiner {
 
     fields_.back().value = field.value;
     fields_.back().pageNumber = field.pageNumber;
+    fields_.back().isMergeField = field.isMergeField;
     return use(field, fields_.back());
   }
 
@@ -113,11 +116,17 @@ class FieldJoiner {
 
   // Returns whether a field of the document can stand for one of the reading. It gets the value if it has none that can be read.
   bool takesValue(FieldEntry& known, const FieldEntry& field) const {
-    if (target_.showsRows || !hasValue(field) || known.value == field.value) return true;
-    if (hasValue(known) && target_.keepsValue(known.id)) return false;
+    const bool showsRow = known.name && containsName(target_.rowFields, *known.name);
+    if (showsRow || !hasValue(field) || known.value == field.value) return true;
+    if (hasValue(known) && (isJoined(known) || target_.keepsValue(known.id))) return false;
 
     known.value = field.value;
     return true;
+  }
+
+  // Returns whether a field of the reading has become this one already.
+  bool isJoined(const FieldEntry& known) const {
+    return std::ranges::any_of(joined_, [&](const auto& joined) { return joined.second.id == known.id; });
   }
 
   void rename(Run& run) const {

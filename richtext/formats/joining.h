@@ -21,8 +21,8 @@ struct FieldTarget {
   // Returns whether the field with an id must keep a value that differs, for example because the text shows it.
   std::function<bool(int id)> keepsValue;
 
-  // The values come from rows, so that a field has that of the present row, whatever it had where it comes from.
-  bool showsRows = false;
+  // The fields of these names have the value of the current row, whatever they had where they come from.
+  const FieldNames& rowFields;
 };
 
 // Adds the fields of a reading to those of the document, and gives its text their ids. Each document numbers its fields anew, so a field is

@@ -17,6 +17,10 @@ FieldEntry* findPageNumber(FieldTable& fields, std::string_view name) {
   return entry == fields.end() ? nullptr : &*entry;
 }
 
+bool containsName(const FieldNames& names, std::string_view name) {
+  return std::ranges::any_of(names, [&](const std::string& other) { return mbcs::compareNoCase(other, name) == 0; });
+}
+
 const FieldEntry* findField(const FieldTable& fields, int id) {
   const auto entry = std::ranges::find(fields, id, &FieldEntry::id);
   return entry == fields.end() ? nullptr : &*entry;

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/draw/style.h"
+#include "richtext/protocol.h"
 
 namespace richtext {
 
@@ -24,6 +25,9 @@ struct FieldEntry {
 
   // What the field shows in the place of a value if it is a page number. It is not saved.
   std::string pageNumber = "1";
+
+  // The field comes from the form letter of another program, and is saved as such. Native documents do not say this.
+  bool isMergeField = false;
 
   // The number by which a copied text finds this field again when it is pasted, or 0 if nothing has been copied. It is not saved.
   int copyKey = 0;
@@ -45,6 +49,9 @@ bool isPageNumber(const FieldEntry& entry);
 
 // Returns the entry of such a name that has no value, or null.
 FieldEntry* findPageNumber(FieldTable& fields, std::string_view name);
+
+// Returns whether a list has a name, in any case.
+bool containsName(const FieldNames& names, std::string_view name);
 
 // These return the first entry with the id, or null.
 const FieldEntry* findField(const FieldTable& fields, int id);

@@ -54,8 +54,10 @@ struct Options {
   bool scrollsWithoutCaret = false;
   bool showsThumbTip = true;
   bool fontsAsDescribed = false;
-  bool fieldsShowRows = false;
   bool spareOption = false;
+
+  // The names of the fields that the parent fills from rows.
+  FieldNames rowFields{};
 
   // The document is laid out for paper, where nothing may lie beyond the edge.
   bool isOnPaper = false;

@@ -69,7 +69,6 @@ constexpr OptionRow optionRows[] = {
     {msg::showsThumbTip, &Options::showsThumbTip, Guard::none, Reach::allPanes},
     {msg::outlinesPictures, &Options::outlinesPictures, Guard::none, Reach::allPanes},
     {msg::fontsAsDescribed, &Options::fontsAsDescribed, Guard::none, Reach::own},
-    {msg::fieldsShowRows, &Options::fieldsShowRows, Guard::none, Reach::allPanes},
 };
 
 // Any value but 0 turns an option on. These few look only at the lowest bit.
@@ -125,6 +124,8 @@ const MessageTable settingMessages{
     on(msg::fieldColor, Guard::none, Reach::own, [](Engine& engine) { return engine.editor.options.fieldColor; }),
     on(msg::setFieldColor, Guard::none, Reach::allPanes,
        [](Engine& engine, Color color) { engine.editor.options.fieldColor = color & platform::whiteColor; }),
+    on(msg::setRowFields, Guard::none, Reach::allPanes,
+       [](Engine& engine, const FieldNames* names) { engine.editor.options.rowFields = names ? *names : FieldNames(); }),
 
     // Callers may still send these three, whose results are fixed.
     on(msg::alwaysZero, Guard::none, Reach::routedPane, [](Engine&) { return 0; }),

@@ -9,11 +9,13 @@
 #include <utility>
 
 #include "hostapi/database/sqlname.h"
+#include "hostapi/writers/tableformat.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/html/controls.h"
 #include "vantile/html/placing.h"
 #include "vantile/render/appearance.h"
 #include "vantile/render/border.h"
+#include "vantile/render/celltext.h"
 #include "vantile/rows/textvalue.h"
 
 namespace vn::html {
@@ -75,6 +77,9 @@ bool isEmptyRow(const std::vector<GridCell>& cells) {
 }
 
 std::string_view headingOf(const VnColumn& column) { return column.name.empty() ? vm::lastNamePart(column.dbName) : column.name; }
+
+// Dates look as in a file of rows.
+std::string savedText(const Cell& item, VnValueType type) { return vm::textOfItem(toDbValue(item, type)).value_or(rawText(item, type)); }
 
 }  // namespace
 
@@ -274,7 +279,7 @@ void writeDataTable(PageWriter& page) {
       for (std::size_t column = 0; column < columns.size(); column++) {
         if (columns[column].dropped) continue;
         markup.beginCell();
-        markup.text(rawText(rows.row(index).cells()[column + 1], columns[column].type.type));
+        markup.text(savedText(rows.row(index).cells()[column + 1], columns[column].type.type));
         markup.endCell();
       }
       markup.endRow();

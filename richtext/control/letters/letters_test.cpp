@@ -184,6 +184,43 @@ TEST_F(Letters, FillEveryFieldOfANameWhateverItShowed) {
   EXPECT_EQ(printed(), "Ida/Ida/Ida/Ida/|Max/Max/Max/Max/|Zoe/Zoe/Zoe/Zoe/|");
 }
 
+// Other programs give their links and numbers the form of fields, too.
+TEST_F(Letters, OnlyTheFieldsOfTheDefinitionShowRows) {
+  const auto link = [](const std::string& text) { return R"({\field{\*\fldinst HYPERLINK shop.example}{\fldrslt )" + text + "}}"; };
+  const std::string body = R"({\rtf1\ansi )" + link("terms") + "/" + link("prices") + "/" + rtfField("name") + "}";
+  const std::string letters = "terms/prices/Ida|terms/prices/Max|terms/prices/Zoe|";
+  const std::string path = pdfPath + ".rtf";
+  std::ofstream(path) << body;
+
+  const auto open = [&](bool replaces) {
+    const vm::HostObject control = std::exchange(object, vm::HostObject{VMO_RICHTEXT});
+    object.window = letter.id();
+    EXPECT_EQ(call(rtcInsertDocument, {path, replaces}), "1");
+    object = control;
+  };
+  const struct {
+    const char* name;
+    std::function<void()> load;
+  } ways[] = {
+      {"defined", [&] { openLetter(letterDefinition(body)); }},
+      {"opened in place of another text", [&] { open(true); }},
+      {"inserted in place of a text with the same link",
+       [&] {
+         openLetter(letterDefinition(R"({\rtf1\ansi )" + link("contract") + "}"));
+         request(RTCM_SELECTALL);
+         request(WM_CLEAR);
+         open(false);
+       }},
+      {"set", [&] { ASSERT_EQ(modify("vantile.detail.text='" + body + "'"), 0); }},
+  };
+  for (const auto& [name, load] : ways) {
+    SCOPED_TRACE(name);
+    load();
+    ASSERT_EQ(print(), VN_OK);
+    EXPECT_EQ(printed(), letters);
+  }
+}
+
 TEST_F(Letters, FieldsLookAsTheirEntriesSay) {
   openLetter(letterDefinition(R"({\rtf1\ansi )" + rtfField("name") + R"(\par Debt: )" + rtfField("debt") + R"(\par end})"));
   ASSERT_EQ(modify("debt.lineremove=yes debt.visible='1~tif(debt > 0, 1, 0)' vantile.print.page.range='1-2'"), 0);

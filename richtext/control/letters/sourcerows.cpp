@@ -10,6 +10,7 @@
 #include "mbcs/mbcs.h"
 #include "platform/support/cstring.h"
 #include "richtext/control/audience.h"
+#include "richtext/control/dispatch.h"
 #include "richtext/control/fields.h"
 
 namespace richtext::control {
@@ -68,6 +69,10 @@ struct OwnRows {
   std::shared_ptr<SourceRows> rows{};
 };
 
+const ListenerTable documentListeners{{Notification::documentSetUp, [](Control& control) {
+                                         if (const std::shared_ptr<BoundRows> rows = control.rows) rows->documentReplaced();
+                                       }}};
+
 }  // namespace
 
 long SourceRows::count() { return std::max<long>(source_.sendMessage(VNM_ROWCOUNT), 0); }
@@ -104,8 +109,19 @@ void SourceRows::bind() {
     if (entryName) columns_[entryName] = column;
   }
 
+  nameRowFields();
   if (isOwnVantile()) return;
   for (const auto& [name, column] : ByName<int>(columns_)) Fields(control_.engine).idOf(name);
+}
+
+void SourceRows::nameRowFields() {
+  FieldNames names;
+  for (const auto& [name, column] : columns_) names.push_back(name);
+  if (isOwnVantile()) {
+    forEachEntry<vnrte_first_compute, vnrte_next_compute, vnrte_compute>(source_,
+                                                                         [&](const RtcEntryInfo& entry) { names.push_back(entry.name); });
+  }
+  Fields(control_.engine).setRowFields(names);
 }
 
 void SourceRows::documentChanged() {
@@ -250,7 +266,6 @@ int bindRows(Control& control, Window source) {
   const std::shared_ptr<SourceRows> rows = source == control.window ? ownRowsOf(control) : std::make_shared<SourceRows>(control, source);
   control.rows = rows;
   control.row = 1;
-  send(control.engine, msg::fieldsShowRows.set, true);
   rows->documentChanged();
   control.audience->rowChanged(control.row);
   return succeeded;

@@ -21,6 +21,7 @@ class SourceRows : public BoundRows {
   bool hasRow(long row) override;
   void showCurrentRow() override;
   void recompute() override;
+  void documentReplaced() override { shown_.clear(); }
   void documentChanged() override;
   int columnOf(std::string_view fieldName) override;
   int columnOfField(int id) override;
@@ -55,6 +56,7 @@ class SourceRows : public BoundRows {
   void applyLook(const RtcEntryInfo& entry);
   ByName<std::string> applyColumnEntries();
   void clearUnboundFields();
+  void nameRowFields();
   void fillColumns();
   void fillComputes();
   void fill(const std::string& name, const std::string& text, Color color = 0);

@@ -35,6 +35,7 @@ class RowsWithoutColumns : public BoundRows {
   bool hasRow(long row) override { return row >= 1 && row <= count_; }
   void showCurrentRow() override { control_.row = std::clamp(control_.row, 1L, count_); }
   void recompute() override {}
+  void documentReplaced() override {}
   void documentChanged() override {}
   int columnOf(std::string_view) override { return 0; }
   int columnOfField(int) override { return 0; }

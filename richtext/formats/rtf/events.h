@@ -289,6 +289,9 @@ struct Event {
   // A section ends, and with it a paragraph that has text. A converter window does not pass this on.
   bool endsSection = false;
 
+  // A column of the page ends, and with it a line that has text. A converter window does not pass this on.
+  bool endsColumn = false;
+
   // The header or footer that begins is shown on the first page of its section. A converter window does not pass this on.
   bool isOnFirstPage = false;
 };

@@ -219,7 +219,8 @@ void ParagraphExport::exportField(const Run& run) {
   if (field.flags & showsValue) {
     std::string_view name = field.text;
     if (name.starts_with('{') && name.ends_with('}')) name = name.substr(1, name.size() - 2);
-    requestPart(Write::fieldInstruction, entry && isPageNumber(*entry) ? std::string(name) : instructionOfName(name, value));
+    const bool isMergeField = entry && entry->isMergeField;
+    requestPart(Write::fieldInstruction, entry && isPageNumber(*entry) ? std::string(name) : instructionOfName(name, value, isMergeField));
     if (entry && entry->value) requestPart(Write::fieldResult, value);
   } else {
     requestPart(Write::fieldInstruction, "SVF" + std::to_string(run.type));
@@ -236,18 +237,22 @@ int charSetOf(const FontEntry& font) {
   return charSet != defaultCharSet ? charSet : charSetOfCodePage(platform::CodePage::active().number());
 }
 
+// Other programs do not know the face of a new document, and would take one with other widths than the face that stands in for it here.
+std::string_view faceInFile(std::string_view face) { return mbcs::compareNoCase(face, "Tms Rmn") == 0 ? "Times New Roman" : face; }
+
 // Writes the faces of a document that `faces` lacks, and returns the number for each entry of its font table.
-std::vector<int> writeFonts(Writer& writer, const Document* document, std::vector<std::string_view>& faces) {
+std::vector<int> writeFonts(Writer& writer, const Document* document, Medium medium, std::vector<std::string_view>& faces) {
   std::vector<int> numbers;
   if (!document) return numbers;
 
   for (const FontEntry& font : document->tables.fonts) {
-    const auto known = std::ranges::find_if(faces, [&](std::string_view face) { return mbcs::compareNoCase(face, font.face()) == 0; });
+    const std::string_view name = medium == Medium::file ? faceInFile(font.face()) : font.face();
+    const auto known = std::ranges::find_if(faces, [&](std::string_view face) { return mbcs::compareNoCase(face, name) == 0; });
     numbers.push_back(static_cast<int>(known - faces.begin()));
     if (known != faces.end()) continue;
 
-    faces.push_back(font.face());
-    const FontName entry{numbers.back(), familyOf(font.printer.logFont()), font.face(), charSetOf(font)};
+    faces.push_back(name);
+    const FontName entry{numbers.back(), familyOf(font.printer.logFont()), name, charSetOf(font)};
     writer.write(Write::font, pack(&entry));
   }
   return numbers;
@@ -337,6 +342,14 @@ void writePane(Writer& writer, const Document* pane, std::span<const int> fontNu
   writer.write(end);
 }
 
+// Returns whether the last paragraph is written with its end, so that what follows an inserted file begins a paragraph of its own. A text
+// of one paragraph may be part of a sentence. An empty last paragraph says the same without its end.
+bool endsLastParagraph(const Source& source) {
+  const Text& text = source.body.text;
+  const LineView last = text.lineOf(text.end());
+  return text.paragraphs() > 1 && source.range.to == text.end() && last.columns() > 0 && !last.line->marks.pageBreak;
+}
+
 }  // namespace
 
 bool exportParagraphs(const Document& document, Range range, std::span<const int> fontNumbers, const RequestHandler& handler) {
@@ -352,9 +365,9 @@ std::string writeRtf(const Source& source, Medium medium) {
 
   std::vector<std::string_view> faces;
   writer.write(Write::fontTableBegin);
-  const std::vector<int> bodyFonts = writeFonts(writer, &source.body, faces);
-  const std::vector<int> headerFonts = writeFonts(writer, header, faces);
-  const std::vector<int> footerFonts = writeFonts(writer, footer, faces);
+  const std::vector<int> bodyFonts = writeFonts(writer, &source.body, medium, faces);
+  const std::vector<int> headerFonts = writeFonts(writer, header, medium, faces);
+  const std::vector<int> footerFonts = writeFonts(writer, footer, medium, faces);
   writer.write(Write::fontTableEnd);
 
   writeColors(writer, source.body.tables.colors);
@@ -366,6 +379,7 @@ std::string writeRtf(const Source& source, Medium medium) {
     writePane(writer, footer, footerFonts, Write::footerBegin, Write::footerEnd);
   }
   writeParagraphs(writer, source.body, source.range, bodyFonts);
+  if (isFile && endsLastParagraph(source)) writer.write(Write::paragraphEnd);
   writer.write(Write::documentEnd);
   return writer.take();
 }

@@ -19,6 +19,8 @@ std::string_view withoutBlanksAround(std::string_view text) {
 // Other programs do not save that a value has several lines. But they fill some fields of their own with paragraphs, which stay text.
 bool canNameValueWithLines(std::string_view instruction) {
   constexpr std::string_view directories[] = {"TOC", "TOA", "INDEX", "BIBLIOGRAPHY"};
+  if (isMergeInstruction(instruction)) return true;
+
   const std::string name = nameOfInstruction(instruction);
   return !name.empty() && name.find_first_of(" \\\"") == name.npos && !std::ranges::count(directories, instruction);
 }
@@ -55,8 +57,7 @@ void FieldImport::end(SectionImport& section) {
     pending_.result = font && !number ? "?" : ownText;
   }
 
-  const bool hasName = pending_.instructionRuns == 1 || (pending_.instructionRuns > 1 && pending_.hasLines);
-  if (pending_.isText || pending_.isLocked || !hasName || !ownText.empty() || !addField(section)) convertToText(section);
+  if (pending_.isText || pending_.isLocked || !hasName() || !ownText.empty() || !addField(section)) convertToText(section);
   depth_--;
 }
 
@@ -120,21 +121,27 @@ void FieldImport::convertToText(SectionImport& section) {
   section.addText(pending_.result);
 }
 
-bool FieldImport::hasPlainName() const {
-  return pending_.instructionRuns == 1 && canNameValueWithLines(withoutBlanksAround(pending_.instruction));
+bool FieldImport::hasName() const {
+  if (pending_.instructionRuns > 1) return pending_.hasLines || isMergeInstruction(withoutBlanksAround(pending_.instruction));
+  return pending_.instructionRuns == 1;
 }
 
+bool FieldImport::hasPlainName() const { return hasName() && canNameValueWithLines(withoutBlanksAround(pending_.instruction)); }
+
 bool FieldImport::addField(SectionImport& section) {
-  const std::string name = "{" + nameOfInstruction(withoutBlanksAround(pending_.instruction)) + "}";
+  const std::string_view instruction = withoutBlanksAround(pending_.instruction);
+  const std::string name = "{" + nameOfInstruction(instruction) + "}";
   const int id = fieldIdForName(fields_, name);
   const bool isNew = !findField(fields_, id);
   if (id < firstFieldId || id > maxFieldWord || !registerField(fields_, id, name.c_str())) return false;
 
-  std::optional<std::string>& value = findField(fields_, id)->value;
+  FieldEntry& entry = *findField(fields_, id);
+  entry.isMergeField |= isMergeInstruction(instruction);
+  std::optional<std::string>& value = entry.value;
   const bool hasValue = pending_.hasResult && pending_.result != unsetFieldValue;
   if (!idsWithValue_.contains(id)) {
     if (isNew || pending_.hasResult) value = pending_.result;
-  } else if (hasValue && value != pending_.result && !fieldsShowRows_) {
+  } else if (hasValue && value != pending_.result && !containsName(rowFields_, name)) {
     return false;
   }
   if (hasValue) idsWithValue_.insert(id);

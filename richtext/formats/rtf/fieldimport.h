@@ -2,7 +2,7 @@
 // Turns the \field groups of an import into input fields. A field is named after its instruction in braces, and its result is the value. If
 // the instruction has several runs or the result several formats, and the field is not marked as one with lines, or if the result holds
 // anything but text, it becomes ordinary text. Fields of one name show one value, so a result that differs from an earlier one of that name
-// becomes text too, unless the fields show rows.
+// becomes text too, unless rows fill that field.
 
 #include <string>
 #include <string_view>
@@ -16,8 +16,8 @@ namespace richtext::rtf {
 
 class FieldImport {
  public:
-  // If the fields show rows, one remains a field whatever its result is.
-  explicit FieldImport(bool fieldsShowRows) : fieldsShowRows_(fieldsShowRows) {}
+  // `rowFields` are the names of the fields that rows fill.
+  explicit FieldImport(FieldNames rowFields) : rowFields_(std::move(rowFields)) {}
 
   // A field within another one always becomes text, and so does the outer one.
   void begin(SectionImport& section);
@@ -70,7 +70,8 @@ class FieldImport {
     bool isText = false;
   };
 
-  // Whether the instruction can be the name of a field of ours, whose value may have several lines.
+  // Whether the instruction can be the name of a field of ours. If it is a plain one, the value may have several lines.
+  bool hasName() const;
   bool hasPlainName() const;
 
   // Returns false if the table has no room for the field, or if a former one of its name has another result.
@@ -79,7 +80,7 @@ class FieldImport {
   // A page number gets no value, so that it counts.
   void addPageNumber(SectionImport& section, const char* name);
 
-  const bool fieldsShowRows_;
+  const FieldNames rowFields_;
   FieldTable fields_;
   std::unordered_set<int> idsWithValue_;
 

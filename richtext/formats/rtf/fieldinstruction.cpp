@@ -68,11 +68,14 @@ constexpr std::string_view fieldsWithArguments[] = {
 constexpr std::string_view mergeKeyword = "MERGEFIELD";
 constexpr std::string_view variableKeyword = "DOCVARIABLE";
 
+std::string keywordOf(std::string_view instruction) { return mbcs::upper(instruction.substr(0, instruction.find(' '))); }
+
 // Returns whether another program would take a field of this name for one of its own, and show something else in the place of its value.
 bool hidesValueElsewhere(std::string_view name, std::string_view value) {
-  const std::string keyword = mbcs::upper(name.substr(0, name.find(' ')));
+  const std::string keyword = keywordOf(name);
   const std::string_view rest = name.substr(std::min(name.find_first_not_of(' ', keyword.size()), name.size()));
   if (std::ranges::count(silentFields, keyword)) return !value.empty();
+  if (keyword == mergeKeyword) return true;
   if (std::ranges::count(computedFields, keyword)) return !rest.starts_with('\\') && !rest.starts_with('"');
   return std::ranges::count(referringFields, keyword) || (rest.empty() && std::ranges::count(fieldsWithArguments, keyword));
 }
@@ -107,20 +110,24 @@ Arguments argumentsOf(std::string_view text) {
 
 }  // namespace
 
-std::string instructionOfName(std::string_view name, std::string_view value) {
-  if (!hidesValueElsewhere(name, value)) return std::string(name);
+std::string instructionOfName(std::string_view name, std::string_view value, bool isMergeField) {
+  if (!(isMergeField && !value.empty()) && !hidesValueElsewhere(name, value)) return std::string(name);
 
   const std::string argument = name.find(' ') == name.npos ? std::string(name) : quoted(name);
   return std::string(value.empty() ? variableKeyword : mergeKeyword).append(" ").append(argument);
 }
 
 std::string nameOfInstruction(std::string_view instruction) {
-  const std::string written(instruction);
-  const std::string keyword = mbcs::upper(instruction.substr(0, instruction.find(' ')));
-  if (keyword != mergeKeyword && keyword != variableKeyword) return written;
+  const std::string keyword = keywordOf(instruction);
+  if (keyword != mergeKeyword && keyword != variableKeyword) return std::string(instruction);
 
   const auto [name, rest] = argumentsOf(instruction.substr(keyword.size()));
-  return hidesValueElsewhere(name, "value") && (rest.empty() || rest[0] == '\\') ? name : written;
+  const bool isName = !name.empty() && (rest.empty() || rest[0] == '\\');
+  return isName && (keyword == mergeKeyword || hidesValueElsewhere(name, "value")) ? name : std::string(instruction);
+}
+
+bool isMergeInstruction(std::string_view instruction) {
+  return keywordOf(instruction) == mergeKeyword && nameOfInstruction(instruction) != instruction;
 }
 
 const char* pageFieldName(std::string_view instruction) {

@@ -9,11 +9,15 @@ namespace richtext::rtf {
 
 // Returns the instruction for an input field. Most are the name. Other programs would compute the value of a field that is called like one
 // of their keywords, such as "date", or look for the bookmark of a cross-reference, which is not saved. Such a field is written as one of a
-// form letter, whose value they leave alone.
-std::string instructionOfName(std::string_view name, std::string_view value);
+// form letter, whose value they leave alone, and so is one that comes from such a letter.
+std::string instructionOfName(std::string_view name, std::string_view value, bool isMergeField);
 
-// Returns the name for which instructionOfName has written an instruction, and any other instruction as it is.
+// Returns the name for which instructionOfName has written an instruction or that a form letter gives its field, and any other instruction
+// as it is.
 std::string nameOfInstruction(std::string_view instruction);
+
+// Returns whether an instruction is that of a field in a form letter.
+bool isMergeInstruction(std::string_view instruction);
 
 // Returns the name that a page number has in documents (model/fields.h), or null for any other field.
 const char* pageFieldName(std::string_view instruction);

@@ -37,7 +37,7 @@ Importer::Importer(Target target)
       hasTextBehind_(target.hasTextBehind),
       formatAtCaret_(target.body.text.back().format),
       body_(std::move(target.body), target.typing, target.hasTextBefore),
-      fields_(target.fieldsShowRows) {
+      fields_(std::move(target.rowFields)) {
   sections_.push_back(&body_);
   if (target.header) sections_.push_back(&header_.emplace(std::move(*target.header), CharFormat{}));
   if (target.footer) sections_.push_back(&footer_.emplace(std::move(*target.footer), CharFormat{}));
@@ -59,7 +59,7 @@ int Importer::report(const Event& event) {
   if (handleGroup(event) || handleTable(report, value) || handlePage(report, number) || handleInfo(report, value)) return goOn;
 
   SectionImport* const section = destinations_.back();
-  if (!section || (event.endsSection && section->atLineStart())) return goOn;
+  if (!section || ((event.endsSection || event.endsColumn) && section->atLineStart())) return goOn;
 
   followsParagraphEnd_ = report == Report::paragraphEnd;
   if (!handleField(*section, report, value) && optionalDepth_ == 0 && !handleParagraph(*section, report, number)) {

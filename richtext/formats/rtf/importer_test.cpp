@@ -38,6 +38,8 @@ TEST(RtfImport, PutsOnlyRunningTextIntoTheDocument) {
       {R"(a\sect b\par\sect\sbknone c\sect{\header h}d)", "a|#b|c|#d"},
       {"{\\fonttbl\t{\\f0 A;}}{\\colortbl\\par;}{\\stylesheet{\\par S;}}{\\info\\par}a", "a"},
       {R"({\header h\par}{\footerf\trowd f\cell\row}a{\*\pntext x\par}b)", "ab"},
+      {R"(a{\column}b\par\column c)", "a/b|c"},
+      {R"(a{\ptablnone\pmartabqc }b{\ptabldot\pindtabqr }c)", "a\tb\tc"},
       {R"(\trowd a\cell b\cell\row c)", "a b /c"},
       {R"({\pard\intbl a\par}\cell{\pard\intbl b\par c\par}\cell\row\pard d)", "a b|c |d"},
       {R"(\pard\intbl a\cell\itap2 b\nestcell c\nestcell{\*\nesttableprops\trowd\nestrow}{\nonesttables\par}\pard\intbl d\cell\row\pard)",

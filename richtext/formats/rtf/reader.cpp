@@ -758,6 +758,8 @@ void onLineBreak(Reader& reader, int) {
   }
 }
 
+void onColumnEnd(Reader& reader, int) { reader.report({.report = Report::lineBreak, .format = &reader.group.chars, .endsColumn = true}); }
+
 void onTab(Reader& reader, int) {
   if (reader.group.destination == Destination::infoText) {
     reader.name += '\t';
@@ -908,6 +910,7 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"cf", setsChars(&CharState::color)},
       {"chpgn", onPageNumber},
       {"colortbl", opens(Destination::colorTable, colorTableBegin, colorTableEnd)},
+      {"column", onColumnEnd},
       {"comment", doNothing},
       {"creatim", collects(Destination::nowhere, created)},
       {"cs", onCharacterStyle},
@@ -1019,7 +1022,13 @@ std::unordered_map<std::string_view, WordAction> makeWords() {
       {"picw", setsPicture(&PictureData::size, &Size::cx)},
       {"picwGoal", setsPicture(&PictureData::goal, &Size::cx)},
       {"picwgoal", setsPicture(&PictureData::goal, &Size::cx)},
+      {"pindtabqc", onTab},  // These six are tabs that need no stop, but align with the middle or an edge of the text area.
+      {"pindtabql", onTab},
+      {"pindtabqr", onTab},
       {"plain", onPlain},
+      {"pmartabqc", onTab},
+      {"pmartabql", onTab},
+      {"pmartabqr", onTab},
       {"pngblip", onEncodedPicture},
       {"pntext", opensNumberText()},
       {"printim", collects(Destination::nowhere, printed)},

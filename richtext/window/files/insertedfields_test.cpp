@@ -159,17 +159,37 @@ TEST_F(InsertedFields, OfOneNameKeepTheirOwnValues) {
   }
 }
 
+// A value that the text no longer shows is free, but only for one field of an insertion.
+TEST_F(InsertedFields, DoNotTakeEachOthersValues) {
+  for (const Way& way : ways) {
+    SCOPED_TRACE(way.name);
+    setRtf(rtfFieldText("name", "Huber") + " and " + rtfFieldText("name_copy", "Moser"));
+    way.take();
+    setRtf(rtfFieldText("name_copy", "Huber") + rtfFieldText("name", "Weber"));
+    send(window, msg::goToStart);
+    send(window, msg::select, 1, 0);
+    window.sendMessage(platform::WM_CLEAR);
+    send(window, msg::clearUndo);
+    ASSERT_EQ(plain(), "Weber");
+    way.insert();
+    EXPECT_EQ(plain(), "Huber and MoserWeber");
+  }
+}
+
+// Only the fields that the parent fills take the values of their namesakes.
 TEST_F(InsertedFields, AnswerToTheRowsOfTheirNewDocument) {
+  const FieldNames rowFields{"{name}", "{city_copy}"};
   for (const Way& way : ways) {
     SCOPED_TRACE(way.name);
     setRtf(rtfFieldText("name", "Ann") + " from " + rtfFieldText("city", "Rome"));
     way.take();
-    setRtf(rtfFieldText("name", "Bob"));
+    setRtf(rtfFieldText("name", "Bob") + rtfFieldText("city", "Linz"));
     send(window, msg::goToStart);
-    send(window, msg::fieldsShowRows.set, true);
+    send(window, msg::setRowFields, &rowFields);
     way.insert();
-    EXPECT_EQ(plain(), "Bob from RomeBob");
-    send(window, msg::fieldsShowRows.set, false);
+    EXPECT_EQ(plain(), "Bob from RomeBobLinz");
+    EXPECT_EQ(valueOf("{city_copy2}"), "Rome");
+    send(window, msg::setRowFields, nullptr);
   }
 }
 
@@ -201,7 +221,7 @@ TEST_F(InsertedFields, KeepTheirValuesInOtherProgramsWhateverTheirNames) {
       {"{Ref}", "MERGEFIELD Ref"},
       {"{NEXT}", "MERGEFIELD NEXT"},
       {"{customer}", "customer"},
-      {"{MERGEFIELD customer}", "MERGEFIELD customer"},
+      {"{MERGEFIELD customer}", "MERGEFIELD \"MERGEFIELD customer\""},
 
       // This has come from another program, which shall go on computing it.
       {"{DATE \\@ \"d MMMM\"}", "DATE \\\\@ \"d MMMM\""},
@@ -227,6 +247,29 @@ TEST_F(InsertedFields, KeepTheirValuesInOtherProgramsWhateverTheirNames) {
     send(window, msg::setFieldValue, editor().document.fields->front().id, "");
     ASSERT_TRUE(send(window, msg::saveRtf, createFile, path()) && send(window, msg::openRtf, path()));
     EXPECT_EQ(runAt(0, 0).field()->text + plain(), name);
+  }
+}
+
+TEST_F(InsertedFields, OfAFormLetterHaveItsNamesAndStayThoseOfAFormLetter) {
+  const struct {
+    const char* instruction;
+    const char* name;
+    const char* saved;
+  } cases[] = {
+      {"MERGEFIELD customer", "{customer}", "MERGEFIELD customer"},
+      {R"( MERGEFIELD  "first name"  )", "{first name}", R"(MERGEFIELD "first name")"},
+      {R"(mergefield customer \\* MERGEFORMAT )", "{customer}", "MERGEFIELD customer"},
+
+      // Word divides an instruction where it was corrected.
+      {"MERGEFIELD }{cus}{tomer", "{customer}", "MERGEFIELD customer"},
+      {"MERGEFIELD two names", "{MERGEFIELD two names}", R"(MERGEFIELD "MERGEFIELD two names")"},
+  };
+  for (const auto& [instruction, name, saved] : cases) {
+    SCOPED_TRACE(instruction);
+    setRtf(R"({\field{\*\fldinst {)" + std::string(instruction) + R"(}}{\fldrslt Ann}})");
+    EXPECT_EQ(runAt(0, 0).field()->text + plain(), std::string(name) + "Ann");
+    ASSERT_TRUE(send(window, msg::saveRtf, createFile, path()));
+    EXPECT_NE(fileContents().find(" " + std::string(saved) + "}}"), std::string::npos) << fileContents();
   }
 }
 

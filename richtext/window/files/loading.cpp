@@ -171,9 +171,9 @@ Target targetOf(const Engine& engine, bool inserts) {
   const Editor& editor = engine.editor;
   const Selection& selection = editor.selection();
 
-  // A window that has no panes gets them if the document that is being opened needs them.
+  // A window that has no panes gets them if the document that is being read needs them.
   const auto sectionOf = [&](Window pane) {
-    return pane || inserts || fieldOwnerOf(engine) != engine.window ? emptySectionOf(pane) : emptySectionOf(editor);
+    return pane || fieldOwnerOf(engine) != engine.window ? emptySectionOf(pane) : emptySectionOf(editor);
   };
   return {.body = emptySectionOf(editor),
           .header = sectionOf(engine.panes.header),
@@ -182,7 +182,7 @@ Target targetOf(const Engine& engine, bool inserts) {
           .runType = editor.runTypeAtCaret() == fillInRun ? fillInRun : textRun,
           .marks = editor.caretLine().line->marks,
           .inserts = inserts,
-          .fieldsShowRows = editor.options.fieldsShowRows,
+          .rowFields = editor.options.rowFields,
           .isWithinLine = editor.caretPlace().column > 0,
           .hasTextBefore = selection.caret.offset + selection.beyond > 0,
           .hasTextBehind = selection.caret.offset + 1 < editor.caretLine().paragraph->size()};
@@ -215,7 +215,7 @@ std::optional<Reading> readWithProgress(Engine& engine, const DocumentInput& inp
 bool addFields(Engine& engine, Reading& reading, const std::function<bool(int id)>& keepsValue) {
   const std::shared_ptr<FieldTable> table = engine.editor.document.fields;
   const FieldTable former = *table;
-  if (!joinFields(reading, {*table, keepsValue, engine.editor.options.fieldsShowRows})) return false;
+  if (!joinFields(reading, {*table, keepsValue, engine.editor.options.rowFields})) return false;
   if (std::equal(former.begin(), former.end(), table->begin())) return true;
 
   for (const std::shared_ptr<Engine>& sharer : enginesWithFields(table)) {

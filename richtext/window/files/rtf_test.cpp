@@ -197,6 +197,26 @@ TEST_F(Rtf, InsertsAFileWithinALineOfADocumentThatKeepsItsPage) {
   EXPECT_TRUE(wasNotified("status"));
 }
 
+// What stands behind inserted paragraphs must not run into them, whoever has saved the file.
+TEST_F(Rtf, ASavedFileEndsItsLastParagraphUnlessItHasOnlyOne) {
+  const std::vector<std::string> cases[] = {
+      {"Terms\n30 days", "Terms", "30 days", "Regards"},
+      {"Terms\n30 days\n", "Terms", "30 days", "Regards"},
+      {"Dear ", "Dear Regards"},
+  };
+  for (const std::vector<std::string>& lines : cases) {
+    setText(lines.front());
+    const std::vector<std::string> before = this->lines();
+    ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()) && send(window, msg::openRtf, file.c_str()));
+    EXPECT_EQ(this->lines(), before);
+
+    setText("Regards");
+    send(window, msg::goToStart);
+    ASSERT_TRUE(send(window, msg::insertRtfFile, file.c_str()));
+    EXPECT_EQ(this->lines(), std::vector<std::string>(lines.begin() + 1, lines.end()));
+  }
+}
+
 TEST_F(Rtf, WhatJoinsAParagraphLeavesItsFormatAlone) {
   const struct {
     int column;
@@ -229,7 +249,7 @@ TEST_F(Rtf, WhatJoinsAParagraphLeavesItsFormatAlone) {
 TEST_F(Rtf, ADocumentComesBackFromItsFile) {
   for (const int codePage : {1252, 932}) {
     const platform::ScopedCodePage scoped(codePage);
-    ASSERT_TRUE(send(window, msg::openRtf, fileWith(richRtf)));
+    ASSERT_TRUE(send(window, msg::openRtf, fileWith(richRtf.substr(0, richRtf.size() - 1) + "\\par}")));
     EXPECT_FALSE(send(window, msg::modified.isOn));
 
     // Under the second code page, the second bytes of these characters look like a backslash and a brace.
@@ -301,7 +321,7 @@ TEST_F(Rtf, AnInsertedFileBringsNoSecondCopyOfTheHeader) {
 
   ASSERT_TRUE(send(window, msg::insertRtfFile, file.c_str()));
   EXPECT_EQ(panes(), before);
-  EXPECT_EQ(text(), body + body);
+  EXPECT_EQ(text(), body + "\r\n" + body);
 
   // Another header stands above the one that is there.
   ASSERT_TRUE(send(window, msg::insertRtfFile, fileWith(R"({\rtf1{\header Other\par}a})")));

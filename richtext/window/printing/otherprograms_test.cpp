@@ -176,6 +176,11 @@ TEST_F(OtherPrograms, AWindowWithoutPanesKeepsTheLetterhead) {
   ASSERT_TRUE(choosePdfPrinter() && send(window, msg::openRtf, file.c_str()));
   EXPECT_EQ(print().at(0)[0], "Acme Ltd");
   EXPECT_NE(window.getWindowText().find("To "), std::string::npos);
+
+  // A file that is inserted brings them, too.
+  open(defaultStyle & ~hasPanes);
+  ASSERT_TRUE(choosePdfPrinter() && send(window, msg::insertRtfFile, file.c_str()));
+  EXPECT_EQ(print().at(0)[0], "Acme Ltd");
 }
 
 }  // namespace

@@ -187,7 +187,19 @@ class ControlInfo : public NoWindowInfo {
 
 }  // namespace
 
-RtcCreateParams controlParamsOf(const VnInstance& vantile, unsigned style) {
+std::vector<const char*> rowFieldsOf(const VnInstance& vantile) {
+  std::vector<const char*> names;
+  if (vantile.table) {
+    for (const VnColumn& column : vantile.table->columns) names.push_back(column.name.c_str());
+  }
+  for (const auto* const entries : {&vantile.richTextColumns, &vantile.richTextComputes}) {
+    for (const auto& entry : *entries) names.push_back(entry->name.c_str());
+  }
+  names.push_back(nullptr);
+  return names;
+}
+
+RtcCreateParams controlParamsOf(const VnInstance& vantile, unsigned style, const std::vector<const char*>& rowFields) {
   RtcCreateParams params{};
   forEachControlSetting([&](const auto& setting) { params.*setting.parameter = vantile.richText.*setting.member; });
   params.hScrollBar = (style & VNS_HSCROLL) != 0;
@@ -199,6 +211,7 @@ RtcCreateParams controlParamsOf(const VnInstance& vantile, unsigned style) {
   params.footer = vantile.footer.text.c_str();
   params.file = vantile.richText.initialFile.c_str();
   params.pointer = vantile.pointer ? vantile.pointer->source.c_str() : nullptr;
+  params.rowFields = rowFields.data();
   return params;
 }
 

@@ -3,6 +3,7 @@
 #include <memory>
 #include <optional>
 #include <utility>
+#include <vector>
 
 #include "include/kqrtc80.h"
 #include "platform/files/library.h"
@@ -78,7 +79,8 @@ Window createDocumentWindow(CreateStruct creation, VnInstance& vantile) {
   if (!canShowDocument(vantile)) return {};
 
   const unsigned style = creation.style;
-  const RtcCreateParams params = controlParamsOf(vantile, style);
+  const std::vector<const char*> rowFields = rowFieldsOf(vantile);
+  const RtcCreateParams params = controlParamsOf(vantile, style, rowFields);
   creation.className = documentClassName;
   creation.parameter = param(&params);
   creation.style = (style & ~unsigned(WS_HSCROLL | WS_VSCROLL)) | WS_CLIPCHILDREN;
@@ -96,7 +98,8 @@ Window createDocumentWindow(CreateStruct creation, VnInstance& vantile) {
 
 bool addControl(Window window, std::unique_ptr<VnInstance> vantile, unsigned style) {
   // The text already contains that of the initial file.
-  RtcCreateParams params = controlParamsOf(*vantile, style);
+  const std::vector<const char*> rowFields = rowFieldsOf(*vantile);
+  RtcCreateParams params = controlParamsOf(*vantile, style, rowFields);
   params.file = nullptr;
 
   // The control has scroll bars and a printer of its own.
