@@ -30,7 +30,7 @@ std::optional<long> findTypedEntry(const ListTexts& list, std::string_view typed
   for (long distance = 0; distance < list.count; distance++) {
     const long entry = (wholeStart + distance) % list.count;
     const std::string text = textWithoutPadding(list, entry);
-    if (text == typed) return entry;
+    if (text == typed || (list.shortTextOf && list.shortTextOf(entry) == typed)) return entry;
     if (!inOtherCase && isSameText(text, typed)) inOtherCase = entry;
   }
   return inOtherCase ? inOtherCase : findEntryByPrefix(list, typed, prefixStart);

@@ -12,6 +12,9 @@ namespace platform {
 struct ListTexts {
   long count = 0;
   std::function<std::string(long entry)> textOf;
+
+  // Another text that stands for an entry if it is typed in full, such as 19 for 19.00. It may be empty.
+  std::function<std::string(long entry)> shortTextOf{};
 };
 
 // Returns the next entry that begins with the prefix in any case. The search begins at `start` and wraps around.

@@ -19,6 +19,7 @@
 #include "vantile/rows/validation.h"
 #include "vantile/rows/valuekey.h"
 #include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
 
@@ -167,6 +168,22 @@ bool acceptChosenValue(VnInstance& vantile, const std::string& value) {
   return runAcceptance(vantile, cell, itemForChoice(vantile, cell, value));
 }
 
+bool clearChosenCriterion(VnInstance& vantile) {
+  const CellPosition cell = currentCell(vantile);
+  if (!isInQueryMode(vantile) || !takesInput(vantile, cell)) return false;
+
+  const DropDownOptions list = currentDropDownOptions(vantile);
+  const bool isChosen = cell.style<VnCheckBox>() || cell.style<VnRadioButtons>() || (list.isDropDown && !list.allowEdit);
+  CellEditor& editor = editorOf(vantile);
+  if (!isChosen || editor.acceptance.phase != Acceptance::idle) return false;
+
+  closeOrdinaryDropDown(vantile);
+  editor.text.isEdited = true;
+  editor.text.chosenValue.reset();
+  runAcceptance(vantile, cell, {}, Validation::none);
+  return true;
+}
+
 void rememberItemBeforeChoice(VnInstance& vantile) {
   const CellPosition cell = currentCell(vantile);
   std::optional<EnteredItem>& former = editorOf(vantile).list.itemBeforeChoice;
@@ -180,7 +197,10 @@ void rememberItemBeforeChoice(VnInstance& vantile) {
 void cancelEdit(VnInstance& vantile) {
   CellEditor& editor = editorOf(vantile);
   const CellPosition cell = currentCell(vantile);
-  if (editor.text.isEdited || !editor.list.itemBeforeChoice || !takesInput(vantile, cell)) return discardEdit(vantile);
+  if (!editor.list.itemBeforeChoice || !takesInput(vantile, cell)) return discardEdit(vantile);
+
+  // The user may have typed into the text of the choice.
+  if (editor.text.isEdited) discardEdit(vantile);
 
   // A permanent list stays open.
   const EnteredItem former = *editor.list.itemBeforeChoice;

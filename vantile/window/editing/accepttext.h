@@ -21,6 +21,10 @@ bool acceptTypedText(VnInstance& vantile);
 // Like acceptText, for a value that was chosen with a check box or a radio button.
 bool acceptChosenValue(VnInstance& vantile, const std::string& value);
 
+// Takes out the criterion of a check box, of radio buttons or of a list, where no text can be deleted. Returns false if the current cell is
+// another one.
+bool clearChosenCriterion(VnInstance& vantile);
+
 // Remembers the item for cancelEdit, unless the user has already chosen another value for it since the cell was entered. Call this before
 // an entry of a list is chosen.
 void rememberItemBeforeChoice(VnInstance& vantile);

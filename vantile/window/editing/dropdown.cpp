@@ -41,7 +41,9 @@ std::shared_ptr<Popup> openPopupOf(VnInstance& vantile) { return isDropDownOpen(
 
 // The popup must outlive the result.
 ListTexts textsOf(const Popup& popup) {
-  return {.count = popup.count(), .textOf = [&popup](long entry) { return popup.text(entry); }};
+  return {.count = popup.count(),
+          .textOf = [&popup](long entry) { return popup.listedText(entry); },
+          .shortTextOf = [&popup](long entry) { return popup.text(entry); }};
 }
 
 void highlightEntry(VnInstance& vantile, std::optional<long> entry) {

@@ -103,6 +103,7 @@ TEST(DropDownList, EscapeTakesBackWhatWasChosenWhileItWasClosed) {
       const std::string formerItem = fixture.item(1, 1);
       for (const int key : {VK_DOWN, VK_DOWN}) fixture.person.press(key);
       EXPECT_NE(fixture.item(1, 1), formerItem) << style;
+      if (style.find("allowedit") != style.npos) fixture.person.type("x");
 
       // The first Escape notifies the owner of the former value. A second one has nothing left to take back.
       for (const bool isChange : {true, false}) {

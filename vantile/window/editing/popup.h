@@ -26,6 +26,9 @@ class Popup {
   virtual long count() const = 0;
   virtual std::string text(long entry) const = 0;
 
+  // Returns what the open list shows for the entry. A number or a date can have another format there than in the cell.
+  virtual std::string listedText(long entry) const { return text(entry); }
+
   // Returns the value that choosing the entry stores, as a text. Null is nullValueText.
   virtual std::string value(long entry) const = 0;
 

@@ -242,5 +242,28 @@ TEST_F(TypedCriteria, RefuseValuesThatTheCellsRefuse) {
   }
 }
 
+// No text could be deleted there.
+TEST(TypedCriterion, DeleteTakesOutWhatWasChosen) {
+  const struct {
+    const char* keywords;
+    const char* typed;
+  } cases[] = {
+      {"checkbox.text='' checkbox.on='1' checkbox.off='2'", " "},
+      {"radiobuttons.columns=2", nullptr},
+      {"ddlb.limit=0", "o"},
+  };
+  for (const auto& [keywords, typed] : cases) {
+    SCOPED_TRACE(keywords);
+    const TestTable table{.columns = {{"a", "long", keywords, "values='one~t1/two~t2'"}}, .table = "retrieve='select a from t'"};
+    WindowFixture fixture(table.definition());
+    ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
+    typed ? fixture.person.type(typed) : fixture.person.press(VK_RIGHT);
+    EXPECT_EQ(fixture.item(1, 1), "1");
+
+    fixture.person.press(VK_DELETE);
+    EXPECT_EQ(fixture.item(1, 1), "null");
+  }
+}
+
 }  // namespace
 }  // namespace vn

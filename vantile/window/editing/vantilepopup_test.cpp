@@ -6,6 +6,7 @@
 #include <fstream>
 #include <string>
 
+#include "hostapi/testing/userlocale.h"
 #include "platform/controls/controls.h"
 #include "platform/storage/testing/storagetools.h"
 #include "platform/window/input.h"
@@ -367,7 +368,7 @@ TEST(DropDownVantile, TakesTheTypedRowOrBeeps) {
     const char* typed;
     const char* chosen;
     int beeps;
-  } cases[] = {{"1", "7.5", "2", 0}, {"3", "7.50", "2", 1}, {"4", "19", "3", 0}, {"1", "19.00", "3", 3}, {"1", "5", "1", 1}};
+  } cases[] = {{"1", "7.5", "2", 0}, {"3", "7.50", "2", 0}, {"4", "19", "3", 0}, {"1", "19.00", "3", 0}, {"1", "5", "1", 1}};
   for (const auto& [former, typed, chosen, beeps] : cases) {
     ListFixture fixture(tableWithList(ownList, former));
     fixture.person.type(typed);
@@ -376,6 +377,30 @@ TEST(DropDownVantile, TakesTheTypedRowOrBeeps) {
 
     fixture.person.press(VK_ESCAPE);
     EXPECT_EQ(fixture.item(1, 1), former) << typed;
+  }
+}
+
+// A typist copies from paper what the open list shows.
+TEST(DropDownVantile, TakesNumbersAndDatesAsTheListShowsThem) {
+  const vm::ScopedUserLocale germany("sDecimal=,\nsThousand=.\n");
+  const TestTable rates{{{"k", "long"}, {"v", "decimal(2)", "format='#,##0.00'"}}, "1, 12.5, 2, 7, 3, 12, 4, 1000, 5, 1"};
+  const TestTable dates{{{"k", "long"}, {"v", "date", "format='dd.mm.yyyy'"}}, "1, 2025-12-24, 2, 2025-05-03, 3, 2025-03-05, 4, 2025-03-01"};
+  const struct {
+    const TestTable& list;
+    const char* typed;
+    const char* chosen;
+  } cases[] = {
+      {rates, "12,00", "3"}, {rates, "12,50", "1"}, {rates, "7,00", "2"}, {rates, "1.000,00", "4"}, {dates, "05.03.2025", "3"}, {dates, "03.05.2025", "2"},
+  };
+  for (const auto& [list, typed, chosen] : cases) {
+    writeOwnList(list);
+    for (const char* const settings : {"", "ddvn.allowedit=yes"}) {
+      ListFixture fixture(tableWithList(ownList + settings, "9"));
+      fixture.person.type(typed);
+      fixture.send(VNM_ACCEPTTEXT);
+      EXPECT_EQ(fixture.item(1, 1), chosen) << typed << settings;
+      EXPECT_EQ(fixture.person.beeps, 0) << typed << settings;
+    }
   }
 }
 

@@ -130,7 +130,7 @@ Routing routeEditingKey(VnInstance& vantile, Window edit, int key) {
       return routeVerticalArrow(vantile, edit, key);
     case VK_DELETE:
       showCellBeforeChange(vantile);
-      return Routing::toControl;
+      return clearChosenCriterion(vantile) ? Routing::handled : Routing::toControl;
     case VK_DECIMAL:
       return routeDecimalKey(vantile, edit);
     default:

@@ -135,6 +135,7 @@ Param onKeyDown(VnInstance& vantile, Param keyParam, Param) {
     }
     return 0;
   }
+  if (key == VK_DELETE && clearChosenCriterion(vantile)) return 0;
   if (!finishDropDown(vantile)) return 0;
   if (choosesRadioButton(vantile, key)) {
     showCellBeforeChange(vantile);
