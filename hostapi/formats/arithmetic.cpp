@@ -68,6 +68,22 @@ double toShortNumber(double number, double magnitude) {
   return std::fabs(shortNumber - number) <= greatestErrorOf(magnitude) ? shortNumber : number;
 }
 
+// Returns the fraction with the smallest numbers between two positive ones. It has the additional digits of its type in each step.
+long double simplestBetween(long double low, long double high) {
+  const long double whole = std::floor(low);
+  if (whole == low) return whole;
+  if (whole + 1 <= high) return whole + 1;
+  return whole + 1 / simplestBetween(1 / (high - whole), 1 / (low - whole));
+}
+
+// Results of the same calculation with other operands, such as 22 / 12 / 4.1 and 1584 / 12 / 295.2, can differ in their last digits. They
+// are all near the same fraction.
+double simplestNumberNear(double number) {
+  const long double magnitude = std::fabs(number);
+  const long double error = magnitude * maxRelativeError;
+  return std::copysign(double(simplestBetween(magnitude - error, magnitude + error)), number);
+}
+
 // Returns the double that is nearest to the quotient of the decimals for which the operands stand. Multiplied by the same power of ten,
 // both become whole numbers, which have no error.
 double quotientOf(double a, double b) {
@@ -156,15 +172,19 @@ double squareRootOf(double number) {
   return multiplyNumbers(shortNumber, shortNumber) == number ? shortNumber : root;
 }
 
-// From 10^11 on, 15 digits do not include the four places that a double can hold.
 double comparableNumber(double number) {
+  // From 10^11 on, 15 digits do not include the four places that a double can hold.
   const double magnitude = std::fabs(number);
   const bool hasScale = 1e-8 <= magnitude && magnitude < 1e11;
-  return hasScale ? roundToScale(number, scaleOf(number)) : withoutRoundingError(number);
-}
+  if (isWholeNumberOfQuarters(number)) return number;
+  if (!hasScale) return correctNumber(number);
 
-bool areNearNumbersSame(double a, double b) {
-  return std::fabs(a - b) <= greatestErrorOf(std::max(std::fabs(a), std::fabs(b))) || comparableNumber(a) == comparableNumber(b);
+  // Near the middle between two numbers with 15 digits, an error could decide to which of them the number is rounded.
+  const double scale = scaleOf(number);
+  const double units = number * scale;
+  const double roundedUnits = roundToWhole(units);
+  const bool isNearMiddle = std::fabs(units - roundedUnits) + std::fabs(units) * maxRelativeError >= 0.5;
+  return isNearMiddle ? roundToScale(simplestNumberNear(number), scale) : roundedUnits / scale;
 }
 
 double remainderOf(double a, double b) {
@@ -172,7 +192,7 @@ double remainderOf(double a, double b) {
   if (isWholeAtScale(a, scale) && isWholeAtScale(b, scale)) return std::fmod(roundToWhole(a * scale), roundToWhole(b * scale)) / scale;
 
   const double remainder = std::fmod(a, b);
-  const bool isMultiple = areSameNumbers(std::fabs(a) + std::fabs(b) - std::fabs(remainder), std::fabs(a));
+  const bool isMultiple = std::fabs(b) - std::fabs(remainder) <= greatestErrorOf(std::fabs(a));
   return isMultiple ? 0 : toShortNumber(remainder, std::fabs(a));
 }
 

@@ -59,17 +59,16 @@ inline double withoutRoundingError(double number) {
   return arithmetic::isWholeNumberOfQuarters(number) ? number : arithmetic::correctNumber(number);
 }
 
-// Returns the number by which rows are sorted and grouped. It has 15 digits, so that results that look the same are the same.
+// Returns the number by which rows are sorted and grouped, and values compared. It has 15 digits, so that results that look the same are
+// the same, and is free of the errors that the same ratio of other operands can have.
 double comparableNumber(double number);
 
-bool areNearNumbersSame(double a, double b);
-
-// Whether a difference between the numbers is only an error of calculating. Numbers of one group are always the same, and of two numbers
-// that are not, the lesser one is sorted before the greater one.
+// Whether the numbers have the same comparable number. Of two numbers that are not the same, the lesser one is sorted before the greater
+// one.
 inline bool areSameNumbers(double a, double b) {
   constexpr double greatestDifference = 0x1p-46;
   const bool areNear = std::fabs(a - b) <= std::max(std::fabs(a), std::fabs(b)) * greatestDifference;
-  return a == b || (areNear && areNearNumbersSame(a, b));
+  return a == b || (areNear && comparableNumber(a) == comparableNumber(b));
 }
 
 // Returns the remainder of a division, with the sign of `a`. It is 0 for 0.3 and 0.1.

@@ -51,6 +51,15 @@ TEST(Arithmetic, IsExactForDecimalsAndWayBack) {
       const double ratio = double(a.units) / double(b.units);
       ASSERT_EQ(comparableNumber(divideNumbers(x, sameScale.number())), comparableNumber(ratio)) << "equal ratios form one group";
 
+      // A rent for a year, divided by the months and the area. Both amounts are larger by the same factor.
+      const Written area{b.units % 1000 + 1, 1};
+      const int factor = random.between(2, 50);
+      const double rent = divideNumbers(divideNumbers(double(a.units % 100'000), 12), area.number());
+      const double sameRent =
+          divideNumbers(divideNumbers(double(a.units % 100'000 * factor), 12), Written{area.units * factor, 1}.number());
+      ASSERT_EQ(comparableNumber(rent), comparableNumber(sameRent));
+      ASSERT_TRUE(areSameNumbers(rent, sameRent));
+
       const double root = squareRootOf(double(b.units));
       ASSERT_EQ(std::floor(withoutRoundingError(multiplyNumbers(root, root))), double(b.units));
     }
@@ -65,7 +74,7 @@ TEST(Arithmetic, ComparesInTheOrderInWhichRowsAreSorted) {
       double greater = number;
       for (int step = random.between(1, 100); step > 0; step--) greater = std::nextafter(greater, 2 * number);
       const bool areInOrder = comparableNumber(number) < comparableNumber(greater);
-      ASSERT_TRUE(areInOrder || areSameNumbers(number, greater)) << number;
+      ASSERT_NE(areInOrder, areSameNumbers(number, greater)) << number;
       ASSERT_LE(comparableNumber(number), comparableNumber(greater)) << number;
     }
   });

@@ -48,7 +48,7 @@ int keyCountOf(const VnTable& table, const Lists& lists) {
 
   for (std::size_t index = 0; index < table.columns.size(); index++) {
     const ListItem& item = index < rowCount ? lists.rows[index] : lists.values[(index - rowCount) % valueCount];
-    if (!canStore(table.columns[index].type.type, item.type)) return 0;
+    if (!canStore(table.columns[index].type.type, item.type.type)) return 0;
   }
   return int((table.columns.size() - rowCount) / valueCount);
 }
@@ -69,7 +69,7 @@ const TableShape& setShape(VnInstance& shown, const Lists& lists, std::vector<He
 }
 
 // A date that was stored without its time is midnight.
-VnValueType comparedType(const ListItem& level) { return level.type == VnValueType::date ? VnValueType::dateTime : level.type; }
+VnValueType comparedType(const ListItem& level) { return level.type.type == VnValueType::date ? VnValueType::dateTime : level.type.type; }
 
 // Replaces each header by the key of its value, as far as it has one.
 Headers valueKeysOfShown(Headers headers, std::span<const ListItem> levels) {

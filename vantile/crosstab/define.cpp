@@ -44,7 +44,7 @@ constexpr std::size_t maxNumberedNameLength = 36;
 int firstColumnReadBy(const Expression& expression, const ListItem& item, const VnInstance& vantile) {
   if (const VnColumn* const column = expression.kind() == NodeKind::column ? columnAt(vantile, expression.index) : nullptr) {
     const VnValueType type = column->type.type;
-    return type == item.type || (isNumericType(type) && isNumericType(item.type)) ? expression.index : 0;
+    return type == item.type.type || (isNumericType(type) && isNumericType(item.type.type)) ? expression.index : 0;
   }
 
   int found = 0;
@@ -219,8 +219,8 @@ void Definer::addStoredColumn(std::size_t item, const std::string& name, const s
   const std::string kept = keptName(item);
   columns_.push_back({.name = kept.empty() ? claimName(name) : kept,
                       .heading = heading.empty() ? " " : heading,
-                      .type = {listItem.type},
-                      .length = isNumericType(listItem.type) ? numberLength : otherLength,
+                      .type = listItem.type,
+                      .length = isNumericType(listItem.type.type) ? numberLength : otherLength,
                       .look = lookOf(item),
                       .mayHaveCodes = isRow,
                       .totalFunction = std::string(isRow ? "" : totalFunctionOf(listItem.text))});
@@ -268,7 +268,7 @@ void Definer::addTotal(std::size_t value, const std::string& name, const std::st
        .expression = "crosstab" + (function == "count" ? "sum" : function) + "(" + std::to_string(value + 1) + arguments + ")",
        .type = {VnValueType::number},
        .length = totalLength,
-       .look = isNumericType(item.type) ? lookOf(lists_.rows.size() + value) : nullptr,
+       .look = isNumericType(item.type.type) ? lookOf(lists_.rows.size() + value) : nullptr,
        .totalFunction = function});
   totalCount_++;
 }

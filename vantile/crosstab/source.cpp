@@ -24,20 +24,24 @@ std::string sourceOfList(const ListAttr& list) { return list ? list->source : st
 
 const CodeTableEntry codesOfBit[] = {{"Yes", "1"}, {"No", "0"}};
 
-// A decimal without places may be a code with more digits than a double holds. These functions return it as it is.
-bool mayBeLongCode(const Expression& value, const VnInstance& source) {
+// A decimal may have more digits than a double. Returns its column if the value is one of a decimal column: these functions return it as it
+// is.
+const VnColumn* decimalColumnOf(const Expression& value, const VnInstance& source) {
   constexpr OpCode passingFunctions[] = {OpCode::firstNumber, OpCode::lastNumber, OpCode::minNumber, OpCode::maxNumber};
-  if (value.aggregate && std::ranges::count(passingFunctions, value.code()) > 0) return mayBeLongCode(*value.aggregate->argument, source);
+  if (value.aggregate && std::ranges::count(passingFunctions, value.code()) > 0) return decimalColumnOf(*value.aggregate->argument, source);
 
   const VnColumn* const column = value.kind() == NodeKind::column ? columnAt(source, value.index) : nullptr;
-  return column && column->type.type == VnValueType::decimal && column->type.size == 0;
+  return column && column->type.type == VnValueType::decimal ? column : nullptr;
 }
 
-VnValueType storedTypeOf(const Expression& value, const VnInstance& source) {
-  if (value.type() == ResultType::number) return mayBeLongCode(value, source) ? VnValueType::decimal : VnValueType::number;
-  if (value.type() == ResultType::time) return VnValueType::time;
-  if (value.type() != ResultType::date) return VnValueType::character;
-  return yieldsDateOnly(source, value) ? VnValueType::date : VnValueType::dateTime;
+VnColumnType storedTypeOf(const Expression& value, const VnInstance& source) {
+  if (value.type() == ResultType::number) {
+    const VnColumn* const column = decimalColumnOf(value, source);
+    return column ? column->type : VnColumnType{VnValueType::number};
+  }
+  if (value.type() == ResultType::time) return {VnValueType::time};
+  if (value.type() != ResultType::date) return {VnValueType::character};
+  return {yieldsDateOnly(source, value) ? VnValueType::date : VnValueType::dateTime};
 }
 
 std::vector<ListItem> itemsOf(const ListAttr& list, const VnInstance& source) {

@@ -33,7 +33,7 @@ struct ListItem {
   ExpressionPtr value;
 
   // The type of a column that stores the item's values.
-  VnValueType type;
+  VnColumnType type;
 };
 
 struct Lists {

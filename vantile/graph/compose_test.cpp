@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdint>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -223,6 +224,20 @@ TEST(GraphLayout, LongNamesLeaveThePlotASixthOfThePicture) {
       for (std::size_t i = 0; i < graph.series.size(); i++)
         graph.series[i].name = "Expenses of an office with a long name in year " + std::to_string(i);
       EXPECT_GE(pictureOf(graph, size).layout.plot.height(), size.cy / 6) << type << " " << size.cx;
+    }
+  }
+}
+
+TEST(GraphLayout, FewLongCodesBelowThePlotAreNotLeftOut) {
+  std::int64_t code = 123'456'789;
+  for (int digit = 1; digit <= 9; digit++) {
+    code = code * 10 + digit;
+    for (const Size size : {Size{900, 600}, pictureSize}) {
+      Graph graph = graphOfValues(BGR_COLUMN, {{1, 2, 3, 4, 5, 6}});
+      graph.legendPosition = BGR_LEGEND_BOTTOM;
+      graph.categories.assign(6, Decimal{code, 0});
+      const Layout layout = pictureOf(graph, size).layout;
+      EXPECT_GT(layout.horizontalLabels.height(), layout.labelGap()) << code << " " << size.cx;
     }
   }
 }

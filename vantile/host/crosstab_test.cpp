@@ -320,9 +320,18 @@ TEST_F(Crosstabs, CodesKeepTheirDigitsInCellsAndTotals) {
   source.replace(source.find("decimal(2)"), 10, "decimal(0)");
   source.replace(source.find("sales"), 5, "accounts");
   const auto generateFrom = [](const WindowFixture& fixture) { return syntaxOf(vnCrosstabDefDynamic(handleOf(fixture), nullptr)); };
-  const std::string definition = generateFrom(WindowFixture(source));
+  std::string definition = generateFrom(WindowFixture(source));
   retrieve(open(definition));
   EXPECT_EQ(values({"#2", "#3", "grand_max_amount"}), "123456789012345677,123456789012345679,123456789012345679;");
+
+  execute("create table subaccounts (city varchar(30), sold int, qtr varchar(30), amount decimal(18,2))");
+  execute("insert subaccounts values ('Graz', 1, '', 1234567890123456.01) insert subaccounts values ('Graz', 1, '', 1234567890123456.02)");
+  source = sourceDefinition({.columns = "sold", .rows = "amount", .values = "count(city for crosstab)"});
+  source.replace(source.find("sales"), 5, "subaccounts");
+  shown.reset();
+  definition = generateFrom(WindowFixture(source));
+  retrieve(open(definition));
+  EXPECT_EQ(values({"string(amount)"}), "1234567890123456.01;1234567890123456.02;");
 }
 
 TEST_F(Crosstabs, ChangesOfTheDesignReachEveryCopy) {

@@ -224,8 +224,9 @@ std::string ObjectWriter::events(std::string_view section, ScriptArguments argum
   std::string events;
   if (!hasClientObject()) return events;
 
+  const std::string name = objectName(page_, object_);
   arguments.row = page_.currentRow;
-  if (!object_.name.empty()) arguments.name = object_.name;
+  arguments.name = name;
   page_.sections.expand(events, section, arguments);
   return events;
 }

@@ -378,12 +378,26 @@ function VN_DatetimeToTime(datetime)
 }
 
 #es
+#s VN_MakeDate
+// Takes a complete year and months from 1. Returns null if the date is not in the calendar. Fractions are cut off, but 12.5 is no month and 31.5 no day.
+function VN_MakeDate(year, month, day)
+{
+    if (month > 12 || day > 31) return null;
+
+    year = Math.trunc(year);
+    month = Math.trunc(month);
+    day = Math.trunc(day);
+    var isValid = year >= 1 && year <= 9999 && month >= 1 && day >= 1 && day <= VN_dayTable[VN_isLeap(year) ? 1 : 0][month];
+    return isValid ? new VN_DateClass(year - 1900, month - 1, day) : null;
+}
+
+#es
 #s VN_RelativeDate
-// Returns the date that is so many days later, with the same time, or null if it is not in the calendar.
+// Returns the date that is so many whole days later, with the same time, or null if it is not in the calendar.
 function VN_RelativeDate(date, days)
 {
     var year = date.year + 1900;
-    var dayIndex = VN_dayOfYear(year, date.month + 1, date.day) - 1 + days;
+    var dayIndex = VN_dayOfYear(year, date.month + 1, date.day) - 1 + Math.trunc(days);
     while (dayIndex >= VN_daysInYear(year) && year <= 9999) dayIndex -= VN_daysInYear(year++);
     while (dayIndex < 0 && year > 0) dayIndex += VN_daysInYear(--year);
     if (!isFinite(dayIndex) || year < 1 || year > 9999) return null;
@@ -398,14 +412,14 @@ function VN_RelativeDate(date, days)
 
 #es
 #s VN_RelativeTime
-// Returns the time that is so many seconds later, or null if it falls on another day.
+// Returns the time that is so many whole seconds later, or null if it falls on another day.
 function VN_RelativeTime(time, seconds)
 {
     if (time == null || seconds == null) return null;
 
-    var sum = time.hour * 3600 + time.min * 60 + time.sec + seconds;
+    var sum = time.hour * 3600 + time.min * 60 + time.sec + Math.trunc(seconds);
     if (!(sum >= 0 && sum < 24 * 3600)) return null;
-    return new VN_TimeClass(Math.floor(sum / 3600), Math.floor(sum / 60) % 60, Math.floor(sum % 60));
+    return new VN_TimeClass(Math.floor(sum / 3600), Math.floor(sum / 60) % 60, sum % 60);
 }
 
 #es

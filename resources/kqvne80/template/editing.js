@@ -164,13 +164,31 @@ function VN_Mod(a, b)
     return missing <= VN_greatestError(Math.abs(a)) ? 0 : VN_roundToDigits(remainder, Math.abs(a), 12);
 }
 
-// Numbers are equal if their difference is only an error of calculating, or if they have the same 15 digits.
+// Returns the fraction with the smallest numbers between two positive ones.
+function VN_simplestBetween(low, high)
+{
+    var whole = Math.floor(low);
+    if (whole == low) return whole;
+    return whole + 1 <= high ? whole + 1 : whole + 1 / VN_simplestBetween(1 / (high - whole), 1 / (low - whole));
+}
+
+// Returns the number by which values are compared. It has 15 digits, so that results that look the same are the same. Near the middle between two such
+// numbers, an error could decide to which of them the number is rounded, but all results of the same ratio are near the same fraction.
+function VN_comparableNumber(number)
+{
+    var magnitude = Math.abs(number);
+    if (!(magnitude >= 1e-8 && magnitude < 1e11)) return VN_withoutRoundingError(number);
+
+    var low = magnitude * (1 - VN_maxRelativeError);
+    var high = magnitude * (1 + VN_maxRelativeError);
+    var isClear = low.toPrecision(15) == high.toPrecision(15);
+    var comparable = Number((isClear ? magnitude : VN_simplestBetween(low, high)).toPrecision(15));
+    return number < 0 ? -comparable : comparable;
+}
+
 function VN_IsEqual(a, b)
 {
-    var magnitude = Math.max(Math.abs(a), Math.abs(b));
-    var difference = Math.abs(a - b);
-    if (a == b || difference <= VN_greatestError(magnitude)) return true;
-    return magnitude < 1e11 && difference < magnitude * 1e-14 && Number(a).toPrecision(15) == Number(b).toPrecision(15);
+    return a == b || Math.abs(a - b) <= Math.abs(a) * 1e-13 && VN_comparableNumber(a) == VN_comparableNumber(b);
 }
 
 function VN_IsLess(a, b)
@@ -233,7 +251,7 @@ function HTVN_isNumberOf(text, emptyIsNull, allowedCharacters)
 function VN_IsValidDisplayOrDataValue(text, emptyIsNull)
 {
     if (text == "") return emptyIsNull ? true : false;
-    return this.displayValue.indexOf(text) >= 0 || this.indexOfChoice(this.valueOfDataText(text)) >= 0;
+    return this.displayValue.indexOf(text) >= 0 || this.indexOfChoice(this.valueOfDataText(text), this.exactTextOfData(text)) >= 0;
 }
 
 // ---- Display formats ----
@@ -336,6 +354,9 @@ function VN_DigitsClass(value)
     var parts = Math.abs(value).toExponential().split("e");
     this.digits = parts[0].replace(".", "").replace(/0+$$/, "");
     this.point = this.digits == "" ? 0 : Number(parts[1]) + 1;
+
+    // Whether these are the digits of a text, which appear without an exponent.
+    this.isWritten = false;
 }
 
 // Returns the digits of a number that is written in the notation of the script, however many they are, or null for any other text.
@@ -345,6 +366,7 @@ function VN_digitsOfText(text)
     if (parts == null || parts[1] + parts[2] == "") return null;
 
     var number = new VN_DigitsClass(0);
+    number.isWritten = true;
     var zerosInFront = /^0*/.exec(parts[1] + parts[2])[0].length;
     number.digits = (parts[1] + parts[2]).substring(zerosInFront).replace(/0+$$/, "");
     if (number.digits != "") number.point = parts[1].length - zerosInFront + Number(parts[3] || 0);
@@ -382,11 +404,11 @@ VN_DigitsClass.prototype.roundForReading = function ()
     if (!isExact && this.digits.length > 15) this.round(15);
 };
 
-// Returns all digits. Very large and very small numbers have an exponent.
+// Returns all digits. Very large and very small results have an exponent.
 VN_DigitsClass.prototype.toGeneralText = function ()
 {
     var maxDigits = 15;
-    var hasExponent = this.point > maxDigits || this.point <= -maxDigits;
+    var hasExponent = !this.isWritten && (this.point > maxDigits || this.point <= -maxDigits);
     var text = this.toFixedText(hasExponent ? 1 : this.point, VN_decimalChar);
     return hasExponent ? text + (this.point > 0 ? "E+" : "E") + (this.point - 1) : text;
 };
@@ -419,15 +441,24 @@ function VN_thousandsPattern()
     return apostrophes.indexOf(VN_thousandsChar) >= 0 ? "[" + apostrophes + "]" : "\\" + VN_plainBlanks(VN_thousandsChar);
 }
 
+// Removes the currency symbol from the start or the end of a number, inside or outside of its sign.
+function HTVN_withoutCurrency(text)
+{
+    var symbol = VN_splitFormat(VN_posCurrencyFormat, 4)[0].map(function (token) { return token.symbol ? "" : token.text; }).join("");
+    if (VN_Trim(VN_plainBlanks(symbol)) == "") return text;
+
+    var pattern = VN_Trim(VN_plainBlanks(symbol)).replace(/\W/g, "\\$$&");
+    return text.replace(new RegExp("^([-+(]?)" + pattern + " *| *" + pattern + "(?=[-)%]*$$)"), "$$1");
+}
+
 // Converts a number as the user writes it, such as "($$1,234.50)" or "12%", to the text of one of the script. Returns null for any other text, also if
 // it has thousands separators where they cannot stand: behind a zero in front, as in "0,125", or not in front of three digits.
 function HTVN_numberTextOf(text)
 {
-    var currency = VN_splitFormat(VN_posCurrencyFormat, 4)[0].map(function (token) { return token.symbol ? "" : token.text; }).join("");
-    text = VN_plainBlanks(text).replace(VN_plainBlanks(currency), "");
+    text = HTVN_withoutCurrency(VN_Trim(VN_plainBlanks(text)));
     var point = "[\\" + VN_decimalChar + (VN_thousandsChar == "." ? "]" : ".]");
     var digits = "([1-9]\\d{0,2}(?:" + VN_thousandsPattern() + "\\d{3})+|\\d*)(?:" + point + "(\\d*))?(?:e([-+]?\\d+))?";
-    var parts = new RegExp("^([-+(]?) *" + digits + " *(%?) *([-)]?)$$", "i").exec(VN_Trim(text));
+    var parts = new RegExp("^([-+(]?)" + digits + "(?: *(%))?([-)]?)$$", "i").exec(text);
     if (parts == null || !/\d/.test(parts[2] + parts[3]) || (parts[1] == "(") != (parts[6] == ")") || (parts[1] && parts[6] == "-")) return null;
 
     // "14,-" is a price without cents in some countries, and not a negative one.
@@ -487,6 +518,13 @@ function HTVN_isChosen(item, choice)
 {
     if (typeof item != "string" || typeof choice != "string") return HTVN_areEqual(item, choice);
     return item.replace(/ +$$/, "") == choice.replace(/ +$$/, "");
+}
+
+// Returns whether a number has the same digits as another one that is equal for the script. The exact texts may be missing.
+function HTVN_haveSameDigits(number, exactText, otherExactText)
+{
+    var digitsOf = function (text) { return VN_digitsOfText(text || String(number)).digits; };
+    return exactText === otherExactText || digitsOf(exactText) == digitsOf(otherExactText);
 }
 
 // The text of a value without a format, with all digits of a number. `exactText` is that of a number with more digits than a number of the script can
@@ -595,11 +633,18 @@ HTVN_ColumnClass.prototype.listedTextOf = function (text)
     return listed.length > 0 ? listed[0] : null;
 };
 
+// Returns whether the text of a value that can be chosen is the one of an item, which may have an exact text.
+HTVN_ColumnClass.prototype.isChosen = function (value, exactText, choiceText)
+{
+    if (!HTVN_isChosen(value, this.valueOfDataText(choiceText))) return false;
+    return typeof value != "number" || HTVN_haveSameDigits(value, exactText, this.exactTextOfData(choiceText));
+};
+
 // Returns the index of a value in the list of values, or -1.
-HTVN_ColumnClass.prototype.indexOfChoice = function (value)
+HTVN_ColumnClass.prototype.indexOfChoice = function (value, exactText)
 {
     for (var i = 0; i < this.dataValue.length; i++) {
-        if (HTVN_isChosen(value, this.valueOfDataText(this.dataValue[i]))) return i;
+        if (this.isChosen(value, exactText, this.dataValue[i])) return i;
     }
     return -1;
 };
@@ -666,8 +711,8 @@ HTVN_ColumnClass.prototype.numberFromText = function (text)
 // Any decimal number with so many digits comes back unchanged from a number of the script.
 var HTVN_safeDigitCount = 15;
 
-// Returns the text of a number with the places of a column of decimals, or null if the text is no number, or has a fraction and the column no places. A
-// text with more digits than the server can read exactly has to be a number that is safe when it is rounded.
+// Returns the text of a number with the places of a column of decimals, or null if the text is no number, has a fraction and the column no places, or has
+// more digits than the column. A text with more digits than the server can read exactly has to be a number that is safe when it is rounded.
 HTVN_ColumnClass.prototype.roundedText = function (text)
 {
     var number = VN_digitsOfText(text);
@@ -676,7 +721,8 @@ HTVN_ColumnClass.prototype.roundedText = function (text)
     var maxDigitCount = 18;
     var isExact = Math.max(number.digits.length, number.point) <= maxDigitCount && number.digits.length - number.point <= maxDigitCount;
     number.round(number.point + this.places);
-    if (!isExact && number.digits != "" && number.point + this.places > HTVN_safeDigitCount) return null;
+    var greatestDigitCount = isExact ? maxDigitCount : HTVN_safeDigitCount;
+    if (number.digits != "" && number.point + this.places > greatestDigitCount) return null;
 
     var isNegative = number.digits != "" && VN_Trim(text).charAt(0) == "-";
     return (isNegative ? "-" : "") + number.toFixedText(number.point, ".");
@@ -694,10 +740,15 @@ function HTVN_toReal(number)
     return Number(real.toPrecision(maxDigitCount));
 }
 
-// Returns undefined if a number of the script holds all digits of the text.
+// These return undefined if a number of the script holds all digits of the text.
 HTVN_ColumnClass.prototype.exactTextOf = function (text)
 {
-    var rounded = this.places === undefined ? null : this.roundedText(this.normalizeChoice(this.dataTextOf(text)));
+    return this.exactTextOfData(this.dataTextOf(text));
+};
+
+HTVN_ColumnClass.prototype.exactTextOfData = function (text)
+{
+    var rounded = this.places === undefined ? null : this.roundedText(this.normalizeChoice(text));
     return rounded != null && rounded.replace(/[^0-9]/g, "").replace(/^0+/, "").length > HTVN_safeDigitCount ? rounded : undefined;
 };
 
@@ -741,12 +792,12 @@ function HTVN_formatText(getFormat, exprCtx)
     return typeof getFormat == "function" ? exprCtx.evaluate(getFormat) : getFormat;
 }
 
-// Formats a value for display or for editing. Without a format, a number appears as its exact text if it has one.
+// Formats a value for display or for editing. A number appears with the digits of its exact text if it has one.
 function HTVN_formatValue(gob, getFormat, value, exprCtx, control, exactText)
 {
     var isPlain = gob.format == null || getFormat == null;
     if (isPlain) return typeof value == "number" && !exactText ? VN_NumberToString(value) : HTVN_plainText(value, exactText);
-    return gob.format(HTVN_formatText(getFormat, exprCtx), value, control);
+    return gob.format(HTVN_formatText(getFormat, exprCtx), value, control, exactText);
 }
 
 // Computes a field again when a column that it reads has changed.
@@ -861,6 +912,7 @@ HTVN_VantileClass.prototype.showItem = function (control, gob, row)
 {
     var values = this.rows[row];
     var value = values[gob.colNum];
+    var exactText = values[0].exactTexts[gob.colNum];
     var column = this.cols[gob.colNum];
     control.bChanged = false;
 
@@ -872,18 +924,18 @@ HTVN_VantileClass.prototype.showItem = function (control, gob, row)
         if (HTVN_areEqual(value, values[0].original[gob.colNum])) {
             control.checked = control.defaultChecked;
         } else if (control.onValue !== undefined) {
-            control.checked = HTVN_isChosen(value, column.valueOfDataText(control.onValue));
+            control.checked = column.isChosen(value, exactText, control.onValue);
         } else {
             control.checked = !control.defaultChecked;
         }
     } else if (control.type == "radio") {
         var buttons = document.getElementsByName(control.name);
-        for (var i = 0; i < buttons.length; i++) buttons[i].checked = HTVN_isChosen(value, column.valueOfDataText(buttons[i].value));
+        for (var i = 0; i < buttons.length; i++) buttons[i].checked = column.isChosen(value, exactText, buttons[i].value);
     } else {
-        control.value = HTVN_choiceText(value);
+        control.value = exactText || HTVN_choiceText(value);
         if (value == null && control.selectedIndex < 0) control.value = "";
         for (i = 0; control.selectedIndex < 0 && i < control.options.length; i++) {
-            if (HTVN_isChosen(value, column.valueOfDataText(control.options[i].value))) control.selectedIndex = i;
+            if (column.isChosen(value, exactText, control.options[i].value)) control.selectedIndex = i;
         }
     }
 };
@@ -1286,7 +1338,7 @@ HTVN_VantileClass.prototype.acceptControl = function (control)
 
     var action = HTVN_ACCEPT;
     if (value === null && control.gob.bRequired) {
-        action = this.itemError(control.row, control.col, this.contextAt(control.row, entered.text), true);
+        action = this.itemError(control, entered, true);
     } else if (isChanged) {
         action = this.checkItem(control, entered);
     }
@@ -1313,16 +1365,18 @@ HTVN_VantileClass.prototype.finishChange = function (control, entered, action)
     if (isText || value === undefined) this.showItem(control, control.gob, control.row);
 };
 
-// Returns the value that the user has entered or chosen, and its text for the checks, for messages and for scripts of the page. The value is undefined
-// if the text is none of the column, and the text is then as it was typed.
+// Returns the value that the user has entered or chosen, and its text for the type checks and for scripts of the page. `userText` is the one that the
+// expressions of the definition get: they read numbers as the user writes them. The value is undefined if the text is none of the column, and both texts
+// are then as it was typed.
 HTVN_VantileClass.prototype.enteredItem = function (control)
 {
     var isText = HTVN_VantileClass.isTextControl(control);
     var text = isText ? this.readText(control, control.value) : this.cols[control.col].normalizeChoice(control.value);
-    if (text == null) return {text: control.value, value: undefined};
+    if (text == null) return {text: control.value, userText: control.value, value: undefined};
 
     if (isText) text = HTVN_convertCase(text, control.gob.placeholders || "");
-    return {text: text, value: this.valueOfText(control, text)};
+    var value = this.valueOfText(control, text);
+    return {text: text, userText: typeof value == "number" ? text.replace(".", VN_decimalChar) : text, value: value};
 };
 
 // Returns the placeholder of an edit mask for a character of the value. A longer value goes on at the last one.
@@ -1540,6 +1594,7 @@ HTVN_VantileClass.prototype.readFormattedText = function (control, text)
 
     var column = this.cols[control.col];
     var oldValue = this.rows[control.row][control.col];
+    var oldExactText = this.rows[control.row][0].exactTexts[control.col];
     var exprCtx = this.contextAt(control.row);
     var firstReading = null;
     var getFormats = [gob.getEditFormat, gob.getDisplayFormat];
@@ -1555,12 +1610,12 @@ HTVN_VantileClass.prototype.readFormattedText = function (control, text)
 
         // Only the format in which the user edits the number hides any digits from them.
         if (i == 0 && !control.isPlain && column.isNumber() && typeof oldValue == "number") {
-            var shownReading = gob.format.read(format, gob.format(format, oldValue), oldValue);
-            reading = HTVN_withHiddenDigits(reading, shownReading, this.rows[control.row][0].exactTexts[control.col] || String(oldValue));
+            var shownReading = gob.format.read(format, gob.format(format, oldValue, control, oldExactText), oldValue);
+            reading = HTVN_withHiddenDigits(reading, shownReading, oldExactText || String(oldValue));
         }
 
         // This is what another row with that value shows, so it means nothing else.
-        var isExact = gob.format(format, column.valueFromText(reading)) == text;
+        var isExact = gob.format(format, column.valueFromText(reading), control, column.exactTextOf(reading)) == text;
         if (column.convertFromString != null || !control.isPlain) {
             if (isExact) return reading;
             if (firstReading == null) firstReading = reading;
@@ -1577,7 +1632,8 @@ HTVN_VantileClass.prototype.readFormattedText = function (control, text)
 function HTVN_withHiddenDigits(typed, shown, exactText)
 {
     var decimalsOf = function (text) { return (text.split(".")[1] || "").length; };
-    if (shown == null || Math.abs(typed) != Math.abs(shown) || decimalsOf(typed) > decimalsOf(shown)) return typed;
+    var isSameNumber = shown != null && Math.abs(typed) == Math.abs(shown) && HTVN_haveSameDigits(typed, typed, shown);
+    if (!isSameNumber || decimalsOf(typed) > decimalsOf(shown)) return typed;
     if (Number(typed) == Number(shown)) return exactText;
     return exactText.charAt(0) == "-" ? exactText.substring(1) : "-" + exactText;
 }
@@ -1608,10 +1664,7 @@ HTVN_VantileClass.prototype.checkItem = function (control, entered)
     var column = this.cols[control.col];
     var text = entered.text;
     var value = entered.value;
-
-    // Rules and messages get numbers as the user writes them, because their functions read them by the language settings.
-    var userText = typeof value == "number" && isFinite(value) ? text.replace(".", VN_decimalChar) : text;
-    var exprCtx = this.contextAt(control.row, value === null ? null : userText);
+    var exprCtx = this.contextAt(control.row, value === null ? null : entered.userText);
     var isValid = value === null;
     if (value != null) isValid = column.validateByType == null || column.validateByType(text, control.gob.bNilIsNull);
     if (isValid && value != null && control.gob.placeholders != undefined) {
@@ -1626,22 +1679,21 @@ HTVN_VantileClass.prototype.checkItem = function (control, entered)
         if (reply == 2) return HTVN_KEEP_VALUE;
         if (reply != 1) return HTVN_ACCEPT;
     }
-    return this.itemError(control.row, control.col, this.contextAt(control.row, text), false, userText);
+    return this.itemError(control, entered, false);
 };
 
 // Returns the reply of the page's script to the error, or HTVN_SHOW_MESSAGE after choosing the message.
-HTVN_VantileClass.prototype.itemError = function (row, col, exprCtx, isRequired, userText)
+HTVN_VantileClass.prototype.itemError = function (control, entered, isRequired)
 {
-    var column = this.cols[col];
-    var text = exprCtx.currentText;
+    var column = this.cols[control.col];
     this.errorMessage = null;
-    var reply = this.raiseEvent("ItemError", row + 1, column.name, text);
+    var reply = this.raiseEvent("ItemError", control.row + 1, column.name, entered.text);
     if (reply == HTVN_REJECT || reply == HTVN_ACCEPT || reply == HTVN_KEEP_VALUE) return reply;
 
-    if (column.validationError != null) this.errorMessage = this.contextAt(row, userText).evaluate(column.validationError);
+    if (column.validationError != null) this.errorMessage = this.contextAt(control.row, entered.userText).evaluate(column.validationError);
     if (!this.errorMessage) {
         this.errorMessage = isRequired ? "Value required for item '" + column.name + "'."
-                                       : "Item '" + this.entryForMessage(column, text) + "' does not pass validation test.";
+                                       : "Item '" + this.entryForMessage(column, entered.text) + "' does not pass validation test.";
     }
     return HTVN_SHOW_MESSAGE;
 };
@@ -1658,7 +1710,8 @@ HTVN_VantileClass.prototype.entryForMessage = function (column, text)
 HTVN_VantileClass.prototype.storeItem = function (row, col, value, exactText)
 {
     var values = this.rows[row];
-    if (HTVN_areEqual(values[col], value) && values[0].exactTexts[col] === exactText) return;
+    var isSame = HTVN_areEqual(values[col], value);
+    if (isSame && (typeof value != "number" || HTVN_haveSameDigits(value, exactText, values[0].exactTexts[col]))) return;
 
     values[col] = value;
     values[0].exactTexts[col] = exactText;

@@ -1,5 +1,6 @@
 Display formats. They show values as the engine does, so that a value looks the same before and after it is edited. All three functions take the
-format, the value or null, and the control that shows the value. What they share is in editing.js.
+format, the value or null, and the control that shows the value. For a number with more digits than one of the script can hold, VN_FormatNumber also
+takes its text. What they share is in editing.js.
 
 What a format writes, it also reads. Each function therefore has a member `read`, which takes the format, an entered text, the value that the text
 replaces, and the conversion of the column. It returns the text of the new value as that conversion understands it, or null if the entered text does
@@ -527,20 +528,20 @@ function VN_numberText(section, number, sign)
     return text;
 }
 
-function VN_FormatNumber(format, value, control)
+function VN_FormatNumber(format, value, control, exactText)
 {
     if (!isFinite(value)) value = null;
     var sections = VN_compiledFormat(VN_FormatNumber, format);
     if (value == null) return sections ? VN_literalsOf(sections[3]) : "";
-    if (!sections) return String(value);
+    if (!sections) return exactText || String(value);
 
     var own = sections[value < 0 ? 1 : value == 0 ? 2 : 0];
     var hasOwnSection = own && own.pieces.length > 0;
     var section = hasOwnSection ? own : sections[0];
-    var number = new VN_DigitsClass(section.isGeneral ? value : VN_withoutRoundingError(value));
+    var number = exactText ? VN_digitsOfText(exactText) : new VN_DigitsClass(section.isGeneral ? value : VN_withoutRoundingError(value));
     if (section.isPercentage && number.digits != "") number.point += 2;
     if (section.isGeneral) {
-        number.roundForReading();
+        if (!exactText) number.roundForReading();
     } else {
         number.round((section.mantissaDigits || number.point) + section.decimals);
     }
@@ -613,7 +614,7 @@ VN_FormatNumber.numberOf = function (format, section, isNegative, text)
     var read = function (digits) { return HTVN_numberTextOf(digits + (section.isPercentage && digits.indexOf("%") < 0 ? "%" : "")); };
     var withSign = function (number) { return number != null && isNegative && number.charAt(0) != "-" ? "-" + number : number; };
     var number = withSign(read(VN_FormatNumber.withoutMarks(digits, parts.pieces, section.groupsThousands)));
-    var written = number == null ? "" : VN_Trim(VN_plainBlanks(VN_FormatNumber(format, Number(number))));
+    var written = number == null ? "" : VN_Trim(VN_plainBlanks(VN_FormatNumber(format, Number(number), null, number)));
     return VN_FormatNumber.digitsOf(parts, written) == digits ? number : withSign(read(digits));
 };
 

@@ -25,9 +25,12 @@ function VN_WordCap(text)
 
 #es
 #s VN_Fill
-// Repeats the text up to the given length.
+// Repeats the text up to the given length. Returns null if that is negative or too long for a text.
 function VN_Fill(text, length)
 {
+    var maxLength = 64000;
+    if (length < 0 || length > maxLength) return null;
+
     text = String(text);
     return text == "" ? "" : text.repeat(Math.ceil(length / text.length)).substring(0, length);
 }
@@ -37,21 +40,40 @@ function VN_Fill(text, length)
 // Without a length, the rest of the text is returned.
 function VN_Mid(text, start, length)
 {
-    return length === undefined ? text.substring(start - 1) : text.substring(start - 1, start - 1 + length);
+    var rest = text.substring(start - 1);
+    return length === undefined ? rest : rest.substring(0, length);
+}
+
+#es
+#s VN_Pos
+// Returns the position of the first occurrence, or 0. An empty text occurs nowhere.
+function VN_Pos(text, searched, start)
+{
+    return searched == "" ? 0 : text.indexOf(searched, start === undefined ? 0 : start - 1) + 1;
+}
+
+#es
+#s VN_LastPos
+function VN_LastPos(text, searched)
+{
+    return searched == "" ? 0 : text.lastIndexOf(searched) + 1;
 }
 
 #es
 #s VN_Replace
 function VN_Replace(text, start, length, replacement)
 {
-    return text.substring(0, start - 1) + replacement + text.substring(start - 1 + length);
+    var before = text.substring(0, start - 1);
+    return before + replacement + text.substring(before.length).substring(length);
 }
 
 #es
 #s VN_Right
+// A negative length gives the whole text.
 function VN_Right(text, length)
 {
-    return text.substring(text.length - length);
+    length = Math.trunc(length);
+    return length < 0 ? text : text.substring(text.length - length);
 }
 
 #es

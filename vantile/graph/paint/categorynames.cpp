@@ -44,7 +44,7 @@ class CategoryNames {
 
     // The title of the axis must not look like a further line of a name.
     const Size size = largest();
-    return {size.cx, size.cy + int(spaceBetweenLabels * TextStyle(format_).lineHeight())};
+    return {size.cx, std::min(size.cy + int(spaceBetweenLabels * TextStyle(format_).lineHeight()), room.height)};
   }
 
   Size fitBesidePlot(int width) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <cmath>
 #include <iterator>
 #include <limits>
 #include <optional>
@@ -79,11 +78,11 @@ ClientType resultTypeOf(const VnCompute& field) {
   return clientTypeOf(isCompiled ? field.expression->expression->type() : ResultType::unknown);
 }
 
-// Returns the length of the longest text, or the greatest number, that a column can hold. Other types have no limit of this kind.
+// Returns the length of the longest text, or the greatest number, that a column can hold. Other types have no limit of this kind; that of
+// decimals is their number of digits.
 std::optional<double> maximumOf(VnColumnType type) {
   if (type.type == VnValueType::character && type.size > 0) return type.size;
   if (type.type == VnValueType::real) return std::numeric_limits<float>::max();
-  if (type.type == VnValueType::decimal) return std::nextafter(std::pow(10.0, vm::Decimal::maxDigits - type.size), 0.0);
   return std::nullopt;
 }
 
@@ -177,6 +176,9 @@ class ColumnScripts {
   // Writes what the object's edit style says about typed texts.
   void defineTyping(const VnColumnObject& object, VnValueType type);
 
+  // Returns the name of a field on the page, which is a new one if the definition gives it none.
+  std::string claimName(const VnCompute& field);
+
   // Returns false if the client cannot compute the field.
   bool defineField(const VnCompute& field);
   bool defineFields(const std::vector<std::string>& names);
@@ -188,6 +190,8 @@ class ColumnScripts {
   // The fields that the client cannot compute, and those that are being defined.
   std::set<const VnObject*> undefinedFields_;
   int fieldDepth_ = 0;
+
+  int generatedNameCount_ = 0;
 
   // The formats that the page has in their compiled form, behind the names of their functions.
   std::set<std::string> compiledFormats_;
@@ -348,26 +352,40 @@ bool ColumnScripts::defineFields(const std::vector<std::string>& names) {
   });
 }
 
+std::string ColumnScripts::claimName(const VnCompute& field) {
+  if (field.name.empty() && !page_.fieldNames.contains(&field)) {
+    std::string name;
+    do name = "no_name" + std::to_string(++generatedNameCount_);
+    while (page_.vantile.findObject(name));
+    page_.fieldNames.emplace(&field, std::move(name));
+  }
+  return objectName(page_, field);
+}
+
 bool ColumnScripts::defineField(const VnCompute& field) {
   if (page_.scriptedObjects.contains(&field)) return true;
-  if (field.name.empty() || fieldDepth_ == maxFieldDepth || !undefinedFields_.insert(&field).second) return false;
+  if (fieldDepth_ == maxFieldDepth || !undefinedFields_.insert(&field).second) return false;
 
+  const std::string name = claimName(field);
   fieldDepth_++;
-  const std::string function = defineExpression(field.name, "compute", field.expression, resultTypeOf(field));
+  const std::string function = defineExpression(name, "compute", field.expression, resultTypeOf(field));
   fieldDepth_--;
-  if (function == nullScript) return false;
+  if (function == nullScript) {
+    page_.fieldNames.erase(&field);
+    return false;
+  }
 
   ClientFormat format;
   std::string formatFunction(nullScript);
   if (page_.settings.formatsValues) {
     const TypeRules& rules = rulesOf(computedValueType(page_.vantile, field.expression));
-    format = defineFormat(field.name, "dispformat", field.format, rules);
+    format = defineFormat(name, "dispformat", field.format, rules);
     formatFunction = includeFormatFunction(rules, {format});
   }
-  defineParents(field.name);
+  defineParents(name);
   page_.sections.expand(
       script_, "DefineComputeGob",
-      {.name = field.name, .b = function, .d = format.script, .s = formatFunction, .numbers = {-1, int(regionOf(page_.vantile, field))}});
+      {.name = name, .b = function, .d = format.script, .s = formatFunction, .numbers = {-1, int(regionOf(page_.vantile, field))}});
   undefinedFields_.erase(&field);
   page_.scriptedObjects.insert(&field);
   return true;
@@ -403,7 +421,7 @@ std::string ColumnScripts::scriptOf(int number) {
       defineColumnObject(*object);
       page_.sections.expand(script_, "DependentColumn", {.column = number, .name = object->name});
     } else if (const auto* const field = cast<VnCompute>(entry.object); field && page_.settings.computesFields && defineField(*field)) {
-      page_.sections.expand(script_, "DependentCompute", {.column = number, .name = field->name});
+      page_.sections.expand(script_, "DependentCompute", {.column = number, .name = objectName(page_, *field)});
     }
   }
   return std::move(script_);

@@ -57,7 +57,7 @@ constexpr ClientForm formTable[] = {
     {OpCode::betweenTime, "VN_BetweenByFunc($1,$2,$3, VN_TimeCompare)", "DatetimeManagement VN_BetweenByFunc VN_TimeCompare"},
     {OpCode::like, "VN_ConvertLike($2{,$3}).test($1)", "VN_ConvertLike", {}, modernScript},
     {OpCode::match, "(new RegExp(VN_MatchPattern($2))).test($1)", "VN_MatchPattern", {}, modernScript},
-    {OpCode::isNumber, "VN_IsNumber($1)"},
+    {OpCode::isNumber, "(HTVN_numberTextOf($1) != null)"},
     {OpCode::isDate, "VN_IsDate($1)", dates},
     {OpCode::isTime, "VN_IsTime($1)", dates},
 
@@ -81,7 +81,7 @@ constexpr ClientForm formTable[] = {
     {OpCode::mod, "VN_Mod($1, $2)"},
     {OpCode::pi, "(Math.PI * $1)"},
     {OpCode::rand, "Math.floor(Math.random() * $1)"},
-    {OpCode::rgb, "($1+(256*$2)+(65536*$3))"},
+    {OpCode::rgb, "(($1&255)+(256*($2&255))+(65536*($3&255)))"},
     {OpCode::fact, "VN_Fact($1)", "VN_Fact", NullResult::fromFunction},
     {OpCode::numberFromText, "VN_LeadingNumberOf($1)"},
     {OpCode::realFromText, "VN_NumberOf($1)"},
@@ -89,10 +89,10 @@ constexpr ClientForm formTable[] = {
     {OpCode::integerFromText, "VN_WholeNumberOf($1, -32768, 32767)", "", NullResult::alsoFromFunction},
 
     // The client counts positions in a text from 0, and has -1 for a text that is not found.
-    {OpCode::asc, "$1.charCodeAt(0)", "", {}, modernScript},
+    {OpCode::asc, "($1.charCodeAt(0) || 0)", "", {}, modernScript},
     {OpCode::len, "$1.length"},
-    {OpCode::pos, "($1.indexOf($2{, $3- 1}) + 1)"},
-    {OpCode::lastPos, "($1{.substring(0, $3)}.lastIndexOf($2) + 1)"},
+    {OpCode::pos, "VN_Pos($1, $2{, $3})", "VN_Pos"},
+    {OpCode::lastPos, "VN_LastPos($1{.substring(0, $3)}, $2)", "VN_LastPos"},
 
     // Functions that return a text.
     {OpCode::lower, "$1.toLowerCase()"},
@@ -105,9 +105,11 @@ constexpr ClientForm formTable[] = {
     {OpCode::rightTrim, "VN_RightTrim($1)", "VN_RightTrim"},
     {OpCode::trim, "VN_Trim( $1)"},
     {OpCode::wordCap, "VN_WordCap($1)", "VN_WordCap"},
-    {OpCode::fill, "VN_Fill($1, $2)", "VN_Fill"},
-    {OpCode::space, "VN_Space($1)", "VN_Space"},
-    {OpCode::character, "String.fromCharCode($1)", "", {}, modernScript},
+    {OpCode::fill, "VN_Fill($1, $2)", "VN_Fill", NullResult::alsoFromFunction},
+
+    // SPACE(0) is one blank.
+    {OpCode::space, "VN_Fill(\" \", Math.trunc($1) || 1)", "VN_Fill", NullResult::alsoFromFunction},
+    {OpCode::character, "String.fromCharCode($1&255)", "", {}, modernScript},
     {OpCode::bitmap, "$1"},
 
     // The client has no access to the settings files of the server, so it uses the default value.
@@ -127,12 +129,12 @@ constexpr ClientForm formTable[] = {
     {OpCode::secondsAfter, "VN_SecondsAfter($2, $1)", "DatetimeManagement VN_SecondsAfter"},
     {OpCode::dateFromText, "VN_DateParse($1)", dates, NullResult::fromFunction},
     {OpCode::dateFromDateTime, "VN_DatetimeToDate($1)", "DatetimeManagement VN_DatetimeToDate"},
-    {OpCode::dateFromNumbers, "(new VN_DateClass($1 - 1900, $2 - 1, $3))", dates},
+    {OpCode::dateFromNumbers, "VN_MakeDate($1, $2, $3)", "DatetimeManagement VN_MakeDate", NullResult::alsoFromFunction},
     {OpCode::dateTimeFromText, "VN_DatetimeParse($1)", dates, NullResult::fromFunction},
     {OpCode::dateTimeFromDate, "(new VN_DatetimeClass($1,{$2|null}))", dates},
     {OpCode::timeFromText, "VN_TimeParse($1)", dates, NullResult::fromFunction},
     {OpCode::timeFromDateTime, "VN_DatetimeToTime($1)", "DatetimeManagement VN_DatetimeToTime", NullResult::forMissingTime},
-    {OpCode::relativeDate, "VN_RelativeDate($1, $2)", "DatetimeManagement VN_RelativeDate"},
+    {OpCode::relativeDate, "VN_RelativeDate($1, $2)", "DatetimeManagement VN_RelativeDate", NullResult::alsoFromFunction},
     {OpCode::relativeTime, "VN_RelativeTime($1, $2)", "DatetimeManagement VN_RelativeTime", NullResult::fromFunction},
     {OpCode::today, "VN_Today()", dates},
     {OpCode::now, "VN_Now()", dates},

@@ -484,6 +484,9 @@ TEST_F(ClientRuntime, FieldsFollowChangesAsTheServerWritesThem) {
     table.statements += " compute(band=detail name=field" + number + " expression=\"" + fields[i].first + "\" format=\"" +
                         fields[i].second + "\" x='" + std::to_string(300 + i * 60) + "' y='0' width='58' height='18')";
   }
+  table.statements +=
+      " compute(band=detail expression='qty + 1' x='1200' y='0' width='58' height='18')"
+      " compute(band=detail expression='price * 2' format='0.00' x='1260' y='0' width='58' height='18')";
 
   // The rows of the second page are those of the first one in another order.
   const std::string rows[] = {"'Ann', 5, 2.1, 2001-03-05", "' b ', 0, -1234567.89, 1949-12-31", "null, null, null, null",
@@ -500,6 +503,7 @@ TEST_F(ClientRuntime, FieldsFollowChangesAsTheServerWritesThem) {
       "return element.name ? element.name + ': ' + element.value : ''; }).join('\\n');";
   openPage(1);
   const std::string expected = browser_.run(texts);
+  EXPECT_NE(expected.find("no_name2_0: "), expected.npos) << "a field without a name follows changes, too";
   openPage(0);
   browser_.run(
       "var old = stock.rows.map(function (row) { return [row[2], row[3], row[4], row[5]]; });"

@@ -100,12 +100,12 @@ struct FileSections {
 const FileSections fileSections[] = {
     {Settings::commonFile, {"CommonClass", "VN_ShowCodeTableDisplayValue", "VN_Between", "VN_BetweenByFunc", "VN_In", "VN_InByFunc"}},
     {Settings::dateFile,
-     {"DatetimeManagement", "VN_FormatDate", "VN_DaysAfter", "VN_SecondsAfter", "VN_DatetimeToDate", "VN_DatetimeToTime", "VN_RelativeDate",
-      "VN_RelativeTime", "VN_DatetimeCompare", "VN_DateCompare", "VN_TimeCompare", "VN_DayNumber", "VN_DayName"}},
+     {"DatetimeManagement", "VN_FormatDate", "VN_DaysAfter", "VN_SecondsAfter", "VN_DatetimeToDate", "VN_DatetimeToTime", "VN_MakeDate",
+      "VN_RelativeDate", "VN_RelativeTime", "VN_DatetimeCompare", "VN_DateCompare", "VN_TimeCompare", "VN_DayNumber", "VN_DayName"}},
     {Settings::numberFile, {"VN_FormatNumber", "VN_Fact", "VN_Sign", "VN_Truncate"}},
     {Settings::stringFile,
-     {"VN_FormatString", "VN_LeftTrim", "VN_RightTrim", "VN_ConvertLike", "VN_Fill", "VN_Mid", "VN_Replace", "VN_Right", "VN_Space",
-      "VN_WordCap"}},
+     {"VN_FormatString", "VN_LeftTrim", "VN_RightTrim", "VN_ConvertLike", "VN_Fill", "VN_Mid", "VN_Pos", "VN_LastPos", "VN_Replace",
+      "VN_Right", "VN_Space", "VN_WordCap"}},
 };
 
 }  // namespace

@@ -192,6 +192,11 @@ constexpr Pattern patterns[] = {
     {'b', "isnull({d})"},
     {'b', "isnull({m})"},
     {'b', "isnumber('x' + {t})"},
+    {'b', "isnumber('12,5')"},
+    {'b', "isnumber('12.5')"},
+    {'b', "isnumber('1.250,50')"},
+    {'b', "isnumber(' 12% ') and isnumber('(5)') and isnumber('+5') and isnumber('5-') and isnumber('1e3') and not isnumber('- 5')"},
+    {'n', "number('- 5') + real('5 -')"},
     {'b', "isdate('3/5/2001') and not isdate('x' + {t})"},
     {'b', "istime('10:30') and not istime('x' + {t})"},
     {'b', "isrownew()"},
@@ -247,6 +252,30 @@ constexpr Pattern singlePatterns[] = {
     {'b', "isnull(currentrow()) or 1 = 1"},
     {'b', "rand(5) <= 5"},
     {'b', "isnull(today()) or isnull(now())"},
+
+    // Fractions of counts, positions, days and parts of a date or color are cut off, and what is negative or impossible is as in the
+    // engine.
+    {'d', "relativedate(born, 10.5)"},
+    {'d', "relativedate(seen, -10.5)"},
+    {'b', "isnull(relativedate(born, 9999999))"},
+    {'n', "daysafter(born, relativedate(born, 7.75))"},
+    {'m', "relativetime(start, -0.5)"},
+    {'m', "relativetime(start, 61.9)"},
+    {'d', "date(year(born), month(born) + 10, 31)"},
+    {'b', "isnull(date(2001, 13, 1)) and isnull(date(2025, 2, 29)) and isnull(date(2025, 1, 31.5)) and isnull(date(0, 1, 1))"},
+    {'d', "date(2024.9, 2.5, 29.5)"},
+    {'n', "rgb(-1, 300, 7.5)"},
+    {'t', "'<' + space(0) + '|' + space(-0.5) + '|' + space(2.9) + '>'"},
+    {'b', "isnull(space(-1)) and isnull(fill('ab', -0.5)) and isnull(fill('ab', 64001))"},
+    {'t', "fill('ab', 3.5) + fill('', 3) + fill('ab', 0)"},
+    {'t', "left('abcd', 1.6) + left('abcd', -1) + '|' + right('abcd', 1.6) + right('abcd', -1) + right('abcd', 0)"},
+    {'t', "mid('abcd', 0, 2) + '|' + mid('abcd', 2.9, 1.9) + '|' + mid('abcd', 3, -1) + '|' + mid('abcd', 9)"},
+    {'t', "replace('abcd', 0, 1, 'x') + replace('abcd', 2.5, 1.5, 'x') + replace('abcd', 2, -1, 'x')"},
+    {'n',
+     "pos('abc', '') + 10 * pos('abc', 'c', 0) + 100 * pos('abcabc', 'a', 2.5) + 1000 * lastpos('abc', '') + 10000 * lastpos('abab', 'b', "
+     "3.9)"},
+    {'n', "asc('')"},
+    {'t', "char(321)"},
 };
 
 struct KnownDifference {
@@ -256,20 +285,11 @@ struct KnownDifference {
 
 constexpr KnownDifference knownDifferences[] = {
     // The order of texts, and blanks at their end.
-    {"'B' < 'a'", "true"},
-    {"'x ' = 'x'", "false"},
+    {"'B' < 'a'", "true"},       {"'x ' = 'x'", "false"},
 
     {"5 in (qty, 5)", "false"},  // a null in the list
 
-    // Counts, codes and parts of a date that are negative, zero or impossible.
-    {"space(0)", "\"\""},
-    {"rgb(-1, 0, 0)", "-1"},
-    {"isnull(date(2001, 13, 1))", "false"},
-
-    {"pos('abc', '')", "1"},
-    {"asc('')", "null"},
-    {"upper('\xDF')", "\"SS\""},
-    {"char(321)", "\"\\u0141\""},  // Unicode, not the code page
+    {"upper('\xDF')", "\"SS\""}, {"char(128)", "\"\\u0080\""},  // Unicode, not the code page
 };
 
 std::vector<std::string> textsOfType(std::span<const Pattern> candidates, char type) {

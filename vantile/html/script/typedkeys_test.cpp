@@ -256,6 +256,49 @@ TEST(TypedKeys, AreDatesInTheOrderOfTheMask) {
   for (std::size_t i = 0; i < columns.size(); i++) EXPECT_EQ(stored.byPage[i], stored.byWindow[i]) << texts[i] << " over " << columns[i].oldValue;
 }
 
+// A number of the browser has 15 digits for certain.
+TEST(TypedKeys, KeepAllDigitsOfCodesAndAmounts) {
+  constexpr const char* names = "values='Anna~t999999999999999997/Bert~t999999999999999998/Carla~t999999999999999999'";
+  const struct {
+    EditedColumn column;
+    const char* text;
+    const char* stored;
+    const char* shown;
+  } cases[] = {
+      {{"decimal(0)", "", "7"}, "999999999999999999", "999999999999999999", "999999999999999999"},
+      {{"decimal(2)", "", "7"}, "9999999999999999.99", "9999999999999999.99", "9999999999999999.99"},
+      {{"decimal(2)", "", "7"}, "9999999999999999.995", "7", "7"},
+      {{"decimal(2)", "format='0.00'", "7"}, "99999999999999.99", "99999999999999.99", "99999999999999.99"},
+      {{"decimal(2)", "format='#,##0.0'", "7"}, "1234567890123456.78", "1234567890123456.78", "1,234,567,890,123,456.8"},
+      {{"decimal(2)", "format='[General] kg'", "7"}, "1234567890123456.78", "1234567890123456.78", "1234567890123456.78 kg"},
+      {{"decimal(0)", "format='#,##0' edit.format='#,##0'", "123456789012345671"},
+       "123,456,789,012,345,672",
+       "123456789012345672",
+       "123,456,789,012,345,672"},
+      {{"decimal(0)", "editmask.mask='######-######-######'", "123456789012345671"},
+       "123456-789012-345672",
+       "123456789012345672",
+       "123456-789012-345672"},
+      {{"decimal(0)", "edit.codetable=yes", "7", names}, "Bert", "999999999999999998", "Bert"},
+      {{"decimal(0)", "ddlb.limit=0", "999999999999999997", names}, "Carla", "999999999999999999", "999999999999999999"},
+  };
+  std::vector<EditedColumn> columns;
+  std::vector<std::string> texts;
+  for (const auto& each : cases) {
+    columns.push_back(each.column);
+    texts.emplace_back(each.text);
+  }
+  const vm::ScopedCountry settings(vm::countrySettings[0]);
+  platform::Browser browser;
+  const StoredValues stored = typeIntoBoth(browser, columns, texts);
+  for (std::size_t i = 0; i < columns.size(); i++) {
+    SCOPED_TRACE(std::string(columns[i].type) + " " + columns[i].object + ": '" + texts[i] + "'");
+    EXPECT_EQ(stored.byWindow[i], cases[i].stored);
+    EXPECT_EQ(stored.byPage[i], cases[i].stored);
+    EXPECT_EQ(browser.run("return document.getElementsByName('c" + std::to_string(i + 1) + "_0')[0].value"), cases[i].shown);
+  }
+}
+
 TEST(TypedKeys, ReachRulesInTheNotationOfTheUser) {
   const struct {
     EditedColumn column;
@@ -281,6 +324,23 @@ TEST(TypedKeys, ReachRulesInTheNotationOfTheUser) {
   for (std::size_t i = 0; i < columns.size(); i++) {
     EXPECT_EQ(stored.byWindow[i], cases[i].stored) << texts[i];
     EXPECT_EQ(stored.byPage[i], cases[i].stored) << texts[i];
+  }
+}
+
+TEST(TypedKeys, AreNumbersForARuleAsTheSettingsWriteThem) {
+  std::vector<EditedColumn> columns;
+  std::vector<std::string> texts;
+  for (const char* const text : {"2.250", "12,5", "1.250,50", "12%", "- 5"}) {
+    columns.push_back({"decimal(2)", "", "7", "validation='isnumber(gettext())'"});
+    columns.push_back({"char(20)", "", "'old'", "validation='isnumber(gettext())'"});
+    texts.resize(columns.size(), text);
+  }
+  platform::Browser browser;
+  for (const vm::CountrySettings& country : vm::countrySettings) {
+    const vm::ScopedCountry settings(country);
+    const StoredValues stored = typeIntoBoth(browser, columns, texts);
+    for (std::size_t i = 0; i < columns.size(); i++)
+      EXPECT_EQ(stored.byPage[i], stored.byWindow[i]) << country.country << ", " << columns[i].type << ": '" << texts[i] << "'";
   }
 }
 
