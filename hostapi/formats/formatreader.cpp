@@ -113,27 +113,47 @@ bool hasOnlyLettersAndDigits(std::string_view text) {
   return std::ranges::all_of(text, [](char c) { return !isAscii(c) || isDigit(c) || isAsciiLetter(c); });
 }
 
-// Returns the value if the person has only changed characters of the value, or has removed literals and perhaps typed on in their place.
-// Otherwise returns nullopt. The cell of a short value ends before `nextLiteral`: whoever types it follows the format, and corrects nothing.
+// Returns the value if the person has corrected characters of the value, at one place or several, and perhaps removed literals. The literals
+// that still stand are left out. Otherwise returns nullopt. The cell of a short value ends before `nextLiteral`: whoever types it follows the
+// format, and corrects nothing.
 std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown, std::string_view nextLiteral, std::string_view text) {
   const std::vector<std::string_view> typed = splitCharacters(text);
-  const auto isSame = [](const ShownCharacter& character, std::string_view other) { return character.text == other; };
-  const auto [changedFrom, typedFrom] = std::ranges::mismatch(shown, typed, isSame);
-  const std::span changedToEnd(changedFrom, shown.end());
-  const std::span typedToEnd(typedFrom, typed.end());
-  const auto sameAtEnd = std::mismatch(changedToEnd.rbegin(), changedToEnd.rend(), typedToEnd.rbegin(), typedToEnd.rend(), isSame).first -
-                         changedToEnd.rbegin();
 
-  const auto removed = changedToEnd.first(changedToEnd.size() - std::size_t(sameAtEnd));
-  const auto inserted = typedToEnd.first(typedToEnd.size() - std::size_t(sameAtEnd));
+  // How many characters the rest of what was shown has in common with the rest of what was typed, in their order.
+  const std::size_t width = typed.size() + 1;
+  std::vector<unsigned> common((shown.size() + 1) * width);
+  const auto commonFrom = [&](std::size_t i, std::size_t j) -> unsigned& { return common[i * width + j]; };
+  for (std::size_t i = shown.size(); i-- > 0;) {
+    for (std::size_t j = typed.size(); j-- > 0;) {
+      const bool isSame = shown[i].text == typed[j];
+      commonFrom(i, j) = isSame ? commonFrom(i + 1, j + 1) + 1 : std::max(commonFrom(i + 1, j), commonFrom(i, j + 1));
+    }
+  }
+
+  std::string value;
   std::string insertedText;
-  for (const std::string_view character : inserted) insertedText += character;
-
-  const auto literals = std::ranges::count_if(removed, &ShownCharacter::isLiteral);
-  const bool removesOnlyLiterals = literals == std::ssize(removed) && hasOnlyLettersAndDigits(insertedText);
-  if (literals > 0 && !removesOnlyLiterals) return std::nullopt;
+  bool hasRemovedLiteral = false;
+  bool keepsCharacter = false;
+  std::size_t i = 0;
+  for (std::size_t j = 0; i < shown.size() || j < typed.size();) {
+    if (i < shown.size() && j < typed.size() && shown[i].text == typed[j]) {
+      if (!shown[i].isLiteral && !shown[i].isPadding) {
+        value += typed[j];
+        keepsCharacter = true;
+      }
+      i++, j++;
+    } else if (i < shown.size() && (j == typed.size() || commonFrom(i + 1, j) >= commonFrom(i, j + 1))) {
+      hasRemovedLiteral = hasRemovedLiteral || shown[i].isLiteral;
+      i++;
+    } else {
+      value += typed[j];
+      insertedText += typed[j++];
+    }
+  }
+  const bool isNewText = !keepsCharacter || (hasRemovedLiteral && !hasOnlyLettersAndDigits(insertedText));
+  if (isNewText) return std::nullopt;
   if (!nextLiteral.empty() && mbcs::find(insertedText, nextLiteral) != mbcs::npos) return std::nullopt;
-  return valueIn({shown.begin(), changedFrom}) + insertedText + valueIn(changedToEnd.last(std::size_t(sameAtEnd)));
+  return value;
 }
 
 // Returns the byte length of the first `count` characters, or of the whole text if it is shorter.

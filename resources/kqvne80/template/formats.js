@@ -693,8 +693,8 @@ VN_FormatString.read = function (format, text, oldValue, convert)
     return value && value.replace(/ +$$/, "");
 };
 
-// Returns the value if the user has only changed characters of the old value in its formatted text, or has removed literals and perhaps typed on in
-// their place. Otherwise returns null. The format must show the whole value.
+// Returns the value if the user has corrected characters of the old value in its formatted text, at one place or several, and perhaps removed literals.
+// The literals that still stand are left out. Otherwise returns null. The format must show the whole value.
 VN_FormatString.correct = function (pieces, text, oldValue)
 {
     var shown = [];
@@ -706,24 +706,39 @@ VN_FormatString.correct = function (pieces, text, oldValue)
         if (isFilled) rest = rest.substring(taken.length);
         taken.split("").forEach(function (character) { shown.push({text: character, isLiteral: !isFilled}); });
     });
-    var valueIn = function (characters) {
-        return characters.map(function (character) { return character.isLiteral ? "" : character.text; }).join("");
-    };
 
-    var first = 0;
-    while (first < shown.length && first < text.length && shown[first].text == text.charAt(first)) first++;
-    var end = shown.length;
-    var textEnd = text.length;
-    while (end > first && textEnd > first && shown[end - 1].text == text.charAt(textEnd - 1)) {
-        end--;
-        textEnd--;
+    // How many characters the rest of what was shown has in common with the rest of the text, in their order.
+    var common = shown.concat(0).map(function () { return []; });
+    for (var i = shown.length; i >= 0; i--) {
+        for (var j = text.length; j >= 0; j--) {
+            if (i == shown.length || j == text.length) common[i][j] = 0;
+            else if (shown[i].text == text.charAt(j)) common[i][j] = common[i + 1][j + 1] + 1;
+            else common[i][j] = Math.max(common[i + 1][j], common[i][j + 1]);
+        }
     }
-    var removed = shown.slice(first, end);
-    var literals = removed.filter(function (character) { return character.isLiteral; });
-    var inserted = text.substring(first, textEnd);
+
+    var value = "";
+    var inserted = "";
+    var hasRemovedLiteral = false;
+    var keepsCharacter = false;
+    for (i = 0, j = 0; i < shown.length || j < text.length;) {
+        if (i < shown.length && j < text.length && shown[i].text == text.charAt(j)) {
+            if (!shown[i].isLiteral) {
+                value += text.charAt(j);
+                keepsCharacter = true;
+            }
+            i++;
+            j++;
+        } else if (i < shown.length && (j == text.length || common[i + 1][j] >= common[i][j + 1])) {
+            hasRemovedLiteral = hasRemovedLiteral || shown[i].isLiteral;
+            i++;
+        } else {
+            value += text.charAt(j);
+            inserted += text.charAt(j++);
+        }
+    }
     var hasMarks = /[\x00-\/:-@\[-`{-\x7f]/.test(inserted);
-    if (literals.length > 0 && (literals.length < removed.length || hasMarks)) return null;
-    return valueIn(shown.slice(0, first)) + inserted + valueIn(shown.slice(end));
+    return !keepsCharacter || (hasRemovedLiteral && hasMarks) ? null : value;
 };
 
 // Reads a text that was entered as a whole. The user may leave out its end, and write fewer characters between two literals than the format has

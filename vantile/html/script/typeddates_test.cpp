@@ -53,8 +53,7 @@ std::string readAsPerson(const std::string& text, const DateColumn& column, std:
   const auto shows = [&](const char* part) { return std::string_view(column.format).find(part) != std::string_view::npos; };
   if (text.ends_with(':') && !shows("ss")) return refused;
   const bool keepsTime = !parts[6].matched && !shows("hh");
-  const bool isSameMinute = parts[6].matched && number(6) == old.hour && number(7) == old.minute;
-  const bool keepsSeconds = keepsTime || (isSameMinute && !parts[8].matched && shows("hh") && !shows("ss"));
+  const bool keepsSeconds = keepsTime || (parts[6].matched && !parts[8].matched && shows("hh") && !shows("ss"));
   const int hour = keepsTime ? old.hour : number(6);
   const int minute = keepsTime ? old.minute : number(7);
   const int second = keepsSeconds ? old.second : number(8);
@@ -107,7 +106,7 @@ function storedValue(format, text, old)
 {
     var valueText = VN_FormatDate.read(format, text, old, VN_DatetimeParse);
     if (valueText == null) valueText = VN_FormatDate.readOtherNotation(format, text, old, VN_DatetimeParse);
-    return String(VN_DatetimeParse(valueText == null ? text : valueText) || "refused").replace(/[.]\d+$/, ".0");
+    return valueText == null ? "refused" : String(VN_DatetimeParse(valueText) || "refused").replace(/[.]\d+$/, ".0");
 }
 )";
 
