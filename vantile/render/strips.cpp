@@ -115,13 +115,16 @@ class StripDivision {
 
     PageStrips page{.width = sheetWidth_};
     while (page.lefts.back() + sheetWidth_ < rightOfGrids_) page.lefts.push_back(page.lefts.back() + sheetWidth_);
+    const std::size_t gridSheets = page.lefts.size();
     while (!all.empty()) {
       const VnObject* const list = all.front()->list();
-      const auto others = std::ranges::stable_partition(all, [&](const Item* item) { return item->list() == list; });
+      const bool isBehindGrid = standsBehindGrown(*all.front());
+      const auto others = std::ranges::stable_partition(
+          all, [&](const Item* item) { return item->list() == list && (list || standsBehindGrown(*item) == isBehindGrid); });
       const std::vector<Item*> group(all.begin(), others.begin());
       all.erase(all.begin(), others.begin());
 
-      const auto strips = std::make_shared<const PageStrips>(divide(group));
+      const auto strips = std::make_shared<const PageStrips>(divide(group, isBehindGrid ? gridSheets : 0));
       while (page.lefts.size() < strips->lefts.size()) page.lefts.push_back(page.lefts.back() + sheetWidth_);
       if (list) page.divisionOfObject[list] = strips;
       for (const Item* const item : group) {
@@ -182,6 +185,7 @@ class StripDivision {
     const std::optional<NestedRows> rows = right > sheetWidth_ + roundingError ? findFirstNestedRows(view, row, report) : std::nullopt;
     if (rows && isGrid(rows->vantile)) {
       rightOfGrids_ = std::max(rightOfGrids_, right);
+      if (reports.empty() && right > rect.right + roundingError) grownGrids_.push_back({report.band, rect.right});
       dividedReports_.insert(&report);
       return;
     }
@@ -227,6 +231,14 @@ class StripDivision {
     Span all = contents.front();
     for (const Span content : contents) all = unite(all, content);
     return all.width() <= sheetWidth_ ? std::vector{all} : contents;
+  }
+
+  // Returns whether the definition places the item to the right of a grid that has grown over that place. It is then printed on the sheets
+  // behind the grid.
+  bool standsBehindGrown(const Item& item) const {
+    const VnObject& placed = item.reports.empty() ? *item.object : *item.reports.front();
+    return std::ranges::any_of(
+        grownGrids_, [&](const GrownGrid& grid) { return grid.band == placed.band && item.frame.left >= grid.right - roundingError; });
   }
 
   // Adds what an object shows on each of the rows, or in the reports that they contain.
@@ -330,8 +342,11 @@ class StripDivision {
   }
 
   // Each strip begins with the first content that the strips before it do not show whole.
-  PageStrips divide(std::span<Item* const> items) const {
+  // The items are left out on the first sheets.
+  PageStrips divide(std::span<Item* const> items, std::size_t sheetsBefore = 0) const {
     PageStrips page{.width = sheetWidth_};
+    const int nowhere = -2 * sheetWidth_;
+    if (sheetsBefore > 0) page.lefts.assign(sheetsBefore, nowhere);
     std::vector<Unit> units = makeUnits(items);
     while (true) {
       std::optional<int> next = placeUnits(units, page);
@@ -340,7 +355,7 @@ class StripDivision {
 
       // What stands to the right of a wide grid must not get onto a sheet that the grid still fills.
       const int behindLast = page.lefts.back() + sheetWidth_;
-      page.lefts.push_back(behindLast < rightOfGrids_ ? std::min(*next, behindLast) : *next);
+      page.lefts.push_back(sheetsBefore == 0 && behindLast < rightOfGrids_ ? std::min(*next, behindLast) : *next);
     }
   }
 
@@ -416,6 +431,14 @@ class StripDivision {
 
   // The right edge of the widest grid that needs several sheets, or 0 if there is none.
   int rightOfGrids_ = 0;
+
+  // Grids that are wider than the definition says, because their columns have moved to avoid the edges of the sheets, or because a crosstab
+  // has many of them. `right` is the edge that the definition gives them.
+  struct GrownGrid {
+    const VnBand* band;
+    int right;
+  };
+  std::vector<GrownGrid> grownGrids_;
 
   // The reports whose columns or objects are divided between the sheets.
   std::set<const VnObject*> dividedReports_;
