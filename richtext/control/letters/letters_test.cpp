@@ -847,6 +847,13 @@ TEST_F(Letters, TypedTextAndNewRowsKeepTheirPlacesWhileHandlersMoveRows) {
   EXPECT_EQ(request(VNM_ACCEPTTEXT), VN_OK);
   EXPECT_EQ(describe("vantile.data"), "Max\t-3\r\nZoe\t7");
 
+  // The letter arrives at the customer to whom the program goes, who has another number by then.
+  openLetter(letterDefinition());
+  typeDebt(2, "7");
+  whenever(VNN_ITEMCHANGED, [&] { request(VNM_DELETEROW, 1); });
+  vnSetCurrentRowCol(letter.id(), 3, debtColumn);
+  EXPECT_EQ(shown(), "Zoe/nothing");
+
   whenever(VNN_ROWFOCUSCHANGED, [&] { request(VNM_DELETEROW, 1); });
   EXPECT_EQ(request(VNM_INSERTROW, 2), 1);
   whenever(VNN_ROWFOCUSCHANGED, [&] { request(VNM_DELETEROW, 1); });

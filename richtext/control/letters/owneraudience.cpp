@@ -28,16 +28,6 @@ struct FieldInput {
   long editedRowId = 0;
 };
 
-// Calls VN_GetRowId or VN_GetRowFromId.
-long callRowMethod(const Control& control, VmFunction method, long argument) {
-  const std::unique_ptr<VmObject, decltype(&vmObjectFree)> vantile(vmObjectNew(VMO_VANTILE, control.window.id(), nullptr), vmObjectFree);
-  VmValue value{};
-  value.type = VMT_INT32;
-  value.number = double(argument);
-  const std::unique_ptr<VmCall, decltype(&vmCallFree)> call(vmCallNew(nullptr, vantile.get(), &value, 1), vmCallFree);
-  return method(call.get(), 1) == VM_CALL_DONE ? long(vmCallValue(call.get(), VM_RESULT)->number) : failed;
-}
-
 class OwnerAudience : public Audience {
  public:
   explicit OwnerAudience(Control& control) : control_(control) {}
@@ -58,7 +48,7 @@ class OwnerAudience : public Audience {
         break;
       case Notification::character:
         if (!beginsFieldEdit()) break;
-        control_.state<FieldInput>().editedRowId = rowIdOf(control_, control_.row);
+        control_.state<FieldInput>().editedRowId = control_.rows ? control_.rows->idOf(control_.row) : 0;
         notifyOwner(VNN_EDITCHANGED);
         break;
       case Notification::scrolledX:
@@ -189,7 +179,7 @@ class OwnerAudience : public Audience {
     // A text that the user has not changed is formatted, and may be less exact than the item.
     if (!control_.rows->showsText(id, editedText_)) {
       const long rowId = control_.state<FieldInput>().editedRowId;
-      const long row = rowId > 0 ? rowWithId(control_, rowId) : control_.row;
+      const long row = rowId > 0 ? control_.rows->rowWithId(rowId) : control_.row;
       const int result = vnrte_update_inputfield(vantile(), int(row), column, editedText_.c_str(), vnrte_first_column(vantile()),
                                                  notifiesOwner, 0);
       control_.state<FieldInput>().wasRefused = result != 0;
@@ -204,9 +194,6 @@ class OwnerAudience : public Audience {
 }  // namespace
 
 std::shared_ptr<Audience> makeOwnerAudience(Control& control) { return std::make_shared<OwnerAudience>(control); }
-
-long rowIdOf(const Control& control, long row) { return callRowMethod(control, VN_GetRowId, row); }
-long rowWithId(const Control& control, long id) { return callRowMethod(control, VN_GetRowFromId, id); }
 
 void setCurrentColumn(Control& control, int column) { control.state<FieldInput>().currentColumn = column; }
 

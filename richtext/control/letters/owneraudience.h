@@ -11,10 +11,6 @@ namespace richtext::control {
 
 std::shared_ptr<Audience> makeOwnerAudience(Control& control);
 
-// A row keeps its id while others are inserted, deleted or sorted. `rowWithId` returns 0 or less if the row is gone.
-long rowIdOf(const Control& control, long row);
-long rowWithId(const Control& control, long id);
-
 // Records that a column has the item focus, without notifying the owner.
 void setCurrentColumn(Control& control, int column);
 

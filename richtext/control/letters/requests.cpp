@@ -90,12 +90,13 @@ Param retrieveRows(Control& control, Param yields, Param arguments) {
 // Sorts or filters the rows and shows the first. Only somebody who is typing into a field goes on in the same row, unless the filter leaves
 // it out.
 int arrangeRows(Control& control, unsigned message) {
-  const long typedRowId = paneInFieldEdit(control) ? rowIdOf(control, control.row) : 0;
+  const std::shared_ptr<BoundRows> rows = control.rows;
+  const long typedRowId = rows && paneInFieldEdit(control) ? rows->idOf(control.row) : 0;
   Param result = VNE_FAILED;
   long typedRow = 0;
   const auto arrange = [&] {
     result = askVantile(control, message);
-    typedRow = result >= 0 && typedRowId > 0 ? rowWithId(control, typedRowId) : 0;
+    typedRow = result >= 0 && typedRowId > 0 ? rows->rowWithId(typedRowId) : 0;
     if (typedRow > 0) renumberCurrentRow(control, typedRow);
   };
   if (!storeFieldEdit(control, arrange) || result < 0) return VNE_FAILED;
@@ -114,11 +115,11 @@ long insertVantileRow(Control& control, None, int before) {
   if (row <= 0) return failed;
 
   // The owner may move or delete the new row as soon as it hears of it.
-  const long id = rowIdOf(control, row);
+  const long id = rows->idOf(row);
   control.row = row;
   rows->showNewRow();
   control.audience->rowChanged(row);
-  const long place = rowWithId(control, id);
+  const long place = rows->rowWithId(id);
   return place > 0 ? place : failed;
 }
 

@@ -65,6 +65,16 @@ void invalidateWithChildren(Window window) {
   for (const Window child : window.children()) invalidateWithChildren(child);
 }
 
+// Calls VN_GetRowId or VN_GetRowFromId.
+long callRowMethod(Window source, VmFunction method, long argument) {
+  const std::unique_ptr<VmObject, decltype(&vmObjectFree)> vantile(vmObjectNew(VMO_VANTILE, source.id(), nullptr), vmObjectFree);
+  VmValue value{};
+  value.type = VMT_INT32;
+  value.number = double(argument);
+  const std::unique_ptr<VmCall, decltype(&vmCallFree)> call(vmCallNew(nullptr, vantile.get(), &value, 1), vmCallFree);
+  return method(call.get(), 1) == VM_CALL_DONE ? long(vmCallValue(call.get(), VM_RESULT)->number) : failed;
+}
+
 struct OwnRows {
   std::shared_ptr<SourceRows> rows{};
 };
@@ -83,6 +93,9 @@ bool SourceRows::hasRow(long row) {
   }
   return row >= 1 && row <= count();
 }
+
+long SourceRows::idOf(long row) { return callRowMethod(source_, VN_GetRowId, row); }
+long SourceRows::rowWithId(long id) { return callRowMethod(source_, VN_GetRowFromId, id); }
 
 int SourceRows::columnOf(std::string_view fieldName) {
   const auto found = columns_.find(mbcs::lower(fieldName));

@@ -19,6 +19,8 @@ class SourceRows : public BoundRows {
 
   long count() override;
   bool hasRow(long row) override;
+  long idOf(long row) override;
+  long rowWithId(long id) override;
   void showCurrentRow() override;
   void recompute() override;
   void documentReplaced() override { shown_.clear(); }

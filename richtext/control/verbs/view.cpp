@@ -117,10 +117,15 @@ enum class RowNotification { ifChanged, always };
 // Returns false if no rows are shown, or if the text typed into a field was refused.
 bool changeRow(Control& control, long row, RowNotification notification) {
   const std::shared_ptr<BoundRows> rows = control.rows;
-  if (!rows || !closeFieldEdit(control)) return false;
+  if (!rows) return false;
+
+  // The owner may move the rows while it takes the text.
+  const long id = rows->idOf(row);
+  if (!closeFieldEdit(control)) return false;
+  const long moved = id > 0 ? rows->rowWithId(id) : 0;
 
   send(control.engine, msg::goToStart);
-  const long previous = std::exchange(control.row, std::max(row, 1L));
+  const long previous = std::exchange(control.row, moved > 0 ? moved : std::max(row, 1L));
   rows->showCurrentRow();
   if (control.row != previous || notification == RowNotification::always) control.audience->rowChanged(control.row);
   return true;
