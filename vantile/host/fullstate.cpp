@@ -11,6 +11,7 @@
 #include "vantile/expr/layoutinfo.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/rows/database/connection.h"
+#include "vantile/rows/database/sentrows.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/transfer/changeblob.h"
 #include "vantile/storage/definitions.h"
@@ -108,6 +109,9 @@ void restoreUserPosition(VnInstance& vantile, const UserPosition& position) {
 }  // namespace
 
 std::optional<std::string> getFullState(VnInstance& vantile) {
+  // The client must not take rows for saved whose update has been rolled back.
+  uncommittedRowsOf(primaryVantile(vantile));
+
   Storage storage;
   if (!putWhole(storage, vantile, RowState::kept)) return std::nullopt;
   return writeSingle(storage, "", RootKind::memory);

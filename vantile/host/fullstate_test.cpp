@@ -69,6 +69,20 @@ TEST_F(FullState, ClientGetsEverythingAndSendsItsChangesBack) {
   vmDestroyWindow(client);
 }
 
+TEST_F(FullState, RolledBackChangesAreSavedByTheNextUpdate) {
+  ASSERT_EQ(vnSetItemLong(server, 1, 2, &newAmount), VN_DONE);
+  constexpr int keepsChangeFlags = 1;
+  ASSERT_EQ(vnSendMessage(server, VNM_UPDATE, 0, keepsChangeFlags), VN_OK);
+  vmRollback(database.connection());
+
+  const VnWindow client = openWindow("release 8; table(column=(type=char(1) dbname='other'))");
+  ASSERT_EQ(giveBlob(VN_SetFullState, client, takeBlob(VN_GetFullState, server)), "2");
+  ASSERT_EQ(vnSetItemLong(client, 3, 2, &newAmount), VN_DONE);
+  ASSERT_EQ(giveBlob(VN_SetChanges, server, takeBlob(VN_GetChanges, client)), "0");
+  EXPECT_EQ(vnSendMessage(server, VNM_MODIFIEDCOUNT, 0, 0), 2);
+  vmDestroyWindow(client);
+}
+
 TEST_F(FullState, SameLayoutKeepsPositionAndConnection) {
   const std::string state = takeBlob(VN_GetFullState, server);
   vnSendMessage(server, VNM_SCROLLTOROW, 0, 15);

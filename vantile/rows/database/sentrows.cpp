@@ -19,7 +19,10 @@ unsigned flagsOfChangedRow(const Row& saved) { return Row::modified | (saved.fla
 
 std::shared_ptr<SentRows>& uncommittedRowsOf(VnInstance& vantile) {
   std::shared_ptr<SentRows>& last = vantile.state.get<UncommittedUpdate>().sentRows;
-  while (last && last->isRolledBack()) last = std::shared_ptr(last->previous());
+  while (last && last->isRolledBack()) {
+    last->removeMarks();
+    last = std::shared_ptr(last->previous());
+  }
   return last;
 }
 
@@ -51,6 +54,18 @@ bool SentRows::noteReselected(const Row& row) {
 std::optional<SentRows::State> SentRows::stateOf(const Row& row) const {
   const auto state = states_.find(row.id());
   return state == states_.end() ? std::nullopt : std::optional(state->second);
+}
+
+void SentRows::removeMarks() {
+  if (rows_->idEpoch() != idEpoch_) return;
+
+  for (const Rows::Buffer buffer : Rows::allBuffers) {
+    for (long index = 0; index < rows_->count(buffer); index++) {
+      const Row& row = rows_->row(index, buffer);
+      const bool wasSentBefore = previous_ && previous_->stateOf(row);
+      if (row.hasFlag(Row::sent) && stateOf(row) && !wasSentBefore) rows_->setFlag(index, Row::sent, false, buffer);
+    }
+  }
 }
 
 const Row* SentRows::find(const Row& row) const {

@@ -65,6 +65,9 @@ class SentRows {
   const std::shared_ptr<SentRows>& previous() const { return previous_; }
   void setPrevious(std::shared_ptr<SentRows> previous) { previous_ = std::move(previous); }
 
+  // Removes the flag Row::sent from the rows, unless the update before this one has sent them too. Call this after a rollback.
+  void removeMarks();
+
   // Returns the values that the database has, or null if the row has not been sent or was deleted.
   const Row* find(const Row& row) const;
 
@@ -115,7 +118,8 @@ class SentRows {
   std::shared_ptr<SentRows> previous_;
 };
 
-// The rows of the update that is running, or of the last one that has not been rolled back, or null if its changes have been accepted.
+// The rows of the update that is running, or of the last one that has not been rolled back, or null if its changes have been accepted. The
+// rows of those that have been rolled back do not count as sent any more.
 std::shared_ptr<SentRows>& uncommittedRowsOf(VnInstance& vantile);
 
 }  // namespace vn

@@ -13,6 +13,7 @@
 
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/database/sentrows.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/transfer/changeblob.h"
@@ -148,6 +149,9 @@ long getChanges(VnInstance& vantile, std::string& blob) {
   fetchRemainingRows(vantile);
   VnInstance& primary = primaryVantile(vantile);
   Rows& rows = *viewOf(primary).rows;
+
+  // The partner must not take rows for saved whose update has been rolled back.
+  uncommittedRowsOf(primary);
 
   ChangeSet changes = collectChangedRows(rows, columnsOf(primary));
   if (std::ranges::all_of(changes.sections, &std::vector<ChangedRow>::empty)) return VNC_NOTCHANGES;
