@@ -207,6 +207,17 @@ TEST_F(PrintJob, ANarrowColumnGoesToTheSheetOfItsWideHeading) {
             "1 | Payment x | ");
 }
 
+TEST_F(PrintJob, ASlantedTextThatLeavesItsFieldIsNotCutAtTheEdge) {
+  const std::string slanted = " x='6200' y='0' width='250' height='900' font.face='Arial' font.height='-10' font.escapement='450')";
+  std::string printed = print(*makeReport(1, "", "header(height=1000) detail(height=300) text(band=header text='Payment'" + slanted));
+  EXPECT_EQ(printed.substr(0, 4), "1 | ");
+
+  // Other programs read each slanted letter as a word of its own, in any order.
+  std::erase_if(printed, [](char c) { return c < 'A' || c > 'z'; });
+  std::ranges::sort(printed);
+  EXPECT_EQ(printed, "Paemnty");
+}
+
 // Wherever its field begins, however wide that is and wherever the text stands in it.
 TEST_F(PrintJob, EveryTextIsWholeOnOneSheet) {
   constexpr int sheetWidth = 6500;

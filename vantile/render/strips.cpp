@@ -1,7 +1,9 @@
 #include "vantile/render/strips.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstddef>
+#include <numbers>
 #include <set>
 #include <span>
 #include <string_view>
@@ -161,7 +163,12 @@ class StripDivision {
         if (const auto* const report = cast<VnReport>(object)) {
           addReport(*report, rect, target, view, row, reports);
         } else {
-          add({object, {std::max(rect.left, 0), std::max(rect.right, 0)}, reports});
+          // A slanted text leaves its rectangle.
+          const Appearance& appearance = objects.appearances.of(*object, evaluation);
+          const bool isSlanted = showsText(*object) && appearance.font.logFont().escapement != 0;
+          const std::optional<Span> content = isSlanted ? contentOf(*object, appearance, rect, target, evaluation) : std::nullopt;
+          const Span extent = content ? unite({rect.left, rect.right}, *content) : Span{rect.left, rect.right};
+          add({object, {std::max(extent.left, 0), std::max(extent.right, 0)}, reports});
         }
         return !movesSideways(*object);
       });
@@ -484,22 +491,31 @@ std::optional<Span> contentOf(const VnObject& object, const Appearance& appearan
   const auto* const column = cast<VnColumnObject>(&object);
   const bool hasWholeBorder = appearance.border != noBorder && frame.width() <= target.page.cx;
   const std::string_view text = displayText(object, evaluation).text;
-  if (hasMarks(object) || hasWholeBorder || appearance.font.logFont().escapement != 0) return frame;
+  if (hasMarks(object) || hasWholeBorder) return frame;
   if (text.find_first_not_of(" \r\n") == text.npos) return std::nullopt;
   if (column && column->bitmapName) return frame;
 
-  const bool isOneLine = !object.heightAutosize && !hasSeveralLines(appearance.font, rect);
   const unsigned prefix = cast<VnText>(&object) ? 0 : DT_NOPREFIX;
+  const auto aligned = [&](int width) {
+    const unsigned alignment = column && column->rightToLeft ? DT_RIGHT : alignmentFlag(appearance.alignment);
+    if (alignment == DT_RIGHT) return Span{frame.right - width, frame.right};
+    const int left = frame.left + (alignment == DT_CENTER ? (frame.width() - width) / 2 : 0);
+    return Span{left, left + width};
+  };
+  if (const int escapement = appearance.font.logFont().escapement; escapement != 0) {
+    const Size line = appearance.font.calcRect(text, 0, prefix | DT_SINGLELINE);
+    constexpr int halfTurn = 1800;
+    const double angle = escapement * std::numbers::pi / halfTurn;
+    return aligned(int(std::ceil(std::abs(line.cx * std::cos(angle)) + std::abs(line.cy * std::sin(angle)))));
+  }
+
+  const bool isOneLine = !object.heightAutosize && !hasSeveralLines(appearance.font, rect);
   const int textWidth = appearance.font.calcRect(text, frame.width(), prefix | (isOneLine ? DT_SINGLELINE : DT_WORDBREAK)).cx;
 
   // The text keeps a distance from a border.
   int width = textWidth + textPaddingInside(appearance.border, /*isBesideGridLine=*/false, target.scale).right;
   if (!mayOverflow(evaluation.vantile(), object, appearance, target.scale)) width = std::min(width, frame.width());
-
-  const unsigned alignment = column && column->rightToLeft ? DT_RIGHT : alignmentFlag(appearance.alignment);
-  if (alignment == DT_RIGHT) return Span{frame.right - width, frame.right};
-  const int left = frame.left + (alignment == DT_CENTER ? (frame.width() - width) / 2 : 0);
-  return Span{left, left + width};
+  return aligned(width);
 }
 
 PageStrips divideIntoStrips(VnInstance& vantile, const Target& target, const LayoutInfo& info) {

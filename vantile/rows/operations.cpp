@@ -77,14 +77,16 @@ bool filterRows(VnInstance& vantile, const View& view) {
   AppliedFilter& applied = vantile.state.get<AppliedFilter>();
   Rows& rows = *view.rows;
 
-  const bool restoresRows = applied.expression != filter && rows.count(Rows::filtered) > 0;
-  if (restoresRows) {
+  if (applied.expression != filter && rows.count(Rows::filtered) > 0) {
     rows.countMove(Rows::filtered, 0, rows.count(Rows::filtered));
     rows.move(Rows::filtered, 0, rows.count(Rows::filtered), Rows::primary, rows.count());
+
+    // The filter may refer to groups and other rows, so it needs all rows in their places.
+    if (!sortRows(view)) return false;
   }
   if (filter && !hideFailingRows(view, *filter)) return false;
   applied.expression = filter;
-  return !restoresRows || sortRows(view);
+  return true;
 }
 
 // ---- The group sort ----

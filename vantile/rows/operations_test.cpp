@@ -30,6 +30,26 @@ TEST(Filter, RestoredRowsFollowTheOthersInReverseOrder) {
   EXPECT_EQ(joinFirstColumn(*vantile), "adecb");
 }
 
+TEST(Filter, FindsTheSameRowsWhateverWasFilteredBefore) {
+  const auto vantile = makeVantile(
+      "release 8; table(column=(type=long name=kind dbname='k') column=(type=long name=amount dbname='a') sort='kind A, amount A') "
+      "group(level=1 by=('kind')) data(1, 5, 1, 9, 2, 3, 2, 4, 3, 7)");
+  const auto rowsAfter = [&](const std::vector<std::string>& filters) {
+    for (const std::string& filter : filters) {
+      EXPECT_TRUE(setFilter(*vantile, filter));
+      arrangeRows(*vantile);
+    }
+    std::string rows;
+    for (long row = 0; row < viewOf(*vantile).rowCount(); row++) rows += std::to_string(int(viewOf(*vantile).cells(row)[2].number())) + " ";
+    return rows;
+  };
+  for (const std::string filter : {"amount = max(amount for group 1)", "cumulativesum(amount for all) <= 15", "getrow() > 3"}) {
+    const std::string expected = rowsAfter({"", filter});
+    EXPECT_EQ(rowsAfter({"amount < 5", filter}), expected) << filter;
+    EXPECT_EQ(rowsAfter({filter, filter}), expected) << filter;
+  }
+}
+
 // The children are arranged by a function of their own.
 TEST(Filter, IsIgnoredIfItDoesNotCompile) {
   for (const char* filter : {"", "nosuch > 1"}) {
