@@ -150,7 +150,10 @@ std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown
       insertedText += typed[j++];
     }
   }
-  const bool isNewText = !keepsCharacter || (hasRemovedLiteral && !hasOnlyLettersAndDigits(insertedText));
+  // Without "+43 ", nobody knows whether the 43 of 4312345 is that of the format.
+  const bool hasWordsInFormat = std::ranges::any_of(
+      shown, [](const ShownCharacter& character) { return character.isLiteral && hasOnlyLettersAndDigits(character.text); });
+  const bool isNewText = !keepsCharacter || (hasRemovedLiteral && (hasWordsInFormat || !hasOnlyLettersAndDigits(insertedText)));
   if (isNewText) return std::nullopt;
   if (!nextLiteral.empty() && mbcs::find(insertedText, nextLiteral) != mbcs::npos) return std::nullopt;
   return value;

@@ -338,10 +338,14 @@ int ObjectPlacer::pageBreakAbove(Evaluation& evaluation, int y) {
       if (!mustNotBeCut || !evalInt(object.visible, evaluation, 1)) continue;
 
       const Appearance& appearance = appearances_.of(object, evaluation);
-      const Rect rect = rectOf(object, appearance);
+      const int lineHeight = std::max(appearance.font.getTextMetrics().height, 1);
+      Rect rect = rectOf(object, appearance);
+
+      // Fields that overlap a little are common in forms. Only their lines of text must not be cut.
+      const bool hasOnlyText = displaysText(object) && appearance.border == noBorder;
+      if (hasOnlyText) rect.bottom = std::min(rect.bottom, rect.top + std::max(rect.height() / lineHeight, 1) * lineHeight);
       if (rect.top >= y || rect.bottom <= y) continue;
 
-      const int lineHeight = std::max(appearance.font.getTextMetrics().height, 1);
       const bool hasSeveralLines = displaysText(object) && rect.height() >= lineHeight * 3 / 2;
       y = hasSeveralLines ? rect.top + (y - rect.top) / lineHeight * lineHeight : rect.top;
     }

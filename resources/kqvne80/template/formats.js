@@ -688,8 +688,15 @@ VN_FormatString.read = function (format, text, oldValue, convert)
     var sections = VN_compiledFormat(VN_FormatString, format);
     if (!sections) return null;
 
-    var value = oldValue == null ? null : VN_FormatString.correct(sections[0].pieces, text, String(oldValue));
-    if (value == null) value = VN_FormatString.readWhole(sections[0].pieces, text);
+    // What another cell with that value shows means nothing else, unless the user has typed on behind a short text.
+    var trimEnd = function (shown) { return shown.replace(/ +$$/, ""); };
+    var whole = VN_FormatString.readWhole(sections[0].pieces, text);
+    var isShownByOthers = whole != null && trimEnd(VN_FormatString(format, whole)) == trimEnd(text);
+    var shownText = oldValue == null ? "" : VN_FormatString(format, String(oldValue));
+    var continuesShortText = / $$/.test(shownText) && text.indexOf(trimEnd(shownText)) == 0;
+    var isCorrection = oldValue != null && (!isShownByOthers || continuesShortText);
+    var value = isCorrection ? VN_FormatString.correct(sections[0].pieces, text, String(oldValue)) : whole;
+    if (value == null) value = whole;
     return value && value.replace(/ +$$/, "");
 };
 
@@ -737,8 +744,10 @@ VN_FormatString.correct = function (pieces, text, oldValue)
             inserted += text.charAt(j++);
         }
     }
-    var hasMarks = /[\x00-\/:-@\[-`{-\x7f]/.test(inserted);
-    return !keepsCharacter || (hasRemovedLiteral && hasMarks) ? null : value;
+    // Without "+43 ", nobody knows whether the 43 of 4312345 is that of the format.
+    var isMark = /[\x00-\/:-@\[-`{-\x7f]/;
+    var hasWordsInFormat = pieces.some(function (piece) { return piece.text && piece.text.replace(new RegExp(isMark.source, "g"), "") != ""; });
+    return !keepsCharacter || (hasRemovedLiteral && (hasWordsInFormat || isMark.test(inserted))) ? null : value;
 };
 
 // Reads a text that was entered as a whole. The user may leave out its end, and write fewer characters between two literals than the format has
