@@ -417,7 +417,11 @@ RowStatement RowSqlBuilder::insertedRowQuery(const Row& row, const std::vector<i
 
 RowStatement RowSqlBuilder::numberedRowQuery(const Row& row, const std::vector<int>& columns) const {
   RowStatement statement = insertedRowQuery(row, columns);
-  if (!statement.sql.empty()) statement.sql += " AND " + columnName(identityColumn_) + " = @@IDENTITY";
+  if (statement.sql.empty()) return statement;
+
+  // @@IDENTITY can be the number of another table, such as the log of a trigger. But only the new row has the greatest number of its own.
+  const std::string number = columnName(identityColumn_);
+  statement.sql += " AND " + number + " = @@IDENTITY AND " + number + " = (SELECT MAX(" + number + ") FROM " + tableName() + ")";
   return statement;
 }
 
