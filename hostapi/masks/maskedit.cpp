@@ -78,6 +78,20 @@ DbValue parseSpinLimit(std::string_view text, MaskKind kind) {
   return std::holds_alternative<std::monostate>(limit) ? parseMaskValue(UserText(text), kind) : limit;
 }
 
+// A limit without a time is a day, to which all its moments belong. Returns the one that has the time of `value`.
+DbValue withTimeOfDay(const DbValue& limit, const DbValue& value) {
+  const auto* const day = std::get_if<VnDateTime>(&limit);
+  const auto* const moment = std::get_if<VnDateTime>(&value);
+  const bool isDay = day && day->hour == 0 && day->minute == 0 && day->second == 0 && day->microseconds == 0;
+  if (!isDay || !moment || !hasDate(*day) || !hasTime(*moment)) return limit;
+
+  VnDateTime result = *moment;
+  result.year = day->year;
+  result.month = day->month;
+  result.day = day->day;
+  return result;
+}
+
 // Compares two numbers or two dates. For any other pair, including null, it returns false.
 bool isSmallerValue(const DbValue& a, const DbValue& b) {
   if (std::holds_alternative<Decimal>(a) && std::holds_alternative<Decimal>(b)) return std::get<Decimal>(a) < std::get<Decimal>(b);
@@ -343,8 +357,8 @@ void MaskEditControl::clampToSpinRange() {
 
   const std::string_view range = settings_.spinRange;
   const DbValue value = parseMaskValue(UserText(entry_->valueText()), settings_.kind);
-  const DbValue min = parseSpinLimit(range.substr(0, separator), settings_.kind);
-  const DbValue max = parseSpinLimit(range.substr(separator + 1), settings_.kind);
+  const DbValue min = withTimeOfDay(parseSpinLimit(range.substr(0, separator), settings_.kind), value);
+  const DbValue max = withTimeOfDay(parseSpinLimit(range.substr(separator + 1), settings_.kind), value);
   if (isSmallerValue(value, min)) entry_->setValue(min);
   if (isSmallerValue(max, value)) entry_->setValue(max);
 }

@@ -107,6 +107,13 @@ TEST(MaskEdit, KeepsWhatTheMaskHidesAfterARefusedText) {
   EXPECT_EQ(fixture.edit.getWindowText(), "2024-02-28 18:45:15:000000");
 }
 
+TEST(MaskEdit, SpinRangeOfDaysKeepsTheHiddenTime) {
+  MaskEditFixture fixture({.mask = "DD.MM.YYYY", .kind = MaskKind::dateTime, .hasSpinButtons = true, .spinRange = "2025-02-01~2025-02-28"});
+  fixture.edit.setValue(*makeDateTime(2025, 2, 27, 12, 0, 15));
+  fixture.person.press(VK_UP);
+  EXPECT_EQ(fixture.edit.getWindowText(), "2025-02-28 12:00:15:000000");
+}
+
 TEST(MaskEdit, SurvivesBeingDestroyedInANotification) {
   MaskEditFixture fixture({.mask = "##", .autoSkip = true});
   fixture.log.intercept = [&](Window, unsigned message, Param, Param) -> std::optional<Param> {
