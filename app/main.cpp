@@ -242,18 +242,35 @@ void checkArgumentsAreUsed(const std::vector<Task>& tasks, std::string& currentL
   throw Failure{"no step uses it", "Put --retrieve between the arguments and the steps that need the rows."};
 }
 
-// Rows that were changed for nothing are a mistake, such as a forgotten --update, after which nothing is in the database.
-void checkChangesAreUsed(const std::vector<Task>& tasks, std::string& currentLabel) {
-  const Task* unused = nullptr;
-  for (const Task& task : tasks) {
-    if (task.step->kind == StepKind::changesRows && !unused) unused = &task;
-    if (task.step->kind == StepKind::usesRows) unused = nullptr;
-    if (task.step->kind == StepKind::replacesRows && unused) break;
+// Rows that were changed for nothing are a mistake, such as a forgotten --update, after which nothing is in the database. This follows the
+// steps to find the first one whose changes have not been used.
+class UnusedChanges {
+ public:
+  // Call this after each step.
+  void follow(const Task& task, const Session& session) {
+    const StepKind kind = task.step->kind;
+    if (areReplaced_) return;
+    if (kind == StepKind::usesRows) step_ = nullptr;
+    if (kind == StepKind::replacesRows) areReplaced_ = step_ != nullptr;
+    if (kind == StepKind::changesRows && !step_ && hasChanges(session)) step_ = &task;
   }
-  if (!unused) return;
-  currentLabel = unused->label;
-  throw Failure{"the changed rows were not saved", "Put --update behind it, or a step that uses the rows, such as --save."};
-}
+
+  void check(std::string& currentLabel) const {
+    if (!step_) return;
+    currentLabel = step_->label;
+    throw Failure{"the changed rows were not saved", "Put --update behind it, or a step that uses the rows, such as --save."};
+  }
+
+ private:
+  // In query mode the rows hold criteria.
+  static bool hasChanges(const Session& session) {
+    const auto count = [&](int message) { return vnSendMessage(session.window(), message, 0, 0); };
+    return session.describe("vantile.querymode") != "yes" && count(VNM_MODIFIEDCOUNT) + count(VNM_DELETEDCOUNT) > 0;
+  }
+
+  const Task* step_ = nullptr;
+  bool areReplaced_ = false;
+};
 
 // `currentLabel` always names the step that is being parsed or run, for the error message.
 void runCommandLine(Words words, std::string& currentLabel) {
@@ -268,14 +285,16 @@ void runCommandLine(Words words, std::string& currentLabel) {
   const bool hasScreen = vmStart();
 
   Session session;
+  UnusedChanges unusedChanges;
   for (const Task& task : tasks) {
     currentLabel = task.label;
     session.currentStep = task.label;
     task.step->run(session, task.words);
+    unusedChanges.follow(task, session);
     flushOutput();
   }
   if (!hasActions) show(session, hasScreen);
-  if (session.failedCall.empty()) return checkChangesAreUsed(tasks, currentLabel);
+  if (session.failedCall.empty()) return unusedChanges.check(currentLabel);
 
   currentLabel = session.failedCall;
   throw Failure{"the method has failed", "What it returned stands in the output. The steps after it were carried out."};

@@ -217,7 +217,7 @@ std::string RowSqlBuilder::realCondition(int column, const Cell& value, RowState
   const std::string equality = columnName(column) + " = " + number;
   using Limits = std::numeric_limits<float>;
   const double size = value.isNull() ? 0 : std::abs(value.number());
-  const bool isCompared = number.find('e') != number.npos && size >= Limits::min() && size <= Limits::max();
+  const bool isCompared = number.find_first_of("eE") != number.npos && size >= Limits::min() && size <= Limits::max();
   return isCompared ? "(" + equality + " OR " + columnName(column) + " = CONVERT(real, " + number + "))" : equality;
 }
 
