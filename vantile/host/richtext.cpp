@@ -215,6 +215,9 @@ InputResult storeTypedInput(VnInstance& vantile, const TypedInput& input) {
     value = *entered.value;
   }
 
+  // The control knows what somebody has typed into it.
+  std::optional<ChangeByControl> change;
+  if (input.entry) change.emplace(vantile);
   storeItem(vantile, row, input.column, value);
   return inputHandled;
 }

@@ -869,6 +869,18 @@ TEST_F(Letters, TypedTextAndNewRowsKeepTheirPlacesWhileHandlersMoveRows) {
   EXPECT_EQ(describe("vantile.data"), "Max\t-3\r\nZoe\t8");
 }
 
+TEST_F(Letters, ANewerValueOfTheItemReplacesWhatWasTyped) {
+  const double newer = 4;
+  for (const bool isAccepted : {false, true}) {
+    typeDebt(1, "7");
+    if (isAccepted) request(VNM_ACCEPTTEXT);
+    vnSetItemDouble(letter.id(), 1, debtColumn, &newer);
+    EXPECT_EQ(shown(), "Ida/4.00");
+    EXPECT_EQ(request(VNM_ACCEPTTEXT), VN_OK);
+    EXPECT_EQ(shown(), "Ida/4.00");
+  }
+}
+
 TEST_F(Letters, PrintFailsOnAFullDiskAndWithoutAPrinter) {
   modify("vantile.print.filename='/dev/full'");
   EXPECT_EQ(print(), VNE_FAILED);

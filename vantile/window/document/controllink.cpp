@@ -33,7 +33,13 @@ class ControlRowsListener : public RowsListener {
   }
 
   void rowsAppended() override { showRowAgain(); }
-  void cellChanged(long, int) override { showRowAgain(); }
+  void cellChanged(long row, int column) override {
+    // What somebody is typing into this item, or has typed there before, must not replace the newer value later.
+    const bool isEdited = isListening() && row + 1 == currentRow() && window_.sendMessage(VNM_GETCOLUMN) == column;
+    if (isEdited) window_.sendMessage(VNM_RESTORETEXT);
+    showRowAgain();
+  }
+
   void changesAccepted() override { showRowAgain(); }
   void rowInserted(long row) override { followRow(row < currentRow() ? currentRow() + 1 : currentRow()); }
 
