@@ -109,7 +109,8 @@ std::string listItemFor(std::string value, VnValueType type) {
 
   value[comma] = '.';
   const std::size_t end = std::min(value.find_first_not_of("0123456789", comma + 1), value.size());
-  return value.insert(end, 1, '0');
+  constexpr std::size_t digitsPerGroup = 3;
+  return end - comma - 1 == digitsPerGroup ? value.insert(end, 1, '0') : value;
 }
 
 // Returns the name if the text is exactly ":name", otherwise an empty text.
