@@ -213,11 +213,16 @@ bool isTable(Presentation presentation) { return presentation == Presentation::t
 bool showsMarks(Presentation presentation) { return isTable(presentation) || presentation == Presentation::form; }
 
 // A new row is stored as it appears: with an empty box, unless the server has a default or the column can be null. Servers write a default
-// in parentheses, as in ((1)).
+// in parentheses, as in ((1)), and some programs write cast(1 as bit) or 'true'.
 std::string initialValueOfBit(std::string_view defaultText, DbNullSetting nullSetting) {
-  if (defaultText.empty()) return nullSetting == DbNullSetting::nullable ? "" : "0";
-  while (defaultText.starts_with('(') && defaultText.ends_with(')')) defaultText = defaultText.substr(1, defaultText.size() - 2);
-  return defaultText == "0" || defaultText == "1" ? std::string(defaultText) : "";
+  std::string value;
+  for (const char c : defaultText)
+    if (std::string_view(" ()[]'").find(c) == std::string_view::npos) value += vm::asciiLower(c);
+
+  for (const std::string_view yes : {"1", "true", "cast1asbit", "convertbit,1", "convertbit,true", "casttrueasbit"})
+    if (value == yes) return "1";
+  const bool hasNoDefault = value.empty() || value == "null";
+  return hasNoDefault && nullSetting == DbNullSetting::nullable ? "" : "0";
 }
 
 void showAsYesOrNo(Field& field, const DbColumnInfo& column, Presentation presentation) {
