@@ -50,6 +50,13 @@ TEST(Filter, FindsTheSameRowsWhateverWasFilteredBefore) {
   }
 }
 
+TEST(Sort, TotalsOfGroupsKeepTheirRowsTogether) {
+  const auto vantile = makeVantile(
+      "release 8; table(column=(type=char(1) name=kind dbname='k') column=(type=long name=amount dbname='a') "
+      "sort='sum(amount for group 1) D, kind A') group(level=1 by=('kind')) data('a', 5, 'b', 9, 'a', 1, 'c', 7, 'b', 2, 'a', 3, 'c', 1)");
+  EXPECT_EQ(joinFirstColumn(*vantile), "bbaaacc");
+}
+
 // The children are arranged by a function of their own.
 TEST(Filter, IsIgnoredIfItDoesNotCompile) {
   for (const char* filter : {"", "nosuch > 1"}) {
