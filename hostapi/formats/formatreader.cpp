@@ -119,16 +119,22 @@ bool hasOnlyLettersAndDigits(std::string_view text) {
 std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown, std::string_view nextLiteral, std::string_view text) {
   const std::vector<std::string_view> typed = splitCharacters(text);
 
-  // How many characters the rest of what was shown has in common with the rest of what was typed, in their order.
+  // What the rest of what was shown has in common with the rest of what was typed, in their order. A literal counts a little more than
+  // another character, because people correct what stands between them.
+  const auto weightOf = [](const ShownCharacter& character) { return character.isLiteral ? 1001u : 1000u; };
   const std::size_t width = typed.size() + 1;
   std::vector<unsigned> common((shown.size() + 1) * width);
   const auto commonFrom = [&](std::size_t i, std::size_t j) -> unsigned& { return common[i * width + j]; };
   for (std::size_t i = shown.size(); i-- > 0;) {
     for (std::size_t j = typed.size(); j-- > 0;) {
-      const bool isSame = shown[i].text == typed[j];
-      commonFrom(i, j) = isSame ? commonFrom(i + 1, j + 1) + 1 : std::max(commonFrom(i + 1, j), commonFrom(i, j + 1));
+      const unsigned withPair = shown[i].text == typed[j] ? commonFrom(i + 1, j + 1) + weightOf(shown[i]) : 0;
+      commonFrom(i, j) = std::max({withPair, commonFrom(i + 1, j), commonFrom(i, j + 1)});
     }
   }
+  const auto arePair = [&](std::size_t i, std::size_t j) {
+    return i < shown.size() && j < typed.size() && shown[i].text == typed[j] &&
+           commonFrom(i, j) == commonFrom(i + 1, j + 1) + weightOf(shown[i]);
+  };
 
   std::string value;
   std::string insertedText;
@@ -136,7 +142,7 @@ std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown
   bool keepsCharacter = false;
   std::size_t i = 0;
   for (std::size_t j = 0; i < shown.size() || j < typed.size();) {
-    if (i < shown.size() && j < typed.size() && shown[i].text == typed[j]) {
+    if (arePair(i, j)) {
       if (!shown[i].isLiteral && !shown[i].isPadding) {
         value += typed[j];
         keepsCharacter = true;
@@ -150,6 +156,7 @@ std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown
       insertedText += typed[j++];
     }
   }
+
   // Without "+43 ", nobody knows whether the 43 of 4312345 is that of the format.
   const bool hasWordsInFormat = std::ranges::any_of(
       shown, [](const ShownCharacter& character) { return character.isLiteral && hasOnlyLettersAndDigits(character.text); });

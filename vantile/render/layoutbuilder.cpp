@@ -212,10 +212,9 @@ Layout LayoutBuilder::build() {
   // Where reports break, the height of a row depends on its place on the page.
   if (!layout_.breaksReports_) measureRows(0, layout_.rowCount_);
 
-  // Long texts side by side need not have lines at the same heights, so each of them avoids the edges of the pages for itself.
   const auto isHigherThanPage = [this](int height) { return height > pageHeight_; };
-  const auto growingTexts = std::ranges::count_if(vantile_.detail.objects, [](const auto& object) { return object->heightAutosize; });
-  if (continuesRows() && vantile_.detail.heightAutosize && growingTexts > 1 && std::ranges::any_of(layout_.rowHeights_, isHigherThanPage))
+  const bool hasSeparateTexts = vantile_.detail.heightAutosize && hasSeveralGrowingTexts(vantile_.detail);
+  if (continuesRows() && hasSeparateTexts && std::ranges::any_of(layout_.rowHeights_, isHigherThanPage))
     layout_.breaksReports_ = true;
   if (havePagesNoInfluence()) {
     layout_.height_ = placeRowsWithoutPages(0, layout_.rowCount_);

@@ -94,6 +94,10 @@ Rect definedRectOf(const VnObject& object) { return designRectOf(object, {.units
 
 }  // namespace
 
+bool hasSeveralGrowingTexts(const VnBand& band) {
+  return std::ranges::count_if(band.objects, [](const auto& object) { return object->heightAutosize; }) > 1;
+}
+
 int widthOfContent(const VnObject& object, const Appearance& appearance, Evaluation& evaluation) {
   if (!displaysText(object) || appearance.alignment != alignLeft || hasMarks(object)) return appearance.rect.width();
 
@@ -113,7 +117,7 @@ long dataRowOf(const VnObject& object, long firstRow) {
 ObjectPlacer::ObjectPlacer(const VnInstance& vantile, const VnBand& band, BandAppearances& appearances, const Target& target)
     : appearances_(appearances),
       target_(target),
-      hasReports_(band.heightAutosize && hasNestedReports(vantile)),
+      breaksObjects_(band.heightAutosize && (hasNestedReports(vantile) || (target.hasSheets() && hasSeveralGrowingTexts(band)))),
       isLabel_(isLabelBand(vantile, band)),
       minimumHeight_(bandHeight(band, target.scale)) {
   int lowestBottom = 0;
@@ -175,7 +179,7 @@ void ObjectPlacer::findNeighbours(Item& item, Size pixel) {
 bool ObjectPlacer::variesByRow(const Item& item) const {
   const bool slides = !item.leftNeighbours.empty() || !item.upperNeighbours.empty();
   const bool sometimesEnlargesBand = hasExpression(item.object->visible) && item.designRect.bottom + bottomGap_ > minimumHeight_;
-  return hasReports_ || item.grows || slides || sometimesEnlargesBand || hasVerticalExpression(*item.object);
+  return breaksObjects_ || item.grows || slides || sometimesEnlargesBand || hasVerticalExpression(*item.object);
 }
 
 // Moves the evaluation to the row that the object displays. Returns false, without moving it, if the line has no such row.

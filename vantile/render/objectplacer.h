@@ -25,6 +25,10 @@ long dataRowOf(const VnObject& object, long firstRow);
 // The width that an object really uses on the evaluation's row. Only left-aligned text can leave space on its right.
 int widthOfContent(const VnObject& object, const Appearance& appearance, Evaluation& evaluation);
 
+// Returns whether several objects of the band grow with their texts. In a row that is higher than a page, each object of such a band avoids
+// the edges of the pages for itself, because the texts need not have lines at the same heights.
+bool hasSeveralGrowingTexts(const VnBand& band);
+
 // A line is passed as an evaluation positioned on its first row, and the row `endRow` that follows its last.
 // Coordinates are pixels relative to the band.
 class ObjectPlacer {
@@ -99,7 +103,7 @@ class ObjectPlacer {
   const Target target_;
 
   // Whether any object of the band may have to move to the next page.
-  const bool hasReports_;
+  const bool breaksObjects_;
   const bool isLabel_;
 
   // All objects of the band, from top to bottom.

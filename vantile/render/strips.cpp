@@ -122,16 +122,13 @@ class StripDivision {
       const VnObject* const list = all.front()->list();
       const bool isBehindGrid = standsBehindGrown(*all.front());
       const auto others = std::ranges::stable_partition(
-          all, [&](const Item* item) { return item->list() == list && (list || standsBehindGrown(*item) == isBehindGrid); });
+          all, [&](const Item* item) { return isBehindGrid ? standsBehindGrown(*item) : item->list() == list && !standsBehindGrown(*item); });
       const std::vector<Item*> group(all.begin(), others.begin());
       all.erase(all.begin(), others.begin());
 
       const auto strips = std::make_shared<const PageStrips>(divide(group, isBehindGrid ? gridSheets : 0));
       while (page.lefts.size() < strips->lefts.size()) page.lefts.push_back(page.lefts.back() + sheetWidth_);
-      if (list) page.divisionOfObject[list] = strips;
-      for (const Item* const item : group) {
-        if (!list) page.divisionOfObject[item->object] = strips;
-      }
+      for (const Item* const item : group) page.divisionOfObject[item->list() ? item->list() : item->object] = strips;
     }
     return page;
   }
@@ -243,9 +240,13 @@ class StripDivision {
   // Returns whether the definition places the item to the right of a grid that has grown over that place. It is then printed on the sheets
   // behind the grid.
   bool standsBehindGrown(const Item& item) const {
-    const VnObject& placed = item.reports.empty() ? *item.object : *item.reports.front();
-    return std::ranges::any_of(
-        grownGrids_, [&](const GrownGrid& grid) { return grid.band == placed.band && item.frame.left >= grid.right - roundingError; });
+    const VnObject* const list = item.list();
+    int left = item.frame.left;
+    for (const Item& other : items_)
+      if (list && other.list() == list) left = std::min(left, other.frame.left);
+
+    const VnBand* const band = (list ? list : item.object)->band;
+    return std::ranges::any_of(grownGrids_, [&](const GrownGrid& grid) { return grid.band == band && left >= grid.right - roundingError; });
   }
 
   // Adds what an object shows on each of the rows, or in the reports that they contain.

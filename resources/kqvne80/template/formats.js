@@ -714,22 +714,28 @@ VN_FormatString.correct = function (pieces, text, oldValue)
         taken.split("").forEach(function (character) { shown.push({text: character, isLiteral: !isFilled}); });
     });
 
-    // How many characters the rest of what was shown has in common with the rest of the text, in their order.
+    // What the rest of what was shown has in common with the rest of the text, in their order. A literal counts a little more than another character,
+    // because people correct what stands between them.
+    var weightOf = function (character) { return character.isLiteral ? 1001 : 1000; };
     var common = shown.concat(0).map(function () { return []; });
     for (var i = shown.length; i >= 0; i--) {
         for (var j = text.length; j >= 0; j--) {
-            if (i == shown.length || j == text.length) common[i][j] = 0;
-            else if (shown[i].text == text.charAt(j)) common[i][j] = common[i + 1][j + 1] + 1;
-            else common[i][j] = Math.max(common[i + 1][j], common[i][j + 1]);
+            common[i][j] = 0;
+            if (i == shown.length || j == text.length) continue;
+            var withPair = shown[i].text == text.charAt(j) ? common[i + 1][j + 1] + weightOf(shown[i]) : 0;
+            common[i][j] = Math.max(withPair, common[i + 1][j], common[i][j + 1]);
         }
     }
+    var arePair = function (i, j) {
+        return i < shown.length && j < text.length && shown[i].text == text.charAt(j) && common[i][j] == common[i + 1][j + 1] + weightOf(shown[i]);
+    };
 
     var value = "";
     var inserted = "";
     var hasRemovedLiteral = false;
     var keepsCharacter = false;
     for (i = 0, j = 0; i < shown.length || j < text.length;) {
-        if (i < shown.length && j < text.length && shown[i].text == text.charAt(j)) {
+        if (arePair(i, j)) {
             if (!shown[i].isLiteral) {
                 value += text.charAt(j);
                 keepsCharacter = true;
