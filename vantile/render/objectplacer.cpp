@@ -264,7 +264,18 @@ void ObjectPlacer::avoidPageEdge(Item& item, const Appearance& appearance, PageP
   if (isDivided) item.rect.bottom = item.rect.top + heightWithGaps(item.rect.top, item.rect.height(), lineHeight, position);
 }
 
+// What has moved below the edge of a page pushes down the objects that would now be covered, but were below it before.
+void ObjectPlacer::stayBelow(const std::vector<const Item*>& pushed, Item& item) {
+  for (const Item* const other : pushed) {
+    const bool isSideBySide = other->rect.right <= item.rect.left || item.rect.right <= other->rect.left;
+    const int distance = item.unmovedRect.top - other->unmovedRect.bottom;
+    if (!isSideBySide && distance >= 0 && item.rect.top < other->rect.bottom)
+      item.rect = item.rect.offsetRect(0, other->rect.bottom + distance - item.rect.top);
+  }
+}
+
 void ObjectPlacer::placeVertically(Evaluation& evaluation, const Line& line) {
+  std::vector<const Item*> pushed;
   for (const int index : movingByTop_) {
     Item& item = items_[index];
     const VnObject& object = *item.object;
@@ -279,7 +290,13 @@ void ObjectPlacer::placeVertically(Evaluation& evaluation, const Line& line) {
       item.rect.bottom = item.rect.top + heightOfText(object, appearance, target_.scale, evaluation);
     slideUp(item);
     if (item.isVisible && isReport) placeReport(item, evaluation, line.position);
-    if (item.isVisible && line.position.pageHeight > 0) avoidPageEdge(item, appearance, line.position);
+    if (!item.isVisible || line.position.pageHeight == 0) continue;
+
+    const bool slides = !item.upperNeighbours.empty();
+    if (!slides) stayBelow(pushed, item);
+    const int top = item.rect.top;
+    avoidPageEdge(item, appearance, line.position);
+    if (!slides && (item.rect.top != top || top != item.unmovedRect.top)) pushed.push_back(&item);
   }
 }
 

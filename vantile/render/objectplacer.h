@@ -95,6 +95,7 @@ class ObjectPlacer {
   void slideLeft(Item& item) const;
   void moveToNewPage(Item& item, PagePosition position) const;
   void placeReport(Item& item, const Evaluation& evaluation, PagePosition position) const;
+  static void stayBelow(const std::vector<const Item*>& pushed, Item& item);
   static void avoidPageEdge(Item& item, const Appearance& appearance, PagePosition position);
   void placeVertically(Evaluation& evaluation, const Line& line);
   void placeHorizontally(Evaluation& evaluation, const Line& line);
