@@ -11,6 +11,7 @@
 #include "vantile/children/child.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/gridtable.h"
+#include "vantile/render/border.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/dividedtext.h"
 #include "vantile/render/fittingtext.h"

@@ -17,6 +17,7 @@
 #include "hostapi/database/driver.h"
 #include "platform/support/transactionoutcome.h"
 #include "platform/window/cursor.h"
+#include "vantile/record/columns.h"
 #include "vantile/record/datacolumn.h"
 #include "vantile/rows/database/blobsql.h"
 #include "vantile/rows/database/connection.h"
