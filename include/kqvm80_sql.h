@@ -12,8 +12,8 @@
 extern "C" {
 #endif
 
-/* Runs a script. A line with nothing but the word "go" ends a batch, unless it is inside a quoted text or a comment. Each batch is committed
-   if it succeeds. One that fails is rolled back and ends the script, and vmErrorText names its first line.
+/* Runs a script. A line with nothing but the word "go" ends a batch, unless it is inside a quoted text or a comment. Each batch is
+   committed if it succeeds. One that fails is rolled back and ends the script, and vmErrorText names its first line.
 
    A batch that contains BEGIN TRANSACTION or @@trancount is run as on any server: its statements take effect at once, except those of the
    transactions that it begins. Such a transaction lasts until the script ends it, also over several batches. One that is still open at the

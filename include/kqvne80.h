@@ -171,7 +171,8 @@ enum VnMessage {
 
      A failed update leaves nothing of itself in the transaction. Before a message box opens, all of the transaction is rolled back, because
      nobody else must wait for its locks meanwhile. Only changes whose rows already count as unmodified stay. An owner that suppresses the
-     box in VNN_DATABASEERROR ends the transaction itself. */
+     box in VNN_DATABASEERROR ends the transaction itself. If a handler destroys the window meanwhile, the result is VNE_FAILED, but what
+     has been sent stays in the transaction. */
   VNM_UPDATE = 1304,
 
   /* Stores the text being typed and writes the rows to the file named by lParam, in the format of the VnSaveType wParam; its negative adds
@@ -482,8 +483,8 @@ enum VnNotice {
   /* An update is about to start. A nonzero reply cancels it. */
   VNN_UPDATESTART = 0x400,
 
-  /* (rows inserted, rows updated, rows deleted) The update has ended. Its rows count as unmodified by now. An owner that may still roll back,
-     for example because of these numbers, sends VNM_UPDATE with a nonzero lParam and decides after it. */
+  /* (rows inserted, rows updated, rows deleted) The update has ended. Its rows count as unmodified by now. An owner that may still roll
+     back, for example because of these numbers, sends VNM_UPDATE with a nonzero lParam and decides after it. */
   VNN_UPDATEEND = 0x401,
 
   /* (x, y, row, object) The user has used the mouse. Here x and y are in the units of the definition, not in pixels. A nonzero reply to
@@ -898,7 +899,8 @@ int vnCanChangeQryMode(VnWindow window);
 enum VnRowsMoveMode { VN_ROWS_MOVE = 1, VN_ROWS_COPY = 2 };
 
 /* Moves or copies the rows `first` to `last` in front of row `before`, or to the end if it is 0; `mode` is a VnRowsMoveMode. Copies and
-   rows from another Vantile are new and modified. Returns VN_DONE, VNE_BADROW, VNE_COLUMNSDIFFER or, for crosstabs, VNE_BADARGUMENT. */
+   rows from another Vantile are new and modified. A row that is moved to another Vantile stays in the database of the first: copy it, and
+   delete it there with VNM_DELETEROW, if it has to go. Returns VN_DONE, VNE_BADROW, VNE_COLUMNSDIFFER or, for crosstabs, VNE_BADARGUMENT. */
 int vnRowsMove(VnWindow from, int first, int last, int fromBuffer, VnWindow to, int before, int toBuffer, int mode);
 
 /* Recalculates the groups and their totals, and sorts the groups that have a sort order. Call it after changing rows. */

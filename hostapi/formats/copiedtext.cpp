@@ -6,9 +6,7 @@ namespace vm {
 
 namespace {
 
-bool isSpace(char c) {
-  return c == '\t' || c == '\r' || c == '\n' || platform::CodePage::active().isBlank(static_cast<unsigned char>(c));
-}
+bool isSpace(char c) { return c == '\t' || c == '\r' || c == '\n' || platform::CodePage::active().isBlank(static_cast<unsigned char>(c)); }
 
 }  // namespace
 

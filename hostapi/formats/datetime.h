@@ -93,8 +93,8 @@ std::optional<VnDateTime> addDays(VnDateTime value, int days);
 // Returns the value with the smallest that all parts behind `unit` can be.
 VnDateTime beginOf(DateUnit unit, VnDateTime value);
 
-// Returns the first moment behind the year, month, day or other unit to which the value belongs. Returns nullopt if the value has no date or
-// the result is outside the calendar.
+// Returns the first moment behind the year, month, day or other unit to which the value belongs. Returns nullopt if the value has no date
+// or the result is outside the calendar.
 std::optional<VnDateTime> endOf(DateUnit unit, VnDateTime value);
 
 // Returns a - b for the date parts, or 0 if either is missing.

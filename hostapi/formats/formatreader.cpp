@@ -113,9 +113,9 @@ bool hasOnlyLettersAndDigits(std::string_view text) {
   return std::ranges::all_of(text, [](char c) { return !isAscii(c) || isDigit(c) || isAsciiLetter(c); });
 }
 
-// Returns the value if the person has corrected characters of the value, at one place or several, and perhaps removed literals. The literals
-// that still stand are left out. Otherwise returns nullopt. The cell of a short value ends before `nextLiteral`: whoever types it follows the
-// format, and corrects nothing.
+// Returns the value if the person has corrected characters of the value, at one place or several, and perhaps removed literals. The
+// literals that still stand are left out. Otherwise returns nullopt. The cell of a short value ends before `nextLiteral`: whoever types it
+// follows the format, and corrects nothing.
 std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown, std::string_view nextLiteral, std::string_view text) {
   const std::vector<std::string_view> typed = splitCharacters(text);
 
@@ -786,7 +786,8 @@ std::optional<DbValue> DisplayFormat::parseText(std::string_view text, std::stri
     const std::span shown = std::span(characters).first(shownCount);
     const std::string nextLiteral = firstLiteral(std::span(characters).subspan(shownCount));
     const bool continuesShortText = !shown.empty() && shown.back().isPadding && text.starts_with(shownText);
-    if (formatText(*old).text.starts_with(shownText)) value = isShownByOthers && !continuesShortText ? whole : applyCorrection(shown, nextLiteral, text);
+    if (formatText(*old).text.starts_with(shownText))
+      value = isShownByOthers && !continuesShortText ? whole : applyCorrection(shown, nextLiteral, text);
     if (value) *value += hiddenRest(shown, *old);
   }
   if (!value) value = whole;

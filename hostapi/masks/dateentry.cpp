@@ -384,7 +384,8 @@ bool DateEntry::hasYearInOtherFields() const {
 bool DateEntry::separates(std::string_view character, const Field& before, const Field& behind) const {
   if (isDateUnit(before.unit) != isDateUnit(behind.unit)) return true;
   const auto isCharacter = [&](const Slot& slot) { return slot.text == character; };
-  if (std::any_of(slots_.begin() + std::ptrdiff_t(before.end()), slots_.begin() + std::ptrdiff_t(behind.firstSlot), isCharacter)) return true;
+  if (std::any_of(slots_.begin() + std::ptrdiff_t(before.end()), slots_.begin() + std::ptrdiff_t(behind.firstSlot), isCharacter))
+    return true;
 
   const char mark = character.front();
   if (isDateUnit(before.unit)) return mark != ':';

@@ -134,8 +134,8 @@ class DateEntry : public SlotEntry {
 
   bool skipsWhenFull_ = false;
 
-  // The keys since the caret was placed: the digits since the last separator, whether there is one before them, how many are behind them, and
-  // the field in which the last digit is.
+  // The keys since the caret was placed: the digits since the last separator, whether there is one before them, how many are behind them,
+  // and the field in which the last digit is.
   TypedRun run_;
   std::string typedDigits_;
   bool hasSeparatorBefore_ = false;

@@ -171,7 +171,8 @@ class MaskEditControl {
   std::unique_ptr<MaskEntry> entry_;
   DbValue undoValue_;
 
-  // A pasted text that the entry has refused, or a typed one that the person wanted to leave. The window shows it instead of the entry, until the next change.
+  // A pasted text that the entry has refused, or a typed one that the person wanted to leave. The window shows it instead of the entry,
+  // until the next change.
   std::optional<std::string> refusedText_;
 
   // What the control has shown for the value that was set last.

@@ -216,8 +216,8 @@ TEST(MaskEntry, PicksFromChoices) {
 
   // Whoever types the text of a choice gets that choice, and a typing error does not lead to another one.
   const std::pair<const char*, const char*> choices[] = {
-      {"10 days", "1"}, {"30 days", "2"},   {"100 days", "3"}, {"Abbot", "4"},  {"Abel", "5"},    {"Nigeria", "6"}, {"Niger", "7"},
-      {"120", "8"},     {"12", "9"},        {"1", "10"},       {"France", "11"}, {"Estonia", "12"}, {"Croatia", "13"},
+      {"10 days", "1"}, {"30 days", "2"}, {"100 days", "3"}, {"Abbot", "4"},   {"Abel", "5"},     {"Nigeria", "6"},  {"Niger", "7"},
+      {"120", "8"},     {"12", "9"},      {"1", "10"},       {"France", "11"}, {"Estonia", "12"}, {"Croatia", "13"},
   };
   MaskEntry::Choices all;
   for (const auto& [display, value] : choices) all.push_back({display, value});

@@ -195,8 +195,8 @@ TEST_F(PrintDialogTest, RefusePagesThatDoNotExist) {
     for (const std::string text : {"0-0", "abc", "3'~", " ", "\b"}) {
       person.answer(IDOK);
       person.type(text + "\r");
-      EXPECT_EQ(person.modals.back().text,
-                '"' + (text == "\b" ? "" : text) + "\" does not say which pages to print. Enter page numbers and ranges, such as 2,5,8-10.");
+      EXPECT_EQ(person.modals.back().text, '"' + (text == "\b" ? "" : text) +
+                                               "\" does not say which pages to print. Enter page numbers and ranges, such as 2,5,8-10.");
     }
     person.type("5-9\r");
   });

@@ -239,8 +239,9 @@ TEST_F(Generator, OnlyPlainColumnsOfOneTableWithItsKeyUpdate) {
 }
 
 TEST_F(Generator, AnotherUserChangesTheTableThatTheSelectNames) {
-  runAndCommit("exec sp_addlogin lena, 'pw' exec sp_adduser lena create table prices (id int primary key, price int) "
-               "insert prices values (1, 10) grant all on prices to lena grant create table to lena");
+  runAndCommit(
+      "exec sp_addlogin lena, 'pw' exec sp_adduser lena create table prices (id int primary key, price int) "
+      "insert prices values (1, 10) grant all on prices to lena grant create table to lena");
   const Generated generated = generate("style(type=grid)", "select id, price from dbo.prices");
 
   Transaction lena({.dbms = "MSS", .logId = "lena", .logPass = "pw", .database = "shop"});

@@ -625,9 +625,10 @@ TEST_F(Crosstabs, WhatStandsAroundTheRowsOutlastsARedefinition) {
   for (const CrosstabGenerator generator : {vnCrosstabDef, vnCrosstabDefDynamic}) {
     const std::string place = " x='10' y='0' width='500' height='80')";
     std::string definition = generate(generator);
-    definition += " button(band=footer name=sorting text='Sort' action='8'" + place + " compute(band=footer name=rows expression='rowcount()'" + place +
-                  " compute(band=footer name=gone expression='sum(amount)'" + place + " text(band=foreground name=firm text='Vineyard'" + place +
-                  " text(band=background name=mark text='Draft'" + place;
+    definition += " button(band=footer name=sorting text='Sort' action='8'" + place +
+                  " compute(band=footer name=rows expression='rowcount()'" + place +
+                  " compute(band=footer name=gone expression='sum(amount)'" + place + " text(band=foreground name=firm text='Vineyard'" +
+                  place + " text(band=background name=mark text='Draft'" + place;
     WindowFixture& fixture = open(definition);
     ASSERT_TRUE(fixture.modify("vantile.footer.height=90"));
     retrieve(fixture);

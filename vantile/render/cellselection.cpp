@@ -167,8 +167,8 @@ std::string CellSelection::data(VnInstance& vantile, Texts texts) const {
       evaluation.moveTo(row);
       for (const auto& column : range.columns) {
         text += std::exchange(separator, "\t");
-        const std::string item = texts == Texts::displayed ? shownText(*column.get(), evaluation)
-                                                           : std::string(itemText(*column.get(), evaluation).text);
+        const std::string item =
+            texts == Texts::displayed ? shownText(*column.get(), evaluation) : std::string(itemText(*column.get(), evaluation).text);
         if (isSingleCell) return item;
         vm::appendTabSeparatedItem(text, item);
       }

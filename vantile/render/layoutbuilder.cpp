@@ -214,8 +214,7 @@ Layout LayoutBuilder::build() {
 
   const auto isHigherThanPage = [this](int height) { return height > pageHeight_; };
   const bool hasSeparateTexts = vantile_.detail.heightAutosize && hasSeveralGrowingTexts(vantile_.detail);
-  if (continuesRows() && hasSeparateTexts && std::ranges::any_of(layout_.rowHeights_, isHigherThanPage))
-    layout_.breaksReports_ = true;
+  if (continuesRows() && hasSeparateTexts && std::ranges::any_of(layout_.rowHeights_, isHigherThanPage)) layout_.breaksReports_ = true;
   if (havePagesNoInfluence()) {
     layout_.height_ = placeRowsWithoutPages(0, layout_.rowCount_);
   } else {

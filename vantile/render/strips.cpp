@@ -121,8 +121,9 @@ class StripDivision {
     while (!all.empty()) {
       const VnObject* const list = all.front()->list();
       const bool isBehindGrid = standsBehindGrown(*all.front());
-      const auto others = std::ranges::stable_partition(
-          all, [&](const Item* item) { return isBehindGrid ? standsBehindGrown(*item) : item->list() == list && !standsBehindGrown(*item); });
+      const auto others = std::ranges::stable_partition(all, [&](const Item* item) {
+        return isBehindGrid ? standsBehindGrown(*item) : item->list() == list && !standsBehindGrown(*item);
+      });
       const std::vector<Item*> group(all.begin(), others.begin());
       all.erase(all.begin(), others.begin());
 

@@ -18,8 +18,8 @@ bool canHaveMarks(const VnColumn& column);
 // Returns whether the mask or the format of the column can differ from row to row.
 bool hasChangingFormat(const VnColumn& column);
 
-// Returns the value for the text, or nullopt if the column cannot hold it. The format is that of the evaluation's row. If the item has a value already,
-// that supplies what `shownText`, the text of its cell, hides.
+// Returns the value for the text, or nullopt if the column cannot hold it. The format is that of the evaluation's row. If the item has a
+// value already, that supplies what `shownText`, the text of its cell, hides.
 std::optional<DbValue> parseGivenText(std::string_view text, const VnColumn& column, Evaluation& evaluation, NumberParsing parsing,
                                       std::string_view shownText = {}, const DbValue& oldValue = {});
 

@@ -180,8 +180,8 @@ class OwnerAudience : public Audience {
     if (!control_.rows->showsText(id, editedText_)) {
       const long rowId = control_.state<FieldInput>().editedRowId;
       const long row = rowId > 0 ? control_.rows->rowWithId(rowId) : control_.row;
-      const int result = vnrte_update_inputfield(vantile(), int(row), column, editedText_.c_str(), vnrte_first_column(vantile()),
-                                                 notifiesOwner, 0);
+      const int result =
+          vnrte_update_inputfield(vantile(), int(row), column, editedText_.c_str(), vnrte_first_column(vantile()), notifiesOwner, 0);
       control_.state<FieldInput>().wasRefused = result != 0;
     }
     return pack(&editedText_);

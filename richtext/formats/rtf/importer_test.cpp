@@ -144,9 +144,9 @@ TEST(RtfImport, SetsTheNearestLineSpacing) {
     Spacing spacing;
   };
   const Case cases[] = {
-      {R"(\sl240\slmult1)", Spacing::single},     {R"(\sl276\slmult1)", Spacing::single},  // 1.15 lines
+      {R"(\sl240\slmult1)", Spacing::single},      {R"(\sl276\slmult1)", Spacing::single},  // 1.15 lines
       {R"(\sl360\slmult1)", Spacing::oneAndAHalf}, {R"(\sl480\slmult1)", Spacing::twice},
-      {R"(\sl480\slmult0)", Spacing::twice},  // at least 24 points
+      {R"(\sl480\slmult0)", Spacing::twice},                                              // at least 24 points
       {R"(\sl-240\slmult0)", Spacing::single},     {R"(\sl-360)", Spacing::oneAndAHalf},  // exactly 12 and 18 points
       {R"(\sl480\slmult1\pard)", Spacing::single},
   };

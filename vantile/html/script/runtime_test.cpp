@@ -554,22 +554,15 @@ TEST_F(ClientRuntime, EditMasksRefuseWhatTheyHaveNoPlaceFor) {
     const char* typed;
     const char* stored;
   } cases[] = {
-      {"char(9)", "xx-xxx", "null", "AT-123", "AT123"},
-      {"char(9)", "xx-xxx", "null", "AT-1234", refused},
-      {"char(9)", "xx-xxx", "null", "A-T-123", refused},
-      {"char(9)", "###-##", "null", "123-45", "12345"},
-      {"char(9)", "###-##", "null", "12a-45", refused},
-      {"char(9)", "aaa", "null", "1-3", refused},
+      {"char(9)", "xx-xxx", "null", "AT-123", "AT123"},       {"char(9)", "xx-xxx", "null", "AT-1234", refused},
+      {"char(9)", "xx-xxx", "null", "A-T-123", refused},      {"char(9)", "###-##", "null", "123-45", "12345"},
+      {"char(9)", "###-##", "null", "12a-45", refused},       {"char(9)", "aaa", "null", "1-3", refused},
       {"char(9)", "##", "'12345'", "12346", "12346"},  // it was longer than the mask
-      {"char(9)", "##", "'12345'", "1234x", refused},
-      {"char(9)", "(!!)", "'abcd'", "(efgh", "EFGH"},
-      {"number", "#,##0.00", "null", "12345.67", "12345.67"},
-      {"number", "##0%", "12", "13%", "13"},
-      {"number", "#,##0.00", "null", "1.234,50", refused},
-      {"number", "0.00", "null", "12.345", refused},
+      {"char(9)", "##", "'12345'", "1234x", refused},         {"char(9)", "(!!)", "'abcd'", "(efgh", "EFGH"},
+      {"number", "#,##0.00", "null", "12345.67", "12345.67"}, {"number", "##0%", "12", "13%", "13"},
+      {"number", "#,##0.00", "null", "1.234,50", refused},    {"number", "0.00", "null", "12.345", refused},
       {"number", "0.00", "12.345", "-12.345", "-12.345"},  // it had more decimals than the mask
-      {"char(9)", "###-##", "'12345'", "-", refused},
-      {"date", "dd.mm.yyyy", "2026-03-04", "0", refused},
+      {"char(9)", "###-##", "'12345'", "-", refused},         {"date", "dd.mm.yyyy", "2026-03-04", "0", refused},
   };
   TestTable table;
   table.columns = {{"id", "long", "protect='1'", "key=yes"}};

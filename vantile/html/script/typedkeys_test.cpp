@@ -253,7 +253,8 @@ TEST(TypedKeys, AreDatesInTheOrderOfTheMask) {
   const vm::ScopedCountry settings(vm::countrySettings[0]);
   platform::Browser browser;
   const StoredValues stored = typeIntoBoth(browser, columns, texts);
-  for (std::size_t i = 0; i < columns.size(); i++) EXPECT_EQ(stored.byPage[i], stored.byWindow[i]) << texts[i] << " over " << columns[i].oldValue;
+  for (std::size_t i = 0; i < columns.size(); i++)
+    EXPECT_EQ(stored.byPage[i], stored.byWindow[i]) << texts[i] << " over " << columns[i].oldValue;
 }
 
 // A number of the browser has 15 digits for certain.

@@ -32,8 +32,8 @@ bool SavedRowReader::lacksKey(const Row& row) const {
 bool SavedRowReader::lacksOnlyIdentity(const Row& row) const {
   const bool hasNumberedKey = builder_.identityColumn() && builder_.isKey(builder_.identityColumn());
   return hasNumberedKey && std::ranges::all_of(builder_.ownColumns(), [&](int column) {
-    return !builder_.isKey(column) || row.cells()[column].isNull() == (column == builder_.identityColumn());
-  });
+           return !builder_.isKey(column) || row.cells()[column].isNull() == (column == builder_.identityColumn());
+         });
 }
 
 void SavedRowReader::prepareInsertion(const Row& row) {

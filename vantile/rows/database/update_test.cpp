@@ -998,7 +998,8 @@ TEST_F(Update, DayAndHourOfADateTimeCanBeSavedFromTwoColumns) {
   const auto moment = [](int day, int hour, int minute = 0) { return *vm::makeDateTime(2026, 12, day, hour, minute); };
   runAndCommit(
       "create table shows (id int not null primary key, starts datetime null) insert shows values (1, '12-28-2026 19:30:15.500') "
-      "insert shows values (2, '12-28-2026 19:30') insert shows values (3, '12-28-2026 19:30') insert shows values (4, '12-28-2026 19:30')");
+      "insert shows values (2, '12-28-2026 19:30') insert shows values (3, '12-28-2026 19:30') insert shows values (4, '12-28-2026 "
+      "19:30')");
   for (const std::string updateWhere : {"1", "2"}) {
     const auto shows = makeConnectedVantile(
         "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"id\") column=(type=date update=yes name=day "

@@ -17,7 +17,8 @@ class KeyNumbers {
   // The expected number of calls of `numberOf` only makes many distinct keys faster.
   explicit KeyNumbers(std::size_t expectedCount = 0) : keys_(expectedCount) {}
 
-  // Returns the hash with which `numberOf` finds the key, and fetches its slot from memory meanwhile. That is worth it for many keys at once.
+  // Returns the hash with which `numberOf` finds the key, and fetches its slot from memory meanwhile. That is worth it for many keys at
+  // once.
   unsigned prepare(std::string_view key) const {
     const auto hash = unsigned(std::hash<std::string_view>()(key));
     __builtin_prefetch(&slots_[hash & mask()]);

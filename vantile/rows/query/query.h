@@ -111,8 +111,8 @@ struct CriterionPeriod {
   bool isTimeOfDay = false;
 };
 
-// Reads the text as a cell with data would: in the format of the column, or else in the user's notation. Returns nullopt if it is no date or
-// time, or if the column has another type.
+// Reads the text as a cell with data would: in the format of the column, or else in the user's notation. Returns nullopt if it is no date
+// or time, or if the column has another type.
 std::optional<CriterionPeriod> periodOfText(const VnInstance& vantile, const Query& query, const std::string& text, CriteriaCell cell);
 
 // Returns the period of a value that has no text. What the column does not show of it counts only if it is not zero.

@@ -381,7 +381,8 @@ Rect widenForText(VnInstance& vantile, const EditControl& control, const Font& f
   const int usedWidth = control.textPadding.left + control.textPadding.right + caretWidth + buttonsWidth;
   const std::string text = visibleTextOf(control.window);
   const bool isPassword = control.spec.className == "edit" && (control.spec.style & ES_PASSWORD);
-  if (isPassword || !hasOneLine(area, font) || fittingText(text, {font, {0, 0, area.width() - usedWidth, area.height()}, drawing}) == text) return area;
+  if (isPassword || !hasOneLine(area, font) || fittingText(text, {font, {0, 0, area.width() - usedWidth, area.height()}, drawing}) == text)
+    return area;
 
   const int missing = std::max(font.calcRect(text, 0, drawing).cx + usedWidth - area.width(), 0);
   const Rect client = windowOf(vantile).getClientRect();

@@ -69,8 +69,8 @@ std::string spellingInList(const VnInstance& vantile, const CellPosition& cell, 
   if (!cell.object || cell.queryStyle || textCaseOf(cell.object->style) == TextCase::any) return text;
 
   const ListedTexts texts = listedTextsOf(vantile, *cell.object);
-  const bool isListed = std::ranges::find(texts.displayed, text) != texts.displayed.end() ||
-                        std::ranges::find(texts.values, text) != texts.values.end();
+  const bool isListed =
+      std::ranges::find(texts.displayed, text) != texts.displayed.end() || std::ranges::find(texts.values, text) != texts.values.end();
   if (isListed) return text;
   if (const std::optional<std::string> displayed = findIgnoringCase(texts.displayed, text)) return *displayed;
   return findIgnoringCase(texts.values, text).value_or(text);

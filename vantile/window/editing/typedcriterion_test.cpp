@@ -51,7 +51,9 @@ class TypedCriteria : public testing::Test {
         {{"size", "long", "ddlb.allowedit=yes", "values='Small~t1/Large~t2/3~t4/4~t3'"},
          "int",
          {{"Small", "1"}, {"Large", "2"}, {"3", "4"}, {"4", "3"}}},
-        {{"town", "char(9)", "ddlb.allowedit=yes ddlb.case=upper", "values='Wien~tw/Graz~tg'"}, "varchar(9)", {{"Wien", "'w'"}, {"Graz", "'g'"}}},
+        {{"town", "char(9)", "ddlb.allowedit=yes ddlb.case=upper", "values='Wien~tw/Graz~tg'"},
+         "varchar(9)",
+         {{"Wien", "'w'"}, {"Graz", "'g'"}}},
     };
   }
 

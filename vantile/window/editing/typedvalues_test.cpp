@@ -397,8 +397,8 @@ struct Moment {
   int second;
 };
 
-// Writes the moment with letters for its parts: d day, m month, y year, h hour, i minute and s second, of which the capitals have all digits; N
-// the name of the month, W that of the weekday and V that of another weekday.
+// Writes the moment with letters for its parts: d day, m month, y year, h hour, i minute and s second, of which the capitals have all
+// digits; N the name of the month, W that of the weekday and V that of another weekday.
 std::string writeMoment(const Moment& moment, std::string_view pattern) {
   constexpr const char* months[] = {"January", "February", "March",     "April",   "May",      "June",
                                     "July",    "August",   "September", "October", "November", "December"};
@@ -411,27 +411,54 @@ std::string writeMoment(const Moment& moment, std::string_view pattern) {
   std::string text;
   for (const char letter : pattern) {
     switch (letter) {
-      case 'd': text += std::to_string(moment.day); break;
-      case 'D': text += twoDigits(moment.day); break;
-      case 'm': text += std::to_string(moment.month); break;
-      case 'M': text += twoDigits(moment.month); break;
-      case 'y': text += twoDigits(moment.year % 100); break;
-      case 'Y': text += std::to_string(moment.year); break;
-      case 'h': text += std::to_string(moment.hour); break;
-      case 'H': text += twoDigits(moment.hour); break;
-      case 'I': text += twoDigits(moment.minute); break;
-      case 'S': text += twoDigits(moment.second); break;
-      case 'N': text += months[moment.month - 1]; break;
-      case 'W': text += weekdays[weekday]; break;
-      case 'V': text += weekdays[(weekday + 1) % 7]; break;
-      default: text += letter;
+      case 'd':
+        text += std::to_string(moment.day);
+        break;
+      case 'D':
+        text += twoDigits(moment.day);
+        break;
+      case 'm':
+        text += std::to_string(moment.month);
+        break;
+      case 'M':
+        text += twoDigits(moment.month);
+        break;
+      case 'y':
+        text += twoDigits(moment.year % 100);
+        break;
+      case 'Y':
+        text += std::to_string(moment.year);
+        break;
+      case 'h':
+        text += std::to_string(moment.hour);
+        break;
+      case 'H':
+        text += twoDigits(moment.hour);
+        break;
+      case 'I':
+        text += twoDigits(moment.minute);
+        break;
+      case 'S':
+        text += twoDigits(moment.second);
+        break;
+      case 'N':
+        text += months[moment.month - 1];
+        break;
+      case 'W':
+        text += weekdays[weekday];
+        break;
+      case 'V':
+        text += weekdays[(weekday + 1) % 7];
+        break;
+      default:
+        text += letter;
     }
   }
   return text;
 }
 
-// Returns what an empty cell may store for that text, or an empty text if it must refuse it. What the text leaves out is the first that it can
-// be, but there must be a month for a date, and in a time nothing but a colon between the numbers.
+// Returns what an empty cell may store for that text, or an empty text if it must refuse it. What the text leaves out is the first that it
+// can be, but there must be a month for a date, and in a time nothing but a colon between the numbers.
 std::string meaningOf(Moment moment, std::string_view pattern, std::string_view type) {
   const auto names = [pattern](std::string_view letters) { return pattern.find_first_of(letters) != pattern.npos; };
   const bool hasDecimals = pattern.find("H,I") != pattern.npos || pattern.find("H.I") != pattern.npos;
@@ -469,15 +496,15 @@ TEST(TypedValues, DatesAndTimesMeanWhatTheySayOrAreRefused) {
       {"time", "editmask.mask='hh:mm'", "H:I"},
       {"time", "editmask.mask='hh:mm:ss'", "H:I:S"},
   };
-  const std::vector<std::string> dateNotations = {"D.M.Y", "d/m/Y", "D-M-y", "DMY", "Y-M-D", "d N Y", "W, d N Y", "V, d N Y",
-                                                  "W",     "M/Y",   "m/Y", "M.Y",   "N Y",   "Y"};
+  const std::vector<std::string> dateNotations = {"D.M.Y",    "d/m/Y", "D-M-y", "DMY", "Y-M-D", "d N Y", "W, d N Y",
+                                                  "V, d N Y", "W",     "M/Y",   "m/Y", "M.Y",   "N Y",   "Y"};
   const std::vector<std::string> timeNotations = {"H:I", "h:I", "H:I:S", "H.I", "H,I", "HI", "W"};
 
   forEachSeed(300, [&](RandomSource& random) {
     const vm::CountrySettings& country = random.pick(vm::countrySettings);
     const vm::ScopedCountry settings(country);
     const auto& [type, object, ownNotation] = random.pick(columns);
-    const Moment moment{random.between(1950, 2049), random.between(1, 12),  random.between(1, 28),
+    const Moment moment{random.between(1950, 2049), random.between(1, 12), random.between(1, 28),
                         random.between(0, 23),      random.between(0, 59), random.between(0, 59)};
 
     const bool isTime = std::string_view(type) == "time";
@@ -574,7 +601,10 @@ TEST(TypedValues, UndoneAndPastedTextsAreRead) {
 // Web pages and PDF files have no-break blanks around their numbers.
 TEST(TypedValues, PastedNumbersAndDatesMayHaveBlanksAroundThem) {
   for (const char* const object : {"", "format='#,##0.00'", "editmask.mask='#,##0.00'"}) {
-    for (const char* const pasted : {"1,234.50\xA0", "\xA0" "1,234.50", "\t1,234.50 \xA0\r\n"}) {
+    for (const char* const pasted : {"1,234.50\xA0",
+                                     "\xA0"
+                                     "1,234.50",
+                                     "\t1,234.50 \xA0\r\n"}) {
       TypedColumn column("number", object, "7, 0");
       column.goTo(1);
       setClipboardData({{CF_TEXT, pasted}});
@@ -663,12 +693,8 @@ TEST(TypedValues, RefusedKeysStandInTheCellUntilTheNextKey) {
     const char* mask;
     const char* typed;
   } cases[] = {
-      {"time", "hh:mm", "17.45"},
-      {"number", "#,##0", "1234.50"},
-      {"number", "#,##0.00", "1,234.50 kg"},
-      {"date", "mm/dd/yyyy", "12/2025"},
-      {"date", "dd.mm.yyyy", "2010-05-05"},
-      {"char(9)", "###", "<12"},
+      {"time", "hh:mm", "17.45"},        {"number", "#,##0", "1234.50"},       {"number", "#,##0.00", "1,234.50 kg"},
+      {"date", "mm/dd/yyyy", "12/2025"}, {"date", "dd.mm.yyyy", "2010-05-05"}, {"char(9)", "###", "<12"},
   };
   for (const auto& [type, mask, typed] : cases) {
     TypedColumn column(type, "editmask.mask='" + std::string(mask) + "'", "null, 0");

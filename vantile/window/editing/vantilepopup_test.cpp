@@ -384,13 +384,15 @@ TEST(DropDownVantile, TakesTheTypedRowOrBeeps) {
 TEST(DropDownVantile, TakesNumbersAndDatesAsTheListShowsThem) {
   const vm::ScopedUserLocale germany("sDecimal=,\nsThousand=.\n");
   const TestTable rates{{{"k", "long"}, {"v", "decimal(2)", "format='#,##0.00'"}}, "1, 12.5, 2, 7, 3, 12, 4, 1000, 5, 1"};
-  const TestTable dates{{{"k", "long"}, {"v", "date", "format='dd.mm.yyyy'"}}, "1, 2025-12-24, 2, 2025-05-03, 3, 2025-03-05, 4, 2025-03-01"};
+  const TestTable dates{{{"k", "long"}, {"v", "date", "format='dd.mm.yyyy'"}},
+                        "1, 2025-12-24, 2, 2025-05-03, 3, 2025-03-05, 4, 2025-03-01"};
   const struct {
     const TestTable& list;
     const char* typed;
     const char* chosen;
   } cases[] = {
-      {rates, "12,00", "3"}, {rates, "12,50", "1"}, {rates, "7,00", "2"}, {rates, "1.000,00", "4"}, {dates, "05.03.2025", "3"}, {dates, "03.05.2025", "2"},
+      {rates, "12,00", "3"},    {rates, "12,50", "1"},      {rates, "7,00", "2"},
+      {rates, "1.000,00", "4"}, {dates, "05.03.2025", "3"}, {dates, "03.05.2025", "2"},
   };
   for (const auto& [list, typed, chosen] : cases) {
     writeOwnList(list);
@@ -511,7 +513,8 @@ TEST(DropDownVantile, IsRetrievedBeforeItsParentIsFilteredAndSorted) {
 
 TEST(DropDownVantile, ChosenKeyIsNeverReadAsACriterion) {
   const NumbersDatabase database(0);
-  writeOwnList({{{"k", "char(9)"}, {"v", "char(9)"}}, R"("OR", "1st", "like new", "2nd", "<18", "3rd", "'t ~~x", "4th", "in use", "5th", "x", "twin", "y", "twin")"});
+  writeOwnList({{{"k", "char(9)"}, {"v", "char(9)"}},
+                R"("OR", "1st", "like new", "2nd", "<18", "3rd", "'t ~~x", "4th", "in use", "5th", "x", "twin", "y", "twin")"});
   TestTable table = tableWithList(ownList, "", "char(9)");
   table.table = "retrieve='select a from t'";
   ListFixture fixture(table);
