@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <deque>
 #include <functional>
+#include <iterator>
 #include <limits>
 #include <map>
 #include <utility>
@@ -58,18 +59,19 @@ bool hasFixedKeys(const VnTable& table, const Lists& lists) {
   return keyCountOf(table, lists) > 1 || (!table.crosstabData.empty() && !table.crosstabData.front().starts_with('@'));
 }
 
+// A date that was stored without its time is midnight.
+VnValueType comparedType(const ListItem& level) { return level.type.type == VnValueType::date ? VnValueType::dateTime : level.type.type; }
+
 const TableShape& setShape(VnInstance& shown, const Lists& lists, std::vector<Headers> headersOfKeys) {
   const auto shape = std::make_shared<TableShape>();
   shape->rowColumnCount = int(lists.rows.size());
   shape->valueCount = int(lists.values.size());
   shape->headersOfKeys = std::move(headersOfKeys);
+  std::ranges::transform(lists.columns, std::back_inserter(shape->levelTypes), comparedType);
   shown.state.set<TableShape>(shape);
   shown.state.set<CrosstabInfo>(shape);
   return *shape;
 }
-
-// A date that was stored without its time is midnight.
-VnValueType comparedType(const ListItem& level) { return level.type.type == VnValueType::date ? VnValueType::dateTime : level.type.type; }
 
 // Replaces each header by the key of its value, as far as it has one.
 Headers valueKeysOfShown(Headers headers, std::span<const ListItem> levels) {

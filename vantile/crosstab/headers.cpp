@@ -5,6 +5,8 @@
 #include <string_view>
 #include <unordered_map>
 
+#include "vantile/rows/valuekey.h"
+
 namespace vn::crosstab {
 
 namespace {
@@ -81,8 +83,32 @@ bool TableShape::columnHolds(const CrosstabValue& value, int column) const {
   if (value.level == 0) return true;
   if (value.level < 0 || value.level > std::ssize(*headers)) return false;
 
-  const Joining joining = value.header.find('\t') == std::string::npos ? Joining::runTogether : Joining::withTabs;
-  return subtotalHeader(*headers, headers->size() - std::size_t(value.level), joining) == value.header;
+  return findKeysUnder(headers->size() - std::size_t(value.level), value.header)[std::size_t(column - rowColumnCount - 1) / valueCount];
+}
+
+const std::vector<bool>& TableShape::findKeysUnder(std::size_t level, std::string_view header) const {
+  const auto [found, isNew] = keysUnderHeaders_.try_emplace({level, std::string(header)});
+  std::vector<bool>& areUnder = found->second;
+  if (!isNew) return areUnder;
+
+  const Joining joining = header.find('\t') == header.npos ? Joining::runTogether : Joining::withTabs;
+  for (const Headers& headers : headersOfKeys) areUnder.push_back(subtotalHeader(headers, level, joining) == header);
+  if (std::ranges::find(areUnder, true) != areUnder.end()) return areUnder;
+
+  const std::vector<std::string_view> written = fieldsOfLine(header);
+  for (std::size_t key = 0; key < headersOfKeys.size(); key++) areUnder[key] = hasValuesOf(headersOfKeys[key], level, written);
+  return areUnder;
+}
+
+bool TableShape::hasValuesOf(const Headers& headers, std::size_t level, std::span<const std::string_view> written) const {
+  const std::size_t outermost = headers.size() < levelsWithJoinedHeaders ? level : 0;
+  if (written.size() != level - outermost + 1) return false;
+  for (std::size_t index = 0; index < written.size(); index++) {
+    const VnValueType type = levelTypes[outermost + index];
+    const auto key = valueKey(vm::ProgramText(written[index]), type);
+    if (!key || key != valueKey(vm::UserText(headers[outermost + index]), type)) return false;
+  }
+  return true;
 }
 
 std::vector<std::string> writeDataLines(std::span<const ColumnKey> keys, int valueCount) {

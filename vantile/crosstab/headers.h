@@ -4,12 +4,16 @@
 // quarter. Each column expression makes one level of headers; level 0 is the outermost.
 
 #include <cstddef>
+#include <map>
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
+#include <utility>
 #include <vector>
 
 #include "vantile/expr/evaluation.h"
+#include "vantile/record/value.h"
 
 namespace vn::crosstab {
 
@@ -44,6 +48,9 @@ struct TableShape : CrosstabInfo {
   int valueCount = 1;
   std::vector<Headers> headersOfKeys{};
 
+  // The type of the values on each level.
+  std::vector<VnValueType> levelTypes{};
+
   // Returns the number of the column that holds the first value of a key.
   int firstColumnOf(std::size_t key) const { return rowColumnCount + int(key) * valueCount + 1; }
 
@@ -54,6 +61,15 @@ struct TableShape : CrosstabInfo {
   bool standUnderOneHeader(int column, int otherColumn, std::size_t level) const;
 
   bool columnHolds(const CrosstabValue& value, int column) const override;
+
+ private:
+  // Returns for each key whether it stands under a header, which is a text as `subtotalHeader` returns it. Numbers and dates may also be
+  // written as in a definition, which is the same under all settings.
+  const std::vector<bool>& findKeysUnder(std::size_t level, std::string_view header) const;
+  bool hasValuesOf(const Headers& headers, std::size_t level, std::span<const std::string_view> written) const;
+
+  // What has been found: each row of the crosstab asks again.
+  mutable std::map<std::pair<std::size_t, std::string>, std::vector<bool>> keysUnderHeaders_;
 };
 
 // Returns the "crosstabdata" lines in which a definition stores its keys. Line 0 has the innermost header of each value column. Each later

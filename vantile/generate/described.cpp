@@ -213,16 +213,22 @@ bool isTable(Presentation presentation) { return presentation == Presentation::t
 bool showsMarks(Presentation presentation) { return isTable(presentation) || presentation == Presentation::form; }
 
 // A new row is stored as it appears: with an empty box, unless the server has a default or the column can be null. Servers write a default
-// in parentheses, as in ((1)), and some programs write cast(1 as bit) or 'true'.
+// in parentheses, as in ((1)), and some programs write cast(1 as bit), convert(bit, 1, 0) or 'true'. Each number but 0 is a yes.
 std::string initialValueOfBit(std::string_view defaultText, DbNullSetting nullSetting) {
   std::string value;
   for (const char c : defaultText)
     if (std::string_view(" ()[]'").find(c) == std::string_view::npos) value += vm::asciiLower(c);
 
-  for (const std::string_view yes : {"1", "true", "cast1asbit", "convertbit,1", "convertbit,true", "casttrueasbit"})
-    if (value == yes) return "1";
   const bool hasNoDefault = value.empty() || value == "null";
-  return hasNoDefault && nullSetting == DbNullSetting::nullable ? "" : "0";
+  if (hasNoDefault) return nullSetting == DbNullSetting::nullable ? "" : "0";
+
+  constexpr std::string_view convert = "convertbit,";
+  constexpr std::string_view cast = "cast";
+  std::string_view constant = value;
+  if (constant.starts_with(convert)) constant = constant.substr(convert.size(), constant.find(',', convert.size()) - convert.size());
+  if (constant.starts_with(cast)) constant = constant.substr(cast.size(), constant.rfind("asbit") - cast.size());
+  const bool isNumber = constant.find_first_not_of("+-.0123456789x") == constant.npos;
+  return constant == "true" || (isNumber && constant.find_first_of("123456789") != constant.npos) ? "1" : "0";
 }
 
 void showAsYesOrNo(Field& field, const DbColumnInfo& column, Presentation presentation) {

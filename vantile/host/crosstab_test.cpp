@@ -569,6 +569,16 @@ TEST_F(Crosstabs, StoredHeadersAreValuesUnderOtherSettings) {
   }
 }
 
+TEST_F(Crosstabs, HeadersInFunctionsMayBeWrittenAsInADefinition) {
+  for (const vm::CountrySettings& country : vm::countrySettings) {
+    const vm::ScopedCountry settings(country);
+    openGenerated(vnCrosstabDefDynamic, {.columns = "amount / 8", .values = "count(amount for crosstab)"});
+    EXPECT_EQ(values({"crosstabsum(1, 1, '1.25')", "crosstabsum(1, 1, '9')"}), "1,0;0,0;0,0;") << country.country;
+    openGenerated(vnCrosstabDefDynamic, {.columns = "relativedate(date(2000, 3, 5), sold), qtr", .values = "count(amount for crosstab)"});
+    EXPECT_EQ(values({"crosstabsum(1, 2, '2005-09-19')", "crosstabsum(1, 1, 'Q1')"}), "2,3;0,1;1,0;") << country.country;
+  }
+}
+
 TEST_F(Crosstabs, GroupsKeepTheirSettings) {
   const std::string generated = "group(level=1 ";
   const std::string settings = "header.color=\"90\" sort=\"city D\" newpage=yes resetpagecount=yes";
