@@ -252,6 +252,19 @@ TEST_F(Letters, NeverShowWhatAnotherProgramHasMadeFromItsOwnRows) {
   }
 }
 
+// Such as the blank behind a title, or the "c/o" before a name.
+TEST_F(Letters, TextsAroundAMergeFieldGoWithItsValue) {
+  const std::string body =
+      R"({\rtf1\ansi To: {\field{\*\fldinst MERGEFIELD Name \\b ~"c/o ~" \\f , \\* MERGEFORMAT}{\fldrslt c/o Ann,}} end})";
+  openLetter(letterDefinition(body));
+  vnSetItemString(letter.id(), 2, nameColumn, "");
+  for (const bool isSavedText : {false, true}) {
+    if (isSavedText) openLetter(describe("vantile.syntax") + R"(data("Ida", 1, "", 2, "Zoe", 3))");
+    ASSERT_EQ(print(), VN_OK);
+    EXPECT_EQ(printed(), "To: c/o Ida, end|To: end|To: c/o Zoe, end|");
+  }
+}
+
 TEST_F(Letters, FieldsLookAsTheirEntriesSay) {
   openLetter(letterDefinition(R"({\rtf1\ansi )" + rtfField("name") + R"(\par Debt: )" + rtfField("debt") + R"(\par end})"));
   ASSERT_EQ(modify("debt.lineremove=yes debt.visible='1~tif(debt > 0, 1, 0)' vantile.print.page.range='1-2'"), 0);

@@ -146,6 +146,7 @@ Arguments argumentsOf(std::string_view text) {
 }  // namespace
 
 std::string instructionOfName(std::string_view name, std::string_view value, bool isMergeField) {
+  if (surroundedItemOf(name)) return std::string(name);
   if (!(isMergeField && !value.empty()) && !hidesValueElsewhere(name, value)) return std::string(name);
 
   const std::string argument = name.find(' ') == name.npos ? std::string(name) : quoted(name);
@@ -163,6 +164,22 @@ std::string nameOfInstruction(std::string_view instruction) {
 
 bool isMergeInstruction(std::string_view instruction) {
   return keywordOf(instruction) == mergeKeyword && nameOfInstruction(instruction) != instruction;
+}
+
+std::optional<SurroundedItem> surroundedItemOf(std::string_view instruction) {
+  if (keywordOf(instruction) != mergeKeyword) return std::nullopt;
+
+  auto [name, rest] = argumentsOf(instruction.substr(mergeKeyword.size()));
+  SurroundedItem item{.name = std::move(name)};
+  while (rest.starts_with('\\')) {
+    const std::string switchName = mbcs::lower(rest.substr(0, 2));
+    auto [text, behind] = argumentsOf(rest.substr(switchName.size()));
+    if (switchName == "\\b") item.before = std::move(text);
+    if (switchName == "\\f") item.after = std::move(text);
+    rest = behind;
+  }
+  const bool isSurrounded = !item.name.empty() && rest.empty() && !(item.before + item.after).empty();
+  return isSurrounded ? std::optional(std::move(item)) : std::nullopt;
 }
 
 bool dependsOnRow(std::string_view instruction) {
