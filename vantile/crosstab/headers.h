@@ -13,7 +13,7 @@
 #include <vector>
 
 #include "vantile/expr/evaluation.h"
-#include "vantile/record/value.h"
+#include "vantile/record/table.h"
 
 namespace vn::crosstab {
 
