@@ -802,6 +802,44 @@ TEST_F(Letters, TheUserGoesOnTypingAfterTheTextWasAcceptedOrPrinted) {
   EXPECT_EQ(shown(), "Max/570.00");
 }
 
+TEST_F(Letters, NoCallTakesTheCaretFromTheTextThatIsBeingTyped) {
+  const std::string path = std::string(std::getenv("VANTILE_DATA")) + "/typing";
+  const auto saveReport = [&] { letter.sendMessage(VNM_SAVEAS, VNSAVE_REPORT, param((path + ".hvr").c_str())); };
+  const auto switchTwice = [&](const std::string& property) {
+    EXPECT_EQ(modify(property + "=yes"), 0);
+    person.type("x");
+    EXPECT_EQ(modify(property + "=no"), 0);
+  };
+  const std::function<void()> calls[] = {
+      [&] { EXPECT_NE(describe("vantile.syntax"), ""); },
+      [&] { EXPECT_NE(describe("vantile.detail.text"), ""); },
+      [&] { fullStateOf(letter); },
+      saveReport,
+      [&] { EXPECT_EQ(call(rtcSaveDocument, {path + ".rtf"}), "1"); },
+      [&] { EXPECT_EQ(vnSetCurrentRowCol(letter.id(), 2, debtColumn), VN_OK); },
+      [&] { EXPECT_EQ(request(VNM_SCROLLTOROW, 2), 1); },
+      [&] { switchTwice("vantile.readonly"); },
+      [&] { switchTwice("vantile.richtext.displayonly"); },
+      [&] { switchTwice("vantile.print.preview"); },
+  };
+  for (const auto& call : calls) {
+    const int number = int(&call - calls);
+    openLetter(letterDefinition());
+    object.window = letter.id();
+    typeDebt(2, "50");
+    person.press(VK_LEFT);
+    call();
+    person.type("7\r");
+    EXPECT_EQ(shown(), "Max/570.00") << number;
+    EXPECT_EQ(describe("vantile.data"), "Ida\t120.5\r\nMax\t570\r\nZoe\t") << number;
+  }
+
+  // Whoever has left the field finds it selected afterwards, so that the next key replaces its text.
+  switchTwice("vantile.readonly");
+  person.type("8\r");
+  EXPECT_EQ(shown(), "Max/8.00");
+}
+
 TEST_F(Letters, TheUserGoesOnTypingWhileTheProgramChangesOtherRows) {
   const Window list = createVantile(letterDefinition());
   const auto arrange = [&](unsigned setter, const char* text, unsigned message) {
