@@ -105,7 +105,7 @@ SqlBatches splitIntoBatches(std::string_view script) {
 
 // Whether the batch has to run in no other transactions than its own. One that only ends them relies on that around the batch.
 bool beginsTransactions(std::string_view batch) {
-  constexpr std::string_view signs[] = {"begin tran", "begin transaction", "begin distributed", "@@trancount"};
+  constexpr std::string_view signs[] = {"begin tran", "begin transaction", "begin distributed", "set implicit_transactions", "@@trancount"};
   return std::ranges::any_of(signs, [&](std::string_view sign) {
     return findKeyword(batch, sign, 0, KeywordScope::includingParentheses) != std::string_view::npos;
   });

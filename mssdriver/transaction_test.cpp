@@ -289,14 +289,15 @@ TEST_F(ShopDatabase, CreatesADatabaseOnlyBeforeTheFirstChangeOfATransaction) {
     EXPECT_EQ(rowsOf(database, "select count(*) from master.dbo.sysdatabases where name = 'archive'"), "1\n");
     EXPECT_TRUE(database.run("drop database archive")) << database.message();
     serverVersion = mss::serverVersion7;
+    ASSERT_TRUE(database.changeSettings("")) << "what is known about the server is asked again";
   }
   ASSERT_TRUE(database.commit());
 
   // Newer servers want no transaction around it.
   EXPECT_TRUE(database.run(" create  database [old]")) << database.message();
   EXPECT_FALSE(database.outcome());
-  EXPECT_TRUE(database.run("drop database [old] delete customers")) << database.message();
-  EXPECT_TRUE(database.outcome());
+  EXPECT_TRUE(database.run("delete customers where name = 'nobody' drop database [old]")) << database.message();
+  EXPECT_FALSE(database.outcome());
 }
 
 }  // namespace

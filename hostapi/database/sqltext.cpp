@@ -42,6 +42,15 @@ std::size_t skipComment(std::string_view sql, std::size_t offset) {
   return offset;
 }
 
+std::size_t skipSpaceAndComments(std::string_view sql, std::size_t offset) {
+  while (offset < sql.size()) {
+    const std::size_t next = isSqlSpace(sql[offset]) ? offset + 1 : skipComment(sql, offset);
+    if (next == offset) break;
+    offset = next;
+  }
+  return offset;
+}
+
 // Returns `text` with each occurrence of the character `quote` doubled.
 std::string withDoubledQuotes(std::string_view text, char quote) {
   std::string result;
@@ -104,8 +113,7 @@ class SqlScanner {
 
  private:
   void advance() {
-    skipSpaceAndComments();
-    const std::size_t begin = offset_;
+    const std::size_t begin = offset_ = skipSpaceAndComments(sql_, offset_);
     const SqlToken::Kind kind = scanToken();
     current_ = {kind, sql_.substr(begin, offset_ - begin), begin, depth_};
 
@@ -127,14 +135,6 @@ class SqlScanner {
     }
     offset_++;
     return SqlToken::punctuation;
-  }
-
-  void skipSpaceAndComments() {
-    while (offset_ < sql_.size()) {
-      const std::size_t next = isSqlSpace(sql_[offset_]) ? offset_ + 1 : skipComment(sql_, offset_);
-      if (next == offset_) return;
-      offset_ = next;
-    }
   }
 
   std::string_view sql_;
@@ -297,6 +297,12 @@ std::size_t skipQuoted(std::string_view sql, std::size_t offset) {
   return closingQuote == npos ? sql.size() : closingQuote + 1;
 }
 
+std::vector<std::string_view> tokensOf(std::string_view sql) {
+  std::vector<std::string_view> tokens;
+  for (SqlScanner scanner(sql); !scanner.atEnd();) tokens.push_back(scanner.take().text);
+  return tokens;
+}
+
 // ---- Keywords ----
 
 bool isKeywordAt(std::string_view sql, std::size_t offset, std::string_view keyword) {
@@ -307,8 +313,9 @@ bool isKeywordAt(std::string_view sql, std::size_t offset, std::string_view keyw
     if (offset == sql.size()) return false;
 
     if (expected == ' ') {
-      if (!isSqlSpace(sql[offset])) return false;
-      while (offset < sql.size() && isSqlSpace(sql[offset])) offset++;
+      const std::size_t nextWord = skipSpaceAndComments(sql, offset);
+      if (nextWord == offset) return false;
+      offset = nextWord;
     } else {
       if (asciiLower(sql[offset]) != asciiLower(expected)) return false;
       offset++;

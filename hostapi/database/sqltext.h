@@ -27,10 +27,13 @@ std::size_t findClosingQuote(std::string_view sql, std::size_t offset);
 // If a string literal, a quoted name or a comment begins at `offset`, returns the offset just after it. Otherwise returns `offset`.
 std::size_t skipQuoted(std::string_view sql, std::size_t offset);
 
+// Returns the words, numbers, quoted texts and punctuation marks of a statement, without the white space and comments between them.
+std::vector<std::string_view> tokensOf(std::string_view sql);
+
 // ---- Keywords ----
 
 // Returns whether `keyword` is at `offset` as a whole word, so that "order" does not match "or". A blank in `keyword`, as in "group by",
-// matches any white space.
+// matches any white space and comments.
 bool isKeywordAt(std::string_view sql, std::size_t offset, std::string_view keyword);
 
 enum class KeywordScope { outermostLevel, includingParentheses };

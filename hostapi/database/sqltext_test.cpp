@@ -23,6 +23,7 @@ TEST(SqlText, FindsKeywordsOutsideQuotesAndComments) {
   EXPECT_FALSE(isKeywordAt("border", 1, "order"));
   EXPECT_TRUE(isKeywordAt("a OR b", 2, "or"));
   EXPECT_TRUE(isKeywordAt("group \r\n\tby x", 0, "group by"));
+  EXPECT_TRUE(isKeywordAt("group/* it's */by x", 0, "group by"));
   EXPECT_FALSE(isKeywordAt("grou", 0, "group by"));
 
   const std::string sql = "select 'where ''x', [where], \"where\" /* where */ -- where\n, (select 1 where 1=1) from t WHERE a=1";

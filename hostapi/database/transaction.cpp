@@ -14,33 +14,31 @@
 namespace vm {
 namespace {
 
-// Splits a statement at white space outside of quotes.
-std::vector<std::string_view> wordsOf(std::string_view sql) {
-  constexpr std::string_view spaces = " \t\r\n";
-  std::vector<std::string_view> words;
-  std::size_t begin = sql.find_first_not_of(spaces);
-  while (begin < sql.size()) {
-    const std::size_t end = std::min(sql.find_first_of(spaces, skipQuoted(sql, begin)), sql.size());
-    words.push_back(sql.substr(begin, end - begin));
-    begin = sql.find_first_not_of(spaces, end);
-  }
-  return words;
-}
+// Whether newer servers refuse one of the statements of `sql` within a transaction.
+bool changesServer(std::string_view sql) {
+  constexpr std::string_view statements[] = {"alter database", "alter fulltext", "backup",        "create database", "create fulltext",
+                                             "drop database",  "drop fulltext",  "kill",          "reconfigure",     "restore"};
 
-// Whether `sql` is a single statement that creates or drops a database.
-bool onlyChangesDatabases(std::string_view sql) {
-  const std::vector<std::string_view> words = wordsOf(sql);
-  return words.size() == 3 && equalsIgnoringAsciiCase(words[1], "database") &&
-         (equalsIgnoringAsciiCase(words[0], "create") || equalsIgnoringAsciiCase(words[0], "drop"));
+  // After these, the words name a right that is given to a user, and no statement.
+  constexpr std::string_view beforeRights[] = {"grant", "deny", "revoke", "for", ","};
+
+  const std::vector<std::string_view> tokens = tokensOf(sql);
+  for (std::size_t i = 0; i < tokens.size(); i++) {
+    const std::size_t offset = tokens[i].data() - sql.data();
+    const auto beginsHere = [&](std::string_view statement) { return isKeywordAt(sql, offset, statement); };
+    const auto isPrevious = [&](std::string_view word) { return i > 0 && equalsIgnoringAsciiCase(tokens[i - 1], word); };
+    if (std::ranges::any_of(statements, beginsHere) && std::ranges::none_of(beforeRights, isPrevious)) return true;
+  }
+  return false;
 }
 
 // Whether `sql` is a single SET statement that decides whether the server runs statements or only checks or explains them. In a transaction
 // it would also keep the COMMIT from running.
 bool onlySwitchesExecution(std::string_view sql) {
   constexpr std::string_view options[] = {"fmtonly", "noexec", "parseonly", "showplan", "showplan_all", "showplan_text", "showplan_xml"};
-  const std::vector<std::string_view> words = wordsOf(sql);
-  return words.size() == 3 && equalsIgnoringAsciiCase(words[0], "set") &&
-         std::ranges::any_of(options, [&](std::string_view option) { return equalsIgnoringAsciiCase(words[1], option); });
+  const std::vector<std::string_view> tokens = tokensOf(sql);
+  return tokens.size() == 3 && equalsIgnoringAsciiCase(tokens[0], "set") &&
+         std::ranges::any_of(options, [&](std::string_view option) { return equalsIgnoringAsciiCase(tokens[1], option); });
 }
 
 }  // namespace
@@ -351,10 +349,9 @@ bool Transaction::sendStatement() {
   if (sendOperation_ == DbOperation::executeOrDescribe) {
     setArguments(block_, dbrequest::executeOrDescribe, /*runs=*/false);
   } else {
-    // Newer servers refuse to create a database within a transaction.
     const bool needsNoTransaction =
         !inTransaction_ &&
-        (onlySwitchesExecution(block_.argText) || (onlyChangesDatabases(block_.argText) && capability(DbOperation::isVersion7OrLater)));
+        (onlySwitchesExecution(block_.argText) || (changesServer(block_.argText) && capability(DbOperation::isVersion7OrLater)));
     if (!needsNoTransaction && !beginUnlessAutoCommit()) return false;
   }
   if (!call(sendOperation_)) return false;

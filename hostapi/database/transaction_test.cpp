@@ -3,7 +3,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <set>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -44,7 +46,7 @@ class TransactionRequests : public testing::Test {
     recorded.push_back(operation);
 
     const bool isRefused = refusedOperations.contains(operation);
-    block->result = 0;
+    block->result = operation == Op::isVersion7OrLater ? 1 : 0;
     block->openTransactions = openTransactions;
     block->returnCode = isRefused ? refusalCode : int(dbSuccess);
     block->messageText = isRefused ? "refused" : "";
@@ -77,6 +79,31 @@ TEST_F(TransactionRequests, FirstStatementBeginsATransaction) {
 
   EXPECT_TRUE(database.run("delete t") && database.rowsAffected() == 0 && database.commit());
   EXPECT_EQ(takeRequests(), (Requests{Op::execute, Op::fetchOrAdvance, Op::countRows, Op::commit}));
+}
+
+TEST_F(TransactionRequests, StatementsThatServersRefuseInATransactionBeginNone) {
+  struct Case {
+    std::string sql;
+    bool begins;
+  };
+  const Case cases[] = {
+      {"-- 1. the database\nif db_id('shop') is null create /* new */ database shop", false},
+      {"select 1 backup database shop to disk = 'shop.bak'", false},
+      {"ALTER DATABASE shop SET recovery simple", false},
+      {"/* plans */ set showplan_text on", false},
+      {"set showplan_text on select 1", true},
+      {"select 'create database', [restore] from backup_files -- drop database shop", true},
+      {"grant create table, create database to lena", true},
+      {"revoke grant option for backup database from lena", true},
+      {"create table backups (n int)", true},
+  };
+  vm::Transaction database({.dbms = "RECORDER"});
+  EXPECT_TRUE(database.connect());
+  for (const auto& [sql, begins] : cases) {
+    takeRequests();
+    EXPECT_TRUE(database.run(sql) && database.commit());
+    EXPECT_EQ(std::ranges::count(takeRequests(), Op::begin), begins ? 1 : 0) << sql;
+  }
 }
 
 TEST_F(TransactionRequests, FailedStatementIsNotSentAgainAndFailedCommitStaysOpen) {

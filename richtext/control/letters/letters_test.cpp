@@ -221,6 +221,37 @@ TEST_F(Letters, OnlyTheFieldsOfTheDefinitionShowRows) {
   }
 }
 
+// The other program has stored what one of its own rows gives, such as the greeting of another person.
+TEST_F(Letters, NeverShowWhatAnotherProgramHasMadeFromItsOwnRows) {
+  const auto field = [](const std::string& instruction, const std::string& result) {
+    return R"({\field{\*\fldinst )" + instruction + R"(}{\fldrslt )" + result + "}}";
+  };
+  const std::string title = field("MERGEFIELD title", "Ms");
+  const struct {
+    std::string text;
+    const char* printed;
+  } cases[] = {
+      {field("{ IF }" + title + R"({ = ~"Ms~" ~"Dear Ms~" ~"Dear Mr~" })", "Dear Ms"), "??"},
+      {field("{ IF }" + title + R"({ = ~"Ms~" })", R"(Dear {\b Ms} )" + field("MERGEFIELD name", "Ann") + R"(\par and)"), "??"},
+      {field("IF" + title, ""), "??"},
+      {R"({\field{\*\fldinst IF )" + title + "}}", "??"},
+      {field("= " + field("{merge}{field fee}", "5") + " * 2", "10"), "??"},
+      {field("MERGEFIELD fee", "5"), "??"},
+      {field(R"(ADDRESSBLOCK \\f ~"<<_FIRST0_>>~")", R"(Ann\par Rome)"), "??"},
+      {field("INCLUDEPICTURE " + title, R"({\pict\dibitmap0\picw1\pich1 00})"), "??"},
+
+      // These say the same to everybody.
+      {field("IF " + field("PAGE", "1") + " = 1", "first"), "first"},
+      {field("HYPERLINK shop.example", "terms"), "terms"},
+  };
+  for (const auto& [text, expected] : cases) {
+    openLetter(letterDefinition(R"({\rtf1\ansi )" + text + " " + field("MERGEFIELD name", "Ann") + "}"));
+    ASSERT_EQ(print(), VN_OK);
+    const std::string word = expected;
+    EXPECT_EQ(printed(), word + " Ida|" + word + " Max|" + word + " Zoe|") << text;
+  }
+}
+
 TEST_F(Letters, FieldsLookAsTheirEntriesSay) {
   openLetter(letterDefinition(R"({\rtf1\ansi )" + rtfField("name") + R"(\par Debt: )" + rtfField("debt") + R"(\par end})"));
   ASSERT_EQ(modify("debt.lineremove=yes debt.visible='1~tif(debt > 0, 1, 0)' vantile.print.page.range='1-2'"), 0);

@@ -37,11 +37,19 @@ bool looksLike(const CharState& run, const CharState& other) {
 void FieldImport::begin(SectionImport& section) {
   convertToText(section);
   if (depth_++ == 0) pending_ = {};
+  pending_.fullInstruction += ' ';
 }
 
 void FieldImport::end(SectionImport& section) {
   if (depth_ == 0) return;
 
+  if (depth_ == 1 && isOfOtherRow()) {
+    pending_.result = unsetFieldValue;
+    pending_.hasResult = true;
+    if (std::exchange(pending_.isText, false) || !hasName() || !addField(section)) convertToText(section);
+    depth_--;
+    return;
+  }
   if (const char* const name = pending_.isText || pending_.isLocked ? nullptr : pageFieldName(pending_.instruction)) {
     depth_--;
     return addPageNumber(section, name);
@@ -66,6 +74,7 @@ void FieldImport::describe(Report report, int number) {
   if (report == Report::instructionEnd) instructionDepth_ = std::max(instructionDepth_ - 1, 0);
   if (report == Report::resultBegin || report == Report::resultEnd) pending_.isInResult = report == Report::resultBegin;
   if (report == Report::resultBegin) pending_.hasResult = true;
+  if (report == Report::resultBegin && depth_ == 1) pending_.isOfOtherRow = isOfOtherRow();
   if (report == Report::multiLineField) {
     pending_.hasLines = true;
     pending_.showsAllLines = number != 0;
@@ -75,6 +84,12 @@ void FieldImport::describe(Report report, int number) {
 }
 
 bool FieldImport::takeRun(SectionImport& section, const CharState& run) {
+  if (isInInstruction()) pending_.fullInstruction += run.text;
+  if (skipsResult()) {
+    if (pending_.resultRuns++ == 0) pending_.format = run;
+    pending_.format.text = {};
+    return true;
+  }
   if (!isOpen() || pending_.isText || (!isInInstruction() && !pending_.isInResult)) return isInInstruction();
   if (!isInInstruction() && pending_.resultRuns > 0 && !pending_.isLocked && pageFieldName(pending_.instruction)) return true;
   if (run.text.empty()) return pending_.resultRuns > 0 || isInInstruction();
@@ -102,7 +117,7 @@ bool FieldImport::takeRun(SectionImport& section, const CharState& run) {
 }
 
 bool FieldImport::takeSeparator(SectionImport& section, std::string_view separator) {
-  if (isInInstruction()) return true;
+  if (isInInstruction() || skipsResult()) return true;
 
   if (!isOpen() || !(pending_.hasLines || hasPlainName()) || pending_.isText) {
     convertToText(section);
@@ -119,6 +134,11 @@ void FieldImport::convertToText(SectionImport& section) {
 
   section.setFormat(pending_.format);
   section.addText(pending_.result);
+}
+
+bool FieldImport::isOfOtherRow() const {
+  const std::string name = "{" + nameOfInstruction(withoutBlanksAround(pending_.instruction)) + "}";
+  return !rowFields_.empty() && dependsOnRow(pending_.fullInstruction) && !containsName(rowFields_, name);
 }
 
 bool FieldImport::hasName() const {

@@ -2,7 +2,8 @@
 // Turns the \field groups of an import into input fields. A field is named after its instruction in braces, and its result is the value. If
 // the instruction has several runs or the result several formats, and the field is not marked as one with lines, or if the result holds
 // anything but text, it becomes ordinary text. Fields of one name show one value, so a result that differs from an earlier one of that name
-// becomes text too, unless rows fill that field.
+// becomes text too, unless rows fill that field. Where rows fill fields, a result that another program has made from a row of its own would
+// be wrong for all others, so that field has no value.
 
 #include <string>
 #include <string_view>
@@ -33,6 +34,9 @@ class FieldImport {
   bool takeRun(SectionImport& section, const CharState& run);
   bool takeSeparator(SectionImport& section, std::string_view separator);
 
+  // Returns whether the open field shows what belongs to a row of another program. Its result is left out.
+  bool skipsResult() const { return isOpen() && pending_.isOfOtherRow; }
+
   // Adds the result so far to the text, so that other content can follow it. The open field does not become an input field then.
   void convertToText(SectionImport& section);
 
@@ -46,6 +50,9 @@ class FieldImport {
   struct Pending {
     std::string instruction{};
     std::string result{};
+
+    // The instruction with those of the fields within it.
+    std::string fullInstruction{};
     int instructionRuns = 0;
     int resultRuns = 0;
 
@@ -68,7 +75,11 @@ class FieldImport {
     bool hasResult = false;
     bool endsWithSeparator = false;
     bool isText = false;
+    bool isOfOtherRow = false;
   };
+
+  // Whether the result depends on a row, and no field of the document shows that.
+  bool isOfOtherRow() const;
 
   // Whether the instruction can be the name of a field of ours. If it is a plain one, the value may have several lines.
   bool hasName() const;

@@ -130,6 +130,12 @@ bool isMergeInstruction(std::string_view instruction) {
   return keywordOf(instruction) == mergeKeyword && nameOfInstruction(instruction) != instruction;
 }
 
+bool dependsOnRow(std::string_view instruction) {
+  constexpr std::string_view rowKeywords[] = {mergeKeyword, "ADDRESSBLOCK", "GREETINGLINE", "MERGEREC", "MERGESEQ"};
+  return std::ranges::any_of(wordsOf(mbcs::upper(instruction)),
+                             [&](std::string_view word) { return std::ranges::count(rowKeywords, word) > 0; });
+}
+
 const char* pageFieldName(std::string_view instruction) {
   constexpr std::pair<std::string_view, const char*> names[] = {
       {"PAGE", pageNumberName}, {"NUMPAGES", pageCountName}, {"SECTIONPAGES", pageCountName}};

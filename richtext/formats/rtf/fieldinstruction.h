@@ -19,6 +19,10 @@ std::string nameOfInstruction(std::string_view instruction);
 // Returns whether an instruction is that of a field in a form letter.
 bool isMergeInstruction(std::string_view instruction);
 
+// Returns whether the result of a field was made from a row of the form letter, such as an address block or a rule that compares a merge
+// field. `instruction` includes the fields within it.
+bool dependsOnRow(std::string_view instruction);
+
 // Returns the name that a page number has in documents (model/fields.h), or null for any other field.
 const char* pageFieldName(std::string_view instruction);
 

@@ -372,6 +372,7 @@ void Importer::handleContent(SectionImport& section, Report report, Param value)
       break;
     case bitmap:
     case metafile:
+      if (fields_.skipsResult()) return;
       hasNumber_ = true;
       fields_.convertToText(section);
       section.addPicture(object<PictureData>(value), isBehindPage(object<PictureData>(value)));

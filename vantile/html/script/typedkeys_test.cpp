@@ -2,6 +2,7 @@
 // expects, or for random keys at least the same, under the settings of every country.
 #include <gtest/gtest.h>
 
+#include <span>
 #include <string>
 #include <vector>
 
@@ -176,16 +177,40 @@ StoredValues typeIntoBoth(platform::Browser& browser, const std::vector<EditedCo
   return stored;
 }
 
+// A text that is typed into a column, and the value that the window and the page must then have.
+struct TypedCase {
+  EditedColumn column;
+  const char* text;
+  const char* stored;
+
+  // What the field of the page then shows. Null if that does not matter.
+  const char* shown = nullptr;
+};
+
+StoredValues expectStoredByBoth(platform::Browser& browser, std::span<const TypedCase> cases) {
+  std::vector<EditedColumn> columns;
+  std::vector<std::string> texts;
+  for (const TypedCase& each : cases) {
+    columns.push_back(each.column);
+    texts.emplace_back(each.text);
+  }
+  StoredValues stored = typeIntoBoth(browser, columns, texts);
+  for (std::size_t i = 0; i < cases.size(); i++) {
+    SCOPED_TRACE(std::string(columns[i].type) + " " + columns[i].object + " " + columns[i].column + ": '" + texts[i] + "'");
+    EXPECT_EQ(stored.byWindow[i], cases[i].stored);
+    EXPECT_EQ(stored.byPage[i], cases[i].stored);
+    if (!cases[i].shown) continue;
+    EXPECT_EQ(browser.run("return document.getElementsByName('c" + std::to_string(i + 1) + "_0')[0].value"), cases[i].shown);
+  }
+  return stored;
+}
+
 }  // namespace
 
 TEST(TypedKeys, AreStoredByAPageAsByAWindow) {
   constexpr const char* kinds = "values='Hand tool~th/Power tool~tx'";
   constexpr const char* sizes = "values='Small~t1/Large~t2'";
-  const struct {
-    EditedColumn column;
-    const char* text;
-    const char* stored;
-  } cases[] = {
+  const TypedCase cases[] = {
       // A column stores what it can hold of the decimal places, and no other number than the typed one.
       {{"decimal(2)", "", "7"}, "0.125", "0.13"},
       {{"decimal(2)", "", "7"}, "-0.125", "-0.13"},
@@ -220,21 +245,10 @@ TEST(TypedKeys, AreStoredByAPageAsByAWindow) {
       {{"long", "edit.codetable=yes", "1", sizes}, "3", "3"},
       {{"long", "edit.codetable=yes edit.validatecode=yes", "1", sizes}, "3", "1"},
   };
-  std::vector<EditedColumn> columns;
-  std::vector<std::string> texts;
-  for (const auto& each : cases) {
-    columns.push_back(each.column);
-    texts.emplace_back(each.text);
-  }
   const vm::ScopedCountry settings(vm::countrySettings[0]);
   platform::Browser browser;
-  const StoredValues stored = typeIntoBoth(browser, columns, texts);
-  for (std::size_t i = 0; i < columns.size(); i++) {
-    SCOPED_TRACE(std::string(columns[i].type) + " " + columns[i].object + ": '" + texts[i] + "'");
-    EXPECT_EQ(stored.byWindow[i], cases[i].stored);
-    EXPECT_EQ(stored.byPage[i], cases[i].stored);
-    EXPECT_EQ(stored.onPage[i], cases[i].stored);
-  }
+  const StoredValues stored = expectStoredByBoth(browser, cases);
+  for (std::size_t i = 0; i < std::size(cases); i++) EXPECT_EQ(stored.onPage[i], cases[i].stored) << cases[i].text;
   EXPECT_EQ(browser.consoleErrors(), std::vector<std::string>{});
 }
 
@@ -260,12 +274,7 @@ TEST(TypedKeys, AreDatesInTheOrderOfTheMask) {
 // A number of the browser has 15 digits for certain.
 TEST(TypedKeys, KeepAllDigitsOfCodesAndAmounts) {
   constexpr const char* names = "values='Anna~t999999999999999997/Bert~t999999999999999998/Carla~t999999999999999999'";
-  const struct {
-    EditedColumn column;
-    const char* text;
-    const char* stored;
-    const char* shown;
-  } cases[] = {
+  const TypedCase cases[] = {
       {{"decimal(0)", "", "7"}, "999999999999999999", "999999999999999999", "999999999999999999"},
       {{"decimal(2)", "", "7"}, "9999999999999999.99", "9999999999999999.99", "9999999999999999.99"},
       {{"decimal(2)", "", "7"}, "9999999999999999.995", "7", "7"},
@@ -283,29 +292,13 @@ TEST(TypedKeys, KeepAllDigitsOfCodesAndAmounts) {
       {{"decimal(0)", "edit.codetable=yes", "7", names}, "Bert", "999999999999999998", "Bert"},
       {{"decimal(0)", "ddlb.limit=0", "999999999999999997", names}, "Carla", "999999999999999999", "999999999999999999"},
   };
-  std::vector<EditedColumn> columns;
-  std::vector<std::string> texts;
-  for (const auto& each : cases) {
-    columns.push_back(each.column);
-    texts.emplace_back(each.text);
-  }
   const vm::ScopedCountry settings(vm::countrySettings[0]);
   platform::Browser browser;
-  const StoredValues stored = typeIntoBoth(browser, columns, texts);
-  for (std::size_t i = 0; i < columns.size(); i++) {
-    SCOPED_TRACE(std::string(columns[i].type) + " " + columns[i].object + ": '" + texts[i] + "'");
-    EXPECT_EQ(stored.byWindow[i], cases[i].stored);
-    EXPECT_EQ(stored.byPage[i], cases[i].stored);
-    EXPECT_EQ(browser.run("return document.getElementsByName('c" + std::to_string(i + 1) + "_0')[0].value"), cases[i].shown);
-  }
+  expectStoredByBoth(browser, cases);
 }
 
 TEST(TypedKeys, ReachRulesInTheNotationOfTheUser) {
-  const struct {
-    EditedColumn column;
-    const char* text;
-    const char* stored;
-  } cases[] = {
+  const TypedCase cases[] = {
       {{"decimal(2)", "", "7", "validation='real(gettext()) > 0'"}, "12,50", "12,5"},
       {{"decimal(3)", "format='0.000'", "7", "validation='number(gettext()) >= 5'"}, "2,250", "7"},
       {{"decimal(3)", "format='0.000'", "7", "validation='real(gettext()) <= 31.5'"}, "2,250", "2,25"},
@@ -313,19 +306,9 @@ TEST(TypedKeys, ReachRulesInTheNotationOfTheUser) {
       {{"number", "format='0%'", "0.4", "validation='real(gettext()) <= 0.5'"}, "12,5", "0,125"},
       {{"number", "", "7", "validation='mod(long(gettext()), 2) = 0'"}, "1.001", "7"},
   };
-  std::vector<EditedColumn> columns;
-  std::vector<std::string> texts;
-  for (const auto& each : cases) {
-    columns.push_back(each.column);
-    texts.emplace_back(each.text);
-  }
   const vm::ScopedCountry german(vm::countrySettings[1]);
   platform::Browser browser;
-  const StoredValues stored = typeIntoBoth(browser, columns, texts);
-  for (std::size_t i = 0; i < columns.size(); i++) {
-    EXPECT_EQ(stored.byWindow[i], cases[i].stored) << texts[i];
-    EXPECT_EQ(stored.byPage[i], cases[i].stored) << texts[i];
-  }
+  expectStoredByBoth(browser, cases);
 }
 
 TEST(TypedKeys, AreNumbersForARuleAsTheSettingsWriteThem) {
