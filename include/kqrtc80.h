@@ -663,13 +663,14 @@ int vnrte_retrieve_as_required(VnWindow window);
 /* Fetches more of these rows. Returns 1, or 0 if there are none. */
 int vnrte_retrieve_pending(VnWindow window);
 
-/* Fills in the Vantile's print settings, except for `quiet`. */
+/* Fills in the Vantile's print settings, except for `quiet`. Margins are in the unit of the control's text, and 0 means that the definition
+   leaves them to the document. */
 void vnrte_print_info(VnWindow window, RtcPrintInfo* info);
 
 /* Sets the orientation, the paper's source and size, `prompt` and the document name. */
 void vnrte_print_info_set(VnWindow window, const RtcPrintInfo* info);
 
-/* These set the Vantile's margins, and whether it is in preview. */
+/* These set the Vantile's margins, in the unit of the control's text, and whether it is in preview. */
 void vnrte_print_info_set_margins(VnWindow window, int left, int right, int top, int bottom);
 void vnrte_print_preview_set(VnWindow window, int isPreview);
 

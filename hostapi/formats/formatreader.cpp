@@ -113,8 +113,8 @@ bool hasOnlyLettersAndDigits(std::string_view text) {
   return std::ranges::all_of(text, [](char c) { return !isAscii(c) || isDigit(c) || isAsciiLetter(c); });
 }
 
-// Returns the value if the person has corrected characters of the value, at one place or several, and perhaps removed literals. The
-// literals that still stand are left out. Otherwise returns nullopt. The cell of a short value ends before `nextLiteral`: whoever types it
+// Returns the value if the person has corrected or replaced characters of the value, at one place or several, and perhaps removed literals.
+// The literals that still stand are left out. Otherwise returns nullopt. The cell of a short value ends before `nextLiteral`: whoever types it
 // follows the format, and corrects nothing.
 std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown, std::string_view nextLiteral, std::string_view text) {
   const std::vector<std::string_view> typed = splitCharacters(text);
@@ -160,7 +160,8 @@ std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown
   // Without "+43 ", nobody knows whether the 43 of 4312345 is that of the format.
   const bool hasWordsInFormat = std::ranges::any_of(
       shown, [](const ShownCharacter& character) { return character.isLiteral && hasOnlyLettersAndDigits(character.text); });
-  const bool isNewText = !keepsCharacter || (hasRemovedLiteral && (hasWordsInFormat || !hasOnlyLettersAndDigits(insertedText)));
+  const bool hasOwnMarks = !hasOnlyLettersAndDigits(insertedText);
+  const bool isNewText = (!keepsCharacter && hasOwnMarks) || (hasRemovedLiteral && (hasWordsInFormat || hasOwnMarks));
   if (isNewText) return std::nullopt;
   if (!nextLiteral.empty() && mbcs::find(insertedText, nextLiteral) != mbcs::npos) return std::nullopt;
   return value;

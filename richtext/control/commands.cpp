@@ -29,7 +29,7 @@ bool askAndInsertFile(Control& control) {
       .filter = loadText(fileFilterText), .title = loadText(fileDialogTitleText), .defExt = "rtf", .mustExist = true};
   if (!platform::getOpenFileName(control.window, request)) return false;
 
-  insertFile(control, request.file, fileExtension(request.file) == "rtf" ? RTC_FILE_RTF : RTC_FILE_TEXT);
+  insertChosenFile(control, request.file);
   redoDesignView(control);
   return true;
 }

@@ -1,5 +1,6 @@
 // What a user does with a control: Ctrl keys, the pop-up menu, and the events that the owner receives.
 #include <cstdlib>
+#include <fstream>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -112,6 +113,40 @@ TEST_F(ControlUser, PopupMenu) {
   person.click(engine, {10, 8}, VK_RBUTTON);
   EXPECT_NE(text().find("Select a File Name"), std::string::npos);
   EXPECT_EQ(getFocus(), engine);
+}
+
+TEST_F(ControlUser, InsertsOnlyFilesThatHoldText) {
+  call(rtc_attrPopMenuSet, {true});
+  const std::string folder = std::string(std::getenv("VANTILE_DATA")) + "/";
+  const struct {
+    const char* name;
+    std::string contents;
+    const char* text;
+  } files[] = {
+      {"letter.odt", std::string("PK\3\4\0\0mimetype", 14), "ab"},
+      {"letter.txt", std::string("H\0i\0", 4), "ab"},
+      {"letter.rtf", "PK", "ab"},
+      {"letter.doc", R"({\rtf1\ansi Dear {\b Ida}, })", "Dear Ida, ab"},
+      {"letter", "Dear Ida, ", "Dear Ida, ab"},
+  };
+  for (const auto& [name, contents, expected] : files) {
+    SCOPED_TRACE(name);
+    std::ofstream(folder + name) << contents;
+    setText("ab");
+    send(engine, msg::goToStart);
+    person.onNextModal([&](Window) { person.type("i"); });
+    person.onNextModal([&](Window dialog) {
+      dialog.getDlgItem(fileNameEditId).setWindowText(folder + name);
+      person.press(VK_RETURN);
+    });
+    const bool isRefused = std::string(expected) == "ab";
+    if (isRefused) person.answer(IDOK);
+    person.modals.clear();
+    person.click(engine, {10, 8}, VK_RBUTTON);
+    EXPECT_EQ(text(), expected);
+    ASSERT_FALSE(person.modals.empty());
+    EXPECT_EQ(person.modals.back().text.find("Save it as RTF") != std::string::npos, isRefused) << person.modals.back().text;
+  }
 }
 
 // Each action causes the event, so the owner can destroy the control in it.

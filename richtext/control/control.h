@@ -40,6 +40,13 @@ struct Margins {
 using PaperSide = std::optional<int> PaperMargins::*;
 inline constexpr PaperSide paperSides[] = {&PaperMargins::left, &PaperMargins::right, &PaperMargins::top, &PaperMargins::bottom};
 
+// Returns the margins that `settings` contains, such as an RtcPrintInfo. A margin of 0 has not been set.
+template <class Settings>
+PaperMargins marginsOf(const Settings& settings) {
+  const auto given = [](int margin) { return margin != 0 ? std::optional(margin) : std::nullopt; };
+  return {given(settings.marginLeft), given(settings.marginRight), given(settings.marginTop), given(settings.marginBottom)};
+}
+
 // Returns the margins that are set, and for the other sides those of `otherwise`.
 Margins marginsFrom(const PaperMargins& set, const Margins& otherwise);
 

@@ -46,12 +46,6 @@ DbValue initialValueOf(const Attribute& attribute, const RtcCreateParams& params
   return std::visit(read, attribute.initialValue);
 }
 
-// A margin of 0 has not been set.
-PaperMargins marginsOf(const RtcCreateParams& params) {
-  const auto given = [](int margin) { return margin != 0 ? std::optional(margin) : std::nullopt; };
-  return {given(params.marginLeft), given(params.marginRight), given(params.marginTop), given(params.marginBottom)};
-}
-
 void applyAttributes(Control& control, const RtcCreateParams& params, std::initializer_list<std::string_view> names) {
   for (const std::string_view name : names) {
     const Attribute& attribute = attributeNamed(name);

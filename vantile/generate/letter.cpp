@@ -27,6 +27,11 @@ std::string typeLetter(const Style& style, const Fields& fields) {
   using namespace platform;
   RtcCreateParams params{};
   params.unitsPerInch = richTextUnitsPerInch(style.units);
+  const Scale scale = richTextScale(style.units);
+  params.marginLeft = scale.toPixelsX(style.printMarginLeft);
+  params.marginRight = scale.toPixelsX(style.printMarginRight);
+  params.marginTop = scale.toPixelsY(style.printMarginTop);
+  params.marginBottom = scale.toPixelsY(style.printMarginBottom);
   params.wordWrap = 1;
   params.keepWrapWidth = 1;
   const Window control = createWindow({.className = RTC_WINDOW_CLASS, .style = WS_POPUP | WS_BORDER, .parameter = param(&params)});

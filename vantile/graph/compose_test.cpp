@@ -254,6 +254,23 @@ TEST(GraphLayout, LongNamesLeave3DBarsAQuarterOfThePicture) {
   }
 }
 
+// An upright sheet has little room for a legend beside the plot.
+TEST(GraphLayout, ALegendWithLongNamesLeavesThePlotAFifthOfThePicture) {
+  for (const Size size : {Size{600, 800}, Size{900, 1200}}) {
+    for (const int type : {BGR_BAR_3D, BGR_BAR_SOLID, BGR_COLUMN_3D, BGR_LINE_3D}) {
+      for (const char* const addition : {"", " of offices", " of offices with long names"}) {
+        Graph graph = graphOfOffices(type, 4);
+        graph.legendPosition = BGR_LEGEND_LEFT;
+        graph.texts[BGR_TEXT_VALUE_LABELS].displayFormat = "#,##0.00";
+        for (Series& series : graph.series) series.name += addition;
+        const Layout layout = pictureOf(graph, size).layout;
+        EXPECT_TRUE(layout.hasPlot);
+        EXPECT_GE(layout.plot.width(), size.cx / 5) << type << addition << " " << size.cx;
+      }
+    }
+  }
+}
+
 TEST(GraphLayout, NumbersThatAreLeftOutTakeNoRoom) {
   Graph graph = graphOfValues(BGR_COLUMN, {{2e12}});
   TextFormat& format = graph.texts[BGR_TEXT_VALUE_LABELS];

@@ -118,7 +118,7 @@ RtcEntryInfo describeEntry(VnInstance& vantile, Entry& entry, std::string& forma
   if (entry.lineRemove) info.flags |= RTC_FIELD_LINEREMOVE;
   if (entry.multiLine) info.flags |= RTC_FIELD_MULTILINE;
   if (!entry.widthAutosize) info.flags |= RTC_FIELD_FIXEDWIDTH;
-  info.width = evalInt(entry.width, evaluation);
+  info.width = richTextScale(vantile.units).toPixelsX(evalInt(entry.width, evaluation));
 
   format = evalText(entry.format, evaluation);
   info.format = entry.format ? format.c_str() : nullptr;
@@ -397,15 +397,16 @@ void vnrte_print_info(VnWindow window, RtcPrintInfo* info) {
     if (!info) return;
 
     const VnPrint& print = vantile.print;
+    const Scale scale = richTextScale(vantile.units);
     const platform::Printer& printer = servicesOf(vantile).printer = printerOf(vantile).value_or(platform::Printer{});
     *info = {.pageRange = print.pageRange.c_str(),
              .documentName = print.documentName.c_str(),
              .device = printer.device.c_str(),
              .port = printer.port.c_str(),
-             .marginLeft = print.marginLeft,
-             .marginRight = print.marginRight,
-             .marginTop = print.marginTop,
-             .marginBottom = print.marginBottom,
+             .marginLeft = scale.toPixelsX(print.marginLeft),
+             .marginRight = scale.toPixelsX(print.marginRight),
+             .marginTop = scale.toPixelsY(print.marginTop),
+             .marginBottom = scale.toPixelsY(print.marginBottom),
              .copies = print.copies,
              .parity = print.pageRangeInclude,
              .paperSize = print.paperSize,
@@ -434,10 +435,14 @@ void vnrte_print_info_set(VnWindow window, const RtcPrintInfo* info) {
 
 void vnrte_print_info_set_margins(VnWindow window, int left, int right, int top, int bottom) {
   serveControl(window, [&](VnInstance& vantile) {
-    vantile.print.marginLeft = left;
-    vantile.print.marginRight = right;
-    vantile.print.marginTop = top;
-    vantile.print.marginBottom = bottom;
+    const Scale scale = richTextScale(vantile.units);
+    VnPrint& print = vantile.print;
+
+    // A margin that stays is not rounded.
+    if (left != scale.toPixelsX(print.marginLeft)) print.marginLeft = scale.toUnitsX(left);
+    if (right != scale.toPixelsX(print.marginRight)) print.marginRight = scale.toUnitsX(right);
+    if (top != scale.toPixelsY(print.marginTop)) print.marginTop = scale.toUnitsY(top);
+    if (bottom != scale.toPixelsY(print.marginBottom)) print.marginBottom = scale.toUnitsY(bottom);
   });
 }
 

@@ -56,4 +56,10 @@ struct Scale {
   int toUnitsY(long pixels) const;
 };
 
+// Returns the scale whose pixels are the units of a rich text document.
+constexpr Scale richTextScale(int units) {
+  const int unitsPerInch = richTextUnitsPerInch(units);
+  return {.units = units, .deviceDpiX = unitsPerInch, .deviceDpiY = unitsPerInch, .printing = true};
+}
+
 }  // namespace vn

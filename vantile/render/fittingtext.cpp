@@ -44,6 +44,14 @@ std::optional<FormattedText> withFewerDecimals(const VnObject& object, std::stri
   return std::nullopt;
 }
 
+// The numbers of a crosstab stand close to each other, and without a format they give up decimals rather than touch the lines between them.
+TextSpace withinLines(const TextSpace& space, const VnInstance& vantile) {
+  if (vantile.processing != crosstabStyle) return space;
+
+  const int gap = space.font.getCharWidth()['0'] / 4;
+  return {space.font, {space.area.left + gap, space.area.top, space.area.right - gap, space.area.bottom}, space.flags & ~DT_NOCLIP};
+}
+
 constexpr std::string_view blanks = " \t\r\n";
 
 // Whether the text has a word that is longer than those of any language, such as the address of a web page.
@@ -62,13 +70,17 @@ bool hasEndlessWord(std::string_view text) {
 FormattedText fittingDisplayText(const VnObject& object, const TextSpace& space, Evaluation& evaluation) {
   using enum FormattedText::Kind;
   FormattedText value = displayText(object, evaluation);
-  if (value.kind == text || !contains(value.text, digits) || !isCutOff(space) || fitsOnOneLine(space, value.text)) return value;
+  if (value.kind == text || !contains(value.text, digits)) return value;
+
+  const bool isNumber = value.kind == number;
+  const TextSpace inner = isNumber ? withinLines(space, evaluation.vantile()) : space;
+  if (!isCutOff(inner) || fitsOnOneLine(inner, value.text)) return value;
+  if (const auto shorter = isNumber ? withFewerDecimals(object, value.text, inner, evaluation) : std::nullopt) return *shorter;
+  if (!isCutOff(space) || fitsOnOneLine(space, value.text)) return value;
 
   // A number that is wrapped would read as two.
   if (value.kind == dateTime && fitsWrapped(space, value.text)) return value;
-  if (value.kind == number) {
-    if (const std::optional<FormattedText> shorter = withFewerDecimals(object, value.text, space, evaluation)) return *shorter;
-  }
+  if (const auto shorter = isNumber ? withFewerDecimals(object, value.text, space, evaluation) : std::nullopt) return *shorter;
   value.text = evaluation.storeText(vm::filling(space.font, space.area.width()));
   return value;
 }

@@ -84,6 +84,23 @@ bool isRounded(const std::string& shown, double value) {
   return *end == 0 && number != 0 && std::fabs(number - value) <= 0.5 * std::pow(10, -decimals) * (1 + 1e-9);
 }
 
+// Elsewhere such a number may fill its field.
+TEST(FittingText, ANumberInACrosstabGivesUpDecimalsBeforeItTouchesTheLines) {
+  int shorterCount = 0;
+  for (int width = 30; width <= 80; width++) {
+    std::string shown[2];
+    for (const bool isInCrosstab : {false, true}) {
+      const auto cell = makeCell("number", "13758.953", width, "height='16' alignment='1'");
+      cell->processing = isInCrosstab ? crosstabStyle : gridStyle;
+      shown[isInCrosstab] = readText(*cell, Target::paper);
+    }
+    EXPECT_EQ(isPlaceholder(shown[0]), isPlaceholder(shown[1])) << width;
+    EXPECT_LE(shown[1].size(), shown[0].size()) << width;
+    shorterCount += shown[1].size() < shown[0].size();
+  }
+  EXPECT_GT(shorterCount, 0);
+}
+
 TEST(FittingText, ShowsTheSameNumberOrThatItDoesNotFit) {
   long wholeTexts = 0;
   long placeholders = 0;

@@ -1563,6 +1563,9 @@ HTVN_VantileClass.prototype.readText = function (control, text)
     var valueText = this.readFormattedText(control, text);
     if (valueText == null && number != null) return number;
 
+    // Somebody who types a mark of an edit mask alone does not mean an empty text.
+    if (isMaskedText && valueText == "") return text;
+
     // Where a point separates thousands, 1.5 is no number, although it is one of the script. Nor is a text a date that the format refuses.
     var isRefusedDate = control.gob.format && control.gob.format.readOtherNotation && column.convertFromString != null;
     if (valueText == null) return isRefusedDate || (column.isNumber() && VN_IsNumber(text)) ? null : text;

@@ -688,21 +688,24 @@ VN_FormatString.read = function (format, text, oldValue, convert)
     var sections = VN_compiledFormat(VN_FormatString, format);
     if (!sections) return null;
 
-    // What another cell with that value shows means nothing else, unless the user has typed on behind a short text.
+    // What another cell with that value shows means nothing else, unless the user has typed on behind a short text. The blanks that fill up the format may
+    // still stand before what was typed.
     var trimEnd = function (shown) { return shown.replace(/ +$$/, ""); };
     var whole = VN_FormatString.readWhole(sections[0].pieces, text);
     var isShownByOthers = whole != null && trimEnd(VN_FormatString(format, whole)) == trimEnd(text);
     var shownText = oldValue == null ? "" : VN_FormatString(format, String(oldValue));
-    var continuesShortText = / $$/.test(shownText) && text.indexOf(trimEnd(shownText)) == 0;
+    var end = trimEnd(shownText).length;
+    var keepsFilling = text.length > shownText.length && trimEnd(text.substring(end, shownText.length)) == "";
+    var continuesShortText = end < shownText.length && (keepsFilling || text.indexOf(trimEnd(shownText)) == 0);
     var isCorrection = oldValue != null && (!isShownByOthers || continuesShortText);
-    var value = isCorrection ? VN_FormatString.correct(sections[0].pieces, text, String(oldValue)) : whole;
+    var value = isCorrection ? VN_FormatString.correct(sections[0].pieces, text, String(oldValue), isShownByOthers) : whole;
     if (value == null) value = whole;
     return value && value.replace(/ +$$/, "");
 };
 
-// Returns the value if the user has corrected characters of the old value in its formatted text, at one place or several, and perhaps removed literals.
-// The literals that still stand are left out. Otherwise returns null. The format must show the whole value.
-VN_FormatString.correct = function (pieces, text, oldValue)
+// Returns the value if the user has corrected or replaced characters of the old value in its formatted text, at one place or several, and perhaps removed
+// literals. The literals that still stand are left out. Otherwise returns null, also for a text of which nothing is old and which other cells show.
+VN_FormatString.correct = function (pieces, text, oldValue, isShownByOthers)
 {
     var shown = [];
     var rest = oldValue;
@@ -753,7 +756,9 @@ VN_FormatString.correct = function (pieces, text, oldValue)
     // Without "+43 ", nobody knows whether the 43 of 4312345 is that of the format.
     var isMark = /[\x00-\/:-@\[-`{-\x7f]/;
     var hasWordsInFormat = pieces.some(function (piece) { return piece.text && piece.text.replace(new RegExp(isMark.source, "g"), "") != ""; });
-    return !keepsCharacter || (hasRemovedLiteral && (hasWordsInFormat || isMark.test(inserted))) ? null : value;
+    var hasOwnMarks = isMark.test(inserted);
+    var isNewText = (!keepsCharacter && (isShownByOthers || hasOwnMarks)) || (hasRemovedLiteral && (hasWordsInFormat || hasOwnMarks));
+    return isNewText ? null : value;
 };
 
 // Reads a text that was entered as a whole. The user may leave out its end, and write fewer characters between two literals than the format has

@@ -253,6 +253,19 @@ TEST_F(Letters, NeverShowWhatAnotherProgramHasMadeFromItsOwnRows) {
   }
 }
 
+// Such as the blank behind a title, or the "c/o" before a name.
+TEST_F(Letters, TextsAroundAMergeFieldGoWithItsValue) {
+  const std::string body =
+      R"({\rtf1\ansi To: {\field{\*\fldinst MERGEFIELD Name \\b ~"c/o ~" \\f , \\* MERGEFORMAT}{\fldrslt c/o Ann,}} end})";
+  openLetter(letterDefinition(body));
+  vnSetItemString(letter.id(), 2, nameColumn, "");
+  for (const bool isSavedText : {false, true}) {
+    if (isSavedText) openLetter(describe("vantile.syntax") + R"(data("Ida", 1, "", 2, "Zoe", 3))");
+    ASSERT_EQ(print(), VN_OK);
+    EXPECT_EQ(printed(), "To: c/o Ida, end|To: end|To: c/o Zoe, end|");
+  }
+}
+
 TEST_F(Letters, FieldsLookAsTheirEntriesSay) {
   openLetter(letterDefinition(R"({\rtf1\ansi )" + rtfField("name") + R"(\par Debt: )" + rtfField("debt") + R"(\par end})"));
   ASSERT_EQ(modify("debt.lineremove=yes debt.visible='1~tif(debt > 0, 1, 0)' vantile.print.page.range='1-2'"), 0);
@@ -288,6 +301,47 @@ TEST_F(Letters, AValueHasItsLinesWhateverEndsThem) {
     ASSERT_TRUE(send(controlOf(letter)->engine, msg::isEditingField));
     request(VNM_ACCEPTTEXT);
     EXPECT_EQ(takeLog(), "") << "The user has entered the field, but has not changed it.";
+  }
+}
+
+// The margins of the definition take the place of those of the document, and so does its orientation.
+TEST_F(Letters, ArePrintedOnTheirOwnPageUnlessTheDefinitionNamesAnother) {
+  const std::string upright = R"(\paperw11906\paperh16838\margl2880\margr1440\margt1440\margb1440)";
+  const std::string across = R"(\landscape\paperw16838\paperh11906\margl2880\margr1440\margt1440\margb1440)";
+  const std::string path = pdfPath + ".rtf";
+  const struct {
+    std::string page;
+    const char* settings;
+
+    // In points.
+    int left;
+    int top;
+
+    bool isAcross;
+  } cases[] = {
+      {upright, "units=2", 144, 72, false},
+      {upright, "units=2 print.margin.left=1000", 72, 72, false},
+      {upright, "units=1 print.margin.top=192", 144, 144, false},
+      {across, "units=3", 144, 72, true},
+      {across, "units=3 print.orientation=2 print.margin.top=5080", 144, 144, false},
+  };
+  for (const auto& [page, settings, left, top, isAcross] : cases) {
+    const std::string text = R"({\rtf1\ansi)" + page + " Dear " + rtfField("name") + "}";
+    std::ofstream(path) << text;
+    for (const std::string& source : {R"() detail(text=")" + text + "\")", "richtext.initialfile='" + path + "')"}) {
+      SCOPED_TRACE(settings + source);
+      openLetter("release 8; vantile(processing=7 " + std::string(settings) + " " + source +
+                 R"(table(column=(type=char(9) name=name dbname="name")) data("Ida"))");
+      for (const char* const preview : {"yes", "no"}) {
+        ASSERT_EQ(modify("vantile.print.preview=" + std::string(preview)), 0);
+        ASSERT_EQ(print(), VN_OK);
+        const std::string words = outputOf("pdftotext -bbox " + pdfPath + " -");
+        const auto numberAfter = [&](const std::string& name) { return std::atof(words.c_str() + words.find(name) + name.size()); };
+        EXPECT_NEAR(numberAfter("xMin=\""), left, 1);
+        EXPECT_NEAR(numberAfter("yMin=\""), top, 4);
+        EXPECT_EQ(numberAfter("page width=\"") > numberAfter(" height=\""), isAcross);
+      }
+    }
   }
 }
 
@@ -641,6 +695,7 @@ TEST_F(Letters, TheGeneratorMakesALetterAndLeavesTheClipboard) {
   }
   const VnSynDesc description{nullptr, int(std::size(columns)), columns};
   char* const syntax = vnSyntaxFromDesc(0, 0, &description, nullptr, nullptr, "style(type=richtext)", nullptr);
+  EXPECT_EQ(std::string(syntax).find("\\margl238"), std::string::npos) << syntax;
   ASSERT_TRUE(syntax);
   openLetter(syntax + std::string(R"( data("Ida"))"));
   vnSyntaxFree(0, syntax);

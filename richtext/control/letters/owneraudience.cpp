@@ -84,7 +84,7 @@ class OwnerAudience : public Audience {
   PaperMargins pageMargins() override {
     RtcPrintInfo info{};
     vnrte_print_info(vantile(), &info);
-    return {.left = info.marginLeft, .right = info.marginRight, .top = info.marginTop, .bottom = info.marginBottom};
+    return marginsOf(info);
   }
 
   void setPageMargins(const PaperMargins& changed) override {

@@ -41,6 +41,10 @@ enum PrintText : unsigned {
   plainCaptionText = 532
 };
 
+// A Vantile numbers the orientations the other way round.
+constexpr int landscapeInVantile = 1;
+constexpr int portraitInVantile = 2;
+
 constexpr int cancelDialogId = 1006;
 constexpr int progressItemId = 2100;
 
@@ -318,9 +322,38 @@ int printControl(Control& control, None, const RtcPrintInfo* given) {
   return printOutsidePreview(control, print) ? succeeded : failed;
 }
 
+// Lets a Vantile print a document on the landscape paper for which it was written, while the object lives.
+class VantileOrientation {
+ public:
+  explicit VantileOrientation(const Control& control) : window_(control.window), isTurned_(isForLandscapePaper(control)) {
+    if (isTurned_) setOrientation(landscapeInVantile);
+  }
+
+  ~VantileOrientation() {
+    if (isTurned_) setOrientation(0);
+  }
+
+  VantileOrientation(const VantileOrientation&) = delete;
+
+ private:
+  void setOrientation(int orientation) const {
+    RtcPrintInfo info{};
+    vnrte_print_info(window_.id(), &info);
+    info.orientation = orientation;
+    vnrte_print_info_set(window_.id(), &info);
+  }
+
+  const Window window_;
+  const bool isTurned_;
+};
+
 bool printOnVantilePrinter(Control& control, bool isQuiet, PrinterDc* openJob) {
   const VnWindow vantile = control.window.id();
-  const Param dc = control.inVantile ? vnWinProc(vantile, VNM_PRINT, isQuiet, pack(openJob)) : 0;
+  const auto prepareJob = [&] {
+    const VantileOrientation orientation(control);
+    return vnWinProc(vantile, VNM_PRINT, isQuiet, pack(openJob));
+  };
+  const Param dc = control.inVantile ? prepareJob() : 0;
   if (dc == 0 || dc == VNE_FAILED) return false;
 
   // Asking for the margins would invalidate the texts of `info`.
@@ -381,17 +414,14 @@ int printVantile(Control& control, bool isQuiet, PrinterDc* openJob) {
 }
 
 void followVantilePaper(Control& control) {
-  // A Vantile numbers the orientations the other way round.
-  constexpr int landscapeInVantile = 1;
-  constexpr int portraitInVantile = 2;
-
   RtcPrintInfo info{};
   vnrte_print_info(control.window.id(), &info);
   const std::optional<Printer> printer = Printer::byName(textOrEmpty(info.device));
   if (!printer || pageProgressOf(control).isPrinting) return;
 
   DevMode mode = Printer::currentMode();
-  if (info.orientation == landscapeInVantile) mode.orientation = DMORIENT_LANDSCAPE;
+  const bool previewsLandscape = send(control.engine, msg::isPreviewing) && isForLandscapePaper(control);
+  if (info.orientation == landscapeInVantile || previewsLandscape) mode.orientation = DMORIENT_LANDSCAPE;
   if (info.orientation == portraitInVantile) mode.orientation = DMORIENT_PORTRAIT;
   if (info.paperSize != 0) mode.paperSize = info.paperSize;
 

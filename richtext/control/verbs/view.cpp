@@ -251,10 +251,16 @@ void fitTextIfDeferred(Control& control) {
   if (control.state<ViewState>().isFitDeferred) fitTextToWindow(control);
 }
 
+bool isForLandscapePaper(const Control& control) {
+  RtcPrintInfo info{};
+  if (control.inVantile) vnrte_print_info(control.window.id(), &info);
+  const Pair paper = send(control.engine, msg::paperSize);
+  return info.orientation == 0 && paper.x > paper.y;
+}
+
 DocumentOrientation::DocumentOrientation(const Control& control) : engine_(control.engine) {
-  const Pair paper = send(engine_, msg::paperSize);
-  const platform::Device* const device = control.inVantile ? nullptr : send(engine_, msg::printerDevice);
-  if (!device || paper.x <= paper.y || device->physicalWidth >= device->physicalHeight) return;
+  const platform::Device* const device = isForLandscapePaper(control) ? send(engine_, msg::printerDevice) : nullptr;
+  if (!device || device->physicalWidth >= device->physicalHeight) return;
 
   PrinterChoice choice;
   send(engine_, msg::printer, &choice);

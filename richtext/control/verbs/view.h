@@ -25,8 +25,10 @@ void fitTextToWindow(Control& control);
 // Makes up for a call of fitTextToWindow that came during the preview or while lines were not wrapped.
 void fitTextIfDeferred(Control& control);
 
-// Turns the paper of the printer for a document that was written for landscape paper, while the object lives. A Vantile has an orientation
-// of its own.
+// Returns whether the document was written for landscape paper, unless the definition of a Vantile names an orientation.
+bool isForLandscapePaper(const Control& control);
+
+// Turns the paper of the printer for such a document while the object lives.
 class DocumentOrientation {
  public:
   explicit DocumentOrientation(const Control& control);

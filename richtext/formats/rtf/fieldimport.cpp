@@ -136,9 +136,16 @@ void FieldImport::convertToText(SectionImport& section) {
   section.addText(pending_.result);
 }
 
+// Where rows fill the item of a field, the texts around it belong to the name, because an empty item hides them.
+std::string FieldImport::fieldName() const {
+  const std::string_view instruction = withoutBlanksAround(pending_.instruction);
+  const std::optional<SurroundedItem> item = surroundedItemOf(instruction);
+  const bool isShownByRows = item && containsName(rowFields_, "{" + item->name + "}");
+  return "{" + (isShownByRows ? std::string(instruction) : nameOfInstruction(instruction)) + "}";
+}
+
 bool FieldImport::isOfOtherRow() const {
-  const std::string name = "{" + nameOfInstruction(withoutBlanksAround(pending_.instruction)) + "}";
-  return !rowFields_.empty() && dependsOnRow(pending_.fullInstruction) && !containsName(rowFields_, name);
+  return !rowFields_.empty() && dependsOnRow(pending_.fullInstruction) && !containsName(rowFields_, fieldName());
 }
 
 bool FieldImport::hasName() const {
@@ -150,7 +157,7 @@ bool FieldImport::hasPlainName() const { return hasName() && canNameValueWithLin
 
 bool FieldImport::addField(SectionImport& section) {
   const std::string_view instruction = withoutBlanksAround(pending_.instruction);
-  const std::string name = "{" + nameOfInstruction(instruction) + "}";
+  const std::string name = fieldName();
   const int id = fieldIdForName(fields_, name);
   const bool isNew = !findField(fields_, id);
   if (id < firstFieldId || id > maxFieldWord || !registerField(fields_, id, name.c_str())) return false;
@@ -167,6 +174,7 @@ bool FieldImport::addField(SectionImport& section) {
   if (hasValue) idsWithValue_.insert(id);
 
   Field field{.flags = editable | visible | showsValue, .text = name};
+  if (name == "{" + std::string(instruction) + "}" && surroundedItemOf(instruction)) field.flags &= ~editable;
   if (pending_.showsAllLines) field.flags |= multiLine;
   if (const int width = scaled(pending_.width, section.tables().page.printer.device.logPixelsX, twipsPerInch); width > 0) {
     field.flags |= fixedWidth;

@@ -78,6 +78,9 @@ class FieldImport {
     bool isOfOtherRow = false;
   };
 
+  // Returns the name that the open field gets, in braces.
+  std::string fieldName() const;
+
   // Whether the result depends on a row, and no field of the document shows that.
   bool isOfOtherRow() const;
 

@@ -47,6 +47,41 @@ InstructionText symbolOf(const std::vector<std::string_view>& words) {
   return isInSymbolFont ? InstructionText{std::string(1, static_cast<char>(number)), "Symbol"} : InstructionText{"?"};
 }
 
+// Returns the arguments of an equation such as `EQ \o\al(\s\up 11(reading),word)`, also of those within others. A switch may have options
+// before its parenthesis, and some begin the instruction and have none: `\* jc3`.
+std::vector<std::string> argumentsOfEquation(std::string_view instruction) {
+  constexpr std::string_view separators = "(),;";
+  std::vector<std::string> arguments;
+  std::string argument;
+  for (std::size_t at = mbcs::find(instruction, '('); at < instruction.size(); at += mbcs::charSize(instruction, at)) {
+    const std::string_view rest = instruction.substr(at);
+    const bool isSwitch = rest.size() > 1 && rest[0] == '\\' && mbcs::isAlpha(rest[1]);
+    if (isSwitch) at += std::min(mbcs::find(rest, '('), rest.size() - 1);
+
+    if (isSwitch || separators.find(rest[0]) != separators.npos) {
+      if (!argument.empty()) arguments.push_back(std::exchange(argument, {}));
+      continue;
+    }
+
+    // A backslash precedes a separator that belongs to the text.
+    if (rest[0] == '\\' && rest.size() > 1) at++;
+    argument += instruction.substr(at, mbcs::charSize(instruction, at));
+  }
+  if (!argument.empty()) arguments.push_back(std::move(argument));
+  return arguments;
+}
+
+// Other programs draw equations without storing a result. What one writes over a word is its reading, and follows the word in parentheses.
+std::string textOfEquation(std::string_view instruction) {
+  const std::vector<std::string> arguments = argumentsOfEquation(instruction);
+  if (arguments.size() == 2 && mbcs::find(instruction, "\\up") != mbcs::npos) return arguments[1] + "(" + arguments[0] + ")";
+
+  const char* const separator = mbcs::find(instruction, "\\f") != mbcs::npos ? "/" : " ";
+  std::string text;
+  for (const std::string& argument : arguments) text.append(text.empty() ? "" : separator).append(argument);
+  return text;
+}
+
 // The keywords of other programs' fields. The first compute their result, and only switches or a text in quotation marks may follow them.
 // The second never have a result. The third show what their arguments say or refer to, which is not saved. The others take arguments.
 constexpr std::string_view computedFields[] = {
@@ -111,6 +146,7 @@ Arguments argumentsOf(std::string_view text) {
 }  // namespace
 
 std::string instructionOfName(std::string_view name, std::string_view value, bool isMergeField) {
+  if (surroundedItemOf(name)) return std::string(name);
   if (!(isMergeField && !value.empty()) && !hidesValueElsewhere(name, value)) return std::string(name);
 
   const std::string argument = name.find(' ') == name.npos ? std::string(name) : quoted(name);
@@ -128,6 +164,22 @@ std::string nameOfInstruction(std::string_view instruction) {
 
 bool isMergeInstruction(std::string_view instruction) {
   return keywordOf(instruction) == mergeKeyword && nameOfInstruction(instruction) != instruction;
+}
+
+std::optional<SurroundedItem> surroundedItemOf(std::string_view instruction) {
+  if (keywordOf(instruction) != mergeKeyword) return std::nullopt;
+
+  auto [name, rest] = argumentsOf(instruction.substr(mergeKeyword.size()));
+  SurroundedItem item{.name = std::move(name)};
+  while (rest.starts_with('\\')) {
+    const std::string switchName = mbcs::lower(rest.substr(0, 2));
+    auto [text, behind] = argumentsOf(rest.substr(switchName.size()));
+    if (switchName == "\\b") item.before = std::move(text);
+    if (switchName == "\\f") item.after = std::move(text);
+    rest = behind;
+  }
+  const bool isSurrounded = !item.name.empty() && rest.empty() && !(item.before + item.after).empty();
+  return isSurrounded ? std::optional(std::move(item)) : std::nullopt;
 }
 
 bool dependsOnRow(std::string_view instruction) {
@@ -164,6 +216,7 @@ InstructionText textOfInstruction(std::string_view instruction) {
   const std::vector<std::string_view> words = wordsOf(instruction);
   if (words.size() < 2) return {};
   if (words[0] == "SYMBOL") return symbolOf(words);
+  if (mbcs::upper(words[0]) == "EQ") return {textOfEquation(instruction)};
 
   const auto kind = std::ranges::find(kinds, words[0], &Kind::keyword);
   if (kind == std::end(kinds) || words.size() <= kind->wordsBefore) return {};

@@ -2,6 +2,7 @@
 // What the instructions of other programs' fields say. An instruction is a keyword, its arguments, and switches that begin with a
 // backslash.
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -18,6 +19,16 @@ std::string nameOfInstruction(std::string_view instruction);
 
 // Returns whether an instruction is that of a field in a form letter.
 bool isMergeInstruction(std::string_view instruction);
+
+// What a field of a form letter shows that has texts before and after its item, such as `MERGEFIELD title \f " "`. They are left out if the
+// item is empty.
+struct SurroundedItem {
+  std::string name{};
+  std::string before{};
+  std::string after{};
+};
+
+std::optional<SurroundedItem> surroundedItemOf(std::string_view instruction);
 
 // Returns whether the result of a field was made from a row of the form letter, such as an address block or a rule that compares a merge
 // field. `instruction` includes the fields within it.

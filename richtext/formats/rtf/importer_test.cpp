@@ -67,6 +67,11 @@ TEST(RtfImport, PutsOnlyRunningTextIntoTheDocument) {
       {R"({\field{\*\fldinst TOC \\h}{\fldrslt a\par b\tab}}{\field{\*\fldinst INDEX}{\fldrslt c\par d}})", "a|b\tc|d"},
       {R"({\field{\*\fldinst if{\field{\*\fldinst x}{\fldrslt y}}}{\fldrslt a{\field{\fldinst z}{\fldrslt b}}c}}d)", "abcd"},
       {R"({{{\field{\*\fldinst n}{\fldrslt cut off)", "cut off"},
+
+      {R"(a\u1\'01b\'1fc\u9?d)", "a b c\td"},
+      {R"({\field{\*\fldinst EQ \\* jc3 \\* "Font:A" \\* hps24 \\o\\al(\\s\\up 11(above),word)}{\fldrslt }})", "word(above)"},
+      {R"({\field{\*\fldinst {EQ \\f(}{1\\,5;2)}}})", "1,5/2"},
+      {R"({\field{\*\fldinst EQ \\r(x)}{\fldrslt root}})", "root"},
   };
   for (const auto& [content, text] : cases) {
     const Reading reading = imported(content);

@@ -313,7 +313,11 @@ void Reader::addSymbol(char symbol, Repertoire repertoire) {
   if (repertoire != Repertoire::letters) group.chars.font = defaultFont;
 }
 
+// A control character that is given by number is no text, but may stand between two words.
 void Reader::finishRun() {
+  constexpr std::string_view separators = "\t\r\n";
+  const auto isControl = [&](char byte) { return static_cast<unsigned char>(byte) < ' ' && separators.find(byte) == separators.npos; };
+  std::ranges::replace_if(pendingText, isControl, ' ');
   followsText = !pendingText.empty();
   if (followsText) handleText(pendingText);
   pendingText.clear();

@@ -105,16 +105,30 @@ class LayoutBuilder {
 
   int availableLegendHeight() const { return height_ - layout_.title.bottom - 2 * padY_; }
 
-  // A column with many entries would be higher than the picture. Names may take half of its width, and are cut if they do not even fit at
-  // half the height. Entries for which there is no room at a quarter of the height are left out.
+  // A legend beside the plot may take half of the picture. It gives way to a plot that would get less than a
+  // third, but keeps a quarter.
+  int mostLegendWidth() {
+    if (graph_.isPie()) return width_ / 2;
+
+    const int vertical = verticalAxisOf(graph_);
+    const int verticalWidth = std::min(titleExtentOf(vertical).cx, width_ / 4) + std::min(layout_.labelExtents[vertical].cx, width_ / 3);
+    const int seriesWidth = std::max(std::min(titleExtentOf(BGR_SERIES_AXIS).cx, width_ / 5), width_ / 8);
+    const int spaces = 6 * padX_ + 2 * layout_.labelGap();
+    const int room = width_ - verticalWidth - (graph_.is3D ? seriesWidth : 0) - spaces - width_ / 3;
+    return std::clamp(room, width_ / 4, width_ / 2);
+  }
+
+  // A column with many entries would be higher than the picture. Names are cut if they do not even fit into its greatest width at half the
+  // height. Entries for which there is no room at a quarter of the height are left out.
   void shrinkFontOfLegendColumn(int entryCount) {
     TextFormat& format = graph_.texts[BGR_TEXT_LEGEND];
     const int fullHeight = std::abs(format.font.height);
+    const int mostWidth = mostLegendWidth();
     const int linesPerEntry = largestLegendLabel(graph_, labels_).cy / std::max(TextStyle(format).lineHeight(), 1);
     shrinkFont(format, [&](const TextStyle& style) {
       const int height = std::abs(format.font.height);
       if (height <= fullHeight / 4) return true;
-      const bool isNarrow = height <= fullHeight / 2 || legendEntrySize().cx <= width_ / 2;
+      const bool isNarrow = height <= fullHeight / 2 || legendEntrySize().cx <= mostWidth;
       return isNarrow && legendColumnHeight(1.1 * linesPerEntry * style.lineHeight(), entryCount) <= availableLegendHeight();
     });
   }
@@ -144,7 +158,7 @@ class LayoutBuilder {
   int mostLegendRows(int rowHeight) const { return std::max(height_ / 4 / std::max(rowHeight, 1), 1); }
 
   void placeLegendColumn(Size entry, int entryCount) {
-    const int width = std::min(entry.cx, width_ / 2);
+    const int width = std::min(entry.cx, mostLegendWidth());
     const int fittingCount = (availableLegendHeight() - 5 * padY_) / std::max(entry.cy, 1);
     layout_.legendEntryCount = std::clamp(fittingCount, 1, entryCount);
     const int height = legendColumnHeight(entry.cy, layout_.legendEntryCount);
@@ -258,8 +272,10 @@ class LayoutBuilder {
     const int verticalTitleWidth = std::min(titleExtentOf(vertical).cx, width_ / 4);
     const int seriesTitleWidth = graph_.is3D ? std::min(titleExtentOf(BGR_SERIES_AXIS).cx, width_ / 5) : 0;
 
-    fitLongNamesBeside(area.height(), roomForNames(width_, area.width() - verticalTitleWidth));
-    const int verticalLabelsWidth = roomForLabels(vertical, labelExtents[vertical].cx, width_, area.width() - verticalTitleWidth) + gap;
+    // A legend beside the plot takes room from the names, not from the plot.
+    const int roomBeside = area.width() - verticalTitleWidth - (isLegendAtSide(graph_) ? seriesTitleWidth + width_ / 8 : 0);
+    fitLongNamesBeside(area.height(), roomForNames(width_, roomBeside));
+    const int verticalLabelsWidth = roomForLabels(vertical, labelExtents[vertical].cx, width_, roomBeside) + gap;
 
     // The plot keeps half of the area, as far as the names of the series can be cut. A legend has them in full.
     const int leastForSeries = area.width() / (layout_.legendEntryCount > 0 ? 8 : 5);
@@ -320,22 +336,33 @@ class LayoutBuilder {
   bool placePie() {
     const Rect& area = layout_.area;
     const std::vector<std::string> texts = pieLabelTexts();
+    const int mostWidth = layout_.pieLabelWidth();
+    bool breaksLines = false;
     const auto largestLabel = [&](const TextStyle& style) {
       Size largest;
-      for (const std::string& text : texts) largest = largerOf(largest, style.extent(text));
+      for (const std::string& text : texts)
+        largest = largerOf(largest, style.extent(breaksLines ? style.brokenIntoLines(text, mostWidth) : text));
       return largest;
     };
     TextFormat& format = graph_.texts[BGR_TEXT_PIE_LABELS];
+    const auto shrinkTo = [&](int smallestHeight) {
+      shrinkFont(format, [&](const TextStyle& style) {
+        return std::abs(format.font.height) <= smallestHeight || largestLabel(style).cx <= mostWidth;
+      });
+    };
 
-    // Names of rings are cut rather than made much smaller. The labels of slices may be numbers.
+    // Names of rings are cut rather than made much smaller. The labels of slices may be numbers, and get several lines instead.
     const bool canCut = graph_.series.size() > 1;
-    const int smallestHeight = canCut ? std::abs(format.font.height) * 3 / 4 : 0;
-    shrinkFont(format, [&](const TextStyle& style) {
-      return std::abs(format.font.height) <= smallestHeight || largestLabel(style).cx <= layout_.pieLabelWidth();
-    });
+    const int fullHeight = format.font.height;
+    shrinkTo(std::abs(fullHeight) * 3 / 4);
+    if (!canCut && largestLabel(TextStyle(format)).cx > mostWidth) {
+      breaksLines = true;
+      format.font.height = fullHeight;
+      shrinkTo(0);
+    }
 
     Size label = largestLabel(TextStyle(format));
-    if (canCut) label.cx = std::min(label.cx, layout_.pieLabelWidth());
+    if (canCut) label.cx = std::min(label.cx, mostWidth);
     layout_.center = centerOf(area);
     layout_.pieDiameter = std::min(area.width() - 2 * label.cx, area.height() - 2 * label.cy);
     return layout_.pieDiameter >= smallestPieDiameter;

@@ -145,6 +145,7 @@ class PieRenderer {
     if (text.text.empty()) return;
 
     const TextStyle style = styleOfLabelAt(label.anchor);
+    if (ringCount_ == 1) text.text = style.brokenIntoLines(text.text, context_.layout.pieLabelWidth());
     Rect bounds = style.boundsAt(label.anchor, text.text);
     const bool isCut = ringCount_ > 1 && bounds.width() > context_.layout.pieLabelWidth();
     if (isCut) bounds.right = bounds.left + context_.layout.pieLabelWidth();

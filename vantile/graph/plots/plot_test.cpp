@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cstddef>
+#include <cstdlib>
 #include <optional>
 #include <set>
 #include <string>
@@ -130,6 +131,20 @@ TEST(GraphPlot, RingWithALongNameLeavesThePieItsRoom) {
     const Layout layout = compose(graph, {300, 200}, nullptr).layout;
     EXPECT_TRUE(layout.hasPlot);
     EXPECT_GT(layout.pieDiameter, 100);
+  }
+}
+
+// One long name must not make the labels of all slices small.
+TEST(GraphPlot, LongLabelsOfSlicesGetLines) {
+  for (const int type : {BGR_PIE, BGR_PIE_3D}) {
+    std::vector<int> heights;
+    for (const char* const label : {"'38.7%'", "'Warehouse III at the Old Harbour 38.7%'"}) {
+      Graph graph = bareGraph(type, {{1.0, 2.0}});
+      graph.texts[BGR_TEXT_PIE_LABELS].expression = label;
+      EXPECT_GT(compose(graph, {350, 250}, nullptr).layout.pieDiameter, 80);
+      heights.push_back(std::abs(graph.texts[BGR_TEXT_PIE_LABELS].font.height));
+    }
+    EXPECT_GE(heights[1], heights[0] * 3 / 4);
   }
 }
 
