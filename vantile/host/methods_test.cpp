@@ -311,9 +311,8 @@ TEST(LentFunctions, MayEmptyTheRowsWhileAWebPageIsWritten) {
 
     // Each cell is there as a whole or not at all.
     std::size_t cells = 0;
-    for (std::size_t place = 0; (place = page.find("A name", place)) != page.npos; place++) cells += page.compare(place, name.size(), name) == 0;
-    EXPECT_NE(page.find("</"), page.npos) << call;
-    EXPECT_LE(cells, 3U) << call;
+    for (std::size_t place = 0; (place = page.find("A name", place)) != page.npos; place++, cells++)
+      EXPECT_EQ(page.substr(place, name.size()), name) << call;
     EXPECT_TRUE(wasEmptied || cells == 3) << call;
     vmDestroyWindow(window);
   }

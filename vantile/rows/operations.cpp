@@ -199,8 +199,8 @@ std::vector<RowId> typedRowsOf(VnInstance& vantile, const RowMapping& mapping) {
   return ids;
 }
 
-// Unlike `arrangeRows`, this reports the change as a move, and does not hide a row from somebody who is typing into it. `mapping` dates from
-// the order that the listeners know.
+// Unlike `arrangeRows`, this reports the change as a move, and does not hide a row from somebody who is typing into it. `mapping` dates
+// from the order that the listeners know.
 void arrangeInPlace(VnInstance& vantile, unsigned steps, const RowMapping& mapping) {
   VnInstance& primary = primaryVantile(vantile);
   if (!primary.table) return;

@@ -146,7 +146,8 @@ bool commitFieldEdit(Engine& engine) {
   const std::optional<Position> place = editedFieldPlace(engine);
   if (!place) return true;
 
-  std::optional<std::string> text = editedOverlay(engine).text + editedTextOf(engine.editor, *fieldRunAt(engine.editor.text(), *place)).rest;
+  std::optional<std::string> text =
+      editedOverlay(engine).text + editedTextOf(engine.editor, *fieldRunAt(engine.editor.text(), *place)).rest;
   const FieldEntry* const entry = findField(*engine.editor.document.fields, edit.id);
   engine.editor.modified |= !entry || !entry->showsRow;
   edit.asksParent = true;
