@@ -5,7 +5,7 @@
 namespace vn::html {
 
 PageNumbers::PageNumbers(const View& view, long rowsPerPage)
-    : view_(view), window_(layoutInfoOf(view.vantile())), rowsPerPage_(rowsPerPage) {}
+    : ForwardingInfo(layoutInfoOf(view.vantile())), view_(view), rowsPerPage_(rowsPerPage) {}
 
 double PageNumbers::page(long row) const {
   const bool isOnSomePage = rowsPerPage_ > 0 && row >= 0 && row < view_.rowCount();

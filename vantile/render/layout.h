@@ -107,8 +107,8 @@ class Layout {
   // The page on which the row's detail band begins.
   const Page& pageOf(long row) const;
 
-  // Where the row's detail band begins, for the nested reports in it.
-  PagePosition positionOf(long row) const { return breaksReports_ ? positionAt(detailTop(row), pageOf(row)) : PagePosition{}; }
+  // Where the row's detail band begins, for the objects that avoid the edges of the pages for themselves.
+  PagePosition positionOf(long row) const { return breaksObjects_ ? positionAt(detailTop(row), pageOf(row)) : PagePosition{}; }
 
  private:
   friend class LayoutBuilder;
@@ -129,7 +129,9 @@ class Layout {
   int pageHeight_ = 0;
   int start_ = 0;
   int shortPageCount_ = 0;
-  bool breaksReports_ = false;
+
+  // Whether each object of a line avoids the edges of the pages for itself, which are then a fixed distance apart.
+  bool breaksObjects_ = false;
   int summaryHeight_ = 0;
 
   // This is 0 if no row can continue, and if the headers would leave too little space for it.

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "platform/print/printer.h"
+#include "vantile/expr/layoutinfo.h"
 #include "vantile/rows/testing/fixtures.h"
 
 namespace vn {
@@ -169,6 +170,17 @@ TEST(Layout, FindsRowsAndPagesByPosition) {
   EXPECT_EQ(layout.pageOf(5).numberInSection, 1);
   EXPECT_EQ(layout.blockTop(4), 200);
   EXPECT_EQ(layout.blockTop(5), 240);
+}
+
+// A frame around a growing row takes the height of that row, which must not be the height in the window.
+TEST(Layout, RowsOnPaperDoNotDependOnTheirHeightInTheWindow) {
+  struct HighRows : NoWindowInfo {
+    double rowHeight(long) const override { return 70; }
+  };
+  const auto vantile = makeBandsOnly(
+      "units=1", "detail(height=20 height.autosize=yes) rectangle(band=detail x='0' y='0' width='9' height='20~trowheight()')", "1,2,3");
+  vantile->state.set<LayoutInfo>(std::make_shared<HighRows>());
+  EXPECT_EQ(detailTopsOf(buildLayout(*vantile, viewOf(*vantile), paper100)), "0 20 40");
 }
 
 TEST(Layout, IsRebuiltOnlyWhenItWouldDiffer) {

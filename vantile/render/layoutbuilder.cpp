@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "vantile/children/nestedrows.h"
+#include "vantile/expr/forwardinginfo.h"
 #include "vantile/expr/ownrow.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/objectplacer.h"
@@ -28,6 +29,18 @@ int defaultLineHeight(const VnInstance& vantile, const Target& target) {
   return isCutOff ? std::min(height, target.page.cy) : height;
 }
 
+// While the rows are being measured, those of a band with "height.autosize" have the height of that band. The height in the window would
+// leave its mark on the paper.
+class MeasuringInfo : public ForwardingInfo {
+ public:
+  explicit MeasuringInfo(const VnInstance& vantile) : ForwardingInfo(layoutInfoOf(vantile)), detail_(vantile.detail) {}
+
+  double rowHeight(long row) const override { return detail_.heightAutosize ? detail_.height : ForwardingInfo::rowHeight(row); }
+
+ private:
+  const VnBand& detail_;
+};
+
 // Measures the detail band of each line in pixels. A line is passed as its rows from `row` up to `end`.
 class LineMeasurer {
  public:
@@ -35,6 +48,7 @@ class LineMeasurer {
       : vantile_(vantile),
         view_(view),
         target_(target),
+        info_(vantile),
         defaultHeight_(defaultLineHeight(vantile, target)),
         areHeightsEqual_(rowsHaveEqualHeight(vantile, view)) {}
 
@@ -42,11 +56,44 @@ class LineMeasurer {
   bool areHeightsEqual() const { return areHeightsEqual_; }
 
   int heightOf(long row, long end, PagePosition position = {}) {
-    if (areHeightsEqual_) return defaultHeight_;
-    if (vantile_.detail.heightAutosize) {
+    if (vantile_.detail.heightAutosize && !areHeightsEqual_) {
       Evaluation& evaluation = evaluationOn(row);
       return objects_->placer.heightNeeded(evaluation, end, position);
     }
+
+    const int height = fixedHeightOf(row, end);
+    if (position.pageHeight == 0) return height;
+
+    Evaluation& evaluation = evaluationOn(row);
+    return objects_->placer.heightOnPages(evaluation, end, position, height);
+  }
+
+  // Returns where to break a line whose part between `top` and `bottom` fits on the page. All three are relative to the detail band.
+  // Returns nullopt if every such place would cut an object or leave most of the page empty.
+  std::optional<int> pageBreak(long row, long end, int top, int bottom) {
+    if (vantile_.processing == labelStyle) {
+      const int labelTop = topOfLabelsAt(vantile_.label, bottom, target_.scale);
+      return labelTop > top ? labelTop : bottom;
+    }
+
+    Evaluation& evaluation = evaluationOn(row);
+    objects_->placer.placeObjects(evaluation, end);
+    const int cleanBreak = objects_->placer.pageBreakAbove(evaluation, bottom);
+    return cleanBreak > top && cleanBreak - top >= (bottom - top) / 2 ? std::optional(cleanBreak) : std::nullopt;
+  }
+
+  // Whether only the free space below the objects of a line lies below `y`, which is relative to the detail band.
+  bool endsAbove(long row, long end, int y) {
+    if (!vantile_.detail.heightAutosize || vantile_.detail.objects.empty()) return false;
+
+    Evaluation& evaluation = evaluationOn(row);
+    objects_->placer.placeObjects(evaluation, end);
+    return !objects_->placer.hasObjectBelow(evaluation, y);
+  }
+
+ private:
+  int fixedHeightOf(long row, long end) const {
+    if (areHeightsEqual_) return defaultHeight_;
 
     int height = 0;
     for (; row < end; row++) {
@@ -56,27 +103,13 @@ class LineMeasurer {
     return height;
   }
 
-  // Returns where to break a line whose part between `top` and `bottom` fits on the page. All three are relative to the detail band.
-  int pageBreak(long row, long end, int top, int bottom) {
-    if (vantile_.processing == labelStyle) {
-      const int labelTop = topOfLabelsAt(vantile_.label, bottom, target_.scale);
-      return labelTop > top ? labelTop : bottom;
-    }
-
-    Evaluation& evaluation = evaluationOn(row);
-    objects_->placer.placeObjects(evaluation, end);
-    const int cleanBreak = objects_->placer.pageBreakAbove(evaluation, bottom);
-    return cleanBreak > top ? cleanBreak : bottom;
-  }
-
- private:
   // Most layouts never look at the objects of the band, so these are prepared on first use. The views of a nested report share them. A
   // root has its own, because an expression may ask for its layout in the middle of painting.
   Evaluation& evaluationOn(long row) {
     if (!objects_) {
       objects_ = target_.isNested ? bandObjectsOf(vantile_, vantile_.detail, target_)
                                   : std::make_shared<BandObjects>(vantile_, vantile_.detail, target_);
-      evaluation_.emplace(vantile_, view_);
+      evaluation_.emplace(vantile_, view_, info_);
     }
     evaluation_->moveTo(row);
     return *evaluation_;
@@ -85,6 +118,7 @@ class LineMeasurer {
   const VnInstance& vantile_;
   const View& view_;
   const Target& target_;
+  const MeasuringInfo info_;
   const int defaultHeight_;
   const bool areHeightsEqual_;
   std::shared_ptr<BandObjects> objects_;
@@ -141,13 +175,14 @@ class LayoutBuilder {
   long endOfLine(long row) const;
   bool anyGroupFrom(int level, bool VnGroup::*property) const;
   bool needsNewPage(int startingLevel, long top, long height) const;
-  long continuationTop(long row, long end);
+  std::optional<long> continuationTop(long row, long end);
+  bool endsOnPage(long row, long end);
   void addPage(long firstRow, long top, bool continuesRow);
   void startSection();
   void placeLine(long row, long end, long top, int height, int firstHeaderLevel);
   void measureRows(long row, long end);
   long placeRowsWithoutPages(long row, long end);
-  void placeRows(long row, const OldPages* old = nullptr);
+  bool placeRows(long row, const OldPages* old = nullptr);
   bool reuseOldPages(long row, long top, const OldPages& old);
 
   const VnInstance& vantile_;
@@ -185,7 +220,7 @@ LayoutBuilder::LayoutBuilder(const VnInstance& vantile, const View& view, const 
   layout_.summaryHeight_ = summaryHeight_;
   layout_.start_ = target.start.y;
   layout_.shortPageCount_ = target.shortPageCount;
-  layout_.breaksReports_ = padsPages_ && target.hasSheets() && vantile.detail.heightAutosize && hasNestedReports(vantile);
+  layout_.breaksObjects_ = padsPages_ && target.hasSheets() && vantile.detail.heightAutosize && hasNestedReports(vantile);
   if (groups_) {
     layout_.groupHeaderHeights_ = groupBandsHeightByLevel(vantile, &VnGroup::header, target.scale);
     groupTrailerHeights_ = groupBandsHeightByLevel(vantile, &VnGroup::trailer, target.scale);
@@ -210,14 +245,17 @@ Layout LayoutBuilder::build() {
   if (groups_) layout_.firstHeaderLevels_.resize(std::size_t(layout_.rowCount_));
 
   // Where reports break, the height of a row depends on its place on the page.
-  if (!layout_.breaksReports_) measureRows(0, layout_.rowCount_);
+  if (!layout_.breaksObjects_) measureRows(0, layout_.rowCount_);
 
   const auto isHigherThanPage = [this](int height) { return height > pageHeight_; };
   const bool hasSeparateTexts = vantile_.detail.heightAutosize && hasSeveralGrowingTexts(vantile_.detail);
-  if (continuesRows() && hasSeparateTexts && std::ranges::any_of(layout_.rowHeights_, isHigherThanPage)) layout_.breaksReports_ = true;
+  if (continuesRows() && hasSeparateTexts && std::ranges::any_of(layout_.rowHeights_, isHigherThanPage)) layout_.breaksObjects_ = true;
   if (havePagesNoInfluence()) {
     layout_.height_ = placeRowsWithoutPages(0, layout_.rowCount_);
-  } else {
+  } else if (!placeRows(0)) {
+    layout_.breaksObjects_ = true;
+    layout_.rowHeights_.resize(std::size_t(layout_.rowCount_));
+    layout_.pages_ = {Page{}};
     placeRows(0);
   }
   return std::move(layout_);
@@ -304,18 +342,25 @@ bool LayoutBuilder::needsNewPage(int startingLevel, long top, long height) const
 }
 
 // Returns the top of the next page for a line that overflows the current one. The break falls below the last line of text that fits, or
-// below the detail band if only the bands after it overflow.
-long LayoutBuilder::continuationTop(long row, long end) {
+// below the detail band if only the bands after it overflow. Returns nullopt if there is no good place for it.
+std::optional<long> LayoutBuilder::continuationTop(long row, long end) {
   const long pageTop = layout_.pages_.back().top;
   const long pageBottom = pageTop + pageCapacity();
   const long detailTop = layout_.detailTop(row);
   const long detailBottom = layout_.detailBottom(row);
   if (detailBottom <= pageBottom) return detailBottom > pageTop ? detailBottom : pageBottom;
 
-  // In a row with nested reports each object has already avoided the edges of the pages.
-  if (layout_.breaksReports_) return pageBottom;
+  if (layout_.breaksObjects_) return pageBottom;
 
-  return detailTop + measurer_.pageBreak(row, end, int(std::max(pageTop - detailTop, 0L)), int(pageBottom - detailTop));
+  const std::optional<int> pageBreak = measurer_.pageBreak(row, end, int(std::max(pageTop - detailTop, 0L)), int(pageBottom - detailTop));
+  return pageBreak ? std::optional(detailTop + *pageBreak) : std::nullopt;
+}
+
+// Whether a line reaches the next page only with the free space below its objects, which is not worth a page.
+bool LayoutBuilder::endsOnPage(long row, long end) {
+  const long pageBottom = layout_.pages_.back().top + pageCapacity();
+  return !layout_.breaksObjects_ && layout_.detailBottom(row) > pageBottom &&
+         measurer_.endsAbove(row, end, int(pageBottom - layout_.detailTop(row)));
 }
 
 void LayoutBuilder::addPage(long firstRow, long top, bool continuesRow) {
@@ -387,8 +432,9 @@ bool LayoutBuilder::reuseOldPages(long row, long top, const OldPages& old) {
   return true;
 }
 
-// Places the rows from `row` on, which must be the first row of the last page.
-void LayoutBuilder::placeRows(long row, const OldPages* old) {
+// Places the rows from `row` on, which must be the first row of the last page. Returns false if a line that is higher than the page has no
+// place where all its objects can be broken together.
+bool LayoutBuilder::placeRows(long row, const OldPages* old) {
   // In a window without groups the summary hangs below the last row and is not part of the layout's height.
   const bool includesBandsBelow = groups_ || !isScreen();
 
@@ -396,14 +442,14 @@ void LayoutBuilder::placeRows(long row, const OldPages* old) {
   while (row < layout_.rowCount_) {
     const long end = endOfLine(row);
     const int startingLevel = levelStartingAt(row);
-    int height = layout_.breaksReports_ ? measurer_.heightOf(row, end) : layout_.rowHeight(row);
+    int height = layout_.breaksObjects_ ? measurer_.heightOf(row, end) : layout_.rowHeight(row);
     const long bandsBelow = groupTrailerHeights_[levelEndingAt(end - 1)] + (end == layout_.rowCount_ ? summaryHeight_ : 0);
 
     const bool isFirstOfLastPage = row == layout_.pages_.back().firstRow;
     const bool startsPage = isFirstOfLastPage || needsNewPage(startingLevel, top, height + bandsBelow);
     if (startsPage && !isFirstOfLastPage) {
       if (padsPages_) top += std::max(pageCapacity() - offsetOnPage(top), 0L);
-      if (old && reuseOldPages(row, top, *old)) return;
+      if (old && reuseOldPages(row, top, *old)) return true;
       addPage(row, top, /*continuesRow=*/false);
     }
     if (startsPage && anyGroupFrom(startingLevel, &VnGroup::resetPageCount)) startSection();
@@ -411,14 +457,26 @@ void LayoutBuilder::placeRows(long row, const OldPages* old) {
     // Every page repeats the headers of all groups.
     const int firstHeaderLevel = startsPage ? 0 : startingLevel;
     top += layout_.groupHeaderHeights_[firstHeaderLevel];
-    if (layout_.breaksReports_) height = measurer_.heightOf(row, end, layout_.positionAt(top, layout_.pages_.back()));
+    if (layout_.breaksObjects_) height = measurer_.heightOf(row, end, layout_.positionAt(top, layout_.pages_.back()));
     placeLine(row, end, top, height, firstHeaderLevel);
     top += height + (includesBandsBelow ? bandsBelow : 0);
 
-    while (continuesRows() && offsetOnPage(top) > pageCapacity()) addPage(row, continuationTop(row, end), /*continuesRow=*/true);
+    while (continuesRows() && offsetOnPage(top) > pageCapacity()) {
+      if (endsOnPage(row, end)) {
+        const long excess = layout_.detailBottom(row) - (layout_.pages_.back().top + pageCapacity());
+        placeLine(row, end, layout_.detailTop(row), int(layout_.rowHeight(row) - excess), firstHeaderLevel);
+        top -= excess;
+        continue;
+      }
+
+      const std::optional<long> nextTop = continuationTop(row, end);
+      if (!nextTop) return false;
+      addPage(row, *nextTop, /*continuesRow=*/true);
+    }
     row = end;
   }
   layout_.height_ = top;
+  return true;
 }
 
 Layout buildLayout(const VnInstance& vantile, const View& view, const Target& target) {

@@ -174,11 +174,15 @@ long PlacedReport::lastWholeLineAbove(long limit) const {
   return row <= 0 || isLineWholeAbove(row, limit) ? row : layout_->firstRowOfLine(row - 1);
 }
 
-// The first row must fit between the headers and the footer. Of a row that no page can hold, the height of its band must fit.
+// The first row must fit between the headers and the footer. Of a row that no page can hold, the height of its band must fit, or half a
+// page if not even the band does. A sheet of labels that is too high begins its own page.
 int PlacedReport::heightNeededToBegin() const {
   const long wholeRow = layout_->nextBlockTop(0) + fixedBandsHeight();
   const long startOfRow = layout_->detailTop(0) + std::max(bandHeight(rows_.vantile.detail, target_.scale), 1) + fixedBandsHeight();
-  return int(std::min<long>(wholeRow <= parentPageHeight_ ? wholeRow : startOfRow, parentPageHeight_));
+  for (const long height : {wholeRow, startOfRow}) {
+    if (height <= parentPageHeight_) return int(height);
+  }
+  return rows_.vantile.processing == labelStyle ? parentPageHeight_ : parentPageHeight_ / 2;
 }
 
 void PlacedReport::placeOnPages(PagePosition origin, bool fillsLastPage) {

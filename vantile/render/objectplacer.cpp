@@ -19,6 +19,7 @@
 #include "vantile/render/nestedlayout.h"
 #include "vantile/render/painters/checkmarks.h"
 #include "vantile/render/painters/common.h"
+#include "vantile/render/strips.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -35,6 +36,11 @@ bool hasVerticalExpression(const VnObject& object) {
 bool displaysValue(const VnObject& object) { return object.type == VnObjectType::column || object.type == VnObjectType::compute; }
 
 bool displaysText(const VnObject& object) { return displaysValue(object) || object.type == VnObjectType::text; }
+
+bool mustNotBeCut(const VnObject& object) {
+  const auto* const report = cast<VnReport>(&object);
+  return report ? !breaksAcrossPages(*report) : !isShape(object);
+}
 
 bool growsWithContent(const VnInstance& vantile, const VnObject& object) {
   if (object.type == VnObjectType::report) return object.heightAutosize;
@@ -116,11 +122,7 @@ long dataRowOf(const VnObject& object, long firstRow) {
 }
 
 ObjectPlacer::ObjectPlacer(const VnInstance& vantile, const VnBand& band, BandAppearances& appearances, const Target& target)
-    : appearances_(appearances),
-      target_(target),
-      breaksObjects_(band.heightAutosize && (hasNestedReports(vantile) || (target.hasSheets() && hasSeveralGrowingTexts(band)))),
-      isLabel_(isLabelBand(vantile, band)),
-      minimumHeight_(bandHeight(band, target.scale)) {
+    : appearances_(appearances), target_(target), isLabel_(isLabelBand(vantile, band)), minimumHeight_(bandHeight(band, target.scale)) {
   int lowestBottom = 0;
   for (const auto& object : band.objects) {
     if (object->type == VnObjectType::crosstab || object->sizeToDisplay) continue;
@@ -145,16 +147,13 @@ ObjectPlacer::ObjectPlacer(const VnInstance& vantile, const VnBand& band, BandAp
   }
 
   for (int index = 0; index < std::ssize(items_); index++) {
-    const Item& item = items_[index];
-    if (moving.contains(index)) {
-      movingIndexes_[item.object] = index;
-    } else if (item.object->visible.integer(1)) {
-      minimumHeight_ = std::max(minimumHeight_, item.designRect.bottom + bottomGap_);
-    }
+    Item& item = items_[index];
+    indexes_[item.object] = index;
+    item.moves = moving.contains(index);
+    if (!item.moves && item.object->visible.integer(1)) minimumHeight_ = std::max(minimumHeight_, item.designRect.bottom + bottomGap_);
   }
 
-  movingByTop_.assign(moving.begin(), moving.end());
-  movingByLeft_ = movingByTop_;
+  movingByLeft_.assign(moving.begin(), moving.end());
   std::ranges::stable_sort(movingByLeft_, {}, [&](int index) { return items_[index].definedRect.left; });
 }
 
@@ -180,7 +179,7 @@ void ObjectPlacer::findNeighbours(Item& item, Size pixel) {
 bool ObjectPlacer::variesByRow(const Item& item) const {
   const bool slides = !item.leftNeighbours.empty() || !item.upperNeighbours.empty();
   const bool sometimesEnlargesBand = hasExpression(item.object->visible) && item.designRect.bottom + bottomGap_ > minimumHeight_;
-  return breaksObjects_ || item.grows || slides || sometimesEnlargesBand || hasVerticalExpression(*item.object);
+  return item.grows || slides || sometimesEnlargesBand || hasVerticalExpression(*item.object);
 }
 
 // Moves the evaluation to the row that the object displays. Returns false, without moving it, if the line has no such row.
@@ -253,11 +252,8 @@ void ObjectPlacer::placeReport(Item& item, const Evaluation& evaluation, PagePos
 // An object that would cross the edge of a page moves below it. A text that no page can hold is divided between its lines.
 void ObjectPlacer::avoidPageEdge(Item& item, const Appearance& appearance, PagePosition position) {
   const VnObject& object = *item.object;
-  const auto* const report = cast<VnReport>(&object);
-  const bool isPicture = object.type == VnObjectType::bitmap || object.type == VnObjectType::graph;
-  const bool mustNotBeCut = displaysText(object) || isPicture || (report && !breaksAcrossPages(*report));
   const int space = position.spaceBelow(item.rect.top);
-  if (!mustNotBeCut || item.rect.height() <= space) return;
+  if (!mustNotBeCut(object) || item.rect.height() <= space) return;
 
   const int lineHeight = std::max(appearance.font.getTextMetrics().height, 1);
   const bool isDivided = displaysText(object) && isDividedBetweenPages(item.rect.height(), lineHeight, position);
@@ -265,20 +261,28 @@ void ObjectPlacer::avoidPageEdge(Item& item, const Appearance& appearance, PageP
   if (isDivided) item.rect.bottom = item.rect.top + heightWithGaps(item.rect.top, item.rect.height(), lineHeight, position);
 }
 
-// What has moved below the edge of a page pushes down the objects that would now be covered, but were below it before.
+// What has moved because of the edge of a page pushes down the objects that it would now cover. Objects that overlap without pages, such as
+// boxes that share a line, keep their distance. A shape whose height is computed is where the definition wants it.
 void ObjectPlacer::stayBelow(const std::vector<const Item*>& pushed, Item& item) {
+  if (isShape(*item.object) && hasVerticalExpression(*item.object)) return;
+
   for (const Item* const other : pushed) {
     const bool isSideBySide = other->rect.right <= item.rect.left || item.rect.right <= other->rect.left;
-    const int distance = item.unmovedRect.top - other->unmovedRect.bottom;
-    if (!isSideBySide && distance >= 0 && item.rect.top < other->rect.bottom)
-      item.rect = item.rect.offsetRect(0, other->rect.bottom + distance - item.rect.top);
+    if (isSideBySide) continue;
+
+    const int distance = item.unmovedRect.top - other->endlessRect.bottom;
+    const int top = distance >= 0 ? other->rect.bottom + distance : item.unmovedRect.top + other->rect.top - other->endlessRect.top;
+    const bool wouldBeCovered = item.rect.top < (distance >= 0 ? other->rect.bottom : top);
+    if (wouldBeCovered) item.rect = item.rect.offsetRect(0, top - item.rect.top);
   }
 }
 
 void ObjectPlacer::placeVertically(Evaluation& evaluation, const Line& line) {
   std::vector<const Item*> pushed;
-  for (const int index : movingByTop_) {
-    Item& item = items_[index];
+  isOnPages_ = line.position.pageHeight > 0;
+  for (Item& item : items_) {
+    if (!item.moves && !isOnPages_) continue;
+
     const VnObject& object = *item.object;
     const bool hasRow = moveToRowOf(object, line, evaluation);
     const Appearance& appearance = appearances_.of(object, evaluation);
@@ -291,13 +295,14 @@ void ObjectPlacer::placeVertically(Evaluation& evaluation, const Line& line) {
       item.rect.bottom = item.rect.top + heightOfText(object, appearance, target_.scale, evaluation);
     slideUp(item);
     if (item.isVisible && isReport) placeReport(item, evaluation, line.position);
-    if (!item.isVisible || line.position.pageHeight == 0) continue;
+    if (!item.isVisible || !isOnPages_) continue;
 
+    item.endlessRect = isReport ? item.unmovedRect : item.rect;
     const bool slides = !item.upperNeighbours.empty();
     if (!slides) stayBelow(pushed, item);
-    const int top = item.rect.top;
     avoidPageEdge(item, appearance, line.position);
-    if (!slides && (item.rect.top != top || top != item.unmovedRect.top)) pushed.push_back(&item);
+    const bool hasMoved = item.rect.top != item.endlessRect.top || (!isReport && item.rect.bottom != item.endlessRect.bottom);
+    if (!slides && hasMoved) pushed.push_back(&item);
   }
 }
 
@@ -322,8 +327,11 @@ void ObjectPlacer::placeObjects(Evaluation& evaluation, long endRow, PagePositio
 }
 
 Rect ObjectPlacer::rectOf(const VnObject& object, const Appearance& appearance) const {
-  const auto found = movingIndexes_.find(&object);
-  return found == movingIndexes_.end() ? appearance.rect : items_[found->second].rect;
+  const auto found = indexes_.find(&object);
+  if (found == indexes_.end()) return appearance.rect;
+
+  const Item& item = items_[found->second];
+  return item.moves || isOnPages_ ? item.rect : appearance.rect;
 }
 
 bool ObjectPlacer::isVisible(const VnObject& object, Evaluation& evaluation) const {
@@ -334,9 +342,8 @@ int ObjectPlacer::heightNeeded(Evaluation& evaluation, long endRow, PagePosition
   placeVertically(evaluation, {evaluation.row(), endRow, position});
 
   int height = minimumHeight_;
-  for (const int index : movingByTop_) {
-    const Item& item = items_[index];
-    if (!item.isVisible) continue;
+  for (const Item& item : items_) {
+    if (!(item.moves || isOnPages_) || !item.isVisible) continue;
 
     // Neither the gap nor an empty object is worth another page.
     const int bottom = item.rect.bottom;
@@ -349,6 +356,24 @@ int ObjectPlacer::heightNeeded(Evaluation& evaluation, long endRow, PagePosition
   return height;
 }
 
+int ObjectPlacer::heightOnPages(Evaluation& evaluation, long endRow, PagePosition position, int height) {
+  placeVertically(evaluation, {evaluation.row(), endRow, position});
+
+  int result = height;
+  for (const Item& item : items_) {
+    // What reaches below the band is cut off there.
+    const int hiddenHeight = std::max(item.unmovedRect.bottom - height, 0);
+    if (item.isVisible && item.unmovedRect.top < height) result = std::max(result, item.rect.bottom - hiddenHeight);
+  }
+  return result;
+}
+
+bool ObjectPlacer::hasObjectBelow(Evaluation& evaluation, int y) {
+  return std::ranges::any_of(items_, [&](const Item& item) {
+    return rectOf(*item.object, appearances_.frameOf(*item.object, evaluation)).bottom > y && isVisible(*item.object, evaluation);
+  });
+}
+
 int ObjectPlacer::pageBreakAbove(Evaluation& evaluation, int y) {
   // Moving the break up for one object may make it cut another, so this repeats until the break stays where it is.
   int previousY;
@@ -356,8 +381,7 @@ int ObjectPlacer::pageBreakAbove(Evaluation& evaluation, int y) {
     previousY = y;
     for (const Item& item : items_) {
       const VnObject& object = *item.object;
-      const bool mustNotBeCut = displaysText(object) || object.type == VnObjectType::bitmap;
-      if (!mustNotBeCut || !evalInt(object.visible, evaluation, 1)) continue;
+      if (!mustNotBeCut(object) || !isVisible(object, evaluation)) continue;
 
       const Appearance& appearance = appearances_.of(object, evaluation);
       const int lineHeight = std::max(appearance.font.getTextMetrics().height, 1);

@@ -49,8 +49,14 @@ class ObjectPlacer {
   // The height that a band with "height.autosize" needs for all visible objects of a line. It is at least the height of the band.
   int heightNeeded(Evaluation& evaluation, long endRow, PagePosition position = {});
 
+  // The height that a line needs on pages if its band has the fixed height `height`. It is higher if objects have moved to the next page.
+  int heightOnPages(Evaluation& evaluation, long endRow, PagePosition position, int height);
+
   // The nearest position at or above `y` at which a page break cuts neither a line of text nor a picture.
   int pageBreakAbove(Evaluation& evaluation, int y);
+
+  // Whether a visible object of the line reaches below `y`.
+  bool hasObjectBelow(Evaluation& evaluation, int y);
 
  private:
   struct Item {
@@ -72,10 +78,16 @@ class ObjectPlacer {
     // Whether another item has this item among its left neighbours.
     bool isLeftNeighbour = false;
 
+    // Whether the item varies by row, or has such a neighbour. On pages every item can move.
+    bool moves = false;
+
     // The remaining members describe the current line.
     bool isVisible = true;
     Rect unmovedRect{};
     Rect rect{};
+
+    // The place that an item which does not slide would have without pages.
+    Rect endlessRect{};
     int contentRight = 0;  // Where the displayed text ends
   };
 
@@ -103,17 +115,18 @@ class ObjectPlacer {
   BandAppearances& appearances_;
   const Target target_;
 
-  // Whether any object of the band may have to move to the next page.
-  const bool breaksObjects_;
   const bool isLabel_;
 
   // All objects of the band, from top to bottom.
   std::vector<Item> items_;
 
-  // Only the "moving" items are looked at for each row: those that vary by row, and their neighbours. These are their indexes in items_.
-  std::vector<int> movingByTop_;
+  std::unordered_map<const VnObject*, int> indexes_;
+
+  // The indexes of the items that move without pages, from left to right.
   std::vector<int> movingByLeft_;
-  std::unordered_map<const VnObject*, int> movingIndexes_;
+
+  // Whether the current line was placed on pages.
+  bool isOnPages_ = false;
 
   // The height needed on every row, by the band itself and by the items that never move.
   int minimumHeight_;

@@ -336,6 +336,60 @@ TEST_F(PrintJob, NoHeadingOverSeveralColumnsIsCutAtTheEdgeOfASheet) {
   });
 }
 
+// The fields of a form stand in columns whose lines are at different heights, and boxes above each other may share their border.
+TEST_F(PrintJob, EveryFieldOfAFormHigherThanThePaperIsWholeOnOneSheet) {
+  constexpr int sheetHeight = 9000;
+  forEachSeed(40, [&](RandomSource& random) {
+    std::string objects;
+    int fieldCount = 0;
+    const int columnCount = random.between(1, 3);
+    for (int column = 0; column < columnCount; column++) {
+      const int height = random.between(180, 300);
+      const int overlap = random.between(-30, 15);
+      int y = random.between(0, 150);
+      for (int line = 100; y < 15000; line++, fieldCount++) {
+        objects += " text(band=detail text='" + std::string(1, char('a' + column)) + std::to_string(line) + "' x='" +
+                   std::to_string(1000 + column * 1500) + "' y='" + std::to_string(y) + "' width='1200' height='" + std::to_string(height) +
+                   "' border='" + (overlap > 0 ? "2" : "0") + "' font.face='Arial' font.height='-9')";
+        y += height - overlap;
+      }
+    }
+    const std::string detail = random.oneIn(2) ? "detail(height=15500)" : "detail(height=15500 height.autosize=yes)";
+    ASSERT_EQ(printJob(*makeReport(1, "", detail + objects), PrintDialogs::suppressed), VN_OK);
+
+    std::map<std::string, PrintedWord> fields;
+    for (const PrintedWord& word : wordsOfDocument(pdfPath)) {
+      if (word.text == "1") continue;
+      EXPECT_TRUE(fields.try_emplace(word.text, word).second) << word.text << " is printed twice";
+      EXPECT_GE(word.rect.top, -10) << word.text;
+      EXPECT_LE(word.rect.bottom, sheetHeight + 10) << word.text;
+    }
+    EXPECT_EQ(int(fields.size()), fieldCount);
+    for (auto next = fields.begin(); next != fields.end();) {
+      const auto field = next++;
+      if (next == fields.end() || next->first[0] != field->first[0]) continue;
+      const bool isOnSameSheet = next->second.sheet == field->second.sheet;
+      EXPECT_TRUE(isOnSameSheet ? next->second.rect.top > field->second.rect.top + 150 : next->second.sheet == field->second.sheet + 1)
+          << field->first;
+    }
+  });
+}
+
+// The row is higher than the sheet only by the free space below its text.
+TEST_F(PrintJob, FreeSpaceBelowATextGetsNoSheet) {
+  for (int lineCount = 55; lineCount < 62; lineCount++) {
+    std::string lines = "x";
+    for (int line = 1; line < lineCount; line++) lines += "~r~nx";
+    const auto vantile =
+        makeReport(1, "",
+                   "detail(height=900 height.autosize=yes) compute(band=detail expression=\"'" + lines +
+                       "'\" x='1000' y='0' width='800' height='150' height.autosize=yes font.face='Arial' font.height='-10')");
+    ASSERT_EQ(printJob(*vantile, PrintDialogs::suppressed), VN_OK);
+    const std::string printed = printedText();
+    EXPECT_NE(printed.substr(printed.size() - 4), "| | ") << lineCount;
+  }
+}
+
 // The line lies outside the field, and so in the margin.
 TEST_F(PrintJob, FieldsAtTheEdgesOfTheSheetHaveWholeBorders) {
   const auto field = [](int x, int y) {

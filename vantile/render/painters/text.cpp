@@ -78,7 +78,8 @@ void drawTextOnPage(PaintContext& context, const Appearance& appearance, std::st
       isDivided ? dividedText(area.top, area.bottom, lineHeight, pages) : std::vector<TextPart>{{area.top, area.bottom, area.top}};
   for (const TextPart& part : parts) {
     const Rect visible{printed.left, std::max(part.top, context.bandArea.top), printed.right, std::min(part.bottom, printed.bottom)};
-    if (visible.isRectEmpty()) continue;
+    const bool showsOnlyEndOfFrame = part.top < visible.top && visible.height() < lineHeight / 2;
+    if (visible.isRectEmpty() || showsOnlyEndOfFrame) continue;
 
     const auto savedDc = context.dc.saveDC();
     context.dc.intersectClipRect(visible);
