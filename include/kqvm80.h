@@ -122,7 +122,8 @@ void vmDisconnect(VmTransaction* transaction);
 int vmExecute(VmTransaction* transaction, const char* sql);
 
 /* Runs SQL statements and passes their results to `onLine` as tab-separated text: for each result set first the column names, unless
-   no column has one, then one line for each row. `context` is passed through. `onLine` may use other connections, but not this one. */
+   no column has one, then one line for each row. As in a file for an import, a text that begins with a quote or holds a tab or a line break
+   is in quotes, and each quote in it is doubled. `context` is passed through. `onLine` may use other connections, but not this one. */
 int vmQuery(VmTransaction* transaction, const char* sql, void (*onLine)(void* context, const char* text), void* context);
 
 /* A commit without a connection fails. */

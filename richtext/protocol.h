@@ -482,6 +482,9 @@ inline constexpr Request<bool, None, Block> insertRtf{1454};
 // null.
 inline constexpr Request<Block> selectedRtf{1453};
 
+// Returns all text in the same way, whatever is selected, or null if there is none.
+inline constexpr Request<Block> wholeRtf{1632};
+
 // Sends all paragraphs to a converter as writer requests, and returns false as soon as one fails.
 inline constexpr Request<bool, None, const RtfParagraphs*> exportParagraphs{1615};
 
@@ -784,6 +787,11 @@ inline constexpr Request<> keepSuspendedEdit{1631};
 
 // The user goes on typing, unless a message has moved the caret or changed the field. The edit is closed then.
 inline constexpr Request<> resumeFieldEdit{1627};
+
+// Opens the edit once more that a message has stored and closed last, with the text and the selection that it had. Does nothing if the user
+// has left the field, if the caret does not hold it, if it has changed since, or if forgetFieldEdit was sent.
+inline constexpr Request<> reopenFieldEdit{1633};
+inline constexpr Request<> forgetFieldEdit{1634};
 
 // These override the styles widensToText and growsToLines of an overlay.
 inline constexpr Request<void, bool> overlayWidens{1224};

@@ -67,6 +67,13 @@ bool closeFieldEdit(const Control& control) {
   return send(control.engine, msg::endFieldEdit, true);
 }
 
+void reopenFieldEdit(const Control& control) { send(activePaneWindow(control), msg::reopenFieldEdit); }
+
+void forgetFieldEdit(const Control& control) {
+  const Panes panes = panesOf(control);
+  for (const Window pane : {control.engine, panes.header, panes.footer}) send(pane, msg::forgetFieldEdit);
+}
+
 FieldEditPause::FieldEditPause(const Control& control, bool stores) {
   const Panes panes = panesOf(control);
   for (const Window pane : {control.engine, panes.header, panes.footer}) {

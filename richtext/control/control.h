@@ -131,6 +131,13 @@ std::optional<Pane> paneInFieldEdit(const Control& control);
 // Ends that edit, if there is one. Returns false if it stays open.
 bool closeFieldEdit(const Control& control);
 
+// Lets the user go on typing if a function had to end the edit. Does nothing if the user has left the field, or if the field or the caret
+// has changed since.
+void reopenFieldEdit(const Control& control);
+
+// Says that the text of that edit was refused, or that another row is shown now.
+void forgetFieldEdit(const Control& control);
+
 // While the object lives, all functions work on the text although the user is typing into an input field. Afterwards the typing goes on,
 // unless the field or the caret has changed. The column of a Vantile gets the text only when the user leaves the field, because its owner
 // checks it.

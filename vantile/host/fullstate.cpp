@@ -14,6 +14,7 @@
 #include "vantile/rows/database/sentrows.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/transfer/changeblob.h"
+#include "vantile/rows/transfer/changes.h"
 #include "vantile/storage/definitions.h"
 #include "vantile/storage/savedrows.h"
 #include "vantile/storage/single.h"
@@ -43,6 +44,7 @@ std::unique_ptr<VnInstance> loadFullState(std::string_view blob, const vm::HostR
 
   // The saved rows already include those that the definition's data statement once supplied.
   if (vantile->table) vantile->table->data.clear();
+  noteSharedState(*vantile);
   return vantile;
 }
 
@@ -114,6 +116,7 @@ std::optional<std::string> getFullState(VnInstance& vantile) {
 
   Storage storage;
   if (!putWhole(storage, vantile, RowState::kept)) return std::nullopt;
+  noteSharedState(primaryVantile(vantile));
   return writeSingle(storage, "", RootKind::memory);
 }
 

@@ -69,6 +69,38 @@ TEST_F(FullState, ClientGetsEverythingAndSendsItsChangesBack) {
   vmDestroyWindow(client);
 }
 
+TEST_F(FullState, ANewRowThatTheClientDeletesIsDeletedOnTheServer) {
+  const VnWindow client = openWindow("release 8;");
+  ASSERT_EQ(giveBlob(VN_SetFullState, client, takeBlob(VN_GetFullState, server)), "2");
+  const auto sendChanges = [&] {
+    takeBlob(VN_GetStateStatus, server);
+    ASSERT_EQ(giveBlob(VN_SetChanges, server, takeBlob(VN_GetChanges, client)), "0");
+  };
+  const auto addRow = [&](std::int32_t id) {
+    const int row = int(vnSendMessage(client, VNM_INSERTROW, 0, 0));
+    for (const int column : {1, 2}) ASSERT_EQ(vnSetItemLong(client, row, column, &id), VN_DONE);
+  };
+  const auto storedRows = [&] { return vnRetrieve(server, 0, nullptr); };
+
+  addRow(31);
+  addRow(32);
+  sendChanges();
+  ASSERT_EQ(vnSendMessage(server, VNM_ROWCOUNT, 0, 0), 22);
+
+  // The server has not saved the first of them yet, but has saved the second when the client deletes it.
+  vnSendMessage(client, VNM_DELETEROW, 0, 21);
+  sendChanges();
+  EXPECT_EQ(vnSendMessage(server, VNM_ROWCOUNT, 0, 0), 21);
+  ASSERT_EQ(vnSendMessage(server, VNM_UPDATE, 0, 0), VN_OK);
+  vnSendMessage(client, VNM_DELETEROW, 0, 21);
+  sendChanges();
+  EXPECT_EQ(vnSendMessage(server, VNM_ROWCOUNT, 0, 0), 20);
+  EXPECT_EQ(vnSendMessage(server, VNM_DELETEDCOUNT, 0, 0), 1);
+  ASSERT_EQ(vnSendMessage(server, VNM_UPDATE, 0, 0), VN_OK);
+  EXPECT_EQ(storedRows(), 20);
+  vmDestroyWindow(client);
+}
+
 TEST_F(FullState, RolledBackChangesAreSavedByTheNextUpdate) {
   ASSERT_EQ(vnSetItemLong(server, 1, 2, &newAmount), VN_DONE);
   constexpr int keepsChangeFlags = 1;
@@ -139,6 +171,13 @@ TEST_F(FullState, ReceivedChangesLeaveTheUserInPlace) {
   EXPECT_EQ(serverFixture.currentCellName(), "15 id");
   EXPECT_EQ(serverFixture.describe("vantile.firstrowonpage"), firstRow);
   EXPECT_TRUE(serverFixture.matchesFreshPainting());
+
+  // A filter that comes into force with the changes leaves the row and its text to the user.
+  ASSERT_EQ(serverFixture.send(VNM_SETFILTER, 0, platform::param("id < 50")), VN_OK);
+  sendId(17, 97);
+  EXPECT_EQ(serverFixture.editText(), typed);
+  EXPECT_EQ(serverFixture.send(VNM_ACCEPTTEXT), VN_DONE);
+  EXPECT_EQ(serverFixture.item(15, 1), typed);
   vmDestroyWindow(client);
 }
 

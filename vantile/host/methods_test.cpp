@@ -286,6 +286,38 @@ TEST(LentFunctions, ThatChangeTheRowsMakeSortingFailWithoutLosingAny) {
   }
 }
 
+TEST(LentFunctions, MayEmptyTheRowsWhileAWebPageIsWritten) {
+  static VnWindow window;
+  static int callsLeft;
+  const ScriptHost host(vmHostNew(0), vmHostFree);
+  const platform::Person person;
+  vmHostLend(host.get(), "empty", VMT_NUMBER, [](VmCall* call, int) -> int {
+    if (--callsLeft == 0) MethodCall(VN_Reset, window);
+    vmCallSetResult(call, vmCallValue(call, 1));
+    return VM_CALL_DONE;
+  });
+
+  const std::string name = "A name that is too long for a cell";
+  const std::string definition = TestTable{.columns = {{"name", "char(80)", "visible='1~tempty(1)' tag='x~tempty(1)'"}},
+                                           .data = "'" + name + "', '" + name + "', '" + name + "'"}
+                                     .definition();
+  bool wasEmptied = true;
+  for (int call = 1; wasEmptied; call++) {
+    callsLeft = 0;
+    window = openPopup(definition, host.get());
+    callsLeft = call;
+    const std::string page = MethodCall(VN_Describe, window, {textValue("vantile.data.htmltable")}).outcome();
+    wasEmptied = callsLeft <= 0;
+
+    // Each cell is there as a whole or not at all.
+    std::size_t cells = 0;
+    for (std::size_t place = 0; (place = page.find("A name", place)) != page.npos; place++, cells++)
+      EXPECT_EQ(page.substr(place, name.size()), name) << call;
+    EXPECT_TRUE(wasEmptied || cells == 3) << call;
+    vmDestroyWindow(window);
+  }
+}
+
 TEST_F(HostMethods, WindowProcedureIsExported) {
   retrieve();
   EXPECT_EQ(vnWinProc(fixture.window.id(), VNM_ROWCOUNT, 0, 0), 20);

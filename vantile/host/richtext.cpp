@@ -30,6 +30,8 @@
 #include "vantile/window/document/documentwindow.h"
 #include "vantile/window/editing/columnsettings.h"
 #include "vantile/window/entervantile.h"
+#include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/windowmessage.h"
 #include "vantile/window/windowowner.h"
 
 using namespace vn;
@@ -250,6 +252,8 @@ int vnrte_set_notifyarg_vno(VnWindow window, int slot, VnEntry* firstColumn, int
 
 VnParam vnrte_notify(VnWindow window, int code) {
   return serveControl(window, [&](VnInstance& vantile) {
+    if (code == VNN_EDITCHANGED)
+      discardTypedTextInOtherWindows(vantile, layoutInfoOf(vantile).currentRow(), int(sendToWindow(vantile, VNM_GETCOLUMN)));
     const NotificationSlots arguments = std::exchange(servicesOf(vantile).slots, {});
     return isAskingControl(vantile) ? 0 : notify(vantile, code, {}, arguments);
   });

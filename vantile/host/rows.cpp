@@ -21,6 +21,7 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/validation.h"
 #include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/navigation.h"
 #include "vantile/window/scrolling/refresh.h"
@@ -147,6 +148,9 @@ int vnSetCurrentRowCol(VnWindow window, int row, int column) {
 
     VnColumnObject* const object = findTabStop(vantile, row - 1L, column);
     if (!object || !moveToCell(vantile, {row - 1L, object})) return VNE_FAILED;
+
+    // While cells are selected, nothing can be typed into the current one.
+    deselectCells(vantile);
 
     // The call does not scroll, except that a window which is lower than a row always displays the current one.
     if (isRowTallerThanWindow(vantile)) performNavigation(vantile, NavigationAction::ensureVisible);

@@ -279,7 +279,7 @@ void Elements::readText(const VnObject& object, Evaluation& evaluation, CachedEl
     return;
   }
   if (bitmap) {
-    element.text = evaluation.storeText(pictureFile(*bitmap, evaluation));
+    element.text = pictureFile(*bitmap, evaluation);
     return;
   }
 

@@ -43,8 +43,8 @@ struct ElementLook {
 };
 
 struct Element {
-  // The text is valid until the evaluation moves to another row.
-  std::string_view text{};
+  // A copy, because a function of the host that an expression calls may change the rows.
+  std::string text{};
   ElementLook look{};
 
   // The place within the band, in the pixels of the Scale.

@@ -80,7 +80,7 @@ void LayerLayout::fitText(const VnObject& object, const Scale& scale, Element& e
   // A static text may leave its field, as it does on paper.
   const std::string line = onOneLine(element.text);
   element.isCutOff = object.type != VnObjectType::text && !fitsOnOneLine(space, line);
-  element.text = evaluation_.storeText(element.isCutOff ? fittingText(line, space) : line);
+  element.text = element.isCutOff ? fittingText(line, space) : line;
 }
 
 void LayerLayout::keepInBand(const VnObject& object, const Element& background, Element& element) const {

@@ -24,6 +24,7 @@
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/typingwindow.h"
 
 namespace vn {
 
@@ -65,7 +66,8 @@ struct AppliedFilter {
   std::optional<ExpressionPtr> expression;
 };
 
-bool hideFailingRows(const View& view, const Expression& filter) {
+// Moves the rows that fail the filter to the filter buffer, except those with the ids `typedRows`.
+bool hideFailingRows(const View& view, const Expression& filter, const std::vector<RowId>& typedRows) {
   const long generation = view.rows->generation();
 
   // The rows that pass come first. Applications can see the order of the filter buffer: the other rows enter it from the last to the first.
@@ -73,8 +75,14 @@ bool hideFailingRows(const View& view, const Expression& filter) {
   auto passingEnd = order.begin();
   auto failingStart = order.end();
   Evaluation evaluation(view.vantile(), view);
-  forEachRow(filter, evaluation, 0, view.rowCount(),
-             [&] { (filter.boolean(evaluation) ? *passingEnd++ : *--failingStart) = unsigned(evaluation.row()); });
+  const auto isTyped = [&](long row) {
+    const bool hasRow = !typedRows.empty() && view.rows->generation() == generation;
+    return hasRow && std::ranges::find(typedRows, view.rows->row(row).id()) != typedRows.end();
+  };
+  forEachRow(filter, evaluation, 0, view.rowCount(), [&] {
+    const bool stays = filter.boolean(evaluation) || isTyped(evaluation.row());
+    (stays ? *passingEnd++ : *--failingStart) = unsigned(evaluation.row());
+  });
   if (view.rows->generation() != generation) return false;
   if (failingStart == order.end()) return true;
 
@@ -86,7 +94,7 @@ bool hideFailingRows(const View& view, const Expression& filter) {
   return true;
 }
 
-bool filterRows(VnInstance& vantile, const View& view) {
+bool filterRows(VnInstance& vantile, const View& view, const std::vector<RowId>& typedRows) {
   const ExpressionPtr filter = filterOf(*vantile.table);
   AppliedFilter& applied = vantile.state.get<AppliedFilter>();
   Rows& rows = *view.rows;
@@ -98,7 +106,7 @@ bool filterRows(VnInstance& vantile, const View& view) {
     // The filter may refer to groups and other rows, so it needs all rows in their places.
     if (!sortRows(view)) return false;
   }
-  if (filter && !hideFailingRows(view, *filter)) return false;
+  if (filter && !hideFailingRows(view, *filter, typedRows)) return false;
   applied.expression = filter;
   return true;
 }
@@ -164,14 +172,14 @@ struct ArrangedView : View {
   explicit ArrangedView(const View& shown) : View(shown.vantile(), shown.rows) { arguments = shown.arguments; }
 };
 
-bool runArrangeSteps(VnInstance& primary, unsigned steps) {
+bool runArrangeSteps(VnInstance& primary, unsigned steps, const std::vector<RowId>& typedRows = {}) {
   const ArrangedView view(viewOf(primary));
 
   // An aggregate can depend on more than the rows, and is computed again even if none of them moves.
   view.rows->invalidateDerivedValues();
 
   if ((steps & sortStep) && !sortRows(view)) return false;
-  if ((steps & filterStep) && !filterRows(primary, view)) return false;
+  if ((steps & filterStep) && !filterRows(primary, view, typedRows)) return false;
   return !(steps & groupSortStep) || reorderGroups(view);
 }
 
@@ -180,11 +188,25 @@ unsigned stepsForLoadedRows(VnInstance& vantile) {
   return table && filterOf(*table) ? unsigned(allArrangeSteps) : sortStep | groupSortStep;
 }
 
-// Unlike `arrangeRows`, this reports the change as a move. `mapping` dates from the order that the listeners know.
+std::vector<RowId> typedRowsOf(VnInstance& vantile, const RowMapping& mapping) {
+  std::vector<RowId> ids;
+  const Rows& rows = *viewOf(vantile).rows;
+  notifyRowsListeners(vantile, [&](RowsListener& listener) {
+    const auto* const window = dynamic_cast<const TypingWindow*>(&listener);
+    const std::optional<long> row = window ? window->typedRow(mapping) : std::nullopt;
+    if (row && *row < rows.count()) ids.push_back(rows.row(*row).id());
+  });
+  return ids;
+}
+
+// Unlike `arrangeRows`, this reports the change as a move, and does not hide a row from somebody who is typing into it. `mapping` dates
+// from the order that the listeners know.
 void arrangeInPlace(VnInstance& vantile, unsigned steps, const RowMapping& mapping) {
   VnInstance& primary = primaryVantile(vantile);
   if (!primary.table) return;
-  callForeign(vantile, [&] { runArrangeSteps(primary, steps); });
+
+  const std::vector<RowId> typedRows = steps & filterStep ? typedRowsOf(vantile, mapping) : std::vector<RowId>();
+  callForeign(vantile, [&] { runArrangeSteps(primary, steps, typedRows); });
   notifyRowsListeners(vantile, [&](RowsListener& listener) { listener.rowsMoved(mapping); });
 }
 
@@ -225,7 +247,7 @@ void arrangeChildRows(VnInstance& child, View& childView) {
   const std::shared_ptr<Rows> rows = childView.rows;
   const ArrangedView view(childView);
   sortRows(view);
-  if (const ExpressionPtr filter = filterOf(*child.table)) hideFailingRows(view, *filter);
+  if (const ExpressionPtr filter = filterOf(*child.table)) hideFailingRows(view, *filter, {});
   reorderGroups(view);
   callForeign(child, [&] { rows->notifyListeners([](RowsListener& listener) { listener.rowsReplaced(); }); });
 }

@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "hostapi/testing/userlocale.h"
+#include "platform/controls/controls.h"
 #include "platform/controls/messagebox.h"
 #include "platform/testing/seededruns.h"
 #include "platform/window/clipboard.h"
@@ -888,6 +889,44 @@ TEST_F(Letters, TheUserGoesOnTypingAfterTheTextWasAcceptedOrPrinted) {
   EXPECT_EQ(shown(), "Max/570.00");
 }
 
+TEST_F(Letters, NoCallTakesTheCaretFromTheTextThatIsBeingTyped) {
+  const std::string path = std::string(std::getenv("VANTILE_DATA")) + "/typing";
+  const auto saveReport = [&] { letter.sendMessage(VNM_SAVEAS, VNSAVE_REPORT, param((path + ".hvr").c_str())); };
+  const auto switchTwice = [&](const std::string& property) {
+    EXPECT_EQ(modify(property + "=yes"), 0);
+    person.type("x");
+    EXPECT_EQ(modify(property + "=no"), 0);
+  };
+  const std::function<void()> calls[] = {
+      [&] { EXPECT_NE(describe("vantile.syntax"), ""); },
+      [&] { EXPECT_NE(describe("vantile.detail.text"), ""); },
+      [&] { fullStateOf(letter); },
+      saveReport,
+      [&] { EXPECT_EQ(call(rtcSaveDocument, {path + ".rtf"}), "1"); },
+      [&] { EXPECT_EQ(vnSetCurrentRowCol(letter.id(), 2, debtColumn), VN_OK); },
+      [&] { EXPECT_EQ(request(VNM_SCROLLTOROW, 2), 1); },
+      [&] { switchTwice("vantile.readonly"); },
+      [&] { switchTwice("vantile.richtext.displayonly"); },
+      [&] { switchTwice("vantile.print.preview"); },
+  };
+  for (const auto& call : calls) {
+    const int number = int(&call - calls);
+    openLetter(letterDefinition());
+    object.window = letter.id();
+    typeDebt(2, "50");
+    person.press(VK_LEFT);
+    call();
+    person.type("7\r");
+    EXPECT_EQ(shown(), "Max/570.00") << number;
+    EXPECT_EQ(describe("vantile.data"), "Ida\t120.5\r\nMax\t570\r\nZoe\t") << number;
+  }
+
+  // Whoever has left the field finds it selected afterwards, so that the next key replaces its text.
+  switchTwice("vantile.readonly");
+  person.type("8\r");
+  EXPECT_EQ(shown(), "Max/8.00");
+}
+
 TEST_F(Letters, TheUserGoesOnTypingWhileTheProgramChangesOtherRows) {
   const Window list = createVantile(letterDefinition());
   const auto arrange = [&](unsigned setter, const char* text, unsigned message) {
@@ -964,6 +1003,36 @@ TEST_F(Letters, ANewerValueOfTheItemReplacesWhatWasTyped) {
     EXPECT_EQ(shown(), "Ida/4.00");
     EXPECT_EQ(request(VNM_ACCEPTTEXT), VN_OK);
     EXPECT_EQ(shown(), "Ida/4.00");
+  }
+}
+
+// A form on the same rows discards its text as soon as somebody types another into the letter, and the letter does the same.
+TEST_F(Letters, OfTwoTextsForOneItemTheLastThatWasTypedIsStored) {
+  const std::string form = R"(release 8; vantile(units=1) detail(height=20) table(column=(type=char(2000) name=name dbname="name")
+    column=(type=number name=debt dbname="debt")) column(id=2 name=debt x='2' y='1' width='80' height='16' tabsequence=10))";
+  for (const bool isLetterLast : {false, true}) {
+    for (const bool isLetterAcceptedFirst : {false, true}) {
+      openLetter(letterDefinition());
+      const Window list = createVantile(form);
+      ASSERT_EQ(vnShareData(letter.id(), list.id()), VN_OK);
+      const auto typeIntoList = [&](const char* text) {
+        list.setFocus();
+        vnSetCurrentRowCol(list.id(), 2, debtColumn);
+        Window(list.sendMessage(VNM_GETEDITWINDOW)).sendMessage(EM_SETSEL, 0, -1);
+        person.type(text);
+      };
+      const auto typeIntoLetter = [&](const char* text) {
+        letter.setFocus();
+        typeDebt(2, text);
+      };
+      isLetterLast ? typeIntoList("11") : typeIntoLetter("11");
+      isLetterLast ? typeIntoLetter("22") : typeIntoList("22");
+
+      for (const Window window : {isLetterAcceptedFirst ? letter : list, isLetterAcceptedFirst ? list : letter})
+        EXPECT_EQ(window.sendMessage(VNM_ACCEPTTEXT) < 0, false);
+      EXPECT_EQ(describe("vantile.data"), "Ida\t120.5\r\nMax\t22\r\nZoe\t") << isLetterLast << isLetterAcceptedFirst;
+      vnShareDataOff(list.id());
+    }
   }
 }
 

@@ -183,6 +183,7 @@ class OwnerAudience : public Audience {
       const int result =
           vnrte_update_inputfield(vantile(), int(row), column, editedText_.c_str(), vnrte_first_column(vantile()), notifiesOwner, 0);
       control_.state<FieldInput>().wasRefused = result != 0;
+      if (result != 0) forgetFieldEdit(control_);
     }
     return pack(&editedText_);
   }
@@ -201,6 +202,7 @@ void discardFieldEdit(Control& control) {
   const bool wasDiscarding = std::exchange(control.state<FieldInput>().discardsEdit, true);
   closeFieldEdit(control);
   control.state<FieldInput>().discardsEdit = wasDiscarding;
+  forgetFieldEdit(control);
 }
 
 bool storeFieldEdit(Control& control, const std::function<void()>& work) {

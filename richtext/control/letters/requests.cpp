@@ -145,11 +145,21 @@ int deleteVantileRow(Control& control, None, long given) {
 
 // ---- Columns
 
+bool hasEditableColumn(Control& control) {
+  VnEntry* entry = vnrte_first_column(control.window.id());
+  while (entry && !vnrte_check_gobcol_update(entry)) entry = vnrte_next_column(entry);
+  return entry != nullptr;
+}
+
+// A Vantile that becomes read-only has accepted what the user is typing. The user goes on when it takes texts again.
 void applyEntries(Control& control) {
   const std::shared_ptr<BoundRows> rows = control.inVantile ? ownRowsOf(control) : control.rows;
+  const bool takesTexts = !control.inVantile || hasEditableColumn(control);
+  if (!takesTexts) closeFieldEdit(control);
   if (control.inVantile) followVantilePaper(control);
   followPageMargins(control);
   if (rows) rows->documentChanged();
+  if (takesTexts) reopenFieldEdit(control);
 }
 
 // The caller frees the name.
@@ -161,12 +171,6 @@ Param currentColumn(Control& control, bool wantsName) {
 
   const char* const entryName = vnrte_column_name(vnrte_first_column(control.window.id()), column);
   return pack(strdup(entryName ? entryName : Fields(control.engine).nameOf(*id).c_str()));
-}
-
-bool hasEditableColumn(Control& control) {
-  VnEntry* entry = vnrte_first_column(control.window.id());
-  while (entry && !vnrte_check_gobcol_update(entry)) entry = vnrte_next_column(entry);
-  return entry != nullptr;
 }
 
 int goToRowAndColumn(Control& control, short wanted, long row) {

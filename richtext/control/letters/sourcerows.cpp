@@ -172,6 +172,8 @@ void SourceRows::whileFilling(const std::function<void()>& work) {
 
 void SourceRows::showCurrentRow() {
   bringRowIntoRange();
+  const long rowId = control_.row > 0 ? idOf(control_.row) : 0;
+  if (std::exchange(shownRowId_, rowId) != rowId) forgetFieldEdit(control_);
 
   // The owner may move to another row while the fields are being filled.
   long filledRow = -1;

@@ -70,6 +70,10 @@ class SourceRows : public BoundRows {
   ByName<int> ids_;
   ByName<Look> looks_;
   std::map<int, ShownField> shown_;
+
+  // The row that the fields show.
+  long shownRowId_ = 0;
+
   bool isFilling_ = false;
 };
 

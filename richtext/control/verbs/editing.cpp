@@ -124,15 +124,8 @@ std::string selectionAsRtf(Control& control) {
 }
 
 std::string paneAsRtf(Control& control) {
-  const RedrawPause pause(control.engine);
-  if (control.isDisplayOnly) send(control.engine, msg::readOnly.set, false);
-  send(control.engine, msg::pushView);
-
-  std::string rtf = send(control.engine, msg::selectAll) ? selectionAsRtf(control) : std::string();
-
-  send(control.engine, msg::popView);
-  if (control.isDisplayOnly) send(control.engine, msg::readOnly.set, true);
-  return rtf;
+  const std::string* const rtf = send(control.engine, msg::wholeRtf);
+  return rtf ? *rtf : std::string();
 }
 
 void setTextStyle(Control& control, int style) { send(control.engine, msg::setStyleAndColor, style, sameColor); }

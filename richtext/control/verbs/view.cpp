@@ -28,6 +28,10 @@ struct OpenPreview {
   Margins shownMargins{};
 
   std::shared_ptr<const DocumentOrientation> orientation{};
+
+  // Where the caret was, and what it held.
+  LinePosition caret{};
+  int runType = textRun;
 };
 
 struct ViewState {
@@ -121,12 +125,14 @@ bool changeRow(Control& control, long row, RowNotification notification) {
 
   // The owner may move the rows while it takes the text.
   const long id = rows->idOf(row);
+  const bool staysInRow = id > 0 && id == rows->idOf(control.row);
   if (!closeFieldEdit(control)) return false;
   const long moved = id > 0 ? rows->rowWithId(id) : 0;
 
-  send(control.engine, msg::goToStart);
+  if (!staysInRow) send(control.engine, msg::goToStart);
   const long previous = std::exchange(control.row, moved > 0 ? moved : std::max(row, 1L));
   rows->showCurrentRow();
+  if (staysInRow) reopenFieldEdit(control);
   if (control.row != previous || notification == RowNotification::always) control.audience->rowChanged(control.row);
   return true;
 }
@@ -144,7 +150,9 @@ void openPreview(Control& control) {
 
   send(control.engine, msg::split, false);
   send(control.engine, msg::routeTo, Pane::body);
-  OpenPreview preview{.orientation = std::make_shared<const DocumentOrientation>(control)};
+  OpenPreview preview{.orientation = std::make_shared<const DocumentOrientation>(control),
+                      .caret = caretOf(control),
+                      .runType = send(control.engine, msg::runType)};
   showWithMargins(control, preview, control.audience->pageMargins());
   for (const Bar bar : {Bar::iconBar, Bar::ruler, Bar::tabBar}) {
     if (barWindow(control, bar)) preview.bars.push_back(bar);
@@ -169,6 +177,15 @@ PaperMargins changedMargins(const Control& control, const OpenPreview& preview) 
   return changed;
 }
 
+// The caret is at the start of the page that was shown last. If nobody has turned the pages, it goes back to where it was.
+void returnCaret(const Control& control, const OpenPreview& preview) {
+  if (caretOf(control) != LinePosition{}) return;
+
+  send(control.engine, msg::goTo, preview.caret.column, preview.caret.line);
+  if (send(control.engine, msg::runType) != preview.runType) send(control.engine, msg::goToStart);
+  reopenFieldEdit(control);
+}
+
 // Puts back what openPreview has replaced, once the engine has left its preview. Returns whether that was due.
 bool restoreAfterPreview(Control& control) {
   std::optional<OpenPreview>& open = control.state<ViewState>().preview;
@@ -181,6 +198,7 @@ bool restoreAfterPreview(Control& control) {
   for (const Bar bar : preview.bars) showBar(control, bar, true);
   send(control.engine, msg::layOutForPaper, nullptr);
   fitTextIfDeferred(control);
+  returnCaret(control, preview);
   return true;
 }
 

@@ -36,6 +36,17 @@ struct SuspendedEdit {
   bool isStored = false;
 };
 
+// An edit that was stored and closed, and may go on later.
+struct ClosedEdit {
+  EditedOverlay overlay{};
+
+  // The text that the field has got.
+  std::string fieldText{};
+
+  // A message for which the edit had to end came between suspendFieldEdit and resumeFieldEdit.
+  bool wasSuspended = false;
+};
+
 struct FieldEdit {
   // These identify the field, because a few messages can move the caret or change the text while the edit is open.
   Position place{};
@@ -46,6 +57,8 @@ struct FieldEdit {
 
   // Engine::editsField is false while this is set.
   std::optional<SuspendedEdit> suspended{};
+
+  std::optional<ClosedEdit> closed{};
 };
 
 FieldEdit& fieldEditOf(Engine& engine) { return engine.state.get<FieldEdit>(); }
@@ -72,19 +85,28 @@ EditedText editedTextOf(const Editor& editor, const Run& run) {
   return end == text.npos ? EditedText{text} : EditedText{text.substr(0, end), text.substr(end)};
 }
 
+// Opens the overlay over the field that the caret holds. Returns no window if that fails.
+Window openOverlay(Engine& engine, std::string_view text) {
+  const Run& run = *engine.editor.heldObject();
+  const Window overlay = loadOverlay(engine, run, text);
+  if (!overlay) return {};
+
+  fieldEditOf(engine) = {engine.editor.selection().caret, run.type};
+  engine.editsField = true;
+  revealCaret(engine);
+  placeOverlay(engine);
+  overlay.showWindow(platform::SW_SHOW);
+  return overlay;
+}
+
 void beginFieldEdit(Engine& engine, char byte) {
   const Editor& editor = engine.editor;
   const Run& run = *editor.heldObject();
   if (engine.hasStyle(overlayEditor) || !userCanEdit(editor, *run.field())) return platform::messageBeep();
 
-  const Window overlay = loadOverlay(engine, run, byte == ' ' ? editedTextOf(editor, run).shown : "");
+  const Window overlay = openOverlay(engine, byte == ' ' ? editedTextOf(editor, run).shown : "");
   if (!overlay) return;
 
-  fieldEditOf(engine) = {editor.selection().caret, run.type};
-  engine.editsField = true;
-  revealCaret(engine);
-  placeOverlay(engine);
-  overlay.showWindow(platform::SW_SHOW);
   overlay.setFocus();
   settle(engine);
   if (byte != ' ' && engine.editsField) overlay.sendMessage(platform::WM_CHAR, static_cast<unsigned char>(byte));
@@ -124,7 +146,8 @@ bool commitFieldEdit(Engine& engine) {
   const std::optional<Position> place = editedFieldPlace(engine);
   if (!place) return true;
 
-  std::optional<std::string> text = overlayText(engine) + editedTextOf(engine.editor, *fieldRunAt(engine.editor.text(), *place)).rest;
+  std::optional<std::string> text =
+      editedOverlay(engine).text + editedTextOf(engine.editor, *fieldRunAt(engine.editor.text(), *place)).rest;
   const FieldEntry* const entry = findField(*engine.editor.document.fields, edit.id);
   engine.editor.modified |= !entry || !entry->showsRow;
   edit.asksParent = true;
@@ -140,10 +163,14 @@ bool commitFieldEdit(Engine& engine) {
 
 // ---- Suspending
 
+std::string textOfEditedField(const Engine& engine, const FieldEdit& edit) {
+  const Run* const run = fieldRunAt(engine.editor.text(), edit.place);
+  return run && run->type == edit.id ? std::string(textOfField(engine.editor.document, *run)) : "";
+}
+
 SuspendedState stateOfEdit(const Engine& engine, const FieldEdit& edit) {
   const Selection& selection = engine.editor.selection();
-  const Run* const run = fieldRunAt(engine.editor.text(), edit.place);
-  return {selection.caret, selection.anchor, run && run->type == edit.id ? std::string(textOfField(engine.editor.document, *run)) : ""};
+  return {selection.caret, selection.anchor, textOfEditedField(engine, edit)};
 }
 
 bool suspendFieldEdit(Engine& engine, bool stores) {
@@ -169,17 +196,42 @@ bool hasUnstoredEdit(Engine& engine) {
 bool endOwnFieldEdit(Engine& engine) {
   if (!hasUnstoredEdit(engine)) return true;
 
-  fieldEditOf(engine).suspended.reset();
+  FieldEdit& edit = fieldEditOf(engine);
+  edit.closed = {.overlay = editedOverlay(engine), .wasSuspended = edit.suspended.has_value()};
+  edit.suspended.reset();
   engine.editsField = true;
   if (!commitFieldEdit(engine)) return false;
 
+  // The parent may show the text in another format once the edit has closed.
   closeFieldEdit(engine);
+  if (edit.closed) edit.closed->fieldText = textOfEditedField(engine, edit);
   return !engine.editsField;
+}
+
+void reopenFieldEdit(Engine& engine) {
+  const FieldEdit edit = fieldEditOf(engine);
+  if (!edit.closed || engine.editsField || engine.preview || engine.isSplit) return;
+
+  Editor& editor = engine.editor;
+  const Run* const run = fieldRunAt(editor.text(), edit.place);
+  const bool isUnchanged = run && run->type == edit.id && textOfEditedField(engine, edit) == edit.closed->fieldText;
+  const bool isAtField = editor.selection().caret == edit.place && !editor.hasSelection();
+  if (!isUnchanged || !isAtField || editor.options.readOnly || !userCanEdit(editor, *run->field())) return;
+
+  // While nothing can be typed, the caret does not hold the field.
+  editor.moveCaret(edit.place, {.takesObject = true});
+  if (!editor.heldObject()) return;
+
+  const bool hadFocus = platform::getFocus() == engine.window;
+  const Window overlay = openOverlay(engine, edit.closed->overlay.text);
+  restoreOverlay(engine, edit.closed->overlay);
+  if (hadFocus) overlay.setFocus();
 }
 
 void resumeFieldEdit(Engine& engine) {
   FieldEdit& edit = fieldEditOf(engine);
   const std::optional<SuspendedEdit> suspended = std::exchange(edit.suspended, std::nullopt);
+  if (!suspended && edit.closed && edit.closed->wasSuspended) reopenFieldEdit(engine);
   if (!suspended) return;
 
   const SuspendedState state = stateOfEdit(engine, edit);
@@ -217,6 +269,8 @@ const MessageTable fieldEditMessages{
     on(msg::suspendFieldEdit, Guard::none, Reach::own, suspendFieldEdit),
     on(msg::keepSuspendedEdit, Guard::none, Reach::own, keepSuspendedEdit),
     on(msg::resumeFieldEdit, Guard::none, Reach::own, resumeFieldEdit),
+    on(msg::reopenFieldEdit, Guard::none, Reach::own, reopenFieldEdit),
+    on(msg::forgetFieldEdit, Guard::none, Reach::own, [](Engine& engine) { fieldEditOf(engine).closed.reset(); }),
 };
 
 }  // namespace
@@ -235,6 +289,12 @@ bool endFieldEdit(Engine& engine) {
   const std::shared_ptr<Engine> host = engineOf(fieldOwnerOf(engine));
   return !host ||
          (endFieldEditOfPane(*host, Pane::header, host->panes.header) && endFieldEditOfPane(*host, Pane::footer, host->panes.footer));
+}
+
+bool leaveField(Engine& engine) {
+  const bool hasEnded = endFieldEdit(engine);
+  fieldEditOf(engine).closed.reset();
+  return hasEnded;
 }
 
 void closeFieldEdit(Engine& engine) {

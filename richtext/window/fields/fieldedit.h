@@ -15,6 +15,9 @@ void typeIntoField(Engine& engine, char byte);
 // Closes an open edit without storing its text.
 void closeFieldEdit(Engine& engine);
 
+// Ends an open edit as endFieldEdit does, because the caret leaves the field. msg::reopenFieldEdit does not open it again.
+bool leaveField(Engine& engine);
+
 // Returns whether msg::suspendFieldEdit lets messages work on the document although an edit is open.
 bool isFieldEditSuspended(Engine& engine);
 

@@ -15,6 +15,7 @@
 #include "richtext/window/dispatch.h"
 #include "richtext/window/editing/clipboard.h"
 #include "richtext/window/fields/fieldcommands.h"
+#include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
 
@@ -59,7 +60,7 @@ bool insertSmallField(Engine& engine, int idAndFlags, const char* name) {
   return insertNewField(engine, &field);
 }
 
-int locateField(Engine& engine, int options, const FieldIds* ids) { return endFieldEdit(engine) ? goToNextField(engine, options, ids) : 0; }
+int locateField(Engine& engine, int options, const FieldIds* ids) { return leaveField(engine) ? goToNextField(engine, options, ids) : 0; }
 
 // ---- The table
 

@@ -180,9 +180,13 @@ Window loadOverlay(Engine& host, const Run& field, std::string_view text) {
   return overlay->window;
 }
 
-std::string overlayText(const Engine& host) {
+EditedOverlay editedOverlay(const Engine& host) {
   const std::shared_ptr<Engine> overlay = engineOf(host.window.getDlgItem(overlayId));
-  return overlay ? plainText(overlay->editor.document) : std::string();
+  return overlay ? EditedOverlay{plainText(overlay->editor.document), overlay->editor.selection()} : EditedOverlay{};
+}
+
+void restoreOverlay(const Engine& host, const EditedOverlay& saved) {
+  if (const std::shared_ptr<Engine> overlay = engineOf(host.window.getDlgItem(overlayId))) overlay->editor.restore(saved.selection);
 }
 
 void placeOverlay(Engine& host) {

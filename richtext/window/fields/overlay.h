@@ -16,8 +16,16 @@ Param overlayWindowProc(Window window, unsigned message, Param wParam, Param lPa
 // Returns no window if the overlay cannot be created.
 Window loadOverlay(Engine& host, const Run& field, std::string_view text);
 
-// Returns the text in the host's overlay, with CR LF between its lines.
-std::string overlayText(const Engine& host);
+// What is being typed. There is CR LF between the lines of the text.
+struct EditedOverlay {
+  std::string text{};
+  Selection selection{};
+};
+
+EditedOverlay editedOverlay(const Engine& host);
+
+// Puts back the selection in an overlay that was loaded with the same text.
+void restoreOverlay(const Engine& host, const EditedOverlay& saved);
 
 // Moves the host's overlay to where the edited field is in the view. It does nothing unless an edit is open.
 void placeOverlay(Engine& host);

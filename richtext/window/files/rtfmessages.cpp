@@ -34,19 +34,27 @@ bool saveRtfFile(Engine& engine, int mode, const char* name) {
 
 // ---- Memory
 
-struct SelectedRtf {
+struct ReturnedRtf {
   std::string text{};
 };
 
-const std::string* rtfOfSelection(Engine& engine) {
-  if (!engine.editor.hasSelection()) {
-    notify(engine, Notification::nothingSelected);
-    return nullptr;
-  }
+const std::string* rtfOfRange(Engine& engine, const Range& range) {
   const DocumentPages pages(engine);
   Source source = sourceOf(engine);
-  source.range = engine.editor.selection().range();
-  return &(engine.state.get<SelectedRtf>().text = rtf::writeRtf(source, rtf::Medium::memory));
+  source.range = range;
+  return &(engine.state.get<ReturnedRtf>().text = rtf::writeRtf(source, rtf::Medium::memory));
+}
+
+const std::string* rtfOfSelection(Engine& engine) {
+  if (engine.editor.hasSelection()) return rtfOfRange(engine, engine.editor.selection().range());
+
+  notify(engine, Notification::nothingSelected);
+  return nullptr;
+}
+
+const std::string* rtfOfText(Engine& engine) {
+  const Range all = engine.editor.text().all();
+  return all.from == all.to ? nullptr : rtfOfRange(engine, all);
 }
 
 // Returns false after notifying the parent of an error.
@@ -131,6 +139,7 @@ const MessageTable rtfMessages{
     on(msg::insertRtfFile, Guard::none, Reach::routedPane, insertRtfFile),
     on(msg::saveRtf, Guard::none, Reach::own, saveRtfFile),
     on(msg::selectedRtf, Guard::editable, Reach::routedPane, rtfOfSelection),
+    on(msg::wholeRtf, Guard::editable, Reach::routedPane, rtfOfText),
     on(msg::insertRtf, Guard::none, Reach::routedPane, insertRtfText),
     on(msg::exportParagraphs, Guard::none, Reach::own, exportToConverter),
     on(msg::beginImport, Guard::none, Reach::own, beginConverterImport),

@@ -83,7 +83,7 @@ void onTabKey(Engine& engine) {
 
 void onEnterKey(Engine& engine) {
   if (engine.editsField) {
-    if (!isControlDown()) endFieldEdit(engine);
+    if (!isControlDown()) leaveField(engine);
     return;
   }
   if (isControlDown() && !overlayGrows(engine)) return messageBeep();

@@ -7,6 +7,7 @@
 #include "richtext/edit/moves.h"
 #include "richtext/layout/pieces.h"
 #include "richtext/window/dispatch.h"
+#include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/view/geometry.h"
@@ -149,7 +150,7 @@ void onLeftDown(Engine& engine, Param keys, Param position) {
   const bool wasButtonDown = isLeftButtonDown();
   cancelInterruptedFrameDrag(engine);
   notifyInput(engine, Notification::leftDown, keys, position);
-  if (!engine.isAlive() || engine.preview || !engine.editor.allowsSelection() || hasCapture(engine) || !endFieldEdit(engine)) return;
+  if (!engine.isAlive() || engine.preview || !engine.editor.allowsSelection() || hasCapture(engine) || !leaveField(engine)) return;
 
   endSelecting(engine);
   engine.window.setFocus();

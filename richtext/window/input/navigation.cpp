@@ -5,6 +5,7 @@
 
 #include "platform/window/input.h"
 #include "richtext/window/editing/commands.h"
+#include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/view/geometry.h"
@@ -22,7 +23,7 @@ struct VerticalSeries {
 MoveMode moveModeOf(const Engine& engine) { return isShiftDown() && engine.editor.allowsSelection() ? MoveMode::extend : MoveMode::move; }
 
 bool prepareToMove(Engine& engine) {
-  if (!endFieldEdit(engine)) return false;
+  if (!leaveField(engine)) return false;
 
   revealCaret(engine);
   return true;

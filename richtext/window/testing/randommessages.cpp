@@ -171,7 +171,7 @@ const std::vector<RandomMessage> privateMessages = listOf(
       msg::assignFieldFlags, msg::setFieldFlags, msg::clearFieldFlags, msg::setFieldWidth, msg::setFieldNumber, msg::fillField,
       msg::locateField, msg::assignFlagsOf, msg::setFlagsOf, msg::clearFlagsOf, msg::setWidthOf, msg::locateSmallField,
       msg::assignSmallFlagsOf, msg::setSmallFlagsOf, msg::clearSmallFlagsOf, msg::setSmallWidthOf, msg::isEditingField,
-      msg::endFieldEdit, msg::overlayWidens, msg::overlayGrows, msg::moveCaretLine, msg::shareFields, msg::fieldTableGrew,
+      msg::endFieldEdit, msg::reopenFieldEdit, msg::overlayWidens, msg::overlayGrows, msg::moveCaretLine, msg::shareFields, msg::fieldTableGrew,
       msg::insertBitmap, msg::insertBitmapFile, msg::setScaling, msg::scaling, msg::setPictureSize, msg::setPictureOffset,
       msg::pictureSize, msg::pictureOffset, msg::leftTopMargins, msg::rightBottomMargins, msg::textArea, msg::paperSize,
       msg::printOffset, msg::printableSize, msg::pageAndCount, msg::setLeftTopMargins, msg::setRightBottomMargins,
@@ -190,7 +190,7 @@ const std::vector<RandomMessage> privateMessages = listOf(
       msg::notifiedTabs, msg::notifiedText, msg::statusText, msg::notifiedFieldWidth, msg::notifiedShiftY, msg::notifiedShiftX,
       msg::notifiedRangeX, msg::notifiedRangeY, msg::statusLength, msg::notifiedItemKind, msg::notifiedLength,
       msg::notifiedRunType, msg::notifiedKey, msg::notifiedWord, msg::notifiedPage, msg::notifiedPaginatedPage,
-      msg::notifiedBandX, msg::notifiedBandY, msg::notifiedPoint, msg::notifiedLine, msg::insertRtf, msg::selectedRtf,
+      msg::notifiedBandX, msg::notifiedBandY, msg::notifiedPoint, msg::notifiedLine, msg::insertRtf, msg::selectedRtf, msg::wholeRtf,
       msg::exportParagraphs, msg::beginImport, msg::endImport, msg::importReport, msg::selectedText, msg::openBlock,
       msg::insertNativeBlock, msg::saveBlock, msg::savedSize, msg::selectedBlocks, msg::clipboardBlocks, msg::insertBlocks,
       msg::openText, msg::insertTextFile, msg::loadFieldValues);

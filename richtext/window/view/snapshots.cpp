@@ -1,8 +1,10 @@
 #include "richtext/window/view/snapshots.h"
 
+#include <optional>
 #include <vector>
 
 #include "richtext/window/dispatch.h"
+#include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/settle.h"
 
 namespace richtext {
@@ -28,8 +30,12 @@ void popView(Engine& engine) {
   const ViewSnapshot snapshot = snapshots.back();
   snapshots.pop_back();
 
-  // While a field is being edited, the caret stays at that field.
-  if (!engine.editsField) engine.editor.restore(snapshot.selection);
+  // While a field is being edited, the caret is at that field.
+  if (const std::optional<Position> field = editedFieldPlace(engine)) {
+    engine.editor.moveCaret(*field, {.takesObject = true});
+  } else if (!engine.editsField) {
+    engine.editor.restore(snapshot.selection);
+  }
   engine.editor.modified = snapshot.modified;
   engine.view.top = snapshot.top;
   engine.view.left = snapshot.left;

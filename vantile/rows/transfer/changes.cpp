@@ -43,8 +43,52 @@ ChangedRow describeRow(const Rows& rows, const Row& row, std::span<const VnColum
   return changed;
 }
 
-ChangeSet collectChangedRows(const Rows& rows, std::span<const VnColumn> columns) {
+// The new rows that the partner knows. One that is deleted here leaves no trace in the rows, so the partner has to be told.
+struct ReportedNewRows {
+  long idEpoch = 0;
+  std::vector<Rows::State> present{};
+
+  // These are sent again, as all changes are, until the partner has saved its rows.
+  std::vector<Rows::State> deleted{};
+};
+
+std::unordered_set<RowId> idsOf(const Rows& rows) {
+  std::unordered_set<RowId> ids;
+  for (const Rows::State& state : rows.sentDeletions()) ids.insert(state.id);
+  for (const Rows::Buffer buffer : Rows::allBuffers)
+    for (long index = 0; index < rows.count(buffer); index++) ids.insert(rows.row(index, buffer).id());
+  return ids;
+}
+
+void noteDeletedNewRows(ReportedNewRows& reported, const Rows& rows) {
+  if (reported.idEpoch != rows.idEpoch()) reported = {.idEpoch = rows.idEpoch()};
+  if (reported.present.empty()) return;
+
+  const std::unordered_set<RowId> ids = idsOf(rows);
+  for (const Rows::State& state : std::exchange(reported.present, {}))
+    if (!ids.contains(state.id)) reported.deleted.push_back(state);
+}
+
+void notePresentNewRows(ReportedNewRows& reported, const Rows& rows) {
+  reported.idEpoch = rows.idEpoch();
+  reported.present.clear();
+  for (const Rows::Buffer buffer : Rows::allBuffers) {
+    for (long index = 0; index < rows.count(buffer); index++) {
+      const Row& row = rows.row(index, buffer);
+      if (row.hasFlag(Row::isNew) && statusWordOf(row.flags()) != 0) reported.present.push_back(rows.stateOf(row));
+    }
+  }
+}
+
+// A row of which only its state is known has null in all its columns.
+ChangedRow describeDeletedNewRow(Rows::State state, std::size_t columnCount) {
+  state.flags = Row::isNew | Row::modified;
+  return {state, std::vector<Cell>(columnCount), std::vector<std::optional<Cell>>(columnCount)};
+}
+
+ChangeSet collectChangedRows(const Rows& rows, std::span<const VnColumn> columns, const ReportedNewRows& reported) {
   ChangeSet changes;
+  for (const Rows::State& state : reported.deleted) changes.sections[Rows::deleted].push_back(describeDeletedNewRow(state, columns.size()));
   for (const Rows::State& state : rows.sentDeletions()) changes.sections[Rows::deleted].push_back({state});
   for (const Rows::Buffer buffer : Rows::allBuffers) {
     for (long index = 0; index < rows.count(buffer); index++) {
@@ -91,6 +135,27 @@ class ChangeReceiver {
     // Each row that moves goes in front of those that have moved before it.
     std::ranges::reverse(moving);
     rows_.gather(moving, buffer, oldCount);
+  }
+
+  // Deletes the rows that the partner has deleted while they were new there. An update deletes them from the database if it has saved them
+  // meanwhile.
+  void deleteNewRows(std::vector<ChangedRow>& section) {
+    std::unordered_map<Key, std::optional<Rows::Position>> positions;
+    for (const ChangedRow& row : section)
+      if (row.state.flags & Row::isNew) positions[keyOf(row)];
+    if (positions.empty()) return;
+
+    findRows(positions);
+    std::erase_if(section, [](const ChangedRow& row) { return row.state.flags & Row::isNew; });
+    std::vector<RowId> ids;
+    for (const auto& [key, position] : positions)
+      if (position && position->buffer != Rows::deleted) ids.push_back(rows_.row(position->index, position->buffer).id());
+
+    for (const RowId id : ids) {
+      if (const std::optional<long> hidden = rows_.find(id, Rows::filtered))
+        rows_.move(Rows::filtered, *hidden, *hidden + 1, Rows::primary, rows_.count());
+      rows_.remove(*rows_.find(id));
+    }
   }
 
  private:
@@ -153,7 +218,10 @@ long getChanges(VnInstance& vantile, std::string& blob) {
   // The partner must not take rows for saved whose update has been rolled back.
   uncommittedRowsOf(primary);
 
-  ChangeSet changes = collectChangedRows(rows, columnsOf(primary));
+  ReportedNewRows& reported = primary.state.get<ReportedNewRows>();
+  noteDeletedNewRows(reported, rows);
+  notePresentNewRows(reported, rows);
+  ChangeSet changes = collectChangedRows(rows, columnsOf(primary), reported);
   if (std::ranges::all_of(changes.sections, &std::vector<ChangedRow>::empty)) return VNC_NOTCHANGES;
 
   ChangeSources sources = rows.sourcesWithOwn();
@@ -194,12 +262,25 @@ int setChanges(VnInstance& vantile, std::string_view blob) {
   // keep their marks.
   std::size_t sentCount = 0;
   for (std::vector<ChangedRow>& section : changes.sections) sentCount += std::erase_if(section, wasSent);
-  if (sentCount > 0) rows.acceptChanges();
+  ReportedNewRows& reported = primary.state.get<ReportedNewRows>();
+  noteDeletedNewRows(reported, rows);
+  if (sentCount > 0) {
+    rows.acceptChanges();
+    reported = {};
+  }
 
   ChangeReceiver receiver(rows, columnsOf(primary), std::move(*sourceIndexes));
+  receiver.deleteNewRows(changes.sections[Rows::deleted]);
   for (const Rows::Buffer buffer : Rows::allBuffers) receiver.receive(changes.sections[buffer], buffer);
+  notePresentNewRows(reported, rows);
   arrangeReceivedRows(vantile, mapping);
   return VN_OK;
+}
+
+void noteSharedState(VnInstance& vantile) {
+  ReportedNewRows& reported = vantile.state.get<ReportedNewRows>();
+  reported = {};
+  notePresentNewRows(reported, *viewOf(vantile).rows);
 }
 
 std::string getStateStatus(VnInstance& vantile) {

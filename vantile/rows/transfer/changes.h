@@ -10,13 +10,16 @@
 namespace vn {
 
 // Stores a blob of the rows that are new or modified, or have been sent to the database since the last blob, and returns its size.
-// A row that was deleted unmodified has no status, and is left out. Returns VNC_NOTCHANGES if there is no such row, and VNE_STORAGE if a
-// value cannot be encoded. This may throw VantileGone.
+// A row that was deleted unmodified has no status, and is left out. A new row that the partner knows is sent once more when it is deleted.
+// Returns VNC_NOTCHANGES if there is no such row, and VNE_STORAGE if a value cannot be encoded. This may throw VantileGone.
 long getChanges(VnInstance& vantile, std::string& blob);
 
 // Applies the blob, arranges the rows and notifies the listeners, which may throw VantileGone. Returns VN_OK, or a VnChangesResult after
 // which nothing has changed.
 int setChanges(VnInstance& vantile, std::string_view blob);
+
+// Notes that a partner has all rows of this Vantile, because it was given them or has sent them itself.
+void noteSharedState(VnInstance& vantile);
 
 // Returns a blob of the change counts. From now on those changes count as reported.
 std::string getStateStatus(VnInstance& vantile);

@@ -9,6 +9,7 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/typingwindow.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/windowmessage.h"
 
@@ -24,7 +25,7 @@ struct ControlLink {
   std::shared_ptr<RowsListener> listener{};
 };
 
-class ControlRowsListener : public RowsListener {
+class ControlRowsListener : public RowsListener, public TypingWindow {
  public:
   explicit ControlRowsListener(Window window) : window_(window) {}
 
@@ -33,10 +34,10 @@ class ControlRowsListener : public RowsListener {
   }
 
   void rowsAppended() override { showRowAgain(); }
+
   void cellChanged(long row, int column) override {
     // What somebody is typing into this item, or has typed there before, must not replace the newer value later.
-    const bool isEdited = isListening() && row + 1 == currentRow() && window_.sendMessage(VNM_GETCOLUMN) == column;
-    if (isEdited) window_.sendMessage(VNM_RESTORETEXT);
+    if (isListening()) discardTypedText(row, column, {});
     showRowAgain();
   }
 
@@ -55,6 +56,20 @@ class ControlRowsListener : public RowsListener {
   void rowRemoved(long row) override {
     if (isListening() && row + 1 == currentRow()) window_.sendMessage(VNM_RESTORETEXT);
     followRow(row + 1 < currentRow() ? currentRow() - 1 : currentRow());
+  }
+
+  // A retrieve discards what is being typed into a letter.
+  bool awaitsFirstCell() const override { return false; }
+
+  // The user may be typing into the field at the caret.
+  std::optional<long> typedRow(const RowMapping& mapping) const override {
+    const bool isAtField = isListening() && currentRow() > 0 && window_.sendMessage(VNM_GETCOLUMN) > 0;
+    return isAtField ? mapping.newIndexOf(currentRow() - 1) : std::nullopt;
+  }
+
+  void discardTypedText(long row, int column, Window otherWindow) override {
+    const bool isEdited = window_ != otherWindow && row + 1 == currentRow() && window_.sendMessage(VNM_GETCOLUMN) == column;
+    if (isEdited) window_.sendMessage(VNM_RESTORETEXT);
   }
 
   bool acceptText() override { return window_.sendMessage(VNM_ACCEPTTEXT) >= 0 || !window_.isWindow(); }

@@ -292,6 +292,16 @@ TEST(SelectedCells, DoNotOutliveTheirRowsAndObjects) {
   EXPECT_EQ(grid.describe("vantile.selected vantile.selected.data"), "3/2/q\n5\r\n8");
 }
 
+TEST(SelectedCells, GiveWayWhenTheProgramGoesToACell) {
+  const TestTable table{.columns = {{"name", "char(20)"}}, .data = "'Anna', 'Bo'"};
+  GridFixture grid(table.definition());
+  EXPECT_TRUE(grid.modify("vantile.selected='1/2/name'"));
+  EXPECT_EQ(vnSetCurrentRowCol(grid.window.id(), 2, 1), VN_OK);
+  grid.person.type("Zoe");
+  EXPECT_EQ(grid.send(VNM_ACCEPTTEXT), VN_DONE);
+  EXPECT_EQ(grid.describe("vantile.data vantile.selected"), "Anna\r\nZoe\n");
+}
+
 TEST(SelectedCells, FollowTheMouse) {
   const struct {
     Point from;

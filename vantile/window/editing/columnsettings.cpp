@@ -83,10 +83,7 @@ bool setReadOnly(VnInstance& vantile, bool readOnly) {
   if (!isAccepted) return false;
 
   editor.isReadOnly = readOnly;
-  if (isLetter) {
-    if (readOnly) sendToWindow(vantile, VNM_RESTORETEXT);
-    return true;
-  }
+  if (isLetter) return true;
 
   if (readOnly) {
     editor.columnBeforeReadOnly = editor.column;

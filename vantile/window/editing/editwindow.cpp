@@ -456,7 +456,7 @@ Param onTextChanged(VnInstance& vantile) {
   if (!cell.object) return 0;
 
   const std::string text = editWindowOf(vantile).getWindowText();
-  if (!std::exchange(editorOf(vantile).text.isEdited, true)) discardTypedTextInOtherWindows(vantile, cell);
+  if (!std::exchange(editorOf(vantile).text.isEdited, true)) discardTypedTextInOtherWindows(vantile, cell.row, cell.column());
   editorOf(vantile).text.chosenValue.reset();
   highlightTypedEntry(vantile, text);
 

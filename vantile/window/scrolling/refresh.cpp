@@ -21,6 +21,7 @@
 #include "vantile/rows/typingwindow.h"
 #include "vantile/window/childwindow.h"
 #include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/focus.h"
 #include "vantile/window/editing/selectedcells.h"
@@ -167,8 +168,7 @@ class WindowRowsListener : public RowsListener, public TypingWindow {
   bool acceptText() override { return accept(vn::acceptText); }
   bool acceptTypedText() { return accept(vn::acceptTypedText); }
 
-  // Discards what has been typed into this cell, unless that was done in `otherWindow`.
-  void discardTypedText(long row, int column, Window otherWindow) {
+  void discardTypedText(long row, int column, Window otherWindow) override {
     if (window_ == otherWindow) return;
     enterVantile(window_, [&](VnInstance& vantile) { updateEditorForRows(vantile, {RowsChange::itemChanged, row, column}); });
   }
@@ -176,6 +176,12 @@ class WindowRowsListener : public RowsListener, public TypingWindow {
   bool awaitsFirstCell() const override {
     VnInstance* const vantile = instanceOf(window_);
     return vantile && hasFocus(*vantile) && currentRow(*vantile) == noRow && !tabStops(*vantile).empty();
+  }
+
+  std::optional<long> typedRow(const RowMapping&) const override {
+    VnInstance* const vantile = instanceOf(window_);
+    const long row = vantile && editorOf(*vantile).text.isEdited ? currentRow(*vantile) : noRow;
+    return row == noRow ? std::nullopt : std::optional(row);
   }
 
   long rowsThatFit() const override {
@@ -235,10 +241,10 @@ bool acceptTypedTextInAllWindows(VnInstance& vantile) {
   return isAccepted;
 }
 
-void discardTypedTextInOtherWindows(VnInstance& vantile, const CellPosition& cell) {
+void discardTypedTextInOtherWindows(VnInstance& vantile, long row, int column) {
   const Window window = windowOf(vantile);
   notifyDisplayListeners(vantile, [&](RowsListener& listener) {
-    if (auto* const other = dynamic_cast<WindowRowsListener*>(&listener)) other->discardTypedText(cell.row, cell.column(), window);
+    if (auto* const other = dynamic_cast<TypingWindow*>(&listener)) other->discardTypedText(row, column, window);
   });
 }
 

@@ -32,7 +32,7 @@ bool acceptTypedTextInAllWindows(VnInstance& vantile);
 
 // Makes all other windows on the displayed rows show the stored value of this cell, because the user begins to type into it in the window
 // of `vantile`. Only the text that is typed last can become the new value.
-void discardTypedTextInOtherWindows(VnInstance& vantile, const CellPosition& cell);
+void discardTypedTextInOtherWindows(VnInstance& vantile, long row, int column);
 
 // Says which objects display which data. The result is valid until the definition changes.
 const Dependents& dependentsOf(VnInstance& vantile);
