@@ -327,11 +327,7 @@ std::optional<VnDateTime> addDays(VnDateTime value, int days) {
   const std::chrono::year_month_day sum = toSysDays(value) + std::chrono::days(days);
   const auto date = makeDateTime(int(sum.year()), int(unsigned(sum.month())), int(unsigned(sum.day())));
   if (!date) return std::nullopt;
-
-  value.year = date->year;
-  value.month = date->month;
-  value.day = date->day;
-  return value;
+  return withDateOf(value, *date);
 }
 
 VnDateTime beginOf(DateUnit unit, VnDateTime value) {

@@ -37,6 +37,14 @@ constexpr std::uint8_t noTime = VN_NO_HOUR;
 inline bool hasDate(const VnDateTime& value) { return value.year != noDate; }
 inline bool hasTime(const VnDateTime& value) { return value.hour != noTime; }
 
+// Returns the time of day of the value on another date.
+inline VnDateTime withDateOf(VnDateTime value, const VnDateTime& date) {
+  value.year = date.year;
+  value.month = date.month;
+  value.day = date.day;
+  return value;
+}
+
 enum class DateKind { dateTime = 1, date = 2, time = 3 };
 
 // The parts of dates and times, from the largest to the smallest. Each digit of a fraction of a second is a unit of its own.
@@ -52,6 +60,9 @@ struct WrittenDateTime {
 
   // This is false if the text names only a time of day, whatever date the value has.
   bool namesDate = true;
+
+  // This is false if the text names a day or month without its year.
+  bool namesYear = true;
 };
 
 // Parses what a user would type, such as "2/28/24", "28 Feb 2024" or "6:05 pm". A date that begins with a four-digit year is read as year,

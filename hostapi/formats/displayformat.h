@@ -60,8 +60,9 @@ class DisplayFormat {
   // Reads the text of a date or time in an empty cell, as parse() does, and returns how exactly it says it.
   std::optional<WrittenDateTime> readDateTime(std::string_view text, DateKind dateKind) const;
 
-  // What a date format shows: whether that includes any part of the date, and the smallest part.
+  // What a date format shows: whether that includes any part of the date, and its year, and the smallest part.
   bool showsDate() const;
+  bool showsYear() const;
   DateUnit smallestUnit() const;
 
   // Returns whether formatText shows every character of the value. Otherwise the value has to be edited without its format.

@@ -690,10 +690,7 @@ std::optional<WrittenDateTime> readCompleteDate(Pieces pieces, std::string_view 
 
   const VnDateTime date = written->value;
   VnDateTime& value = written->value;
-  if (keepsTime) value = *oldValue;
-  value.year = date.year;
-  value.month = date.month;
-  value.day = date.day;
+  if (keepsTime) value = withDateOf(*oldValue, date);
 
   // Two digits mean a year near the old one.
   const int year = date.year + VN_BASE_YEAR;
@@ -718,7 +715,8 @@ DateReading readInFormat(Pieces pieces, std::string_view text, const VnDateTime*
 
   DateReading reading{.followsFormat = parts->hour || reader.hasDateSeparator(), .hasDateSeparator = reader.hasDateSeparator()};
   if (const auto value = DateCompletion(pieces, *parts, oldValue).complete(kind))
-    reading.written = {.value = *value, .smallestUnit = parts->smallestUnit, .namesDate = parts->hasDate()};
+    reading.written = {
+        .value = *value, .smallestUnit = parts->smallestUnit, .namesDate = parts->hasDate(), .namesYear = parts->year.has_value()};
   return reading;
 }
 
@@ -767,6 +765,10 @@ std::optional<WrittenDateTime> DisplayFormat::readDateTime(std::string_view text
 }
 
 bool DisplayFormat::showsDate() const { return vm::showsDate(sections_[mainSection].pieces); }
+
+bool DisplayFormat::showsYear() const {
+  return std::ranges::find(sections_[mainSection].pieces, PieceKind::year, &Piece::kind) != sections_[mainSection].pieces.end();
+}
 
 DateUnit DisplayFormat::smallestUnit() const {
   DateUnit smallest = DateUnit::year;

@@ -157,6 +157,7 @@ void DateEntry::writeAllFields(const VnDateTime& value) {
 void DateEntry::setValue(const DbValue& value) {
   const auto* dateTime = std::get_if<VnDateTime>(&value);
   hasOldValue_ = dateTime && (kind_ == MaskKind::time || hasDate(*dateTime));
+  hasTimeToType_ = false;
   endTyping();
   endRun();
   base_ = dateTime ? *dateTime : todayAtMidnight();
@@ -174,6 +175,9 @@ bool DateEntry::setText(std::string_view text) {
       format_ && !shows(Unit::dayOfYear) ? format_->parse(text, "", oldValue, dateKindOf(kind_)) : std::nullopt;
   if (!value || !std::holds_alternative<VnDateTime>(*value)) return false;
   setValue(*value);
+
+  const std::optional<WrittenDateTime> written = format_->readDateTime(text, dateKindOf(kind_));
+  hasTimeToType_ = written && written->smallestUnit <= DateUnit::day;
   return true;
 }
 
@@ -271,7 +275,7 @@ std::string DateEntry::toUnambiguousText(const TypedValue& value) const {
   const std::string date = isoDateText(value.year, value.month, value.day);
   const bool isMidnight = value.hour == 0 && value.minute == 0 && value.second == 0 && value.microseconds == 0;
   const bool showsTime = std::ranges::any_of(fields_, [](const Field& field) { return !isDateUnit(field.unit); });
-  if (kind_ == MaskKind::date || (kind_ == MaskKind::dateTime && isMidnight && !showsTime)) return date;
+  if (kind_ == MaskKind::date || (kind_ == MaskKind::dateTime && isMidnight && (!showsTime || hasTimeToType_))) return date;
 
   const std::string time = preciseTimeText(value.hour, value.minute, value.second, value.microseconds);
   return kind_ == MaskKind::time ? time : date + " " + time;
@@ -449,6 +453,9 @@ bool DateEntry::typeOver(std::string_view character, MaskSelection& selection) {
   const bool isTypedAnew = field != fields_.end() && field != fields_.begin() && isTypingOn(selection) && isDigit(character.front());
   if (isTypedAnew) blankSlots(slot, field->end());
   const bool isAccepted = SlotEntry::typeCharacter(character, selection);
+  const bool isInTime =
+      std::ranges::any_of(fields_, [slot](const Field& each) { return each.firstSlot <= slot && slot < each.end() && !isDateUnit(each.unit); });
+  if (isAccepted && isInTime && isDigit(character.front())) hasTimeToType_ = false;
   if (!isAccepted || (isTypedAnew && isBlank(*field))) {
     slots_ = previous;
     return isAccepted;
@@ -460,6 +467,7 @@ bool DateEntry::typeOver(std::string_view character, MaskSelection& selection) {
     for (const Field& each : fields_) {
       if (!isDateUnit(each.unit) && isBlank(each)) writeField(each, 0);
     }
+    hasTimeToType_ = !isInTime;
   }
   return true;
 }
@@ -515,13 +523,15 @@ void DateEntry::spinField(const Field& field, int amount) {
 
 void DateEntry::spin(double amount, const MaskSelection& selection) {
   endTyping();
+  const Field& field = fieldAtOffset(selection.end);
+  if (isNull() || !isDateUnit(field.unit)) hasTimeToType_ = false;
   if (isNull()) return writeAllFields(currentDateTime());
-  spinField(fieldAtOffset(selection.end), int(amount));
+  spinField(field, int(amount));
 
   // One month after 31 January is the last day of February.
   const TypedValue typed = typedValue();
-  for (const Field& field : fields_) {
-    if (field.unit == Unit::day && !isBlank(field)) writeField(field, std::min(typed.day, daysInMonth(typed.year, typed.month)));
+  for (const Field& each : fields_) {
+    if (each.unit == Unit::day && !isBlank(each)) writeField(each, std::min(typed.day, daysInMonth(typed.year, typed.month)));
   }
 }
 

@@ -21,7 +21,8 @@ class DateEntry : public SlotEntry {
 
   void setValue(const DbValue& value) override;
 
-  // A valid value is written with the year first, which parses in every locale. For an invalid one, the text is certain not to parse.
+  // A valid value is written with the year first, which parses in every locale, and without a time if only the date has been typed. For an
+  // invalid one, the text is certain not to parse.
   std::string valueText() const override;
 
   // Separators may be typed between the parts, or left out.
@@ -131,6 +132,9 @@ class DateEntry : public SlotEntry {
 
   // The base is the value that was set, and not today's date.
   bool hasOldValue_ = false;
+
+  // A date has been typed without a time, which is midnight meanwhile.
+  bool hasTimeToType_ = false;
 
   bool skipsWhenFull_ = false;
 

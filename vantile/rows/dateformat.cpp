@@ -31,13 +31,17 @@ std::optional<vm::DisplayFormat> formatOfMask(std::string_view mask, VnValueType
 
 std::optional<vm::DisplayFormat> dateFormatOf(const VnColumn& column, Evaluation& evaluation) {
   const auto* const object = cast<VnColumnObject>(column.object);
-  if (!object || !isDateTimeType(column.type.type)) return std::nullopt;
+  return object ? dateFormatOf(*object, column.type.type, evaluation) : std::nullopt;
+}
 
-  const auto* const mask = std::get_if<VnEditMask>(&object->style);
+std::optional<vm::DisplayFormat> dateFormatOf(const VnColumnObject& object, VnValueType type, Evaluation& evaluation) {
+  if (!isDateTimeType(type)) return std::nullopt;
+
+  const auto* const mask = std::get_if<VnEditMask>(&object.style);
   if (mask && mask->mask) {
-    if (auto format = formatOfMask(evalText(mask->mask, evaluation), column.type.type)) return format;
+    if (auto format = formatOfMask(evalText(mask->mask, evaluation), type)) return format;
   }
-  return vm::DisplayFormat::compile(vm::DisplayFormat::Kind::dateTime, evalText(object->format, evaluation));
+  return vm::DisplayFormat::compile(vm::DisplayFormat::Kind::dateTime, evalText(object.format, evaluation));
 }
 
 }  // namespace vn

@@ -14,4 +14,7 @@ namespace vn {
 // neither, and for columns of other types; texts are then read as the user's settings say.
 std::optional<vm::DisplayFormat> dateFormatOf(const VnColumn& column, Evaluation& evaluation);
 
+// Does the same for one of several objects that show a column of this type.
+std::optional<vm::DisplayFormat> dateFormatOf(const VnColumnObject& object, VnValueType type, Evaluation& evaluation);
+
 }  // namespace vn

@@ -179,10 +179,7 @@ std::string RowSqlBuilder::currentLiteral(int column, const Row& row, RowStateme
     return "?";
   }
 
-  VnDateTime whole = restrictToType(VnValueType::time, time.dateTime());
-  whole.year = date.dateTime().year;
-  whole.month = date.dateTime().month;
-  whole.day = date.dateTime().day;
+  const VnDateTime whole = vm::withDateOf(restrictToType(VnValueType::time, time.dateTime()), date.dateTime());
   return sqlLiteral(whole, {VnValueType::dateTime}, database_).value();
 }
 

@@ -78,10 +78,24 @@ std::string_view takeItemText(Tokenizer& tokens) {
   return tokens.slice(begin, end);
 }
 
+// Takes a text in quotes, without them. Inside of it, a doubled quote stands for one, as in SQL.
+std::optional<std::string> takeQuotedText(Tokenizer& tokens) {
+  std::optional<Token> part = tokens.take(TokenKind::string);
+  if (!part) return std::nullopt;
+
+  std::string text(part->text);
+  const char quote = tokens.slice(part->begin, part->end).front();
+  while (tokens.peek().kind == TokenKind::string && tokens.peek().begin == part->end && tokens.slice(part->end, part->end + 1).front() == quote) {
+    part = tokens.take(TokenKind::string);
+    text.append(1, quote).append(part->text);
+  }
+  return text;
+}
+
 // Numbers and dates need no quotes, and texts only if they are more than a word.
 std::optional<std::string> takeListItem(Tokenizer& tokens, VnValueType type) {
   if (isNumericType(type)) return toListedNumber(takeItemText(tokens));
-  if (const std::optional<Token> quoted = tokens.take(TokenKind::string)) return std::string(quoted->text);
+  if (std::optional<std::string> quoted = takeQuotedText(tokens)) return quoted;
 
   const std::string item(isDateTimeType(type) ? takeItemText(tokens) : tokens.take(TokenKind::word).value_or(Token()).text);
   return item.empty() ? std::nullopt : std::optional(item);
@@ -129,9 +143,9 @@ bool takeSingleValue(Tokenizer& tokens, VnValueType type, Criterion& criterion) 
   criterion.reference = referencedName(*value);
   if (!criterion.reference.empty()) return true;
 
-  if (const std::optional<Token> quoted = tokens.take(TokenKind::string)) {
+  if (std::optional<std::string> quoted = takeQuotedText(tokens)) {
     if (!isAtEnd(tokens)) return false;
-    value = quoted->text;
+    value = std::move(quoted);
   }
 
   // In a pattern, the percent sign stands for any characters.
@@ -141,10 +155,11 @@ bool takeSingleValue(Tokenizer& tokens, VnValueType type, Criterion& criterion) 
   return value.has_value();
 }
 
-// A text without a comparison must have a value, and must not begin with a symbol that looks like a mistyped comparison.
-bool beginsWithValue(Tokenizer& tokens) {
+// A text without a comparison must have a value, and must not begin with a symbol that looks like a mistyped comparison. Numbers are checked
+// as a whole later, and may begin with a currency symbol.
+bool beginsWithValue(Tokenizer& tokens, VnValueType type) {
   const Token& token = tokens.peek();
-  if (token.kind == TokenKind::symbol) return token.text == "+" || token.text == "-" || token.text == ":";
+  if (token.kind == TokenKind::symbol && !isNumericType(type)) return token.text == "+" || token.text == "-" || token.text == ":";
   return token.kind != TokenKind::end;
 }
 
@@ -154,7 +169,7 @@ std::optional<Criterion> parseCriterion(std::string_view text, VnValueType type)
   Tokenizer tokens(text);
   Criterion criterion{.connector = takeConnector(tokens), .comparison = takeComparison(tokens)};
   if (criterion.comparison.empty()) {
-    if (!beginsWithValue(tokens)) return std::nullopt;
+    if (!beginsWithValue(tokens, type)) return std::nullopt;
     criterion.comparison = "=";
   }
 

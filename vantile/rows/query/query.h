@@ -109,11 +109,17 @@ struct CriterionPeriod {
 
   // The period is a time on any day. The date of `begin` then means nothing.
   bool isTimeOfDay = false;
+
+  // The period is a day or month in any year. The year of `begin` then means nothing.
+  bool isInAnyYear = false;
 };
 
-// Reads the text as a cell with data would: in the format of the column, or else in the user's notation. Returns nullopt if it is no date
-// or time, or if the column has another type.
+// Reads the text as a cell with data would: in the format of the column, or else in the user's notation. If several objects show the column,
+// the first of them whose format fits reads it. Returns nullopt if it is no date or time, or if the column has another type.
 std::optional<CriterionPeriod> periodOfText(const VnInstance& vantile, const Query& query, const std::string& text, CriteriaCell cell);
+
+// Returns whether the text, typed into the cell of this object, would mean the same there as periodOfText() makes of it.
+bool isReadAsTyped(const VnInstance& vantile, const Query& query, const std::string& text, CriteriaCell cell, const VnColumnObject& object);
 
 // Returns the period of a value that has no text. What the column does not show of it counts only if it is not zero.
 CriterionPeriod periodOfValue(const VnInstance& vantile, const Query& query, const VnDateTime& value, CriteriaCell cell);

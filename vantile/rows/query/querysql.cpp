@@ -24,13 +24,14 @@ namespace vn {
 
 namespace {
 
-// A column of the table that the statement selects and that an object displays.
+// A column of the table that the statement selects and that can have a criterion.
 struct SelectedColumn {
   int number = 0;
 
   // The position in the select list, from 1.
   int position = 0;
 
+  // This can be null only in a nested report.
   const VnColumnObject* object = nullptr;
   VnValueType type = VnValueType::none;
 };
@@ -44,7 +45,8 @@ class ClauseWriter {
     for (const int number : databaseColumns(*vantile.table)) {
       const VnColumn& column = *columnAt(vantile, number);
       position++;
-      if (const auto* const object = cast<VnColumnObject>(column.object)) columns_.push_back({number, position, object, column.type.type});
+      const auto* const object = cast<VnColumnObject>(column.object);
+      if (object || parent_) columns_.push_back({number, position, object, column.type.type});
     }
   }
 
@@ -55,7 +57,7 @@ class ClauseWriter {
       bool isFirstInRow = true;
       for (const SelectedColumn& column : columns_) {
         const std::optional<Criterion> criterion = criterionAt(vantile_, query_, row, column.number);
-        if (!criterion || !isVisible(column, row)) continue;
+        if (!criterion || !isInForce(column, row)) continue;
 
         text += text.empty() ? "((" : joinToPrevious(*criterion, isFirstInRow);
         text += "(" + conditionFor(*criterion, column, row) + ")";
@@ -72,7 +74,7 @@ class ClauseWriter {
 
     for (const SelectedColumn& column : columnsInDisplayOrder()) {
       const std::string direction(query_.textAt(0, column.number));
-      if (direction.empty() || direction == message(Message::notSorted) || !isVisible(column, 0)) continue;
+      if (direction.empty() || direction == message(Message::notSorted) || !isInForce(column, 0)) continue;
 
       if (!text.empty()) text += ',';
       text += " " + (query_.sort == QuerySort::byName ? expressionOf(column) : std::to_string(column.position));
@@ -88,8 +90,11 @@ class ClauseWriter {
     return startsRow ? ") " + connector + " (" : " " + connector + " ";
   }
 
-  // What counts is whether the user has seen the cell, so the property is evaluated on the row of criteria.
-  bool isVisible(const SelectedColumn& column, long row) const {
+  // What counts is whether the user has seen the cell, so the property is evaluated on the row of criteria. Nobody types the criteria of a
+  // nested report, which hold for the columns that it hides, too.
+  bool isInForce(const SelectedColumn& column, long row) const {
+    if (parent_) return true;
+
     const View view(vantile_, query_.texts);
     Evaluation evaluation(vantile_, view, row);
     return evalInt(column.object->visible, evaluation, 1) != 0;
@@ -149,18 +154,40 @@ class ClauseWriter {
   };
 
   PeriodBounds boundsOf(const CriterionPeriod& period, const std::string& column, VnValueType type) const {
+    if (period.isInAnyYear) return partOfYear(period, column);
+
     // The database rounds a thousandth of a second, and has no value between two of them.
     constexpr vm::DateUnit smallestRange = vm::fractionUnit(2);
     const std::optional<VnDateTime> end = period.unit <= smallestRange ? vm::endOf(period.unit, period.begin) : std::nullopt;
     if (!period.isTimeOfDay) {
       const VnValueType literalType = period.unit <= vm::DateUnit::day ? VnValueType::date : type;
-      return {column, literalOfValue(period.begin, literalType), end ? literalOfValue(*end, literalType) : ""};
+      return {column, momentLiteral(period.begin, literalType), end ? momentLiteral(*end, literalType) : ""};
     }
 
     // The texts compare like the times. The last one of a day ends at 24:00, which is behind all others.
     const bool endsWithDay = end && end->day != period.begin.day;
     return {"convert(char(12), " + column + ", 114)", timeOfDayLiteral(period.begin, period.begin.hour),
             end ? timeOfDayLiteral(*end, endsWithDay ? vm::hoursPerDay : end->hour) : ""};
+  }
+
+  // A smalldatetime has no seconds. The database would round those of a mere text to a whole minute before it compares the two.
+  std::string momentLiteral(const VnDateTime& moment, VnValueType type) const {
+    constexpr int exactFraction = 10'000;  // in microseconds; a datetime holds each hundredth of a second as it is
+    const bool hasSeconds = moment.second > 0 || moment.microseconds > 0;
+    const std::string literal = literalOfValue(moment, type);
+    return type == VnValueType::dateTime && hasSeconds && moment.microseconds % exactFraction == 0 ? "convert(datetime, " + literal + ")" : literal;
+  }
+
+  // Compares texts such as '03-05' for each 5th of March, which are a part of 2025-03-05 17:30:00.000, as the style 121 of convert() has it.
+  // They have the same order as the days of a year.
+  static PeriodBounds partOfYear(const CriterionPeriod& period, const std::string& column) {
+    const std::string text = vm::isoDateText(period.begin.year + VN_BASE_YEAR, period.begin.month + 1, period.begin.day) + " " +
+                             vm::preciseTimeText(period.begin.hour, period.begin.minute, period.begin.second, period.begin.microseconds);
+    constexpr std::size_t monthOffset = 5;
+    constexpr std::size_t charactersPerUnit = 3;
+    const std::size_t length = charactersPerUnit * std::size_t(std::min(period.unit, vm::DateUnit::second)) - 1;
+    return {"substring(convert(char(23), " + column + ", 121), " + std::to_string(monthOffset + 1) + ", " + std::to_string(length) + ")",
+            "'" + text.substr(monthOffset, length) + "'"};
   }
 
   // Returns a text such as '09:05:00:120', as the style 114 of convert() has it.
@@ -199,7 +226,7 @@ class ClauseWriter {
     bool hasPeriod = false;
     for (const CriterionPeriod& period : periods) {
       const PeriodBounds bounds = boundsOf(period, expression, column.type);
-      hasPeriod |= period.isTimeOfDay || !bounds.end.empty();
+      hasPeriod |= period.isTimeOfDay || period.isInAnyYear || !bounds.end.empty();
       const std::string condition = comparisonWithPeriod(isList ? "=" : criterion.comparison, bounds);
       text += (text.empty() ? "" : " or ") + (isList ? "(" + condition + ")" : condition);
     }

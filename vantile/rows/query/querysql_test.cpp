@@ -67,7 +67,10 @@ TEST_F(QuerySql, OneCriterion) {
       {salaryColumn, "'+7'", "sal =  7"},
       {salaryColumn, "IN (1, -2,3e2)", "sal in  (1,-2,3e2)"},
       {salaryColumn, "> :least", "sal >  :least"},
+      {salaryColumn, "$1,250.50", "sal =  1250.50"},
       {nameColumn, "O'Neil", "name = 'O''Neil'"},
+      {nameColumn, "like 'O''%'", "name like 'O''%'"},
+      {nameColumn, "in ('O''Neil', \"a\"\"b\", '')", "name in ('O''Neil','a\"b','')"},
       {nameColumn, "not like 'A%'", "name not like 'A%'"},
       {nameColumn, "like %a --", "name like '%a --'"},
       {nameColumn, "not smith", "name = 'not smith'"},
@@ -190,6 +193,14 @@ TEST_F(QuerySql, ValuesOfAParent) {
   };
   enter({{0, idColumn, "= :text"}, {0, nameColumn, "= :text"}, {0, salaryColumn, "> :number"}, {0, sinceColumn, "= :empty"}});
   EXPECT_EQ(condition(parent), "(((id =  '1'') or (''a') and (name = '1'') or (''a') and (sal >  -2.5) and (since is  NULL )))");
+}
+
+// Nobody types the criteria of a nested report. Without them, each row of the parent would list the rows of all others.
+TEST_F(QuerySql, CriteriaOfANestedReportHoldForColumnsThatItDoesNotDisplay) {
+  enter({{0, nameColumn, "Dee"}, {0, salaryColumn, "> :number"}});
+  columnAt(*vantile, salaryColumn)->object = nullptr;
+  EXPECT_EQ(condition(), "(((name = 'Dee')))");
+  EXPECT_EQ(condition([](std::string_view) { return DbValue(-2.5); }), "(((name = 'Dee') and (sal >  -2.5)))");
 }
 
 TEST_F(QuerySql, RetrieveFillsInArgumentsAndReturnsDataRows) {

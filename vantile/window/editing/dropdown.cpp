@@ -15,6 +15,7 @@
 #include "vantile/children/lookup.h"
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editorstate.h"
@@ -220,9 +221,13 @@ void selectTypedEntry(VnInstance& vantile, char character) {
   const std::shared_ptr<Popup> popup = isCommand ? nullptr : makePopup(vantile);
   if (!popup) return;
 
-  PrefixSearch& search = editorOf(vantile).list.search;
-  const std::optional<long> found = search.typeCharacter({&character, 1}, textsOf(*popup), findShownEntry(vantile, *popup));
-  found ? chooseEntry(vantile, *popup, *found) : messageBeep();
+  CellList& list = editorOf(vantile).list;
+  const std::optional<long> found = list.search.typeCharacter({&character, 1}, textsOf(*popup), findShownEntry(vantile, *popup));
+  if (found) return chooseEntry(vantile, *popup, *found);
+
+  const bool isCriterion = isInQueryMode(vantile) && !isSortRow(vantile, currentCell(vantile).row);
+  if (isCriterion && (character == '<' || character == '>')) list.hasRefusedComparison = true;
+  messageBeep();
 }
 
 void highlightTypedEntry(VnInstance& vantile, const std::string& text) {

@@ -95,6 +95,9 @@ struct CellList {
   bool wasRequested = false;
 
   platform::PrefixSearch search{};
+
+  // In query mode, the user has begun a comparison, which the list does not take. What is typed behind it must not count as the value itself.
+  bool hasRefusedComparison = false;
 };
 
 // The progress of acceptText. The owner is notified during it and may call it again.

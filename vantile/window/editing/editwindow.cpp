@@ -29,6 +29,7 @@
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/render/usablemask.h"
 #include "vantile/rows/codetable.h"
+#include "vantile/rows/dateformat.h"
 #include "vantile/rows/maskkind.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/query/query.h"
@@ -273,6 +274,15 @@ ShownItem shownItemOf(VnInstance& vantile, const CellPosition& cell) {
   return shown;
 }
 
+// Returns whether the cell shows any part of the date or time that the criterion names. A column may have one cell for the day and one for the
+// time.
+bool showsPartOf(VnInstance& vantile, const CellPosition& cell, const CriterionPeriod& period) {
+  Evaluation evaluation(vantile, viewOf(vantile), cell.row);
+  const std::optional<DisplayFormat> format = dateFormatOf(*cell.object, valueTypeOf(vantile, cell), evaluation);
+  if (!format) return true;
+  return period.isTimeOfDay ? format->smallestUnit() > vm::DateUnit::day : format->showsDate() || period.unit > vm::DateUnit::day;
+}
+
 // A mask can display a criterion only if that is a plain value.
 DbValue maskedValueOf(VnInstance& vantile, const CellPosition& cell) {
   // Choices are found by the text of their value.
@@ -290,7 +300,7 @@ DbValue maskedValueOf(VnInstance& vantile, const CellPosition& cell) {
   const std::string criterion(item.text());
   const VnColumnType type = columnAt(vantile, cell.column())->type;
   if (const auto period = periodOfText(vantile, *queryOf(vantile), criterion, {cell.row, cell.column()}))
-    return restrictToType(type.type, period->begin);
+    return showsPartOf(vantile, cell, *period) ? DbValue(restrictToType(type.type, period->begin)) : DbValue();
   return parseValue(vm::UserText(criterion), type, NumberParsing::strict).value_or(DbValue());
 }
 
@@ -487,7 +497,10 @@ EnteredItem enteredCriterion(VnInstance& vantile, const CellPosition& cell, cons
   const bool isValue = hasMaskWindow(vantile) || isSortRow(vantile, cell.row) || showsOldText(vantile, text);
   if (hasMaskWindow(vantile)) {
     entered.isRefused = MaskEdit(editWindowOf(vantile)).showsRefusedText();
-    if (entered.text && !entered.isRefused) entered.text = criterionOfMaskedValue(vantile, cell, *entered.text);
+    const Query& query = *queryOf(vantile);
+    const std::string previous(query.textAt(cell.row, cell.column()));
+    if (entered.text && !entered.isRefused)
+      entered.text = criterionOfMaskedValue(vantile, cell, *entered.text, periodOfText(vantile, query, previous, {cell.row, cell.column()}));
   }
   if (!entered.text || isValue) return entered;
 
@@ -596,6 +609,8 @@ EnteredItem enteredItem(VnInstance& vantile) {
   const std::string typed = editWindowOf(vantile).getWindowText();
   const CellText& edited = editorOf(vantile).text;
   if (!isInQueryMode(vantile) && !edited.chosenValue && showsOldText(vantile, typed)) return unchangedItem(vantile, cell, typed);
+
+  if (editorOf(vantile).list.hasRefusedComparison) return {.text = typed, .isRefused = true};
 
   const std::string text = spellingInList(vantile, cell, typed);
   if (!edited.chosenValue && isAmbiguousInList(cell, text)) {

@@ -19,6 +19,7 @@
 #include "vantile/rows/dateformat.h"
 #include "vantile/rows/maskkind.h"
 #include "vantile/rows/query/criterion.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/rows/validation.h"
@@ -60,6 +61,13 @@ NewText formattedNumber(std::string_view format, const std::string& text) {
   return vm::parseNumber(vm::UserText(percentage)) == number ? percentage : rawText(cellOf(*value), VnValueType::number);
 }
 
+// Returns whether the criterion asks for values that come before or behind another one.
+bool comparesOrder(const std::string& text) {
+  const std::optional<Criterion> criterion = parseCriterion(text, VnValueType::character);
+  const std::string comparison = criterion ? criterion->comparison : "";
+  return comparison != "<>" && comparison.find_first_of("<>") != comparison.npos;
+}
+
 NewText formattedText(std::string_view format, const std::string& text) {
   const auto compiled = vm::DisplayFormat::compile(vm::DisplayFormat::Kind::text, format);
   const std::optional<DbValue> value = compiled ? compiled->parse(text, "", DbValue()) : std::nullopt;
@@ -74,6 +82,9 @@ std::optional<std::string> criterionOfTypedText(VnInstance& vantile, const CellP
   const VnValueType type = columnAt(vantile, cell.column())->type.type;
   Evaluation evaluation(vantile, viewOf(vantile), cell.row);
 
+  const Lookup* const lookup = lookupOf(object);
+  const bool comparesKeys = lookup && lookup->data.name() != lookup->display.name() && comparesOrder(text);
+
   bool isRefused = false;
   const auto orRefuse = [&isRefused](NewText value) {
     isRefused = isRefused || !value;
@@ -82,17 +93,24 @@ std::optional<std::string> criterionOfTypedText(VnInstance& vantile, const CellP
   std::string criterion = translateValues(text, type, [&](std::string_view value) -> NewText {
     const std::string typed(value);
     const std::string spelled = spellingInList(vantile, cell, typed);
-    if (const NewText listed = orRefuse(valueForUniqueText(object, spelled)); listed != spelled) return listed;
+    const NewText listed = orRefuse(valueForUniqueText(object, spelled));
+
+    // The keys of a list are in another order than what it displays. Only beside texts can a number be meant as a key.
+    if (comparesKeys && (listed != spelled || lookup->display.type() != VnValueType::character)) return orRefuse(std::nullopt);
+    if (listed != spelled) return listed;
     if (NewText coded = codedValue(vantile, object, spelled)) return coded;
 
     // The criterion may have been typed into a plain field, and an edit mask has its own notation.
     if (const auto* const mask = std::get_if<VnEditMask>(&object.style); mask && mask->mask) {
       const NewText masked = orRefuse(maskedValue(evalText(mask->mask, evaluation), type, typed));
-      return masked ? NewText(criterionOfMaskedValue(vantile, cell, *masked)) : masked;
+      return masked ? NewText(criterionOfMaskedValue(vantile, cell, *masked, std::nullopt)) : masked;
     }
 
     // Dates stay as they are, because the SQL is made with the column's format.
-    if (isDateTimeType(type)) return std::nullopt;
+    if (isDateTimeType(type)) {
+      const bool isClear = isReadAsTyped(vantile, *queryOf(vantile), typed, {cell.row, cell.column()}, object);
+      return isClear ? std::nullopt : orRefuse(std::nullopt);
+    }
     const std::string format(evalText(object.format, evaluation));
     if (isNumericType(type)) return orRefuse(formattedNumber(format, typed));
     return format.empty() ? std::nullopt : formattedText(format, typed);
@@ -100,13 +118,22 @@ std::optional<std::string> criterionOfTypedText(VnInstance& vantile, const CellP
   return isRefused ? std::nullopt : std::optional(std::move(criterion));
 }
 
-std::string criterionOfMaskedValue(VnInstance& vantile, const CellPosition& cell, const std::string& value) {
-  const VnColumn& column = *columnAt(vantile, cell.column());
+std::string criterionOfMaskedValue(VnInstance& vantile, const CellPosition& cell, const std::string& value,
+                                   const std::optional<CriterionPeriod>& previous) {
+  const VnValueType type = columnAt(vantile, cell.column())->type.type;
   Evaluation evaluation(vantile, viewOf(vantile), cell.row);
-  const std::optional<vm::DisplayFormat> format = dateFormatOf(column, evaluation);
-  const bool hidesDate = column.type.type == VnValueType::dateTime && format && !format->showsDate();
-  const auto moment = hidesDate ? vm::parseDateTime(vm::UserText(value), vm::DateKind::dateTime) : std::nullopt;
-  return moment ? rawText(cellOf(*moment), VnValueType::time) : value;
+  const std::optional<vm::DisplayFormat> format = dateFormatOf(*cell.object, type, evaluation);
+  const auto moment = format ? vm::parseDateTime(vm::UserText(value), dateKindOf(type)) : std::nullopt;
+  if (!moment) return value;
+
+  if (type == VnValueType::dateTime && !format->showsDate()) {
+    const bool hasOtherDate = previous && !previous->isTimeOfDay;
+    return hasOtherDate ? rawText(cellOf(vm::withDateOf(*moment, previous->begin)), type) : rawText(cellOf(*moment), VnValueType::time);
+  }
+  const bool hasOtherTime = previous && previous->isTimeOfDay && format->smallestUnit() <= vm::DateUnit::day;
+  if (type == VnValueType::dateTime && hasOtherTime) return rawText(cellOf(vm::withDateOf(previous->begin, *moment)), type);
+
+  return format->showsDate() && !format->showsYear() ? format->formatDateTime(*moment).text : value;
 }
 
 }  // namespace vn

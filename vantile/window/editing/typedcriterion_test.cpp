@@ -163,6 +163,22 @@ TEST_F(TypedCriteria, FindWhatTheSameTextsMeanInTheCells) {
   });
 }
 
+// Types the text into the first cell of query mode. Returns the second column of the rows that it finds.
+std::string idsFoundBy(const TestTable& table, const NumbersDatabase& database, const std::string& typed) {
+  WindowFixture fixture(table.definition());
+  vnSetTrans(fixture.window.id(), database.connection());
+  EXPECT_TRUE(fixture.modify("vantile.querymode=yes"));
+  fixture.person.answer(platform::IDOK);
+  fixture.person.type(typed);
+  EXPECT_TRUE(fixture.person.modals.empty()) << typed;
+  EXPECT_TRUE(fixture.modify("vantile.querymode=no"));
+
+  std::string ids;
+  const int count = vnRetrieve(fixture.window.id(), 0, nullptr);
+  for (int row = 1; row <= count; row++) ids += fixture.item(row, 2);
+  return ids;
+}
+
 // A date or time stands for all that its smallest part contains.
 TEST(TypedDates, FindTheWholePeriodThatTheyName) {
   const NumbersDatabase database(0);
@@ -195,6 +211,15 @@ TEST(TypedDates, FindTheWholePeriodThatTheyName) {
       {{"seen", "datetime", "format='dd.mm.yyyy hh:mm'"}, "05.03.2025 17:30:15", "3"},
       {{"seen", "datetime", "format='dd.mm.yyyy hh:mm'"}, "05.03.2025 17:30:14", ""},
       {{"seen", "datetime", "editmask.mask='dd.mm.yyyy hh:mm'"}, "05.03.2025 17:30", "3"},
+      {{"seen", "datetime", "editmask.mask='dd.mm.yyyy hh:mm'"}, "05.03.2025", "3"},
+      {{"seen", "datetime", "editmask.mask='dd.mm.yyyy hh:mm'"}, "01.03.2025 00:00", "2"},
+      {{"seen", "datetime", "editmask.mask='dd.mm.yyyy hh:mm'"}, "05.03.2025 00:00", ""},
+      {{"seen", "datetime", "format='dd.mm.'"}, "05.03.", "3"},
+      {{"seen", "datetime", "format='dd.mm.'"}, "> 05.03.", "45"},
+      {{"seen", "datetime", "format='dd.mm.'"}, "<> 31.12.", "12346"},
+      {{"seen", "datetime", "format='dd.mm.'"}, "05.03.2025", "3"},
+      {{"seen", "datetime", "format='dd.mm. hh:mm'"}, "05.03. 17:30", "3"},
+      {{"seen", "date", "editmask.mask='dd.mm.'"}, "05.03.", "3"},
       {{"seen", "datetime"}, "2025-03-05 17:30", "3"},
       {{"seen", "datetime", "format='hh:mm'"}, "17:30", "3"},
       {{"seen", "datetime", "format='hh:mm'"}, "2025-03-05 17:30", "3"},
@@ -208,19 +233,53 @@ TEST(TypedDates, FindTheWholePeriodThatTheyName) {
       {{"seen", "time", "editmask.mask='hh:mm'"}, "17:30", "3"},
   };
   for (const auto& [column, criterion, ids] : cases) {
-    TestTable table{.columns = {column, {"id", "long", "tabsequence=0"}}, .table = "retrieve='select seen, id from visits order by id'"};
-    WindowFixture fixture(table.definition());
-    vnSetTrans(fixture.window.id(), database.connection());
-    ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
-    fixture.person.answer(platform::IDOK);
-    fixture.person.type(std::string(criterion) + "\t");
-    EXPECT_TRUE(fixture.person.modals.empty()) << criterion;
-    ASSERT_TRUE(fixture.modify("vantile.querymode=no"));
+    const TestTable table{.columns = {column, {"id", "long", "tabsequence=0"}},
+                          .table = "retrieve='select seen, id from visits order by id'"};
+    EXPECT_EQ(idsFoundBy(table, database, std::string(criterion) + "\t"), ids) << column.type << " " << column.object << ": " << criterion;
+  }
+}
 
-    std::string found;
-    const int count = vnRetrieve(fixture.window.id(), 0, nullptr);
-    for (int row = 1; row <= count; row++) found += fixture.item(row, 2);
-    EXPECT_EQ(found, ids) << column.type << " " << column.object << ": " << criterion;
+// The database rounds a bound to the precision of the column, and 10:05:01 to 10:05.
+TEST(TypedDates, FindMinutesByTheirSeconds) {
+  const NumbersDatabase database(0);
+  ASSERT_EQ(vmExecute(database.connection(),
+                      "create table calls (id int, begun smalldatetime) insert calls values (4, '2026-03-05 10:04') "
+                      "insert calls values (5, '2026-03-05 10:05') insert calls values (6, '2026-03-05 10:06')"),
+            0);
+  const struct {
+    const char* comparison;
+    const char* ids;
+  } cases[] = {{"", "5"}, {">", "6"}, {">=", "56"}, {"<", "4"}, {"<=", "45"}, {"<>", "46"}};
+  for (const auto& [comparison, ids] : cases) {
+    const TestTable table{.columns = {{"begun", "datetime", "format='dd.mm.yyyy hh:mm:ss'"}, {"id", "long", "tabsequence=0"}},
+                          .table = "retrieve='select begun, id from calls order by id'"};
+    EXPECT_EQ(idsFoundBy(table, database, std::string(comparison) + "05.03.2026 10:05:00\t"), ids) << comparison;
+  }
+}
+
+// Whoever reads only one of the cells finds in it what was typed there.
+TEST(TypedDates, MayHaveACellForTheDayAndOneForTheTime) {
+  const NumbersDatabase database(0);
+  ASSERT_EQ(vmExecute(database.connection(),
+                      "create table calls (id int, begun datetime) insert calls values (1, '2026-03-05 17:30:15') "
+                      "insert calls values (2, '2026-03-05 08:00') insert calls values (3, '2026-03-06 17:30')"),
+            0);
+  const struct {
+    const char* keyword;
+    const char* typed;
+    const char* ids;
+  } cases[] = {
+      {"format", "05.03.2026\t", "12"},        {"format", "\t17:30\t", "13"},
+      {"format", "05.03.2026 17:30\t", "1"},   {"editmask.mask", "05.03.2026\t", "12"},
+      {"editmask.mask", "\t17:30\t", "13"},   {"editmask.mask", "05.03.2026\t17:30\t", "1"},
+  };
+  for (const auto& [keyword, typed, ids] : cases) {
+    const std::string format(keyword);
+    const TestTable table{.columns = {{"begun", "datetime", format + "='dd.mm.yyyy'"}, {"id", "long", "tabsequence=0"}},
+                          .table = "retrieve='select begun, id from calls order by id'",
+                          .statements = "column(band=detail name=hour id=1 tabsequence=15 x='200' y='0' width='58' height='18' " + format +
+                                        "='hh:mm')"};
+    EXPECT_EQ(idsFoundBy(table, database, typed), ids) << keyword << ": " << typed;
   }
 }
 
@@ -236,6 +295,7 @@ TEST_F(TypedCriteria, RefuseValuesThatTheCellsRefuse) {
       {"", {"level", "number", "editmask.mask='##0'"}, {"12.5", "<> 125", "like 7"}},
       {"", {"due", "date", "editmask.mask='dd.mm.yyyy'"}, {"> 4.3.2025", "05.03.", "0503"}},
       {"", {"phone", "char(10)", "editmask.mask='(####) ######'"}, {"<> 12", "12 >= 7"}},
+      {"", {"size", "long", "ddlb.limit=0", "values='Small~t1/Large~t2'"}, {"<> s", "> l"}},
       {"sDecimal=,\n", {"weight", "number"}, {"> 12.50", "0.125", "in (1.250, 3)"}},
       {"sDecimal=,\n", {"weight", "number", "format='#,##0.0'"}, {"< 12.50"}},
   };

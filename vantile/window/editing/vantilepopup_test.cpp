@@ -490,6 +490,13 @@ TEST(DropDownVantile, OffersItsRowsAsCriteria) {
   fixture.send(VNM_ACCEPTTEXT);
   EXPECT_EQ(fixture.item(1, 1), "<> 10");
 
+  // But the order of the values is not that of the texts.
+  ASSERT_TRUE(fixture.modify("vantile.queryclear=yes"));
+  fixture.person.type("> No. 1");
+  fixture.person.answer(IDOK);
+  EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VNE_FAILED);
+  fixture.person.press(VK_ESCAPE);
+
   // The arrow starts at the top of a list that has a null row, and gets past that row.
   ASSERT_TRUE(
       fixture.modify("a.ddvn.allowedit=no a.ddvn.name=countries a.ddvn.datacolumn=id a.ddvn.displaycolumn=name vantile.queryclear=yes"));
