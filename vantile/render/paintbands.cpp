@@ -7,7 +7,9 @@
 #include <string_view>
 #include <vector>
 
+#include "vantile/children/child.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/record/gridtable.h"
 #include "vantile/render/border.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/gridcolumns.h"
@@ -58,6 +60,7 @@ class BandPainter {
   std::optional<PlacedObject> placeOnSheet(const PlacedBand& placed, const VnObject& object, const Rect& inBand,
                                            BandObjects& objects) const;
   std::optional<Rect> headingOnSheet(const PlacedBand& placed, const VnObject& object, const Rect& rect, BandObjects& objects) const;
+  int leftOnPage(const PlacedObject& placed, const Rect& inBand) const;
   bool isOnStrip(const PlacedObject& placed, const Appearance& appearance) const;
   bool isContent(const PlacedObject& placed, const Appearance& appearance) const;
   void paintOnStrip(const PlacedObject& placed, const Appearance& appearance, Painter paint);
@@ -232,6 +235,18 @@ std::optional<Rect> BandPainter::headingOnSheet(const PlacedBand& placed, const 
   return onSheet;
 }
 
+// Returns the left edge that decides where the columns of a nested grid avoid the edges of the sheets. If the grid is printed behind
+// another one, this is its place on the first of its sheets.
+int BandPainter::leftOnPage(const PlacedObject& placed, const Rect& inBand) const {
+  const PageStrips* const page = geometry_.viewport().strip.page;
+  const auto* const report = cast<VnReport>(&placed.object);
+  const VnInstance* const child = report && page && page->ownDivisionOf(*report) ? childOf(*report) : nullptr;
+  if (!child || !isGrid(*child)) return inBand.left;
+
+  const int left = (placed.rect.left - placed.strip.deviceLeft) % page->width;
+  return left < 0 ? left + page->width : left;
+}
+
 // Returns nullopt if the object has no place on the sheet.
 std::optional<BandPainter::PlacedObject> BandPainter::placeOnSheet(const PlacedBand& placed, const VnObject& object, const Rect& inBand,
                                                                    BandObjects& objects) const {
@@ -320,7 +335,7 @@ void BandPainter::paintObject(const PlacedBand& placed, const VnObject& object, 
 
   const std::optional<PlacedObject> onSheet = placeOnSheet(placed, object, *inBand, objects);
   if (!onSheet) return;
-  context_.deviceOrigin.bandLeft = onSheet->rect.left - inBand->left;
+  context_.deviceOrigin.bandLeft = onSheet->rect.left - leftOnPage(*onSheet, *inBand);
   const bool mayLeaveRect = frame.font.logFont().escapement != 0 || paintsOutsideRect(object);
   if (!mayLeaveRect && !context_.dirtyRegion.rectInRegion(paintedBounds(frame, onSheet->rect, context_.target.scale))) return;
 

@@ -105,6 +105,7 @@ class StripDivision {
   StripDivision(VnInstance& vantile, const Target& target, const LayoutInfo& info)
       : vantile_(vantile), target_(target), info_(info), view_(viewOf(vantile)), sheetWidth_(std::max(target.page.cx, 1)) {
     addObjects(vantile, target, view_, /*reports=*/{});
+    placeWideGrids();
 
     // A report that slides or moves may need several sheets only on some rows.
     std::erase_if(items_, [&](const Item& item) { return dividedReports_.contains(item.object); });
@@ -188,18 +189,31 @@ class StripDivision {
     if (right == rect.left) return;
 
     const std::optional<NestedRows> rows = right > sheetWidth_ + roundingError ? findFirstNestedRows(view, row, report) : std::nullopt;
-    if (rows && isGrid(rows->vantile)) {
-      rightOfGrids_ = std::max(rightOfGrids_, right);
-      if (reports.empty() && right > rect.right + roundingError) grownGrids_.push_back({report.band, rect.right});
-      dividedReports_.insert(&report);
-      return;
-    }
+    if (rows && isGrid(rows->vantile)) return wideGrids_.push_back({&report, {rect.left, rect.right}, right, reports.empty()});
     if (!rows || rows->vantile.print.columns > 1) return add({&report, {std::max(rect.left, 0), right}, reports});
 
     dividedReports_.insert(&report);
     ReportPath path = reports;
     path.push_back(&report);
     addObjects(rows->vantile, listTarget(*rows, target, rect.left), *rows->view, path);
+  }
+
+  // The columns of a grid have been placed on whole sheets, unless another grid has grown over its place. Then it is printed behind that
+  // one like any other object, and its columns need not avoid the edges of the sheets.
+  void placeWideGrids() {
+    std::ranges::stable_sort(wideGrids_, {}, [](const WideGrid& grid) { return grid.defined.left; });
+    for (const WideGrid& grid : wideGrids_) {
+      const Item item{grid.report, grid.defined};
+      if (grid.isOnPage && standsBehindGrown(item)) {
+        Target sheet = target_;
+        sheet.start.x = 0;
+        add({grid.report, {grid.defined.left, grid.defined.left + drawnReportWidth(*grid.report, sheet, {0, grid.defined.width()})}});
+        continue;
+      }
+      rightOfGrids_ = std::max(rightOfGrids_, grid.right);
+      if (grid.isOnPage && grid.right > grid.defined.right + roundingError) grownGrids_.push_back({grid.report->band, grid.defined.right});
+      dividedReports_.insert(grid.report);
+    }
   }
 
   // The rows that an object of a band can display. Other bands than those of the rows display the first or the last row of a page.
@@ -437,6 +451,19 @@ class StripDivision {
   const View& view_;
   const int sheetWidth_;
   std::vector<Item> items_;
+
+  // A grid that reaches beyond the first sheet.
+  struct WideGrid {
+    const VnReport* report;
+
+    // The place that the definition gives to it, and where its last column ends.
+    Span defined;
+    int right;
+
+    // Whether it is no part of another nested report.
+    bool isOnPage;
+  };
+  std::vector<WideGrid> wideGrids_;
 
   // The right edge of the widest grid that needs several sheets, or 0 if there is none.
   int rightOfGrids_ = 0;

@@ -271,14 +271,19 @@ TEST_F(NestedReports, ListBesideAWideGridMovesItsColumnsWhole) {
   ASSERT_EQ(vnRetrieve(window.id(), 0, nullptr), 1);
   EXPECT_EQ(print(), "ga1 gb1 gc1 gd1 la1 lb1 Remark | ge1 gf1 lc1 ld1 ");
 
-  // The columns of the grid have moved to avoid the edges of the sheets, so the list is printed behind it.
+  // The columns of the grid have moved to avoid the edges of the sheets, so the list or the small grid beside it is printed behind it.
   writeDefinition("grid", child("processing=1", "g", {0, 1410, 2820, 4230, 5640, 7050, 8460, 9870, 11280}));
-  writeDefinition("list", child("", "l", {0, 1500}));
-  open(reportHead("processing=5") + "table(column=(type=char(1) name=a dbname='a') unbound='yes') detail(height=600 height.autosize=yes)" +
-       " report(band=detail name=grid dataobject='grid'" + placeOf(0, 0, 12700, 500) + growing + arguments +
-       ") report(band=detail name=list dataobject='list'" + placeOf(15600, 0, 3000, 500) + growing + arguments + ")");
-  ASSERT_EQ(vnRetrieve(window.id(), 0, nullptr), 1);
-  EXPECT_EQ(print(), "ga1 gb1 gc1 gd1 | ge1 gf1 gg1 gh1 | gi1 | la1 lb1 ");
+  for (const char* const settings : {"", "processing=1"}) {
+    writeDefinition("list", child(settings, "l", {0, 1500}));
+    for (const int left : {12700, 15600}) {
+      open(reportHead("processing=5") +
+           "table(column=(type=char(1) name=a dbname='a') unbound='yes') detail(height=600 height.autosize=yes)" +
+           " report(band=detail name=list dataobject='list'" + placeOf(left, 0, 3000, 500) + growing + arguments +
+           ") report(band=detail name=grid dataobject='grid'" + placeOf(0, 0, 12700, 500) + growing + arguments + ")");
+      ASSERT_EQ(vnRetrieve(window.id(), 0, nullptr), 1);
+      EXPECT_EQ(print(), "ga1 gb1 gc1 gd1 | ge1 gf1 gg1 gh1 | gi1 | la1 lb1 ") << settings << " at " << left;
+    }
+  }
 }
 
 // Wherever the lists stand, whatever they slide past, and however wide the fields of their titles and totals are.
