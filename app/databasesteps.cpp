@@ -12,6 +12,7 @@
 #include "app/failure.h"
 #include "app/notifications.h"
 #include "app/steps.h"
+#include "app/windowlists.h"
 #include "include/kqvm80_sql.h"
 
 namespace app {
@@ -27,17 +28,6 @@ bool callRetrieve(VnWindow window, std::vector<ScriptValue>& arguments) {
   const ScriptObject vantile(vmObjectNew(VMO_VANTILE, window, nullptr), vmObjectFree);
   const ScriptCall call = prepareCall(vantile.get(), arguments);
   return VN_Retrieve(call.get(), int(arguments.size())) == VM_CALL_DONE && vmCallValue(call.get(), VM_RESULT)->number >= 0;
-}
-
-bool hasSource(VnWindow window) {
-  return describeWindow(window, "vantile.table.select") != "?" || describeWindow(window, "vantile.table.procedure") != "?";
-}
-
-// Whether the list has been filled from the database, and can be again without any question to the user.
-bool isFilledByItself(VnWindow list) {
-  const bool hasRows = vnSendMessage(list, VNM_ROWCOUNT, 0, 0) + vnSendMessage(list, VNM_FILTEREDCOUNT, 0, 0) > 0;
-  const bool needsArguments = describeWindow(list, "vantile.table.arguments").find('"') != std::string::npos;
-  return hasRows && hasSource(list) && !needsArguments;
 }
 
 // Throws if the database has failed. Returns false if the retrieve has ended for any other reason.
@@ -95,18 +85,6 @@ void runScript(Session& session, Words words) {
 }
 
 bool hasSource(const Session& session) { return hasSource(session.window()); }
-
-void refreshLists(VnWindow window) {
-  std::istringstream names(describeWindow(window, "vantile.objects"));
-  for (std::string name; std::getline(names, name, '\t');) {
-    if (describeWindow(window, name + ".ddvn.autoretrieve") != "yes") continue;
-
-    const auto list = VnWindow(vnSendMessage(window, VNM_GETCHILD, 0, VnParam(name.c_str())));
-    if (!list) continue;
-    refreshLists(list);
-    if (isFilledByItself(list)) vnSendMessage(list, VNM_RETRIEVE, 0, 0);
-  }
-}
 
 void retrieve(Session& session) {
   session.mayHaveRows = true;

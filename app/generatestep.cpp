@@ -16,6 +16,7 @@
 #include "app/encoding.h"
 #include "app/failure.h"
 #include "app/steps.h"
+#include "app/windowlists.h"
 
 namespace app {
 namespace {

@@ -183,6 +183,9 @@ void save(Session& session, Words words) {
   const std::string& file = words[0];
   const FileFormat& format = formatOf(file);
   if (format.extension != ".vno") requireRows(session);
+  if (format.extension == ".wmf" && session.describe("vantile.processing") == "7")
+    throw Failure{"letters have no picture", "Write --print and the name of a PDF file instead."};
+
   errno = 0;
   if (format.save(session, file)) return;
 

@@ -160,11 +160,4 @@ std::optional<std::string> Session::describeIfValid(const std::string& requests)
 
 std::string Session::unsavedColumns() const { return takeText(vnUnsavedColumns(window())); }
 
-std::string describeWindow(VnWindow window, const std::string& request) {
-  char* const value = vnDescribe(window, request.c_str());
-  std::string text = value ? value : "";
-  vnStgFree(window, value);
-  return text;
-}
-
 }  // namespace app

@@ -105,7 +105,4 @@ class Session {
   VnWindow window_ = 0;
 };
 
-// Returns what vnDescribe returns for any window, in the active code page.
-std::string describeWindow(VnWindow window, const std::string& request);
-
 }  // namespace app

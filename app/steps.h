@@ -30,10 +30,6 @@ std::string describeUnsavedColumns(const std::string& columns);
 // Whether the rows of the open definition come from a database or a procedure.
 bool hasSource(const Session& session);
 
-// Retrieves the lists of the drop-down columns again, so that they have the rows that others have added meanwhile. The engine itself
-// retrieves only lists that are empty.
-void refreshLists(VnWindow window);
-
 // Lets the engine ask for the arguments if the command line gives none. Returns false if the user cancels.
 bool retrieveWithUser(Session& session);
 

@@ -10,6 +10,7 @@
 #include "app/failure.h"
 #include "app/notifications.h"
 #include "app/steps.h"
+#include "app/windowlists.h"
 #include "include/kqrtc80.h"
 
 namespace app {

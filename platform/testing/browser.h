@@ -27,6 +27,7 @@ struct Keys {
   static inline const std::string space = "\uE00D";
   static inline const std::string pageUp = "\uE00E";
   static inline const std::string pageDown = "\uE00F";
+  static inline const std::string end = "\uE010";
   static inline const std::string left = "\uE012";
   static inline const std::string up = "\uE013";
   static inline const std::string right = "\uE014";

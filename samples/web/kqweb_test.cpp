@@ -338,6 +338,23 @@ TEST(WebServer, ShowsOnlyPictures) {
     EXPECT_TRUE(Client(server).get(path).starts_with("HTTP/1.1 404")) << path;
 }
 
+TEST(WebServer, ListsOfferWhatOthersHaveAdded) {
+  const ShopConnection shop;
+  const std::string home = std::getenv("HOME");
+  std::filesystem::copy_file("samples/definitions/regions.vn", home + "/regions.vn", std::filesystem::copy_options::overwrite_existing);
+  std::ofstream(home + "/customers.vn")
+      << "release 8; vantile(units=1) detail(height=20) table(column=(type=long key=yes name=id dbname='customers.id') "
+         "column=(type=long update=yes name=region dbname='customers.region') retrieve='SELECT id, region FROM customers ORDER BY id' "
+         "update='customers' updatewhere=1) column(id=2 name=region x='0' y='0' width='80' height='16' tabsequence=10 "
+         "ddvn.name=regions ddvn.datacolumn=id ddvn.displaycolumn=name)";
+  const WebServer server(home + "/customers.vn");
+  EXPECT_EQ(Client(server).get().find("Atlantis"), std::string::npos);
+
+  shop.begin("insert regions (id, name) values (99, 'Atlantis')");
+  shop.commit();
+  EXPECT_NE(Client(server).get().find("Atlantis"), std::string::npos);
+}
+
 // The address of the page that tells the outcome needs the cookie.
 TEST(WebServer, AsksForCookies) {
   const ShopConnection shop;

@@ -32,6 +32,7 @@
 #include <utility>
 
 #include "app/askpassword.h"
+#include "app/windowlists.h"
 #include "include/kqvne80.h"
 #include "platform/files/homefolder.h"
 #include "platform/files/library.h"
@@ -167,7 +168,14 @@ int perform(VnWindow window, const std::string& action, const std::string& conte
   databaseError.clear();
   unsavedColumns.clear();
   savedRowCount = 0;
-  return vnSetHTMLAction(window, action.c_str(), context.c_str());
+  const int result = vnSetHTMLAction(window, action.c_str(), context.c_str());
+
+  // The window lives for days, and others change the rows that its lists offer.
+  if (action == "Retrieve" || action == "Update") {
+    app::refreshLists(window);
+    vmCommit(database);
+  }
+  return result;
 }
 
 constexpr const char* rowsHaveChanged =

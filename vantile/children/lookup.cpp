@@ -37,17 +37,17 @@ LookupColumn::Source LookupColumn::findSource() const {
 
   const auto& columns = list_->table->columns;
   const auto named = std::ranges::find(columns, name_, &VnColumn::name);
-  if (named != columns.end()) return {.type = named->type.type, .column = int(named - columns.begin()) + 1};
+  if (named != columns.end()) return {.type = named->type, .column = int(named - columns.begin()) + 1};
 
   const VnObject* const object = list_->findObject(name_);
   if (const auto* const field = cast<VnCompute>(object)) {
     const VnValueType type = computedValueType(*list_, field->expression);
-    return {.type = type, .field = type == VnValueType::none ? nullptr : field};
+    return {.type = {type}, .field = type == VnValueType::none ? nullptr : field};
   }
 
   const auto* const column = cast<VnColumnObject>(object);
   const VnColumn* const displayed = column ? columnOf(*list_, *column) : nullptr;
-  return displayed ? Source{.type = displayed->type.type, .column = column->column.value} : Source{};
+  return displayed ? Source{.type = displayed->type, .column = column->column.value} : Source{};
 }
 
 Cell LookupColumn::value(long row) const {
@@ -57,7 +57,8 @@ Cell LookupColumn::value(long row) const {
   if (cells && from.field) return computedValue(*from.field, row);
 
   // A list that shares its rows keeps them when columns are added to its own definition.
-  return cells && from.column && from.column <= view.rows->columnCount() ? cells[from.column] : Cell();
+  const bool hasValue = cells && from.column && from.column <= view.rows->columnCount();
+  return hasValue ? withoutPadding(cells[from.column], from.type) : Cell();
 }
 
 Cell LookupColumn::computedValue(const VnCompute& field, long row) const {

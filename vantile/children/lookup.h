@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "vantile/record/instance.h"
+#include "vantile/record/table.h"
 #include "vantile/record/value.h"
 
 namespace vn {
@@ -27,11 +28,12 @@ class LookupColumn {
   const std::string& name() const { return name_; }
 
   // Returns VnValueType::none if the list has no such column or field.
-  VnValueType type() const { return source().type; }
+  VnValueType type() const { return source().type.type; }
 
   bool isComputed() const { return source().field != nullptr; }
 
-  // Returns null for a row that does not exist. A text is valid until the next call, or until the list changes.
+  // Returns null for a row that does not exist. A text is valid until the next call, or until the list changes. It is without the blanks
+  // with which the database has padded it.
   Cell value(long row) const;
 
   // Returns the value's text without any format.
@@ -48,7 +50,7 @@ class LookupColumn {
  private:
   // Either `column` is the number of a table column, or `field` is set, or the name is unknown.
   struct Source {
-    VnValueType type = VnValueType::none;
+    VnColumnType type{VnValueType::none};
     int column = 0;
     const VnCompute* field = nullptr;
   };

@@ -123,23 +123,4 @@ std::string placeholderOf(std::string_view columnExpression) {
   return isName(columnExpression) ? "@" + std::string(columnExpression) : std::string(anyLevelPlaceholder);
 }
 
-// A single ampersand would underline the next character, and a tab would begin an expression.
-std::string asHeading(std::string_view text) {
-  std::string heading;
-  for (const char byte : text) {
-    heading += byte == '\t' ? ' ' : byte;
-    if (byte == '&') heading += '&';
-  }
-  return heading;
-}
-
-std::string textOfHeading(std::string_view heading) {
-  std::string text;
-  for (std::size_t offset = 0; offset < heading.size(); offset++) {
-    if (heading[offset] == '&' && offset + 1 < heading.size()) offset++;
-    text += heading[offset];
-  }
-  return text;
-}
-
 }  // namespace vn::crosstab

@@ -6,6 +6,8 @@
 #include <string>
 #include <string_view>
 
+#include "vantile/generate/names.h"
+
 namespace vn::crosstab {
 
 constexpr std::size_t maxNameLength = 40;
@@ -33,10 +35,7 @@ std::string valueColumnName(std::string_view value);
 // Returns what stands for the headers of a column expression in the design of a dynamic crosstab, such as "@sold".
 std::string placeholderOf(std::string_view columnExpression);
 
-// Returns the text with which a text object displays exactly `text`.
-std::string asHeading(std::string_view text);
-
-// Returns what a text object displays for `heading`.
-std::string textOfHeading(std::string_view heading);
+using generator::asHeading;
+using generator::textOfHeading;
 
 }  // namespace vn::crosstab

@@ -191,9 +191,9 @@ Field fieldOf(const DbColumnInfo& column, const TypeMapping& type, int number, b
   const bool namesTable = (readsSeveralTables || style.qualifiesNames) && style.presentation != Presentation::crosstab;
 
   Field field{.id = number, .type = columnTypeOf(column)};
-  field.heading = vm::textToHeading(tableLine + column.name);
+  field.heading = asHeading(vm::textToHeading(tableLine + column.name));
   field.headingLines = readsSeveralTables ? 2 : 1;
-  field.label = column.name.empty() ? "" : vm::textToHeading(column.name) + ":";
+  field.label = column.name.empty() ? "" : asHeading(vm::textToHeading(column.name)) + ":";
   field.characters = charactersOf(column, type);
   if (field.isNumeric()) setDigits(field, column);
   field.origin = {column.name, namesTable ? table : "", number, column.computed};

@@ -325,6 +325,17 @@ TEST_F(Generator, OddNamesAndStatementsComeThrough) {
   EXPECT_EQ(evaluate(*report, "sum(column_c_1 for all) = 0.3 and sum(cnd__half for all) = 3"), "true");
 }
 
+TEST_F(Generator, TitlesAndNamesKeepAmpersandsAndTheWordNot) {
+  runAndCommit("create table costs ([R&D] int primary key, [not] decimal(9,2) null) insert costs values (1, 0.1) insert costs values (2, 0.2)");
+  const auto report = makeConnectedVantile(generate("style(type=group) group(1) title(\"R&D costs\")", "select * from costs").syntax);
+  ASSERT_EQ(retrievalOf(*report).start({}, false), 2);
+  EXPECT_EQ(evaluate(*report, "sum(not_c for all)"), "0.3");
+
+  const std::string syntax = generate("style(type=group) group(1) title(\"R&D costs\")", "select * from costs").syntax;
+  EXPECT_PRED2(contains, syntax, "text=\"R&&D costs\"");
+  EXPECT_PRED2(contains, syntax, "text=\"R&&d\"");
+}
+
 TEST_F(Generator, StoredAttributesAndEditStyles) {
   struct Case {
     // The rows of the style, as "text, flags, settings".

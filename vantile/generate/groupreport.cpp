@@ -155,7 +155,7 @@ class GroupReport {
 
   void writeTitle(const std::string& title) {
     const platform::Size size = draft_.sizeOf(title, draft_.textFont);
-    beginText(draft_, "header", title, {0, style_.unitsY(1), size.cy, 2L * size.cx});
+    beginText(draft_, "header", asHeading(title), {0, style_.unitsY(1), size.cy, 2L * size.cx});
     draft_ << "alignment=\"0\" ";
     endInBold();
   }

@@ -12,6 +12,7 @@
 #include "platform/window/window.h"
 #include "vantile/generate/editstyles.h"
 #include "vantile/generate/layouts.h"
+#include "vantile/generate/names.h"
 #include "vantile/generate/objects.h"
 #include "vantile/record/units.h"
 
@@ -19,7 +20,7 @@ namespace vn::generator {
 namespace {
 
 std::string labelInLetter(const Fields& fields, const Field& field) {
-  return fields.areDescribed && !field.label.empty() ? field.label + " " : vm::textToHeading(field.name) + ": ";
+  return fields.areDescribed && !field.label.empty() ? textOfHeading(field.label) + " " : vm::textToHeading(field.name) + ": ";
 }
 
 // Returns an empty text if the control produces none.

@@ -37,12 +37,33 @@ std::string generatedName(const ColumnOrigin& origin, NameOf what, int pass) {
 
   if (name.empty()) name = "c";
   if (vm::isAscii(name[0]) && !vm::isAsciiLetter(name[0])) name[0] = 'c';
-  if (vm::equalsIgnoringAsciiCase(name, "column")) name += "_c";
+
+  // Neither a definition nor an expression could use these as names.
+  if (vm::equalsIgnoringAsciiCase(name, "column") || vm::equalsIgnoringAsciiCase(name, "not")) name += "_c";
   for (std::size_t offset = 0; offset < name.size(); offset += mbcs::charSize(name, offset)) {
     const char byte = name[offset];
     if (vm::isAscii(byte) && !vm::isAsciiLetter(byte) && !vm::isDigit(byte) && byte != '$') name[offset] = '_';
   }
   return mbcs::lower(name);
+}
+
+// A single ampersand would underline the next character, and a tab would begin an expression.
+std::string asHeading(std::string_view text) {
+  std::string heading;
+  for (const char byte : text) {
+    heading += byte == '\t' ? ' ' : byte;
+    if (byte == '&') heading += '&';
+  }
+  return heading;
+}
+
+std::string textOfHeading(std::string_view heading) {
+  std::string text;
+  for (std::size_t offset = 0; offset < heading.size(); offset++) {
+    if (heading[offset] == '&' && offset + 1 < heading.size()) offset++;
+    text += heading[offset];
+  }
+  return text;
 }
 
 std::string_view unqualified(std::string_view name) { return name.substr(name.rfind('.') + 1); }

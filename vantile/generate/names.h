@@ -28,6 +28,12 @@ std::string generatedName(const ColumnOrigin& origin, NameOf what, int pass = 0)
 // Returns the part of a name after its last period.
 std::string_view unqualified(std::string_view name);
 
+// Returns the text with which a text object displays exactly `text`.
+std::string asHeading(std::string_view text);
+
+// Returns what a text object displays for `heading`.
+std::string textOfHeading(std::string_view heading);
+
 class UsedNames {
  public:
   // Returns false if the name was in use already.

@@ -9,6 +9,7 @@
 #include "vantile/html/context/writecontext.h"
 #include "vantile/html/escape.h"
 #include "vantile/html/script/columns.h"
+#include "vantile/html/script/rows.h"
 #include "vantile/rows/owner.h"
 
 namespace vn::html {
@@ -97,6 +98,7 @@ void writeCompletionScript(PageWriter& page) {
   std::string script;
   page.sections.expand(script, "ControlCompletion", {.numbers = {int(page.rows.first), int(page.rows.end)}});
   page.markup.beginScript();
+  if (page.settings.isInputForm) appendNeighborScript(script, page);
   page.markup.raw(script);
   page.markup.endScript();
 }

@@ -21,6 +21,7 @@
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/query/querystyle.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/valuekey.h"
 #include "vantile/syntax/objectstatements.h"
 
 namespace vn {
@@ -121,6 +122,10 @@ class CachedMask {
 // Everything that is needed to convert the values of one object. The other members are unused if `formatting` is null.
 struct ObjectFormatter {
   const TypeFormatting* formatting = nullptr;
+
+  // The type of the table column whose values these are. Computed fields have none.
+  VnColumnType type{};
+
   std::optional<CachedFormat> format{};
   std::optional<CachedMask> mask{};
   const CodeTable* codes = nullptr;
@@ -144,8 +149,9 @@ bool readsCriteria(const Evaluation& evaluation) {
 ObjectFormatter makeFormatter(const VnColumnObject& column, const Evaluation& evaluation) {
   const VnInstance& vantile = evaluation.vantile();
   const bool isCriterion = readsCriteria(evaluation);
-  const VnValueType type = isCriterion ? VnValueType::character : typeOfTableColumn(vantile, column.column.value);
-  ObjectFormatter formatter{.formatting = formattingOf(type), .isCriterion = isCriterion};
+  const VnColumnType type =
+      isCriterion ? VnColumnType{VnValueType::character} : vantile.table->columns[std::size_t(column.column.value) - 1].type;
+  ObjectFormatter formatter{.formatting = formattingOf(type.type), .type = type, .isCriterion = isCriterion};
   if (!formatter.formatting) return formatter;
 
   formatter.format.emplace(isCriterion ? FormatAttr() : column.format, *formatter.formatting);
@@ -190,8 +196,10 @@ FormattedValue applyFormat(const DisplayFormat& format, const Cell& value, const
 
 FormattedText formatCell(ObjectFormatter& formatter, const Cell& value, Evaluation& evaluation, DigitLimit limit = allDigits) {
   const DisplayFormat* format = formatter.format->forRow(evaluation);
-  if (!format) return {value.text()};
-  return storeIn(evaluation, applyFormat(*format, value, *formatter.formatting, limit), kindOf(*formatter.formatting));
+  if (!format) return {withoutPadding(value.text(), formatter.type)};
+
+  const Cell shown = withoutPadding(value, formatter.type);
+  return storeIn(evaluation, applyFormat(*format, shown, *formatter.formatting, limit), kindOf(*formatter.formatting));
 }
 
 FormattedText formatString(ObjectFormatter& formatter, std::string_view text, Evaluation& evaluation) {
@@ -283,7 +291,7 @@ FormattedText columnDisplayText(const VnColumnObject& column, Evaluation& evalua
 
   const EditMask* mask = formatter.mask ? formatter.mask->forRow(evaluation) : nullptr;
   const auto masked = [&] {
-    return storeIn(evaluation, {mask->format(toDbValue(*value, formatter.formatting->type))}, kindOf(*formatter.formatting));
+    return storeIn(evaluation, {mask->format(toDbValue(withoutPadding(*value, formatter.type), formatter.formatting->type))}, kindOf(*formatter.formatting));
   };
   if (mask && !formatter.codes) return masked();
 
@@ -353,9 +361,10 @@ ShownItem editableItem(const VnColumnObject& column, Evaluation& evaluation) {
   const Cell* const value = itemOf(column.column.value, evaluation);
   if (!value || value->isNull()) {
     shown.text.clear();
-  } else if (shown.format && formatterOf(column, evaluation).formatting->formatKind == FormatKind::text) {
-    if (!shown.format->showsWholeText(value->text())) return {.text = std::string(value->text())};
-    shown.text = textForEditing(*shown.format, trimTrailingBlanks(value->text()));
+  } else if (const ObjectFormatter& formatter = formatterOf(column, evaluation); formatter.formatting->formatKind == FormatKind::text) {
+    const std::string_view text = withoutPadding(value->text(), formatter.type);
+    if (!shown.format || !shown.format->showsWholeText(text)) return {.text = std::string(text)};
+    shown.text = textForEditing(*shown.format, trimTrailingBlanks(text));
   }
   return shown;
 }

@@ -44,6 +44,12 @@ TEST(DisplayText, FollowsFormatAndEditStyle) {
       {"char(20)", "'secret'", "edit.password=yes", "******"},
       {"char(20)", "'752'", "editmask.mask='#-##'", "7-52"},
       {"long", "null", "editmask.mask='##0'", ""},
+
+      // Servers pad the texts of columns with a fixed length.
+      {"char(8)", "'AB      '", "", "AB"},
+      {"char(8)", "'AB      '", "format='(@@)'", "(AB)"},
+      {"char(8)", "'AB      '", "edit.password=yes", "**"},
+      {"char(20)", "'AB      '", "", "AB      "},
   };
   for (const auto& [type, value, keywords, expected] : cases) {
     EXPECT_EQ(textsOfAllRows(*singleColumnVantile(type, value, keywords), "a", displayText), expected + "|") << type << " " << keywords;

@@ -122,4 +122,9 @@ std::string_view withoutPadding(std::string_view text, VnColumnType type) {
   return mayBePadded ? vm::trimTrailingBlanks(text) : text;
 }
 
+Cell withoutPadding(const Cell& value, VnColumnType type) {
+  const std::string_view text = value.text();
+  return text.empty() ? value : Cell::text(withoutPadding(text, type));
+}
+
 }  // namespace vn

@@ -40,4 +40,7 @@ std::string typedText(const std::string& written, VnColumnType type);
 // Returns the text without the blanks with which the database has padded it to the length of its column.
 std::string_view withoutPadding(std::string_view text, VnColumnType type);
 
+// Does the same for a cell, whose type stays. A long text is still that of `value`.
+Cell withoutPadding(const Cell& value, VnColumnType type);
+
 }  // namespace vn

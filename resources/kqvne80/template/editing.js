@@ -686,6 +686,12 @@ HTVN_ColumnClass.prototype.lengthOf = function (text)
     return this.countsBytes ? text.replace(/[^\x00-\x7F\uFF61-\uFF9F]/g, "xx").length : text.length;
 };
 
+// Returns a text without the blanks with which the database has padded it to the length of the column.
+HTVN_ColumnClass.prototype.withoutPadding = function (value)
+{
+    return typeof value == "string" && this.lengthOf(value) >= this.maximum ? value.replace(/ +$$/, "") : value;
+};
+
 // Returns NaN if the column cannot hold the number.
 HTVN_ColumnClass.prototype.integerFromText = function (text)
 {
@@ -825,7 +831,7 @@ HTVN_DependCompute.prototype.show = function (vantile, row)
 
     var exprCtx = vantile.contextAt(row);
     HTVN_VantileClass.keepWidthDuringClick(control);
-    control.value = HTVN_formatValue(gob, gob.getDisplayFormat, gob.compute(exprCtx), exprCtx, control);
+    control.value = HTVN_textFor(control, HTVN_formatValue(gob, gob.getDisplayFormat, gob.compute(exprCtx), exprCtx, control));
 };
 
 // Shows the value of a column again in another object.
@@ -893,12 +899,17 @@ HTVN_VantileClass.prototype.findControl = function (gobName, row, inBody)
     return controls.length > 0 ? controls[0] : null;
 };
 
-// Puts a text into a control. The item counts as changed when the control holds another text. A field of one line would drop line breaks, and
-// the words beside them would run together.
+// A field of one line would drop line breaks, and the words beside them would run together.
+function HTVN_textFor(control, text)
+{
+    return control.type == "text" && text ? String(text).replace(/\r\n|\r|\n/g, " ") : text;
+}
+
+// Puts a text into a control. The item counts as changed when the control holds another text.
 HTVN_VantileClass.prototype.putText = function (control, text)
 {
     HTVN_VantileClass.keepWidthDuringClick(control);
-    control.value = control.type == "text" && text ? String(text).replace(/\r\n|\r|\n/g, " ") : text;
+    control.value = HTVN_textFor(control, text);
     control.unchangedText = control.value;
 };
 
@@ -943,13 +954,14 @@ HTVN_VantileClass.prototype.showItem = function (control, gob, row)
 HTVN_VantileClass.prototype.itemText = function (control, gob, getFormat, row)
 {
     var values = this.rows[row];
-    return HTVN_formatValue(gob, getFormat, values[gob.colNum], this.contextAt(row), control, values[0].exactTexts[gob.colNum]);
+    var value = this.cols[gob.colNum].withoutPadding(values[gob.colNum]);
+    return HTVN_formatValue(gob, getFormat, value, this.contextAt(row), control, values[0].exactTexts[gob.colNum]);
 };
 
 // Returns the text that the user edits. A text value appears plain if its format has no way back, for example because it hides the end of a long one.
 HTVN_VantileClass.prototype.textForEditing = function (control, gob, row)
 {
-    var value = this.rows[row][gob.colNum];
+    var value = this.cols[gob.colNum].withoutPadding(this.rows[row][gob.colNum]);
     var canRead = gob.format != null && gob.getEditFormat != null && gob.format.read;
     control.isPlain = gob.format == null || gob.getEditFormat == null;
     if (value == null && canRead) return "";

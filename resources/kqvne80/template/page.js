@@ -56,6 +56,9 @@ $N.context = "$A";
 // The key, the status and the values of the row follow.
 #s RowCreation $N.rows[$R] = new HTVN_RowClass( #es
 
+// For the rows before and behind the page.
+#s NeighborCreation $N.neighbors[$R] = new HTVN_RowClass( #es
+
 // The other arguments of the column follow.
 #s ColumnCreation $N.cols[$C] = new HTVN_ColumnClass($C, #es
 

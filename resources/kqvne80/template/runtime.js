@@ -47,12 +47,12 @@ function HTVN_exprContextClass(vantile)
     this.readsOtherRows = false;
 }
 
-// Returns the values of the row that is so many rows further. A row that does not exist has only nulls. The result is undefined for a row of another
-// page, so the expression fails.
+// Returns the values of the row that is so many rows further. A row that does not exist has only nulls. Of the other pages, only the rows next to this
+// one are known. The result is undefined for any other, so the expression fails.
 HTVN_exprContextClass.prototype.rowAt = function (offset)
 {
     var row = this.row + offset;
-    return row < 0 || row >= this.vn.rowCount ? [{original: []}] : this.vn.rows[row];
+    return row < 0 || row >= this.vn.rowCount ? [{original: []}] : this.vn.rows[row] || this.vn.neighbors[row];
 };
 
 // Returns null if the expression fails or if its value is not finite.
@@ -95,6 +95,7 @@ function HTVN_VantileClass(name, submitForm, actionField, contextField)
     this.navLayerForms = [];
 
     this.rows = [];
+    this.neighbors = [];
     this.cols = [];
     this.gobs = {};
     this.exprCtx = new HTVN_exprContextClass(this);

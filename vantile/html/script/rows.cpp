@@ -45,22 +45,22 @@ void appendValue(std::string& script, const Cell& value, VnValueType type) {
     script += scriptLiteral(value.text());
 }
 
-}  // namespace
+// The lists of the client object that hold rows, and the sections that add one.
+struct RowList {
+  std::string_view name;
+  std::string_view creation;
+};
+constexpr RowList rowsOfPage{"rows", "RowCreation"};
+constexpr RowList neighborsOfPage{"neighbors", "NeighborCreation"};
 
-void writeRowScript(PageWriter& page, long rowIndex) {
+void appendRow(std::string& script, PageWriter& page, long rowIndex, const RowList& list) {
   const Rows& rows = *page.view.displayedRows();
-  if (rowIndex < 0 || rowIndex >= rows.count()) return;
-
-  page.markup.beginSpan();
-  page.markup.beginScript();
-
-  std::string script;
   const Row& row = rows.row(rowIndex);
   for (int number = 1; columnAt(page.vantile, number); number++) {
     if (isDateTimeType(itemTypeOf(page.vantile, number).type)) page.sections.include(script, "DatetimeManagement");
   }
 
-  page.sections.expand(script, "RowCreation", {.row = rowIndex});
+  page.sections.expand(script, list.creation, {.row = rowIndex});
   script += scriptLiteral(keyText(page.vantile, rows, row)) + ',' + std::to_string(row.hasFlag(Row::isNew) ? newRow : unchangedRow);
   for (int number = 1; const VnColumn* const column = columnAt(page.vantile, number); number++) {
     script += ',';
@@ -74,13 +74,28 @@ void writeRowScript(PageWriter& page, long rowIndex) {
     // The browser's numbers hold fewer digits than a decimal.
     const std::string text = plainValueText(row.cells()[number], type);
     if (std::ranges::count_if(text, [](char c) { return vm::isDigit(c); }) <= safeDigitCount) continue;
-    script += page.settings.objectName + ".rows[" + std::to_string(rowIndex) + "][0].exactTexts[" + std::to_string(number) + "] = \"" +
-              text + "\";\r\n";
+    script += page.settings.objectName + "." + std::string(list.name) + "[" + std::to_string(rowIndex) + "][0].exactTexts[" +
+              std::to_string(number) + "] = \"" + text + "\";\r\n";
   }
+}
 
+}  // namespace
+
+void writeRowScript(PageWriter& page, long row) {
+  if (row < 0 || row >= page.view.displayedRows()->count()) return;
+
+  page.markup.beginSpan();
+  page.markup.beginScript();
+  std::string script;
+  appendRow(script, page, row, rowsOfPage);
   page.markup.raw(script);
   page.markup.endScript();
   page.markup.endSpan();
+}
+
+void appendNeighborScript(std::string& script, PageWriter& page) {
+  for (const long row : {page.rows.first - 1, page.rows.end})
+    if (row >= 0 && row < page.view.displayedRows()->count()) appendRow(script, page, row, neighborsOfPage);
 }
 
 }  // namespace vn::html

@@ -457,6 +457,43 @@ TEST_F(ClientRuntime, RefusesADoubleByteTextThatItsColumnCannotHold) {
   EXPECT_EQ(valueOf("stock.GetItem(1, 'name')"), fitting);
 }
 
+// A server pads a text to the length of its column, and would leave no place for more letters.
+TEST_F(ClientRuntime, PaddingDoesNotKeepFromTyping) {
+  TestTable table;
+  table.columns = {{"id", "long", "protect='1'", "key=yes"}, {"kind", "char(8)", "edit.limit=8"}};
+  table.data = "1, 'AB      '";
+  table.vantile = "htmlvn=yes";
+  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
+  show(WindowFixture(table.definition()).describe("vantile.data.html"));
+  click("kind_0");
+  browser_.type(Keys::end + "C" + Keys::tab);
+  EXPECT_EQ(valueOf("stock.GetItem(1, 'kind')"), "ABC");
+}
+
+// A page begins and ends with rows whose neighbors are on other pages.
+TEST_F(ClientRuntime, ExpressionsReadTheRowsNextToThePage) {
+  TestTable table;
+  table.columns = {{"id", "long", "protect='1'", "key=yes"},
+                   {"reading", "long", "", "validation='isnull(reading[-1]) or long(gettext()) >= reading[-1]'"}};
+  table.data = "1, 10, 2, 20, 3, 30, 4, 40, 5, 50, 6, 60";
+  table.vantile = "htmlvn=yes";
+  table.statements =
+      "compute(band=detail name=used expression='reading - reading[-1]' x='300' y='0' width='58' height='18') "
+      "compute(band=detail name=next expression='reading[1] - reading' x='360' y='0' width='58' height='18') "
+      "htmlgen(objectname='stock' clientscriptable='1' pagesize='2' " +
+      std::string(tableLayout) + ")";
+  const WindowFixture fixture(table.definition());
+  ASSERT_EQ(vnSetHTMLAction(fixture.window.id(), "PageNext", ""), VN_OK);
+  show(fixture.describe("vantile.data.html"));
+  click("reading_2");
+  browser_.type(Keys::selectAll + "25" + Keys::tab);
+  EXPECT_EQ(textOf("used_2") + " " + textOf("next_2"), "5 15");
+  click("reading_3");
+  browser_.type(Keys::selectAll + "45" + Keys::tab);
+  EXPECT_EQ(textOf("used_3") + " " + textOf("next_3"), "20 5");
+  EXPECT_EQ(valueOf("stock.GetItem(2, 'reading')"), "-1") << "scripts reach only the rows of the page";
+}
+
 // After a change, the objects show what the server would write. The locale differs from the script's notation of numbers.
 TEST_F(ClientRuntime, FieldsFollowChangesAsTheServerWritesThem) {
   const vm::ScopedUserLocale locale("sDecimal=,\nsThousand=.\nsShortDate=dd.mm.yy\niDate=1\nsCurrency=EUR\niCurrency=3\n");

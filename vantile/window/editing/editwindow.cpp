@@ -264,7 +264,6 @@ bool editsDisplayValues(const CellPosition& cell) {
 ShownItem shownItemOf(VnInstance& vantile, const CellPosition& cell) {
   Evaluation evaluation(vantile, viewOf(vantile), cell.row);
   ShownItem shown = editableItem(*cell.object, evaluation);
-  shown.text = withoutPadding(shown.text, columnAt(vantile, cell.column())->type);
   if (!editsDisplayValues(cell) && !cell.style<VnDropDownVantile>()) return shown;
 
   // The text of a list or code table replaces the formatted value.

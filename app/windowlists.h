@@ -1,0 +1,20 @@
+#pragma once
+// Questions to any window of a Vantile, and its lists, which hold copies of other rows. The programs share this.
+
+#include <string>
+
+#include "include/kqvne80.h"
+
+namespace app {
+
+// Returns what vnDescribe returns, in the active code page.
+std::string describeWindow(VnWindow window, const std::string& request);
+
+// Returns whether the rows come from a SELECT or a procedure.
+bool hasSource(VnWindow window);
+
+// Retrieves the lists of the drop-down columns again, so that they have the rows that others have added meanwhile. The engine itself
+// retrieves only lists that are empty.
+void refreshLists(VnWindow window);
+
+}  // namespace app
