@@ -71,7 +71,7 @@ constexpr unsigned cellControlStyle = WS_CHILD | WS_VISIBLE | WS_CLIPSIBLINGS;
 unsigned alignmentStyleOf(VnInstance& vantile, const CellPosition& cell) {
   constexpr int alignedRight = 1;
   constexpr int centered = 2;
-  const int alignment = appearanceOf(vantile, *cell.object, cell.row).alignment;
+  const int alignment = isSortRow(vantile, cell.row) ? int(alignLeft) : appearanceOf(vantile, *cell.object, cell.row).alignment;
   if (cell.object->rightToLeft || alignment == alignedRight) return ES_RIGHT;
   return alignment == centered ? ES_CENTER : 0;
 }

@@ -305,6 +305,19 @@ TEST_F(TypedCriteria, RefuseValuesThatTheCellsRefuse) {
   }
 }
 
+// "Ascending" and "Descending" have the same end, which is all that a narrow column of numbers would show.
+TEST(TypedCriterion, SortRowShowsTheBeginningsOfItsWords) {
+  const auto pictureOf = [](const std::string& alignment) {
+    const TestTable table{.columns = {{"a", "long", "width='40' alignment='" + alignment + "'"}, {"b"}}, .table = "retrieve='select a, b from t'"};
+    WindowFixture fixture(table.definition());
+    EXPECT_TRUE(fixture.modify("vantile.querysort=yes"));
+    fixture.person.type("d\t");
+    EXPECT_EQ(fixture.item(1, 1), "Descending");
+    return fixture.window.picture();
+  };
+  EXPECT_TRUE(haveSamePixels(pictureOf("1"), pictureOf("0")));
+}
+
 // No text could be deleted there.
 TEST(TypedCriterion, DeleteTakesOutWhatWasChosen) {
   const struct {
