@@ -25,8 +25,8 @@ struct UndecoratedNumber {
   bool isPercentage = false;
 };
 
-// Returns whether people write "-,50" for fifty cents, with a dash for what is missing before the decimals. Where commas separate thousands, it
-// is a negative number.
+// Returns whether people write "-,50" for fifty cents, with a dash for what is missing before the decimals. Where commas separate
+// thousands, it is a negative number.
 bool writesDashForZero(const LocaleSettings& locale) { return locale.decimalSeparator == ',' || locale.isThousandsSeparator('\''); }
 
 // Removes a sign or parentheses, the currency symbol and a percent sign, each at most once but nested in any order.

@@ -274,8 +274,8 @@ ShownItem shownItemOf(VnInstance& vantile, const CellPosition& cell) {
   return shown;
 }
 
-// Returns whether the cell shows any part of the date or time that the criterion names. A column may have one cell for the day and one for the
-// time.
+// Returns whether the cell shows any part of the date or time that the criterion names. A column may have one cell for the day and one for
+// the time.
 bool showsPartOf(VnInstance& vantile, const CellPosition& cell, const CriterionPeriod& period) {
   Evaluation evaluation(vantile, viewOf(vantile), cell.row);
   const std::optional<DisplayFormat> format = dateFormatOf(*cell.object, valueTypeOf(vantile, cell), evaluation);
@@ -500,7 +500,8 @@ EnteredItem enteredCriterion(VnInstance& vantile, const CellPosition& cell, cons
     const Query& query = *queryOf(vantile);
     const std::string previous(query.textAt(cell.row, cell.column()));
     if (entered.text && !entered.isRefused)
-      entered.text = criterionOfMaskedValue(vantile, cell, *entered.text, periodOfText(vantile, query, previous, {cell.row, cell.column()}));
+      entered.text =
+          criterionOfMaskedValue(vantile, cell, *entered.text, periodOfText(vantile, query, previous, {cell.row, cell.column()}));
   }
   if (!entered.text || isValue) return entered;
 
