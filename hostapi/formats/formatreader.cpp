@@ -114,8 +114,8 @@ bool hasOnlyLettersAndDigits(std::string_view text) {
 }
 
 // Returns the value if the person has corrected or replaced characters of the value, at one place or several, and perhaps removed literals.
-// The literals that still stand are left out. Otherwise returns nullopt. The cell of a short value ends before `nextLiteral`: whoever types it
-// follows the format, and corrects nothing.
+// The literals that still stand are left out. Otherwise returns nullopt. The cell of a short value ends before `nextLiteral`: whoever types
+// it follows the format, and corrects nothing.
 std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown, std::string_view nextLiteral, std::string_view text) {
   const std::vector<std::string_view> typed = splitCharacters(text);
 

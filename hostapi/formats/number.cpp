@@ -25,6 +25,10 @@ struct UndecoratedNumber {
   bool isPercentage = false;
 };
 
+// Returns whether people write "-,50" for fifty cents, with a dash for what is missing before the decimals. Where commas separate
+// thousands, it is a negative number.
+bool writesDashForZero(const LocaleSettings& locale) { return locale.decimalSeparator == ',' || locale.isThousandsSeparator('\''); }
+
 // Removes a sign or parentheses, the currency symbol and a percent sign, each at most once but nested in any order.
 std::optional<UndecoratedNumber> removeDecoration(std::string_view text) {
   const std::string& currency = localeSettings().currencySymbol;
@@ -48,6 +52,8 @@ std::optional<UndecoratedNumber> removeDecoration(std::string_view text) {
       number.isNegative = first != '+';
       needsClosingParenthesis = first == '(';
       text.remove_prefix(1);
+      const bool hasDecimalsOnly = first == '-' && !text.empty() && localeSettings().isDecimalSeparator(text.front());
+      if (hasDecimalsOnly && writesDashForZero(localeSettings())) return std::nullopt;
     } else if (mayHaveSign && last == '-') {
       mayHaveSign = false;
       number.isNegative = true;

@@ -453,8 +453,8 @@ bool DateEntry::typeOver(std::string_view character, MaskSelection& selection) {
   const bool isTypedAnew = field != fields_.end() && field != fields_.begin() && isTypingOn(selection) && isDigit(character.front());
   if (isTypedAnew) blankSlots(slot, field->end());
   const bool isAccepted = SlotEntry::typeCharacter(character, selection);
-  const bool isInTime =
-      std::ranges::any_of(fields_, [slot](const Field& each) { return each.firstSlot <= slot && slot < each.end() && !isDateUnit(each.unit); });
+  const bool isInTime = std::ranges::any_of(
+      fields_, [slot](const Field& each) { return each.firstSlot <= slot && slot < each.end() && !isDateUnit(each.unit); });
   if (isAccepted && isInTime && isDigit(character.front())) hasTimeToType_ = false;
   if (!isAccepted || (isTypedAnew && isBlank(*field))) {
     slots_ = previous;

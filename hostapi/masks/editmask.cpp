@@ -85,6 +85,10 @@ std::vector<MaskPlace> fillTextMask(const std::vector<MaskPiece>& pieces, std::s
 }
 
 std::optional<EditMask> EditMask::compile(std::string_view mask, MaskKind kind) {
+  // A mask has no place for the half of the day, and 9:30 pm must not become 9:30.
+  const bool hasTwelveHours = kind != MaskKind::text && !isNumberMask(kind) && mbcs::lower(mask).find("am/pm") != std::string::npos;
+  if (hasTwelveHours) return std::nullopt;
+
   EditMask compiled;
   compiled.pieces_ = splitMask(mask, kind);
   if (std::ranges::none_of(compiled.pieces_, &MaskPiece::isPlaceholder)) return std::nullopt;

@@ -276,6 +276,9 @@ bool NumberEntry::typeAtCaret(std::string_view character, std::size_t& caret) {
     // "14,-" is a price without cents in some countries, and not a negative one.
     if (run_.hasBegun() && hasSeparator_ && index == pointIndex() + 1) return false;
     toggleSign(index);
+  } else if (typed_ == "-" && !isNumber(UserText("-" + std::string(character) + "5"))) {
+    // "-,50" is a price below one in some countries, and not a negative one.
+    return false;
   } else if (!hasSeparator_ || !localeSettings().isDecimalSeparator(typed) || !typeDecimalSeparator(index)) {
     return false;
   }

@@ -464,6 +464,9 @@ function HTVN_numberTextOf(text)
     // "14,-" is a price without cents in some countries, and not a negative one.
     if (parts[3] === "" && parts[6] == "-") return null;
 
+    // So is "-,50", but where commas separate thousands, that is a negative number.
+    if (parts[1] == "-" && parts[2] == "" && (VN_decimalChar == "," || "'\u2019".indexOf(VN_thousandsChar || " ") >= 0)) return null;
+
     var sign = /[-(]/.test(parts[1] + parts[6]) ? "-" : "";
     var number = sign + parts[2].replace(/[^0-9]/g, "") + (parts[3] ? "." + parts[3] : "");
     if (parts[5]) return String(Number(number + "e" + (Number(parts[4] || 0) - 2)));

@@ -19,6 +19,7 @@
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/render/painters/pictures.h"
 #include "vantile/render/usablemask.h"
+#include "vantile/rows/query/query.h"
 
 namespace vn {
 
@@ -168,7 +169,10 @@ void paintColumnContent(PaintContext& context, const VnColumnObject& column, con
   if (showsSpinButtons(context, column, style)) textArea.right -= spinButtonsWidth();
   unsigned flags = DT_NOPREFIX | lineBreakFlags(context, column, appearance, rect);
   if (scrollsHorizontally(column, style)) flags &= ~DT_WORDBREAK;
-  flags |= column.rightToLeft ? DT_RIGHT | DT_RTLREADING : alignmentFlag(appearance.alignment);
+
+  // The words of a sort row differ at their beginnings, which a narrow column of numbers would cut.
+  const int alignment = isSortRow(context.vantile, context.evaluation.row()) ? int(alignLeft) : appearance.alignment;
+  flags |= column.rightToLeft ? DT_RIGHT | DT_RTLREADING : alignmentFlag(alignment);
 
   flags |= overflowFlag(context, column, appearance, textArea, flags);
   const FormattedText value = fittingDisplayText(column, {appearance.font, textArea, flags}, context.evaluation);

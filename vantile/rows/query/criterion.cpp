@@ -85,7 +85,8 @@ std::optional<std::string> takeQuotedText(Tokenizer& tokens) {
 
   std::string text(part->text);
   const char quote = tokens.slice(part->begin, part->end).front();
-  while (tokens.peek().kind == TokenKind::string && tokens.peek().begin == part->end && tokens.slice(part->end, part->end + 1).front() == quote) {
+  while (tokens.peek().kind == TokenKind::string && tokens.peek().begin == part->end &&
+         tokens.slice(part->end, part->end + 1).front() == quote) {
     part = tokens.take(TokenKind::string);
     text.append(1, quote).append(part->text);
   }
@@ -155,8 +156,8 @@ bool takeSingleValue(Tokenizer& tokens, VnValueType type, Criterion& criterion) 
   return value.has_value();
 }
 
-// A text without a comparison must have a value, and must not begin with a symbol that looks like a mistyped comparison. Numbers are checked
-// as a whole later, and may begin with a currency symbol.
+// A text without a comparison must have a value, and must not begin with a symbol that looks like a mistyped comparison. Numbers are
+// checked as a whole later, and may begin with a currency symbol.
 bool beginsWithValue(Tokenizer& tokens, VnValueType type) {
   const Token& token = tokens.peek();
   if (token.kind == TokenKind::symbol && !isNumericType(type)) return token.text == "+" || token.text == "-" || token.text == ":";

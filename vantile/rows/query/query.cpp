@@ -98,7 +98,8 @@ bool hasCriterionBefore(const VnInstance& vantile, const Query& query, CriteriaC
 }
 
 // Returns nullopt for an object that shows dates as the user's settings say.
-std::optional<vm::DisplayFormat> dateFormatAt(const VnInstance& vantile, const Query& query, CriteriaCell cell, const VnColumnObject& object) {
+std::optional<vm::DisplayFormat> dateFormatAt(const VnInstance& vantile, const Query& query, CriteriaCell cell,
+                                              const VnColumnObject& object) {
   const View view(vantile, query.texts);
   Evaluation evaluation(vantile, view, cell.row);
   return dateFormatOf(object, columnAt(vantile, cell.column)->type.type, evaluation);
@@ -294,7 +295,8 @@ std::optional<CriterionPeriod> periodOfText(const VnInstance& vantile, const Que
   return std::nullopt;
 }
 
-bool isReadAsTyped(const VnInstance& vantile, const Query& query, const std::string& text, CriteriaCell cell, const VnColumnObject& object) {
+bool isReadAsTyped(const VnInstance& vantile, const Query& query, const std::string& text, CriteriaCell cell,
+                   const VnColumnObject& object) {
   const VnValueType type = columnAt(vantile, cell.column)->type.type;
   const std::optional<CriterionPeriod> typed = readPeriod(text, type, dateFormatAt(vantile, query, cell, object));
   const std::optional<CriterionPeriod> found = periodOfText(vantile, query, text, cell);

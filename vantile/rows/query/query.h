@@ -114,8 +114,8 @@ struct CriterionPeriod {
   bool isInAnyYear = false;
 };
 
-// Reads the text as a cell with data would: in the format of the column, or else in the user's notation. If several objects show the column,
-// the first of them whose format fits reads it. Returns nullopt if it is no date or time, or if the column has another type.
+// Reads the text as a cell with data would: in the format of the column, or else in the user's notation. If several objects show the
+// column, the first of them whose format fits reads it. Returns nullopt if it is no date or time, or if the column has another type.
 std::optional<CriterionPeriod> periodOfText(const VnInstance& vantile, const Query& query, const std::string& text, CriteriaCell cell);
 
 // Returns whether the text, typed into the cell of this object, would mean the same there as periodOfText() makes of it.

@@ -175,11 +175,12 @@ class ClauseWriter {
     constexpr int exactFraction = 10'000;  // in microseconds; a datetime holds each hundredth of a second as it is
     const bool hasSeconds = moment.second > 0 || moment.microseconds > 0;
     const std::string literal = literalOfValue(moment, type);
-    return type == VnValueType::dateTime && hasSeconds && moment.microseconds % exactFraction == 0 ? "convert(datetime, " + literal + ")" : literal;
+    return type == VnValueType::dateTime && hasSeconds && moment.microseconds % exactFraction == 0 ? "convert(datetime, " + literal + ")"
+                                                                                                   : literal;
   }
 
-  // Compares texts such as '03-05' for each 5th of March, which are a part of 2025-03-05 17:30:00.000, as the style 121 of convert() has it.
-  // They have the same order as the days of a year.
+  // Compares texts such as '03-05' for each 5th of March, which are a part of 2025-03-05 17:30:00.000, as the style 121 of convert() has
+  // it. They have the same order as the days of a year.
   static PeriodBounds partOfYear(const CriterionPeriod& period, const std::string& column) {
     const std::string text = vm::isoDateText(period.begin.year + VN_BASE_YEAR, period.begin.month + 1, period.begin.day) + " " +
                              vm::preciseTimeText(period.begin.hour, period.begin.minute, period.begin.second, period.begin.microseconds);

@@ -96,7 +96,8 @@ struct CellList {
 
   platform::PrefixSearch search{};
 
-  // In query mode, the user has begun a comparison, which the list does not take. What is typed behind it must not count as the value itself.
+  // In query mode, the user has begun a comparison, which the list does not take. What is typed behind it must not count as the value
+  // itself.
   bool hasRefusedComparison = false;
 };
 

@@ -71,7 +71,7 @@ constexpr unsigned cellControlStyle = WS_CHILD | WS_VISIBLE | WS_CLIPSIBLINGS;
 unsigned alignmentStyleOf(VnInstance& vantile, const CellPosition& cell) {
   constexpr int alignedRight = 1;
   constexpr int centered = 2;
-  const int alignment = appearanceOf(vantile, *cell.object, cell.row).alignment;
+  const int alignment = isSortRow(vantile, cell.row) ? int(alignLeft) : appearanceOf(vantile, *cell.object, cell.row).alignment;
   if (cell.object->rightToLeft || alignment == alignedRight) return ES_RIGHT;
   return alignment == centered ? ES_CENTER : 0;
 }
@@ -273,8 +273,8 @@ ShownItem shownItemOf(VnInstance& vantile, const CellPosition& cell) {
   return shown;
 }
 
-// Returns whether the cell shows any part of the date or time that the criterion names. A column may have one cell for the day and one for the
-// time.
+// Returns whether the cell shows any part of the date or time that the criterion names. A column may have one cell for the day and one for
+// the time.
 bool showsPartOf(VnInstance& vantile, const CellPosition& cell, const CriterionPeriod& period) {
   Evaluation evaluation(vantile, viewOf(vantile), cell.row);
   const std::optional<DisplayFormat> format = dateFormatOf(*cell.object, valueTypeOf(vantile, cell), evaluation);
@@ -499,7 +499,8 @@ EnteredItem enteredCriterion(VnInstance& vantile, const CellPosition& cell, cons
     const Query& query = *queryOf(vantile);
     const std::string previous(query.textAt(cell.row, cell.column()));
     if (entered.text && !entered.isRefused)
-      entered.text = criterionOfMaskedValue(vantile, cell, *entered.text, periodOfText(vantile, query, previous, {cell.row, cell.column()}));
+      entered.text =
+          criterionOfMaskedValue(vantile, cell, *entered.text, periodOfText(vantile, query, previous, {cell.row, cell.column()}));
   }
   if (!entered.text || isValue) return entered;
 

@@ -15,8 +15,8 @@ namespace vn {
 // Returns nullopt if a cell with data would refuse one of the values. The cell must be in query mode, but not in the sort row.
 std::optional<std::string> criterionOfTypedText(VnInstance& vantile, const CellPosition& cell, const std::string& text);
 
-// Returns the criterion for the value of an edit mask. The mask has added the parts of a date and time that it does not show, such as the date
-// to a time. They count only if they are those of `previous`, the criterion that the cell has had, because another cell may show them.
+// Returns the criterion for the value of an edit mask. The mask has added the parts of a date and time that it does not show, such as the
+// date to a time. They count only if they are those of `previous`, the criterion that the cell has had, because another cell may show them.
 std::string criterionOfMaskedValue(VnInstance& vantile, const CellPosition& cell, const std::string& value,
                                    const std::optional<CriterionPeriod>& previous);
 

@@ -269,16 +269,15 @@ TEST(TypedDates, MayHaveACellForTheDayAndOneForTheTime) {
     const char* typed;
     const char* ids;
   } cases[] = {
-      {"format", "05.03.2026\t", "12"},        {"format", "\t17:30\t", "13"},
-      {"format", "05.03.2026 17:30\t", "1"},   {"editmask.mask", "05.03.2026\t", "12"},
-      {"editmask.mask", "\t17:30\t", "13"},   {"editmask.mask", "05.03.2026\t17:30\t", "1"},
+      {"format", "05.03.2026\t", "12"},        {"format", "\t17:30\t", "13"},        {"format", "05.03.2026 17:30\t", "1"},
+      {"editmask.mask", "05.03.2026\t", "12"}, {"editmask.mask", "\t17:30\t", "13"}, {"editmask.mask", "05.03.2026\t17:30\t", "1"},
   };
   for (const auto& [keyword, typed, ids] : cases) {
     const std::string format(keyword);
-    const TestTable table{.columns = {{"begun", "datetime", format + "='dd.mm.yyyy'"}, {"id", "long", "tabsequence=0"}},
-                          .table = "retrieve='select begun, id from calls order by id'",
-                          .statements = "column(band=detail name=hour id=1 tabsequence=15 x='200' y='0' width='58' height='18' " + format +
-                                        "='hh:mm')"};
+    const TestTable table{
+        .columns = {{"begun", "datetime", format + "='dd.mm.yyyy'"}, {"id", "long", "tabsequence=0"}},
+        .table = "retrieve='select begun, id from calls order by id'",
+        .statements = "column(band=detail name=hour id=1 tabsequence=15 x='200' y='0' width='58' height='18' " + format + "='hh:mm')"};
     EXPECT_EQ(idsFoundBy(table, database, typed), ids) << keyword << ": " << typed;
   }
 }
@@ -303,6 +302,20 @@ TEST_F(TypedCriteria, RefuseValuesThatTheCellsRefuse) {
     const vm::ScopedUserLocale locale(settings);
     for (const char* const criterion : criteria) expectRefused(column, criterion);
   }
+}
+
+// "Ascending" and "Descending" have the same end, which is all that a narrow column of numbers would show.
+TEST(TypedCriterion, SortRowShowsTheBeginningsOfItsWords) {
+  const auto pictureOf = [](const std::string& alignment) {
+    const TestTable table{.columns = {{"a", "long", "width='40' alignment='" + alignment + "'"}, {"b"}},
+                          .table = "retrieve='select a, b from t'"};
+    WindowFixture fixture(table.definition());
+    EXPECT_TRUE(fixture.modify("vantile.querysort=yes"));
+    fixture.person.type("d\t");
+    EXPECT_EQ(fixture.item(1, 1), "Descending");
+    return fixture.window.picture();
+  };
+  EXPECT_TRUE(haveSamePixels(pictureOf("1"), pictureOf("0")));
 }
 
 // No text could be deleted there.
