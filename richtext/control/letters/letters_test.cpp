@@ -253,6 +253,19 @@ TEST_F(Letters, NeverShowWhatAnotherProgramHasMadeFromItsOwnRows) {
   }
 }
 
+// Other programs would compute these fields again, so they are saved as merge fields.
+TEST_F(Letters, KeepTheWordsOfTheirOwnFieldsWhenTheyAreSaved) {
+  const auto field = [](const std::string& name) { return R"({\field{\*\fldinst )" + name + R"(}{\fldrslt )" + name + "}} "; };
+  openLetter(letterDefinition(R"({\rtf1\ansi )" + field("TITLE") + field("REF clause") + field("date") + field("FORMTEXT") + rtfField("name") + "}"));
+  for (int saved = 0; saved <= 2; saved++) {
+    if (saved > 0) openLetter(describe("vantile.syntax") + R"(data("Ida", 1))");
+    vnSetItemString(letter.id(), 1, nameColumn, "Ida");
+    modify("vantile.print.page.range='1'");
+    ASSERT_EQ(print(), VN_OK);
+    EXPECT_EQ(printed(), "TITLE REF clause date FORMTEXT Ida|") << saved;
+  }
+}
+
 // Such as the blank behind a title, or the "c/o" before a name.
 TEST_F(Letters, TextsAroundAMergeFieldGoWithItsValue) {
   const std::string body =

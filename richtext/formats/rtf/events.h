@@ -124,6 +124,9 @@ struct PictureData {
 // ---- Reading
 
 // What the reader has found. A report has a number as its value if its control word takes one, or the record that its comment names.
+// The versions of other programs are smaller numbers.
+inline constexpr int firstEngineVersion = 1 << 16;
+
 enum class Report {
   notRtf = 2,
 
@@ -159,6 +162,7 @@ enum class Report {
   firstFooterBegin,
   firstFooterEnd,
 
+  // From `firstEngineVersion` on, the document was written by this engine.
   programVersion,
 
   // The three times have a DateTime, and the six texts a std::string_view.

@@ -144,7 +144,10 @@ std::string FieldImport::fieldName() const {
   return "{" + (isShownByRows ? std::string(instruction) : nameOfInstruction(instruction)) + "}";
 }
 
+// This engine writes some fields of its own as merge fields, so that other programs leave their values alone.
 bool FieldImport::isOfOtherRow() const {
+  const std::string_view instruction = withoutBlanksAround(pending_.instruction);
+  if (isOfThisEngine_ && instructionOfName(nameOfInstruction(instruction), "value", false) == instruction) return false;
   return !rowFields_.empty() && dependsOnRow(pending_.fullInstruction) && !containsName(rowFields_, fieldName());
 }
 

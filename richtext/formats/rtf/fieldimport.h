@@ -20,6 +20,8 @@ class FieldImport {
   // `rowFields` are the names of the fields that rows fill.
   explicit FieldImport(FieldNames rowFields) : rowFields_(std::move(rowFields)) {}
 
+  void noteProgramVersion(int version) { isOfThisEngine_ = version >= firstEngineVersion; }
+
   // A field within another one always becomes text, and so does the outer one.
   void begin(SectionImport& section);
   void end(SectionImport& section);
@@ -95,6 +97,7 @@ class FieldImport {
   void addPageNumber(SectionImport& section, const char* name);
 
   const FieldNames rowFields_;
+  bool isOfThisEngine_ = false;
   FieldTable fields_;
   std::unordered_set<int> idsWithValue_;
 

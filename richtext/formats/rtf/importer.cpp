@@ -248,6 +248,8 @@ bool Importer::handleInfo(Report report, Param value) {
     info.items[DocumentInfo::title] = object<std::string_view>(value);
   } else if (report == Report::setVersion || report == Report::setRevision) {
     (report == Report::setVersion ? info.version : info.revision) = static_cast<std::uint32_t>(value);
+  } else if (report == Report::programVersion) {
+    fields_.noteProgramVersion(static_cast<int>(value));
   } else {
     return false;
   }

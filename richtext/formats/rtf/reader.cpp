@@ -718,9 +718,7 @@ void onBlue(Reader& reader, int blue) {
   reader.report(Report::color, pack(&entry));
 }
 
-// The versions of other programs are small numbers.
 void onProgramVersion(Reader& reader, int number) {
-  constexpr int firstEngineVersion = 1 << 16;
   reader.isOfThisEngine = number >= firstEngineVersion;
   reader.report(Report::programVersion, number);
 }
