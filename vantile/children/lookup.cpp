@@ -123,7 +123,8 @@ std::optional<long> LookupColumn::findRowWithKey(const std::string& key) const {
 
 const Lookup* lookupOf(const VnColumnObject& column) {
   const VnInstance* const list = std::holds_alternative<VnDropDownVantile>(column.style) ? childOf(column) : nullptr;
-  return list ? list->state.find<Lookup>() : nullptr;
+  const Lookup* const lookup = list ? list->state.find<Lookup>() : nullptr;
+  return lookup && lookup->data.type() != VnValueType::none ? lookup : nullptr;
 }
 
 bool isAmbiguous(const Lookup& lookup, const std::string& text) {
