@@ -157,6 +157,7 @@ void writeHtml(Session& session, Words words) {
 void paint(Session& session, Words words) {
   if (!vmSavePicture(session.window(), toFileName(words[0]).c_str()))
     throw Failure{"the picture " + words[0] + " could not be written", checkFile};
+  requireAllParts();
 }
 
 void print(Session& session, Words words) {
@@ -179,6 +180,7 @@ void print(Session& session, Words words) {
 
   if (!isPrinted) throw printFailure(session, words[0], hasBegun);
   if (isEmpty) throw Failure{"no page was printed", "print.page.range and print.page.rangeinclude leave out all pages."};
+  requireAllParts();
 }
 
 void save(Session& session, Words words) {
