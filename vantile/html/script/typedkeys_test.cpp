@@ -228,6 +228,21 @@ TEST(TypedKeys, AreStoredByAPageAsByAWindow) {
       {{"char(9)", "edit.case=upper", "'old'"}, "abc\xE9", "ABC\xC9"},
       {{"char(9)", "edit.case=lower", "'old'"}, "ABc1", "abc1"},
       {{"char(9)", "edit.limit=3", "'old'"}, "abcdef", "abc"},
+
+      // The limit is that of the value, whatever marks the format adds.
+      {{"char(10)", "format='(@@@@) @@@@@@' edit.limit=10", "'0316123456'"}, "(0662) 876543", "0662876543"},
+      {{"char(10)", "format='(@@@@) @@@@@@' edit.limit=10", "null"}, "0662876543", "0662876543"},
+      {{"char(9)", "format='@@-@@' edit.limit=4", "'1112'"}, "11123", "1112"},
+      {{"decimal(2)", "format='#,##0.00' edit.limit=8", "7"}, "12,345.67", "12345.67"},
+
+      // A day without its time is at midnight.
+      {{"datetime", "editmask.mask='dd/mm/yyyy hh:mm'", "2024-02-06 17:30:15"}, "05/03/2025", "2025-03-05 00:00:00:000000"},
+
+      // The marks that a format has put between digits, or around a number that is erased.
+      {{"long", "format='000 000'", "94865"}, "1948 65", "194865"},
+      {{"long", "format='000 000'", "94865"}, "048 65", "94865"},
+      {{"long", "format=\"0 'pieces'\" edit.format=\"0 'pieces'\" edit.nilisnull=yes", "3"}, " pieces", "null"},
+
       {{"char(9)", "edit.nilisnull=yes", "'old'"}, "", "null"},
       {{"char(9)", "edit.limit=0", "'old'"}, "", ""},
       {{"char(9)", "edit.nilisnull=yes edit.required=yes", "'old'"}, "", "old"},
