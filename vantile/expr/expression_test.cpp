@@ -7,6 +7,7 @@
 #include <string_view>
 #include <variant>
 
+#include "platform/testing/seededruns.h"
 #include "vantile/expr/testing/expressionfixture.h"
 
 namespace vn {
@@ -125,26 +126,38 @@ TEST(Expression, ComparisonsOfNullsAndPaddedTexts) {
   for (const auto& [text, value] : cases) EXPECT_EQ(fixture.evaluate(text), value) << text;
 }
 
-TEST(Expression, LikeDoesNotBacktrack) {
+// Tries every way in which the text can match.
+bool isLike(std::string_view text, std::string_view pattern) {
+  if (pattern.empty()) return text.empty();
+  if (pattern.front() == '%') return isLike(text, pattern.substr(1)) || (!text.empty() && isLike(text.substr(1), pattern));
+  return !text.empty() && (pattern.front() == '_' || pattern.front() == text.front()) && isLike(text.substr(1), pattern.substr(1));
+}
+
+TEST(Expression, LikeFindsEveryMatch) {
   const ExpressionFixture fixture;
-  const struct {
-    const char* text;
-    const char* pattern;
-    bool matches;
-  } cases[] = {
-      {"", "%", true},       {"a", "a%", true},         {"abc", "a%", true},    {"ba", "%a", true},
-      {"ab", "%a", false},   {"aba", "%a", true},       {"abc", "a_c", true},   {"abbc", "a_c", false},
-      {"", "", true},        {"a", "", false},          {"a", "%%", false},     {"xa", "%_a", true},
-      {"xxa", "%_a", false}, {"xababy", "%ab_", false}, {"xaby", "%ab_", true}, {"abc", "%b%", true},
-      {"abc", "%d%", false}, {"a", "a_", false},
+  const Case cases[] = {
+      {"'Anna' like '%n_'", "true"},
+      {"'xababy' like '%ab_'", "true"},
+      {"'ab' like '%%'", "true"},
+      {"'' like '%'", "true"},
+      {"'a%' like 'a!%' escape '!'", "true"},
+      {"'ab' like 'a!%' escape '!'", "false"},
+      {"'a!' like 'a!' escape '!'", "false"},
   };
-  for (const auto& [text, pattern, matches] : cases) {
-    EXPECT_EQ(fixture.evaluate("'" + std::string(text) + "' like '" + pattern + "'"), matches ? "true" : "false")
-        << text << " like " << pattern;
+  for (const auto& [text, value] : cases) EXPECT_EQ(fixture.evaluate(text), value) << text;
+
+  platform::RandomSource random(/*seed=*/1);
+  const auto randomText = [&](std::string_view letters, int longest) {
+    std::string text;
+    for (int length = random.between(0, longest); length > 0; length--) text += random.pick(letters);
+    return text;
+  };
+  for (int i = 0; i < 2000; i++) {
+    const std::string text = randomText("ab", 7);
+    const std::string pattern = randomText("ab%_", 6);
+    const std::string expression = "'" + text + "' like '" + pattern + "'";
+    EXPECT_EQ(fixture.evaluate(expression), isLike(text, pattern) ? "true" : "false") << expression;
   }
-  EXPECT_EQ(fixture.evaluate("'a%' like 'a!%' escape '!'"), "true");
-  EXPECT_EQ(fixture.evaluate("'ab' like 'a!%' escape '!'"), "false");
-  EXPECT_EQ(fixture.evaluate("'a!' like 'a!' escape '!'"), "false");
 }
 
 TEST(Expression, NumberFunctions) {

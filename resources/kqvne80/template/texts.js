@@ -166,7 +166,8 @@ function VN_MatchPattern(pattern)
 
 #es
 #s VN_ConvertLike
-// Converts a pattern of LIKE to a regular expression for the whole text. The character after an escape character is taken literally.
+// Converts a pattern of LIKE to a regular expression for the whole text. The character after an escape character is taken literally. A pattern
+// with a trailing escape character matches nothing.
 function VN_ConvertLike(pattern, escape)
 {
     pattern = String(pattern);
@@ -176,6 +177,7 @@ function VN_ConvertLike(pattern, escape)
     for (var i = 0; i < pattern.length; i++) {
         var character = pattern.charAt(i);
         if (character == escape) {
+            if (i == pattern.length - 1) return /[]/;
             character = pattern.charAt(++i).replace(/\W/, "\\$$&");
         } else if (character == "%") {
             character = "[^]*";

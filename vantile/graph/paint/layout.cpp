@@ -97,8 +97,9 @@ class LayoutBuilder {
   }
 
   Size legendEntrySize() {
-    const Size label = largestLegendLabel(graph_, labels_);
-    return {label.cx + width_ / 35 + 4 * padX_, label.cy + label.cy / 10};
+    const int spaces = width_ / 35 + 4 * padX_;
+    const Size label = largestLegendLabel(graph_, labels_, isLegendAtSide(graph_) ? mostLegendWidth() - spaces : width_);
+    return {label.cx + spaces, label.cy + label.cy / 10};
   }
 
   int legendColumnHeight(double entryHeight, int entryCount) const { return truncateToPixel(entryHeight * entryCount + 5 * padY_); }
@@ -124,12 +125,11 @@ class LayoutBuilder {
     TextFormat& format = graph_.texts[BGR_TEXT_LEGEND];
     const int fullHeight = std::abs(format.font.height);
     const int mostWidth = mostLegendWidth();
-    const int linesPerEntry = largestLegendLabel(graph_, labels_).cy / std::max(TextStyle(format).lineHeight(), 1);
-    shrinkFont(format, [&](const TextStyle& style) {
+    shrinkFont(format, [&](const TextStyle&) {
       const int height = std::abs(format.font.height);
       if (height <= fullHeight / 4) return true;
       const bool isNarrow = height <= fullHeight / 2 || legendEntrySize().cx <= mostWidth;
-      return isNarrow && legendColumnHeight(1.1 * linesPerEntry * style.lineHeight(), entryCount) <= availableLegendHeight();
+      return isNarrow && legendColumnHeight(legendEntrySize().cy, entryCount) <= availableLegendHeight();
     });
   }
 

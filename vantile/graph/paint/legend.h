@@ -16,7 +16,8 @@ int legendEntryCount(const Graph& graph);
 // A legend at a side is a column of entries, and one at the top or bottom has one row or several.
 bool isLegendAtSide(const Graph& graph);
 
-Size largestLegendLabel(const Graph& graph, Labels& labels);
+// The labels are broken into lines of this width, as far as their words allow that.
+Size largestLegendLabel(const Graph& graph, Labels& labels, int lineWidth);
 
 // Returns the smallest number of rows that has room for all names, or nullopt if more than `mostRows` would be needed. With `cutsLongest`
 // the longest name needs no more room than the next one. `layout` needs only its size and its margin.
