@@ -121,6 +121,8 @@ std::optional<long> LookupColumn::findRowWithKey(const std::string& key) const {
   return found == rowByKey_.end() ? std::nullopt : std::optional(found->second);
 }
 
+std::string Lookup::valueOf(long row) const { return data.value(row).isNull() ? std::string(nullValueText) : data.text(row); }
+
 const Lookup* lookupOf(const VnColumnObject& column) {
   const VnInstance* const list = std::holds_alternative<VnDropDownVantile>(column.style) ? childOf(column) : nullptr;
   return list ? list->state.find<Lookup>() : nullptr;
@@ -140,14 +142,14 @@ std::optional<std::string> valueForUniqueText(const VnColumnObject& column, std:
 
   const std::optional<long> row = lookup->display.rowOfText(text);
   if (!row) return text;
-  return isAmbiguous(*lookup, text) ? std::nullopt : std::optional(lookup->data.text(*row));
+  return isAmbiguous(*lookup, text) ? std::nullopt : std::optional(lookup->valueOf(*row));
 }
 
 std::optional<std::string> valueForUniqueText(const VnColumnObject& column, std::string text, const std::string& oldValue) {
   const Lookup* const lookup = lookupOf(column);
   const std::optional<long> row = lookup ? lookup->data.rowOfText(oldValue) : std::nullopt;
   const bool isOldText = row && !lookup->data.rowOfText(text) && lookup->display.text(*row) == text;
-  return isOldText ? std::optional(oldValue) : valueForUniqueText(column, std::move(text));
+  return isOldText ? std::optional(lookup->valueOf(*row)) : valueForUniqueText(column, std::move(text));
 }
 
 }  // namespace vn

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "hostapi/formats/number.h"
+#include "hostapi/writers/tableformat.h"
 #include "vantile/expr/exactnumber.h"
 
 namespace vn {
@@ -66,6 +67,29 @@ std::string_view coerceToText(const Expression& expression, Evaluation& evaluati
     }
     default:
       return {};
+  }
+}
+
+std::optional<std::string> textForPrograms(const Expression& expression, Evaluation& evaluation) {
+  switch (expression.type()) {
+    case ResultType::number: {
+      const Cell value = displayedNumber(expression, evaluation);
+      if (value.isNull()) return std::nullopt;
+      return value.isDecimal() ? value.decimal().toString() : vm::formatNumberLiteral(value.number());
+    }
+    case ResultType::time:
+    case ResultType::date: {
+      const VnDateTime value = expression.dateTime(evaluation);
+      std::string text;
+      vm::appendIsoDateTime(text, value);
+      return text.empty() ? std::nullopt : std::optional(text);
+    }
+    case ResultType::bitmap:
+      return std::string(expression.text(evaluation));
+    default: {
+      const std::string_view text = coerceToText(expression, evaluation, vm::allDigits);
+      return isNull(text) ? std::nullopt : std::optional(std::string(text));
+    }
   }
 }
 

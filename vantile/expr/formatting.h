@@ -2,6 +2,7 @@
 // Converts values to text inside expressions, for STRING and for the "+" operator.
 
 #include <cstddef>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -29,6 +30,10 @@ std::string formatDateTimeWithMask(Evaluation& evaluation, const VnDateTime& val
 // Evaluates an expression of any type and converts the value with its default format. A null value and a bitmap give a null text. The limit
 // applies to numbers: people read `readableDigits`, and what is parsed or compared again needs `allDigits`.
 std::string_view coerceToText(const Expression& expression, Evaluation& evaluation, vm::DigitLimit limit);
+
+// Evaluates an expression of any type for another program, which must read the same value under all locale settings: numbers have a decimal
+// point, and dates and times are written like "2024-02-05 09:05:00". Returns nullopt for null.
+std::optional<std::string> textForPrograms(const Expression& expression, Evaluation& evaluation);
 
 // Carries out "+" on operands of which at least one is a text. If `left` is null, `right` is not evaluated.
 std::string_view concatenateOperands(const Expression& left, const Expression& right, Evaluation& evaluation);

@@ -130,13 +130,12 @@ int setItem(VnWindow window, int row, int column, VnValueType valueType, DbValue
 }
 
 // Returns the value that the column's code table has for a displayed text, such as "y" for "Yes". A text that is empty, is a value itself
-// or is not listed is returned as it is. The result is nullopt for the null value.
-std::optional<std::string> valueForDisplayedCode(const VnInstance& vantile, int column, std::string text) {
+// or is not listed is returned as it is. The result is nullValueText for null.
+std::string valueForDisplayedCode(const VnInstance& vantile, int column, std::string text) {
   const CodeTable* const codes = text.empty() ? nullptr : codeTableOf(vantile, column);
   if (!codes || codes->findValue(vm::UserText(text))) return text;
 
-  const std::string value = codes->valueFor(text).value_or(text);
-  return value == nullValueText ? std::nullopt : std::optional(value);
+  return codes->valueFor(text).value_or(text);
 }
 
 // Reads a text as the cell would if the user had typed it.
@@ -152,8 +151,8 @@ EnteredItem readGivenText(VnInstance& vantile, int row, int column, std::optiona
     text = listed;
   } else {
     text = valueForDisplayedCode(vantile, column, *text);
-    if (!text) return {};
   }
+  if (text == nullValueText) return {};
 
   Evaluation evaluation(vantile, viewOf(vantile), row - 1);
   const std::string shownText = object ? shownItem(*object, evaluation).text : rawText(cell, definition.type.type);

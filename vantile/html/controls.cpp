@@ -78,9 +78,9 @@ void appendLinkArguments(std::string& address, const VnLinkArguments& arguments,
     isFirst = false;
 
     const Expression* const expression = argument.value->expression.get();
-    const std::string_view value = expression ? coerceToText(*expression, evaluation, vm::allDigits) : std::string_view();
+    const std::optional<std::string> value = expression ? textForPrograms(*expression, evaluation) : std::nullopt;
     address += argument.name + "=";
-    appendUrl(address, isNull(value) ? "NULL" : value);
+    appendUrl(address, value.value_or("NULL"));
   }
 }
 

@@ -41,7 +41,7 @@ void writeSubmitForm(PageWriter& page, Evaluation& evaluation) {
   const std::string_view address = options.selfLink ? evalText(options.selfLink, evaluation) : missingSelfLink;
   page.markup.beginForm(name + "_submitForm", "POST", address);
   for (const VnLinkArgument& argument : options.selfLinkArguments.values)
-    writeInput(argument.name, argument.value->expression ? evaluateToText(*argument.value->expression, evaluation) : "");
+    writeInput(argument.name, argument.value->expression ? textForPrograms(*argument.value->expression, evaluation).value_or("") : "");
   writeInput(name + "_action", "none");
   writeInput(name + "_context", "");
   page.markup.endForm();

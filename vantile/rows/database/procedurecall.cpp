@@ -122,12 +122,7 @@ std::optional<DbProcArg> computedFieldArgument(const VnInstance& vantile, std::s
 
 std::optional<DbProcArg> expressionArgument(const AnyAttr& attribute, Evaluation& evaluation) {
   if (!attribute || !attribute->expression) return std::nullopt;
-
-  // Only a text can be empty without being null.
-  const Expression& expression = *attribute->expression;
-  if (expression.type() == ResultType::text) return textArgument(formattedValue(expression, "", evaluation));
-  const std::string text = evaluateToText(expression, evaluation);
-  return textArgument(text.empty() ? std::nullopt : std::optional(text));
+  return textArgument(textForPrograms(*attribute->expression, evaluation));
 }
 
 std::optional<DbProcArg> makeArgument(const VnUpdateArgument& argument, Evaluation& evaluation) {

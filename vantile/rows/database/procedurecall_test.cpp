@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <utility>
 
+#include "hostapi/testing/userlocale.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/view.h"
@@ -25,7 +27,7 @@ struct ProcedureUpdates : EmployeeFixture {
     open("pay");
   }
 
-  void open(const std::string& computedField) {
+  void open(const std::string& computedField, const std::string& expression = "upper(name)") {
     vantile = makeConnectedVantile(
         "release 8; vantile() table(column=(type=long key=yes name=id dbname=\"emp.id\") column=(type=char(20) name=name "
         "dbname=\"emp.name\") "
@@ -38,7 +40,9 @@ struct ProcedureUpdates : EmployeeFixture {
         "delete.method.type=SP delete.method=\"drop_emp\" delete.method.arguments=((\"id\", COLUMN=(\"id\", ORIG, IN)), "
         "(\"pay\", COMPUTE=(\"" +
         computedField +
-        "\")), (\"note\", EXPRESSION=(\"upper(name)\")))) detail(height=10) "
+        "\")), (\"note\", EXPRESSION=(\"" +
+        expression +
+        "\")))) detail(height=10) "
         "compute(band=detail name=pay expression=\"sal * 12\" format=\"#,##0.00\" x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
     retrieveAll();
   }
@@ -99,6 +103,18 @@ TEST_F(ProcedureUpdates, EachRowGoesToItsProcedureAndGetsTheOutputs) {
   EXPECT_TRUE(cells[salaryColumn].isNull());
   EXPECT_EQ(rows().status(rows().row(gus)), VNST_NOTMODIFIED);
   EXPECT_EQ(vantile->table->updateTable, "Procedure");
+}
+
+// The server would take 05.03.2025 for a day in May.
+TEST_F(ProcedureUpdates, ExpressionsReachTheServerInItsNotation) {
+  const vm::ScopedUserLocale german("sDecimal=,\nsThousand=.\nsShortDate=dd.MM.yyyy\n");
+  for (const auto& [expression, expected] : {std::pair{"sal / 8", "3.600,00 37.5 "}, {"date(2025, 3, 5)", "3.600,00 2025-03-05 "}}) {
+    runAndCommit("delete trail delete emp where id = 1 insert emp values (1, 'Ann', 'A', 300, 3)");
+    open("pay", expression);
+    removeRow(*vantile, 0);
+    ASSERT_EQ(updateDatabase(*vantile), VN_OK) << log;
+    EXPECT_EQ(query("select what from trail"), expected);
+  }
 }
 
 TEST_F(ProcedureUpdates, LostUpdateFailsAndLeavesNoOutputInTheRows) {

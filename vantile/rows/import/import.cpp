@@ -199,6 +199,7 @@ class RowImporter {
     if (const auto* const object = target.hasList ? cast<VnColumnObject>(columnAt(vantile_, target.column)->object) : nullptr) {
       listedValue = translateListedText_(*object, std::string(text));
       if (!listedValue) return validateAndStore(target, EnteredItem{std::string(text), std::nullopt});
+      if (listedValue == nullValueText) return validateAndStore(target, std::nullopt);
       text = *listedValue;
     }
     if (!appendedRow_ && !target.hasRule && convertIntoCell(target, text)) return true;

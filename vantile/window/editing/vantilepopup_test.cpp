@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <fstream>
 #include <string>
+#include <utility>
 
 #include "hostapi/testing/userlocale.h"
 #include "platform/controls/controls.h"
@@ -181,6 +182,20 @@ TEST(DropDownVantile, TypedNameKeepsItsEntryOrMustBeUnique) {
   fixture.person.answer(IDYES);
   fixture.send(VNM_IMPORT, 0, param(&request));
   EXPECT_EQ(fixture.item(3, 1) + " " + fixture.item(4, 1), "2 null");
+}
+
+// A column of texts could also hold an empty one.
+TEST(DropDownVantile, TextOfTheNullRowIsNullWhereverItIsRead) {
+  for (const auto& [type, data] : {std::pair{"long", "1, 1, null"}, {"char(9)", "'1', '1', null"}}) {
+    ListFixture fixture(tableWithList(countryList + "ddvn.allowedit=yes", data, type));
+    fixture.person.type("None");
+    EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
+    for (const int row : {2, 3}) EXPECT_EQ(vnSetItemText(fixture.window.id(), row, 1, "None"), VN_DONE) << type;
+
+    const VnImportRequest request{"None", VNIMPORT_STRING, 0, 0, 0, 0, 0};
+    EXPECT_EQ(fixture.send(VNM_IMPORT, 0, param(&request)), 1);
+    for (int row = 1; row <= 4; row++) EXPECT_EQ(fixture.item(row, 1), "null") << type << " in row " << row;
+  }
 }
 
 TEST(DropDownVantile, WheelScrollsTheOpenList) {
