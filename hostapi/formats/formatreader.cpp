@@ -174,6 +174,13 @@ std::size_t lengthOfCharacters(std::string_view text, std::size_t count) {
   return length;
 }
 
+// Returns where the literal begins, or npos. At the end of the text, it may lack its blanks.
+std::size_t findMark(std::string_view text, std::string_view literal) {
+  const std::string_view mark = trimTrailingBlanks(literal);
+  const std::size_t found = mark.empty() ? mbcs::npos : mbcs::find(text, mark);
+  return found != mbcs::npos && found + mark.size() == text.size() ? found : mbcs::find(text, literal);
+}
+
 // Reads a text that has been typed as a whole. Returns nullopt if the literals are not where the format has them.
 std::optional<std::string> readCharacters(Pieces pieces, std::string_view text) {
   std::string value;
@@ -196,7 +203,7 @@ std::optional<std::string> readCharacters(Pieces pieces, std::string_view text) 
     } else if (isOpen) {
       length = std::min(text.rfind(literal->text), text.size());
     } else if (length < text.size() && !startsWithIgnoringCase(text.substr(length), literal->text)) {
-      length = mbcs::find(text, literal->text);
+      length = findMark(text, literal->text);
       if (length == mbcs::npos || length > lengthOfCharacters(text, places)) return std::nullopt;
     }
     value += text.substr(0, length);

@@ -1546,7 +1546,10 @@ HTVN_VantileClass.prototype.fillMask = function (control, text)
     }
     if (parts.length == 0 || rest != "") return null;
 
-    return pieces.map(function (piece) {
+    // Without a time, the text is only the date. It is then at midnight, also in the parts that the mask hides.
+    var isTime = function (piece) { return VN_isTimePart(piece.part); };
+    var written = filled.hour === "" ? pieces.slice(0, pieces.indexOf(pieces.filter(isTime)[0])) : pieces;
+    return written.map(function (piece) {
         if (piece.part === undefined) return piece.text;
         return piece.part == "year" ? filled.year : ("000000" + filled[piece.part]).slice(-piece.width);
     }).join("");

@@ -718,6 +718,14 @@ VN_FormatString.read = function (format, text, oldValue, convert)
     return value && value.replace(/ +$$/, "");
 };
 
+// Returns where the literal begins, or -1. At the end of the text, it may lack its blanks.
+VN_FormatString.findMark = function (text, literal)
+{
+    var mark = literal.replace(/ +$$/, "");
+    var endsWithMark = mark != "" && text.indexOf(mark) >= 0 && text.indexOf(mark) + mark.length == text.length;
+    return endsWithMark ? text.length - mark.length : text.indexOf(literal);
+};
+
 // Reads a text that was entered as a whole. The user may leave out its end, and write fewer characters between two literals than the format has
 // places for. Returns null if a literal is missing.
 VN_FormatString.readWhole = function (pieces, text)
@@ -741,7 +749,7 @@ VN_FormatString.readWhole = function (pieces, text)
             length = text.lastIndexOf(next);
             if (length < 0) length = text.length;
         } else if (next != "" && length > places) {
-            length = text.substring(places).indexOf(next) == 0 ? places : text.indexOf(next);
+            length = text.substring(places).indexOf(next) == 0 ? places : VN_FormatString.findMark(text, next);
             if (length > places) return null;
         }
         if (length < 0) return null;

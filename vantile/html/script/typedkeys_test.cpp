@@ -232,6 +232,7 @@ TEST(TypedKeys, AreStoredByAPageAsByAWindow) {
       // The limit is that of the value, whatever marks the format adds.
       {{"char(10)", "format='(@@@@) @@@@@@' edit.limit=10", "'0316123456'"}, "(0662) 876543", "0662876543"},
       {{"char(10)", "format='(@@@@) @@@@@@' edit.limit=10", "null"}, "0662876543", "0662876543"},
+      {{"char(10)", "format='(@@@@) @@@@@@' edit.limit=10", "null"}, "(0662)", "0662"},
       {{"char(9)", "format='@@-@@' edit.limit=4", "'1112'"}, "11123", "1112"},
       {{"decimal(2)", "format='#,##0.00' edit.limit=8", "7"}, "12,345.67", "12345.67"},
 

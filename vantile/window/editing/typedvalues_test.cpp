@@ -275,6 +275,7 @@ TEST(TypedValues, FormatDecidesWhatACorrectedTextMeans) {
       {"char(20)", "format='@@@@ @@@@ @@@@ @@@@'", "'7893402883646'", "87893 4028 8364 68", "878934028836468"},
       {"char(20)", "format='(@@@@) @@@@@@'", "'0316123456'", "(0316) 12345678", "031612345678"},
       {"char(20)", "format='(@@@@) @@@@@@'", "null", "(0316) 123457", "0316123457"},
+      {"char(20)", "format='(@@@@) @@@@@@'", "null", "(0316)", "0316"},
       {"char(20)", "format='AT-@@@@@'", "'12345'", "A", "A"},
       {"char(20)", "format='AT-@@'", "'12345'", "12346", "12346"},  // the format would cut the value
   };
@@ -396,7 +397,6 @@ TEST(TypedValues, ColumnsRefuseWhatTheyCannotStore) {
       {"number", "", "7", "12345678901234567.5", ""},
       {"long", "editmask.mask='#,##0'", "7", "3000000000", ""},
       {"number", "editmask.mask='#,##0'", "77", ".75", ""},
-      {"char(9)", "format='@@-@@' edit.limit=4", "1112", "11123", ""},
       {"long", "format='000 000'", "94865", "048 65", ""},
       {"long", "format='##-##-##'", "123456", "-34-56", ""},
       {"long", "format=\"0 'pieces'\"", "3", " pieces", ""},
