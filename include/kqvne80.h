@@ -262,8 +262,9 @@ enum VnMessage {
   VNM_OBSOLETESQL = 1340,
 
   /* Replaces the SELECT statement with the string lParam, which must return matching columns. A statement that uses retrieval arguments
-     cannot be replaced. If the Vantile has an update table, the table of the new statement takes its place; after a statement with several
-     tables there is none. Returns VN_DONE or VNE_FAILED. */
+     cannot be replaced. If the Vantile has an update table, the database checks the new statement, and its table takes the place of the old
+     one; after a statement with several tables there is none. Without an update table, the next retrieve fails if the statement is wrong.
+     Returns VN_DONE or VNE_FAILED. */
   VNM_SETSQLSELECT = 1341,
 
   /* Reads row lParam from the database again: the updatable and timestamp columns, and those whose "dbname" begins with the update table.
@@ -772,9 +773,11 @@ int vnSetItemULong(VnWindow window, int row, int column, const uint32_t* value);
 /* A 16-byte decimal consists of little-endian numbers: 2 bytes for the sign (1 if negative, else 0), 2 for the number of places, and 8
    for the digits as a whole number. The last 4 bytes are zero. */
 
-/* Sets an item of any type but blob from a text, with the same validation as if the user had typed it. The text may be a value or what the
-   column's list displays for it. A wrong text causes VNN_ITEMERROR and a message box, but a valid one no VNN_ITEMCHANGED. Returns VN_DONE,
-   or VNE_BADTYPE if the text was rejected. */
+/* Sets an item of any type but blob from a text, which is read as if the user had typed it: it may be a value or what the column's list
+   displays for it, and must fit the column's type, length and validation rule. What the edit style demands of the user does not bind the
+   program, such as "required" and "nilisnull": a null pointer always stores null, and an empty text is a value in text columns and wrong in
+   others. A wrong text causes VNN_ITEMERROR and a message box, but a valid one no VNN_ITEMCHANGED. Returns VN_DONE, or VNE_BADTYPE if the
+   text was rejected. */
 int vnSetItemText(VnWindow window, int row, int column, const char* text);
 
 /* ---- Columns and objects ---- */

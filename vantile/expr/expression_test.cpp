@@ -140,6 +140,8 @@ TEST(Expression, LikeFindsEveryMatch) {
       {"'xababy' like '%ab_'", "true"},
       {"'ab' like '%%'", "true"},
       {"'' like '%'", "true"},
+      {"'Anna  ' like '%na'", "true"},  // from a column of a fixed length
+      {"'Anna' like '%na '", "false"},
       {"'a%' like 'a!%' escape '!'", "true"},
       {"'ab' like 'a!%' escape '!'", "false"},
       {"'a!' like 'a!' escape '!'", "false"},

@@ -32,6 +32,8 @@ std::optional<std::vector<unsigned>> compileLikePattern(std::string_view pattern
   return elements;
 }
 
+bool hasOnlyBlanks(std::string_view text) { return text.find_first_not_of(' ') == text.npos; }
+
 // After a mismatch, the last sequence absorbs one more character and matching resumes behind it. Earlier ones never need to be revisited.
 bool matchesElements(std::string_view text, std::span<const unsigned> pattern) {
   struct Position {
@@ -41,6 +43,7 @@ bool matchesElements(std::string_view text, std::span<const unsigned> pattern) {
   std::optional<Position> afterSequence;
 
   while (!text.empty()) {
+    if (pattern.empty() && hasOnlyBlanks(text)) return true;
     if (!pattern.empty() && pattern.front() == anySequence) {
       pattern = pattern.subspan(1);
       afterSequence = Position{text, pattern};

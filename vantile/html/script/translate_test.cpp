@@ -184,6 +184,7 @@ constexpr Pattern patterns[] = {
     {'b', "{m} in (9:30, 12:30:05)"},
     {'b', "{t} like '%b%'"},
     {'b', "{t} like '%n_'"},
+    {'b', "{t} + '  ' like '%n'"},
     {'b', "{t} like '%%a' escape 'a'"},
     {'b', "'50%' like '5_!%' escape '!'"},
     {'b', "match({t}, '^[A-C].*n$')"},
