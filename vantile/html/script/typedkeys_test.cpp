@@ -236,9 +236,6 @@ TEST(TypedKeys, AreStoredByAPageAsByAWindow) {
       {{"char(9)", "format='@@-@@' edit.limit=4", "'1112'"}, "11123", "1112"},
       {{"decimal(2)", "format='#,##0.00' edit.limit=8", "7"}, "12,345.67", "12345.67"},
 
-      // A day without its time is at midnight.
-      {{"datetime", "editmask.mask='dd/mm/yyyy hh:mm'", "2024-02-06 17:30:15"}, "05/03/2025", "2025-03-05 00:00:00:000000"},
-
       // The marks that a format has put between digits, or around a number that is erased.
       {{"long", "format='000 000'", "94865"}, "1948 65", "194865"},
       {{"long", "format='000 000'", "94865"}, "048 65", "94865"},
@@ -307,6 +304,17 @@ TEST(TypedKeys, KeepAllDigitsOfCodesAndAmounts) {
        "123456-789012-345672"},
       {{"decimal(0)", "edit.codetable=yes", "7", names}, "Bert", "999999999999999998", "Bert"},
       {{"decimal(0)", "ddlb.limit=0", "999999999999999997", names}, "Carla", "999999999999999999", "999999999999999999"},
+  };
+  const vm::ScopedCountry settings(vm::countrySettings[0]);
+  platform::Browser browser;
+  expectStoredByBoth(browser, cases);
+}
+
+TEST(TypedKeys, MeanMidnightForADayWithoutItsTime) {
+  const TypedCase cases[] = {
+      {{"datetime", "editmask.mask='dd/mm/yyyy hh:mm'", "2024-02-06 17:30:15"}, "05/03/2025", "2025-03-05 00:00:00:000000"},
+      {{"datetime", "editmask.mask='dd/mm/yyyy hh:mm'", "2024-02-06 17:30:15"}, "05/03/2025 10:00", "2025-03-05 10:00:15:000000"},
+      {{"datetime", "format='dd/mm/yyyy hh:mm'", "2024-02-06 17:30:15"}, "05/03/2025", "2025-03-05 00:00:00:000000"},
   };
   const vm::ScopedCountry settings(vm::countrySettings[0]);
   platform::Browser browser;
