@@ -146,6 +146,7 @@ void callMethod(Session& session, const VmMethod& method, Words words) {
   const std::vector<CallParameter> parameters = matchWords(method, words);
   const ScriptObject object(vmObjectNew(VMO_VANTILE, session.window(), nullptr), vmObjectFree);
   CallArguments arguments(session, method, parameters);
+  const bool wasComplete = !isPartMissing();
   const ScriptCall frame = prepareCall(object.get(), arguments.values());
 
   if (callConnectingOnDemand(session, method, frame.get(), int(arguments.values().size())) != VM_CALL_DONE)
@@ -154,7 +155,9 @@ void callMethod(Session& session, const VmMethod& method, Words words) {
   if (!error.empty()) std::fprintf(stderr, "%s\n", error.c_str());
 
   const VmValue& result = *vmCallValue(frame.get(), VM_RESULT);
-  if (session.failedCall.empty() && (!error.empty() || isFailure(session, method, words, result))) session.failedCall = session.currentStep;
+  const bool isIncomplete = wasComplete && isPartMissing();
+  if (session.failedCall.empty() && (!error.empty() || isIncomplete || isFailure(session, method, words, result)))
+    session.failedCall = session.currentStep;
   reportOwnClipboard(method, words, result);
   if (method.function == VN_Update) endTransactionAfterUpdate(session, result);
 

@@ -36,6 +36,7 @@ bool retrieveAndCommit(Session& session, std::vector<ScriptValue> arguments) {
   VmTransaction* const connection = session.connection();
   vnSetTrans(window, connection);
   refreshLists(window);
+  forgetMissingPart();
 
   // The rows may come from a procedure that also changes data.
   // The retrieve itself succeeds even if the statement of a nested report fails.
@@ -104,11 +105,11 @@ bool retrieveWithUser(Session& session) {
 
 // Without a screen nobody scrolls, so a retrieve as needed would leave all later steps with only its first rows.
 void retrieveAllRows(Session& session) {
-  if (session.describe("vantile.retrieve.asneeded") != "yes") return retrieve(session);
-
-  vnModify(session.window(), "vantile.retrieve.asneeded=no");
+  const bool isAsNeeded = session.describe("vantile.retrieve.asneeded") == "yes";
+  if (isAsNeeded) vnModify(session.window(), "vantile.retrieve.asneeded=no");
   retrieve(session);
-  vnModify(session.window(), "vantile.retrieve.asneeded=yes");
+  if (isAsNeeded) vnModify(session.window(), "vantile.retrieve.asneeded=yes");
+  requireAllParts();
 }
 
 std::string describeUnsavedColumns(const std::string& columns) {

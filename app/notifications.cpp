@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "app/encoding.h"
+#include "app/failure.h"
 
 namespace app {
 
@@ -75,6 +76,7 @@ constexpr LogFormat logFormats[] = {
 const bool isOnTerminal = isatty(STDERR_FILENO);
 bool isLogging = false;
 std::string databaseError;
+std::string missingPart;
 std::function<void(int)> listener;
 
 std::string argumentText(VnWindow window, int index) {
@@ -114,12 +116,19 @@ void collectDatabaseError(VnWindow window) {
   vnSetRC(window, suppressMessageBox);
 }
 
+// The engine itself tells the user.
+void noteMissingPart(VnWindow window) {
+  constexpr int errorTextIndex = 1;
+  missingPart = withoutEmptyLines(toUtf8(vnGetEventText(window, errorTextIndex)));
+}
+
 void onNotification(VnWindow window, int notice) {
   if (isLogging) {
     logNotification(window, notice);
   } else if (isOnTerminal) {
     showProgress(window, notice);
   }
+  if (notice == VNN_DATABASEERROR && vnGetEventArg(window, 0) == VNE_INCOMPLETE) return noteMissingPart(window);
   if (notice == VNN_DATABASEERROR) collectDatabaseError(window);
   if (listener) listener(notice);
 }
@@ -133,5 +142,15 @@ void logNotifications() { isLogging = true; }
 void setNotificationListener(std::function<void(int notice)> newListener) { listener = std::move(newListener); }
 
 std::string takeDatabaseError() { return std::exchange(databaseError, ""); }
+
+void forgetMissingPart() { missingPart.clear(); }
+
+bool isPartMissing() { return !missingPart.empty(); }
+
+void requireAllParts() {
+  if (isPartMissing())
+    throw Failure{"the result is incomplete: " + missingPart,
+                  "Correct the definition, or let the SELECT find fewer keys for the columns of the crosstab."};
+}
 
 }  // namespace app

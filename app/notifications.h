@@ -21,4 +21,10 @@ void setNotificationListener(std::function<void(int notice)> listener);
 // Returns the text of the last database error and forgets it. It is empty if there was none.
 std::string takeDatabaseError();
 
+// Whether a nested report could not be loaded, or a crosstab has left out columns, since the last retrieve began. The second function
+// throws Failure then, so that no file passes for complete.
+bool isPartMissing();
+void requireAllParts();
+void forgetMissingPart();
+
 }  // namespace app

@@ -42,14 +42,16 @@ std::string withUnixLineEnds(const std::string& rows) {
   return text + '\n';
 }
 
-// A job that has not begun had no space for rows or no printer. If its file cannot be written, it ends later.
-std::string printFailureAdvice(const Session& session, bool hasBegun) {
+// A job that has not begun had no space for rows or no printer. If its file cannot be written, it ends later. It also fails if it has left
+// out what lies beyond the edge of the paper.
+Failure printFailure(const Session& session, const std::string& file, bool hasBegun) {
   constexpr const char* addPrinter = "There is no printer: the section [devices] of your win.ini removes them all. Delete \"PDF=\" there.";
 
   char* const message = vnGetExceedPageMessage(session.window());
-  const std::string advice = message ? toUtf8(message) : hasBegun ? checkFile : addPrinter;
+  const std::string problem = message ? toUtf8(message) : "";
   vnStgFree(session.window(), message);
-  return advice;
+  if (hasBegun && !problem.empty()) return {file + " is incomplete", problem};
+  return {file + " could not be printed", !problem.empty() ? problem : hasBegun ? checkFile : addPrinter};
 }
 
 // `type` is a VnSaveType, which is negative for column headings.
@@ -155,6 +157,7 @@ void writeHtml(Session& session, Words words) {
 void paint(Session& session, Words words) {
   if (!vmSavePicture(session.window(), toFileName(words[0]).c_str()))
     throw Failure{"the picture " + words[0] + " could not be written", checkFile};
+  requireAllParts();
 }
 
 void print(Session& session, Words words) {
@@ -175,8 +178,9 @@ void print(Session& session, Words words) {
       vnModify(session.window(), setFileName.c_str()) == 0 && vnSendMessage(session.window(), VNM_PRINT, withoutDialogs, 0) == VN_OK;
   setNotificationListener({});
 
-  if (!isPrinted) throw Failure{words[0] + " could not be printed", printFailureAdvice(session, hasBegun)};
+  if (!isPrinted) throw printFailure(session, words[0], hasBegun);
   if (isEmpty) throw Failure{"no page was printed", "print.page.range and print.page.rangeinclude leave out all pages."};
+  requireAllParts();
 }
 
 void save(Session& session, Words words) {

@@ -1,6 +1,8 @@
 #include "app/session.h"
 
+#include <cstdio>
 #include <filesystem>
+#include <sstream>
 #include <string_view>
 #include <utility>
 
@@ -9,6 +11,7 @@
 #include "app/encoding.h"
 #include "app/failure.h"
 #include "app/notifications.h"
+#include "include/kqrtc80.h"
 #include "include/kqvne80info.h"
 
 namespace app {
@@ -96,6 +99,13 @@ std::string Session::askPassword() const {
   return toCodePage(*typed);
 }
 
+void Session::warnOfUnknownFields() const {
+  const VnParam result = vnSendMessage(window_, RTCM_UNKNOWNFIELDS, 0, 0);
+  std::istringstream names(toUtf8(reinterpret_cast<const char*>(result)));
+  for (std::string name; std::getline(names, name, '\t');)
+    std::fprintf(stderr, "kqrun: ignored: field %s: There is no such column or computed field.\n", name.c_str());
+}
+
 void Session::open(const std::string& file) {
   if (window_) throw Failure{"a definition is open already", "Start kqrun once for each definition."};
   const auto [vantile, savedRows] = loadDefinitionFile(file);
@@ -121,6 +131,9 @@ void Session::open(const std::string& file) {
   if (processing == gridProcessing || processing == crosstabProcessing) vnStyleChange(window_, style | VNS_SPLITSCROLL);
   vmChangeFrame(frame_, title().c_str(), width, height);
   watchNotifications(window_);
+
+  constexpr std::string_view letterProcessing = "7";
+  if (processing == letterProcessing) warnOfUnknownFields();
 
   isSavedReport_ = savedRows != nullptr;
   if (savedRows && vnLoadDataStorage(savedRows.get(), window_, /*withState=*/0) != VN_OK)

@@ -85,6 +85,9 @@ class Session {
   void disconnect();
   std::string askPassword() const;
 
+  // Names the fields of an open letter that would be printed without a value.
+  void warnOfUnknownFields() const;
+
   // Converts a text that the engine has allocated, and frees it.
   std::string takeText(char* text) const;
 

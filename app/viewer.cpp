@@ -279,7 +279,7 @@ void Viewer::reportButtonResult() {
   constexpr int resultIndex = 1;
   const bool hasSucceeded = vnGetEventArg(session_.window(), resultIndex) >= 0;
   if (!hasSucceeded) {
-    if (activity_ == Activity::printing) showBox("The pages have not been printed.", VM_BOX_ERROR);
+    if (activity_ == Activity::printing) showBox("Not everything has been printed.", VM_BOX_ERROR);
   } else if (activity_ == Activity::saving && !unsavedColumns_.empty()) {
     showBox("Not everything has been saved. " + describeUnsavedColumns(unsavedColumns_), VM_BOX_ERROR);
   } else if (activity_ == Activity::saving) {

@@ -324,9 +324,11 @@ enum RtcVantileMessage {
   RTCM_DELETEFIELDS = 3115,    /* Deletes all fields with the name lParam. Returns 1, or -1 if the name is unknown. */
 
   /* -- Rows, which count from 1 -- */
-  RTCM_BINDROWS = 3051,       /* Binds the fields to the Vantile's columns and shows the first row. Returns 1 or -1. */
-  RTCM_ADDCOMPUTE = 3095,     /* Makes the computed field that the RtcEntryInfo lParam describes known. */
-  RTCM_GETROW = 3096,         /* Returns the current row, or 0. */
+  RTCM_BINDROWS = 3051,   /* Binds the fields to the Vantile's columns and shows the first row. Returns 1 or -1. */
+  RTCM_ADDCOMPUTE = 3095, /* Makes the computed field that the RtcEntryInfo lParam describes known. */
+  RTCM_UNKNOWNFIELDS =
+      3128,           /* Returns the names of the fields that no column or computed field of the Vantile fills, with tabs between them. */
+  RTCM_GETROW = 3096, /* Returns the current row, or 0. */
   RTCM_ROWCHANGED = 3102,     /* Shows row lParam again if it is the current row. Unless wParam is 0, it was row wParam until now. */
   RTCM_STOREFIELD = 3103,     /* Stores the text lParam in the column that the field with the id wParam shows. */
   RTCM_ENTRIESCHANGED = 3106, /* Applies the definition's columns and computed fields anew, and shows the current row again. */

@@ -52,7 +52,8 @@ enum VnResult {
   VNE_NULLITEM = -6,      /* The item is null. */
   VNE_CANCELFAILED = -7,  /* The database could not cancel the request. */
   VNE_STORAGE = -8,       /* A file or storage cannot be written, or lacks what is to be read, or is damaged. */
-  VNE_CANCELLED = -9      /* The user has cancelled a dialog, or the dialog could not be shown. */
+  VNE_CANCELLED = -9,     /* The user has cancelled a dialog, or the dialog could not be shown. */
+  VNE_INCOMPLETE = -10    /* In VNN_DATABASEERROR: a nested report has no rows, or a crosstab lacks columns. The other rows are there. */
 };
 
 /* The failures of VN_GetChanges and VN_SetChanges. */
@@ -500,8 +501,8 @@ enum VnNotice {
   /* (row, object) The user has released the left mouse button. A nonzero reply cancels a drag. */
   VNN_LEFTBUTTONUP = 0x909,
 
-  /* (error code, error text, statement, VnBuffer, row) The database has reported an error. A nonzero reply suppresses the message box.
-     After a failed update, the transaction is rolled back before that box opens; see VNM_UPDATE. */
+  /* (error code, error text, statement, VnBuffer, row) The database has reported an error, or the rows are incomplete. A nonzero reply
+     suppresses the message box. After a failed update, the transaction is rolled back before that box opens; see VNM_UPDATE. */
   VNN_DATABASEERROR = 0x600,
 
   /* (row, column) Another cell has become the current one. */
@@ -903,7 +904,8 @@ enum VnRowsMoveMode { VN_ROWS_MOVE = 1, VN_ROWS_COPY = 2 };
 
 /* Moves or copies the rows `first` to `last` in front of row `before`, or to the end if it is 0; `mode` is a VnRowsMoveMode. Copies and
    rows from another Vantile are new and modified. A row that is moved to another Vantile stays in the database of the first: copy it, and
-   delete it there with VNM_DELETEROW, if it has to go. Returns VN_DONE, VNE_BADROW, VNE_COLUMNSDIFFER or, for crosstabs, VNE_BADARGUMENT. */
+   delete it there with VNM_DELETEROW, if it has to go. Returns VN_DONE, VNE_BADROW, VNE_COLUMNSDIFFER or, for crosstabs, VNE_BADARGUMENT.
+ */
 int vnRowsMove(VnWindow from, int first, int last, int fromBuffer, VnWindow to, int before, int toBuffer, int mode);
 
 /* Recalculates the groups and their totals, and sorts the groups that have a sort order. Call it after changing rows. */

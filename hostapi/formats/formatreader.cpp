@@ -174,6 +174,13 @@ std::size_t lengthOfCharacters(std::string_view text, std::size_t count) {
   return length;
 }
 
+// Returns where the literal begins, or npos. At the end of the text, it may lack its blanks.
+std::size_t findMark(std::string_view text, std::string_view literal) {
+  const std::string_view mark = trimTrailingBlanks(literal);
+  const std::size_t found = mark.empty() ? mbcs::npos : mbcs::find(text, mark);
+  return found != mbcs::npos && found + mark.size() == text.size() ? found : mbcs::find(text, literal);
+}
+
 // Reads a text that has been typed as a whole. Returns nullopt if the literals are not where the format has them.
 std::optional<std::string> readCharacters(Pieces pieces, std::string_view text) {
   std::string value;
@@ -196,7 +203,7 @@ std::optional<std::string> readCharacters(Pieces pieces, std::string_view text) 
     } else if (isOpen) {
       length = std::min(text.rfind(literal->text), text.size());
     } else if (length < text.size() && !startsWithIgnoringCase(text.substr(length), literal->text)) {
-      length = mbcs::find(text, literal->text);
+      length = findMark(text, literal->text);
       if (length == mbcs::npos || length > lengthOfCharacters(text, places)) return std::nullopt;
     }
     value += text.substr(0, length);
@@ -289,6 +296,34 @@ std::optional<ReadNumber> readNumber(const Section& section, std::string_view te
   result.number = *number;
   result.hasSign = digits.starts_with('+') || number->starts_with('-');
   return result;
+}
+
+// Where marks stand between the digits, as in 555-1234, their places depend on how many digits there are. Whoever adds or removes one leaves
+// the marks where the cell has put them. Returns the number without them, or nullopt if the text is no such correction or not clear.
+std::optional<std::string> readCorrectedGroups(Pieces pieces, std::string_view shownText, std::string_view text) {
+  const auto isSignOrDigit = [](char c) { return isDigit(c) || c == '-' || localeSettings().isDecimalSeparator(c); };
+  if (std::ranges::find(pieces, PieceKind::digitGroup, &Piece::kind) == pieces.end()) return std::nullopt;
+  if (shownText.starts_with('-') || text.starts_with('-')) return std::nullopt;
+
+  std::vector<ShownCharacter> shown;
+  const auto add = [&shown](std::string_view characters, bool isLiteral) {
+    for (const std::string_view character : splitCharacters(characters)) shown.push_back({character, isLiteral});
+  };
+  for (const Piece& piece : pieces) {
+    if (piece.kind != PieceKind::literal) continue;
+    const std::size_t begin = shownText.find(piece.text);
+    const bool mayBelongToNumber = piece.text != "-" && std::ranges::any_of(piece.text, isSignOrDigit);
+    if (begin == shownText.npos || mayBelongToNumber) return std::nullopt;
+    add(shownText.substr(0, begin), false);
+    add(shownText.substr(begin, piece.text.size()), true);
+    shownText.remove_prefix(begin + piece.text.size());
+  }
+  add(shownText, false);
+
+  // A number does not keep the zeros in front of it.
+  std::optional<std::string> digits = applyCorrection(shown, "", text);
+  const bool isNumber = digits && !digits->empty() && std::ranges::all_of(*digits, isDigit) && (*digits == "0" || digits->front() != '0');
+  return isNumber ? digits : std::nullopt;
 }
 
 // Returns nullopt for a number that is too large, or has more digits than can be stored.
@@ -832,7 +867,9 @@ std::optional<DbValue> DisplayFormat::parseNumberText(std::string_view text, std
 
   const std::optional<ReadNumber> typed = read(text);
   if (!typed) {
-    const std::optional<std::string> number = toNumberLiteral(UserText(text));
+    std::optional<std::string> number = toNumberLiteral(UserText(text));
+    const bool hasOldNumber = !std::holds_alternative<std::monostate>(oldValue);
+    if (!number && hasOldNumber) number = readCorrectedGroups(sections_[mainSection].pieces, shownText, text);
     return number ? toNumberValue(*number) : std::nullopt;
   }
   const std::optional<DbValue> value = toNumberValue(typed->number);

@@ -72,6 +72,7 @@ DateEntry::DateEntry(const std::vector<MaskPiece>& pieces, MaskKind kind)
 
 bool DateEntry::shows(Unit unit) const { return std::ranges::find(fields_, unit, &Field::unit) != fields_.end(); }
 bool DateEntry::showsDate() const { return std::ranges::any_of(fields_, isDateUnit, &Field::unit); }
+bool DateEntry::showsTime() const { return !std::ranges::all_of(fields_, isDateUnit, &Field::unit); }
 bool DateEntry::isBlank(const Field& field) const { return textOf(field).empty(); }
 
 bool DateEntry::hasOnlyZeros() const {
@@ -213,6 +214,9 @@ DateEntry::TypedValue DateEntry::typedValue() const {
     typed.day = 1;
   }
 
+  // Whoever types a day without its time means midnight, also in the parts that the mask hides.
+  if (hasTimeToType_ && showsTime()) typed.hour = typed.minute = typed.second = typed.microseconds = 0;
+
   std::optional<int> typedDayOfYear;
   for (const Field& field : fields_) {
     const int number = readField(field).value_or(isDateUnit(field.unit) ? noDatePart : noTimePart);
@@ -274,8 +278,7 @@ void DateEntry::dropHiddenFraction(TypedValue& typed) const {
 std::string DateEntry::toUnambiguousText(const TypedValue& value) const {
   const std::string date = isoDateText(value.year, value.month, value.day);
   const bool isMidnight = value.hour == 0 && value.minute == 0 && value.second == 0 && value.microseconds == 0;
-  const bool showsTime = std::ranges::any_of(fields_, [](const Field& field) { return !isDateUnit(field.unit); });
-  if (kind_ == MaskKind::date || (kind_ == MaskKind::dateTime && isMidnight && (!showsTime || hasTimeToType_))) return date;
+  if (kind_ == MaskKind::date || (kind_ == MaskKind::dateTime && isMidnight && (!showsTime() || hasTimeToType_))) return date;
 
   const std::string time = preciseTimeText(value.hour, value.minute, value.second, value.microseconds);
   return kind_ == MaskKind::time ? time : date + " " + time;

@@ -66,6 +66,7 @@ class DateEntry : public SlotEntry {
 
   bool shows(Unit unit) const;
   bool showsDate() const;
+  bool showsTime() const;
 
   // Returns whether there is no value: all fields are blank, or a date is complete but has only zeros.
   bool isNull() const;

@@ -217,6 +217,11 @@ Param Edit::handleMessage(unsigned message, Param wParam, Param lParam) {
       return 0;
 
     case WM_CUT:
+      // A password cannot be copied, so cutting would lose it.
+      if (style() & ES_PASSWORD) {
+        messageBeep();
+        return 0;
+      }
       copy();
       deleteSelection();
       return 0;

@@ -124,7 +124,9 @@ TEST_F(Edits, RespectLimitAndStyle) {
 
   addEdit(ES_PASSWORD, "secret").sendMessage(EM_SETSEL, 0, -1);
   getFocus().sendMessage(WM_COPY);
+  getFocus().sendMessage(WM_CUT);
   EXPECT_EQ(getClipboardData(CF_TEXT), "xyz\r\nnext");
+  EXPECT_EQ(getFocus().getWindowText(), "secret");
 
   addEdit(ES_READONLY, "fixed");
   person.type("x\b");

@@ -19,7 +19,7 @@ namespace {
 constexpr std::string_view builtInPrinter = "PDF";
 constexpr int printerDpi = 600;
 
-// The width in pixels of the border that cannot be printed on, at each edge of the sheet.
+// The width in pixels of the border that stays free at each edge of the sheet, unless a job is borderless.
 constexpr int unprintableBorder = 100;
 
 constexpr int fullScale = 100;
@@ -251,7 +251,8 @@ DevMode Printer::documentProperties(const DevMode& wanted) const {
           .defaultSource = wanted.defaultSource.value_or(DMBIN_AUTO),
           .printQuality = wanted.printQuality.value_or(printerDpi),
           .color = wanted.color.value_or(DMCOLOR_COLOR),
-          .duplex = wanted.duplex.value_or(DMDUP_SIMPLEX)};
+          .duplex = wanted.duplex.value_or(DMDUP_SIMPLEX),
+          .isBorderless = wanted.isBorderless};
 }
 
 Device Printer::deviceFor(const DevMode& wanted) const {
@@ -267,7 +268,7 @@ Device Printer::deviceFor(const DevMode& wanted) const {
   device.physicalHeight = toPixels(positiveOr(mode.paperLength, paper.length));
   if (mode.orientation == DMORIENT_LANDSCAPE) std::swap(device.physicalWidth, device.physicalHeight);
 
-  const int border = scaled(unprintableBorder);
+  const int border = mode.isBorderless ? 0 : scaled(unprintableBorder);
   device.physicalOffsetX = border;
   device.physicalOffsetY = border;
   device.horzRes = std::max(1, device.physicalWidth - 2 * border);

@@ -64,6 +64,10 @@ struct DevMode {
   std::optional<int> color{};
   std::optional<int> duplex{};
 
+  // Whether the page reaches to the edges of the paper, as it must when the paper itself divides what is printed, such as a sheet of
+  // labels.
+  bool isBorderless = false;
+
   bool operator==(const DevMode&) const = default;
 };
 

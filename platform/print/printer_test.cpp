@@ -92,6 +92,7 @@ TEST_F(Printing, PaperSettingsDetermineThePageSize) {
       {{.paperSize = DMPAPER_A4, .paperLength = 508}, 4961, 1200, 100},
       {{.scale = 50}, 10200, 13200, 200},
       {{.scale = -1}, 5100, 6600, 100},
+      {{.isBorderless = true}, 5100, 6600, 0},
   };
   for (const auto& [mode, width, height, offset] : cases) {
     const Device device = printer.deviceFor(mode);

@@ -126,7 +126,8 @@ std::string Lookup::valueOf(long row) const { return data.value(row).isNull() ? 
 
 const Lookup* lookupOf(const VnColumnObject& column) {
   const VnInstance* const list = std::holds_alternative<VnDropDownVantile>(column.style) ? childOf(column) : nullptr;
-  return list ? list->state.find<Lookup>() : nullptr;
+  const Lookup* const lookup = list ? list->state.find<Lookup>() : nullptr;
+  return lookup && lookup->data.type() != VnValueType::none ? lookup : nullptr;
 }
 
 bool isAmbiguous(const Lookup& lookup, const std::string& text) {

@@ -92,7 +92,8 @@ struct Lookup {
   std::string valueOf(long row) const;
 };
 
-// Returns null if the column has another edit style, or if its list is missing or is already one of its ancestors.
+// Returns null if the column has another edit style, if its list is missing or is already one of its ancestors, and if the list lacks the
+// column with the values to store.
 const Lookup* lookupOf(const VnColumnObject& column);
 
 // Returns whether several rows of the list display this text and have different values, so that it does not say which of them is meant.

@@ -9,6 +9,7 @@
 #include "mbcs/mbcs.h"
 #include "vantile/expr/exactnumber.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/messages.h"
 #include "vantile/rows/import/importsource.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
@@ -119,6 +120,31 @@ void installCriteria(const VnReport& report, VnInstance& child) {
   Query& query = child.state.get<Query>();
   query.texts = parseCriteriaRows(report.criteria, child.table->columns.size());
   installed.references = referencesOf(child, query);
+}
+
+std::vector<std::string> mistakesInCriteria(const VnReport& report, VnInstance& child, const VnInstance& parent) {
+  installCriteria(report, child);
+  const Query* const query = queryOf(child);
+  if (!query) return {};
+
+  const auto hasColumn = [&](const std::string& name) {
+    return std::ranges::any_of(parent.table ? parent.table->columns : std::vector<VnColumn>(),
+                               [&](const VnColumn& column) { return mbcs::compareNoCase(column.name, name) == 0; });
+  };
+  std::vector<std::string> mistakes;
+  for (long row = 0; row < query->texts->count(); row++) {
+    for (int column = 1; column <= query->texts->columnCount(); column++) {
+      const std::string text(query->textAt(row, column));
+      const std::string quoted = '"' + text + '"';
+      const std::optional<Criterion> criterion = criterionAt(child, *query, row, column);
+      if (!criterion && !text.empty()) {
+        mistakes.push_back(quoted + ": " + message(Message::invalidCriteria));
+      } else if (criterion && !criterion->reference.empty() && !hasColumn(criterion->reference)) {
+        mistakes.push_back(quoted + ": Unknown name: " + criterion->reference);
+      }
+    }
+  }
+  return mistakes;
 }
 
 NestedInputs evaluateInputs(const VnReport& report, const VnInstance& child, Evaluation& parentRow) {

@@ -32,6 +32,10 @@ bool hasMatchingArguments(const VnReport& report, const VnInstance& child);
 // between the columns.
 void installCriteria(const VnReport& report, VnInstance& child);
 
+// Returns a message for each criterion of the report that no row can meet or that restricts nothing: an invalid one, and one with ":name"
+// for a column that the parent does not have. The child must have a table.
+std::vector<std::string> mistakesInCriteria(const VnReport& report, VnInstance& child, const VnInstance& parent);
+
 // Evaluates the inputs on the row of `parentRow`. There are no arguments unless they match. This may call functions of the host.
 NestedInputs evaluateInputs(const VnReport& report, const VnInstance& child, Evaluation& parentRow);
 

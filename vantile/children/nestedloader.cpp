@@ -222,7 +222,7 @@ void NestedLoader::callOut(const std::function<void()>& work) {
 }
 
 void NestedLoader::reportOnce(const std::string& text) {
-  if (historyOf(root_).shownMessages.insert(text).second) callOut([&] { showMessageBox(root_, text); });
+  if (historyOf(root_).shownMessages.insert(text).second) callOut([&] { reportIncompleteRows(root_, text); });
 }
 
 void NestedLoader::noteChange() {
@@ -431,7 +431,13 @@ std::optional<RetrieveArguments> NestedLoader::argumentsFor(const Place& place, 
       historyOf(root_).enteredArguments[name] = arguments;
     }
     arguments = historyOf(root_).enteredArguments[name];
-    if (!arguments) return std::nullopt;
+
+    if (!arguments) {
+      // The user knows what it means to cancel the question, but the application does not.
+      const UnattendedScope withoutMessageBox;
+      reportOnce(message(Message::wrongNestArguments));
+      return std::nullopt;
+    }
   }
 
   if (arguments && !checkRetrieveArguments(*arguments, place.child.table->arguments)) return arguments;

@@ -249,7 +249,7 @@ bool Crosstab::derive() {
   if (design()) notifyRowsListeners(shown_, [](RowsListener& listener) { listener.retrieveStarting(); });
 
   if (!fits) showMessageBox(shown_, message(Message::refreshCrosstab));
-  if (std::exchange(hasTooManyKeys_, false)) showMessageBox(shown_, message(Message::crosstabColumnLimit));
+  if (std::exchange(hasTooManyKeys_, false)) reportIncompleteRows(shown_, message(Message::crosstabColumnLimit));
   if (std::exchange(hasLostSort_, false)) showMessageBox(shown_, message(Message::invalidSort));
   if (std::exchange(hasLostFilter_, false)) showMessageBox(shown_, message(Message::invalidFilter));
   return fits;

@@ -152,6 +152,14 @@ TEST(HostItems, MarksOfAFormatAreNotStored) {
       {"char(11)", "format='(@@@@) @@@@@@'", "a-b (c)", "a-b (c)"},
       {"char(11)", "editmask.mask='(####) ######'", "(0316) 12345", "031612345"},
       {"char(11)", "editmask.mask='xx-xxx'", "A-12", "A-12"},
+
+      // A value that is longer than its mask, and the blanks that fill up a short one.
+      {"char(11)", "editmask.mask='!!-####'", "12-3456789", "123456789"},
+      {"char(11)", "editmask.mask='(###)'", "(1234)", "1234"},
+      {"char(11)", "editmask.mask='!!-####'", "AT-17  ", "AT17"},
+      {"char(11)", "format='@@@@ @@@@'", "4711     ", "4711"},
+      {"char(11)", "format='@@-@@' editmask.mask='####' editmask.useformat=yes", "47-11", "4711"},
+      {"char(11)", "format='[General]'", "4711  ", "4711  "},
       {"char(12)", "", "(0316) 12345", "(0316) 12345"},
       {"long", "format=\"0 'pieces'\"", "7 pieces", "7"},
   };

@@ -8,6 +8,7 @@
 #include "include/kqvne80.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/record/messages.h"
+#include "vantile/render/labels.h"
 #include "vantile/render/metafile.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/render/target.h"
@@ -15,18 +16,6 @@
 #include "vantile/window/document/controllink.h"
 
 using namespace vn;
-
-namespace {
-
-// The spacing below the last row of labels need not fit.
-bool exceedsPage(const VnInstance& vantile, const Target& paper) {
-  const bool hasLabelSheets = vantile.processing == labelStyle && vantile.label.sheet;
-  if (!hasLabelSheets) return paper.page.cy <= 0;
-  return paper.scale.toPixelsY(long(vantile.detail.height) - vantile.label.rowsSpacing) >
-         paper.page.cy + headersHeight(vantile, paper.scale);
-}
-
-}  // namespace
 
 VnMetafilePict* vnMetaFile(VnWindow window, VnParam, int width, int height) {
   std::string bytes;
@@ -52,8 +41,13 @@ char* vnGetExceedPageMessage(VnWindow window) {
 
     if (vantile.processing == richTextStyle) {
       if (askControl(vantile, RTCM_WASPRINTCUTOFF)) problem = message(vn::Message::letterExceedsPaper);
-    } else if (printer && exceedsPage(vantile, paperTarget(vantile, printer->deviceFor(paper)))) {
-      problem = message(vn::Message::bandsExceedPage);
+    } else if (printer) {
+      const Target target = paperTarget(vantile, printer->deviceFor(paper));
+      if (target.page.cy <= 0) {
+        problem = message(vn::Message::bandsExceedPage);
+      } else if (!labelsFitPage(vantile, target)) {
+        problem = message(vn::Message::labelsExceedPaper);
+      }
     }
   });
   return problem ? strdup(problem->c_str()) : nullptr;

@@ -120,6 +120,8 @@ TEST(Import, ReadsOrRefusesEachTypeOfDbaseField) {
       {'F', "12.5", "decimal(2)", "1: ,12,5"},
       {'F', "-1.25e+003", "number", "1: ,-1250"},
       {'M', "   7", "char(9)", "1: ,"},
+      {'D', "20010315", "date", "1: ,2001-03-15"},
+      {'D', "00000000", "date", "1: ,"},
       {'I', "\7xyz", "long", "-10: "},
   };
   const vm::ScopedUserLocale german("sDecimal=,\nsThousand=.\n");

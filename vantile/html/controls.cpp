@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 #include <variant>
 #include <vector>
 
@@ -14,6 +15,7 @@
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/painters/checkmarks.h"
+#include "vantile/render/editedtext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/query/querystyle.h"
 #include "vantile/rows/valuekey.h"
@@ -202,6 +204,18 @@ class ObjectWriter {
     return cells && !cells[number].isNull() ? plainValueText(cells[number], itemTypeOf(page_.vantile, number).type) : "";
   }
 
+  // Returns the item as it stands in its text input, with the format that reads what is typed there.
+  ShownItem editedItem(const VnColumnObject& column) const {
+    ShownItem shown = editableItem(column, evaluation_);
+    const auto* const edit = std::get_if<VnEdit>(&column.style);
+    if (!edit || !edit->format) return shown;
+
+    const bool isNumber = isNumericType(itemTypeOf(page_.vantile, column.column.value).type);
+    const auto kind = isNumber ? vm::DisplayFormat::Kind::number : vm::DisplayFormat::Kind::text;
+    if (auto format = vm::DisplayFormat::compile(kind, evalText(edit->format, evaluation_))) shown.format = std::move(format);
+    return shown;
+  }
+
   int inputSize() const { return element_.charWidth ? element_.width.value_or(0) / element_.charWidth : 0; }
   void writeTextInput(const VnColumnObject& column);
   void writeList(const VnColumnObject& column, Choices choices);
@@ -365,7 +379,8 @@ void ObjectWriter::writeTextInput(const VnColumnObject& column) {
   const std::string_view value = options.isPassword ? itemText(column, evaluation_).text : element_.text;
 
   // A criterion can be longer than the values for which it searches.
-  const int maxLength = page_.settings.holdsCriteria ? 0 : options.limit;
+  const VnValueType type = itemTypeOf(page_.vantile, column.column.value).type;
+  const int maxLength = page_.settings.holdsCriteria ? 0 : limitOfEditedText(options.limit, editedItem(column), type);
   const InputAttributes input{
       .name = name, .value = value, .size = inputSize(), .maxLength = maxLength, .events = handlers, .attributes = appended};
   writeControl([&] {

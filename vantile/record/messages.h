@@ -180,6 +180,7 @@ enum class Message : int {
   newRowNotNumbered = 305,
   rowWithoutKey = 306,
   timeWithoutDate = 307,
+  labelsExceedPaper = 308,
 
   // The texts of graphs.
   graphNoTitle = 1008,

@@ -5,7 +5,9 @@
 #include <cstddef>
 #include <string>
 
+#include "include/kqvne80.h"
 #include "vantile/render/contentwidth.h"
+#include "vantile/render/print.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/render/testing/paintedvantile.h"
 
@@ -97,6 +99,52 @@ TEST(Labels, FillEachSheetUnlessAGroupWantsANewOne) {
     const auto vantile = makeLabels(std::string("units=2 label.width=2000 label.height=1000 ") + settings, groups, 10);
     const Target paper = paperTarget(*vantile, printerOf(*vantile)->deviceFor(paperSettings(*vantile)));
     EXPECT_EQ(layoutOf(*vantile, paper)->pages().size(), sheets) << settings << groups;
+  }
+}
+
+// Positions are pixels of the printer, 600 to an inch.
+TEST(Labels, MarginsPlaceTheFirstLabelFromTheEdgeOfThePaper) {
+  const std::string labels = "units=2 label.width=2000 label.height=1000 label.columns=2 label.rows=3 label.sheet=";
+  const struct {
+    const char* settings;
+    int left;
+    int top;
+  } cases[] = {
+      {"yes", 0, 0},
+      {"yes print.margin.left=50 print.margin.top=100", 30, 60},
+      {"no", 0, 0},
+      {"no print.margin.left=300 print.margin.top=20 print.margin.bottom=10", 180, 12},
+  };
+  for (const auto& [settings, left, top] : cases) {
+    const auto vantile = makeLabels(labels + settings, "", 6);
+    const Target paper = paperTarget(*vantile, printerOf(*vantile)->deviceFor(paperSettings(*vantile)));
+    EXPECT_EQ(paper.device.physicalOffsetX + paper.margins.left, left) << settings;
+    EXPECT_EQ(paper.device.physicalOffsetY + paper.margins.top, top) << settings;
+    EXPECT_TRUE(labelsFitPage(*vantile, paper)) << settings;
+  }
+}
+
+TEST(Labels, APrintThatCutsOffALabelFails) {
+  const struct {
+    const char* settings;
+    int rows;
+    bool isComplete;
+  } cases[] = {
+      // On A4, which is 210 mm wide and 297 mm high
+      {"units=3 print.paper.size=9 label.width=7000 label.height=3700 label.columns=3 label.rows=8", 24, true},
+      {"units=3 print.paper.size=9 label.width=5250 label.height=2970 label.columns=4 label.rows=10", 40, true},
+      {"units=3 print.paper.size=9 label.width=7000 label.height=3700 label.columns=3 label.rows=9", 27, false},
+      {"units=3 print.paper.size=9 label.width=7000 label.height=3700 label.columns=3 label.rows=9", 24, true},
+      {"units=3 print.paper.size=9 label.width=7000 label.height=3700 label.columns=4 label.rows=8", 32, false},
+      {"units=3 print.paper.size=9 label.width=7000 label.height=3700 label.columns=3 label.rows=8 print.margin.top=500", 24, false},
+      {"units=3 print.paper.size=1 label.width=7000 label.height=3700 label.columns=3 label.rows=8", 24, false},
+  };
+  for (const auto& [settings, rows, isComplete] : cases) {
+    const auto vantile = makeLabels(settings + std::string(" label.sheet=yes"), "", rows);
+    const auto document = printerOf(*vantile)->createDC(paperSettings(*vantile));
+    ASSERT_GT(document->startDoc("Labels"), 0);
+    EXPECT_EQ(printInto(*vantile, *document), isComplete ? VN_OK : VNE_FAILED) << settings << " " << rows;
+    document->abortDoc();
   }
 }
 

@@ -15,6 +15,7 @@
 #include "platform/window/input.h"
 #include "platform/window/typeahead.h"
 #include "vantile/record/messages.h"
+#include "vantile/render/labels.h"
 #include "vantile/render/nestedpages.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/render/sheets.h"
@@ -244,7 +245,10 @@ int printJob(VnInstance& vantile, PrintDialogs dialogs) {
 
   const Job::Status status = runJob(vantile, std::move(job), &Job::printDocument, previousFocus);
   if (status == Job::Status::failed) return reportPrintFailure(vantile, dialogs, message(Message::printingFailed, {printer->device}));
-  return status == Job::Status::ok ? VN_OK : VNE_FAILED;
+  if (status != Job::Status::ok) return VNE_FAILED;
+
+  const bool isComplete = labelsFitPage(vantile, paperTarget(vantile, document->device()));
+  return isComplete ? VN_OK : reportPrintFailure(vantile, dialogs, message(Message::labelsExceedPaper));
 }
 
 int printInto(VnInstance& vantile, PrinterDc& document) {
@@ -253,7 +257,8 @@ int printInto(VnInstance& vantile, PrinterDc& document) {
   loadNestedReports(vantile, paperTarget(vantile, document.device()));
   auto job = std::make_shared<Job>(vantile, document);
   if (!job->hasSpaceForRows()) return VNE_FAILED;
-  return runJob(vantile, std::move(job), &Job::printAllPages, getFocus()) == Job::Status::ok ? VN_OK : VNE_FAILED;
+  const Job::Status status = runJob(vantile, std::move(job), &Job::printAllPages, getFocus());
+  return status == Job::Status::ok && labelsFitPage(vantile, paperTarget(vantile, document.device())) ? VN_OK : VNE_FAILED;
 }
 
 }  // namespace vn

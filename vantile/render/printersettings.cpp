@@ -72,7 +72,8 @@ DevMode paperSettings(const VnInstance& vantile) {
                   .defaultSource = unlessZero(print.paperSource),
                   .printQuality = translateChoice(print.quality, {highQuality, mediumQuality, lowQuality, draftQuality}),
                   .color = translateChoice(print.color, {fullColor, monochrome}),
-                  .duplex = translateChoice(print.duplex, {simplex, duplexShortEdge, duplexLongEdge})};
+                  .duplex = translateChoice(print.duplex, {simplex, duplexShortEdge, duplexLongEdge}),
+                  .isBorderless = vantile.processing == labelStyle};
 
   const DevMode user = userSettingsFor(vantile);
   for (const auto setting : {&DevMode::orientation, &DevMode::paperSize, &DevMode::defaultSource}) {

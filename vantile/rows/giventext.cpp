@@ -1,16 +1,20 @@
 #include "vantile/rows/giventext.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <memory>
 #include <string>
 #include <utility>
 #include <variant>
+#include <vector>
 
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/texts.h"
+#include "hostapi/masks/editmask.h"
 #include "hostapi/masks/maskentry.h"
 #include "hostapi/text.h"
+#include "mbcs/mbcs.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/objects.h"
@@ -51,19 +55,55 @@ bool isPlainNumber(std::string_view text) {
   return !text.empty() && text.back() != '-' && std::ranges::all_of(text, belongsToNumber);
 }
 
-// Returns the value whose cell shows this text, or the text itself if there is none.
-std::string withoutMarks(std::string_view text, const VnColumn& column, Evaluation& evaluation) {
-  const auto isShownAs = [text](std::string_view shown) { return vm::trimTrailingBlanks(shown) == vm::trimTrailingBlanks(text); };
-  if (const auto mask = maskOf(column, evaluation)) {
-    vm::MaskSelection start;
-    return mask->paste(text, start) && isShownAs(mask->displayText()) ? mask->valueText() : std::string(text);
-  }
+bool areEqualBeforeBlanks(std::string_view a, std::string_view b) { return vm::trimTrailingBlanks(a) == vm::trimTrailingBlanks(b); }
 
-  const std::optional<DisplayFormat> format = formatOf(column, evaluation);
-  const std::optional<DbValue> value = format ? format->parse(text, "", DbValue()) : std::nullopt;
+// Returns the value that a cell with this mask shows as `text`, or nullopt if there is none. The value may be longer than the mask.
+std::optional<std::string> valueShownByMask(std::string_view mask, std::string_view text) {
+  const std::vector<vm::MaskPiece> pieces = vm::splitMask(mask, vm::MaskKind::text);
+  const auto shownText = [&pieces](const std::string& value) {
+    std::string shown;
+    for (const vm::MaskPlace& place : vm::fillTextMask(pieces, value)) shown += place.text;
+    return shown;
+  };
+
+  std::vector<std::string_view> characters;
+  for (std::size_t offset = 0; offset < text.size(); offset += characters.back().size())
+    characters.push_back(text.substr(offset, mbcs::charSize(text, offset)));
+
+  // A text of the same length shows where the mask has its literals.
+  const auto literals = std::size_t(std::ranges::count(pieces, false, &vm::MaskPiece::isPlaceholder));
+  const std::string anyValue(characters.size() - std::min(literals, characters.size()), 'x');
+  std::string value;
+  std::size_t next = 0;
+  for (const vm::MaskPlace& place : vm::fillTextMask(pieces, anyValue)) {
+    if (next == characters.size()) break;
+    if (place.placeholder) value += characters[next];
+    next++;
+  }
+  value.resize(vm::trimTrailingBlanks(value).size());
+  return areEqualBeforeBlanks(shownText(value), text) ? std::optional(value) : std::nullopt;
+}
+
+// Returns the value that a cell with this format shows as `text`, or nullopt if there is none.
+std::optional<std::string> valueShownByFormat(const DisplayFormat& format, std::string_view text) {
+  if (format.formatText(text).text == text) return std::string(text);
+  const std::optional<DbValue> value = format.parse(text, "", DbValue());
   const auto* const characters = value ? std::get_if<std::string>(&*value) : nullptr;
-  const bool hasMarks = characters && *characters != vm::trimTrailingBlanks(text) && isShownAs(format->formatText(*characters).text);
-  return hasMarks ? *characters : std::string(text);
+  return characters && areEqualBeforeBlanks(format.formatText(*characters).text, text) ? std::optional(*characters) : std::nullopt;
+}
+
+// Returns the value whose cell shows this text, or the text itself if there is none. The blanks with which a mask or format fills up a short
+// value are no part of it.
+std::string withoutMarks(std::string_view text, const VnColumn& column, Evaluation& evaluation) {
+  const auto* const object = cast<VnColumnObject>(column.object);
+  const auto* const style = object ? std::get_if<VnEditMask>(&object->style) : nullptr;
+  const std::string_view mask = style ? evalText(style->mask, evaluation) : std::string_view();
+  const std::optional<DisplayFormat> format = formatOf(column, evaluation);
+
+  std::optional<std::string> value;
+  if (format && (!style || style->useFormat)) value = valueShownByFormat(*format, text);
+  if (!value && vm::EditMask::compile(mask, vm::MaskKind::text)) value = valueShownByMask(mask, text);
+  return value.value_or(std::string(text));
 }
 
 }  // namespace

@@ -313,10 +313,68 @@ function VN_addLiteral(section, text)
     }
 }
 
-// Returns the literals of a section for null. A format without such a section shows null as an empty text.
+// Returns the literals of a section, which are what one for null shows. A format without such a section shows null as an empty text.
 function VN_literalsOf(section)
 {
     return section ? section.pieces.map(function (piece) { return piece.part === undefined ? piece.text : ""; }).join("") : "";
+}
+
+// Returns the value if the user has corrected or replaced characters of the old value in its formatted text, at one place or several, and perhaps removed
+// literals. The literals that still stand are left out. Otherwise returns null, also for a text of which nothing is old and which other cells show.
+function VN_correctFormatted(pieces, text, oldValue, isShownByOthers)
+{
+    var shown = [];
+    var rest = oldValue;
+    pieces.forEach(function (piece) {
+        // A blank fills the place of a character that the value lacks.
+        var isFilled = piece.part !== undefined && (piece.part == "general" || rest != "");
+        var taken = piece.part == "general" ? rest : isFilled ? rest.substring(0, piece.maxDigits) : piece.text || " ";
+        if (isFilled) rest = rest.substring(taken.length);
+        taken.split("").forEach(function (character) { shown.push({text: character, isLiteral: !isFilled}); });
+    });
+
+    // What the rest of what was shown has in common with the rest of the text, in their order. A literal counts a little more than another character,
+    // because people correct what stands between them.
+    var weightOf = function (character) { return character.isLiteral ? 1001 : 1000; };
+    var common = shown.concat(0).map(function () { return []; });
+    for (var i = shown.length; i >= 0; i--) {
+        for (var j = text.length; j >= 0; j--) {
+            common[i][j] = 0;
+            if (i == shown.length || j == text.length) continue;
+            var withPair = shown[i].text == text.charAt(j) ? common[i + 1][j + 1] + weightOf(shown[i]) : 0;
+            common[i][j] = Math.max(withPair, common[i + 1][j], common[i][j + 1]);
+        }
+    }
+    var arePair = function (i, j) {
+        return i < shown.length && j < text.length && shown[i].text == text.charAt(j) && common[i][j] == common[i + 1][j + 1] + weightOf(shown[i]);
+    };
+
+    var value = "";
+    var inserted = "";
+    var hasRemovedLiteral = false;
+    var keepsCharacter = false;
+    for (i = 0, j = 0; i < shown.length || j < text.length;) {
+        if (arePair(i, j)) {
+            if (!shown[i].isLiteral) {
+                value += text.charAt(j);
+                keepsCharacter = true;
+            }
+            i++;
+            j++;
+        } else if (i < shown.length && (j == text.length || common[i + 1][j] >= common[i][j + 1])) {
+            hasRemovedLiteral = hasRemovedLiteral || shown[i].isLiteral;
+            i++;
+        } else {
+            value += text.charAt(j);
+            inserted += text.charAt(j++);
+        }
+    }
+    // Without "+43 ", nobody knows whether the 43 of 4312345 is that of the format.
+    var isMark = /[\x00-\/:-@\[-`{-\x7f]/;
+    var hasWordsInFormat = pieces.some(function (piece) { return piece.text && piece.text.replace(new RegExp(isMark.source, "g"), "") != ""; });
+    var hasOwnMarks = isMark.test(inserted);
+    var isNewText = (!keepsCharacter && (isShownByOthers || hasOwnMarks)) || (hasRemovedLiteral && (hasWordsInFormat || hasOwnMarks));
+    return isNewText ? null : value;
 }
 
 // Returns the sections of a format, or null if it is not valid.
@@ -932,6 +990,9 @@ HTVN_VantileClass.prototype.showItem = function (control, gob, row)
 
     if (HTVN_VantileClass.isTextControl(control)) {
         this.putText(control, control.isEdited ? this.textForEditing(control, gob, row) : this.itemText(control, gob, gob.getDisplayFormat, row));
+
+        // What a format has written can be erased and typed again.
+        if (control.isEdited && !control.isPlain && control.maxLength > 0) control.maxLength = Math.max(control.maxLength, control.value.length);
         control.displayedText = null;
     } else if (control.type == "checkbox") {
         // The page showed the original value correctly. The value for "on" is known after the first click.
@@ -975,9 +1036,20 @@ HTVN_VantileClass.prototype.textForEditing = function (control, gob, row)
 
     // The format does not read the blanks at the end.
     var readable = value.replace(/ +$$/, "");
-    if (canRead && gob.format.read(HTVN_formatText(gob.getEditFormat, this.contextAt(row)), text) !== readable) control.isPlain = true;
-    return control.isPlain ? value : text;
+    var format = canRead ? HTVN_formatText(gob.getEditFormat, this.contextAt(row)) : null;
+    if (canRead && gob.format.read(format, text) !== readable) control.isPlain = true;
+    if (control.isPlain) return value;
+    return canRead ? HTVN_withoutFilling(text, gob.format(format, readable + "x")) : text;
 };
+
+// In a short text, the next character takes the place of a blank. The field ends there, as `longer` shows, the text with one more character.
+function HTVN_withoutFilling(text, longer)
+{
+    if (longer.length != text.length) return text;
+    var end = 0;
+    while (end < text.length && text.charAt(end) == longer.charAt(end)) end++;
+    return text.substring(0, end);
+}
 
 HTVN_VantileClass.prototype.setCheckboxValue = function (control, onValue, offValue)
 {
@@ -1489,7 +1561,10 @@ HTVN_VantileClass.prototype.fillMask = function (control, text)
     }
     if (parts.length == 0 || rest != "") return null;
 
-    return pieces.map(function (piece) {
+    // Without a time, the text is only the date. It is then at midnight, also in the parts that the mask hides.
+    var isTime = function (piece) { return VN_isTimePart(piece.part); };
+    var written = filled.hour === "" ? pieces.slice(0, pieces.indexOf(pieces.filter(isTime)[0])) : pieces;
+    return written.map(function (piece) {
         if (piece.part === undefined) return piece.text;
         return piece.part == "year" ? filled.year : ("000000" + filled[piece.part]).slice(-piece.width);
     }).join("");
@@ -1577,6 +1652,7 @@ HTVN_VantileClass.prototype.readText = function (control, text)
 
     var valueText = this.readFormattedText(control, text);
     if (valueText == null && number != null) return number;
+    if (valueText == null && column.isNumber() && this.hasOnlyMarks(control, text)) return "";
 
     // Somebody who types a mark of an edit mask alone does not mean an empty text.
     if (isMaskedText && valueText == "") return text;
@@ -1646,6 +1722,17 @@ HTVN_VantileClass.prototype.readFormattedText = function (control, text)
     return gob.format.readOtherNotation(editFormat, text, oldValue, column.convertFromString);
 };
 
+// Returns whether the user has erased the number and left the marks around it, such as the "kg" of "3 kg".
+HTVN_VantileClass.prototype.hasOnlyMarks = function (control, text)
+{
+    var gob = control.gob;
+    if (control.isPlain || !gob.format.compile) return false;
+
+    var sections = VN_compiledFormat(gob.format, HTVN_formatText(gob.getEditFormat, this.contextAt(control.row)));
+    var trim = function (marks) { return VN_Trim(VN_plainBlanks(marks)); };
+    return sections != null && trim(text) != "" && trim(text) == trim(VN_literalsOf(sections[0]));
+};
+
 // A format may round a number. All its digits remain when the user writes the same number again, or changes only its sign.
 function HTVN_withHiddenDigits(typed, shown, exactText)
 {
@@ -1689,6 +1776,10 @@ HTVN_VantileClass.prototype.checkItem = function (control, entered)
         var oldValue = this.rows[control.row][control.col];
         if (column.convertFromString == null) isValid = HTVN_fitsMask(text, control.gob.placeholders, oldValue);
         if (typeof value == "number") isValid = HTVN_fitsNumberMask(text, value, control.gob.placeholders, oldValue);
+    }
+    if (isValid && typeof value == "string" && control.gob.textLimit) {
+        // A text that has been longer may stay so.
+        isValid = value.length <= Math.max(control.gob.textLimit, (this.rows[control.row][control.col] || "").length);
     }
     if (isValid && column.validateItem != null) isValid = exprCtx.evaluate(column.validateItem);
 

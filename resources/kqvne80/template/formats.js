@@ -635,7 +635,22 @@ VN_FormatNumber.read = function (format, text, oldValue, convert)
         // Zero may be shown as a word.
         if (order[i] == 2 && VN_Trim(VN_plainBlanks(VN_literalsOf(section))) == text) return "0";
     }
-    return null;
+    return sections[0] ? VN_FormatNumber.readCorrectedGroups(sections[0].pieces, text, oldValue) : null;
+};
+
+// Where marks stand between the digits, as in 555-1234, their places depend on how many digits there are. A user who adds or removes one leaves the marks
+// where they were shown. Returns the number without them, or null if the text is no such correction or not clear.
+VN_FormatNumber.readCorrectedGroups = function (pieces, text, oldValue)
+{
+    var hasGroups = pieces.some(function (piece) { return piece.part == "group"; });
+    var mayBelongToNumber = pieces.some(function (piece) {
+        return piece.part === undefined && piece.text != "-" && (/[\d.-]/.test(piece.text) || piece.text.indexOf(VN_decimalChar) >= 0);
+    });
+    if (!hasGroups || mayBelongToNumber || oldValue == null || !/^\d+$$/.test(oldValue) || text.charAt(0) == "-") return null;
+
+    // A number does not keep the zeros in front of it.
+    var digits = VN_correctFormatted(pieces, text, String(oldValue), false);
+    return /^(0|[1-9]\d*)$$/.test(digits) ? digits : null;
 };
 
 #es
@@ -698,67 +713,17 @@ VN_FormatString.read = function (format, text, oldValue, convert)
     var keepsFilling = text.length > shownText.length && trimEnd(text.substring(end, shownText.length)) == "";
     var continuesShortText = end < shownText.length && (keepsFilling || text.indexOf(trimEnd(shownText)) == 0);
     var isCorrection = oldValue != null && (!isShownByOthers || continuesShortText);
-    var value = isCorrection ? VN_FormatString.correct(sections[0].pieces, text, String(oldValue), isShownByOthers) : whole;
+    var value = isCorrection ? VN_correctFormatted(sections[0].pieces, text, String(oldValue), isShownByOthers) : whole;
     if (value == null) value = whole;
     return value && value.replace(/ +$$/, "");
 };
 
-// Returns the value if the user has corrected or replaced characters of the old value in its formatted text, at one place or several, and perhaps removed
-// literals. The literals that still stand are left out. Otherwise returns null, also for a text of which nothing is old and which other cells show.
-VN_FormatString.correct = function (pieces, text, oldValue, isShownByOthers)
+// Returns where the literal begins, or -1. At the end of the text, it may lack its blanks.
+VN_FormatString.findMark = function (text, literal)
 {
-    var shown = [];
-    var rest = oldValue;
-    pieces.forEach(function (piece) {
-        // A blank fills the place of a character that the value lacks.
-        var isFilled = piece.part !== undefined && (piece.part == "general" || rest != "");
-        var taken = piece.part == "general" ? rest : isFilled ? rest.substring(0, piece.maxDigits) : piece.text || " ";
-        if (isFilled) rest = rest.substring(taken.length);
-        taken.split("").forEach(function (character) { shown.push({text: character, isLiteral: !isFilled}); });
-    });
-
-    // What the rest of what was shown has in common with the rest of the text, in their order. A literal counts a little more than another character,
-    // because people correct what stands between them.
-    var weightOf = function (character) { return character.isLiteral ? 1001 : 1000; };
-    var common = shown.concat(0).map(function () { return []; });
-    for (var i = shown.length; i >= 0; i--) {
-        for (var j = text.length; j >= 0; j--) {
-            common[i][j] = 0;
-            if (i == shown.length || j == text.length) continue;
-            var withPair = shown[i].text == text.charAt(j) ? common[i + 1][j + 1] + weightOf(shown[i]) : 0;
-            common[i][j] = Math.max(withPair, common[i + 1][j], common[i][j + 1]);
-        }
-    }
-    var arePair = function (i, j) {
-        return i < shown.length && j < text.length && shown[i].text == text.charAt(j) && common[i][j] == common[i + 1][j + 1] + weightOf(shown[i]);
-    };
-
-    var value = "";
-    var inserted = "";
-    var hasRemovedLiteral = false;
-    var keepsCharacter = false;
-    for (i = 0, j = 0; i < shown.length || j < text.length;) {
-        if (arePair(i, j)) {
-            if (!shown[i].isLiteral) {
-                value += text.charAt(j);
-                keepsCharacter = true;
-            }
-            i++;
-            j++;
-        } else if (i < shown.length && (j == text.length || common[i + 1][j] >= common[i][j + 1])) {
-            hasRemovedLiteral = hasRemovedLiteral || shown[i].isLiteral;
-            i++;
-        } else {
-            value += text.charAt(j);
-            inserted += text.charAt(j++);
-        }
-    }
-    // Without "+43 ", nobody knows whether the 43 of 4312345 is that of the format.
-    var isMark = /[\x00-\/:-@\[-`{-\x7f]/;
-    var hasWordsInFormat = pieces.some(function (piece) { return piece.text && piece.text.replace(new RegExp(isMark.source, "g"), "") != ""; });
-    var hasOwnMarks = isMark.test(inserted);
-    var isNewText = (!keepsCharacter && (isShownByOthers || hasOwnMarks)) || (hasRemovedLiteral && (hasWordsInFormat || hasOwnMarks));
-    return isNewText ? null : value;
+    var mark = literal.replace(/ +$$/, "");
+    var endsWithMark = mark != "" && text.indexOf(mark) >= 0 && text.indexOf(mark) + mark.length == text.length;
+    return endsWithMark ? text.length - mark.length : text.indexOf(literal);
 };
 
 // Reads a text that was entered as a whole. The user may leave out its end, and write fewer characters between two literals than the format has
@@ -784,7 +749,7 @@ VN_FormatString.readWhole = function (pieces, text)
             length = text.lastIndexOf(next);
             if (length < 0) length = text.length;
         } else if (next != "" && length > places) {
-            length = text.substring(places).indexOf(next) == 0 ? places : text.indexOf(next);
+            length = text.substring(places).indexOf(next) == 0 ? places : VN_FormatString.findMark(text, next);
             if (length > places) return null;
         }
         if (length < 0) return null;

@@ -123,6 +123,11 @@ $N.gobs.$G.placeholders = "$D";
 $N.gobs.$G.letterCase = "$D";
 #es
 
+// $0 the most characters of the value, without the marks of its format
+#s TextLimit
+$N.gobs.$G.textLimit = $0;
+#es
+
 // Only the texts of the column's list of values can be typed.
 #s ListedTextsOnly
 $N.gobs.$G.takesOnlyListedTexts = true;

@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "platform/support/cstring.h"
 #include "richtext/control/audience.h"
@@ -248,7 +249,20 @@ const MessageTable vantileRequests{
     withResult(VNM_SETROWINDICATOR, VNE_FAILED),
 };
 
+struct UnknownFields {
+  std::string names{};
+};
+
+const char* unknownFields(Control& control) {
+  std::string& names = control.state<UnknownFields>().names;
+  names.clear();
+  const std::shared_ptr<SourceRows> rows = ownRowsOf(control);
+  for (const std::string& name : rows ? rows->unknownFields() : std::vector<std::string>()) names += (names.empty() ? "" : "\t") + name;
+  return names.c_str();
+}
+
 const MessageTable rowMessages{
+    on(RTCM_UNKNOWNFIELDS, unknownFields),
     on(RTCM_BINDROWS, [](Control& control) { return bindRows(control, control.window); }),
     on(RTCM_SCROLLTOROW, goToRow),
     on(RTCM_ROWCHANGED, showChangedRow),

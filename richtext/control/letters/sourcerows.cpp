@@ -156,6 +156,12 @@ void SourceRows::clearUnboundFields() {
   });
 }
 
+std::vector<std::string> SourceRows::unknownFields() const {
+  std::vector<std::string> names = Fields(control_.engine).names();
+  std::erase_if(names, [this](const std::string& name) { return columns_.contains(name) || looks_.contains(name); });
+  return names;
+}
+
 void SourceRows::bringRowIntoRange() {
   if (!hasRow(control_.row)) control_.row = count() > 0 ? std::clamp(control_.row, 1L, count()) : 0;
 }

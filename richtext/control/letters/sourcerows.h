@@ -7,6 +7,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "richtext/control/boundrows.h"
 #include "richtext/control/control.h"
@@ -31,6 +32,9 @@ class SourceRows : public BoundRows {
 
   // Reads the names of the columns anew, and gives every column and computed field a name in the document and its look.
   void bind();
+
+  // Returns the names of the fields that nothing in the rows fills.
+  std::vector<std::string> unknownFields() const;
 
   // Shows a row that has just been inserted: only the columns with an initial value have one.
   void showNewRow();

@@ -12,6 +12,8 @@
 #include "hostapi/picture.h"
 #include "include/kqvne80info.h"
 #include "mbcs/mbcs.h"
+#include "vantile/children/lookup.h"
+#include "vantile/children/nestedinputs.h"
 #include "vantile/children/nestedrows.h"
 #include "vantile/expr/attributepool.h"
 #include "vantile/host/inspect/inspection.h"
@@ -157,8 +159,20 @@ ExpressionPtr compileChecked(VnInfoCheck& check, AttrKind kind, Message (*findEr
   return expression;
 }
 
-// Adds the drop-down lists and pictures that cannot be loaded from any of the libraries. Names that depend on the row are not checked, nor
-// are web addresses.
+void addMissingListColumns(std::vector<std::string>& lines, const VnObject& column, const VnDropDownVantile& style, VnInstance& list) {
+  const struct {
+    const char* property;
+    const std::string& name;
+  } names[] = {{"ddvn.datacolumn", style.dataColumn}, {"ddvn.displaycolumn", style.displayColumn}};
+  for (const auto& [property, name] : names) {
+    if (LookupColumn(list, name).type() != VnValueType::none) continue;
+    lines.push_back("column " + column.name + ": " + property + "=\"" + name + "\": The list " + style.name +
+                    " has no such column or computed field.");
+  }
+}
+
+// Adds the drop-down lists and pictures that cannot be loaded from any of the libraries, and what lists and nested reports do not have.
+// Names that depend on the row are not checked, nor are web addresses.
 void addMissingFiles(std::vector<std::string>& lines, const VnInstance& vantile) {
   if (!vantile.host || vantile.host->libraries.empty()) return;
 
@@ -175,7 +189,20 @@ void addMissingFiles(std::vector<std::string>& lines, const VnInstance& vantile)
   forEachObject(vantile, [&](const VnObject& object) {
     const auto* const column = cast<VnColumnObject>(&object);
     const auto* const list = column ? std::get_if<VnDropDownVantile>(&column->style) : nullptr;
-    if (list && !list->name.empty() && !loadNamed(vantile, list->name)) add(object, "ddvn.name", list->name);
+    if (list && !list->name.empty()) {
+      const std::unique_ptr<VnInstance> loaded = loadNamed(vantile, list->name);
+      if (loaded)
+        addMissingListColumns(lines, object, *list, *loaded);
+      else
+        add(object, "ddvn.name", list->name);
+    }
+
+    const auto* const report = cast<VnReport>(&object);
+    const std::unique_ptr<VnInstance> child = report && !report->criteria.empty() ? loadNamed(vantile, report->dataObject) : nullptr;
+    if (child && child->table) {
+      for (const std::string& mistake : mistakesInCriteria(*report, *child, vantile))
+        lines.push_back("report " + object.name + ": criteria=" + mistake);
+    }
 
     const auto* const bitmap = cast<VnBitmap>(&object);
     const auto* const button = cast<VnButton>(&object);

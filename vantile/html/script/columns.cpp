@@ -23,6 +23,7 @@
 #include "vantile/html/script/translate.h"
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
+#include "vantile/render/editedtext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/maskkind.h"
 #include "vantile/rows/validation.h"
@@ -325,6 +326,11 @@ void ColumnScripts::defineTyping(const VnColumnObject& object, VnValueType type)
   if (edit && edit->codeTable) defineCodeTable(object, edit->validateCode);
   if (const TextCase textCase = textCaseOf(object.style); textCase != TextCase::any)
     page_.sections.expand(script_, "LetterCase", {.name = object.name, .d = textCase == TextCase::upper ? "!" : "^"});
+
+  // Without a format, the browser does not take more characters than the limit.
+  const bool hasFormat = object.format || (edit && edit->format);
+  if (const int limit = textLimitOf(object.style); limit > 0 && hasFormat && type == VnValueType::character && !page_.settings.holdsCriteria)
+    page_.sections.expand(script_, "TextLimit", {.name = object.name, .numbers = {limit}});
 
   const auto* const mask = std::get_if<VnEditMask>(&object.style);
   const CodeTable* const codes = mask && mask->codeTable ? displayedCodesOf(page_.vantile, object.column.value) : nullptr;

@@ -228,6 +228,19 @@ TEST(TypedKeys, AreStoredByAPageAsByAWindow) {
       {{"char(9)", "edit.case=upper", "'old'"}, "abc\xE9", "ABC\xC9"},
       {{"char(9)", "edit.case=lower", "'old'"}, "ABc1", "abc1"},
       {{"char(9)", "edit.limit=3", "'old'"}, "abcdef", "abc"},
+
+      // The limit is that of the value, whatever marks the format adds.
+      {{"char(10)", "format='(@@@@) @@@@@@' edit.limit=10", "'0316123456'"}, "(0662) 876543", "0662876543"},
+      {{"char(10)", "format='(@@@@) @@@@@@' edit.limit=10", "null"}, "0662876543", "0662876543"},
+      {{"char(10)", "format='(@@@@) @@@@@@' edit.limit=10", "null"}, "(0662)", "0662"},
+      {{"char(9)", "format='@@-@@' edit.limit=4", "'1112'"}, "11123", "1112"},
+      {{"decimal(2)", "format='#,##0.00' edit.limit=8", "7"}, "12,345.67", "12345.67"},
+
+      // The marks that a format has put between digits, or around a number that is erased.
+      {{"long", "format='000 000'", "94865"}, "1948 65", "194865"},
+      {{"long", "format='000 000'", "94865"}, "048 65", "94865"},
+      {{"long", "format=\"0 'pieces'\" edit.format=\"0 'pieces'\" edit.nilisnull=yes", "3"}, " pieces", "null"},
+
       {{"char(9)", "edit.nilisnull=yes", "'old'"}, "", "null"},
       {{"char(9)", "edit.limit=0", "'old'"}, "", ""},
       {{"char(9)", "edit.nilisnull=yes edit.required=yes", "'old'"}, "", "old"},
@@ -291,6 +304,17 @@ TEST(TypedKeys, KeepAllDigitsOfCodesAndAmounts) {
        "123456-789012-345672"},
       {{"decimal(0)", "edit.codetable=yes", "7", names}, "Bert", "999999999999999998", "Bert"},
       {{"decimal(0)", "ddlb.limit=0", "999999999999999997", names}, "Carla", "999999999999999999", "999999999999999999"},
+  };
+  const vm::ScopedCountry settings(vm::countrySettings[0]);
+  platform::Browser browser;
+  expectStoredByBoth(browser, cases);
+}
+
+TEST(TypedKeys, MeanMidnightForADayWithoutItsTime) {
+  const TypedCase cases[] = {
+      {{"datetime", "editmask.mask='dd/mm/yyyy hh:mm'", "2024-02-06 17:30:15"}, "05/03/2025", "2025-03-05 00:00:00:000000"},
+      {{"datetime", "editmask.mask='dd/mm/yyyy hh:mm'", "2024-02-06 17:30:15"}, "05/03/2025 10:00", "2025-03-05 10:00:15:000000"},
+      {{"datetime", "format='dd/mm/yyyy hh:mm'", "2024-02-06 17:30:15"}, "05/03/2025", "2025-03-05 00:00:00:000000"},
   };
   const vm::ScopedCountry settings(vm::countrySettings[0]);
   platform::Browser browser;

@@ -88,6 +88,10 @@ void reportDatabaseError(VnInstance& vantile, int code, const std::string& text,
   if (reply == 0) showMessageBox(vantile, text, platform::MB_TASKMODAL | platform::MB_ICONEXCLAMATION, title);
 }
 
+void reportIncompleteRows(VnInstance& vantile, const std::string& reason) {
+  reportDatabaseError(vantile, VNE_INCOMPLETE, reason, /*sql=*/"");
+}
+
 void reportSelectError(VnInstance& vantile, Transaction& database, Message reason, const std::string& sql, Message title) {
   // The database's code and text must be read first, because cancelling resets them.
   const bool isFromDatabase = reason == Message::selectError;

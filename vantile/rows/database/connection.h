@@ -99,6 +99,9 @@ int previewSql(VnInstance& vantile, VnSqlRequest request, VnSqlKind kind, std::s
 void reportDatabaseError(VnInstance& vantile, int code, const std::string& text, const std::string& sql,
                          Message title = Message::vantileError);
 
+// Reports that the Vantile lacks some of its rows or columns for a reason that the database does not know.
+void reportIncompleteRows(VnInstance& vantile, const std::string& reason);
+
 // Cancels a SELECT that has failed and reports `reason`. Message::selectError is completed with the database's own code and text.
 void reportSelectError(VnInstance& vantile, Transaction& database, Message reason, const std::string& sql,
                        Message title = Message::vantileError);

@@ -96,7 +96,8 @@ std::string lookalikeCondition(const std::string& columnName, std::string_view t
   for (std::size_t offset = 0; offset < text.size(); offset += mbcs::charSize(text, offset)) {
     if (pattern.size() + longestPatternOfCharacter > maxPatternLength) {
       matches += "SUBSTRING(" + value + ", " + std::to_string(patternStart) + ", " + std::to_string(position + 1 - patternStart) +
-                 ") LIKE " + stringLiteral(std::exchange(pattern, {})) + " AND ";
+                 ") LIKE " + stringLiteral(pattern) + " AND ";
+      pattern.clear();
       patternStart = position + 1;
     }
     position++;

@@ -67,9 +67,10 @@ std::optional<DbaseHeader> readDbaseHeader(std::string_view file) {
   return header;
 }
 
-// A field holds a date as YYYYMMDD, in which parts may be blank.
+// A field holds a date as YYYYMMDD, in which parts may be blank. Some programs write a missing date as zeros.
 std::string dbaseDateText(std::string digits, vm::DateOrder order) {
   digits.resize(std::string_view("YYYYMMDD").size(), ' ');
+  if (digits == "00000000") return {};
   const auto orFirst = [](const std::string& part) { return part == "  " ? "01" : part; };
   const std::string year = digits.substr(0, 4);
   const std::string month = orFirst(digits.substr(4, 2));

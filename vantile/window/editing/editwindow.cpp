@@ -27,6 +27,7 @@
 #include "vantile/render/celltext.h"
 #include "vantile/render/fittingtext.h"
 #include "vantile/render/painters/dropdown.h"
+#include "vantile/render/editedtext.h"
 #include "vantile/render/usablemask.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/dateformat.h"
@@ -635,7 +636,13 @@ EnteredItem enteredItem(VnInstance& vantile) {
   }
 
   const DbValue oldValue = toDbValue(viewOf(vantile).cells(cell.row)[cell.column()], type.type);
-  return textOrNull(vantile, cell, text, parseEditedText(text, *edited.loaded, oldValue, type));
+  std::optional<DbValue> newValue = parseEditedText(text, *edited.loaded, oldValue, type);
+  if (newValue && exceedsTextLimit(*newValue, oldValue, textLimitOf(cell.editStyle()))) newValue.reset();
+
+  const auto* const characters = newValue ? std::get_if<std::string>(&*newValue) : nullptr;
+  const bool isErased = characters ? characters->empty() : !newValue && isNumericType(type.type) && hasOnlyMarks(text, *edited.loaded);
+  if (isErased) return textOrNull(vantile, cell, "", std::move(newValue));
+  return textOrNull(vantile, cell, text, std::move(newValue));
 }
 
 void showRefusedKeys(VnInstance& vantile) {
@@ -655,18 +662,9 @@ int textLimitOfCurrentCell(VnInstance& vantile) {
   // A criterion can be longer than the values for which it searches.
   if (isInQueryMode(vantile) && !cell.queryStyle) return 0;
 
-  int limit = std::visit(
-      [](const auto& alternative) {
-        if constexpr (requires { alternative.limit; }) return alternative.limit;
-        return 0;
-      },
-      cell.editStyle());
-
-  // The words and marks of a format do not belong to the value.
+  const int limit = textLimitOf(cell.editStyle());
   const std::optional<ShownItem>& shown = editorOf(vantile).text.loaded;
-  if (limit == 0 || !shown || !shown->format) return limit;
-  for (const DisplayFormat::Piece& piece : shown->format->sections().front().pieces) limit += int(piece.text.size());
-  return limit;
+  return shown ? limitOfEditedText(limit, *shown, valueTypeOf(vantile, cell)) : limit;
 }
 
 VnValueType valueTypeOf(const VnInstance& vantile, const CellPosition& cell) {

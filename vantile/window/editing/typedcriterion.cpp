@@ -75,6 +75,21 @@ NewText formattedText(std::string_view format, const std::string& text) {
   return characters ? NewText(*characters) : std::nullopt;
 }
 
+// The values have no marks of the format, so "like (0316)%" asks for those that begin with 0316. Other patterns stay as they are, and so do
+// those in quotes.
+std::string patternWithoutMarks(std::string_view format, const std::string& text) {
+  const std::optional<Criterion> criterion = parseCriterion(text, VnValueType::character);
+  const bool isPattern = criterion && criterion->comparison.ends_with("like") && criterion->values.size() == 1;
+  const auto compiled = vm::DisplayFormat::compile(vm::DisplayFormat::Kind::text, format);
+  if (!isPattern || !compiled || !text.ends_with(criterion->values[0])) return text;
+
+  const std::string& pattern = criterion->values[0];
+  const std::string beginning = pattern.substr(0, pattern.find_first_of("%_["));
+  const NewText value = beginning + "%" == pattern ? formattedText(format, beginning) : std::nullopt;
+  const bool isShownSo = value && compiled->formatText(*value).text.starts_with(beginning);
+  return isShownSo ? text.substr(0, text.size() - pattern.size()) + *value + "%" : text;
+}
+
 }  // namespace
 
 std::optional<std::string> criterionOfTypedText(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
@@ -115,7 +130,8 @@ std::optional<std::string> criterionOfTypedText(VnInstance& vantile, const CellP
     if (isNumericType(type)) return orRefuse(formattedNumber(format, typed));
     return format.empty() ? std::nullopt : formattedText(format, typed);
   });
-  return isRefused ? std::nullopt : std::optional(std::move(criterion));
+  if (isRefused) return std::nullopt;
+  return type == VnValueType::character ? patternWithoutMarks(evalText(object.format, evaluation), criterion) : criterion;
 }
 
 std::string criterionOfMaskedValue(VnInstance& vantile, const CellPosition& cell, const std::string& value,

@@ -222,6 +222,8 @@ TEST(TypedValues, WhatTheFormatHidesStays) {
       {"datetime", "format='dd/mm/yyyy hh:mm'", "2024-02-06 17:30:00", "06/02/2025", "2025-02-06 00:00:00:000000"},
       {"datetime", "format='dd/mm/yyyy hh:mm'", "2024-02-06 17:30:15", "07/02/2024 17:30", "2024-02-07 17:30:15:000000"},
       {"datetime", "editmask.mask='dd/mm/yyyy hh:mm'", "2024-02-06 17:30:15", "07/02/2024 17:30", "2024-02-07 17:30:15:000000"},
+      {"datetime", "editmask.mask='dd/mm/yyyy hh:mm'", "2024-02-06 17:30:15.25", "05/03/2025", "2025-03-05 00:00:00:000000"},
+      {"datetime", "editmask.mask='dd/mm/yyyy'", "2024-02-06 17:30:15", "05/03/2025", "2025-03-05 17:30:15:000000"},
       {"number", "format='#,##0'", "1234.56", "1,235", "1234.56"},
       {"decimal(0)", "", "123456789012345671", "123456789012345672", "123456789012345672"},
       {"decimal(2)", "format='#,##0.00'", "99999999999999.98", "-99999999999999.99", "-99999999999999.99"},
@@ -273,8 +275,23 @@ TEST(TypedValues, FormatDecidesWhatACorrectedTextMeans) {
       {"char(20)", "format='@@@@ @@@@ @@@@ @@@@'", "'7893402883646'", "87893 4028 8364 68", "878934028836468"},
       {"char(20)", "format='(@@@@) @@@@@@'", "'0316123456'", "(0316) 12345678", "031612345678"},
       {"char(20)", "format='(@@@@) @@@@@@'", "null", "(0316) 123457", "0316123457"},
+      {"char(20)", "format='(@@@@) @@@@@@'", "null", "(0316)", "0316"},
       {"char(20)", "format='AT-@@@@@'", "'12345'", "A", "A"},
       {"char(20)", "format='AT-@@'", "'12345'", "12346", "12346"},  // the format would cut the value
+  };
+  for (const Correction& each : cases) expectStored(each);
+}
+
+// The marks between the digits stay where the cell has put them, and those around a number where it has been erased.
+TEST(TypedValues, MarksOfAFormatDoNotHinderCorrections) {
+  const Correction cases[] = {
+      {"number", "format='(000) 000-0000'", "7356935555", "(75) 693-5555", "756935555"},
+      {"long", "format='000 000'", "94865", "1948 65", "194865"},
+      {"long", "format='000 000'", "948651", "48 6517", "486517"},
+      {"long", "format='##-##-##'", "123456", "1-34-56", "13456"},
+      {"long", "format=\"0 'pieces'\" edit.nilisnull=yes", "3", " pieces", "null"},
+      {"number", "format='[Currency]' edit.nilisnull=yes", "3", "$", "null"},
+      {"char(20)", "format='(@@@@) @@@@@@' edit.nilisnull=yes", "'0662'", ")", "null"},
   };
   for (const Correction& each : cases) expectStored(each);
 }
@@ -380,6 +397,9 @@ TEST(TypedValues, ColumnsRefuseWhatTheyCannotStore) {
       {"number", "", "7", "12345678901234567.5", ""},
       {"long", "editmask.mask='#,##0'", "7", "3000000000", ""},
       {"number", "editmask.mask='#,##0'", "77", ".75", ""},
+      {"long", "format='000 000'", "94865", "048 65", ""},
+      {"long", "format='##-##-##'", "123456", "-34-56", ""},
+      {"long", "format=\"0 'pieces'\"", "3", " pieces", ""},
   };
   for (const auto& [type, object, value, typed, stored] : cases) {
     TypedColumn column(type, object, std::string(value) + ", 0");

@@ -297,12 +297,13 @@ std::shared_ptr<Popup> makeVantilePopup(VnInstance& vantile) {
 }
 
 Window listWindowOf(const VnColumnObject& column) {
-  const Lookup* const lookup = lookupOf(column);
-  if (!lookup) return {};
+  const auto* const listStyle = std::get_if<VnDropDownVantile>(&column.style);
+  VnInstance* const list = listStyle ? childOf(column) : nullptr;
+  if (!list) return {};
 
-  unsigned style = basicListStyle | scrollBarStyleOf(std::get<VnDropDownVantile>(column.style));
+  unsigned style = basicListStyle | scrollBarStyleOf(*listStyle);
   if (column.rightToLeft) style |= VNS_RIGHTTOLEFT;
-  const Window window = childWindowOf(lookup->list, style);
+  const Window window = childWindowOf(*list, style);
   window.setWindowProc(listVantileProc);
   return window;
 }

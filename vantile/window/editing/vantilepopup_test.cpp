@@ -611,6 +611,14 @@ TEST(DropDownVantile, MissingOrRecursiveListLeavesTheValue) {
   EXPECT_EQ(fixture.cellText(), "1");
 }
 
+TEST(DropDownVantile, AListWithoutTheColumnOfItsValuesChangesNoItem) {
+  ListFixture fixture(tableWithList("ddvn.name=countries ddvn.datacolumn=nosuch ddvn.displaycolumn=name "));
+  for (const int key : {VK_F4, VK_DOWN, VK_RETURN}) fixture.person.press(key);
+  fixture.send(VNM_ACCEPTTEXT);
+  EXPECT_EQ(fixture.describe("evaluate('a', 1)"), "1");
+  EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), 0);
+}
+
 TEST(DropDownVantile, TwoListsOfOneColumnAreSavedWithTheReport) {
   TestTable table = tableWithList(countryList);
   table.statements = "column(band=detail name=b id=1 x='120' y='0' width='58' height='18' " + countryList + ")";

@@ -1,0 +1,25 @@
+#pragma once
+// The text in which a person edits a value has the marks of its format too. They count neither for the limit of the edit style nor as a text.
+
+#include <string_view>
+
+#include "vantile/record/editstyles.h"
+#include "vantile/record/value.h"
+#include "vantile/rows/textvalue.h"
+
+namespace vn {
+
+// Returns the most characters of a value that can be typed, or 0 if there is no limit.
+int textLimitOf(const VnEditStyle& style);
+
+// Returns how many characters a control must hold so that values up to `limit` can be typed as the format writes them. 0 stands for any
+// number, and is also the result for dates with a format, which are as long as that says.
+int limitOfEditedText(int limit, const ShownItem& shown, VnValueType type);
+
+// Returns whether the new value is a text beyond the limit. A text that has been longer before may stay so, but does not grow.
+bool exceedsTextLimit(const DbValue& value, const DbValue& oldValue, int limit);
+
+// Returns whether a person has erased the number and left the marks around it, such as the "kg" of "3 kg".
+bool hasOnlyMarks(std::string_view text, const ShownItem& shown);
+
+}  // namespace vn
