@@ -200,6 +200,28 @@ TEST_F(QueryMode, ButtonsAndTheSortRow) {
   EXPECT_EQ(addedSql(), "");
 }
 
+TEST_F(QueryMode, ButtonsDoNotLeaveACellWithAWrongText) {
+  ASSERT_EQ(vnRetrieve(id, 0, nullptr), 6);
+  vnSetCurrentRowCol(id, 1, salaryColumn);
+  fixture.person.type("12x");
+  for (const Button button : {modeButton, sortButton}) {
+    fixture.person.answer(IDOK);
+    click(button);
+    EXPECT_EQ(fixture.describe("vantile.querymode"), "no");
+    EXPECT_EQ(fixture.editText(), "12x");
+  }
+  EXPECT_EQ(fixture.person.modals.size(), 2u);
+
+  // The same holds for a criterion.
+  fixture.send(VNM_RESTORETEXT);
+  click(modeButton);
+  fixture.person.type("or Ann");
+  fixture.person.answer(IDOK);
+  click(modeButton);
+  EXPECT_EQ(fixture.describe("vantile.querymode"), "yes");
+  EXPECT_EQ(fixture.editText(), "or Ann");
+}
+
 TEST_F(QueryMode, StatementsThatTakeCriteria) {
   const struct {
     const char* select;

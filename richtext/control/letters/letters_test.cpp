@@ -940,6 +940,22 @@ TEST_F(Letters, NoCallTakesTheCaretFromTheTextThatIsBeingTyped) {
   EXPECT_EQ(shown(), "Max/8.00");
 }
 
+TEST_F(Letters, TheProgramTakesTheUserToAnotherFieldOfTheSameRow) {
+  const std::function<void()> calls[] = {[] {}, [&] { request(VNM_ACCEPTTEXT); }, [&] { request(VNM_SORT); }};
+  for (const auto& call : calls) {
+    openLetter(letterDefinition());
+    modify("name.tabsequence=20");
+    typeDebt(2, "50");
+    call();
+    EXPECT_EQ(vnSetCurrentRowCol(letter.id(), 2, nameColumn), VN_OK);
+    EXPECT_EQ(request(VNM_GETCOLUMN), nameColumn);
+    person.type("Moritz");
+    EXPECT_EQ(vnSetCurrentRowCol(letter.id(), 2, debtColumn), VN_OK);
+    person.type("60\r");
+    EXPECT_EQ(describe("vantile.data"), "Ida\t120.5\r\nMoritz\t60\r\nZoe\t") << &call - calls;
+  }
+}
+
 TEST_F(Letters, TheUserGoesOnTypingWhileTheProgramChangesOtherRows) {
   const Window list = createVantile(letterDefinition());
   const auto arrange = [&](unsigned setter, const char* text, unsigned message) {
