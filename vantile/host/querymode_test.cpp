@@ -143,6 +143,12 @@ TEST_F(QueryMode, ColumnsKeepTheirEditStylesUnlessOverridden) {
   vnSetCurrentRowCol(id, 1, salaryColumn);
   EXPECT_EQ(fixture.editText(), "120");
 
+  // A program may write what the list displays, or the values behind it.
+  for (const char* name : {"Oregon", "OR"}) {
+    EXPECT_EQ(vnSetItemText(id, 1, vnGetColumnNumber(id, "name"), name), VN_DONE);
+    EXPECT_EQ(addedSql(), " where (((name = 'OR') and (sal =  120)))") << name;
+  }
+
   ASSERT_TRUE(
       fixture.modify("name.checkbox.on='Ann' name.criteria.override_edit=yes sal.criteria.override_edit=yes vantile.queryclear=yes"));
   fixture.person.type("> A\t< 1000\t");
