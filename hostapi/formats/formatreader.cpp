@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <functional>
+#include <iterator>
 #include <optional>
 #include <span>
 #include <string>
@@ -165,6 +166,20 @@ std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown
   if (isNewText) return std::nullopt;
   if (!nextLiteral.empty() && mbcs::find(insertedText, nextLiteral) != mbcs::npos) return std::nullopt;
   return value;
+}
+
+// Returns the letters and digits of a text in a format that writes nothing but marks between those of the value: wherever a mark of the
+// format stands, it is none of the value. Returns nullopt for any other format, and for a text with marks of its own.
+std::optional<std::string> withoutMarks(Pieces pieces, std::string_view text) {
+  std::vector<std::string_view> marks;
+  for (const Piece& piece : pieces) {
+    if (piece.kind == PieceKind::general) return std::nullopt;
+    if (piece.kind == PieceKind::literal) std::ranges::copy(splitCharacters(piece.text), std::back_inserter(marks));
+  }
+  std::string value;
+  for (const std::string_view character : splitCharacters(text))
+    if (std::ranges::find(marks, character) == marks.end()) value += character;
+  return std::ranges::none_of(marks, hasOnlyLettersAndDigits) && hasOnlyLettersAndDigits(value) ? std::optional(value) : std::nullopt;
 }
 
 // Returns the byte length of the first `count` characters, or of the whole text if it is shorter.
@@ -815,16 +830,19 @@ std::optional<DbValue> DisplayFormat::parseText(std::string_view text, std::stri
   const Pieces pieces = sections_[mainSection].pieces;
   const std::optional<std::string> whole = readCharacters(pieces, text);
 
-  // What another cell with that value shows means nothing else. Any other text may be a correction of the old one.
+  // What another cell with that value shows means nothing else. Any other text may be a correction of the old one, whose value may have
+  // marks of its own.
   const bool isShownByOthers = whole && formatText(*whole).text == text;
-  std::optional<std::string> value;
-  if (const auto* const old = std::get_if<std::string>(&oldValue); old && !shownText.empty()) {
+  const auto* const old = std::get_if<std::string>(&oldValue);
+  const bool hadMarks = old && withoutMarks(pieces, *old) != *old;
+  std::optional<std::string> value = isShownByOthers || hadMarks ? std::nullopt : withoutMarks(pieces, text);
+  if (old && !shownText.empty()) {
     const std::vector<ShownCharacter> characters = formatCharacters(pieces, *old);
     const std::size_t shownCount = countCharactersIn(characters, shownText.size());
     const std::span shown = std::span(characters).first(shownCount);
     const std::string nextLiteral = firstLiteral(std::span(characters).subspan(shownCount));
     const bool continuesShortText = !shown.empty() && shown.back().isPadding && text.starts_with(shownText);
-    if (formatText(*old).text.starts_with(shownText))
+    if (!value && formatText(*old).text.starts_with(shownText))
       value = isShownByOthers && !continuesShortText ? whole : applyCorrection(shown, nextLiteral, text);
     if (value) *value += hiddenRest(shown, *old);
   }

@@ -13,8 +13,6 @@ namespace vn {
 
 namespace {
 
-bool fillsObject(const VnInstance& child) { return child.processing == graphStyle || child.processing == oleStyle; }
-
 bool isCompositeRoot(const VnInstance& vantile) { return vantile.processing == compositeStyle && !childLinkOf(vantile); }
 
 // Whether a child may need several pages even where its rows would fit on one.
@@ -56,6 +54,8 @@ NewspaperColumns newspaperColumnsOf(const VnReport& report, const VnInstance& ch
 }
 
 }  // namespace
+
+bool fillsObject(const VnInstance& child) { return child.processing == graphStyle || child.processing == oleStyle; }
 
 bool growsWithRows(const VnReport& report) {
   const VnInstance* const child = childOf(report);

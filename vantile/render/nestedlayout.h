@@ -16,7 +16,10 @@
 
 namespace vn {
 
-// Whether the report takes the height of its rows. A graph or a document always has the size of the object.
+// Whether the child is a graph or a document, which always has the size of the object.
+bool fillsObject(const VnInstance& child);
+
+// Whether the report takes the height of its rows.
 bool growsWithRows(const VnReport& report);
 
 bool breaksAcrossPages(const VnReport& report);

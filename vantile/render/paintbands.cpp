@@ -235,12 +235,14 @@ std::optional<Rect> BandPainter::headingOnSheet(const PlacedBand& placed, const 
   return onSheet;
 }
 
-// Returns the left edge that decides where the columns of a nested grid avoid the edges of the sheets. If the grid is printed behind
-// another one, this is its place on the first of its sheets.
+// Returns the left edge that decides where the columns of a nested grid avoid the edges of the sheets. If the grid has been moved to other
+// sheets, this is its place on the first of them.
 int BandPainter::leftOnPage(const PlacedObject& placed, const Rect& inBand) const {
   const PageStrips* const page = geometry_.viewport().strip.page;
   const auto* const report = cast<VnReport>(&placed.object);
-  const VnInstance* const child = report && page && page->ownDivisionOf(*report) ? childOf(*report) : nullptr;
+  const bool isPlaced =
+      report && page && !context_.target.isNested && (page->ownDivisionOf(*report) || page->stripOfObject.contains(report));
+  const VnInstance* const child = isPlaced ? childOf(*report) : nullptr;
   if (!child || !isGrid(*child)) return inBand.left;
 
   const int left = (placed.rect.left - placed.strip.deviceLeft) % page->width;

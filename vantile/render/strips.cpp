@@ -120,15 +120,15 @@ class StripDivision {
     while (page.lefts.back() + sheetWidth_ < rightOfGrids_) page.lefts.push_back(page.lefts.back() + sheetWidth_);
     const std::size_t gridSheets = page.lefts.size();
     while (!all.empty()) {
+      // What stands behind a grid shares its sheets. Each other list is divided for itself.
+      const GridSide side = sideOf(*all.front());
       const VnObject* const list = all.front()->list();
-      const bool isBehindGrid = standsBehindGrown(*all.front());
-      const auto others = std::ranges::stable_partition(all, [&](const Item* item) {
-        return isBehindGrid ? standsBehindGrown(*item) : item->list() == list && !standsBehindGrown(*item);
-      });
+      const auto others = std::ranges::stable_partition(
+          all, [&](const Item* item) { return sideOf(*item) == side && (side != GridSide::above || item->list() == list); });
       const std::vector<Item*> group(all.begin(), others.begin());
       all.erase(all.begin(), others.begin());
 
-      const auto strips = std::make_shared<const PageStrips>(divide(group, isBehindGrid ? gridSheets : 0));
+      const auto strips = std::make_shared<const PageStrips>(divide(group, side == GridSide::behindGrown ? gridSheets : 0));
       while (page.lefts.size() < strips->lefts.size()) page.lefts.push_back(page.lefts.back() + sheetWidth_);
       for (const Item* const item : group) page.divisionOfObject[item->list() ? item->list() : item->object] = strips;
     }
@@ -190,7 +190,8 @@ class StripDivision {
 
     const std::optional<NestedRows> rows = right > sheetWidth_ + roundingError ? findFirstNestedRows(view, row, report) : std::nullopt;
     if (rows && isGrid(rows->vantile)) return wideGrids_.push_back({&report, {rect.left, rect.right}, right, reports.empty()});
-    if (!rows || rows->vantile.print.columns > 1) return add({&report, {std::max(rect.left, 0), right}, reports});
+    if (!rows || rows->vantile.print.columns > 1 || fillsObject(rows->vantile))
+      return add({&report, {std::max(rect.left, 0), right}, reports});
 
     dividedReports_.insert(&report);
     ReportPath path = reports;
@@ -198,20 +199,22 @@ class StripDivision {
     addObjects(rows->vantile, listTarget(*rows, target, rect.left), *rows->view, path);
   }
 
-  // The columns of a grid have been placed on whole sheets, unless another grid has grown over its place. Then it is printed behind that
-  // one like any other object, and its columns need not avoid the edges of the sheets.
+  // The columns of a grid have been placed on whole sheets. It is printed like any other object if it does not begin on the first sheet and
+  // fits on another, or if another grid has grown over its place. Then its columns need not avoid the edges of the sheets.
   void placeWideGrids() {
     std::ranges::stable_sort(wideGrids_, {}, [](const WideGrid& grid) { return grid.defined.left; });
     for (const WideGrid& grid : wideGrids_) {
-      const Item item{grid.report, grid.defined};
-      if (grid.isOnPage && standsBehindGrown(item)) {
-        Target sheet = target_;
-        sheet.start.x = 0;
-        add({grid.report, {grid.defined.left, grid.defined.left + drawnReportWidth(*grid.report, sheet, {0, grid.defined.width()})}});
+      Target sheet = target_;
+      sheet.start.x = 0;
+      const int width = drawnReportWidth(*grid.report, sheet, {0, grid.defined.width()});
+      const bool fitsOnLaterSheet = grid.defined.left >= sheetWidth_ - roundingError && width <= sheetWidth_;
+      if (grid.isOnPage && (fitsOnLaterSheet || sideOf({grid.report, grid.defined}) == GridSide::behindGrown)) {
+        add({grid.report, {grid.defined.left, grid.defined.left + width}});
         continue;
       }
       rightOfGrids_ = std::max(rightOfGrids_, grid.right);
-      if (grid.isOnPage && grid.right > grid.defined.right + roundingError) grownGrids_.push_back({grid.report->band, grid.defined.right});
+      const bool hasGrown = grid.right > grid.defined.right + roundingError;
+      if (grid.isOnPage) dividedGrids_.push_back({grid.report->band, hasGrown ? grid.defined.right : grid.right, hasGrown});
       dividedReports_.insert(grid.report);
     }
   }
@@ -252,16 +255,28 @@ class StripDivision {
     return all.width() <= sheetWidth_ ? std::vector{all} : contents;
   }
 
-  // Returns whether the definition places the item to the right of a grid that has grown over that place. It is then printed on the sheets
-  // behind the grid.
-  bool standsBehindGrown(const Item& item) const {
+  // Where the definition places an item in relation to the grids that fill several sheets.
+  enum class GridSide {
+    above,  // Or below them, or on their left
+    behind,
+
+    // A grid has grown over the place of the item, which is therefore printed on the sheets behind the grid.
+    behindGrown,
+  };
+
+  GridSide sideOf(const Item& item) const {
     const VnObject* const list = item.list();
     int left = item.frame.left;
     for (const Item& other : items_)
       if (list && other.list() == list) left = std::min(left, other.frame.left);
 
     const VnBand* const band = (list ? list : item.object)->band;
-    return std::ranges::any_of(grownGrids_, [&](const GrownGrid& grid) { return grid.band == band && left >= grid.right - roundingError; });
+    GridSide side = GridSide::above;
+    for (const DividedGrid& grid : dividedGrids_) {
+      if (grid.band == band && left >= grid.right - roundingError)
+        side = std::max(side, grid.hasGrown ? GridSide::behindGrown : GridSide::behind);
+    }
+    return side;
   }
 
   // Adds what an object shows on each of the rows, or in the reports that they contain.
@@ -468,13 +483,14 @@ class StripDivision {
   // The right edge of the widest grid that needs several sheets, or 0 if there is none.
   int rightOfGrids_ = 0;
 
-  // Grids that are wider than the definition says, because their columns have moved to avoid the edges of the sheets, or because a crosstab
-  // has many of them. `right` is the edge that the definition gives them.
-  struct GrownGrid {
+  // A grid whose columns are divided between the sheets. It has grown if it is wider than the definition says, because its columns have
+  // moved to avoid the edges of the sheets, or because a crosstab has many of them. `right` is then the edge that the definition gives it.
+  struct DividedGrid {
     const VnBand* band;
     int right;
+    bool hasGrown;
   };
-  std::vector<GrownGrid> grownGrids_;
+  std::vector<DividedGrid> dividedGrids_;
 
   // The reports whose columns or objects are divided between the sheets.
   std::set<const VnObject*> dividedReports_;

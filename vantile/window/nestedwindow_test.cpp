@@ -74,6 +74,10 @@ struct NestedReports : EmployeeFixture {
   std::string print() {
     words = printWords(window);
     std::ranges::sort(words, {}, [](const PrintedWord& word) { return std::tuple(word.sheet, word.rect.top, word.rect.left); });
+    return textOfWords();
+  }
+
+  std::string textOfWords() const {
     std::string text;
     int sheet = 0;
     for (const PrintedWord& word : words) {
@@ -282,6 +286,62 @@ TEST_F(NestedReports, ListBesideAWideGridMovesItsColumnsWhole) {
            ") report(band=detail name=grid dataobject='grid'" + placeOf(0, 0, 12700, 500) + growing + arguments + ")");
       ASSERT_EQ(vnRetrieve(window.id(), 0, nullptr), 1);
       EXPECT_EQ(print(), "ga1 gb1 gc1 gd1 | ge1 gf1 gg1 gh1 | gi1 | la1 lb1 ") << settings << " at " << left;
+    }
+  }
+}
+
+// Each of these reports has one row, whose fields display the name of the report with a letter.
+TEST_F(NestedReports, WhatStandsSideBySideIsPrintedSideBySide) {
+  const auto writeChild = [](const std::string& name, const std::string& settings, int columnCount) {
+    std::string text = reportHead(settings) + numbersTable() + "detail(height=250)";
+    for (int column = 0; column < columnCount; column++) {
+      const std::string label = name + std::string(1, char('a' + column));
+      text += fieldAt("detail", "'" + label + "'", column * 1410);
+    }
+    writeDefinition(name, text);
+  };
+  writeChild("wide", "processing=1", 8);
+  writeChild("grid", "processing=1", 2);
+  writeChild("list", "", 1);
+  writeChild("last", "", 1);
+  writeDefinition("graph", reportHead("processing=3") + numbersTable() + "graph(band=background" + placeOf(0, 0, 2900, 2000) +
+                               "sizetodisplay=1 graphtype='7' title='Balance' title.dispattr.font.height='-10' category='n' values='n' "
+                               "category.label='' values.label='')");
+
+  struct Placed {
+    std::string name;
+    int left;
+    int width;
+  };
+  const struct {
+    std::vector<Placed> reports;
+    const char* sheets;
+  } cases[] = {
+      {{{"wide", 0, 12300}, {"list", 12850, 1410}, {"last", 14400, 1410}},
+       "widea wideb widec wided | widee widef wideg wideh | lista lasta "},
+      {{{"grid", 5000, 3000}, {"list", 12850, 1410}, {"last", 14400, 1410}}, "grida | gridb | lista lasta "},
+      {{{"list", 0, 1410}, {"LongRemark", 6100, 1000}, {"grid", 7110, 2820}}, "lista | LongRemark grida gridb "},
+      {{{"list", 0, 1410}, {"graph", 4000, 2900}}, "lista | Balance "},
+      {{{"list", 0, 1410}, {"graph", 8000, 2900}}, "lista | Balance "},
+  };
+  for (const auto& [reports, sheets] : cases) {
+    std::string objects;
+    for (const auto& [name, left, width] : reports) {
+      objects += name == "LongRemark" ? fieldAt("detail", "'LongRemark'", left)
+                                      : " report(band=detail name=" + name + " dataobject='" + name + "'" + placeOf(left, 0, width, 2000) +
+                                            nestArguments({"1", "'a'"}) + ")";
+    }
+    open(reportHead("processing=5") + "table(column=(type=char(1) name=a dbname='a') unbound='yes') detail(height=2000)" + objects);
+    ASSERT_EQ(vnRetrieve(window.id(), 0, nullptr), 1);
+
+    // The numbers are those at the axes of the graph.
+    print();
+    std::erase_if(words, [](const PrintedWord& word) { return word.text.find_first_not_of("0123456789.") == std::string::npos; });
+    EXPECT_EQ(textOfWords(), sheets);
+    for (std::size_t index = 1; index < words.size(); index++) {
+      const PrintedWord& before = words[index - 1];
+      EXPECT_TRUE(before.sheet < words[index].sheet || before.rect.right <= words[index].rect.left)
+          << words[index].text << " in " << sheets;
     }
   }
 }

@@ -713,9 +713,26 @@ VN_FormatString.read = function (format, text, oldValue, convert)
     var keepsFilling = text.length > shownText.length && trimEnd(text.substring(end, shownText.length)) == "";
     var continuesShortText = end < shownText.length && (keepsFilling || text.indexOf(trimEnd(shownText)) == 0);
     var isCorrection = oldValue != null && (!isShownByOthers || continuesShortText);
-    var value = isCorrection ? VN_correctFormatted(sections[0].pieces, text, String(oldValue), isShownByOthers) : whole;
+    var hadMarks = oldValue != null && VN_FormatString.withoutMarks(sections[0].pieces, String(oldValue)) != String(oldValue);
+    var value = isShownByOthers || hadMarks ? null : VN_FormatString.withoutMarks(sections[0].pieces, text);
+    if (value == null) value = isCorrection ? VN_correctFormatted(sections[0].pieces, text, String(oldValue), isShownByOthers) : whole;
     if (value == null) value = whole;
     return value && value.replace(/ +$$/, "");
+};
+
+// Returns the letters and digits of a text in a format that writes nothing but marks between those of the value: wherever a mark of the format stands, it
+// is none of the value. Returns null for any other format, and for a text with marks of its own.
+VN_FormatString.withoutMarks = function (pieces, text)
+{
+    var isMark = /[\x00-\/:-@\[-`{-\x7f]/;
+    var marks = "";
+    var hasOtherPieces = pieces.some(function (piece) {
+        marks += piece.part === undefined ? piece.text : "";
+        return piece.part == "general";
+    });
+    var value = text.split("").filter(function (character) { return marks.indexOf(character) < 0; }).join("");
+    var hasWords = marks.split("").some(function (character) { return !isMark.test(character); });
+    return hasOtherPieces || hasWords || isMark.test(value) ? null : value;
 };
 
 // Returns where the literal begins, or -1. At the end of the text, it may lack its blanks.

@@ -183,6 +183,8 @@ int goToRowAndColumn(Control& control, short wanted, long row) {
   const std::string name = vnrte_column_name(entries, column);
   if (scrollToRow(control, row) != succeeded) return failed;
 
+  // In the same row the user could go on typing, which is right only for the same field. The text has been stored already.
+  if (currentColumn(control, /*wantsName=*/false) != column) discardFieldEdit(control);
   setCurrentColumn(control, column);
   Fields(control.engine).locate(Fields::Location::first, name);
   return succeeded;
