@@ -711,14 +711,15 @@ VN_FormatString.read = function (format, text, oldValue, convert)
     // still stand before what was typed.
     var trimEnd = function (shown) { return shown.replace(/ +$$/, ""); };
     var whole = VN_FormatString.readWhole(sections[0].pieces, text);
-    var isShownByOthers = whole != null && trimEnd(VN_FormatString(format, whole)) == trimEnd(text);
+    var shownWhole = whole == null ? null : VN_FormatString(format, whole);
+    var isShownByOthers = whole != null && trimEnd(shownWhole) == trimEnd(text);
     var shownText = oldValue == null ? "" : VN_FormatString(format, String(oldValue));
     var end = trimEnd(shownText).length;
     var keepsFilling = text.length > shownText.length && trimEnd(text.substring(end, shownText.length)) == "";
     var continuesShortText = end < shownText.length && (keepsFilling || text.indexOf(trimEnd(shownText)) == 0);
     var isCorrection = oldValue != null && (!isShownByOthers || continuesShortText);
     var hadMarks = oldValue != null && VN_FormatString.withoutMarks(sections[0].pieces, String(oldValue)) != String(oldValue);
-    var value = isShownByOthers || hadMarks ? null : VN_FormatString.withoutMarks(sections[0].pieces, text);
+    var value = shownWhole == text || hadMarks ? null : VN_FormatString.withoutMarks(sections[0].pieces, text);
     if (value == null) value = isCorrection ? VN_correctFormatted(sections[0].pieces, text, String(oldValue), isShownByOthers) : whole;
     if (value == null) value = whole;
     return value && value.replace(/ +$$/, "");
