@@ -30,8 +30,11 @@ int existingColumn(const Session& session, const std::string& name) {
 std::string toUserNotation(const Session& session, int column, std::string text) {
   const std::string type = session.describe("#" + std::to_string(column) + ".coltype");
   const bool isNumeric = !type.starts_with("char") && !type.starts_with("date") && !type.starts_with("time");
-  const std::size_t point = text.find('.');
-  if (!isNumeric || point == text.npos || !ScriptValue::parseNumber(text)) return text;
+  const std::size_t point = text.rfind('.');
+
+  // A criterion can have a comparison in front of its number.
+  const std::string number = text.substr(text.find_last_of("<>= ") + 1);
+  if (!isNumeric || point == text.npos || !ScriptValue::parseNumber(number)) return text;
 
   const std::string example = session.describe("evaluate('string(1.5)', 0)");
   return text.replace(point, 1, example.substr(1, example.size() - 2));

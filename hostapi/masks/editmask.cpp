@@ -86,8 +86,9 @@ std::vector<MaskPlace> fillTextMask(const std::vector<MaskPiece>& pieces, std::s
 
 std::optional<EditMask> EditMask::compile(std::string_view mask, MaskKind kind) {
   // A mask has no place for the half of the day, and 9:30 pm must not become 9:30.
-  const bool hasTwelveHours = kind != MaskKind::text && !isNumberMask(kind) && mbcs::lower(mask).find("am/pm") != std::string::npos;
-  if (hasTwelveHours) return std::nullopt;
+  const std::string lowerMask = mbcs::lower(mask);
+  const bool hasTwelveHours = lowerMask.find("am/pm") != std::string::npos || lowerMask.find("a/p") != std::string::npos;
+  if (hasTwelveHours && kind != MaskKind::text && !isNumberMask(kind)) return std::nullopt;
 
   EditMask compiled;
   compiled.pieces_ = splitMask(mask, kind);

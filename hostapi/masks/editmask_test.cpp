@@ -39,5 +39,5 @@ TEST(EditMask, FormatsValues) {
   for (const auto& [mask, kind, value, text] : cases) EXPECT_EQ(EditMask::compile(mask, kind)->format(value), text) << mask;
   EXPECT_FALSE(EditMask::compile("", MaskKind::text));
   EXPECT_FALSE(EditMask::compile("0.0.0", MaskKind::number));
-  EXPECT_FALSE(EditMask::compile("hh:mm AM/PM", MaskKind::time));
+  for (const char* const mask : {"hh:mm AM/PM", "hh:mm a/p", "h:mmA/P"}) EXPECT_FALSE(EditMask::compile(mask, MaskKind::time)) << mask;
 }

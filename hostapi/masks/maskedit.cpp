@@ -408,7 +408,8 @@ std::optional<Param> MaskEditControl::handleTextMessage(unsigned message, Param 
       return 0;
     case WM_KEYDOWN:
       if (wParam >= VK_PRIOR && wParam <= VK_DOWN) return moveCaret(message, wParam, lParam);
-      if (wParam != VK_DELETE) return std::nullopt;
+      // Like the other clipboard keys, Shift+Delete makes the plain edit send WM_CUT to this control.
+      if (wParam != VK_DELETE || getKeyState(VK_SHIFT) < 0) return std::nullopt;
       erase(MaskEntry::Direction::forward);
       return 0;
     case WM_LBUTTONDOWN:

@@ -97,6 +97,22 @@ TEST(MaskEdit, ShowsAPastedTextThatItRefusesUntilTheNextKey) {
   EXPECT_EQ(fixture.edit.getWindowText(), "7");
 }
 
+TEST(MaskEdit, CutsWithBothShortcuts) {
+  const struct {
+    int key;
+    int modifiers;
+  } shortcuts[] = {{'X', MK_CONTROL}, {VK_DELETE, MK_SHIFT}};
+  for (const auto& [key, modifiers] : shortcuts) {
+    MaskEditFixture fixture({.mask = "###-##", .kind = MaskKind::text});
+    fixture.edit.setValue("12345");
+    setClipboardData({{CF_TEXT, "old"}});
+    fixture.edit.sendMessage(EM_SETSEL, 0, 3);
+    fixture.person.press(key, modifiers);
+    EXPECT_EQ(getClipboardData(CF_TEXT), "123") << key;
+    EXPECT_EQ(fixture.edit.getWindowText(), "   45") << key;
+  }
+}
+
 TEST(MaskEdit, KeepsWhatTheMaskHidesAfterARefusedText) {
   MaskEditFixture fixture({.mask = "HH:MM", .kind = MaskKind::dateTime});
   fixture.edit.setValue(*makeDateTime(2024, 2, 28, 17, 30, 15));

@@ -50,13 +50,16 @@ class ShopConnection {
   ~ShopConnection() { vmDisconnect(connection_); }
   ShopConnection(const ShopConnection&) = delete;
 
-  Lines products() const {
+  // The first line has the names of the columns.
+  Lines query(const char* select) const {
     Lines lines;
     const auto addLine = [](void* context, const char* line) { static_cast<Lines*>(context)->emplace_back(line); };
-    vmQuery(connection_, "select id, name, department, price, stock, online from products order by id", addLine, &lines);
+    vmQuery(connection_, select, addLine, &lines);
     vmCommit(connection_);
     return lines;
   }
+
+  Lines products() const { return query("select id, name, department, price, stock, online from products order by id"); }
 
   // Runs a statement and keeps its locks until commit() is called.
   void begin(const std::string& sql) const {
@@ -218,7 +221,7 @@ TEST(WebServer, SaysAfterADoubleClickThatTheChangesAreSaved) {
   const WebServer server;
   const std::string post = "stock_action=Update&stock_context=(stock 0)(0 )((ModifyRow 0 ((1 0 '1')) ((4 0 '20'))))";
   for (int click = 0; click < 2; click++)
-    EXPECT_NE(Client(server).get(headerOf(Client(server).post(post), "Location")).find("<P>Saved."), std::string::npos);
+    EXPECT_NE(Client(server).get(headerOf(Client(server).post(post), "Location")).find("Saved."), std::string::npos);
 }
 
 // Nobody else has changed these rows.
@@ -260,8 +263,8 @@ TEST(WebServer, NamesColumnsThatItDoesNotSave) {
 
 // The browser can return to a page whose new row was saved by the process before, or send a request again whose answer it has not got. A
 // page that was never saved must not lose its row.
-TEST(WebServer, StoresANewRowOnceAlthoughItWasRestarted) {
-  const ShopConnection shop;
+// Makes a table whose rows get their keys from the database, and returns a definition for it.
+std::string makeNotes(const ShopConnection& shop) {
   shop.begin("create table notes (id int identity primary key, note varchar(40))");
   shop.commit();
   const std::string definition = std::string(std::getenv("HOME")) + "/notes.vn";
@@ -270,7 +273,28 @@ TEST(WebServer, StoresANewRowOnceAlthoughItWasRestarted) {
                                "column=(type=char(40) update=yes name=note dbname='notes.note') "
                                "retrieve='SELECT id, note FROM notes' update='notes') "
                                "column(id=2 x='0' y='0' width='80' height='16' tabsequence=10)";
+  return definition;
+}
 
+// Returns the time at which the page says it was shown.
+std::string showNotes(const WebServer& server) {
+  const std::string page = Client(server).get();
+  const std::size_t time = page.find("VALUE=\"", page.find("shown_at")) + std::string("VALUE=\"").size();
+  return page.substr(time, page.find('"', time) - time);
+}
+
+// Posts a page with a new row, and returns the outcome that the next page shows.
+std::string saveNote(const WebServer& server, const std::string& shownAt, const std::string& note) {
+  const std::string post =
+      "shown_at=" + shownAt + "&stock_action=Update&stock_context=(stock 0)(1 (InsertRow 0 ((2 0 '" + note + "'))))()";
+  const std::string page = Client(server).get(headerOf(Client(server).post(post), "Location"));
+  const std::size_t outcome = page.find("<P>") + std::string("<P>").size();
+  return page.substr(outcome, page.find("&nbsp;</P>", outcome) - outcome);
+}
+
+TEST(WebServer, StoresANewRowOnceAlthoughItWasRestarted) {
+  const ShopConnection shop;
+  const std::string definition = makeNotes(shop);
   std::optional<WebServer> server(std::in_place, definition);
   const auto restart = [&] {
     const std::string cookie = server->cookie;
@@ -284,24 +308,15 @@ TEST(WebServer, StoresANewRowOnceAlthoughItWasRestarted) {
     for (int visitor = 0; visitor < 100; visitor++, server->cookie.clear()) Client(*server).get();
     server->cookie = cookie;
   };
-  const auto showPage = [&] {
-    const std::string page = Client(*server).get();
-    const std::size_t time = page.find("VALUE=\"", page.find("shown_at")) + std::string("VALUE=\"").size();
-    return page.substr(time, page.find('"', time) - time);
-  };
-  const auto save = [&](const std::string& shownAt, const std::string& note) {
-    const std::string post =
-        "shown_at=" + shownAt + "&stock_action=Update&stock_context=(stock 0)(1 (InsertRow 0 ((2 0 '" + note + "'))))()";
-    const std::string page = Client(*server).get(headerOf(Client(*server).post(post), "Location"));
-    return page.substr(page.find("<P>"), 9);
-  };
+  const auto showPage = [&] { return showNotes(*server); };
+  const auto save = [&](const std::string& shownAt, const std::string& note) { return saveNote(*server, shownAt, note).substr(0, 6); };
 
   const std::string first = showPage();
-  EXPECT_EQ(save(first, "Milk"), "<P>Saved.");
+  EXPECT_EQ(save(first, "Milk"), "Saved.");
   const std::string second = showPage();
   restart();
-  EXPECT_EQ(save(first, "Milk"), "<P>Not do");
-  EXPECT_EQ(save(second, "Bread"), "<P>Saved.");
+  EXPECT_EQ(save(first, "Milk"), "Not do");
+  EXPECT_EQ(save(second, "Bread"), "Saved.");
 
   const auto doNothing = [] {};
   const struct {
@@ -311,11 +326,28 @@ TEST(WebServer, StoresANewRowOnceAlthoughItWasRestarted) {
     const std::string page = showPage();
     beforeSave();
     const std::string cookie = server->cookie;
-    EXPECT_EQ(save(page, "Eggs"), "<P>Saved.");
+    EXPECT_EQ(save(page, "Eggs"), "Saved.");
     server->cookie = cookie;
     afterSave();
-    EXPECT_EQ(save(page, "Eggs"), "<P>Not do");
+    EXPECT_EQ(save(page, "Eggs"), "Not do");
   }
+}
+
+// The connection ends whenever the server has carried out a COMMIT.
+TEST(WebServer, StoresANewRowOnceAfterACommitWithoutAnAnswer) {
+  const ShopConnection shop;
+  const std::string definition = makeNotes(shop);
+  const TestListener listener("(local)", {"--drop-after", "commit tran"});
+  const WebServer server(definition, &listener);
+  const std::string page = showNotes(server);
+  EXPECT_EQ(saveNote(server, page, "Milk"),
+            "The connection to the server is lost. This happened during a COMMIT, so the changes may or may not be saved. Connect again and "
+            "look. Your changes are still on this page. Save them again to be sure.");
+  EXPECT_EQ(shop.query("select note from notes"), Lines({"note", "Milk"}));
+
+  // The visitor goes back and saves the same page again.
+  saveNote(server, page, "Milk");
+  EXPECT_EQ(shop.query("select note from notes"), Lines({"note", "Milk"}));
 }
 
 // A definition is in the same folder as its pictures, and others in the folder are nobody's business.
@@ -377,7 +409,7 @@ TEST(WebServer, ConnectsAgainWhenTheDatabaseHasBeenReplaced) {
   const std::string failure = save();
   EXPECT_NE(failure.find("deleted, moved or replaced"), std::string::npos) << failure.substr(0, failure.find("<DIV"));
   EXPECT_NE(failure.find("Claw hammer"), std::string::npos);
-  EXPECT_NE(save().find("<P>Saved."), std::string::npos);
+  EXPECT_NE(save().find("Saved."), std::string::npos);
 }
 
 // Whoever copies the database afterwards copies only this file.
@@ -388,7 +420,7 @@ TEST(WebServer, LeavesEverythingInTheDatabaseFileWhenItIsStopped) {
     WebServer server;
     const std::string price = std::to_string(signal);
     const std::string post = "stock_action=Update&stock_context=(stock 0)(0 )((ModifyRow 0 ((1 0 '1')) ((4 0 '" + price + "'))))";
-    EXPECT_NE(Client(server).get(headerOf(Client(server).post(post), "Location")).find("<P>Saved."), std::string::npos);
+    EXPECT_NE(Client(server).get(headerOf(Client(server).post(post), "Location")).find("Saved."), std::string::npos);
     EXPECT_EQ(server.stop(signal), 0);
     EXPECT_FALSE(std::filesystem::exists(folder + "shop.db-wal"));
   }

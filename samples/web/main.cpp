@@ -72,6 +72,9 @@ struct Visitor {
 
   // What the page posted whose changes were saved last. A double click posts it again, when there is nothing left to save.
   std::string savedContext{};
+
+  // The connection was lost during the last save, so that nobody knows yet whether it has succeeded.
+  bool isSaveInDoubt = false;
 };
 
 // The visitors of the latest requests, beginning with the last one. A page has all unsaved changes, so that a visitor who has been
@@ -200,6 +203,11 @@ std::string performAndDescribe(Visitor& visitor, const std::string& action, cons
   if (databaseErrorCode == VNE_ROWCHANGED)
     return "Not saved, because the database does not have a row with the values that were shown here.";
   if (!databaseError.empty()) {
+    // After a failure, the Vantile still has the changes only if they may be in the database already. It looks there before it sends them
+    // again.
+    visitor.isSaveInDoubt = action == "Update" && hasUnsavedChanges(window);
+    if (visitor.isSaveInDoubt) return databaseError + " Your changes are still on this page. Save them again to be sure.";
+
     const std::string advice = context.empty() ? "" : " Go back to the last page to keep what you have entered.";
     return "The database has refused this: " + databaseError + advice;
   }
@@ -208,7 +216,8 @@ std::string performAndDescribe(Visitor& visitor, const std::string& action, cons
   if (result < 0) return "This is not possible here.";
   if (lacksRow) return "Click on the row that you want to delete, and then on the button.";
   if (action == "Update") {
-    if (savedRowCount == 0 && context != visitor.savedContext) return "There are no changes to save.";
+    const bool wasInDoubt = std::exchange(visitor.isSaveInDoubt, false);
+    if (savedRowCount == 0 && context != visitor.savedContext && !wasInDoubt) return "There are no changes to save.";
     visitor.savedContext = context;
     visitor.savedAt = currentTime();
     if (!unsavedColumns.empty())
@@ -530,7 +539,7 @@ std::string performOnce(Visitor& visitor, const std::string& action, const std::
   if (!savedVisits.remember(visitor.requestId, currentTime()))
     return "Not saved, because " + savedVisits.file().string() + " cannot be written.";
   std::string outcome = performAndDescribe(visitor, action, context);
-  if (visitor.savedAt == savedBefore) savedVisits.remember(visitor.requestId, savedBefore);
+  if (visitor.savedAt == savedBefore && !visitor.isSaveInDoubt) savedVisits.remember(visitor.requestId, savedBefore);
   return outcome;
 }
 

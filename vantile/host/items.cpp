@@ -26,6 +26,7 @@
 #include "vantile/rows/truncate.h"
 #include "vantile/rows/validation.h"
 #include "vantile/syntax/objectstatements.h"
+#include "vantile/window/editing/typedcriterion.h"
 
 using namespace vn;
 
@@ -138,12 +139,14 @@ std::string valueForDisplayedCode(const VnInstance& vantile, int column, std::st
   return codes->valueFor(text).value_or(text);
 }
 
-// Reads a text as the cell would if the user had typed it.
+// Reads a text as the cell would if the user had typed it. A program can also search for the values behind the texts of a list.
 EnteredItem readGivenText(VnInstance& vantile, int row, int column, std::optional<std::string> text) {
+  const VnColumn& definition = *columnAt(vantile, column);
+  auto* const object = cast<VnColumnObject>(definition.object);
+  if (text && object && isInQueryMode(vantile) && !isSortRow(vantile, row - 1))
+    text = criterionOfTypedText(vantile, {row - 1, object}, *text).value_or(*text);
   if (!text || isInQueryMode(vantile)) return {std::move(text)};
 
-  const VnColumn& definition = *columnAt(vantile, column);
-  const auto* const object = cast<VnColumnObject>(definition.object);
   const Cell& cell = viewOf(vantile).cells(row - 1)[column];
   if (object && !text->empty() && lookupOf(*object)) {
     const std::optional<std::string> listed = valueForUniqueText(*object, *text, rawText(cell, definition.type.type));

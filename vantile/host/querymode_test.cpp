@@ -143,6 +143,12 @@ TEST_F(QueryMode, ColumnsKeepTheirEditStylesUnlessOverridden) {
   vnSetCurrentRowCol(id, 1, salaryColumn);
   EXPECT_EQ(fixture.editText(), "120");
 
+  // A program may write what the list displays, or the values behind it.
+  for (const char* name : {"Oregon", "OR"}) {
+    EXPECT_EQ(vnSetItemText(id, 1, vnGetColumnNumber(id, "name"), name), VN_DONE);
+    EXPECT_EQ(addedSql(), " where (((name = 'OR') and (sal =  120)))") << name;
+  }
+
   ASSERT_TRUE(
       fixture.modify("name.checkbox.on='Ann' name.criteria.override_edit=yes sal.criteria.override_edit=yes vantile.queryclear=yes"));
   fixture.person.type("> A\t< 1000\t");
@@ -198,6 +204,28 @@ TEST_F(QueryMode, ButtonsAndTheSortRow) {
   EXPECT_EQ(addedSql(), " where (((name <> 'Eve')))");
   click(clearButton);
   EXPECT_EQ(addedSql(), "");
+}
+
+TEST_F(QueryMode, ButtonsDoNotLeaveACellWithAWrongText) {
+  ASSERT_EQ(vnRetrieve(id, 0, nullptr), 6);
+  vnSetCurrentRowCol(id, 1, salaryColumn);
+  fixture.person.type("12x");
+  for (const Button button : {modeButton, sortButton}) {
+    fixture.person.answer(IDOK);
+    click(button);
+    EXPECT_EQ(fixture.describe("vantile.querymode"), "no");
+    EXPECT_EQ(fixture.editText(), "12x");
+  }
+  EXPECT_EQ(fixture.person.modals.size(), 2u);
+
+  // The same holds for a criterion.
+  fixture.send(VNM_RESTORETEXT);
+  click(modeButton);
+  fixture.person.type("or Ann");
+  fixture.person.answer(IDOK);
+  click(modeButton);
+  EXPECT_EQ(fixture.describe("vantile.querymode"), "yes");
+  EXPECT_EQ(fixture.editText(), "or Ann");
 }
 
 TEST_F(QueryMode, StatementsThatTakeCriteria) {

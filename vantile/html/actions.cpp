@@ -1,6 +1,7 @@
 #include "vantile/html/actions.h"
 
 #include <algorithm>
+#include <memory>
 #include <optional>
 #include <string>
 #include <utility>
@@ -17,6 +18,7 @@
 #include "vantile/html/settings.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/database/sentrows.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
@@ -173,12 +175,21 @@ int sendChanges(VnInstance& vantile) {
   return VN_DONE;
 }
 
+// Returns whether the connection was lost during the commit of an update.
+bool isUpdateInDoubt(VnInstance& vantile) {
+  const std::shared_ptr<SentRows>& sentRows = uncommittedRowsOf(primaryVantile(vantile));
+  return sentRows && sentRows->isInDoubt();
+}
+
 int updateRows(VnInstance& vantile) {
   if (isInQueryMode(vantile)) return VN_OK;
   const VnInstance& primary = primaryVantile(vantile);
   if (!primary.table || !primary.table->isUpdatable()) return VNE_NOTEDITABLE;
 
+  // While nobody knows whether the changes are in the database, the rows keep them, and the next update finds out.
   const int result = sendChanges(vantile);
+  if (result < 0 && isUpdateInDoubt(vantile)) return result;
+
   retrieveAgain(vantile);
 
   // The user may go back to an older page and save it again.
@@ -265,8 +276,8 @@ int performUnlessForbidden(VnInstance& vantile, const Action& action) {
   return action.needsEditableColumn && tabStopCount(vantile) == 0 ? int(VNE_NOTEDITABLE) : action.perform(vantile);
 }
 
-// The last update that has succeeded. A double click posts the same page twice, and its user must not hear that somebody else has changed
-// the rows.
+// The last update that has succeeded, or may have. A double click posts the same page twice, and its user must not hear that somebody else
+// has changed the rows. After a lost connection, the page must not add its new rows once more to those that the Vantile still has.
 struct SavedPage {
   std::string context;
   long rowsVersion = -1;
@@ -311,9 +322,10 @@ int performAction(VnInstance& vantile, std::string_view name, std::string_view c
 
   constexpr int refusal = 1;
   if (result == VN_OK && notify(vantile, htmlAction, name) == refusal) result = VNE_ACTIONREFUSED;
-  if (result == VN_OK) result = action ? performUnlessForbidden(vantile, *action) : int(VNE_BADARGUMENT);
+  const bool isPerformed = result == VN_OK;
+  if (isPerformed) result = action ? performUnlessForbidden(vantile, *action) : int(VNE_BADARGUMENT);
   vantile.state.get<PostedPage>().sort.reset();
-  if (action && action->perform == updateRows && result == VN_DONE)
+  if (isPerformed && action && action->perform == updateRows && (result == VN_DONE || isUpdateInDoubt(vantile)))
     vantile.state.get<SavedPage>() = {std::string(contextText), viewOf(vantile).rows->version()};
   return result;
 }

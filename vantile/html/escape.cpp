@@ -1,6 +1,7 @@
 #include "vantile/html/escape.h"
 
 #include <optional>
+#include <utility>
 
 #include "mbcs/mbcs.h"
 
@@ -89,8 +90,13 @@ void appendTextAreaContent(std::string& out, std::string_view text) {
 
 std::string labelText(std::string_view text) {
   std::string label;
-  appendReplacing(label, text, [](std::string_view rest) -> std::optional<std::string_view> {
-    if (rest.starts_with("&&")) return ampersandEntity;
+  bool isSecondOfPair = false;
+  appendReplacing(label, text, [&](std::string_view rest) -> std::optional<std::string_view> {
+    if (std::exchange(isSecondOfPair, false)) return "";
+    if (rest.starts_with("&&")) {
+      isSecondOfPair = true;
+      return ampersandEntity;
+    }
     if (rest.starts_with('&') && !rest.starts_with(blankEntity)) return "";
     return std::nullopt;
   });

@@ -57,9 +57,18 @@ TEST(HtmlEscape, LeavesDoubleByteCharactersWhole) {
 }
 
 TEST(HtmlEscape, LabelsLoseTheMarksOfAccessKeys) {
-  EXPECT_EQ(labelText("&Name"), "Name");
-  EXPECT_EQ(labelText("Salt && Pe&pper"), "Salt &amp; Pepper");
-  EXPECT_EQ(labelText("A&nbsp;B"), "A&nbsp;B");
+  const struct {
+    const char* text;
+    const char* label;
+  } cases[] = {
+      {"&Name", "Name"},
+      {"Salt && Pe&pper", "Salt &amp; Pepper"},
+      {"A&nbsp;B", "A&nbsp;B"},
+      {"Q&&&&A", "Q&amp;&amp;A"},
+      {"&&&File", "&amp;File"},
+      {"A&&nbsp;B", "A&amp;nbsp;B"},
+  };
+  for (const auto& [text, label] : cases) EXPECT_EQ(labelText(text), label) << text;
 
   std::string attribute;
   appendLabelAttribute(attribute, labelText("\"&A&nbsp;&&\""));

@@ -12,6 +12,7 @@
 #include "platform/files/bytes.h"
 #include "platform/text/codepage.h"
 #include "vantile/crosstab/crosstab.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/storage/attached.h"
 #include "vantile/storage/file.h"
 #include "vantile/storage/image/image.h"
@@ -252,7 +253,11 @@ std::unique_ptr<VnInstance> loadNamed(const VnInstance& parent, std::string_view
 }
 
 std::unique_ptr<VnInstance> copyOfDefinition(const VnInstance& vantile) {
-  return compileSyntax(writeSyntax(crosstab::definitionToWrite(vantile), WrittenProperties::all), vantile.host).vantile;
+  auto copy = compileSyntax(writeSyntax(crosstab::definitionToWrite(vantile), WrittenProperties::all), vantile.host).vantile;
+
+  // The texts of a letter that is displayed already contain the document from this file.
+  if (copy && liveDocumentOf(vantile)) copy->richText.initialFile.clear();
+  return copy;
 }
 
 // A library has no text to fall back on, so an image that the reader would refuse must not replace the entry.

@@ -53,7 +53,7 @@ class Letters : public LetterFixture {
 
   ~Letters() override { onNotification = nullptr; }
 
-  void openLetter(const std::string& definition) {
+  void openLetter(const auto& definition) {
     LetterFixture::openLetter(definition);
     letter.sendMessage(VNM_CALLBACK, 0, param(reinterpret_cast<void*>(VnCallback(logNotification))));
     log.clear();
@@ -256,7 +256,8 @@ TEST_F(Letters, NeverShowWhatAnotherProgramHasMadeFromItsOwnRows) {
 // Other programs would compute these fields again, so they are saved as merge fields.
 TEST_F(Letters, KeepTheWordsOfTheirOwnFieldsWhenTheyAreSaved) {
   const auto field = [](const std::string& name) { return R"({\field{\*\fldinst )" + name + R"(}{\fldrslt )" + name + "}} "; };
-  openLetter(letterDefinition(R"({\rtf1\ansi )" + field("TITLE") + field("REF clause") + field("date") + field("FORMTEXT") + rtfField("name") + "}"));
+  openLetter(letterDefinition(R"({\rtf1\ansi )" + field("TITLE") + field("REF clause") + field("date") + field("FORMTEXT") +
+                              rtfField("name") + "}"));
   for (int saved = 0; saved <= 2; saved++) {
     if (saved > 0) openLetter(describe("vantile.syntax") + R"(data("Ida", 1))");
     vnSetItemString(letter.id(), 1, nameColumn, "Ida");
@@ -353,6 +354,59 @@ TEST_F(Letters, ArePrintedOnTheirOwnPageUnlessTheDefinitionNamesAnother) {
         EXPECT_NEAR(numberAfter("xMin=\""), left, 1);
         EXPECT_NEAR(numberAfter("yMin=\""), top, 4);
         EXPECT_EQ(numberAfter("page width=\"") > numberAfter(" height=\""), isAcross);
+      }
+    }
+  }
+}
+
+// Wherever it has been saved, each word of the letter, its header and its footer stays where it was on the sheet.
+TEST_F(Letters, LookTheSameOnceTheyAreSaved) {
+  const std::string page = R"(\paperw11906\paperh16838\margl2880\margr1440\margt2880\margb1440)";
+  const std::string header = R"(\pard\fs16 Miller\par\pard\qr & Sons)";
+  const std::string footer = R"(\pard\fs40 thanks)";
+  const std::string text = R"(\pard\fs20 Dear customer,\par\pard\qr 3 March)";
+  const std::string start = R"({\rtf1\ansi)" + page;
+  const std::string file = pdfPath + ".rtf";
+  std::ofstream(file) << start << R"(\headery720\footery360{\header)" << header << R"(\par}{\footer)" << footer << R"(\par})" << text
+                      << "\\par}";
+
+  const std::string library = std::filesystem::path(pdfPath).parent_path();
+  const char* const libraries[] = {library.c_str()};
+  const std::string report = pdfPath + ".hvr";
+  const std::function<void()> saveAndOpen[] = {
+      [&] { openLetter(describe("vantile.syntax") + "data(1)"); },
+      [&] {
+        ASSERT_EQ(vnSaveWindow(letter.id(), library.c_str(), "letter.vno"), 1);
+        openLetter(vnLoadLibrary(libraries, 1, "letter.vno", nullptr));
+      },
+      [&] {
+        ASSERT_GE(letter.sendMessage(VNM_SAVEAS, VNSAVE_REPORT, param(report.c_str())), 0);
+        openLetter(vnLoadFile(report.c_str(), nullptr));
+      },
+  };
+  const auto printedWords = [&] {
+    EXPECT_EQ(print(), VN_OK);
+    return outputOf("pdftotext -bbox " + pdfPath + " - | grep '<word'");
+  };
+
+  const struct {
+    std::string source;
+
+    // Where the header begins, in points.
+    int top;
+  } cases[] = {
+      {"richtext.initialfile='" + file + "')", 36},
+      {") detail(text=\"" + start + text + "}\") header(text=\"" + start + header + "}\") footer(text=\"" + start + footer + "}\")", 144},
+  };
+  for (const auto& [source, top] : cases) {
+    for (const auto& reopen : saveAndOpen) {
+      openLetter("release 8; vantile(units=3 processing=7 " + source + R"(table(column=(type=long name=id dbname="id")) data(1))");
+      const std::string words = printedWords();
+      EXPECT_TRUE(std::regex_search(words, std::regex("^ *<word xMin=\"144\\.[^>]*>Miller<"))) << words;
+      EXPECT_NEAR(std::atof(words.c_str() + words.find("yMin=\"") + 6), top, 3);
+      for (int saved = 1; saved <= 2; saved++) {
+        reopen();
+        EXPECT_EQ(printedWords(), words) << source << " " << &reopen - saveAndOpen << " " << saved;
       }
     }
   }

@@ -373,7 +373,7 @@ std::string writeRtf(const Source& source, Medium medium) {
   writeColors(writer, source.body.tables.colors);
   writeInfo(writer, source.body.tables.info);
   const bool isFile = medium == Medium::file;
-  writePage(writer, source.body.tables.page, isFile && header, isFile && footer);
+  writePage(writer, source.body.tables.page, header, footer);
   if (isFile) {
     writePane(writer, header, headerFonts, Write::headerBegin, Write::headerEnd);
     writePane(writer, footer, footerFonts, Write::footerBegin, Write::footerEnd);

@@ -146,9 +146,15 @@ void Importer::applyPaper() {
 }
 
 void Importer::placePanes() {
+  constexpr int standardDistance = 720;
   if (!usesPaper()) return;
-  if (header_ && !header_->isEmpty()) body_.useMargin(&PageSetup::headerRoom, paper_.top - paper_.header);
-  if (footer_ && !footer_->isEmpty()) body_.useMargin(&PageSetup::footerRoom, paper_.bottom - paper_.footer);
+
+  const auto place = [&](Length PageSetup::*room, const std::optional<SectionImport>& pane, int margin, std::optional<int> distance) {
+    const bool hasPane = pane ? !pane->isEmpty() : distance.has_value();
+    if (hasPane) body_.useMargin(room, margin - distance.value_or(standardDistance));
+  };
+  place(&PageSetup::headerRoom, header_, paper_.top, paper_.header);
+  place(&PageSetup::footerRoom, footer_, paper_.bottom, paper_.footer);
 }
 
 bool Importer::handleGroup(const Event& event) {

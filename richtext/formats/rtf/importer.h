@@ -50,7 +50,8 @@ class Importer {
   bool usesPaper() const { return !inserts_ || paper_.isNamed; }
   void applyPaper();
 
-  // The header and the footer stand at their distances from the edges of the paper.
+  // The header and the footer stand at their distances from the edges of the paper. The text of a body alone names the distances if its
+  // document has them.
   void placePanes();
 
   const bool inserts_;

@@ -23,9 +23,9 @@ struct Paper {
   int top = 1440;
   int bottom = 1440;
 
-  // The distances of the header and the footer from the edges.
-  int header = 720;
-  int footer = 720;
+  // The distances of the header and the footer from the edges, if the text names them.
+  std::optional<int> header{};
+  std::optional<int> footer{};
 
   // The text names at least one of the lengths above.
   bool isNamed = false;

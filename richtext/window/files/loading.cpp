@@ -8,6 +8,7 @@
 #include "platform/files/file.h"
 #include "platform/window/cursor.h"
 #include "richtext/edit/fields.h"
+#include "richtext/edit/formatting/paragraphs.h"
 #include "richtext/edit/moves.h"
 #include "richtext/formats/joining.h"
 #include "richtext/model/image.h"
@@ -119,25 +120,30 @@ void insertIntoPane(Window window, std::optional<Section> section, PageOfSection
   repaintView(*pane);
 }
 
-// A pane for which the file has nothing follows the page of the body.
-void finishOpenedPane(const Engine& host, Window window, bool wasRead) {
+// Gives a pane the margins of the body, for which its text is fitted anew. That text keeps its default tab stops.
+void followPageOfBody(const Engine& host, Window window) {
   const std::shared_ptr<Engine> pane = engineOf(window);
   if (!pane) return;
 
-  if (!wasRead) pane->editor.document.tables.page = host.editor.document.tables.page;
-  pane->editor.modified = false;
+  Editor& editor = pane->editor;
+  PageSetup& page = editor.document.tables.page;
+  const PageSetup former = std::exchange(page, host.editor.document.tables.page);
+  if (editor.text().end() == Position{}) return;
+
+  page.defaultTab = former.defaultTab;
+  moveRightIndents(editor, page.documentWidth() - former.documentWidth());
+  editor.refit();
 }
 
 bool putOpenedDocument(Engine& engine, Reading reading) {
-  const bool hasHeader = reading.header.has_value();
-  const bool hasFooter = reading.footer.has_value();
   const bool fontTableFull = std::exchange(reading.fontTableFull, false);
   if (!insertReading(engine, std::move(reading))) return false;
 
   moveToTextStart(engine.editor, MoveMode::move);
   engine.editor.modified = false;
-  finishOpenedPane(engine, engine.panes.header, hasHeader);
-  finishOpenedPane(engine, engine.panes.footer, hasFooter);
+  for (const Window window : {engine.panes.header, engine.panes.footer}) {
+    if (const std::shared_ptr<Engine> pane = engineOf(window)) pane->editor.modified = false;
+  }
 
   // The indents at the edges of the text area have moved with the page.
   mention(engine, Notification::tabsChanged);
@@ -237,6 +243,8 @@ std::optional<Range> insertReading(Engine& engine, Reading reading, UndoKind kin
   if (reading.body.beginsPage) endPageBeforeCaret(engine.editor);
   const Range inserted = insertSection(engine.editor, std::move(reading.body), use, kind);
   if (hasContent(reading.header) || hasContent(reading.footer)) createHiddenPanes(engine);
+  if (use == PageOfSection::used && !reading.header) followPageOfBody(engine, engine.panes.header);
+  if (use == PageOfSection::used && !reading.footer) followPageOfBody(engine, engine.panes.footer);
   insertIntoPane(engine.panes.header, std::move(reading.header), use);
   insertIntoPane(engine.panes.footer, std::move(reading.footer), use);
 

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <utility>
 #include <variant>
+#include <vector>
 
 #include "platform/window/cursor.h"
 #include "richtext/formats/rtf/exporter.h"
@@ -65,6 +66,17 @@ bool insertRtfResult(Engine& engine, ReadResult result) {
   return false;
 }
 
+// RTF in memory ends without the end of its last paragraph. In an empty window that end gets the font of the last characters, or the font
+// of the window could make their line higher than it was.
+void completeLastParagraph(const Engine& engine, ReadResult& result) {
+  Reading* const reading = std::get_if<Reading>(&result);
+  if (!reading || engine.editor.text().end() != Position{}) return;
+
+  Section& body = reading->body;
+  const std::vector<Run>& runs = body.text.back().runs;
+  if (!body.lastMarkFormat && !runs.empty()) body.lastMarkFormat = runs.back().format;
+}
+
 bool insertRtfText(Engine& engine, const std::string* text) {
   if (!text || !endFieldEdit(engine) || engine.editsField || !engine.usable) return false;
 
@@ -77,6 +89,8 @@ bool insertRtfText(Engine& engine, const std::string* text) {
   // Text that is not RTF holds nothing to insert. Callers take that from the unchanged length of the document.
   const ReadError* const error = std::get_if<ReadError>(&result);
   if (error && *error == ReadError::badRtf) return true;
+
+  completeLastParagraph(engine, result);
   if (!insertRtfResult(engine, std::move(result))) return false;
 
   engine.editor.readTypingFormat();

@@ -237,9 +237,11 @@ Param performButtonAction(VnInstance& vantile, ButtonAction action, long row) {
       togglePreviewRulers(vantile);
       break;
     case ButtonAction::queryMode:
+      if (sendToWindow(vantile, VNM_ACCEPTTEXT) < 0) return VNE_FAILED;
       setQueryMode(vantile, !isInQueryMode(vantile));
       break;
     case ButtonAction::querySort:
+      if (sendToWindow(vantile, VNM_ACCEPTTEXT) < 0) return VNE_FAILED;
       toggleQuerySort(vantile);
       break;
     case ButtonAction::queryClear:

@@ -8,6 +8,16 @@ namespace richtext::control {
 
 using namespace platform;
 
+namespace {
+
+VnVantile* compile(const std::string& definition) {
+  VnVantile* const vantile = vnCompile(definition.c_str(), nullptr, nullptr, 0);
+  EXPECT_TRUE(vantile) << definition;
+  return vantile;
+}
+
+}  // namespace
+
 std::string rtfField(const std::string& name) { return R"({\field{\*\fldinst )" + name + R"(}{\fldrslt ??}})"; }
 
 std::string outputOf(const std::string& command) {
@@ -18,15 +28,17 @@ std::string outputOf(const std::string& command) {
   return output;
 }
 
-Window LetterFixture::createVantile(const std::string& definition) {
-  VnVantile* const vantile = vnCompile(definition.c_str(), nullptr, nullptr, 0);
-  EXPECT_TRUE(vantile) << definition;
+Window LetterFixture::createVantile(const std::string& definition) { return createWindowOf(compile(definition)); }
+
+Window LetterFixture::createWindowOf(VnVantile* vantile) const {
   return Window(vnCreateWindow(0, "", VNS_CHILD | VNS_VISIBLE | VNS_VSCROLL, 0, 0, 600, 300, letterFrame.id(), 1, 0, vantile));
 }
 
-void LetterFixture::openLetter(const std::string& definition) {
+void LetterFixture::openLetter(const std::string& definition) { openLetter(compile(definition)); }
+
+void LetterFixture::openLetter(VnVantile* vantile) {
   letter.destroyWindow();
-  letter = createVantile(definition);
+  letter = createWindowOf(vantile);
   modify("vantile.print.filename='" + pdfPath + "'");
   letter.setFocus();
 }

@@ -20,8 +20,12 @@ class LetterFixture : public ControlFixture {
 
   Window createVantile(const std::string& definition);
 
+  // Takes over a definition, and returns its window.
+  Window createWindowOf(VnVantile* vantile) const;
+
   // Replaces the letter, and gives the new one the focus.
   void openLetter(const std::string& definition);
+  void openLetter(VnVantile* vantile);
 
   int modify(const std::string& statements) const { return vnModify(letter.id(), statements.c_str()); }
   Param print() const { return letter.sendMessage(VNM_PRINT, 1); }
