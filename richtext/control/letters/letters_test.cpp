@@ -1130,7 +1130,7 @@ TEST_F(Letters, APartnersValueReplacesATextThatWasAcceptedBefore) {
     ASSERT_EQ(callMethod(letter, VN_SetChanges, {changes}), "0");
 
     for (int times = 0; times < 3; times++) EXPECT_EQ(request(VNM_ACCEPTTEXT), VN_OK);
-    EXPECT_EQ(shown(), isAccepted ? "Max/4.00" : "Max/7.00");
+    EXPECT_EQ(describe("vantile.data"), isAccepted ? "Ida\t120.5\r\nMax\t4\r\nZoe\t" : "Ida\t120.5\r\nMax\t7\r\nZoe\t");
     partner.destroyWindow();
   }
 }
