@@ -19,6 +19,7 @@
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/giventext.h"
 #include "vantile/rows/operations.h"
+#include "vantile/rows/query/criterion.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
@@ -26,7 +27,6 @@
 #include "vantile/rows/truncate.h"
 #include "vantile/rows/validation.h"
 #include "vantile/syntax/objectstatements.h"
-#include "vantile/window/editing/typedcriterion.h"
 
 using namespace vn;
 
@@ -139,12 +139,20 @@ std::string valueForDisplayedCode(const VnInstance& vantile, int column, std::st
   return codes->valueFor(text).value_or(text);
 }
 
-// Reads a text as the cell would if the user had typed it. A program can also search for the values behind the texts of a list.
+// Returns the value behind a text that the column's list displays, or nullopt for any other text.
+std::optional<std::string> valueInList(const VnInstance& vantile, int column, const VnColumnObject* object, std::string_view text) {
+  if (object && lookupOf(*object)) return valueForUniqueText(*object, std::string(text));
+  return valueForDisplayedCode(vantile, column, std::string(text));
+}
+
+// Reads a text as the cell would if the user had typed it. Only the numbers in a criterion do not depend on the format.
 EnteredItem readGivenText(VnInstance& vantile, int row, int column, std::optional<std::string> text) {
   const VnColumn& definition = *columnAt(vantile, column);
-  auto* const object = cast<VnColumnObject>(definition.object);
-  if (text && object && isInQueryMode(vantile) && !isSortRow(vantile, row - 1))
-    text = criterionOfTypedText(vantile, {row - 1, object}, *text).value_or(*text);
+  const auto* const object = cast<VnColumnObject>(definition.object);
+  if (text && isInQueryMode(vantile) && !isSortRow(vantile, row - 1)) {
+    text = translateValues(*text, definition.type.type,
+                           [&](std::string_view value) { return valueInList(vantile, column, object, value); });
+  }
   if (!text || isInQueryMode(vantile)) return {std::move(text)};
 
   const Cell& cell = viewOf(vantile).cells(row - 1)[column];

@@ -144,9 +144,9 @@ TEST_F(QueryMode, ColumnsKeepTheirEditStylesUnlessOverridden) {
   EXPECT_EQ(fixture.editText(), "120");
 
   // A program may write what the list displays, or the values behind it.
-  for (const char* name : {"Oregon", "OR"}) {
+  for (const char* name : {"<> Oregon", "<> OR"}) {
     EXPECT_EQ(vnSetItemText(id, 1, vnGetColumnNumber(id, "name"), name), VN_DONE);
-    EXPECT_EQ(addedSql(), " where (((name = 'OR') and (sal =  120)))") << name;
+    EXPECT_EQ(addedSql(), " where (((name <> 'OR') and (sal =  120)))") << name;
   }
 
   ASSERT_TRUE(
