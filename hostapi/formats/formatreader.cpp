@@ -811,7 +811,14 @@ std::optional<DbValue> DisplayFormat::parse(std::string_view text, std::string_v
 }
 
 std::optional<WrittenDateTime> DisplayFormat::readDateTime(std::string_view text, DateKind dateKind) const {
-  return readDate(sections_[mainSection].pieces, text, nullptr, dateKind);
+  const Pieces pieces = sections_[mainSection].pieces;
+  const std::optional<WrittenDateTime> written = readDate(pieces, text, nullptr, dateKind);
+  if (written || showsYear()) return written;
+
+  // Without a year, 29 February need not be a day of the current one.
+  static const VnDateTime dayInLeapYear = *makeDateTime(2024, 1, 1);
+  const std::optional<WrittenDateTime> inLeapYear = readDate(pieces, text, &dayInLeapYear, dateKind);
+  return inLeapYear && inLeapYear->namesDate && !inLeapYear->namesYear ? inLeapYear : std::nullopt;
 }
 
 bool DisplayFormat::showsDate() const { return vm::showsDate(sections_[mainSection].pieces); }

@@ -70,6 +70,27 @@ DateEntry::DateEntry(const std::vector<MaskPiece>& pieces, MaskKind kind)
   blankSlots(0, slots_.size());
 }
 
+DateUnit DateEntry::dateUnitOf(Unit unit) {
+  switch (unit) {
+    case Unit::year:
+      return DateUnit::year;
+    case Unit::month:
+      return DateUnit::month;
+    case Unit::day:
+    case Unit::dayOfYear:
+      return DateUnit::day;
+    case Unit::hour:
+      return DateUnit::hour;
+    case Unit::minute:
+      return DateUnit::minute;
+    case Unit::second:
+      return DateUnit::second;
+    case Unit::fraction:
+      return DateUnit::microsecond;
+  }
+  return DateUnit::microsecond;
+}
+
 bool DateEntry::shows(Unit unit) const { return std::ranges::find(fields_, unit, &Field::unit) != fields_.end(); }
 bool DateEntry::showsDate() const { return std::ranges::any_of(fields_, isDateUnit, &Field::unit); }
 bool DateEntry::showsTime() const { return !std::ranges::all_of(fields_, isDateUnit, &Field::unit); }
@@ -156,9 +177,11 @@ void DateEntry::writeAllFields(const VnDateTime& value) {
 }
 
 void DateEntry::setValue(const DbValue& value) {
-  const auto* dateTime = std::get_if<VnDateTime>(&value);
+  const auto* const text = std::get_if<std::string>(&value);
+  const auto written = text ? readDateTime(UserText(*text), dateKindOf(kind_), DateOrder::yearMonthDay) : std::nullopt;
+  const auto* const dateTime = written ? &written->value : std::get_if<VnDateTime>(&value);
   hasOldValue_ = dateTime && (kind_ == MaskKind::time || hasDate(*dateTime));
-  hasTimeToType_ = false;
+  smallestUnit_ = written ? written->smallestUnit : DateUnit::microsecond;
   endTyping();
   endRun();
   base_ = dateTime ? *dateTime : todayAtMidnight();
@@ -178,7 +201,7 @@ bool DateEntry::setText(std::string_view text) {
   setValue(*value);
 
   const std::optional<WrittenDateTime> written = format_->readDateTime(text, dateKindOf(kind_));
-  hasTimeToType_ = written && written->smallestUnit <= DateUnit::day;
+  if (written) smallestUnit_ = written->smallestUnit;
   return true;
 }
 
@@ -215,7 +238,7 @@ DateEntry::TypedValue DateEntry::typedValue() const {
   }
 
   // Whoever types a day without its time means midnight, also in the parts that the mask hides.
-  if (hasTimeToType_ && showsTime()) typed.hour = typed.minute = typed.second = typed.microseconds = 0;
+  if (hasTimeToType() && showsTime()) typed.hour = typed.minute = typed.second = typed.microseconds = 0;
 
   std::optional<int> typedDayOfYear;
   for (const Field& field : fields_) {
@@ -278,10 +301,18 @@ void DateEntry::dropHiddenFraction(TypedValue& typed) const {
 std::string DateEntry::toUnambiguousText(const TypedValue& value) const {
   const std::string date = isoDateText(value.year, value.month, value.day);
   const bool isMidnight = value.hour == 0 && value.minute == 0 && value.second == 0 && value.microseconds == 0;
-  if (kind_ == MaskKind::date || (kind_ == MaskKind::dateTime && isMidnight && (!showsTime() || hasTimeToType_))) return date;
+  if (kind_ == MaskKind::date || (kind_ == MaskKind::dateTime && isMidnight && (!showsTime() || hasTimeToType()))) return date;
 
-  const std::string time = preciseTimeText(value.hour, value.minute, value.second, value.microseconds);
-  return kind_ == MaskKind::time ? time : date + " " + time;
+  return kind_ == MaskKind::time ? timeText(value) : date + " " + timeText(value);
+}
+
+std::string DateEntry::timeText(const TypedValue& value) const {
+  constexpr std::size_t sizeWithMinutes = 5;
+  constexpr std::size_t sizeWithSeconds = 8;
+  const std::string text = preciseTimeText(value.hour, value.minute, value.second, value.microseconds);
+  if (value.microseconds != 0) return text;
+  if (smallestUnit_ < DateUnit::second && shows(Unit::second) && value.second == 0) return text.substr(0, sizeWithMinutes);
+  return smallestUnit_ <= DateUnit::second && shows(Unit::fraction) ? text.substr(0, sizeWithSeconds) : text;
 }
 
 bool DateEntry::isValid() const { return parseDateTime(UserText(toUnambiguousText(typedValue())), dateKindOf(kind_)).has_value(); }
@@ -456,9 +487,10 @@ bool DateEntry::typeOver(std::string_view character, MaskSelection& selection) {
   const bool isTypedAnew = field != fields_.end() && field != fields_.begin() && isTypingOn(selection) && isDigit(character.front());
   if (isTypedAnew) blankSlots(slot, field->end());
   const bool isAccepted = SlotEntry::typeCharacter(character, selection);
-  const bool isInTime = std::ranges::any_of(
-      fields_, [slot](const Field& each) { return each.firstSlot <= slot && slot < each.end() && !isDateUnit(each.unit); });
-  if (isAccepted && isInTime && isDigit(character.front())) hasTimeToType_ = false;
+  const auto typedField =
+      std::ranges::find_if(fields_, [slot](const Field& each) { return each.firstSlot <= slot && slot < each.end(); });
+  const DateUnit typedUnit = typedField == fields_.end() ? DateUnit::year : dateUnitOf(typedField->unit);
+  if (isAccepted && isDigit(character.front())) smallestUnit_ = std::max(smallestUnit_, typedUnit);
   if (!isAccepted || (isTypedAnew && isBlank(*field))) {
     slots_ = previous;
     return isAccepted;
@@ -470,7 +502,7 @@ bool DateEntry::typeOver(std::string_view character, MaskSelection& selection) {
     for (const Field& each : fields_) {
       if (!isDateUnit(each.unit) && isBlank(each)) writeField(each, 0);
     }
-    hasTimeToType_ = !isInTime;
+    smallestUnit_ = typedUnit;
   }
   return true;
 }
@@ -527,7 +559,7 @@ void DateEntry::spinField(const Field& field, int amount) {
 void DateEntry::spin(double amount, const MaskSelection& selection) {
   endTyping();
   const Field& field = fieldAtOffset(selection.end);
-  if (isNull() || !isDateUnit(field.unit)) hasTimeToType_ = false;
+  if (isNull() || !isDateUnit(field.unit)) smallestUnit_ = DateUnit::microsecond;
   if (isNull()) return writeAllFields(currentDateTime());
   spinField(field, int(amount));
 

@@ -19,10 +19,11 @@ class DateEntry : public SlotEntry {
  public:
   DateEntry(const std::vector<MaskPiece>& pieces, MaskKind kind);
 
+  // Also takes a text that valueText() has returned, which may lack parts of the time.
   void setValue(const DbValue& value) override;
 
-  // A valid value is written with the year first, which parses in every locale, and without a time if only the date has been typed. For an
-  // invalid one, the text is certain not to parse.
+  // A valid value is written with the year first, which parses in every locale, and without the parts of the time that have not been typed.
+  // For an invalid one, the text is certain not to parse.
   std::string valueText() const override;
 
   // Separators may be typed between the parts, or left out.
@@ -43,6 +44,7 @@ class DateEntry : public SlotEntry {
  private:
   // Except for minutes, the value is the letter that the mask uses.
   enum class Unit : char { year = 'y', month = 'm', day = 'd', dayOfYear = 'j', hour = 'h', minute = 'i', second = 's', fraction = 'f' };
+  static DateUnit dateUnitOf(Unit unit);
   static bool isDateUnit(Unit unit) { return unit == Unit::year || unit == Unit::month || unit == Unit::day || unit == Unit::dayOfYear; }
 
   struct Field {
@@ -64,6 +66,7 @@ class DateEntry : public SlotEntry {
     int microseconds = 0;
   };
 
+  bool hasTimeToType() const { return smallestUnit_ <= DateUnit::day; }
   bool shows(Unit unit) const;
   bool showsDate() const;
   bool showsTime() const;
@@ -89,6 +92,7 @@ class DateEntry : public SlotEntry {
   void dropHiddenFraction(TypedValue& typed) const;
   bool isValid() const;
   std::string toUnambiguousText(const TypedValue& value) const;
+  std::string timeText(const TypedValue& value) const;
   const Field& fieldAtOffset(std::size_t offset) const;
 
   // Returns whether the digits before the caret are those of one field, and no separator follows them yet. In 2010-05-05, which does not
@@ -134,8 +138,8 @@ class DateEntry : public SlotEntry {
   // The base is the value that was set, and not today's date.
   bool hasOldValue_ = false;
 
-  // A date has been typed without a time, which is midnight meanwhile.
-  bool hasTimeToType_ = false;
+  // The smallest part that has been typed or set. The parts of the time behind it are zero meanwhile.
+  DateUnit smallestUnit_ = DateUnit::microsecond;
 
   bool skipsWhenFull_ = false;
 

@@ -300,7 +300,7 @@ DbValue maskedValueOf(VnInstance& vantile, const CellPosition& cell) {
   const std::string criterion(item.text());
   const VnColumnType type = columnAt(vantile, cell.column())->type;
   if (const auto period = periodOfText(vantile, *queryOf(vantile), criterion, {cell.row, cell.column()}))
-    return showsPartOf(vantile, cell, *period) ? DbValue(restrictToType(type.type, period->begin)) : DbValue();
+    return showsPartOf(vantile, cell, *period) ? DbValue(textOfPeriod(*period, type.type)) : DbValue();
   return parseValue(vm::UserText(criterion), type, NumberParsing::strict).value_or(DbValue());
 }
 

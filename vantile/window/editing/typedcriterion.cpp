@@ -139,17 +139,30 @@ std::string criterionOfMaskedValue(VnInstance& vantile, const CellPosition& cell
   const VnValueType type = columnAt(vantile, cell.column())->type.type;
   Evaluation evaluation(vantile, viewOf(vantile), cell.row);
   const std::optional<vm::DisplayFormat> format = dateFormatOf(*cell.object, type, evaluation);
-  const auto moment = format ? vm::parseDateTime(vm::UserText(value), dateKindOf(type)) : std::nullopt;
-  if (!moment) return value;
+  const auto written = format ? vm::readDateTime(vm::UserText(value), dateKindOf(type), vm::DateOrder::yearMonthDay) : std::nullopt;
+  if (!written) return value;
 
+  const VnDateTime& moment = written->value;
   if (type == VnValueType::dateTime && !format->showsDate()) {
     const bool hasOtherDate = previous && !previous->isTimeOfDay;
-    return hasOtherDate ? rawText(cellOf(vm::withDateOf(*moment, previous->begin)), type) : rawText(cellOf(*moment), VnValueType::time);
+    return hasOtherDate ? textOfPeriod({vm::withDateOf(moment, previous->begin), written->smallestUnit}, type)
+                        : textOfPeriod({moment, written->smallestUnit}, VnValueType::time);
   }
   const bool hasOtherTime = previous && previous->isTimeOfDay && format->smallestUnit() <= vm::DateUnit::day;
-  if (type == VnValueType::dateTime && hasOtherTime) return rawText(cellOf(vm::withDateOf(previous->begin, *moment)), type);
+  if (type == VnValueType::dateTime && hasOtherTime) return textOfPeriod({vm::withDateOf(previous->begin, moment), previous->unit}, type);
 
-  return format->showsDate() && !format->showsYear() ? format->formatDateTime(*moment).text : value;
+  return format->showsDate() && !format->showsYear() ? format->formatDateTime(moment).text : value;
+}
+
+std::string textOfPeriod(const CriterionPeriod& period, VnValueType type) {
+  constexpr std::string_view secondsAndFraction = ":00:000000";
+  constexpr std::string_view fraction = ":000000";
+  std::string text = rawText(cellOf(period.begin), type);
+  if (type == VnValueType::date) return text;
+  if (type == VnValueType::dateTime && period.unit <= vm::DateUnit::day) return rawText(cellOf(period.begin), VnValueType::date);
+  if (period.unit <= vm::DateUnit::minute) text.resize(text.size() - secondsAndFraction.size());
+  if (period.unit == vm::DateUnit::second) text.resize(text.size() - fraction.size());
+  return text;
 }
 
 }  // namespace vn

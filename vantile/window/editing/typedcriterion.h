@@ -20,4 +20,7 @@ std::optional<std::string> criterionOfTypedText(VnInstance& vantile, const CellP
 std::string criterionOfMaskedValue(VnInstance& vantile, const CellPosition& cell, const std::string& value,
                                    const std::optional<CriterionPeriod>& previous);
 
+// Returns the beginning of the period, year first, without the parts of the time that the period does not name.
+std::string textOfPeriod(const CriterionPeriod& period, VnValueType type);
+
 }  // namespace vn

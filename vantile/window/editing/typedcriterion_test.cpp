@@ -218,12 +218,19 @@ TEST(TypedDates, FindTheWholePeriodThatTheyName) {
       {{"seen", "datetime", "format='dd.mm.'"}, "> 05.03.", "45"},
       {{"seen", "datetime", "format='dd.mm.'"}, "<> 31.12.", "12346"},
       {{"seen", "datetime", "format='dd.mm.'"}, "05.03.2025", "3"},
+      {{"seen", "datetime", "format='dd.mm.'"}, "> 29.02.", "2345"},
+      {{"seen", "datetime", "format='dd.mm.'"}, "< 29.02.", "16"},
       {{"seen", "datetime", "format='dd.mm. hh:mm'"}, "05.03. 17:30", "3"},
       {{"seen", "date", "editmask.mask='dd.mm.'"}, "05.03.", "3"},
       {{"seen", "datetime"}, "2025-03-05 17:30", "3"},
       {{"seen", "datetime", "format='hh:mm'"}, "17:30", "3"},
       {{"seen", "datetime", "format='hh:mm'"}, "2025-03-05 17:30", "3"},
       {{"seen", "datetime", "editmask.mask='hh:mm'"}, "17:30", "3"},
+      {{"seen", "datetime", "editmask.mask='hh:mm:ss'"}, "17:30", "3"},
+      {{"seen", "datetime", "editmask.mask='hh:mm:ss'"}, "17:30:00", ""},
+      {{"seen", "time", "editmask.mask='hh:mm:ss'"}, "17:30", "3"},
+      {{"seen", "datetime", "editmask.mask='dd.mm.yyyy hh:mm:ss'"}, "05.03.2025 17:30", "3"},
+      {{"seen", "datetime", "editmask.mask='dd.mm.yyyy hh:mm:ss.ff'"}, "05.03.2025 17:30:15", "3"},
       {{"seen", "time", "format='hh:mm'"}, "17:30", "3"},
       {{"seen", "time", "format='hh:mm'"}, "in (17:30, 8:00)", "345"},
       {{"seen", "time", "format='hh:mm'"}, "23:59", "1"},
@@ -236,6 +243,46 @@ TEST(TypedDates, FindTheWholePeriodThatTheyName) {
     const TestTable table{.columns = {column, {"id", "long", "tabsequence=0"}},
                           .table = "retrieve='select seen, id from visits order by id'"};
     EXPECT_EQ(idsFoundBy(table, database, std::string(criterion) + "\t"), ids) << column.type << " " << column.object << ": " << criterion;
+  }
+}
+
+// The mask shows zeros for the parts that were not typed, and a correction of the others does not make them count.
+TEST(TypedDates, StandForTheirPeriodAlsoWhenTheyAreCorrectedInAMask) {
+  const NumbersDatabase database(0);
+  ASSERT_EQ(vmExecute(database.connection(),
+                      "create table visits (id int, seen datetime) insert visits values (1, '2025-03-04 10:15:20') "
+                      "insert visits values (2, '2025-03-05') insert visits values (3, '2025-03-05 10:15:20')"),
+            0);
+  const struct {
+    const char* mask;
+    const char* typed;
+    const char* corrected;
+    const char* ids;
+  } cases[] = {
+      {"dd.mm.yyyy hh:mm", "04.03.2025", "2025-03-05", "23"},
+      {"dd.mm.yyyy hh:mm", "04.03.2025 00:00", "2025-03-05 00:00:00:000000", "2"},
+      {"dd.mm.yyyy hh:mm:ss", "04.03.2025 10:15", "2025-03-05 10:15", "3"},
+      {"dd.mm.yyyy hh:mm:ss", "04.03.2025 10:15:00", "2025-03-05 10:15:00:000000", ""},
+  };
+  for (const auto& [mask, typed, corrected, ids] : cases) {
+    SCOPED_TRACE(std::string(mask) + ": " + typed);
+    const TestTable table{.columns = {{"seen", "datetime", "editmask.mask='" + std::string(mask) + "'"}, {"id", "long", "tabsequence=0"}},
+                          .table = "retrieve='select seen, id from visits order by id'"};
+    WindowFixture fixture(table.definition());
+    vnSetTrans(fixture.window.id(), database.connection());
+    ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
+    fixture.person.type(std::string(typed) + "\t");
+    vnSetCurrentRowCol(fixture.window.id(), 1, 1);
+    for (const int key : {VK_HOME, VK_RIGHT, VK_DELETE}) fixture.person.press(key);
+    fixture.person.type("5\t");
+    EXPECT_TRUE(fixture.person.modals.empty());
+    EXPECT_EQ(fixture.item(1, 1), corrected);
+
+    ASSERT_TRUE(fixture.modify("vantile.querymode=no"));
+    std::string found;
+    const int count = vnRetrieve(fixture.window.id(), 0, nullptr);
+    for (int row = 1; row <= count; row++) found += fixture.item(row, 2);
+    EXPECT_EQ(found, ids);
   }
 }
 
