@@ -273,6 +273,9 @@ TEST_F(Driver, WritesDateLiteralsAndTypeDeclarations) {
 
   EXPECT_EQ(literal({0, 45 - VN_BASE_YEAR, 11, 31, VN_NO_HOUR, 0, 0, 0}), "'12-31-0045'") << "With two digits, it would be 2045.";
 
+  EXPECT_EQ(literal({998999, 99, 11, 31, 23, 59, 59, 0}), "'12-31-1999 23:59:59.998'");
+  EXPECT_EQ(literal({999999, 99, 11, 31, 23, 59, 59, 0}), "'12-31-1999 23:59:59.997'") << "The server would round it up to the next day.";
+
   // The server would read the usual order as another day.
   send(Op::execute, "set dateformat dmy");
   EXPECT_EQ(literal({0, 99, 2, 4, VN_NO_HOUR, 0, 0, 0}), "'4-3-1999'");

@@ -8,6 +8,7 @@
 
 #include "hostapi/database/sqltext.h"
 #include "hostapi/formats/datetime.h"
+#include "hostapi/formats/isodate.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "mssdriver/connection.h"
@@ -128,9 +129,8 @@ std::string formatDatePart(const VnDateTime& value, std::string_view order) {
 }
 
 std::string formatTimePart(const VnDateTime& value) {
-  const unsigned milliseconds = value.microseconds / 1000;
   char text[40];
-  std::snprintf(text, sizeof text, "%d:%d:%d.%03u", value.hour, value.minute, value.second, milliseconds);
+  std::snprintf(text, sizeof text, "%d:%d:%d.%03d", value.hour, value.minute, value.second, vm::sqlMilliseconds(value));
   return text;
 }
 

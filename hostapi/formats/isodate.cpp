@@ -18,4 +18,11 @@ std::string preciseTimeText(int hour, int minute, int second, long microseconds)
   return text;
 }
 
+int sqlMilliseconds(const VnDateTime& value) {
+  constexpr int firstRoundedUp = 999;
+  constexpr int lastStep = 997;
+  const int milliseconds = int(value.microseconds / 1000);
+  return milliseconds < firstRoundedUp ? milliseconds : lastStep;
+}
+
 }  // namespace vm

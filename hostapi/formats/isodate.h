@@ -16,4 +16,8 @@ std::string isoDateText(const VnDateTime& value);
 // Returns a text such as "09:05:00:123456".
 std::string preciseTimeText(int hour, int minute, int second, long microseconds);
 
+// Returns the milliseconds for the literal of a time in SQL. A "datetime" counts in steps of 3.33 ms, so that a server rounds 999 up to the
+// next second, which can belong to the next day or year. The last step of a second is written as 997.
+int sqlMilliseconds(const VnDateTime& value);
+
 }  // namespace vm

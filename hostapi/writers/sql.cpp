@@ -10,6 +10,7 @@
 
 #include "hostapi/database/dbnumber.h"
 #include "hostapi/database/sqltext.h"
+#include "hostapi/formats/isodate.h"
 #include "hostapi/text.h"
 #include "hostapi/writers/tableformat.h"
 #include "platform/sqlserver/dblib.h"
@@ -42,7 +43,7 @@ std::string scriptTypeOf(const SaveColumn& column) {
 // Every server reads this form as the same day, whatever order of day and month its login has. A "datetime" takes at most three places of a
 // second.
 std::string dateTimeLiteral(VnDateTime value) {
-  value.microseconds -= value.microseconds % 1000;
+  value.microseconds = unsigned(sqlMilliseconds(value)) * 1000;
   std::string text;
   appendIsoDateTime(text, value);
   std::erase(text, '-');

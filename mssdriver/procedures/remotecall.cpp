@@ -14,6 +14,7 @@
 
 #include "hostapi/database/dbrequests.h"
 #include "hostapi/formats/datetime.h"
+#include "hostapi/formats/isodate.h"
 #include "hostapi/text.h"
 #include "mssdriver/connection.h"
 #include "mssdriver/execute.h"
@@ -31,14 +32,12 @@ bool isDecimalText(const DbProcArg& argument) { return argument.decimalText && a
 
 // The server reads a date without separators in the same way whatever its date order is.
 CallArgument dateTimeArgument(const VnDateTime& value, DbValueType valueType) {
-  constexpr unsigned microsecondsPerMillisecond = 1000;
   char date[32] = "";
   char time[32] = "";
   if (vm::hasDate(value) && valueType != DbValueType::time)
     std::snprintf(date, sizeof date, "%04d%02d%02d ", value.year + VN_BASE_YEAR, value.month + 1, value.day);
   if (vm::hasTime(value) && valueType != DbValueType::date)
-    std::snprintf(time, sizeof time, "%d:%d:%d.%03u", value.hour, value.minute, value.second,
-                  value.microseconds / microsecondsPerMillisecond);
+    std::snprintf(time, sizeof time, "%d:%d:%d.%03d", value.hour, value.minute, value.second, vm::sqlMilliseconds(value));
   return {std::string(date) + time, TypeToken::dateTimeToken};
 }
 

@@ -440,6 +440,25 @@ TEST(SaveAs, NullAndEmptyTextsComeBackWhateverNewRowsBeginWith) {
   EXPECT_EQ(items(), original);
 }
 
+// A database fills a text of a fixed length up to the size of its column. Other blanks at its end are the user's own.
+TEST(SaveAs, WritesTextsWithoutTheBlanksOfTheDatabase) {
+  WindowFixture fixture("release 8; table(column=(type=char(6) name=a dbname='a') column=(type=char(6) name=b dbname='b'))"
+                        "data('007   ', '7  ', '      ', null)");
+  const struct {
+    int type;
+    const char* text;
+  } cases[] = {
+      {VNSAVE_TEXT, "007\t7  \r\n\"\"\t\r\n"},
+      {VNSAVE_CSV, "007,7  \r\n,\r\n"},
+      {VNSAVE_SQL, "INSERT INTO codes (a, b) VALUES ('007', '7  ')\r\nINSERT INTO codes (a, b) VALUES ('', NULL)\r\n"},
+  };
+  for (const auto& [type, text] : cases) {
+    const std::string file = scratchFile("codes");
+    ASSERT_EQ(fixture.send(VNM_SAVEAS, type, param(file.c_str())), 2);
+    EXPECT_EQ(platform::readFile(file), text) << type;
+  }
+}
+
 // A blank line is no row.
 TEST(SaveAs, EmptyItemsOfASingleColumnComeBack) {
   WindowFixture fixture("release 8; table(column=(type=char(9) name=a dbname='a')) data('b', null, '  ', 'c')");

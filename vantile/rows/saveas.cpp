@@ -80,7 +80,7 @@ std::optional<SaveColumn> savedColumnOf(const VnColumn& column, int number) {
 // A column whose items are written.
 struct SavedItems {
   int column;
-  VnValueType type;
+  VnColumnType type;
 
   // What is written for null.
   DbValue null{};
@@ -92,11 +92,10 @@ struct SavedItems {
     const Cell& cell = row.cells()[column];
     if (cell.isNull()) return null;
 
-    if (auto* const previousText = std::get_if<std::string>(&value); previousText && type == VnValueType::character) {
-      *previousText = cell.text();
-    } else if (type == VnValueType::character) {
-      value = std::string(cell.text());
-    } else if (isNumericType(type)) {
+    if (type.type == VnValueType::character) {
+      auto* const previousText = std::get_if<std::string>(&value);
+      (previousText ? *previousText : value.emplace<std::string>()) = withoutPadding(cell.text(), type);
+    } else if (isNumericType(type.type)) {
       value = cell.isDecimal() ? DbValue(cell.decimal()) : cell.number();
     } else {
       value = cell.dateTime();
@@ -163,7 +162,7 @@ bool saveTable(VnInstance& vantile, std::string_view file, SaveType type, vm::He
     std::optional<SaveColumn> saved = savedColumnOf(*column, number);
     if (!saved) continue;
     columns.push_back(std::move(*saved));
-    items.push_back({number, column->type.type});
+    items.push_back({number, column->type});
   }
 
   if (type == SaveType::text || type == SaveType::clipboard) {

@@ -383,6 +383,29 @@ TEST_F(ForeignText, RowWithTheLastMomentOfAllIsFound) {
   EXPECT_EQ(query("select k, v from t"), "9 9999-12-31 23:59:59.9999999 ");
 }
 
+// A "datetime" would round the last thousandth of a second up, and the key would be that of the next day.
+TEST_F(ForeignText, NewRowWithTheLastMomentOfADayIsFoundAgain) {
+  for (const bool isRemote : {false, true}) {
+    runAndCommit("create table t (k datetime not null primary key, v datetime null) insert t values ('2024-01-01', null)");
+    {
+      const auto table = retrieveTable(isRemote, "time", "datetime");
+      const long row = insertRow(*table, atEnd);
+      const VnDateTime lastMoment{999'999, 2026 - VN_BASE_YEAR, 11, 31, 23, 59, 59, 0};
+      storeItem(*table, row, 1, lastMoment);
+      storeItem(*table, row, secondColumn, lastMoment);
+      EXPECT_EQ(updateDatabase(*table), VN_OK) << log;
+      storeItem(*table, row, secondColumn, VnDateTime{998'000, VN_NO_YEAR, 0, 0, 12, 0, 0, 0});
+      EXPECT_EQ(updateDatabase(*table), VN_OK) << log;
+      storeItem(*table, row, secondColumn, lastMoment);
+      EXPECT_EQ(updateDatabase(*table), VN_OK) << log;
+      commit(isRemote);
+    }
+    EXPECT_EQ(query("select convert(varchar(30), k, 121), convert(varchar(30), v, 114) from t where k > '2025-01-01'"),
+              "2026-12-31 23:59:59.997 23:59:59:997 ");
+    runAndCommit("drop table t");
+  }
+}
+
 TEST_F(ForeignText, QuestionMarkInAKeyMeetsNoOtherRow) {
   runAndCommit(
       "create table t (k varchar(9) not null primary key, v int) "

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
-#include <cstdint>
 #include <limits>
 #include <optional>
 #include <string_view>
@@ -52,19 +51,11 @@ bool namesUpdateTable(const VnColumn& column, const VnTable& table) {
   return mbcs::compareNoCase(vm::lastNamePart(qualifier), vm::lastNamePart(table.updateTable)) == 0;
 }
 
-std::optional<VnDateTime> addMillisecond(VnDateTime value) {
-  constexpr int millisecondsPerSecond = 1000;
-  constexpr int microsecondsPerMillisecond = vm::microsecondsPerSecond / millisecondsPerSecond;
-  constexpr int millisecondsPerDay = vm::secondsPerDay * millisecondsPerSecond;
-  const int secondOfDay = value.hour * vm::secondsPerHour + value.minute * vm::secondsPerMinute + value.second;
-  const int next = secondOfDay * millisecondsPerSecond + int(value.microseconds) / microsecondsPerMillisecond + 1;
-
-  const int second = next % millisecondsPerDay / millisecondsPerSecond;
-  value.hour = std::uint8_t(second / vm::secondsPerHour);
-  value.minute = std::uint8_t(second / vm::secondsPerMinute % vm::minutesPerHour);
-  value.second = std::uint8_t(second % vm::secondsPerMinute);
-  value.microseconds = unsigned(next % millisecondsPerSecond * microsecondsPerMillisecond);
-  return vm::addDays(value, next / millisecondsPerDay);
+// Returns the first moment whose literal differs from that of the value. No literal ends with 999 milliseconds; see vm::sqlMilliseconds().
+std::optional<VnDateTime> nextLiteralMoment(const VnDateTime& value) {
+  constexpr vm::DateUnit millisecond = vm::fractionUnit(3);
+  constexpr unsigned lastOfSecond = 998'000;  // in microseconds
+  return vm::endOf(value.microseconds < lastOfSecond ? millisecond : vm::DateUnit::second, value);
 }
 
 bool isSmallInteger(double number) {
@@ -224,7 +215,7 @@ std::string RowSqlBuilder::momentCondition(int column, const Cell& value, RowSta
   if (!vm::hasTime(value.dateTime())) return columnName(column) + " = " + moment;
 
   // Many tables have the last moment that there is as the end of what is still valid.
-  const std::optional<VnDateTime> next = addMillisecond(value.dateTime());
+  const std::optional<VnDateTime> next = nextLiteralMoment(value.dateTime());
   if (!next) return columnName(column) + " >= " + moment;
   return "(" + columnName(column) + " = " + moment + " OR " + columnName(column) + " > " + moment + " AND " + columnName(column) + " < " +
          literal(column, *next, statement) + ")";

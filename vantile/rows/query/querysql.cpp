@@ -156,9 +156,13 @@ class ClauseWriter {
   PeriodBounds boundsOf(const CriterionPeriod& period, const std::string& column, VnValueType type) const {
     if (period.isInAnyYear) return partOfYear(period, column);
 
-    // The database rounds a thousandth of a second, and has no value between two of them.
+    // The database rounds a thousandth of a second, and has no value between two of them. The last one of a second has no literal, and
+    // reaches from the one before it to the next second.
     constexpr vm::DateUnit smallestRange = vm::fractionUnit(2);
-    const std::optional<VnDateTime> end = period.unit <= smallestRange ? vm::endOf(period.unit, period.begin) : std::nullopt;
+    constexpr unsigned lastThousandth = 999'000;  // in microseconds
+    const bool isLastOfSecond = period.begin.microseconds >= lastThousandth;
+    const vm::DateUnit unit = isLastOfSecond ? vm::DateUnit::second : period.unit;
+    const std::optional<VnDateTime> end = unit <= smallestRange ? vm::endOf(unit, period.begin) : std::nullopt;
     if (!period.isTimeOfDay) {
       const VnValueType literalType = period.unit <= vm::DateUnit::day ? VnValueType::date : type;
       return {column, momentLiteral(period.begin, literalType), end ? momentLiteral(*end, literalType) : ""};
@@ -194,7 +198,7 @@ class ClauseWriter {
   // Returns a text such as '09:05:00:120', as the style 114 of convert() has it.
   static std::string timeOfDayLiteral(const VnDateTime& time, int hour) {
     constexpr std::size_t sizeWithMilliseconds = 12;
-    return "'" + vm::preciseTimeText(hour, time.minute, time.second, time.microseconds).substr(0, sizeWithMilliseconds) + "'";
+    return "'" + vm::preciseTimeText(hour, time.minute, time.second, vm::sqlMilliseconds(time) * 1000L).substr(0, sizeWithMilliseconds) + "'";
   }
 
   static std::string comparisonWithPeriod(const std::string& comparison, const PeriodBounds& bounds) {

@@ -109,6 +109,20 @@ TEST_F(QuerySql, NumbersAndDatesAreThoseOfTheUser) {
   }
 }
 
+TEST_F(QuerySql, LastMomentOfADayDoesNotMeanTheNextDay) {
+  vantile->table->columns[sinceColumn - 1].type = {VnValueType::dateTime};
+  const char* const cases[][2] = {
+      {"= 2024-12-31 23:59:59.999", "since >= '12-31-2024 23:59:59.997' and since < '1-1-2025 0:0:0.000'"},
+      {"<= 2024-12-31 23:59:59.999", "since < '1-1-2025 0:0:0.000'"},
+      {"> 2024-12-31 23:59:59.999999", "since >= '1-1-2025 0:0:0.000'"},
+      {"<= 2024-12-31 23:59:59.996", "since <= '12-31-2024 23:59:59.996'"},
+  };
+  for (const auto& [text, sql] : cases) {
+    enter({{0, sinceColumn, text}});
+    EXPECT_EQ(condition(), "(((" + std::string(sql) + ")))") << text;
+  }
+}
+
 TEST_F(QuerySql, InvalidTextCountsAsEmpty) {
   for (const char* text : {"> 5 6", "not smith", "abc", "> abc", "'1) or (1=1'", "like '1%'", "in (1, 'a')", "in (1", "in ()",
                            "in (1) or 1", "!= 5", ">", "or", "--5", "= :a.b", "= :least or 1=1", " "}) {
