@@ -1,12 +1,14 @@
 #include "vantile/crosstab/headingspace.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <memory>
 #include <span>
 #include <string_view>
 #include <vector>
 
+#include "hostapi/formats/digits.h"
 #include "vantile/crosstab/words.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/record/lifetime.h"
@@ -30,6 +32,20 @@ void include(NumberRange& total, const NumberRange& covered, bool addsUp) {
   total.least = addsUp ? total.least + covered.least : std::min(total.least, covered.least);
   total.greatest = addsUp ? total.greatest + covered.greatest : std::max(total.greatest, covered.greatest);
   total.isEmpty = total.isEmpty && covered.isEmpty;
+  total.decimals = std::max(total.decimals, covered.decimals);
+}
+
+// Returns how many decimals of a number a column should have space for. Amounts and measured values are shown in full, while an average
+// can do without most of its decimals.
+int neededDecimals(double number) {
+  constexpr int mostInFull = 4;
+  constexpr int usualDecimals = 2;
+  if (!std::isfinite(number) || std::trunc(number) == number) return 0;
+
+  vm::Digits digits(number);
+  digits.limit(vm::readableDigits);
+  const int decimals = std::max(digits.count - digits.pointPosition, 0);
+  return decimals <= mostInFull ? decimals : usualDecimals;
 }
 
 // The table has one column for each value of each key.
@@ -47,7 +63,10 @@ NumberRanges rangesOf(const View& view, const Lists& lists) {
     const Cell* const cells = view.cells(row) + 1;
     for (std::size_t column = firstColumn; column < ranges.columns.size(); column++) {
       const double number = cells[column].number();
-      if (!isNull(number)) include(ranges.columns[column], {std::min(number, 0.0), std::max(number, 0.0), false}, addsUp[column]);
+      if (isNull(number)) continue;
+
+      const NumberRange cell{std::min(number, 0.0), std::max(number, 0.0), false, neededDecimals(number)};
+      include(ranges.columns[column], cell, addsUp[column]);
     }
   }
 

@@ -14,6 +14,9 @@ struct NumberRange {
   double least = 0;
   double greatest = 0;
   bool isEmpty = true;
+
+  // The most decimals that any of the numbers needs.
+  int decimals = 0;
 };
 
 struct NumberRanges {

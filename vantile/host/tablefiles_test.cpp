@@ -215,6 +215,21 @@ TEST(Import, ReadsTheRequestedPartOfAText) {
   }
 }
 
+// Imports the text into a new Vantile and sets it in another row.
+void expectGivenItem(const std::string& type, const std::string& look, const char* text, const std::string& expected) {
+  WindowFixture fixture("release 8; detail(height=20) table(column=(type=" + type + " name=a dbname='a')) " +
+                            "column(id=1 name=a x='0' y='0' height='18' width='80' tabsequence=10 " + look + ")",
+                        {400, 200}, VNS_SILENT);
+  const std::string line = std::string(text) + "\n";
+  const VnImportRequest request = textRequest(line.c_str());
+  const bool isImported = fixture.send(VNM_IMPORT, 0, param(&request)) == 1;
+  EXPECT_EQ(isImported ? itemOrNull(fixture, 1, 1) : "refused", expected) << look << " " << text;
+
+  const int row = int(fixture.send(VNM_INSERTROW));
+  const bool isSet = vnSetItemText(fixture.window.id(), row, 1, text) == VN_DONE;
+  EXPECT_EQ(isSet ? itemOrNull(fixture, row, 1) : "refused", expected) << "set " << look << " " << text;
+}
+
 // A text means the same in a file, after vnSetItemText and in a cell, where it would be pasted.
 TEST(Import, ReadsWhatCellsShow) {
   const struct {
@@ -243,17 +258,19 @@ TEST(Import, ReadsWhatCellsShow) {
       {"char(9)", "", "null!", "null"},
   };
   for (const auto& [type, look, text, expected] : cases) {
-    WindowFixture fixture("release 8; detail(height=20) table(column=(type=" + std::string(type) + " name=a dbname='a')) " +
-                              "column(id=1 name=a x='0' y='0' height='18' width='80' tabsequence=10 " + look + ")",
-                          {400, 200}, VNS_SILENT);
-    const std::string line = std::string(text) + "\n";
-    const VnImportRequest request = textRequest(line.c_str());
-    const bool isImported = fixture.send(VNM_IMPORT, 0, param(&request)) == 1;
-    EXPECT_EQ(isImported ? itemOrNull(fixture, 1, 1) : "refused", expected) << look << " " << text;
+    expectGivenItem(type, look, text, expected);
+  }
+}
 
-    const int row = int(fixture.send(VNM_INSERTROW));
-    const bool isSet = vnSetItemText(fixture.window.id(), row, 1, text) == VN_DONE;
-    EXPECT_EQ(isSet ? itemOrNull(fixture, row, 1) : "refused", expected) << "set " << look << " " << text;
+// People who type these mean fifty cents, but a program that writes a file means a negative number.
+TEST(Import, ReadsNegativeNumbersWithoutAZero) {
+  for (const char* const type : {"number", "decimal(2)"}) {
+    for (const char* const look : {"", "format='#,##0.00'", "editmask.mask='#,##0.00'"}) {
+      const vm::ScopedUserLocale german("sDecimal=,\nsThousand=.\n");
+      expectGivenItem(type, look, "-,50", "-0,5");
+      const vm::ScopedUserLocale swiss("sDecimal=.\nsThousand=\u2019\n");
+      expectGivenItem(type, look, "-.50", "-0.5");
+    }
   }
 }
 

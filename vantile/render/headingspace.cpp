@@ -2,6 +2,7 @@
 #include "vantile/crosstab/headingspace.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <string>
 #include <string_view>
@@ -34,14 +35,21 @@ Target screenTarget(const VnInstance& shown) {
   return {.mode = Target::screen, .device = platform::screenDevice(), .scale = gridScaleOf(shown)};
 }
 
-// A number without a format can do without further decimals.
+// Returns a number of about the same size whose last decimal is no zero, because the longest number need not be the greatest.
+double withDecimals(double number, int decimals) {
+  const double factor = std::pow(10, decimals);
+  const double scaled = std::trunc(number * factor);
+  return decimals > 0 && std::fmod(scaled, 10) == 0 ? (scaled + std::copysign(1, number)) / factor : number;
+}
+
 int widthNeededBy(const crosstab::NumberRange& range, const VnColumnObject& column, const platform::Font& font, Evaluation& evaluation) {
   const bool isZero = !range.isEmpty && range.least == 0 && range.greatest == 0;
   int width = 0;
   for (const double number : {range.least, range.greatest}) {
     if (number == 0 && !isZero) continue;
 
-    const std::string text = itemText(column, number, evaluation, {.significant = vm::readableDigits.significant, .decimals = 2});
+    const vm::DigitLimit limit{.significant = vm::readableDigits.significant, .decimals = range.decimals};
+    const std::string text = itemText(column, withDecimals(number, range.decimals), evaluation, limit);
     width = std::max(width, font.getTextExtent(text).cx + spaceBetweenNumbers);
   }
   return width;

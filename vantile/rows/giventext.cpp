@@ -55,6 +55,13 @@ bool isPlainNumber(std::string_view text) {
   return !text.empty() && text.back() != '-' && std::ranges::all_of(text, belongsToNumber);
 }
 
+// Somebody who types "-,50" can mean fifty cents, but other programs write negative numbers without the zero.
+std::string withZeroBeforeDecimals(std::string_view plainNumber) {
+  std::string number(vm::trimSurroundingBlanks(plainNumber));
+  if (number.size() > 2 && number[0] == '-' && vm::localeSettings().isDecimalSeparator(number[1])) number.insert(1, "0");
+  return number;
+}
+
 bool areEqualBeforeBlanks(std::string_view a, std::string_view b) { return vm::trimTrailingBlanks(a) == vm::trimTrailingBlanks(b); }
 
 // Returns the value that a cell with this mask shows as `text`, or nullopt if there is none. The value may be longer than the mask.
@@ -133,7 +140,7 @@ std::optional<DbValue> parseGivenText(std::string_view text, const VnColumn& col
 
   // A plain number is the value itself, even where the cells show it as a percentage. Marks mean what they mean in the cells.
   if (isNumericType(type.type) && isPlainNumber(text)) {
-    if (std::optional<DbValue> value = parseValue(vm::UserText(text), type, parsing)) return value;
+    if (std::optional<DbValue> value = parseValue(vm::UserText(withZeroBeforeDecimals(text)), type, parsing)) return value;
   }
   const std::unique_ptr<vm::MaskEntry> mask = text != shownText ? maskOf(column, evaluation) : nullptr;
   if (!mask || isDateTimeType(type.type)) {

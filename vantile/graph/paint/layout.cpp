@@ -1,6 +1,7 @@
 #include "vantile/graph/paint/layout.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdlib>
 #include <functional>
 #include <optional>
@@ -11,6 +12,7 @@
 #include "vantile/graph/model/data.h"
 #include "vantile/graph/paint/categorynames.h"
 #include "vantile/graph/paint/legend.h"
+#include "vantile/graph/paint/pielabels.h"
 #include "vantile/graph/paint/spacing.h"
 #include "vantile/graph/scene/text.h"
 
@@ -361,11 +363,51 @@ class LayoutBuilder {
       shrinkTo(0);
     }
 
-    Size label = largestLabel(TextStyle(format));
-    if (canCut) label.cx = std::min(label.cx, mostWidth);
-    layout_.center = centerOf(area);
-    layout_.pieDiameter = std::min(area.width() - 2 * label.cx, area.height() - 2 * label.cy);
+    const auto placePieBesideLabels = [&] {
+      Size label = largestLabel(TextStyle(format));
+      if (canCut) label.cx = std::min(label.cx, mostWidth);
+      layout_.center = centerOf(area);
+      layout_.pieDiameter = std::min(area.width() - 2 * label.cx, area.height() - 2 * label.cy);
+    };
+    placePieBesideLabels();
+    if (!canCut) {
+      breaksLines = true;
+      shrinkUntilSlicesHaveLabels(std::abs(fullHeight), placePieBesideLabels);
+    }
     return layout_.pieDiameter >= smallestPieDiameter;
+  }
+
+  // Smaller labels are better than slices without one, above all if no legend names these. A pie of very many slices cannot have them all.
+  void shrinkUntilSlicesHaveLabels(int fullHeight, const std::function<void()>& placePieBesideLabels) {
+    constexpr std::size_t mostLabels = 20;
+    if (graph_.series.size() != 1) return;
+
+    std::vector<PieSlice> slices = slicesOf(graph_.series.front());
+    if (slices.size() > mostLabels) return;
+
+    std::ranges::stable_sort(slices, std::greater(), &PieSlice::angle);
+    std::vector<std::string> texts;
+    for (const PieSlice& slice : slices) texts.push_back(labels_.text(BGR_TEXT_PIE_LABELS, {1, slice.position}).text);
+
+    TextFormat& format = graph_.texts[BGR_TEXT_PIE_LABELS];
+    const int smallestHeight = fullHeight / (layout_.legendEntryCount > 0 ? 2 : 4);
+    int bestHeight = format.font.height;
+    std::size_t bestCount = 0;
+    shrinkFont(format, [&](const TextStyle&) {
+      placePieBesideLabels();
+      PieLabelPlacer placer(graph_, layout_);
+      const double radius = pieRadius(graph_, layout_);
+      std::size_t count = 0;
+      for (std::size_t index = 0; index < slices.size() && layout_.pieDiameter >= smallestPieDiameter; index++)
+        count += placer.place(texts[index], sliceLabelAnchor(graph_, layout_, slices[index], radius)).has_value();
+      if (count > bestCount) {
+        bestCount = count;
+        bestHeight = format.font.height;
+      }
+      return count == slices.size() || std::abs(format.font.height) <= smallestHeight;
+    });
+    format.font.height = bestHeight;
+    placePieBesideLabels();
   }
 
   // A single pie labels its slices, and several label their rings.

@@ -2,12 +2,12 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
-#include <iterator>
 #include <numbers>
 #include <optional>
 #include <utility>
 #include <vector>
 
+#include "vantile/graph/paint/pielabels.h"
 #include "vantile/graph/paint/spacing.h"
 #include "vantile/graph/plots/axisedge.h"
 #include "vantile/graph/plots/frame.h"
@@ -17,39 +17,13 @@
 namespace vn::graph {
 namespace {
 
-// The first slice begins at the top.
 constexpr double topAngle = std::numbers::pi / 2;
-
-// The labels of a flat pie stand on a circle that is this much larger than the pie.
-constexpr double labelCircleFactor = 1.1;
 
 // The painter type of the labels of a pie, which is no BgrObjectType.
 constexpr int pieLabelPainter = 12;
 
 // A thick slice takes three orders, and rings that lie further back have greater ones.
 constexpr int ordersPerRing = 3;
-
-double explodeShare(const Item& item) { return styleOf(item).explodePercent / 100.0; }
-
-// Returns the radius that leaves room for the slices that are pulled out.
-double radiusWithoutExplosion(const Graph& graph, int radius) {
-  if (radius <= 0) return 1;
-
-  double maxShare = 0;
-  for (int number = 1; number <= std::ssize(graph.series); number++) {
-    const double ringShare = std::sqrt(double(number) / double(graph.series.size()));
-    for (const auto& item : graph.series[number - 1].items)
-      if (item) maxShare = std::max(maxShare, explodeShare(*item) * ringShare);
-  }
-  return radius / (1 + maxShare);
-}
-
-// The sum is a long double, so that it cannot overflow.
-long double positiveSumOf(const Series& series) {
-  long double sum = 0;
-  for (int position = 1; position <= itemCountOf(series); position++) sum += sliceSizeAt(series, position);
-  return sum;
-}
 
 class PieRenderer {
  public:
@@ -58,8 +32,7 @@ class PieRenderer {
         graph_(context.graph),
         center_(context.layout.center),
         ringCount_(int(graph_.series.size())),
-        fullRadius_(context.layout.pieDiameter / 2),
-        radius_(radiusWithoutExplosion(graph_, fullRadius_)) {
+        radius_(pieRadius(graph_, context.layout)) {
     const double depth = 2 * radius_ * graph_.depthPercent / 100;
     const double thickness = seriesDepth(graph_, truncateToPixel(depth));
     const int back = truncateToPixel(depth - 0.5 - graph_.gapPercent / 100.0 * thickness) - 1;
@@ -67,26 +40,18 @@ class PieRenderer {
   }
 
   void addRing(int number) {
-    const Series& series = graph_.series[number - 1];
-    const long double sum = positiveSumOf(series);
-    if (sum <= 0) return;
+    const std::vector<PieSlice> slices = slicesOf(graph_.series[number - 1]);
+    if (slices.empty()) return;
 
-    double angle = topAngle;
-    for (int position = 1; position <= itemCountOf(series); position++) {
-      const double value = sliceSizeAt(series, position);
-      if (value == 0) continue;
-
-      const double endAngle = angle + 2 * std::numbers::pi * double(value / sum);
-      addItem(number, position, angle, endAngle);
-      angle = endAngle;
-    }
+    for (const PieSlice& slice : slices) addItem(number, slice);
     if (ringCount_ > 1) addRingLabel(number);
   }
 
   // Call this after the last ring. Where the labels do not fit beside each other, those of the largest slices are drawn.
   void addLabels() {
     std::ranges::stable_sort(labels_, std::greater(), &PendingLabel::sliceAngle);
-    for (const PendingLabel& label : labels_) addLabel(label);
+    PieLabelPlacer placer(graph_, context_.layout);
+    for (const PendingLabel& label : labels_) addLabel(label, placer);
   }
 
  private:
@@ -108,12 +73,11 @@ class PieRenderer {
 
   int frontOf(int number) const { return depths_.front(ringCount_ - number); }
 
-  void addItem(int number, int position, double startAngle, double endAngle) {
+  void addItem(int number, const PieSlice& item) {
     const Series& series = graph_.series[number - 1];
+    const int position = item.position;
     const double radius = roundToPixel(outerRadius(number));
-    const double middle = (startAngle + endAngle) / 2;
-    const Point3D shift = pointOnCircle({}, radius * explodeShare(*itemAt(series, position)), middle);
-    const Slice slice{{center_.x + truncateToPixel(shift.x), center_.y + truncateToPixel(shift.y)}, radius, startAngle, endAngle};
+    const Slice slice{centerOfSlice(series, item, radius, center_), radius, item.startAngle, item.endAngle};
 
     Body body{itemFill(graph_, series, position), hitOfItem(number, position), backmostOrder};
     if (graph_.is3D) {
@@ -124,67 +88,39 @@ class PieRenderer {
     }
 
     if (ringCount_ > 1) return;
-    const Point3D anchor = graph_.is3D ? pointOnCircle(slice.center, radius, middle) : onLabelCircle(middle);
-    labels_.push_back(
-        {{number, position}, pointOnCircle(slice.center, radius / 2, middle), roundToPixel(anchor), body.hit, endAngle - startAngle});
+    labels_.push_back({{number, position},
+                       pointOnCircle(slice.center, radius / 2, item.middle()),
+                       sliceLabelAnchor(graph_, context_.layout, item, radius_),
+                       body.hit,
+                       item.angle()});
   }
-
-  // A thick pie appears smaller than it is, which leaves the room for the leaders.
-  Point3D onLabelCircle(double angle) const { return pointOnCircle(center_, fullRadius_ * (graph_.is3D ? 1 : labelCircleFactor), angle); }
 
   // The labels of the rings are spread over the right half of the pie.
   void addRingLabel(int number) {
     const double angle = topAngle + std::numbers::pi * number / (ringCount_ + 1);
     const Point3D target = pointOnCircle(center_, (outerRadius(number - 1) + outerRadius(number)) / 2, angle);
-    labels_.push_back({{.series = number}, target, roundToPixel(onLabelCircle(angle)), hitOfLine(number), 2 * std::numbers::pi});
+    labels_.push_back(
+        {{.series = number}, target, ringLabelAnchor(graph_, context_.layout, angle), hitOfLine(number), 2 * std::numbers::pi});
   }
 
-  // Adds a label that reaches away from the pie, and its leader, unless it would cover a label that is there already.
-  void addLabel(const PendingLabel& label) {
+  // Adds a label and its leader, if there is a place for it.
+  void addLabel(const PendingLabel& label, PieLabelPlacer& placer) {
     vm::FormattedValue text = context_.labels.text(BGR_TEXT_PIE_LABELS, label.subject);
-    if (text.text.empty()) return;
-
-    const TextStyle style = styleOfLabelAt(label.anchor);
-    if (ringCount_ == 1) text.text = style.brokenIntoLines(text.text, context_.layout.pieLabelWidth());
-    Rect bounds = style.boundsAt(label.anchor, text.text);
-    const bool isCut = ringCount_ > 1 && bounds.width() > context_.layout.pieLabelWidth();
-    if (isCut) bounds.right = bounds.left + context_.layout.pieLabelWidth();
-    const Point anchor = moveIntoArea(label.anchor, bounds);
-    bounds = bounds.offsetRect(anchor.x - label.anchor.x, anchor.y - label.anchor.y);
-    if (coversLabel(bounds, style.lineHeight())) return;
-    labelBounds_.push_back(bounds);
+    const std::optional<PlacedPieLabel> placed = placer.place(text.text, label.anchor);
+    if (!placed) return;
+    text.text = placed->text;
 
     const Point3D& target = label.target;
     const Paint paint = linePaint(graph_.fill.color);
     if (graph_.is3D)
-      context_.scene.addLeader(anchor, {target.x, target.y, frontOf(label.subject.series) - 1}, paint, label.hit, {});
+      context_.scene.addLeader(placed->anchor, {target.x, target.y, frontOf(label.subject.series) - 1}, paint, label.hit, {});
     else
-      context_.scene.addLine({roundToPixel(target), anchor}, paint, label.hit, {frontOrder});
-    context_.scene.addLabel(anchor, {std::move(text), style, isCut ? std::optional(bounds) : std::nullopt},
+      context_.scene.addLine({roundToPixel(target), placed->anchor}, paint, label.hit, {frontOrder});
+
+    // Without a box, a click would be looked for below the first line.
+    const bool hasBox = placed->isCut || placed->position != placed->anchor;
+    context_.scene.addLabel(placed->position, {std::move(text), placed->style, hasBox ? std::optional(placed->bounds) : std::nullopt},
                             {label.hit.clickedType, pieLabelPainter, label.subject.series, label.subject.item}, {frontOrder});
-  }
-
-  // Lines of text may touch, because their characters are lower than the lines. Two labels on the same line would read as one.
-  bool coversLabel(const Rect& bounds, int lineHeight) const {
-    const int allowedOverlap = truncateToPixel((1 - tightestLineSpacing) * lineHeight);
-    const int space = lineHeight / 4;
-    const Rect core{bounds.left - space, bounds.top + allowedOverlap, bounds.right + space, bounds.bottom - allowedOverlap};
-    return std::ranges::any_of(labelBounds_, [&](const Rect& other) { return !core.intersectRect(other).isRectEmpty(); });
-  }
-
-  TextStyle styleOfLabelAt(Point anchor) const {
-    TextFormat format = graph_.texts[BGR_TEXT_PIE_LABELS];
-    format.alignment = anchor.x <= center_.x ? BGR_ALIGN_RIGHT : BGR_ALIGN_LEFT;
-    const bool isAbove = graph_.is3D ? anchor.y <= center_.y : anchor.y < center_.y;
-    format.anchor = isAbove ? VerticalAnchor::bottom : VerticalAnchor::top;
-    return TextStyle(format);
-  }
-
-  // The layout leaves room for labels that touch the rim. One that stands further out could reach into the legend or out of the picture.
-  Point moveIntoArea(Point anchor, const Rect& label) const {
-    const Rect& area = context_.layout.area;
-    return {anchor.x + std::max(area.left - label.left, 0) - std::max(label.right - area.right, 0),
-            anchor.y + std::max(area.top - label.top, 0) - std::max(label.bottom - area.bottom, 0)};
   }
 
   const PlotContext& context_;
@@ -192,13 +128,11 @@ class PieRenderer {
   Point center_;
   int ringCount_;
 
-  // The radius that the layout has room for, and that of the outermost ring.
-  int fullRadius_;
+  // That of the outermost ring.
   double radius_;
   DepthSlots depths_;
 
   std::vector<PendingLabel> labels_;
-  std::vector<Rect> labelBounds_;
 };
 
 }  // namespace

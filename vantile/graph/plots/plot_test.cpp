@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <cstddef>
 #include <cstdlib>
 #include <optional>
@@ -145,6 +146,41 @@ TEST(GraphPlot, LongLabelsOfSlicesGetLines) {
       heights.push_back(std::abs(graph.texts[BGR_TEXT_PIE_LABELS].font.height));
     }
     EXPECT_GE(heights[1], heights[0] * 3 / 4);
+  }
+}
+
+TEST(GraphPlot, EverySliceHasALabelBesideThePie) {
+  const struct {
+    std::vector<Cell> costs;
+    const char* label;
+  } cases[] = {
+      {{12.0, 18.2, 5.1, 4.3, 3.8, 3.6, 3.1, 2.9, 2.7, 2.5}, "'12.7%'"},
+      {{12.0, 18.2, 5.1, 4.3, 3.8, 3.6, 3.1, 2.9, 2.7, 2.5}, "'Office supplies 12.7%'"},
+      {{1.0, 2.0, 3.0, 4.0}, "'Fuel and lubricants of all ships 12.7%'"},
+  };
+  for (const int type : {BGR_PIE, BGR_PIE_3D}) {
+    for (const auto& [costs, label] : cases) {
+      Graph graph = bareGraph(type, {costs});
+      TextFormat& format = graph.texts[BGR_TEXT_PIE_LABELS];
+      format.expression = label;
+      format.ink.color = 0x0000FF;
+      const DrawnPlot red(graph);
+      format.ink.color = 0xFF0000;
+      const DrawnPlot blue(graph);
+
+      const Layout& layout = red.picture.layout;
+      std::set<int> labelledItems;
+      int textOverPie = 0;
+      for (int y = 0; y < plotTestSize.cy; y++) {
+        for (int x = 0; x < plotTestSize.cx; x++) {
+          if (red.bitmap.getPixel({x, y}) == blue.bitmap.getPixel({x, y})) continue;
+          if (const auto hit = red.picture.scene.hitTest({x, y})) labelledItems.insert(hit->item);
+          textOverPie += type == BGR_PIE && std::hypot(x - layout.center.x, y - layout.center.y) < layout.pieDiameter / 2 - 1;
+        }
+      }
+      EXPECT_EQ(labelledItems.size(), costs.size()) << type << label;
+      EXPECT_EQ(textOverPie, 0) << label;
+    }
   }
 }
 

@@ -41,6 +41,11 @@ inline int truncateToPixel(double coordinate) {
 inline int roundToPixel(double coordinate) { return truncateToPixel(coordinate + 0.5); }
 inline Point roundToPixel(const Point3D& point) { return {roundToPixel(point.x), roundToPixel(point.y)}; }
 
+// The angle is in radians and grows clockwise from the left, because y points downwards.
+inline Point3D pointOnCircle(Point center, double radius, double angle) {
+  return {center.x - radius * std::cos(angle), center.y - radius * std::sin(angle)};
+}
+
 constexpr double radiansPerDegree = 3.141592 / 180;
 
 class View3D {
