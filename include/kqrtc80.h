@@ -650,7 +650,7 @@ const char* vnrte_format_column(VnWindow window, const char* format, int column,
 
 /* Converts a text by the format of its field and stores it in an item. With `notifies` it is checked like a text that is typed into a cell:
    the user is told if it is invalid, and the owner may refuse it in VNN_ITEMCHANGED. With `emptyIsNull` an empty text is null. For numbers,
-   dates and times it always is. Returns nonzero if the text is refused, unless the owner's result is 1. */
+   dates and times it always is. Returns nonzero if the text is refused. */
 int vnrte_update_inputfield(VnWindow window, int row, int column, const char* text, VnEntry* firstColumn, int notifies, int emptyIsNull);
 
 /* Inserts a row before `row`, or at the end for 0, and returns its number or a negative VnResult. */

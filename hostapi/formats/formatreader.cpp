@@ -300,6 +300,10 @@ std::optional<ReadNumber> readNumber(const Section& section, std::string_view te
   result.hasAllLiterals = hasBefore && hasAfter;
 
   digits += trimSurroundingBlanks(text);
+
+  // A short number can end at a hyphen that the format writes between its digits, as 555- in "000-0000". That is no sign.
+  const bool hasHyphen = std::any_of(first, last, [](const Piece& piece) { return piece.text.find('-') != piece.text.npos; });
+  if (hasHyphen) digits.resize(digits.find_last_not_of("- ") + 1);
   result.typedDigits = digits;
   if (marks == InnerMarks::ofFormat) digits = withoutMarksOfFormat(std::move(digits), std::span(first, last), section.groupsThousands);
 

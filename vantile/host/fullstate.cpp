@@ -44,6 +44,9 @@ std::unique_ptr<VnInstance> loadFullState(std::string_view blob, const vm::HostR
 
   // The saved rows already include those that the definition's data statement once supplied.
   if (vantile->table) vantile->table->data.clear();
+
+  // These marks report what the sender has saved. If they went back to it, it would take its own changes for saved here.
+  viewOf(*vantile).rows->forgetSentMarks();
   noteSharedState(*vantile);
   return vantile;
 }

@@ -101,6 +101,77 @@ TEST_F(FullState, ANewRowThatTheClientDeletesIsDeletedOnTheServer) {
   vmDestroyWindow(client);
 }
 
+TEST_F(FullState, TheServerDeletesItsRowsAlthoughItHasTakenChangesFromAClient) {
+  ASSERT_EQ(vnSetItemLong(server, 1, 2, &newAmount), VN_DONE);
+  ASSERT_EQ(vnSendMessage(server, VNM_UPDATE, 0, 0), VN_OK);
+  vnSendMessage(server, VNM_DELETEROW, 0, 20);
+
+  const VnWindow client = openWindow("release 8;");
+  ASSERT_EQ(giveBlob(VN_SetFullState, client, takeBlob(VN_GetFullState, server)), "2");
+  ASSERT_EQ(vnSetItemLong(client, 3, 2, &newAmount), VN_DONE);
+  ASSERT_EQ(giveBlob(VN_SetChanges, server, takeBlob(VN_GetChanges, client)), "0");
+  ASSERT_EQ(vnSendMessage(server, VNM_UPDATE, 0, 0), VN_OK);
+  EXPECT_EQ(vnRetrieve(server, 0, nullptr), 19);
+  vmDestroyWindow(client);
+}
+
+TEST_F(FullState, AClientChangesAndDeletesARowThatTheDatabaseHasNumbered) {
+  ASSERT_EQ(vmExecute(database.connection(), "create table notes (id int identity primary key, text varchar(9), kind char(1) default 'x')"), 0);
+  const WindowFixture notes(R"(release 8; detail(height=20) table(column=(type=long key=yes identity=yes name=id dbname="id")
+    column=(type=char(9) update=yes name=text dbname="text") column=(type=char(1) update=yes name=kind dbname="kind")
+    retrieve="select id, text, kind from notes" update="notes" updatewhere=1))",
+                            {400, 101});
+  const VnWindow numbering = notes.window.id();
+  vnSetTrans(numbering, database.connection());
+  ASSERT_EQ(vnRetrieve(numbering, 0, nullptr), 0);
+
+  const VnWindow client = openWindow("release 8;");
+  giveBlob(VN_SetFullState, client, takeBlob(VN_GetFullState, numbering));
+  const auto save = [&] {
+    ASSERT_EQ(giveBlob(VN_SetChanges, numbering, takeBlob(VN_GetChanges, client)), "0");
+    ASSERT_EQ(vnSendMessage(numbering, VNM_UPDATE, 0, 0), VN_OK);
+    ASSERT_EQ(giveBlob(VN_SetChanges, client, takeBlob(VN_GetChanges, numbering)), "0");
+  };
+  vnSendMessage(client, VNM_INSERTROW, 0, 0);
+  for (const char* text : {"new", "changed", "again"}) {
+    vnSetItemString(client, 1, 2, text);
+    save();
+    EXPECT_EQ(notes.item(1, 1), "1");
+    EXPECT_EQ(notes.item(1, 2), text);
+    EXPECT_EQ(notes.item(1, 3), "x");
+  }
+
+  vnSetItemString(client, 1, 2, "gone");
+  vnSendMessage(client, VNM_DELETEROW, 0, 1);
+  save();
+  EXPECT_EQ(vnRetrieve(numbering, 0, nullptr), 0);
+  vmDestroyWindow(client);
+}
+
+TEST_F(FullState, APartnersFilterDoesNotHideTheRowIntoWhichSomebodyIsTyping) {
+  const auto setAmount = [&](VnWindow window, int row) { ASSERT_EQ(vnSetItemLong(window, row, 2, &newAmount), VN_DONE); };
+  ASSERT_EQ(serverFixture.send(VNM_SETFILTER, 0, platform::param("amount <> 77")), VN_OK);
+  ASSERT_EQ(serverFixture.send(VNM_FILTER), VN_OK);
+  serverFixture.send(VNM_SCROLLTOROW, 0, 15);
+  setAmount(server, 15);
+
+  // The client filters its copy as soon as it gets the rows.
+  const VnWindow client = openWindow("release 8;");
+  ASSERT_EQ(giveBlob(VN_SetFullState, client, takeBlob(VN_GetFullState, server)), "2");
+  ASSERT_EQ(vnSendMessage(client, VNM_FILTEREDCOUNT, 0, 0), 1);
+  serverFixture.editWindow().setFocus();
+  serverFixture.person.type("4");
+  const std::string typed = serverFixture.editText();
+
+  setAmount(client, 1);
+  ASSERT_EQ(giveBlob(VN_SetChanges, server, takeBlob(VN_GetChanges, client)), "0");
+  EXPECT_EQ(serverFixture.editText(), typed);
+  EXPECT_EQ(serverFixture.send(VNM_ACCEPTTEXT), VN_DONE);
+  EXPECT_EQ(serverFixture.item(14, 1), typed);
+  EXPECT_EQ(serverFixture.item(14, 2), "77");
+  vmDestroyWindow(client);
+}
+
 TEST_F(FullState, RolledBackChangesAreSavedByTheNextUpdate) {
   ASSERT_EQ(vnSetItemLong(server, 1, 2, &newAmount), VN_DONE);
   constexpr int keepsChangeFlags = 1;

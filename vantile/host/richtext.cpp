@@ -26,6 +26,7 @@
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/validation.h"
+#include "vantile/rows/valuekey.h"
 #include "vantile/window/document/controllink.h"
 #include "vantile/window/document/documentwindow.h"
 #include "vantile/window/editing/columnsettings.h"
@@ -186,8 +187,15 @@ struct TypedInput {
   const VnColumnObject* entry;
 };
 
+// Returns false for a text that was dropped because the owner has chosen to keep the old value.
+bool hasEnteredValue(const Cell& item, const EnteredItem& entered, VnColumnType type) {
+  if (entered.text && !entered.value) return false;
+
+  const DbValue value = entered.value.value_or(DbValue());
+  return cellsEqual(withoutPadding(item, type), withoutPadding(cellOf(value), type), type.type);
+}
+
 InputResult storeTypedInput(VnInstance& vantile, const TypedInput& input) {
-  constexpr int keepsOldValue = 1;
   if (!hasItemAt(vantile, input.row, input.column)) return inputRefused;
 
   // Only a text can be empty without being null.
@@ -205,11 +213,11 @@ InputResult storeTypedInput(VnInstance& vantile, const TypedInput& input) {
     // The same checks as in a cell, with the same message.
     const ValidatedText validated = validateText(vantile, entered, input.row, input.column, nullptr);
     if (validated.outcome == ValidatedText::rejected || !hasItem()) return inputRefused;
-    if (validated.outcome == ValidatedText::unchanged) return inputHandled;
+    if (validated.outcome == ValidatedText::unchanged)
+      return hasEnteredValue(findCells(vantile, row)[input.column], entered, type) ? inputHandled : inputRefused;
 
     const int reply = notify(vantile, itemChanged, input.row + 1, objectReference(vantile, input.entry), input.text);
-    if (reply != 0) return reply == keepsOldValue ? inputHandled : inputRefused;
-    if (!hasItem()) return inputRefused;
+    if (reply != VNR_CHANGE_ACCEPT || !hasItem()) return inputRefused;
     value = validated.value;
   } else if (!isNull) {
     const auto* const text = entered.value ? std::get_if<std::string>(&*entered.value) : nullptr;

@@ -188,17 +188,6 @@ unsigned stepsForLoadedRows(VnInstance& vantile) {
   return table && filterOf(*table) ? unsigned(allArrangeSteps) : sortStep | groupSortStep;
 }
 
-std::vector<RowId> typedRowsOf(VnInstance& vantile, const RowMapping& mapping) {
-  std::vector<RowId> ids;
-  const Rows& rows = *viewOf(vantile).rows;
-  notifyRowsListeners(vantile, [&](RowsListener& listener) {
-    const auto* const window = dynamic_cast<const TypingWindow*>(&listener);
-    const std::optional<long> row = window ? window->typedRow(mapping) : std::nullopt;
-    if (row && *row < rows.count()) ids.push_back(rows.row(*row).id());
-  });
-  return ids;
-}
-
 // Unlike `arrangeRows`, this reports the change as a move, and does not hide a row from somebody who is typing into it. `mapping` dates
 // from the order that the listeners know.
 void arrangeInPlace(VnInstance& vantile, unsigned steps, const RowMapping& mapping) {

@@ -2,8 +2,10 @@
 // What those who change rows ask of the windows into which the user types.
 
 #include <optional>
+#include <vector>
 
 #include "platform/window/window.h"
+#include "vantile/record/instance.h"
 #include "vantile/rows/store/rowslistener.h"
 
 namespace vn {
@@ -22,5 +24,9 @@ class TypingWindow {
   // Discards what has been typed into this cell, unless that was done in `otherWindow`. The row counts from 0.
   virtual void discardTypedText(long row, int column, platform::Window otherWindow) = 0;
 };
+
+// Returns the rows into which somebody is typing, in any window on the rows of the Vantile. Neither a filter nor a partner may hide them.
+// `mapping` dates from the order that the windows know.
+std::vector<RowId> typedRowsOf(VnInstance& vantile, const RowMapping& mapping);
 
 }  // namespace vn

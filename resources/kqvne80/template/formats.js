@@ -581,6 +581,10 @@ VN_FormatNumber.digitsOf = function (parts, text)
 {
     var sign = /^-/.test(text) && parts.before != "" && parts.before.charAt(0) != "-" ? "-" : "";
     var digits = VN_withoutEnds(text.substring(sign.length), parts.before, parts.after);
+
+    // A short number can end at a hyphen that the format writes between its digits, as 555- in "000-0000". That is no sign.
+    var hasHyphen = parts.pieces.some(function (piece) { return piece.part === undefined && piece.text.indexOf("-") >= 0; });
+    if (digits && hasHyphen) digits = digits.replace(/[- ]+$$/, "");
     return digits ? sign + digits : null;
 };
 

@@ -1037,6 +1037,30 @@ TEST_F(Letters, TheUserGoesOnTypingWhileTheProgramChangesOtherRows) {
   }
 }
 
+TEST_F(Letters, AfterThePreviewTypedTextStaysInItsRow) {
+  const auto preview = [&](const std::function<void()>& work) {
+    modify("vantile.print.preview=yes");
+    work();
+    modify("vantile.print.preview=no");
+  };
+  typeDebt(1, "50");
+  preview([&] {
+    request(VNM_SETSORT, param("name D"));
+    EXPECT_EQ(request(VNM_SORT), VN_OK);
+  });
+  person.type("7\r");
+  EXPECT_EQ(describe("vantile.data"), "Zoe\t\r\nMax\t-3\r\nIda\t507");
+
+  // In another row, the next key replaces a value only if the program has chosen its field.
+  typeDebt(3, "8");
+  preview([&] { request(VNM_SCROLLTOROW, 2); });
+  EXPECT_EQ(request(VNM_GETCOLUMN), 0);
+  typeDebt(3, "8");
+  preview([&] { EXPECT_EQ(vnSetCurrentRowCol(letter.id(), 2, debtColumn), VN_OK); });
+  person.type("9\r");
+  EXPECT_EQ(describe("vantile.data"), "Zoe\t\r\nMax\t9\r\nIda\t8");
+}
+
 TEST_F(Letters, TypedTextAndNewRowsKeepTheirPlacesWhileHandlersMoveRows) {
   int awaited = 0;
   std::function<void()> react;
@@ -1086,6 +1110,55 @@ TEST_F(Letters, ANewerValueOfTheItemReplacesWhatWasTyped) {
     EXPECT_EQ(shown(), "Ida/4.00");
     EXPECT_EQ(request(VNM_ACCEPTTEXT), VN_OK);
     EXPECT_EQ(shown(), "Ida/4.00");
+  }
+}
+
+TEST_F(Letters, APartnersValueReplacesATextThatWasAcceptedBefore) {
+  const double newer = 4;
+  for (const bool isAccepted : {false, true}) {
+    openLetter(letterDefinition());
+    typeDebt(2, "7");
+    if (isAccepted) request(VNM_ACCEPTTEXT);
+
+    const Window partner = createVantile(letterDefinition());
+    callMethod(partner, VN_SetFullState, {fullStateOf(letter)});
+    ASSERT_EQ(vnSetItemDouble(partner.id(), 2, debtColumn, &newer), VN_DONE);
+    Argument changes("");
+    changes.type = vm::HostType::blob;
+    callMethod(partner, VN_GetChanges, {changes});
+    changes.value = lastCall.arguments.at(0).value;
+    ASSERT_EQ(callMethod(letter, VN_SetChanges, {changes}), "0");
+
+    for (int times = 0; times < 3; times++) EXPECT_EQ(request(VNM_ACCEPTTEXT), VN_OK);
+    EXPECT_EQ(describe("vantile.data"), isAccepted ? "Ida\t120.5\r\nMax\t4\r\nZoe\t" : "Ida\t120.5\r\nMax\t7\r\nZoe\t");
+    partner.destroyWindow();
+  }
+}
+
+// Whichever way the owner refuses a text, it does not come back with the next key or the next save.
+TEST_F(Letters, ATextThatTheOwnerRefusesLeavesTheField) {
+  const struct {
+    const char* text;
+    int code;
+    int reply;
+  } cases[] = {
+      {"23", VNN_ITEMCHANGED, VNR_CHANGE_REJECT}, {"23", VNN_ITEMCHANGED, 2}, {"xy", VNN_ITEMERROR, VNR_ERROR_NOMESSAGE},
+      {"xy", VNN_ITEMERROR, VNR_ERROR_ACCEPT},    {"xy", VNN_ITEMERROR, VNR_ERROR_DISCARD},
+  };
+  for (const auto& refused : cases) {
+    for (const unsigned message : {VNM_ACCEPTTEXT, VNM_SORT}) {
+      openLetter(letterDefinition());
+      typeDebt(1, refused.text);
+      onNotification = [&](int code) { return code == refused.code ? refused.reply : 0; };
+      EXPECT_EQ(request(message), VN_OK);
+      onNotification = nullptr;
+      EXPECT_EQ(request(VNM_ACCEPTTEXT), VN_OK);
+      EXPECT_EQ(shown(), "Ida/120.50") << refused.text << refused.reply;
+
+      vnSetCurrentRowCol(letter.id(), 1, debtColumn);
+      person.type("5\r");
+      EXPECT_EQ(shown(), "Ida/5.00") << refused.text << refused.reply;
+    }
   }
 }
 

@@ -92,7 +92,8 @@ Param retrieveRows(Control& control, Param yields, Param arguments) {
 // it out.
 int arrangeRows(Control& control, unsigned message) {
   const std::shared_ptr<BoundRows> rows = control.rows;
-  const long typedRowId = rows && paneInFieldEdit(control) ? rows->idOf(control.row) : 0;
+  const bool isTyping = paneInFieldEdit(control) || hasPreviewInterruptedTyping(control);
+  const long typedRowId = rows && isTyping ? rows->idOf(control.row) : 0;
   Param result = VNE_FAILED;
   long typedRow = 0;
   const auto arrange = [&] {
@@ -186,6 +187,7 @@ int goToRowAndColumn(Control& control, short wanted, long row) {
   // In the same row the user could go on typing, which is right only for the same field. The text has been stored already.
   if (currentColumn(control, /*wantsName=*/false) != column) discardFieldEdit(control);
   setCurrentColumn(control, column);
+  chooseFieldAfterPreview(control, name);
   Fields(control.engine).locate(Fields::Location::first, name);
   return succeeded;
 }

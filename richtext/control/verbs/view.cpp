@@ -7,6 +7,7 @@
 #include <iterator>
 #include <memory>
 #include <optional>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -14,6 +15,7 @@
 #include "richtext/control/bars.h"
 #include "richtext/control/boundrows.h"
 #include "richtext/control/dispatch.h"
+#include "richtext/control/fields.h"
 #include "richtext/control/verbs/selection.h"
 
 namespace richtext::control {
@@ -32,6 +34,13 @@ struct OpenPreview {
   // Where the caret was, and what it held.
   LinePosition caret{};
   int runType = textRun;
+
+  // The row that was shown, or 0, and whether the user was typing into one of its fields.
+  long rowId = 0;
+  bool wasTyping = false;
+
+  // The program has gone to this field meanwhile.
+  std::string chosenField{};
 };
 
 struct ViewState {
@@ -145,14 +154,22 @@ void showWithMargins(const Control& control, OpenPreview& preview, const PaperMa
   preview.shownMargins = engineMargins(control);
 }
 
+long currentRowId(const Control& control) {
+  const std::shared_ptr<BoundRows> rows = control.rows;
+  return rows ? rows->idOf(control.row) : 0;
+}
+
 void openPreview(Control& control) {
+  const bool wasTyping = paneInFieldEdit(control).has_value();
   if (!closeFieldEdit(control)) return;
 
   send(control.engine, msg::split, false);
   send(control.engine, msg::routeTo, Pane::body);
   OpenPreview preview{.orientation = std::make_shared<const DocumentOrientation>(control),
                       .caret = caretOf(control),
-                      .runType = send(control.engine, msg::runType)};
+                      .runType = send(control.engine, msg::runType),
+                      .rowId = currentRowId(control),
+                      .wasTyping = wasTyping};
   showWithMargins(control, preview, control.audience->pageMargins());
   for (const Bar bar : {Bar::iconBar, Bar::ruler, Bar::tabBar}) {
     if (barWindow(control, bar)) preview.bars.push_back(bar);
@@ -177,9 +194,14 @@ PaperMargins changedMargins(const Control& control, const OpenPreview& preview) 
   return changed;
 }
 
-// The caret is at the start of the page that was shown last. If nobody has turned the pages, it goes back to where it was.
+// The caret is at the start of the page that was shown last. If nobody has turned the pages, it goes back to where it was. In another row,
+// the next key would replace a value that the user has not chosen.
 void returnCaret(const Control& control, const OpenPreview& preview) {
-  if (caretOf(control) != LinePosition{}) return;
+  if (caretOf(control) != LinePosition{} || currentRowId(control) != preview.rowId) return;
+  if (!preview.chosenField.empty()) {
+    Fields(control.engine).locate(Fields::Location::first, preview.chosenField);
+    return;
+  }
 
   send(control.engine, msg::goTo, preview.caret.column, preview.caret.line);
   if (send(control.engine, msg::runType) != preview.runType) send(control.engine, msg::goToStart);
@@ -321,6 +343,20 @@ void showPreview(Control& control, bool shows) {
   if (send(control.engine, msg::isPreviewing) != shows) shows ? openPreview(control) : void(send(control.engine, msg::togglePreview));
   restoreAfterPreview(control);
   control.audience->previewChanged(send(control.engine, msg::isPreviewing));
+}
+
+void chooseFieldAfterPreview(Control& control, const std::string& name) {
+  std::optional<OpenPreview>& preview = control.state<ViewState>().preview;
+  if (!preview) return;
+
+  preview->rowId = currentRowId(control);
+  preview->wasTyping = false;
+  preview->chosenField = name;
+}
+
+bool hasPreviewInterruptedTyping(Control& control) {
+  const std::optional<OpenPreview>& preview = control.state<ViewState>().preview;
+  return preview && preview->wasTyping && preview->rowId == currentRowId(control);
 }
 
 void followPageMargins(Control& control) {

@@ -34,6 +34,9 @@ struct SuspendedEdit {
 
   // The text of the edit is that of the field.
   bool isStored = false;
+
+  // The parent has been given a new text, and may show it in another format.
+  bool hasNewText = false;
 };
 
 // An edit that was stored and closed, and may go on later.
@@ -54,6 +57,9 @@ struct FieldEdit {
 
   // The parent is being asked about the text.
   bool asksParent = false;
+
+  // The text has been stored. It must not be stored again, over a newer value, unless the user types on.
+  bool isStored = false;
 
   // Engine::editsField is false while this is set.
   std::optional<SuspendedEdit> suspended{};
@@ -138,13 +144,21 @@ void storeEditedText(Engine& engine, Position place, std::string text) {
   }
 }
 
+void noteStoredText(Engine& engine) {
+  fieldEditOf(engine).isStored = true;
+  setOverlayUnmodified(engine);
+}
+
+// Returns whether the open edit has a text that has not been stored yet.
+bool hasNewText(const Engine& engine, const FieldEdit& edit) { return !edit.isStored || isOverlayModified(engine); }
+
 // Stores the text and leaves the edit open. Returns false if the parent refuses the text, or has not decided on it yet.
 bool commitFieldEdit(Engine& engine) {
   FieldEdit& edit = fieldEditOf(engine);
   if (edit.asksParent) return false;
 
   const std::optional<Position> place = editedFieldPlace(engine);
-  if (!place) return true;
+  if (!place || !hasNewText(engine, edit)) return true;
 
   std::optional<std::string> text =
       editedOverlay(engine).text + editedTextOf(engine.editor, *fieldRunAt(engine.editor.text(), *place)).rest;
@@ -157,8 +171,11 @@ bool commitFieldEdit(Engine& engine) {
 
   // The parent may have cancelled the edit meanwhile.
   if (editedFieldPlace(engine) != place) return true;
-  if (text) storeEditedText(engine, *place, std::move(*text));
-  return text.has_value();
+  if (!text) return false;
+
+  storeEditedText(engine, *place, std::move(*text));
+  noteStoredText(engine);
+  return true;
 }
 
 // ---- Suspending
@@ -175,16 +192,21 @@ SuspendedState stateOfEdit(const Engine& engine, const FieldEdit& edit) {
 
 bool suspendFieldEdit(Engine& engine, bool stores) {
   FieldEdit& edit = fieldEditOf(engine);
+  const bool storesNewText = stores && hasNewText(engine, edit);
   if (!engine.editsField || edit.asksParent || (stores && !commitFieldEdit(engine)) || !engine.editsField) return false;
 
-  edit.suspended = {stateOfEdit(engine, edit), stores};
+  edit.suspended = {stateOfEdit(engine, edit), stores, storesNewText};
   engine.editsField = false;
   return true;
 }
 
 void keepSuspendedEdit(Engine& engine) {
   FieldEdit& edit = fieldEditOf(engine);
-  if (edit.suspended) edit.suspended->state = stateOfEdit(engine, edit);
+  if (!edit.suspended) return;
+
+  // A field that has got another text without the user shows a newer value, which ends the edit.
+  const SuspendedState state = stateOfEdit(engine, edit);
+  if (edit.suspended->hasNewText || state.text == edit.suspended->state.text) edit.suspended->state = state;
 }
 
 // Returns whether the text of the edit still has to be stored.
@@ -225,6 +247,7 @@ void reopenFieldEdit(Engine& engine) {
   const bool hadFocus = platform::getFocus() == engine.window;
   const Window overlay = openOverlay(engine, edit.closed->overlay.text);
   restoreOverlay(engine, edit.closed->overlay);
+  noteStoredText(engine);
   if (hadFocus) overlay.setFocus();
 }
 

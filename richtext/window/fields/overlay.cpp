@@ -189,6 +189,15 @@ void restoreOverlay(const Engine& host, const EditedOverlay& saved) {
   if (const std::shared_ptr<Engine> overlay = engineOf(host.window.getDlgItem(overlayId))) overlay->editor.restore(saved.selection);
 }
 
+bool isOverlayModified(const Engine& host) {
+  const std::shared_ptr<Engine> overlay = engineOf(host.window.getDlgItem(overlayId));
+  return overlay && overlay->editor.modified;
+}
+
+void setOverlayUnmodified(const Engine& host) {
+  if (const std::shared_ptr<Engine> overlay = engineOf(host.window.getDlgItem(overlayId))) overlay->editor.modified = false;
+}
+
 void placeOverlay(Engine& host) {
   const std::optional<Position> place = editedFieldPlace(host);
   if (!place) return;

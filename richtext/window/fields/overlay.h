@@ -27,6 +27,10 @@ EditedOverlay editedOverlay(const Engine& host);
 // Puts back the selection in an overlay that was loaded with the same text.
 void restoreOverlay(const Engine& host, const EditedOverlay& saved);
 
+// Returns whether the text has changed since the last call of setOverlayUnmodified.
+bool isOverlayModified(const Engine& host);
+void setOverlayUnmodified(const Engine& host);
+
 // Moves the host's overlay to where the edited field is in the view. It does nothing unless an edit is open.
 void placeOverlay(Engine& host);
 

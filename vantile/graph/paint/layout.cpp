@@ -390,7 +390,7 @@ class LayoutBuilder {
     for (const PieSlice& slice : slices) texts.push_back(labels_.text(BGR_TEXT_PIE_LABELS, {1, slice.position}).text);
 
     TextFormat& format = graph_.texts[BGR_TEXT_PIE_LABELS];
-    const int smallestHeight = fullHeight / (layout_.legendEntryCount > 0 ? 2 : 4);
+    const int smallestHeight = layout_.legendEntryCount > 0 ? fullHeight / 2 : fullHeight * 2 / 5;
     int bestHeight = format.font.height;
     std::size_t bestCount = 0;
     shrinkFont(format, [&](const TextStyle&) {

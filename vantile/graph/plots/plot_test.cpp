@@ -154,8 +154,8 @@ TEST(GraphPlot, EverySliceHasALabelBesideThePie) {
     std::vector<Cell> costs;
     const char* label;
   } cases[] = {
-      {{12.0, 18.2, 5.1, 4.3, 3.8, 3.6, 3.1, 2.9, 2.7, 2.5}, "'12.7%'"},
-      {{12.0, 18.2, 5.1, 4.3, 3.8, 3.6, 3.1, 2.9, 2.7, 2.5}, "'Office supplies 12.7%'"},
+      {{3.6, 2.5, 4.3, 3.8, 12.0, 2.9, 3.1, 2.7, 5.1, 18.2}, "'12.7%'"},
+      {{3.6, 2.5, 4.3, 3.8, 12.0, 2.9, 3.1, 2.7, 5.1, 18.2}, "'Repairs 12.7%'"},
       {{1.0, 2.0, 3.0, 4.0}, "'Fuel and lubricants of all ships 12.7%'"},
   };
   for (const int type : {BGR_PIE, BGR_PIE_3D}) {

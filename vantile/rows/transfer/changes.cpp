@@ -17,6 +17,7 @@
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/transfer/changeblob.h"
+#include "vantile/rows/typingwindow.h"
 
 namespace vn {
 
@@ -110,9 +111,14 @@ bool hasSentRowInDeleteBuffer(const Rows& rows) {
 // Stores the rows of a blob that come with values, one section at a time.
 class ChangeReceiver {
  public:
-  // `sourceIndexes` says where each source of the blob stands among those of `rows`.
-  ChangeReceiver(Rows& rows, std::span<const VnColumn> columns, std::vector<unsigned> sourceIndexes)
-      : rows_(rows), columns_(columns), sourceIndexes_(std::move(sourceIndexes)), lastOldId_(rows.lastId()) {}
+  // `sourceIndexes` says where each source of the blob stands among those of `rows`. The rows `typedRows` stay displayed although the
+  // partner has hidden them.
+  ChangeReceiver(Rows& rows, std::span<const VnColumn> columns, std::vector<unsigned> sourceIndexes, std::vector<RowId> typedRows)
+      : rows_(rows),
+        columns_(columns),
+        sourceIndexes_(std::move(sourceIndexes)),
+        typedRows_(std::move(typedRows)),
+        lastOldId_(rows.lastId()) {}
 
   void receive(std::span<ChangedRow> section, Rows::Buffer buffer) {
     if (section.empty()) return;
@@ -129,7 +135,8 @@ class ChangeReceiver {
       std::optional<Rows::Position>& position = positions[keyOf(row)];
       if (!position) position = appendRow(row);
       store(row, *position);
-      if (position->buffer != buffer && movingKeys.insert(keyOf(row)).second) moving.push_back(*position);
+      const bool stays = position->buffer == buffer || (buffer == Rows::filtered && isTyped(*position));
+      if (!stays && movingKeys.insert(keyOf(row)).second) moving.push_back(*position);
     }
 
     // Each row that moves goes in front of those that have moved before it.
@@ -179,17 +186,29 @@ class ChangeReceiver {
     }
   }
 
+  bool isTyped(const Rows::Position& position) const {
+    const RowId id = rows_.row(position.index, position.buffer).id();
+    return position.buffer == Rows::primary && std::ranges::find(typedRows_, id) != typedRows_.end();
+  }
+
   Rows::Position appendRow(const ChangedRow& row) {
     const RowOrigin origin{sourceIndexes_[row.state.origin.source], row.state.origin.id};
     rows_.restore(Rows::primary, std::vector<Cell>(columns_.size()), {.id = rows_.lastId() + 1, .origin = origin});
     return {Rows::primary, rows_.count() - 1};
   }
 
+  // The database has numbered a row that the partner has added, for example. The partner still has null there, and has not changed it.
+  bool isUnknownToPartner(const ChangedRow& row, const Row& old, std::size_t index) const {
+    const bool isSaved = !(row.state.flags & Row::isNew) && !old.hasFlag(Row::isNew);
+    const bool isBlob = columns_[index].type.type == VnValueType::blob;
+    return isSaved && !isBlob && row.values[index].isNull() && !row.originals[index] && !rows_.isChanged(old, int(index) + 1);
+  }
+
   void store(ChangedRow& row, const Rows::Position& position) {
-    const Cell* const oldCells = rows_.row(position.index, position.buffer).cells();
+    const Row& old = rows_.row(position.index, position.buffer);
     for (std::size_t index = 0; index < columns_.size(); index++) {
-      if (columns_[index].type.type != VnValueType::timestamp) continue;
-      row.values[index] = oldCells[index + 1];
+      if (columns_[index].type.type != VnValueType::timestamp && !isUnknownToPartner(row, old, index)) continue;
+      row.values[index] = old.cells()[index + 1];
       row.originals[index].reset();
     }
 
@@ -201,6 +220,7 @@ class ChangeReceiver {
   Rows& rows_;
   const std::span<const VnColumn> columns_;
   const std::vector<unsigned> sourceIndexes_;
+  const std::vector<RowId> typedRows_;
   const RowId lastOldId_;
 };
 
@@ -255,8 +275,9 @@ int setChanges(VnInstance& vantile, std::string_view blob) {
   ChangeSources sources = rows.sourcesWithOwn();
   std::optional<std::vector<unsigned>> sourceIndexes = mergeSources(sources, changes.sources);
   if (!sourceIndexes) return VNC_OUTOFSTEP;
-  rows.sources() = std::move(sources);
   const RowMapping mapping(rows);
+  std::vector<RowId> typedRows = typedRowsOf(vantile, mapping);
+  rows.sources() = std::move(sources);
 
   // A sent row means that the partner has saved what it got from here. Rows that it has changed since then arrive afterwards, so that they
   // keep their marks.
@@ -269,7 +290,7 @@ int setChanges(VnInstance& vantile, std::string_view blob) {
     reported = {};
   }
 
-  ChangeReceiver receiver(rows, columnsOf(primary), std::move(*sourceIndexes));
+  ChangeReceiver receiver(rows, columnsOf(primary), std::move(*sourceIndexes), std::move(typedRows));
   receiver.deleteNewRows(changes.sections[Rows::deleted]);
   for (const Rows::Buffer buffer : Rows::allBuffers) receiver.receive(changes.sections[buffer], buffer);
   notePresentNewRows(reported, rows);

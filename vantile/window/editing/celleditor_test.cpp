@@ -385,6 +385,18 @@ TEST(CellEditor, EditingGoesOnInTheSameColumnAfterReadOnly) {
   EXPECT_EQ(fixture.item(2, 2), "7");
 }
 
+TEST(CellEditor, TypingGoesOnAtTheCaretAfterReadOnly) {
+  WindowFixture fixture(twoByThree);
+  fixture.person.type("58");
+  fixture.person.press(VK_LEFT);
+  fixture.modify("vantile.readonly=yes");
+  EXPECT_EQ(fixture.item(1, 1), "58");
+  fixture.modify("vantile.readonly=no");
+  fixture.person.type("7");
+  fixture.send(VNM_ACCEPTTEXT);
+  EXPECT_EQ(fixture.item(1, 1), "578");
+}
+
 TEST(CellEditor, OwnerMayDestroyWindowDuringEditing) {
   for (const VnNotice code : {VNN_KEYDOWN, VNN_EDITCHANGED, VNN_ITEMCHANGED, VNN_ITEMERROR, VNN_ROWFOCUSCHANGING, VNN_ROWFOCUSCHANGED,
                               VNN_ITEMFOCUSCHANGED, VNN_ENTER}) {

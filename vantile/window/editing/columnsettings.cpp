@@ -30,6 +30,24 @@ VnColumnObject* firstObjectOfColumn(const VnInstance& vantile, int column) {
   return nullptr;
 }
 
+void leaveCellForReadOnly(CellEditor& editor) {
+  const Window window = editor.control.window;
+  editor.rowBeforeReadOnly = editor.row;
+  editor.columnBeforeReadOnly = editor.column;
+  editor.selectionBeforeReadOnly = window ? std::optional<EditSelection>(window) : std::nullopt;
+}
+
+// Somebody who was typing into the cell goes on where the caret was.
+void returnToCell(VnInstance& vantile) {
+  CellEditor& editor = editorOf(vantile);
+  const std::optional<EditSelection> selection = std::exchange(editor.selectionBeforeReadOnly, std::nullopt);
+  if (!moveToRow(vantile, currentRow(vantile), editor.columnBeforeReadOnly.get())) return;
+
+  const VnColumnObject* const object = editor.column.get();
+  const bool isSameCell = object && object == editor.columnBeforeReadOnly.get() && editor.row == editor.rowBeforeReadOnly;
+  if (selection && isSameCell && editor.control.window) selection->restoreIn(editor.control.window);
+}
+
 }  // namespace
 
 int setTabOrder(VnInstance& vantile, int column, int sequence) {
@@ -86,9 +104,9 @@ bool setReadOnly(VnInstance& vantile, bool readOnly) {
   if (isLetter) return true;
 
   if (readOnly) {
-    editor.columnBeforeReadOnly = editor.column;
+    leaveCellForReadOnly(editor);
   } else {
-    moveToRow(vantile, currentRow(vantile), editor.columnBeforeReadOnly.get());
+    returnToCell(vantile);
   }
   return true;
 }

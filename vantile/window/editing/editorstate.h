@@ -62,6 +62,21 @@ struct EditControl {
   TextPadding textPadding{};
 };
 
+// The caret and the selection of an edit window, together with the text that they refer to.
+struct EditSelection {
+  std::string text{};
+  int begin = 0;
+  int end = 0;
+
+  explicit EditSelection(Window window);
+
+  // Returns where `position` is in another text that may be the same value in another format.
+  int positionIn(const std::string& other, int position) const;
+
+  // Does nothing if the text was empty.
+  void restoreIn(Window window) const;
+};
+
 // The text of the current cell.
 struct CellText {
   // The user has changed the text, and it has been neither accepted nor discarded.
@@ -134,7 +149,11 @@ struct CellEditor {
 
   bool hasFocus = false;
   bool isReadOnly = false;
+
+  // The cell that loses the focus while nothing can be edited, and where the user was in its text.
+  TrackedRow rowBeforeReadOnly{};
   TrackedColumn columnBeforeReadOnly{};
+  std::optional<EditSelection> selectionBeforeReadOnly{};
 
   // The smallest size in pixels of the edit window and the list. VNM_SETCHARSIZE sets it.
   Size characterSize{};

@@ -186,40 +186,6 @@ std::string visibleTextOf(Window window) {
   return line;
 }
 
-// The caret and the selection of an edit window, together with the text that they refer to.
-struct EditSelection {
-  std::string text{};
-  int begin = 0;
-  int end = 0;
-
-  explicit EditSelection(Window window) : text(visibleTextOf(window)) { window.sendMessage(EM_GETSEL, param(&begin), param(&end)); }
-
-  bool containsAll() const { return begin == 0 && end == int(text.size()); }
-
-  // Returns where `position` is in another text that may be the same value in another format. A format adds separators, for example, and
-  // keeps the other characters in their order.
-  int positionIn(const std::string& other, int position) const {
-    std::size_t found = 0;
-    for (const char character : std::string_view(text).substr(0, std::size_t(position))) {
-      found = other.find(character, found);
-      if (found == other.npos) return int(other.size());
-      found++;
-    }
-    return int(found);
-  }
-
-  // An empty text says nothing about where to go on in another one.
-  void restoreIn(Window window) const {
-    if (text.empty()) return;
-    const std::string newText = visibleTextOf(window);
-    const bool selectsAll = containsAll();
-    const int newBegin = selectsAll ? 0 : positionIn(newText, begin);
-    const int newEnd = selectsAll ? int(newText.size()) : positionIn(newText, end);
-    window.sendMessage(EM_SETSEL, newBegin, newEnd);
-    window.sendMessage(EM_SCROLLCARET);
-  }
-};
-
 // The edit style can change while the user is typing. The text then moves to the new window, if there is one.
 void carryTypedText(VnInstance& vantile, Window previous) {
   CellEditor& editor = editorOf(vantile);
@@ -522,6 +488,31 @@ bool meansItem(VnInstance& vantile, const CellPosition& cell) {
 }
 
 }  // namespace
+
+EditSelection::EditSelection(Window window) : text(visibleTextOf(window)) { window.sendMessage(EM_GETSEL, param(&begin), param(&end)); }
+
+// A format adds separators, for example, and keeps the other characters in their order.
+int EditSelection::positionIn(const std::string& other, int position) const {
+  std::size_t found = 0;
+  for (const char character : std::string_view(text).substr(0, std::size_t(position))) {
+    found = other.find(character, found);
+    if (found == other.npos) return int(other.size());
+    found++;
+  }
+  return int(found);
+}
+
+// An empty text says nothing about where to go on in another one.
+void EditSelection::restoreIn(Window window) const {
+  if (text.empty()) return;
+
+  const std::string newText = visibleTextOf(window);
+  const bool selectsAll = begin == 0 && end == int(text.size());
+  const int newBegin = selectsAll ? 0 : positionIn(newText, begin);
+  const int newEnd = selectsAll ? int(newText.size()) : positionIn(newText, end);
+  window.sendMessage(EM_SETSEL, newBegin, newEnd);
+  window.sendMessage(EM_SCROLLCARET);
+}
 
 Window editWindowOf(VnInstance& vantile) { return editorOf(vantile).control.window; }
 

@@ -291,6 +291,8 @@ TEST(TypedValues, FormatDecidesWhatACorrectedTextMeans) {
 TEST(TypedValues, MarksOfAFormatDoNotHinderCorrections) {
   const Correction cases[] = {
       {"number", "format='(000) 000-0000'", "7356935555", "(75) 693-5555", "756935555"},
+      {"long", "format='000-00'", "123", "4123-", "4123"},
+      {"long", "format='000-00'", "-123", "-4123-", "-4123"},
       {"long", "format='000 000'", "94865", "1948 65", "194865"},
       {"long", "format='000 000'", "948651", "48 6517", "486517"},
       {"long", "format='##-##-##'", "123456", "1-34-56", "13456"},
