@@ -224,14 +224,20 @@ void ObjectPlacer::slideLeft(Item& item) const {
   item.rect = item.rect.offsetRect(rightmost->contentRight - oldEdge, 0);
 }
 
-// The new page is the first below all reports above the item, whether or not it slides.
+// The new page is the first below everything that the definition places above the item, whether or not that slides. Without a report there
+// the item begins no page.
 void ObjectPlacer::moveToNewPage(Item& item, PagePosition position) const {
   int bottom = 0;
+  bool isBelowReport = false;
   for (const Item& other : items_) {
-    const bool isReportAbove = other.object->type == VnObjectType::report && other.designRect.top < item.designRect.top;
-    if (isReportAbove && other.isVisible && other.rect.height() > 0) bottom = std::max(bottom, other.rect.bottom);
+    const bool isReport = other.object->type == VnObjectType::report;
+    const bool isAbove = other.designRect.top < item.designRect.top && (isReport || other.designRect.bottom <= item.designRect.top);
+    if (!isAbove || !other.isVisible || other.rect.height() == 0) continue;
+
+    bottom = std::max(bottom, other.rect.bottom);
+    isBelowReport |= isReport;
   }
-  if (bottom > 0) item.rect = item.rect.offsetRect(0, bottom - 1 + position.spaceBelow(bottom - 1) - item.rect.top);
+  if (isBelowReport) item.rect = item.rect.offsetRect(0, bottom - 1 + position.spaceBelow(bottom - 1) - item.rect.top);
 }
 
 // A growing report without rows has no height, so that the objects below it can take its place.
@@ -387,12 +393,18 @@ int ObjectPlacer::pageBreakAbove(Evaluation& evaluation, int y) {
       const int lineHeight = std::max(appearance.font.getTextMetrics().height, 1);
       Rect rect = rectOf(object, appearance);
 
+      const unsigned flags = lineBreakFlags(target_, object, appearance, rect);
+      const bool hasSeveralLines = displaysText(object) && flags & DT_WORDBREAK;
+
       // Fields that overlap a little are common in forms. Only their lines of text must not be cut.
       const bool hasOnlyText = displaysText(object) && appearance.border == noBorder;
-      if (hasOnlyText) rect.bottom = std::min(rect.bottom, rect.top + std::max(rect.height() / lineHeight, 1) * lineHeight);
+      if (hasOnlyText) {
+        const int textHeight = hasSeveralLines ? rect.height() / lineHeight * lineHeight : lineHeight;
+        const int spaceAbove = flags & DT_VCENTER ? (rect.height() - textHeight + 1) / 2 : 0;
+        rect.bottom = std::min(rect.bottom, rect.top + spaceAbove + textHeight);
+      }
       if (rect.top >= y || rect.bottom <= y) continue;
 
-      const bool hasSeveralLines = displaysText(object) && rect.height() >= lineHeight * 3 / 2;
       y = hasSeveralLines ? rect.top + (y - rect.top) / lineHeight * lineHeight : rect.top;
     }
   } while (y < previousY);

@@ -4,6 +4,7 @@
 
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/testing/seededruns.h"
@@ -193,6 +194,19 @@ TEST(ObjectPlacer, GrowingTextWrapsDespiteAutoHScroll) {
   constexpr int width = 80;
   const std::string pixels = pixelsAsText(PaintedVantile(*vantile, {width, 30}).picture, {});
   EXPECT_NE(pixels.find('?', 16 * (width + 1)), pixels.npos);
+}
+
+// On paper the line stands in the middle of its field.
+TEST(ObjectPlacer, PageBreakSparesALineInTheMiddleOfItsField) {
+  const auto vantile = makeVantile(
+      "release 8; vantile(units=1) detail(height=200) table(column=(type=long name=n dbname='n')) data(1) "
+      "text(band=detail text='gy' x='0' y='100' width='60' height='18' font.face='Arial' font.height='-10')");
+  const Target paper{.mode = Target::paper, .scale = {.units = 1, .printing = true}, .page = {1000, 1000}};
+  BandObjects objects(*vantile, vantile->detail, paper);
+  Evaluation evaluation(*vantile, viewOf(*vantile));
+  objects.placer.placeObjects(evaluation, 1);
+  for (const auto& [y, pageBreak] : {std::pair(100, 100), {101, 100}, {115, 100}, {118, 118}})
+    EXPECT_EQ(objects.placer.pageBreakAbove(evaluation, y), pageBreak) << y;
 }
 
 TEST(ObjectPlacer, TallRowBreaksBetweenLinesOfText) {

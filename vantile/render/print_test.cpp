@@ -375,6 +375,23 @@ TEST_F(PrintJob, EveryFieldOfAFormHigherThanThePaperIsWholeOnOneSheet) {
   });
 }
 
+// These boxes are nearly high enough for two lines. A line that is cut would be found on both sheets.
+TEST_F(PrintJob, TheLineOfABoxIsNotCutBetweenSheets) {
+  constexpr int fieldCount = 45;
+  for (int height = 238; height <= 250; height += 3) {
+    for (int top = 0; top < height; top += 60) {
+      std::string fields;
+      for (int field = 0; field < fieldCount; field++) {
+        fields += " text(band=detail text='" + std::to_string(100 + field) + "' x='1000' y='" +
+                  std::to_string(top + field * (height - 10)) + "' width='800' height='" + std::to_string(height) +
+                  "' border='2' font.face='Arial' font.height='-10')";
+      }
+      ASSERT_EQ(printJob(*makeReport(1, "", "detail(height=12000)" + fields), PrintDialogs::suppressed), VN_OK);
+      EXPECT_EQ(wordsOfDocument(pdfPath).size(), std::size_t(fieldCount) + 1) << height << " from " << top;
+    }
+  }
+}
+
 // The row is higher than the sheet only by the free space below its text.
 TEST_F(PrintJob, FreeSpaceBelowATextGetsNoSheet) {
   for (int lineCount = 55; lineCount < 62; lineCount++) {

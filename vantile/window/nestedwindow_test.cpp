@@ -533,6 +533,13 @@ TEST_F(NestedReports, CompositeBeginsPagesAndPlacesFooters) {
   EXPECT_EQ(placeOfWord("bFoot"), "0: 0, 750");
   EXPECT_EQ(placeOfWord("cFoot"), "1: 0, 8750");
   EXPECT_NE(fixture->owner->log.find("PRINTEND (3)"), std::string::npos);
+
+  // The text ends on the second page.
+  open(reportHead("processing=5") + "table(column=(type=char(1) name=a dbname='a') unbound='yes') detail(height=1500 height.autosize=yes)" +
+       part("a", 0, "") + fieldAt("detail", "fill('x~r~n', 300)", 0, 500, growing + "slideup=allabove") + part("b", 1000, "newpage=yes"));
+  ASSERT_EQ(vnRetrieve(window.id(), 0, nullptr), 1);
+  print();
+  EXPECT_EQ(placeOfWord("b1"), "2: 0, 0");
 }
 
 TEST_F(NestedReports, ChildrenFollowTheirRows) {

@@ -44,13 +44,13 @@ int lineSpacingOf(const Font& font) {
 
 bool hasSeveralLines(const Font& font, const Rect& rect) { return rect.height() >= lineSpacingOf(font) * 3 / 2; }
 
-unsigned lineBreakFlags(const PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
+unsigned lineBreakFlags(const Target& target, const VnObject& object, const Appearance& appearance, const Rect& rect) {
   if (hasSeveralLines(appearance.font, rect)) return DT_WORDBREAK;
 
   // In a row that grows, all texts begin at the top as the growing ones do. A text that is too high stands in the middle there too, because
   // a comma without its lower half is a point.
   const bool isTooHigh = appearance.font.getTextMetrics().height > rect.height();
-  return isTooHigh || (isOnPaper(context) && !object.band->heightAutosize) ? DT_SINGLELINE | DT_VCENTER : DT_SINGLELINE;
+  return isTooHigh || (target.scale.printing && !object.band->heightAutosize) ? DT_SINGLELINE | DT_VCENTER : DT_SINGLELINE;
 }
 
 void paintWithoutText(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {

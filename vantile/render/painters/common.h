@@ -56,7 +56,7 @@ int lineSpacingOf(const Font& font);
 bool hasSeveralLines(const Font& font, const Rect& rect);
 
 // The DT_ flags that wrap the text if `rect` is tall enough for more than one line, and otherwise keep it on a single line.
-unsigned lineBreakFlags(const PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect);
+unsigned lineBreakFlags(const Target& target, const VnObject& object, const Appearance& appearance, const Rect& rect);
 
 // Paints the background and the border of an object that shows its text on another sheet.
 void paintWithoutText(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect);

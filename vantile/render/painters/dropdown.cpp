@@ -92,7 +92,7 @@ void paintDropDown(PaintContext& context, const VnColumnObject& column, const Ap
   drawArrowButton(context.dc, scale, rects.button);
 
   // On paper the text stands at the same height as in the cells without a button.
-  const unsigned verticalAlignment = lineBreakFlags(context, column, appearance, rect) & DT_VCENTER;
+  const unsigned verticalAlignment = lineBreakFlags(context.target, column, appearance, rect) & DT_VCENTER;
   const unsigned flags = DT_SINGLELINE | DT_NOPREFIX | verticalAlignment | readingOrderFlags(column.rightToLeft);
   const TextSpace space{appearance.font, rects.textArea, flags};
   drawLabel(context, appearance, fittingText(fittingDisplayText(column, space, context.evaluation).text, space), rects.textArea,

@@ -104,7 +104,7 @@ void drawTextWithBackground(PaintContext& context, const Appearance& appearance,
 // With "showdefinition" a column displays its name and a computed field its expression, left-aligned on a single line.
 void drawDefinitionText(PaintContext& context, const VnObject& object, const Appearance& appearance, std::string_view text,
                         const Rect& rect) {
-  const unsigned verticalAlignment = lineBreakFlags(context, object, appearance, rect) & DT_VCENTER;
+  const unsigned verticalAlignment = lineBreakFlags(context.target, object, appearance, rect) & DT_VCENTER;
   drawTextWithBackground(context, appearance, text, rect, textColorsOf(context, object, appearance),
                          DT_NOPREFIX | DT_LEFT | DT_SINGLELINE | verticalAlignment);
 }
@@ -167,7 +167,7 @@ void paintColumnContent(PaintContext& context, const VnColumnObject& column, con
 
   Rect textArea = rect;
   if (showsSpinButtons(context, column, style)) textArea.right -= spinButtonsWidth();
-  unsigned flags = DT_NOPREFIX | lineBreakFlags(context, column, appearance, rect);
+  unsigned flags = DT_NOPREFIX | lineBreakFlags(context.target, column, appearance, rect);
   if (scrollsHorizontally(column, style)) flags &= ~DT_WORDBREAK;
 
   // The words of a sort row differ at their beginnings, which a narrow column of numbers would cut.
@@ -191,7 +191,7 @@ void paintComputeContent(PaintContext& context, const VnCompute& compute, const 
   const bool namesPicture = compute.expression->expression->type() == ResultType::bitmap;
   if (namesPicture) return drawPicture(context, compute, {.name = std::string(displayText(compute, context.evaluation).text)}, rect);
 
-  unsigned flags = DT_NOPREFIX | alignmentFlag(appearance.alignment) | lineBreakFlags(context, compute, appearance, rect);
+  unsigned flags = DT_NOPREFIX | alignmentFlag(appearance.alignment) | lineBreakFlags(context.target, compute, appearance, rect);
   flags |= overflowFlag(context, compute, appearance, rect, flags);
   const FormattedText value = fittingDisplayText(compute, {appearance.font, rect, flags}, context.evaluation);
   flags |= wordSplittingFlag(value, {appearance.font, rect, flags});
@@ -215,7 +215,7 @@ void paintCompute(PaintContext& context, const VnObject& object, const Appearanc
 
 void paintText(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
   const FormattedText value = displayText(object, context.evaluation);
-  unsigned flags = alignmentFlag(appearance.alignment) | lineBreakFlags(context, object, appearance, rect);
+  unsigned flags = alignmentFlag(appearance.alignment) | lineBreakFlags(context.target, object, appearance, rect);
   if (mayOverflow(context.vantile, object, appearance, context.target.scale)) flags |= DT_NOCLIP;
   flags |= wordSplittingFlag(value, {appearance.font, rect, flags});
   drawTextWithBackground(context, appearance, value.text, rect, textColorsOf(context, object, appearance), flags);
