@@ -147,7 +147,11 @@ TEST_F(TypedCriteria, FindWhatTheSameTextsMeanInTheCells) {
       const auto& [definition, sqlType, values] = searched[std::size_t(column)];
       const TypedValue& first = random.pick(values);
       const TypedValue& second = random.pick(values);
-      const std::string comparison = random.pick(std::vector<std::string>{"", "=", "<>", "<", "<=", ">", ">=", "in"});
+
+      // What a code table displays has no order.
+      std::vector<std::string> comparisons{"", "=", "<>", "in"};
+      if (!definition.column.starts_with("values=")) comparisons.insert(comparisons.end(), {"<", "<=", ">", ">="});
+      const std::string comparison = random.pick(comparisons);
 
       std::string criterion = comparison + " " + first.typed;
       std::string condition = definition.name + (comparison.empty() ? "=" : comparison) + first.sql;
@@ -342,6 +346,7 @@ TEST_F(TypedCriteria, RefuseValuesThatTheCellsRefuse) {
       {"", {"due", "date", "editmask.mask='dd.mm.yyyy'"}, {"> 4.3.2025", "05.03.", "0503"}},
       {"", {"phone", "char(10)", "editmask.mask='(####) ######'"}, {"<> 12", "12 >= 7"}},
       {"", {"size", "long", "ddlb.limit=0", "values='Small~t1/Large~t2'"}, {"<> s", "> l"}},
+      {"", {"size", "long", "ddlb.allowedit=yes", "values='Small~t1/Large~t2'"}, {"> Small", "<= large"}},
       {"sDecimal=,\n", {"weight", "number"}, {"> 12.50", "0.125", "in (1.250, 3)"}},
       {"sDecimal=,\n", {"weight", "number", "format='#,##0.0'"}, {"< 12.50"}},
   };
