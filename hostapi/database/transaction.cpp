@@ -16,8 +16,8 @@ namespace {
 
 // Whether newer servers refuse one of the statements of `sql` within a transaction.
 bool changesServer(std::string_view sql) {
-  constexpr std::string_view statements[] = {"alter database", "alter fulltext", "backup",        "create database", "create fulltext",
-                                             "drop database",  "drop fulltext",  "kill",          "reconfigure",     "restore"};
+  constexpr std::string_view statements[] = {"alter database", "alter fulltext", "backup", "create database", "create fulltext",
+                                             "drop database",  "drop fulltext",  "kill",   "reconfigure",     "restore"};
 
   // After these, the words name a right that is given to a user, and no statement.
   constexpr std::string_view beforeRights[] = {"grant", "deny", "revoke", "for", ","};
@@ -349,9 +349,8 @@ bool Transaction::sendStatement() {
   if (sendOperation_ == DbOperation::executeOrDescribe) {
     setArguments(block_, dbrequest::executeOrDescribe, /*runs=*/false);
   } else {
-    const bool needsNoTransaction =
-        !inTransaction_ &&
-        (onlySwitchesExecution(block_.argText) || (changesServer(block_.argText) && capability(DbOperation::isVersion7OrLater)));
+    const bool needsNoTransaction = !inTransaction_ && (onlySwitchesExecution(block_.argText) ||
+                                                        (changesServer(block_.argText) && capability(DbOperation::isVersion7OrLater)));
     if (!needsNoTransaction && !beginUnlessAutoCommit()) return false;
   }
   if (!call(sendOperation_)) return false;

@@ -317,8 +317,8 @@ std::optional<ReadNumber> readNumber(const Section& section, std::string_view te
   return result;
 }
 
-// Where marks stand between the digits, as in 555-1234, their places depend on how many digits there are. Whoever adds or removes one leaves
-// the marks where the cell has put them. Returns the number without them, or nullopt if the text is no such correction or not clear.
+// Where marks stand between the digits, as in 555-1234, their places depend on how many digits there are. Whoever adds or removes one
+// leaves the marks where the cell has put them. Returns the number without them, or nullopt if the text is no such correction or not clear.
 std::optional<std::string> readCorrectedGroups(Pieces pieces, std::string_view shownText, std::string_view text) {
   const auto isSignOrDigit = [](char c) { return isDigit(c) || c == '-' || localeSettings().isDecimalSeparator(c); };
   if (std::ranges::find(pieces, PieceKind::digitGroup, &Piece::kind) == pieces.end()) return std::nullopt;

@@ -487,8 +487,7 @@ bool DateEntry::typeOver(std::string_view character, MaskSelection& selection) {
   const bool isTypedAnew = field != fields_.end() && field != fields_.begin() && isTypingOn(selection) && isDigit(character.front());
   if (isTypedAnew) blankSlots(slot, field->end());
   const bool isAccepted = SlotEntry::typeCharacter(character, selection);
-  const auto typedField =
-      std::ranges::find_if(fields_, [slot](const Field& each) { return each.firstSlot <= slot && slot < each.end(); });
+  const auto typedField = std::ranges::find_if(fields_, [slot](const Field& each) { return each.firstSlot <= slot && slot < each.end(); });
   const DateUnit typedUnit = typedField == fields_.end() ? DateUnit::year : dateUnitOf(typedField->unit);
   if (isAccepted && isDigit(character.front())) smallestUnit_ = std::max(smallestUnit_, typedUnit);
   if (!isAccepted || (isTypedAnew && isBlank(*field))) {

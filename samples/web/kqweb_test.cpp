@@ -285,8 +285,7 @@ std::string showNotes(const WebServer& server) {
 
 // Posts a page with a new row, and returns the outcome that the next page shows.
 std::string saveNote(const WebServer& server, const std::string& shownAt, const std::string& note) {
-  const std::string post =
-      "shown_at=" + shownAt + "&stock_action=Update&stock_context=(stock 0)(1 (InsertRow 0 ((2 0 '" + note + "'))))()";
+  const std::string post = "shown_at=" + shownAt + "&stock_action=Update&stock_context=(stock 0)(1 (InsertRow 0 ((2 0 '" + note + "'))))()";
   const std::string page = Client(server).get(headerOf(Client(server).post(post), "Location"));
   const std::size_t outcome = page.find("<P>") + std::string("<P>").size();
   return page.substr(outcome, page.find("&nbsp;</P>", outcome) - outcome);
@@ -340,9 +339,10 @@ TEST(WebServer, StoresANewRowOnceAfterACommitWithoutAnAnswer) {
   const TestListener listener("(local)", {"--drop-after", "commit tran"});
   const WebServer server(definition, &listener);
   const std::string page = showNotes(server);
-  EXPECT_EQ(saveNote(server, page, "Milk"),
-            "The connection to the server is lost. This happened during a COMMIT, so the changes may or may not be saved. Connect again and "
-            "look. Your changes are still on this page. Save them again to be sure.");
+  EXPECT_EQ(
+      saveNote(server, page, "Milk"),
+      "The connection to the server is lost. This happened during a COMMIT, so the changes may or may not be saved. Connect again and "
+      "look. Your changes are still on this page. Save them again to be sure.");
   EXPECT_EQ(shop.query("select note from notes"), Lines({"note", "Milk"}));
 
   // The visitor goes back and saves the same page again.

@@ -99,9 +99,9 @@ const Lookup* lookupOf(const VnColumnObject& column);
 // Returns whether several rows of the list display this text and have different values, so that it does not say which of them is meant.
 bool isAmbiguous(const Lookup& lookup, const std::string& text);
 
-// Returns the value that the column's list has for a displayed text, such as "3" for "France", or nullValueText for "(none)". A text that is
-// a value itself or is not listed is returned as it is, and so is every text if the column has no list. The result is nullopt for an ambiguous
-// text.
+// Returns the value that the column's list has for a displayed text, such as "3" for "France", or nullValueText for "(none)". A text that
+// is a value itself or is not listed is returned as it is, and so is every text if the column has no list. The result is nullopt for an
+// ambiguous text.
 std::optional<std::string> valueForUniqueText(const VnColumnObject& column, std::string text);
 
 // Does the same, but an ambiguous text stands for the value that the item already has.

@@ -326,7 +326,8 @@ TEST_F(Generator, OddNamesAndStatementsComeThrough) {
 }
 
 TEST_F(Generator, TitlesAndNamesKeepAmpersandsAndTheWordNot) {
-  runAndCommit("create table costs ([R&D] int primary key, [not] decimal(9,2) null) insert costs values (1, 0.1) insert costs values (2, 0.2)");
+  runAndCommit(
+      "create table costs ([R&D] int primary key, [not] decimal(9,2) null) insert costs values (1, 0.1) insert costs values (2, 0.2)");
   const auto report = makeConnectedVantile(generate("style(type=group) group(1) title(\"R&D costs\")", "select * from costs").syntax);
   ASSERT_EQ(retrievalOf(*report).start({}, false), 2);
   EXPECT_EQ(evaluate(*report, "sum(not_c for all)"), "0.3");

@@ -116,7 +116,8 @@ TEST_F(FullState, TheServerDeletesItsRowsAlthoughItHasTakenChangesFromAClient) {
 }
 
 TEST_F(FullState, AClientChangesAndDeletesARowThatTheDatabaseHasNumbered) {
-  ASSERT_EQ(vmExecute(database.connection(), "create table notes (id int identity primary key, text varchar(9), kind char(1) default 'x')"), 0);
+  ASSERT_EQ(vmExecute(database.connection(), "create table notes (id int identity primary key, text varchar(9), kind char(1) default 'x')"),
+            0);
   const WindowFixture notes(R"(release 8; detail(height=20) table(column=(type=long key=yes identity=yes name=id dbname="id")
     column=(type=char(9) update=yes name=text dbname="text") column=(type=char(1) update=yes name=kind dbname="kind")
     retrieve="select id, text, kind from notes" update="notes" updatewhere=1))",

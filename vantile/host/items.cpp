@@ -150,8 +150,8 @@ EnteredItem readGivenText(VnInstance& vantile, int row, int column, std::optiona
   const VnColumn& definition = *columnAt(vantile, column);
   const auto* const object = cast<VnColumnObject>(definition.object);
   if (text && isInQueryMode(vantile) && !isSortRow(vantile, row - 1)) {
-    text = translateValues(*text, definition.type.type,
-                           [&](std::string_view value) { return valueInList(vantile, column, object, value); });
+    text =
+        translateValues(*text, definition.type.type, [&](std::string_view value) { return valueInList(vantile, column, object, value); });
   }
   if (!text || isInQueryMode(vantile)) return {std::move(text)};
 

@@ -459,8 +459,9 @@ TEST(SaveAs, NullAndEmptyTextsComeBackWhateverNewRowsBeginWith) {
 
 // A database fills a text of a fixed length up to the size of its column. Other blanks at its end are the user's own.
 TEST(SaveAs, WritesTextsWithoutTheBlanksOfTheDatabase) {
-  WindowFixture fixture("release 8; table(column=(type=char(6) name=a dbname='a') column=(type=char(6) name=b dbname='b'))"
-                        "data('007   ', '7  ', '      ', null)");
+  WindowFixture fixture(
+      "release 8; table(column=(type=char(6) name=a dbname='a') column=(type=char(6) name=b dbname='b'))"
+      "data('007   ', '7  ', '      ', null)");
   const struct {
     int type;
     const char* text;

@@ -30,13 +30,12 @@ std::string firstObjectOn(VnInstance& vantile, long row, const Settings& setting
 // statement without the place.
 std::string written(const std::string& object, const Settings& settings, const std::string& options = "") {
   const std::string font = object.starts_with("bitmap") || object.starts_with("rectangle") ? "" : " font.height='-10'";
-  const auto vantile = makeVantile(
-      "release 8; vantile(units=2) detail(height=500) " + options +
-      "table(column=(type=number name=price dbname='price')"
-      " column=(type=char(9) name=state dbname='state' values='Open\tO/P&&aid\tP/Late\tL')"
-      " column=(type=char(9) name=note dbname='note') column=(type=long name=nothing dbname='nothing')"
-      " column=(type=datetime name=since dbname='since')) data(24.5, 'P', 'a<b', null, 1950-02-14 09:05:00)" +
-      object + " x='0' y='0' width='1000' height='200'" + font + ")");
+  const auto vantile = makeVantile("release 8; vantile(units=2) detail(height=500) " + options +
+                                   "table(column=(type=number name=price dbname='price')"
+                                   " column=(type=char(9) name=state dbname='state' values='Open\tO/P&&aid\tP/Late\tL')"
+                                   " column=(type=char(9) name=note dbname='note') column=(type=long name=nothing dbname='nothing')"
+                                   " column=(type=datetime name=since dbname='since')) data(24.5, 'P', 'a<b', null, 1950-02-14 09:05:00)" +
+                                   object + " x='0' y='0' width='1000' height='200'" + font + ")");
   return firstObjectOn(*vantile, 0, settings);
 }
 
@@ -160,7 +159,8 @@ TEST(HtmlControls, TheClientObjectReceivesTheEvents) {
 // The program behind the link does not know the settings of this computer.
 TEST(HtmlControls, LinksHaveTheSameArgumentsUnderAllSettings) {
   const vm::ScopedUserLocale german("sDecimal=,\nsThousand=.\nsShortDate=dd.MM.yy\n");
-  const std::string text = "column(id=3 name=note html.link='p' html.linkargs='p=price|n=1234567.5|s=since|d=date(since)|t=time(since)|b=isnull(price)'";
+  const std::string text =
+      "column(id=3 name=note html.link='p' html.linkargs='p=price|n=1234567.5|s=since|d=date(since)|t=time(since)|b=isnull(price)'";
   const std::string arguments = "p=24.5&n=1234567.5&s=1950-02-14%2009%3A05%3A00&d=1950-02-14&t=09%3A05%3A00&b=false";
   EXPECT_EQ(written(text, display), "<A HREF=\"p?" + arguments + "\" NAME=\"note_0\" >a&lt;b</A>");
 }

@@ -61,12 +61,9 @@ TEST(HtmlEscape, LabelsLoseTheMarksOfAccessKeys) {
     const char* text;
     const char* label;
   } cases[] = {
-      {"&Name", "Name"},
-      {"Salt && Pe&pper", "Salt &amp; Pepper"},
-      {"A&nbsp;B", "A&nbsp;B"},
-      {"Q&&&&A", "Q&amp;&amp;A"},
-      {"&&&File", "&amp;File"},
-      {"A&&nbsp;B", "A&amp;nbsp;B"},
+      {"&Name", "Name"},        {"Salt && Pe&pper", "Salt &amp; Pepper"},
+      {"A&nbsp;B", "A&nbsp;B"}, {"Q&&&&A", "Q&amp;&amp;A"},
+      {"&&&File", "&amp;File"}, {"A&&nbsp;B", "A&amp;nbsp;B"},
   };
   for (const auto& [text, label] : cases) EXPECT_EQ(labelText(text), label) << text;
 

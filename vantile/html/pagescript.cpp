@@ -6,6 +6,7 @@
 #include "hostapi/formats/localesettings.h"
 #include "include/kqvne80.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/expr/formatting.h"
 #include "vantile/html/context/writecontext.h"
 #include "vantile/html/escape.h"
 #include "vantile/html/script/columns.h"

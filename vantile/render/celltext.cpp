@@ -291,7 +291,8 @@ FormattedText columnDisplayText(const VnColumnObject& column, Evaluation& evalua
 
   const EditMask* mask = formatter.mask ? formatter.mask->forRow(evaluation) : nullptr;
   const auto masked = [&] {
-    return storeIn(evaluation, {mask->format(toDbValue(withoutPadding(*value, formatter.type), formatter.formatting->type))}, kindOf(*formatter.formatting));
+    return storeIn(evaluation, {mask->format(toDbValue(withoutPadding(*value, formatter.type), formatter.formatting->type))},
+                   kindOf(*formatter.formatting));
   };
   if (mask && !formatter.codes) return masked();
 

@@ -1,5 +1,6 @@
 #pragma once
-// The text in which a person edits a value has the marks of its format too. They count neither for the limit of the edit style nor as a text.
+// The text in which a person edits a value has the marks of its format too. They count neither for the limit of the edit style nor as a
+// text.
 
 #include <string_view>
 

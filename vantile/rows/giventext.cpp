@@ -99,8 +99,8 @@ std::optional<std::string> valueShownByFormat(const DisplayFormat& format, std::
   return characters && areEqualBeforeBlanks(format.formatText(*characters).text, text) ? std::optional(*characters) : std::nullopt;
 }
 
-// Returns the value whose cell shows this text, or the text itself if there is none. The blanks with which a mask or format fills up a short
-// value are no part of it.
+// Returns the value whose cell shows this text, or the text itself if there is none. The blanks with which a mask or format fills up a
+// short value are no part of it.
 std::string withoutMarks(std::string_view text, const VnColumn& column, Evaluation& evaluation) {
   const auto* const object = cast<VnColumnObject>(column.object);
   const auto* const style = object ? std::get_if<VnEditMask>(&object->style) : nullptr;

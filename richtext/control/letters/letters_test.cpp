@@ -1142,8 +1142,9 @@ TEST_F(Letters, ATextThatTheOwnerRefusesLeavesTheField) {
     int code;
     int reply;
   } cases[] = {
-      {"23", VNN_ITEMCHANGED, VNR_CHANGE_REJECT}, {"23", VNN_ITEMCHANGED, 2}, {"xy", VNN_ITEMERROR, VNR_ERROR_NOMESSAGE},
-      {"xy", VNN_ITEMERROR, VNR_ERROR_ACCEPT},    {"xy", VNN_ITEMERROR, VNR_ERROR_DISCARD},
+      {"23", VNN_ITEMCHANGED, VNR_CHANGE_REJECT}, {"23", VNN_ITEMCHANGED, 2},
+      {"xy", VNN_ITEMERROR, VNR_ERROR_NOMESSAGE}, {"xy", VNN_ITEMERROR, VNR_ERROR_ACCEPT},
+      {"xy", VNN_ITEMERROR, VNR_ERROR_DISCARD},
   };
   for (const auto& refused : cases) {
     for (const unsigned message : {VNM_ACCEPTTEXT, VNM_SORT}) {

@@ -329,7 +329,8 @@ void ColumnScripts::defineTyping(const VnColumnObject& object, VnValueType type)
 
   // Without a format, the browser does not take more characters than the limit.
   const bool hasFormat = object.format || (edit && edit->format);
-  if (const int limit = textLimitOf(object.style); limit > 0 && hasFormat && type == VnValueType::character && !page_.settings.holdsCriteria)
+  if (const int limit = textLimitOf(object.style);
+      limit > 0 && hasFormat && type == VnValueType::character && !page_.settings.holdsCriteria)
     page_.sections.expand(script_, "TextLimit", {.name = object.name, .numbers = {limit}});
 
   const auto* const mask = std::get_if<VnEditMask>(&object.style);

@@ -39,9 +39,7 @@ struct ProcedureUpdates : EmployeeFixture {
         "(\"old\", COLUMN=(\"sal\", ORIG, IN)), (\"new\", COLUMN=(\"sal\", NEW, IN))) "
         "delete.method.type=SP delete.method=\"drop_emp\" delete.method.arguments=((\"id\", COLUMN=(\"id\", ORIG, IN)), "
         "(\"pay\", COMPUTE=(\"" +
-        computedField +
-        "\")), (\"note\", EXPRESSION=(\"" +
-        expression +
+        computedField + "\")), (\"note\", EXPRESSION=(\"" + expression +
         "\")))) detail(height=10) "
         "compute(band=detail name=pay expression=\"sal * 12\" format=\"#,##0.00\" x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
     retrieveAll();

@@ -198,7 +198,8 @@ class ClauseWriter {
   // Returns a text such as '09:05:00:120', as the style 114 of convert() has it.
   static std::string timeOfDayLiteral(const VnDateTime& time, int hour) {
     constexpr std::size_t sizeWithMilliseconds = 12;
-    return "'" + vm::preciseTimeText(hour, time.minute, time.second, vm::sqlMilliseconds(time) * 1000L).substr(0, sizeWithMilliseconds) + "'";
+    return "'" + vm::preciseTimeText(hour, time.minute, time.second, vm::sqlMilliseconds(time) * 1000L).substr(0, sizeWithMilliseconds) +
+           "'";
   }
 
   static std::string comparisonWithPeriod(const std::string& comparison, const PeriodBounds& bounds) {

@@ -113,7 +113,8 @@ std::optional<std::string> criterionOfTypedText(VnInstance& vantile, const CellP
     // The keys of a list are in another order than what it displays. Only beside texts can a number be meant as a key.
     if (comparesKeys && (listed != spelled || lookup->display.type() != VnValueType::character)) return orRefuse(std::nullopt);
     if (listed != spelled && listed != nullValueText) return listed;
-    if (NewText coded = codedValue(vantile, object, spelled)) return coded != spelled && comparesOrder(text) ? orRefuse(std::nullopt) : coded;
+    if (NewText coded = codedValue(vantile, object, spelled))
+      return coded != spelled && comparesOrder(text) ? orRefuse(std::nullopt) : coded;
 
     // The criterion may have been typed into a plain field, and an edit mask has its own notation.
     if (const auto* const mask = std::get_if<VnEditMask>(&object.style); mask && mask->mask) {

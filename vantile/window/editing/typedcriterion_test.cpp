@@ -373,10 +373,11 @@ TEST(TypedCriterion, SortRowShowsTheBeginningsOfItsWords) {
 TEST(TypedCriterion, ReadsPatternsAndAmountsAsTheCellsShowThem) {
   const vm::ScopedUserLocale german("sDecimal=,\nsThousand=.\n");
   const NumbersDatabase database(0);
-  ASSERT_EQ(vmExecute(database.connection(),
-                      "create table calls (id int, phone varchar(12), price decimal(9,2)) "
-                      "insert calls values (1, '0316123456', 0.5) insert calls values (2, '0662123', 50) insert calls values (3, '(0316)9', 7)"),
-            0);
+  ASSERT_EQ(
+      vmExecute(database.connection(),
+                "create table calls (id int, phone varchar(12), price decimal(9,2)) "
+                "insert calls values (1, '0316123456', 0.5) insert calls values (2, '0662123', 50) insert calls values (3, '(0316)9', 7)"),
+      0);
   const TestColumn phone{"phone", "char(12)", "format='(@@@@) @@@@@@'"};
   const TestColumn price{"price", "decimal(2)", "format='#,##0.00'"};
   const struct {
@@ -384,12 +385,8 @@ TEST(TypedCriterion, ReadsPatternsAndAmountsAsTheCellsShowThem) {
     const char* criterion;
     const char* ids;
   } cases[] = {
-      {phone, "like (0316)%", "1"},
-      {phone, "not like (0316) 12%", "23"},
-      {phone, "like 0662%", "2"},
-      {phone, "like %(%", "3"},
-      {phone, "like '(0316)%'", "3"},
-      {price, ",50", "1"},
+      {phone, "like (0316)%", "1"}, {phone, "not like (0316) 12%", "23"}, {phone, "like 0662%", "2"},
+      {phone, "like %(%", "3"},     {phone, "like '(0316)%'", "3"},       {price, ",50", "1"},
       {price, "> ,50", "23"},
   };
   for (const auto& [column, criterion, ids] : cases) {
