@@ -166,7 +166,7 @@ void print(Session& session, Words words) {
   constexpr VnParam withoutDialogs = 1;
 
   // Letters do not say how many sheets they have printed.
-  const bool countsSheets = session.describe("vantile.processing") != "7";
+  const bool countsSheets = !session.isLetter();
   bool isEmpty = false;
   bool hasBegun = false;
   setNotificationListener([&](int notice) {
@@ -187,7 +187,7 @@ void save(Session& session, Words words) {
   const std::string& file = words[0];
   const FileFormat& format = formatOf(file);
   if (format.extension != ".vno") requireRows(session);
-  if (format.extension == ".wmf" && session.describe("vantile.processing") == "7")
+  if (format.extension == ".wmf" && session.isLetter())
     throw Failure{"letters have no picture", "Write --print and the name of a PDF file instead."};
 
   errno = 0;

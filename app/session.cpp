@@ -132,8 +132,7 @@ void Session::open(const std::string& file) {
   vmChangeFrame(frame_, title().c_str(), width, height);
   watchNotifications(window_);
 
-  constexpr std::string_view letterProcessing = "7";
-  if (processing == letterProcessing) warnOfUnknownFields();
+  if (isLetter()) warnOfUnknownFields();
 
   isSavedReport_ = savedRows != nullptr;
   if (savedRows && vnLoadDataStorage(savedRows.get(), window_, /*withState=*/0) != VN_OK)

@@ -64,6 +64,8 @@ class Session {
   // Returns the names of the columns with changes that an update would not save.
   std::string unsavedColumns() const;
 
+  bool isLetter() const { return describe("vantile.processing") == "7"; }
+
   // The step that is being run, as the user wrote it, and the first --call whose method has failed. A script can look at the results of all
   // calls, so the steps after it run.
   std::string currentStep{};

@@ -44,8 +44,6 @@ PixelsPerUnit scaleOf(const Session& session) {
   return unitScales[std::min(units, std::size(unitScales) - 1)];
 }
 
-bool isLetter(const Session& session) { return session.describe("vantile.processing") == "7"; }
-
 // Whether a single graph or document takes whatever space the window has.
 bool fillsWindow(const Session& session) {
   const std::string processing = session.describe("vantile.processing");
@@ -57,7 +55,7 @@ int preferredWidth(const Session& session) {
   constexpr int spaceForMarginAndScrollBar = 24;
   constexpr int letterWidth = 720;
   constexpr int graphWidth = 900;
-  if (isLetter(session)) return letterWidth;
+  if (session.isLetter()) return letterWidth;
   if (fillsWindow(session)) return graphWidth;
 
   const double hiddenWidth = numberProperty(session, "vantile.horizontalscrollmaximum") * scaleOf(session).x;
@@ -77,7 +75,7 @@ bool hasRetrieveButton(const Session& session) {
 // more.
 int preferredHeight(const Session& session) {
   const bool hasGroups = session.describe("vantile.bands").find("trailer.") != std::string::npos;
-  if (hasGroups || isLetter(session)) return maxHeight;
+  if (hasGroups || session.isLetter()) return maxHeight;
 
   constexpr int graphHeight = 600;
   if (fillsWindow(session)) return graphHeight;
@@ -133,7 +131,7 @@ Viewer::Viewer(Session& session) : session_(session), places_(session.window()),
   vmChangeFrame(session.frame(), title_.c_str(), width, height);
   vmChangeFrame(session.frame(), title_.c_str(), width, heightForGrownRows(session, height));
 
-  if (isLetter(session)) {
+  if (session.isLetter()) {
     letter_.reset(vmObjectNew(VMO_RICHTEXT, session.window(), nullptr));
   } else {
     // The button that has opened the preview also closes it.
@@ -181,7 +179,7 @@ void Viewer::onNotification(int notice) {
       activity_ = Activity::printing;
       break;
     case VNN_KEYDOWN:
-      if (isLetter(session_)) turnToLetter(window, vnGetEventArg(window, 0));
+      if (session_.isLetter()) turnToLetter(window, vnGetEventArg(window, 0));
       break;
     case VNN_BUTTONCLICKED:
       returnNeededRow();
