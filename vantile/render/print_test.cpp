@@ -394,6 +394,8 @@ TEST_F(PrintJob, TheLineOfABoxIsNotCutBetweenSheets) {
 
 // The row is higher than the sheet only by the free space below its text.
 TEST_F(PrintJob, FreeSpaceBelowATextGetsNoSheet) {
+  EXPECT_EQ(print(*makeReport(2, "", "detail(height=9500)")), "1 | 2 | ");
+
   for (int lineCount = 55; lineCount < 62; lineCount++) {
     std::string lines = "x";
     for (int line = 1; line < lineCount; line++) lines += "~r~nx";
