@@ -19,9 +19,16 @@ namespace app {
 
 namespace {
 
-constexpr const char* rolledBack =
-    "What this step had not committed was rolled back. Correct it and continue from here; the earlier steps are complete.";
 constexpr const char* checkSelect = "Check the SELECT of the definition, and whether --database names the one it was made for.";
+
+// `returnCode` is that of the function that has failed.
+std::string adviceAfterRollback(int returnCode) {
+  // The text of this error says what has become of the changes. After a COMMIT, nobody knows.
+  constexpr int connectionLost = 10005;
+  if (returnCode == connectionLost) return "The earlier steps are complete.";
+
+  return "What this step had not committed was rolled back. Correct it and continue from here; the earlier steps are complete.";
+}
 
 // Returns whether the retrieve has succeeded. The method passes numbers with all their digits.
 bool callRetrieve(VnWindow window, std::vector<ScriptValue>& arguments) {
@@ -71,8 +78,8 @@ void printLine(void*, const char* line) { std::puts(toUtf8(line).c_str()); }
 
 void runSql(Session& session, Words words) {
   VmTransaction* const connection = session.connection();
-  if (vmRunBatch(connection, toCodePage(words[0]).c_str(), printLine, nullptr) != 0)
-    throw Failure{toUtf8(vmErrorText(connection)), rolledBack};
+  const int returnCode = vmRunBatch(connection, toCodePage(words[0]).c_str(), printLine, nullptr);
+  if (returnCode != 0) throw Failure{toUtf8(vmErrorText(connection)), adviceAfterRollback(returnCode)};
 }
 
 void runScript(Session& session, Words words) {
@@ -82,7 +89,8 @@ void runScript(Session& session, Words words) {
 
   VmTransaction* const connection = session.connection();
   const std::string script = scriptToCodePage(textOfFile(bytes));
-  if (vmRunScript(connection, script.c_str(), printLine, nullptr) != 0) throw Failure{toUtf8(vmErrorText(connection)), rolledBack};
+  const int returnCode = vmRunScript(connection, script.c_str(), printLine, nullptr);
+  if (returnCode != 0) throw Failure{toUtf8(vmErrorText(connection)), adviceAfterRollback(returnCode)};
 }
 
 bool hasSource(const Session& session) { return hasSource(session.window()); }
@@ -131,7 +139,9 @@ void saveChanges(Session& session) {
 
   // The rows count as saved only when the commit has succeeded too.
   constexpr VnParam keepModifiedFlags = 1;
-  if (vnSendMessage(window, VNM_UPDATE, 0, keepModifiedFlags) == VN_OK && vmCommit(connection) == 0) {
+  const bool isSent = vnSendMessage(window, VNM_UPDATE, 0, keepModifiedFlags) == VN_OK;
+  const int returnCode = isSent ? vmCommit(connection) : 0;
+  if (isSent && returnCode == 0) {
     vnClearOriginalValues(window);
     return;
   }
@@ -139,7 +149,7 @@ void saveChanges(Session& session) {
   std::string error = takeDatabaseError();
   if (error.empty()) error = toUtf8(vmErrorText(connection));
   vmRollback(connection);
-  throw Failure{error.empty() ? "the changes could not be sent" : error, rolledBack};
+  throw Failure{error.empty() ? "the changes could not be sent" : error, adviceAfterRollback(returnCode)};
 }
 
 }  // namespace app

@@ -161,6 +161,9 @@ void paint(Session& session, Words words) {
 }
 
 void print(Session& session, Words words) {
+  // The print settings take this as no name, and choose one.
+  if (words[0].empty()) throw Failure{"the name of the file is empty", "Write the name of a PDF file."};
+
   requireRows(session);
   const std::string setFileName = toCodePage("vantile.print.filename=" + quoteForModify(toUtf8(toFileName(words[0]).c_str())));
   constexpr VnParam withoutDialogs = 1;

@@ -1452,7 +1452,8 @@ int VN_SetFullState(VmCall* call, int count);
 int VN_GetChanges(VmCall* call, int count);
 
 /* (blob, [resolution = 0]) Applies the changes that the partner has stored with VN_GetChanges; `resolution` has no effect. Returns 0, or a
-   VnChangesResult or, during an update, VNE_BADARGUMENT; nothing has changed then. Timestamps do not travel. */
+   VnChangesResult or, during an update, VNE_BADARGUMENT; nothing has changed then. Timestamps do not travel. A row that the partner's
+   filter hides is hidden here, too, until VNM_SETFILTER and VNM_FILTER. */
 int VN_SetChanges(VmCall* call, int count);
 
 /* (blob, by reference) Stores only the counts of the changes, which then count as sent. Returns the size of the blob. */

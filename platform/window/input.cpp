@@ -105,10 +105,12 @@ bool isConsumedByKeyFilter(const Message& message) {
   return false;
 }
 
-// The characters wait in the queue while the key message is handled, so that its handler can remove them.
+// The characters wait in the queue while the key message is handled, so that its handler can remove them. A key with Ctrl is a command, and
+// types nothing, even if the display reports a text for it.
 void queueCharacters(const KeyEvent& event) {
   if (!event.down) return;
-  const std::string characters = event.characters.empty() ? impliedCharacters(event.key) : event.characters;
+  const bool isCommand = event.key && isControlHeld();
+  const std::string characters = event.characters.empty() || isCommand ? impliedCharacters(event.key) : event.characters;
   for (auto byte = characters.rbegin(); byte != characters.rend(); ++byte) queueAtFront({std::uint8_t(*byte)});
 }
 

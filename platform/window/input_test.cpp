@@ -175,6 +175,12 @@ TEST_F(Input, KeysSendMessagesInOrder) {
   keyInput('A', /*down=*/true, "a");
   keyInput('A', /*down=*/true, "a");  // The held key repeats.
   keyInput('A', /*down=*/false);
+
+  // X11 reports a text for keys with Ctrl, too. The command types nothing.
+  keyInput(VK_CONTROL, /*down=*/true);
+  keyInput('1', /*down=*/true, "1");
+  keyInput('1', /*down=*/false);
+  keyInput(VK_CONTROL, /*down=*/false);
   person.press(VK_RETURN);
   person.press('C', MK_CONTROL);
   EXPECT_EQ(log.take(), R"(
@@ -183,6 +189,10 @@ inner char 97
 inner keydown 65 0,16384
 inner char 97
 inner keyup 65 0,-16384
+inner keydown 17 0,0
+inner keydown 49 0,0
+inner keyup 49 0,-16384
+inner keyup 17 0,-16384
 inner keydown 13 0,0
 inner char 13
 inner keyup 13 0,-16384

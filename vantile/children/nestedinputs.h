@@ -32,8 +32,8 @@ bool hasMatchingArguments(const VnReport& report, const VnInstance& child);
 // between the columns.
 void installCriteria(const VnReport& report, VnInstance& child);
 
-// Returns a message for each mistake in the report's criteria: a criterion that is invalid, or a ":name" that is no column of the parent. The
-// child must have a table.
+// Returns a message for each mistake in the report's criteria: a criterion that is invalid, or a ":name" that is no column of the parent.
+// The child must have a table.
 std::vector<std::string> mistakesInCriteria(const VnReport& report, VnInstance& child, const VnInstance& parent);
 
 // Evaluates the inputs on the row of `parentRow`. There are no arguments unless they match. This may call functions of the host.

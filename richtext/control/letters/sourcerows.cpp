@@ -12,6 +12,7 @@
 #include "richtext/control/audience.h"
 #include "richtext/control/dispatch.h"
 #include "richtext/control/fields.h"
+#include "richtext/formats/rtf/fieldinstruction.h"
 
 namespace richtext::control {
 namespace {
@@ -157,8 +158,14 @@ void SourceRows::clearUnboundFields() {
 }
 
 std::vector<std::string> SourceRows::unknownFields() const {
-  std::vector<std::string> names = Fields(control_.engine).names();
-  std::erase_if(names, [this](const std::string& name) { return columns_.contains(name) || looks_.contains(name); });
+  const Fields fields(control_.engine);
+  const auto showsOwnResult = [&](const std::string& name) {
+    const std::string value = fields.value(name);
+    const bool hasValue = !value.empty() && value != noValueText;
+    return rtf::pageFieldName(mbcs::upper(name)) || (hasValue && rtf::hasOwnResult(name));
+  };
+  std::vector<std::string> names = fields.names();
+  std::erase_if(names, [&](const std::string& name) { return columns_.contains(name) || looks_.contains(name) || showsOwnResult(name); });
   return names;
 }
 

@@ -162,6 +162,13 @@ std::string nameOfInstruction(std::string_view instruction) {
   return isName && (keyword == mergeKeyword || hidesValueElsewhere(name, "value")) ? name : std::string(instruction);
 }
 
+bool hasOwnResult(std::string_view instruction) {
+  const std::string keyword = keywordOf(instruction);
+  const bool isKnown = std::ranges::count(computedFields, keyword) || std::ranges::count(referringFields, keyword) ||
+                       std::ranges::count(fieldsWithArguments, keyword);
+  return isKnown && !dependsOnRow(instruction);
+}
+
 bool isMergeInstruction(std::string_view instruction) {
   return keywordOf(instruction) == mergeKeyword && nameOfInstruction(instruction) != instruction;
 }

@@ -17,6 +17,9 @@ std::string instructionOfName(std::string_view name, std::string_view value, boo
 // as it is.
 std::string nameOfInstruction(std::string_view instruction);
 
+// Returns whether an instruction is that of another program's field whose result does not depend on a row, such as a date or a link.
+bool hasOwnResult(std::string_view instruction);
+
 // Returns whether an instruction is that of a field in a form letter.
 bool isMergeInstruction(std::string_view instruction);
 
