@@ -286,7 +286,6 @@ AppliedContext applyContext(VnInstance& vantile, const Context& context) {
 
   // Otherwise the only new changes are those of the application, which belong to this post.
   const bool hasOtherPosts = issued.postCount != (page ? page->postCount : 0);
-  issued.postCount++;
 
   // Other pages have the same changes, which must not be applied twice.
   if (page && page->hasLostChanges) issued.setPendingChangesLost(false);
@@ -295,6 +294,12 @@ AppliedContext applyContext(VnInstance& vantile, const Context& context) {
   applied.hasCurrentRowNumbers = !page || page->rowsGeneration == viewOf(vantile).displayedRows()->generation();
   ContextChanges changes(vantile, context, applied.hasCurrentRowNumbers);
   if (!hasPendingChanges) applied.result = changes.applyPending(context.pendingChanges);
+
+  // The browser can post a page of another Vantile again, too.
+  constexpr long noRows = -1;
+  if (!page && context.generation && !context.pendingChanges.empty())
+    issued.pages.push_back({*context.generation, noRows, issued.postCount});
+  issued.postCount++;
 
   // The user's changes may include the key.
   const bool hasKey = !context.currentRowKey.columns.empty();
