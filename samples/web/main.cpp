@@ -106,6 +106,9 @@ std::string ownAddress;
 int databaseErrorCode;
 std::string databaseError;
 
+// Whether that error belongs to the last action itself, and not to what was read afterwards.
+bool hasActionFailed;
+
 // How many rows the last update has written or deleted, and the columns whose changes the definition does not let it save.
 VnParam savedRowCount;
 std::string unsavedColumns;
@@ -176,6 +179,7 @@ int perform(VnWindow window, const std::string& action, const std::string& conte
   unsavedColumns.clear();
   savedRowCount = 0;
   const int result = vnSetHTMLAction(window, action.c_str(), context.c_str());
+  hasActionFailed = result < 0 && !databaseError.empty();
 
   // The window lives for days, and others change the rows that its lists offer.
   if (action == "Retrieve" || action == "Update") {
@@ -245,12 +249,12 @@ std::string performAndDescribe(Visitor& visitor, const std::string& action, cons
 
   // After a failed save, the Vantile still has the changes only if the connection was lost during the COMMIT. On a new connection, the same
   // action finds out whether they are saved, and sends them again if not.
-  const auto isInDoubt = [&] { return action == "Update" && result == VNE_FAILED && hasUnsavedChanges(window); };
+  const auto isInDoubt = [&] { return action == "Update" && hasActionFailed && hasUnsavedChanges(window); };
   const bool wasInDoubt = visitor.contextInDoubt || isInDoubt();
   if (isInDoubt() && renewLostConnection()) result = perform(window, action, context);
   visitor.contextInDoubt = isInDoubt() ? std::optional(context) : std::nullopt;
   if (visitor.contextInDoubt) return databaseError;
-  if (wasInDoubt && result == VNE_BADROW) {
+  if (wasInDoubt && result == VNE_BADROW && !hasActionFailed) {
     visitor.savedAt = currentTime();
     return "The connection to the database was lost, and nothing tells whether your changes are saved. Please look at the rows before you "
            "enter anything again.";
