@@ -45,10 +45,12 @@ inline constexpr long hiddenRow = -1;
 // The pages that a Vantile has made, and those of other Vantiles whose pending changes it has taken over. The user can return to an older
 // one and post it again. `vantile.state` holds this object.
 struct IssuedPages {
+  static constexpr long otherVantile = -1;
+
   struct Page {
     int generation;
 
-    // The Rows::generation of that time, or -1 if another Vantile has made the page.
+    // The Rows::generation of that time, or `otherVantile`.
     long rowsGeneration;
 
     // IssuedPages::postCount of that time.
