@@ -138,6 +138,10 @@ TEST(Labels, APrintThatCutsOffALabelFails) {
       {"units=3 print.paper.size=9 label.width=7000 label.height=3700 label.columns=4 label.rows=8", 32, false},
       {"units=3 print.paper.size=9 label.width=7000 label.height=3700 label.columns=3 label.rows=8 print.margin.top=500", 24, false},
       {"units=3 print.paper.size=1 label.width=7000 label.height=3700 label.columns=3 label.rows=8", 24, false},
+
+      // Nothing is printed at the margins behind the last label, so they do not cut it.
+      {"units=3 print.paper.size=9 label.width=7000 label.height=3700 label.columns=3 label.rows=8 print.margin.right=300", 24, true},
+      {"units=3 print.paper.size=9 label.width=7000 label.height=3700 label.columns=3 label.rows=8 print.margin.bottom=500", 24, true},
   };
   for (const auto& [settings, rows, isComplete] : cases) {
     const auto vantile = makeLabels(settings + std::string(" label.sheet=yes"), "", rows);

@@ -84,7 +84,7 @@ class LineMeasurer {
 
   // Whether only the free space below the objects of a line lies below `y`, which is relative to the detail band.
   bool endsAbove(long row, long end, int y) {
-    if (!vantile_.detail.heightAutosize || vantile_.detail.objects.empty()) return false;
+    if (vantile_.processing == labelStyle || vantile_.detail.objects.empty()) return false;
 
     Evaluation& evaluation = evaluationOn(row);
     objects_->placer.placeObjects(evaluation, end);
@@ -241,7 +241,10 @@ Layout LayoutBuilder::build() {
   }
 
   layout_.detailTops_.resize(layout_.rowCount_);
-  if (!measurer_.areHeightsEqual()) layout_.rowHeights_.resize(std::size_t(layout_.rowCount_));
+
+  // A row loses the free space that would need a further page.
+  const bool canLoseSpace = continuesRows() && layout_.rowHeight_ > pageHeight_;
+  if (canLoseSpace || !measurer_.areHeightsEqual()) layout_.rowHeights_.assign(std::size_t(layout_.rowCount_), layout_.rowHeight_);
   if (groups_) layout_.firstHeaderLevels_.resize(std::size_t(layout_.rowCount_));
 
   // Where reports break, the height of a row depends on its place on the page.

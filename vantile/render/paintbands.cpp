@@ -61,6 +61,7 @@ class BandPainter {
                                            BandObjects& objects) const;
   std::optional<Rect> headingOnSheet(const PlacedBand& placed, const VnObject& object, const Rect& rect, BandObjects& objects) const;
   int leftOnPage(const PlacedObject& placed, const Rect& inBand) const;
+  bool beginsOnNextSheet(const PlacedBand& placed, const PlacedObject& object) const;
   bool isOnStrip(const PlacedObject& placed, const Appearance& appearance) const;
   bool isContent(const PlacedObject& placed, const Appearance& appearance) const;
   void paintOnStrip(const PlacedObject& placed, const Appearance& appearance, Painter paint);
@@ -267,6 +268,12 @@ std::optional<BandPainter::PlacedObject> BandPainter::placeOnSheet(const PlacedB
   return PlacedObject{object, rect->offsetRect(shift, 0), strip};
 }
 
+// The upper border of such an object lies above its rectangle, and so at the foot of this sheet.
+bool BandPainter::beginsOnNextSheet(const PlacedBand& placed, const PlacedObject& object) const {
+  const int sheetBottom = context_.bandArea.bottom;
+  return context_.target.hasSheets() && placed.rect.bottom > sheetBottom && object.rect.top >= sheetBottom && !isShape(object.object);
+}
+
 bool BandPainter::isOnStrip(const PlacedObject& placed, const Appearance& appearance) const {
   const PageStrips* const page = placed.strip.page;
   if (!page) return true;
@@ -336,7 +343,7 @@ void BandPainter::paintObject(const PlacedBand& placed, const VnObject& object, 
   if (!inBand) return;
 
   const std::optional<PlacedObject> onSheet = placeOnSheet(placed, object, *inBand, objects);
-  if (!onSheet) return;
+  if (!onSheet || beginsOnNextSheet(placed, *onSheet)) return;
   context_.deviceOrigin.bandLeft = onSheet->rect.left - leftOnPage(*onSheet, *inBand);
   const bool mayLeaveRect = frame.font.logFont().escapement != 0 || paintsOutsideRect(object);
   if (!mayLeaveRect && !context_.dirtyRegion.rectInRegion(paintedBounds(frame, onSheet->rect, context_.target.scale))) return;

@@ -394,6 +394,8 @@ TEST_F(PrintJob, TheLineOfABoxIsNotCutBetweenSheets) {
 
 // The row is higher than the sheet only by the free space below its text.
 TEST_F(PrintJob, FreeSpaceBelowATextGetsNoSheet) {
+  EXPECT_EQ(print(*makeReport(2, "", "detail(height=9500)")), "1 | 2 | ");
+
   for (int lineCount = 55; lineCount < 62; lineCount++) {
     std::string lines = "x";
     for (int line = 1; line < lineCount; line++) lines += "~r~nx";
@@ -407,22 +409,45 @@ TEST_F(PrintJob, FreeSpaceBelowATextGetsNoSheet) {
   }
 }
 
+Bitmap pictureOf(const Sheets& sheets, Sheet sheet) {
+  const Device& paper = sheets.target().device;
+  Bitmap picture(paper.horzRes, paper.vertRes);
+  Dc dc(picture);
+  dc.fillRect({0, 0, paper.horzRes, paper.vertRes}, 0xFFFFFF);
+  sheets.paint(dc, sheet, Rect{0, 0, paper.horzRes, paper.vertRes});
+  return picture;
+}
+
+// The boxes overlap by their border, so the sheet ends in the middle of them. Their left borders form a single line without gaps.
+TEST_F(PrintJob, BoxOfTheNextSheetLeavesNoLineOnThisOne) {
+  std::string fields;
+  for (int y = 0; y < 12000; y += 180)
+    fields += " text(band=detail text='' x='1000' y='" + std::to_string(y) + "' width='800' height='190' border='2' font.height='-9')";
+  const auto vantile = makeReport(1, "", "detail(height=12500)" + fields);
+  const Sheets sheets(*vantile, printerOf(*vantile)->deviceFor(paperSettings(*vantile)), Target::paper);
+  const int x = sheets.target().margins.left + sheets.target().scale.toPixelsX(1000) - 1;
+  ASSERT_EQ(sheets.pageCount(), 2);
+  for (const int page : {0, 1}) {
+    const Bitmap picture = pictureOf(sheets, {.page = page});
+    int lines = 0;
+    for (int y = 1; y < sheets.target().device.vertRes; y++)
+      lines += picture.getPixel({x, y}) != 0xFFFFFF && picture.getPixel({x, y - 1}) == 0xFFFFFF;
+    EXPECT_EQ(lines, 1) << page;
+  }
+}
+
 // The line lies outside the field, and so in the margin.
 TEST_F(PrintJob, FieldsAtTheEdgesOfTheSheetHaveWholeBorders) {
   const auto field = [](int x, int y) {
     return " text(band=detail text='' border='2' x='" + std::to_string(x) + "' y='" + std::to_string(y) + "' width='1000' height='500')";
   };
   const auto vantile = makeReport(1, "", "detail(height=2000)" + field(0, 500) + field(5500, 500));
-  const Device paper = printerOf(*vantile)->deviceFor(paperSettings(*vantile));
-  const Sheets sheets(*vantile, paper, Target::paper);
-  Bitmap picture(paper.horzRes, paper.vertRes);
-  Dc dc(picture);
-  dc.fillRect({0, 0, paper.horzRes, paper.vertRes}, 0xFFFFFF);
-  sheets.paint(dc, {}, Rect{0, 0, paper.horzRes, paper.vertRes});
+  const Sheets sheets(*vantile, printerOf(*vantile)->deviceFor(paperSettings(*vantile)), Target::paper);
+  const Bitmap picture = pictureOf(sheets, {});
 
   std::string lines;
   const int y = sheets.target().margins.top + sheets.target().scale.toPixelsY(750);
-  for (int x = 0; x < paper.horzRes; x++) {
+  for (int x = 0; x < sheets.target().device.horzRes; x++) {
     if (picture.getPixel({x, y}) != 0xFFFFFF) lines += std::to_string(x - sheets.target().margins.left) + " ";
   }
   const int width = sheets.target().page.cx;
@@ -514,7 +539,11 @@ TEST_F(PrintJob, EveryPageHasGroupHeadersAndSumsOfItsOwnRows) {
     std::string statements;
     const char* sheets;
   } cases[] = {
-      {"", "detail(height=9000) " + heading, "Group0 1 =1 | Group0 End =0 | Group1 2 =2 | Group1 =0 | Group1 3 =3 | Group1 End =0 | "},
+      {"",
+       "detail(height=9000) text(band=detail text='low' x='0' y='8790' width='1500' height='200' font.face='Arial' font.height='-10') " +
+           heading,
+       "Group0 1 =1 | Group0 low End =0 | Group1 2 =2 | Group1 low =0 | Group1 3 =3 | Group1 low End =0 | "},
+      {"", "detail(height=9000) " + heading, "Group0 1 =1 | Group0 End =0 | Group1 2 =2 | Group1 3 =3 | Group1 End =0 | "},
       {"", "detail(height=8300) " + heading, "Group0 1 =1 | Group0 End =0 | Group1 2 =2 | Group1 3 =3 | Group1 End =0 | "},
       {"print.columns=2 print.columns.width=3000", "detail(height=8000)", "1 =3 2 | 3 =3 | "},
   };

@@ -42,13 +42,15 @@ Rect printMargins(const VnInstance& vantile, const Device& printer, const Scale&
   const auto* setting = vantile.state.find<MarginSetting>();
   if (setting && setting->printsWithoutMargins) return {};
 
+  // The sizes of the labels say where a sheet of them ends.
   const VnPrint& print = vantile.print;
-  const AxisMargins horizontal =
-      printableMargins({print.marginLeft, print.marginRight}, {printer.physicalWidth, printer.physicalOffsetX, printer.horzRes},
-                       [&](long length) { return scale.toPixelsX(length); });
-  const AxisMargins vertical =
-      printableMargins({print.marginTop, print.marginBottom}, {printer.physicalHeight, printer.physicalOffsetY, printer.vertRes},
-                       [&](long length) { return scale.toPixelsY(length); });
+  const bool hasEndMargins = vantile.processing != labelStyle;
+  const AxisMargins horizontal = printableMargins({print.marginLeft, hasEndMargins ? print.marginRight : 0},
+                                                  {printer.physicalWidth, printer.physicalOffsetX, printer.horzRes},
+                                                  [&](long length) { return scale.toPixelsX(length); });
+  const AxisMargins vertical = printableMargins({print.marginTop, hasEndMargins ? print.marginBottom : 0},
+                                                {printer.physicalHeight, printer.physicalOffsetY, printer.vertRes},
+                                                [&](long length) { return scale.toPixelsY(length); });
   return {horizontal.start, vertical.start, horizontal.end, vertical.end};
 }
 
