@@ -168,18 +168,20 @@ std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown
   return value;
 }
 
-// Returns the letters and digits of a text in a format that writes nothing but marks between those of the value: wherever a mark of the
-// format stands, it is none of the value. Returns nullopt for any other format, and for a text with marks of its own.
+// Returns the value of a text in a format that writes nothing but marks between the characters: wherever one of them stands, it is none of
+// the value. Returns nullopt for a format with words or [GENERAL].
 std::optional<std::string> withoutMarks(Pieces pieces, std::string_view text) {
   std::vector<std::string_view> marks;
   for (const Piece& piece : pieces) {
     if (piece.kind == PieceKind::general) return std::nullopt;
     if (piece.kind == PieceKind::literal) std::ranges::copy(splitCharacters(piece.text), std::back_inserter(marks));
   }
+  if (std::ranges::any_of(marks, hasOnlyLettersAndDigits)) return std::nullopt;
+
   std::string value;
   for (const std::string_view character : splitCharacters(text))
     if (std::ranges::find(marks, character) == marks.end()) value += character;
-  return std::ranges::none_of(marks, hasOnlyLettersAndDigits) && hasOnlyLettersAndDigits(value) ? std::optional(value) : std::nullopt;
+  return value;
 }
 
 // Returns the byte length of the first `count` characters, or of the whole text if it is shorter.
@@ -259,15 +261,20 @@ std::string joinLiterals(Pieces pieces) {
 // What a text has between its digits: the separators of a number, or also the marks of the format, as in 555-1234.
 enum class InnerMarks { ofNumber, ofFormat };
 
+std::string_view withoutHyphensAtEnd(std::string_view text) { return text.substr(0, text.find_last_not_of("- ") + 1); }
+
 std::string withoutMarksOfFormat(std::string digits, Pieces pieces, bool groupsThousands) {
+  // The marks follow each other in the order of the format, behind the sign.
+  std::size_t begin = digits.starts_with('-') ? 1 : 0;
   for (const Piece& piece : pieces) {
     if (piece.kind != PieceKind::literal) continue;
-    const std::size_t literal = digits.find(piece.text);
-    const std::string_view mark = trimTrailingBlanks(piece.text);
+    const std::size_t literal = digits.find(piece.text, begin);
+    const std::string_view mark = withoutHyphensAtEnd(piece.text);
     if (literal != digits.npos) {
       digits.erase(literal, piece.text.size());
-    } else if (!mark.empty() && digits.ends_with(mark)) {
-      // The text ends here, and the blanks at its end have been removed.
+      begin = literal;
+    } else if (!mark.empty() && digits.size() >= begin + mark.size() && digits.ends_with(mark)) {
+      // The text ends here, and the blanks and hyphens at its end have been removed.
       digits.resize(digits.size() - mark.size());
     }
   }
@@ -303,7 +310,7 @@ std::optional<ReadNumber> readNumber(const Section& section, std::string_view te
 
   // A short number can end at a hyphen that the format writes between its digits, as 555- in "000-0000". That is no sign.
   const bool hasHyphen = std::any_of(first, last, [](const Piece& piece) { return piece.text.find('-') != piece.text.npos; });
-  if (hasHyphen) digits.resize(digits.find_last_not_of("- ") + 1);
+  if (hasHyphen) digits.resize(withoutHyphensAtEnd(digits).size());
   result.typedDigits = digits;
   if (marks == InnerMarks::ofFormat) digits = withoutMarksOfFormat(std::move(digits), std::span(first, last), section.groupsThousands);
 
@@ -315,6 +322,29 @@ std::optional<ReadNumber> readNumber(const Section& section, std::string_view te
   result.number = *number;
   result.hasSign = digits.starts_with('+') || number->starts_with('-');
   return result;
+}
+
+// A format such as "000-0000" writes hyphens itself, so -1234 can be what is left of 555-1234, and in "(00)-000" parentheses are no minus.
+// Returns whether what looks like the sign of the text can be such a mark. With more of them than the format writes, one must be the sign.
+bool hasUnclearSign(Pieces pieces, std::string_view text, bool mayBeRestOfShownText) {
+  const auto firstNumber = std::ranges::find_if(pieces, isNumeric);
+  const auto lastNumber = std::find_if(pieces.rbegin(), pieces.rend(), isNumeric).base();
+  const std::string_view textInFront = text.substr(0, text.find_first_of("0123456789"));
+  const std::string_view textBehind = text.substr(std::min(text.find_last_of("0123456789"), text.size()));
+
+  bool isUnclear = false;
+  for (const char sign : {'-', '('}) {
+    const auto countMarks = [sign](Pieces some) {
+      std::ptrdiff_t count = 0;
+      for (const Piece& piece : some) count += piece.kind == PieceKind::literal ? std::ranges::count(piece.text, sign) : 0;
+      return count;
+    };
+    if (std::ranges::count(text, sign) > countMarks(pieces)) return false;
+    const bool isMarkInFront = textInFront.find(sign) != text.npos && countMarks({pieces.begin(), lastNumber}) > 0;
+    const bool isMarkBehind = textBehind.find(sign) != text.npos && countMarks({firstNumber, pieces.end()}) > 0;
+    isUnclear = isUnclear || isMarkBehind || (isMarkInFront && (sign == '(' || mayBeRestOfShownText));
+  }
+  return isUnclear;
 }
 
 // Where marks stand between the digits, as in 555-1234, their places depend on how many digits there are. Whoever adds or removes one
@@ -841,8 +871,8 @@ std::optional<DbValue> DisplayFormat::parseText(std::string_view text, std::stri
   const Pieces pieces = sections_[mainSection].pieces;
   const std::optional<std::string> whole = readCharacters(pieces, text);
 
-  // What another cell with that value shows means nothing else. Any other text may be a correction of the old one, whose value may have
-  // marks of its own.
+  // What another cell with that value shows means nothing else. Only where the old value itself has marks like those of the format, a text
+  // may be a correction that keeps them.
   const bool isShownByOthers = whole && formatText(*whole).text == text;
   const auto* const old = std::get_if<std::string>(&oldValue);
   const bool hadMarks = old && withoutMarks(pieces, *old) != *old;
@@ -857,6 +887,7 @@ std::optional<DbValue> DisplayFormat::parseText(std::string_view text, std::stri
       value = isShownByOthers && !continuesShortText ? whole : applyCorrection(shown, nextLiteral, text);
     if (value) *value += hiddenRest(shown, *old);
   }
+  if (!value && !isShownByOthers) value = withoutMarks(pieces, text);
   if (!value) value = whole;
   return std::string(value ? trimTrailingBlanks(*value) : text);
 }
@@ -894,18 +925,25 @@ std::optional<DbValue> DisplayFormat::parseNumberText(std::string_view text, std
     return number && isWrittenSo(*number) ? number : readWith(source, InnerMarks::ofNumber);
   };
 
+  const Pieces pieces = sections_[mainSection].pieces;
+  const bool hasOldNumber = !std::holds_alternative<std::monostate>(oldValue);
+  const auto isRefused = [&](const std::string& number) {
+    return number.starts_with('-') && hasUnclearSign(pieces, text, /*mayBeRestOfShownText=*/hasOldNumber && !wasNegative);
+  };
+
   const std::optional<ReadNumber> typed = read(text);
+  if (typed && isRefused(typed->number)) return std::nullopt;
   if (!typed) {
     std::optional<std::string> number = toNumberLiteral(UserText(text));
-    const bool hasOldNumber = !std::holds_alternative<std::monostate>(oldValue);
-    if (!number && hasOldNumber) number = readCorrectedGroups(sections_[mainSection].pieces, shownText, text);
+    if (number && isRefused(*number)) number.reset();
+    if (!number && hasOldNumber) number = readCorrectedGroups(pieces, shownText, text);
     return number ? toNumberValue(*number) : std::nullopt;
   }
   const std::optional<DbValue> value = toNumberValue(typed->number);
   if (!value) return std::nullopt;
 
   // The digits that the format rounds away come from the old value, unless the person has written more digits than were shown.
-  const std::optional<ReadNumber> shown = std::holds_alternative<std::monostate>(oldValue) ? std::nullopt : read(shownText);
+  const std::optional<ReadNumber> shown = hasOldNumber ? read(shownText) : std::nullopt;
   if (shown && typed->decimals() <= shown->decimals()) {
     const std::optional<DbValue> shownValue = toNumberValue(shown->number);
     if (shownValue && areEqualNumbers(*value, *shownValue)) return oldValue;

@@ -475,6 +475,7 @@ TEST(SaveAs, WritesTextsWithoutTheBlanksOfTheDatabase) {
     ASSERT_EQ(fixture.send(VNM_SAVEAS, type, param(file.c_str())), 2);
     EXPECT_EQ(platform::readFile(file), text) << type;
   }
+  EXPECT_EQ(fixture.describe("vantile.data"), "007\t7  \r\n\t");
 }
 
 // A blank line is no row.

@@ -319,20 +319,26 @@ function VN_literalsOf(section)
     return section ? section.pieces.map(function (piece) { return piece.part === undefined ? piece.text : ""; }).join("") : "";
 }
 
-// Returns the value if the user has corrected or replaced characters of the old value in its formatted text, at one place or several, and perhaps removed
-// literals. The literals that still stand are left out. Otherwise returns null, also for a text of which nothing is old and which other cells show.
-function VN_correctFormatted(pieces, text, oldValue, isShownByOthers)
+// Returns the characters of a formatted text. A blank that pads a short value belongs neither to the literals nor to the value.
+function VN_shownCharacters(pieces, value)
 {
     var shown = [];
-    var rest = oldValue;
     pieces.forEach(function (piece) {
-        // A blank fills the place of a character that the value lacks.
-        var isFilled = piece.part !== undefined && (piece.part == "general" || rest != "");
-        var taken = piece.part == "general" ? rest : isFilled ? rest.substring(0, piece.maxDigits) : piece.text || " ";
-        if (isFilled) rest = rest.substring(taken.length);
-        taken.split("").forEach(function (character) { shown.push({text: character, isLiteral: !isFilled}); });
+        var isPadding = piece.part !== undefined && piece.part != "general" && value == "";
+        var taken = piece.part === undefined ? piece.text : isPadding ? " " : piece.part == "general" ? value : value.substring(0, piece.maxDigits);
+        if (piece.part !== undefined) value = value.substring(taken.length);
+        taken.split("").forEach(function (character) {
+            shown.push({text: character, isLiteral: piece.part === undefined, isPadding: isPadding});
+        });
     });
+    return shown;
+}
 
+// Returns the value if the user has corrected or replaced characters of the value in the shown text, at one place or several, and perhaps removed
+// literals. The literals that still stand are left out. Otherwise returns null. The text of a short value ends before `nextLiteral`: whoever types it
+// follows the format, and corrects nothing.
+function VN_correctFormatted(shown, nextLiteral, text)
+{
     // What the rest of what was shown has in common with the rest of the text, in their order. A literal counts a little more than another character,
     // because people correct what stands between them.
     var weightOf = function (character) { return character.isLiteral ? 1001 : 1000; };
@@ -355,7 +361,7 @@ function VN_correctFormatted(pieces, text, oldValue, isShownByOthers)
     var keepsCharacter = false;
     for (i = 0, j = 0; i < shown.length || j < text.length;) {
         if (arePair(i, j)) {
-            if (!shown[i].isLiteral) {
+            if (!shown[i].isLiteral && !shown[i].isPadding) {
                 value += text.charAt(j);
                 keepsCharacter = true;
             }
@@ -371,10 +377,10 @@ function VN_correctFormatted(pieces, text, oldValue, isShownByOthers)
     }
     // Without "+43 ", nobody knows whether the 43 of 4312345 is that of the format.
     var isMark = /[\x00-\/:-@\[-`{-\x7f]/;
-    var hasWordsInFormat = pieces.some(function (piece) { return piece.text && piece.text.replace(new RegExp(isMark.source, "g"), "") != ""; });
+    var hasWordsInFormat = shown.some(function (character) { return character.isLiteral && !isMark.test(character.text); });
     var hasOwnMarks = isMark.test(inserted);
-    var isNewText = (!keepsCharacter && (isShownByOthers || hasOwnMarks)) || (hasRemovedLiteral && (hasWordsInFormat || hasOwnMarks));
-    return isNewText ? null : value;
+    var isNewText = (!keepsCharacter && hasOwnMarks) || (hasRemovedLiteral && (hasWordsInFormat || hasOwnMarks));
+    return isNewText || (nextLiteral != "" && inserted.indexOf(nextLiteral) >= 0) ? null : value;
 }
 
 // Returns the sections of a format, or null if it is not valid.
@@ -1648,9 +1654,11 @@ HTVN_VantileClass.prototype.readText = function (control, text)
         text = text.replace(/[ )-]*$$/, "%$$&");
         number = HTVN_numberTextOf(text);
     }
-    if (control.isPlain && number != null) return number;
+    var hasUnclearSign = column.isNumber() && this.hasUnclearSign(control, text);
+    if (control.isPlain && number != null && !hasUnclearSign) return number;
 
     var valueText = this.readFormattedText(control, text);
+    if (hasUnclearSign && String(valueText == null ? number : valueText).charAt(0) == "-") return null;
     if (valueText == null && number != null) return number;
     if (valueText == null && column.isNumber() && this.hasOnlyMarks(control, text)) return "";
 
@@ -1731,6 +1739,19 @@ HTVN_VantileClass.prototype.hasOnlyMarks = function (control, text)
     var sections = VN_compiledFormat(gob.format, HTVN_formatText(gob.getEditFormat, this.contextAt(control.row)));
     var trim = function (marks) { return VN_Trim(VN_plainBlanks(marks)); };
     return sections != null && trim(text) != "" && trim(text) == trim(VN_literalsOf(sections[0]));
+};
+
+// Returns whether what looks like a minus can be a mark of the format, as in what is left of 555-1234.
+HTVN_VantileClass.prototype.hasUnclearSign = function (control, text)
+{
+    var gob = control.gob;
+    var getFormat = control.isPlain ? gob.getDisplayFormat : gob.getEditFormat;
+    if (gob.format == null || !gob.format.compile || getFormat == null) return false;
+
+    var sections = VN_compiledFormat(gob.format, HTVN_formatText(getFormat, this.contextAt(control.row)));
+    var oldValue = this.rows[control.row][control.col];
+    var mayBeRestOfShownText = !control.isPlain && oldValue != null && oldValue >= 0;
+    return sections != null && VN_FormatNumber.hasUnclearSign(sections[0].pieces, text, mayBeRestOfShownText);
 };
 
 // A format may round a number. All its digits remain when the user writes the same number again, or changes only its sign.

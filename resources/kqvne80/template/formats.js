@@ -596,8 +596,8 @@ VN_FormatNumber.withoutMarks = function (digits, pieces, groupsThousands)
         if (piece.part !== undefined) return;
         var found = digits.indexOf(piece.text, start);
 
-        // A mark at the end of the text has lost the blanks behind it.
-        var mark = piece.text.replace(/ +$$/, "");
+        // A mark at the end of the text has lost the blanks and hyphens behind it.
+        var mark = piece.text.replace(/[- ]+$$/, "");
         var end = digits.length - mark.length;
         if (found < 0 && mark != "" && end >= start && digits.substring(end) == mark) found = end;
         if (found < 0) return;
@@ -642,6 +642,23 @@ VN_FormatNumber.read = function (format, text, oldValue, convert)
     return sections[0] ? VN_FormatNumber.readCorrectedGroups(sections[0].pieces, text, oldValue) : null;
 };
 
+// A format such as "000-0000" writes hyphens itself, so -1234 can be what is left of 555-1234, and in "(00)-000" parentheses are no minus. Returns
+// whether what looks like the sign of the text can be such a mark. With more of them than the format writes, one must be the sign.
+VN_FormatNumber.hasUnclearSign = function (pieces, text, mayBeRestOfShownText)
+{
+    var isNumeric = pieces.map(function (piece) { return piece.part !== undefined; });
+    var textInFront = /^\D*/.exec(text)[0];
+    var textBehind = /\D*$$/.exec(text)[0];
+    var signs = ["-", "("].map(function (sign) {
+        var count = function (text) { return text.split(sign).length - 1; };
+        var countMarks = function (some) { return some.reduce(function (sum, piece) { return sum + (piece.part === undefined ? count(piece.text) : 0); }, 0); };
+        var isMarkInFront = count(textInFront) > 0 && countMarks(pieces.slice(0, isNumeric.lastIndexOf(true))) > 0;
+        var isMarkBehind = count(textBehind) > 0 && countMarks(pieces.slice(isNumeric.indexOf(true))) > 0;
+        return {isClear: count(text) > countMarks(pieces), isUnclear: isMarkBehind || (isMarkInFront && (sign == "(" || mayBeRestOfShownText))};
+    });
+    return signs.some(function (sign) { return sign.isUnclear; }) && !signs.some(function (sign) { return sign.isClear; });
+};
+
 // Where marks stand between the digits, as in 555-1234, their places depend on how many digits there are. A user who adds or removes one leaves the marks
 // where they were shown. Returns the number without them, or null if the text is no such correction or not clear.
 VN_FormatNumber.readCorrectedGroups = function (pieces, text, oldValue)
@@ -653,7 +670,8 @@ VN_FormatNumber.readCorrectedGroups = function (pieces, text, oldValue)
     if (!hasGroups || mayBelongToNumber || oldValue == null || !/^\d+$$/.test(oldValue) || text.charAt(0) == "-") return null;
 
     // A number does not keep the zeros in front of it.
-    var digits = VN_correctFormatted(pieces, text, String(oldValue), false);
+    var shown = VN_shownCharacters(pieces, String(oldValue)).filter(function (character) { return !character.isPadding; });
+    var digits = VN_correctFormatted(shown, "", text);
     return /^(0|[1-9]\d*)$$/.test(digits) ? digits : null;
 };
 
@@ -707,26 +725,41 @@ VN_FormatString.read = function (format, text, oldValue, convert)
     var sections = VN_compiledFormat(VN_FormatString, format);
     if (!sections) return null;
 
-    // What another cell with that value shows means nothing else, unless the user has typed on behind a short text. The blanks that fill up the format may
-    // still stand before what was typed.
-    var trimEnd = function (shown) { return shown.replace(/ +$$/, ""); };
-    var whole = VN_FormatString.readWhole(sections[0].pieces, text);
-    var shownWhole = whole == null ? null : VN_FormatString(format, whole);
-    var isShownByOthers = whole != null && trimEnd(shownWhole) == trimEnd(text);
-    var shownText = oldValue == null ? "" : VN_FormatString(format, String(oldValue));
-    var end = trimEnd(shownText).length;
-    var keepsFilling = text.length > shownText.length && trimEnd(text.substring(end, shownText.length)) == "";
-    var continuesShortText = end < shownText.length && (keepsFilling || text.indexOf(trimEnd(shownText)) == 0);
-    var isCorrection = oldValue != null && (!isShownByOthers || continuesShortText);
-    var hadMarks = oldValue != null && VN_FormatString.withoutMarks(sections[0].pieces, String(oldValue)) != String(oldValue);
-    var value = shownWhole == text || hadMarks ? null : VN_FormatString.withoutMarks(sections[0].pieces, text);
-    if (value == null) value = isCorrection ? VN_correctFormatted(sections[0].pieces, text, String(oldValue), isShownByOthers) : whole;
+    // The field of a short value ends before the first blank that fills up the format.
+    var pieces = sections[0].pieces;
+    var trimEnd = function (padded) { return padded.replace(/ +$$/, ""); };
+    var old = oldValue == null ? null : trimEnd(String(oldValue));
+    var characters = old == null ? [] : VN_shownCharacters(pieces, old);
+    var hasPlaces = old != null && VN_FormatString(format, old + "x").length == characters.length;
+    var end = characters.map(function (character) { return hasPlaces && character.isPadding; }).concat(true).indexOf(true);
+    var shown = characters.slice(0, end);
+    var shownText = shown.map(function (character) { return character.text; }).join("");
+    if (old != null && text == shownText) return old;
+
+    // What another cell with that value shows means nothing else. Only where the old value itself has marks like those of the format, a text may be a
+    // correction that keeps them.
+    var whole = VN_FormatString.readWhole(pieces, text);
+    if (whole != null && VN_FormatString(format, whole) == text) return trimEnd(whole);
+    var value = null;
+    if (shownText != "" && VN_FormatString.withoutMarks(pieces, old) !== old)
+        value = VN_correctFormatted(shown, VN_FormatString.firstLiteral(characters.slice(end)), text);
+    if (value == null) value = VN_FormatString.withoutMarks(pieces, text);
     if (value == null) value = whole;
-    return value && value.replace(/ +$$/, "");
+    return value && trimEnd(value);
 };
 
-// Returns the letters and digits of a text in a format that writes nothing but marks between those of the value: wherever a mark of the format stands, it
-// is none of the value. Returns null for any other format, and for a text with marks of its own.
+// Returns the first literal of these characters without the blanks at its end, which nobody sees at the end of a text.
+VN_FormatString.firstLiteral = function (characters)
+{
+    var literal = "";
+    for (var i = 0; i < characters.length && (literal == "" || characters[i].isLiteral); i++) {
+        if (characters[i].isLiteral) literal += characters[i].text;
+    }
+    return literal.replace(/ +$$/, "") || literal;
+};
+
+// Returns the value of a text in a format that writes nothing but marks between the characters: wherever one of them stands, it is none of the value.
+// Returns null for a format with words or [GENERAL].
 VN_FormatString.withoutMarks = function (pieces, text)
 {
     var isMark = /[\x00-\/:-@\[-`{-\x7f]/;
@@ -735,9 +768,8 @@ VN_FormatString.withoutMarks = function (pieces, text)
         marks += piece.part === undefined ? piece.text : "";
         return piece.part == "general";
     });
-    var value = text.split("").filter(function (character) { return marks.indexOf(character) < 0; }).join("");
     var hasWords = marks.split("").some(function (character) { return !isMark.test(character); });
-    return hasOtherPieces || hasWords || isMark.test(value) ? null : value;
+    return hasOtherPieces || hasWords ? null : text.split("").filter(function (character) { return marks.indexOf(character) < 0; }).join("");
 };
 
 // Returns where the literal begins, or -1. At the end of the text, it may lack its blanks.
@@ -756,7 +788,8 @@ VN_FormatString.readWhole = function (pieces, text)
     for (var i = 0; i < pieces.length && text != ""; i++) {
         var literal = pieces[i].text;
         if (pieces[i].part === undefined) {
-            if (text.indexOf(literal.substring(0, text.length)) != 0) return null;
+            if (text == literal.replace(/ +$$/, "")) return value;
+            if (text.substring(0, literal.length).toLowerCase() != literal.toLowerCase()) return null;
             text = text.substring(literal.length);
             continue;
         }
@@ -771,7 +804,7 @@ VN_FormatString.readWhole = function (pieces, text)
             length = text.lastIndexOf(next);
             if (length < 0) length = text.length;
         } else if (next != "" && length > places) {
-            length = text.substring(places).indexOf(next) == 0 ? places : VN_FormatString.findMark(text, next);
+            length = text.substring(places, places + next.length).toLowerCase() == next.toLowerCase() ? places : VN_FormatString.findMark(text, next);
             if (length > places) return null;
         }
         if (length < 0) return null;

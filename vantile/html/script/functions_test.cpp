@@ -1,7 +1,12 @@
 // Calls the functions of the client script in a browser.
 
+#include <algorithm>
+#include <cstddef>
 #include <initializer_list>
 #include <optional>
+#include <string>
+#include <variant>
+#include <vector>
 
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/displayformat.h"
@@ -75,8 +80,8 @@ constexpr FunctionCase functionCases[] = {
     {"VN_FormatString.read('(@@@@) @@@@', '(031) 1234')", "'0311234'"},
     {"VN_FormatString.read('(@@@@) @@@@', '(0316 1234', '03161234')", "'03161234'"},
     {"VN_FormatString.read('(@@@@) @@@@', '(03156) 1234', '03161234')", "'031561234'"},
-    {"VN_FormatString.read('@@.@@.@@', '88.476', '8847') + VN_FormatString.read('@@.@@.@@', '88.47-6', '8847')", "'88476null'"},
-    {"VN_FormatString.read('@@.@@.@@', '88.47.  6', '8847')", "'88476'"},
+    {"VN_FormatString.read('@@.@@.@@', '88.476', '8847') + VN_FormatString.read('@@.@@.@@', '88.47-6', '8847')", "'884768847-6'"},
+    {"VN_FormatString.read('@@.@@.@@', '88.47.6', '8847')", "'88476'"},
     {"HTVN_numberTextOf('14.-') + HTVN_numberTextOf('14-')", "'null-14'"},
     {"VN_FormatString.read('[GENERAL]!@', 'a!b!c') + VN_FormatString.read('(@@) @', '12')", "'a!bc12'"},
     {"VN_FormatNumber.read('#,##0 m2', '2,024 m2') + VN_FormatNumber.read('#,##0 m2', '2024')", "'2024null'"},
@@ -259,6 +264,48 @@ TEST(ClientScript, FormatsValuesAsTheEngineDoes) {
                                      {"VN_FormatString('[', 'abc') + VN_FormatString('', null)", "'abc'"}};
   for (const auto& [call, expected] : otherCases) script.compare(call, call, expected);
   EXPECT_EQ(script.run(), "");
+}
+
+// Returns the text of the value as a cell shows it while it is edited: a short one ends where the next character will stand.
+std::string editedText(const DisplayFormat& format, const std::string& value) {
+  const std::string text = format.formatText(value).text;
+  const std::string longer = format.formatText(value + "x").text;
+  return longer.size() == text.size() ? std::string(text.begin(), std::ranges::mismatch(text, longer).in1) : text;
+}
+
+// Corrects the text at one place or several, or replaces all of it.
+std::string typeOver(std::string text, platform::RandomSource& random) {
+  const std::string keys = "0137ABTat-  (./";
+  if (random.oneIn(2)) text.clear();
+  for (int count = text.empty() ? random.between(1, 10) : random.between(1, 3); count > 0; count--) {
+    const std::size_t place = text.empty() ? 0 : random.below(text.size() + 1);
+    text.replace(place, random.below(3), random.oneIn(3) ? "" : std::string(1, random.pick(keys)));
+  }
+  return text;
+}
+
+// The same text over the same value means the same in a field of a page and in a cell.
+TEST(ClientFunctions, ReadFormattedTextsAsCellsDo) {
+  const std::vector<std::string> formats = {"@@-@@@@",  "@@@ @@@",  "(@@@)@@@",     "(@@@@) @@@@@@", "@@@@-@@",
+                                            "@@ @@ @@", "+43 @@@@", "@@-[General]", "[General]/@",   "AT-@@@"};
+  const std::vector<std::string> values = {"", "A", "AB12", "3696", "0316123456", "A-1234", "1 2", "12/345", "AT-1"};
+  platform::forEachSeed(/*defaultRuns=*/1, [&](platform::RandomSource& random) {
+    ClientScript script;
+    script.addSupportFile();
+    for (int count = 0; count < 2000; count++) {
+      const std::string& mask = random.pick(formats);
+      const DisplayFormat format = *DisplayFormat::compile(DisplayFormat::Kind::text, mask);
+      const std::string& value = random.pick(values);
+      const std::string shown = editedText(format, value);
+      const std::string typed = typeOver(shown, random);
+      const std::string inCell = std::get<std::string>(*format.parse(typed, shown, value));
+      const std::string text = scriptLiteral(typed);
+      const std::string read = "VN_FormatString.read(" + scriptLiteral(mask) + ", " + text + ", " + scriptLiteral(value) + ")";
+      script.compare(mask + ": '" + typed + "' over " + value,
+                     "[" + read + ", " + text + "].filter(function (each) { return each != null; })[0]", scriptLiteral(inCell));
+    }
+    EXPECT_EQ(script.run(), "");
+  });
 }
 
 TEST(ClientFunctions, ReadTypedNumbersAsTheirTableSays) {

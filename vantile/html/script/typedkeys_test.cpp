@@ -60,6 +60,9 @@ const TypedColumn typedColumns[] = {
     {Typed::times, {"datetime", "editmask.mask='HH:MM'", "2026-03-04 08:15:30"}},
     {Typed::texts, {"char(9)", "editmask.mask='###-##-####'", "'123456789'"}},
     {Typed::texts, {"char(12)", "format='(@@@@) @@@@@@'", "'0316123456'"}},
+    {Typed::texts, {"char(12)", "format='@@-@@@@'", "'AT12'"}},
+    {Typed::texts, {"number", "format='000-0000' edit.format='000-0000'", "5551234"}},
+    {Typed::texts, {"long", "format='(00)-000' edit.format='(00)-000'", "41"}},
 };
 
 std::string typeAtRandom(Typed kind, RandomSource& random) {
@@ -88,7 +91,7 @@ std::string typeAtRandom(Typed kind, RandomSource& random) {
     case Typed::times:
       return join(times, timeMarks);
     default:
-      return join(texts, textMarks);
+      return (random.oneIn(5) ? "-" : "") + join(texts, textMarks);
   }
 }
 
@@ -239,6 +242,12 @@ TEST(TypedKeys, AreStoredByAPageAsByAWindow) {
       // The marks that a format has put between digits, or around a number that is erased.
       {{"long", "format='000 000'", "94865"}, "1948 65", "194865"},
       {{"long", "format='000 000'", "94865"}, "048 65", "94865"},
+      {{"long", "format='000-0000' edit.format='000-0000'", "5551234"}, "-1234", "5551234"},
+      {{"long", "format='000-0000' edit.format='000-0000'", "5551234"}, "(1234)", "-1234"},
+      {{"long", "format='000-0000'", "null"}, "-1234", "-1234"},
+      {{"long", "format='000-00'", "7"}, "123-", "123"},
+      {{"long", "format='(00)-000' edit.format='(00)-000'", "41"}, "(41)", "41"},
+      {{"long", "format='000 (00)'", "12345"}, "(45)", "45"},
       {{"long", "format=\"0 'pieces'\" edit.format=\"0 'pieces'\" edit.nilisnull=yes", "3"}, " pieces", "null"},
 
       {{"char(9)", "edit.nilisnull=yes", "'old'"}, "", "null"},

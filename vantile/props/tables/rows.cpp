@@ -13,6 +13,7 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/valuekey.h"
 #include "vantile/syntax/datastatement.h"
 
 namespace vn {
@@ -20,7 +21,7 @@ namespace vn {
 namespace {
 
 // Returns the primary buffer of `rows` with `separator` between the items and `rowSeparator` between the rows. It includes the columns that
-// a data statement or an import would fill. `appendItem(text, item, type)` appends one item.
+// a data statement or an import would fill. `appendItem(text, item, type)` appends one item; `type` is a VnColumnType.
 template <class AppendItem>
 std::string joinItems(VnInstance& vantile, const Rows& rows, const char* separator, const char* rowSeparator, AppendItem appendItem) {
   std::vector<int> columns;
@@ -33,7 +34,7 @@ std::string joinItems(VnInstance& vantile, const Rows& rows, const char* separat
     if (row > 0) text += rowSeparator;
     for (const int number : columns) {
       if (number != columns.front()) text += separator;
-      appendItem(text, rows.row(row).cells()[number], areCriteria ? VnValueType::character : columnAt(vantile, number)->type.type);
+      appendItem(text, rows.row(row).cells()[number], areCriteria ? VnColumnType{VnValueType::character} : columnAt(vantile, number)->type);
     }
   }
   return text;
@@ -41,8 +42,8 @@ std::string joinItems(VnInstance& vantile, const Rows& rows, const char* separat
 
 PropertyValue getData(const PropertySubject& subject) {
   fetchRemainingRows(subject.vantile);
-  const auto appendItem = [](std::string& text, const Cell& item, VnValueType type) {
-    vm::appendTabSeparatedItem(text, rawText(item, type));
+  const auto appendItem = [](std::string& text, const Cell& item, VnColumnType type) {
+    vm::appendTabSeparatedItem(text, rawText(withoutPadding(item, type), type.type));
   };
   return joinItems(subject.vantile, *viewOf(subject.vantile).displayedRows(), "\t", "\r\n", appendItem);
 }
@@ -53,7 +54,7 @@ PropertyValue getDataStatement(const PropertySubject& subject) {
   const Rows& rows = *viewOf(subject.vantile).rows;
   if (rows.count() == 0) return std::nullopt;
 
-  const auto appendItem = [](std::string& text, const Cell& item, VnValueType type) { text += dataLiteral(item, type); };
+  const auto appendItem = [](std::string& text, const Cell& item, VnColumnType type) { text += dataLiteral(item, type.type); };
   return "data(" + joinItems(subject.vantile, rows, ",", ",\r\n", appendItem) + ")\r\n";
 }
 

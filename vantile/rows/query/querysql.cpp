@@ -146,11 +146,13 @@ class ClauseWriter {
     return criterion.comparison == "in" ? "(" + list + ")" : list;
   }
 
-  // What a condition compares to find the values in a period. `end` is the first value behind it, or empty if `begin` is the only one.
+  // What a condition compares to find the values in a period. `end` is the first value behind it, or empty if `begin` is the only one or
+  // the calendar ends with the period.
   struct PeriodBounds {
     std::string column;
     std::string begin;
     std::string end{};
+    bool endsWithCalendar = false;
   };
 
   PeriodBounds boundsOf(const CriterionPeriod& period, const std::string& column, VnValueType type) const {
@@ -162,10 +164,14 @@ class ClauseWriter {
     constexpr unsigned lastThousandth = 999'000;  // in microseconds
     const bool isLastOfSecond = period.begin.microseconds >= lastThousandth;
     const vm::DateUnit unit = isLastOfSecond ? vm::DateUnit::second : period.unit;
-    const std::optional<VnDateTime> end = unit <= smallestRange ? vm::endOf(unit, period.begin) : std::nullopt;
+    const bool isRange = unit <= smallestRange;
+    const std::optional<VnDateTime> end = isRange ? vm::endOf(unit, period.begin) : std::nullopt;
     if (!period.isTimeOfDay) {
       const VnValueType literalType = period.unit <= vm::DateUnit::day ? VnValueType::date : type;
-      return {column, momentLiteral(period.begin, literalType), end ? momentLiteral(*end, literalType) : ""};
+      return {.column = column,
+              .begin = momentLiteral(period.begin, literalType),
+              .end = end ? momentLiteral(*end, literalType) : "",
+              .endsWithCalendar = isRange && !end};
     }
 
     // The texts compare like the times. The last one of a day ends at 24:00, which is behind all others.
@@ -203,7 +209,14 @@ class ClauseWriter {
   }
 
   static std::string comparisonWithPeriod(const std::string& comparison, const PeriodBounds& bounds) {
-    const auto& [column, begin, end] = bounds;
+    const auto& [column, begin, end, endsWithCalendar] = bounds;
+    if (endsWithCalendar) {
+      // All moments from `begin` on belong to the period, and none is behind it.
+      if (comparison == "=") return column + " >= " + begin;
+      if (comparison == "<>") return column + " < " + begin;
+      if (comparison == "<=") return column + " = " + column;
+      if (comparison == ">") return column + " <> " + column;
+    }
     if (end.empty()) return column + " " + comparison + " " + begin;
     if (comparison == "=") return column + " >= " + begin + " and " + column + " < " + end;
     if (comparison == "<>") return column + " < " + begin + " or " + column + " >= " + end;
@@ -232,7 +245,7 @@ class ClauseWriter {
     bool hasPeriod = false;
     for (const CriterionPeriod& period : periods) {
       const PeriodBounds bounds = boundsOf(period, expression, column.type);
-      hasPeriod |= period.isTimeOfDay || period.isInAnyYear || !bounds.end.empty();
+      hasPeriod |= period.isTimeOfDay || period.isInAnyYear || !bounds.end.empty() || bounds.endsWithCalendar;
       const std::string condition = comparisonWithPeriod(isList ? "=" : criterion.comparison, bounds);
       text += (text.empty() ? "" : " or ") + (isList ? "(" + condition + ")" : condition);
     }

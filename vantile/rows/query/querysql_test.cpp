@@ -123,6 +123,42 @@ TEST_F(QuerySql, LastMomentOfADayDoesNotMeanTheNextDay) {
   }
 }
 
+// Tables often mark what is still valid with the last day that there is.
+TEST_F(QuerySql, LastPeriodOfTheCalendarIncludesItsLastMoment) {
+  runAndCommit(
+      "create table ends (id int, since datetime null) insert ends values (1, '9998-12-31 23:59:59.997') insert ends values (2, '9999-12-31') "
+      "insert ends values (3, '9999-12-31 23:59:59.997') insert ends values (4, null)");
+  const struct {
+    const char* format;
+    const char* text;
+    const char* ids;
+  } cases[] = {
+      {"dd/mm/yyyy", "31/12/9999", "2 3 "},
+      {"dd/mm/yyyy", "<= 31/12/9999", "1 2 3 "},
+      {"dd/mm/yyyy", "> 31/12/9999", ""},
+      {"dd/mm/yyyy", ">= 31/12/9999", "2 3 "},
+      {"dd/mm/yyyy", "< 31/12/9999", "1 "},
+      {"dd/mm/yyyy", "<> 31/12/9999", "1 "},
+      {"dd/mm/yyyy", "in (31/12/9999, 31/12/9998)", "1 2 3 "},
+      {"yyyy", "9999", "2 3 "},
+      {"mm/yyyy", "12/9999", "2 3 "},
+      {"dd/mm/yyyy hh:mm", "31/12/9999 23:59", "3 "},
+      {"dd/mm/yyyy hh:mm:ss.fff", "<= 31/12/9999 23:59:59.999", "1 2 3 "},
+  };
+  for (const auto& [format, text, ids] : cases) {
+    vantile = makeConnectedVantile(
+        "release 8; vantile() detail(height=10) table(column=(type=long name=id dbname='ends.id') "
+        "column=(type=datetime name=since dbname='ends.since') retrieve='SELECT id, since FROM ends')"
+        "column(id=2 x='0' y='0' width='9' height='9' format='" +
+        std::string(format) + "')");
+    ASSERT_TRUE(setQueryMode(*vantile, true));
+    enter({{0, 2, text}});
+    const std::string select = "SELECT id, since FROM ends";
+    const std::string condition = merged(select).substr(select.size());
+    EXPECT_EQ(query("select id from ends" + condition + " order by id"), ids) << format << ": " << text << ": " << condition;
+  }
+}
+
 TEST_F(QuerySql, InvalidTextCountsAsEmpty) {
   for (const char* text : {"> 5 6", "not smith", "abc", "> abc", "'1) or (1=1'", "like '1%'", "in (1, 'a')", "in (1", "in ()",
                            "in (1) or 1", "!= 5", ">", "or", "--5", "= :a.b", "= :least or 1=1", " "}) {

@@ -276,6 +276,7 @@ TEST(TypedValues, FormatDecidesWhatACorrectedTextMeans) {
       {"char(20)", "format='@@@-@@@'", "'AB1234'", "X-9", "X9"},
       {"char(20)", "format='@@@-@@@'", "null", "X-9", "X9"},
       {"char(20)", "format='@@@-@@@'", "'A-1234'", "A-1-235", "A-1235"},
+      {"char(20)", "format='@@@-@@@'", "'12/345'", "112/-345", "112/345"},
       {"char(20)", "format='+43 @@@@@@@@@'", "'1112223'", "4312345", "4312345"},
       {"char(20)", "format='@@@@ @@@@ @@@@ @@@@'", "'7893402883646'", "87893 4028 8364 68", "878934028836468"},
       {"char(20)", "format='(@@@@) @@@@@@'", "'0316123456'", "(0316) 12345678", "031612345678"},
@@ -287,6 +288,26 @@ TEST(TypedValues, FormatDecidesWhatACorrectedTextMeans) {
   for (const Correction& each : cases) expectStored(each);
 }
 
+// Whatever stood in the cell before, a text that is typed over it means the same.
+TEST(TypedValues, MarksThatAFormatLacksAreTheOnlyOnesInAValue) {
+  const struct {
+    const char* format;
+    const char* typed;
+    const char* stored;
+  } cases[] = {
+      {"@@-@@@@", "AT 47", "AT 47"},
+      {"(@@@)@@@", "A B", "A B"},
+      {"@@@@-@@", "-2 ", "2"},
+      {"@@@ @@@", "1705 1-2", "17051-2"},
+      {"(@@@@) @@@@@@", "0316/12-34", "0316/12-34"},
+  };
+  for (const auto& [format, typed, stored] : cases) {
+    const std::string object = "format='" + std::string(format) + "'";
+    for (const char* const value : {"null", "'AT12'", "'AB12'", "'3696'", "'0316123456'"})
+      expectStored({"char(20)", object.c_str(), value, typed, stored});
+  }
+}
+
 // The marks between the digits stay where the cell has put them, and those around a number where it has been erased.
 TEST(TypedValues, MarksOfAFormatDoNotHinderCorrections) {
   const Correction cases[] = {
@@ -296,9 +317,26 @@ TEST(TypedValues, MarksOfAFormatDoNotHinderCorrections) {
       {"long", "format='000 000'", "94865", "1948 65", "194865"},
       {"long", "format='000 000'", "948651", "48 6517", "486517"},
       {"long", "format='##-##-##'", "123456", "1-34-56", "13456"},
+      {"long", "format='(00)-000'", "41", "(41)", "41"},
+      {"long", "format='(00)-000'", "null", "(41)", "41"},
+      {"long", "format='000 (00)'", "12345", "(45)", "45"},
       {"long", "format=\"0 'pieces'\" edit.nilisnull=yes", "3", " pieces", "null"},
       {"number", "format='[Currency]' edit.nilisnull=yes", "3", "$", "null"},
       {"char(20)", "format='(@@@@) @@@@@@' edit.nilisnull=yes", "'0662'", ")", "null"},
+  };
+  for (const Correction& each : cases) expectStored(each);
+}
+
+// What is left of 555-1234 without its first group looks like a negative number.
+TEST(TypedValues, HyphensOfAFormatAreNoMinus) {
+  const Correction cases[] = {
+      {"number", "format='000-0000'", "null", "-1234", "-1234"},
+      {"number", "format='000-0000'", "-5551234", "-77", "-77"},
+      {"number", "format='000-0000'", "5551234", "-123-4", "-1234"},
+      {"number", "format='000-0000'", "5551234", "(1234)", "-1234"},
+      {"number", "format='(000) 000-0000'", "5551234", "(-735) 693-5555", "-7356935555"},
+      {"number", "format=\"0 'e-mails'\"", "3", "-5", "-5"},
+      {"number", "format='000-0000;(000-0000)'", "5551234", "(555-1234)", "-5551234"},
   };
   for (const Correction& each : cases) expectStored(each);
 }
@@ -406,6 +444,12 @@ TEST(TypedValues, ColumnsRefuseWhatTheyCannotStore) {
       {"number", "editmask.mask='#,##0'", "77", ".75", ""},
       {"long", "format='000 000'", "94865", "048 65", ""},
       {"long", "format='##-##-##'", "123456", "-34-56", ""},
+      {"number", "format='000-0000'", "5551234", "-1234", ""},
+      {"decimal(0)", "format='0-000'", "12", "-2", ""},
+      {"number", "format='(000) 000-0000'", "7356935555", "-5555", ""},
+      {"number", "format='000-000-0000'", "5551234", "-123-4", ""},
+      {"number", "format='000-0000;-000-0000'", "5551234", "-1234", ""},
+      {"long", "format=\"'No.-'000\"", "123", "-123", ""},
       {"long", "format=\"0 'pieces'\"", "3", " pieces", ""},
   };
   for (const auto& [type, object, value, typed, stored] : cases) {
