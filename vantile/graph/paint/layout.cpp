@@ -52,8 +52,7 @@ class LayoutBuilder {
     layout_.labelExtents = labelExtents;
     placeTitle();
     layout_.hasPlot = placeLegendAndArea() && placeAxes() && (!graph_.isPie() || placePie());
-    layout_.depth = roundToPixel(layout_.horizontalLabels.width() * (graph_.depthPercent / 100.0));
-    layout_.view = View3D(graph_, {layout_.area.width(), layout_.area.height()}, layout_.depth, layout_.center);
+    placeView();
     if (!graph_.is3D) return layout_;
 
     if (!graph_.isPie()) moveAxesTowardsViewer();
@@ -63,6 +62,11 @@ class LayoutBuilder {
   }
 
  private:
+  void placeView() {
+    layout_.depth = roundToPixel(layout_.horizontalLabels.width() * (graph_.depthPercent / 100.0));
+    layout_.view = View3D(graph_, {layout_.area.width(), layout_.area.height()}, layout_.depth, layout_.center);
+  }
+
   std::string textOf(int textObject) { return labels_.text(textObject).text; }
 
   void placeTitle() {
@@ -365,10 +369,13 @@ class LayoutBuilder {
       shrinkTo(labels.empty() ? 0 : std::abs(fullHeight));
     }
 
+    // The labels of a thick pie stand around what is seen of it.
+    layout_.center = centerOf(area);
+    placeView();
+
     const auto placePieBesideLabels = [&] {
       Size label = largestLabel(TextStyle(format));
       if (canCut) label.cx = std::min(label.cx, mostWidth);
-      layout_.center = centerOf(area);
       layout_.pieDiameter = std::min(area.width() - 2 * label.cx, area.height() - 2 * label.cy);
       return label.cx <= mostWidth;
     };

@@ -25,15 +25,48 @@ double labelCircleRadius(const Graph& graph, const Layout& layout) {
   return fullRadius * (graph.is3D ? 1 : labelCircleFactor);
 }
 
-// Most of a thick pie lies well inside its circle.
-double visibleRadius(const Graph& graph, const Layout& layout) { return layout.pieDiameter / 2 * (graph.is3D ? 0.9 : 1); }
-
-bool coversPie(const Rect& label, const Graph& graph, const Layout& layout) {
-  constexpr int roundingError = 1;
+// Returns what is seen of the pie. That of a thick one is an ellipse beside the center.
+Rect visibleBounds(const Graph& graph, const Layout& layout) {
+  const int radius = layout.pieDiameter / 2;
   const auto [x, y] = layout.center;
-  const int dx = std::clamp(x, label.left, label.right) - x;
-  const int dy = std::clamp(y, label.top, label.bottom) - y;
-  return std::hypot(dx, dy) < visibleRadius(graph, layout) - roundingError;
+  if (!graph.is3D) return {x - radius, y - radius, x + radius, y + radius};
+
+  constexpr int pointCount = 16;
+  Rect bounds{x, y, x, y};
+  for (int number = 0; number < pointCount; number++) {
+    for (const double z : {0.0, 2.0 * radius * graph.depthPercent / 100}) {
+      const Point3D rim = pointOnCircle(layout.center, radius, 2 * std::numbers::pi * number / pointCount);
+      const Point point = roundToPixel(layout.view.project({rim.x, rim.y, z}));
+      if (number == 0 && z == 0) bounds = {point.x, point.y, point.x, point.y};
+      bounds = {std::min(bounds.left, point.x), std::min(bounds.top, point.y), std::max(bounds.right, point.x),
+                std::max(bounds.bottom, point.y)};
+    }
+  }
+  return bounds;
+}
+
+bool coversPie(const Rect& label, const Rect& pie) {
+  constexpr double toleratedOverlap = 0.05;
+  const double x = (pie.left + pie.right) / 2.0;
+  const double y = (pie.top + pie.bottom) / 2.0;
+  const double dx = std::clamp<double>(x, label.left, label.right) - x;
+  const double dy = std::clamp<double>(y, label.top, label.bottom) - y;
+  return std::hypot(2 * dx / std::max(pie.width(), 1), 2 * dy / std::max(pie.height(), 1)) < 1 - toleratedOverlap;
+}
+
+// The circle on which the lines to the labels of a pie bend.
+LabelCircle labelCircleOf(const Graph& graph, const Layout& layout) {
+  constexpr double smallestFlatness = 0.2;
+  const Rect pie = visibleBounds(graph, layout);
+  const double radius = std::max(pie.width(), 1) / 2.0;
+  const double flatness = std::max(pie.height() / (2 * radius), smallestFlatness);
+  return {{(pie.left + pie.right) / 2, (pie.top + pie.bottom) / 2}, radius * labelCircleFactor, radius, flatness};
+}
+
+// Returns the angle at which a point is seen from the center, from that of the first slice on.
+double angleAround(const LabelCircle& circle, const Point3D& point) {
+  const double angle = std::atan2((circle.center.y - point.y) / circle.flatness, circle.center.x - point.x);
+  return angle < topAngle ? angle + 2 * std::numbers::pi : angle;
 }
 
 int countOf(const std::vector<std::optional<PlacedPieLabel>>& places) {
@@ -152,6 +185,7 @@ PlacedPieLabel PieLabelPlacer::moveTo(std::size_t index, Side side, const Rect& 
 
 // Leaves out the labels that would cover the pie or an earlier one.
 PieLabelPlacer::Places PieLabelPlacer::placeBesideSlices(const Layout& layout) const {
+  const Rect pie = visibleBounds(graph_, layout);
   Places places;
   for (std::size_t index = 0; index < labels_.size(); index++) {
     places.emplace_back();
@@ -162,8 +196,7 @@ PieLabelPlacer::Places PieLabelPlacer::placeBesideSlices(const Layout& layout) c
                     .isAbove = graph_.is3D ? anchor.y <= layout.center.y : anchor.y < layout.center.y};
     const Rect atAnchor = measured_[index].bounds[indexOf(side)].offsetRect(anchor.x, anchor.y);
     const Rect bounds = moveInto(layout.area, atAnchor);
-    const bool isOverPie = bounds != atAnchor && coversPie(bounds, graph_, layout);
-    if (!isOverPie && !coversLabel(bounds, places)) places.back() = moveTo(index, side, bounds);
+    if (!coversPie(bounds, pie) && !coversLabel(bounds, places)) places.back() = moveTo(index, side, bounds);
   }
   return places;
 }
@@ -179,16 +212,18 @@ bool PieLabelPlacer::coversLabel(const Rect& bounds, const Places& places) const
 std::optional<PieLabelPlacer::Places> PieLabelPlacer::spread(const Layout& layout) const {
   if (labels_.size() > mostSpreadLabels) return std::nullopt;
 
+  const LabelCircle circle = labelCircleOf(graph_, layout);
   std::vector<std::size_t> indexes;
   std::vector<LabelAtCircle> labels;
   for (std::size_t index = 0; index < labels_.size(); index++) {
     if (labels_[index].text.empty()) continue;
     const Rect& bounds = measured_[index].bounds.front();
     indexes.push_back(index);
-    labels.push_back({labels_[index].slice.middle(), anchorOf(labels_[index], layout), {bounds.width(), bounds.height()}});
+    const Point3D anchor = anchorOf(labels_[index], layout);
+    const double angle = graph_.is3D ? angleAround(circle, layout.view.project(anchor)) : labels_[index].slice.middle();
+    labels.push_back({angle, circle.pointAt(angle), {bounds.width(), bounds.height()}});
   }
 
-  const LabelCircle circle{layout.center, layout.pieDiameter / 2 * labelCircleFactor, visibleRadius(graph_, layout)};
   const int space = roundToPixel(spaceBetweenLabels * lineHeight_);
   const std::optional<std::vector<Rect>> rects = spreadLabels(labels, circle, layout.area, space);
   if (!rects) return std::nullopt;
@@ -197,7 +232,7 @@ std::optional<PieLabelPlacer::Places> PieLabelPlacer::spread(const Layout& layou
   for (std::size_t position = 0; position < indexes.size(); position++) {
     const Rect& rect = (*rects)[position];
     const Point anchor = labels[position].anchor;
-    PlacedPieLabel label = moveTo(indexes[position], {.isLeft = rect.left < layout.center.x, .isAbove = rect.bottom <= anchor.y}, rect);
+    PlacedPieLabel label = moveTo(indexes[position], {.isLeft = rect.left < circle.center.x, .isAbove = rect.bottom <= anchor.y}, rect);
     label.anchor = lineEnd(rect, anchor, space);
     label.bend = anchor;
     places[indexes[position]] = std::move(label);

@@ -38,12 +38,15 @@ std::vector<double> ascending(const std::vector<double>& wishes) {
   return result;
 }
 
-double distanceToLine(Point point, Point from, Point to) {
+// Returns how near a line comes to the center, in pixels across.
+double distanceToLine(const LabelCircle& circle, Point from, Point to) {
+  const double x = from.x - circle.center.x;
+  const double y = (from.y - circle.center.y) / circle.flatness;
   const double dx = to.x - from.x;
-  const double dy = to.y - from.y;
+  const double dy = (to.y - from.y) / circle.flatness;
   const double length = dx * dx + dy * dy;
-  const double share = length > 0 ? std::clamp(((point.x - from.x) * dx + (point.y - from.y) * dy) / length, 0.0, 1.0) : 0;
-  return std::hypot(from.x + share * dx - point.x, from.y + share * dy - point.y);
+  const double share = length > 0 ? std::clamp(-(x * dx + y * dy) / length, 0.0, 1.0) : 0;
+  return std::hypot(x + share * dx, y + share * dy);
 }
 
 // Returns on which side of the line from `a` to `b` a point lies, as a positive or a negative number.
@@ -117,6 +120,8 @@ class LabelSpreader {
     const std::vector<double> tops = ascending(wishes);
     for (std::size_t position = 0; position < side.size(); position++) {
       const std::size_t index = side[position];
+      if (!mayStandOn(isLeft, labels_[index].angle)) return false;
+
       Place& place = places_[index];
       place = {isLeft, 0, top + roundToPixel(std::clamp<double>(tops[position], area_.top, area_.bottom - height))};
       top += labels_[index].size.cy;
@@ -125,6 +130,12 @@ class LabelSpreader {
       if (!moveOutTo(index, std::max(wish, distanceOfCircle(index)))) return false;
     }
     return true;
+  }
+
+  // Only labels near the top and the bottom can change their side, because the line to another would run all around the circle.
+  static bool mayStandOn(bool isLeft, double angle) {
+    constexpr double greatestOverhang = 0.6;
+    return (isLeft ? -std::cos(angle) : std::cos(angle)) <= greatestOverhang;
   }
 
   int distanceTo(int x, bool isLeft) const { return isLeft ? circle_.center.x - x : x - circle_.center.x; }
@@ -136,8 +147,8 @@ class LabelSpreader {
 
   int distanceOfCircle(std::size_t index) const {
     const Rect rect = rectOf(index);
-    const int y = std::clamp(circle_.center.y, rect.top, rect.bottom) - circle_.center.y;
-    const double square = circle_.radius * circle_.radius - double(y) * y;
+    const double y = (std::clamp(circle_.center.y, rect.top, rect.bottom) - circle_.center.y) / circle_.flatness;
+    const double square = circle_.radius * circle_.radius - y * y;
     return std::max(square > 0 ? int(std::ceil(std::sqrt(square))) : 0, (space_ + 1) / 2);
   }
 
@@ -169,7 +180,7 @@ class LabelSpreader {
       bool isClear = true;
       for (std::size_t index = 0; index < labels_.size(); index++) {
         const Point anchor = labels_[index].anchor;
-        while (distanceToLine(circle_.center, anchor, lineEndOf(index)) < circle_.innerRadius) {
+        while (distanceToLine(circle_, anchor, lineEndOf(index)) < circle_.innerRadius) {
           if (!moveOutTo(index, places_[index].distance + space_)) return false;
           isClear = false;
         }
@@ -218,6 +229,10 @@ class LabelSpreader {
 };
 
 }  // namespace
+
+Point LabelCircle::pointAt(double angle) const {
+  return roundToPixel(Point3D(center.x - radius * std::cos(angle), center.y - radius * flatness * std::sin(angle)));
+}
 
 Point lineEnd(const Rect& label, Point anchor, int space) {
   if (anchor.x >= label.left && anchor.x <= label.right) return {anchor.x, std::clamp(anchor.y, label.top, label.bottom)};

@@ -19,6 +19,7 @@ struct LabelAtCircle {
   Size size;
 };
 
+// A circle, which may be seen at an angle.
 struct LabelCircle {
   Point center;
 
@@ -27,6 +28,11 @@ struct LabelCircle {
 
   // No line to a label crosses this smaller radius.
   double innerRadius = 0;
+
+  // How high the circle appears, as a part of its width.
+  double flatness = 1;
+
+  Point pointAt(double angle) const;
 };
 
 // The point at which the line to a label ends. `space` is half the height of a line of text.

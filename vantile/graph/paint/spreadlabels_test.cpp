@@ -37,7 +37,7 @@ std::vector<LabelAtCircle> randomLabels(platform::RandomSource& random) {
 LabelCircle circleFor(std::vector<LabelAtCircle>& labels) {
   for (double radius = 90; radius > 30; radius -= 10) {
     const LabelCircle circle{center, radius, radius * 0.9};
-    for (LabelAtCircle& label : labels) label.anchor = roundToPixel(pointOnCircle(center, radius, label.angle));
+    for (LabelAtCircle& label : labels) label.anchor = circle.pointAt(label.angle);
     if (spreadLabels(labels, circle, area, space)) return circle;
   }
   return {};
@@ -77,7 +77,7 @@ TEST(SpreadLabels, StandApartFromEachOtherTheirLinesAndTheCircle) {
 
 TEST(SpreadLabels, HaveNoPlaceWhereTheAreaIsTooSmall) {
   constexpr LabelCircle circle{center, 77, 70};
-  const LabelAtCircle label{std::numbers::pi, {210, 63}, {60, 130}};
+  const LabelAtCircle label{std::numbers::pi / 2, {210, 63}, {60, 130}};
   EXPECT_TRUE(spreadLabels(std::vector(2, label), circle, area, space));
   EXPECT_FALSE(spreadLabels(std::vector(3, label), circle, area, space));
 }
