@@ -396,6 +396,48 @@ TEST(TypedCriterion, ReadsPatternsAndAmountsAsTheCellsShowThem) {
   }
 }
 
+// In a list, a text with blanks needs quotes, also if it is one that the cells display in place of the value.
+TEST(TypedCriterion, FindsDisplayedTextsInQuotes) {
+  const NumbersDatabase database(0);
+  ASSERT_EQ(vmExecute(database.connection(),
+                      "create table tools (id int, kind char(1), size int, phone varchar(12)) "
+                      "insert tools values (1, 'h', 1, '0316123456') insert tools values (2, 'p', 2, '0662123') "
+                      "insert tools values (3, 'x', 3, 'A-1')"),
+            0);
+  const TestColumn kind{"kind", "char(1)", "ddlb.allowedit=yes", "values='Hand tool~th/In stock~tp/h~tx'"};
+  const TestColumn size{"size", "long", "edit.codetable=yes", "values='Small~t1/Large~t2'"};
+  const TestColumn phone{"phone", "char(12)", "format='(@@@@) @@@@@@'"};
+  const struct {
+    TestColumn column;
+    const char* criterion;
+    const char* ids;
+  } cases[] = {
+      {kind, "in ('Hand tool', 'In stock')", "12"},
+      {kind, "'In stock'", "2"},
+      {kind, "in ('h', \"p\")", "12"},  // the values themselves
+      {size, "in ('Large', 3)", "23"},
+      {phone, "in ('(0316) 123456', '(0662) 123')", "12"},
+      {phone, "in ('A-1', '0662123')", "23"},
+  };
+  for (const auto& [column, criterion, ids] : cases) {
+    SCOPED_TRACE(column.name + ": " + criterion);
+    const TestTable table{.columns = {column, {"id", "long", "tabsequence=0"}},
+                          .table = "retrieve='select " + column.name + ", id from tools order by id'"};
+    EXPECT_EQ(idsFoundBy(table, database, std::string(criterion) + "\t"), ids);
+
+    // A program that sets the criterion finds the same.
+    WindowFixture fixture(table.definition());
+    vnSetTrans(fixture.window.id(), database.connection());
+    ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
+    EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, criterion), VN_DONE);
+    ASSERT_TRUE(fixture.modify("vantile.querymode=no"));
+    std::string found;
+    const int count = vnRetrieve(fixture.window.id(), 0, nullptr);
+    for (int row = 1; row <= count; row++) found += fixture.item(row, 2);
+    EXPECT_EQ(found, ids);
+  }
+}
+
 // No text could be deleted there.
 TEST(TypedCriterion, DeleteTakesOutWhatWasChosen) {
   const struct {
