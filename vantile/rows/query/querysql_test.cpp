@@ -126,7 +126,8 @@ TEST_F(QuerySql, LastMomentOfADayDoesNotMeanTheNextDay) {
 // Tables often mark what is still valid with the last day that there is.
 TEST_F(QuerySql, LastPeriodOfTheCalendarIncludesItsLastMoment) {
   runAndCommit(
-      "create table ends (id int, since datetime null) insert ends values (1, '9998-12-31 23:59:59.997') insert ends values (2, '9999-12-31') "
+      "create table ends (id int, since datetime null) insert ends values (1, '9998-12-31 23:59:59.997') insert ends values (2, "
+      "'9999-12-31') "
       "insert ends values (3, '9999-12-31 23:59:59.997') insert ends values (4, null)");
   const struct {
     const char* format;
