@@ -216,6 +216,31 @@ TEST_F(FullState, APartnersFilterDoesNotHideTheRowIntoWhichSomebodyIsTyping) {
   vmDestroyWindow(client);
 }
 
+TEST_F(FullState, TheRestOfATextEntersNoOtherRowWhenAPartnerDeletesItsOwn) {
+  const VnWindow client = openWindow("release 8;");
+  ASSERT_EQ(giveBlob(VN_SetFullState, client, takeBlob(VN_GetFullState, server)), "2");
+  serverFixture.send(VNM_SCROLLTOROW, 0, 15);
+  serverFixture.editWindow().setFocus();
+  serverFixture.person.type("4");
+
+  // A row that is deleted unmodified is not sent.
+  ASSERT_EQ(vnSetItemLong(client, 15, 2, &newAmount), VN_DONE);
+  vnSendMessage(client, VNM_DELETEROW, 0, 15);
+  const std::string nextItem = serverFixture.item(16, 1);
+  ASSERT_EQ(giveBlob(VN_SetChanges, server, takeBlob(VN_GetChanges, client)), "0");
+  ASSERT_EQ(serverFixture.item(15, 1), nextItem);
+
+  serverFixture.person.type("5");
+  EXPECT_EQ(serverFixture.send(VNM_ACCEPTTEXT), VN_DONE);
+  EXPECT_EQ(serverFixture.item(15, 1), nextItem);
+
+  serverFixture.person.press(platform::VK_HOME);
+  serverFixture.person.type("6");
+  EXPECT_EQ(serverFixture.send(VNM_ACCEPTTEXT), VN_DONE);
+  EXPECT_NE(serverFixture.item(15, 1), nextItem);
+  vmDestroyWindow(client);
+}
+
 TEST_F(FullState, RolledBackChangesAreSavedByTheNextUpdate) {
   ASSERT_EQ(vnSetItemLong(server, 1, 2, &newAmount), VN_DONE);
   constexpr int keepsChangeFlags = 1;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <span>
 #include <string_view>
@@ -248,6 +249,11 @@ class ChangeReceiver {
   const RowId lastOldId_;
 };
 
+// setChanges holds a copy of the token while it notifies the listeners. They may destroy the Vantile.
+struct ReceivedChanges {
+  std::shared_ptr<const void> token = std::make_shared<char>();
+};
+
 }  // namespace
 
 long getChanges(VnInstance& vantile, std::string& blob) {
@@ -321,9 +327,12 @@ int setChanges(VnInstance& vantile, std::string_view blob) {
   receiver.deleteNewRows(changes.sections[Rows::deleted]);
   for (const Rows::Buffer buffer : Rows::allBuffers) receiver.receive(changes.sections[buffer], buffer);
   notePresentNewRows(reported, rows);
+  const std::shared_ptr<const void> token = primary.state.get<ReceivedChanges>().token;
   arrangeReceivedRows(vantile, mapping);
   return VN_OK;
 }
+
+bool isReceivingChanges(VnInstance& vantile) { return primaryVantile(vantile).state.get<ReceivedChanges>().token.use_count() > 1; }
 
 void noteSharedState(VnInstance& vantile) {
   ReportedNewRows& reported = vantile.state.get<ReportedNewRows>();

@@ -424,6 +424,7 @@ Param onTextChanged(VnInstance& vantile) {
   const std::string text = editWindowOf(vantile).getWindowText();
   if (!std::exchange(editorOf(vantile).text.isEdited, true)) discardTypedTextInOtherWindows(vantile, cell.row, cell.column());
   editorOf(vantile).text.chosenValue.reset();
+  rememberTypedItem(vantile);
   highlightTypedEntry(vantile, text);
 
   // The window may need more space for the text. Without the focus, or with selected cells, it has been out of sight so far.
@@ -546,6 +547,10 @@ void updateEditText(VnInstance& vantile) {
     fillTextWindow(vantile, cell, shown.text);
   }
   if (selection) selection->restoreIn(editor.control.window);
+}
+
+void putBackText(VnInstance& vantile, const std::string& text) {
+  if (!hasMaskWindow(vantile)) editWindowOf(vantile).setWindowText(text);
 }
 
 void discardEdit(VnInstance& vantile) {
