@@ -141,6 +141,7 @@ MaskEditSettings maskSettingsOf(VnInstance& vantile, const CellPosition& cell) {
                             .kind = maskKindOf(type.type),
                             .fitOf = [type](const std::string& number) { return fitOfNumber(number, type); },
                             .autoSkip = style.autoSkip,
+                            .isCriterion = isInQueryMode(vantile),
                             .hasSpinButtons = style.spin,
                             .readOnly = style.readOnly,
                             .spinIncrement = double(style.spinIncrement ? style.spinIncrement : 1),

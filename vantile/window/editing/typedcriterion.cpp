@@ -57,6 +57,8 @@ NewText valueOfQuotedText(const VnInstance& vantile, const VnColumnObject& objec
 NewText maskedValue(std::string_view mask, VnValueType type, std::string_view text) {
   const std::unique_ptr<vm::MaskEntry> entry = vm::MaskEntry::forMask(mask, maskKindOf(type));
   if (!entry) return std::string(text);
+
+  entry->searchAnyYear();
   vm::MaskSelection all;
   return entry->paste(text, all) && entry->isStorable() ? NewText(entry->valueText()) : std::nullopt;
 }

@@ -250,6 +250,21 @@ TEST(TypedDates, FindTheWholePeriodThatTheyName) {
   }
 }
 
+// The current year may have no such day.
+TEST(TypedDates, FindTheLeapDayWhereNoYearIsShown) {
+  const NumbersDatabase database(0);
+  ASSERT_EQ(vmExecute(database.connection(),
+                      "create table people (id int, born datetime) insert people values (1, '1984-02-29') "
+                      "insert people values (2, '1985-02-28') insert people values (3, '2000-02-29')"),
+            0);
+  for (const char* const object : {"format='dd.mm.'", "editmask.mask='dd.mm.'", "editmask.mask='dd.mm.' criteria.override_edit=yes"}) {
+    const TestTable table{.columns = {{"born", "date", object}, {"id", "long", "tabsequence=0"}},
+                          .table = "retrieve='select born, id from people order by id'"};
+    EXPECT_EQ(idsFoundBy(table, database, "29.02.\t"), "13") << object;
+    EXPECT_EQ(idsFoundBy(table, database, "28.02.\t"), "2") << object;
+  }
+}
+
 // The mask shows zeros for the parts that were not typed, and a correction of the others does not make them count.
 TEST(TypedDates, StandForTheirPeriodAlsoWhenTheyAreCorrectedInAMask) {
   const NumbersDatabase database(0);
