@@ -237,6 +237,10 @@ DateEntry::TypedValue DateEntry::typedValue() const {
     typed.day = 1;
   }
 
+  // 29 February need not be a day of the current year.
+  constexpr int leapYear = 2024;
+  if (searchesAnyYear_ && showsDate()) typed.year = leapYear;
+
   // Whoever types a day without its time means midnight, also in the parts that the mask hides.
   if (hasTimeToType() && showsTime()) typed.hour = typed.minute = typed.second = typed.microseconds = 0;
 

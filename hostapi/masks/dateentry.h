@@ -37,6 +37,7 @@ class DateEntry : public SlotEntry {
   // Behind 19 or 20, the year may go on. The entry is not full then, so that the rest of 2025 does not get into the next cell.
   bool isFull(const MaskSelection& selection) const override;
   void skipWhenFull() override { skipsWhenFull_ = true; }
+  void searchAnyYear() override { searchesAnyYear_ = true; }
 
   // The field wraps around without carrying into the others. A null entry is set to the current date and time instead.
   void spin(double amount, const MaskSelection& selection) override;
@@ -142,6 +143,7 @@ class DateEntry : public SlotEntry {
   DateUnit smallestUnit_ = DateUnit::microsecond;
 
   bool skipsWhenFull_ = false;
+  bool searchesAnyYear_ = false;
 
   // The keys since the caret was placed: the digits since the last separator, whether there is one before them, how many are behind them,
   // and the field in which the last digit is.

@@ -123,6 +123,7 @@ class MaskEditControl {
   void createEntry() {
     entry_ = hasChoices() ? MaskEntry::forChoices(settings_.choices) : MaskEntry::forMask(settings_.mask, settings_.kind, settings_.fitOf);
     if (entry_ && settings_.autoSkip) entry_->skipWhenFull();
+    if (entry_ && settings_.isCriterion) entry_->searchAnyYear();
   }
 
   // These return nullopt for a message that they leave to the plain edit.

@@ -24,6 +24,9 @@ struct MaskEditSettings {
 
   // Typing the last character acts like pressing Tab.
   bool autoSkip = false;
+
+  // The text is a search criterion, and not a value to store.
+  bool isCriterion = false;
   bool hasSpinButtons = false;
 
   // The value cannot be typed, but the spin buttons still change it.

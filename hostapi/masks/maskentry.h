@@ -82,6 +82,9 @@ class MaskEntry {
   // Call this if the next cell follows as soon as the entry is full. It then takes no more characters than the mask has places.
   virtual void skipWhenFull() {}
 
+  // Call this if the text is a search criterion. A date whose year the mask does not show is then one of any year.
+  virtual void searchAnyYear() {}
+
   // Returns false for a number that would be stored as another one, or whose last group of digits is incomplete.
   virtual bool isStorable() const { return true; }
 

@@ -15,6 +15,7 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <iostream>
 #include <iterator>
 #include <optional>
 #include <stdexcept>
@@ -27,6 +28,7 @@
 #include "platform/sqlserver/execution/session/writequeue.h"
 #include "platform/sqlserver/testing/testlistener.h"
 #include "platform/testing/browser.h"
+#include "platform/testing/seededruns.h"
 #include "platform/testing/sqlscript.h"
 
 namespace {
@@ -138,6 +140,15 @@ class WebServer {
  private:
   pid_t process_;
 };
+
+// Starts the server again at the same address. Its clients keep their cookie.
+void restartServer(std::optional<WebServer>& server, const std::string& definition, const TestListener* listener = nullptr) {
+  const std::string cookie = server->cookie;
+  const std::string port = server->address.substr(server->address.rfind(':') + 1);
+  server.reset();
+  server.emplace(definition, listener, port.substr(0, port.find('/')));
+  server->cookie = cookie;
+}
 
 std::string headerOf(const std::string& response, const std::string& name) {
   const std::size_t start = response.find(name + ": ");
@@ -264,15 +275,17 @@ TEST(WebServer, NamesColumnsThatItDoesNotSave) {
 // The browser can return to a page whose new row was saved by the process before, or send a request again whose answer it has not got. A
 // page that was never saved must not lose its row.
 // Makes a table whose rows get their keys from the database, and returns a definition for it.
-std::string makeNotes(const ShopConnection& shop) {
+std::string makeNotes(const ShopConnection& shop, const std::string& identity = "identity=yes") {
   shop.begin("create table notes (id int identity primary key, note varchar(40))");
   shop.commit();
   const std::string definition = std::string(std::getenv("HOME")) + "/notes.vn";
   std::ofstream(definition) << "release 8; vantile(units=1) detail(height=20) "
-                               "table(column=(type=long key=yes identity=yes name=id dbname='notes.id') "
-                               "column=(type=char(40) update=yes name=note dbname='notes.note') "
-                               "retrieve='SELECT id, note FROM notes' update='notes') "
-                               "column(id=2 x='0' y='0' width='80' height='16' tabsequence=10)";
+                               "table(column=(type=long key=yes " +
+                                   identity +
+                                   " name=id dbname='notes.id') "
+                                   "column=(type=char(40) update=yes name=note dbname='notes.note') "
+                                   "retrieve='SELECT id, note FROM notes' update='notes') "
+                                   "column(id=2 x='0' y='0' width='80' height='16' tabsequence=10)";
   return definition;
 }
 
@@ -285,7 +298,9 @@ std::string showNotes(const WebServer& server) {
 
 // Posts a page with a new row, and returns the outcome that the next page shows.
 std::string saveNote(const WebServer& server, const std::string& shownAt, const std::string& note) {
-  const std::string post = "shown_at=" + shownAt + "&stock_action=Update&stock_context=(stock 0)(1 (InsertRow 0 ((2 0 '" + note + "'))))()";
+  const std::string generation = shownAt.substr(shownAt.size() - 9);
+  const std::string post =
+      "shown_at=" + shownAt + "&stock_action=Update&stock_context=(stock 0)(" + generation + " (InsertRow 0 ((2 0 '" + note + "'))))()";
   const std::string page = Client(server).get(headerOf(Client(server).post(post), "Location"));
   const std::size_t outcome = page.find("<P>") + std::string("<P>").size();
   return page.substr(outcome, page.find("&nbsp;</P>", outcome) - outcome);
@@ -295,13 +310,7 @@ TEST(WebServer, StoresANewRowOnceAlthoughItWasRestarted) {
   const ShopConnection shop;
   const std::string definition = makeNotes(shop);
   std::optional<WebServer> server(std::in_place, definition);
-  const auto restart = [&] {
-    const std::string cookie = server->cookie;
-    const std::string port = server->address.substr(server->address.rfind(':') + 1);
-    server.reset();
-    server.emplace(definition, nullptr, port.substr(0, port.find('/')));
-    server->cookie = cookie;
-  };
+  const auto restart = [&] { restartServer(server, definition); };
   const auto comeWithOthers = [&] {
     const std::string cookie = std::exchange(server->cookie, "");
     for (int visitor = 0; visitor < 100; visitor++, server->cookie.clear()) Client(*server).get();
@@ -332,22 +341,222 @@ TEST(WebServer, StoresANewRowOnceAlthoughItWasRestarted) {
   }
 }
 
-// The connection ends whenever the server has carried out a COMMIT.
-TEST(WebServer, StoresANewRowOnceAfterACommitWithoutAnAnswer) {
+// Returns what is between two texts, and an empty text if the first one is missing.
+std::string textBetween(const std::string& text, const std::string& before, const std::string& after) {
+  const std::size_t start = text.find(before);
+  if (start == text.npos) return "";
+  const std::size_t begin = start + before.size();
+  return text.substr(begin, text.find(after, begin) - begin);
+}
+
+// A tab of a browser that shows the notes. It posts what the client script would, and can go back.
+class NotesTab {
+ public:
+  explicit NotesTab(std::optional<WebServer>& server) : server_(server) { open("/"); }
+
+  void open(const std::string& address) {
+    const std::string html = Client(*server_).get(address);
+    Page page{.context = textBetween(html, "htmlvn.context = \"", "\";"),
+              .shownAt = textBetween(html, "shown_at\" VALUE=\"", "\""),
+              .outcome = textBetween(html, "<P>", "&nbsp;</P>")};
+    const std::string start = "htmlvn.rows[";
+    for (std::size_t row = html.find(start); row != html.npos; row = html.find(start, row + 1)) {
+      const std::string line = html.substr(row, html.find('\n', row) - row);
+      const std::string note = textBetween(line.substr(line.rfind(',')), "\"", "\"");
+      page.rows.push_back({.id = textBetween(line, "RowClass( \"", "\""), .note = note});
+    }
+    history_.push_back(page);
+  }
+
+  void goBack() {
+    if (history_.size() > 1) history_.pop_back();
+  }
+
+  // Types into the last new row that is still empty. Returns false if there is none.
+  bool type(const std::string& note) {
+    std::vector<ShownRow>& rows = history_.back().rows;
+    const auto row = std::find_if(rows.rbegin(), rows.rend(), [](const ShownRow& each) { return each.note.empty(); });
+    if (row == rows.rend()) return false;
+    row->note = note;
+    row->isTyped = true;
+    return true;
+  }
+
+  // Returns the outcome that the next page shows.
+  std::string post(const std::string& action) {
+    const Page& page = history_.back();
+    std::string changes;
+    for (std::size_t row = 0; row < page.rows.size(); row++)
+      if (const auto& [id, note, isTyped] = page.rows[row]; isTyped)
+        changes += "(ModifyRow " + std::to_string(row) + " " + id + " ((2 0 '" + note + "')))";
+    const std::string fields =
+        "shown_at=" + page.shownAt + "&htmlvn_action=" + action + "&htmlvn_context=" + page.context + "(" + changes + ")";
+    open(headerOf(Client(*server_).post(fields), "Location"));
+    return history_.back().outcome;
+  }
+
+  Lines notes() const {
+    Lines notes;
+    for (const ShownRow& row : history_.back().rows)
+      if (!row.note.empty()) notes.push_back(row.note);
+    return notes;
+  }
+
+ private:
+  struct ShownRow {
+    std::string id;
+    std::string note;
+    bool isTyped = false;
+  };
+
+  struct Page {
+    std::string context;
+    std::string shownAt;
+    std::string outcome;
+    std::vector<ShownRow> rows{};
+  };
+
+  std::optional<WebServer>& server_;
+  std::vector<Page> history_;
+};
+
+// Moments at which the connection is lost while a new row is being saved. After two of them, the next attempt to connect fails, too.
+constexpr const char* dropsDuringSave[] = {
+    "await INSERT\nbefore commit tran",
+    "await INSERT\nafter commit tran",
+    "await INSERT\nbefore commit tran\nbefore login",
+    "await INSERT\nafter commit tran\nbefore login",
+    "await INSERT\nawait commit tran\nbefore SELECT",
+};
+
+// Whatever the visitor does next, it is as if nothing had happened.
+TEST(WebServer, StoresANewRowOnceAfterASaveWithoutAnAnswer) {
   const ShopConnection shop;
   const std::string definition = makeNotes(shop);
-  const TestListener listener("(local)", {"--drop-after", "commit tran"});
-  const WebServer server(definition, &listener);
-  const std::string page = showNotes(server);
-  EXPECT_EQ(
-      saveNote(server, page, "Milk"),
-      "The connection to the server is lost. This happened during a COMMIT, so the changes may or may not be saved. Connect again and "
-      "look. Your changes are still on this page. Save them again to be sure.");
-  EXPECT_EQ(shop.query("select note from notes"), Lines({"note", "Milk"}));
+  const std::string dropFile = std::string(std::getenv("HOME")) + "/drop";
+  const TestListener listener("(local)", {"--drop-once", dropFile});
+  std::optional<WebServer> server(std::in_place, definition, &listener);
+  Lines stored{"note"};
+  for (const std::string drops : dropsDuringSave) {
+    for (const bool isRestarted : {false, true}) {
+      SCOPED_TRACE(drops + (isRestarted ? ", restarted" : ""));
+      NotesTab tab(server);
+      tab.post("AppendRow");
+      stored.push_back("note " + std::to_string(stored.size()));
+      ASSERT_TRUE(tab.type(stored.back()));
+      std::ofstream(dropFile) << drops;
+      EXPECT_EQ(tab.post("Update"), "Saved.");
+      EXPECT_EQ(tab.notes().size() + 1, stored.size());
 
-  // The visitor goes back and saves the same page again.
-  saveNote(server, page, "Milk");
-  EXPECT_EQ(shop.query("select note from notes"), Lines({"note", "Milk"}));
+      if (isRestarted) restartServer(server, definition, &listener);
+      tab.post("Retrieve");
+      for (int page = 0; page < 2; page++) {
+        tab.goBack();
+        const std::string outcome = tab.post("Update");
+        EXPECT_TRUE(outcome.starts_with("Not done") || outcome.starts_with("There are no changes")) << outcome;
+        tab.goBack();
+      }
+      EXPECT_EQ(shop.query("select note from notes order by id"), stored);
+    }
+  }
+}
+
+// The definition does not say that the database numbers the notes, and there are too many equal ones to recognise the new one.
+TEST(WebServer, SaysThatNothingTellsWhetherANewRowIsSaved) {
+  const ShopConnection shop;
+  const std::string definition = makeNotes(shop, "");
+  Lines stored{"note"};
+  while (stored.size() < 200) {
+    shop.begin("insert notes values ('Milk')");
+    stored.push_back("Milk");
+  }
+  shop.commit();
+  const std::string dropFile = std::string(std::getenv("HOME")) + "/drop";
+  const TestListener listener("(local)", {"--drop-once", dropFile});
+  std::optional<WebServer> server(std::in_place, definition, &listener);
+  NotesTab tab(server);
+  tab.post("AppendRow");
+  ASSERT_TRUE(tab.type("Milk"));
+  std::ofstream(dropFile) << "await INSERT\nafter commit tran";
+  const std::string outcome = tab.post("Update");
+  EXPECT_NE(outcome.find("nothing tells whether your changes are saved"), std::string::npos) << outcome;
+  EXPECT_EQ(tab.notes().size(), stored.size()) << "The page does not show what is stored.";
+
+  tab.goBack();
+  EXPECT_TRUE(tab.post("Update").starts_with("Not done"));
+  stored.push_back("Milk");
+  EXPECT_EQ(shop.query("select note from notes"), stored);
+}
+
+// A visitor with two tabs adds notes, saves them, and goes back to older pages, while connections to the database are lost and the server
+// is restarted. No note may be stored twice, and all those that the posted page had must be stored if the next one says so.
+TEST(RandomWebVisits, StoreEachNewRowOnceOrSayThatItIsNotSaved) {
+  const ShopConnection shop;
+  const std::string definition = makeNotes(shop);
+  const std::string dropFile = std::string(std::getenv("HOME")) + "/drop";
+  const TestListener listener("(local)", {"--drop-once", dropFile});
+  std::optional<WebServer> server(std::in_place, definition, &listener);
+  constexpr int stepsPerRun = 30;
+
+  platform::forEachSeed(15, [&](platform::RandomSource& random) {
+    std::string log;
+    std::filesystem::remove(dropFile);
+    server->cookie.clear();
+    std::deque<NotesTab> tabs;
+    for (int tab = 0; tab < 2; tab++) tabs.emplace_back(server);
+    int noteCount = 0;
+
+    const auto judge = [&](const Lines& shown, const std::string& outcome) {
+      const Lines stored = shop.query("select note from notes");
+      const bool isSaved = outcome.starts_with("Saved.") || outcome.starts_with("There are no changes");
+      for (const std::string& note : shown) {
+        const auto count = std::ranges::count(stored, note);
+        EXPECT_TRUE(count == 1 || (count == 0 && !isSaved)) << note << " is stored " << count << " times" << log;
+      }
+    };
+    for (int step = 0; step < stepsPerRun && !testing::Test::HasFailure(); step++) {
+      const std::size_t number = random.below(tabs.size());
+      NotesTab& tab = tabs[number];
+      const auto write = [&](const std::string& text) { log += "\n" + std::to_string(number + 1) + ": " + text; };
+      switch (random.below(8)) {
+        case 0:
+        case 1:
+          write("New " + tab.post("AppendRow"));
+          [[fallthrough]];
+        case 2: {
+          const std::string note = "note " + std::to_string(random.below(1 << 30)) + "." + std::to_string(++noteCount);
+          if (tab.type(note)) write("types " + note);
+          break;
+        }
+        case 3:
+        case 4: {
+          const char* const drop = random.pick(dropsDuringSave);
+          if (random.oneIn(3)) {
+            std::ofstream(dropFile) << drop;
+            write(std::string("loses the connection ") + drop);
+          }
+          const Lines shown = tab.notes();
+          const std::string outcome = tab.post("Update");
+          write("Save: " + outcome);
+          judge(shown, outcome);
+          break;
+        }
+        case 5:
+          write("Retrieve " + tab.post("Retrieve"));
+          break;
+        case 6:
+          tab.goBack();
+          write("goes back");
+          break;
+        default:
+          if (!random.oneIn(3)) break;
+          std::filesystem::remove(dropFile);  // The program does not start without a connection.
+          restartServer(server, definition, &listener);
+          write("the server is restarted");
+      }
+    }
+    if (platform::isSingleRandomRun()) std::cout << log << std::endl;
+  });
 }
 
 // A definition is in the same folder as its pictures, and others in the folder are nobody's business.

@@ -73,8 +73,12 @@ struct Visitor {
   // What the page posted whose changes were saved last. A double click posts it again, when there is nothing left to save.
   std::string savedContext{};
 
-  // The connection was lost during the last save, so that nobody knows yet whether it has succeeded.
-  bool isSaveInDoubt = false;
+  // What the page has posted whose changes may be saved or not, because the connection was lost during the COMMIT. The visitor sees no
+  // other page before that is known.
+  std::optional<std::string> contextInDoubt{};
+
+  // When the page was shown that has brought the new rows of an earlier Vantile, or 0.
+  Time adoptedPage = 0;
 };
 
 // The visitors of the latest requests, beginning with the last one. A page has all unsaved changes, so that a visitor who has been
@@ -101,6 +105,9 @@ Account account;
 std::string ownAddress;
 int databaseErrorCode;
 std::string databaseError;
+
+// Whether that error belongs to the last action itself, and not to what was read afterwards.
+bool hasActionFailed;
 
 // How many rows the last update has written or deleted, and the columns whose changes the definition does not let it save.
 VnParam savedRowCount;
@@ -172,6 +179,7 @@ int perform(VnWindow window, const std::string& action, const std::string& conte
   unsavedColumns.clear();
   savedRowCount = 0;
   const int result = vnSetHTMLAction(window, action.c_str(), context.c_str());
+  hasActionFailed = result < 0 && !databaseError.empty();
 
   // The window lives for days, and others change the rows that its lists offer.
   if (action == "Retrieve" || action == "Update") {
@@ -179,53 +187,6 @@ int perform(VnWindow window, const std::string& action, const std::string& conte
     vmCommit(database);
   }
   return result;
-}
-
-constexpr const char* rowsHaveChanged =
-    "Not done, because you or somebody else has changed these rows meanwhile. Please look at them again.";
-
-// Performs an action and returns a message for the visitor.
-std::string performAndDescribe(Visitor& visitor, const std::string& action, const std::string& context) {
-  static const std::map<std::string, std::string> messages{{"Update", "Saved."},
-                                                           {"AppendRow", "Fill in the new row, then save."},
-                                                           {"InsertRow", "Fill in the new row, then save."},
-                                                           {"DeleteRow", "The row is deleted when you save."}};
-  const VnWindow window = visitor.window;
-
-  // A page on which nothing has been clicked names no row. Its other changes are kept.
-  const bool lacksRow = action == "DeleteRow" && context.find("(row ") == context.npos;
-  int result = perform(window, lacksRow ? "" : action, context);
-
-  // The failure has made the Vantile retrieve the rows again. It can now tell which of them somebody else has changed, and keeps the
-  // changes of all others.
-  if (databaseErrorCode == VNE_ROWCHANGED) result = perform(window, action, context);
-
-  if (databaseErrorCode == VNE_ROWCHANGED)
-    return "Not saved, because the database does not have a row with the values that were shown here.";
-  if (!databaseError.empty()) {
-    // After a failure, the Vantile still has the changes only if they may be in the database already. It looks there before it sends them
-    // again.
-    visitor.isSaveInDoubt = action == "Update" && hasUnsavedChanges(window);
-    if (visitor.isSaveInDoubt) return databaseError + " Your changes are still on this page. Save them again to be sure.";
-
-    const std::string advice = context.empty() ? "" : " Go back to the last page to keep what you have entered.";
-    return "The database has refused this: " + databaseError + advice;
-  }
-  if (result == VNE_BADROW && !hasKey(window)) return "Rows cannot be changed here, because the definition has no column with key=yes.";
-  if (result == VNE_BADROW) return rowsHaveChanged;
-  if (result < 0) return "This is not possible here.";
-  if (lacksRow) return "Click on the row that you want to delete, and then on the button.";
-  if (action == "Update") {
-    const bool wasInDoubt = std::exchange(visitor.isSaveInDoubt, false);
-    if (savedRowCount == 0 && context != visitor.savedContext && !wasInDoubt) return "There are no changes to save.";
-    visitor.savedContext = context;
-    visitor.savedAt = currentTime();
-    if (!unsavedColumns.empty())
-      return "The changes in " + unsavedColumns +
-             " have not been saved, because the definition has no update=yes there. Any other changes have.";
-  }
-  const auto message = messages.find(action);
-  return message != messages.end() ? message->second : "";
 }
 
 // ---- The connection ----
@@ -257,11 +218,72 @@ bool renewLostConnection() {
 
   for (const Visitor& visitor : visitors) {
     vnSetTrans(visitor.window, next);
-    if (vnSendMessage(visitor.window, VNM_ROWCOUNT, 0, 0) == 0) perform(visitor.window, "Retrieve", "");
+    if (vnSendMessage(visitor.window, VNM_ROWCOUNT, 0, 0) == 0 && !hasUnsavedChanges(visitor.window))
+      perform(visitor.window, "Retrieve", "");
   }
   vmDisconnect(std::exchange(database, next));
   databaseErrorCode = VN_OK;
   return true;
+}
+
+// ---- Actions ----
+
+constexpr const char* rowsHaveChanged =
+    "Not done, because you or somebody else has changed these rows meanwhile. Please look at them again.";
+
+// Performs an action and returns a message for the visitor.
+std::string performAndDescribe(Visitor& visitor, const std::string& action, const std::string& context) {
+  static const std::map<std::string, std::string> messages{{"Update", "Saved."},
+                                                           {"AppendRow", "Fill in the new row, then save."},
+                                                           {"InsertRow", "Fill in the new row, then save."},
+                                                           {"DeleteRow", "The row is deleted when you save."}};
+  const VnWindow window = visitor.window;
+
+  // A page on which nothing has been clicked names no row. Its other changes are kept.
+  const bool lacksRow = action == "DeleteRow" && context.find("(row ") == context.npos;
+  int result = perform(window, lacksRow ? "" : action, context);
+
+  // The failure has made the Vantile retrieve the rows again. It can now tell which of them somebody else has changed, and keeps the
+  // changes of all others.
+  if (databaseErrorCode == VNE_ROWCHANGED) result = perform(window, action, context);
+
+  // After a failed save, the Vantile still has the changes only if the connection was lost during the COMMIT. On a new connection, the same
+  // action finds out whether they are saved, and sends them again if not.
+  const auto isInDoubt = [&] { return action == "Update" && hasActionFailed && hasUnsavedChanges(window); };
+  const bool wasInDoubt = visitor.contextInDoubt || isInDoubt();
+  if (isInDoubt() && renewLostConnection()) result = perform(window, action, context);
+  visitor.contextInDoubt = isInDoubt() ? std::optional(context) : std::nullopt;
+  if (visitor.contextInDoubt) return databaseError;
+  if (wasInDoubt && result == VNE_BADROW && !hasActionFailed) {
+    visitor.savedAt = currentTime();
+    return "The connection to the database was lost, and nothing tells whether your changes are saved. Please look at the rows before you "
+           "enter anything again.";
+  }
+
+  if (databaseErrorCode == VNE_ROWCHANGED)
+    return "Not saved, because the database does not have a row with the values that were shown here.";
+  const bool isSaved = action == "Update" && result == VN_DONE;
+  if (!isSaved && !databaseError.empty()) {
+    const std::string advice = context.empty() ? "" : " Go back to the last page to keep what you have entered.";
+    return "The database has refused this: " + databaseError + advice;
+  }
+  if (result == VNE_BADROW && !hasKey(window)) return "Rows cannot be changed here, because the definition has no column with key=yes.";
+  if (result == VNE_BADROW) return rowsHaveChanged;
+  if (result < 0) return "This is not possible here.";
+  if (lacksRow) return "Click on the row that you want to delete, and then on the button.";
+  if (isSaved) {
+    if (savedRowCount == 0 && context != visitor.savedContext && !wasInDoubt) return "There are no changes to save.";
+    visitor.savedContext = context;
+    visitor.savedAt = currentTime();
+
+    // If the connection was lost only afterwards, the next page connects again and reads the rows.
+    if (!databaseError.empty() && isConnected()) return "Saved, but the rows cannot be shown: " + databaseError;
+    if (!unsavedColumns.empty())
+      return "The changes in " + unsavedColumns +
+             " have not been saved, because the definition has no update=yes there. Any other changes have.";
+  }
+  const auto message = messages.find(action);
+  return message != messages.end() ? message->second : "";
 }
 
 // ---- Requests ----
@@ -525,9 +547,13 @@ std::string removeUnstorableItems(VnWindow window, std::string& context) {
 bool hasNewRows(const std::string& context) { return context.find("(InsertRow ") != context.npos; }
 
 // A Vantile recognises the pages that it has made itself. After a restart of this program, only the time tells whether the new rows of an
-// older page are in the database already. Other changes are recognised by the values that the page has shown.
-bool hasSavedNewRows(const Visitor& visitor, const std::string& context, Time shownAt) {
-  return shownAt < visitor.openedAt && shownAt < visitor.savedAt && hasNewRows(context);
+// older page are in the database already, or have come back with another page. Other changes are recognised by the values that the page has
+// shown.
+bool repeatsNewRows(Visitor& visitor, const std::string& context, Time shownAt) {
+  if (shownAt >= visitor.openedAt || !hasNewRows(context)) return false;
+  if (shownAt < visitor.savedAt) return true;
+  if (visitor.adoptedPage == 0) visitor.adoptedPage = shownAt;
+  return visitor.adoptedPage != shownAt;
 }
 
 // Performs an action that may store new rows. The visit is remembered before that, because the program can end at any moment.
@@ -539,8 +565,17 @@ std::string performOnce(Visitor& visitor, const std::string& action, const std::
   if (!savedVisits.remember(visitor.requestId, currentTime()))
     return "Not saved, because " + savedVisits.file().string() + " cannot be written.";
   std::string outcome = performAndDescribe(visitor, action, context);
-  if (visitor.savedAt == savedBefore && !visitor.isSaveInDoubt) savedVisits.remember(visitor.requestId, savedBefore);
+  if (visitor.savedAt == savedBefore && !visitor.contextInDoubt) savedVisits.remember(visitor.requestId, savedBefore);
   return outcome;
+}
+
+// Finds out what has become of the visitor's last save if the connection was lost, before anything else happens to the changes. Returns
+// false if the database still does not answer, for the reason in `databaseError`.
+bool settleLastSave(Visitor& visitor) {
+  if (!visitor.contextInDoubt) return true;
+  const std::string context = *visitor.contextInDoubt;
+  visitor.outcomes[visitor.lastOutcome] = performOnce(visitor, "Update", context);
+  return !visitor.contextInDoubt;
 }
 
 MHD_Result performPost(MHD_Connection* connection, const Post& post, Visitor& visitor) {
@@ -556,8 +591,8 @@ MHD_Result performPost(MHD_Connection* connection, const Post& post, Visitor& vi
   // The other changes are kept, but nothing is saved before the visitor has seen what is missing.
   const std::string refusedCells = removeUnstorableItems(visitor.window, context);
   const std::string text = takeText(vmFromUtf8(context.c_str()));
-  std::string outcome =
-      hasSavedNewRows(visitor, text, shownAt) ? rowsHaveChanged : performOnce(visitor, refusedCells.empty() ? action : "", text);
+  const bool isRepetition = action != "Retrieve" && repeatsNewRows(visitor, text, shownAt);
+  std::string outcome = isRepetition ? rowsHaveChanged : performOnce(visitor, refusedCells.empty() ? action : "", text);
   if (!refusedCells.empty() && outcome.empty())
     outcome = "Not done, because the database cannot store a character of " + refusedCells + ". Your other changes are kept.";
   return reply(connection, MHD_HTTP_SEE_OTHER, "", {{"Location", addressOfOutcome(visitor, outcome)}, {"Set-Cookie", cookieOf(visitor)}});
@@ -590,7 +625,8 @@ MHD_Result handleRequest(void*, MHD_Connection* connection, const char* path, co
   if (post->size > maxPostSize) return reply(connection, MHD_HTTP_CONTENT_TOO_LARGE, "This is too much at once.");
 
   Visitor* const visitor = renewLostConnection() ? findVisitor(connection) : nullptr;
-  if (!visitor) return reply(connection, MHD_HTTP_INTERNAL_SERVER_ERROR, takeText(vmToUtf8(withoutAny(databaseError, "<&").c_str())));
+  if (!visitor || !settleLastSave(*visitor))
+    return reply(connection, MHD_HTTP_INTERNAL_SERVER_ERROR, takeText(vmToUtf8(withoutAny(databaseError, "<&").c_str())));
   return std::string(method) == "POST" ? performPost(connection, *post, *visitor) : showPage(connection, *visitor);
 }
 

@@ -30,6 +30,7 @@ when its standard input ends. SERVER is the path of a folder, or (local).
   --row-locks FILE    lets an UPDATE wait while another connection is sending rows, as on a server that locks rows; FILE holds the lock
   --drop-before TEXT  ends a connection instead of running a statement that contains TEXT
   --drop-after TEXT   runs that statement, and ends the connection instead of answering
+  --drop-once FILE    does so once for each line of FILE, such as "after commit tran" or "before login", and removes the line
   --drop-at-row N     ends a connection after N rows of a result
   --cut-at TEXT       sends only the first bytes of the answer to a statement that contains TEXT; their number has to follow it there
   --silent-at TEXT    answers nothing more from that statement on, but keeps the connection
@@ -92,6 +93,7 @@ bool readOption(tds::SessionOptions& options, std::string_view name, const char*
       {"--version", options.version},
       {"--drop-before", options.faults.dropBefore},
       {"--drop-after", options.faults.dropAfter},
+      {"--drop-once", options.faults.dropFile},
       {"--cut-at", options.faults.cutAt},
       {"--silent-at", options.faults.silentAt},
       {"--refuse", options.faults.refuse},

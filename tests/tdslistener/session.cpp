@@ -7,7 +7,10 @@
 #include <algorithm>
 #include <cstdint>
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
+#include <iterator>
+#include <string>
 #include <utility>
 #include <variant>
 
@@ -108,10 +111,23 @@ void Session::finishReply() {
   reply_.finish();
 }
 
+Faults Session::takeDropOfFile(std::string_view message) const {
+  std::ifstream file(options_.faults.dropFile);
+  std::string moment;
+  std::string part;
+  if (!(file >> moment >> std::ws) || !std::getline(file, part) || !contains(message, part)) return {};
+
+  const std::string others{std::istreambuf_iterator<char>(file), {}};
+  std::ofstream(options_.faults.dropFile) << others;
+  if (moment == "await") return {};
+  return moment == "before" ? Faults{.dropBefore = part} : Faults{.dropAfter = part};
+}
+
 void Session::log(std::string_view kind, std::string_view text) {
-  if (contains(text, options_.faults.dropBefore)) std::_Exit(EXIT_SUCCESS);
+  const Faults once = takeDropOfFile(std::string(kind) + " " + std::string(text));
+  if (contains(text, options_.faults.dropBefore) || !once.dropBefore.empty()) std::_Exit(EXIT_SUCCESS);
   while (contains(text, options_.faults.silentAt)) readMessage(socket_);  // This ends when the client closes the connection.
-  dropsReply_ = contains(text, options_.faults.dropAfter);
+  dropsReply_ = contains(text, options_.faults.dropAfter) || !once.dropAfter.empty();
   if (contains(text, options_.faults.cutAt)) {
     const std::string& cutAt = options_.faults.cutAt;
     reply_.endAfter(std::strtoul(std::string(text.substr(text.find(cutAt) + cutAt.size())).c_str(), nullptr, 10));

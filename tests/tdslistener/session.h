@@ -23,6 +23,10 @@ struct Faults {
   // Runs the statement, and ends the connection instead of answering.
   std::string dropAfter{};
 
+  // A file whose lines name more moments at which a connection ends, such as "after commit tran" or "before login". Each line counts once,
+  // and only after those above it. One such as "await INSERT" does nothing else.
+  std::string dropFile{};
+
   // Ends the connection after the first bytes of the answer. Their number follows this text in the statement.
   std::string cutAt{};
 
@@ -96,6 +100,9 @@ class Session {
   void answerCursorCall(const std::string& name, const std::vector<NamedArgument>& arguments);
   std::string_view withoutHeaders(std::string_view request) const;
   void log(std::string_view kind, std::string_view text);
+
+  // Removes the first line of the file `dropFile` and returns what it says, unless it is meant for a later message.
+  Faults takeDropOfFile(std::string_view message) const;
 
   // Runs a batch and writes its results.
   void run(std::string_view sql, Token doneToken);

@@ -149,6 +149,49 @@ TEST_F(FullState, AClientChangesAndDeletesARowThatTheDatabaseHasNumbered) {
   vmDestroyWindow(client);
 }
 
+// The client never learns of defaults and rounded numbers.
+TEST_F(FullState, AClientChangesItemsThatTheDatabaseHasFilledIn) {
+  ASSERT_EQ(vmExecute(database.connection(),
+                      "create table goods (id int identity primary key, name varchar(9), kind char(1) default 'x', "
+                      "price decimal(9, 1) null)"),
+            0);
+  const struct {
+    int column;
+    const char* text;
+    const char* saved;
+  } steps[] = {
+      {2, "new", "new\tx\t"},      {3, "k", "new\tk\t"},         {4, "1.26", "new\tk\t1.3"}, {4, "2", "new\tk\t2"},
+      {2, "other", "other\tk\t2"}, {4, "7.77", "other\tk\t7.8"}, {3, "l", "other\tl\t7.8"},
+  };
+  for (const char* updateWhere : {"0", "1", "2"}) {
+    ASSERT_EQ(vmExecute(database.connection(), "delete from goods"), 0);
+    const std::string definition =
+        std::string(R"(release 8; detail(height=20) table(column=(type=long key=yes identity=yes name=id dbname="id")
+      column=(type=char(9) update=yes name=name dbname="name") column=(type=char(1) update=yes name=kind dbname="kind")
+      column=(type=number update=yes name=price dbname="price")
+      retrieve="select id, name, kind, price from goods" update="goods" updatewhere=)") +
+        updateWhere + ")";
+    const WindowFixture goods(definition, {400, 101});
+    const WindowFixture judge(definition, {400, 101});
+    for (const WindowFixture* form : {&goods, &judge}) vnSetTrans(form->window.id(), database.connection());
+    ASSERT_EQ(vnRetrieve(goods.window.id(), 0, nullptr), 0);
+
+    const VnWindow client = openWindow("release 8;");
+    giveBlob(VN_SetFullState, client, takeBlob(VN_GetFullState, goods.window.id()));
+    vnSendMessage(client, VNM_INSERTROW, 0, 0);
+    for (const auto& [column, text, saved] : steps) {
+      ASSERT_EQ(vnSetItemText(client, 1, column, text), VN_DONE);
+      ASSERT_EQ(giveBlob(VN_SetChanges, goods.window.id(), takeBlob(VN_GetChanges, client)), "0");
+      EXPECT_EQ(vnSendMessage(goods.window.id(), VNM_UPDATE, 0, 0), VN_OK) << updateWhere << ": " << text;
+      ASSERT_EQ(giveBlob(VN_SetChanges, client, takeBlob(VN_GetChanges, goods.window.id())), "0");
+      ASSERT_EQ(vnRetrieve(judge.window.id(), 0, nullptr), 1);
+      const std::string row = judge.describe("vantile.data");
+      EXPECT_EQ(row.substr(row.find('\t') + 1), saved) << updateWhere << ": " << text;
+    }
+    vmDestroyWindow(client);
+  }
+}
+
 TEST_F(FullState, APartnersFilterDoesNotHideTheRowIntoWhichSomebodyIsTyping) {
   const auto setAmount = [&](VnWindow window, int row) { ASSERT_EQ(vnSetItemLong(window, row, 2, &newAmount), VN_DONE); };
   ASSERT_EQ(serverFixture.send(VNM_SETFILTER, 0, platform::param("amount <> 77")), VN_OK);
@@ -170,6 +213,31 @@ TEST_F(FullState, APartnersFilterDoesNotHideTheRowIntoWhichSomebodyIsTyping) {
   EXPECT_EQ(serverFixture.send(VNM_ACCEPTTEXT), VN_DONE);
   EXPECT_EQ(serverFixture.item(14, 1), typed);
   EXPECT_EQ(serverFixture.item(14, 2), "77");
+  vmDestroyWindow(client);
+}
+
+TEST_F(FullState, TheRestOfATextEntersNoOtherRowWhenAPartnerDeletesItsOwn) {
+  const VnWindow client = openWindow("release 8;");
+  ASSERT_EQ(giveBlob(VN_SetFullState, client, takeBlob(VN_GetFullState, server)), "2");
+  serverFixture.send(VNM_SCROLLTOROW, 0, 15);
+  serverFixture.editWindow().setFocus();
+  serverFixture.person.type("4");
+
+  // A row that is deleted unmodified is not sent.
+  ASSERT_EQ(vnSetItemLong(client, 15, 2, &newAmount), VN_DONE);
+  vnSendMessage(client, VNM_DELETEROW, 0, 15);
+  const std::string nextItem = serverFixture.item(16, 1);
+  ASSERT_EQ(giveBlob(VN_SetChanges, server, takeBlob(VN_GetChanges, client)), "0");
+  ASSERT_EQ(serverFixture.item(15, 1), nextItem);
+
+  serverFixture.person.type("5");
+  EXPECT_EQ(serverFixture.send(VNM_ACCEPTTEXT), VN_DONE);
+  EXPECT_EQ(serverFixture.item(15, 1), nextItem);
+
+  serverFixture.person.press(platform::VK_HOME);
+  serverFixture.person.type("6");
+  EXPECT_EQ(serverFixture.send(VNM_ACCEPTTEXT), VN_DONE);
+  EXPECT_NE(serverFixture.item(15, 1), nextItem);
   vmDestroyWindow(client);
 }
 

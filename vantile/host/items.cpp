@@ -150,8 +150,12 @@ EnteredItem readGivenText(VnInstance& vantile, int row, int column, std::optiona
   const VnColumn& definition = *columnAt(vantile, column);
   const auto* const object = cast<VnColumnObject>(definition.object);
   if (text && isInQueryMode(vantile) && !isSortRow(vantile, row - 1)) {
-    text =
-        translateValues(*text, definition.type.type, [&](std::string_view value) { return valueInList(vantile, column, object, value); });
+    Evaluation evaluation(vantile, viewOf(vantile), row - 1);
+    text = translateValues(*text, definition.type.type, [&](std::string_view value, ValueNotation) {
+      const std::optional<std::string> listed = valueInList(vantile, column, object, value);
+      const bool isText = listed == value && definition.type.type == VnValueType::character;
+      return isText ? std::optional(withoutShownMarks(value, definition, evaluation)) : listed;
+    });
   }
   if (!text || isInQueryMode(vantile)) return {std::move(text)};
 

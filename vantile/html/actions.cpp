@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "hostapi/text.h"
+#include "platform/support/transactionoutcome.h"
 #include "platform/window/messages.h"
 #include "platform/window/window.h"
 #include "vantile/expr/attributepool.h"
@@ -18,7 +19,6 @@
 #include "vantile/html/settings.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
-#include "vantile/rows/database/sentrows.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
@@ -175,10 +175,24 @@ int sendChanges(VnInstance& vantile) {
   return VN_DONE;
 }
 
-// Returns whether the connection was lost during the commit of an update.
-bool isUpdateInDoubt(VnInstance& vantile) {
-  const std::shared_ptr<SentRows>& sentRows = uncommittedRowsOf(primaryVantile(vantile));
-  return sentRows && sentRows->isInDoubt();
+// The connection may have been lost during the COMMIT of the last update. What has become of its changes must be known before anything
+// else happens to them, because they are also on pages that the user can go back to and save again. Returns VN_OK if they are either saved
+// or still to be saved.
+int settleLastUpdate(VnInstance& vantile) {
+  VnInstance& primary = primaryVantile(vantile);
+  if (!isUpdateInDoubt(primary)) return VN_OK;
+
+  const std::optional<platform::TransactionOutcome> outcome = callForeign(vantile, [&] { return findOutcomeOfUpdate(primary); });
+  if (!outcome) return VNE_FAILED;
+  commitLentTransaction(vantile);
+  if (*outcome == platform::TransactionOutcome::rolledBack) return VN_OK;
+
+  vantile.state.get<IssuedPages>().notePendingChangesSaved();
+  if (*outcome == platform::TransactionOutcome::committed) return VN_OK;
+
+  // The user has to look at the rows, and then to enter again what is missing.
+  retrieveAgain(vantile);
+  return VNE_BADROW;
 }
 
 int updateRows(VnInstance& vantile) {
@@ -188,7 +202,7 @@ int updateRows(VnInstance& vantile) {
 
   // While nobody knows whether the changes are in the database, the rows keep them, and the next update finds out.
   const int result = sendChanges(vantile);
-  if (result < 0 && isUpdateInDoubt(vantile)) return result;
+  if (result < 0 && isUpdateInDoubt(primaryVantile(vantile))) return result;
 
   retrieveAgain(vantile);
 
@@ -315,8 +329,11 @@ int performAction(VnInstance& vantile, std::string_view name, std::string_view c
   // Pages count all rows. The windows of a server may be too small to ask for them.
   fetchRemainingRows(vantile);
 
+  const bool isRepeated = isAlreadySaved(vantile, action, contextText);
+  if (const int problem = settleLastUpdate(vantile); problem != VN_OK) return problem;
+
   const bool discardsChanges = action && action->perform == retrieveRows;
-  const bool bringsChanges = !contextText.empty() && !discardsChanges && !isAlreadySaved(vantile, action, contextText);
+  const bool bringsChanges = !contextText.empty() && !discardsChanges && !isRepeated;
   int result = bringsChanges ? applyPostedPage(vantile, action, contextText) : int(VN_OK);
   if (name.empty()) return result;
 
@@ -325,7 +342,7 @@ int performAction(VnInstance& vantile, std::string_view name, std::string_view c
   const bool isPerformed = result == VN_OK;
   if (isPerformed) result = action ? performUnlessForbidden(vantile, *action) : int(VNE_BADARGUMENT);
   vantile.state.get<PostedPage>().sort.reset();
-  if (isPerformed && action && action->perform == updateRows && (result == VN_DONE || isUpdateInDoubt(vantile)))
+  if (isPerformed && action && action->perform == updateRows && (result == VN_DONE || isUpdateInDoubt(primaryVantile(vantile))))
     vantile.state.get<SavedPage>() = {std::string(contextText), viewOf(vantile).rows->version()};
   return result;
 }

@@ -99,9 +99,9 @@ std::optional<std::string> valueShownByFormat(const DisplayFormat& format, std::
   return characters && areEqualBeforeBlanks(format.formatText(*characters).text, text) ? std::optional(*characters) : std::nullopt;
 }
 
-// Returns the value whose cell shows this text, or the text itself if there is none. The blanks with which a mask or format fills up a
-// short value are no part of it.
-std::string withoutMarks(std::string_view text, const VnColumn& column, Evaluation& evaluation) {
+}  // namespace
+
+std::string withoutShownMarks(std::string_view text, const VnColumn& column, Evaluation& evaluation) {
   const auto* const object = cast<VnColumnObject>(column.object);
   const auto* const style = object ? std::get_if<VnEditMask>(&object->style) : nullptr;
   const std::string_view mask = style ? evalText(style->mask, evaluation) : std::string_view();
@@ -112,8 +112,6 @@ std::string withoutMarks(std::string_view text, const VnColumn& column, Evaluati
   if (!value && vm::EditMask::compile(mask, vm::MaskKind::text)) value = valueShownByMask(mask, text);
   return value.value_or(std::string(text));
 }
-
-}  // namespace
 
 bool canHaveMarks(const VnColumn& column) {
   const auto* const object = cast<VnColumnObject>(column.object);
@@ -133,7 +131,7 @@ std::optional<DbValue> parseGivenText(std::string_view text, const VnColumn& col
                                       std::string_view shownText, const DbValue& oldValue) {
   const VnColumnType type = column.type;
   if (isNullValueText(text)) return DbValue();
-  if (type.type == VnValueType::character) return withoutMarks(text, column, evaluation);
+  if (type.type == VnValueType::character) return withoutShownMarks(text, column, evaluation);
 
   // Other programs copy a cell with a line break.
   text = text.substr(0, text.find_last_not_of("\r\n") + 1);

@@ -3,6 +3,7 @@
 // "(0316) 123456" and "7 pieces" do. The marks are not stored.
 
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "hostapi/database/dbblock.h"
@@ -17,6 +18,10 @@ bool canHaveMarks(const VnColumn& column);
 
 // Returns whether the mask or the format of the column can differ from row to row.
 bool hasChangingFormat(const VnColumn& column);
+
+// Returns the value of a column of texts whose cell shows this text, or the text itself if there is none. The blanks with which a mask or
+// format fills up a short value are no part of it.
+std::string withoutShownMarks(std::string_view text, const VnColumn& column, Evaluation& evaluation);
 
 // Returns the value for the text, or nullopt if the column cannot hold it. The format is that of the evaluation's row. If the item has a
 // value already, that supplies what `shownText`, the text of its cell, hides.

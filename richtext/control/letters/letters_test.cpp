@@ -81,23 +81,7 @@ class Letters : public LetterFixture {
     person.type(text);
   }
 
-  // Calls a host method of a Vantile's window.
-  std::string callMethod(Window vantile, VmFunction method, const std::vector<Argument>& arguments) {
-    const vm::HostObject control = std::exchange(object, vm::HostObject{VMO_VANTILE});
-    object.window = vantile.id();
-    const std::string result = call(method, arguments);
-    object = control;
-    return result;
-  }
-
-  Argument fullStateOf(Window vantile) {
-    Argument blob("");
-    blob.type = vm::HostType::blob;
-    callMethod(vantile, VN_GetFullState, {blob});
-    blob.value = lastCall.arguments.at(0).value;
-    return blob;
-  }
-
+  Argument fullStateOf(Window vantile) { return takeBlob(vantile, VN_GetFullState); }
   std::string setFullState(const Argument& blob) { return callMethod(letter, VN_SetFullState, {blob}); }
 
   std::string takeLog() { return std::exchange(log, {}); }
@@ -1123,11 +1107,7 @@ TEST_F(Letters, APartnersValueReplacesATextThatWasAcceptedBefore) {
     const Window partner = createVantile(letterDefinition());
     callMethod(partner, VN_SetFullState, {fullStateOf(letter)});
     ASSERT_EQ(vnSetItemDouble(partner.id(), 2, debtColumn, &newer), VN_DONE);
-    Argument changes("");
-    changes.type = vm::HostType::blob;
-    callMethod(partner, VN_GetChanges, {changes});
-    changes.value = lastCall.arguments.at(0).value;
-    ASSERT_EQ(callMethod(letter, VN_SetChanges, {changes}), "0");
+    ASSERT_EQ(callMethod(letter, VN_SetChanges, {takeBlob(partner, VN_GetChanges)}), "0");
 
     for (int times = 0; times < 3; times++) EXPECT_EQ(request(VNM_ACCEPTTEXT), VN_OK);
     EXPECT_EQ(describe("vantile.data"), isAccepted ? "Ida\t120.5\r\nMax\t4\r\nZoe\t" : "Ida\t120.5\r\nMax\t7\r\nZoe\t");

@@ -6,6 +6,7 @@
 #include <string>
 #include <utility>
 
+#include "platform/window/input.h"
 #include "richtext/control/audience.h"
 #include "richtext/control/boundrows.h"
 #include "richtext/control/fields.h"
@@ -24,9 +25,25 @@ struct FieldInput {
   // The row did not take the last text.
   bool wasRefused = false;
 
-  // The row into which the user types, or 0. Its number can have changed before the control hears of that.
-  long editedRowId = 0;
+  // The row into which the user has typed last, or 0. Its number can have changed before the control hears of that.
+  long typedRowId = 0;
+
+  // The user has not left the field since, although a function may have closed its edit.
+  bool isTyping = false;
+
+  // Another row has been shown since. The rest of the text is neither for that row nor for the letter itself.
+  bool hasLostRow = false;
 };
+
+bool movesCaret(int key, int shiftState) {
+  using namespace platform;
+  return key == VK_ESCAPE || (key >= VK_PRIOR && key <= VK_DOWN) || (key == VK_TAB && shiftState & RTC_CONTROL);
+}
+
+long currentRowId(const Control& control) {
+  const std::shared_ptr<BoundRows> rows = control.rows;
+  return rows ? rows->idOf(control.row) : 0;
+}
 
 class OwnerAudience : public Audience {
  public:
@@ -36,6 +53,9 @@ class OwnerAudience : public Audience {
     switch (notification) {
       case Notification::textDoubleClicked:
         notifyMouse(VNN_DOUBLECLICKED, caretPoint(), noColumn);
+        break;
+      case Notification::leftDown:
+        stopTyping(control_);
         break;
       case Notification::leftUp:
         notifyClick();
@@ -47,8 +67,13 @@ class OwnerAudience : public Audience {
         enterColumn(columnAtCaret());
         break;
       case Notification::character:
+        if (control_.state<FieldInput>().hasLostRow) {
+          platform::messageBeep();
+          return keyTaken;
+        }
         if (!beginsFieldEdit()) break;
-        control_.state<FieldInput>().editedRowId = control_.rows ? control_.rows->idOf(control_.row) : 0;
+        control_.state<FieldInput>().typedRowId = currentRowId(control_);
+        control_.state<FieldInput>().isTyping = true;
         notifyOwner(VNN_EDITCHANGED);
         break;
       case Notification::scrolledX:
@@ -62,7 +87,6 @@ class OwnerAudience : public Audience {
       case Notification::fieldEdited:
         return storeEditedText();
       case Notification::fieldEditClosed:
-        control_.state<FieldInput>().editedRowId = 0;
         if (const std::shared_ptr<BoundRows> rows = control_.rows) rows->showCurrentRow();
         break;
       default:
@@ -73,6 +97,11 @@ class OwnerAudience : public Audience {
 
   Param keyPressed(int key, int shiftState) override {
     notifyOwner(VNN_KEYDOWN, {key, shiftState});
+
+    // Enter and Delete would change the text of the letter.
+    const bool isMove = movesCaret(key, shiftState);
+    if (!isMove && control_.state<FieldInput>().hasLostRow) return keyTaken;
+    if (isMove || key == platform::VK_RETURN) stopTyping(control_);
     return 0;
   }
 
@@ -106,6 +135,7 @@ class OwnerAudience : public Audience {
 
  private:
   static constexpr int noColumn = 0;
+  static constexpr Param keyTaken = 1;
 
   VnWindow vantile() const { return control_.window.id(); }
 
@@ -178,7 +208,7 @@ class OwnerAudience : public Audience {
 
     // A text that the user has not changed is formatted, and may be less exact than the item.
     if (!control_.rows->showsText(id, editedText_)) {
-      const long rowId = control_.state<FieldInput>().editedRowId;
+      const long rowId = control_.state<FieldInput>().typedRowId;
       const long row = rowId > 0 ? control_.rows->rowWithId(rowId) : control_.row;
       const int result =
           vnrte_update_inputfield(vantile(), int(row), column, editedText_.c_str(), vnrte_first_column(vantile()), notifiesOwner, 0);
@@ -197,6 +227,28 @@ class OwnerAudience : public Audience {
 std::shared_ptr<Audience> makeOwnerAudience(Control& control) { return std::make_shared<OwnerAudience>(control); }
 
 void setCurrentColumn(Control& control, int column) { control.state<FieldInput>().currentColumn = column; }
+
+bool isTypingIntoRow(Control& control) {
+  const FieldInput& input = control.state<FieldInput>();
+  return input.isTyping && !input.hasLostRow;
+}
+
+void stopTyping(Control& control) {
+  FieldInput& input = control.state<FieldInput>();
+  input.isTyping = input.hasLostRow = false;
+}
+
+void noteShownRow(Control& control) {
+  // A print shows all rows and returns to the one in which it began.
+  if (pageProgressOf(control).isPrinting) return;
+
+  FieldInput& input = control.state<FieldInput>();
+  input.hasLostRow |= input.isTyping && input.typedRowId != currentRowId(control);
+}
+
+void confirmCurrentRow(Control& control) {
+  if (control.row > 0 && control.state<FieldInput>().hasLostRow && Fields(control.engine).idAtCaret()) stopTyping(control);
+}
 
 void discardFieldEdit(Control& control) {
   const bool wasDiscarding = std::exchange(control.state<FieldInput>().discardsEdit, true);

@@ -14,6 +14,19 @@ std::shared_ptr<Audience> makeOwnerAudience(Control& control);
 // Records that a column has the item focus, without notifying the owner.
 void setCurrentColumn(Control& control, int column);
 
+// Returns whether the user is typing into a field of the current row, or will go on there when the window takes texts again.
+bool isTypingIntoRow(Control& control);
+
+// Notes that the user or the owner has left the field.
+void stopTyping(Control& control);
+
+// Notes which row is shown. If it is another one than that into which the user is typing, the window refuses his keys until he moves the
+// caret, or until the owner chooses a row or a field for him.
+void noteShownRow(Control& control);
+
+// Notes that the owner has chosen the current row. If the caret is at a field, the user goes on typing there.
+void confirmCurrentRow(Control& control);
+
 // Closes the edit of a field, if one is open, without storing its text in the row.
 void discardFieldEdit(Control& control);
 

@@ -45,7 +45,7 @@ Handler withResult(unsigned message, Param result) {
 // ---- The current row
 
 // Without rows, the fields lose their values.
-int goToRow(Control& control, None, long row) {
+long goToRow(Control& control, None, long row) {
   if (rowCountOf(control) > 0) return scrollToRow(control, row);
 
   if (const std::shared_ptr<BoundRows> rows = control.rows) {
@@ -54,6 +54,16 @@ int goToRow(Control& control, None, long row) {
     control.audience->rowChanged(0);
   }
   return 0;
+}
+
+// Makes a row for a function that goes to another row because the owner asks for it.
+template <class... Arguments>
+Handler rowRequest(unsigned message, long (*go)(Control&, Arguments...)) {
+  return on(message, [go](Control& control, Arguments... arguments) {
+    const long result = go(control, arguments...);
+    confirmCurrentRow(control);
+    return result;
+  });
 }
 
 void showFirstRow(Control& control) {
@@ -77,6 +87,7 @@ int acceptFieldText(Control& control) { return closeFieldEdit(control) ? VN_OK :
 // Even a retrieve that fails may have discarded the old rows.
 Param retrieveRows(Control& control, Param yields, Param arguments) {
   discardFieldEdit(control);
+  stopTyping(control);
   const Param result = askVantile(control, VNM_RETRIEVE, yields, arguments);
   if (result > 0) {
     bindRows(control, control.window);
@@ -92,8 +103,7 @@ Param retrieveRows(Control& control, Param yields, Param arguments) {
 // it out.
 int arrangeRows(Control& control, unsigned message) {
   const std::shared_ptr<BoundRows> rows = control.rows;
-  const bool isTyping = paneInFieldEdit(control) || hasPreviewInterruptedTyping(control);
-  const long typedRowId = rows && isTyping ? rows->idOf(control.row) : 0;
+  const long typedRowId = rows && isTypingIntoRow(control) ? rows->idOf(control.row) : 0;
   Param result = VNE_FAILED;
   long typedRow = 0;
   const auto arrange = [&] {
@@ -125,7 +135,7 @@ long insertVantileRow(Control& control, None, int before) {
   return place > 0 ? place : failed;
 }
 
-int deleteVantileRow(Control& control, None, long given) {
+long deleteVantileRow(Control& control, None, long given) {
   const long row = given == 0 ? control.row : given;
   const std::shared_ptr<SourceRows> rows = ownRowsOf(control);
   if (!rows || row < 1 || row > rows->count()) return failed;
@@ -185,7 +195,11 @@ int goToRowAndColumn(Control& control, short wanted, long row) {
   if (scrollToRow(control, row) != succeeded) return failed;
 
   // In the same row the user could go on typing, which is right only for the same field. The text has been stored already.
-  if (currentColumn(control, /*wantsName=*/false) != column) discardFieldEdit(control);
+  confirmCurrentRow(control);
+  if (currentColumn(control, /*wantsName=*/false) != column) {
+    discardFieldEdit(control);
+    stopTyping(control);
+  }
   setCurrentColumn(control, column);
   chooseFieldAfterPreview(control, name);
   Fields(control.engine).locate(Fields::Location::first, name);
@@ -229,18 +243,18 @@ const MessageTable vantileRequests{
     on(VNM_RETRIEVE, retrieveRows),
     arrangingRequest(VNM_SORT),
     arrangingRequest(VNM_FILTER),
-    on(VNM_INSERTROW, insertVantileRow),
-    on(VNM_DELETEROW, deleteVantileRow),
+    rowRequest(VNM_INSERTROW, insertVantileRow),
+    rowRequest(VNM_DELETEROW, deleteVantileRow),
 
     currentRowRequest(VNM_GETROW),
     currentRowRequest(VNM_GETSELECTEDROW),
     currentRowRequest(VNM_GETCLICKEDROW),
     on(VNM_ISSELECTED, [](Control& control, None, long row) { return row == control.row; }),
-    on(VNM_SCROLLTOROW, goToRow),
-    on(VNM_SCROLLNEXTROW, scrollNextRow),
-    on(VNM_SCROLLPRIORROW, scrollPriorRow),
-    on(VNM_SCROLLNEXTPAGE, scrollNextPage),
-    on(VNM_SCROLLPRIORPAGE, scrollPriorPage),
+    rowRequest(VNM_SCROLLTOROW, goToRow),
+    rowRequest(VNM_SCROLLNEXTROW, scrollNextRow),
+    rowRequest(VNM_SCROLLPRIORROW, scrollPriorRow),
+    rowRequest(VNM_SCROLLNEXTPAGE, scrollNextPage),
+    rowRequest(VNM_SCROLLPRIORPAGE, scrollPriorPage),
 
     on(VNM_GETCOLUMN, currentColumn),
     on(VNM_GETCLICKEDCOLUMN, currentColumn),
@@ -268,7 +282,7 @@ const char* unknownFields(Control& control) {
 const MessageTable rowMessages{
     on(RTCM_UNKNOWNFIELDS, unknownFields),
     on(RTCM_BINDROWS, [](Control& control) { return bindRows(control, control.window); }),
-    on(RTCM_SCROLLTOROW, goToRow),
+    rowRequest(RTCM_SCROLLTOROW, goToRow),
     on(RTCM_ROWCHANGED, showChangedRow),
     on(RTCM_ENTRIESCHANGED, applyEntries),
     on(RTCM_ADDCOMPUTE, addComputedField),

@@ -12,6 +12,7 @@
 #include "richtext/control/audience.h"
 #include "richtext/control/dispatch.h"
 #include "richtext/control/fields.h"
+#include "richtext/control/letters/owneraudience.h"
 #include "richtext/formats/rtf/fieldinstruction.h"
 
 namespace richtext::control {
@@ -186,7 +187,10 @@ void SourceRows::whileFilling(const std::function<void()>& work) {
 void SourceRows::showCurrentRow() {
   bringRowIntoRange();
   const long rowId = control_.row > 0 ? idOf(control_.row) : 0;
-  if (std::exchange(shownRowId_, rowId) != rowId) forgetFieldEdit(control_);
+  if (std::exchange(shownRowId_, rowId) != rowId) {
+    forgetFieldEdit(control_);
+    noteShownRow(control_);
+  }
 
   // The owner may move to another row while the fields are being filled.
   long filledRow = -1;

@@ -35,9 +35,8 @@ struct OpenPreview {
   LinePosition caret{};
   int runType = textRun;
 
-  // The row that was shown, or 0, and whether the user was typing into one of its fields.
+  // The row that was shown, or 0.
   long rowId = 0;
-  bool wasTyping = false;
 
   // The program has gone to this field meanwhile.
   std::string chosenField{};
@@ -160,7 +159,6 @@ long currentRowId(const Control& control) {
 }
 
 void openPreview(Control& control) {
-  const bool wasTyping = paneInFieldEdit(control).has_value();
   if (!closeFieldEdit(control)) return;
 
   send(control.engine, msg::split, false);
@@ -168,8 +166,7 @@ void openPreview(Control& control) {
   OpenPreview preview{.orientation = std::make_shared<const DocumentOrientation>(control),
                       .caret = caretOf(control),
                       .runType = send(control.engine, msg::runType),
-                      .rowId = currentRowId(control),
-                      .wasTyping = wasTyping};
+                      .rowId = currentRowId(control)};
   showWithMargins(control, preview, control.audience->pageMargins());
   for (const Bar bar : {Bar::iconBar, Bar::ruler, Bar::tabBar}) {
     if (barWindow(control, bar)) preview.bars.push_back(bar);
@@ -350,13 +347,7 @@ void chooseFieldAfterPreview(Control& control, const std::string& name) {
   if (!preview) return;
 
   preview->rowId = currentRowId(control);
-  preview->wasTyping = false;
   preview->chosenField = name;
-}
-
-bool hasPreviewInterruptedTyping(Control& control) {
-  const std::optional<OpenPreview>& preview = control.state<ViewState>().preview;
-  return preview && preview->wasTyping && preview->rowId == currentRowId(control);
 }
 
 void followPageMargins(Control& control) {

@@ -78,9 +78,6 @@ void showPreview(Control& control, bool shows);
 // Has the caret go to the first field of this name when the open preview closes, unless another row is shown then.
 void chooseFieldAfterPreview(Control& control, const std::string& name);
 
-// Returns whether the user will go on typing into the current row when the preview closes.
-bool hasPreviewInterruptedTyping(Control& control);
-
 // Makes a new text, or an open preview, take margins that were set for the control since.
 void followPageMargins(Control& control);
 

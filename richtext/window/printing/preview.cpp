@@ -181,13 +181,16 @@ bool enterPreview(Engine& engine, const PreviewRequest& request) {
 
 void leavePreview(Engine& engine) {
   previewStateOf(engine).request = {};
-  std::exchange(engine.preview, {}).destroyWindow();
+  const Window preview = std::exchange(engine.preview, {});
   previewStateOf(engine).layout.reset();
   updateWindowFrame(engine);
 
   moveToLineStart(engine.editor, MoveMode::move);
   revealCaret(engine);
   endBatch(engine);
+
+  // The parent hears of the focus that the preview gives back, and may then open a field edit, so this comes last.
+  preview.destroyWindow();
   engine.window.setFocus();
 }
 

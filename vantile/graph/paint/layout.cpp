@@ -52,8 +52,7 @@ class LayoutBuilder {
     layout_.labelExtents = labelExtents;
     placeTitle();
     layout_.hasPlot = placeLegendAndArea() && placeAxes() && (!graph_.isPie() || placePie());
-    layout_.depth = roundToPixel(layout_.horizontalLabels.width() * (graph_.depthPercent / 100.0));
-    layout_.view = View3D(graph_, {layout_.area.width(), layout_.area.height()}, layout_.depth, layout_.center);
+    placeView();
     if (!graph_.is3D) return layout_;
 
     if (!graph_.isPie()) moveAxesTowardsViewer();
@@ -63,6 +62,11 @@ class LayoutBuilder {
   }
 
  private:
+  void placeView() {
+    layout_.depth = roundToPixel(layout_.horizontalLabels.width() * (graph_.depthPercent / 100.0));
+    layout_.view = View3D(graph_, {layout_.area.width(), layout_.area.height()}, layout_.depth, layout_.center);
+  }
+
   std::string textOf(int textObject) { return labels_.text(textObject).text; }
 
   void placeTitle() {
@@ -353,61 +357,118 @@ class LayoutBuilder {
       });
     };
 
-    // Names of rings are cut rather than made much smaller. The labels of slices may be numbers, and get several lines instead.
+    // Names of rings are cut rather than made much smaller. The labels of slices may be numbers, and get several lines instead. The pie of
+    // a few slices even gives way to long words.
     const bool canCut = graph_.series.size() > 1;
+    const std::vector<PieLabel> labels = labelsOfSlices();
     const int fullHeight = format.font.height;
     shrinkTo(std::abs(fullHeight) * 3 / 4);
     if (!canCut && largestLabel(TextStyle(format)).cx > mostWidth) {
       breaksLines = true;
       format.font.height = fullHeight;
-      shrinkTo(0);
+      shrinkTo(labels.empty() ? 0 : std::abs(fullHeight));
     }
+
+    // The labels of a thick pie stand around what is seen of it.
+    layout_.center = centerOf(area);
+    placeView();
 
     const auto placePieBesideLabels = [&] {
       Size label = largestLabel(TextStyle(format));
       if (canCut) label.cx = std::min(label.cx, mostWidth);
-      layout_.center = centerOf(area);
       layout_.pieDiameter = std::min(area.width() - 2 * label.cx, area.height() - 2 * label.cy);
+      return label.cx <= mostWidth;
     };
     placePieBesideLabels();
     if (!canCut) {
       breaksLines = true;
-      shrinkUntilSlicesHaveLabels(std::abs(fullHeight), placePieBesideLabels);
+      if (!labels.empty()) findRoomForLabels(labels, fullHeight, placePieBesideLabels);
     }
-    return layout_.pieDiameter >= smallestPieDiameter;
+    return hasPie();
   }
 
-  // Smaller labels are better than slices without one, above all if no legend names these. A pie of very many slices cannot have them all.
-  void shrinkUntilSlicesHaveLabels(int fullHeight, const std::function<void()>& placePieBesideLabels) {
-    constexpr std::size_t mostLabels = 20;
-    if (graph_.series.size() != 1) return;
+  // The labels of slices, that of the largest first. A pie of very many slices cannot have them all.
+  std::vector<PieLabel> labelsOfSlices() {
+    if (graph_.series.size() != 1) return {};
 
     std::vector<PieSlice> slices = slicesOf(graph_.series.front());
-    if (slices.size() > mostLabels) return;
+    if (slices.size() > mostSpreadLabels) return {};
 
     std::ranges::stable_sort(slices, std::greater(), &PieSlice::angle);
-    std::vector<std::string> texts;
-    for (const PieSlice& slice : slices) texts.push_back(labels_.text(BGR_TEXT_PIE_LABELS, {1, slice.position}).text);
+    std::vector<PieLabel> labels;
+    for (const PieSlice& slice : slices) labels.push_back({labels_.text(BGR_TEXT_PIE_LABELS, {1, slice.position}).text, slice});
+    return labels;
+  }
 
-    TextFormat& format = graph_.texts[BGR_TEXT_PIE_LABELS];
-    const int smallestHeight = layout_.legendEntryCount > 0 ? fullHeight / 2 : fullHeight * 2 / 5;
-    int bestHeight = format.font.height;
-    std::size_t bestCount = 0;
-    shrinkFont(format, [&](const TextStyle&) {
-      placePieBesideLabels();
-      PieLabelPlacer placer(graph_, layout_);
-      const double radius = pieRadius(graph_, layout_);
-      std::size_t count = 0;
-      for (std::size_t index = 0; index < slices.size() && layout_.pieDiameter >= smallestPieDiameter; index++)
-        count += placer.place(texts[index], sliceLabelAnchor(graph_, layout_, slices[index], radius)).has_value();
-      if (count > bestCount) {
-        bestCount = count;
-        bestHeight = format.font.height;
-      }
-      return count == slices.size() || std::abs(format.font.height) <= smallestHeight;
+  // Each slice should have a label that can be read. Where they do not fit beside their slices in a slightly smaller font, they move to
+  // where there is room, then the pie gets smaller, and only then the font. `placePieBesideLabels` leaves room for the largest label on all
+  // sides, and returns whether that is not too wide.
+  void findRoomForLabels(const std::vector<PieLabel>& labels, int fullHeight, const std::function<bool()>& placePieBesideLabels) {
+    bool fitBesideSlices = false;
+    int& height = graph_.texts[BGR_TEXT_PIE_LABELS].font.height;
+    shrinkFont(graph_.texts[BGR_TEXT_PIE_LABELS], [&](const TextStyle&) {
+      fitBesideSlices = placePieBesideLabels() && hasPie() && PieLabelPlacer(graph_, layout_, labels).fitBesideSlices(layout_);
+      return fitBesideSlices || std::abs(height) <= std::abs(fullHeight) * 9 / 10;
     });
-    format.font.height = bestHeight;
+    if (fitBesideSlices) return;
+
+    // A legend has the names in a font that can be read.
+    const int smallestFont = layout_.legendEntryCount > 0 ? 50 : 40;
+    const struct {
+      Percentages font;
+      Percentages pie;
+    } attempts[] = {{{100, 60}, {90, 50}}, {{100, 60}, {45, 25}}, {{55, smallestFont}, {90, 25}}};
+    for (const auto& [font, pie] : attempts) {
+      if (fitAround(labels, fullHeight, font, pie)) return;
+    }
+
+    int bestHeight = fullHeight;
+    int mostLabels = 0;
+    tryFonts(fullHeight, {100, smallestFont}, [&] {
+      placePieBesideLabels();
+      const int labelCount = hasPie() ? PieLabelPlacer(graph_, layout_, labels).placedCount(layout_) : 0;
+      if (labelCount > mostLabels) bestHeight = height;
+      mostLabels = std::max(mostLabels, labelCount);
+      return false;
+    });
+    height = bestHeight;
     placePieBesideLabels();
+  }
+
+  struct Percentages {
+    int largest;
+    int smallest;
+    static constexpr int step = 5;
+  };
+
+  bool hasPie() const { return layout_.pieDiameter >= smallestPieDiameter; }
+
+  // Makes the font of the labels smaller until a test succeeds. Returns whether it did.
+  bool tryFonts(int fullHeight, const Percentages& font, const std::function<bool()>& test) {
+    TextFormat& format = graph_.texts[BGR_TEXT_PIE_LABELS];
+    for (int percent = font.largest; percent >= font.smallest; percent -= Percentages::step) {
+      const int height = fullHeight * percent / 100;
+      if (height != fullHeight && (!format.autoSize || std::abs(height) < smallestFontHeight)) return false;
+
+      format.font.height = height;
+      if (test()) return true;
+    }
+    return false;
+  }
+
+  // Finds the largest font and the largest pie for which all labels have a place. The pie is measured by the one that leaves room for a
+  // line of text above and below.
+  bool fitAround(const std::vector<PieLabel>& labels, int fullHeight, const Percentages& font, const Percentages& pie) {
+    return tryFonts(fullHeight, font, [&] {
+      const PieLabelPlacer placer(graph_, layout_, labels);
+      const int lineHeight = TextStyle(graph_.texts[BGR_TEXT_PIE_LABELS]).lineHeight();
+      const int fullDiameter = std::min(layout_.area.width(), layout_.area.height()) - 2 * lineHeight;
+      for (int percent = pie.largest; percent >= pie.smallest; percent -= Percentages::step) {
+        layout_.pieDiameter = fullDiameter * percent / 100;
+        if (hasPie() && placer.placedCount(layout_) == placer.wantedCount()) return true;
+      }
+      return false;
+    });
   }
 
   // A single pie labels its slices, and several label their rings.

@@ -49,21 +49,33 @@ class PieRenderer {
 
   // Call this after the last ring. Where the labels do not fit beside each other, those of the largest slices are drawn.
   void addLabels() {
-    std::ranges::stable_sort(labels_, std::greater(), &PendingLabel::sliceAngle);
-    PieLabelPlacer placer(graph_, context_.layout);
-    for (const PendingLabel& label : labels_) addLabel(label, placer);
+    std::ranges::stable_sort(labels_, std::greater(), &PendingLabel::importance);
+    std::vector<PieLabel> labels;
+    for (const PendingLabel& label : labels_) labels.push_back({label.text.text, label.slice});
+
+    const auto places = PieLabelPlacer(graph_, context_.layout, std::move(labels)).place(context_.layout);
+    for (std::size_t index = 0; index < places.size(); index++) {
+      if (places[index]) addLabel(labels_[index], *places[index]);
+    }
   }
 
  private:
   struct PendingLabel {
     LabelSubject subject;
+    vm::FormattedValue text;
+    PieSlice slice;
 
-    // The leader runs from the anchor of the text to this point of the front of a ring.
+    // The leader runs from the text to this point of the front of a ring.
     Point3D target;
-    Point anchor;
     HitInfo hit;
-    double sliceAngle;
+
+    // All rings are equally important.
+    double importance() const { return slice.angle(); }
   };
+
+  PendingLabel pendingLabel(const LabelSubject& subject, const PieSlice& slice, const Point3D& target, const HitInfo& hit) const {
+    return {subject, context_.labels.text(BGR_TEXT_PIE_LABELS, subject), slice, target, hit};
+  }
 
   // The rings of a flat pie are equally wide, and those of a thick one have equal areas.
   double outerRadius(int number) const {
@@ -88,38 +100,33 @@ class PieRenderer {
     }
 
     if (ringCount_ > 1) return;
-    labels_.push_back({{number, position},
-                       pointOnCircle(slice.center, radius / 2, item.middle()),
-                       sliceLabelAnchor(graph_, context_.layout, item, radius_),
-                       body.hit,
-                       item.angle()});
+    labels_.push_back(pendingLabel({number, position}, item, pointOnCircle(slice.center, radius / 2, item.middle()), body.hit));
   }
 
   // The labels of the rings are spread over the right half of the pie.
   void addRingLabel(int number) {
     const double angle = topAngle + std::numbers::pi * number / (ringCount_ + 1);
     const Point3D target = pointOnCircle(center_, (outerRadius(number - 1) + outerRadius(number)) / 2, angle);
-    labels_.push_back(
-        {{.series = number}, target, ringLabelAnchor(graph_, context_.layout, angle), hitOfLine(number), 2 * std::numbers::pi});
+    labels_.push_back(pendingLabel({.series = number}, {.startAngle = angle, .endAngle = angle}, target, hitOfLine(number)));
   }
 
-  // Adds a label and its leader, if there is a place for it.
-  void addLabel(const PendingLabel& label, PieLabelPlacer& placer) {
-    vm::FormattedValue text = context_.labels.text(BGR_TEXT_PIE_LABELS, label.subject);
-    const std::optional<PlacedPieLabel> placed = placer.place(text.text, label.anchor);
-    if (!placed) return;
-    text.text = placed->text;
-
+  // Adds a label and its leader.
+  void addLabel(const PendingLabel& label, const PlacedPieLabel& placed) {
     const Point3D& target = label.target;
     const Paint paint = linePaint(graph_.fill.color);
+    const Point rimEnd = placed.bend.value_or(placed.anchor);
     if (graph_.is3D)
-      context_.scene.addLeader(placed->anchor, {target.x, target.y, frontOf(label.subject.series) - 1}, paint, label.hit, {});
+      context_.scene.addLeader(rimEnd, {target.x, target.y, frontOf(label.subject.series) - 1}, paint, label.hit, {});
     else
-      context_.scene.addLine({roundToPixel(target), placed->anchor}, paint, label.hit, {frontOrder});
+      context_.scene.addLine({roundToPixel(target), rimEnd}, paint, label.hit, {frontOrder});
+    if (placed.bend) context_.scene.addLine({rimEnd, placed.anchor}, paint, label.hit, {frontOrder});
+
+    vm::FormattedValue text = label.text;
+    text.text = placed.text;
 
     // Without a box, a click would be looked for below the first line.
-    const bool hasBox = placed->isCut || placed->position != placed->anchor;
-    context_.scene.addLabel(placed->position, {std::move(text), placed->style, hasBox ? std::optional(placed->bounds) : std::nullopt},
+    const bool hasBox = placed.isCut || placed.position != placed.anchor;
+    context_.scene.addLabel(placed.position, {std::move(text), placed.style, hasBox ? std::optional(placed.bounds) : std::nullopt},
                             {label.hit.clickedType, pieLabelPainter, label.subject.series, label.subject.item}, {frontOrder});
   }
 

@@ -157,6 +157,11 @@ TEST(GraphPlot, EverySliceHasALabelBesideThePie) {
       {{3.6, 2.5, 4.3, 3.8, 12.0, 2.9, 3.1, 2.7, 5.1, 18.2}, "'12.7%'"},
       {{3.6, 2.5, 4.3, 3.8, 12.0, 2.9, 3.1, 2.7, 5.1, 18.2}, "'Repairs 12.7%'"},
       {{1.0, 2.0, 3.0, 4.0}, "'Fuel and lubricants of all ships 12.7%'"},
+
+      // The labels of the small slices leave these, so that the font need not be tiny.
+      {{30.0, 40.0, 120.0, 755.0}, "'Lubricants 2026 12.7%'"},
+      {{40.0, 600.0, 35.0, 30.0, 25.0, 20.0, 20.0}, "'Paper 12.7%'"},
+      {{1.0, 1.0, 1.0, 1.0, 1.0, 1.0, 1.0, 1.0, 1.0, 1.0, 1.0, 200.0}, "'Travel 12.7%'"},
   };
   for (const int type : {BGR_PIE, BGR_PIE_3D}) {
     for (const auto& [costs, label] : cases) {
@@ -167,6 +172,9 @@ TEST(GraphPlot, EverySliceHasALabelBesideThePie) {
       const DrawnPlot red(graph);
       format.ink.color = 0xFF0000;
       const DrawnPlot blue(graph);
+      const int automaticHeight = plotTestSize.cy / 20;
+      compose(graph, plotTestSize, nullptr);
+      EXPECT_GE(std::abs(format.font.height), automaticHeight * 3 / 5) << type << label;
 
       const Layout& layout = red.picture.layout;
       std::set<int> labelledItems;

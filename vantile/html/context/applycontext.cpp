@@ -283,10 +283,10 @@ AppliedContext applyContext(VnInstance& vantile, const Context& context) {
   auto& issued = vantile.state.get<IssuedPages>();
   const IssuedPages::Page* const page = issued.find(context.generation);
   const bool hasPendingChanges = page && !page->hasLostChanges;
+  const bool isFromOtherVantile = !page || page->rowsGeneration == IssuedPages::otherVantile;
 
   // Otherwise the only new changes are those of the application, which belong to this post.
   const bool hasOtherPosts = issued.postCount != (page ? page->postCount : 0);
-  issued.postCount++;
 
   // Other pages have the same changes, which must not be applied twice.
   if (page && page->hasLostChanges) issued.setPendingChangesLost(false);
@@ -294,7 +294,14 @@ AppliedContext applyContext(VnInstance& vantile, const Context& context) {
   AppliedContext applied;
   applied.hasCurrentRowNumbers = !page || page->rowsGeneration == viewOf(vantile).displayedRows()->generation();
   ContextChanges changes(vantile, context, applied.hasCurrentRowNumbers);
-  if (!hasPendingChanges) applied.result = changes.applyPending(context.pendingChanges);
+  std::vector<RowChange> pendingChanges = context.pendingChanges;
+  if (hasPendingChanges) std::erase_if(pendingChanges, [](const RowChange& change) { return change.kind == RowChange::insertRow; });
+  if (!hasPendingChanges || isFromOtherVantile) applied.result = changes.applyPending(pendingChanges);
+
+  // The browser can post the page again, but its new rows must come only once.
+  if (!page && context.generation && !context.pendingChanges.empty())
+    issued.pages.push_back({*context.generation, IssuedPages::otherVantile, issued.postCount});
+  issued.postCount++;
 
   // The user's changes may include the key.
   const bool hasKey = !context.currentRowKey.columns.empty();

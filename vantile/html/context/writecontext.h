@@ -42,12 +42,15 @@ void appendKey(std::string& out, const VnInstance& vantile, const Rows& rows, co
 // Stands for the number of a changed row that the filter hides.
 inline constexpr long hiddenRow = -1;
 
-// The pages that a Vantile has made. The user can return to an older one and post it again. `vantile.state` holds this object.
+// The pages that a Vantile has made, and those of other Vantiles whose pending changes it has taken over. The user can return to an older
+// one and post it again. `vantile.state` holds this object.
 struct IssuedPages {
+  static constexpr long otherVantile = -1;
+
   struct Page {
     int generation;
 
-    // The Rows::generation of that time.
+    // The Rows::generation of that time, or `otherVantile`.
     long rowsGeneration;
 
     // IssuedPages::postCount of that time.
@@ -66,7 +69,7 @@ struct IssuedPages {
   // How many pages have been posted, whoever has made them.
   long postCount = 0;
 
-  // Returns null for a page that another Vantile has made.
+  // Returns null for a page that is not known here.
   const Page* find(std::optional<int> generation) const;
 
   // Notes whether the Vantile has given up the changes that were pending when it made its pages. The next page that is posted then brings

@@ -178,9 +178,9 @@ class OutcomeSearch {
   OutcomeSearch(VnInstance& vantile, Transaction& database, const SentRows& sentRows)
       : rows_(viewOf(vantile).rows), sentRows_(sentRows), builder_(*vantile.table, database), reader_(vantile, database, builder_) {}
 
-  // Returns nullopt if nothing can tell. Another user may have made the same change, or may have given a row the key that was typed here.
-  // Therefore several rows are asked, and a single one that has not been stored is enough to send the changes again. Only a number that the
-  // database has given to a new row belongs to no other one.
+  // Returns `unknown` if nothing tells, and nullopt if the database cannot be asked. Another user may have made the same change, or may
+  // have given a row the key that was typed here. Therefore several rows are asked, and a single one that has not been stored is enough to
+  // send the changes again. Only a number that the database has given to a new row belongs to no other one.
   std::optional<TransactionOutcome> run() {
     constexpr int maxWitnesses = 20;
     int storedCount = 0;
@@ -195,7 +195,7 @@ class OutcomeSearch {
         storedCount++;
       }
     }
-    return storedCount > 0 ? std::optional(TransactionOutcome::committed) : std::nullopt;
+    return storedCount > 0 ? TransactionOutcome::committed : TransactionOutcome::unknown;
   }
 
  private:
@@ -243,16 +243,19 @@ class OutcomeSearch {
   SavedRowReader reader_;
 };
 
+std::optional<platform::TransactionOutcome> searchOutcome(VnInstance& vantile, Transaction& database, SentRows& sentRows) {
+  const std::optional<platform::TransactionOutcome> outcome = OutcomeSearch(vantile, database, sentRows).run();
+  if (outcome) sentRows.setOutcome(std::make_shared<platform::TransactionOutcome>(*outcome));
+  return outcome;
+}
+
 // What an earlier update has stored for good counts as saved, even if the owner has not said so. To send it once more would fail, because
 // the database no longer has the original values, or store a new row twice.
 void acceptEarlierUpdate(VnInstance& vantile, Transaction& database, std::string_view target) {
   const std::shared_ptr<SentRows> sentRows = uncommittedRowsOf(vantile);
   if (!sentRows || !sentRows->describes(viewOf(vantile).rows) || sentRows->target() != target) return;
 
-  if (sentRows->isInDoubt()) {
-    if (const auto outcome = OutcomeSearch(vantile, database, *sentRows).run())
-      sentRows->setOutcome(std::make_shared<platform::TransactionOutcome>(*outcome));
-  }
+  if (sentRows->isInDoubt()) searchOutcome(vantile, database, *sentRows);
   if (sentRows->isFinal()) acceptCommittedUpdate(vantile);
 }
 
@@ -838,6 +841,26 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
 
   // The owner may have rolled back.
   return succeeded && !sentRows->isRolledBack() ? VN_OK : VNE_FAILED;
+}
+
+bool isUpdateInDoubt(VnInstance& vantile) {
+  const std::shared_ptr<SentRows>& sentRows = uncommittedRowsOf(vantile);
+  return sentRows && sentRows->isInDoubt() && sentRows->describes(viewOf(vantile).rows);
+}
+
+std::optional<platform::TransactionOutcome> findOutcomeOfUpdate(VnInstance& vantile) {
+  const DatabaseHandle database = connectDatabase(vantile, OnDisconnect::rollBack);
+  if (!database || !isUpdatable(vantile)) return std::nullopt;
+
+  const std::shared_ptr<SentRows> sentRows = uncommittedRowsOf(vantile);
+  const std::optional<platform::TransactionOutcome> outcome = searchOutcome(vantile, *database, *sentRows);
+  if (sentRows->isFinal()) acceptCommittedUpdate(vantile);
+  if (outcome) return outcome;
+
+  // Without the right to read the table, for example, nothing will ever tell.
+  if (callForeign(vantile, [&] { return database->run("SELECT 1"); })) return platform::TransactionOutcome::unknown;
+  reportDatabaseError(vantile, database->returnCode(), database->message(), /*sql=*/"");
+  return std::nullopt;
 }
 
 void acceptCommittedUpdate(VnInstance& vantile) {

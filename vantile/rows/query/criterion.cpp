@@ -93,6 +93,13 @@ std::optional<std::string> takeQuotedText(Tokenizer& tokens) {
   return text;
 }
 
+// Returns the text without its quotes, or nullopt if it does not stand in them as a whole.
+std::optional<std::string> textInQuotes(std::string_view text) {
+  Tokenizer tokens(text);
+  std::optional<std::string> quoted = takeQuotedText(tokens);
+  return isAtEnd(tokens) ? quoted : std::nullopt;
+}
+
 // Numbers and dates need no quotes, and texts only if they are more than a word.
 std::optional<std::string> takeListItem(Tokenizer& tokens, VnValueType type) {
   if (isNumericType(type)) return toListedNumber(takeItemText(tokens));
@@ -194,11 +201,15 @@ std::string translateValues(std::string_view criterion, VnValueType type, const 
   do {
     const std::size_t begin = tokens.position();
     const std::string_view value = isList ? takeItemText(tokens) : vm::trimTrailingBlanks(tokens.rest());
-    const bool isLiteral = value.empty() || value.starts_with('\'') || value.starts_with('"') || value.starts_with(':');
+    const std::optional<std::string> quoted = textInQuotes(value);
+    const bool hasOpenQuote = !quoted && (value.starts_with('\'') || value.starts_with('"'));
+    const bool isLiteral = value.empty() || hasOpenQuote || value.starts_with(':');
     const bool isRefusedLater = isList && isNumericType(type) && isAmbiguousInList(value);
     const std::string typed = isList && isNumericType(type) ? withUsersSeparator(value) : std::string(value);
-    const std::optional<std::string> translated = isLiteral || isRefusedLater ? std::nullopt : translation(typed);
-    if (!translated) continue;
+    const ValueNotation notation = quoted ? ValueNotation::inQuotes : ValueNotation::plain;
+    const std::optional<std::string> translated =
+        isLiteral || isRefusedLater ? std::nullopt : translation(quoted.value_or(typed), notation);
+    if (!translated || translated == quoted) continue;
 
     result += criterion.substr(copiedUpTo, begin - copiedUpTo);
     result += isList ? listItemFor(*translated, type) : isNumericType(type) ? *translated : criterionForText(*translated);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <span>
 #include <string_view>
@@ -17,6 +18,7 @@
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/transfer/changeblob.h"
+#include "vantile/rows/transfer/reportedrows.h"
 #include "vantile/rows/typingwindow.h"
 
 namespace vn {
@@ -106,6 +108,19 @@ bool hasSentRowInDeleteBuffer(const Rows& rows) {
   return false;
 }
 
+// Notes what the partner learns of the rows from a blob.
+void noteReport(ReportedRows& reportedRows, const Rows& rows, const VnTable& table) {
+  for (const Rows::Buffer buffer : {Rows::primary, Rows::filtered}) {
+    for (long index = 0; index < rows.count(buffer); index++) {
+      const Row& row = rows.row(index, buffer);
+      if (row.hasFlag(Row::sent))
+        reportedRows.noteSaved(rows, row, table);
+      else if (statusWordOf(row.flags()) != 0)
+        reportedRows.noteSent(rows, row);
+    }
+  }
+}
+
 // ---- Receiving ----
 
 // Stores the rows of a blob that come with values, one section at a time.
@@ -113,9 +128,11 @@ class ChangeReceiver {
  public:
   // `sourceIndexes` says where each source of the blob stands among those of `rows`. The rows `typedRows` stay displayed although the
   // partner has hidden them.
-  ChangeReceiver(Rows& rows, std::span<const VnColumn> columns, std::vector<unsigned> sourceIndexes, std::vector<RowId> typedRows)
+  ChangeReceiver(Rows& rows, std::span<const VnColumn> columns, std::vector<unsigned> sourceIndexes, std::vector<RowId> typedRows,
+                 ReportedRows& reportedRows)
       : rows_(rows),
         columns_(columns),
+        reportedRows_(reportedRows),
         sourceIndexes_(std::move(sourceIndexes)),
         typedRows_(std::move(typedRows)),
         lastOldId_(rows.lastId()) {}
@@ -197,31 +214,44 @@ class ChangeReceiver {
     return {Rows::primary, rows_.count() - 1};
   }
 
-  // The database has numbered a row that the partner has added, for example. The partner still has null there, and has not changed it.
-  bool isUnknownToPartner(const ChangedRow& row, const Row& old, std::size_t index) const {
-    const bool isSaved = !(row.state.flags & Row::isNew) && !old.hasFlag(Row::isNew);
-    const bool isBlob = columns_[index].type.type == VnValueType::blob;
-    return isSaved && !isBlob && row.values[index].isNull() && !row.originals[index] && !rows_.isChanged(old, int(index) + 1);
+  // The partner has left items as they were, or has changed them from what it believed to be in the database. The row gets what really is
+  // there: a number that the database has given to it, for example.
+  void correctUnseenValues(ChangedRow& row, const Row& old) const {
+    for (std::size_t index = 0; index < columns_.size(); index++) {
+      const Cell* saved = row.state.flags & Row::isNew ? nullptr : reportedRows_.find(rows_, old, int(index) + 1);
+      std::optional<Cell>& original = row.originals[index];
+      if (columns_[index].type.type == VnValueType::timestamp) {
+        row.values[index] = old.cells()[index + 1];
+        original.reset();
+      } else if (saved) {
+        (original ? *original : row.values[index]) = *saved;
+      }
+    }
   }
 
   void store(ChangedRow& row, const Rows::Position& position) {
-    const Row& old = rows_.row(position.index, position.buffer);
-    for (std::size_t index = 0; index < columns_.size(); index++) {
-      if (columns_[index].type.type != VnValueType::timestamp && !isUnknownToPartner(row, old, index)) continue;
-      row.values[index] = old.cells()[index + 1];
-      row.originals[index].reset();
-    }
+    const Row& stored = rows_.row(position.index, position.buffer);
+    const bool hasUnsentNulls = stored.hasFlag(Row::hasUnsentNulls) && !(row.state.flags & Row::isNew);
+    correctUnseenValues(row, stored);
 
     rows_.replace(position, row.values, row.state.flags);
+    if (hasUnsentNulls) rows_.setFlag(position.index, Row::hasUnsentNulls, true, position.buffer);
     const bool hasOriginals = std::ranges::any_of(row.originals, [](const std::optional<Cell>& original) { return original.has_value(); });
     if (hasOriginals) rows_.restoreOriginals(position.index, row.originals, position.buffer);
+    reportedRows_.noteReceived(rows_, stored);
   }
 
   Rows& rows_;
   const std::span<const VnColumn> columns_;
+  ReportedRows& reportedRows_;
   const std::vector<unsigned> sourceIndexes_;
   const std::vector<RowId> typedRows_;
   const RowId lastOldId_;
+};
+
+// setChanges holds a copy of the token while it notifies the listeners. They may destroy the Vantile.
+struct ReceivedChanges {
+  std::shared_ptr<const void> token = std::make_shared<char>();
 };
 
 }  // namespace
@@ -250,6 +280,7 @@ long getChanges(VnInstance& vantile, std::string& blob) {
   if (!bytes) return VNE_STORAGE;
   rows.sources() = std::move(sources);
   blob = std::move(*bytes);
+  if (primary.table) noteReport(primary.state.get<ReportedRows>(), rows, *primary.table);
 
   // An update that has not reset the flags leaves its deleted rows in their buffer. Now that the partner drops them, they go here too.
   const bool acceptsSentRows = hasSentRowInDeleteBuffer(rows);
@@ -285,23 +316,29 @@ int setChanges(VnInstance& vantile, std::string_view blob) {
   for (std::vector<ChangedRow>& section : changes.sections) sentCount += std::erase_if(section, wasSent);
   ReportedNewRows& reported = primary.state.get<ReportedNewRows>();
   noteDeletedNewRows(reported, rows);
+  ReportedRows& reportedRows = primary.state.get<ReportedRows>();
   if (sentCount > 0) {
     rows.acceptChanges();
     reported = {};
+    reportedRows = {};
   }
 
-  ChangeReceiver receiver(rows, columnsOf(primary), std::move(*sourceIndexes), std::move(typedRows));
+  ChangeReceiver receiver(rows, columnsOf(primary), std::move(*sourceIndexes), std::move(typedRows), reportedRows);
   receiver.deleteNewRows(changes.sections[Rows::deleted]);
   for (const Rows::Buffer buffer : Rows::allBuffers) receiver.receive(changes.sections[buffer], buffer);
   notePresentNewRows(reported, rows);
+  const std::shared_ptr<const void> token = primary.state.get<ReceivedChanges>().token;
   arrangeReceivedRows(vantile, mapping);
   return VN_OK;
 }
+
+bool isReceivingChanges(VnInstance& vantile) { return primaryVantile(vantile).state.get<ReceivedChanges>().token.use_count() > 1; }
 
 void noteSharedState(VnInstance& vantile) {
   ReportedNewRows& reported = vantile.state.get<ReportedNewRows>();
   reported = {};
   notePresentNewRows(reported, *viewOf(vantile).rows);
+  vantile.state.get<ReportedRows>() = {};
 }
 
 std::string getStateStatus(VnInstance& vantile) {

@@ -14,6 +14,7 @@
 #include "vantile/rows/query/querystyle.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/transfer/changes.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
@@ -84,6 +85,7 @@ void enterCell(VnInstance& vantile, const CellPosition& cell) {
 
   editor.row = TrackedRow(*viewOf(vantile).displayedRows(), cell.row);
   editor.column = TrackedColumn(cell.object);
+  editor.typedItem = {};
   editor.text = {};
   editor.list = {};
   const long previousRow = std::exchange(editor.announcedRow, cell.row);
@@ -92,6 +94,14 @@ void enterCell(VnInstance& vantile, const CellPosition& cell) {
   invalidateFocusRect(vantile);
   updateEditText(vantile);
   applyImeMode(vantile);
+}
+
+// Follows a change of the current cell that the user does not know of. He may still be typing, and what he types enters no other cell, also
+// if a later change leads back to his item.
+void keepTypedItem(VnInstance& vantile, const TypedItem& typedItem) {
+  CellEditor& editor = editorOf(vantile);
+  editor.typedItem = typedItem;
+  if (isTypingElsewhere(vantile)) editor.typedItem.row = {};
 }
 
 CellPosition focusableCellFrom(VnInstance& vantile, const CellPosition& start) {
@@ -135,6 +145,7 @@ void renumberCurrentRow(VnInstance& vantile, long previousRow, long row) {
 }
 
 void followCurrentRow(VnInstance& vantile) {
+  const TypedItem typedItem = editorOf(vantile).typedItem;
   const long previousRow = editorOf(vantile).announcedRow;
   const long row = currentRow(vantile);
 
@@ -145,6 +156,22 @@ void followCurrentRow(VnInstance& vantile) {
   } else if (row != previousRow) {
     renumberCurrentRow(vantile, previousRow, row);
   }
+
+  // The user does not know yet that a partner has deleted the row.
+  if (isReceivingChanges(vantile)) keepTypedItem(vantile, typedItem);
+}
+
+// After a sort the current row is still there, and the user may be typing in it. A filter may have hidden it.
+void followReplacedRows(VnInstance& vantile) {
+  if (currentRow(vantile) != noRow && !isInQueryMode(vantile)) return followCurrentRow(vantile);
+
+  const TypedItem typedItem = editorOf(vantile).typedItem;
+  const std::optional<Rows::Position> typedRow = typedItem.row.locate(*viewOf(vantile).displayedRows());
+  const bool isHidden = typedRow && typedRow->buffer == Rows::filtered;
+  const bool wasTypingElsewhere = typedItem.row != editorOf(vantile).row;
+  enterCell(vantile, {});
+  moveToFirstCell(vantile);
+  if (isHidden || wasTypingElsewhere) keepTypedItem(vantile, typedItem);
 }
 
 }  // namespace
@@ -166,7 +193,10 @@ std::optional<Rect> currentCellRect(VnInstance& vantile) {
 }
 
 bool moveToCell(VnInstance& vantile, const CellPosition& wanted) {
-  if (focusableCellFrom(vantile, wanted) == currentCell(vantile)) return true;
+  if (focusableCellFrom(vantile, wanted) == currentCell(vantile)) {
+    confirmCurrentCell(vantile);
+    return true;
+  }
 
   const TrackedCell tracked(vantile, wanted);
   if (!leaveCurrentCell(vantile)) return false;
@@ -187,6 +217,13 @@ bool moveToRow(VnInstance& vantile, long row, VnColumnObject* preferred) {
   return cell && setCurrentCell(vantile, focusableCellInRow(vantile, cell->row, column.get()));
 }
 
+bool moveToColumnUnasked(VnInstance& vantile, VnColumnObject* preferred) {
+  const TypedItem typedItem = editorOf(vantile).typedItem;
+  const bool hasMoved = moveToRow(vantile, currentRow(vantile), preferred);
+  keepTypedItem(vantile, typedItem);
+  return hasMoved;
+}
+
 bool leaveCurrentCell(VnInstance& vantile) {
   closeOrdinaryDropDown(vantile);
   return acceptText(vantile);
@@ -204,19 +241,34 @@ bool setCurrentCell(VnInstance& vantile, const CellPosition& wanted) {
   }
 
   const CellPosition previous = currentCell(vantile);
-  if (*target == previous) return true;
+  if (*target == previous) {
+    confirmCurrentCell(vantile);
+    return true;
+  }
   enterCell(vantile, *target);
   announceCell(vantile, *target, previous.row);
   return true;
 }
 
+void rememberTypedItem(VnInstance& vantile) {
+  CellEditor& editor = editorOf(vantile);
+  editor.typedItem = {editor.row, currentCell(vantile).column()};
+}
+
+bool isTypingElsewhere(VnInstance& vantile) {
+  const CellEditor& editor = editorOf(vantile);
+  const int column = currentCell(vantile).column();
+  return editor.typedItem.column != 0 && column != 0 && editor.typedItem != TypedItem{editor.row, column};
+}
+
+void confirmCurrentCell(VnInstance& vantile) {
+  if (isTypingElsewhere(vantile)) editorOf(vantile).typedItem = {};
+}
+
 void updateEditorForRows(VnInstance& vantile, const RowsChange& change) {
   switch (change.kind) {
     case RowsChange::replaced:
-      // After a sort the current row is still there, and the user may be typing in it.
-      if (currentRow(vantile) != noRow && !isInQueryMode(vantile)) return followCurrentRow(vantile);
-      enterCell(vantile, {});
-      moveToFirstCell(vantile);
+      followReplacedRows(vantile);
       break;
 
     case RowsChange::appended:
@@ -251,7 +303,12 @@ void updateEditorForDefinition(VnInstance& vantile) {
 
   // A column that still exists takes the typed text before it loses the focus.
   if (editorOf(vantile).text.isEdited) acceptText(vantile);
-  if (!hasUsableColumn()) enterCell(vantile, {currentRow(vantile), nullptr});
+  if (hasUsableColumn()) return;
+
+  // The column may come back while the user is still typing.
+  const TypedItem typedItem = editorOf(vantile).typedItem;
+  enterCell(vantile, {currentRow(vantile), nullptr});
+  keepTypedItem(vantile, typedItem);
 }
 
 }  // namespace vn

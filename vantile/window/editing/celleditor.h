@@ -29,10 +29,24 @@ bool moveToCell(VnInstance& vantile, const CellPosition& wanted);
 // Like moveToCell, but exactly `row` becomes current. The column is chosen as focusableCellInRow does.
 bool moveToRow(VnInstance& vantile, long row, VnColumnObject* preferred);
 
+// Like moveToRow within the current row, for a move that the user has not asked for (see isTypingElsewhere).
+bool moveToColumnUnasked(VnInstance& vantile, VnColumnObject* preferred);
+
 // These are the two halves of a move, for callers that choose the target after the text has been stored. The first closes the list and
 // accepts the text. The second asks the owner and enters exactly `target`.
 bool leaveCurrentCell(VnInstance& vantile);
 bool setCurrentCell(VnInstance& vantile, const CellPosition& target);
+
+// Notes that the user has changed the text of the current cell.
+void rememberTypedItem(VnInstance& vantile);
+
+// Returns whether the rest of a text must not enter the current cell. That is so if the cell has become current without the user, who was
+// typing into an item that a partner has deleted, a filter has hidden, or the owner has taken out of the tab order. It ends with
+// confirmCurrentCell and with every move to another cell.
+bool isTypingElsewhere(VnInstance& vantile);
+
+// Notes that the user or the owner has chosen the current cell.
+void confirmCurrentCell(VnInstance& vantile);
 
 // Adapts the editor to a change of the rows. Only a replacement sends the user back to the first cell. The typed text survives as long as
 // its row and its item do.

@@ -397,6 +397,70 @@ TEST(CellEditor, TypingGoesOnAtTheCaretAfterReadOnly) {
   EXPECT_EQ(fixture.item(1, 1), "578");
 }
 
+// The stored value reads otherwise than the half of the text that has been typed by then.
+TEST(CellEditor, TypedTextComesBackAsItWasAfterReadOnly) {
+  const struct {
+    const char* type;
+    const char* format;
+    const char* begin;
+    const char* rest;
+    const char* item;
+  } cases[] = {
+      {"decimal(2)", "", "12.", "50", "12.5"},
+      {"decimal(2)", "", "12.0", "5", "12.05"},
+      {"decimal(2)", "", "-0", ".5", "-0.5"},
+      {"decimal(2)", "format='#,##0.00'", "12", "34", "1234"},
+      {"date", "format='dd/mm/yyyy'", "3/4/", "2025", "2025-04-03"},
+      {"time", "format='hh:mm'", "9:3", "5", "09:35:00:000000"},
+  };
+  for (const auto& [type, format, begin, rest, item] : cases) {
+    WindowFixture fixture(TestTable{{{"a", type, format}}, "null, null"}.definition());
+    fixture.person.type(begin);
+    fixture.modify("vantile.readonly=yes");
+    fixture.modify("vantile.readonly=no");
+    fixture.person.type(rest);
+    EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE) << begin;
+    EXPECT_EQ(fixture.item(1, 1), item) << begin;
+  }
+}
+
+// The user has not chosen the cell that is the current one now. He types on until he hears the beeps, and then chooses it.
+TEST(CellEditor, RestOfTextEntersNoOtherCellWhenItsOwnIsTakenAway) {
+  const struct {
+    const char* name;
+    std::function<void(WindowFixture&)> takeCell;
+  } cases[] = {
+      {"filter",
+       [](WindowFixture& fixture) {
+         fixture.send(VNM_SETFILTER, 0, param("b > 1"));
+         fixture.send(VNM_FILTER);
+       }},
+      {"tab order", [](WindowFixture& fixture) { fixture.send(VNM_SETTABORDER, 1, 0); }},
+  };
+  const std::function<void(WindowFixture&)> choices[] = {
+      [](WindowFixture& fixture) { fixture.person.press(VK_HOME); },
+      [](WindowFixture& fixture) {
+        fixture.person.click(fixture.editWindow(), {3, 3});
+      },
+      [](WindowFixture& fixture) { vnSetCurrentRowCol(fixture.window.id(), 1, int(fixture.send(VNM_GETCOLUMN))); },
+  };
+  for (const auto& [name, takeCell] : cases) {
+    for (const auto& choose : choices) {
+      WindowFixture fixture(TestTable{{{"a"}, {"b"}}, "5, 1, 6, 2, 7, 3"}.definition());
+      fixture.person.type("9");
+      takeCell(fixture);
+      const std::string shown = fixture.editText();
+      fixture.person.type("8\b");
+      fixture.person.press(VK_DELETE);
+      EXPECT_EQ(fixture.editText(), shown) << name;
+
+      choose(fixture);
+      fixture.person.type("4");
+      EXPECT_NE(fixture.editText(), shown) << name;
+    }
+  }
+}
+
 TEST(CellEditor, OwnerMayDestroyWindowDuringEditing) {
   for (const VnNotice code : {VNN_KEYDOWN, VNN_EDITCHANGED, VNN_ITEMCHANGED, VNN_ITEMERROR, VNN_ROWFOCUSCHANGING, VNN_ROWFOCUSCHANGED,
                               VNN_ITEMFOCUSCHANGED, VNN_ENTER}) {

@@ -8,9 +8,12 @@
 #include "include/kqvne80.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/livedocument.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/valuekey.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editorstate.h"
+#include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/windowmessage.h"
@@ -30,22 +33,37 @@ VnColumnObject* firstObjectOfColumn(const VnInstance& vantile, int column) {
   return nullptr;
 }
 
-void leaveCellForReadOnly(CellEditor& editor) {
-  const Window window = editor.control.window;
-  editor.rowBeforeReadOnly = editor.row;
-  editor.columnBeforeReadOnly = editor.column;
-  editor.selectionBeforeReadOnly = window ? std::optional<EditSelection>(window) : std::nullopt;
+std::string keyOfCurrentItem(VnInstance& vantile) {
+  const CellPosition cell = currentCell(vantile);
+  const VnValueType type = isInQueryMode(vantile) ? VnValueType::character : valueTypeOf(vantile, cell);
+  return valueKey(viewOf(vantile).cells(cell.row)[cell.column()], type);
 }
 
-// Somebody who was typing into the cell goes on where the caret was.
+void leaveCellForReadOnly(VnInstance& vantile) {
+  CellEditor& editor = editorOf(vantile);
+  editor.textBeforeReadOnly.reset();
+  if (!currentCell(vantile).object) return;
+
+  const Window window = editor.control.window;
+  editor.textBeforeReadOnly = {.row = editor.row,
+                               .column = editor.column,
+                               .itemKey = keyOfCurrentItem(vantile),
+                               .selection = window ? std::optional<EditSelection>(window) : std::nullopt};
+}
+
+// Somebody who was typing into the cell goes on with the same text where the caret was.
 void returnToCell(VnInstance& vantile) {
   CellEditor& editor = editorOf(vantile);
-  const std::optional<EditSelection> selection = std::exchange(editor.selectionBeforeReadOnly, std::nullopt);
-  if (!moveToRow(vantile, currentRow(vantile), editor.columnBeforeReadOnly.get())) return;
+  const std::optional<InterruptedText> interrupted = std::exchange(editor.textBeforeReadOnly, std::nullopt);
+  if (!moveToColumnUnasked(vantile, interrupted ? interrupted->column.get() : nullptr) || !interrupted || !interrupted->selection) return;
 
   const VnColumnObject* const object = editor.column.get();
-  const bool isSameCell = object && object == editor.columnBeforeReadOnly.get() && editor.row == editor.rowBeforeReadOnly;
-  if (selection && isSameCell && editor.control.window) selection->restoreIn(editor.control.window);
+  const bool isSameCell = object && object == interrupted->column.get() && editor.row == interrupted->row;
+  if (!isSameCell || !editor.control.window) return;
+
+  // The item may read otherwise than the text, as 12 for "12.".
+  if (keyOfCurrentItem(vantile) == interrupted->itemKey) putBackText(vantile, interrupted->selection->text);
+  interrupted->selection->restoreIn(editor.control.window);
 }
 
 }  // namespace
@@ -60,7 +78,7 @@ int setTabOrder(VnInstance& vantile, int column, int sequence) {
   const int previousSequence = std::exchange(object->tabSequence, sequence);
   markDefinitionChanged(vantile);
   updateEditorForDefinition(vantile);
-  if (removesCurrentColumn) moveToRow(vantile, currentRow(vantile), successor.get());
+  if (removesCurrentColumn) moveToColumnUnasked(vantile, successor.get());
 
   refresh(vantile, Effects::names | Effects::editWindows);
   return previousSequence;
@@ -104,7 +122,7 @@ bool setReadOnly(VnInstance& vantile, bool readOnly) {
   if (isLetter) return true;
 
   if (readOnly) {
-    leaveCellForReadOnly(editor);
+    leaveCellForReadOnly(vantile);
   } else {
     returnToCell(vantile);
   }

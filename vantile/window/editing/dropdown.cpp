@@ -70,6 +70,7 @@ void chooseEntry(VnInstance& vantile, const Popup& popup, long entry) {
   editor.text.isEdited = true;
   editor.text.chosenValue = value;
   editor.list.chosenEntry = entry;
+  rememberTypedItem(vantile);
   highlightEntry(vantile, entry);
 
   // In an open list, Escape can take the choice back.

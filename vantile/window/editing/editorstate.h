@@ -77,6 +77,26 @@ struct EditSelection {
   void restoreIn(Window window) const;
 };
 
+// The item into which the user is typing.
+struct TypedItem {
+  TrackedRow row{};
+  int column = 0;  // 0 if nothing has been typed since the user or the program chose a cell
+
+  bool operator==(const TypedItem&) const = default;
+};
+
+// The text of a cell that has lost the focus while nothing can be edited.
+struct InterruptedText {
+  TrackedRow row{};
+  TrackedColumn column{};
+
+  // The valueKey of the item.
+  std::string itemKey{};
+
+  // Nullopt if the cell has no edit window.
+  std::optional<EditSelection> selection{};
+};
+
 // The text of the current cell.
 struct CellText {
   // The user has changed the text, and it has been neither accepted nor discarded.
@@ -139,6 +159,9 @@ struct CellEditor {
   // The index that the current row had when the owner was last notified of it.
   long announcedRow = noRow;
 
+  // While this is another item than that of the current cell, the keys are not meant for the cell.
+  TypedItem typedItem{};
+
   CellText text{};
   CellList list{};
   EditControl control{};
@@ -150,10 +173,8 @@ struct CellEditor {
   bool hasFocus = false;
   bool isReadOnly = false;
 
-  // The cell that loses the focus while nothing can be edited, and where the user was in its text.
-  TrackedRow rowBeforeReadOnly{};
-  TrackedColumn columnBeforeReadOnly{};
-  std::optional<EditSelection> selectionBeforeReadOnly{};
+  // The cell to which the focus returns when the window is no longer read-only.
+  std::optional<InterruptedText> textBeforeReadOnly{};
 
   // The smallest size in pixels of the edit window and the list. VNM_SETCHARSIZE sets it.
   Size characterSize{};

@@ -141,6 +141,7 @@ MaskEditSettings maskSettingsOf(VnInstance& vantile, const CellPosition& cell) {
                             .kind = maskKindOf(type.type),
                             .fitOf = [type](const std::string& number) { return fitOfNumber(number, type); },
                             .autoSkip = style.autoSkip,
+                            .isCriterion = isInQueryMode(vantile),
                             .hasSpinButtons = style.spin,
                             .readOnly = style.readOnly,
                             .spinIncrement = double(style.spinIncrement ? style.spinIncrement : 1),
@@ -424,6 +425,7 @@ Param onTextChanged(VnInstance& vantile) {
   const std::string text = editWindowOf(vantile).getWindowText();
   if (!std::exchange(editorOf(vantile).text.isEdited, true)) discardTypedTextInOtherWindows(vantile, cell.row, cell.column());
   editorOf(vantile).text.chosenValue.reset();
+  rememberTypedItem(vantile);
   highlightTypedEntry(vantile, text);
 
   // The window may need more space for the text. Without the focus, or with selected cells, it has been out of sight so far.
@@ -546,6 +548,10 @@ void updateEditText(VnInstance& vantile) {
     fillTextWindow(vantile, cell, shown.text);
   }
   if (selection) selection->restoreIn(editor.control.window);
+}
+
+void putBackText(VnInstance& vantile, const std::string& text) {
+  if (!hasMaskWindow(vantile)) editWindowOf(vantile).setWindowText(text);
 }
 
 void discardEdit(VnInstance& vantile) {

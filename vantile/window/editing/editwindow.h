@@ -21,6 +21,9 @@ Window editWindowOf(VnInstance& vantile);
 // Creates the right kind of edit window for the current cell and fills it with the item's text. Text that the user has typed stays.
 void updateEditText(VnInstance& vantile);
 
+// Shows a text that stands for the item as the user has typed it. An edit mask always shows the item in the same way, and stays as it is.
+void putBackText(VnInstance& vantile, const std::string& text);
+
 // Throws the typed text away and shows the item again, with its text selected as when the user entered the cell.
 void discardEdit(VnInstance& vantile);
 

@@ -17,6 +17,7 @@
 #include "vantile/render/celltext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/dateformat.h"
+#include "vantile/rows/giventext.h"
 #include "vantile/rows/maskkind.h"
 #include "vantile/rows/query/criterion.h"
 #include "vantile/rows/query/query.h"
@@ -39,10 +40,25 @@ NewText codedValue(const VnInstance& vantile, const VnColumnObject& object, cons
   return value == nullValueText ? std::nullopt : value;
 }
 
+// Returns the value for a text in quotes that the cells display only for another value, or nullopt if it is searched for as it is.
+NewText valueOfQuotedText(const VnInstance& vantile, const VnColumnObject& object, const std::string& text, Evaluation& evaluation) {
+  const NewText listed = valueForUniqueText(object, text);
+  if (listed != text) return listed == nullValueText ? std::nullopt : listed;
+
+  const CodeTable* const codes = displayedCodesOf(vantile, object.column.value);
+  if (codes && codes->findValue(vm::UserText(text))) return std::nullopt;
+  if (NewText coded = codedValue(vantile, object, text)) return coded;
+
+  const VnColumn& column = *columnAt(vantile, object.column.value);
+  return column.type.type == VnValueType::character ? NewText(withoutShownMarks(text, column, evaluation)) : std::nullopt;
+}
+
 // Returns the text that the mask makes of the value, or nullopt if it refuses the value.
 NewText maskedValue(std::string_view mask, VnValueType type, std::string_view text) {
   const std::unique_ptr<vm::MaskEntry> entry = vm::MaskEntry::forMask(mask, maskKindOf(type));
   if (!entry) return std::string(text);
+
+  entry->searchAnyYear();
   vm::MaskSelection all;
   return entry->paste(text, all) && entry->isStorable() ? NewText(entry->valueText()) : std::nullopt;
 }
@@ -105,8 +121,11 @@ std::optional<std::string> criterionOfTypedText(VnInstance& vantile, const CellP
     isRefused = isRefused || !value;
     return value;
   };
-  std::string criterion = translateValues(text, type, [&](std::string_view value) -> NewText {
+  std::string criterion = translateValues(text, type, [&](std::string_view value, ValueNotation notation) -> NewText {
     const std::string typed(value);
+    if (notation == ValueNotation::inQuotes)
+      return comparesOrder(text) ? std::nullopt : valueOfQuotedText(vantile, object, typed, evaluation);
+
     const std::string spelled = spellingInList(vantile, cell, typed);
     const NewText listed = orRefuse(valueForUniqueText(object, spelled));
 

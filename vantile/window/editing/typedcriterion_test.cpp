@@ -250,6 +250,21 @@ TEST(TypedDates, FindTheWholePeriodThatTheyName) {
   }
 }
 
+// The current year may have no such day.
+TEST(TypedDates, FindTheLeapDayWhereNoYearIsShown) {
+  const NumbersDatabase database(0);
+  ASSERT_EQ(vmExecute(database.connection(),
+                      "create table people (id int, born datetime) insert people values (1, '1984-02-29') "
+                      "insert people values (2, '1985-02-28') insert people values (3, '2000-02-29')"),
+            0);
+  for (const char* const object : {"format='dd.mm.'", "editmask.mask='dd.mm.'", "editmask.mask='dd.mm.' criteria.override_edit=yes"}) {
+    const TestTable table{.columns = {{"born", "date", object}, {"id", "long", "tabsequence=0"}},
+                          .table = "retrieve='select born, id from people order by id'"};
+    EXPECT_EQ(idsFoundBy(table, database, "29.02.\t"), "13") << object;
+    EXPECT_EQ(idsFoundBy(table, database, "28.02.\t"), "2") << object;
+  }
+}
+
 // The mask shows zeros for the parts that were not typed, and a correction of the others does not make them count.
 TEST(TypedDates, StandForTheirPeriodAlsoWhenTheyAreCorrectedInAMask) {
   const NumbersDatabase database(0);
@@ -393,6 +408,48 @@ TEST(TypedCriterion, ReadsPatternsAndAmountsAsTheCellsShowThem) {
     const TestTable table{.columns = {column, {"id", "long", "tabsequence=0"}},
                           .table = "retrieve='select " + column.name + ", id from calls order by id'"};
     EXPECT_EQ(idsFoundBy(table, database, std::string(criterion) + "\t"), ids) << column.object << ": " << criterion;
+  }
+}
+
+// In a list, a text with blanks needs quotes, also if it is one that the cells display in place of the value.
+TEST(TypedCriterion, FindsDisplayedTextsInQuotes) {
+  const NumbersDatabase database(0);
+  ASSERT_EQ(vmExecute(database.connection(),
+                      "create table tools (id int, kind char(1), size int, phone varchar(12)) "
+                      "insert tools values (1, 'h', 1, '0316123456') insert tools values (2, 'p', 2, '0662123') "
+                      "insert tools values (3, 'x', 3, 'A-1')"),
+            0);
+  const TestColumn kind{"kind", "char(1)", "ddlb.allowedit=yes", "values='Hand tool~th/In stock~tp/h~tx'"};
+  const TestColumn size{"size", "long", "edit.codetable=yes", "values='Small~t1/Large~t2'"};
+  const TestColumn phone{"phone", "char(12)", "format='(@@@@) @@@@@@'"};
+  const struct {
+    TestColumn column;
+    const char* criterion;
+    const char* ids;
+  } cases[] = {
+      {kind, "in ('Hand tool', 'In stock')", "12"},
+      {kind, "'In stock'", "2"},
+      {kind, "in ('h', \"p\")", "12"},  // the values themselves
+      {size, "in ('Large', 3)", "23"},
+      {phone, "in ('(0316) 123456', '(0662) 123')", "12"},
+      {phone, "in ('A-1', '0662123')", "23"},
+  };
+  for (const auto& [column, criterion, ids] : cases) {
+    SCOPED_TRACE(column.name + ": " + criterion);
+    const TestTable table{.columns = {column, {"id", "long", "tabsequence=0"}},
+                          .table = "retrieve='select " + column.name + ", id from tools order by id'"};
+    EXPECT_EQ(idsFoundBy(table, database, std::string(criterion) + "\t"), ids);
+
+    // A program that sets the criterion finds the same.
+    WindowFixture fixture(table.definition());
+    vnSetTrans(fixture.window.id(), database.connection());
+    ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
+    EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, criterion), VN_DONE);
+    ASSERT_TRUE(fixture.modify("vantile.querymode=no"));
+    std::string found;
+    const int count = vnRetrieve(fixture.window.id(), 0, nullptr);
+    for (int row = 1; row <= count; row++) found += fixture.item(row, 2);
+    EXPECT_EQ(found, ids);
   }
 }
 

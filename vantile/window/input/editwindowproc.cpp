@@ -258,42 +258,49 @@ Param onEditMouseButton(Window edit, unsigned message, Param keys, Param point) 
   return result || !edit.isWindow() ? result : callControl(edit, message, keys, point);
 }
 
-// ---- Selected cells
+// ---- Keys that are not meant for the current cell
 
-// While the user sees selected cells instead of the edit window, no key may change the current cell. Returns nullopt for messages that
-// change nothing.
-std::optional<Routing> routeWithSelectedCells(VnInstance& vantile, unsigned message, Param wParam) {
-  constexpr Param controlCharacterC = 'C' - '@';
-  const bool isArrow = wParam == VK_UP || wParam == VK_DOWN;
-  const bool isEndingKey = wParam == VK_TAB || wParam == VK_ESCAPE || wParam == VK_RETURN;
+constexpr Param controlCharacterC = 'C' - '@';
+
+bool changesText(unsigned message, Param wParam) {
   switch (message) {
     case WM_KEYDOWN:
-      if (isArrow) return Routing::toVantile;
-      if (wParam != VK_DELETE && wParam != VK_DECIMAL) return std::nullopt;
-      break;
+      return wParam == VK_DELETE || wParam == VK_DECIMAL;
     case WM_CHAR:
-      if (isEndingKey) return std::nullopt;
-      if (wParam != controlCharacterC) break;
-      [[fallthrough]];
-    case WM_COPY:
-      copySelectedCells(vantile);
-      return Routing::handled;
+      return wParam != VK_TAB && wParam != VK_ESCAPE && wParam != VK_RETURN && wParam != controlCharacterC;
     case WM_CUT:
     case WM_CLEAR:
     case WM_PASTE:
     case WM_UNDO:
-      break;
+      return true;
     default:
-      return std::nullopt;
+      return false;
   }
-  messageBeep();
-  return Routing::handled;
+}
+
+// The user sees selected cells instead of the edit window, or does not know yet that another cell has become the current one. Until he
+// chooses a cell, no key may change the current one. Returns nullopt for messages that change nothing.
+std::optional<Routing> routePastCell(VnInstance& vantile, unsigned message, Param wParam) {
+  const bool isCopy = message == WM_COPY || (message == WM_CHAR && wParam == controlCharacterC);
+  if (isCopy && showsSelectedCellsOnly(vantile)) {
+    copySelectedCells(vantile);
+    return Routing::handled;
+  }
+  if (changesText(message, wParam)) {
+    messageBeep();
+    return Routing::handled;
+  }
+  if (message != WM_KEYDOWN) return std::nullopt;
+
+  const bool isNavigation = wParam == VK_TAB || wParam == VK_ESCAPE || wParam == VK_RETURN || (wParam >= VK_PRIOR && wParam <= VK_DOWN);
+  if (isNavigation) confirmCurrentCell(vantile);
+  return wParam == VK_UP || wParam == VK_DOWN ? std::optional(Routing::toVantile) : std::nullopt;
 }
 
 // Decides where a message goes. A typed character in `wParam` is converted to the column's case on the way.
 Routing routeMessage(VnInstance& vantile, Window edit, unsigned message, Param& wParam, Param lParam) {
-  if (showsSelectedCellsOnly(vantile)) {
-    if (const std::optional<Routing> routing = routeWithSelectedCells(vantile, message, wParam)) return *routing;
+  if (showsSelectedCellsOnly(vantile) || isTypingElsewhere(vantile)) {
+    if (const std::optional<Routing> routing = routePastCell(vantile, message, wParam)) return *routing;
   }
   switch (message) {
     case WM_KEYDOWN:

@@ -114,6 +114,7 @@ Click moveToClickedCell(VnInstance& vantile, const ClickedSpot& spot) {
   }
 
   if (clicked != current && !moveToClickedRow(vantile, clicked.row, clicked.object)) return Click::consumed;
+  confirmCurrentCell(vantile);
 
   // The same cell in the other pane is entered anew, so that the pane which is left displays the accepted text.
   const PaneSide side = paneAt(vantile, *point).side;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
+#include <utility>
 
 namespace richtext::control {
 
@@ -41,6 +42,22 @@ void LetterFixture::openLetter(VnVantile* vantile) {
   letter = createWindowOf(vantile);
   modify("vantile.print.filename='" + pdfPath + "'");
   letter.setFocus();
+}
+
+std::string LetterFixture::callMethod(Window vantile, VmFunction method, const std::vector<Argument>& arguments) {
+  const vm::HostObject control = std::exchange(object, vm::HostObject{VMO_VANTILE});
+  object.window = vantile.id();
+  const std::string result = call(method, arguments);
+  object = control;
+  return result;
+}
+
+Argument LetterFixture::takeBlob(Window vantile, VmFunction method) {
+  Argument blob("");
+  blob.type = vm::HostType::blob;
+  callMethod(vantile, method, {blob});
+  blob.value = lastCall.arguments.at(0).value;
+  return blob;
 }
 
 std::string LetterFixture::printed() const {

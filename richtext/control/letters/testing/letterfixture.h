@@ -2,6 +2,7 @@
 // The fixture of all tests that need a letter: a Vantile whose window is a rich text control, in a frame of its own. It prints to a file.
 
 #include <string>
+#include <vector>
 
 #include "richtext/control/testing/controlfixture.h"
 
@@ -26,6 +27,12 @@ class LetterFixture : public ControlFixture {
   // Replaces the letter, and gives the new one the focus.
   void openLetter(const std::string& definition);
   void openLetter(VnVantile* vantile);
+
+  // Calls a host method of a Vantile's window.
+  std::string callMethod(Window vantile, VmFunction method, const std::vector<Argument>& arguments);
+
+  // Returns the blob that a method such as VN_GetFullState stores in its argument.
+  Argument takeBlob(Window vantile, VmFunction method);
 
   int modify(const std::string& statements) const { return vnModify(letter.id(), statements.c_str()); }
   Param print() const { return letter.sendMessage(VNM_PRINT, 1); }

@@ -1,0 +1,224 @@
+// Somebody types into a form or a letter while the program and a partner work with its rows. The text must end up in its item, or nowhere.
+#include <gtest/gtest.h>
+
+#include <array>
+#include <cstdlib>
+#include <map>
+#include <ostream>
+#include <regex>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "platform/testing/seededruns.h"
+#include "richtext/control/letters/testing/letterfixture.h"
+
+namespace richtext::control {
+namespace {
+
+using platform::param;
+using platform::RandomSource;
+
+struct Customer {
+  std::string name{};
+  double amount = 0;
+
+  bool operator==(const Customer&) const = default;
+};
+
+using Customers = std::map<int, Customer>;  // By id
+
+const std::string customerTable =
+    R"(table(column=(type=long name=id key=yes dbname="t.id") column=(type=char(40) update=yes name=name dbname="t.name")
+  column=(type=decimal(2) update=yes name=amount dbname="t.amount") update="t"))";
+const std::string customerRows = R"( data(1, "Anna", 10, 2, "Bo", 20, 3, "Cleo", 30, 4, "Dan", 40))";
+const std::string customerForm = "release 8; vantile(units=1) detail(height=20) " + customerTable +
+                                 "column(id=2 name=name x='2' y='1' width='90' height='16' tabsequence=10) "
+                                 "column(id=3 name=amount x='100' y='1' width='90' height='16' tabsequence=20)";
+const std::string customerLetter = R"(release 8; vantile(units=3 processing=7) detail(text="{\rtf1\ansi Dear )" + rtfField("name") +
+                                   ", you owe " + rtfField("amount") + R"(.}") )" + customerTable +
+                                   "column(id=2 name=name tabsequence=10) column(id=3 name=amount tabsequence=20)";
+
+class RandomTyping : public LetterFixture {
+ protected:
+  using Action = void (RandomTyping::*)(RandomSource&);
+
+  static constexpr int nameColumn = 2;
+  static constexpr int amountColumn = 3;
+
+  void openWindows(const std::string& definition) {
+    partner.destroyWindow();
+    openLetter(definition + customerRows);
+    vnClearOriginalValues(letter.id());
+    partner = createVantile(customerForm);
+    callMethod(partner, VN_SetFullState, {takeBlob(letter, VN_GetFullState)});
+    letter.setFocus();
+    customers = {{1, {"Anna", 10}}, {2, {"Bo", 20}}, {3, {"Cleo", 30}}, {4, {"Dan", 40}}};
+  }
+
+  static int rowOf(Window window, int id) { return vnFind(window.id(), ("id = " + std::to_string(id)).c_str(), 1, 9); }
+
+  static Customers customersIn(Window window) {
+    Customers found;
+    for (const int buffer : {VNB_PRIMARY, VNB_FILTERED}) {
+      const int count = int(window.sendMessage(buffer == VNB_PRIMARY ? VNM_ROWCOUNT : VNM_FILTEREDCOUNT));
+      for (int row = 1; row <= count; row++) {
+        double id = 0;
+        Customer customer;
+        std::array<char, 50> name{};
+        vnGetItemDouble(window.id(), row, 1, &id, buffer, 0);
+        vnGetItemString(window.id(), row, nameColumn, name.data(), int(name.size()), buffer, 0);
+        vnGetItemDouble(window.id(), row, amountColumn, &customer.amount, buffer, 0);
+        customer.name = name.data();
+        found[int(id)] = customer;
+      }
+    }
+    return found;
+  }
+
+  // Returns the text of a letter without that of its fields, and nothing for a form.
+  static std::string wordsOf(Window window) {
+    char* const description = vnDescribe(window.id(), "vantile.detail.text");
+    const std::string text = description ? description : "";
+    vnStgFree(window.id(), description);
+    const std::size_t begin = text.find(R"(\pard)");
+    return begin == text.npos ? "" : std::regex_replace(text.substr(begin), std::regex(R"(\\fldrslt\{[^}]*)"), "");
+  }
+
+  // ---- What happens while somebody is typing
+
+  void accept(RandomSource&) { letter.sendMessage(VNM_ACCEPTTEXT); }
+  void readState(RandomSource&) { takeBlob(letter, VN_GetFullState); }
+  void paint(RandomSource&) { picture(letterFrame, "typing"); }
+  void printAll(RandomSource&) { print(); }
+
+  // In place of a protected cell, the next one would become current.
+  void chooseSameCell(RandomSource&) {
+    if (!isSwitched && !isTypedRowGone) vnSetCurrentRowCol(letter.id(), rowOf(letter, typedId), typedColumn);
+  }
+
+  void sort(RandomSource& random) {
+    letter.sendMessage(VNM_SETSORT, 0, param(random.pick(std::array{"id A", "id D", "name A", "amount D"})));
+    letter.sendMessage(VNM_SORT);
+  }
+
+  void filter(RandomSource& random) {
+    const int hiddenId = random.between(0, 4);
+    letter.sendMessage(VNM_SETFILTER, 0, param(("id <> " + std::to_string(hiddenId)).c_str()));
+    letter.sendMessage(VNM_FILTER);
+    isTypedRowGone |= hiddenId == typedId;
+  }
+
+  void changeAnotherRow(RandomSource& random) {
+    const int id = random.between(1, 4);
+    const int row = id == typedId ? 0 : rowOf(letter, id);
+    if (row > 0 && vnSetItemString(letter.id(), row, nameColumn, "Zoe") == VN_DONE) customers[id].name = "Zoe";
+  }
+
+  void receiveDeletion(RandomSource& random) {
+    const int row = rowOf(partner, random.between(1, 4));
+    if (row <= 0) return;
+
+    // A row that was deleted unmodified is not sent.
+    vnSetItemString(partner.id(), row, nameColumn, "gone");
+    partner.sendMessage(VNM_DELETEROW, 0, row);
+
+    // The partner may not know of the latest changes yet. His deletions then come with a later call.
+    if (callMethod(letter, VN_SetChanges, {takeBlob(partner, VN_GetChanges)}) != "0") return;
+    std::erase_if(customers, [this](const auto& entry) { return rowOf(partner, entry.first) <= 0; });
+    isTypedRowGone |= !customers.contains(typedId);
+  }
+
+  void switchForAWhile(RandomSource& random) {
+    const std::string setting = random.pick(std::array{"vantile.readonly", "vantile.print.preview", "name.protect", "amount.protect"});
+    steps += " " + setting + " (";
+    const bool wasSwitched = std::exchange(isSwitched, true);
+    modify(setting + "=1");
+    if (random.oneIn(2)) act(random);
+    modify(setting + "=0");
+    isSwitched = wasSwitched;
+    steps += ")";
+  }
+
+  void act(RandomSource& random) {
+    struct NamedAction {
+      const char* name;
+      Action run;
+    };
+    constexpr NamedAction actions[] = {
+        {"accept", &RandomTyping::accept},
+        {"read state", &RandomTyping::readState},
+        {"paint", &RandomTyping::paint},
+        {"print", &RandomTyping::printAll},
+        {"choose same cell", &RandomTyping::chooseSameCell},
+        {"sort", &RandomTyping::sort},
+        {"filter", &RandomTyping::filter},
+        {"change another row", &RandomTyping::changeAnotherRow},
+        {"receive deletion", &RandomTyping::receiveDeletion},
+        {"switch", &RandomTyping::switchForAWhile},
+    };
+    const NamedAction& action = random.pick(actions);
+    steps += std::string(", ") + action.name;
+    (this->*action.run)(random);
+  }
+
+  // ---- Judging
+
+  void typeText(RandomSource& random) {
+    typedId = random.between(1, 4);
+    typedColumn = random.oneIn(2) ? nameColumn : amountColumn;
+    isTypedRowGone = false;
+    const int row = rowOf(letter, typedId);
+    if (row <= 0) return;
+
+    // In a cell that is entered anew, the first key replaces the old text.
+    for (const int column : {nameColumn + amountColumn - typedColumn, typedColumn})
+      ASSERT_EQ(vnSetCurrentRowCol(letter.id(), row, column), VN_OK);
+    steps = "customer " + std::to_string(typedId);
+    const std::vector<std::string> pieces =
+        typedColumn == nameColumn ? std::vector<std::string>{"Max", " M", "uster"} : std::vector<std::string>{"1", "2.", "0", "5"};
+    std::string typed;
+    for (const std::string& piece : pieces) {
+      steps += ", '" + piece + "'";
+      person.type(piece);
+      if (!isTypedRowGone) typed += piece;
+      if (random.oneIn(2)) act(random);
+    }
+    letter.sendMessage(VNM_ACCEPTTEXT);
+
+    // The text of a row that was hidden may have been stored before.
+    const Customers stored = customersIn(letter);
+    if (customers.contains(typedId) && !(isTypedRowGone && stored.contains(typedId) && stored.at(typedId) == customers[typedId])) {
+      if (typedColumn == nameColumn) {
+        customers[typedId].name = typed;
+      } else {
+        customers[typedId].amount = std::atof(typed.c_str());
+      }
+    }
+    EXPECT_EQ(stored, customers) << steps;
+  }
+
+  Window partner;
+  Customers customers;
+  int typedId = 0;
+  int typedColumn = 0;
+  bool isTypedRowGone = false;
+  bool isSwitched = false;
+  std::string steps;
+};
+
+void PrintTo(const Customer& customer, std::ostream* out) { *out << customer.name << " " << customer.amount; }
+
+TEST_F(RandomTyping, ATextEndsUpInItsItemOrNowhere) {
+  for (const std::string& definition : {customerForm, customerLetter}) {
+    forEachSeed(40, [&](RandomSource& random) {
+      openWindows(definition);
+      const std::string words = wordsOf(letter);
+      for (int round = 0; round < 6 && !HasFailure(); round++) typeText(random);
+      EXPECT_EQ(wordsOf(letter), words);
+    });
+  }
+}
+
+}  // namespace
+}  // namespace richtext::control
