@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "hostapi/entrylibrary.h"
 #include "platform/window/messages.h"
 #include "vantile/expr/layoutinfo.h"
 #include "vantile/record/livedocument.h"
@@ -80,6 +81,8 @@ class ControlDocument : public LiveDocument {
   }
 
   void showPreview(bool shows) override { sendToWindow(vantile_, RTCM_PREVIEW, shows); }
+
+  std::string unreadDocument() override { return reinterpret_cast<const char*>(ask(RTCM_UNREADDOCUMENT)); }
 
  private:
   Param ask(unsigned message, Param wParam = 0, Param lParam = 0) { return askControl(vantile_, message, wParam, lParam); }
@@ -199,6 +202,14 @@ std::vector<const char*> rowFieldsOf(const VnInstance& vantile) {
   return names;
 }
 
+std::string initialFileOf(const VnInstance& vantile) {
+  const std::string& name = vantile.richText.initialFile;
+  if (name.empty() || !vantile.host) return name;
+
+  const std::string found = vm::findFileOrEntry(name, vantile.host->libraries);
+  return found.empty() ? name : found;
+}
+
 RtcCreateParams controlParamsOf(const VnInstance& vantile, unsigned style, const std::vector<const char*>& rowFields) {
   RtcCreateParams params{};
   forEachControlSetting([&](const auto& setting) { params.*setting.parameter = vantile.richText.*setting.member; });
@@ -209,7 +220,6 @@ RtcCreateParams controlParamsOf(const VnInstance& vantile, unsigned style, const
   params.body = vantile.detail.text.c_str();
   params.header = vantile.headers.front()->text.c_str();
   params.footer = vantile.footer.text.c_str();
-  params.file = vantile.richText.initialFile.c_str();
   params.pointer = vantile.pointer ? vantile.pointer->source.c_str() : nullptr;
   params.rowFields = rowFields.data();
   return params;
