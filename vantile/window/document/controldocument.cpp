@@ -58,6 +58,9 @@ void forEachControlSetting(Visitor visit) {
 
 std::string pointerOf(const VnInstance& vantile) { return vantile.pointer ? vantile.pointer->source : std::string(); }
 
+// The number of steps that the user can undo in a letter.
+constexpr int undoDepth = 10;
+
 // The messages that direct the control to a part of its document, by RtcBand.
 constexpr unsigned routingMessages[] = {RTCM_EDITBODY, RTCM_EDITHEADER, RTCM_EDITFOOTER};
 
@@ -216,6 +219,7 @@ RtcCreateParams controlParamsOf(const VnInstance& vantile, unsigned style, const
   params.hScrollBar = (style & VNS_HSCROLL) != 0;
   params.vScrollBar = (style & VNS_VSCROLL) != 0;
   params.inVantile = 1;
+  params.undoDepth = undoDepth;
   params.unitsPerInch = richTextUnitsPerInch(vantile.units);
   params.body = vantile.detail.text.c_str();
   params.header = vantile.headers.front()->text.c_str();
