@@ -421,6 +421,13 @@ TEST_F(Letters, TakeTheirTextFromTheFolderOfTheDefinitionAndPrintNothingWithoutI
     ASSERT_EQ(person.modals.size(), isReadable ? 0 : 1);
     EXPECT_TRUE(isReadable || person.modals[0].text.find(file) != std::string::npos);
 
+    // A key must not fail in silence.
+    person.modals.clear();
+    if (!isReadable) person.answer(IDOK);
+    person.press('P', MK_CONTROL);
+    EXPECT_EQ(person.modals.size(), isReadable ? 0 : 1);
+    EXPECT_EQ(printed(), isReadable ? "Offer|" : "no file");
+
     // A saved report still needs the file, and a text of the user's own does not.
     const std::string report = pdfPath + ".hvr";
     for (const char* const typed : {"", "Dear "}) {
@@ -435,6 +442,21 @@ TEST_F(Letters, TakeTheirTextFromTheFolderOfTheDefinitionAndPrintNothingWithoutI
       openLetter(vnLoadFile(report.c_str(), nullptr));
     }
   }
+}
+
+TEST_F(Letters, UndoGoesBackToTheTextOfTheDefinition) {
+  openLetter(letterDefinition(R"({\rtf1\ansi One line\par})"));
+  const auto firstPage = [&] {
+    EXPECT_EQ(print(), VN_OK);
+    const std::string pages = printed();
+    return pages.substr(0, pages.find('|'));
+  };
+  person.press(VK_END, MK_SHIFT);
+  person.press(VK_DELETE);
+  person.type("new\rtext");
+  EXPECT_EQ(firstPage(), "new/text");
+  for (int step = 0; step < 6; step++) person.press('Z', MK_CONTROL);
+  EXPECT_EQ(firstPage(), "One line");
 }
 
 TEST_F(Letters, TheOwnerAndTheUserCanStopAPrint) {

@@ -141,6 +141,14 @@ void openInitialFile(Control& control, const std::string& path) {
 
 const std::string& unreadDocumentText(Control& control) { return control.state<UnreadDocument>().text; }
 
+bool showUnreadDocumentText(Control& control) {
+  const std::string text = unreadDocumentText(control);
+  if (text.empty()) return false;
+
+  platform::messageBox(control.window, text, loadText(errorCaptionText), platform::MB_ICONEXCLAMATION);
+  return true;
+}
+
 std::string fileBeingSaved(Control& control) { return control.state<SavedFile>().path; }
 
 int insertPicture(Control& control, const std::string& path) {
