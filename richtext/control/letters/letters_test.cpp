@@ -444,6 +444,18 @@ TEST_F(Letters, TakeTheirTextFromTheFolderOfTheDefinitionAndPrintNothingWithoutI
   }
 }
 
+// Other programs know only the fields of their form letters. Without them they would convert the letter without its values.
+TEST_F(Letters, FieldsOfAFormLetterAreSavedAsSuch) {
+  const std::string path = pdfPath + ".rtf";
+  std::ofstream(path) << R"({\rtf1\ansi Dear {\field{\*\fldinst MERGEFIELD name}{\fldrslt Ann}}})";
+  for (const std::string& body : {std::string(), reminder}) {
+    openLetter(letterDefinition(body));
+    ASSERT_EQ(letter.sendMessage(RTCM_INSERTFILE, RTC_FILE_RTF, param(path.c_str())), 1);
+    const std::string text = describe("vantile.detail.text");
+    EXPECT_NE(text.find("MERGEFIELD name"), text.npos) << text;
+  }
+}
+
 TEST_F(Letters, UndoGoesBackToTheTextOfTheDefinition) {
   openLetter(letterDefinition(R"({\rtf1\ansi One line\par})"));
   const auto firstPage = [&] {
