@@ -428,6 +428,14 @@ TEST_F(Letters, TakeTheirTextFromTheFolderOfTheDefinitionAndPrintNothingWithoutI
     EXPECT_EQ(person.modals.size(), isReadable ? 0 : 1);
     EXPECT_EQ(printed(), isReadable ? "Offer|" : "no file");
 
+    // Another window that takes over the letter misses the file, too.
+    const Argument state = fullStateOf(letter);
+    ASSERT_NE(setFullState(state), "-1");
+    ASSERT_EQ(modify("vantile.print.filename='" + pdfPath + "'"), 0);
+    letter.setFocus();
+    EXPECT_EQ(print(), isReadable ? VN_OK : VNE_FAILED);
+    EXPECT_EQ(printed(), isReadable ? "Offer|" : "no file");
+
     // A saved report still needs the file, and a text of the user's own does not.
     const std::string report = pdfPath + ".hvr";
     for (const char* const typed : {"", "Dear "}) {
