@@ -42,7 +42,8 @@ char* vnGetExceedPageMessage(VnWindow window) {
 
     if (vantile.processing == richTextStyle) {
       if (askControl(vantile, RTCM_WASPRINTCUTOFF)) problem = message(vn::Message::letterExceedsPaper);
-      if (const std::string unread = liveDocumentOf(vantile)->unreadDocument(); !unread.empty()) problem = unread;
+      LiveDocument* const document = liveDocumentOf(vantile);
+      if (const std::string unread = document ? document->unreadDocument() : ""; !unread.empty()) problem = unread;
     } else if (printer) {
       const Target target = paperTarget(vantile, printer->deviceFor(paper));
       if (target.page.cy <= 0) {

@@ -428,6 +428,14 @@ TEST_F(Letters, TakeTheirTextFromTheFolderOfTheDefinitionAndPrintNothingWithoutI
     EXPECT_EQ(person.modals.size(), isReadable ? 0 : 1);
     EXPECT_EQ(printed(), isReadable ? "Offer|" : "no file");
 
+    // Another window that takes over the letter misses the file, too.
+    const Argument state = fullStateOf(letter);
+    ASSERT_NE(setFullState(state), "-1");
+    ASSERT_EQ(modify("vantile.print.filename='" + pdfPath + "'"), 0);
+    letter.setFocus();
+    EXPECT_EQ(print(), isReadable ? VN_OK : VNE_FAILED);
+    EXPECT_EQ(printed(), isReadable ? "Offer|" : "no file");
+
     // A saved report still needs the file, and a text of the user's own does not.
     const std::string report = pdfPath + ".hvr";
     for (const char* const typed : {"", "Dear "}) {
@@ -441,6 +449,18 @@ TEST_F(Letters, TakeTheirTextFromTheFolderOfTheDefinitionAndPrintNothingWithoutI
       if (!isReadable && !*typed) person.answer(IDOK);
       openLetter(vnLoadFile(report.c_str(), nullptr));
     }
+  }
+}
+
+// Other programs know only the fields of their form letters. Without them they would convert the letter without its values.
+TEST_F(Letters, FieldsOfAFormLetterAreSavedAsSuch) {
+  const std::string path = pdfPath + ".rtf";
+  std::ofstream(path) << R"({\rtf1\ansi Dear {\field{\*\fldinst MERGEFIELD name}{\fldrslt Ann}}})";
+  for (const std::string& body : {std::string(), reminder}) {
+    openLetter(letterDefinition(body));
+    ASSERT_EQ(letter.sendMessage(RTCM_INSERTFILE, RTC_FILE_RTF, param(path.c_str())), 1);
+    const std::string text = describe("vantile.detail.text");
+    EXPECT_NE(text.find("MERGEFIELD name"), text.npos) << text;
   }
 }
 

@@ -104,9 +104,11 @@ Window createDocumentWindow(CreateStruct creation, VnInstance& vantile) {
 }
 
 bool addControl(Window window, std::unique_ptr<VnInstance> vantile, unsigned style) {
-  // The text already contains that of the initial file.
+  // A Vantile from another window names an initial file only if that could not read it.
   const std::vector<const char*> rowFields = rowFieldsOf(*vantile);
-  const RtcCreateParams params = controlParamsOf(*vantile, style, rowFields);
+  const std::string initialFile = initialFileOf(*vantile);
+  RtcCreateParams params = controlParamsOf(*vantile, style, rowFields);
+  params.file = initialFile.c_str();
 
   // The control has scroll bars and a printer of its own.
   for (const int bar : {SB_HORZ, SB_VERT}) window.setScrollInfo(bar, {});
