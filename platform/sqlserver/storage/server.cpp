@@ -49,6 +49,16 @@ ServerError cannotBeCreated(const fs::path& path, std::string_view cause) {
   return ServerError(ErrorCode::engineFailure, {path.native() + " cannot be created: " + std::string(cause)});
 }
 
+// SQLite finds the log or journal of a database by the name of its file. It would add the changes of a removed database to a new one.
+void requireNoLeftoverLog(const fs::path& file) {
+  for (const char* ending : {"-wal", "-journal"}) {
+    const std::string log = file.native() + ending;
+    std::error_code ignored;
+    if (!fs::exists(log, ignored)) continue;
+    throw cannotBeCreated(file, log + " is left from a removed database of this name. Restore that database, or remove this file too.");
+  }
+}
+
 void initializeDatabaseFile(const std::string& path, const std::string& database) {
   Sqlite file(path);
 
@@ -153,6 +163,8 @@ bool Server::hasDatabase(std::string_view database) const {
 // arranges. Unlike a rename, the final `link` fails if the name is taken.
 void Server::createDatabase(const std::string& database) const {
   const fs::path file = databaseFile(database);
+  requireNoLeftoverLog(file);
+
   std::string temporary = (folder_ / "new-XXXXXX").string();
   const int descriptor = mkstemp(temporary.data());
   if (descriptor < 0) throw cannotBeCreated(file, systemErrorText());

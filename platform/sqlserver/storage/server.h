@@ -37,7 +37,7 @@ class Server {
   // False also for a name that would lead out of the server's folder.
   bool hasDatabase(std::string_view database) const;
 
-  // Throws a ServerError that names the cause if the file exists or cannot be created.
+  // Throws a ServerError that names the cause if the file exists or cannot be created, or if a removed database has left its log.
   void createDatabase(const std::string& database) const;
 
   // Returns false if any session has the database attached.

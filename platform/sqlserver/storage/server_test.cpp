@@ -9,6 +9,7 @@
 #include <string>
 
 #include "platform/files/testing/fulldisk.h"
+#include "platform/sqlserver/storage/sqlite.h"
 #include "platform/sqlserver/testing/readonlymedium.h"
 #include "platform/sqlserver/testing/testclient.h"
 
@@ -51,6 +52,39 @@ TEST(ServerFiles, FileThatIsNoDatabaseIsNamed) {
     EXPECT_NE(TestClient::lastMessage().find("/other.db"), std::string::npos) << TestClient::lastMessage();
     std::filesystem::remove(file);
   }
+}
+
+// SQLite would add the changes in the log to whatever file has the database's name.
+TEST(ServerFiles, NoDatabaseIsCreatedBesideTheLogOfARemovedOne) {
+  for (const std::string ending : {"-wal", "-journal"}) {
+    const std::filesystem::path log = Server::find("")->databaseFile("other").string() + ending;
+    std::ofstream(log) << "changes";
+    TestClient client("master");
+    EXPECT_EQ(client.run("create database other"), "!50000");
+    EXPECT_NE(TestClient::lastMessage().find("/other.db" + ending), std::string::npos) << TestClient::lastMessage();
+
+    std::filesystem::remove(log);
+    EXPECT_EQ(client.run("create database other drop database other"), "(-1) ; (-1)") << TestClient::lastMessage();
+  }
+}
+
+TEST(ServerFiles, OldLoginsDoNotReturnFromTheLogOfTheMasterDatabase) {
+  std::filesystem::create_directory("old");
+  std::ofstream("old/master.db-wal") << "logins";
+  std::string message;
+  setMessageHandler([&](DbProcess*, int, int, int, std::string_view text) { message += text; });
+  EXPECT_EQ(DbProcess::open({.integrated = true}, "./old"), nullptr);
+  EXPECT_NE(message.find("/old/master.db-wal"), std::string::npos) << message;
+  EXPECT_FALSE(std::filesystem::exists("old/master.db"));
+  std::filesystem::remove_all("old");
+}
+
+// A client may try to open a database while another one drops it.
+TEST(ServerFiles, OpeningADroppedDatabaseDoesNotCreateItsFile) {
+  const std::string file = Server::find("")->databaseFile("dropped").string();
+  EXPECT_THROW(Sqlite{file}, SqliteFailure);
+  EXPECT_THROW(Sqlite(":memory:").run("ATTACH ? AS dropped", {file}), SqliteFailure);
+  EXPECT_FALSE(std::filesystem::exists(file));
 }
 
 TEST(ServerFiles, ListsFollowWhatIsCopiedIntoTheFolderAndRemoved) {

@@ -81,7 +81,7 @@ std::string PreparedStatement::text(int column) const { return std::string(textV
 Datum PreparedStatement::datum(int column) const { return toDatum(sqlite3_column_value(statement_, column)); }
 
 Sqlite::Sqlite(const std::string& file) {
-  constexpr int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX | SQLITE_OPEN_URI;
+  constexpr int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX | SQLITE_OPEN_URI;
   if (sqlite3_open_v2(file.c_str(), &handle_, flags, nullptr) != SQLITE_OK) {
     const SqliteFailure failure = lastFailure();
     sqlite3_close_v2(handle_);

@@ -51,7 +51,7 @@ class PreparedStatement {
 
 class Sqlite {
  public:
-  // Creates the file if it does not exist.
+  // The file must exist, even if it is empty. This also applies to those that the connection attaches.
   explicit Sqlite(const std::string& file);
   Sqlite(const Sqlite&) = delete;
   ~Sqlite();

@@ -87,7 +87,10 @@ void Session::attach(std::string_view database) {
     std::rotate(attachedDatabases_.begin(), attached, attached + 1);
     return;
   }
-  if (!server_.hasDatabase(name)) throw ServerError(ErrorCode::unknownDatabase, {database, server_.folder().native()});
+  const auto requireFile = [&] {
+    if (!server_.hasDatabase(name)) throw ServerError(ErrorCode::unknownDatabase, {database, server_.folder().native()});
+  };
+  requireFile();
 
   const std::vector<std::string> leastRecentFirst(attachedDatabases_.rbegin(), attachedDatabases_.rend());
   for (const std::string& candidate : leastRecentFirst) {
@@ -100,6 +103,9 @@ void Session::attach(std::string_view database) {
     sqlite_.run("ATTACH ? AS " + quotedSchema(name), {server_.attachableName(name)});
   } catch (const SqliteFailure& failure) {
     if (isLockConflict(failure)) throw;
+
+    // Another process may have dropped the database in the meantime.
+    requireFile();
     throw toServerError(failure, /*changedTable=*/nullptr, file);
   }
   sqlite_.run("PRAGMA " + quotedSchema(name) + ".journal_size_limit = " + std::to_string(largeLogSize));
