@@ -325,10 +325,11 @@ void Definer::addTopHeadings() {
 // The lists and the source names are set after compiling.
 std::string Definer::styleText() const {
   const std::size_t headerBands = levelCount() + (hasOneValue() ? 1 : 2);
+  const bool hasTotalRow = std::ranges::any_of(lists_.values, [](const ListItem& value) { return !totalFunctionOf(value.text).empty(); });
   return "style(type=crosstab headers=" + std::to_string(headerBands) + ") vantile(crosstab.dynamic=" + (isDynamic_ ? "yes" : "no") +
          " units=" + std::to_string(model_.vantile.units) + ") crosstab(crosstabonly=yes numrows=" + std::to_string(lists_.rows.size()) +
          " numcolumns=" + std::to_string(levelCount()) + " numvalues=" + std::to_string(lists_.values.size()) +
-         (totalCount_ > 0 ? " computations=\"sum\")" : ")");
+         (hasTotalRow ? " computations=\"sum\")" : ")");
 }
 
 generator::Description Definer::description() const {
