@@ -134,6 +134,12 @@ void requireRows(const Session& session) {
     throw Failure{"there are no rows yet", "Put --retrieve before this step."};
 }
 
+// A file without the text of the letter would replace a good one.
+void requireText(const Session& session) {
+  const std::string problem = session.unreadDocument();
+  if (!problem.empty()) throw Failure{"the letter is incomplete", problem};
+}
+
 }  // namespace
 
 std::string lowerCaseExtension(const std::string& file) {
@@ -190,6 +196,7 @@ void save(Session& session, Words words) {
   const std::string& file = words[0];
   const FileFormat& format = formatOf(file);
   if (format.extension != ".vno") requireRows(session);
+  if (format.extension == ".vno" || format.extension == ".hvr") requireText(session);
   if (format.extension == ".wmf" && session.isLetter())
     throw Failure{"letters have no picture", "Write --print and the name of a PDF file instead."};
 

@@ -106,6 +106,10 @@ void Session::warnOfUnknownFields() const {
     std::fprintf(stderr, "kqrun: ignored: field %s: There is no such column or computed field.\n", name.c_str());
 }
 
+std::string Session::unreadDocument() const {
+  return isLetter() ? toUtf8(reinterpret_cast<const char*>(vnSendMessage(window_, RTCM_UNREADDOCUMENT, 0, 0))) : "";
+}
+
 void Session::open(const std::string& file) {
   if (window_) throw Failure{"a definition is open already", "Start kqrun once for each definition."};
   const auto [vantile, savedRows] = loadDefinitionFile(file);

@@ -64,6 +64,9 @@ class Session {
   // Returns the names of the columns with changes that an update would not save.
   std::string unsavedColumns() const;
 
+  // Returns a text that names the document of a letter if it could not be read, and else an empty one.
+  std::string unreadDocument() const;
+
   bool isLetter() const { return describe("vantile.processing") == "7"; }
 
   // The step that is being run, as the user wrote it, and the first --call whose method has failed. A script can look at the results of all

@@ -82,4 +82,10 @@ std::optional<EntryLibrary> findLibraryWithEntry(std::span<const std::string> li
   return std::nullopt;
 }
 
+std::string findFileOrEntry(std::string_view name, std::span<const std::string> libraries) {
+  if (platform::fileVersion(name)) return std::string(name);
+  const auto library = findLibraryWithEntry(libraries, name);
+  return library ? library->fileOf(name).value_or("") : "";
+}
+
 }  // namespace vm

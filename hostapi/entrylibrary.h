@@ -40,4 +40,7 @@ class EntryLibrary {
 // Returns the first of the libraries that contains the entry. Libraries that cannot be opened are skipped.
 std::optional<EntryLibrary> findLibraryWithEntry(std::span<const std::string> libraries, std::string_view entry);
 
+// Returns the name of a file on this machine, which is `name` itself or else an entry of the libraries, or an empty string.
+std::string findFileOrEntry(std::string_view name, std::span<const std::string> libraries);
+
 }  // namespace vm

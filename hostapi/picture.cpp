@@ -11,13 +11,6 @@ namespace vm {
 
 namespace {
 
-// Returns the name of a file on this machine, which is empty if neither the name itself nor the libraries lead to one.
-std::string findPictureFile(std::string_view name, std::span<const std::string> libraries) {
-  if (platform::fileVersion(name)) return std::string(name);
-  const auto library = findLibraryWithEntry(libraries, name);
-  return library ? library->fileOf(name).value_or("") : "";
-}
-
 std::optional<std::string> readPictureFile(std::string_view name, const std::string& file, const WebLoader& webLoad) {
   if (!file.empty()) return platform::readFile(file);
   return webLoad && name.find("://") != name.npos ? webLoad(name) : std::nullopt;
@@ -44,7 +37,7 @@ bool PictureRequest::namesSamePicture(const PictureRequest& other) const {
 
 std::unique_ptr<Picture> Picture::load(const PictureRequest& request) {
   // The version is taken first, so that a change while the file is read is noticed later.
-  const std::string file = findPictureFile(request.name, request.libraries);
+  const std::string file = findFileOrEntry(request.name, request.libraries);
   const std::optional<platform::FileVersion> version = platform::fileVersion(file);
   const std::optional<std::string> contents = readPictureFile(request.name, file, request.webLoader);
   std::unique_ptr<Picture> picture = contents ? decode(*contents, request) : nullptr;
@@ -107,7 +100,7 @@ void Picture::drawFrame(platform::Dc& dc, platform::Point topLeft, int frame) co
 }
 
 std::optional<platform::Cursor> loadCursor(std::string_view name, std::span<const std::string> libraries) {
-  const auto file = readPictureFile(name, findPictureFile(name, libraries), {});
+  const auto file = readPictureFile(name, findFileOrEntry(name, libraries), {});
   return file ? platform::Cursor::fromFile(*file) : std::nullopt;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <initializer_list>
 #include <string_view>
 #include <utility>
 #include <variant>
@@ -76,14 +77,41 @@ std::size_t nextPlainLine(std::string_view script, std::size_t offset) {
   return std::min(offset + 1, script.size());
 }
 
+bool isAnyOf(std::string_view token, std::initializer_list<std::string_view> words) {
+  return std::ranges::any_of(words, [&](std::string_view word) { return equalsIgnoringAsciiCase(token, word); });
+}
+
+// If the batch begins with a COMMIT or ROLLBACK and has other statements behind it, returns the length of the first. Otherwise returns 0.
+// A further word on the same line could be the name of a savepoint, and does not count as a statement.
+std::size_t lengthOfLeadingTransactionEnd(std::string_view batch) {
+  const std::vector<std::string_view> tokens = tokensOf(batch);
+  if (tokens.empty() || !isAnyOf(tokens[0], {"commit", "rollback"})) return 0;
+
+  std::size_t next = tokens.size() > 1 && isAnyOf(tokens[1], {"tran", "transaction", "work"}) ? 2 : 1;
+  const bool hasSemicolon = next < tokens.size() && tokens[next] == ";";
+  if (hasSemicolon) next++;
+  if (next == tokens.size()) return 0;
+
+  const std::size_t end = tokens[next - 1].data() + tokens[next - 1].size() - batch.data();
+  const std::string_view gap = batch.substr(end, tokens[next].data() - batch.data() - end);
+  return hasSemicolon || gap.find('\n') != std::string_view::npos ? end : 0;
+}
+
 SqlBatches splitIntoBatches(std::string_view script) {
   SqlBatches result;
   std::size_t begin = 0;
   long beginLine = 1;
   const auto lineNumberAt = [&](std::size_t offset) { return beginLine + std::ranges::count(script.substr(begin, offset - begin), '\n'); };
   const auto addBatchUpTo = [&](std::size_t end) {
-    const std::size_t firstWord = script.find_first_not_of(whiteSpace, begin);
-    if (firstWord < end) result.batches.push_back({script.substr(firstWord, end - firstWord), lineNumberAt(firstWord)});
+    std::size_t firstWord = script.find_first_not_of(whiteSpace, begin);
+    if (firstWord >= end) return;
+
+    // What follows the end of an earlier batch's transaction is a batch of its own, and thus committed or rolled back as a whole.
+    while (const std::size_t length = lengthOfLeadingTransactionEnd(script.substr(firstWord, end - firstWord))) {
+      result.batches.push_back({script.substr(firstWord, length), lineNumberAt(firstWord)});
+      firstWord = script.find_first_not_of(whiteSpace, firstWord + length);
+    }
+    result.batches.push_back({script.substr(firstWord, end - firstWord), lineNumberAt(firstWord)});
   };
 
   for (std::size_t line = 0; line < script.size(); line = nextPlainLine(script, line)) {
@@ -103,13 +131,19 @@ SqlBatches splitIntoBatches(std::string_view script) {
   return result;
 }
 
-// Whether the batch has to run in no other transactions than its own. One that only ends them relies on that around the batch.
-bool beginsTransactions(std::string_view batch) {
-  constexpr std::string_view signs[] = {"begin tran", "begin transaction", "begin distributed", "set implicit_transactions", "@@trancount"};
-  return std::ranges::any_of(signs, [&](std::string_view sign) {
-    return findKeyword(batch, sign, 0, KeywordScope::includingParentheses) != std::string_view::npos;
+bool containsAnyOf(std::string_view batch, std::initializer_list<std::string_view> keywords) {
+  return std::ranges::any_of(keywords, [&](std::string_view keyword) {
+    return findKeyword(batch, keyword, 0, KeywordScope::includingParentheses) != std::string_view::npos;
   });
 }
+
+// Whether the batch has to run in no other transactions than its own. One that only ends them relies on that around the batch.
+bool beginsTransactions(std::string_view batch) {
+  return containsAnyOf(batch, {"begin tran", "begin transaction", "begin distributed", "set implicit_transactions", "@@trancount"});
+}
+
+// Whether the script itself says what happens after a failure in a transaction.
+bool setsXactAbort(std::string_view script) { return containsAnyOf(script, {"xact_abort"}); }
 
 }  // namespace
 
@@ -138,6 +172,7 @@ bool queryLines(Transaction& database, const std::string& sql, const LineReceive
 // ---- Scripts ----
 
 bool SqlScript::run(const std::string& script) {
+  setsXactAbort_ = setsXactAbort(script);
   const SqlBatches parts = splitIntoBatches(script);
   if (parts.unclearLine > 0) {
     database_.fail(dbFailed, "line " + std::to_string(parts.unclearLine) +
@@ -153,12 +188,19 @@ bool SqlScript::run(const std::string& script) {
   return endsTransaction() || failAtLine(transactionLine_);
 }
 
-bool SqlScript::runSingleBatch(const std::string& batch) { return runBatch(batch) && endsTransaction(); }
+bool SqlScript::runSingleBatch(const std::string& batch) {
+  setsXactAbort_ = setsXactAbort(batch);
+  return runBatch(batch) && endsTransaction();
+}
 
 bool SqlScript::runBatch(const std::string& batch) {
   // The transaction of this object would be one more than the batch expects, and its ROLLBACK would undo what earlier calls have changed.
   const bool decidesItself = isInTransaction_ || beginsTransactions(batch);
   if (decidesItself && !isInTransaction_ && !database_.commit()) return giveUp();
+
+  // A server on the network goes on after a failure, and a COMMIT would save the transaction without the failed statement.
+  const bool needsXactAbort = !setsXactAbort_ && (decidesItself || containsAnyOf(batch, {"commit", "rollback"}));
+  if (!setXactAbort(needsXactAbort)) return giveUp();
 
   if (decidesItself) database_.setAutoCommit(true);
   const bool hasSucceeded = printLines(batch);
@@ -167,6 +209,17 @@ bool SqlScript::runBatch(const std::string& batch) {
 
   isInTransaction_ = decidesItself && database_.block().openTransactions > 0;
   return isInTransaction_ || database_.commit() || giveUp();
+}
+
+// The statement must not begin a transaction, in which the batch could not create a database.
+bool SqlScript::setXactAbort(bool on) {
+  if (on == isXactAbortOn_) return true;
+
+  database_.setAutoCommit(true);
+  const bool hasSucceeded = database_.run(on ? "set xact_abort on" : "set xact_abort off");
+  database_.setAutoCommit(false);
+  if (hasSucceeded) isXactAbortOn_ = on;
+  return hasSucceeded;
 }
 
 bool SqlScript::printLines(const std::string& batch) {
@@ -183,7 +236,10 @@ bool SqlScript::printLines(const std::string& batch) {
 }
 
 bool SqlScript::endsTransaction() {
-  if (!isInTransaction_) return true;
+  if (!isInTransaction_) {
+    setXactAbort(false);
+    return true;
+  }
 
   database_.fail(dbFailed, "the transaction that it has begun was never ended by a COMMIT or ROLLBACK.");
   return giveUp();
@@ -194,6 +250,7 @@ bool SqlScript::giveUp() {
   const int code = database_.returnCode();
   const std::string text = database_.message();
   database_.rollback();
+  setXactAbort(false);
   database_.fail(code, text);
   isInTransaction_ = false;
   return false;

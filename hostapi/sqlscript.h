@@ -28,6 +28,7 @@ class SqlScript {
 
  private:
   bool runBatch(const std::string& batch);
+  bool setXactAbort(bool on);
   bool printLines(const std::string& batch);
   bool endsTransaction();
   bool giveUp();
@@ -39,6 +40,10 @@ class SqlScript {
   // Whether the script has begun a transaction that it has not yet ended, and the first line of the batch that has begun it.
   bool isInTransaction_ = false;
   long transactionLine_ = 0;
+
+  // Whether the script contains SET XACT_ABORT, and whether this object has switched that option on.
+  bool setsXactAbort_ = false;
+  bool isXactAbortOn_ = false;
 };
 
 }  // namespace vm

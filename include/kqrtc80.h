@@ -365,6 +365,10 @@ enum RtcVantileMessage {
 
   RTCM_WASPRINTCUTOFF = 3127, /* Returns whether the last print left out what lies beyond the edge of the paper. */
 
+  /* Returns a text for the user that names the document with which the control should have begun, if that could not be read and the text
+     has not been changed since, or else an empty text. Until then a Vantile prints nothing. */
+  RTCM_UNREADDOCUMENT = 3129,
+
   /* -- Attributes and events -- */
   RTCM_SETATTRIBUTE = 3070,   /* Sets the attribute with the RtcAttributeId wParam to lParam. */
   RTCM_GETATTRIBUTE = 3071,   /* Returns that attribute, or 0 for an unknown id. */

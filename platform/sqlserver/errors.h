@@ -23,6 +23,9 @@ struct ServerError {
   // True if the statements after the failed one are not run either.
   bool endsBatch;
 
+  // False if SET XACT_ABORT ignores the error, as it does with those of RAISERROR.
+  bool countsForXactAbort = true;
+
   std::string text;  // UTF-8
 };
 

@@ -83,6 +83,8 @@ void toggleMarks(Control& control) {
 }
 
 void printKey(Control& control) {
+  if (control.inVantile && showUnreadDocumentText(control)) return;
+
   control.inVantile ? void(printVantile(control, /*isQuiet=*/true, nullptr)) : void(control.window.sendMessage(RTCM_PRINT));
 }
 
@@ -136,7 +138,7 @@ int showPopupMenu(Control& control) {
       item(insertFileCommand, canEdit && !isOnField),
       separator,
       item(cutCommand, canEdit && canCopy),
-      item(copyCommand, canCopy),
+      item(copyCommand, canCopy || isOnField),
       item(pasteCommand, canEdit && send(control.engine, msg::canPaste)),
       item(deleteCommand, canEdit && (canCopy || isOnField)),
       separator,

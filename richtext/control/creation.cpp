@@ -79,7 +79,7 @@ void insertInitialText(Control& control, Pane pane, const char* rtf) {
 }
 
 void loadInitialTexts(Control& control, const RtcCreateParams& params) {
-  if (params.file && *params.file) openFile(control, params.file, RTC_FILE_RTF);
+  if (params.file && *params.file) openInitialFile(control, params.file);
   insertInitialText(control, Pane::body, params.body);
   if (!params.headerFooter) return;
 

@@ -171,6 +171,7 @@ TEST(Search, Patterns) {
       {"concat cats", "*cat", wholeWord, "0:0 concat"},
       {"concat cats", "cat*", wholeWord, "0:7 cats"},
       {"a b axbc axbxb", "a*b", wholeWord, "0:9 axbxb"},
+      {"1\xA0km 1 km", "1 KM", ignoreCase, "0:0 1\xA0km|0:5 1 km"},
       {"abc", "a*b*c", 0, "bad"},
       {"abc", "a*b*", 0, "bad"},
       {"abc", "*", 0, "bad"},

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "mbcs/mbcs.h"
+#include "platform/text/codepage.h"
 
 namespace richtext {
 namespace {
@@ -29,7 +30,11 @@ struct Pattern {
   bool ignoresCase = false;
   bool wantsWholeWord = false;
 
-  unsigned fold(mbcs::Character character) const { return ignoresCase ? mbcs::toLower(character) : character; }
+  // A blank also stands for one at which no line may end, because they look the same.
+  unsigned fold(mbcs::Character character) const {
+    if (character.code >= 0x80 && platform::CodePage::active().isBlank(character.code)) return ' ';
+    return ignoresCase ? mbcs::toLower(character) : character;
+  }
 };
 
 // Returns nullopt if the pattern has no characters, or another "*" behind an inner one.

@@ -68,7 +68,10 @@ class FieldJoiner {
 
     FieldEntry* const known = findKnown(field);
     if (!known) return add(field, field.name);
-    if (takesValue(*known, field)) return use(field, *known);
+    if (takesValue(*known, field)) {
+      known->isMergeField |= field.isMergeField;
+      return use(field, *known);
+    }
     if (!idsInText_.contains(field.id)) return true;
     return field.name ? joinCopy(field) : add(field, field.name);
   }

@@ -102,6 +102,25 @@ TEST(Pieces, TabStops) {
   for (const auto& [tabs, text, column, x] : cases) EXPECT_EQ(placeOf(TestDocument(text, formatWithTabs(tabs)), column), x) << text;
 }
 
+// Amounts come from rows, and have to stand under those that were typed.
+TEST(Pieces, TheSeparatorInAFieldStandsAtADecimalTabStop) {
+  const struct {
+    Field field;
+    std::string value;
+    int x;
+  } cases[] = {
+      {{.flags = showsValue, .text = "n"}, "12.50", 400},
+      {{.flags = showsValue, .text = "n"}, "1250", 200},
+      {{.flags = showsValue | fixedWidth, .width = 200, .text = "n"}, "12.50", 200},
+  };
+  for (const auto& [field, value, x] : cases) {
+    TestDocument test("a\t", formatWithTabs({{500, 0, TabStop::decimal}}));
+    test.addField(10, field, value);
+    test.add(" $");
+    EXPECT_EQ(placeOf(test, 2).printer, x) << value;
+  }
+}
+
 TEST(Pieces, FieldWidths) {
   TestDocument test;
   test.addField(10, {.flags = showsValue, .text = "n"}, "abc\rdefgh");

@@ -1,12 +1,32 @@
 #include "richtext/layout/tabwidth.h"
 
 #include <algorithm>
+#include <cstddef>
+#include <optional>
+#include <string_view>
+#include <vector>
 
 #include "mbcs/mbcs.h"
 #include "richtext/model/tabs.h"
 
 namespace richtext {
 namespace {
+
+// Returns the width of what a field shows before its decimal separator, or nullopt if it has none. A field of a fixed width has a column of
+// its own, and counts as a whole.
+std::optional<Both> widthBeforeSeparator(const Document& document, const Options& options, const ParagraphFormat& format, const Run& run) {
+  if (!run.field() || run.field()->hasFixedWidth()) return std::nullopt;
+
+  Both width;
+  for (const Medium medium : {onScreen, onPrinter}) {
+    const std::vector<std::string_view> lines = linesOfField(document, options, format, run, medium);
+    const std::size_t separator = mbcs::find(lines.front(), options.decimalSeparator);
+    if (lines.size() > 1 || separator == mbcs::npos) return std::nullopt;
+
+    width.*medium = fontOn(medium, document.tables.fontOf(run.format)).getTextExtent(lines.front().substr(0, separator)).cx;
+  }
+  return width;
+}
 
 // Measures the text behind a tab up to the next tab or the end of the line; for a decimal stop, only up to the decimal separator.
 Both widthBehindTab(const Document& document, const Options& options, RunWalker& runs, const TabPlace& place, TabStop::Kind kind) {
@@ -18,7 +38,11 @@ Both widthBehindTab(const Document& document, const Options& options, RunWalker&
     const std::string_view text = runs.bytes(offset, place.lineEnd);
     offset += static_cast<int>(text.size());
     if (!run.isText()) {
-      width += objectWidth(document, options, runs.paragraph().format, run);
+      const ParagraphFormat& format = runs.paragraph().format;
+      const auto ownWidth = kind == TabStop::decimal ? widthBeforeSeparator(document, options, format, run) : std::nullopt;
+      if (ownWidth) return width + *ownWidth;
+
+      width += objectWidth(document, options, format, run);
       continue;
     }
     const std::size_t separator = kind == TabStop::decimal ? mbcs::find(text, options.decimalSeparator) : mbcs::npos;

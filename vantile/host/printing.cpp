@@ -7,6 +7,7 @@
 #include "include/kqrtc80.h"
 #include "include/kqvne80.h"
 #include "vantile/host/withvantile.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/record/messages.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/metafile.h"
@@ -41,6 +42,8 @@ char* vnGetExceedPageMessage(VnWindow window) {
 
     if (vantile.processing == richTextStyle) {
       if (askControl(vantile, RTCM_WASPRINTCUTOFF)) problem = message(vn::Message::letterExceedsPaper);
+      LiveDocument* const document = liveDocumentOf(vantile);
+      if (const std::string unread = document ? document->unreadDocument() : ""; !unread.empty()) problem = unread;
     } else if (printer) {
       const Target target = paperTarget(vantile, printer->deviceFor(paper));
       if (target.page.cy <= 0) {

@@ -2,6 +2,8 @@
 // While a control displays a rich text Vantile, that control has the true texts and settings, because the user can change them. The
 // definition holds what was fetched last. Code that reads or sets such a property reaches the control through this interface.
 
+#include <string>
+
 #include "vantile/record/instance.h"
 
 namespace vn {
@@ -21,6 +23,9 @@ class LiveDocument {
   virtual void definitionChanged() = 0;
 
   virtual void showPreview(bool shows) = 0;
+
+  // Returns a text for the user if the document is missing because its initial file could not be read, or else an empty string.
+  virtual std::string unreadDocument() = 0;
 };
 
 // Returns null unless the Vantile is displayed by a rich text control.

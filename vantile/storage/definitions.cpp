@@ -255,8 +255,9 @@ std::unique_ptr<VnInstance> loadNamed(const VnInstance& parent, std::string_view
 std::unique_ptr<VnInstance> copyOfDefinition(const VnInstance& vantile) {
   auto copy = compileSyntax(writeSyntax(crosstab::definitionToWrite(vantile), WrittenProperties::all), vantile.host).vantile;
 
-  // The texts of a letter that is displayed already contain the document from this file.
-  if (copy && liveDocumentOf(vantile)) copy->richText.initialFile.clear();
+  // The texts of a letter that is displayed already contain the document from this file, if it could be read.
+  if (LiveDocument* const document = liveDocumentOf(vantile); copy && document && document->unreadDocument().empty())
+    copy->richText.initialFile.clear();
   return copy;
 }
 

@@ -394,6 +394,7 @@ struct SetOption {
     dateFormat,      // `text`
     repeatableRead,  // `on`, which is true for the isolation levels REPEATABLE READ and SERIALIZABLE
     identityInsert,  // `table` and `on`
+    abortAtFailure,  // `on`
     withoutEffect,   // a setting that describes what the server does anyway
   };
 

@@ -35,13 +35,13 @@ constexpr OptionSyntax optionSyntaxes[] = {
     {"showplan_text", SetOption::Option::showPlanText, "on off"},
     {"dateformat", SetOption::Option::dateFormat, "mdy dmy ymd ydm myd dym"},
     {"identity_insert", SetOption::Option::identityInsert, "on off"},
+    {"xact_abort", SetOption::Option::abortAtFailure, "on off"},
     {"nocount", SetOption::Option::withoutEffect, "on off"},
     {"quoted_identifier", SetOption::Option::withoutEffect, "off"},
     {"ansi_nulls", SetOption::Option::withoutEffect, "off"},
     {"ansi_padding", SetOption::Option::withoutEffect, "on"},
     {"arithabort", SetOption::Option::withoutEffect, "on"},
     {"implicit_transactions", SetOption::Option::withoutEffect, "off"},
-    {"xact_abort", SetOption::Option::withoutEffect, "off"},
 };
 
 // SQLite joins at most this many queries by UNION.

@@ -396,6 +396,89 @@ TEST_F(Letters, LookTheSameOnceTheyAreSaved) {
   }
 }
 
+// An empty sheet for every customer would pass for a success.
+TEST_F(Letters, TakeTheirTextFromTheFolderOfTheDefinitionAndPrintNothingWithoutIt) {
+  const std::filesystem::path folder = std::filesystem::path(pdfPath).parent_path() / "letters";
+  std::filesystem::create_directory(folder);
+  std::ofstream(folder / "offer.rtf") << R"({\rtf1 Offer})";
+  std::ofstream(folder / "offer.odt") << "PK\3\4";
+
+  const struct {
+    std::string file;
+    bool isReadable;
+  } cases[] = {{"offer.rtf", true}, {"none.rtf", false}, {"offer.odt", false}, {folder, false}};
+  for (const auto& [file, isReadable] : cases) {
+    SCOPED_TRACE(file);
+    const std::string name = folder.string();
+    const char* const libraries[] = {name.c_str()};
+    const std::string source =
+        "release 8; vantile(processing=7 richtext.initialfile='" + file + "') table(column=(type=long name=id dbname='id')) data(1)";
+    VnVantile* const definition = vnCompile(source.c_str(), nullptr, nullptr, 0);
+    ASSERT_EQ(vnSetLibrary(definition, libraries, 1), VN_OK);
+    person.modals.clear();
+    if (!isReadable) person.answer(IDOK);
+    openLetter(definition);
+    ASSERT_EQ(person.modals.size(), isReadable ? 0 : 1);
+    EXPECT_TRUE(isReadable || person.modals[0].text.find(file) != std::string::npos);
+
+    // A key must not fail in silence.
+    person.modals.clear();
+    if (!isReadable) person.answer(IDOK);
+    person.press('P', MK_CONTROL);
+    EXPECT_EQ(person.modals.size(), isReadable ? 0 : 1);
+    EXPECT_EQ(printed(), isReadable ? "Offer|" : "no file");
+
+    // Another window that takes over the letter misses the file, too.
+    const Argument state = fullStateOf(letter);
+    ASSERT_NE(setFullState(state), "-1");
+    ASSERT_EQ(modify("vantile.print.filename='" + pdfPath + "'"), 0);
+    letter.setFocus();
+    EXPECT_EQ(print(), isReadable ? VN_OK : VNE_FAILED);
+    EXPECT_EQ(printed(), isReadable ? "Offer|" : "no file");
+
+    // A saved report still needs the file, and a text of the user's own does not.
+    const std::string report = pdfPath + ".hvr";
+    for (const char* const typed : {"", "Dear "}) {
+      person.type(typed);
+      EXPECT_EQ(print(), isReadable || *typed ? VN_OK : VNE_FAILED);
+      EXPECT_EQ(printed(), isReadable ? std::string(typed) + "Offer|" : *typed ? "Dear|" : "no file");
+      char* const problem = vnGetExceedPageMessage(letter.id());
+      EXPECT_EQ(problem != nullptr, !isReadable && !*typed);
+      vnStgFree(letter.id(), problem);
+      ASSERT_GE(letter.sendMessage(VNM_SAVEAS, VNSAVE_REPORT, param(report.c_str())), 0);
+      if (!isReadable && !*typed) person.answer(IDOK);
+      openLetter(vnLoadFile(report.c_str(), nullptr));
+    }
+  }
+}
+
+// Other programs know only the fields of their form letters. Without them they would convert the letter without its values.
+TEST_F(Letters, FieldsOfAFormLetterAreSavedAsSuch) {
+  const std::string path = pdfPath + ".rtf";
+  std::ofstream(path) << R"({\rtf1\ansi Dear {\field{\*\fldinst MERGEFIELD name}{\fldrslt Ann}}})";
+  for (const std::string& body : {std::string(), reminder}) {
+    openLetter(letterDefinition(body));
+    ASSERT_EQ(letter.sendMessage(RTCM_INSERTFILE, RTC_FILE_RTF, param(path.c_str())), 1);
+    const std::string text = describe("vantile.detail.text");
+    EXPECT_NE(text.find("MERGEFIELD name"), text.npos) << text;
+  }
+}
+
+TEST_F(Letters, UndoGoesBackToTheTextOfTheDefinition) {
+  openLetter(letterDefinition(R"({\rtf1\ansi One line\par})"));
+  const auto firstPage = [&] {
+    EXPECT_EQ(print(), VN_OK);
+    const std::string pages = printed();
+    return pages.substr(0, pages.find('|'));
+  };
+  person.press(VK_END, MK_SHIFT);
+  person.press(VK_DELETE);
+  person.type("new\rtext");
+  EXPECT_EQ(firstPage(), "new/text");
+  for (int step = 0; step < 6; step++) person.press('Z', MK_CONTROL);
+  EXPECT_EQ(firstPage(), "One line");
+}
+
 TEST_F(Letters, TheOwnerAndTheUserCanStopAPrint) {
   onNotification = [&](int code) { return code == VNN_PRINTPAGE && vnGetEventArg(letter.id(), 0) == 2; };
   EXPECT_EQ(print(), VN_OK);

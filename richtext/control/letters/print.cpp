@@ -21,6 +21,7 @@
 #include "richtext/control/boundrows.h"
 #include "richtext/control/dispatch.h"
 #include "richtext/control/letters/owneraudience.h"
+#include "richtext/control/verbs/files.h"
 #include "richtext/control/verbs/view.h"
 
 extern "C" {
@@ -305,6 +306,8 @@ bool printOnEnginePrinter(Control& control, const PrintSettings& settings) {
 }
 
 int printControl(Control& control, None, const RtcPrintInfo* given) {
+  if (control.inVantile && !unreadDocumentText(control).empty()) return failed;
+
   // The next print, which the user may start with a key, is not to repeat what is given for this one.
   const auto print = [&] {
     PrintSettings job = control.printSettings;

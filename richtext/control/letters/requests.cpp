@@ -15,6 +15,7 @@
 #include "richtext/control/letters/owneraudience.h"
 #include "richtext/control/letters/print.h"
 #include "richtext/control/letters/sourcerows.h"
+#include "richtext/control/verbs/files.h"
 #include "richtext/control/verbs/view.h"
 
 namespace richtext::control {
@@ -281,6 +282,7 @@ const char* unknownFields(Control& control) {
 
 const MessageTable rowMessages{
     on(RTCM_UNKNOWNFIELDS, unknownFields),
+    on(RTCM_UNREADDOCUMENT, [](Control& control) { return unreadDocumentText(control).c_str(); }),
     on(RTCM_BINDROWS, [](Control& control) { return bindRows(control, control.window); }),
     rowRequest(RTCM_SCROLLTOROW, goToRow),
     on(RTCM_ROWCHANGED, showChangedRow),

@@ -11,17 +11,29 @@
 #include "richtext/control/audience.h"
 #include "richtext/control/boundrows.h"
 #include "richtext/control/designer.h"
+#include "richtext/control/dispatch.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/verbs/view.h"
 
 namespace richtext::control {
 namespace {
 
-enum FileText : unsigned { errorCaptionText = 538, noDocumentInFieldText = 539, unknownFormatText = 542 };
+enum FileText : unsigned { errorCaptionText = 538, noDocumentInFieldText = 539, unknownFormatText = 542, unreadDocumentMessage = 543 };
 
 struct SavedFile {
   std::string path{};
 };
+
+// The message about the initial document, or an empty text.
+struct UnreadDocument {
+  std::string text{};
+};
+
+void forgetUnreadDocument(Control& control) {
+  if (control.isCreated) control.state<UnreadDocument>().text.clear();
+}
+
+const ListenerTable unreadDocumentListeners{{Notification::changed, forgetUnreadDocument}};
 
 bool isKnownMode(int mode) { return mode == RTC_FILE_TEXT || mode == RTC_FILE_RTF; }
 
@@ -67,6 +79,7 @@ bool refusesAsText(const Control& control, const std::string& path, int mode) {
 }
 
 int finishLoading(Control& control, bool wasLoaded) {
+  if (wasLoaded) forgetUnreadDocument(control);
   if (wasLoaded && control.isCreated) markDesignChanged(control);
   if (const std::shared_ptr<BoundRows> rows = control.rows; rows && wasLoaded) rows->documentChanged();
   return wasLoaded ? succeeded : failed;
@@ -84,6 +97,7 @@ void startNewDocument(Control& control) {
   const PreservedAttributes preserved(control.engine);
   send(control.engine, msg::newDocument);
   setMarginsOfNewText(control);
+  forgetUnreadDocument(control);
 }
 
 int openFile(Control& control, const std::string& path, int mode) {
@@ -115,6 +129,24 @@ int saveFile(Control& control, const std::string& path, int mode) {
 
   control.state<SavedFile>().path = path;
   return send(control.engine, mode == RTC_FILE_TEXT ? msg::saveText : msg::saveRtf, createFile, path.c_str()) ? succeeded : failed;
+}
+
+void openInitialFile(Control& control, const std::string& path) {
+  if (openFile(control, path, RTC_FILE_RTF) == succeeded) return;
+
+  constexpr std::string_view placeholder = "%s";
+  std::string text = loadText(unreadDocumentMessage);
+  control.state<UnreadDocument>().text = text.replace(text.find(placeholder), placeholder.size(), path);
+}
+
+const std::string& unreadDocumentText(Control& control) { return control.state<UnreadDocument>().text; }
+
+bool showUnreadDocumentText(Control& control) {
+  const std::string text = unreadDocumentText(control);
+  if (text.empty()) return false;
+
+  platform::messageBox(control.window, text, loadText(errorCaptionText), platform::MB_ICONEXCLAMATION);
+  return true;
 }
 
 std::string fileBeingSaved(Control& control) { return control.state<SavedFile>().path; }

@@ -20,6 +20,15 @@ int openFile(Control& control, const std::string& path, int mode);
 int insertFile(Control& control, const std::string& path, int mode);
 int saveFile(Control& control, const std::string& path, int mode);
 
+// Opens the RTF document with which a new control begins. If it cannot be read, unreadDocumentText names it until the text changes.
+void openInitialFile(Control& control, const std::string& path);
+
+// Returns what RTCM_UNREADDOCUMENT does.
+const std::string& unreadDocumentText(Control& control);
+
+// Shows this text in a message box. Returns false if it is empty.
+bool showUnreadDocumentText(Control& control);
+
 // Inserts a file that the user has chosen, whose contents or extension say whether it is RTF. A message box says why it cannot be inserted.
 void insertChosenFile(Control& control, const std::string& path);
 

@@ -16,8 +16,8 @@ struct CharacterWord {
 };
 
 constexpr CharacterWord characterWords[] = {
-    {"_", 0x2011},         {"bullet", 0x2022}, {"emdash", 0x2014},  {"emspace", 0x2003},   {"endash", 0x2013}, {"enspace", 0x2002},
-    {"ldblquote", 0x201C}, {"lquote", 0x2018}, {"qmspace", 0x2005}, {"rdblquote", 0x201D}, {"rquote", 0x2019},
+    {"_", 0x2011},       {"~", noBreakBlank},   {"bullet", 0x2022}, {"emdash", 0x2014},  {"emspace", 0x2003},   {"endash", 0x2013},
+    {"enspace", 0x2002}, {"ldblquote", 0x201C}, {"lquote", 0x2018}, {"qmspace", 0x2005}, {"rdblquote", 0x201D}, {"rquote", 0x2019},
 };
 
 struct SimilarCharacter {
@@ -28,9 +28,9 @@ struct SimilarCharacter {
 // What stands for spaces, hyphens, quotation marks and the bullets of lists in a code page that lacks them. A similar character may have
 // one itself.
 constexpr SimilarCharacter similarCharacters[] = {
-    {0x2002, ' '},    {0x2003, ' '},    {0x2005, ' '},    {0x2009, ' '},    {0x202F, 0xA0}, {0x00A0, ' '},
-    {0x2010, '-'},    {0x2011, '-'},    {0x2013, '-'},    {0x2014, '-'},    {0x2212, '-'},  {0x2018, '\''},
-    {0x2019, '\''},   {0x201C, '"'},    {0x201D, '"'},    {0x2023, 0x2022}, {0x2043, '-'},  {0x25A0, 0x2022},
+    {0x2002, ' '},    {0x2003, ' '},    {0x2005, ' '},    {0x2009, ' '},    {0x202F, noBreakBlank}, {noBreakBlank, ' '},
+    {0x2010, '-'},    {0x2011, '-'},    {0x2013, '-'},    {0x2014, '-'},    {0x2212, '-'},          {0x2018, '\''},
+    {0x2019, '\''},   {0x201C, '"'},    {0x201D, '"'},    {0x2023, 0x2022}, {0x2043, '-'},          {0x25A0, 0x2022},
     {0x25AA, 0x2022}, {0x25CB, 0x2022}, {0x25CF, 0x2022}, {0x25E6, 0x2022}, {0x2022, '*'},
 };
 

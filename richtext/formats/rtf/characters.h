@@ -12,6 +12,13 @@ namespace richtext::rtf {
 // The character set of a font that has signs in the place of letters.
 inline constexpr int symbolCharSet = 2;
 
+// The usual fonts of this kind.
+inline constexpr std::string_view symbolFace = "Symbol";
+inline constexpr std::string_view wingdingsFace = "Wingdings";
+
+// The Unicode character that the word \~ stands for.
+inline constexpr int noBreakBlank = 0xA0;
+
 inline constexpr int macintoshCodePage = 10000;
 
 // Returns the code page of a font's character set, or null if the character set does not determine one. The characters of symbol fonts are

@@ -49,6 +49,9 @@ struct CharState {
   // The writer leaves out the words \loch, \hich and \dbch.
   bool withoutCharSets = false;
 
+  // The font has symbols in place of the letters of a code page.
+  bool hasSymbols = false;
+
   bool doubleByte = false;
   int charSetKind = noCharSet;
 };

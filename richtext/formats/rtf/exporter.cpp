@@ -36,7 +36,8 @@ int textWidthOf(const PageSetup& page) {
 // ---- Paragraphs
 
 CharState charStateOf(const FontEntry& font, int number, const PageSetup& page) {
-  CharState state{.font = number, .size = font.size / 2};
+  const auto isFace = [&](std::string_view face) { return mbcs::compareNoCase(font.face(), face) == 0; };
+  CharState state{.font = number, .size = font.size / 2, .hasSymbols = isFace(symbolFace) || isFace(wingdingsFace)};
   for (const StyleFlag& pair : styleFlags) {
     if (font.style & pair.style) state.flags |= pair.flag;
   }

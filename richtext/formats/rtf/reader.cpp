@@ -67,8 +67,8 @@ struct Group {
 enum class Repertoire { letters, symbol, wingdings, unknown };
 
 Repertoire repertoireOf(std::string_view face, int charSet) {
-  if (mbcs::compareNoCase(face, "Symbol") == 0) return Repertoire::symbol;
-  if (mbcs::compareNoCase(face, "Wingdings") == 0) return Repertoire::wingdings;
+  if (mbcs::compareNoCase(face, symbolFace) == 0) return Repertoire::symbol;
+  if (mbcs::compareNoCase(face, wingdingsFace) == 0) return Repertoire::wingdings;
   return charSet == symbolCharSet ? Repertoire::unknown : Repertoire::letters;
 }
 
@@ -245,7 +245,9 @@ bool Reader::takeCharacter(const Token& word) {
     return true;
   }
   if (word.bytes != "u") {
-    const std::string character = namedCharacter(word.bytes, *encoding().target);
+    const Encoding current = encoding();
+    const bool isPlainBlank = word.bytes == "~" && current.repertoire != Repertoire::letters;
+    const std::string character = isPlainBlank ? " " : namedCharacter(word.bytes, *current.target);
     pendingText += character;
     return !character.empty();
   }
@@ -447,8 +449,9 @@ void Reader::reportPicture(PictureGroup& finished) {
 
 // A footnote stands in brackets where its mark was.
 void Reader::reportFootnote() {
-  const std::size_t start = std::min(name.find_first_not_of(' '), name.size());
-  const std::string text = " [" + name.substr(start, name.find_last_not_of(' ') + 1 - start) + "]";
+  const std::string blanks = " " + unicodeCharacter(noBreakBlank, platform::CodePage::active());
+  const std::size_t start = std::min(name.find_first_not_of(blanks), name.size());
+  const std::string text = " [" + name.substr(start, name.find_last_not_of(blanks) + 1 - start) + "]";
   group.destination = Destination::text;
   group.chars = outerGroups.back().chars;
   group.chars.raise = group.chars.lower = 0;

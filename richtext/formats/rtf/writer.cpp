@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "platform/text/codepage.h"
+#include "richtext/formats/rtf/characters.h"
 #include "richtext/model/image.h"
 
 namespace richtext::rtf {
@@ -169,6 +170,7 @@ void putHex(std::string& out, unsigned char byte) {
 }
 
 bool isHighByte(char byte) { return static_cast<unsigned char>(byte) >= 0x80; }
+bool isNoBreakBlank(char byte) { return platform::CodePage::active().fromUnicode(noBreakBlank) == static_cast<unsigned char>(byte); }
 bool needsBackslash(char byte) { return byte == '\\' || byte == '{' || byte == '}'; }
 
 // Writes the first character of a text and removes it. A double-byte character is copied as it is.
@@ -227,6 +229,9 @@ void putRunText(std::string& out, const CharState& run) {
     } else if (text[0] == '\r' || text[0] == '\n') {
       out += text[0] == '\r' ? "\\par " : "\\line ";
       text.remove_prefix(text.starts_with("\r\n") ? 2 : 1);
+    } else if (next == highCharSet && !run.hasSymbols && isNoBreakBlank(text[0])) {
+      out += "\\~";
+      text.remove_prefix(1);
     } else {
       moveCharacter(out, text);
     }

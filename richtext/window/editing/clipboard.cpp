@@ -26,6 +26,12 @@ using namespace platform;
 
 const Picture* heldPicture(const Editor& editor) { return editor.heldObject() ? editor.heldObject()->picture() : nullptr; }
 
+// Returns what the field shows that looks selected because the caret holds it, or an empty string.
+std::string heldFieldText(const Editor& editor) {
+  const Run* const held = editor.hasSelection() ? nullptr : editor.heldObject();
+  return held && held->field() ? std::string(textOfField(editor.document, *held)) : "";
+}
+
 bool canCopy(Engine& engine) { return engine.editor.hasSelection() || heldPicture(engine.editor); }
 
 bool checkSomethingSelected(Engine& engine) {
@@ -122,6 +128,10 @@ const MessageTable clipboardMessages{
 }  // namespace
 
 void copyToClipboard(Engine& engine) {
+  if (const std::string text = heldFieldText(engine.editor); !text.empty()) {
+    setClipboardData({{CF_TEXT, text}});
+    return refreshClipboardView(engine);
+  }
   if (!checkSomethingSelected(engine)) return;
 
   const Editor& editor = engine.editor;

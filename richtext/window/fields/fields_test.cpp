@@ -360,6 +360,35 @@ TEST_F(Fields, OnlyAGrowingOverlayTakesFurtherLines) {
   EXPECT_EQ(typed(), "xyz\r\n");
 }
 
+TEST_F(Fields, ClipboardKeysWorkOnTheValue) {
+  setText("Dear ,");
+  add({5, 0}, 10, userField, "Ann Smith");
+  const auto copied = [] { return getClipboardData(CF_TEXT).value_or(""); };
+  const struct {
+    char key;
+    const char* typed;
+    const char* copied;
+  } steps[] = {
+      {'C', "Ann Smith", "Ann Smith"}, {'X', "", "Ann Smith"},          {'V', "Ann Smith", "Ann Smith"},
+      {'Z', "", "Ann Smith"},          {'Z', "Ann Smith", "Ann Smith"}, {'Z', "Ann Smith", "Ann Smith"},
+  };
+  setClipboardData({{CF_TEXT, "old"}});
+  window.sendMessage(WM_COPY);
+  EXPECT_EQ(copied(), "Ann Smith") << "The field is highlighted.";
+
+  setClipboardData({{CF_TEXT, "old"}});
+  person.type(" ");
+  person.press(VK_END);
+  person.press('A', MK_CONTROL);
+  for (const auto& [key, expected, onClipboard] : steps) {
+    person.press(key, MK_CONTROL);
+    EXPECT_EQ(typed(), expected) << key;
+    EXPECT_EQ(std::string(copied().c_str()), onClipboard) << key;
+  }
+  person.type("\r");
+  EXPECT_EQ(plain(), "Dear Ann Smith,");
+}
+
 TEST_F(Fields, WheelScrollsTheDocumentAroundAnOpenEdit) {
   setText(numberedLines(99));
   add({1, 0}, 10);

@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "hostapi/entrylibrary.h"
 #include "platform/window/messages.h"
 #include "vantile/expr/layoutinfo.h"
 #include "vantile/record/livedocument.h"
@@ -57,6 +58,9 @@ void forEachControlSetting(Visitor visit) {
 
 std::string pointerOf(const VnInstance& vantile) { return vantile.pointer ? vantile.pointer->source : std::string(); }
 
+// The number of steps that the user can undo in a letter.
+constexpr int undoDepth = 10;
+
 // The messages that direct the control to a part of its document, by RtcBand.
 constexpr unsigned routingMessages[] = {RTCM_EDITBODY, RTCM_EDITHEADER, RTCM_EDITFOOTER};
 
@@ -80,6 +84,8 @@ class ControlDocument : public LiveDocument {
   }
 
   void showPreview(bool shows) override { sendToWindow(vantile_, RTCM_PREVIEW, shows); }
+
+  std::string unreadDocument() override { return reinterpret_cast<const char*>(ask(RTCM_UNREADDOCUMENT)); }
 
  private:
   Param ask(unsigned message, Param wParam = 0, Param lParam = 0) { return askControl(vantile_, message, wParam, lParam); }
@@ -199,17 +205,25 @@ std::vector<const char*> rowFieldsOf(const VnInstance& vantile) {
   return names;
 }
 
+std::string initialFileOf(const VnInstance& vantile) {
+  const std::string& name = vantile.richText.initialFile;
+  if (name.empty() || !vantile.host) return name;
+
+  const std::string found = vm::findFileOrEntry(name, vantile.host->libraries);
+  return found.empty() ? name : found;
+}
+
 RtcCreateParams controlParamsOf(const VnInstance& vantile, unsigned style, const std::vector<const char*>& rowFields) {
   RtcCreateParams params{};
   forEachControlSetting([&](const auto& setting) { params.*setting.parameter = vantile.richText.*setting.member; });
   params.hScrollBar = (style & VNS_HSCROLL) != 0;
   params.vScrollBar = (style & VNS_VSCROLL) != 0;
   params.inVantile = 1;
+  params.undoDepth = undoDepth;
   params.unitsPerInch = richTextUnitsPerInch(vantile.units);
   params.body = vantile.detail.text.c_str();
   params.header = vantile.headers.front()->text.c_str();
   params.footer = vantile.footer.text.c_str();
-  params.file = vantile.richText.initialFile.c_str();
   params.pointer = vantile.pointer ? vantile.pointer->source.c_str() : nullptr;
   params.rowFields = rowFields.data();
   return params;

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -9,6 +10,7 @@
 #include "platform/files/library.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
+#include "vantile/record/livedocument.h"
 #include "vantile/render/print.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/rows/database/retrieve.h"
@@ -80,7 +82,9 @@ Window createDocumentWindow(CreateStruct creation, VnInstance& vantile) {
 
   const unsigned style = creation.style;
   const std::vector<const char*> rowFields = rowFieldsOf(vantile);
-  const RtcCreateParams params = controlParamsOf(vantile, style, rowFields);
+  const std::string initialFile = initialFileOf(vantile);
+  RtcCreateParams params = controlParamsOf(vantile, style, rowFields);
+  params.file = initialFile.c_str();
   creation.className = documentClassName;
   creation.parameter = param(&params);
   creation.style = (style & ~unsigned(WS_HSCROLL | WS_VSCROLL)) | WS_CLIPCHILDREN;
@@ -92,15 +96,19 @@ Window createDocumentWindow(CreateStruct creation, VnInstance& vantile) {
   if (!window) return {};
 
   storeInstance(window, &vantile);
-  enterVantile(window, [&](VnInstance&) { attachToControl(vantile, window, style); });
+  enterVantile(window, [&](VnInstance&) {
+    attachToControl(vantile, window, style);
+    if (const std::string problem = liveDocumentOf(vantile)->unreadDocument(); !problem.empty()) showMessageBox(vantile, problem);
+  });
   return window;
 }
 
 bool addControl(Window window, std::unique_ptr<VnInstance> vantile, unsigned style) {
-  // The text already contains that of the initial file.
+  // A Vantile from another window names an initial file only if that could not read it.
   const std::vector<const char*> rowFields = rowFieldsOf(*vantile);
+  const std::string initialFile = initialFileOf(*vantile);
   RtcCreateParams params = controlParamsOf(*vantile, style, rowFields);
-  params.file = nullptr;
+  params.file = initialFile.c_str();
 
   // The control has scroll bars and a printer of its own.
   for (const int bar : {SB_HORZ, SB_VERT}) window.setScrollInfo(bar, {});
@@ -136,6 +144,10 @@ bool controlRefreshesAfter(unsigned message) {
 }
 
 Param prepareDocumentPrint(VnInstance& vantile, Param suppressesDialogs, Param openJob) {
+  if (const std::string problem = liveDocumentOf(vantile)->unreadDocument(); !problem.empty()) {
+    if (!suppressesDialogs) showMessageBox(vantile, problem);
+    return VNE_FAILED;
+  }
   if (!fetchRowsForControl(vantile)) return VNE_FAILED;
 
   if (openJob) {

@@ -61,6 +61,9 @@ bool BatchRunner::attempt(Work work) {
 }
 
 void BatchRunner::reportFailure(ServerError error, bool wasInTransaction) {
+  // A batch without frames could not be parsed, and has run nothing.
+  const bool abortsTransaction = connection_.options.abortsAtFailure && error.countsForXactAbort && !connection_.frames.empty();
+  if (abortsTransaction) error.endsBatch = true;
   if (error.endsBatch && procedureTransactions_ > 0) attempt([&] { endProcedureTransactions(); });
 
   // The rest of the batch must not run outside the transaction for which it was written. A deadlock's own text mentions the rollback.
@@ -71,6 +74,7 @@ void BatchRunner::reportFailure(ServerError error, bool wasInTransaction) {
   }
 
   if (error.endsBatch) abandonBatch(connection_);
+  if (abortsTransaction && connection_.session->transactionCount() > 0) attempt([&] { connection_.session->rollbackForCaller(""); });
   connection_.state.lastErrorNumber = int(error.code);
   connection_.state.lastRowCount = 0;
   hasFailed_ = true;

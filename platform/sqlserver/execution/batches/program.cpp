@@ -303,6 +303,7 @@ std::optional<ServerError> messageOf(Connection& connection, const Print& statem
 
 std::optional<ServerError> messageOf(Connection& connection, const RaiseError& statement) {
   ServerError message(ErrorCode::raisedByUser);
+  message.countsForXactAbort = false;
   message.text = evaluateText(connection, statement.text);
   message.severity = std::clamp(evaluateInteger(connection, statement.severity), 0, maxUserSeverity);
   message.state = std::clamp(evaluateInteger(connection, statement.state), 1, maxUserState);

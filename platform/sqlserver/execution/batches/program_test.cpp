@@ -120,6 +120,27 @@ TEST(SqlPrograms, ProcedureMustLeaveAsManyTransactionsAsItFound) {
   EXPECT_EQ(client.run(state), "0|0");
 }
 
+TEST(SqlPrograms, XactAbortRollsBackAtTheFirstFailure) {
+  TestClient client;
+  client.run("create table n (a int not null primary key) insert n values (1)");
+  client.run("create proc insert_twice as insert n values (2) insert n values (2) insert n values (3)");
+  client.run("set xact_abort on");
+  client.expect({
+      {"begin tran insert n values (2) insert n values (1) insert n values (3) commit tran", "(-1) ; (1) ; !2627"},
+      {"select @@trancount, count(*) from n", "0|1"},
+      {"begin tran begin tran exec insert_twice commit tran commit tran", "(-1) ; (-1) ; (1) ; !2627"},
+      {"select @@trancount, count(*) from n", "0|1"},
+      {"insert n values (4) insert n values (4) insert n values (5)", "(1) ; !2627"},
+
+      // Neither a batch that cannot be run at all nor RAISERROR is such a failure.
+      {"begin tran", "(-1)"},
+      {"select from", "!170"},
+      {"raiserror ('a', 16, 1) insert n values (6) commit tran", "!50000 ; (1) ; (1)"},
+      {"set xact_abort off insert n values (4) insert n values (7)", "!2627 ; (1)"},
+      {"select a from n order by a", "1, 4, 6, 7"},
+  });
+}
+
 TEST(SqlPrograms, SystemPrefixSharesAProcedureOfMaster) {
   TestClient master("master");
   master.run("create table hints (hint varchar(9)) insert hints values ('shared')");

@@ -36,6 +36,9 @@ struct ConnectionOptions {
   std::size_t textSize = maxTextSize;
   std::size_t textLimit = SIZE_MAX;
 
+  // SET XACT_ABORT: the failure of a statement ends the batch and rolls the transaction back.
+  bool abortsAtFailure = false;
+
   // SET IDENTITY_INSERT
   std::optional<Table> identityInsertTable{};
 

@@ -42,6 +42,9 @@ void applyOption(Connection& connection, const SetOption& statement) {
       options.identityInsertTable = statement.on ? std::optional(table) : std::nullopt;
       break;
     }
+    case SetOption::Option::abortAtFailure:
+      options.abortsAtFailure = statement.on;
+      break;
     case SetOption::Option::withoutEffect:
       break;
   }
