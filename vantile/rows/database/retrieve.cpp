@@ -418,6 +418,9 @@ bool Retrieval::fetchRestOfBatch() {
   };
   bool wantsMore = !isCancelled_ && rowsStillMatch();
 
+  // The owner does not know the row yet after which the message was dispatched.
+  if (wantsMore && phase_ == Phase::finishing) wantsMore = notify(vantile_, retrieveRow, rows->count()) == 0 && !isCancelled_ && rowsStillMatch();
+
   std::optional<BlobAccess> blobs = blobAccessFor(vantile_, *database);
   std::vector<Cell> cells(static_cast<std::size_t>(boundColumnCount_));
   while (wantsMore) {
@@ -466,20 +469,22 @@ bool Retrieval::yieldAfterRow(const Rows& rows) {
     nextProgressCount_ = count * 2;
     notifyRowsListeners(vantile_, [](RowsListener& listener) { listener.rowsAppended(); });
   }
-  if (isCancelled_ || notify(vantile_, retrieveRow, count) != 0 || isCancelled_) return false;
 
   // All other fetches are made in the middle of a scroll, key or button message, and further input must not overtake that message.
-  return !isFirstBatch_ || phase_ != Phase::reading || dispatchMessages();
+  if (isFirstBatch_ && phase_ == Phase::reading && !dispatchMessages()) return false;
+  return !isCancelled_ && notify(vantile_, retrieveRow, count) == 0 && !isCancelled_;
 }
 
-// Returns false if the application quits or has cancelled the retrieve. A handler may have called finishRunningBatch.
+// Returns false if the application quits, or if a handler has finished the batch.
 bool Retrieval::dispatchMessages() {
   const long endedBatchCount = endedBatchCount_;
   phase_ = Phase::dispatching;
   const auto keysMustWait = [displayed = viewOf(vantile_).displayedRows()] { return isFirstCellAwaited(*displayed); };
   const bool isQuitting = !callForeign(vantile_, [&] { return platform::pumpMessagesExceptKeys(keysMustWait); });
-  if (endedBatchCount == endedBatchCount_) phase_ = Phase::reading;
-  return !isQuitting && !isCancelled_;
+  if (endedBatchCount != endedBatchCount_) return false;
+
+  phase_ = Phase::reading;
+  return !isQuitting;
 }
 
 }  // namespace vn
