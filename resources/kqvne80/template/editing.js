@@ -1380,12 +1380,54 @@ HTVN_VantileClass.makeTabOrderEven = function ()
     for (i = 0; !areAllPlaced && i < controls.length; i++) controls[i].tabIndex = 0;
 };
 
-// After a reload, a browser fills in the texts and choices that the controls had before. The rows do not have them, so they would never be posted.
-HTVN_VantileClass.preventRestoredTexts = function ()
+function HTVN_isReachedByHistory()
+{
+    var entries = window.performance && performance.getEntriesByType ? performance.getEntriesByType("navigation") : [];
+    return entries.length > 0 && entries[0].type == "back_forward";
+}
+
+// Returns whether a text or choice is another one than the page was written with.
+function HTVN_isFilledIn(control)
+{
+    if (control.type == "checkbox") return control.checked != control.defaultChecked;
+    if (control.type == "radio") return control.checked && !control.defaultChecked;
+    if (!control.options) return control.value != control.defaultValue;
+
+    var defaultOption = Array.from(control.options).filter(function (option) { return option.defaultSelected; })[0] || control.options[0];
+    return defaultOption != null && !defaultOption.selected;
+}
+
+// When the user comes back to a page that the browser has loaded again, it fills in the texts and choices that the controls had. The rows do not have
+// them, so they are entered once more.
+HTVN_VantileClass.prototype.enterRestoredTexts = function (event)
+{
+    if (event.persisted || !HTVN_isReachedByHistory()) return;
+
+    var place = {currRow: this.currRow, currCol: this.currCol, currentControl: this.currentControl};
+    var controls = document.querySelectorAll("[onfocus^='{" + this.name + ".itemGainFocus']");
+    Array.from(controls).filter(HTVN_isFilledIn).forEach(function (control) {
+        var text = control.value;
+        control.dispatchEvent(new FocusEvent("focus"));
+        if (control.type == "checkbox" || control.type == "radio") {
+            control.checked = control.defaultChecked;
+            control.click();
+        } else if (control.options) {
+            control.bChanged = true;
+        } else {
+            control.value = text;
+        }
+        control.dispatchEvent(new FocusEvent("blur"));
+    });
+    for (var name in place) this[name] = place[name];
+};
+
+// After a reload, a browser fills in the texts and choices, too. There the user wants those of the server. When he leaves the page, the browser remembers
+// the texts only if it may fill them in.
+HTVN_VantileClass.setTextMemory = function (mayFillIn)
 {
     var controls = document.querySelectorAll("[onfocus*=itemGainFocus]");
     for (var i = 0; i < controls.length; i++) {
-        if (controls[i].form) controls[i].form.autocomplete = "off";
+        if (controls[i].form) controls[i].form.autocomplete = mayFillIn ? "on" : "off";
     }
 };
 

@@ -116,7 +116,9 @@ function HTVN_VantileClass(name, submitForm, actionField, contextField)
     document.addEventListener("beforeinput", HTVN_VantileClass.refuseLongPaste);
     document.addEventListener("DOMContentLoaded", HTVN_VantileClass.convertTypedLetters);
     document.addEventListener("DOMContentLoaded", HTVN_VantileClass.makeTabOrderEven);
-    document.addEventListener("DOMContentLoaded", HTVN_VantileClass.preventRestoredTexts);
+    document.addEventListener("DOMContentLoaded", function () { HTVN_VantileClass.setTextMemory(HTVN_isReachedByHistory()); });
+    window.addEventListener("pagehide", function () { HTVN_VantileClass.setTextMemory(true); });
+    window.addEventListener("pageshow", this.enterRestoredTexts.bind(this));
 #endif
 }
 

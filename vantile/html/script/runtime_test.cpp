@@ -834,6 +834,22 @@ TEST_F(ClientRuntime, ControlsShowTheValuesOfTheirItems) {
   EXPECT_EQ(textOf("price_1") + " " + valueOf("stock.GetItem(2, 'price')"), "6.00 6");
 }
 
+TEST_F(ClientRuntime, TextsAreStillEnteredWhenTheUserComesBack) {
+  // A page with such a handler is loaded again.
+  open(tableLayout, "window.addEventListener('unload', function () {});");
+  click("price_1");
+  browser_.type(Keys::selectAll + "1234.5" + Keys::tab);
+  click("sold_0");
+  browser_.run("document.getElementsByName('kind_2')[0].focus()");
+  browser_.type("H" + Keys::tab);
+  browser_.run("isOld = true; location.href = 'about:blank';");
+  browser_.waitFor("!window.isOld && document.readyState == 'complete'");
+  browser_.run("history.back()");
+  browser_.waitFor("window.stock && document.readyState == 'complete' && stock.GetItem(2, 'price') != 6");
+  EXPECT_EQ(textOf("price_1") + " " + valueOf("stock.GetItem(2, 'price')"), "1,234.50 1234.5");
+  EXPECT_EQ(valueOf("stock.GetItem(1, 'sold') + stock.GetItem(3, 'kind') + stock.ModifiedCount() + stock.GetRow()"), "yh30");
+}
+
 TEST_F(ClientRuntime, SubmitsTheFormAroundAnEmbeddedPage) {
   WindowFixture fixture(stockTable(tableLayout).definition());
   ASSERT_TRUE(fixture.modify("vantile.htmlgen.fourglweb=yes"));
