@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "app/askpassword.h"
+#include "app/connectionsettings.h"
 #include "app/definitionfile.h"
 #include "app/encoding.h"
 #include "app/failure.h"
@@ -51,6 +52,7 @@ void Session::useLogin(const std::string& name) {
 }
 
 void Session::changeSettings(const std::string& dbParm) {
+  if (const std::string fault = findWrongSetting(dbParm); !fault.empty()) throw Failure{fault, settingsAdvice};
   disconnect();
   dbParm_ += "," + toCodePage(dbParm);
 }
@@ -66,10 +68,10 @@ VmTransaction* Session::connection() {
   if (login_ && !password_) password_ = askPassword();
   connection_.reset(
       vmConnect(server_.c_str(), database_.c_str(), login_ ? login_->c_str() : nullptr, password_ ? password_->c_str() : nullptr));
-  const std::string error = toUtf8(vmErrorText(connection_.get()));
+  std::string error = toUtf8(vmErrorText(connection_.get()));
   if (error.empty()) {
-    vmSetDBparm(connection_.get(), dbParm_.c_str());
-    return connection_.get();
+    if (vmSetDBparm(connection_.get(), dbParm_.c_str()) == 0) return connection_.get();
+    error = toUtf8(vmErrorText(connection_.get()));
   }
 
   connection_.reset();

@@ -57,6 +57,9 @@ struct DbConnection {
   // Whether an asynchronous statement is running. All connections of a session share this flag, since it runs one statement at a time.
   std::shared_ptr<bool> sessionBusy = std::make_shared<bool>(false);
 
+  // Whether the host has run no statement since the login, so that another login would lose nothing.
+  bool isUnused = true;
+
   int serverVersion = mss::serverVersion6;
 
   // ---- Settings from DBParm ----
@@ -112,7 +115,10 @@ void prepareSession(DbTransaction& block);
 void shareConnection(DbTransaction& block);
 
 void disconnect(DbTransaction& block);
+
+// Logs in again if a setting needs that and no statement has been run yet.
 void applyDbParm(DbTransaction& block);
+
 void findUserName(DbTransaction& block);
 
 }  // namespace mss

@@ -160,6 +160,10 @@ bool Transaction::changeSettings(std::string_view dbParm) {
   for (const DbParm::Entry& entry : changes.entries()) all.set(entry.key, entry.text);
   settings_.dbParm = block_.dbParm = all.text();
   capabilities_.clear();
+  if (changes.find("KQCatalogOwner")) {
+    block_.noCatalog = false;
+    lookForAttributeTables();
+  }
   return true;
 }
 

@@ -168,8 +168,15 @@ std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown
   return value;
 }
 
+std::string joinLiterals(Pieces pieces) {
+  std::string text;
+  for (const Piece& piece : pieces) text += piece.text;
+  return std::string(trimSurroundingBlanks(text));
+}
+
 // Returns the value of a text in a format that writes nothing but marks between the characters: wherever one of them stands, it is none of
-// the value. Returns nullopt for a format with words or [GENERAL].
+// the value. Where marks only surround a text, as in "- @", they are marks there alone. Returns nullopt for a format with words or
+// [GENERAL].
 std::optional<std::string> withoutMarks(Pieces pieces, std::string_view text) {
   std::vector<std::string_view> marks;
   for (const Piece& piece : pieces) {
@@ -177,6 +184,18 @@ std::optional<std::string> withoutMarks(Pieces pieces, std::string_view text) {
     if (piece.kind == PieceKind::literal) std::ranges::copy(splitCharacters(piece.text), std::back_inserter(marks));
   }
   if (std::ranges::any_of(marks, hasOnlyLettersAndDigits)) return std::nullopt;
+
+  const auto isLiteral = [](const Piece& piece) { return piece.kind == PieceKind::literal; };
+  const auto first = std::ranges::find_if_not(pieces, isLiteral);
+  const auto last = std::find_if_not(pieces.rbegin(), pieces.rend(), isLiteral).base();
+  if (std::none_of(first, std::max(first, last), isLiteral)) {
+    const std::string before = joinLiterals({pieces.begin(), first});
+    const std::string after = joinLiterals({std::max(first, last), pieces.end()});
+    const std::string_view trimmed = trimSurroundingBlanks(text);
+    const bool isSurrounded = trimmed.size() >= before.size() + after.size() && trimmed.starts_with(before) && trimmed.ends_with(after);
+    if (!isSurrounded || (before + after).empty()) return std::string(text);
+    return std::string(trimSurroundingBlanks(trimmed.substr(before.size(), trimmed.size() - before.size() - after.size())));
+  }
 
   std::string value;
   for (const std::string_view character : splitCharacters(text))
@@ -251,12 +270,6 @@ struct ReadNumber {
     return point == number.npos ? 0 : int(std::ranges::count_if(number.substr(point, number.find('e') - point), isDigit));
   }
 };
-
-std::string joinLiterals(Pieces pieces) {
-  std::string text;
-  for (const Piece& piece : pieces) text += piece.text;
-  return std::string(trimSurroundingBlanks(text));
-}
 
 // What a text has between its digits: the separators of a number, or also the marks of the format, as in 555-1234.
 enum class InnerMarks { ofNumber, ofFormat };

@@ -32,6 +32,7 @@
 #include <utility>
 
 #include "app/askpassword.h"
+#include "app/connectionsettings.h"
 #include "app/windowlists.h"
 #include "include/kqvne80.h"
 #include "platform/files/homefolder.h"
@@ -680,6 +681,7 @@ int main(int count, char** words) try {
 
   const std::optional<std::uint16_t> port = parsePort(options["--port"]);
   if (!port) return fail("'" + options["--port"] + "' is not a port. Give a number up to 65535.");
+  if (const std::string fault = app::findWrongSetting(options["--dbparm"]); !fault.empty()) return fail(fault + ". " + app::settingsAdvice);
 
   vmStart();
   std::ifstream file(words[1]);

@@ -1,6 +1,10 @@
 #include "platform/sqlserver/embedded/embeddedprocess.h"
 
+#include <unistd.h>
+
 #include <algorithm>
+#include <array>
+#include <climits>
 #include <cstdlib>
 #include <string>
 #include <utility>
@@ -22,6 +26,11 @@ Login loginInUtf8(Login login) {
   return login;
 }
 
+std::string computerName() {
+  std::array<char, HOST_NAME_MAX + 1> name{};
+  return gethostname(name.data(), name.size() - 1) == 0 ? name.data() : "";
+}
+
 // Opens a new session. Returns nullopt after reporting why that has failed.
 std::optional<Connection> logIn(const Login& login, std::string_view serverName) {
   try {
@@ -33,8 +42,11 @@ std::optional<Connection> logIn(const Login& login, std::string_view serverName)
 
     const auto session = std::make_shared<Session>(*server);
     if (const auto accepted = authenticate(*server, session->sqlite(), login)) {
-      return Connection{
-          session, {.serverName = server->name(), .workstation = login.workstation, .loginName = accepted->name, .loginId = accepted->id}};
+      return Connection{session,
+                        {.serverName = server->name(),
+                         .workstation = login.workstation.empty() ? computerName() : login.workstation,
+                         .loginName = accepted->name,
+                         .loginId = accepted->id}};
     }
     reportError(nullptr, ServerError(ErrorCode::loginFailed));
   } catch (const ServerError& error) {

@@ -759,7 +759,7 @@ VN_FormatString.firstLiteral = function (characters)
 };
 
 // Returns the value of a text in a format that writes nothing but marks between the characters: wherever one of them stands, it is none of the value.
-// Returns null for a format with words or [GENERAL].
+// Where marks only surround a text, as in "- @", they are marks there alone. Returns null for a format with words or [GENERAL].
 VN_FormatString.withoutMarks = function (pieces, text)
 {
     var isMark = /[\x00-\/:-@\[-`{-\x7f]/;
@@ -769,7 +769,21 @@ VN_FormatString.withoutMarks = function (pieces, text)
         return piece.part == "general";
     });
     var hasWords = marks.split("").some(function (character) { return !isMark.test(character); });
-    return hasOtherPieces || hasWords ? null : text.split("").filter(function (character) { return marks.indexOf(character) < 0; }).join("");
+    if (hasOtherPieces || hasWords) return null;
+
+    var isLiteral = pieces.map(function (piece) { return piece.part === undefined; });
+    var first = isLiteral.indexOf(false);
+    var last = isLiteral.lastIndexOf(false);
+    if (first >= 0 && isLiteral.slice(first, last).indexOf(true) < 0) {
+        var literalsOf = function (some) { return some.map(function (piece) { return piece.text; }).join("").replace(/^ +| +$$/g, ""); };
+        var before = literalsOf(pieces.slice(0, first));
+        var after = literalsOf(pieces.slice(last + 1));
+        var trimmed = text.replace(/^ +| +$$/g, "");
+        var end = trimmed.length - after.length;
+        var isSurrounded = end >= before.length && trimmed.indexOf(before) == 0 && trimmed.substring(end) == after;
+        return isSurrounded && before + after != "" ? trimmed.substring(before.length, end).replace(/^ +| +$$/g, "") : text;
+    }
+    return text.split("").filter(function (character) { return marks.indexOf(character) < 0; }).join("");
 };
 
 // Returns where the literal begins, or -1. At the end of the text, it may lack its blanks.

@@ -161,17 +161,21 @@ void followCurrentRow(VnInstance& vantile) {
   if (isReceivingChanges(vantile)) keepTypedItem(vantile, typedItem);
 }
 
-// After a sort the current row is still there, and the user may be typing in it. A filter may have hidden it.
+// After a sort the current row is still there, and the user may be typing in it. A filter may have hidden it, and a retrieve may have read
+// other rows.
 void followReplacedRows(VnInstance& vantile) {
   if (currentRow(vantile) != noRow && !isInQueryMode(vantile)) return followCurrentRow(vantile);
 
-  const TypedItem typedItem = editorOf(vantile).typedItem;
-  const std::optional<Rows::Position> typedRow = typedItem.row.locate(*viewOf(vantile).displayedRows());
-  const bool isHidden = typedRow && typedRow->buffer == Rows::filtered;
-  const bool wasTypingElsewhere = typedItem.row != editorOf(vantile).row;
+  const int typedColumn = editorOf(vantile).typedItem.column;
   enterCell(vantile, {});
   moveToFirstCell(vantile);
-  if (isHidden || wasTypingElsewhere) keepTypedItem(vantile, typedItem);
+  if (!isInQueryMode(vantile)) editorOf(vantile).typedItem = {.row = {}, .column = typedColumn};
+}
+
+void followFetchedRows(VnInstance& vantile) {
+  const TypedItem typedItem = editorOf(vantile).typedItem;
+  followCurrentRow(vantile);
+  keepTypedItem(vantile, typedItem);
 }
 
 }  // namespace
@@ -261,6 +265,10 @@ bool isTypingElsewhere(VnInstance& vantile) {
   return editor.typedItem.column != 0 && column != 0 && editor.typedItem != TypedItem{editor.row, column};
 }
 
+void stopTyping(VnInstance& vantile) {
+  if (!isTypingElsewhere(vantile)) editorOf(vantile).typedItem = {};
+}
+
 void confirmCurrentCell(VnInstance& vantile) {
   if (isTypingElsewhere(vantile)) editorOf(vantile).typedItem = {};
 }
@@ -273,7 +281,7 @@ void updateEditorForRows(VnInstance& vantile, const RowsChange& change) {
 
     case RowsChange::appended:
       // The first cell of a running retrieve is chosen at its end, when the rows have been sorted and filtered.
-      if (!retrievalOf(primaryVantile(vantile)).isFetchingFirstBatch()) followCurrentRow(vantile);
+      if (!retrievalOf(primaryVantile(vantile)).isFetchingFirstBatch()) followFetchedRows(vantile);
       break;
 
     case RowsChange::moved:

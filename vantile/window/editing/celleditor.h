@@ -41,9 +41,12 @@ bool setCurrentCell(VnInstance& vantile, const CellPosition& target);
 void rememberTypedItem(VnInstance& vantile);
 
 // Returns whether the rest of a text must not enter the current cell. That is so if the cell has become current without the user, who was
-// typing into an item that a partner has deleted, a filter has hidden, or the owner has taken out of the tab order. It ends with
-// confirmCurrentCell and with every move to another cell.
+// typing into an item that a partner has deleted, a filter has hidden, a retrieve has replaced, or the owner has taken out of the tab
+// order. It ends with confirmCurrentCell and with every move to another cell.
 bool isTypingElsewhere(VnInstance& vantile);
+
+// Notes that the user does something else than typing, such as pressing a button. He then expects that another cell can become current.
+void stopTyping(VnInstance& vantile);
 
 // Notes that the user or the owner has chosen the current cell.
 void confirmCurrentCell(VnInstance& vantile);

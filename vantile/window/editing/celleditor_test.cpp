@@ -397,6 +397,40 @@ TEST(CellEditor, TypingGoesOnAtTheCaretAfterReadOnly) {
   EXPECT_EQ(fixture.item(1, 1), "578");
 }
 
+// The text would otherwise lack what was typed meanwhile.
+TEST(CellEditor, KeysThatReadOnlyHasRefusedEndTheText) {
+  WindowFixture fixture(TestTable{{{"a", "decimal(2)"}}, "5"}.definition());
+  fixture.person.type("12");
+  fixture.modify("vantile.readonly=yes");
+  fixture.person.type("50.");
+  fixture.modify("vantile.readonly=no");
+  fixture.person.type("75");
+  fixture.send(VNM_ACCEPTTEXT);
+  EXPECT_EQ(fixture.item(1, 1), "12");
+
+  fixture.person.press(VK_END);
+  fixture.person.type("50.75");
+  fixture.send(VNM_ACCEPTTEXT);
+  EXPECT_EQ(fixture.item(1, 1), "1250.75");
+}
+
+// A program may retrieve by a clock, or because the user has pressed a key or a button.
+TEST(CellEditor, RestOfTextEntersNoRetrievedRow) {
+  const NumbersDatabase database(3);
+  for (const bool isAsked : {false, true}) {
+    WindowFixture fixture(NumbersDatabase::asNeededTable().definition());
+    vnSetTrans(fixture.window.id(), database.connection());
+    fixture.send(VNM_RETRIEVE);
+    ASSERT_EQ(vnSetCurrentRowCol(fixture.window.id(), 3, 2), VN_OK);
+    fixture.person.type("4");
+    if (isAsked) fixture.person.press(VK_F1 + 4);
+    fixture.send(VNM_RETRIEVE);
+    fixture.person.type("2");
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.item(1, 1) + " " + fixture.item(1, 2), isAsked ? "2 10" : "1 10");
+  }
+}
+
 // The stored value reads otherwise than the half of the text that has been typed by then.
 TEST(CellEditor, TypedTextComesBackAsItWasAfterReadOnly) {
   const struct {

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "include/kqvne80.h"
+#include "platform/window/input.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/rows/query/query.h"
@@ -64,6 +65,7 @@ void returnToCell(VnInstance& vantile) {
   // The item may read otherwise than the text, as 12 for "12.".
   if (keyOfCurrentItem(vantile) == interrupted->itemKey) putBackText(vantile, interrupted->selection->text);
   interrupted->selection->restoreIn(editor.control.window);
+  if (interrupted->lacksCharacters) editor.typedItem = {.row = {}, .column = object->column.value};
 }
 
 }  // namespace
@@ -107,6 +109,15 @@ int setColumnBorder(VnInstance& vantile, int column, int border) {
 bool isReadOnly(const VnInstance& vantile) {
   const CellEditor* const editor = findEditor(vantile);
   return editor && editor->isReadOnly;
+}
+
+bool refuseInterruptedTyping(VnInstance& vantile) {
+  CellEditor& editor = editorOf(vantile);
+  if (!editor.textBeforeReadOnly || editor.typedItem.column == 0) return false;
+
+  editor.textBeforeReadOnly->lacksCharacters = true;
+  platform::messageBeep();
+  return true;
 }
 
 bool setReadOnly(VnInstance& vantile, bool readOnly) {

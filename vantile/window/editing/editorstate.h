@@ -95,6 +95,9 @@ struct InterruptedText {
 
   // Nullopt if the cell has no edit window.
   std::optional<EditSelection> selection{};
+
+  // The user has typed on meanwhile. Without these characters, the following ones would make another text.
+  bool lacksCharacters = false;
 };
 
 // The text of the current cell.

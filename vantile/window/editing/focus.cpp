@@ -101,6 +101,7 @@ Param onSetFocus(VnInstance& vantile, Param, Param) {
 Param onKillFocus(VnInstance& vantile, Param newFocus, Param) {
   if (isPartOfVantile(vantile, Window(newFocus)) || !hasFocus(vantile)) return 0;
 
+  stopTyping(vantile);
   finishDropDown(vantile);
   editorOf(vantile).hasFocus = false;
   closeDropDown(vantile);

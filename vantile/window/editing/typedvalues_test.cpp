@@ -300,6 +300,13 @@ TEST(TypedValues, MarksThatAFormatLacksAreTheOnlyOnesInAValue) {
       {"@@@@-@@", "-2 ", "2"},
       {"@@@ @@@", "1705 1-2", "17051-2"},
       {"(@@@@) @@@@@@", "0316/12-34", "0316/12-34"},
+
+      // Marks that only surround a text are no marks within it.
+      {"- @", "New York - East", "New York - East"},
+      {"- @", "-Graz", "Graz"},
+      {"(@)", "St. Gallen, (West)", "St. Gallen, (West)"},
+      {"(@)", "(Graz)", "Graz"},
+      {"@ *", "2 * 3 m", "2 * 3 m"},
   };
   for (const auto& [format, typed, stored] : cases) {
     const std::string object = "format='" + std::string(format) + "'";

@@ -12,6 +12,7 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/checkbox.h"
+#include "vantile/window/editing/columnsettings.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/selectedcells.h"
@@ -155,6 +156,7 @@ Param onChar(VnInstance& vantile, Param character, Param) {
   const Window edit = showsSheet ? Window() : editWindowOf(vantile);
   if (edit) return callForeign(vantile, [&] { return edit.sendMessage(WM_CHAR, character); });
   if (keyboardStateOf(vantile).isRowOfKeyGone) return 0;
+  if (character >= VK_SPACE && refuseInterruptedTyping(vantile)) return 0;
 
   // The user sees only the selected cells, and not the current one that the key would change.
   constexpr Param controlCharacterC = 'C' - '@';

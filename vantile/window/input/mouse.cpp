@@ -202,6 +202,7 @@ const ClickedCell& clickedCell(VnInstance& vantile) { return mouseStateOf(vantil
 Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
   constexpr Param consumed = 1;
   std::optional<ClickedSpot>& pressedSpot = mouseStateOf(vantile).pressedSpot;
+  stopTyping(vantile);
 
   // Somebody who clicks several times at once means the row of the first click, and not the one that has come under the pointer.
   if (isRepeatedPress() && pressedSpot && !pressedSpot->isStillAt(vantile, pointOf(packedPoint))) return consumed;
