@@ -17,7 +17,8 @@ extern "C" {
 
    A batch that contains BEGIN TRANSACTION or @@trancount is run as on any server: its statements take effect at once, except those of the
    transactions that it begins. Such a transaction lasts until the script ends it, also over several batches. One that is still open at the
-   end of the script is rolled back, and the script fails. If a batch begins with COMMIT or ROLLBACK, the lines below are a batch of their own.
+   end of the script is rolled back, and the script fails. If a batch begins with COMMIT or ROLLBACK, the lines below are a batch of their
+   own.
 
    SET XACT_ABORT is on during batches with transactions, and off afterwards, unless the script contains this option itself. */
 int vmRunScript(VmTransaction* transaction, const char* script, void (*onLine)(void* context, const char* text), void* context);

@@ -419,7 +419,8 @@ bool Retrieval::fetchRestOfBatch() {
   bool wantsMore = !isCancelled_ && rowsStillMatch();
 
   // The owner does not know the row yet after which the message was dispatched.
-  if (wantsMore && phase_ == Phase::finishing) wantsMore = notify(vantile_, retrieveRow, rows->count()) == 0 && !isCancelled_ && rowsStillMatch();
+  if (wantsMore && phase_ == Phase::finishing)
+    wantsMore = notify(vantile_, retrieveRow, rows->count()) == 0 && !isCancelled_ && rowsStillMatch();
 
   std::optional<BlobAccess> blobs = blobAccessFor(vantile_, *database);
   std::vector<Cell> cells(static_cast<std::size_t>(boundColumnCount_));

@@ -43,8 +43,8 @@ class Retrieval {
   bool blocksUpdates() const { return state_ == fetching && !isAskingOwner_ && phase_ != Phase::dispatching; }
 
   // Runs the definition's statement. If `yields` is true, waiting window messages are dispatched and VNN_RETRIEVEROW is sent after each
-  // row. A message whose handler needs all rows gets them by fetchRemaining. Returns the number of rows in the primary buffer, even if the fetch was cancelled halfway, or VNE_FAILED.
-  // If there are no arguments although the table declares some, the user is asked for them.
+  // row. A message whose handler needs all rows gets them by fetchRemaining. Returns the number of rows in the primary buffer, even if the
+  // fetch was cancelled halfway, or VNE_FAILED. If there are no arguments although the table declares some, the user is asked for them.
   long start(RetrieveArguments arguments, bool yields);
 
   // Runs the statement again with the arguments of the last retrieve.
@@ -55,8 +55,8 @@ class Retrieval {
   // ends without adding any.
   bool fetchMore(bool all = false);
 
-  // Fetches all rows that are still to come. Returns false if the database fails, or if the call comes from within a fetch, for example from
-  // the owner's handler of VNN_RETRIEVEROW. Only the handler of a window message that `start` dispatches between two rows gets them.
+  // Fetches all rows that are still to come. Returns false if the database fails, or if the call comes from within a fetch, for example
+  // from the owner's handler of VNN_RETRIEVEROW. Only the handler of a window message that `start` dispatches between two rows gets them.
   bool fetchRemaining();
 
   // Fetches and arranges the rest of the batch if a window message is being dispatched between two rows. `start` then returns without
