@@ -160,6 +160,8 @@ const Mask masks[] = {
     {"xx-xxx", MaskKind::text, {"AT123", "A-b-c"}},
     {"!!-!!!", MaskKind::text, {"AT123"}},
     {"(aaaa) ^^^/xx", MaskKind::text, {"0316abc12"}},
+    {"20##-####", MaskKind::text, {"250017", "201234", "12"}, {"20"}},
+    {"K-!!!!", MaskKind::text, {"KIEL", "AB"}},
     {"dd.mm.yyyy", MaskKind::date, {"2025-03-05", "1999-12-31"}},
     {"mm/dd/yy", MaskKind::date, {"2005-03-01", "1999-12-31"}},
     {"dd-mmm-yyyy", MaskKind::date, {"2005-03-01", "1999-12-31"}},
