@@ -247,6 +247,18 @@ TEST(MaskEntry, SpinsNumbersAndDateFields) {
   EXPECT_EQ(date->valueText(), "2024-02-29");
   date->spin(1, {3, 3});
   EXPECT_EQ(date->valueText(), "2024-02-01");  // after the last day of the month comes the first
+
+  // The buttons count from the typed date, however it has been typed.
+  const std::string thisYear = std::to_string(currentDateTime().year + VN_BASE_YEAR);
+  const std::pair<const char*, std::string> typedDates[] = {
+      {"03/05/2025", "2026-03-05"}, {"03052025", "2026-03-05"}, {"3/5/25", "2026-03-05"}, {"3/5/", thisYear + "-03-05"}};
+  for (const auto& [typed, value] : typedDates) {
+    date->setValue({});
+    typeKeys(*date, typed);
+    date->spin(1, {date->endOfText(), date->endOfText()});
+    EXPECT_EQ(date->valueText(), value) << typed;
+    EXPECT_TRUE(date->isStorable()) << typed;
+  }
   const auto number = MaskEntry::forMask("#,##0.0", MaskKind::number);
   number->setValue(999.5);
   number->spin(1, {});
