@@ -198,7 +198,10 @@ void SlotEntry::erase(MaskSelection& selection, Direction direction) {
 void SlotEntry::eraseOverwritten(const MaskEntry& typed, const MaskSelection& selection, const MaskSelection& typedSelection) {
   const auto& typedEntry = dynamic_cast<const SlotEntry&>(typed);
   const std::size_t typedEnd = typedEntry.slotAtOffset(typedSelection.end);
-  for (std::size_t i = slotAtOffset(selection.begin); i < slots_.size(); i++) {
+
+  // The letters that are left of a month's name still choose a month.
+  const std::size_t caret = slotAtOffset(selection.begin);
+  for (std::size_t i = monthLetters_.empty() ? caret : caret + 1; i < slots_.size(); i++) {
     if (i < typedEnd || slots_[i].text != typedEntry.slots_[i].text) blankSlots(i, i + 1);
   }
 }
