@@ -6,9 +6,11 @@
 #include <memory>
 #include <optional>
 #include <string_view>
+#include <tuple>
 #include <unordered_map>
 #include <utility>
 #include <variant>
+#include <vector>
 
 #include "hostapi/database/dbnumber.h"
 #include "hostapi/formats/copiedtext.h"
@@ -33,6 +35,8 @@ constexpr unsigned setValueMessage = WM_USER + 2;
 constexpr unsigned showsSetValueMessage = WM_USER + 3;
 constexpr unsigned showsRefusedTextMessage = WM_USER + 4;
 constexpr unsigned showRefusedKeysMessage = WM_USER + 5;
+constexpr unsigned keepTextMessage = WM_USER + 6;
+constexpr unsigned hasSettingsMessage = WM_USER + 7;
 
 // A spin button that is held down repeats after a delay.
 constexpr int spinTimerId = 1;
@@ -131,6 +135,7 @@ class MaskEditControl {
   std::optional<Param> handleTextMessage(unsigned message, Param wParam, Param lParam);
 
   void setValue(const DbValue& value);
+  void keepTextFor(const DbValue& storedValue);
   ShownEntry shownEntry() const;
   std::string valueText() const { return refusedText_ ? *refusedText_ : entry_->valueText(); }
   Param copyValueText(char* buffer, Param bufferSize) const;
@@ -147,6 +152,13 @@ class MaskEditControl {
   MaskSelection beginChange();
 
   bool showRefusedKeys();
+
+  // Prepares Backspace for a key that is about to be typed.
+  void rememberState(const MaskSelection& selection);
+
+  // Returns to the state before the last key, whether the mask has taken or refused it. Returns false if the person has done something else
+  // since.
+  bool takeBackKey();
 
   void handleCharacter(char byte);
   void typeByte(char byte);
@@ -173,6 +185,14 @@ class MaskEditControl {
   // What the control has shown for the value that was set last.
   ShownEntry setEntry_;
 
+  // The entry before each key that has been typed since the caret was placed.
+  struct TypedKey {
+    std::unique_ptr<MaskEntry> entryBefore;
+    MaskSelection selectionBefore;
+    MaskSelection selectionBehind;
+  };
+  std::vector<TypedKey> typedKeys_;
+
   // A double-byte character arrives in two messages. This holds its first byte in between, and is 0 otherwise.
   char pendingLeadByte_ = 0;
   SpinButton pressedButton_ = SpinButton::none;
@@ -180,6 +200,7 @@ class MaskEditControl {
 
 void MaskEditControl::setValue(const DbValue& value) {
   undoValue_ = value;
+  typedKeys_.clear();
   refusedText_.reset();
   std::string text;
   if (entry_) {
@@ -194,6 +215,11 @@ void MaskEditControl::setValue(const DbValue& value) {
 
   // A number or a choice is selected as a whole, so that typing replaces it.
   sendToEdit(EM_SETSEL, 0, isNumberMask(settings_.kind) || hasChoices() ? -1 : 0);
+}
+
+void MaskEditControl::keepTextFor(const DbValue& storedValue) {
+  undoValue_ = storedValue;
+  setEntry_ = shownEntry();
 }
 
 ShownEntry MaskEditControl::shownEntry() const {
@@ -224,6 +250,7 @@ Param MaskEditControl::moveCaret(unsigned message, Param wParam, Param lParam) {
   if (!window_.isWindow()) return result;
 
   entry_->caretMoved();
+  typedKeys_.clear();
   const Param end = refusedText_ ? Param(refusedText_->size()) : Param(entry_->endOfText());
   if (message != EM_SETSEL && Param(currentSelection().begin) > end) sendToEdit(EM_SETSEL, end, end);
   return result;
@@ -250,6 +277,7 @@ bool MaskEditControl::showRefusedKeys() {
   const std::optional<std::string> typed = entry_ && !refusedText_ ? entry_->refusedText() : std::nullopt;
   if (!typed) return false;
 
+  typedKeys_.clear();
   refusedText_ = typed;
   sendToEdit(WM_SETTEXT, 0, param(typed->c_str()));
   sendToEdit(EM_SETSEL, 0, -1);
@@ -278,8 +306,12 @@ void MaskEditControl::typeByte(char byte) {
 
   const std::optional<std::string> refusedText = refusedText_;
   MaskSelection selection = beginChange();
-  if (!entry_->typeCharacter(character, selection)) {
+  rememberState(selection);
+  const bool isTaken = entry_->typeCharacter(character, selection);
+  typedKeys_.back().selectionBehind = selection;
+  if (!isTaken) {
     refusedText_ = refusedText;
+    if (refusedText_) typedKeys_.clear();
     messageBeep();
 
     // The parent must learn of a refused key, because the cell cannot be left as if nothing had been typed.
@@ -292,8 +324,30 @@ void MaskEditControl::typeByte(char byte) {
   if (settings_.autoSkip && isFull) window_.sendMessage(WM_KEYDOWN, VK_TAB);
 }
 
+void MaskEditControl::rememberState(const MaskSelection& selection) {
+  const bool isTypingOn = !typedKeys_.empty() && typedKeys_.back().selectionBehind == selection;
+  if (!isTypingOn) typedKeys_.clear();
+
+  TypedKey key{.entryBefore = entry_->clone(), .selectionBefore = selection, .selectionBehind = selection};
+  // The first key replaces the selection, even if the mask refuses it.
+  if (!isTypingOn && !selection.isCaret()) key.entryBefore->erase(key.selectionBefore, MaskEntry::Direction::forward);
+  typedKeys_.push_back(std::move(key));
+}
+
+bool MaskEditControl::takeBackKey() {
+  if (typedKeys_.empty() || hasChoices() || typedKeys_.back().selectionBehind != currentSelection()) return false;
+
+  TypedKey key = std::move(typedKeys_.back());
+  typedKeys_.pop_back();
+  key.entryBefore->eraseOverwritten(*entry_, key.selectionBefore, key.selectionBehind);
+  entry_ = std::move(key.entryBefore);
+  showEntry(key.selectionBefore);
+  return true;
+}
+
 void MaskEditControl::erase(MaskEntry::Direction direction) {
-  if (settings_.readOnly) return;
+  if (settings_.readOnly || (direction == MaskEntry::Direction::backward && takeBackKey())) return;
+  typedKeys_.clear();
   MaskSelection selection = beginChange();
   entry_->erase(selection, direction);
   showEntry(selection);
@@ -305,6 +359,7 @@ void MaskEditControl::paste(std::string_view text) {
   text = text.substr(0, text.find_first_of("\r\n"));
   if (settings_.readOnly || text.empty()) return;
 
+  typedKeys_.clear();
   MaskSelection selection = beginChange();
   if (entry_->paste(text, selection)) return showEntry(selection);
 
@@ -336,6 +391,7 @@ void MaskEditControl::repeatSpinButton() {
 }
 
 void MaskEditControl::spin(SpinButton button) {
+  typedKeys_.clear();
   const MaskSelection selection = beginChange();
   if (hasChoices()) {
     // As in a list box, down leads to the next choice.
@@ -432,6 +488,7 @@ std::optional<Param> MaskEditControl::handleTextMessage(unsigned message, Param 
     case WM_UNDO:
     case EM_UNDO:
       refusedText_.reset();
+      typedKeys_.clear();
       entry_->setValue(undoValue_);
       showEntry({});
       return 1;
@@ -444,11 +501,17 @@ Param MaskEditControl::handleMessage(unsigned message, Param wParam, Param lPara
   if (message == setMaskMessage) {
     settings_.mask = object<const std::string>(lParam);
     createEntry();
+    typedKeys_.clear();
     refusedText_.reset();
     return 0;
   }
   if (message == setValueMessage) {
     setValue(object<const DbValue>(lParam));
+    return 0;
+  }
+  if (message == hasSettingsMessage) return settings_ == object<const MaskEditSettings>(lParam);
+  if (message == keepTextMessage) {
+    keepTextFor(object<const DbValue>(lParam));
     return 0;
   }
   if (message == showsSetValueMessage) return shownEntry() == setEntry_;
@@ -489,9 +552,21 @@ void drawChevron(Dc& dc, Point center, int size, SpinButton button) {
 
 }  // namespace
 
+bool MaskEditSettings::operator==(const MaskEditSettings& other) const {
+  const auto comparable = [](const MaskEditSettings& settings) {
+    return std::tie(settings.mask, settings.kind, settings.choices, settings.autoSkip, settings.isCriterion, settings.hasSpinButtons,
+                    settings.readOnly, settings.spinIncrement, settings.spinRange);
+  };
+  return comparable(*this) == comparable(other);
+}
+
+bool MaskEdit::hasSettings(const MaskEditSettings& settings) const { return sendMessage(hasSettingsMessage, 0, param(&settings)) != 0; }
+
 void MaskEdit::setMask(const std::string& mask) const { sendMessage(setMaskMessage, 0, param(&mask)); }
 
 void MaskEdit::setValue(const DbValue& value) const { sendMessage(setValueMessage, 0, param(&value)); }
+
+void MaskEdit::keepTextFor(const DbValue& storedValue) const { sendMessage(keepTextMessage, 0, param(&storedValue)); }
 
 bool MaskEdit::showsSetValue() const { return sendMessage(showsSetValueMessage) != 0; }
 
