@@ -231,5 +231,6 @@ TEST(MaskEntry, PicksFromChoices) {
     for (const auto& [text, value] : choices) expectChoice(old, text, value);
     expectChoice(old, "Frannce", "11");
     expectChoice(old, "12,0", "9");
+    expectChoice(old, "Abe<bot", "4");
   }
 }
