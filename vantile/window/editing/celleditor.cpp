@@ -156,9 +156,9 @@ TypedItem itemInUse(VnInstance& vantile) {
 }
 
 void followCurrentRow(VnInstance& vantile) {
-  const TypedItem typedItem = itemInUse(vantile);
   const long previousRow = editorOf(vantile).announcedRow;
   const long row = currentRow(vantile);
+  const TypedItem typedItem = row == noRow ? itemInUse(vantile) : editorOf(vantile).typedItem;
 
   if (previousRow == noRow) {
     moveToFirstCell(vantile);
