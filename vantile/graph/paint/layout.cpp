@@ -314,7 +314,7 @@ class LayoutBuilder {
   double shorteningBelow(const Rect& plot) {
     const int depth = roundToPixel(plot.width() * (graph_.depthPercent / 100.0));
     const View3D view(graph_, {layout_.area.width(), layout_.area.height()}, depth, centerOf(plot));
-    scaleOfFittedNames_ = view.scale();
+    scaleBeforeFitting_ = view.scale();
     return view.shortening({plot.left, plot.bottom}, {plot.right, plot.bottom});
   }
 
@@ -324,7 +324,10 @@ class LayoutBuilder {
     Size& largest = layout_.labelExtents[BGR_CATEGORY_AXIS];
     const double distance = graph_.is3D ? distanceOfNames(plot.width()) * shorteningBelow(plot) : distanceOfCenteredNames(plot);
     const double space = spaceBetweenLabels * TextStyle(graph_.texts[BGR_TEXT_CATEGORY_LABELS]).lineHeight();
-    if (largest.cx + space > distance) largest = fitNamesBelowPlot(graph_, labels_, {distance, room});
+    if (largest.cx + space <= distance) return;
+
+    largest = fitNamesBelowPlot(graph_, labels_, {distance, room});
+    hasFittedNames_ = true;
   }
 
   bool placeAxes() {
@@ -648,17 +651,17 @@ class LayoutBuilder {
     return hasLine(axisCode) ? std::min(layout_.labelExtents[axisCode].cx + layout_.labelGap(), band.width()) : 0;
   }
 
-  // The labels shrink by a third of what the box does. Names that have been made to fit follow it
-  // only where it has been shrunk since then.
+  // The labels shrink by a third of what the box does. Names that have been made to fit follow it only if it has been shrunk since
+  // then.
   void scaleAxisLabelFonts() {
     const double factor = (layout_.view.scale() + 2) / 3;
     for (int axisCode = 0; axisCode < BGR_AXIS_COUNT; axisCode++) {
       TextFormat& format = graph_.texts[labelsTextOf(axisCode)];
       if (!format.autoSize) continue;
       int& height = format.font.height;
-      const bool isFitted = axisCode == BGR_CATEGORY_AXIS && scaleOfFittedNames_ > 0;
+      const bool isFitted = axisCode == BGR_CATEGORY_AXIS && hasFittedNames_;
       const int scaled = roundToPixel((isFitted ? fullCategoryHeight_ : height) * factor);
-      if (isFitted) height = truncateToPixel(height * std::min(layout_.view.scale() / scaleOfFittedNames_, 1.0));
+      if (isFitted) height = truncateToPixel(height * std::min(layout_.view.scale() / scaleBeforeFitting_, 1.0));
       if (std::abs(scaled) < std::abs(height)) height = scaled;
     }
   }
@@ -678,8 +681,10 @@ class LayoutBuilder {
 
   int missingPieLabels_ = 0;
 
-  // The scale of the 3-D box for which the names of the categories have been made to fit, and their height before that.
-  double scaleOfFittedNames_ = 0;
+  // Whether the names of the categories have been made to fit below the plot, the scale that a 3-D box had then, and the height of the names
+  // before that.
+  bool hasFittedNames_ = false;
+  double scaleBeforeFitting_ = 1;
   const int fullCategoryHeight_ = graph_.texts[BGR_TEXT_CATEGORY_LABELS].font.height;
 };
 
