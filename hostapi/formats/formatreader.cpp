@@ -886,7 +886,7 @@ std::optional<DbValue> DisplayFormat::parseText(std::string_view text, std::stri
 
   // What another cell with that value shows means nothing else. Only where the old value itself has marks like those of the format, a text
   // may be a correction that keeps them.
-  const bool isShownByOthers = whole && formatText(*whole).text == text;
+  const bool isShownByOthers = whole && formatText(*whole).text == text && withoutMarks(pieces, *whole).value_or(*whole) == *whole;
   const auto* const old = std::get_if<std::string>(&oldValue);
   const bool hadMarks = old && withoutMarks(pieces, *old) != *old;
   std::optional<std::string> value = isShownByOthers || hadMarks ? std::nullopt : withoutMarks(pieces, text);

@@ -739,7 +739,8 @@ VN_FormatString.read = function (format, text, oldValue, convert)
     // What another cell with that value shows means nothing else. Only where the old value itself has marks like those of the format, a text may be a
     // correction that keeps them.
     var whole = VN_FormatString.readWhole(pieces, text);
-    if (whole != null && VN_FormatString(format, whole) == text) return trimEnd(whole);
+    var hasMarks = whole != null && (VN_FormatString.withoutMarks(pieces, whole) || whole) != whole;
+    if (whole != null && !hasMarks && VN_FormatString(format, whole) == text) return trimEnd(whole);
     var value = null;
     if (shownText != "" && VN_FormatString.withoutMarks(pieces, old) !== old)
         value = VN_correctFormatted(shown, VN_FormatString.firstLiteral(characters.slice(end)), text);
