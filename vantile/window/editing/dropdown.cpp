@@ -164,6 +164,7 @@ void toggleDropDown(VnInstance& vantile) {
     finishDropDown(vantile);
   } else {
     openDropDown(vantile);
+    if (isDropDownOpen(vantile)) rememberTypedItem(vantile);
   }
 }
 
@@ -184,6 +185,7 @@ void closeDropDown(VnInstance& vantile) {
   const std::shared_ptr<Popup> popup = std::exchange(list.popup, nullptr);
   if (!popup) return;
 
+  editorOf(vantile).typedItem.isListOpen = false;
   popup->close();
   editWindowOf(vantile).invalidateRect();
 }
