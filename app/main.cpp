@@ -216,8 +216,11 @@ void show(Session& session, bool hasScreen) {
     // Connecting can ask for a password, which a signal must be able to cancel.
     if (needsRows) session.connection();
     closeWindowOnSignals();
+
+    // The user can work in the window as soon as it has its first rows.
+    Viewer viewer(session);
     if (needsRows && !retrieveWithUser(session)) return;
-    const Viewer viewer(session);
+    viewer.fitWindow();
     vmRun();
     return;
   }

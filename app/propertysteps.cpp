@@ -8,6 +8,7 @@
 
 #include "app/encoding.h"
 #include "app/failure.h"
+#include "app/notifications.h"
 #include "app/steps.h"
 #include "include/kqvne80info.h"
 
@@ -79,7 +80,9 @@ void describe(Session& session, Words words) {
 
 void modify(Session& session, Words words) {
   const std::string statements = toCodePage(words[0]);
+  const bool wasComplete = !isPartMissing();
   const int errorPosition = vnModify(session.window(), statements.c_str());
+  if (errorPosition == 0 && wasComplete) requireAllParts();
   if (errorPosition == 0) return;
 
   const std::string rest = statements.substr(std::min(std::size_t(errorPosition) - 1, statements.size()));

@@ -50,6 +50,17 @@ bool fillsWindow(const Session& session) {
   return processing == "3" || processing == "6";
 }
 
+// The width up to the last object outside the rows. A grid has no scroll bar for these, because that belongs to its columns.
+double widthBesideRows(const Session& session) {
+  double width = 0;
+  std::istringstream names(session.describe("vantile.objects"));
+  for (std::string name; std::getline(names, name, '\t');) {
+    if (session.describe(name + ".band") == "detail" || session.describe(name + ".visible") == "0") continue;
+    width = std::max(width, numberProperty(session, name + ".x") + numberProperty(session, name + ".width"));
+  }
+  return width * scaleOf(session).x;
+}
+
 // The width that shows all objects. The window must have its minimum width, from which the scroll range is measured.
 int preferredWidth(const Session& session) {
   constexpr int spaceForMarginAndScrollBar = 24;
@@ -59,7 +70,8 @@ int preferredWidth(const Session& session) {
   if (fillsWindow(session)) return graphWidth;
 
   const double hiddenWidth = numberProperty(session, "vantile.horizontalscrollmaximum") * scaleOf(session).x;
-  return int(std::min<double>(minWidth + hiddenWidth + spaceForMarginAndScrollBar, maxWidth));
+  const double width = std::max(minWidth + hiddenWidth, widthBesideRows(session));
+  return int(std::min<double>(width + spaceForMarginAndScrollBar, maxWidth));
 }
 
 bool hasRetrieveButton(const Session& session) {
@@ -125,12 +137,6 @@ void turnToLetter(VnWindow window, VnParam key) {
 }  // namespace
 
 Viewer::Viewer(Session& session) : session_(session), places_(session.window()), title_(session.title()) {
-  const int height = preferredHeight(session);
-  vmChangeFrame(session.frame(), title_.c_str(), minWidth, height);
-  const int width = preferredWidth(session);
-  vmChangeFrame(session.frame(), title_.c_str(), width, height);
-  vmChangeFrame(session.frame(), title_.c_str(), width, heightForGrownRows(session, height));
-
   if (session.isLetter()) {
     letter_.reset(vmObjectNew(VMO_RICHTEXT, session.window(), nullptr));
   } else {
@@ -141,11 +147,33 @@ Viewer::Viewer(Session& session) : session_(session), places_(session.window()),
   setNotificationListener([this](int notice) { onNotification(notice); });
   vmSetCloseHandler(
       session.frame(), [](void* viewer) -> int { return static_cast<Viewer*>(viewer)->mayClose(); }, this);
+  vmSetResizeHandler(
+      session.frame(), [](void* viewer, int width, int height) { static_cast<Viewer*>(viewer)->onResize(width, height); }, this);
 }
 
 Viewer::~Viewer() {
   setNotificationListener({});
   vmSetCloseHandler(session_.frame(), nullptr, nullptr);
+  vmSetResizeHandler(session_.frame(), nullptr, nullptr);
+}
+
+// The first call comes from the constructor.
+void Viewer::onResize(int width, int height) {
+  const FrameSize size{width, height};
+  if (!initialSize_) initialSize_ = size;
+  isResizedByUser_ |= size != *initialSize_;
+  vmMoveWindow(session_.window(), 0, 0, width, height);
+}
+
+void Viewer::fitWindow() {
+  isOpening_ = false;
+  if (isResizedByUser_) return;
+
+  const int height = preferredHeight(session_);
+  vmChangeFrame(session_.frame(), title_.c_str(), minWidth, height);
+  const int width = preferredWidth(session_);
+  vmChangeFrame(session_.frame(), title_.c_str(), width, height);
+  vmChangeFrame(session_.frame(), title_.c_str(), width, heightForGrownRows(session_, height));
 }
 
 void Viewer::onNotification(int notice) {
@@ -157,6 +185,7 @@ void Viewer::onNotification(int notice) {
       places_.remember(int(vnSendMessage(window, VNM_GETROW, 0, 0)));
       replaceLostConnection();
       activity_ = Activity::none;
+      isButtonActive_ = true;
       break;
     case VNN_RETRIEVESTART:
       if (mayDiscardChanges()) {
@@ -182,12 +211,13 @@ void Viewer::onNotification(int notice) {
       if (session_.isLetter()) turnToLetter(window, vnGetEventArg(window, 0));
       break;
     case VNN_BUTTONCLICKED:
+      isButtonActive_ = false;
       returnNeededRow();
       if (!refreshChangedRow()) reportButtonResult();
       break;
     case VNN_DATABASEERROR:
       noteLostConnection();
-      if (!noteRefusedRow() && !isSavingChanges_) showDatabaseError();
+      if (!noteRefusedRow() && !isSavingChanges_ && (!isOpening_ || isButtonActive_)) showDatabaseError();
       break;
     default:
       break;

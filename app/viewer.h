@@ -10,15 +10,20 @@
 
 namespace app {
 
-// While a Viewer exists, the session's window has the document's name as its title and a size that suits the definition. The user learns
-// what the Save and Print buttons have done, and is asked about unsaved changes before the window closes or retrieves other rows.
+// While a Viewer exists, the session's window has the document's name as its title. The user learns what the Save and Print buttons have
+// done, and is asked about unsaved changes before the window closes or retrieves other rows.
 class Viewer {
  public:
   explicit Viewer(Session& session);
   Viewer(const Viewer&) = delete;
   ~Viewer();
 
+  // Gives the window the size that suits the definition and its rows, unless the user has changed its size. Call this once, after the first
+  // retrieve. Until then, a failure of the database is left to the caller, except where a button has met it.
+  void fitWindow();
+
  private:
+  void onResize(int width, int height);
   void onNotification(int notice);
   void noteLostConnection();
   void replaceLostConnection();
@@ -68,6 +73,19 @@ class Viewer {
 
   // True while saveChanges runs; it reports a failure itself.
   bool isSavingChanges_ = false;
+
+  // True until fitWindow is called.
+  bool isOpening_ = true;
+
+  bool isButtonActive_ = false;
+
+  struct FrameSize {
+    int width;
+    int height;
+    bool operator==(const FrameSize&) const = default;
+  };
+  std::optional<FrameSize> initialSize_;
+  bool isResizedByUser_ = false;
 };
 
 }  // namespace app

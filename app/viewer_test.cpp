@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -47,8 +48,9 @@ class ViewerTest : public testing::Test {
   void show(const std::string& sample, const Texts& arguments = {}) {
     session.open("samples/definitions/" + sample);
     session.arguments = arguments;
-    app::retrieve(session);
     viewer.emplace(session);
+    app::retrieve(session);
+    viewer->fitWindow();
     frame().setFocus();
     person->wait(0);
   }
@@ -115,6 +117,32 @@ TEST_F(ViewerTest, SavesTheTextBeingTypedBeforeItCloses) {
   close({platform::IDYES});
   EXPECT_FALSE(frame().isWindow());
   EXPECT_EQ(selectValue(countRenamed), "1");
+}
+
+// A large table is in the window long before its last row.
+TEST_F(ViewerTest, SavesAndAsksWhileTheFirstRowsArrive) {
+  session.open("samples/definitions/products.vn");
+  viewer.emplace(session);
+  const auto rename = [&](const char* name) { vnSetItemText(session.window(), 1, vnGetColumnNumber(session.window(), "name"), name); };
+  static std::function<void()> work;
+  work = [&] {
+    rename("New 1");
+    EXPECT_EQ(pressButton('S'), Texts{"The changes have been saved."});
+    EXPECT_EQ(selectValue(countRenamed), "1");
+    rename("New 2");
+    EXPECT_EQ(close({platform::IDCANCEL}), Texts{"Do you want to save your changes?"});
+    frame().setWindowPos(0, 0, 777, 555, platform::SWP_NOMOVE);
+  };
+  platform::registerClass({.name = "worker", .proc = [](Window window, unsigned message, platform::Param wParam, platform::Param lParam) {
+                             if (message == platform::WM_USER) work();
+                             return platform::defWindowProc(window, message, wParam, lParam);
+                           }});
+  platform::createWindow({.className = "worker"}).postMessage(platform::WM_USER);
+  EXPECT_TRUE(app::retrieveWithUser(session));
+  viewer->fitWindow();
+  EXPECT_EQ(frame().getClientRect().width(), 777) << "the user has chosen this size";
+  close({platform::IDYES});
+  EXPECT_EQ(selectValue("select count(*) from products where name = 'New 2'"), "1");
 }
 
 TEST_F(ViewerTest, StaysOpenWhenTheChangesCannotBeSaved) {
@@ -285,6 +313,7 @@ TEST_F(ViewerTest, AsksBeforeItClosesALetterWhoseTextWasChanged) {
   session.open(file);
   app::retrieve(session);
   viewer.emplace(session);
+  viewer->fitWindow();
   vnSendMessage(session.window(), VNM_SCROLLNEXTROW, 0, 0);
 
   Window(session.window()).setFocus();
@@ -414,7 +443,22 @@ TEST_F(ViewerTest, WindowWithoutADocumentNameHasTheTitleOfItsMessageBoxes) {
   session.open("samples/definitions/regions.vn");
   vnModify(session.window(), "vantile.message.title='Countries'");
   viewer.emplace(session);
+  viewer->fitWindow();
   EXPECT_EQ(frame().getWindowText(), "Countries");
+}
+
+// A grid scrolls only its columns.
+TEST_F(ViewerTest, WindowOfANarrowGridShowsItsButtons) {
+  const std::string file = testing::TempDir() + "narrow" + std::to_string(getpid()) + ".vn";
+  std::ofstream(file) << R"vn(release 8; vantile(units=1 processing=1) detail(height=20) footer(height=30)
+      table(column=(type=long name=id dbname="id")) column(band=detail id=1 x="0" y="0" width="60" height="18")
+      button(band=footer name=b text="Cancel" action="3" x="580" y="4" width="60" height="22"))vn";
+  session.open(file);
+  viewer.emplace(session);
+  viewer->fitWindow();
+  EXPECT_GE(frame().getClientRect().width(), 640);
+  EXPECT_LT(frame().getClientRect().width(), 700);
+  std::filesystem::remove(file);
 }
 
 TEST_F(ViewerTest, WindowOfAnEmptyListHasSpaceForRows) {
@@ -429,6 +473,7 @@ TEST_F(ViewerTest, WindowHasSpaceForWhatALaterSearchFinds) {
   ASSERT_TRUE(app::retrieveWithUser(session));
   ASSERT_LE(vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0), 1);
   viewer.emplace(session);
+  viewer->fitWindow();
   EXPECT_GT(frame().getClientRect().height(), 300);
 }
 

@@ -411,7 +411,7 @@ void DateEntry::forgetTypedParts() {
   typedDigits_.clear();
   hasSeparatorBefore_ = false;
   typedSeparators_ = 0;
-  lastTypedField_ = nullptr;
+  lastTypedField_.reset();
 }
 
 std::optional<std::string> DateEntry::refusedText() const {
@@ -476,7 +476,7 @@ void DateEntry::countKey(std::string_view character, const MaskSelection& select
 
   const std::size_t caret = slotAtOffset(selection.begin);
   const auto last = std::find_if(fields_.rbegin(), fields_.rend(), [caret](const Field& field) { return field.firstSlot < caret; });
-  lastTypedField_ = last == fields_.rend() ? nullptr : &*last;
+  lastTypedField_ = last == fields_.rend() ? std::nullopt : std::optional(*last);
 }
 
 bool DateEntry::typeOver(std::string_view character, MaskSelection& selection) {

@@ -4,6 +4,7 @@
 // date.
 
 #include <cstddef>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -18,6 +19,8 @@ namespace vm {
 class DateEntry : public SlotEntry {
  public:
   DateEntry(const std::vector<MaskPiece>& pieces, MaskKind kind);
+
+  std::unique_ptr<MaskEntry> clone() const override { return std::make_unique<DateEntry>(*this); }
 
   // Also takes a text that valueText() has returned, which may lack parts of the time.
   void setValue(const DbValue& value) override;
@@ -151,7 +154,7 @@ class DateEntry : public SlotEntry {
   std::string typedDigits_;
   bool hasSeparatorBefore_ = false;
   std::size_t typedSeparators_ = 0;
-  const Field* lastTypedField_ = nullptr;
+  std::optional<Field> lastTypedField_;
 };
 
 }  // namespace vm

@@ -9,6 +9,7 @@
 #include <unordered_map>
 #include <utility>
 #include <variant>
+#include <vector>
 
 #include "hostapi/database/dbnumber.h"
 #include "hostapi/formats/copiedtext.h"
@@ -148,6 +149,13 @@ class MaskEditControl {
 
   bool showRefusedKeys();
 
+  // Prepares Backspace for a key that is about to be typed.
+  void rememberState(const MaskSelection& selection);
+
+  // Returns to the state before the last key, whether the mask has taken or refused it. Returns false if the person has done something else
+  // since.
+  bool takeBackKey();
+
   void handleCharacter(char byte);
   void typeByte(char byte);
   void erase(MaskEntry::Direction direction);
@@ -173,6 +181,14 @@ class MaskEditControl {
   // What the control has shown for the value that was set last.
   ShownEntry setEntry_;
 
+  // The entry before each key that has been typed since the caret was placed.
+  struct TypedKey {
+    std::unique_ptr<MaskEntry> entryBefore;
+    MaskSelection selectionBefore;
+    MaskSelection selectionBehind;
+  };
+  std::vector<TypedKey> typedKeys_;
+
   // A double-byte character arrives in two messages. This holds its first byte in between, and is 0 otherwise.
   char pendingLeadByte_ = 0;
   SpinButton pressedButton_ = SpinButton::none;
@@ -180,6 +196,7 @@ class MaskEditControl {
 
 void MaskEditControl::setValue(const DbValue& value) {
   undoValue_ = value;
+  typedKeys_.clear();
   refusedText_.reset();
   std::string text;
   if (entry_) {
@@ -224,6 +241,7 @@ Param MaskEditControl::moveCaret(unsigned message, Param wParam, Param lParam) {
   if (!window_.isWindow()) return result;
 
   entry_->caretMoved();
+  typedKeys_.clear();
   const Param end = refusedText_ ? Param(refusedText_->size()) : Param(entry_->endOfText());
   if (message != EM_SETSEL && Param(currentSelection().begin) > end) sendToEdit(EM_SETSEL, end, end);
   return result;
@@ -250,6 +268,7 @@ bool MaskEditControl::showRefusedKeys() {
   const std::optional<std::string> typed = entry_ && !refusedText_ ? entry_->refusedText() : std::nullopt;
   if (!typed) return false;
 
+  typedKeys_.clear();
   refusedText_ = typed;
   sendToEdit(WM_SETTEXT, 0, param(typed->c_str()));
   sendToEdit(EM_SETSEL, 0, -1);
@@ -278,8 +297,12 @@ void MaskEditControl::typeByte(char byte) {
 
   const std::optional<std::string> refusedText = refusedText_;
   MaskSelection selection = beginChange();
-  if (!entry_->typeCharacter(character, selection)) {
+  rememberState(selection);
+  const bool isTaken = entry_->typeCharacter(character, selection);
+  typedKeys_.back().selectionBehind = selection;
+  if (!isTaken) {
     refusedText_ = refusedText;
+    if (refusedText_) typedKeys_.clear();
     messageBeep();
 
     // The parent must learn of a refused key, because the cell cannot be left as if nothing had been typed.
@@ -292,8 +315,30 @@ void MaskEditControl::typeByte(char byte) {
   if (settings_.autoSkip && isFull) window_.sendMessage(WM_KEYDOWN, VK_TAB);
 }
 
+void MaskEditControl::rememberState(const MaskSelection& selection) {
+  const bool isTypingOn = !typedKeys_.empty() && typedKeys_.back().selectionBehind == selection;
+  if (!isTypingOn) typedKeys_.clear();
+
+  TypedKey key{.entryBefore = entry_->clone(), .selectionBefore = selection, .selectionBehind = selection};
+  // The first key replaces the selection, even if the mask refuses it.
+  if (!isTypingOn && !selection.isCaret()) key.entryBefore->erase(key.selectionBefore, MaskEntry::Direction::forward);
+  typedKeys_.push_back(std::move(key));
+}
+
+bool MaskEditControl::takeBackKey() {
+  if (typedKeys_.empty() || hasChoices() || typedKeys_.back().selectionBehind != currentSelection()) return false;
+
+  TypedKey key = std::move(typedKeys_.back());
+  typedKeys_.pop_back();
+  key.entryBefore->eraseOverwritten(*entry_, key.selectionBefore, key.selectionBehind);
+  entry_ = std::move(key.entryBefore);
+  showEntry(key.selectionBefore);
+  return true;
+}
+
 void MaskEditControl::erase(MaskEntry::Direction direction) {
-  if (settings_.readOnly) return;
+  if (settings_.readOnly || (direction == MaskEntry::Direction::backward && takeBackKey())) return;
+  typedKeys_.clear();
   MaskSelection selection = beginChange();
   entry_->erase(selection, direction);
   showEntry(selection);
@@ -305,6 +350,7 @@ void MaskEditControl::paste(std::string_view text) {
   text = text.substr(0, text.find_first_of("\r\n"));
   if (settings_.readOnly || text.empty()) return;
 
+  typedKeys_.clear();
   MaskSelection selection = beginChange();
   if (entry_->paste(text, selection)) return showEntry(selection);
 
@@ -336,6 +382,7 @@ void MaskEditControl::repeatSpinButton() {
 }
 
 void MaskEditControl::spin(SpinButton button) {
+  typedKeys_.clear();
   const MaskSelection selection = beginChange();
   if (hasChoices()) {
     // As in a list box, down leads to the next choice.
@@ -432,6 +479,7 @@ std::optional<Param> MaskEditControl::handleTextMessage(unsigned message, Param 
     case WM_UNDO:
     case EM_UNDO:
       refusedText_.reset();
+      typedKeys_.clear();
       entry_->setValue(undoValue_);
       showEntry({});
       return 1;
@@ -444,6 +492,7 @@ Param MaskEditControl::handleMessage(unsigned message, Param wParam, Param lPara
   if (message == setMaskMessage) {
     settings_.mask = object<const std::string>(lParam);
     createEntry();
+    typedKeys_.clear();
     refusedText_.reset();
     return 0;
   }

@@ -21,6 +21,8 @@ class ChoiceEntry : public MaskEntry {
  public:
   explicit ChoiceEntry(Choices choices) : choices_(std::move(choices)) {}
 
+  std::unique_ptr<MaskEntry> clone() const override { return std::make_unique<ChoiceEntry>(*this); }
+
   void setValue(const DbValue& value) override {
     search_ = {};
     initialValue_.clear();

@@ -18,6 +18,9 @@ namespace vm {
 struct MaskSelection {
   std::size_t begin = 0;
   std::size_t end = 0;
+
+  bool isCaret() const { return begin == end; }
+  bool operator==(const MaskSelection&) const = default;
 };
 
 // How a column stores a number.
@@ -54,6 +57,13 @@ class MaskEntry {
   static std::unique_ptr<MaskEntry> forChoices(Choices choices);
 
   virtual ~MaskEntry() = default;
+
+  // Returns a copy, to which a person can go back by erasing what has been typed since.
+  virtual std::unique_ptr<MaskEntry> clone() const = 0;
+
+  // Call this on a copy made before a key when the person takes that key back. `typed` is the entry with the key, which was typed at
+  // `selection` and has left the caret at `typedSelection`. What the key has overwritten does not return.
+  virtual void eraseOverwritten(const MaskEntry& /*typed*/, const MaskSelection& /*selection*/, const MaskSelection& /*typedSelection*/) {}
 
   virtual void setValue(const DbValue& value) = 0;
 

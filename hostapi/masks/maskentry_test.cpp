@@ -49,7 +49,7 @@ TEST(MaskEntry, AcceptsOnlyCharactersThatFitTheMask) {
       {"#,##0", MaskKind::number, {}, "12345678901234567890", "12,345,678,901,234,567,890| = 12345678901234567890"},
       {"###-####", MaskKind::number, {}, "12345678901", "123-45678901| = 12345678901"},
       {"###,##0.00", MaskKind::decimal, Decimal{123450, 2}, ">", "|234.50 = 234.5"},
-      {"#,##0", MaskKind::number, 0.0, "5-", "-5| = -5"},
+      {"#,##0", MaskKind::number, {}, "5-", "5|_ = 5-"},
       {"##0%", MaskKind::number, {}, "12<3", "13|% = 13"},
       {"#,##0", MaskKind::number, {}, "-7", "-7| = -7"},
       {"#,##0", MaskKind::number, {}, "-", "-| = -"},  // a sign alone is refused later
@@ -61,7 +61,7 @@ TEST(MaskEntry, AcceptsOnlyCharactersThatFitTheMask) {
       {"#,##0.00", MaskKind::number, 10.0, ">7", "7|0.00 = 70"},
       {"#,##0.00", MaskKind::number, 0.0, "12.5", "12.5|0 = 12.5"},
       {"#,##0", MaskKind::number, -6.0, ">>3", "3| = 3"},
-      {"#,##0", MaskKind::number, {}, "-66<<3", "3| = 3"},
+      {"#,##0", MaskKind::number, {}, "-66<<3", "-3| = -3"},
       {"#,##0", MaskKind::decimal, Decimal{12345678901234567, 0}, ">9", "9|2,345,678,901,234,567 = 92345678901234567"},
       {"#,##0", MaskKind::number, -57.0, ">", "|57 = 57"},
       {"#,##0.00 Fr\\.", MaskKind::number, {}, "12.34", "12.34| Fr. = 12.34"},

@@ -253,11 +253,12 @@ TEST(MaskTyping, StoresWhatStandsInTheCellAfterEachKey) {
     for (int step = 0; step < 40; step++) {
       const std::string before = cell.text();
       const int beeps = cell.person.beeps;
-      bool isTyping = false;
+      bool isTyping = false;  // or takes back what has been typed
       switch (random.below(12)) {
         case 0:
           cell.person.press(VK_BACK);
           steps += " Backspace";
+          isTyping = true;
           break;
         case 1:
           cell.person.press(VK_DELETE);
@@ -340,6 +341,44 @@ TEST(MaskTyping, ReadsNumbersAsAnyOtherField) {
   }
 }
 
+// Backspace takes back one key, whether the mask has taken or refused it. What is stored is the text that stands on a typewriter's paper.
+TEST(MaskTyping, StoresWhatIsLeftOfTheKeysAfterBackspace) {
+  const auto valueOf = [](MaskedCell& cell, const std::string& old, const std::string& keys) {
+    cell.setValue(old);
+    cell.select(0, endOfText);
+    for (const char key : keys) key == '<' ? cell.person.press(VK_BACK) : cell.person.type({&key, 1});
+    return cell.value();
+  };
+  forEachSeed(300, [&](RandomSource& random) {
+    const ScopedCountry settings(random.pick(countrySettings));
+    const Mask& mask = random.pick(masks);
+    MaskedCell cell(mask);
+    cell.setValue(random.pick(mask.values));
+    const std::string text = cell.text();
+    const std::string old = random.oneIn(2) ? "" : mask.values.back();
+
+    // Some slips are noticed after further keys, and some never.
+    std::string paper;
+    std::string keys;
+    const auto type = [&](char key) {
+      paper += key;
+      keys += key;
+    };
+    for (const char character : text) {
+      while (random.oneIn(4)) {
+        const int slips = random.between(1, 3);
+        for (int i = 0; i < slips; i++) type(random.pick(std::string_view("0123456789opA-.,:/")));
+        for (int i = random.oneIn(20) ? 1 : 0; i < slips; i++) {
+          paper.pop_back();
+          keys += '<';
+        }
+      }
+      type(character);
+    }
+    EXPECT_EQ(valueOf(cell, old, keys), valueOf(cell, old, paper)) << mask.mask << " over '" << old << "': " << keys << " is " << paper;
+  });
+}
+
 // Nothing is left out of what a person types, except for the decimals behind the last place of the mask.
 TEST(MaskTyping, RefusesTheWholeTextWithACharacterThatItRefuses) {
   const struct {
@@ -349,6 +388,10 @@ TEST(MaskTyping, RefusesTheWholeTextWithACharacterThatItRefuses) {
     const char* value;
   } cases[] = {
       {"#,##0.00", MaskKind::number, "(7)", refused},
+      {"#,##0.00", MaskKind::number, "12-50", refused},
+      {"#,##0.00", MaskKind::number, "-12-5", refused},
+      {"#,##0", MaskKind::number, "14,-", refused},  // a price without cents
+      {"#,##0", MaskKind::number, "--5", refused},
       {"#,##0.00", MaskKind::number, "1e3", refused},
       {"#,##0.00", MaskKind::number, "12k", refused},
       {"#,##0.00", MaskKind::number, "<> 125", refused},

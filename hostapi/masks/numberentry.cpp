@@ -241,12 +241,9 @@ bool NumberEntry::typeOver(std::string_view character, MaskSelection& selection)
   const int previousPlaces = takenIntegerPlaces_;
   const std::optional<Digits> previousExactValue = exactValue_;
   std::size_t caret = selection.begin;
-  const bool replaces = selection.begin != selection.end;
-  if (replaces) caret = caretAt(removeRange(selection.begin, selection.end)).end;
+  if (!selection.isCaret()) caret = caretAt(removeRange(selection.begin, selection.end)).end;
 
-  // A sign that replaces something is not toggled.
-  const bool hasTypedSign = replaces && character == "-" && isNegative();
-  const bool isTaken = hasTypedSign || typeAtCaret(character, caret);
+  const bool isTaken = typeAtCaret(character, caret);
   if (!isTaken || (typed_ != previous && fit() == NumberFit::none)) {
     typed_ = previous;
     takenIntegerPlaces_ = previousPlaces;
@@ -269,13 +266,13 @@ bool NumberEntry::typeAtCaret(std::string_view character, std::size_t& caret) {
   if (typeLiteral(character, caret)) return true;
   if (isDigit(typed) && run_.hasBegun() && !isNull() && caret > layOut().numberEnd) return false;
 
+  const bool isInFront = caret <= layOut().firstDigit;
   std::size_t index = indexAt(caret);
   if (isDigit(typed)) {
     if (!typeDigit(typed, index)) return false;
   } else if (typed == '-') {
-    // "14,-" is a price without cents in some countries, and not a negative one.
-    if (run_.hasBegun() && hasSeparator_ && index == pointIndex() + 1) return false;
-    toggleSign(index);
+    // Behind a digit a hyphen is a slip, or belongs to a price without cents, such as "14,-".
+    if (!isInFront || !typeSign(index)) return false;
   } else if (typed_ == "-" && !isNumber(UserText("-" + std::string(character) + "5"))) {
     // "-,50" is a price below one in some countries, and not a negative one.
     return false;
@@ -353,15 +350,12 @@ bool NumberEntry::typeDecimalSeparator(std::size_t& caret) {
   return true;
 }
 
-void NumberEntry::toggleSign(std::size_t& caret) {
-  if (isNegative()) {
-    typed_.erase(0, 1);
-    caret -= std::min<std::size_t>(caret, 1);
-  } else {
-    typed_.insert(0, 1, '-');
-    caret++;
-  }
-  if (exactValue_) exactValue_->negative = isNegative();
+bool NumberEntry::typeSign(std::size_t& caret) {
+  if (isNegative()) return false;
+  typed_.insert(0, 1, '-');
+  caret++;
+  if (exactValue_) exactValue_->negative = true;
+  return true;
 }
 
 void NumberEntry::removeCharacter(std::size_t index) {
@@ -415,7 +409,11 @@ void NumberEntry::erase(MaskSelection& selection, Direction direction) {
   const std::size_t point = pointIndex();
   const bool isLastDigitErased =
       point == typed_.npos || (caret <= point && point == integerBegin() && typed_.find_first_not_of('0', point + 1) == typed_.npos);
-  if (isLastDigitErased) clear();
+  if (isLastDigitErased) {
+    const std::string sign = isNegative() ? "-" : "";
+    clear();
+    typed_ = sign;
+  }
   selection = isNull() ? MaskSelection() : caretAt(caret);
 }
 

@@ -6,6 +6,7 @@
 // The person may type thousands separators where a number can have them.
 
 #include <cstddef>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -21,15 +22,16 @@ class NumberEntry : public MaskEntry {
  public:
   NumberEntry(const std::vector<MaskPiece>& pieces, MaskKind kind, NumberCheck fitOf);
 
+  std::unique_ptr<MaskEntry> clone() const override { return std::make_unique<NumberEntry>(*this); }
   void setValue(const DbValue& value) override;
   std::string displayText() const override { return layOut().text; }
   std::string valueText() const override;
 
-  // Besides digits and the literals of the mask it accepts "-", which toggles the sign or replaces the selection, and the decimal
-  // separator, which moves the caret behind it, and thousands separators. What would make the number one that cannot be stored is refused.
+  // Besides digits and the literals of the mask it accepts "-" in front of the number, the decimal separator, which moves the caret behind
+  // it, and thousands separators. What would make the number one that cannot be stored is refused.
   bool typeCharacter(std::string_view character, MaskSelection& selection) override;
 
-  // Erasing the last digit makes the value null.
+  // Erasing the last digit makes the value null, or leaves the sign alone.
   void erase(MaskSelection& selection, Direction direction) override;
   bool paste(std::string_view text, MaskSelection& selection) override;
   bool isFull(const MaskSelection& selection) const override;
@@ -97,7 +99,7 @@ class NumberEntry : public MaskEntry {
   bool typeLiteral(std::string_view character, std::size_t& caret);
   bool typeDigit(char digit, std::size_t& caret);
   bool typeDecimalSeparator(std::size_t& caret);
-  void toggleSign(std::size_t& caret);
+  bool typeSign(std::size_t& caret);
 
   // Removes the characters that the display text shows from `begin` to `end`, and returns the caret.
   std::size_t removeRange(std::size_t begin, std::size_t end);

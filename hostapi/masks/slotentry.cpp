@@ -193,6 +193,14 @@ void SlotEntry::erase(MaskSelection& selection, Direction direction) {
   selection = caretBeforeSlot(begin);
 }
 
+void SlotEntry::eraseOverwritten(const MaskEntry& typed, const MaskSelection& selection, const MaskSelection& typedSelection) {
+  const auto& typedEntry = dynamic_cast<const SlotEntry&>(typed);
+  const std::size_t typedEnd = typedEntry.slotAtOffset(typedSelection.end);
+  for (std::size_t i = slotAtOffset(selection.begin); i < slots_.size(); i++) {
+    if (i < typedEnd || slots_[i].text != typedEntry.slots_[i].text) blankSlots(i, i + 1);
+  }
+}
+
 bool TextEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
   run_.continueAt(selection, displayText());
   const bool isTaken = !run_.isBlocked() && SlotEntry::typeCharacter(character, selection);

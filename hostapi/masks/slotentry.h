@@ -3,6 +3,7 @@
 // slot and erasing blanks it, so nothing ever shifts. Text masks and date masks (dateentry.h) work this way.
 
 #include <cstddef>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -17,6 +18,7 @@ namespace vm {
 class SlotEntry : public MaskEntry {
  public:
   std::string displayText() const override;
+  void eraseOverwritten(const MaskEntry& typed, const MaskSelection& selection, const MaskSelection& typedSelection) override;
   bool typeCharacter(std::string_view character, MaskSelection& selection) override;
   void erase(MaskSelection& selection, Direction direction) override;
   bool isFull(const MaskSelection& selection) const override;
@@ -108,6 +110,8 @@ class SlotEntry : public MaskEntry {
 class TextEntry : public SlotEntry {
  public:
   explicit TextEntry(std::vector<MaskPiece> pieces) : pieces_(std::move(pieces)) { TextEntry::setValue({}); }
+
+  std::unique_ptr<MaskEntry> clone() const override { return std::make_unique<TextEntry>(*this); }
 
   // A value that is longer than the mask has as many slots as it needs, until another one is set.
   void setValue(const DbValue& value) override;

@@ -258,6 +258,9 @@ void Definer::addColumnsOfKeys() {
   }
 }
 
+// The crosstab functions know only numbers, so the greatest or least date, time or text of a row has no column.
+bool hasTotalColumns(const ListItem& value) { return isNumericType(value.type.type) && !totalFunctionOf(value.text).empty(); }
+
 // The total of counts is their sum.
 void Definer::addTotal(std::size_t value, const std::string& name, const std::string& arguments, const std::string& heading) {
   const ListItem& item = lists_.values[value];
@@ -268,7 +271,7 @@ void Definer::addTotal(std::size_t value, const std::string& name, const std::st
        .expression = "crosstab" + (function == "count" ? "sum" : function) + "(" + std::to_string(value + 1) + arguments + ")",
        .type = {VnValueType::number},
        .length = totalLength,
-       .look = isNumericType(item.type.type) ? lookOf(lists_.rows.size() + value) : nullptr,
+       .look = lookOf(lists_.rows.size() + value),
        .totalFunction = function});
   totalCount_++;
 }
@@ -281,7 +284,7 @@ void Definer::addSubtotals(const ColumnKey& key, std::size_t level) {
   const std::string header = quoteWithTildes(subtotalHeader(key.headers, level, key.joining), quoteAndTilde);
   for (std::size_t value = 0; value < lists_.values.size(); value++) {
     const std::string& text = lists_.values[value].text;
-    if (totalFunctionOf(text).empty()) continue;
+    if (!hasTotalColumns(lists_.values[value])) continue;
 
     const std::string name = numberedName(std::string(totalFunctionOf(text)) + "_" + valueColumnName(text), /*isComputed=*/true);
     addTotal(value, name, ", " + std::to_string(levelCount() - level) + ", " + header, " ");
@@ -295,7 +298,7 @@ void Definer::addSubtotals(const ColumnKey& key, std::size_t level) {
 void Definer::addGrandTotals() {
   for (std::size_t value = 0; value < lists_.values.size(); value++) {
     const std::string& text = lists_.values[value].text;
-    if (totalFunctionOf(text).empty()) continue;
+    if (!hasTotalColumns(lists_.values[value])) continue;
 
     const std::string name = "grand_" + std::string(totalFunctionOf(text)) + "_" + valueColumnName(text);
     addTotal(value, name.size() < maxNameLength ? name : "comp" + std::to_string(totalCount_ + 1), "",
@@ -322,10 +325,11 @@ void Definer::addTopHeadings() {
 // The lists and the source names are set after compiling.
 std::string Definer::styleText() const {
   const std::size_t headerBands = levelCount() + (hasOneValue() ? 1 : 2);
+  const bool hasTotalRow = std::ranges::any_of(lists_.values, [](const ListItem& value) { return !totalFunctionOf(value.text).empty(); });
   return "style(type=crosstab headers=" + std::to_string(headerBands) + ") vantile(crosstab.dynamic=" + (isDynamic_ ? "yes" : "no") +
          " units=" + std::to_string(model_.vantile.units) + ") crosstab(crosstabonly=yes numrows=" + std::to_string(lists_.rows.size()) +
          " numcolumns=" + std::to_string(levelCount()) + " numvalues=" + std::to_string(lists_.values.size()) +
-         (totalCount_ > 0 ? " computations=\"sum\")" : ")");
+         (hasTotalRow ? " computations=\"sum\")" : ")");
 }
 
 generator::Description Definer::description() const {

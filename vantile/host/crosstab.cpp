@@ -147,7 +147,8 @@ int vnCrosstabCalcData(VnVantile* crosstab, VnVantile* rows) {
     if (!running || holder == &vantile || (holder && !holder->table)) return VNE_BADARGUMENT;
 
     if (holder) {
-      vn::callForeign(vantile, [&] { vn::fetchRemainingRows(*holder); });
+      const bool isComplete = vn::callForeign(vantile, [&] { return vn::fetchRemainingRows(*holder); });
+      if (!isComplete) return VNE_FAILED;
       vn::copySourceRows(*holder, *running);
     }
     return running->derive() ? VN_OK : VNE_FAILED;

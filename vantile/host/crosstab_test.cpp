@@ -278,6 +278,12 @@ TEST_F(Crosstabs, RatiosHaveNoTotals) {
   EXPECT_EQ(cells(), "Graz,15,15.5;Linz,,7;Wien,5,;");
 }
 
+TEST_F(Crosstabs, LastTextHasATotalOnlyBelowItsColumn) {
+  const std::string syntax = generate(vnCrosstabDefDynamic, {.columns = "sold", .values = "max(qtr for crosstab)"});
+  EXPECT_NE(syntax.find("max(qtr for all )"), syntax.npos) << syntax;
+  EXPECT_EQ(syntax.find("crosstabmax"), syntax.npos);
+}
+
 // The totals of the others would have to be computed from the rows.
 TEST_F(Crosstabs, OnlyValuesThatAddUpHaveTotals) {
   const struct {
@@ -291,6 +297,9 @@ TEST_F(Crosstabs, OnlyValuesThatAddUpHaveTotals) {
       {"sum(amount for crosstab) > 10", ""},
       {"max(amount for crosstab) - min(amount for crosstab)", ""},
       {"max(amount for crosstab) * -1", ""},
+      {"max(qtr for crosstab)", ""},
+      {"min(qtr for crosstab)", ""},
+      {"count(sold for crosstab)", "crosstabsum(1)"},
       {"max(amount for crosstab distinct)", "crosstabmax(1)"},
       {"sum(amount for crosstab) * -1.19", "crosstabsum(1)"},
       {"sum(amount for crosstab) - count(amount for crosstab)", "crosstabsum(1)"},

@@ -4,6 +4,7 @@
 #include <climits>
 #include <cstdint>
 #include <cstdlib>
+#include <filesystem>
 #include <functional>
 #include <limits>
 #include <string>
@@ -144,14 +145,38 @@ TEST_F(HostDatabase, LaterBatchesOfYieldingRetrieveReportTheirRows) {
   EXPECT_EQ(vnDBCancel(fixture.window.id()), VNE_NOTRUNNING);
 }
 
+// Retrieves rows and does some work after the third of them, in the handler of a window message that the user may have caused.
+void workWhileRowsArrive(const WindowFixture& form, const std::function<void(const WindowFixture&)>& work) {
+  static std::function<void()> handler;
+  platform::registerClass({.name = "worker", .proc = [](Window window, unsigned message, Param wParam, Param lParam) -> Param {
+                             if (message != platform::WM_USER) return platform::defWindowProc(window, message, wParam, lParam);
+                             handler();
+                             return 0;
+                           }});
+  const Window worker = platform::createWindow({.className = "worker"});
+  handler = [&] { work(form); };
+  int arrivedRows = 0;
+  form.owner->on(VNN_RETRIEVEROW, [&] {
+    if (++arrivedRows == 3) worker.postMessage(platform::WM_USER);
+    return 0;
+  });
+  vnRetrieve(form.window.id(), /*yields=*/1, nullptr);
+  EXPECT_GE(arrivedRows, 3);
+  form.owner->removeHandlers();
+  worker.destroyWindow();
+}
+
 // Nobody scrolls to the end before printing or saving, and the result must not lack rows without a word.
-TEST_F(HostDatabase, WorkThatNeedsAllRowsCompletesARetrieveAsNeeded) {
+TEST_F(HostDatabase, WorkThatNeedsAllRowsCompletesTheRetrieve) {
   const std::string folder = std::string(std::getenv("VANTILE_SETTINGS")) + "/";
   const std::string text = folder + "all.txt";
   const std::string report = folder + "all.hvr";
   const struct {
     const char* name;
     std::function<void(const WindowFixture&)> work;
+
+    // The window follows the rows that still arrive.
+    bool canWait = false;
   } cases[] = {
       {"save as text", [&](const WindowFixture& form) { form.send(VNM_SAVEAS, VNSAVE_TEXT, platform::param(text.c_str())); }},
       {"save the report", [&](const WindowFixture& form) { form.send(VNM_SAVEAS, VNSAVE_REPORT, platform::param(report.c_str())); }},
@@ -183,20 +208,60 @@ TEST_F(HostDatabase, WorkThatNeedsAllRowsCompletesARetrieveAsNeeded) {
       {"add a total",
        [](const WindowFixture& form) {
          EXPECT_TRUE(form.modify("create compute(band=detail name=total expression='sum(id for all)' x='9' y='0' height='9' width='9')"));
-       }},
-      {"add a color with a total", [](const WindowFixture& form) { form.modify("amount.color='0\tif(sum(id for all) > 1830, 255, 0)'"); }},
+       },
+       /*canWait=*/true},
+      {"add a color with a total", [](const WindowFixture& form) { form.modify("amount.color='0\tif(sum(id for all) > 1830, 255, 0)'"); },
+       /*canWait=*/true},
       {"move the last row",
        [](const WindowFixture& form) {
          vnRowsMove(form.window.id(), rowCount, rowCount, VNB_PRIMARY, form.window.id(), 1, VNB_PRIMARY, VN_ROWS_MOVE);
          EXPECT_EQ(form.item(1, 1), std::to_string(rowCount));
        }},
   };
-  for (const auto& [name, work] : cases) {
+  for (const auto& [name, work, canWait] : cases) {
     const WindowFixture form(NumbersDatabase::asNeededTable().definition());
     ASSERT_LT(vnRetrieve(connect(form), 0, nullptr), rowCount);
     work(form);
     EXPECT_EQ(form.send(VNM_ROWCOUNT), rowCount) << name;
+
+    for (const char* const asNeeded : {"yes", "no"}) {
+      const WindowFixture filling(NumbersDatabase::asNeededTable().definition());
+      filling.modify("vantile.retrieve.asneeded=" + std::string(asNeeded));
+      connect(filling);
+      Param countAfterWork = 0;
+      workWhileRowsArrive(filling, [&, doWork = work](const WindowFixture& window) {
+        doWork(window);
+        countAfterWork = window.send(VNM_ROWCOUNT);
+      });
+      EXPECT_EQ(canWait ? filling.send(VNM_ROWCOUNT) : countAfterWork, rowCount) << name << " while rows arrive, as needed: " << asNeeded;
+    }
   }
+}
+
+TEST_F(HostDatabase, NothingIsSavedFromWithinTheFetchItself) {
+  const std::string file = std::string(std::getenv("VANTILE_SETTINGS")) + "/part.txt";
+  const WindowFixture form(NumbersDatabase::asNeededTable().definition());
+  form.modify("vantile.retrieve.asneeded=no");
+  form.owner->on(VNN_RETRIEVEROW, [&] { return form.send(VNM_SAVEAS, VNSAVE_TEXT, platform::param(file.c_str())) >= 0; });
+  EXPECT_EQ(vnRetrieve(connect(form), /*yields=*/1, nullptr), rowCount);
+  EXPECT_FALSE(std::filesystem::exists(file));
+}
+
+TEST_F(HostDatabase, UserCanSaveAndSearchWhileRowsArrive) {
+  const WindowFixture form(NumbersDatabase::asNeededTable().definition());
+  form.modify("vantile.retrieve.asneeded=no vantile.table.sort='id D'");
+  connect(form);
+  workWhileRowsArrive(form, [&](const WindowFixture&) {
+    const std::int32_t amount = 7;
+    vnSetItemLong(form.window.id(), 2, 2, &amount);
+    EXPECT_EQ(form.send(VNM_UPDATE), VN_OK);
+    EXPECT_EQ(query("select amount from numbers where id < 4 order by id"), "10;7;30;");
+    EXPECT_EQ(form.item(1, 1), "60") << "the rows are complete and sorted";
+    EXPECT_EQ(vnRetrieve(form.window.id(), /*yields=*/0, nullptr), rowCount);
+    EXPECT_TRUE(form.modify("vantile.querymode=yes"));
+  });
+  EXPECT_EQ(form.describe("vantile.querymode"), "yes");
+  EXPECT_EQ(vnDBCancel(form.window.id()), VNE_NOTRUNNING);
 }
 
 TEST_F(HostDatabase, AddedRowsFollowThoseThatHaveNotComeYet) {

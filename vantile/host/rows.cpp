@@ -108,10 +108,11 @@ int vnFind(VnWindow window, const char* condition, int from, int to) {
     const bool needsAllRows = from > viewOf(vantile).rowCount() || hasAggregate(*expression);
     if (needsAllRows) fetchRemainingRows(vantile);
     const int found = findFetchedRow(vantile, *expression, from, to);
-    if (found || to <= viewOf(vantile).rowCount() || !hasRemainingRows(vantile)) return found;
+    const long fetchedCount = viewOf(vantile).rowCount();
+    if (found || to <= fetchedCount) return found;
 
     fetchRemainingRows(vantile);
-    return findFetchedRow(vantile, *expression, from, to);
+    return viewOf(vantile).rowCount() > fetchedCount ? findFetchedRow(vantile, *expression, from, to) : 0;
   });
 }
 

@@ -242,8 +242,9 @@ Layout LayoutBuilder::build() {
 
   layout_.detailTops_.resize(layout_.rowCount_);
 
-  // A row loses the free space that would need a further page.
-  const bool canLoseSpace = continuesRows() && layout_.rowHeight_ > pageHeight_;
+  // A row loses the free space that would need a further page, also below the headers of its groups.
+  const int headersHeight = groups_ ? layout_.groupHeaderHeights_.front() : 0;
+  const bool canLoseSpace = continuesRows() && headersHeight + layout_.rowHeight_ > pageHeight_;
   if (canLoseSpace || !measurer_.areHeightsEqual()) layout_.rowHeights_.assign(std::size_t(layout_.rowCount_), layout_.rowHeight_);
   if (groups_) layout_.firstHeaderLevels_.resize(std::size_t(layout_.rowCount_));
 

@@ -544,6 +544,7 @@ TEST_F(PrintJob, EveryPageHasGroupHeadersAndSumsOfItsOwnRows) {
            heading,
        "Group0 1 =1 | Group0 low End =0 | Group1 2 =2 | Group1 low =0 | Group1 3 =3 | Group1 low End =0 | "},
       {"", "detail(height=9000) " + heading, "Group0 1 =1 | Group0 End =0 | Group1 2 =2 | Group1 3 =3 | Group1 End =0 | "},
+      {"", "detail(height=8500) " + heading, "Group0 1 =1 | Group0 End =0 | Group1 2 =2 | Group1 3 =3 | Group1 End =0 | "},
       {"", "detail(height=8300) " + heading, "Group0 1 =1 | Group0 End =0 | Group1 2 =2 | Group1 3 =3 | Group1 End =0 | "},
       {"print.columns=2 print.columns.width=3000", "detail(height=8000)", "1 =3 2 | 3 =3 | "},
   };

@@ -215,9 +215,9 @@ std::vector<Cell> cellsOf(std::span<const DbValue> values, int columnCount) {
 ExpressionPtr filterOf(const VnTable& table) { return table.filter ? table.filter->expression : nullptr; }
 
 bool arrangeRows(VnInstance& vantile, unsigned steps) {
-  if (!fetchRemainingRows(vantile)) return false;
-
+  // The owner can ask for this between two rows of a retrieve, which arranges all rows at its end.
   VnInstance& primary = primaryVantile(vantile);
+  if (!fetchRemainingRows(vantile) && !retrievalOf(primary).isFetchingFirstBatch()) return false;
   if (!primary.table) return true;
 
   // A function of the host may destroy a secondary while the expressions of the primary are evaluated.

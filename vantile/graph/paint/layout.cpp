@@ -51,7 +51,7 @@ class LayoutBuilder {
   Layout build(const AxisLabelExtents& labelExtents) {
     layout_.labelExtents = labelExtents;
     placeTitle();
-    layout_.hasPlot = placeLegendAndArea() && placeAxes() && (!graph_.isPie() || placePie());
+    layout_.hasPlot = placeLegendAndArea() && (placeAxes() || graph_.isPie()) && (!graph_.isPie() || placePie());
     placeView();
     if (!graph_.is3D) return layout_;
 
@@ -62,8 +62,10 @@ class LayoutBuilder {
   }
 
  private:
+  // A pie has no axes, and must not be distorted where there would be no room for them.
   void placeView() {
-    layout_.depth = roundToPixel(layout_.horizontalLabels.width() * (graph_.depthPercent / 100.0));
+    const int width = std::max(layout_.horizontalLabels.width(), graph_.isPie() ? layout_.area.width() / 2 : 0);
+    layout_.depth = roundToPixel(width * (graph_.depthPercent / 100.0));
     layout_.view = View3D(graph_, {layout_.area.width(), layout_.area.height()}, layout_.depth, layout_.center);
   }
 

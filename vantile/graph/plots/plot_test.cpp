@@ -135,6 +135,21 @@ TEST(GraphPlot, RingWithALongNameLeavesThePieItsRoom) {
   }
 }
 
+// A pie has no axes, so their titles must not take its room.
+TEST(GraphPlot, PieBesideALegendKeepsItsRoom) {
+  for (const int type : {BGR_PIE, BGR_PIE_3D}) {
+    for (const Size size : {Size{240, 400}, Size{240, 640}, Size{360, 600}, Size{360, 250}}) {
+      Graph graph = bareGraph(type, {{1000.0, 213.0, 386.0}});
+      graph.categories = {"Co-productions with the Theatre", "School concerts", "Subsidy of the State"};
+      for (Axis& axis : graph.axes) axis.title = "(None)";
+      graph.legendPosition = BGR_LEGEND_RIGHT;
+      const Layout layout = compose(graph, size, nullptr).layout;
+      EXPECT_TRUE(layout.hasPlot) << type << " " << size.cx;
+      EXPECT_GE(layout.pieDiameter, size.cx / 8) << type << " " << size.cx;
+    }
+  }
+}
+
 // One long name must not make the labels of all slices small.
 TEST(GraphPlot, LongLabelsOfSlicesGetLines) {
   for (const int type : {BGR_PIE, BGR_PIE_3D}) {

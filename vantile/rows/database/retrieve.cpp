@@ -143,7 +143,7 @@ bool fetchMoreRows(VnInstance& vantile) {
 
 bool fetchRemainingRows(VnInstance& vantile) {
   Retrieval& retrieval = retrievalOf(primaryVantile(vantile));
-  return retrieval.state() != Retrieval::pending || callForeign(vantile, [&] { return retrieval.fetchMore(/*all=*/true); });
+  return retrieval.state() == Retrieval::idle || callForeign(vantile, [&] { return retrieval.fetchRemaining(); });
 }
 
 void dropRemainingRows(VnInstance& vantile) {
@@ -166,10 +166,13 @@ long Retrieval::start(RetrieveArguments arguments, bool yields) {
   isFirstBatch_ = true;
   isCancelled_ = false;
   const std::shared_ptr<const Rows> rows = viewOf(vantile_).rows;
-  const std::optional<RowMapping> keptRows = rows->count() > 0 ? std::optional<RowMapping>(*rows) : std::nullopt;
+  keptRows_.reset();
+  if (rows->count() > 0) keptRows_.emplace(*rows);
+
+  phase_ = Phase::reading;
+  const long endedBatchCount = endedBatchCount_;
   const bool isFetched = openResultSet(arguments) && fetchRows(batchSize(vantile_));
-  const bool succeeded = presentFetchedRows(vantile_, keptRows) && isFetched;
-  endBatch(succeeded);
+  const bool succeeded = endedBatchCount == endedBatchCount_ ? completeFirstBatch(isFetched) : hasLastBatchSucceeded_;
 
   // The first rows can change the scroll bars, and with them the number of rows that fit. Now that more can be fetched, the windows check.
   if (state_ == pending) notifyRowsListeners(vantile_, [](RowsListener& listener) { listener.rowsAppended(); });
@@ -186,6 +189,7 @@ long Retrieval::start(RetrieveArguments arguments, bool yields) {
 // state at `fetching`. Otherwise the rows stay as they are, and so does an earlier retrieve that has more to fetch.
 bool Retrieval::prepareToStart(RetrieveArguments& arguments) {
   const State previousState = std::exchange(state_, fetching);
+  phase_ = Phase::preparing;
   isAskingOwner_ = true;
   const int reply = notify(vantile_, retrieveStart);
   isAskingOwner_ = false;
@@ -249,13 +253,31 @@ bool Retrieval::askForCriteria(const RetrieveArguments& arguments) {
 bool Retrieval::fetchMore(bool all) {
   if (state_ != pending) return false;
   state_ = fetching;
+  phase_ = Phase::reading;
   isFirstBatch_ = false;
 
   const platform::WaitCursor waitCursor;
   const bool succeeded = fetchRows(all ? unlimitedRows : batchSize(vantile_));
+  phase_ = Phase::arranging;
   arrangeAppendedRows(vantile_);
   endBatch(succeeded);
   return succeeded;
+}
+
+bool Retrieval::fetchRemaining() {
+  // The rows that the owner still has while it is asked for a new retrieve can be the first ones of an earlier one.
+  const bool hasEarlierResult = state_ == fetching && phase_ == Phase::preparing && database_;
+  if (hasEarlierResult || !finishRunningBatch()) return false;
+  return state_ != pending || fetchMore(/*all=*/true);
+}
+
+bool Retrieval::finishRunningBatch() {
+  if (state_ != fetching) return true;
+  if (phase_ != Phase::dispatching) return phase_ == Phase::preparing || phase_ == Phase::arranging;
+
+  const platform::WaitCursor waitCursor;
+  phase_ = Phase::finishing;
+  return completeFirstBatch(fetchRestOfBatch());
 }
 
 void Retrieval::cancel() {
@@ -269,7 +291,18 @@ void Retrieval::finish() {
   if (state_ == pending) becomeIdle();
 }
 
+// Returns whether the batch has succeeded.
+bool Retrieval::completeFirstBatch(bool isFetched) {
+  phase_ = Phase::arranging;
+  const bool succeeded = presentFetchedRows(vantile_, keptRows_) && isFetched;
+  keptRows_.reset();
+  endBatch(succeeded);
+  return succeeded;
+}
+
 void Retrieval::endBatch(bool succeeded) {
+  endedBatchCount_++;
+  hasLastBatchSucceeded_ = succeeded;
   if (succeeded && database_ && !isCancelled_)
     state_ = pending;
   else
@@ -362,15 +395,20 @@ bool Retrieval::executeStatement() {
 
 // Returns false after a database error. If the rows have run out or the fetch was cancelled, `database_` is empty afterwards.
 bool Retrieval::fetchRows(long maxCount) {
-  const DatabaseHandle database = database_;
-  if (!database) return true;
-
-  const LifetimeToken lifetime = lifetimeOf(vantile_);
-  const std::shared_ptr<Rows> rows = filledRows_;
+  if (!database_) return true;
 
   // A window that needs all rows is still to show the first ones early.
   constexpr long maxRowsBeforeProgress = 100;
-  nextProgressCount_ = rows->count() + std::clamp(rowsInLargestWindow(*rows), 1L, maxRowsBeforeProgress);
+  nextProgressCount_ = filledRows_->count() + std::clamp(rowsInLargestWindow(*filledRows_), 1L, maxRowsBeforeProgress);
+  remainingInBatch_ = maxCount;
+  return fetchRestOfBatch();
+}
+
+bool Retrieval::fetchRestOfBatch() {
+  const DatabaseHandle database = database_;
+  const LifetimeToken lifetime = lifetimeOf(vantile_);
+  const std::shared_ptr<Rows> rows = filledRows_;
+  const long endedBatchCount = endedBatchCount_;
 
   // Between two rows or two batches the owner may have discarded the rows, changed the columns, or made the Vantile display another one's
   // rows.
@@ -380,10 +418,13 @@ bool Retrieval::fetchRows(long maxCount) {
   };
   bool wantsMore = !isCancelled_ && rowsStillMatch();
 
+  // The owner does not know the row yet after which the message was dispatched.
+  if (wantsMore && phase_ == Phase::finishing) wantsMore = notify(vantile_, retrieveRow, rows->count()) == 0 && !isCancelled_ && rowsStillMatch();
+
   std::optional<BlobAccess> blobs = blobAccessFor(vantile_, *database);
   std::vector<Cell> cells(static_cast<std::size_t>(boundColumnCount_));
-  for (long count = 0; wantsMore; count++) {
-    if (count == maxCount) return true;
+  while (wantsMore) {
+    if (remainingInBatch_ == 0) return true;
 
     // This is callForeign by hand, which saves obtaining the token for every row.
     const bool hasRow = database->fetch();
@@ -401,13 +442,18 @@ bool Retrieval::fetchRows(long maxCount) {
     readResultRow(database->columns(), bindings_, cells);
     const bool hasBlobs = !blobs || callForeign(vantile_, [&] { return blobs->read(*database, cells); });
     rows->append(cells);
+    remainingInBatch_--;
     if (isCancelled_) break;
     if (!hasBlobs) {
       sql_ = blobs->sql();
       reportFailure(Message::selectError);
       return false;
     }
-    if (yields_) wantsMore = yieldAfterRow(*rows) && rowsStillMatch();
+    if (!yields_) continue;
+
+    wantsMore = yieldAfterRow(*rows);
+    if (endedBatchCount != endedBatchCount_) return hasLastBatchSucceeded_;
+    wantsMore = wantsMore && rowsStillMatch();
   }
 
   database->cancel();
@@ -424,13 +470,21 @@ bool Retrieval::yieldAfterRow(const Rows& rows) {
     notifyRowsListeners(vantile_, [](RowsListener& listener) { listener.rowsAppended(); });
   }
 
-  // A later batch is fetched in the middle of a scroll or key message, and further input must not overtake that message.
-  if (isFirstBatch_) {
-    const auto keysMustWait = [displayed = viewOf(vantile_).displayedRows()] { return isFirstCellAwaited(*displayed); };
-    const bool isQuitting = !callForeign(vantile_, [&] { return platform::pumpMessagesExceptKeys(keysMustWait); });
-    if (isQuitting) return false;
-  }
+  // All other fetches are made in the middle of a scroll, key or button message, and further input must not overtake that message.
+  if (isFirstBatch_ && phase_ == Phase::reading && !dispatchMessages()) return false;
   return !isCancelled_ && notify(vantile_, retrieveRow, count) == 0 && !isCancelled_;
+}
+
+// Returns false if the application quits, or if a handler has finished the batch.
+bool Retrieval::dispatchMessages() {
+  const long endedBatchCount = endedBatchCount_;
+  phase_ = Phase::dispatching;
+  const auto keysMustWait = [displayed = viewOf(vantile_).displayedRows()] { return isFirstCellAwaited(*displayed); };
+  const bool isQuitting = !callForeign(vantile_, [&] { return platform::pumpMessagesExceptKeys(keysMustWait); });
+  if (endedBatchCount != endedBatchCount_) return false;
+
+  phase_ = Phase::reading;
+  return !isQuitting;
 }
 
 }  // namespace vn

@@ -39,11 +39,11 @@ class Retrieval {
   bool isReceivingRows() const { return state_ == fetching && database_; }
 
   // Returns whether an update has to wait for the end of `start` or `fetchMore`. While the owner is still being asked whether to retrieve,
-  // it may save the changes that would be discarded.
-  bool blocksUpdates() const { return state_ == fetching && !isAskingOwner_; }
+  // it may save the changes that would be discarded. A user may save between two rows, which finishes the batch first.
+  bool blocksUpdates() const { return state_ == fetching && !isAskingOwner_ && phase_ != Phase::dispatching; }
 
   // Runs the definition's statement. If `yields` is true, waiting window messages are dispatched and VNN_RETRIEVEROW is sent after each
-  // row. Returns the number of rows in the primary buffer, even if the fetch was cancelled halfway, or VNE_FAILED.
+  // row. A message whose handler needs all rows gets them by fetchRemaining. Returns the number of rows in the primary buffer, even if the fetch was cancelled halfway, or VNE_FAILED.
   // If there are no arguments although the table declares some, the user is asked for them.
   long start(RetrieveArguments arguments, bool yields);
 
@@ -54,6 +54,14 @@ class Retrieval {
   // place. Returns false if no retrieve is pending or the fetch fails. If the rows that the result fills have been discarded, the retrieve
   // ends without adding any.
   bool fetchMore(bool all = false);
+
+  // Fetches all rows that are still to come. Returns false if the database fails, or if the call comes from within a fetch, for example from
+  // the owner's handler of VNN_RETRIEVEROW. Only the handler of a window message that `start` dispatches between two rows gets them.
+  bool fetchRemaining();
+
+  // Fetches and arranges the rest of the batch if a window message is being dispatched between two rows. `start` then returns without
+  // fetching more. Returns false under the same conditions as fetchRemaining.
+  bool finishRunningBatch();
 
   // Ends the retrieve in any state. The rows fetched so far stay.
   void cancel();
@@ -70,8 +78,11 @@ class Retrieval {
   bool openResultSet(const RetrieveArguments& arguments);
   bool executeStatement();
   bool fetchRows(long maxCount);
+  bool fetchRestOfBatch();
   bool yieldAfterRow(const Rows& rows);
+  bool dispatchMessages();
   void reportFailure(Message reason);
+  bool completeFirstBatch(bool isFetched);
   void endBatch(bool succeeded);
   void becomeIdle();
   void notifyEnd();
@@ -79,6 +90,19 @@ class Retrieval {
   VnInstance& vantile_;
   State state_ = idle;
   RetrieveArguments lastArguments_;
+
+  // What is being done while the state is `fetching`.
+  enum class Phase {
+    preparing,
+    reading,
+    // `start` dispatches window messages between two rows.
+    dispatching,
+    // The handler of such a message has called finishRunningBatch.
+    finishing,
+    arranging
+  };
+  Phase phase_ = Phase::preparing;
+
   bool isAskingOwner_ = false;
   bool yields_ = false;
   bool isFirstBatch_ = false;
@@ -96,6 +120,16 @@ class Retrieval {
   // The rows that the open result fills, with their Rows::idEpoch, which changes when they are discarded.
   std::shared_ptr<Rows> filledRows_;
   long filledIdEpoch_ = 0;
+
+  // How many rows the running batch may still fetch.
+  long remainingInBatch_ = 0;
+
+  // These show a function whose batch has been finished by finishRunningBatch meanwhile that it must not go on, and how that has ended.
+  long endedBatchCount_ = 0;
+  bool hasLastBatchSucceeded_ = false;
+
+  // The rows from before the running `start`, which keeps them alive. It is empty if there were none.
+  std::optional<RowMapping> keptRows_;
 
   // A yielding retrieve notifies the listeners again when there are this many rows.
   long nextProgressCount_ = 0;
@@ -118,7 +152,7 @@ bool hasRemainingRows(VnInstance& vantile);
 // Fetches another windowful, or all the rest if a window needs them. Returns false if there are none or the database fails.
 bool fetchMoreRows(VnInstance& vantile);
 
-// Returns false if the database fails.
+// Returns false if the database fails, or if the call comes from within a fetch, as Retrieval::fetchRemaining describes.
 bool fetchRemainingRows(VnInstance& vantile);
 
 void dropRemainingRows(VnInstance& vantile);

@@ -804,6 +804,7 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
   ConnectionState& connection = connectionOf(vantile);
   if (connection.isUpdating() || retrievalOf(vantile).blocksUpdates()) return VNE_FAILED;
   if (!prepareUpdate(vantile, options)) return VNE_FAILED;
+  if (!callForeign(vantile, [&] { return retrievalOf(vantile).finishRunningBatch(); })) return VNE_FAILED;
   if (notify(vantile, updateStart) != 0) return VNE_FAILED;
 
   const platform::WaitCursor waitCursor;

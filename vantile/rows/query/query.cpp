@@ -210,6 +210,7 @@ bool canChangeQueryMode(VnInstance& vantile) { return takesCriteria(vantile) && 
 
 bool setQueryMode(VnInstance& vantile, bool on) {
   if (on == isInQueryMode(vantile)) return true;
+  if (on && !callForeign(vantile, [&] { return retrievalOf(primaryVantile(vantile)).finishRunningBatch(); })) return false;
   if (on && !canEnterQueryMode(vantile)) return false;
 
   acceptTypedText(vantile);

@@ -261,7 +261,7 @@ long getChanges(VnInstance& vantile, std::string& blob) {
   if (connectionOf(primaryVantile(vantile)).isUpdating()) return VNE_BADARGUMENT;
 
   // The partners compare how often the rows have changed, and rows that came later would count as changes.
-  fetchRemainingRows(vantile);
+  if (!fetchRemainingRows(vantile)) return VNE_BADARGUMENT;
   VnInstance& primary = primaryVantile(vantile);
   Rows& rows = *viewOf(primary).rows;
 
@@ -294,7 +294,7 @@ int setChanges(VnInstance& vantile, std::string_view blob) {
   if (connectionOf(primaryVantile(vantile)).isUpdating()) return VNE_BADARGUMENT;
 
   // A row that has not come yet would be taken for a new one.
-  fetchRemainingRows(vantile);
+  if (!fetchRemainingRows(vantile)) return VNE_BADARGUMENT;
   VnInstance& primary = primaryVantile(vantile);
   Rows& rows = *viewOf(primary).rows;
 

@@ -370,6 +370,22 @@ TEST(SelectedCells, AreCopiedInThePreviewToo) {
   EXPECT_EQ(getClipboardData(CF_TEXT), "5\r\n8");
 }
 
+TEST(SelectedCells, OfAWholeColumnIncludeRowsThatComeLater) {
+  const NumbersDatabase database(60);
+  TestTable table = NumbersDatabase::asNeededTable();
+  table.vantile = "processing=1";
+  table.statements = "header(height=20)";
+  GridFixture grid(table.definition(), {400, 200}, VNS_VSCROLL);
+  vnSetTrans(grid.window.id(), database.connection());
+  ASSERT_LT(vnRetrieve(grid.window.id(), 0, nullptr), 60);
+
+  grid.person.click(grid.window, {80, 10});
+  grid.person.press('C', MK_CONTROL);
+  EXPECT_TRUE(getClipboardData(CF_TEXT)->ends_with("\r\n590\r\n600"));
+  grid.send(VNM_INSERTROW);
+  EXPECT_EQ(grid.selected(), "1/61/amount");
+}
+
 TEST(SelectedCells, AreCopiedAsTheyAreShown) {
   const struct {
     const char* style;

@@ -8,6 +8,7 @@
 #include "platform/window/clipboard.h"
 #include "platform/window/messages.h"
 #include "vantile/record/lifetime.h"
+#include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/scrolling/refresh.h"
@@ -38,6 +39,9 @@ void deselectCells(VnInstance& vantile) {
 }
 
 void copySelectedCells(VnInstance& vantile) {
+  const CellSelection selection = selectedCellsOf(vantile);
+  if (std::ranges::any_of(selection.ranges, &CellRange::hasAllRows) && !fetchRemainingRows(vantile)) return;
+
   const std::string text = callForeign(vantile, [&] { return selectedCellsOf(vantile).data(vantile, CellSelection::Texts::displayed); });
   platform::setClipboardData({{platform::CF_TEXT, text}});
 }
