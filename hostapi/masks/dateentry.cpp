@@ -50,7 +50,7 @@ int daysInMonth(int year, int month) {
 DateEntry::DateEntry(const std::vector<MaskPiece>& pieces, MaskKind kind)
     : kind_(kind), format_(displayFormatOf(pieces, kind)), base_(todayAtMidnight()) {
   bool expectsMinutes = false;
-  for (const MaskPiece& piece : pieces) {
+  for (const MaskPiece& piece : withWholeYear(pieces)) {
     if (!piece.isPlaceholder) {
       slots_.push_back({SlotKind::literal, piece.text});
       continue;
@@ -68,6 +68,18 @@ DateEntry::DateEntry(const std::vector<MaskPiece>& pieces, MaskKind kind)
     slots_.insert(slots_.end(), fields_.back().slotCount, {isName ? SlotKind::monthName : SlotKind::digit});
   }
   blankSlots(0, slots_.size());
+}
+
+std::vector<MaskPiece> DateEntry::withWholeYear(std::vector<MaskPiece> pieces) {
+  const auto isDigitAt = [&](std::size_t index) { return !pieces[index].isPlaceholder && isDigit(pieces[index].text.front()); };
+  for (std::size_t i = 2; i < pieces.size(); i++) {
+    if (pieces[i].text != "yy" || !pieces[i].isPlaceholder || !isDigitAt(i - 1) || !isDigitAt(i - 2)) continue;
+    century_ = parseLeadingInteger(pieces[i - 2].text + pieces[i - 1].text);
+    pieces[i].text = "yyyy";
+    pieces.erase(pieces.begin() + std::ptrdiff_t(i) - 2, pieces.begin() + std::ptrdiff_t(i));
+    break;
+  }
+  return pieces;
 }
 
 DateUnit DateEntry::dateUnitOf(Unit unit) {
@@ -124,6 +136,7 @@ std::optional<int> DateEntry::readField(const Field& field) const {
 }
 
 int DateEntry::fullYear(int twoDigits) const {
+  if (century_) return *century_ * 100 + twoDigits;
   return hasOldValue_ ? expandTwoDigitYear(twoDigits, base_.year + VN_BASE_YEAR) : expandTwoDigitYear(twoDigits);
 }
 
@@ -132,10 +145,10 @@ int DateEntry::readYear(const Field& field) const {
   const std::optional<int> number = readField(field);
   const std::size_t digits = textOf(field).size();
   if (!number || digits == 3) return 0;
-  if (digits == fullYearDigits) return *number;
+  const int baseYear = base_.year + VN_BASE_YEAR;
+  if (digits == fullYearDigits) return !century_ || *number / 100 == *century_ || *number == baseYear ? *number : 0;
   if (field.slotCount == fullYearDigits) return fullYear(*number);
 
-  const int baseYear = base_.year + VN_BASE_YEAR;
   return *number == baseYear % 100 ? baseYear : fullYear(*number);
 }
 
@@ -537,6 +550,13 @@ const DateEntry::Field& DateEntry::fieldAtOffset(std::size_t offset) const {
   return found == fields_.rend() ? fields_.front() : *found;
 }
 
+bool DateEntry::completeYear(const Field& field) {
+  const bool isMissing = isBlank(field);
+  const int year = isMissing ? currentDateTime().year + VN_BASE_YEAR : readYear(field);
+  if (year != 0) writeField(field, year);
+  return !isMissing;
+}
+
 // Fractions of a second do not spin.
 void DateEntry::spinField(const Field& field, int amount) {
   const TypedValue typed = typedValue();
@@ -561,10 +581,16 @@ void DateEntry::spinField(const Field& field, int amount) {
 
 void DateEntry::spin(double amount, const MaskSelection& selection) {
   endTyping();
+  endRun();
   const Field& field = fieldAtOffset(selection.end);
   if (isNull() || !isDateUnit(field.unit)) smallestUnit_ = DateUnit::microsecond;
   if (isNull()) return writeAllFields(currentDateTime());
-  spinField(field, int(amount));
+
+  bool hasValue = true;
+  for (const Field& each : fields_) {
+    if (each.unit == Unit::year && !completeYear(each) && &each == &field) hasValue = false;
+  }
+  if (hasValue) spinField(field, int(amount));
 
   // One month after 31 January is the last day of February.
   const TypedValue typed = typedValue();

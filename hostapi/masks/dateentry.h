@@ -70,6 +70,9 @@ class DateEntry : public SlotEntry {
     int microseconds = 0;
   };
 
+  // Returns the pieces with a field of four digits for a year whose century is a part of the mask, as in "dd.mm.20yy".
+  std::vector<MaskPiece> withWholeYear(std::vector<MaskPiece> pieces);
+
   bool hasTimeToType() const { return smallestUnit_ <= DateUnit::day; }
   bool shows(Unit unit) const;
   bool showsDate() const;
@@ -127,6 +130,9 @@ class DateEntry : public SlotEntry {
   // Where a time follows the year, four digits may also be its last two and the hour. The character that comes next decides: the minutes in
   // 05.03.200815 or the colon in 05.03.2008:15.
   void moveHourOutOfYear(std::string_view character, MaskSelection& selection);
+
+  // Writes the year with all its digits. Returns false if none has been typed; the field then shows the current one.
+  bool completeYear(const Field& field);
   void spinField(const Field& field, int amount);
 
   // Takes a whole date or time. Returns false if the text is none.
@@ -135,6 +141,9 @@ class DateEntry : public SlotEntry {
   const MaskKind kind_;
   const std::optional<DisplayFormat> format_;
   std::vector<Field> fields_;
+
+  // The first two digits of all years, if they are a part of the mask.
+  std::optional<int> century_;
 
   // Supplies the parts that have no field, and the century of an unchanged two-digit year.
   VnDateTime base_;

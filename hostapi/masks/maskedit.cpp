@@ -6,6 +6,7 @@
 #include <memory>
 #include <optional>
 #include <string_view>
+#include <tuple>
 #include <unordered_map>
 #include <utility>
 #include <variant>
@@ -34,6 +35,8 @@ constexpr unsigned setValueMessage = WM_USER + 2;
 constexpr unsigned showsSetValueMessage = WM_USER + 3;
 constexpr unsigned showsRefusedTextMessage = WM_USER + 4;
 constexpr unsigned showRefusedKeysMessage = WM_USER + 5;
+constexpr unsigned keepTextMessage = WM_USER + 6;
+constexpr unsigned hasSettingsMessage = WM_USER + 7;
 
 // A spin button that is held down repeats after a delay.
 constexpr int spinTimerId = 1;
@@ -132,6 +135,7 @@ class MaskEditControl {
   std::optional<Param> handleTextMessage(unsigned message, Param wParam, Param lParam);
 
   void setValue(const DbValue& value);
+  void keepTextFor(const DbValue& storedValue);
   ShownEntry shownEntry() const;
   std::string valueText() const { return refusedText_ ? *refusedText_ : entry_->valueText(); }
   Param copyValueText(char* buffer, Param bufferSize) const;
@@ -211,6 +215,11 @@ void MaskEditControl::setValue(const DbValue& value) {
 
   // A number or a choice is selected as a whole, so that typing replaces it.
   sendToEdit(EM_SETSEL, 0, isNumberMask(settings_.kind) || hasChoices() ? -1 : 0);
+}
+
+void MaskEditControl::keepTextFor(const DbValue& storedValue) {
+  undoValue_ = storedValue;
+  setEntry_ = shownEntry();
 }
 
 ShownEntry MaskEditControl::shownEntry() const {
@@ -500,6 +509,11 @@ Param MaskEditControl::handleMessage(unsigned message, Param wParam, Param lPara
     setValue(object<const DbValue>(lParam));
     return 0;
   }
+  if (message == hasSettingsMessage) return settings_ == object<const MaskEditSettings>(lParam);
+  if (message == keepTextMessage) {
+    keepTextFor(object<const DbValue>(lParam));
+    return 0;
+  }
   if (message == showsSetValueMessage) return shownEntry() == setEntry_;
   if (message == showRefusedKeysMessage) return showRefusedKeys();
   if (message == showsRefusedTextMessage) return refusedText_ || (entry_ && !entry_->isStorable());
@@ -538,9 +552,21 @@ void drawChevron(Dc& dc, Point center, int size, SpinButton button) {
 
 }  // namespace
 
+bool MaskEditSettings::operator==(const MaskEditSettings& other) const {
+  const auto comparable = [](const MaskEditSettings& settings) {
+    return std::tie(settings.mask, settings.kind, settings.choices, settings.autoSkip, settings.isCriterion, settings.hasSpinButtons,
+                    settings.readOnly, settings.spinIncrement, settings.spinRange);
+  };
+  return comparable(*this) == comparable(other);
+}
+
+bool MaskEdit::hasSettings(const MaskEditSettings& settings) const { return sendMessage(hasSettingsMessage, 0, param(&settings)) != 0; }
+
 void MaskEdit::setMask(const std::string& mask) const { sendMessage(setMaskMessage, 0, param(&mask)); }
 
 void MaskEdit::setValue(const DbValue& value) const { sendMessage(setValueMessage, 0, param(&value)); }
+
+void MaskEdit::keepTextFor(const DbValue& storedValue) const { sendMessage(keepTextMessage, 0, param(&storedValue)); }
 
 bool MaskEdit::showsSetValue() const { return sendMessage(showsSetValueMessage) != 0; }
 

@@ -35,17 +35,27 @@ struct MaskEditSettings {
 
   // The lowest and highest value that spinning reaches, such as "1~100". The empty text sets no limits.
   std::string spinRange{};
+
+  // `fitOf` cannot be compared. It depends on the column, whose type never changes.
+  bool operator==(const MaskEditSettings& other) const;
 };
 
 // The handle of a window of the class maskEditClass.
 struct MaskEdit : platform::Window {
   explicit MaskEdit(platform::Window window) : Window(window) {}
 
+  // Returns whether a control made with these settings would be the same.
+  bool hasSettings(const MaskEditSettings& settings) const;
+
   // Call setValue() afterwards, because the contents are lost.
   void setMask(const std::string& mask) const;
 
   // Sets the value that is displayed and that Undo returns to. The parent is not notified.
   void setValue(const DbValue& value) const;
+
+  // Call this when the value of the shown text has been stored. It then counts as the value that was set last, and the person can go on
+  // typing where the text may have ended in the middle.
+  void keepTextFor(const DbValue& storedValue) const;
 
   // Returns whether the control shows the value that was set last as it did then. The value is then unchanged, even if the mask hides a
   // part of it.

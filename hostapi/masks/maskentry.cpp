@@ -59,8 +59,10 @@ class ChoiceEntry : public MaskEntry {
     return true;
   }
 
-  // A choice can only be replaced by another.
-  void erase(MaskSelection&, Direction) override {}
+  // A choice can only be replaced by another: Backspace takes back the last typed character.
+  void erase(MaskSelection& selection, Direction direction) override {
+    if (direction == Direction::backward) typeCharacter("\b", selection);
+  }
   bool isFull(const MaskSelection&) const override { return false; }
 
   void spin(double amount, const MaskSelection&) override { current_ = std::clamp(current_ + int(amount), 0, choiceCount() - 1); }

@@ -40,6 +40,8 @@ class MaskEntry {
   struct Choice {
     std::string display;
     std::string value;
+
+    bool operator==(const Choice&) const = default;
   };
   using Choices = std::vector<Choice>;
 

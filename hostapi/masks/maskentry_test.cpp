@@ -115,6 +115,58 @@ TEST(MaskEntry, AcceptsOnlyCharactersThatFitTheMask) {
   EXPECT_EQ(MaskEntry::forMask("", MaskKind::text), nullptr);
 }
 
+// The person may type the letters and digits of a mask or leave them out.
+TEST(MaskEntry, TellsTypedCharactersFromWordsOfTheMask) {
+  const struct {
+    const char* mask;
+    const char* typed;
+    const char* value;
+  } cases[] = {
+      {"20##-####", "250017", "250017"},
+      {"20##-####", "25-0017", "250017"},
+      {"20##-####", "2025-0017", "250017"},
+      {"20##-####", "2025-17", "2517"},
+      {"20##-####", "20250017", "250017"},
+      {"20##-####", "20-0017", "200017"},
+      {"20##-####", "200017", "refused"},  // 2000-17 or 2020-0017
+      {"20##-####", "20", "refused"},
+      {"19##", "95", "95"},
+      {"19##", "1995", "95"},
+      {"+43 ### ####", "3161234", "3161234"},
+      {"+43 ### ####", "4361234", "4361234"},
+      {"+43 ### ####", "+43 316 1234", "3161234"},
+      {"+43 ### ####", "43 316 1234", "3161234"},
+      {"+43 ### ####", "+43316", "316"},
+      {"+43 ### ####", "433161234", "3161234"},
+      {"+1 (###) ###-####", "1235551234", "1235551234"},
+      {"+1 (###) ###-####", "12025550123", "2025550123"},
+      {"0### ######", "0316123456", "316123456"},
+      {"0### ######", "0316 1234", "3161234"},
+      {"0### ######", "031612345", "refused"},  // 0316 12345 or 0031 612345
+      {"K-!!!!", "KIEL", "KIEL"},
+      {"K-!!!!", "K-KI", "KI"},
+      {"K-!!!!", "KI", "KI"},
+      {"Nr. xxxx", "Nora", "Nora"},
+      {"Nr. xxxx", "Nr. 12", "12"},
+      {"DE-!!-###", "EM123", "EM123"},
+      {"DE-!!-###", "DE123", "DE123"},
+      {"DE-!!-###", "DE-EM-123", "EM123"},
+      {"R2-####", "2345", "2345"},
+      {"\\A-##", "A-12", "12"},
+      {"##.01.20##", "120125", "refused"},
+      {"##.01.20##", "12.01.2025", "1225"},
+  };
+  for (const auto& [mask, typed, value] : cases) {
+    const auto entry = MaskEntry::forMask(mask, MaskKind::text);
+    for (const bool isTyped : {true, false}) {
+      entry->setValue({});
+      MaskSelection selection;
+      const bool isTaken = isTyped ? !typeKeys(*entry, typed).empty() : entry->paste(typed, selection);
+      EXPECT_EQ(isTaken && entry->isStorable() ? entry->valueText() : "refused", value) << typed << " in " << mask << (isTyped ? " typed" : " pasted");
+    }
+  }
+}
+
 TEST(MaskEntry, ReplacesAndErasesTheSelection) {
   const auto number = MaskEntry::forMask("###,##0.00", MaskKind::number);
   number->setValue(1234.5);
@@ -195,6 +247,18 @@ TEST(MaskEntry, SpinsNumbersAndDateFields) {
   EXPECT_EQ(date->valueText(), "2024-02-29");
   date->spin(1, {3, 3});
   EXPECT_EQ(date->valueText(), "2024-02-01");  // after the last day of the month comes the first
+
+  // The buttons count from the typed date, however it has been typed.
+  const std::string thisYear = std::to_string(currentDateTime().year + VN_BASE_YEAR);
+  const std::pair<const char*, std::string> typedDates[] = {
+      {"03/05/2025", "2026-03-05"}, {"03052025", "2026-03-05"}, {"3/5/25", "2026-03-05"}, {"3/5/", thisYear + "-03-05"}};
+  for (const auto& [typed, value] : typedDates) {
+    date->setValue({});
+    typeKeys(*date, typed);
+    date->spin(1, {date->endOfText(), date->endOfText()});
+    EXPECT_EQ(date->valueText(), value) << typed;
+    EXPECT_TRUE(date->isStorable()) << typed;
+  }
   const auto number = MaskEntry::forMask("#,##0.0", MaskKind::number);
   number->setValue(999.5);
   number->spin(1, {});
@@ -231,5 +295,6 @@ TEST(MaskEntry, PicksFromChoices) {
     for (const auto& [text, value] : choices) expectChoice(old, text, value);
     expectChoice(old, "Frannce", "11");
     expectChoice(old, "12,0", "9");
+    expectChoice(old, "Abe<bot", "4");
   }
 }

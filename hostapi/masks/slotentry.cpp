@@ -18,6 +18,8 @@ constexpr std::string_view comparisonSigns = "<>=";
 
 std::string_view SlotEntry::monthAbbreviation(int month) { return monthName(month).substr(0, shortNameLength); }
 
+bool SlotEntry::Slot::isWord() const { return isLiteral() && mbcs::isAlnum(mbcs::charAt(text, 0)); }
+
 std::string SlotEntry::displayText() const {
   std::string text;
   for (const Slot& slot : slots_) text += slot.text;
@@ -129,7 +131,7 @@ bool SlotEntry::typeCharacter(std::string_view character, MaskSelection& selecti
 }
 
 std::optional<std::size_t> SlotEntry::findLiteral(std::string_view character, std::size_t begin, std::size_t end) const {
-  while (begin < end && slots_[begin].text != character) begin++;
+  while (begin < end && (slots_[begin].text != character || (ignoresWords_ && slots_[begin].isWord()))) begin++;
   return begin < end ? std::optional(begin) : std::nullopt;
 }
 
@@ -196,39 +198,148 @@ void SlotEntry::erase(MaskSelection& selection, Direction direction) {
 void SlotEntry::eraseOverwritten(const MaskEntry& typed, const MaskSelection& selection, const MaskSelection& typedSelection) {
   const auto& typedEntry = dynamic_cast<const SlotEntry&>(typed);
   const std::size_t typedEnd = typedEntry.slotAtOffset(typedSelection.end);
-  for (std::size_t i = slotAtOffset(selection.begin); i < slots_.size(); i++) {
+
+  // The letters that are left of a month's name still choose a month.
+  const std::size_t caret = slotAtOffset(selection.begin);
+  for (std::size_t i = monthLetters_.empty() ? caret : caret + 1; i < slots_.size(); i++) {
     if (i < typedEnd || slots_[i].text != typedEntry.slots_[i].text) blankSlots(i, i + 1);
   }
 }
 
-bool TextEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
-  run_.continueAt(selection, displayText());
-  const bool isTaken = !run_.isBlocked() && SlotEntry::typeCharacter(character, selection);
-  if (isTaken) {
-    run_.add(character, selection);
-  } else if (run_.isBlocked() || comparisonSigns.find(character) != comparisonSigns.npos) {
-    run_.refuse(character, selection, false);
+std::optional<TextEntry::WordlessKeys> TextEntry::withoutWords(std::string_view keys) const {
+  WordlessKeys result;
+  const auto takes = [&](const Slot& slot) { return keys.starts_with(slot.text); };
+  const auto take = [&](std::size_t size) {
+    result.text += keys.substr(0, size);
+    keys.remove_prefix(size);
+  };
+
+  // A caret behind the words with which the mask begins is at its beginning.
+  std::size_t index = slotAtOffset(selectionBeforeRun_.begin);
+  if (index <= nextEditableSlot(0)) index = 0;
+
+  bool hasWord = false;
+  while (index < slots_.size() && !keys.empty()) {
+    const std::size_t end = nextEditableSlot(index);
+    const bool isAtBegin = index == 0;
+    bool isBehindWord = false;
+    bool hasMarkInFront = false;
+    for (; index < end; index++) {
+      const Slot& literal = slots_[index];
+      const bool isTyped = takes(literal);
+      if (literal.isWord()) {
+        if (!isTyped && !keys.empty()) return std::nullopt;
+        keys.remove_prefix(isTyped ? literal.text.size() : 0);
+        result.hasMarkOfWord |= hasMarkInFront;
+        hasWord = isBehindWord = true;
+        continue;
+      }
+      result.hasMarkOfWord |= isTyped && isBehindWord;
+      result.lacksMarkOfWord |= !isTyped && isBehindWord;
+      result.hasMarkBehindWord |= isTyped && hasWord;
+      hasMarkInFront |= isTyped && isAtBegin;
+      if (isTyped) take(literal.text.size());
+    }
+
+    // The literal behind the group can end it early.
+    const std::size_t groupBegin = index;
+    while (index < slots_.size() && !slots_[index].isLiteral() && !keys.empty()) {
+      const auto nextLiteral = std::ranges::find_if(slots_.begin() + std::ptrdiff_t(index), slots_.end(), &Slot::isLiteral);
+      const bool takesAll = slots_[index].kind != SlotKind::digit && slots_[index].kind != SlotKind::letterOrDigit;
+      if (!takesAll && nextLiteral != slots_.end() && !nextLiteral->isWord() && takes(*nextLiteral)) {
+        if (index == groupBegin) return std::nullopt;
+        index = std::size_t(nextLiteral - slots_.begin());
+        break;
+      }
+      take(mbcs::charSize(keys, 0));
+      index++;
+    }
   }
-  return isTaken;
+  result.text += keys;
+  return hasWord ? std::optional(result) : std::nullopt;
+}
+
+int TextEntry::retype(std::string_view keys, MaskSelection& selection) {
+  slots_ = slotsBeforeRun_;
+  selection = selectionBeforeRun_;
+  endTyping();
+  int refused = 0;
+  for (std::size_t offset = 0; offset < keys.size(); offset += mbcs::charSize(keys, offset)) {
+    const std::string_view character = keys.substr(offset, mbcs::charSize(keys, offset));
+    refused += !SlotEntry::typeCharacter(character, selection);
+  }
+  return refused;
+}
+
+bool TextEntry::typeReadingWords(std::string_view character, MaskSelection& selection) {
+  const std::string keys = run_.takenKeys() + std::string(character);
+  const std::optional<WordlessKeys> wordless = withoutWords(keys);
+  MaskSelection typedSelection;
+  const int refusedWithWords = wordless ? retype(wordless->text, typedSelection) : 0;
+  const bool isFullWithWords = wordless && SlotEntry::isFull(typedSelection);
+  const int refused = retype(keys, typedSelection);
+
+  bool hasWords = false;
+  isUnclear_ = false;
+  if (wordless && wordless->hasMarkOfWord) {
+    hasWords = true;
+  } else if (wordless && refusedWithWords == 0) {
+    hasWords = refused > 0 || !wordless->lacksMarkOfWord;
+    isUnclear_ = hasWords && (refused == 0 || !(isFullWithWords || wordless->hasMarkBehindWord));
+  }
+  mayHaveWords_ = wordless && !isFullWithWords;
+  if (hasWords) retype(wordless->text, typedSelection);
+  selection = typedSelection;
+  return (hasWords ? refusedWithWords : refused) == 0;
+}
+
+void TextEntry::endRun() {
+  run_ = {};
+  isUnclear_ = false;
+  mayHaveWords_ = false;
+}
+
+bool TextEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
+  if (!run_.continueAt(selection, displayText())) {
+    slotsBeforeRun_ = slots_;
+    selectionBeforeRun_ = selection;
+    isUnclear_ = mayHaveWords_ = false;
+  }
+  const TextEntry before = *this;
+  MaskSelection typedSelection = selection;
+  const bool isTaken =
+      !run_.isBlocked() && (ignoresWords_ ? typeReadingWords(character, typedSelection) : SlotEntry::typeCharacter(character, typedSelection));
+  if (isTaken) {
+    selection = typedSelection;
+    run_.add(character, selection);
+    return true;
+  }
+
+  slots_ = before.slots_;
+  isUnclear_ = before.isUnclear_;
+  mayHaveWords_ = before.mayHaveWords_;
+  if (run_.isBlocked() || isUnclear_ || comparisonSigns.find(character) != comparisonSigns.npos) run_.refuse(character, selection, false);
+  return false;
 }
 
 void TextEntry::erase(MaskSelection& selection, Direction direction) {
-  run_ = {};
+  endRun();
   SlotEntry::erase(selection, direction);
 }
 
 void TextEntry::setValue(const DbValue& value) {
-  run_ = {};
+  endRun();
   endTyping();
   slots_.clear();
   const auto* text = std::get_if<std::string>(&value);
   for (MaskPlace& place : fillTextMask(pieces_, text ? *text : "")) {
     slots_.push_back({.kind = SlotKind(place.placeholder), .text = std::move(place.text)});
   }
+  ignoresWords_ = std::ranges::any_of(slots_, &Slot::isWord);
 }
 
 std::string TextEntry::valueText() const {
-  if (run_.hasRefusedText()) return run_.typedText();
+  if (!isStorable()) return run_.typedText();
 
   std::string text;
   for (const Slot& slot : slots_) {
@@ -244,7 +355,7 @@ bool TextEntry::takesPunctuation() const {
 }
 
 bool TextEntry::paste(std::string_view text, MaskSelection& selection) {
-  run_ = {};
+  endRun();
 
   // A text that is as long as the mask comes from another cell, whose blanks also count.
   const std::vector<Slot> previous = slots_;
@@ -262,7 +373,7 @@ bool TextEntry::paste(std::string_view text, MaskSelection& selection) {
   const bool isComparison = text.find_first_of(comparisonSigns) != text.npos;
   if (!typeAll(text, caret) && (isComparison || takesPunctuation() || !typeAll(letters, caret))) {
     slots_ = previous;
-    run_ = {};
+    endRun();
     return false;
   }
   selection = caret;

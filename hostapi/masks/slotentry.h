@@ -45,6 +45,7 @@ class SlotEntry : public MaskEntry {
     std::string text{};
 
     bool isLiteral() const { return kind == SlotKind::literal; }
+    bool isWord() const;
     std::string_view blankText() const { return kind == SlotKind::monthName ? "   " : " "; }
     bool isBlank() const { return text == blankText(); }
   };
@@ -75,6 +76,9 @@ class SlotEntry : public MaskEntry {
   bool typeAll(std::string_view text, MaskSelection& selection);
 
   std::vector<Slot> slots_;
+
+  // Letters and digits of the mask are no characters that the person types. See TextEntry.
+  bool ignoresWords_ = false;
 
  private:
   // Returns the text that the slot gets when the character is typed into it, or nullopt if it refuses the character.
@@ -107,6 +111,9 @@ class SlotEntry : public MaskEntry {
   std::string_view monthRest_;
 };
 
+// A mask can have words, which are letters and digits of its own, as in "20##-####" and "K-!!!!". What is typed can then have two readings:
+// with the words, or without them. Marks typed beside a word tell that it is meant: K-IE, but not KIEL. A text that stays unclear is refused,
+// such as 200017, which can be 2000-17 and 2020-0017.
 class TextEntry : public SlotEntry {
  public:
   explicit TextEntry(std::vector<MaskPiece> pieces) : pieces_(std::move(pieces)) { TextEntry::setValue({}); }
@@ -120,8 +127,9 @@ class TextEntry : public SlotEntry {
   // A refused character is left out, except for the sign of a comparison: "<5" is not 5.
   bool typeCharacter(std::string_view character, MaskSelection& selection) override;
   void erase(MaskSelection& selection, Direction direction) override;
-  void caretMoved() override { run_ = {}; }
-  bool isStorable() const override { return !run_.hasRefusedText(); }
+  void caretMoved() override { endRun(); }
+  bool isStorable() const override { return !run_.hasRefusedText() && !isUnclear_; }
+  bool isFull(const MaskSelection& selection) const override { return SlotEntry::isFull(selection) && !mayHaveWords_; }
   std::optional<std::string> refusedText() const override { return isStorable() ? std::nullopt : std::optional(run_.typedText()); }
 
   // Separators that the mask does not have are left out if all its places are for digits and letters.
@@ -131,11 +139,41 @@ class TextEntry : public SlotEntry {
   void spin(double, const MaskSelection&) override {}
 
  private:
+  // The typed keys without the words of the mask.
+  struct WordlessKeys {
+    std::string text{};
+
+    // A mark has been typed beside a word, or one that stands there is missing.
+    bool hasMarkOfWord = false;
+    bool lacksMarkOfWord = false;
+
+    // A mark has been typed behind a word.
+    bool hasMarkBehindWord = false;
+  };
+
+  // Returns nullopt if the keys do not begin with the words of the mask.
+  std::optional<WordlessKeys> withoutWords(std::string_view keys) const;
+
+  // Types the keys of the run anew from where it has begun. Returns how many of them the mask refuses.
+  int retype(std::string_view keys, MaskSelection& selection);
+  bool typeReadingWords(std::string_view character, MaskSelection& selection);
+  void endRun();
+
   // Returns whether any place of the mask can hold a separator, which is then a part of the text.
   bool takesPunctuation() const;
 
   const std::vector<MaskPiece> pieces_;
   TypedRun run_;
+
+  // The slots and the selection when the run has begun.
+  std::vector<Slot> slotsBeforeRun_;
+  MaskSelection selectionBeforeRun_;
+
+  // The keys can have both readings, and nothing tells which is meant.
+  bool isUnclear_ = false;
+
+  // Further keys can still show that the words have been typed.
+  bool mayHaveWords_ = false;
 };
 
 }  // namespace vm

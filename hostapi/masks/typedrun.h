@@ -29,6 +29,9 @@ class TypedRun {
   // Returns whether the person has typed more than the mask shows.
   bool hasRefusedText() const { return hasRefusedText_; }
 
+  // Returns the keys that have been taken.
+  const std::string& takenKeys() const { return typed_; }
+
   // Returns the keys, taken or refused, behind the text that stood before them.
   std::string typedText() const { return textBefore_ + typed_ + refused_; }
 

@@ -1,6 +1,7 @@
 #include "platform/controls/prefixsearch.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/text/codepage.h"
 #include "platform/window/queue.h"
@@ -56,37 +57,60 @@ std::optional<long> findEntryByPrefix(const ListTexts& list, std::string_view pr
 }
 
 std::optional<long> PrefixSearch::typeCharacter(std::string_view character, const ListTexts& list, std::optional<long> current) {
-  if (getMessageTime() - lastTime_ >= searchPause) prefix_.clear();
+  const bool isAfterPause = getMessageTime() - lastTime_ >= searchPause;
   lastTime_ = getMessageTime();
-  if (prefix_.empty()) return begin(character, list, current);
 
+  // Whoever corrects a word may have thought about it.
+  if (character == "\b") return takeBack(current);
+
+  if (isAfterPause) {
+    word_ = {};
+    steps_.clear();
+  }
+  Word before = word_;
+  const std::optional<long> found = word_.prefix.empty() ? begin(character, list, current) : continueWord(character, list, current);
+  steps_.push_back({.word = std::move(before), .entryBefore = current, .entryBehind = found ? found : current});
+  return found;
+}
+
+std::optional<long> PrefixSearch::continueWord(std::string_view character, const ListTexts& list, std::optional<long> current) {
   // 12,0 is not 120.
-  if (hasIgnored_ && isDigit(character.front())) return std::nullopt;
+  if (word_.hasIgnored && isDigit(character.front())) return std::nullopt;
 
   // The search goes on from where it began, so that whoever types the text of the current entry comes back to it, and not to another one
   // with the same text.
-  const std::string longer = prefix_ + std::string(character);
-  const long start = start_.value_or(0);
+  const std::string longer = word_.prefix + std::string(character);
+  const long start = word_.start.value_or(0);
   if (const std::optional<long> found = findTypedEntry(list, longer, start, start)) {
-    prefix_ = longer;
+    word_.prefix = longer;
     return found;
   }
 
-  const bool isShownInFull = current && isSameText(textWithoutPadding(list, *current), prefix_);
-  if (current && !isShownInFull && repeatsLetter(prefix_, character)) {
-    prefix_ = longer;
+  const bool isShownInFull = current && isSameText(textWithoutPadding(list, *current), word_.prefix);
+  if (current && !isShownInFull && repeatsLetter(word_.prefix, character)) {
+    word_.prefix = longer;
     return findEntryByPrefix(list, character, *current + 1);
   }
-  hasIgnored_ = true;
+  word_.hasIgnored = true;
   return std::nullopt;
 }
 
 std::optional<long> PrefixSearch::begin(std::string_view character, const ListTexts& list, std::optional<long> current) {
   const std::optional<long> found = findTypedEntry(list, character, current.value_or(0), current ? *current + 1 : 0);
-  if (found) prefix_ = character;
-  start_ = current;
-  hasIgnored_ = false;
+  word_ = {.prefix = found ? std::string(character) : "", .start = current};
   return found;
+}
+
+// Another entry that has been chosen since ends the word.
+std::optional<long> PrefixSearch::takeBack(std::optional<long> current) {
+  if (steps_.empty() || steps_.back().entryBehind != current) {
+    *this = {};
+    return std::nullopt;
+  }
+  const Step step = std::move(steps_.back());
+  steps_.pop_back();
+  word_ = step.word;
+  return step.entryBefore;
 }
 
 }  // namespace platform

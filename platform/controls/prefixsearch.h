@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace platform {
 
@@ -24,19 +25,35 @@ class PrefixSearch {
  public:
   // Returns the entry for the character and those typed before it, or the next one with that initial after a pause or if a single letter is
   // repeated. Returns nullopt if there is none. The character is then ignored, so that a typing error does not lead to another entry.
+  //
+  // Backspace ("\b") takes the last character back, also an ignored one, and returns the entry that was current before it.
   std::optional<long> typeCharacter(std::string_view character, const ListTexts& list, std::optional<long> current);
 
  private:
+  struct Word {
+    std::string prefix{};
+
+    // The current entry when the prefix was begun.
+    std::optional<long> start{};
+
+    // No entry has continued the prefix with one of the characters that came after it.
+    bool hasIgnored = false;
+  };
+
+  // The word and the current entry before a character, and the entry to which that has led.
+  struct Step {
+    Word word;
+    std::optional<long> entryBefore;
+    std::optional<long> entryBehind;
+  };
+
   std::optional<long> begin(std::string_view character, const ListTexts& list, std::optional<long> current);
+  std::optional<long> continueWord(std::string_view character, const ListTexts& list, std::optional<long> current);
+  std::optional<long> takeBack(std::optional<long> current);
 
-  std::string prefix_;
-
-  // The current entry when the prefix was begun.
-  std::optional<long> start_;
+  Word word_;
+  std::vector<Step> steps_;
   unsigned lastTime_ = 0;
-
-  // No entry has continued the prefix with one of the characters that came after it.
-  bool hasIgnored_ = false;
 };
 
 }  // namespace platform

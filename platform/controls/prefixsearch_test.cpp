@@ -55,6 +55,13 @@ TEST(PrefixSearch, FindsTheTypedWordOrStaysAtItsBeginning) {
       {{"A", "Abel", "Anna"}, "A", "a", "A", ""},
       {{"A", "Abel", "Anna"}, "A", "aa", "A", "a"},
       {{"Lama", "Lima", "Oslo"}, "Oslo", "Llama", "Lima", "ama"},
+
+      // Backspace takes one character back, also one for which there was no entry.
+      {mines, "Mali", "Nor\b\bigeria", "Nigeria", ""},
+      {mines, "Mali", "Nor\b\b\b", "Mali", ""},
+      {mines, "Mali", "Nogr\b\b\bigeria", "Nigeria", "g"},
+      {mines, "Mali", "Nor\b\b\b\bNigeria", "Nigeria", "\b"},
+      {numbers, "10", "12,\b0", "120", ","},
   };
   for (const TypedWord& word : words) {
     const ListTexts list{.count = long(word.entries.size()), .textOf = [&](long entry) { return word.entries[std::size_t(entry)]; }};

@@ -241,6 +241,63 @@ TEST_F(FullState, TheRestOfATextEntersNoOtherRowWhenAPartnerDeletesItsOwn) {
   vmDestroyWindow(client);
 }
 
+TEST_F(FullState, KeysForAListOrABoxChangeNoOtherRowWhenTheirOwnGoes) {
+  using namespace platform;
+  const struct {
+    const char* style;
+    std::vector<int> begin;
+    std::vector<int> rest;
+  } cases[] = {
+      {"ddlb.allowedit=no", {VK_F4}, {VK_DOWN, VK_RETURN}},
+      {"ddlb.allowedit=yes", {VK_F4, VK_DOWN}, {VK_DOWN, VK_RETURN}},
+      {"checkbox.text='A' checkbox.on='b' checkbox.off='a'", {}, {VK_SPACE}},
+      {"radiobuttons.columns=3", {}, {VK_RIGHT}},
+  };
+  for (const auto& [style, begin, rest] : cases) {
+    for (const bool isFiltered : {false, true}) {
+      if (isFiltered && begin.empty()) continue;  // Somebody who has not pressed a key yet can go on in the first row.
+      SCOPED_TRACE(std::string(style) + (isFiltered ? " filter" : " partner"));
+      const TestTable table{.columns = {{"kind", "char(1)", style, "update=yes values='A~ta/B~tb/C~tc'"}, {"id", "long", "", "update=yes"}},
+                            .data = "'a', 1, 'a', 2, 'a', 3, 'a', 4",
+                            .table = "update='t'"};
+      WindowFixture fixture(table.definition());
+      const VnWindow window = fixture.window.id();
+      const VnWindow partner = openWindow("release 8;");
+      const auto press = [&](const std::vector<int>& keys) {
+        for (const int key : keys) fixture.person.press(key);
+      };
+      const auto changedCount = [&] {
+        int count = 0;
+        for (int row = 1; row <= fixture.send(VNM_ROWCOUNT); row++) count += fixture.item(row, 1) != "a";
+        return count;
+      };
+      vnClearOriginalValues(window);
+      ASSERT_EQ(giveBlob(VN_SetFullState, partner, takeBlob(VN_GetFullState, window)), "2");
+      ASSERT_EQ(vnSetCurrentRowCol(window, 2, 1), VN_OK);
+      press(begin);
+
+      if (isFiltered) {
+        fixture.send(VNM_SETFILTER, 0, param("id <> 2"));
+        fixture.send(VNM_FILTER);
+      } else {
+        ASSERT_EQ(vnSetItemLong(partner, 2, 2, &newAmount), VN_DONE);
+        vnSendMessage(partner, VNM_DELETEROW, 0, 2);
+        ASSERT_EQ(giveBlob(VN_SetChanges, window, takeBlob(VN_GetChanges, partner)), "0");
+      }
+      const Param row = fixture.send(VNM_GETROW);
+      press(rest);
+      EXPECT_EQ(changedCount(), 0);
+      EXPECT_EQ(fixture.send(VNM_GETROW), row);
+
+      press({VK_HOME});
+      press(begin);
+      press(rest);
+      EXPECT_EQ(changedCount(), 1);
+      vmDestroyWindow(partner);
+    }
+  }
+}
+
 TEST_F(FullState, RolledBackChangesAreSavedByTheNextUpdate) {
   ASSERT_EQ(vnSetItemLong(server, 1, 2, &newAmount), VN_DONE);
   constexpr int keepsChangeFlags = 1;

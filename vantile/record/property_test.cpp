@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <cstddef>
 #include <memory>
 #include <string>
 #include <variant>
+#include <vector>
 
 #include "vantile/record/instance.h"
 
@@ -39,6 +41,19 @@ TEST(PropertyTable, TakesDefaultsFromTheMembers) {
   EXPECT_EQ(column.find("edit.autoselect")->defaultValue, 1);
   EXPECT_EQ(column.find("row_in_detail")->defaultValue, 1);
   EXPECT_FALSE(column.find("edit.format")->isScalar);
+}
+
+// Otherwise a changed property could never be reset.
+TEST(PropertyTable, EveryDefaultMayBeSet) {
+  std::vector<const PropertyTable*> tables{&vantileProperties(), &groupProperties(), &tableProperties(), &columnProperties()};
+  for (std::size_t type = 0; type < objectTypeCount; type++) tables.push_back(&propertiesOf(VnObjectType(type)));
+  for (const PropertyTable* const table : tables) {
+    for (const auto& entry : table->entries()) {
+      if (!entry.isScalar || entry.options.has(PropertyFlag::required)) continue;
+      EXPECT_GE(entry.defaultValue, entry.options.minimum) << entry.name;
+      EXPECT_LE(entry.defaultValue, entry.options.maximum) << entry.name;
+    }
+  }
 }
 
 TEST(PropertyTable, EditStyleEntryHasAHolderOnlyInItsStyle) {

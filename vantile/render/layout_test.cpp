@@ -96,7 +96,11 @@ TEST(Layout, RowsFillPagesInOrder) {
 
       // Where a tall row continues, the group header takes up 10 pixels of the page, even if only the trailer is left.
       {paper100, "detail(height=250) " + group, "1,2", "0@0 0@100 0@190 1@280 1@380 1@470", "10 290"},
-      {paper100, "detail(height=90) " + group, "1,1", "0@0 1@100 1@200", "10 110"},
+      {paper100, "detail(height=90) " + group + " text(band=trailer.1 x='0' y='0' height='5' width='9' text='')", "1,1", "0@0 1@100 1@200",
+       "10 110"},
+
+      // A trailer without objects is only free space, which gets no sheet of its own.
+      {paper100, "detail(height=90) " + group, "1,1", "0@0 1@100", "10 110"},
       {paper100, "detail(height=250) group(level=1 by=('n') header.height=60)", "1", "0@0 0@100 0@200 0@300", "60"},
 
       // A trailer stays with the last row of its group, and every page repeats the group header.

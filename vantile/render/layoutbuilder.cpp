@@ -13,6 +13,7 @@
 #include "vantile/children/nestedrows.h"
 #include "vantile/expr/forwardinginfo.h"
 #include "vantile/expr/ownrow.h"
+#include "vantile/render/bandstack.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/objectplacer.h"
 #include "vantile/rows/ordering/groups.h"
@@ -83,13 +84,17 @@ class LineMeasurer {
   }
 
   // Whether only the free space below the objects of a line lies below `y`, which is relative to the detail band.
-  bool endsAbove(long row, long end, int y) {
+  bool endsAbove(long row, long end, int y, PagePosition position) {
     if (vantile_.processing == labelStyle || vantile_.detail.objects.empty()) return false;
 
     Evaluation& evaluation = evaluationOn(row);
-    objects_->placer.placeObjects(evaluation, end);
+    objects_->placer.placeObjects(evaluation, end, position);
     return !objects_->placer.hasObjectBelow(evaluation, y);
   }
+
+  // The same questions about another band that displays `row`. `y` is relative to that band.
+  int pageBreakIn(const VnBand& band, long row, int y) const { return askPlacer(&ObjectPlacer::pageBreakAbove, band, row, y); }
+  bool endsAbove(const VnBand& band, long row, int y) const { return !askPlacer(&ObjectPlacer::hasObjectBelow, band, row, y); }
 
  private:
   int fixedHeightOf(long row, long end) const {
@@ -101,6 +106,15 @@ class LineMeasurer {
       height = std::max(height, custom ? target_.scale.toPixelsY(*custom) : defaultHeight_);
     }
     return height;
+  }
+
+  template <class Answer>
+  Answer askPlacer(Answer (ObjectPlacer::*question)(Evaluation&, int), const VnBand& band, long row, int y) const {
+    BandObjects objects(vantile_, band, target_);
+    Evaluation evaluation(vantile_, view_, info_);
+    evaluation.moveTo(row);
+    objects.placer.placeObjects(evaluation, row + 1);
+    return (objects.placer.*question)(evaluation, y);
   }
 
   // Most layouts never look at the objects of the band, so these are prepared on first use. The views of a nested report share them. A
@@ -165,9 +179,13 @@ class LayoutBuilder {
   // Whether a row that is too tall for one page goes on to the next.
   bool continuesRows() const { return padsPages_ && target_.hasSheets(); }
   int pageCapacity() const { return layout_.capacityOf(layout_.pages_.back()); }
+  long pageBottom() const { return layout_.pages_.back().top + pageCapacity(); }
   int levelCount() const { return groups_ ? groups_->levelCount() : 0; }
   int levelStartingAt(long row) const { return groups_ ? groups_->levelStartingAt(row) : 0; }
   int levelEndingAt(long row) const { return groups_ ? groups_->levelEndingAt(row) : 0; }
+
+  // The outermost group whose trailer is displayed below the line that ends in front of `end`.
+  std::size_t endingLevel(long end) const { return groups_ ? std::size_t(groups_->levelEndingAt(end - 1)) : vantile_.groups.size(); }
   long offsetOnPage(long y) const { return y - layout_.pages_.back().top; }
 
   int usablePageHeight() const;
@@ -177,6 +195,10 @@ class LayoutBuilder {
   bool needsNewPage(int startingLevel, long top, long height) const;
   std::optional<long> continuationTop(long row, long end);
   bool endsOnPage(long row, long end);
+  long breakInBand(const VnBand& band, long row, long top) const;
+  void breakHeaders(long row, int firstHeaderLevel, long detailTop);
+  long continuationTopBelow(long row, long end) const;
+  bool bandsBelowEndOnPage(long row, long end) const;
   void addPage(long firstRow, long top, bool continuesRow);
   void startSection();
   void placeLine(long row, long end, long top, int height, int firstHeaderLevel);
@@ -349,22 +371,60 @@ bool LayoutBuilder::needsNewPage(int startingLevel, long top, long height) const
 // below the detail band if only the bands after it overflow. Returns nullopt if there is no good place for it.
 std::optional<long> LayoutBuilder::continuationTop(long row, long end) {
   const long pageTop = layout_.pages_.back().top;
-  const long pageBottom = pageTop + pageCapacity();
   const long detailTop = layout_.detailTop(row);
   const long detailBottom = layout_.detailBottom(row);
-  if (detailBottom <= pageBottom) return detailBottom > pageTop ? detailBottom : pageBottom;
+  if (detailBottom <= pageBottom()) return detailBottom > pageTop ? detailBottom : continuationTopBelow(row, end);
 
-  if (layout_.breaksObjects_) return pageBottom;
+  if (layout_.breaksObjects_) return pageBottom();
 
-  const std::optional<int> pageBreak = measurer_.pageBreak(row, end, int(std::max(pageTop - detailTop, 0L)), int(pageBottom - detailTop));
+  const std::optional<int> pageBreak = measurer_.pageBreak(row, end, int(std::max(pageTop - detailTop, 0L)), int(pageBottom() - detailTop));
   return pageBreak ? std::optional(detailTop + *pageBreak) : std::nullopt;
 }
 
 // Whether a line reaches the next page only with the free space below its objects, which is not worth a page.
 bool LayoutBuilder::endsOnPage(long row, long end) {
-  const long pageBottom = layout_.pages_.back().top + pageCapacity();
-  return !layout_.breaksObjects_ && layout_.detailBottom(row) > pageBottom &&
-         measurer_.endsAbove(row, end, int(pageBottom - layout_.detailTop(row)));
+  return layout_.detailBottom(row) > pageBottom() &&
+         measurer_.endsAbove(row, end, int(pageBottom() - layout_.detailTop(row)), layout_.positionOf(row));
+}
+
+// Returns where to break a band that begins at `top` and overflows the page. The break cuts neither a line of text nor a picture, unless
+// the whole page has no such place.
+long LayoutBuilder::breakInBand(const VnBand& band, long row, long top) const {
+  const long cleanBreak = top + measurer_.pageBreakIn(band, row, int(pageBottom() - top));
+  return cleanBreak > layout_.pages_.back().top ? cleanBreak : pageBottom();
+}
+
+// Adds the pages on which group headers continue that are higher than a page.
+void LayoutBuilder::breakHeaders(long row, int firstHeaderLevel, long detailTop) {
+  while (continuesRows() && detailTop > pageBottom()) {
+    long nextTop = pageBottom();
+    visitGroupHeaders(vantile_, std::size_t(firstHeaderLevel), target_.scale, detailTop, [&](const VnBand& header, long top, long bottom) {
+      if (top < pageBottom() && bottom > pageBottom()) nextTop = breakInBand(header, row, top);
+    });
+    addPage(row, nextTop, /*continuesRow=*/true);
+  }
+}
+
+// Returns the top of the next page for the group trailers and the summary below a line, which overflow a page of their own.
+long LayoutBuilder::continuationTopBelow(long row, long end) const {
+  long nextTop = pageBottom();
+  visitBandsBelow(vantile_, endingLevel(end), end == layout_.rowCount_, target_.scale, layout_.detailBottom(row),
+                  [&](const VnBand& band, long top, long bottom) {
+                    if (top < pageBottom() && bottom > pageBottom()) nextTop = breakInBand(band, end - 1, top);
+                  });
+  return nextTop;
+}
+
+// Whether the group trailers and the summary below a line reach the next page only with free space.
+bool LayoutBuilder::bandsBelowEndOnPage(long row, long end) const {
+  if (layout_.detailBottom(row) > pageBottom()) return false;
+
+  bool result = true;
+  visitBandsBelow(vantile_, endingLevel(end), end == layout_.rowCount_, target_.scale, layout_.detailBottom(row),
+                  [&](const VnBand& band, long top, long bottom) {
+                    result = result && (bottom <= pageBottom() || measurer_.endsAbove(band, end - 1, int(pageBottom() - top)));
+                  });
+  return result;
 }
 
 void LayoutBuilder::addPage(long firstRow, long top, bool continuesRow) {
@@ -461,16 +521,21 @@ bool LayoutBuilder::placeRows(long row, const OldPages* old) {
     // Every page repeats the headers of all groups.
     const int firstHeaderLevel = startsPage ? 0 : startingLevel;
     top += layout_.groupHeaderHeights_[firstHeaderLevel];
+    breakHeaders(row, firstHeaderLevel, top);
     if (layout_.breaksObjects_) height = measurer_.heightOf(row, end, layout_.positionAt(top, layout_.pages_.back()));
     placeLine(row, end, top, height, firstHeaderLevel);
     top += height + (includesBandsBelow ? bandsBelow : 0);
 
     while (continuesRows() && offsetOnPage(top) > pageCapacity()) {
       if (endsOnPage(row, end)) {
-        const long excess = layout_.detailBottom(row) - (layout_.pages_.back().top + pageCapacity());
+        const long excess = layout_.detailBottom(row) - pageBottom();
         placeLine(row, end, layout_.detailTop(row), int(layout_.rowHeight(row) - excess), firstHeaderLevel);
         top -= excess;
         continue;
+      }
+      if (bandsBelowEndOnPage(row, end)) {
+        top = pageBottom();
+        break;
       }
 
       const std::optional<long> nextTop = continuationTop(row, end);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 
+#include "vantile/render/bandstack.h"
 #include "vantile/rows/ordering/groups.h"
 
 namespace vn {
@@ -68,31 +69,22 @@ PlacedBand PageGeometry::layer(VnBand& band) const {
 
 // Places the headers of the groups from `firstLevel` inwards, the last of which ends at `bottom`.
 void PageGeometry::appendGroupHeaders(std::size_t firstLevel, int bottom, long row, std::vector<PlacedBand>& bands) const {
-  const auto headerTop = [&](std::size_t level) { return bottom - groupBandsHeight(vantile_, &VnGroup::header, level, scale_); };
-  for (std::size_t level = firstLevel; level < groupCount(); level++) {
-    bands.push_back(place(vantile_.groups[level]->header, headerTop(level), headerTop(level + 1), row));
-  }
+  if (groupCount() == 0) return;
+  visitGroupHeaders(vantile_, firstLevel, scale_, bottom,
+                    [&](VnBand& header, int top, int end) { bands.push_back(place(header, top, end, row)); });
 }
 
 // The order is: group headers from the outermost inwards, the detail band, group trailers from the innermost outwards, the summary.
 void PageGeometry::appendBandsOfLine(long row, std::vector<PlacedBand>& bands) const {
-  const std::size_t levelCount = groupCount();
   const long endRow = layout_.firstRowOfNextLine(row);
   const Rect detail = detailRect(row);
 
   appendGroupHeaders(std::size_t(layout_.firstHeaderLevel(row)), detail.top, row, bands);
   bands.push_back({&vantile_.detail, detail, row, endRow});
 
-  const std::size_t endingLevel = levelCount > 0 ? std::size_t(view_.groups().levelEndingAt(endRow - 1)) : 0;
-  for (std::size_t level = levelCount; level-- > endingLevel;) {
-    const int bottom = detail.bottom + groupBandsHeight(vantile_, &VnGroup::trailer, level, scale_);
-    bands.push_back(place(vantile_.groups[level]->trailer, bands.back().rect.bottom, bottom, endRow - 1));
-  }
-
-  if (endRow == layout_.rowCount() && !vantile_.summary.objects.empty()) {
-    const int top = bands.back().rect.bottom;
-    bands.push_back(place(vantile_.summary, top, top + summaryHeight(vantile_, scale_), endRow - 1));
-  }
+  const std::size_t endingLevel = groupCount() > 0 ? std::size_t(view_.groups().levelEndingAt(endRow - 1)) : vantile_.groups.size();
+  visitBandsBelow(vantile_, endingLevel, endRow == layout_.rowCount(), scale_, detail.bottom,
+                  [&](VnBand& band, int top, int bottom) { bands.push_back(place(band, top, bottom, endRow - 1)); });
 }
 
 std::vector<PlacedBand> PageGeometry::rowBandsBetween(int top, int bottom) const {

@@ -375,6 +375,40 @@ TEST_F(PrintJob, EveryFieldOfAFormHigherThanThePaperIsWholeOnOneSheet) {
   });
 }
 
+// The bands around the rows continue on further sheets like the rows themselves.
+TEST_F(PrintJob, EveryTextOfABandHigherThanThePaperIsWholeOnOneSheet) {
+  for (const std::string band : {"summary", "trailer.1", "header.1", "detail"}) {
+    forEachSeed(5, [&](RandomSource& random) {
+      std::string texts;
+      int textCount = 0;
+      int bottom = 0;
+      for (int y = random.between(0, 150); y < 20000; y += random.between(200, 900)) {
+        texts += " text(band=" + band + " text='t" + std::to_string(++textCount) + "' x='1000' y='" + std::to_string(y) +
+                 "' width='800' height='200' border='" + (random.oneIn(2) ? "2" : "0") + "' font.face='Arial' font.height='-9')";
+        bottom = y + 200;
+      }
+      const auto heightOf = [&](const std::string& each, int height) { return std::to_string(each == band ? bottom + 3000 : height); };
+      const auto vantile = makeReport(2, "",
+                                      "detail(height=" + heightOf("detail", 200) + ") summary(height=" + heightOf("summary", 0) +
+                                          ") group(level=1 header.height=" + heightOf("header.1", 0) +
+                                          " trailer.height=" + heightOf("trailer.1", 0) + " by=('n'))" + texts);
+      ASSERT_EQ(printJob(*vantile, PrintDialogs::suppressed), VN_OK);
+
+      constexpr int sheetHeight = 9000;
+      std::map<std::string, int> counts;
+      for (const PrintedWord& word : wordsOfDocument(pdfPath)) {
+        counts[word.text]++;
+        EXPECT_GE(word.rect.top, -10) << word.text << " in " << band;
+        EXPECT_LE(word.rect.bottom, sheetHeight + 10) << word.text << " in " << band;
+      }
+      for (int text = 1; text <= textCount; text++) EXPECT_EQ(counts["t" + std::to_string(text)], band == "summary" ? 1 : 2) << band;
+
+      // The free space at the end of the band has no sheet of its own.
+      EXPECT_FALSE(printedText().ends_with("| | ")) << band;
+    });
+  }
+}
+
 // These boxes are nearly high enough for two lines. A line that is cut would be found on both sheets.
 TEST_F(PrintJob, TheLineOfABoxIsNotCutBetweenSheets) {
   constexpr int fieldCount = 45;

@@ -164,6 +164,23 @@ TEST_F(NestedReports, NoLineOfALongTextIsCutBetweenSheets) {
   }
 }
 
+// The band of the parent, and the summary of the child, are higher than the sheet.
+TEST_F(NestedReports, BandsHigherThanTheSheetCutNoTextAndAddNoWhiteSheet) {
+  open(reportHead() + parentTable("'a', 1, 'b', 0") + "detail(height=9500 height.autosize=yes)" + fieldAt("detail", "name") +
+       childAt("detail", "kid", usualPlace));
+  EXPECT_EQ(print(), "a a1 | b ");
+
+  const std::string summary = "summary(height=9500)" + fieldAt("summary", "'Top'");
+  writeDefinition("kid", plainChild + summary + fieldAt("summary", "'Edge'", 0, 8900));
+  open(parentWith("'a', 1", childAt("detail", "kid", usualPlace)));
+  EXPECT_EQ(print(), "a a1 | Top | Edge ");
+  EXPECT_EQ(placeOfWord("Edge"), "2: 0, 0");
+
+  writeDefinition("kid", plainChild + summary);
+  open(parentWith("'a', 1, 'b', 1", childAt("detail", "kid", usualPlace)));
+  EXPECT_EQ(print(), "a a1 Top | b b1 Top ");
+}
+
 TEST_F(NestedReports, SettingsOfTheChildAndItsObject) {
   const std::string end = fieldAt("detail", "'End'", 0, 750, "slideup=directlyabove");
   const std::string labels = "processing=2 label.width=1500 label.height=1000 ";

@@ -51,7 +51,7 @@ class LayoutBuilder {
   Layout build(const AxisLabelExtents& labelExtents) {
     layout_.labelExtents = labelExtents;
     placeTitle();
-    layout_.hasPlot = placeLegendAndArea() && (placeAxes() || graph_.isPie()) && (!graph_.isPie() || placePie());
+    layout_.hasPlot = graph_.isPie() ? placePieAndLegend() : placeLegendAndArea() && placeAxes();
     placeView();
     if (!graph_.is3D) return layout_;
 
@@ -67,6 +67,56 @@ class LayoutBuilder {
     const int width = std::max(layout_.horizontalLabels.width(), graph_.isPie() ? layout_.area.width() / 2 : 0);
     layout_.depth = roundToPixel(width * (graph_.depthPercent / 100.0));
     layout_.view = View3D(graph_, {layout_.area.width(), layout_.area.height()}, layout_.depth, layout_.center);
+  }
+
+  // A wide legend leaves little to the labels of a pie, and a narrow one needs more lines. Takes the width with which most names and labels
+  // are whole, and of these the one with the largest letters and pie.
+  bool placePieAndLegend() {
+    const auto place = [&] { return placeLegendAndArea() && (placeAxes(), placePie()); };
+    const bool hasChoice = isLegendAtSide(graph_) && legendEntryCount(graph_) > 0 && legendEntryCount(graph_) <= int(mostSpreadLabels);
+    if (!hasChoice) return place();
+
+    const auto texts = graph_.texts;
+    const Layout layout = layout_;
+    const auto placeWithShare = [&](double share) {
+      graph_.texts = texts;
+      layout_ = layout;
+      pieLegendShare_ = share;
+      return place();
+    };
+    constexpr double shares[] = {0.5, 0.42, 0.34, 0.27};
+    double bestShare = shares[0];
+    std::optional<PieQuality> best;
+    for (const double share : shares) {
+      if (!placeWithShare(share)) continue;
+      const PieQuality quality = qualityOfPie(std::abs(texts[BGR_TEXT_LEGEND].font.height));
+      if (best && !(*best < quality)) continue;
+      best = quality;
+      bestShare = share;
+    }
+    return placeWithShare(bestShare);
+  }
+
+  struct PieQuality {
+    // How many labels and names are missing or cut, as a negative number.
+    int wholeTexts;
+
+    // How high the smallest letters are, up to a height that can be read well.
+    int readableHeight;
+
+    double size;
+
+    auto operator<=>(const PieQuality&) const = default;
+  };
+
+  PieQuality qualityOfPie(int fullLegendHeight) {
+    constexpr double readableShare = 0.6;
+    const int legendHeight = std::abs(graph_.texts[BGR_TEXT_LEGEND].font.height);
+    const int labelHeight = std::abs(graph_.texts[BGR_TEXT_PIE_LABELS].font.height);
+    const int smallestLetters = std::min(legendHeight, labelHeight);
+    const bool isLegendCut = legendEntrySize().cx > mostLegendWidth();
+    const int missing = legendEntryCount(graph_) - layout_.legendEntryCount + int(isLegendCut) + missingPieLabels_;
+    return {-missing, std::min(smallestLetters, int(readableShare * fullLegendHeight)), double(smallestLetters) * layout_.pieDiameter};
   }
 
   std::string textOf(int textObject) { return labels_.text(textObject).text; }
@@ -117,7 +167,7 @@ class LayoutBuilder {
   // A legend beside the plot may take half of the picture. It gives way to a plot that would get less than a
   // third, but keeps a quarter.
   int mostLegendWidth() {
-    if (graph_.isPie()) return width_ / 2;
+    if (graph_.isPie()) return int(width_ * pieLegendShare_);
 
     const int vertical = verticalAxisOf(graph_);
     const int verticalWidth = std::min(titleExtentOf(vertical).cx, width_ / 4) + std::min(layout_.labelExtents[vertical].cx, width_ / 3);
@@ -342,6 +392,7 @@ class LayoutBuilder {
   }
 
   bool placePie() {
+    missingPieLabels_ = 0;
     const Rect& area = layout_.area;
     const std::vector<std::string> texts = pieLabelTexts();
     const int mostWidth = layout_.pieLabelWidth();
@@ -359,13 +410,11 @@ class LayoutBuilder {
       });
     };
 
-    // Names of rings are cut rather than made much smaller. The labels of slices may be numbers, and get several lines instead. The pie of
-    // a few slices even gives way to long words.
-    const bool canCut = graph_.series.size() > 1;
-    const std::vector<PieLabel> labels = labelsOfSlices();
+    // The labels may be numbers, which must not be cut, and get several lines instead. The pie of a few slices even gives way to long words.
+    const std::vector<PieLabel> labels = labelsOfPie();
     const int fullHeight = format.font.height;
     shrinkTo(std::abs(fullHeight) * 3 / 4);
-    if (!canCut && largestLabel(TextStyle(format)).cx > mostWidth) {
+    if (largestLabel(TextStyle(format)).cx > mostWidth) {
       breaksLines = true;
       format.font.height = fullHeight;
       shrinkTo(labels.empty() ? 0 : std::abs(fullHeight));
@@ -376,29 +425,37 @@ class LayoutBuilder {
     placeView();
 
     const auto placePieBesideLabels = [&] {
-      Size label = largestLabel(TextStyle(format));
-      if (canCut) label.cx = std::min(label.cx, mostWidth);
+      const Size label = largestLabel(TextStyle(format));
       layout_.pieDiameter = std::min(area.width() - 2 * label.cx, area.height() - 2 * label.cy);
       return label.cx <= mostWidth;
     };
     placePieBesideLabels();
-    if (!canCut) {
-      breaksLines = true;
-      if (!labels.empty()) findRoomForLabels(labels, fullHeight, placePieBesideLabels);
-    }
+    breaksLines = true;
+    if (!labels.empty()) findRoomForLabels(labels, fullHeight, placePieBesideLabels);
+
+    if (!hasPie()) layout_.pieDiameter = smallestDiameterBesideLabels();
     return hasPie();
   }
 
-  // The labels of slices, that of the largest first. A pie of very many slices cannot have them all.
-  std::vector<PieLabel> labelsOfSlices() {
-    if (graph_.series.size() != 1) return {};
+  // The labels of the rings, or those of the slices with that of the largest first. A pie of very many cannot have them all.
+  std::vector<PieLabel> labelsOfPie() {
+    const int ringCount = int(graph_.series.size());
+    std::vector<PieLabel> labels;
+    const auto addLabel = [&](const LabelSubject& subject, const PieSlice& slice) {
+      labels.push_back({labels_.text(BGR_TEXT_PIE_LABELS, subject).text, slice});
+    };
+    if (ringCount != 1) {
+      for (int number = ringCount; number >= 1 && ringCount <= int(mostSpreadLabels); number--) {
+        if (!slicesOf(graph_.series[number - 1]).empty()) addLabel({.series = number}, sliceOfRingLabel(number, ringCount));
+      }
+      return labels;
+    }
 
     std::vector<PieSlice> slices = slicesOf(graph_.series.front());
     if (slices.size() > mostSpreadLabels) return {};
 
     std::ranges::stable_sort(slices, std::greater(), &PieSlice::angle);
-    std::vector<PieLabel> labels;
-    for (const PieSlice& slice : slices) labels.push_back({labels_.text(BGR_TEXT_PIE_LABELS, {1, slice.position}).text, slice});
+    for (const PieSlice& slice : slices) addLabel({1, slice.position}, slice);
     return labels;
   }
 
@@ -424,18 +481,31 @@ class LayoutBuilder {
       if (fitAround(labels, fullHeight, font, pie)) return;
     }
 
+    // Otherwise as many as possible are shown.
     int bestHeight = fullHeight;
+    int bestDiameter = 0;
     int mostLabels = 0;
+    const auto tryDiameter = [&](int diameter) {
+      layout_.pieDiameter = diameter;
+      const int labelCount = hasPie() ? PieLabelPlacer(graph_, layout_, labels).placedCount(layout_) : 0;
+      if (labelCount <= mostLabels) return;
+      bestHeight = height;
+      bestDiameter = diameter;
+      mostLabels = labelCount;
+    };
     tryFonts(fullHeight, {100, smallestFont}, [&] {
       placePieBesideLabels();
-      const int labelCount = hasPie() ? PieLabelPlacer(graph_, layout_, labels).placedCount(layout_) : 0;
-      if (labelCount > mostLabels) bestHeight = height;
-      mostLabels = std::max(mostLabels, labelCount);
+      tryDiameter(layout_.pieDiameter);
+      tryDiameter(smallestDiameterBesideLabels());
       return false;
     });
     height = bestHeight;
-    placePieBesideLabels();
+    layout_.pieDiameter = bestDiameter;
+    missingPieLabels_ = int(labels.size()) - mostLabels;
   }
+
+  // A pie never gets smaller than this for its labels. Those that would cover it are left out.
+  int smallestDiameterBesideLabels() const { return std::min(layout_.area.width(), layout_.area.height()) / 4; }
 
   struct Percentages {
     int largest;
@@ -588,6 +658,11 @@ class LayoutBuilder {
   int padX_ = 0;
   int padY_ = 0;
   Layout layout_;
+
+  // The greatest part of the picture's width that the legend of a pie may take.
+  double pieLegendShare_ = 0.5;
+
+  int missingPieLabels_ = 0;
 };
 
 }  // namespace

@@ -62,7 +62,7 @@ struct Layout {
   // The distance between an axis and its labels.
   int labelGap() const { return majorTick * 3 / 2; }
 
-  // The widest that a label beside a pie should be. The names of rings are cut to it, and the labels of slices broken into lines.
+  // The widest that a label beside a pie should be. Wider ones are broken into lines.
   int pieLabelWidth() const { return area.width() / 4; }
 
   // The depth at which the labels of the series axis end.

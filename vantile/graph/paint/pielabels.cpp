@@ -101,6 +101,11 @@ std::vector<PieSlice> slicesOf(const Series& ring) {
   return slices;
 }
 
+PieSlice sliceOfRingLabel(int number, int ringCount) {
+  const double angle = topAngle + std::numbers::pi * number / (ringCount + 1);
+  return {.startAngle = angle, .endAngle = angle};
+}
+
 double pieRadius(const Graph& graph, const Layout& layout) {
   const int fullRadius = layout.pieDiameter / 2;
   if (fullRadius <= 0) return 1;
@@ -124,16 +129,10 @@ PieLabelPlacer::PieLabelPlacer(const Graph& graph, const Layout& layout, std::ve
       labels_(std::move(labels)),
       styles_{styleFor({false, false}), styleFor({false, true}), styleFor({true, false}), styleFor({true, true})},
       lineHeight_(styles_.front().lineHeight()) {
-  const bool isRing = graph.series.size() > 1;
   const int mostWidth = layout.pieLabelWidth();
   for (const PieLabel& label : labels_) {
-    MeasuredLabel measured{.lines = isRing ? label.text : styles_.front().brokenIntoLines(label.text, mostWidth)};
-    measured.isCut = isRing && styles_.front().extent(measured.lines).cx > mostWidth;
-    for (std::size_t side = 0; side < styles_.size(); side++) {
-      Rect& bounds = measured.bounds[side];
-      bounds = styles_[side].boundsAt({}, measured.lines);
-      if (measured.isCut) bounds.right = bounds.left + mostWidth;
-    }
+    MeasuredLabel measured{.lines = styles_.front().brokenIntoLines(label.text, mostWidth)};
+    for (std::size_t side = 0; side < styles_.size(); side++) measured.bounds[side] = styles_[side].boundsAt({}, measured.lines);
     measured_.push_back(std::move(measured));
   }
 }
@@ -172,7 +171,7 @@ int PieLabelPlacer::wantedCount() const {
 }
 
 PlacedPieLabel PieLabelPlacer::moveTo(std::size_t index, Side side, const Rect& bounds) const {
-  const auto& [lines, isCut, originalBounds] = measured_[index];
+  const auto& [lines, originalBounds] = measured_[index];
   const TextStyle& style = styles_[indexOf(side)];
   const Rect& original = originalBounds[indexOf(side)];
   const Point corner{bounds.left - original.left, bounds.top - original.top};
@@ -180,7 +179,7 @@ PlacedPieLabel PieLabelPlacer::moveTo(std::size_t index, Side side, const Rect& 
   // The last line is the one that stands at a corner below the text.
   const bool hasLinesAbove = side.isAbove && style.angle() == 0;
   const int heightAbove = hasLinesAbove ? style.unrotatedExtent(lines).cy - lineHeight_ : 0;
-  return {lines, style, {corner.x, corner.y - heightAbove}, corner, bounds, isCut};
+  return {lines, style, {corner.x, corner.y - heightAbove}, corner, bounds};
 }
 
 // Leaves out the labels that would cover the pie or an earlier one.

@@ -26,13 +26,16 @@ struct PieSlice {
 
 std::vector<PieSlice> slicesOf(const Series& ring);
 
+// Returns where the label of a ring stands. Those of all rings are spread over the right half of the pie.
+PieSlice sliceOfRingLabel(int number, int ringCount);
+
 // Returns the radius of the outermost ring, which leaves room for the slices that are pulled out.
 double pieRadius(const Graph& graph, const Layout& layout);
 
 // Returns the center of a slice in a ring of this radius. It differs from that of the pie if the slice is pulled out.
 Point centerOfSlice(const Series& ring, const PieSlice& slice, double radius, Point pieCenter);
 
-// A label and the slice that it names. That of a ring has position 0 and begins and ends at the angle of the label.
+// A label and the slice that it names. That of a ring has position 0 and begins and ends at the same angle.
 struct PieLabel {
   std::string text;
   PieSlice slice;
@@ -47,9 +50,6 @@ struct PlacedPieLabel {
   // The point of the bounds that is nearest to the pie, where the line from the slice ends.
   Point anchor;
   Rect bounds;
-
-  // The names of rings are cut to their bounds.
-  bool isCut;
 
   // A line to a label that does not stand beside its slice bends here.
   std::optional<Point> bend{};
@@ -84,7 +84,6 @@ class PieLabelPlacer {
 
   struct MeasuredLabel {
     std::string lines;
-    bool isCut = false;
 
     // The bounds on each side of the point (0, 0).
     std::array<Rect, 4> bounds{};

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
-#include <numbers>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -16,8 +15,6 @@
 
 namespace vn::graph {
 namespace {
-
-constexpr double topAngle = std::numbers::pi / 2;
 
 // The painter type of the labels of a pie, which is no BgrObjectType.
 constexpr int pieLabelPainter = 12;
@@ -103,11 +100,10 @@ class PieRenderer {
     labels_.push_back(pendingLabel({number, position}, item, pointOnCircle(slice.center, radius / 2, item.middle()), body.hit));
   }
 
-  // The labels of the rings are spread over the right half of the pie.
   void addRingLabel(int number) {
-    const double angle = topAngle + std::numbers::pi * number / (ringCount_ + 1);
-    const Point3D target = pointOnCircle(center_, (outerRadius(number - 1) + outerRadius(number)) / 2, angle);
-    labels_.push_back(pendingLabel({.series = number}, {.startAngle = angle, .endAngle = angle}, target, hitOfLine(number)));
+    const PieSlice slice = sliceOfRingLabel(number, ringCount_);
+    const Point3D target = pointOnCircle(center_, (outerRadius(number - 1) + outerRadius(number)) / 2, slice.middle());
+    labels_.push_back(pendingLabel({.series = number}, slice, target, hitOfLine(number)));
   }
 
   // Adds a label and its leader.
@@ -125,7 +121,7 @@ class PieRenderer {
     text.text = placed.text;
 
     // Without a box, a click would be looked for below the first line.
-    const bool hasBox = placed.isCut || placed.position != placed.anchor;
+    const bool hasBox = placed.position != placed.anchor;
     context_.scene.addLabel(placed.position, {std::move(text), placed.style, hasBox ? std::optional(placed.bounds) : std::nullopt},
                             {label.hit.clickedType, pieLabelPainter, label.subject.series, label.subject.item}, {frontOrder});
   }

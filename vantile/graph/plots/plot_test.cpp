@@ -131,22 +131,74 @@ TEST(GraphPlot, RingWithALongNameLeavesThePieItsRoom) {
     graph.series[1].name = "Companies with more than a thousand employees in several countries, and their suppliers";
     const Layout layout = compose(graph, {300, 200}, nullptr).layout;
     EXPECT_TRUE(layout.hasPlot);
-    EXPECT_GT(layout.pieDiameter, 100);
+    EXPECT_GT(layout.pieDiameter, 60);
   }
 }
 
-// A pie has no axes, so their titles must not take its room.
-TEST(GraphPlot, PieBesideALegendKeepsItsRoom) {
+Graph pieWithLegend(int type, const std::vector<std::vector<Cell>>& values) {
+  Graph graph = bareGraph(type, values);
+  const std::vector<std::string> names{"Co-productions with the Theatre", "School concerts", "Subsidy of the State", "Guest performances abroad",
+                                       "Programme books and advertising"};
+  for (std::size_t item = 0; item < graph.categories.size(); item++) graph.categories[item] = names[item % names.size()];
+  for (Axis& axis : graph.axes) {
+    axis.title = "(None)";
+    axis.primaryLine = BGR_LINE_SOLID;
+  }
+  graph.legendPosition = BGR_LEGEND_RIGHT;
+  return graph;
+}
+
+// A pie has no axes, so their titles must not take its room, and the legend gives way to labels that would be tiny.
+TEST(GraphPlot, PieAndItsLabelsHaveRoomBesideALegend) {
+  const struct {
+    std::vector<Cell> values;
+    const char* label;
+    Size size;
+    double smallestFont;
+  } cases[] = {
+      {{1000.0, 213.0, 386.0}, "'12.7%'", {240, 400}, 0.6},
+      {{1000.0, 213.0, 386.0}, "'12.7%'", {360, 600}, 0.6},
+      {{1000.0, 6.0, 9.0}, "category + ': 1,000,000'", {360, 250}, 0.5},
+      {{1000.0, 1000.0, 1000.0, 1.0, 3.0}, "category + ': 1,000,000'", {360, 250}, 0.5},
+      {{1000.0, 6.0, 6.0, 6.0, 9.0, 9.0, 9.0, 9.0, 9.0, 9.0, 9.0, 9.0}, "category + ': 1,000'", {360, 250}, 0.35},
+  };
   for (const int type : {BGR_PIE, BGR_PIE_3D}) {
-    for (const Size size : {Size{240, 400}, Size{240, 640}, Size{360, 600}, Size{360, 250}}) {
-      Graph graph = bareGraph(type, {{1000.0, 213.0, 386.0}});
-      graph.categories = {"Co-productions with the Theatre", "School concerts", "Subsidy of the State"};
-      for (Axis& axis : graph.axes) axis.title = "(None)";
-      graph.legendPosition = BGR_LEGEND_RIGHT;
-      const Layout layout = compose(graph, size, nullptr).layout;
-      EXPECT_TRUE(layout.hasPlot) << type << " " << size.cx;
-      EXPECT_GE(layout.pieDiameter, size.cx / 8) << type << " " << size.cx;
+    for (const auto& [values, label, size, smallestFont] : cases) {
+      SCOPED_TRACE(std::to_string(type) + " " + label + " " + std::to_string(size.cx));
+      Graph graph = pieWithLegend(type, {values});
+      graph.texts[BGR_TEXT_PIE_LABELS].expression = label;
+      const Picture picture = compose(graph, size, nullptr);
+      const int automaticHeight = std::min(size.cx, size.cy) / 20;
+      EXPECT_GE(picture.layout.pieDiameter, size.cx / 6);
+      EXPECT_GE(std::abs(graph.texts[BGR_TEXT_PIE_LABELS].font.height), int(smallestFont * automaticHeight));
+
+      std::set<int> labelledItems;
+      for (int y = 0; y < size.cy; y++) {
+        for (int x = 0; x < size.cx; x++) {
+          const HitInfo hit = picture.scene.hitTest({x, y}).value_or(HitInfo{});
+          if (hit.clickedType == BGR_OBJECT_ITEM && hit.painterType != BGR_OBJECT_ITEM) labelledItems.insert(hit.item);
+        }
+      }
+      EXPECT_EQ(labelledItems.size(), values.size());
     }
+  }
+}
+
+// The ends of names are often all that differs.
+TEST(GraphPlot, NamesOfRingsAreWhole) {
+  for (const int type : {BGR_PIE, BGR_PIE_3D}) {
+    Graph graph = pieWithLegend(type, {{1.0, 2.0, 3.0}, {3.0, 2.0, 1.0}});
+    graph.series[0].name = "Season of 2024/25";
+    graph.series[1].name = "Season of 2025/26";
+    const auto pixels = [&] {
+      platform::Bitmap bitmap(360, 250);
+      Dc dc(bitmap);
+      compose(graph, {360, 250}, nullptr).draw(dc, {});
+      return bitmap.toDib();
+    };
+    const auto before = pixels();
+    graph.series[1].name = "Season of 2025/28";
+    EXPECT_FALSE(before == pixels()) << type;
   }
 }
 

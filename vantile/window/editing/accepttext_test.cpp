@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <string>
+#include <utility>
 
 #include "platform/controls/controls.h"
 #include "platform/storage/testing/storagetools.h"
@@ -235,6 +236,11 @@ TEST(AcceptText, TypingGoesOnAtTheCaret) {
       {"number", "format='#,##0.00'", "1234", "5", "12345"},
       {"date", "editmask.mask='dd/mm/yyyy'", "1512", "2024", "2024-12-15"},
       {"char(8)", "editmask.mask='!!!-!!!!'", "abc", "defg", "ABCDEFG"},
+      {"time", "editmask.mask='hh:mm'", "2", "035", "20:35:00:000000"},
+      {"time", "editmask.mask='hh:mm'", "203", "5", "20:35:00:000000"},
+      {"date", "editmask.mask='dd/mm/yy'", "24122", "7", "2027-12-24"},
+      {"decimal(2)", "editmask.mask='#,##0.00'", "09", "59", "959"},
+      {"decimal(2)", "editmask.mask='#,##0.00'", "1234.0", "5", "1234.05"},
   };
   const std::function<void(WindowFixture&)> acceptingCalls[] = {
       [](WindowFixture& fixture) { fixture.send(VNM_ACCEPTTEXT); },
@@ -259,6 +265,17 @@ TEST(AcceptText, TypingGoesOnAtTheCaret) {
       EXPECT_EQ(fixture.item(row, 1), test.stored);
       EXPECT_EQ(fixture.item(3 - row, 1), "null");
     }
+  }
+}
+
+TEST(AcceptText, FormerValueCanBeTypedAgainIntoAMask) {
+  WindowFixture fixture(TestTable{{{"a", "time", "editmask.mask='hh:mm'"}}, "10:15:00"}.definition());
+  ASSERT_EQ(fixture.item(1, 1), "10:15:00:000000");
+  for (const auto& [typed, stored] : {std::pair("2", "02:00:00:000000"), std::pair("1015", "10:15:00:000000")}) {
+    fixture.editWindow().sendMessage(EM_SETSEL, 0, -1);
+    fixture.person.type(typed);
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.item(1, 1), stored);
   }
 }
 

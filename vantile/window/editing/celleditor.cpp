@@ -6,6 +6,8 @@
 #include <vector>
 
 #include "include/kqvne80.h"
+#include "platform/window/input.h"
+#include "platform/window/messages.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/identifiedrow.h"
@@ -144,10 +146,19 @@ void renumberCurrentRow(VnInstance& vantile, long previousRow, long row) {
   if (currentRow(vantile) == row) announceCell(vantile, currentCell(vantile), previousRow);
 }
 
+// Returns what the keys are meant for that the user presses before he sees that a partner has deleted the current row. A single key changes
+// a check box or a group of radio buttons, so these count although nothing has been typed.
+TypedItem itemInUse(VnInstance& vantile) {
+  const CellEditor& editor = editorOf(vantile);
+  const CellPosition cell{.object = editor.column.get()};
+  const bool isBox = cell.style<VnCheckBox>() || cell.style<VnRadioButtons>();
+  return isBox ? TypedItem{.row = editor.row, .column = cell.column()} : editor.typedItem;
+}
+
 void followCurrentRow(VnInstance& vantile) {
-  const TypedItem typedItem = editorOf(vantile).typedItem;
   const long previousRow = editorOf(vantile).announcedRow;
   const long row = currentRow(vantile);
+  const TypedItem typedItem = row == noRow ? itemInUse(vantile) : editorOf(vantile).typedItem;
 
   if (previousRow == noRow) {
     moveToFirstCell(vantile);
@@ -166,10 +177,11 @@ void followCurrentRow(VnInstance& vantile) {
 void followReplacedRows(VnInstance& vantile) {
   if (currentRow(vantile) != noRow && !isInQueryMode(vantile)) return followCurrentRow(vantile);
 
-  const int typedColumn = editorOf(vantile).typedItem.column;
+  TypedItem typedItem = editorOf(vantile).typedItem;
+  typedItem.row = {};
   enterCell(vantile, {});
   moveToFirstCell(vantile);
-  if (!isInQueryMode(vantile)) editorOf(vantile).typedItem = {.row = {}, .column = typedColumn};
+  if (!isInQueryMode(vantile)) editorOf(vantile).typedItem = typedItem;
 }
 
 void followFetchedRows(VnInstance& vantile) {
@@ -256,13 +268,25 @@ bool setCurrentCell(VnInstance& vantile, const CellPosition& wanted) {
 
 void rememberTypedItem(VnInstance& vantile) {
   CellEditor& editor = editorOf(vantile);
-  editor.typedItem = {editor.row, currentCell(vantile).column()};
+  const bool isListOpen = isDropDownOpen(vantile) && !currentDropDownOptions(vantile).showList;
+  editor.typedItem = {.row = editor.row, .column = currentCell(vantile).column(), .isListOpen = isListOpen};
 }
 
 bool isTypingElsewhere(VnInstance& vantile) {
   const CellEditor& editor = editorOf(vantile);
   const int column = currentCell(vantile).column();
-  return editor.typedItem.column != 0 && column != 0 && editor.typedItem != TypedItem{editor.row, column};
+  const TypedItem& typedItem = editor.typedItem;
+  return typedItem.column != 0 && column != 0 && (typedItem.column != column || typedItem.row != editor.row);
+}
+
+bool refuseKeyOfLostList(VnInstance& vantile, int key) {
+  bool& isListOpen = editorOf(vantile).typedItem.isListOpen;
+  if (!isListOpen || !isTypingElsewhere(vantile) || (key != platform::VK_UP && key != platform::VK_DOWN && key != platform::VK_RETURN))
+    return false;
+
+  if (key == platform::VK_RETURN) isListOpen = false;
+  platform::messageBeep();
+  return true;
 }
 
 void stopTyping(VnInstance& vantile) {

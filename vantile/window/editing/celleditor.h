@@ -37,13 +37,17 @@ bool moveToColumnUnasked(VnInstance& vantile, VnColumnObject* preferred);
 bool leaveCurrentCell(VnInstance& vantile);
 bool setCurrentCell(VnInstance& vantile, const CellPosition& target);
 
-// Notes that the user has changed the text of the current cell.
+// Notes that the user has changed the current cell or has opened its list.
 void rememberTypedItem(VnInstance& vantile);
 
 // Returns whether the rest of a text must not enter the current cell. That is so if the cell has become current without the user, who was
 // typing into an item that a partner has deleted, a filter has hidden, a retrieve has replaced, or the owner has taken out of the tab
 // order. It ends with confirmCurrentCell and with every move to another cell.
 bool isTypingElsewhere(VnInstance& vantile);
+
+// Refuses an arrow key or Enter that the user has meant for an open list whose cell has gone (see isTypingElsewhere). Enter is the last
+// one.
+bool refuseKeyOfLostList(VnInstance& vantile, int key);
 
 // Notes that the user does something else than typing, such as pressing a button. He then expects that another cell can become current.
 void stopTyping(VnInstance& vantile);

@@ -164,6 +164,7 @@ void toggleDropDown(VnInstance& vantile) {
     finishDropDown(vantile);
   } else {
     openDropDown(vantile);
+    if (isDropDownOpen(vantile)) rememberTypedItem(vantile);
   }
 }
 
@@ -184,6 +185,7 @@ void closeDropDown(VnInstance& vantile) {
   const std::shared_ptr<Popup> popup = std::exchange(list.popup, nullptr);
   if (!popup) return;
 
+  editorOf(vantile).typedItem.isListOpen = false;
   popup->close();
   editWindowOf(vantile).invalidateRect();
 }
@@ -217,7 +219,7 @@ void stepDropDownValue(VnInstance& vantile, ListStep step) {
 }
 
 void selectTypedEntry(VnInstance& vantile, char character) {
-  // Backspace cannot correct the word, which the user must hear. Other control characters are commands.
+  // Backspace corrects the word. Other control characters are commands.
   const bool isCommand = std::uint8_t(character) < ' ' && character != VK_BACK;
   const std::shared_ptr<Popup> popup = isCommand ? nullptr : makePopup(vantile);
   if (!popup) return;

@@ -84,7 +84,7 @@ TEST(DropDownList, TakesTheTypedEntryOrBeeps) {
     int beeps;
   } cases[] = {
       {countries, "1", "france", "4", 0}, {countries, "1", "Frannce", "4", 1}, {countries, "4", "Neterlands", "5", 7},
-      {countries, "4", "x", "4", 1},      {countries, "1", "F\bC", "4", 2},    {countries, "4", "\x13", "4", 0},
+      {countries, "4", "x", "4", 1},      {countries, "1", "F\bC", "2", 0},    {countries, "4", "\x13", "4", 0},
       {mines, "3", "Niger", "2", 0},      {mines, "2", "Nigeria", "3", 0},     {mines, "1", "nn", "3", 0},
       {amounts, "1", "7.50", "2", 1},     {amounts, "1", "19.00", "3", 3},     {amounts, "4", "19", "3", 0},
   };

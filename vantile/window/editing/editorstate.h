@@ -77,12 +77,13 @@ struct EditSelection {
   void restoreIn(Window window) const;
 };
 
-// The item into which the user is typing.
+// The item into which the user is typing, or whose list he has opened.
 struct TypedItem {
   TrackedRow row{};
   int column = 0;  // 0 if nothing has been typed since the user or the program chose a cell
 
-  bool operator==(const TypedItem&) const = default;
+  // The arrow keys and Enter are meant for the open list.
+  bool isListOpen = false;
 };
 
 // The text of a cell that has lost the focus while nothing can be edited.

@@ -212,12 +212,16 @@ void replaceEditWindow(VnInstance& vantile, const CellPosition& cell, const Edit
   callForeign(vantile, [&] { previous.destroyWindow(); });
 }
 
-// An edit mask is recreated after any change of the definition, because its settings may have changed. That waits until the user has
-// finished typing, since a half-typed value cannot be moved to another mask.
+// An edit mask is recreated if a change of the definition has given it other settings. That waits until the typed text has been accepted,
+// since a half-typed value cannot be moved to another mask.
 bool needsNewWindow(VnInstance& vantile, const EditWindowSpec& spec) {
-  const CellEditor& editor = editorOf(vantile);
+  CellEditor& editor = editorOf(vantile);
   if (spec != editor.control.spec) return true;
-  return spec.maskedObject && !editor.text.isEdited && editor.control.definitionVersion != definitionVersion(vantile);
+  if (!spec.maskedObject || editor.text.isEdited) return false;
+
+  const long version = definitionVersion(vantile);
+  const bool isSameDefinition = std::exchange(editor.control.definitionVersion, version) == version;
+  return !isSameDefinition && !MaskEdit(editor.control.window).hasSettings(maskSettingsOf(vantile, currentCell(vantile)));
 }
 
 // ---- Filling the window ----
@@ -479,10 +483,10 @@ EnteredItem enteredCriterion(VnInstance& vantile, const CellPosition& cell, cons
   return entered;
 }
 
-// Returns whether the text that was typed into a plain edit window still stands for the item, now that this has been stored. It then stays
-// as it is, because the user may add to it. In the format of the column it would read otherwise, as 1,234.00 for 1234.
+// Returns whether the typed text still stands for the item, now that this has been stored. It then stays as it is, because the user may add
+// to it. In the format or mask of the column it would read otherwise, as 1,234.00 for 1234, or 02:00 for the first digit of 20:00.
 bool meansItem(VnInstance& vantile, const CellPosition& cell) {
-  if (hasMaskWindow(vantile) || isInQueryMode(vantile)) return false;
+  if (isInQueryMode(vantile)) return false;
 
   const VnValueType type = valueTypeOf(vantile, cell);
   const std::optional<DbValue> value = enteredItem(vantile).value;
@@ -537,9 +541,10 @@ void updateEditText(VnInstance& vantile) {
 
   // Filling the window resets the caret and the selection, so it is done only when necessary.
   const ShownItem shown = shownItemOf(vantile, cell);
-  const bool showsItem = editor.text.isOutdated ? meansItem(vantile, cell) : editor.text.loaded && editor.text.loaded->text == shown.text;
+  const bool wasTyped = std::exchange(editor.text.isOutdated, false);
+  const bool showsItem = wasTyped ? meansItem(vantile, cell) : editor.text.loaded && editor.text.loaded->text == shown.text;
   editor.text.loaded = shown;
-  editor.text.isOutdated = false;
+  if (showsItem && wasTyped && hasMaskWindow(vantile)) MaskEdit(editor.control.window).keepTextFor(maskedValueOf(vantile, cell));
   if (showsItem) return;
 
   if (hasMaskWindow(vantile)) {

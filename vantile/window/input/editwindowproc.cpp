@@ -291,6 +291,7 @@ std::optional<Routing> routePastCell(VnInstance& vantile, unsigned message, Para
     return Routing::handled;
   }
   if (message != WM_KEYDOWN) return std::nullopt;
+  if (refuseKeyOfLostList(vantile, int(wParam))) return Routing::handled;
 
   const bool isNavigation = wParam == VK_TAB || wParam == VK_ESCAPE || wParam == VK_RETURN || (wParam >= VK_PRIOR && wParam <= VK_DOWN);
   if (isNavigation) confirmCurrentCell(vantile);

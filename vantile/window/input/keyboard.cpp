@@ -80,6 +80,7 @@ bool isHorizontalArrow(int key) { return key == VK_LEFT || key == VK_RIGHT; }
 NavigationResult navigateByKey(VnInstance& vantile, const NavigationKey& key, const ModifierKeys& modifiers) {
   // The user must see where the key leads, and selected cells hide the edit window.
   deselectCells(vantile);
+  confirmCurrentCell(vantile);
 
   const NavigationAction action = actionOfKey(vantile, key, modifiers);
   const long previousRow = currentRow(vantile);
@@ -90,6 +91,13 @@ NavigationResult navigateByKey(VnInstance& vantile, const NavigationKey& key, co
   const bool isJump = (key.key == VK_HOME || key.key == VK_END) && currentRow(vantile) != previousRow;
   if (actsAsList(vantile) && (isArrowMove || isJump)) notify(vantile, rowChosen);
   return result;
+}
+
+// The user may not know yet that another check box or group of radio buttons has become the current one.
+bool refuseKeyForOtherCell(VnInstance& vantile) {
+  const bool isRefused = isTypingElsewhere(vantile);
+  if (isRefused) messageBeep();
+  return isRefused;
 }
 
 // Left and Right always choose another radio button. Up and Down do so only if there is no other row to move to.
@@ -139,6 +147,7 @@ Param onKeyDown(VnInstance& vantile, Param keyParam, Param) {
   if (key == VK_DELETE && clearChosenCriterion(vantile)) return 0;
   if (!finishDropDown(vantile)) return 0;
   if (choosesRadioButton(vantile, key)) {
+    if (refuseKeyForOtherCell(vantile)) return 0;
     showCellBeforeChange(vantile);
     stepRadioButton(vantile, key == VK_LEFT || key == VK_UP ? RadioStep::previous : RadioStep::next);
     return 0;
@@ -170,6 +179,7 @@ Param onChar(VnInstance& vantile, Param character, Param) {
   // wrong place, and the rest of the word would overwrite that cell.
   const CellPosition cell = currentCell(vantile);
   if (cell.object) {
+    if (character >= VK_SPACE && refuseKeyForOtherCell(vantile)) return 0;
     if (character >= VK_SPACE) showCellBeforeChange(vantile);
     if (character != VK_SPACE) return applyMnemonicInCell(vantile, character);
     toggleCheckBox(vantile);
