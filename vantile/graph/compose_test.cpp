@@ -196,6 +196,27 @@ Graph graphOfOffices(int type, int seriesCount) {
   return graph;
 }
 
+// The ends of long names are seen in 3-D graphs, too.
+TEST(GraphLayout, NamesBelow3DGraphsAreWhole) {
+  for (const int type : {BGR_COLUMN_3D, BGR_AREA_3D, BGR_LINE_3D}) {
+    Graph graph = graphOfValues(type, {{5, 7, 3, 9, 4}});
+    graph.categories = {"Co-productions abroad", "School concerts", "State subsidy", "Guest performances", "Subscriptions"};
+    const auto pixels = [&] {
+      Bitmap bitmap(500, 300);
+      Dc dc(bitmap);
+      pictureOf(graph, {500, 300}).draw(dc, {});
+      return bitmap.toDib();
+    };
+    const auto before = pixels();
+    for (auto& category : graph.categories) {
+      const auto name = category;
+      std::get<std::string>(category).back() = 'W';
+      EXPECT_FALSE(pixels() == before) << type << " " << std::get<std::string>(name);
+      category = name;
+    }
+  }
+}
+
 // The points of the first and of the last category are at the ends of the axis, and their names are centered there.
 TEST(GraphLayout, NamesAtTheEndsOfAnAxisStayInThePicture) {
   for (const int type : {BGR_LINE, BGR_AREA}) {

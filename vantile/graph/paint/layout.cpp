@@ -300,7 +300,7 @@ class LayoutBuilder {
   // If there are more categories than pixels, most of the names are left out in any case.
   bool hasNamesAlong(int axisCode, int length) const {
     const bool hasFew = !graph_.isScatter() && std::ssize(graph_.categories) <= fewCategories;
-    return axisCode == BGR_CATEGORY_AXIS && !graph_.is3D && !graph_.isPie() && (hasFew || canCutLabels(graph_, labels_, axisCode)) &&
+    return axisCode == BGR_CATEGORY_AXIS && !graph_.isPie() && (hasFew || canCutLabels(graph_, labels_, axisCode)) &&
            TextStyle(graph_.texts[BGR_TEXT_CATEGORY_LABELS]).angle() == 0 && std::cmp_less(graph_.categories.size(), length);
   }
 
@@ -310,13 +310,24 @@ class LayoutBuilder {
       largest = fitNamesBesidePlot(graph_, labels_, room);
   }
 
+  // Returns how much shorter the lower edge of a 3-D plot appears.
+  double shorteningBelow(const Rect& plot) {
+    const int depth = roundToPixel(plot.width() * (graph_.depthPercent / 100.0));
+    const View3D view(graph_, {layout_.area.width(), layout_.area.height()}, depth, centerOf(plot));
+    scaleBeforeFitting_ = view.scale();
+    return view.shortening({plot.left, plot.bottom}, {plot.right, plot.bottom});
+  }
+
   void fitLongNamesBelow(const Rect& plot, int room) {
     if (!hasNamesAlong(horizontalAxisOf(graph_), plot.width())) return;
 
     Size& largest = layout_.labelExtents[BGR_CATEGORY_AXIS];
-    const double distance = distanceOfCenteredNames(plot);
+    const double distance = graph_.is3D ? distanceOfNames(plot.width()) * shorteningBelow(plot) : distanceOfCenteredNames(plot);
     const double space = spaceBetweenLabels * TextStyle(graph_.texts[BGR_TEXT_CATEGORY_LABELS]).lineHeight();
-    if (largest.cx + space > distance) largest = fitNamesBelowPlot(graph_, labels_, {distance, room});
+    if (largest.cx + space <= distance) return;
+
+    largest = fitNamesBelowPlot(graph_, labels_, {distance, room});
+    hasFittedNames_ = true;
   }
 
   bool placeAxes() {
@@ -640,12 +651,18 @@ class LayoutBuilder {
     return hasLine(axisCode) ? std::min(layout_.labelExtents[axisCode].cx + layout_.labelGap(), band.width()) : 0;
   }
 
-  // The labels shrink by a third of what the box does.
+  // The labels shrink by a third of what the box does. Names that have been made to fit follow it only if it has been shrunk since
+  // then.
   void scaleAxisLabelFonts() {
     const double factor = (layout_.view.scale() + 2) / 3;
     for (int axisCode = 0; axisCode < BGR_AXIS_COUNT; axisCode++) {
       TextFormat& format = graph_.texts[labelsTextOf(axisCode)];
-      if (format.autoSize) format.font.height = roundToPixel(format.font.height * factor);
+      if (!format.autoSize) continue;
+      int& height = format.font.height;
+      const bool isFitted = axisCode == BGR_CATEGORY_AXIS && hasFittedNames_;
+      const int scaled = roundToPixel((isFitted ? fullCategoryHeight_ : height) * factor);
+      if (isFitted) height = truncateToPixel(height * std::min(layout_.view.scale() / scaleBeforeFitting_, 1.0));
+      if (std::abs(scaled) < std::abs(height)) height = scaled;
     }
   }
 
@@ -663,6 +680,12 @@ class LayoutBuilder {
   double pieLegendShare_ = 0.5;
 
   int missingPieLabels_ = 0;
+
+  // Whether the names of the categories have been made to fit below the plot, the scale that a 3-D box had then, and the height of the names
+  // before that.
+  bool hasFittedNames_ = false;
+  double scaleBeforeFitting_ = 1;
+  const int fullCategoryHeight_ = graph_.texts[BGR_TEXT_CATEGORY_LABELS].font.height;
 };
 
 }  // namespace

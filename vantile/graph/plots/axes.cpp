@@ -26,11 +26,8 @@ constexpr int digitsPerDecade = 10;
 constexpr double readableLength = 3;
 constexpr double readableLengthWithDigits = 5;
 
-// Returns the factor by which an axis of a 3-D graph appears shorter than it is.
 double foreshorteningOf(const AxisEdge& edge, const View3D& view) {
-  const Point3D from = view.project(edge.point(edge.span.from, edge.near));
-  const Point3D to = view.project(edge.point(edge.span.to, edge.near));
-  return std::min(view.scale(), std::hypot(to.x - from.x, to.y - from.y) / std::max(edge.span.length(), 1));
+  return view.shortening(edge.point(edge.span.from, edge.near), edge.point(edge.span.to, edge.near));
 }
 
 // Only an axis that is drawn, and that has a linear scale with numbers on both sides of 0, shows its origin line.

@@ -59,6 +59,9 @@ class View3D {
   // Returns where the point appears, without rounding. The result's z grows with the distance from the viewer.
   Point3D project(const Point3D& point) const;
 
+  // Returns the factor by which a line at the front of the box appears shorter than it is.
+  double shortening(const Point3D& from, const Point3D& to) const;
+
   // The factor by which the box is shrunk.
   double scale() const { return scale_; }
   void shrinkBy(double factor) { scale_ *= factor; }

@@ -21,7 +21,7 @@ Window editWindowOf(VnInstance& vantile);
 // Creates the right kind of edit window for the current cell and fills it with the item's text. Text that the user has typed stays.
 void updateEditText(VnInstance& vantile);
 
-// Shows a text that stands for the item as the user has typed it. An edit mask always shows the item in the same way, and stays as it is.
+// Shows a text that stands for the item as the user has typed it. An edit mask is left alone, and goes on showing the whole item.
 void putBackText(VnInstance& vantile, const std::string& text);
 
 // Throws the typed text away and shows the item again, with its text selected as when the user entered the cell.
