@@ -99,7 +99,25 @@ bool isAbove(const Rect& other, const Rect& own, SlideUp mode, Size pixel) {
 // The rectangle in the units of the definition.
 Rect definedRectOf(const VnObject& object) { return designRectOf(object, {.units = pixelUnits}); }
 
+bool hasSeveralLinesIn(const VnObject& object, const Appearance& appearance, const Rect& rect, const Target& target) {
+  return displaysText(object) && lineBreakFlags(target, object, appearance, rect) & DT_WORDBREAK;
+}
+
 }  // namespace
+
+Rect wholePartOf(const VnObject& object, const Appearance& appearance, Rect rect, const Target& target) {
+  const auto* const column = cast<VnColumnObject>(&object);
+  const bool hasOnlyLines = displaysText(object) && appearance.border == noBorder && !hasMarks(object) &&
+                            appearance.font.logFont().escapement == 0 && !(column && column->bitmapName);
+  if (!hasOnlyLines) return rect;
+
+  const int lineHeight = std::max(appearance.font.getTextMetrics().height, 1);
+  const int textHeight = hasSeveralLinesIn(object, appearance, rect, target) ? rect.height() / lineHeight * lineHeight : lineHeight;
+  const bool isCentered = lineBreakFlags(target, object, appearance, rect) & DT_VCENTER;
+  const int spaceAbove = isCentered ? (rect.height() - textHeight + 1) / 2 : 0;
+  rect.bottom = std::min(rect.bottom, rect.top + spaceAbove + textHeight);
+  return rect;
+}
 
 bool hasSeveralGrowingTexts(const VnBand& band) {
   return std::ranges::count_if(band.objects, [](const auto& object) { return object->heightAutosize; }) > 1;
@@ -376,7 +394,9 @@ int ObjectPlacer::heightOnPages(Evaluation& evaluation, long endRow, PagePositio
 
 bool ObjectPlacer::hasObjectBelow(Evaluation& evaluation, int y) {
   return std::ranges::any_of(items_, [&](const Item& item) {
-    return rectOf(*item.object, appearances_.frameOf(*item.object, evaluation)).bottom > y && isVisible(*item.object, evaluation);
+    const VnObject& object = *item.object;
+    const Appearance& appearance = appearances_.of(object, evaluation);
+    return wholePartOf(object, appearance, rectOf(object, appearance), target_).bottom > y && isVisible(object, evaluation);
   });
 }
 
@@ -391,21 +411,10 @@ int ObjectPlacer::pageBreakAbove(Evaluation& evaluation, int y) {
 
       const Appearance& appearance = appearances_.of(object, evaluation);
       const int lineHeight = std::max(appearance.font.getTextMetrics().height, 1);
-      Rect rect = rectOf(object, appearance);
-
-      const unsigned flags = lineBreakFlags(target_, object, appearance, rect);
-      const bool hasSeveralLines = displaysText(object) && flags & DT_WORDBREAK;
-
-      // Fields that overlap a little are common in forms. Only their lines of text must not be cut.
-      const bool hasOnlyText = displaysText(object) && appearance.border == noBorder;
-      if (hasOnlyText) {
-        const int textHeight = hasSeveralLines ? rect.height() / lineHeight * lineHeight : lineHeight;
-        const int spaceAbove = flags & DT_VCENTER ? (rect.height() - textHeight + 1) / 2 : 0;
-        rect.bottom = std::min(rect.bottom, rect.top + spaceAbove + textHeight);
-      }
+      const Rect rect = wholePartOf(object, appearance, rectOf(object, appearance), target_);
       if (rect.top >= y || rect.bottom <= y) continue;
 
-      y = hasSeveralLines ? rect.top + (y - rect.top) / lineHeight * lineHeight : rect.top;
+      y = hasSeveralLinesIn(object, appearance, rect, target_) ? rect.top + (y - rect.top) / lineHeight * lineHeight : rect.top;
     }
   } while (y < previousY);
   return y;

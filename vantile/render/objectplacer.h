@@ -25,6 +25,10 @@ long dataRowOf(const VnObject& object, long firstRow);
 // The width that an object really uses on the evaluation's row. Only left-aligned text can leave space on its right.
 int widthOfContent(const VnObject& object, const Appearance& appearance, Evaluation& evaluation);
 
+// Returns the part of an object's rectangle that a page break must not cut. Fields that overlap a little are common in forms, and so these
+// are only the lines of text if the field has no border.
+Rect wholePartOf(const VnObject& object, const Appearance& appearance, Rect rect, const Target& target);
+
 // Returns whether several objects of the band grow with their texts. In a row that is higher than a page, each object of such a band avoids
 // the edges of the pages for itself, because the texts need not have lines at the same heights.
 bool hasSeveralGrowingTexts(const VnBand& band);

@@ -285,7 +285,12 @@ bool BandPainter::isOnStrip(const PlacedObject& placed, const Appearance& appear
   return !content || placed.strip.shows(*content);
 }
 
-// Whether the object shows a word or a picture in the visible part of its band.
+bool canLeaveItsHeight(const VnObject& object, const Appearance& appearance) {
+  return hasMarks(object) || appearance.font.logFont().escapement != 0;
+}
+
+// Whether the object shows a word or a picture in the visible part of its band. An object that ends above it may still reach into it with
+// its border, or with the free space below its text.
 bool BandPainter::isContent(const PlacedObject& placed, const Appearance& appearance) const {
   const VnObject& object = placed.object;
   const VnPrint& print = vantile_.print;
@@ -299,6 +304,9 @@ bool BandPainter::isContent(const PlacedObject& placed, const Appearance& appear
 
   // The band of a nested report can reach beyond the sheet.
   const Rect visible = context_.bandArea.intersectRect(context_.dirtyRegion.getRgnBox());
+  const Rect whole = wholePartOf(object, appearance, placed.rect, context_.target);
+  if (!canLeaveItsHeight(object, appearance) && std::max(whole.bottom, whole.top + 1) <= visible.top) return false;
+
   const std::optional<Span> content = contentOf(object, appearance, placed.rect, context_.target, context_.evaluation);
   return content && content->left < visible.right && content->right > visible.left;
 }

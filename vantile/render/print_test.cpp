@@ -506,6 +506,13 @@ TEST_F(PrintJob, OnlyPagesWithWordsBesideThePaperGetASecondSheet) {
                               "compute(band=summary expression=\"'Total'\"" +
                                   place + ")" + sheetNumber)),
             "1 2 1/1 | 3 4 1/1 | 5 1/2 | Total | ");
+
+  // The first text ends at the edge of the sheet, and the second stands alone on the next page.
+  EXPECT_EQ(
+      print(*makeReport(1, "",
+                        "detail(height=10000) text(band=detail text='end' x='1000' y='8800' width='800' height='200' font.height='-10')"
+                        " text(band=detail text='right' x='7000' y='9500' width='800' height='200' font.height='-10')")),
+      "1 end | right | ");
 }
 
 // A total that reaches a little beyond the paper moves alone. If each page needs a second sheet anyway, the column goes there with it.
