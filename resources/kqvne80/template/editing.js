@@ -1608,7 +1608,68 @@ function HTVN_fitsPlace(character, placeholder)
     return HTVN_fitsMask(character, placeholder) && (character != " " || !/[$#a]/.test(placeholder));
 }
 
-// Reads a text that was typed into a text mask, or returns null.
+function HTVN_isWordOfMask(place)
+{
+    return place !== null && HTVN_isLetterOrDigit(place);
+}
+
+// Leaves out the words of a mask, which are letters and digits of its own, as in "20##-####". Returns null if the text does not begin with them.
+// A mark typed beside a word tells that the word is meant.
+function HTVN_withoutWordsOfMask(places, placeholders, text)
+{
+    var result = { text: "", hasMarkOfWord: false, lacksMarkOfWord: false, hasMarkBehindWord: false };
+    var hasWord = false;
+    var isBehindWord = false;
+    var hasMarkInFront = false;
+    var groupBegin = 0;
+    for (var place = 0, slot = 0; place < places.length && text != ""; place++) {
+        var isTyped = text.charAt(0) === places[place];
+        if (places[place] === null) {
+            if (place == 0 || places[place - 1] !== null) groupBegin = place;
+            isBehindWord = hasMarkInFront = false;
+            var next = place;
+            while (next < places.length && places[next] === null) next++;
+            var endsGroup = /[#a]/.test(placeholders.charAt(slot)) && !HTVN_isWordOfMask(places[next] || null) && text.charAt(0) === places[next];
+            if (endsGroup && place == groupBegin) return null;
+            if (endsGroup) {
+                slot += next - place;
+                place = next - 1;
+                continue;
+            }
+            slot++;
+            result.text += text.charAt(0);
+        } else if (HTVN_isWordOfMask(places[place])) {
+            if (!isTyped) return null;
+            result.hasMarkOfWord = result.hasMarkOfWord || hasMarkInFront;
+            hasWord = isBehindWord = true;
+        } else {
+            result.hasMarkOfWord = result.hasMarkOfWord || (isTyped && isBehindWord);
+            result.lacksMarkOfWord = result.lacksMarkOfWord || (!isTyped && isBehindWord);
+            result.hasMarkBehindWord = result.hasMarkBehindWord || (isTyped && hasWord);
+            hasMarkInFront = hasMarkInFront || (isTyped && places.indexOf(null) > place);
+            if (!isTyped) continue;
+            result.text += text.charAt(0);
+        }
+        text = text.substr(1);
+    }
+    result.text += text;
+    return hasWord ? result : null;
+}
+
+// Reads a text whose letters and digits can be words of the mask. Returns undefined if it can have two meanings.
+function HTVN_readWithWords(places, placeholders, text)
+{
+    var marks = places.map(function (place) { return HTVN_isWordOfMask(place) ? "" : place; });
+    var plain = HTVN_fillPlaces(marks, placeholders, text);
+    var wordless = HTVN_withoutWordsOfMask(places, placeholders, text);
+    var value = wordless ? HTVN_fillPlaces(marks, placeholders, wordless.text) : null;
+    if (wordless && wordless.hasMarkOfWord) return value;
+    if (value == null) return wordless && wordless.text == "" && !wordless.lacksMarkOfWord ? undefined : plain;
+    if (plain != null) return wordless.lacksMarkOfWord ? plain : undefined;
+    return value.length == placeholders.length || wordless.hasMarkBehindWord ? value : undefined;
+}
+
+// Reads a text that was typed into a text mask. Returns null if it does not fit, and undefined if it can have two meanings.
 HTVN_VantileClass.prototype.readMaskedText = function (control, text)
 {
     var places = [];
@@ -1616,6 +1677,7 @@ HTVN_VantileClass.prototype.readMaskedText = function (control, text)
         if (piece.part != "general") places = places.concat(piece.part ? [null] : piece.text.split(""));
     });
     var placeholders = control.gob.placeholders;
+    if (places.some(HTVN_isWordOfMask)) return HTVN_readWithWords(places, placeholders, text);
     var value = HTVN_fillPlaces(places, placeholders, text);
 
     // Where a place can hold any character, a literal may as well be a part of the text, and is not left out.
@@ -1642,6 +1704,7 @@ HTVN_VantileClass.prototype.readText = function (control, text)
 
     var isMaskedText = control.gob.placeholders != undefined && column.convertFromString == null;
     var maskedText = isMaskedText ? this.readMaskedText(control, text) : null;
+    if (maskedText === undefined) return null;
     if (maskedText != null) return maskedText;
 
     // The percent sign of an edit mask is only a word in it.

@@ -338,6 +338,11 @@ TEST_F(ClientRuntime, ReadsTextsAsTheyAreShownForEditing) {
           {"char(20)", "(@@@@) @@@@@@", "'724560'", "(7245) 60", "(5245) 60    5", "5245605", "5245605"},
           {"char(20)", "@@-@@", "'47'", "47-", "-", "", ""},
           {"char(20)", "editmask.mask='!!-^^x'", "'ABcde'", "AB-cde", "xy-ZZz", "XYzzz", "XY-zzz"},
+          {"char(9)", "editmask.mask='20##-####'", "'240001'", "2024-0001", "250017", "250017", "2025-0017"},
+          {"char(9)", "editmask.mask='20##-####'", "'240001'", "2024-0001", "2025-17", "2517", "2025-17  "},
+          {"char(9)", "editmask.mask='20##-####'", "'240001'", "2024-0001", "20-0017", "200017", "2020-0017"},
+          {"char(9)", "editmask.mask='K-!!!!'", "'GRAZ'", "K-GRAZ", "KIEL", "KIEL", "K-KIEL"},
+          {"char(9)", "editmask.mask='K-!!!!'", "'GRAZ'", "K-GRAZ", "K-ULM", "ULM", "K-ULM "},
           {"char(9)", "editmask.mask='###-##-####'", "'123456789'", "123-45-6789", "123-45-6780", "123456780", "123-45-6780"},
           {"date", "dd.mm.yyyy", "2001-03-05", "05.03.2001", "06.04.2002", "2002/4/6", "4/6/02"},
           {"date", "dd.mm.yyyy", "2001-03-05", "05.03.2001", "2002-04-06", "2002/4/6", "4/6/02"},
@@ -414,6 +419,25 @@ TEST_F(ClientRuntime, TakesOnlyWholeDatesWhereAMaskShowsTheDayOfTheYear) {
       browser_.type(Keys::selectAll + "2026-03-06" + Keys::tab);
       EXPECT_TRUE(valueOf("stock.GetItem(1, '" + std::string(column) + "')").starts_with("2026/3/6"));
     }
+  }
+}
+
+// 200017 can be 2000-17 and 2020-0017.
+TEST_F(ClientRuntime, RefusesATextThatMayBeginWithTheDigitsOfAMask) {
+  TestTable table;
+  table.columns = {{"id", "long", "protect='1'", "key=yes"}, {"file", "char(6)", "editmask.mask='20##-####'"}, {"last"}};
+  table.data = "1, '240001', 1";
+  table.vantile = "htmlvn=yes";
+  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
+  for (const std::string text : {"200017", "20"}) {
+    show(WindowFixture(table.definition()).describe("vantile.data.html"));
+    click("file_0");
+    browser_.type(Keys::selectAll + text + Keys::tab);
+    EXPECT_EQ(browser_.acceptAlert(), "Item '" + text + "' does not pass validation test.");
+    browser_.waitFor("stock.forcingBackFocusTo == null");
+    EXPECT_EQ(valueOf("stock.ModifiedCount()"), "0");
+    browser_.type(Keys::selectAll + "2000-17" + Keys::tab);
+    EXPECT_EQ(valueOf("stock.GetItem(1, 'file')"), "0017");
   }
 }
 
