@@ -31,6 +31,9 @@ class Audience {
   virtual void rowChanged(long /*row*/) {}
   virtual void unitChanged(int /*unitsPerInch*/) {}
   virtual void previewChanged(bool /*isOpen*/) {}
+
+  // The caret was at a field. It is in the text now, although the user has not moved it there.
+  virtual void caretLeftField() {}
   virtual void printStarts(int /*pageCount*/) {}
   virtual bool mayPrint(int /*page*/) { return true; }
   virtual void printEnds() {}

@@ -22,6 +22,9 @@ class BoundRows {
   // Brings Control::row within the rows, fetching more of them if they are retrieved as needed, and fills the fields from it.
   virtual void showCurrentRow() = 0;
 
+  // Returns the id of the row from which the fields were filled last, or 0. It may have another number now.
+  virtual long shownRowId() const = 0;
+
   // Evaluates the computed fields anew for the current row.
   virtual void recompute() = 0;
 

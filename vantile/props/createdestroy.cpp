@@ -87,7 +87,7 @@ bool destroyColumn(VnInstance& vantile, std::string_view name) {
 
   // The owner may add columns during destroyObject, which would invalidate the pointer.
   const auto index = std::size_t(column - vantile.table->columns.data());
-  VnObject* const object = objectDisplaying(vantile, *column);
+  VnObject* const object = column->object;
   if (object && !destroyObject(vantile, *object)) return false;
 
   nameNumberedColumns(vantile);

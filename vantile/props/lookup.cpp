@@ -132,7 +132,7 @@ std::optional<ResolvedProperty> findObjectProperty(const PropertySubject& subjec
 
 std::optional<PropertySubject> subjectNamed(VnInstance& vantile, std::string_view name) {
   if (VnObject* const object = vantile.findObject(name)) return PropertySubject{vantile, object, columnOf(vantile, *object)};
-  if (VnColumn* const column = columnNamed(vantile, name)) return PropertySubject{vantile, objectDisplaying(vantile, *column), column};
+  if (VnColumn* const column = columnNamed(vantile, name)) return PropertySubject{vantile, column->object, column};
   return std::nullopt;
 }
 
@@ -165,7 +165,7 @@ std::optional<ResolvedProperty> takeColumnProperty(Tokenizer& tokens, VnInstance
   VnColumn* const column = columnAt(vantile, parseWholeInteger(number.text).value_or(0));
   const auto keyword = tokens.take(TokenKind::period) ? tokens.take(TokenKind::word) : std::nullopt;
   if (!column || !keyword) return std::nullopt;
-  return findObjectProperty({vantile, objectDisplaying(vantile, *column), column}, keyword->text);
+  return findObjectProperty({vantile, column->object, column}, keyword->text);
 }
 
 using KeywordSet = std::set<std::string>;
@@ -209,14 +209,6 @@ VnColumn* columnNamed(VnInstance& vantile, std::string_view name) {
   const std::string lowerName = mbcs::lower(name);
   for (VnColumn& column : vantile.table->columns)
     if (column.name == lowerName) return &column;
-  return nullptr;
-}
-
-VnObject* objectDisplaying(const VnInstance& vantile, const VnColumn& column) {
-  if (column.object) return column.object;
-
-  for (const auto& field : vantile.richTextColumns)
-    if (columnOf(vantile, *field) == &column) return field.get();
   return nullptr;
 }
 

@@ -29,9 +29,6 @@ std::optional<ResolvedProperty> takeProperty(Tokenizer& tokens, VnInstance& vant
 // Returns the table column with this name in any letter case, or null.
 VnColumn* columnNamed(VnInstance& vantile, std::string_view name);
 
-// Returns the object that displays a column, which in a letter is a field of the document. Returns null if there is none.
-VnObject* objectDisplaying(const VnInstance& vantile, const VnColumn& column);
-
 // These return what the "attributes" property lists: keywords in lower case and in alphabetical order. Pass null for a column that no
 // object displays.
 std::vector<std::string> vantileKeywords();

@@ -66,7 +66,11 @@ VnObject& VnInstance::addObject(VnBand& band, std::unique_ptr<VnObject> object) 
 
 std::unique_ptr<VnObject> VnInstance::removeObject(VnObject& object) {
   unregisterName(object);
-  if (!object.band) return extractObject(object.type == VnObjectType::column ? richTextColumns : richTextComputes, object);
+  if (!object.band) {
+    std::unique_ptr<VnObject> field = extractObject(object.type == VnObjectType::column ? richTextColumns : richTextComputes, object);
+    unlinkFromColumn(object);
+    return field;
+  }
 
   if (GridTable* const grid = gridTableOf(*this)) grid->remove(object);
   std::unique_ptr<VnObject> removed = extractObject(object.band->objects, object);

@@ -102,8 +102,9 @@ VnObject& placeObject(VnInstance& vantile, std::unique_ptr<VnObject> object) {
   else
     vantile.richTextComputes.insert(vantile.richTextComputes.begin(), std::move(object));
 
-  // This makes the field known by its name.
+  // This makes the field known by its name, and to its table column.
   vantile.renameObject(placed, placed.name);
+  if (VnColumn* const column = columnOf(vantile, placed); column && !column->object) column->object = &placed;
   return placed;
 }
 

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -1101,6 +1102,94 @@ TEST_F(Letters, TheUserGoesOnTypingWhileTheProgramChangesOtherRows) {
     EXPECT_EQ(shown(), "Max/507.00") << number;
     EXPECT_EQ(letterFields().atCaret(), "debt") << number;
     vnShareDataOff(list.id());
+  }
+}
+
+TEST_F(Letters, WhoeverIsInAFieldStaysInItsRowUnlessThatIsHidden) {
+  const Window list = createVantile(letterDefinition());
+  const auto arrange = [](Window window, unsigned setter, const char* text, unsigned message) {
+    window.sendMessage(setter, 0, param(text));
+    EXPECT_EQ(window.sendMessage(message), VN_OK);
+  };
+  const struct {
+    unsigned setter;
+    const char* text;
+    unsigned message;
+    const char* data;
+  } cases[] = {
+      {VNM_SETSORT, "name D", VNM_SORT, "Zoe\t\r\nMax\t57\r\nIda\t120.5"},
+      {VNM_SETFILTER, "name <> 'Ida'", VNM_FILTER, "Max\t57\r\nZoe\t"},
+      {VNM_SETFILTER, "name <> 'Max'", VNM_FILTER, "Ida\t120.5\r\nZoe\t"},
+  };
+  for (const auto& [setter, text, message, data] : cases) {
+    for (const bool isInPreview : {false, true}) {
+      for (const bool isArrangedByList : {false, true}) {
+        openLetter(letterDefinition());
+        vnShareData(letter.id(), list.id());
+        const std::string words = describe("vantile.detail.text").substr(0, describe("vantile.detail.text").find("Dear"));
+        vnSetCurrentRowCol(letter.id(), 2, debtColumn);
+        if (isInPreview) modify("vantile.print.preview=yes");
+        arrange(isArrangedByList ? list : letter, setter, text, message);
+        if (isInPreview) modify("vantile.print.preview=no");
+
+        // After the preview, the caret returns only to a field of the same row, and no other takes the text.
+        person.type("57\r");
+        const std::string shownData = describe("vantile.data");
+        EXPECT_TRUE(shownData == data || (isInPreview && shownData.find("57") == std::string::npos)) << shownData << isArrangedByList;
+        EXPECT_TRUE(describe("vantile.detail.text").starts_with(words + "Dear")) << text << isInPreview << isArrangedByList;
+        vnShareDataOff(list.id());
+      }
+    }
+  }
+}
+
+TEST_F(Letters, ItsPreviewLeavesTheKeyboardToWhoeverIsTypingElsewhere) {
+  const Window card = createVantile(R"(release 8; vantile(units=1) detail(height=20) table(column=(type=number name=debt dbname="debt"))
+    data(1) column(id=1 name=debt x='2' y='1' width='80' height='16' tabsequence=10))");
+  for (const bool isPainted : {false, true}) {
+    card.setFocus();
+    vnSetCurrentRowCol(card.id(), 1, 1);
+    const Window focus = platform::getFocus();
+    person.type("5");
+    modify("vantile.print.preview=yes");
+    if (isPainted) picture(letterFrame, "preview");
+    modify("vantile.print.preview=no");
+    EXPECT_EQ(platform::getFocus(), focus);
+  }
+
+  // What is typed into the letter itself before the preview has been painted does not enter the text.
+  letter.setFocus();
+  modify("vantile.print.preview=yes");
+  person.type("xyz");
+  modify("vantile.print.preview=no");
+  EXPECT_EQ(describe("vantile.detail.text").find("xyz"), std::string::npos);
+}
+
+TEST_F(Letters, TextsOfAProgramAreReadAsTheFieldsShowThem) {
+  const struct {
+    const char* type;
+    const char* format;
+    const char* text;
+    const char* value;
+  } cases[] = {
+      {"date", "dd.mm.yyyy", "05.03.2026", "2026-03-05"},
+      {"char(20)", "(@@@@) @@@@@@", "(0316) 123456", "0316123456"},
+      {"long", "000-00", "123-45", "12345"},
+  };
+  for (const auto& [type, format, text, value] : cases) {
+    openLetter(R"(release 8; vantile(units=2 processing=7) detail(text="{\rtf1 )" + rtfField("v") + R"(}") table(column=(type=)" + type +
+               R"( name=v dbname="v")) column(id=1 name=v tabsequence=10 format=")" + format + R"("))");
+    request(VNM_INSERTROW);
+    EXPECT_EQ(vnSetItemText(letter.id(), 1, 1, text), VN_DONE);
+    VnImportRequest import{};
+    import.source = text;
+    import.kind = VNIMPORT_STRING;
+    EXPECT_EQ(request(VNM_IMPORT, param(&import)), 1);
+    for (const int row : {1, 2}) {
+      std::array<char, 40> stored{};
+      vnGetItemString(letter.id(), row, 1, stored.data(), int(stored.size()), VNB_PRIMARY, 0);
+      EXPECT_STREQ(stored.data(), value) << row;
+    }
   }
 }
 

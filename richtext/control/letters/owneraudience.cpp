@@ -1,5 +1,6 @@
 #include "richtext/control/letters/owneraudience.h"
 
+#include <algorithm>
 #include <initializer_list>
 #include <memory>
 #include <optional>
@@ -12,6 +13,7 @@
 #include "richtext/control/fields.h"
 #include "richtext/control/verbs/selection.h"
 #include "richtext/control/verbs/view.h"
+#include "richtext/keyboard.h"
 
 namespace richtext::control {
 namespace {
@@ -34,6 +36,12 @@ struct FieldInput {
   // Another row has been shown since. The rest of the text is neither for that row nor for the letter itself.
   bool hasLostRow = false;
 };
+
+// Whether a key can be one to which the owner's program answers, for example by a retrieve.
+bool isCommandKey(int key, int shiftState) {
+  constexpr int functionKeyCount = 24;
+  return shiftState & RTC_CONTROL || (key >= platform::VK_F1 && key < platform::VK_F1 + functionKeyCount);
+}
 
 bool movesCaret(int key, int shiftState) {
   using namespace platform;
@@ -96,6 +104,7 @@ class OwnerAudience : public Audience {
   }
 
   Param keyPressed(int key, int shiftState) override {
+    if (isCommandKey(key, shiftState) && isTypingIntoRow(control_)) stopTyping(control_);
     notifyOwner(VNN_KEYDOWN, {key, shiftState});
 
     // Enter and Delete would change the text of the letter.
@@ -125,6 +134,8 @@ class OwnerAudience : public Audience {
     vnrte_print_preview_set(vantile(), isOpen);
     if (isOpen) printStarts(pageCount(control_));
   }
+
+  void caretLeftField() override { control_.state<FieldInput>().hasLostRow = true; }
 
   void resized(Param sizeType, Size size) override { notifyOwner(VNN_RESIZED, {sizeType, size.cx, size.cy}); }
   void rowChanged(long row) override { notifyOwner(VNN_ROWFOCUSCHANGED, {row}); }
@@ -228,14 +239,40 @@ std::shared_ptr<Audience> makeOwnerAudience(Control& control) { return std::make
 
 void setCurrentColumn(Control& control, int column) { control.state<FieldInput>().currentColumn = column; }
 
+bool isTyping(Control& control) { return control.state<FieldInput>().isTyping && !isKeyboardElsewhere(control.window); }
+
 bool isTypingIntoRow(Control& control) {
   const FieldInput& input = control.state<FieldInput>();
   return input.isTyping && !input.hasLostRow;
 }
 
+ExpectedTyping::ExpectedTyping(Control& control) : control_(control) {
+  FieldInput& input = control.state<FieldInput>();
+  const std::shared_ptr<BoundRows> rows = control.rows;
+  if (input.isTyping || !rows || !Fields(control.engine).idAtCaret()) return;
+
+  input.typedRowId = rows->shownRowId();
+  isExpected_ = input.isTyping = input.typedRowId > 0;
+}
+
+ExpectedTyping::~ExpectedTyping() {
+  if (isExpected_ && isTypingIntoRow(control_)) stopTyping(control_);
+}
+
+long ExpectedTyping::row() const {
+  const std::shared_ptr<BoundRows> rows = control_.rows;
+  return rows && isTypingIntoRow(control_) ? std::max(rows->rowWithId(control_.state<FieldInput>().typedRowId), 0L) : 0;
+}
+
 void stopTyping(Control& control) {
   FieldInput& input = control.state<FieldInput>();
   input.isTyping = input.hasLostRow = false;
+}
+
+void loseTypedRow(Control& control) {
+  FieldInput& input = control.state<FieldInput>();
+  input.isTyping = isTyping(control);
+  input.hasLostRow |= input.isTyping;
 }
 
 void noteShownRow(Control& control) {

@@ -14,11 +14,34 @@ std::shared_ptr<Audience> makeOwnerAudience(Control& control);
 // Records that a column has the item focus, without notifying the owner.
 void setCurrentColumn(Control& control, int column);
 
+// Returns whether the user is typing, also if he has lost his row. Somebody who has gone to another window, for example to press a button
+// there, is not typing any more.
+bool isTyping(Control& control);
+
 // Returns whether the user is typing into a field of the current row, or will go on there when the window takes texts again.
 bool isTypingIntoRow(Control& control);
 
+// Whoever has the caret at a field may begin to type at any moment. While the object lives, he is regarded as typing into its row. If the
+// row disappears meanwhile, the window refuses his keys as if he had begun.
+class ExpectedTyping {
+ public:
+  explicit ExpectedTyping(Control& control);
+  ~ExpectedTyping();
+  ExpectedTyping(const ExpectedTyping&) = delete;
+
+  // Returns the number that the row has now, or 0 if the user is not in a field or the row has disappeared.
+  long row() const;
+
+ private:
+  Control& control_;
+  bool isExpected_ = false;
+};
+
 // Notes that the user or the owner has left the field.
 void stopTyping(Control& control);
+
+// Notes that the row into which the user is typing will not exist any more, whatever row is shown next.
+void loseTypedRow(Control& control);
 
 // Notes which row is shown. If it is another one than that into which the user is typing, the window refuses his keys until he moves the
 // caret, or until the owner chooses a row or a field for him.

@@ -30,8 +30,11 @@ using Customers = std::map<int, Customer>;  // By id
 
 const std::string customerTable =
     R"(table(column=(type=long name=id key=yes dbname="t.id") column=(type=char(40) update=yes name=name dbname="t.name")
-  column=(type=decimal(2) update=yes name=amount dbname="t.amount") update="t"))";
-const std::string customerRows = R"( data(1, "Anna", 10, 2, "Bo", 20, 3, "Cleo", 30, 4, "Dan", 40))";
+  column=(type=decimal(2) update=yes name=amount dbname="t.amount") retrieve="SELECT id, name, amount FROM t ORDER BY id" update="t"
+  updatewhere=0))";
+const char* const createCustomers = "create table t (id int primary key, name varchar(40), amount decimal(9, 2))";
+const char* const resetCustomers = "delete t insert t values (1, 'Anna', 10) insert t values (2, 'Bo', 20) insert t values (3, 'Cleo', 30) "
+                                   "insert t values (4, 'Dan', 40)";
 const std::string customerForm = "release 8; vantile(units=1) detail(height=20) " + customerTable +
                                  "column(id=2 name=name x='2' y='1' width='90' height='16' tabsequence=10) "
                                  "column(id=3 name=amount x='100' y='1' width='90' height='16' tabsequence=20)";
@@ -40,6 +43,13 @@ const std::string customerLetter = R"(release 8; vantile(units=3 processing=7) d
                                    "column(id=2 name=name tabsequence=10) column(id=3 name=amount tabsequence=20)";
 
 class RandomTyping : public LetterFixture {
+ public:
+  RandomTyping() { EXPECT_EQ(vmExecute(database, ("create database typing use typing " + std::string(createCustomers)).c_str()), 0); }
+  ~RandomTyping() override {
+    letter.destroyWindow();
+    vmDisconnect(database);
+  }
+
  protected:
   using Action = void (RandomTyping::*)(RandomSource&);
 
@@ -47,14 +57,23 @@ class RandomTyping : public LetterFixture {
   static constexpr int amountColumn = 3;
 
   void openWindows(const std::string& definition) {
-    partner.destroyWindow();
-    openLetter(definition + customerRows);
-    vnClearOriginalValues(letter.id());
+    for (Window* const window : {&partner, &neighbor}) window->destroyWindow();
+    openLetter(definition);
+    vnSetTrans(letter.id(), database);
     partner = createVantile(customerForm);
-    callMethod(partner, VN_SetFullState, {takeBlob(letter, VN_GetFullState)});
+
+    // It shares the rows with the window in which somebody is typing.
+    neighbor = createVantile(customerLetter);
+    ASSERT_EQ(vnShareData(letter.id(), neighbor.id()), VN_OK);
+
+    ASSERT_EQ(vmExecute(database, resetCustomers), 0);
+    ASSERT_EQ(vnRetrieve(letter.id(), 0, nullptr), 4);
+    informPartner();
     letter.setFocus();
-    customers = {{1, {"Anna", 10}}, {2, {"Bo", 20}}, {3, {"Cleo", 30}}, {4, {"Dan", 40}}};
+    customers = savedCustomers = {{1, {"Anna", 10}}, {2, {"Bo", 20}}, {3, {"Cleo", 30}}, {4, {"Dan", 40}}};
   }
+
+  void informPartner() { callMethod(partner, VN_SetFullState, {takeBlob(letter, VN_GetFullState)}); }
 
   static int rowOf(Window window, int id) { return vnFind(window.id(), ("id = " + std::to_string(id)).c_str(), 1, 9); }
 
@@ -98,15 +117,49 @@ class RandomTyping : public LetterFixture {
   }
 
   void sort(RandomSource& random) {
-    letter.sendMessage(VNM_SETSORT, 0, param(random.pick(std::array{"id A", "id D", "name A", "amount D"})));
-    letter.sendMessage(VNM_SORT);
+    const Window window = random.oneIn(2) ? letter : neighbor;
+    window.sendMessage(VNM_SETSORT, 0, param(random.pick(std::array{"id A", "id D", "name A", "amount D"})));
+    window.sendMessage(VNM_SORT);
   }
 
   void filter(RandomSource& random) {
+    const Window window = random.oneIn(2) ? letter : neighbor;
     const int hiddenId = random.between(0, 4);
-    letter.sendMessage(VNM_SETFILTER, 0, param(("id <> " + std::to_string(hiddenId)).c_str()));
-    letter.sendMessage(VNM_FILTER);
+    window.sendMessage(VNM_SETFILTER, 0, param(("id <> " + std::to_string(hiddenId)).c_str()));
+    window.sendMessage(VNM_FILTER);
     isTypedRowGone |= hiddenId == typedId;
+  }
+
+  void previewNeighbor(RandomSource& random) {
+    vnModify(neighbor.id(), "vantile.print.preview=yes");
+    if (random.oneIn(2)) picture(letterFrame, "typing");
+    vnModify(neighbor.id(), "vantile.print.preview=no");
+  }
+
+  void save(RandomSource&) {
+    ASSERT_EQ(letter.sendMessage(VNM_UPDATE), VN_OK);
+    ASSERT_EQ(vmCommit(database), 0);
+    savedCustomers = customersIn(letter);
+    informPartner();
+  }
+
+  void saveAndReselect(RandomSource& random) {
+    save(random);
+    letter.sendMessage(VNM_RESELECTROW, 0, rowOf(letter, typedId));
+  }
+
+  void retrieve(RandomSource&) {
+    vnRetrieve(letter.id(), 0, nullptr);
+    customers = savedCustomers;
+    isTypedRowGone = true;
+    informPartner();
+  }
+
+  // The new customer leaves at once, because the others are known by their numbers.
+  void insertForAWhile(RandomSource& random) {
+    const long row = letter.sendMessage(VNM_INSERTROW, 0, random.between(0, 2));
+    ASSERT_GT(row, 0);
+    letter.sendMessage(VNM_DELETEROW, 0, row);
   }
 
   void changeAnotherRow(RandomSource& random) {
@@ -125,7 +178,7 @@ class RandomTyping : public LetterFixture {
 
     // The partner may not know of the latest changes yet. His deletions then come with a later call.
     if (callMethod(letter, VN_SetChanges, {takeBlob(partner, VN_GetChanges)}) != "0") return;
-    std::erase_if(customers, [this](const auto& entry) { return rowOf(partner, entry.first) <= 0; });
+    std::erase_if(customers, [known = customersIn(partner)](const auto& entry) { return !known.contains(entry.first); });
     isTypedRowGone |= !customers.contains(typedId);
   }
 
@@ -155,6 +208,11 @@ class RandomTyping : public LetterFixture {
         {"filter", &RandomTyping::filter},
         {"change another row", &RandomTyping::changeAnotherRow},
         {"receive deletion", &RandomTyping::receiveDeletion},
+        {"preview of the neighbor", &RandomTyping::previewNeighbor},
+        {"save", &RandomTyping::save},
+        {"save and reselect", &RandomTyping::saveAndReselect},
+        {"retrieve", &RandomTyping::retrieve},
+        {"insert for a while", &RandomTyping::insertForAWhile},
         {"switch", &RandomTyping::switchForAWhile},
     };
     const NamedAction& action = random.pick(actions);
@@ -198,8 +256,11 @@ class RandomTyping : public LetterFixture {
     EXPECT_EQ(stored, customers) << steps;
   }
 
+  VmTransaction* const database = vmConnect(nullptr, nullptr, nullptr, nullptr);
   Window partner;
+  Window neighbor;
   Customers customers;
+  Customers savedCustomers;
   int typedId = 0;
   int typedColumn = 0;
   bool isTypedRowGone = false;
@@ -214,8 +275,10 @@ TEST_F(RandomTyping, ATextEndsUpInItsItemOrNowhere) {
     forEachSeed(40, [&](RandomSource& random) {
       openWindows(definition);
       const std::string words = wordsOf(letter);
+      const std::string neighborWords = wordsOf(neighbor);
       for (int round = 0; round < 6 && !HasFailure(); round++) typeText(random);
       EXPECT_EQ(wordsOf(letter), words);
+      EXPECT_EQ(wordsOf(neighbor), neighborWords);
     });
   }
 }

@@ -88,7 +88,7 @@ int acceptFieldText(Control& control) { return closeFieldEdit(control) ? VN_OK :
 // Even a retrieve that fails may have discarded the old rows.
 Param retrieveRows(Control& control, Param yields, Param arguments) {
   discardFieldEdit(control);
-  stopTyping(control);
+  loseTypedRow(control);
   const Param result = askVantile(control, VNM_RETRIEVE, yields, arguments);
   if (result > 0) {
     bindRows(control, control.window);
@@ -100,16 +100,14 @@ Param retrieveRows(Control& control, Param yields, Param arguments) {
   return result;
 }
 
-// Sorts or filters the rows and shows the first. Only somebody who is typing into a field goes on in the same row, unless the filter leaves
-// it out.
+// Sorts or filters the rows and shows the first. Only somebody who is in a field goes on in the same row, unless the filter leaves it out.
 int arrangeRows(Control& control, unsigned message) {
-  const std::shared_ptr<BoundRows> rows = control.rows;
-  const long typedRowId = rows && isTypingIntoRow(control) ? rows->idOf(control.row) : 0;
+  const ExpectedTyping typing(control);
   Param result = VNE_FAILED;
   long typedRow = 0;
   const auto arrange = [&] {
     result = askVantile(control, message);
-    typedRow = result >= 0 && typedRowId > 0 ? rows->rowWithId(typedRowId) : 0;
+    typedRow = result >= 0 ? typing.row() : 0;
     if (typedRow > 0) renumberCurrentRow(control, typedRow);
   };
   if (!storeFieldEdit(control, arrange) || result < 0) return VNE_FAILED;
@@ -118,20 +116,41 @@ int arrangeRows(Control& control, unsigned message) {
   return VN_OK;
 }
 
+// Another window that shares the rows may have sorted or filtered them. `keepsField` says that the rows still have their ids, and that
+// somebody who is in a field is to stay in its row.
+int showBoundRows(Control& control, bool keepsField) {
+  if (!keepsField) return bindRows(control, control.window);
+
+  const ExpectedTyping typing(control);
+  if (const long row = typing.row()) {
+    renumberCurrentRow(control, row);
+    return succeeded;
+  }
+  discardFieldEdit(control);
+  return bindRows(control, control.window);
+}
+
 Handler arrangingRequest(unsigned message) {
   return on(message, [message](Control& control) { return arrangeRows(control, message); });
 }
 
+// The letter goes to the new row, unless somebody is typing into another one.
 long insertVantileRow(Control& control, None, int before) {
   const std::shared_ptr<SourceRows> rows = ownRowsOf(control);
-  const int row = rows && acceptFieldText(control) == VN_OK ? vnrte_insert_row(control.window.id(), before) : failed;
+  const bool staysInRow = control.row > 0 && isTyping(control);
+  const int row = rows && (staysInRow || acceptFieldText(control) == VN_OK) ? vnrte_insert_row(control.window.id(), before) : failed;
   if (row <= 0) return failed;
 
   // The owner may move or delete the new row as soon as it hears of it.
   const long id = rows->idOf(row);
-  control.row = row;
-  rows->showNewRow();
-  control.audience->rowChanged(row);
+  if (staysInRow) {
+    renumberCurrentRow(control, row <= control.row ? control.row + 1 : control.row);
+  } else {
+    control.row = row;
+    rows->showNewRow();
+    control.audience->rowChanged(row);
+    confirmCurrentRow(control);
+  }
   const long place = rows->rowWithId(id);
   return place > 0 ? place : failed;
 }
@@ -153,6 +172,7 @@ long deleteVantileRow(Control& control, None, long given) {
   control.row = std::max(row - 1, 1L);
   rows->showCurrentRow();
   control.audience->rowChanged(control.row);
+  confirmCurrentRow(control);
   return succeeded;
 }
 
@@ -244,8 +264,8 @@ const MessageTable vantileRequests{
     on(VNM_RETRIEVE, retrieveRows),
     arrangingRequest(VNM_SORT),
     arrangingRequest(VNM_FILTER),
-    rowRequest(VNM_INSERTROW, insertVantileRow),
-    rowRequest(VNM_DELETEROW, deleteVantileRow),
+    on(VNM_INSERTROW, insertVantileRow),
+    on(VNM_DELETEROW, deleteVantileRow),
 
     currentRowRequest(VNM_GETROW),
     currentRowRequest(VNM_GETSELECTEDROW),
@@ -283,7 +303,7 @@ const char* unknownFields(Control& control) {
 const MessageTable rowMessages{
     on(RTCM_UNKNOWNFIELDS, unknownFields),
     on(RTCM_UNREADDOCUMENT, [](Control& control) { return unreadDocumentText(control).c_str(); }),
-    on(RTCM_BINDROWS, [](Control& control) { return bindRows(control, control.window); }),
+    on(RTCM_BINDROWS, showBoundRows),
     rowRequest(RTCM_SCROLLTOROW, goToRow),
     on(RTCM_ROWCHANGED, showChangedRow),
     on(RTCM_ENTRIESCHANGED, applyEntries),

@@ -23,6 +23,7 @@ class SourceRows : public BoundRows {
   long idOf(long row) override;
   long rowWithId(long id) override;
   void showCurrentRow() override;
+  long shownRowId() const override { return shownRowId_; }
   void recompute() override;
   void documentReplaced() override { shown_.clear(); }
   void documentChanged() override;

@@ -194,7 +194,11 @@ PaperMargins changedMargins(const Control& control, const OpenPreview& preview) 
 // The caret is at the start of the page that was shown last. If nobody has turned the pages, it goes back to where it was. In another row,
 // the next key would replace a value that the user has not chosen.
 void returnCaret(const Control& control, const OpenPreview& preview) {
-  if (caretOf(control) != LinePosition{} || currentRowId(control) != preview.rowId) return;
+  if (caretOf(control) != LinePosition{}) return;
+  if (currentRowId(control) != preview.rowId) {
+    if (preview.runType >= firstFieldId) control.audience->caretLeftField();
+    return;
+  }
   if (!preview.chosenField.empty()) {
     Fields(control.engine).locate(Fields::Location::first, preview.chosenField);
     return;

@@ -168,7 +168,12 @@ VnResult reselectRow(VnInstance& vantile, long row) {
   if (blobs)
     for (const int column : blobs->columns()) items.push_back({column, values[std::size_t(column) - 1]});
   for (const SavedItem& item : displayed.items()) items.push_back({item.column, item.value});
-  for (const auto& [column, value] : items) rows->set(*index, column, value);
+  std::vector<int> changedColumns;
+  for (const auto& [column, value] : items) {
+    const VnValueType type = columnAt(vantile, column)->type.type;
+    if (!cellsEqual(rows->row(*index).cells()[column], value, type)) changedColumns.push_back(column);
+    rows->set(*index, column, value);
+  }
   rows->setFlag(*index, Row::hasUnsentNulls, false);
 
   const bool isUncommitted = hasUncommittedChanges(vantile, rows->row(*index));
@@ -177,9 +182,12 @@ VnResult reselectRow(VnInstance& vantile, long row) {
     keepChangesUntilCommit(*vantile.table, builder.timestampColumn(), *rows, *index);
   else
     rows->acceptChanges(*index, Rows::primary);
-  for (const ReselectedItem& item : items) {
+
+  // Somebody who is typing into an item that is the same as before goes on typing.
+  notifyRowsListeners(vantile, [](RowsListener& listener) { listener.changesAccepted(); });
+  for (const int column : changedColumns) {
     index = locateRow();
-    if (index) notifyRowsListeners(vantile, [&](RowsListener& listener) { listener.cellChanged(*index, item.column); });
+    if (index) notifyRowsListeners(vantile, [&](RowsListener& listener) { listener.cellChanged(*index, column); });
   }
   return VN_DONE;
 }

@@ -698,9 +698,14 @@ TEST_F(Update, WindowLearnsOfNewValuesWhereItsRowsAreNow) {
   const auto listener = std::make_shared<ActingListener>();
   retrieveAll();
   viewOf(*vantile).setListener(listener);
+  EXPECT_EQ(reselectRow(*vantile, 1), VN_DONE) << log;
+  EXPECT_EQ(listener->takeLog(), "accepted ") << "Each value is the same as before.";
+
+  for (int column = 1; column <= 3; column++) storeItem(*vantile, 1, column, DbValue());
+  listener->takeLog();
   listener->reaction = [&] { removeRow(*vantile, 0); };
   EXPECT_EQ(reselectRow(*vantile, 1), VN_DONE) << log;
-  EXPECT_EQ(listener->takeLog(), "changed 1,1 removed 0 changed 0,2 changed 0,3 ");
+  EXPECT_EQ(listener->takeLog(), "accepted changed 1,1 removed 0 changed 0,2 changed 0,3 ");
 
   runAndCommit("create table notes (id int identity, text varchar(20) null)");
   const char* const notesDefinition =

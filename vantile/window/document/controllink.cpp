@@ -8,6 +8,7 @@
 #include "include/kqrtc80.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
+#include "vantile/rows/store/rows.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/typingwindow.h"
 #include "vantile/window/entervantile.h"
@@ -27,10 +28,17 @@ struct ControlLink {
 
 class ControlRowsListener : public RowsListener, public TypingWindow {
  public:
-  explicit ControlRowsListener(Window window) : window_(window) {}
+  explicit ControlRowsListener(Window window) : window_(window) { haveSameIds(); }
 
   void rowsReplaced() override {
-    if (isListening()) showFirstRow();
+    const bool areSameRows = haveSameIds();
+    if (!isListening()) return;
+
+    if (areSameRows && hasRows()) {
+      window_.sendMessage(RTCM_BINDROWS, /*keepsField=*/true);
+    } else {
+      showFirstRow();
+    }
   }
 
   void rowsAppended() override { showRowAgain(); }
@@ -86,6 +94,14 @@ class ControlRowsListener : public RowsListener, public TypingWindow {
     return vantile && vantile->state.get<ControlLink>().changeToken.use_count() == 1;
   }
 
+  // Returns whether the rows have the ids that they had at the last call, because they were only sorted or filtered since.
+  bool haveSameIds() {
+    VnInstance* const vantile = instanceOf(window_);
+    const std::shared_ptr<const Rows> rows = vantile ? viewOf(*vantile).rows : nullptr;
+    const bool isSameList = rows && std::exchange(rows_, rows).lock() == rows;
+    return rows && std::exchange(idEpoch_, rows->idEpoch()) == rows->idEpoch() && isSameList;
+  }
+
   // It counts from 1.
   long currentRow() const { return window_.sendMessage(RTCM_GETROW); }
 
@@ -114,6 +130,8 @@ class ControlRowsListener : public RowsListener, public TypingWindow {
   }
 
   Window window_;
+  std::weak_ptr<const Rows> rows_;
+  long idEpoch_ = 0;
 };
 
 }  // namespace

@@ -1,0 +1,18 @@
+#pragma once
+// Tells the text engine and the control around it where the user is typing.
+
+#include "platform/window/input.h"
+
+namespace richtext {
+
+// Returns whether the keyboard is in a window that neither lies within `window` nor contains it. Somebody may be typing there.
+inline bool isKeyboardElsewhere(platform::Window window) {
+  const auto isWithin = [](platform::Window inner, platform::Window outer) {
+    while (inner && inner != outer) inner = inner.getParent();
+    return bool(inner);
+  };
+  const platform::Window focus = platform::getFocus();
+  return focus && !isWithin(focus, window) && !isWithin(window, focus);
+}
+
+}  // namespace richtext
