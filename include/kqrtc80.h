@@ -324,8 +324,8 @@ enum RtcVantileMessage {
   RTCM_DELETEFIELDS = 3115,    /* Deletes all fields with the name lParam. Returns 1, or -1 if the name is unknown. */
 
   /* -- Rows, which count from 1 -- */
-  RTCM_BINDROWS = 3051,   /* Binds the fields to the Vantile's columns and shows the first row. Returns 1 or -1. If wParam is 1, the rows have
-                             only been sorted or filtered, and somebody who is in a field stays in its row. */
+  RTCM_BINDROWS = 3051, /* Binds the fields to the Vantile's columns and shows the first row. Returns 1 or -1. If wParam is 1, the rows have
+                           only been sorted or filtered, and somebody who is in a field stays in its row. */
   RTCM_ADDCOMPUTE = 3095, /* Makes the computed field that the RtcEntryInfo lParam describes known. */
   RTCM_UNKNOWNFIELDS =
       3128,           /* Returns the names of the fields that no column or computed field of the Vantile fills, with tabs between them. */

@@ -162,7 +162,8 @@ TEST(MaskEntry, TellsTypedCharactersFromWordsOfTheMask) {
       entry->setValue({});
       MaskSelection selection;
       const bool isTaken = isTyped ? !typeKeys(*entry, typed).empty() : entry->paste(typed, selection);
-      EXPECT_EQ(isTaken && entry->isStorable() ? entry->valueText() : "refused", value) << typed << " in " << mask << (isTyped ? " typed" : " pasted");
+      EXPECT_EQ(isTaken && entry->isStorable() ? entry->valueText() : "refused", value)
+          << typed << " in " << mask << (isTyped ? " typed" : " pasted");
     }
   }
 }

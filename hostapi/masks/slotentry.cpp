@@ -307,8 +307,8 @@ bool TextEntry::typeCharacter(std::string_view character, MaskSelection& selecti
   }
   const TextEntry before = *this;
   MaskSelection typedSelection = selection;
-  const bool isTaken =
-      !run_.isBlocked() && (ignoresWords_ ? typeReadingWords(character, typedSelection) : SlotEntry::typeCharacter(character, typedSelection));
+  const bool isTaken = !run_.isBlocked() &&
+                       (ignoresWords_ ? typeReadingWords(character, typedSelection) : SlotEntry::typeCharacter(character, typedSelection));
   if (isTaken) {
     selection = typedSelection;
     run_.add(character, selection);

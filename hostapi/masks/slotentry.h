@@ -112,8 +112,8 @@ class SlotEntry : public MaskEntry {
 };
 
 // A mask can have words, which are letters and digits of its own, as in "20##-####" and "K-!!!!". What is typed can then have two readings:
-// with the words, or without them. Marks typed beside a word tell that it is meant: K-IE, but not KIEL. A text that stays unclear is refused,
-// such as 200017, which can be 2000-17 and 2020-0017.
+// with the words, or without them. Marks typed beside a word tell that it is meant: K-IE, but not KIEL. A text that stays unclear is
+// refused, such as 200017, which can be 2000-17 and 2020-0017.
 class TextEntry : public SlotEntry {
  public:
   explicit TextEntry(std::vector<MaskPiece> pieces) : pieces_(std::move(pieces)) { TextEntry::setValue({}); }

@@ -33,8 +33,9 @@ const std::string customerTable =
   column=(type=decimal(2) update=yes name=amount dbname="t.amount") retrieve="SELECT id, name, amount FROM t ORDER BY id" update="t"
   updatewhere=0))";
 const char* const createCustomers = "create table t (id int primary key, name varchar(40), amount decimal(9, 2))";
-const char* const resetCustomers = "delete t insert t values (1, 'Anna', 10) insert t values (2, 'Bo', 20) insert t values (3, 'Cleo', 30) "
-                                   "insert t values (4, 'Dan', 40)";
+const char* const resetCustomers =
+    "delete t insert t values (1, 'Anna', 10) insert t values (2, 'Bo', 20) insert t values (3, 'Cleo', 30) "
+    "insert t values (4, 'Dan', 40)";
 const std::string customerForm = "release 8; vantile(units=1) detail(height=20) " + customerTable +
                                  "column(id=2 name=name x='2' y='1' width='90' height='16' tabsequence=10) "
                                  "column(id=3 name=amount x='100' y='1' width='90' height='16' tabsequence=20)";

@@ -421,7 +421,8 @@ class LayoutBuilder {
       });
     };
 
-    // The labels may be numbers, which must not be cut, and get several lines instead. The pie of a few slices even gives way to long words.
+    // The labels may be numbers, which must not be cut, and get several lines instead. The pie of a few slices even gives way to long
+    // words.
     const std::vector<PieLabel> labels = labelsOfPie();
     const int fullHeight = format.font.height;
     shrinkTo(std::abs(fullHeight) * 3 / 4);
@@ -681,8 +682,8 @@ class LayoutBuilder {
 
   int missingPieLabels_ = 0;
 
-  // Whether the names of the categories have been made to fit below the plot, the scale that a 3-D box had then, and the height of the names
-  // before that.
+  // Whether the names of the categories have been made to fit below the plot, the scale that a 3-D box had then, and the height of the
+  // names before that.
   bool hasFittedNames_ = false;
   double scaleBeforeFitting_ = 1;
   const int fullCategoryHeight_ = graph_.texts[BGR_TEXT_CATEGORY_LABELS].font.height;

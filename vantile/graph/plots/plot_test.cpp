@@ -137,8 +137,8 @@ TEST(GraphPlot, RingWithALongNameLeavesThePieItsRoom) {
 
 Graph pieWithLegend(int type, const std::vector<std::vector<Cell>>& values) {
   Graph graph = bareGraph(type, values);
-  const std::vector<std::string> names{"Co-productions with the Theatre", "School concerts", "Subsidy of the State", "Guest performances abroad",
-                                       "Programme books and advertising"};
+  const std::vector<std::string> names{"Co-productions with the Theatre", "School concerts", "Subsidy of the State",
+                                       "Guest performances abroad", "Programme books and advertising"};
   for (std::size_t item = 0; item < graph.categories.size(); item++) graph.categories[item] = names[item % names.size()];
   for (Axis& axis : graph.axes) {
     axis.title = "(None)";
