@@ -67,7 +67,7 @@ TEST(Compiler, RefusesInvalidStatements) {
       "vantile(print.orientation=-1)",
       "vantile(print.paper.size=32001)",
       "vantile(rows_per_detail=0)",
-      "vantile(row.resize=0)",
+      "vantile(row.resize=-1)",
       "vantile(label.shape=star)",
       "vantile(header.height=1)",
       "vantile(units 1)",
