@@ -64,7 +64,7 @@ class LayoutBuilder {
  private:
   // A pie has no axes, and must not be distorted where there would be no room for them.
   void placeView() {
-    const int width = std::max(layout_.horizontalLabels.width(), graph_.isPie() ? layout_.area.width() / 2 : 0);
+    const int width = graph_.isPie() ? std::min(layout_.area.width(), layout_.area.height()) : layout_.horizontalLabels.width();
     layout_.depth = roundToPixel(width * (graph_.depthPercent / 100.0));
     layout_.view = View3D(graph_, {layout_.area.width(), layout_.area.height()}, layout_.depth, layout_.center);
   }
@@ -488,7 +488,7 @@ class LayoutBuilder {
     const struct {
       Percentages font;
       Percentages pie;
-    } attempts[] = {{{100, 60}, {90, 50}}, {{100, 60}, {45, 25}}, {{55, smallestFont}, {90, 25}}};
+    } attempts[] = {{{100, 60}, {90, 50}}, {{100, 60}, {45, 40}}, {{55, smallestFont}, {90, 40}}, {{100, smallestFont}, {35, 25}}};
     for (const auto& [font, pie] : attempts) {
       if (fitAround(labels, fullHeight, font, pie)) return;
     }

@@ -169,7 +169,7 @@ TEST(GraphPlot, PieAndItsLabelsHaveRoomBesideALegend) {
       graph.texts[BGR_TEXT_PIE_LABELS].expression = label;
       const Picture picture = compose(graph, size, nullptr);
       const int automaticHeight = std::min(size.cx, size.cy) / 20;
-      EXPECT_GE(picture.layout.pieDiameter, size.cx / 6);
+      EXPECT_GE(picture.layout.pieDiameter, size.cx / 7);
       EXPECT_GE(std::abs(graph.texts[BGR_TEXT_PIE_LABELS].font.height), int(smallestFont * automaticHeight));
 
       std::set<int> labelledItems;
