@@ -134,9 +134,9 @@ int saveFile(Control& control, const std::string& path, int mode) {
 void openInitialFile(Control& control, const std::string& path) {
   if (openFile(control, path, RTC_FILE_RTF) == succeeded) return;
 
-  constexpr std::string_view placeholder = "%s";
+  constexpr std::string_view pathInMessage = "%s";
   std::string text = loadText(unreadDocumentMessage);
-  control.state<UnreadDocument>().text = text.replace(text.find(placeholder), placeholder.size(), path);
+  control.state<UnreadDocument>().text = text.replace(text.find(pathInMessage), pathInMessage.size(), path);
 }
 
 const std::string& unreadDocumentText(Control& control) { return control.state<UnreadDocument>().text; }

@@ -13,13 +13,13 @@ namespace vn {
 
 class ReportedRows {
  public:
-  // Call this when the partner has sent the values of this row.
+  // Notes that the partner has sent the values of this row.
   void noteReceived(const Rows& rows, const Row& row);
 
-  // Call this when the partner gets the values of this row, so that it knows them all.
+  // Notes that the partner gets the values of this row, so that it knows them all.
   void noteSent(const Rows& rows, const Row& row);
 
-  // Call this when the partner is told that this row was saved.
+  // Notes that the partner learns that this row was saved.
   void noteSaved(const Rows& rows, const Row& row, const VnTable& table);
 
   // Returns what the database has where the partner believes that it has the value which the partner sent. Returns null if the partner is
