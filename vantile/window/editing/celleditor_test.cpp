@@ -446,6 +446,9 @@ TEST(CellEditor, TypedTextComesBackAsItWasAfterReadOnly) {
       {"decimal(2)", "format='#,##0.00'", "12", "34", "1234"},
       {"date", "format='dd/mm/yyyy'", "3/4/", "2025", "2025-04-03"},
       {"time", "format='hh:mm'", "9:3", "5", "09:35:00:000000"},
+      {"time", "editmask.mask='HH:MM'", "2", "0", "20:00:00:000000"},
+      {"time", "editmask.mask='HH:MM'", "23", "\b0", "20:00:00:000000"},
+      {"decimal(2)", "editmask.mask='#,##0.00'", "09", "59", "959"},
   };
   for (const auto& [type, format, begin, rest, item] : cases) {
     WindowFixture fixture(TestTable{{{"a", type, format}}, "null, null"}.definition());
@@ -455,6 +458,33 @@ TEST(CellEditor, TypedTextComesBackAsItWasAfterReadOnly) {
     fixture.person.type(rest);
     EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE) << begin;
     EXPECT_EQ(fixture.item(1, 1), item) << begin;
+  }
+}
+
+// Another alignment needs another edit window.
+TEST(CellEditor, TypingGoesOnInTheEditWindowOfAnotherAlignment) {
+  const struct {
+    const char* type;
+    const char* style;
+    const char* begin;
+    const char* rest;
+    const char* item;
+  } cases[] = {
+      {"time", "editmask.mask='HH:MM'", "2", "0", "20:00:00:000000"},
+      {"time", "editmask.mask='HH:MM'", "23", "\b0", "20:00:00:000000"},
+      {"decimal(2)", "", "12.", "50", "12.5"},
+  };
+  for (const auto& [type, style, begin, rest, item] : cases) {
+    for (const bool isAccepted : {false, true}) {
+      WindowFixture fixture(TestTable{{{"a", type, style}}, "null"}.definition());
+      fixture.person.type(begin);
+      if (isAccepted) fixture.send(VNM_ACCEPTTEXT);
+      ASSERT_TRUE(fixture.modify("a.alignment=1"));
+      fixture.settle();
+      fixture.person.type(rest);
+      EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
+      EXPECT_EQ(fixture.item(1, 1), item) << begin << isAccepted;
+    }
   }
 }
 
