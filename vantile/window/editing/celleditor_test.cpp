@@ -415,19 +415,33 @@ TEST(CellEditor, KeysThatReadOnlyHasRefusedEndTheText) {
 }
 
 // A program may retrieve by a clock, or because the user has pressed a key or a button.
-TEST(CellEditor, RestOfTextEntersNoRetrievedRow) {
+TEST(CellEditor, RestOfTextEntersNoRowThatReplacesItsOwn) {
+  const struct {
+    const char* name;
+    std::function<void(WindowFixture&)> replaceRows;
+    const char* firstRowOnRequest;
+  } cases[] = {
+      {"retrieve", [](WindowFixture& fixture) { fixture.send(VNM_RETRIEVE); }, "2 10"},
+      {"query mode", [](WindowFixture& fixture) { fixture.modify("vantile.querymode=yes"); }, "2 null"},
+      {"query mode on and off", [](WindowFixture& fixture) { fixture.modify("vantile.querymode=yes vantile.querymode=no"); }, "2 10"},
+  };
   const NumbersDatabase database(3);
-  for (const bool isAsked : {false, true}) {
-    WindowFixture fixture(NumbersDatabase::asNeededTable().definition());
-    vnSetTrans(fixture.window.id(), database.connection());
-    fixture.send(VNM_RETRIEVE);
-    ASSERT_EQ(vnSetCurrentRowCol(fixture.window.id(), 3, 2), VN_OK);
-    fixture.person.type("4");
-    if (isAsked) fixture.person.press(VK_F1 + 4);
-    fixture.send(VNM_RETRIEVE);
-    fixture.person.type("2");
-    fixture.send(VNM_ACCEPTTEXT);
-    EXPECT_EQ(fixture.item(1, 1) + " " + fixture.item(1, 2), isAsked ? "2 10" : "1 10");
+  for (const auto& [name, replaceRows, firstRowOnRequest] : cases) {
+    for (const bool isRequested : {false, true}) {
+      WindowFixture fixture(NumbersDatabase::asNeededTable().definition());
+      vnSetTrans(fixture.window.id(), database.connection());
+      fixture.send(VNM_RETRIEVE);
+      ASSERT_EQ(vnSetCurrentRowCol(fixture.window.id(), 3, 2), VN_OK);
+      fixture.person.type("4");
+      if (isRequested) fixture.person.press(VK_F1 + 4);
+      replaceRows(fixture);
+
+      const auto firstRow = [&] { return fixture.item(1, 1) + " " + fixture.item(1, 2); };
+      const std::string untouched = firstRow();
+      fixture.person.type("2");
+      fixture.send(VNM_ACCEPTTEXT);
+      EXPECT_EQ(firstRow(), isRequested ? firstRowOnRequest : untouched) << name;
+    }
   }
 }
 

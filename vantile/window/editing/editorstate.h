@@ -93,6 +93,9 @@ struct TypedItem {
   TrackedRow row{};
   int column = 0;  // 0 if nothing has been typed since the user or the program chose a cell
 
+  // The user was typing in query mode.
+  bool isCriterion = false;
+
   // The arrow keys and Enter are meant for the open list.
   bool isListOpen = false;
 };
