@@ -401,9 +401,9 @@ TEST(TypedCriterion, ReadsPatternsAndAmountsAsTheCellsShowThem) {
     const char* criterion;
     const char* ids;
   } cases[] = {
-      {phone, "like (0316)%", "1"},  {phone, "not like (0316) 12%", "23"}, {phone, "like 0662%", "2"},
-      {phone, "like %(%", "3"},      {phone, "like '(0316)%'", "3"},       {price, ",50", "1"},
-      {price, "> ,50", "23"},        {coded, "like 0316-12%", "1"},        {coded, "0662-123", "2"},
+      {phone, "like (0316)%", "1"}, {phone, "not like (0316) 12%", "23"}, {phone, "like 0662%", "2"},
+      {phone, "like %(%", "3"},     {phone, "like '(0316)%'", "3"},       {price, ",50", "1"},
+      {price, "> ,50", "23"},       {coded, "like 0316-12%", "1"},        {coded, "0662-123", "2"},
       {coded, "Tel. 0662-123", "2"},
   };
   for (const auto& [column, criterion, ids] : cases) {
