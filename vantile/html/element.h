@@ -59,6 +59,9 @@ struct Element {
   int fontHeight = 0;
   int charWidth = 0;
 
+  // The distance between two lines of the text, in the pixels of the Scale, or 0 for that of the browser.
+  int lineHeight = 0;
+
   // The number of lines that the height holds.
   int lines = 1;
 

@@ -109,6 +109,10 @@ std::string Styles::positionOf(const Element& element) const {
   }
   append("; width:", element.width);
   append("; height:", element.height);
+  if (element.lineHeight > 0) {
+    append("; line-height:", element.lineHeight);
+    if (vantile_.units == pixelUnits) position += "px";  // A number without a unit would be a factor.
+  }
   if (element.maxLines > 0) position += "; max-height:" + std::to_string(element.maxLines) + "lh; overflow:hidden";
   if (element.isOneLine) position += "; white-space:nowrap";
   if (element.isCutOff) position += "; overflow:hidden";
