@@ -76,8 +76,13 @@ void LayerLayout::fitText(const VnObject& object, const Scale& scale, Element& e
 
   element.isOneLine = !object.heightAutosize && !hasSeveralLines(appearance.font, appearance.rect);
   if (!element.isOneLine) {
-    // The rows are as high as the lines that are displayed elsewhere. Those of a browser may be higher.
-    element.lineHeight = appearance.font.getTextMetrics().height;
+    // The rows are as high as the lines that are displayed elsewhere. Those of a browser may be higher, and end earlier.
+    const platform::TextMetrics& metrics = appearance.font.getTextMetrics();
+    element.lineHeight = metrics.height;
+    element.letterHeight = metrics.height - metrics.internalLeading;
+
+    // The same letters are a hair wider in some browsers, which must not break the lines earlier.
+    if (object.heightAutosize && element.width && element.look.alignment == ElementLook::left) *element.width += metrics.height / 8;
     return;
   }
 
