@@ -861,10 +861,16 @@ TEST_F(ClientRuntime, ControlsShowTheValuesOfTheirItems) {
 TEST_F(ClientRuntime, TextsAreStillEnteredWhenTheUserComesBack) {
   // A page with such a handler is loaded again.
   open(tableLayout, "window.addEventListener('unload', function () {});");
-  browser_.run("isOld = true; location.href = 'about:blank';");
-  browser_.waitFor("!window.isOld && document.readyState == 'complete'");
+  browser_.open("about:blank");  // A script that went there before the page has been loaded completely would take its place in the history.
   browser_.run("history.back()");
   browser_.waitFor("window.stock && document.readyState == 'complete'");
+
+  // Texts that were typed when the page had other rows belong to none of these.
+  browser_.run(
+      "history.replaceState({'rows of stock': 'others'}, ''); document.getElementsByName('price_1')[0].value = '77';"
+      "document.getElementsByName('sold_0')[0].checked = true; document.getElementsByName('kind_2')[0].value = 'h';"
+      "stock.enterRestoredTexts({persisted: false});");
+  EXPECT_EQ(textOf("price_1") + " " + valueOf("stock.GetItem(2, 'price') + ' ' + stock.GetItem(1, 'sold') + stock.ModifiedCount()"), "6.00 6 n0");
 
   // Browsers do not always remember the texts, so the test fills them in.
   browser_.run(
