@@ -114,6 +114,9 @@ bool hasOnlyLettersAndDigits(std::string_view text) {
   return std::ranges::all_of(text, [](char c) { return !isAscii(c) || isDigit(c) || isAsciiLetter(c); });
 }
 
+// Returns whether the text is a name or a remark, whose marks belong to it. A code has digits.
+bool isInWords(std::string_view text) { return std::ranges::none_of(text, isDigit) && hasLetterOrDigit(text); }
+
 // Returns the value if the person has corrected or replaced characters of the value, at one place or several, and perhaps removed literals.
 // The literals that still stand are left out. Otherwise returns nullopt. The cell of a short value ends before `nextLiteral`: whoever types
 // it follows the format, and corrects nothing.
@@ -140,13 +143,14 @@ std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown
   std::string value;
   std::string insertedText;
   bool hasRemovedLiteral = false;
-  bool keepsCharacter = false;
+  std::size_t keptCount = 0;
+  std::size_t insertedCount = 0;
   std::size_t i = 0;
   for (std::size_t j = 0; i < shown.size() || j < typed.size();) {
     if (arePair(i, j)) {
       if (!shown[i].isLiteral && !shown[i].isPadding) {
         value += typed[j];
-        keepsCharacter = true;
+        keptCount++;
       }
       i++, j++;
     } else if (i < shown.size() && (j == typed.size() || commonFrom(i + 1, j) >= commonFrom(i, j + 1))) {
@@ -155,6 +159,7 @@ std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown
     } else {
       value += typed[j];
       insertedText += typed[j++];
+      insertedCount++;
     }
   }
 
@@ -162,8 +167,9 @@ std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown
   const bool hasWordsInFormat = std::ranges::any_of(
       shown, [](const ShownCharacter& character) { return character.isLiteral && hasOnlyLettersAndDigits(character.text); });
   const bool hasOwnMarks = !hasOnlyLettersAndDigits(insertedText);
-  const bool isNewText = (!keepsCharacter && hasOwnMarks) || (hasRemovedLiteral && (hasWordsInFormat || hasOwnMarks));
-  if (isNewText) return std::nullopt;
+  const bool isNewText = (keptCount == 0 && hasOwnMarks) || (hasRemovedLiteral && (hasWordsInFormat || hasOwnMarks));
+  const bool areOtherWords = isInWords(text) && keptCount < insertedCount;
+  if (isNewText || areOtherWords) return std::nullopt;
   if (!nextLiteral.empty() && mbcs::find(insertedText, nextLiteral) != mbcs::npos) return std::nullopt;
   return value;
 }
@@ -172,6 +178,15 @@ std::string joinLiterals(Pieces pieces) {
   std::string text;
   for (const Piece& piece : pieces) text += piece.text;
   return std::string(trimSurroundingBlanks(text));
+}
+
+bool isLiteral(const Piece& piece) { return piece.kind == PieceKind::literal; }
+
+// Returns the pieces from the first to the last that stands for characters of the value.
+Pieces withoutSurroundingLiterals(Pieces pieces) {
+  const auto first = std::ranges::find_if_not(pieces, isLiteral);
+  const auto last = std::find_if_not(pieces.rbegin(), pieces.rend(), isLiteral).base();
+  return {first, std::max(first, last)};
 }
 
 // Returns the value of a text in a format that writes nothing but marks between the characters: wherever one of them stands, it is none of
@@ -185,12 +200,10 @@ std::optional<std::string> withoutMarks(Pieces pieces, std::string_view text) {
   }
   if (std::ranges::any_of(marks, hasOnlyLettersAndDigits)) return std::nullopt;
 
-  const auto isLiteral = [](const Piece& piece) { return piece.kind == PieceKind::literal; };
-  const auto first = std::ranges::find_if_not(pieces, isLiteral);
-  const auto last = std::find_if_not(pieces.rbegin(), pieces.rend(), isLiteral).base();
-  if (std::none_of(first, std::max(first, last), isLiteral)) {
-    const std::string before = joinLiterals({pieces.begin(), first});
-    const std::string after = joinLiterals({std::max(first, last), pieces.end()});
+  const Pieces inner = withoutSurroundingLiterals(pieces);
+  if (std::ranges::none_of(inner, isLiteral)) {
+    const std::string before = joinLiterals({pieces.begin(), inner.begin()});
+    const std::string after = joinLiterals({inner.end(), pieces.end()});
     const std::string_view trimmed = trimSurroundingBlanks(text);
     const bool isSurrounded = trimmed.size() >= before.size() + after.size() && trimmed.starts_with(before) && trimmed.ends_with(after);
     if (!isSurrounded || (before + after).empty()) return std::string(text);
@@ -247,6 +260,41 @@ std::optional<std::string> readCharacters(Pieces pieces, std::string_view text) 
     pieces = pieces.subspan(places);
   }
   return text.empty() ? std::optional(value) : std::nullopt;
+}
+
+std::string_view leadingWord(Pieces pieces) {
+  const bool hasWord = !pieces.empty() && isLiteral(pieces.front()) && hasLetterOrDigit(pieces.front().text);
+  return hasWord ? std::string_view(pieces.front().text) : std::string_view();
+}
+
+// Returns whether a cell with this value begins with the text.
+bool showsText(Pieces pieces, std::string_view value, std::string_view text) {
+  std::string shown;
+  for (const ShownCharacter& character : formatCharacters(pieces, value)) shown += character.text;
+  return shown.starts_with(trimTrailingBlanks(text));
+}
+
+// Returns the value of a code that has been typed with marks, but without the word in front of the format, such as 123.456 for CHE-123.456.
+// Its marks must stand exactly where the format has them. Returns nullopt for other texts.
+std::optional<std::string> readBehindWord(Pieces pieces, std::string_view text) {
+  const std::string_view word = leadingWord(pieces);
+  if (word.empty() || isInWords(text)) return std::nullopt;
+
+  const std::string wholeText = std::string(word) + std::string(text);
+  const std::optional<std::string> value = readCharacters(pieces, wholeText);
+  if (!value || *value == text || !showsText(pieces, *value, wholeText)) return std::nullopt;
+  const bool hasOtherMarks = withoutMarks(pieces.subspan(1), *value).value_or(*value) != *value;
+  return hasOtherMarks ? std::nullopt : value;
+}
+
+// Returns the value of a text whose marks are certainly those of the format, or nullopt.
+std::optional<std::string> readMarkedText(Pieces pieces, std::string_view text) {
+  std::optional<std::string> value = withoutMarks(pieces, text);
+  if (!value) return readBehindWord(pieces, text);
+
+  const bool hasInnerMarks = std::ranges::any_of(withoutSurroundingLiterals(pieces), isLiteral);
+  const bool canBeOwnMarks = hasInnerMarks && isInWords(text) && *value != text;
+  return canBeOwnMarks && !showsText(pieces, *value, text) ? std::nullopt : value;
 }
 
 // ---- Numbers ----
@@ -880,6 +928,8 @@ DateUnit DisplayFormat::smallestUnit() const {
   return smallest;
 }
 
+std::string_view DisplayFormat::leadingWord() const { return vm::leadingWord(sections_[mainSection].pieces); }
+
 std::optional<DbValue> DisplayFormat::parseText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const {
   const Pieces pieces = sections_[mainSection].pieces;
   const std::optional<std::string> whole = readCharacters(pieces, text);
@@ -888,8 +938,8 @@ std::optional<DbValue> DisplayFormat::parseText(std::string_view text, std::stri
   // may be a correction that keeps them.
   const bool isShownByOthers = whole && formatText(*whole).text == text && withoutMarks(pieces, *whole).value_or(*whole) == *whole;
   const auto* const old = std::get_if<std::string>(&oldValue);
-  const bool hadMarks = old && withoutMarks(pieces, *old) != *old;
-  std::optional<std::string> value = isShownByOthers || hadMarks ? std::nullopt : withoutMarks(pieces, text);
+  const bool hadMarks = old && withoutMarks(pieces, *old).value_or(*old) != *old;
+  std::optional<std::string> value = isShownByOthers || hadMarks ? std::nullopt : readMarkedText(pieces, text);
   if (old && !shownText.empty()) {
     const std::vector<ShownCharacter> characters = formatCharacters(pieces, *old);
     const std::size_t shownCount = countCharactersIn(characters, shownText.size());
@@ -900,8 +950,8 @@ std::optional<DbValue> DisplayFormat::parseText(std::string_view text, std::stri
       value = isShownByOthers && !continuesShortText ? whole : applyCorrection(shown, nextLiteral, text);
     if (value) *value += hiddenRest(shown, *old);
   }
-  if (!value && !isShownByOthers) value = withoutMarks(pieces, text);
-  if (!value) value = whole;
+  if (!value && !isShownByOthers) value = readMarkedText(pieces, text);
+  if (!value && (isShownByOthers || !withoutMarks(pieces, text))) value = whole;
   return std::string(value ? trimTrailingBlanks(*value) : text);
 }
 

@@ -415,13 +415,18 @@ bool DateEntry::isFull(const MaskSelection& selection) const {
   return SlotEntry::isFull(selection) && !mayGoOn;
 }
 
+void DateEntry::forgetDigits() {
+  typedDigits_.clear();
+  separatedDigits_ = 0;
+}
+
 void DateEntry::endRun() {
   run_ = {};
   forgetTypedParts();
 }
 
 void DateEntry::forgetTypedParts() {
-  typedDigits_.clear();
+  forgetDigits();
   hasSeparatorBefore_ = false;
   typedSeparators_ = 0;
   lastTypedField_.reset();
@@ -455,7 +460,7 @@ bool DateEntry::mayTypeSeparator(std::string_view character, const MaskSelection
 
   const std::size_t digits = last->unit == Unit::year ? fullYearDigits : last->slotCount;
   const std::size_t literals = nextEditableSlot(last->end()) - last->end();
-  return typedDigits_.size() <= digits && typedSeparators_ < std::max<std::size_t>(literals, 1);
+  return typedDigits_.size() - separatedDigits_ <= digits && typedSeparators_ < std::max<std::size_t>(literals, 1);
 }
 
 bool DateEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
@@ -481,7 +486,7 @@ void DateEntry::countKey(std::string_view character, const MaskSelection& select
     return;
   }
   if (typedSeparators_ > 0 || !isDigit(character.front())) {
-    typedDigits_.clear();
+    forgetDigits();
     hasSeparatorBefore_ = true;
   }
   if (isDigit(character.front())) typedDigits_ += character;
@@ -541,6 +546,13 @@ void DateEntry::erase(MaskSelection& selection, Direction direction) {
   // The zeros that remain beside an erased date are those of midnight.
   const auto isEmptyOrTime = [this](const Field& field) { return !isDateUnit(field.unit) || isBlank(field); };
   if (showsDate() && hasOnlyZeros() && std::ranges::all_of(fields_, isEmptyOrTime)) blankSlots(0, slots_.size());
+}
+
+// Whoever takes back the first digit of a field sees the separator in front of it, and goes on as if it were typed.
+void DateEntry::eraseOverwritten(const MaskEntry& typed, const MaskSelection& selection, const MaskSelection& typedSelection) {
+  SlotEntry::eraseOverwritten(typed, selection, typedSelection);
+  const bool isAtBeginOfField = std::ranges::find(fields_, slotAtOffset(selection.begin), &Field::firstSlot) != fields_.end();
+  if (isAtBeginOfField) separatedDigits_ = typedDigits_.size();
 }
 
 // Returns the last field that begins at or before the offset, or else the first field.

@@ -35,6 +35,7 @@ class DateEntry : public SlotEntry {
   std::optional<std::string> refusedText() const override;
   void caretMoved() override { endRun(); }
   void erase(MaskSelection& selection, Direction direction) override;
+  void eraseOverwritten(const MaskEntry& typed, const MaskSelection& selection, const MaskSelection& typedSelection) override;
   bool paste(std::string_view text, MaskSelection& selection) override;
 
   // Behind 19 or 20, the year may go on. The entry is not full then, so that the rest of 2025 does not get into the next cell.
@@ -114,6 +115,7 @@ class DateEntry : public SlotEntry {
   bool typeOver(std::string_view character, MaskSelection& selection);
   void countKey(std::string_view character, const MaskSelection& selection);
   void endRun();
+  void forgetDigits();
   void forgetTypedParts();
 
   // Ends a field of which only the first digits have been typed, as the point does in "5.3.2025". Behind a complete field, the caret has
@@ -157,10 +159,12 @@ class DateEntry : public SlotEntry {
   bool skipsWhenFull_ = false;
   bool searchesAnyYear_ = false;
 
-  // The keys since the caret was placed: the digits since the last separator, whether there is one before them, how many are behind them,
-  // and the field in which the last digit is.
+  // The keys since the caret was placed: the digits since the last separator, how many of them stood before the beginning of a field where
+  // the person has taken back a key, whether there is a separator before the digits, how many are behind them, and the field in which the
+  // last digit is.
   TypedRun run_;
   std::string typedDigits_;
+  std::size_t separatedDigits_ = 0;
   bool hasSeparatorBefore_ = false;
   std::size_t typedSeparators_ = 0;
   std::optional<Field> lastTypedField_;

@@ -37,6 +37,8 @@ constexpr unsigned showsRefusedTextMessage = WM_USER + 4;
 constexpr unsigned showRefusedKeysMessage = WM_USER + 5;
 constexpr unsigned keepTextMessage = WM_USER + 6;
 constexpr unsigned hasSettingsMessage = WM_USER + 7;
+constexpr unsigned typingMessage = WM_USER + 8;
+constexpr unsigned resumeMessage = WM_USER + 9;
 
 // A spin button that is held down repeats after a delay.
 constexpr int spinTimerId = 1;
@@ -113,6 +115,27 @@ struct ShownEntry {
   bool operator==(const ShownEntry&) const = default;
 };
 
+// The entry before a key that has been typed since the caret was placed.
+struct TypedKey {
+  std::shared_ptr<const MaskEntry> entryBefore{};
+  MaskSelection selectionBefore{};
+  MaskSelection selectionBehind{};
+};
+
+}  // namespace
+
+struct MaskTyping {
+  MaskEditSettings settings{};
+  std::shared_ptr<const MaskEntry> entry{};
+  DbValue undoValue{};
+  std::optional<std::string> refusedText{};
+  ShownEntry setEntry{};
+  std::vector<TypedKey> typedKeys{};
+  MaskSelection selection{};
+};
+
+namespace {
+
 // The state of one mask edit window. The plain edit control paints the text and handles the caret and the selection. Everything that would
 // change the text goes to the MaskEntry instead, whose display text is then put into the plain edit.
 class MaskEditControl {
@@ -136,6 +159,8 @@ class MaskEditControl {
 
   void setValue(const DbValue& value);
   void keepTextFor(const DbValue& storedValue);
+  std::shared_ptr<const MaskTyping> typing() const;
+  bool resume(const MaskTyping& typing);
   ShownEntry shownEntry() const;
   std::string valueText() const { return refusedText_ ? *refusedText_ : entry_->valueText(); }
   Param copyValueText(char* buffer, Param bufferSize) const;
@@ -185,12 +210,6 @@ class MaskEditControl {
   // What the control has shown for the value that was set last.
   ShownEntry setEntry_;
 
-  // The entry before each key that has been typed since the caret was placed.
-  struct TypedKey {
-    std::unique_ptr<MaskEntry> entryBefore;
-    MaskSelection selectionBefore;
-    MaskSelection selectionBehind;
-  };
   std::vector<TypedKey> typedKeys_;
 
   // A double-byte character arrives in two messages. This holds its first byte in between, and is 0 otherwise.
@@ -220,6 +239,30 @@ void MaskEditControl::setValue(const DbValue& value) {
 void MaskEditControl::keepTextFor(const DbValue& storedValue) {
   undoValue_ = storedValue;
   setEntry_ = shownEntry();
+}
+
+std::shared_ptr<const MaskTyping> MaskEditControl::typing() const {
+  return std::make_shared<MaskTyping>(MaskTyping{.settings = settings_,
+                                                 .entry = entry_ ? entry_->clone() : nullptr,
+                                                 .undoValue = undoValue_,
+                                                 .refusedText = refusedText_,
+                                                 .setEntry = setEntry_,
+                                                 .typedKeys = typedKeys_,
+                                                 .selection = currentSelection()});
+}
+
+bool MaskEditControl::resume(const MaskTyping& typing) {
+  if (!typing.entry || typing.settings != settings_) return false;
+
+  entry_ = typing.entry->clone();
+  undoValue_ = typing.undoValue;
+  refusedText_ = typing.refusedText;
+  setEntry_ = typing.setEntry;
+  typedKeys_ = typing.typedKeys;
+  sendToEdit(WM_SETTEXT, 0, param(shownEntry().displayText.c_str()));
+  sendToEdit(EM_SETSEL, Param(typing.selection.begin), Param(typing.selection.end));
+  sendToEdit(EM_SCROLLCARET);
+  return true;
 }
 
 ShownEntry MaskEditControl::shownEntry() const {
@@ -328,19 +371,21 @@ void MaskEditControl::rememberState(const MaskSelection& selection) {
   const bool isTypingOn = !typedKeys_.empty() && typedKeys_.back().selectionBehind == selection;
   if (!isTypingOn) typedKeys_.clear();
 
-  TypedKey key{.entryBefore = entry_->clone(), .selectionBefore = selection, .selectionBehind = selection};
+  std::unique_ptr<MaskEntry> entryBefore = entry_->clone();
+  MaskSelection selectionBefore = selection;
   // The first key replaces the selection, even if the mask refuses it.
-  if (!isTypingOn && !selection.isCaret()) key.entryBefore->erase(key.selectionBefore, MaskEntry::Direction::forward);
-  typedKeys_.push_back(std::move(key));
+  if (!isTypingOn && !selection.isCaret()) entryBefore->erase(selectionBefore, MaskEntry::Direction::forward);
+  typedKeys_.push_back({.entryBefore = std::move(entryBefore), .selectionBefore = selectionBefore, .selectionBehind = selection});
 }
 
 bool MaskEditControl::takeBackKey() {
   if (typedKeys_.empty() || hasChoices() || typedKeys_.back().selectionBehind != currentSelection()) return false;
 
-  TypedKey key = std::move(typedKeys_.back());
+  const TypedKey key = typedKeys_.back();
   typedKeys_.pop_back();
-  key.entryBefore->eraseOverwritten(*entry_, key.selectionBefore, key.selectionBehind);
-  entry_ = std::move(key.entryBefore);
+  std::unique_ptr<MaskEntry> entryBefore = key.entryBefore->clone();
+  entryBefore->eraseOverwritten(*entry_, key.selectionBefore, key.selectionBehind);
+  entry_ = std::move(entryBefore);
   showEntry(key.selectionBefore);
   return true;
 }
@@ -514,6 +559,11 @@ Param MaskEditControl::handleMessage(unsigned message, Param wParam, Param lPara
     keepTextFor(object<const DbValue>(lParam));
     return 0;
   }
+  if (message == typingMessage) {
+    object<std::shared_ptr<const MaskTyping>>(lParam) = typing();
+    return 0;
+  }
+  if (message == resumeMessage) return resume(object<const MaskTyping>(lParam));
   if (message == showsSetValueMessage) return shownEntry() == setEntry_;
   if (message == showRefusedKeysMessage) return showRefusedKeys();
   if (message == showsRefusedTextMessage) return refusedText_ || (entry_ && !entry_->isStorable());
@@ -567,6 +617,14 @@ void MaskEdit::setMask(const std::string& mask) const { sendMessage(setMaskMessa
 void MaskEdit::setValue(const DbValue& value) const { sendMessage(setValueMessage, 0, param(&value)); }
 
 void MaskEdit::keepTextFor(const DbValue& storedValue) const { sendMessage(keepTextMessage, 0, param(&storedValue)); }
+
+std::shared_ptr<const MaskTyping> MaskEdit::typing() const {
+  std::shared_ptr<const MaskTyping> typing;
+  sendMessage(typingMessage, 0, param(&typing));
+  return typing;
+}
+
+bool MaskEdit::resume(const MaskTyping& typing) const { return sendMessage(resumeMessage, 0, param(&typing)) != 0; }
 
 bool MaskEdit::showsSetValue() const { return sendMessage(showsSetValueMessage) != 0; }
 

@@ -2,6 +2,7 @@
 // The edit control for edit masks. Create a window of the class maskEditClass and pass a MaskEditSettings as its creation parameter. It
 // behaves like a plain edit control, except that its window text is the value without the mask's literals, not the text that it displays.
 
+#include <memory>
 #include <string>
 
 #include "hostapi/masks/maskentry.h"
@@ -40,6 +41,9 @@ struct MaskEditSettings {
   bool operator==(const MaskEditSettings& other) const;
 };
 
+// What a control shows, with the caret and with the keys that Backspace takes back.
+struct MaskTyping;
+
 // The handle of a window of the class maskEditClass.
 struct MaskEdit : platform::Window {
   explicit MaskEdit(platform::Window window) : Window(window) {}
@@ -56,6 +60,11 @@ struct MaskEdit : platform::Window {
   // Call this when the value of the shown text has been stored. It then counts as the value that was set last, and the person can go on
   // typing where the text may have ended in the middle.
   void keepTextFor(const DbValue& storedValue) const;
+
+  // Another control with the same settings can take over from this one in the middle of a text. With other settings, resume() returns false
+  // and changes nothing. The parent is not notified.
+  std::shared_ptr<const MaskTyping> typing() const;
+  bool resume(const MaskTyping& typing) const;
 
   // Returns whether the control shows the value that was set last as it did then. The value is then unchanged, even if the mask hides a
   // part of it.

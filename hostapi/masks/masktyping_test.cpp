@@ -343,14 +343,16 @@ TEST(MaskTyping, ReadsNumbersAsAnyOtherField) {
   }
 }
 
+// Types the keys over the old value, of which "<" is Backspace, and returns the value of the cell.
+std::string valueOf(MaskedCell& cell, const std::string& old, const std::string& keys) {
+  cell.setValue(old);
+  cell.select(0, endOfText);
+  for (const char key : keys) key == '<' ? cell.person.press(VK_BACK) : cell.person.type({&key, 1});
+  return cell.value();
+}
+
 // Backspace takes back one key, whether the mask has taken or refused it. What is stored is the text that stands on a typewriter's paper.
 TEST(MaskTyping, StoresWhatIsLeftOfTheKeysAfterBackspace) {
-  const auto valueOf = [](MaskedCell& cell, const std::string& old, const std::string& keys) {
-    cell.setValue(old);
-    cell.select(0, endOfText);
-    for (const char key : keys) key == '<' ? cell.person.press(VK_BACK) : cell.person.type({&key, 1});
-    return cell.value();
-  };
   forEachSeed(300, [&](RandomSource& random) {
     const ScopedCountry settings(random.pick(countrySettings));
     const Mask& mask = random.pick(masks);
@@ -379,6 +381,24 @@ TEST(MaskTyping, StoresWhatIsLeftOfTheKeysAfterBackspace) {
     }
     EXPECT_EQ(valueOf(cell, old, keys), valueOf(cell, old, paper)) << mask.mask << " over '" << old << "': " << keys << " is " << paper;
   });
+}
+
+// Whoever takes back a digit sees the separator that the mask has written in front of it, and types only the next one.
+TEST(MaskTyping, GoesOnBehindAWrittenSeparatorAfterBackspace) {
+  const struct {
+    const char* mask;
+    const char* keys;
+    const char* value;
+  } cases[] = {
+      {"dd.mm.yyyy", "154<5.2025", "2025-05-15"}, {"dd.mm.yyyy", "154<.5.2025", "2025-05-15"}, {"dd.mm.yyyy", "154<12.2025", "2025-12-15"},
+      {"dd.mm.yyyy", "154<052025", "2025-05-15"}, {"mm/dd/yy", "104<9/25", "2025-10-09"},      {"yyyy-mm-dd", "20254<9-25", "2025-09-25"},
+      {"dd.mm.yyyy", "155.2025", refused},        {"dd.mm.yyyy", "2010<0-05-05", refused},
+  };
+  for (const auto& [pattern, keys, value] : cases) {
+    MaskedCell cell({pattern, MaskKind::date, {}});
+    for (const char* const old : {"", "1999-12-31"})
+      EXPECT_EQ(valueOf(cell, old, keys), value) << pattern << ": " << keys << " gives " << cell.text();
+  }
 }
 
 // Nothing is left out of what a person types, except for the decimals behind the last place of the mask.

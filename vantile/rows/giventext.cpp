@@ -65,8 +65,7 @@ std::string withZeroBeforeDecimals(std::string_view plainNumber) {
 bool areEqualBeforeBlanks(std::string_view a, std::string_view b) { return vm::trimTrailingBlanks(a) == vm::trimTrailingBlanks(b); }
 
 // Returns the value that a cell with this mask shows as `text`, or nullopt if there is none. The value may be longer than the mask.
-std::optional<std::string> valueShownByMask(std::string_view mask, std::string_view text) {
-  const std::vector<vm::MaskPiece> pieces = vm::splitMask(mask, vm::MaskKind::text);
+std::optional<std::string> valueShownByMask(const std::vector<vm::MaskPiece>& pieces, std::string_view text) {
   const auto shownText = [&pieces](const std::string& value) {
     std::string shown;
     for (const vm::MaskPlace& place : vm::fillTextMask(pieces, value)) shown += place.text;
@@ -91,12 +90,23 @@ std::optional<std::string> valueShownByMask(std::string_view mask, std::string_v
   return areEqualBeforeBlanks(shownText(value), text) ? std::optional(value) : std::nullopt;
 }
 
-// Returns the value that a cell with this format shows as `text`, or nullopt if there is none.
+// Returns the literals in front of the mask if they have a letter or digit, such as "CHE-" in "CHE-###.###".
+std::string leadingWord(const std::vector<vm::MaskPiece>& pieces) {
+  std::string word;
+  for (auto piece = pieces.begin(); piece != pieces.end() && !piece->isPlaceholder; ++piece) word += piece->text;
+  return vm::hasLetterOrDigit(word) ? word : "";
+}
+
+// Returns the value that a cell with this format shows as `text`, perhaps behind a word of the format, or nullopt if there is none.
 std::optional<std::string> valueShownByFormat(const DisplayFormat& format, std::string_view text) {
   if (format.formatText(text).text == text) return std::string(text);
   const std::optional<DbValue> value = format.parse(text, "", DbValue());
   const auto* const characters = value ? std::get_if<std::string>(&*value) : nullptr;
-  return characters && areEqualBeforeBlanks(format.formatText(*characters).text, text) ? std::optional(*characters) : std::nullopt;
+  if (!characters) return std::nullopt;
+
+  const std::string shown = format.formatText(*characters).text;
+  const bool isShown = areEqualBeforeBlanks(shown, text) || areEqualBeforeBlanks(shown, std::string(format.leadingWord()) + std::string(text));
+  return isShown ? std::optional(*characters) : std::nullopt;
 }
 
 }  // namespace
@@ -109,7 +119,11 @@ std::string withoutShownMarks(std::string_view text, const VnColumn& column, Eva
 
   std::optional<std::string> value;
   if (format && (!style || style->useFormat)) value = valueShownByFormat(*format, text);
-  if (!value && vm::EditMask::compile(mask, vm::MaskKind::text)) value = valueShownByMask(mask, text);
+  if (!value && vm::EditMask::compile(mask, vm::MaskKind::text)) {
+    const std::vector<vm::MaskPiece> pieces = vm::splitMask(mask, vm::MaskKind::text);
+    value = valueShownByMask(pieces, text);
+    if (!value) value = valueShownByMask(pieces, leadingWord(pieces) + std::string(text));
+  }
   return value.value_or(std::string(text));
 }
 

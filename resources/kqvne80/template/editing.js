@@ -334,6 +334,12 @@ function VN_shownCharacters(pieces, value)
     return shown;
 }
 
+// Returns whether the text is a name or a remark, whose marks belong to it. A code has digits.
+function VN_isInWords(text)
+{
+    return !/[0-9]/.test(text) && /[^\x00-@\[-`{-\x7f]/.test(text);
+}
+
 // Returns the value if the user has corrected or replaced characters of the value in the shown text, at one place or several, and perhaps removed
 // literals. The literals that still stand are left out. Otherwise returns null. The text of a short value ends before `nextLiteral`: whoever types it
 // follows the format, and corrects nothing.
@@ -358,12 +364,12 @@ function VN_correctFormatted(shown, nextLiteral, text)
     var value = "";
     var inserted = "";
     var hasRemovedLiteral = false;
-    var keepsCharacter = false;
+    var keptCount = 0;
     for (i = 0, j = 0; i < shown.length || j < text.length;) {
         if (arePair(i, j)) {
             if (!shown[i].isLiteral && !shown[i].isPadding) {
                 value += text.charAt(j);
-                keepsCharacter = true;
+                keptCount++;
             }
             i++;
             j++;
@@ -379,8 +385,9 @@ function VN_correctFormatted(shown, nextLiteral, text)
     var isMark = /[\x00-\/:-@\[-`{-\x7f]/;
     var hasWordsInFormat = shown.some(function (character) { return character.isLiteral && !isMark.test(character.text); });
     var hasOwnMarks = isMark.test(inserted);
-    var isNewText = (!keepsCharacter && hasOwnMarks) || (hasRemovedLiteral && (hasWordsInFormat || hasOwnMarks));
-    return isNewText || (nextLiteral != "" && inserted.indexOf(nextLiteral) >= 0) ? null : value;
+    var isNewText = (keptCount == 0 && hasOwnMarks) || (hasRemovedLiteral && (hasWordsInFormat || hasOwnMarks));
+    var areOtherWords = VN_isInWords(text) && keptCount < inserted.length;
+    return isNewText || areOtherWords || (nextLiteral != "" && inserted.indexOf(nextLiteral) >= 0) ? null : value;
 }
 
 // Returns the sections of a format, or null if it is not valid.

@@ -739,13 +739,15 @@ VN_FormatString.read = function (format, text, oldValue, convert)
     // What another cell with that value shows means nothing else. Only where the old value itself has marks like those of the format, a text may be a
     // correction that keeps them.
     var whole = VN_FormatString.readWhole(pieces, text);
-    var hasMarks = whole != null && (VN_FormatString.withoutMarks(pieces, whole) || whole) != whole;
-    if (whole != null && !hasMarks && VN_FormatString(format, whole) == text) return trimEnd(whole);
-    var value = null;
-    if (shownText != "" && VN_FormatString.withoutMarks(pieces, old) !== old)
-        value = VN_correctFormatted(shown, VN_FormatString.firstLiteral(characters.slice(end)), text);
-    if (value == null) value = VN_FormatString.withoutMarks(pieces, text);
-    if (value == null) value = whole;
+    var withoutMarks = function (some) {
+        var value = VN_FormatString.withoutMarks(pieces, some);
+        return value == null ? some : value;
+    };
+    if (whole != null && withoutMarks(whole) == whole && VN_FormatString(format, whole) == text) return trimEnd(whole);
+    var value = old != null && withoutMarks(old) != old ? null : VN_FormatString.readMarked(pieces, text);
+    if (value == null && shownText != "") value = VN_correctFormatted(shown, VN_FormatString.firstLiteral(characters.slice(end)), text);
+    if (value == null) value = VN_FormatString.readMarked(pieces, text);
+    if (value == null && VN_FormatString.withoutMarks(pieces, text) == null) value = whole;
     return value && trimEnd(value);
 };
 
@@ -757,6 +759,18 @@ VN_FormatString.firstLiteral = function (characters)
         if (characters[i].isLiteral) literal += characters[i].text;
     }
     return literal.replace(/ +$$/, "") || literal;
+};
+
+function VN_isLiteralPiece(piece)
+{
+    return piece.part === undefined;
+}
+
+// Returns the pieces from the first to the last that stands for characters of the value.
+VN_FormatString.innerPieces = function (pieces)
+{
+    var isLiteral = pieces.map(VN_isLiteralPiece);
+    return isLiteral.indexOf(false) < 0 ? [] : pieces.slice(isLiteral.indexOf(false), isLiteral.lastIndexOf(false) + 1);
 };
 
 // Returns the value of a text in a format that writes nothing but marks between the characters: wherever one of them stands, it is none of the value.
@@ -772,10 +786,10 @@ VN_FormatString.withoutMarks = function (pieces, text)
     var hasWords = marks.split("").some(function (character) { return !isMark.test(character); });
     if (hasOtherPieces || hasWords) return null;
 
-    var isLiteral = pieces.map(function (piece) { return piece.part === undefined; });
-    var first = isLiteral.indexOf(false);
-    var last = isLiteral.lastIndexOf(false);
-    if (first >= 0 && isLiteral.slice(first, last).indexOf(true) < 0) {
+    var inner = VN_FormatString.innerPieces(pieces);
+    var first = pieces.indexOf(inner[0]);
+    var last = first + inner.length - 1;
+    if (first >= 0 && !inner.some(VN_isLiteralPiece)) {
         var literalsOf = function (some) { return some.map(function (piece) { return piece.text; }).join("").replace(/^ +| +$$/g, ""); };
         var before = literalsOf(pieces.slice(0, first));
         var after = literalsOf(pieces.slice(last + 1));
@@ -785,6 +799,36 @@ VN_FormatString.withoutMarks = function (pieces, text)
         return isSurrounded && before + after != "" ? trimmed.substring(before.length, end).replace(/^ +| +$$/g, "") : text;
     }
     return text.split("").filter(function (character) { return marks.indexOf(character) < 0; }).join("");
+};
+
+// Returns whether a field with this value begins with the text.
+VN_FormatString.showsText = function (pieces, value, text)
+{
+    var shown = VN_shownCharacters(pieces, value).map(function (character) { return character.text; }).join("");
+    return shown.indexOf(text.replace(/ +$$/, "")) == 0;
+};
+
+// Returns the value of a code that has been typed with marks, but without the word in front of the format, such as 123.456 for CHE-123.456. Its marks
+// must stand exactly where the format has them. Returns null for other texts.
+VN_FormatString.readBehindWord = function (pieces, text)
+{
+    var word = pieces.length > 0 && pieces[0].part === undefined ? pieces[0].text : "";
+    if (!/[^\x00-\/:-@\[-`{-\x7f]/.test(word) || VN_isInWords(text)) return null;
+
+    var value = VN_FormatString.readWhole(pieces, word + text);
+    if (value == null || value == text || !VN_FormatString.showsText(pieces, value, word + text)) return null;
+    var plain = VN_FormatString.withoutMarks(pieces.slice(1), value);
+    return plain == null || plain == value ? value : null;
+};
+
+// Returns the value of a text whose marks are certainly those of the format, or null.
+VN_FormatString.readMarked = function (pieces, text)
+{
+    var value = VN_FormatString.withoutMarks(pieces, text);
+    if (value == null) return VN_FormatString.readBehindWord(pieces, text);
+
+    var canBeOwnMarks = VN_FormatString.innerPieces(pieces).some(VN_isLiteralPiece) && VN_isInWords(text) && value != text;
+    return canBeOwnMarks && !VN_FormatString.showsText(pieces, value, text) ? null : value;
 };
 
 // Returns where the literal begins, or -1. At the end of the text, it may lack its blanks.

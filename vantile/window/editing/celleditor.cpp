@@ -173,7 +173,7 @@ void followCurrentRow(VnInstance& vantile) {
 }
 
 // After a sort the current row is still there, and the user may be typing in it. A filter may have hidden it, and a retrieve may have read
-// other rows.
+// other rows. Criteria that have been cleared make way for others.
 void followReplacedRows(VnInstance& vantile) {
   if (currentRow(vantile) != noRow && !isInQueryMode(vantile)) return followCurrentRow(vantile);
 
@@ -181,7 +181,7 @@ void followReplacedRows(VnInstance& vantile) {
   typedItem.row = {};
   enterCell(vantile, {});
   moveToFirstCell(vantile);
-  if (!isInQueryMode(vantile)) editorOf(vantile).typedItem = typedItem;
+  if (!typedItem.isCriterion || !isInQueryMode(vantile)) editorOf(vantile).typedItem = typedItem;
 }
 
 void followFetchedRows(VnInstance& vantile) {
@@ -269,7 +269,8 @@ bool setCurrentCell(VnInstance& vantile, const CellPosition& wanted) {
 void rememberTypedItem(VnInstance& vantile) {
   CellEditor& editor = editorOf(vantile);
   const bool isListOpen = isDropDownOpen(vantile) && !currentDropDownOptions(vantile).showList;
-  editor.typedItem = {.row = editor.row, .column = currentCell(vantile).column(), .isListOpen = isListOpen};
+  editor.typedItem = {
+      .row = editor.row, .column = currentCell(vantile).column(), .isCriterion = isInQueryMode(vantile), .isListOpen = isListOpen};
 }
 
 bool isTypingElsewhere(VnInstance& vantile) {

@@ -41,8 +41,8 @@ bool setCurrentCell(VnInstance& vantile, const CellPosition& target);
 void rememberTypedItem(VnInstance& vantile);
 
 // Returns whether the rest of a text must not enter the current cell. That is so if the cell has become current without the user, who was
-// typing into an item that a partner has deleted, a filter has hidden, a retrieve has replaced, or the owner has taken out of the tab
-// order. It ends with confirmCurrentCell and with every move to another cell.
+// typing into an item that a partner has deleted, a filter has hidden, a retrieve or the query mode has replaced, or the owner has taken
+// out of the tab order. It ends with confirmCurrentCell and with every move to another cell.
 bool isTypingElsewhere(VnInstance& vantile);
 
 // Refuses an arrow key or Enter that the user has meant for an open list whose cell has gone (see isTypingElsewhere). Enter is the last

@@ -415,19 +415,33 @@ TEST(CellEditor, KeysThatReadOnlyHasRefusedEndTheText) {
 }
 
 // A program may retrieve by a clock, or because the user has pressed a key or a button.
-TEST(CellEditor, RestOfTextEntersNoRetrievedRow) {
+TEST(CellEditor, RestOfTextEntersNoRowThatReplacesItsOwn) {
+  const struct {
+    const char* name;
+    std::function<void(WindowFixture&)> replaceRows;
+    const char* firstRowOnRequest;
+  } cases[] = {
+      {"retrieve", [](WindowFixture& fixture) { fixture.send(VNM_RETRIEVE); }, "2 10"},
+      {"query mode", [](WindowFixture& fixture) { fixture.modify("vantile.querymode=yes"); }, "2 null"},
+      {"query mode on and off", [](WindowFixture& fixture) { fixture.modify("vantile.querymode=yes vantile.querymode=no"); }, "2 10"},
+  };
   const NumbersDatabase database(3);
-  for (const bool isAsked : {false, true}) {
-    WindowFixture fixture(NumbersDatabase::asNeededTable().definition());
-    vnSetTrans(fixture.window.id(), database.connection());
-    fixture.send(VNM_RETRIEVE);
-    ASSERT_EQ(vnSetCurrentRowCol(fixture.window.id(), 3, 2), VN_OK);
-    fixture.person.type("4");
-    if (isAsked) fixture.person.press(VK_F1 + 4);
-    fixture.send(VNM_RETRIEVE);
-    fixture.person.type("2");
-    fixture.send(VNM_ACCEPTTEXT);
-    EXPECT_EQ(fixture.item(1, 1) + " " + fixture.item(1, 2), isAsked ? "2 10" : "1 10");
+  for (const auto& [name, replaceRows, firstRowOnRequest] : cases) {
+    for (const bool isRequested : {false, true}) {
+      WindowFixture fixture(NumbersDatabase::asNeededTable().definition());
+      vnSetTrans(fixture.window.id(), database.connection());
+      fixture.send(VNM_RETRIEVE);
+      ASSERT_EQ(vnSetCurrentRowCol(fixture.window.id(), 3, 2), VN_OK);
+      fixture.person.type("4");
+      if (isRequested) fixture.person.press(VK_F1 + 4);
+      replaceRows(fixture);
+
+      const auto firstRow = [&] { return fixture.item(1, 1) + " " + fixture.item(1, 2); };
+      const std::string untouched = firstRow();
+      fixture.person.type("2");
+      fixture.send(VNM_ACCEPTTEXT);
+      EXPECT_EQ(firstRow(), isRequested ? firstRowOnRequest : untouched) << name;
+    }
   }
 }
 
@@ -446,6 +460,9 @@ TEST(CellEditor, TypedTextComesBackAsItWasAfterReadOnly) {
       {"decimal(2)", "format='#,##0.00'", "12", "34", "1234"},
       {"date", "format='dd/mm/yyyy'", "3/4/", "2025", "2025-04-03"},
       {"time", "format='hh:mm'", "9:3", "5", "09:35:00:000000"},
+      {"time", "editmask.mask='HH:MM'", "2", "0", "20:00:00:000000"},
+      {"time", "editmask.mask='HH:MM'", "23", "\b0", "20:00:00:000000"},
+      {"decimal(2)", "editmask.mask='#,##0.00'", "09", "59", "959"},
   };
   for (const auto& [type, format, begin, rest, item] : cases) {
     WindowFixture fixture(TestTable{{{"a", type, format}}, "null, null"}.definition());
@@ -455,6 +472,33 @@ TEST(CellEditor, TypedTextComesBackAsItWasAfterReadOnly) {
     fixture.person.type(rest);
     EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE) << begin;
     EXPECT_EQ(fixture.item(1, 1), item) << begin;
+  }
+}
+
+// Another alignment needs another edit window.
+TEST(CellEditor, TypingGoesOnInTheEditWindowOfAnotherAlignment) {
+  const struct {
+    const char* type;
+    const char* style;
+    const char* begin;
+    const char* rest;
+    const char* item;
+  } cases[] = {
+      {"time", "editmask.mask='HH:MM'", "2", "0", "20:00:00:000000"},
+      {"time", "editmask.mask='HH:MM'", "23", "\b0", "20:00:00:000000"},
+      {"decimal(2)", "", "12.", "50", "12.5"},
+  };
+  for (const auto& [type, style, begin, rest, item] : cases) {
+    for (const bool isAccepted : {false, true}) {
+      WindowFixture fixture(TestTable{{{"a", type, style}}, "null"}.definition());
+      fixture.person.type(begin);
+      if (isAccepted) fixture.send(VNM_ACCEPTTEXT);
+      ASSERT_TRUE(fixture.modify("a.alignment=1"));
+      fixture.settle();
+      fixture.person.type(rest);
+      EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
+      EXPECT_EQ(fixture.item(1, 1), item) << begin << isAccepted;
+    }
   }
 }
 

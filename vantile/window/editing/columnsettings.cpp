@@ -49,22 +49,22 @@ void leaveCellForReadOnly(VnInstance& vantile) {
   editor.textBeforeReadOnly = {.row = editor.row,
                                .column = editor.column,
                                .itemKey = keyOfCurrentItem(vantile),
-                               .selection = window ? std::optional<EditSelection>(window) : std::nullopt};
+                               .typing = window ? std::optional<InterruptedTyping>(window) : std::nullopt};
 }
 
 // Somebody who was typing into the cell goes on with the same text where the caret was.
 void returnToCell(VnInstance& vantile) {
   CellEditor& editor = editorOf(vantile);
   const std::optional<InterruptedText> interrupted = std::exchange(editor.textBeforeReadOnly, std::nullopt);
-  if (!moveToColumnUnasked(vantile, interrupted ? interrupted->column.get() : nullptr) || !interrupted || !interrupted->selection) return;
+  if (!moveToColumnUnasked(vantile, interrupted ? interrupted->column.get() : nullptr) || !interrupted || !interrupted->typing) return;
 
   const VnColumnObject* const object = editor.column.get();
   const bool isSameCell = object && object == interrupted->column.get() && editor.row == interrupted->row;
   if (!isSameCell || !editor.control.window) return;
 
   // The item may read otherwise than the text, as 12 for "12.".
-  if (keyOfCurrentItem(vantile) == interrupted->itemKey) putBackText(vantile, interrupted->selection->text);
-  interrupted->selection->restoreIn(editor.control.window);
+  if (keyOfCurrentItem(vantile) == interrupted->itemKey) putBackText(vantile, *interrupted->typing);
+  interrupted->typing->selection.restoreIn(editor.control.window);
   if (interrupted->lacksCharacters) editor.typedItem = {.row = {}, .column = object->column.value};
 }
 

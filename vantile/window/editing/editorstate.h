@@ -8,6 +8,7 @@
 #include <optional>
 #include <string>
 
+#include "hostapi/masks/maskedit.h"
 #include "platform/controls/prefixsearch.h"
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
@@ -77,10 +78,23 @@ struct EditSelection {
   void restoreIn(Window window) const;
 };
 
+// What an edit window shows, with the caret.
+struct InterruptedTyping {
+  EditSelection selection;
+
+  // Null if the window is no edit mask.
+  std::shared_ptr<const vm::MaskTyping> masked;
+
+  explicit InterruptedTyping(Window window);
+};
+
 // The item into which the user is typing, or whose list he has opened.
 struct TypedItem {
   TrackedRow row{};
   int column = 0;  // 0 if nothing has been typed since the user or the program chose a cell
+
+  // The user was typing in query mode.
+  bool isCriterion = false;
 
   // The arrow keys and Enter are meant for the open list.
   bool isListOpen = false;
@@ -95,7 +109,7 @@ struct InterruptedText {
   std::string itemKey{};
 
   // Nullopt if the cell has no edit window.
-  std::optional<EditSelection> selection{};
+  std::optional<InterruptedTyping> typing{};
 
   // The user has typed on meanwhile. Without these characters, the following ones would make another text.
   bool lacksCharacters = false;

@@ -187,16 +187,32 @@ std::string visibleTextOf(Window window) {
   return line;
 }
 
-// The edit style can change while the user is typing. The text then moves to the new window, if there is one.
-void carryTypedText(VnInstance& vantile, Window previous) {
-  CellEditor& editor = editorOf(vantile);
+bool hasMaskWindow(VnInstance& vantile) { return editorOf(vantile).control.spec.maskedObject != nullptr; }
+
+// Returns null if the window is no edit mask.
+std::shared_ptr<const MaskTyping> maskTypingOf(Window window) {
+  return window && window.getClass().name == maskEditClass ? MaskEdit(window).typing() : nullptr;
+}
+
+bool resumeMaskTyping(VnInstance& vantile, const MaskTyping* typing) {
+  return typing && hasMaskWindow(vantile) && MaskEdit(editWindowOf(vantile)).resume(*typing);
+}
+
+// Moves the text of the current cell to the new window. The edit style can change while the user is typing, and so can the alignment when
+// his text is stored in the middle. Returns false if the new window has yet to be filled.
+bool carryText(VnInstance& vantile, Window previous) {
+  const CellEditor& editor = editorOf(vantile);
   const Window window = editor.control.window;
-  if (!editor.text.isEdited || !window || !previous) {
-    editor.text = {};
-    return;
-  }
+  const bool belongsToCell = editor.text.isEdited || editor.text.loaded;
+  if (!belongsToCell || !window || !previous) return false;
+  if (resumeMaskTyping(vantile, maskTypingOf(previous).get())) return true;
+
+  const bool isPlainText = editor.control.spec.className == "edit" && previous.getClass().name == "edit";
+  if (!editor.text.isEdited && !isPlainText) return false;
+
   window.setWindowText(previous.getWindowText());
   window.sendMessage(EM_LIMITTEXT, textLimitOfCurrentCell(vantile));
+  return true;
 }
 
 void replaceEditWindow(VnInstance& vantile, const CellPosition& cell, const EditWindowSpec& spec) {
@@ -204,7 +220,7 @@ void replaceEditWindow(VnInstance& vantile, const CellPosition& cell, const Edit
   const Window previous = editor.control.window;
   editor.control = {.window = createEditWindow(vantile, cell, spec), .spec = spec, .definitionVersion = definitionVersion(vantile)};
   editor.control.window.setProp(imeModeProperty, previous.getProp(imeModeProperty));
-  carryTypedText(vantile, previous);
+  if (!carryText(vantile, previous)) editor.text = {};
 
   // The focus moves before the previous window is destroyed, so that the Vantile never loses it.
   const Window focus = getFocus();
@@ -225,8 +241,6 @@ bool needsNewWindow(VnInstance& vantile, const EditWindowSpec& spec) {
 }
 
 // ---- Filling the window ----
-
-bool hasMaskWindow(VnInstance& vantile) { return editorOf(vantile).control.spec.maskedObject != nullptr; }
 
 // A masked edit window is given the code table and translates the values itself.
 bool editsDisplayValues(const CellPosition& cell) {
@@ -495,6 +509,8 @@ bool meansItem(VnInstance& vantile, const CellPosition& cell) {
 
 }  // namespace
 
+InterruptedTyping::InterruptedTyping(Window window) : selection(window), masked(maskTypingOf(window)) {}
+
 EditSelection::EditSelection(Window window) : text(visibleTextOf(window)) { window.sendMessage(EM_GETSEL, param(&begin), param(&end)); }
 
 // A format adds separators, for example, and keeps the other characters in their order.
@@ -516,7 +532,10 @@ void EditSelection::restoreIn(Window window) const {
   const bool selectsAll = begin == 0 && end == int(text.size());
   const int newBegin = selectsAll ? 0 : positionIn(newText, begin);
   const int newEnd = selectsAll ? int(newText.size()) : positionIn(newText, end);
-  window.sendMessage(EM_SETSEL, newBegin, newEnd);
+
+  // An edit mask regards any other selection as a new beginning.
+  if (const EditSelection current(window); current.begin != newBegin || current.end != newEnd)
+    window.sendMessage(EM_SETSEL, newBegin, newEnd);
   window.sendMessage(EM_SCROLLCARET);
 }
 
@@ -534,10 +553,8 @@ void updateEditText(VnInstance& vantile) {
 
   const CellPosition cell = currentCell(vantile);
   if (!cell.object || !editor.control.window) return;
-  if (editor.text.isEdited) {
-    if (isNewWindow && selection) selection->restoreIn(editor.control.window);
-    return;
-  }
+  if (isNewWindow && selection) selection->restoreIn(editor.control.window);
+  if (editor.text.isEdited) return;
 
   // Filling the window resets the caret and the selection, so it is done only when necessary.
   const ShownItem shown = shownItemOf(vantile, cell);
@@ -555,8 +572,9 @@ void updateEditText(VnInstance& vantile) {
   if (selection) selection->restoreIn(editor.control.window);
 }
 
-void putBackText(VnInstance& vantile, const std::string& text) {
-  if (!hasMaskWindow(vantile)) editWindowOf(vantile).setWindowText(text);
+void putBackText(VnInstance& vantile, const InterruptedTyping& typing) {
+  if (!hasMaskWindow(vantile) && !typing.masked) editWindowOf(vantile).setWindowText(typing.selection.text);
+  resumeMaskTyping(vantile, typing.masked.get());
 }
 
 void discardEdit(VnInstance& vantile) {

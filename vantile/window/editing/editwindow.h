@@ -15,14 +15,16 @@
 
 namespace vn {
 
+struct InterruptedTyping;
+
 // Returns a null window if there is no current cell, or if it is a check box or a group of radio buttons.
 Window editWindowOf(VnInstance& vantile);
 
 // Creates the right kind of edit window for the current cell and fills it with the item's text. Text that the user has typed stays.
 void updateEditText(VnInstance& vantile);
 
-// Shows a text that stands for the item as the user has typed it. An edit mask is left alone, and goes on showing the whole item.
-void putBackText(VnInstance& vantile, const std::string& text);
+// Shows a text that stands for the item as the user has typed it. If the cell has another mask now, it goes on showing the whole item.
+void putBackText(VnInstance& vantile, const InterruptedTyping& typing);
 
 // Throws the typed text away and shows the item again, with its text selected as when the user entered the cell.
 void discardEdit(VnInstance& vantile);

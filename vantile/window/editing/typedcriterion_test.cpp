@@ -394,6 +394,7 @@ TEST(TypedCriterion, ReadsPatternsAndAmountsAsTheCellsShowThem) {
                 "insert calls values (1, '0316123456', 0.5) insert calls values (2, '0662123', 50) insert calls values (3, '(0316)9', 7)"),
       0);
   const TestColumn phone{"phone", "char(12)", "format='(@@@@) @@@@@@'"};
+  const TestColumn coded{"phone", "char(12)", "format='Tel. @@@@-@@@'"};
   const TestColumn price{"price", "decimal(2)", "format='#,##0.00'"};
   const struct {
     TestColumn column;
@@ -402,7 +403,8 @@ TEST(TypedCriterion, ReadsPatternsAndAmountsAsTheCellsShowThem) {
   } cases[] = {
       {phone, "like (0316)%", "1"}, {phone, "not like (0316) 12%", "23"}, {phone, "like 0662%", "2"},
       {phone, "like %(%", "3"},     {phone, "like '(0316)%'", "3"},       {price, ",50", "1"},
-      {price, "> ,50", "23"},
+      {price, "> ,50", "23"},       {coded, "like 0316-12%", "1"},        {coded, "0662-123", "2"},
+      {coded, "Tel. 0662-123", "2"},
   };
   for (const auto& [column, criterion, ids] : cases) {
     const TestTable table{.columns = {column, {"id", "long", "tabsequence=0"}},

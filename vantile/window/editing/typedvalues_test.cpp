@@ -307,6 +307,27 @@ TEST(TypedValues, MarksThatAFormatLacksAreTheOnlyOnesInAValue) {
       {"(@)", "St. Gallen, (West)", "St. Gallen, (West)"},
       {"(@)", "(Graz)", "Graz"},
       {"@ *", "2 * 3 m", "2 * 3 m"},
+
+      // Words keep their marks, unless they stand where the format has them.
+      {"(@@@@) @@@@@@", "New York", "New York"},
+      {"(@@@@) @@@@@@", "M\xfcller & Co.", "M\xfcller & Co."},
+      {"(@@@@) @@@@@@", "St. Gallen, (West)", "St. Gallen, (West)"},
+      {"@@@@ @@@@", "New York", "New York"},
+      {"@@ @@", "Bad Ischl-Ost", "Bad Ischl-Ost"},
+      {"@@@-@@@", "Bad Ischl-Ost", "Bad Ischl-Ost"},
+      {"@@@-@@@", "ABC-DE", "ABCDE"},
+
+      // The word in front of a format need not be typed.
+      {"CHE-@@@.@@@.@@@", "123.456.789", "123456789"},
+      {"CHE-@@@.@@@.@@@", "123.456", "123456"},
+      {"CHE-@@@.@@@.@@@", "12.345.6789", "12.345.6789"},
+      {"ISBN @@@-@-@@@", "978-3-1617", "97831617"},
+      {"DE @@ @@@@ @@@@", "12 3456 7890", "1234567890"},
+      {"20@@-@@@@", "25-0017", "250017"},
+      {"20@@-@@@@", "20-0017", "200017"},
+      {"20@@-@@@@", "2020-0017", "200017"},
+      {"Nr. @@@ @@@", "Bad Ischl Ost", "Bad Ischl Ost"},
+      {"Nr. @@ @@", "New York", "New York"},
   };
   for (const auto& [format, typed, stored] : cases) {
     const std::string object = "format='" + std::string(format) + "'";
