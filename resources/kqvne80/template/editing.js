@@ -1419,14 +1419,18 @@ function HTVN_discardFilledIn(control)
     for (var i = 0; control.options && i < control.options.length; i++) control.options[i].selected = control.options[i].defaultSelected;
 }
 
-// Writes into the browser's history which rows this page has. Returns whether the history has named the same rows, and their controls, before.
+// Writes into the browser's history which rows this page has, and what the server has written into their controls. Returns whether the history
+// has named the same before.
 HTVN_VantileClass.prototype.noteRowsInHistory = function (controls)
 {
-    var names = controls.map(function (control) { return control.name; });
+    var written = controls.map(function (control) {
+        var choices = Array.from(control.options || [], function (option) { return option.defaultSelected; });
+        return [control.name, control.defaultValue, control.defaultChecked, choices].join();
+    });
     var rowIds = this.rows.filter(function () { return true; }).map(function (row) { return row[0].rowId; });  // The rows before the page are missing.
     var entry = "rows of " + this.name;
     var state = Object.assign({}, history.state);
-    var rows = HTVN_checksum(names.concat(rowIds).join("\n"));
+    var rows = HTVN_checksum(written.concat(rowIds).join("\n"));
     var isSame = state[entry] === rows;
     state[entry] = rows;
     history.replaceState(state, "");
@@ -1434,7 +1438,7 @@ HTVN_VantileClass.prototype.noteRowsInHistory = function (controls)
 };
 
 // When the user comes back to a page that the browser has loaded again, it fills in the texts and choices that the controls had. The rows do not have
-// them, so they are entered once more. If the server has meanwhile gone on to other rows, the texts belong to none of these.
+// them, so they are entered once more. If the server has meanwhile gone on to other rows, or to other values, the texts belong to none of these.
 HTVN_VantileClass.prototype.enterRestoredTexts = function (event)
 {
     if (event.persisted) return;
@@ -1449,6 +1453,10 @@ HTVN_VantileClass.prototype.enterRestoredTexts = function (event)
         return;
     }
 
+    // A text that is refused gets the focus when all others have been entered. Of several, only the first can wait for its correction.
+    var vantile = this;
+    var refused = [];
+    this.forceFocusTo = function (control, message) { refused.push({control: control, message: message}); };
     var place = {currRow: this.currRow, currCol: this.currCol, currentControl: this.currentControl};
     filledIn.forEach(function (control) {
         var text = control.value;
@@ -1462,8 +1470,12 @@ HTVN_VantileClass.prototype.enterRestoredTexts = function (event)
             control.value = text;
         }
         control.dispatchEvent(new FocusEvent("blur"));
+        vantile.currentControl = null;
     });
     for (var name in place) this[name] = place[name];
+    delete this.forceFocusTo;
+    refused.slice(1).forEach(function (entry) { vantile.showItem(entry.control, entry.control.gob, entry.control.row); });
+    if (refused.length > 0) this.forceFocusTo(refused[0].control, refused[0].message);
 };
 
 // After a reload, a browser fills in the texts and choices, too. There the user wants those of the server. When he leaves the page, the browser remembers

@@ -861,8 +861,8 @@ TEST_F(ClientRuntime, ControlsShowTheValuesOfTheirItems) {
 TEST_F(ClientRuntime, TextsAreStillEnteredWhenTheUserComesBack) {
   // A page with such a handler is loaded again.
   open(tableLayout, "window.addEventListener('unload', function () {});");
-  browser_.open("about:blank");  // A script that went there before the page has been loaded completely would take its place in the history.
-  browser_.run("history.back()");
+  browser_.open("about:blank");
+  browser_.goBack();
   browser_.waitFor("window.stock && document.readyState == 'complete'");
 
   // Texts that were typed when the page had other rows belong to none of these.
@@ -872,12 +872,13 @@ TEST_F(ClientRuntime, TextsAreStillEnteredWhenTheUserComesBack) {
       "stock.enterRestoredTexts({persisted: false});");
   EXPECT_EQ(textOf("price_1") + " " + valueOf("stock.GetItem(2, 'price') + ' ' + stock.GetItem(1, 'sold') + stock.ModifiedCount()"), "6.00 6 n0");
 
-  // Browsers do not always remember the texts, so the test fills them in.
+  // Browsers do not always remember the texts, so the test fills them in. One that is refused does not keep the others from being entered.
   browser_.run(
       "const named = function (name) { return document.getElementsByName(name)[0]; };"
-      "named('price_1').value = '1234.5'; named('sold_0').checked = true; named('kind_2').value = 'h';"
+      "named('price_0').value = '2x'; named('price_1').value = '1234.5'; named('sold_0').checked = true; named('kind_2').value = 'h';"
       "stock.enterRestoredTexts({persisted: false});");
-  EXPECT_EQ(textOf("price_1") + " " + valueOf("stock.GetItem(2, 'price')"), "1,234.50 1234.5");
+  EXPECT_EQ(browser_.acceptAlert(), "No price: 2x");
+  EXPECT_EQ(textOf("price_0") + " " + textOf("price_1") + " " + valueOf("stock.GetItem(2, 'price')"), "2x 1,234.50 1234.5");
   EXPECT_EQ(valueOf("stock.GetItem(1, 'sold') + stock.GetItem(3, 'kind') + stock.ModifiedCount() + stock.GetRow()"), "yh30");
 }
 
