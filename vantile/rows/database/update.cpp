@@ -701,7 +701,12 @@ class UpdateRun {
 
   bool execute(VnSqlKind kind) {
     if (kind == VNK_INSERT) savedRow_.prepareInsertion(sentRows_->prepared());
-    return callForeign(vantile_, [&] { return database_->run(sql_); });
+    if (callForeign(vantile_, [&] { return database_->run(sql_); })) return true;
+
+    // The function tsequal() fails where a comparison would find no row.
+    constexpr int timestampChanged = 532;
+    if (database_->returnCode() == timestampChanged) database_->fail(dbRowChanged, std::string(database_->message()));
+    return false;
   }
 
   // A server can ignore a new row without an error, for example because of an index with IGNORE_DUP_KEY. A statement that the owner has

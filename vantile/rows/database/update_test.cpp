@@ -890,9 +890,19 @@ TEST_F(Update, ReadsBackIdentityAndTimestamp) {
   EXPECT_EQ(takeLog(), "UPDATE notes SET text = 'two' WHERE id = 1  AND tsequal(timestamp, " + firstTimestamp + ") \n");
   EXPECT_NE(cells()[timestampColumn].text(), firstTimestamp);
 
+  // An owner that knows how to go on after a conflict need not know how timestamps are compared.
   ASSERT_TRUE(database.run("update notes set text = 'others'"));
-  storeItem(*notes, 0, textColumn, "three");
-  EXPECT_EQ(updateDatabase(*notes), VNE_FAILED);
+  Param errorCode = 0;
+  reply = [&](int code, NotificationArgs arguments) {
+    if (code == VNN_DATABASEERROR) errorCode = std::get<Param>(arguments[0]);
+    return 0;
+  };
+  for (const bool isDeleted : {false, true}) {
+    isDeleted ? removeRow(*notes, 0) : storeItem(*notes, 0, textColumn, "three");
+    errorCode = 0;
+    EXPECT_EQ(updateDatabase(*notes), VNE_FAILED);
+    EXPECT_EQ(errorCode, VNE_ROWCHANGED);
+  }
 }
 
 TEST_F(Update, ComparesTheTimestampOfTheLastFinalChange) {
