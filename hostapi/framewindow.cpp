@@ -16,6 +16,7 @@
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "platform/window/queue.h"
+#include "platform/window/typeahead.h"
 
 namespace {
 
@@ -190,8 +191,9 @@ int vmWriteFile(const char* file, const void* bytes, size_t size) {
 }
 
 int vmSavePicture(intptr_t window, const char* file) {
-  // Pending paint messages must be handled first. One of the messages may destroy the window.
-  platform::pumpMessages();
+  // Pending paint messages must be handled first. One of the messages may destroy the window. The program may show something only for the
+  // picture, such as the print preview, so what somebody is typing waits for the window as the program leaves it.
+  platform::pumpMessagesExceptInput();
   if (!Window(window).isWindow()) return 0;
 
   const std::string png = Window(window).picture().toPng();

@@ -185,18 +185,27 @@ bool isTypedKey(const QueueEntry& entry) {
   return !isModifier && !isFunctionKey && key->key != VK_ESCAPE && preview(*key).message != WM_SYSKEYDOWN;
 }
 
-// Returns the first entry that need not wait, or the end of the queue.
+bool isKeyEvent(const QueueEntry& entry) { return std::holds_alternative<KeyEvent>(entry.event); }
+
+bool isCloseRequest(const QueueEntry& entry) {
+  const auto* const posted = std::get_if<Message>(&entry.event);
+  return posted && posted->message == WM_CLOSE;
+}
+
+// Returns the first entry that need not wait, or the end of the queue. Whoever closes a window wants to keep what he has typed before.
 std::deque<QueueEntry>::iterator nextEntry(const std::function<bool()>& keysMustWait) {
   bool isKeyWaiting = false;
   return std::ranges::find_if(messageQueue, [&](const QueueEntry& entry) {
     isKeyWaiting = isKeyWaiting || (keysMustWait && isTypedKey(entry) && keysMustWait());
-    return !isKeyWaiting || !std::holds_alternative<KeyEvent>(entry.event);
+    return !isKeyWaiting || !(isKeyEvent(entry) || isCloseRequest(entry));
   });
 }
 
 void discardKeysBefore(std::deque<QueueEntry>::iterator end) {
-  for (auto entry = messageQueue.begin(); entry != end; ++entry) recordState(std::get<KeyEvent>(entry->event));
-  messageQueue.erase(messageQueue.begin(), end);
+  for (auto entry = messageQueue.begin(); entry != end; ++entry) {
+    if (isKeyEvent(*entry)) recordState(std::get<KeyEvent>(entry->event));
+  }
+  messageQueue.erase(std::remove_if(messageQueue.begin(), end, isKeyEvent), end);
   messageBeep();
 }
 
@@ -227,16 +236,15 @@ bool idleUntil(Milliseconds deadline) {
   return true;
 }
 
-}  // namespace
-
-bool pumpWhile(const std::function<bool()>& keepGoing, const std::function<bool()>& keysMustWait) {
+// Dispatches the entries that `findNext` returns, until it returns the end of the queue or `keepGoing` returns false.
+bool pump(const std::function<bool()>& keepGoing, const std::function<std::deque<QueueEntry>::iterator()>& findNext) {
   pollDisplay(0);
 
   // Each window is painted once, and only timers that had expired at the start fire. Otherwise the loop might never run out of work.
   WindowIds painted;
   const Milliseconds startTime = now();
   while (!isQuitting() && keepGoing()) {
-    if (const auto next = nextEntry(keysMustWait); next != messageQueue.end()) {
+    if (const auto next = findNext(); next != messageQueue.end()) {
       const auto* const mouse = std::get_if<MouseEvent>(&next->event);
       const bool discardsKeys = next != messageQueue.begin() && mouse && mouse->down;
       if (discardsKeys) discardKeysBefore(next);
@@ -253,12 +261,23 @@ bool pumpWhile(const std::function<bool()>& keepGoing, const std::function<bool(
   return !isQuitting();
 }
 
+}  // namespace
+
+bool pumpWhile(const std::function<bool()>& keepGoing, const std::function<bool()>& keysMustWait) {
+  return pump(keepGoing, [&] { return nextEntry(keysMustWait); });
+}
+
 bool pumpMessages() {
   return pumpWhile([] { return true; });
 }
 
 bool pumpMessagesExceptKeys(const std::function<bool()>& keysMustWait) {
   return pumpWhile([] { return true; }, keysMustWait);
+}
+
+bool pumpMessagesExceptInput() {
+  const auto needNotWait = [](const QueueEntry& entry) { return std::holds_alternative<Message>(entry.event) && !isCloseRequest(entry); };
+  return pump([] { return true; }, [&] { return std::ranges::find_if(messageQueue, needNotWait); });
 }
 
 bool pumpMessagesUntilCharacter(int character) {

@@ -97,6 +97,16 @@ TEST(Queue, TypedKeysWaitUntilTheUserClicks) {
   log.take();
   person.wait(0);
   EXPECT_EQ(log.take(), "\nmain keydown 66 0,0\nmain keyup 66 0,-16384\n");
+
+  // A window is not closed before it has what was typed for it.
+  strike('C');
+  main.postMessage(WM_CLOSE);
+  EXPECT_TRUE(pumpMessagesExceptKeys(waitForFocus));
+  EXPECT_TRUE(main.isWindow());
+  mouseInput({5, 5}, VK_LBUTTON, /*down=*/true);
+  EXPECT_TRUE(pumpMessagesExceptKeys(waitForFocus));
+  EXPECT_EQ(person.beeps, 2);
+  EXPECT_FALSE(main.isWindow());
 }
 
 struct ModalLoop : testing::Test {

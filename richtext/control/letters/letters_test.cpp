@@ -20,6 +20,7 @@
 #include "platform/controls/messagebox.h"
 #include "platform/testing/seededruns.h"
 #include "platform/window/clipboard.h"
+#include "platform/window/display.h"
 #include "platform/window/input.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/letters/print.h"
@@ -1085,6 +1086,16 @@ TEST_F(Letters, NoCallTakesTheCaretFromTheTextThatIsBeingTyped) {
   switchTwice("vantile.readonly");
   person.type("8\r");
   EXPECT_EQ(shown(), "Max/8.00");
+}
+
+TEST_F(Letters, KeysWaitWhileTheProgramTakesAPictureOfThePreview) {
+  typeDebt(2, "50");
+  modify("vantile.print.preview=yes");
+  for (const bool down : {true, false}) keyInput('7', down, down ? "7" : "");
+  EXPECT_EQ(vmSavePicture(letterFrame.id(), (std::string(std::getenv("VANTILE_DATA")) + "/preview.png").c_str()), 1);
+  modify("vantile.print.preview=no");
+  person.type("\r");
+  EXPECT_EQ(shown(), "Max/507.00");
 }
 
 TEST_F(Letters, TheProgramTakesTheUserToAnotherFieldOfTheSameRow) {

@@ -33,6 +33,9 @@ struct FieldInput {
   // The user has not left the field since, although a function may have closed its edit.
   bool isTyping = false;
 
+  // The user has gone to the caret's place himself and has given no command since.
+  bool hasChosenPlace = false;
+
   // Another row has been shown since. The rest of the text is neither for that row nor for the letter itself.
   bool hasLostRow = false;
 };
@@ -46,6 +49,12 @@ bool isCommandKey(int key, int shiftState) {
 bool movesCaret(int key, int shiftState) {
   using namespace platform;
   return key == VK_ESCAPE || (key >= VK_PRIOR && key <= VK_DOWN) || (key == VK_TAB && shiftState & RTC_CONTROL);
+}
+
+// Returns whether the user has gone to another window.
+bool hasLeftWindow(const Control& control) {
+  const platform::Window focus = platform::getFocus();
+  return focus && !isWithin(focus, control.window);
 }
 
 long currentRowId(const Control& control) {
@@ -66,6 +75,7 @@ class OwnerAudience : public Audience {
         stopTyping(control_);
         break;
       case Notification::leftUp:
+        control_.state<FieldInput>().hasChosenPlace = true;
         notifyClick();
         break;
       case Notification::rightDown:
@@ -105,13 +115,14 @@ class OwnerAudience : public Audience {
   }
 
   Param keyPressed(int key, int shiftState) override {
-    if (isCommandKey(key, shiftState) && isTypingIntoRow(control_)) stopTyping(control_);
+    if (isCommandKey(key, shiftState)) noteCommand();
     notifyOwner(VNN_KEYDOWN, {key, shiftState});
 
     // Enter and Delete would change the text of the letter.
     const bool isMove = movesCaret(key, shiftState);
     if (!isMove && control_.state<FieldInput>().hasLostRow) return keyTaken;
     if (isMove || key == platform::VK_RETURN) stopTyping(control_);
+    if (isMove) control_.state<FieldInput>().hasChosenPlace = true;
     return 0;
   }
 
@@ -142,9 +153,7 @@ class OwnerAudience : public Audience {
     if (!Fields(control_.engine).idAtCaret()) loseTypedRow(control_);
   }
 
-  void keyboardArrived() override {
-    if (isTypingIntoRow(control_)) stopTyping(control_);
-  }
+  void keyboardArrived() override { noteCommand(); }
 
   void resized(Param sizeType, Size size) override { notifyOwner(VNN_RESIZED, {sizeType, size.cx, size.cy}); }
   void rowChanged(long row) override { notifyOwner(VNN_ROWFOCUSCHANGED, {row}); }
@@ -158,6 +167,12 @@ class OwnerAudience : public Audience {
   static constexpr Param keyTaken = 1;
 
   VnWindow vantile() const { return control_.window.id(); }
+
+  // The user may have asked for other rows.
+  void noteCommand() {
+    control_.state<FieldInput>().hasChosenPlace = false;
+    if (isTypingIntoRow(control_)) stopTyping(control_);
+  }
 
   // The object of `column`, if there is one, is the last argument.
   Param notifyOwner(VnNotice code, std::initializer_list<Param> arguments = {}, int column = noColumn) {
@@ -248,10 +263,7 @@ std::shared_ptr<Audience> makeOwnerAudience(Control& control) { return std::make
 
 void setCurrentColumn(Control& control, int column) { control.state<FieldInput>().currentColumn = column; }
 
-bool isTyping(Control& control) {
-  const platform::Window focus = platform::getFocus();
-  return control.state<FieldInput>().isTyping && (!focus || isWithin(focus, control.window));
-}
+bool isTyping(Control& control) { return control.state<FieldInput>().isTyping && !hasLeftWindow(control); }
 
 bool isTypingIntoRow(Control& control) {
   const FieldInput& input = control.state<FieldInput>();
@@ -278,13 +290,14 @@ long ExpectedTyping::row() const {
 
 void stopTyping(Control& control) {
   FieldInput& input = control.state<FieldInput>();
-  input.isTyping = input.hasLostRow = false;
+  input.isTyping = input.hasLostRow = input.hasChosenPlace = false;
 }
 
 void loseTypedRow(Control& control) {
   FieldInput& input = control.state<FieldInput>();
+  const bool isAtChosenField = input.hasChosenPlace && !hasLeftWindow(control) && Fields(control.engine).idAtCaret();
   input.isTyping = isTyping(control);
-  input.hasLostRow |= input.isTyping;
+  input.hasLostRow |= input.isTyping || isAtChosenField;
 }
 
 void noteShownRow(Control& control) {

@@ -40,7 +40,7 @@ class ExpectedTyping {
 // Notes that the user or the owner has left the field.
 void stopTyping(Control& control);
 
-// Notes that the row into which the user is typing will not exist any more, whatever row is shown next.
+// Notes that the row into which the user is typing, or whose field he has just chosen, will not exist any more, whatever row is shown next.
 void loseTypedRow(Control& control);
 
 // Notes which row is shown. If it is another one than that into which the user is typing, the window refuses his keys until he moves the

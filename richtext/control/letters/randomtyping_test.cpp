@@ -284,5 +284,20 @@ TEST_F(RandomTyping, ATextEndsUpInItsItemOrNowhere) {
   }
 }
 
+// Whoever goes to a field means its row, also if the program retrieves before he types.
+TEST_F(RandomTyping, WhatIsTypedForAChosenFieldEntersNoRowThatReplacesItsOwn) {
+  for (const bool isRequested : {false, true}) {
+    openWindows(customerLetter);
+    ASSERT_EQ(vnSetCurrentRowCol(letter.id(), 2, nameColumn), VN_OK);
+    person.press(platform::VK_TAB, platform::MK_CONTROL);
+    if (isRequested) person.press(platform::VK_F1 + 4);
+    vnRetrieve(letter.id(), 0, nullptr);
+    person.type("7");
+    letter.sendMessage(VNM_ACCEPTTEXT);
+    if (isRequested) customers[1].amount = 7;
+    EXPECT_EQ(customersIn(letter), customers);
+  }
+}
+
 }  // namespace
 }  // namespace richtext::control

@@ -222,7 +222,10 @@ bool moveToCell(VnInstance& vantile, const CellPosition& wanted) {
 }
 
 bool moveToRow(VnInstance& vantile, long row, VnColumnObject* preferred) {
-  if (focusableCellInRow(vantile, row, preferred) == currentCell(vantile)) return true;
+  if (focusableCellInRow(vantile, row, preferred) == currentCell(vantile)) {
+    if (editorOf(vantile).isUserChoosing) confirmCurrentCell(vantile);
+    return true;
+  }
 
   const TrackedColumn column(preferred);
   const TrackedCell tracked(vantile, {row, nullptr});
@@ -261,8 +264,18 @@ bool setCurrentCell(VnInstance& vantile, const CellPosition& wanted) {
     return true;
   }
   enterCell(vantile, *target);
+  if (editorOf(vantile).isUserChoosing) rememberTypedItem(vantile);
   announceCell(vantile, *target, previous.row);
   return true;
+}
+
+CellChoice::CellChoice(VnInstance& vantile) : vantile_(&vantile), isNested_(std::exchange(editorOf(vantile).isUserChoosing, true)) {
+  if (!isTypingElsewhere(vantile)) rememberTypedItem(vantile);
+}
+
+// The owner may have destroyed the window.
+CellChoice::~CellChoice() {
+  if (VnInstance* const vantile = vantile_.get()) editorOf(*vantile).isUserChoosing = isNested_;
 }
 
 void rememberTypedItem(VnInstance& vantile) {
@@ -295,6 +308,7 @@ void stopTyping(VnInstance& vantile) {
 
 void confirmCurrentCell(VnInstance& vantile) {
   if (isTypingElsewhere(vantile)) editorOf(vantile).typedItem = {};
+  if (editorOf(vantile).isUserChoosing) rememberTypedItem(vantile);
 }
 
 void updateEditorForRows(VnInstance& vantile, const RowsChange& change) {

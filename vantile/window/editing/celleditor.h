@@ -37,12 +37,26 @@ bool moveToRowUnasked(VnInstance& vantile, long row, VnColumnObject* preferred);
 bool leaveCurrentCell(VnInstance& vantile);
 bool setCurrentCell(VnInstance& vantile, const CellPosition& target);
 
-// Notes that the user has changed the current cell or has opened its list.
+// While this exists, the user chooses a cell with a key or a click. What he types next is meant for that cell, or for the current one if he
+// stays there, although the owner may retrieve other rows as soon as it hears of the move.
+class CellChoice {
+ public:
+  explicit CellChoice(VnInstance& vantile);
+  ~CellChoice();
+  CellChoice(const CellChoice&) = delete;
+  CellChoice& operator=(const CellChoice&) = delete;
+
+ private:
+  const Tracked<VnInstance> vantile_;
+  const bool isNested_;
+};
+
+// Notes that the user has changed or chosen the current cell, or has opened its list.
 void rememberTypedItem(VnInstance& vantile);
 
-// Returns whether the rest of a text must not enter the current cell. That is so if the cell has become current without the user, who was
-// typing into an item that the owner or a partner has deleted, a filter has hidden, a retrieve or the query mode has replaced, or the owner
-// has taken out of the tab order. It ends with confirmCurrentCell and with every move to another cell.
+// Returns whether the rest of a text must not enter the current cell. That is so if the cell has become current without the user, who
+// has chosen or was typing into an item that the owner or a partner has deleted, a filter has hidden, a retrieve or the query mode has
+// replaced, or the owner has taken out of the tab order. It ends with confirmCurrentCell and with every move to another cell.
 bool isTypingElsewhere(VnInstance& vantile);
 
 // Refuses an arrow key or Enter that the user has meant for an open list whose cell has gone (see isTypingElsewhere). Enter is the last

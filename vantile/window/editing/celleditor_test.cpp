@@ -470,6 +470,69 @@ TEST(CellEditor, RestOfTextEntersNoRowThatReplacesItsOwn) {
   }
 }
 
+// The user goes to the third row. Some programs then save and retrieve, which makes the first row the current one.
+TEST(CellEditor, TextForAChosenCellEntersNoRowThatReplacesItsOwn) {
+  const NumbersDatabase database(3);
+  const std::function<void(WindowFixture&)> choices[] = {
+      [](WindowFixture& fixture) {
+        fixture.person.click(fixture.window, {70, 45});
+      },
+      [](WindowFixture& fixture) { fixture.person.press(VK_DOWN); },
+      [](WindowFixture& fixture) { fixture.person.press(VK_TAB); },
+  };
+  constexpr int noNotice = 0;
+  const struct {
+    const char* name;
+    int refreshesAt;
+    std::function<void(WindowFixture&)> giveCommand;
+    const char* amounts;
+  } cases[] = {
+      {"at the move to the row", VNN_ROWFOCUSCHANGED, {}, "10 20 30"},
+      {"at the move to the cell", VNN_ITEMFOCUSCHANGED, {}, "10 20 30"},
+      {"before the move", VNN_ROWFOCUSCHANGING, {}, "10 20 7"},
+      {"by a clock", noNotice, [](WindowFixture& fixture) { fixture.send(VNM_RETRIEVE); }, "10 20 30"},
+      {"by a key", VNN_KEYDOWN, [](WindowFixture& fixture) { fixture.person.press(VK_F1 + 4); }, "7 20 30"},
+      {"by a button", noNotice,
+       [](WindowFixture& fixture) {
+         fixture.person.click(fixture.window, {205, 25});
+       },
+       "7 20 30"},
+      {"by a text", VNN_LEFTBUTTONUP,
+       [](WindowFixture& fixture) {
+         fixture.person.click(fixture.window, {250, 25});
+       },
+       "7 20 30"},
+      {"by a double click", VNN_DOUBLECLICKED,
+       [](WindowFixture& fixture) {
+         fixture.person.doubleClick(fixture.window, {100, 45});
+       },
+       "7 20 30"},
+  };
+  for (const auto& [name, refreshesAt, giveCommand, amounts] : cases) {
+    for (const auto& choose : choices) {
+      TestTable table = NumbersDatabase::asNeededTable();
+      table.columns[0].object = "tabsequence=0";
+      table.statements =
+          "button(band=detail name=r text='R' action='2' x='200' y='0' width='30' height='18') "
+          "text(band=detail name=t text='Refresh' x='240' y='0' width='50' height='18')";
+      WindowFixture fixture(table.definition());
+      vnSetTrans(fixture.window.id(), database.connection());
+      fixture.send(VNM_RETRIEVE);
+      vnSetCurrentRowCol(fixture.window.id(), 2, 2);
+
+      const auto refreshOnce = [&] { fixture.owner->once(refreshesAt, [&] { fixture.send(VNM_RETRIEVE); }); };
+      if (refreshesAt && !giveCommand) refreshOnce();
+      choose(fixture);
+      if (refreshesAt && giveCommand) refreshOnce();
+      if (giveCommand) giveCommand(fixture);
+      fixture.editWindow().sendMessage(EM_SETSEL, 0, -1);
+      fixture.person.type("7");
+      fixture.send(VNM_ACCEPTTEXT);
+      EXPECT_EQ(fixture.item(1, 2) + " " + fixture.item(2, 2) + " " + fixture.item(3, 2), amounts) << name << " " << &choose - choices;
+    }
+  }
+}
+
 // The stored value reads otherwise than the half of the text that has been typed by then.
 TEST(CellEditor, TypedTextComesBackAsItWasAfterReadOnly) {
   const struct {

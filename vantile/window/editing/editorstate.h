@@ -88,10 +88,10 @@ struct InterruptedTyping {
   explicit InterruptedTyping(Window window);
 };
 
-// The item into which the user is typing, or whose list he has opened.
+// The item that the user has chosen, into which he is typing, or whose list he has opened.
 struct TypedItem {
   TrackedRow row{};
-  int column = 0;  // 0 if nothing has been typed since the user or the program chose a cell
+  int column = 0;  // 0 if the program has chosen the cell or the user has given a command, and nothing has been typed since
 
   // The user was typing in query mode.
   bool isCriterion = false;
@@ -179,6 +179,9 @@ struct CellEditor {
 
   // While this is another item than that of the current cell, the keys are not meant for the cell.
   TypedItem typedItem{};
+
+  // See CellChoice.
+  bool isUserChoosing = false;
 
   CellText text{};
   CellList list{};

@@ -294,21 +294,16 @@ std::optional<Routing> routePastCell(VnInstance& vantile, unsigned message, Para
   if (refuseKeyOfLostList(vantile, int(wParam))) return Routing::handled;
 
   const bool isNavigation = wParam == VK_TAB || wParam == VK_ESCAPE || wParam == VK_RETURN || (wParam >= VK_PRIOR && wParam <= VK_DOWN);
-  if (isNavigation) confirmCurrentCell(vantile);
+  if (isNavigation) {
+    const CellChoice choice(vantile);
+    confirmCurrentCell(vantile);
+  }
   return wParam == VK_UP || wParam == VK_DOWN ? std::optional(Routing::toVantile) : std::nullopt;
-}
-
-// Whether a key can be one to which the owner's program answers, for example by a retrieve.
-bool isCommandKey(unsigned message, Param key) {
-  if (message != WM_KEYDOWN) return message == WM_SYSKEYDOWN;
-
-  constexpr int functionKeyCount = 24;
-  return key == VK_RETURN || (key >= VK_F1 && key < VK_F1 + functionKeyCount) || getKeyState(VK_CONTROL) < 0;
 }
 
 // Decides where a message goes. A typed character in `wParam` is converted to the column's case on the way.
 Routing routeMessage(VnInstance& vantile, Window edit, unsigned message, Param& wParam, Param lParam) {
-  if (isCommandKey(message, wParam)) stopTyping(vantile);
+  if (message == WM_SYSKEYDOWN || (message == WM_KEYDOWN && isCommandKey(int(wParam)))) stopTyping(vantile);
   if (showsSelectedCellsOnly(vantile) || isTypingElsewhere(vantile)) {
     if (const std::optional<Routing> routing = routePastCell(vantile, message, wParam)) return *routing;
   }

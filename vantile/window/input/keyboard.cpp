@@ -15,6 +15,7 @@
 #include "vantile/window/editing/columnsettings.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/focus.h"
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/mnemonics.h"
@@ -80,12 +81,19 @@ bool isHorizontalArrow(int key) { return key == VK_LEFT || key == VK_RIGHT; }
 NavigationResult navigateByKey(VnInstance& vantile, const NavigationKey& key, const ModifierKeys& modifiers) {
   // The user must see where the key leads, and selected cells hide the edit window.
   deselectCells(vantile);
-  confirmCurrentCell(vantile);
-
   const NavigationAction action = actionOfKey(vantile, key, modifiers);
   const long previousRow = currentRow(vantile);
-  const NavigationResult result = performNavigation(vantile, action);
-  if (result == NavigationResult::atEdge) notifyEdgeReached(vantile, action);
+  const NavigationResult result = [&] {
+    const CellChoice choice(vantile);
+    confirmCurrentCell(vantile);
+    return performNavigation(vantile, action);
+  }();
+  if (result == NavigationResult::atEdge) {
+    // The owner may go on to the next record, or to another window. If it does nothing, the user is still in his cell.
+    stopTyping(vantile);
+    notifyEdgeReached(vantile, action);
+    if (hasFocus(vantile)) const CellChoice choice(vantile);
+  }
 
   const bool isArrowMove = (isVerticalArrow(key.key) || isHorizontalArrow(key.key)) && action != NavigationAction::ensureVisible;
   const bool isJump = (key.key == VK_HOME || key.key == VK_END) && currentRow(vantile) != previousRow;
@@ -123,6 +131,11 @@ ModifierKeys ModifierKeys::current() {
   return {.shift = getKeyState(VK_SHIFT) < 0, .control = getKeyState(VK_CONTROL) < 0, .alt = getKeyState(VK_MENU) < 0};
 }
 
+bool isCommandKey(int key) {
+  constexpr int functionKeyCount = 24;
+  return key == VK_RETURN || (key >= VK_F1 && key < VK_F1 + functionKeyCount) || getKeyState(VK_CONTROL) < 0;
+}
+
 bool notifyKeyDown(VnInstance& vantile, int key) {
   const ModifierKeys modifiers = ModifierKeys::current();
   const long row = currentRow(vantile);
@@ -142,6 +155,7 @@ Param onKeyDown(VnInstance& vantile, Param keyParam, Param) {
   constexpr Param consumed = 1;
   const int key = int(keyParam);
   const ModifierKeys modifiers = ModifierKeys::current();
+  if (isCommandKey(key)) stopTyping(vantile);
   if (notifyKeyDown(vantile, key)) return consumed;
 
   if (key == VK_RETURN && isEntryUnderPointer(vantile)) {
@@ -205,6 +219,7 @@ Param onChar(VnInstance& vantile, Param character, Param) {
 }
 
 Param onSysChar(VnInstance& vantile, Param character, Param keyData) {
+  stopTyping(vantile);
   KeyboardState& state = keyboardStateOf(vantile);
   if (jumpToMnemonic(vantile, character)) {
     state.isSysCharConsumed = true;

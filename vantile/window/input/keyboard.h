@@ -16,6 +16,9 @@ struct ModifierKeys {
   static ModifierKeys current();
 };
 
+// Returns whether the key can be one to which the owner's program answers, for example by a retrieve.
+bool isCommandKey(int key);
+
 // Sends VNN_KEYDOWN. Returns whether the owner has consumed the key.
 bool notifyKeyDown(VnInstance& vantile, int key);
 

@@ -74,7 +74,10 @@ bool jumpToMnemonic(VnInstance& vantile, Param character) {
 
   if (const VnColumnObject* const object = findColumnByMnemonic(vantile, character)) {
     const bool wasCurrent = currentCell(vantile).column() == object->column.value;
-    performNavigation(vantile, NavigationAction::toColumn, object->column.value);
+    {
+      const CellChoice choice(vantile);
+      performNavigation(vantile, NavigationAction::toColumn, object->column.value);
+    }
     if (wasCurrent) applyMnemonicInCell(vantile, character);
     return true;
   }

@@ -106,6 +106,7 @@ Click moveToClickedCell(VnInstance& vantile, const ClickedSpot& spot) {
   const CellPosition clicked = cellAtPoint(vantile, *point);
   const CellPosition current = currentCell(vantile);
   const bool entersCell = clicked.object && (clicked == current || canHaveFocus(vantile, clicked));
+  const CellChoice choice(vantile);
 
   if (!entersCell) {
     finishDropDown(vantile);
@@ -113,8 +114,8 @@ Click moveToClickedCell(VnInstance& vantile, const ClickedSpot& spot) {
     return Click::unused;
   }
 
+  if (clicked == current) confirmCurrentCell(vantile);
   if (clicked != current && !moveToClickedRow(vantile, clicked.row, clicked.object)) return Click::consumed;
-  confirmCurrentCell(vantile);
 
   // The same cell in the other pane is entered anew, so that the pane which is left displays the accepted text.
   const PaneSide side = paneAt(vantile, *point).side;
@@ -233,6 +234,9 @@ Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
 
 Param onLeftButtonUp(VnInstance& vantile, Param, Param packedPoint) {
   const Point point = pointOf(packedPoint);
+
+  // Beside the current cell this can be a command, as on a button or a picture.
+  if (cellAtPoint(vantile, point) != currentCell(vantile)) stopTyping(vantile);
   return withClickedCell(vantile, point, [&] {
     const HitResult hit = hitTest(vantile, point);
     const long rowNumber = cellOfHit(vantile, hit).row + 1;
@@ -253,6 +257,7 @@ Param onLeftButtonUp(VnInstance& vantile, Param, Param packedPoint) {
 }
 
 Param onLeftDoubleClick(VnInstance& vantile, Param, Param packedPoint) {
+  stopTyping(vantile);
   std::optional<ClickedSpot>& pressedSpot = mouseStateOf(vantile).pressedSpot;
   if (!pressedSpot || !pressedSpot->isNear(pointOf(packedPoint))) pressedSpot.emplace(vantile, pointOf(packedPoint));
   const ClickedSpot spot = *pressedSpot;
@@ -274,7 +279,10 @@ Param onLeftDoubleClick(VnInstance& vantile, Param, Param packedPoint) {
 
     // The second click counts like the first, so that a check box can be toggled quickly.
     const CellPosition cell = cellAtPoint(vantile, point);
-    if (cell.object && cell == currentCell(vantile)) clickInCurrentCell(vantile, point);
+    if (cell.object && cell == currentCell(vantile)) {
+      const CellChoice choice(vantile);
+      clickInCurrentCell(vantile, point);
+    }
     const VnObject* const object = hitTest(vantile, point).object;
     if (!(object && isCellObject(*object)) && !isInPreview(vantile)) openOleObjectAt(vantile, point);
     return 0;
