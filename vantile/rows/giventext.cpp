@@ -159,8 +159,12 @@ std::optional<DbValue> parseGivenText(std::string_view text, const VnColumn& col
     const auto value = parseEditedText(text, {std::string(shownText), formatOf(column, evaluation)}, oldValue, type, parsing);
     if (value || !mask) return value;
   }
-  vm::MaskSelection start;
-  return mask->paste(text, start) ? parseValue(vm::UserText(mask->valueText()), type, parsing) : std::nullopt;
+
+  // As in a cell, the text replaces what the mask shows of the old value, and what the mask hides stays.
+  mask->setValue(oldValue);
+  vm::MaskSelection replaced{0, mask->displayText().size()};
+  mask->erase(replaced, vm::MaskEntry::Direction::forward);
+  return mask->paste(text, replaced) ? parseValue(vm::UserText(mask->valueText()), type, parsing) : std::nullopt;
 }
 
 }  // namespace vn
