@@ -1447,13 +1447,14 @@ int VN_GetFullState(VmCall* call, int count);
 int VN_SetFullState(VmCall* call, int count);
 
 /* (blob, by reference) Stores the rows that are new or modified, and the marks of those that an update has saved since the last call. A row
-   that was deleted without being modified is not included. Returns the size of the blob, VNC_NOTCHANGES, VNE_BADARGUMENT during an update,
-   or VNE_STORAGE if a value does not fit the type of its column. */
+   that was deleted without being modified is not included. Returns the size of the blob, VNC_NOTCHANGES, VNE_STORAGE if a value does not fit
+   the type of its column, or VNE_BADARGUMENT during an update, during VNN_RETRIEVEROW, or if the rows that are still to come cannot be
+   fetched. */
 int VN_GetChanges(VmCall* call, int count);
 
 /* (blob, [resolution = 0]) Applies the changes that the partner has stored with VN_GetChanges; `resolution` has no effect. Returns 0, or a
-   VnChangesResult or, during an update, VNE_BADARGUMENT; nothing has changed then. Timestamps do not travel. A row that the partner's
-   filter hides is hidden here, too, until VNM_SETFILTER and VNM_FILTER. */
+   VnChangesResult or, in the same cases as VN_GetChanges, VNE_BADARGUMENT; nothing has changed then. Timestamps do not travel. A row that
+   the partner's filter hides is hidden here, too, until VNM_SETFILTER and VNM_FILTER. */
 int VN_SetChanges(VmCall* call, int count);
 
 /* (blob, by reference) Stores only the counts of the changes, which then count as sent. Returns the size of the blob. */

@@ -69,6 +69,21 @@ TEST_F(FullState, ClientGetsEverythingAndSendsItsChangesBack) {
   vmDestroyWindow(client);
 }
 
+TEST_F(FullState, ChangesDoNotTravelWhileARowIsFetched) {
+  const VnWindow client = openWindow("release 8;");
+  ASSERT_EQ(giveBlob(VN_SetFullState, client, takeBlob(VN_GetFullState, server)), "2");
+  ASSERT_EQ(vnSetItemLong(client, 3, 2, &newAmount), VN_DONE);
+  const std::string changes = takeBlob(VN_GetChanges, client);
+
+  std::string outcomes;
+  serverFixture.owner->once(VNN_RETRIEVEROW, [&] {
+    outcomes = MethodCall(VN_GetChanges, server, {nullValue(VMT_BLOB)}).outcome() + " " + giveBlob(VN_SetChanges, server, changes);
+  });
+  EXPECT_EQ(vnRetrieve(server, /*yields=*/1, nullptr), 20);
+  EXPECT_EQ(outcomes, std::to_string(VNE_BADARGUMENT) + " " + std::to_string(VNE_BADARGUMENT));
+  vmDestroyWindow(client);
+}
+
 TEST_F(FullState, ANewRowThatTheClientDeletesIsDeletedOnTheServer) {
   const VnWindow client = openWindow("release 8;");
   ASSERT_EQ(giveBlob(VN_SetFullState, client, takeBlob(VN_GetFullState, server)), "2");

@@ -290,16 +290,28 @@ int performUnlessForbidden(VnInstance& vantile, const Action& action) {
   return action.needsEditableColumn && tabStopCount(vantile) == 0 ? int(VNE_NOTEDITABLE) : action.perform(vantile);
 }
 
-// The last update that has succeeded, or may have. A double click posts the same page twice, and its user must not hear that somebody else
-// has changed the rows. After a lost connection, the page must not add its new rows once more to those that the Vantile still has.
-struct SavedPage {
-  std::string context;
+// The last page whose rows have been saved or deleted, or may have been saved. A double click posts the same page twice, and its user must
+// not hear that somebody else has changed the rows. After a lost connection, the page must not add its new rows once more to those that the
+// Vantile still has.
+struct FinishedPage {
+  const Action* action = nullptr;
+  std::string context{};
   long rowsVersion = -1;
+  int result = VN_OK;
 };
 
-bool isAlreadySaved(VnInstance& vantile, const Action* action, std::string_view context) {
-  const auto& saved = vantile.state.get<SavedPage>();
-  return action && action->perform == updateRows && saved.context == context && saved.rowsVersion == viewOf(vantile).rows->version();
+bool isRepeated(VnInstance& vantile, const Action* action, std::string_view context) {
+  const auto& finished = vantile.state.get<FinishedPage>();
+  return action && action == finished.action && finished.context == context && finished.rowsVersion == viewOf(vantile).rows->version();
+}
+
+bool isFinished(VnInstance& vantile, const Action& action, std::string_view contextText, int result) {
+  if (action.perform == updateRows) return result == VN_DONE || isUpdateInDoubt(primaryVantile(vantile));
+  if (action.perform != deletePostedRow || result < 0) return false;
+
+  // Without a page that this Vantile has made, the same text can mean the next row.
+  const std::optional<Context> context = readContext(vantile, contextText);
+  return context && vantile.state.get<IssuedPages>().find(context->generation);
 }
 
 // The whole context is read before anything changes.
@@ -329,11 +341,12 @@ int performAction(VnInstance& vantile, std::string_view name, std::string_view c
   // Pages count all rows. The windows of a server may be too small to ask for them.
   fetchRemainingRows(vantile);
 
-  const bool isRepeated = isAlreadySaved(vantile, action, contextText);
+  const bool isDoubleClick = isRepeated(vantile, action, contextText);
+  if (isDoubleClick && action->perform == deletePostedRow) return vantile.state.get<FinishedPage>().result;
   if (const int problem = settleLastUpdate(vantile); problem != VN_OK) return problem;
 
   const bool discardsChanges = action && action->perform == retrieveRows;
-  const bool bringsChanges = !contextText.empty() && !discardsChanges && !isRepeated;
+  const bool bringsChanges = !contextText.empty() && !discardsChanges && !isDoubleClick;
   int result = bringsChanges ? applyPostedPage(vantile, action, contextText) : int(VN_OK);
   if (name.empty()) return result;
 
@@ -342,8 +355,8 @@ int performAction(VnInstance& vantile, std::string_view name, std::string_view c
   const bool isPerformed = result == VN_OK;
   if (isPerformed) result = action ? performUnlessForbidden(vantile, *action) : int(VNE_BADARGUMENT);
   vantile.state.get<PostedPage>().sort.reset();
-  if (isPerformed && action && action->perform == updateRows && (result == VN_DONE || isUpdateInDoubt(primaryVantile(vantile))))
-    vantile.state.get<SavedPage>() = {std::string(contextText), viewOf(vantile).rows->version()};
+  if (isPerformed && action && isFinished(vantile, *action, contextText, result))
+    vantile.state.get<FinishedPage>() = {action, std::string(contextText), viewOf(vantile).rows->version(), result};
   return result;
 }
 

@@ -140,11 +140,14 @@ TEST_F(WebActions, DeletesOnlyRowsThatTheUserHasSeen) {
   vnSetCurrentRowCol(form.window.id(), 9, 1);
   EXPECT_EQ(post("DeleteRow", makePage()), VNE_BADROW);
 
-  // The second click on a button that deletes the third row must not delete the fourth.
+  // The second click on a button that deletes the third row has the same answer, and must not delete the fourth.
   const std::string page = makePage("(row 2)");
-  EXPECT_EQ(post("DeleteRow", page), 1);
-  EXPECT_EQ(post("DeleteRow", page), VNE_BADROW);
+  for (int click = 0; click < 2; click++) EXPECT_EQ(post("DeleteRow", page), 1);
   EXPECT_EQ(names(), "Saw,Awl,T12,T13,T14,T15,T16,T17,T18");
+
+  // This is no double click any more.
+  EXPECT_EQ(post("AppendRow", makePage()), 10);
+  EXPECT_EQ(post("DeleteRow", page), VNE_BADROW);
 }
 
 TEST_F(WebActions, FollowTheRowThatTheUserHasSeen) {

@@ -62,9 +62,14 @@ class LayoutBuilder {
   }
 
  private:
-  // A pie has no axes, and must not be distorted where there would be no room for them.
+  // A thick pie turns about its middle, so that it stays in the middle of its labels.
+  void setPieDiameter(int diameter) {
+    layout_.pieDiameter = diameter;
+    placeView();
+  }
+
   void placeView() {
-    const int width = graph_.isPie() ? std::min(layout_.area.width(), layout_.area.height()) : layout_.horizontalLabels.width();
+    const int width = graph_.isPie() ? layout_.pieDiameter : layout_.horizontalLabels.width();
     layout_.depth = roundToPixel(width * (graph_.depthPercent / 100.0));
     layout_.view = View3D(graph_, {layout_.area.width(), layout_.area.height()}, layout_.depth, layout_.center);
   }
@@ -381,7 +386,7 @@ class LayoutBuilder {
     if (plot.isRectEmpty()) return false;
 
     layout_.center = centerOf(plot);
-    layout_.pieDiameter = std::min(plot.width(), plot.height());
+    setPieDiameter(std::min(plot.width(), plot.height()));
     return true;
   }
 
@@ -432,20 +437,18 @@ class LayoutBuilder {
       shrinkTo(labels.empty() ? 0 : std::abs(fullHeight));
     }
 
-    // The labels of a thick pie stand around what is seen of it.
     layout_.center = centerOf(area);
-    placeView();
 
     const auto placePieBesideLabels = [&] {
       const Size label = largestLabel(TextStyle(format));
-      layout_.pieDiameter = std::min(area.width() - 2 * label.cx, area.height() - 2 * label.cy);
+      setPieDiameter(std::min(area.width() - 2 * label.cx, area.height() - 2 * label.cy));
       return label.cx <= mostWidth;
     };
     placePieBesideLabels();
     breaksLines = true;
     if (!labels.empty()) findRoomForLabels(labels, fullHeight, placePieBesideLabels);
 
-    if (!hasPie()) layout_.pieDiameter = smallestDiameterBesideLabels();
+    if (!hasPie()) setPieDiameter(smallestDiameterBesideLabels());
     return hasPie();
   }
 
@@ -498,7 +501,7 @@ class LayoutBuilder {
     int bestDiameter = 0;
     int mostLabels = 0;
     const auto tryDiameter = [&](int diameter) {
-      layout_.pieDiameter = diameter;
+      setPieDiameter(diameter);
       const int labelCount = hasPie() ? PieLabelPlacer(graph_, layout_, labels).placedCount(layout_) : 0;
       if (labelCount <= mostLabels) return;
       bestHeight = height;
@@ -512,7 +515,7 @@ class LayoutBuilder {
       return false;
     });
     height = bestHeight;
-    layout_.pieDiameter = bestDiameter;
+    setPieDiameter(bestDiameter);
     missingPieLabels_ = int(labels.size()) - mostLabels;
   }
 
@@ -548,7 +551,7 @@ class LayoutBuilder {
       const int lineHeight = TextStyle(graph_.texts[BGR_TEXT_PIE_LABELS]).lineHeight();
       const int fullDiameter = std::min(layout_.area.width(), layout_.area.height()) - 2 * lineHeight;
       for (int percent = pie.largest; percent >= pie.smallest; percent -= Percentages::step) {
-        layout_.pieDiameter = fullDiameter * percent / 100;
+        setPieDiameter(fullDiameter * percent / 100);
         if (hasPie() && placer.placedCount(layout_) == placer.wantedCount()) return true;
       }
       return false;

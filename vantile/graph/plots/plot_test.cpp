@@ -75,6 +75,19 @@ struct DrawnPlot {
   platform::Bitmap bitmap{plotTestSize.cx, plotTestSize.cy};
 };
 
+// Returns the items whose labels can be clicked.
+std::set<int> labelledItems(Graph& graph) {
+  const Picture picture = compose(graph, plotTestSize, nullptr);
+  std::set<int> items;
+  for (int y = 0; y < plotTestSize.cy; y++) {
+    for (int x = 0; x < plotTestSize.cx; x++) {
+      const HitInfo hit = picture.scene.hitTest({x, y}).value_or(HitInfo{});
+      if (hit.clickedType != hit.painterType) items.insert(hit.item);
+    }
+  }
+  return items;
+}
+
 std::vector<int> itemClick(int series, int item) { return {BGR_OBJECT_ITEM, series, item}; }
 const std::vector<int> noClick;
 
@@ -259,6 +272,23 @@ TEST(GraphPlot, EverySliceHasALabelBesideThePie) {
   }
 }
 
+// A deep pie that is seen from the side needs much room there.
+TEST(GraphPlot, EverySliceOfADeepPieHasALabel) {
+  const struct {
+    int depth;
+    int elevation;
+    int rotation;
+  } cases[] = {{150, 0, 90}, {150, 20, 270}, {200, 0, 40}, {200, 20, 90}, {200, 45, 180}};
+  for (const auto& [depth, elevation, rotation] : cases) {
+    Graph graph = bareGraph(BGR_PIE_3D, {{1000.0, 213.0, 386.0}});
+    graph.texts[BGR_TEXT_PIE_LABELS].expression = "'Co-productions with the Theatre 63%'";
+    graph.depthPercent = depth;
+    graph.elevation = elevation;
+    graph.rotation = rotation;
+    EXPECT_EQ(labelledItems(graph), (std::set{1, 2, 3})) << depth << " " << elevation << " " << rotation;
+  }
+}
+
 TEST(GraphPlot, PieLabelsStayInsideThePicture) {
   Graph graph = bareGraph(BGR_PIE, {{1.0, 1.0}});
   graph.hasBorder = 0;
@@ -274,22 +304,11 @@ TEST(GraphPlot, LabelsOfSmallSlicesDoNotCoverOthers) {
     std::vector<Cell> values(50, 1.0);
     values[20] = 100.0;
     Graph graph = bareGraph(type, {values});
-    const auto labelledItems = [&] {
-      const Picture picture = compose(graph, plotTestSize, nullptr);
-      std::set<int> items;
-      for (int y = 0; y < plotTestSize.cy; y++) {
-        for (int x = 0; x < plotTestSize.cx; x++) {
-          const HitInfo hit = picture.scene.hitTest({x, y}).value_or(HitInfo{});
-          if (hit.clickedType != hit.painterType) items.insert(hit.item);
-        }
-      }
-      return items;
-    };
-    EXPECT_TRUE(labelledItems().contains(21)) << type;
-    EXPECT_LT(labelledItems().size(), 25u) << type;
+    EXPECT_TRUE(labelledItems(graph).contains(21)) << type;
+    EXPECT_LT(labelledItems(graph).size(), 25u) << type;
 
     graph = bareGraph(type, {{1.0, 2.0, 3.0, 4.0}});
-    EXPECT_EQ(labelledItems(), (std::set{1, 2, 3, 4})) << type;
+    EXPECT_EQ(labelledItems(graph), (std::set{1, 2, 3, 4})) << type;
   }
 }
 
