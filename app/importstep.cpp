@@ -97,12 +97,17 @@ class RefusedItemWatcher {
 };
 
 // The database numbers the rows of an identity column anew, whatever the file says.
-void reportNewNumbers(const Session& session, VnParam firstRow) {
+void reportNewNumbers(const Session& session, VnParam importedCount) {
+  const VnParam rowCount = vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0);
+  const auto hasNumber = [&](int column) {
+    for (VnParam row = rowCount - importedCount + 1; row <= rowCount; row++)
+      if (vnGetItemLength(session.window(), int(row), column, VNB_PRIMARY, /*original=*/0) > 0) return true;
+    return false;
+  };
   const int count = std::atoi(session.describe("vantile.column.count").c_str());
   for (int column = 1; column <= count; column++) {
     const std::string number = "#" + std::to_string(column);
-    const bool hasNumber = vnGetItemLength(session.window(), int(firstRow), column, VNB_PRIMARY, /*original=*/0) > 0;
-    if (!hasNumber || session.describe(number + ".identity") != "yes") continue;
+    if (session.describe(number + ".identity") != "yes" || !hasNumber(column)) continue;
     std::fprintf(
         stderr,
         "The database will number the imported rows anew in column %s. Other tables that use the numbers of the file must change too.\n",
@@ -190,7 +195,7 @@ void importFile(Session& session, Words words) {
 
   // Only a crosstab takes no row of a file that has some.
   if (result == 0) throw Failure{"the rows of a crosstab are computed, so none can be added", "Import them into the table that it reads."};
-  if (result > 0) reportNewNumbers(session, vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0));
+  if (result > 0) reportNewNumbers(session, result);
   if (result > 0 && !text) reportMemos(words[0]);
   if (result > 0) reportSurplusItems(session, words[0], lowerCaseExtension(words[0]) == ".dbf" ? dbaseReader : textReader);
 }

@@ -120,6 +120,7 @@ int heightForGrownRows(const Session& session, int height) {
 }
 
 constexpr const char* neededRowAdvice = "\n\nThe row stays in the list, because others need it. Your other changes can still be saved.";
+constexpr const char* refusedDeletionAdvice = "\n\nThe row stays in the list. Your other changes can still be saved.";
 constexpr const char* lostConnectionAdvice = "\n\nThis window connects again as soon as you try once more. Your changes are still here.";
 
 bool isTextModified(VmObject* letter) {
@@ -212,7 +213,7 @@ void Viewer::onNotification(int notice) {
       break;
     case VNN_BUTTONCLICKED:
       isButtonActive_ = false;
-      returnNeededRow();
+      returnUndeletedRow();
       if (!refreshChangedRow()) reportButtonResult();
       break;
     case VNN_DATABASEERROR:
@@ -238,18 +239,26 @@ bool Viewer::noteRefusedRow() {
   constexpr int bufferIndex = 3;
   constexpr int rowIndex = 4;
   constexpr VnParam foreignKeyConflict = 547;
+  constexpr VnParam passingErrors[] = {
+      1205,   // The transaction was the victim of a deadlock.
+      1222,   // Somebody else has locked the row for too long.
+      10024,  // The server has not answered in time.
+  };
   const VnWindow window = session_.window();
   const VnParam code = vnGetEventArg(window, codeIndex);
   const ChangedRow row{.row = vnGetEventArg(window, rowIndex), .buffer = vnGetEventArg(window, bufferIndex)};
-  if (code == foreignKeyConflict && row.buffer == VNB_DELETED) neededRow_ = row.row;
-  if (code == VNE_ROWCHANGED) changedRow_ = row;
+  const bool maySucceedLater = hasLostConnection_ || std::ranges::count(passingErrors, code) > 0;
+  if (code == VNE_ROWCHANGED)
+    changedRow_ = row;
+  else if (row.buffer == VNB_DELETED && !maySucceedLater)
+    refusedDeletion_ = {.row = row.row, .advice = code == foreignKeyConflict ? neededRowAdvice : refusedDeletionAdvice};
   return code == VNE_ROWCHANGED;
 }
 
 // As long as such a row is marked as deleted, the user's other changes could never be saved.
-void Viewer::returnNeededRow() {
-  const std::optional<VnParam> row = std::exchange(neededRow_, std::nullopt);
-  if (row) vnSendMessage(session_.window(), VNM_SCROLLTOROW, 0, places_.returnToList(int(*row), VNB_DELETED));
+void Viewer::returnUndeletedRow() {
+  const std::optional<RefusedDeletion> refused = std::exchange(refusedDeletion_, std::nullopt);
+  if (refused) vnSendMessage(session_.window(), VNM_SCROLLTOROW, 0, places_.returnToList(int(refused->row), VNB_DELETED));
 }
 
 // As long as the row has its old original values, no update can succeed, and the user's other changes could never be saved. Returns false
@@ -291,7 +300,7 @@ void Viewer::replaceLostConnection() {
 }
 
 std::string Viewer::adviceAfterFailure() const {
-  if (neededRow_) return neededRowAdvice;
+  if (refusedDeletion_) return refusedDeletion_->advice;
   return hasLostConnection_ ? lostConnectionAdvice : "";
 }
 
@@ -362,7 +371,7 @@ bool Viewer::saveChanges() {
     if (!unsavedColumns_.empty()) showBox("Not everything has been saved. " + describeUnsavedColumns(unsavedColumns_), VM_BOX_ERROR);
   } catch (const Failure& failure) {
     const std::string advice = adviceAfterFailure();
-    returnNeededRow();
+    returnUndeletedRow();
     if (!refreshChangedRow()) showBox("The changes have not been saved: " + failure.reason + advice, VM_BOX_ERROR);
     isSaved = false;
   }

@@ -32,7 +32,7 @@ class Viewer {
   bool noteRefusedRow();
   bool refreshChangedRow();
   void discardRow(VnParam row) const;
-  void returnNeededRow();
+  void returnUndeletedRow();
   void reportButtonResult();
   bool mayClose();
   bool mayDiscardChanges();
@@ -68,8 +68,14 @@ class Viewer {
   };
   std::optional<ChangedRow> changedRow_;
 
-  // The place in the delete buffer of a row that the database keeps because others refer to it.
-  std::optional<VnParam> neededRow_;
+  // A row in the delete buffer that the database does not delete, for example because others refer to it.
+  struct RefusedDeletion {
+    VnParam row;
+
+    // What the user should know besides the error.
+    const char* advice;
+  };
+  std::optional<RefusedDeletion> refusedDeletion_;
 
   // True while saveChanges runs; it reports a failure itself.
   bool isSavingChanges_ = false;

@@ -196,6 +196,26 @@ TEST_F(ViewerTest, ADeletedRowThatOthersNeedReturnsToItsPlace) {
   EXPECT_EQ(firstIds(), idsBefore);
 }
 
+TEST_F(ViewerTest, ARowThatCannotBeDeletedDoesNotBlockTheOthers) {
+  show("products.vn");
+  const VnWindow window = session.window();
+  sql("insert into products (id, name, price, stock) values (901, 'Twin', 1, 1) "
+      "insert into products (id, name, price, stock) values (902, 'Twin', 1, 1)");
+  vnModify(window, "id.key=no name.key=yes vantile.table.updatewhere=0");
+  app::retrieve(session);
+  const VnParam rowCount = vnSendMessage(window, VNM_ROWCOUNT, 0, 0);
+  vnSetItemText(window, vnFind(window, "id = 1", 1, int(rowCount)), vnGetColumnNumber(window, "stock"), "77");
+  vnSendMessage(window, VNM_DELETEROW, 0, vnFind(window, "id = 901", 1, int(rowCount)));
+
+  const Texts boxes = pressButton('S');
+  ASSERT_EQ(boxes.size(), 1u);
+  EXPECT_NE(boxes[0].find("Key is not unique."), std::string::npos) << boxes[0];
+  EXPECT_NE(boxes[0].find("The row stays in the list."), std::string::npos) << boxes[0];
+  EXPECT_EQ(vnSendMessage(window, VNM_ROWCOUNT, 0, 0), rowCount);
+  EXPECT_EQ(pressButton('S'), Texts{"The changes have been saved."});
+  EXPECT_EQ(selectValue("select count(*) from products where stock = 77"), "1");
+}
+
 TEST_F(ViewerTest, SavesOverANewConnectionAfterTheOldOneIsLost) {
   show("products.vn");
   renameFirstProduct();

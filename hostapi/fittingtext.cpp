@@ -119,13 +119,24 @@ bool isLetter(char c) { return isSmallLetter(c) || (c >= 'A' && c <= 'Z') || sta
 
 bool hasSeparator(std::string_view number) { return contains(number, ".,:"); }
 
+// Whether a word without letters is a number or a date. Codes such as "978-3-16-148410-0" have more groups of digits than a date.
+bool isNumberOrDate(std::string_view word) {
+  constexpr std::size_t longestNumber = 30;
+  constexpr int groupsOfDate = 3;
+  int groups = 0;
+  for (std::size_t at = word.find_first_of(digits); at < word.size(); at = word.find_first_of(digits, at)) {
+    groups++;
+    at = word.find_first_not_of(digits, at);
+  }
+  return word.size() <= longestNumber && (groups <= groupsOfDate || endOfNumber(word, 0) == word.size());
+}
+
 // Whether a word is a number or a date, or an amount with its currency or unit, such as "EUR1,234.50" and "1500kg". More digits than a
 // number has are those of a code.
 bool isAmount(std::string_view word) {
-  constexpr std::size_t longestNumber = 30;
   constexpr std::size_t mostDigits = 15;
   constexpr std::size_t longestUnit = 4;
-  if (std::ranges::none_of(word, isLetter)) return word.size() <= longestNumber;
+  if (std::ranges::none_of(word, isLetter)) return isNumberOrDate(word);
 
   const std::size_t begin = word.find_first_of(digits);
   const std::size_t end = word.find_last_of(digits) + 1;
@@ -181,8 +192,10 @@ bool fitsOnOneLine(const TextSpace& space, std::string_view text) {
 bool fitsWrapped(const TextSpace& space, std::string_view text) {
   if (!(space.flags & DT_WORDBREAK)) return false;
 
+  // Where words are divided, no line is too wide, apart from the hair by which the lines of a printer may exceed the field.
   const Size size = space.font.calcRect(text, space.area.width(), space.flags);
-  return size.cx <= space.area.width() && size.cy - space.font.getTextMetrics().descent <= space.area.height();
+  const bool isNarrowEnough = space.flags & DT_EDITCONTROL || size.cx <= space.area.width();
+  return isNarrowEnough && size.cy - space.font.getTextMetrics().descent <= space.area.height();
 }
 
 std::string filling(const Font& font, int width) {

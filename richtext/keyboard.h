@@ -5,12 +5,14 @@
 
 namespace richtext {
 
+// Returns whether `inner` is `outer` or a window inside it.
+inline bool isWithin(platform::Window inner, platform::Window outer) {
+  while (inner && inner != outer) inner = inner.getParent();
+  return bool(inner);
+}
+
 // Returns whether the keyboard is in a window that neither lies within `window` nor contains it. Somebody may be typing there.
 inline bool isKeyboardElsewhere(platform::Window window) {
-  const auto isWithin = [](platform::Window inner, platform::Window outer) {
-    while (inner && inner != outer) inner = inner.getParent();
-    return bool(inner);
-  };
   const platform::Window focus = platform::getFocus();
   return focus && !isWithin(focus, window) && !isWithin(window, focus);
 }

@@ -159,6 +159,8 @@ void Browser::openText(std::string_view html) {
   open("file://" + page.string());
 }
 
+void Browser::goBack() { session_->post("/back", json::object()); }
+
 void Browser::click(const std::string& selector) {
   const json element = session_->post("/element", {{"using", "css selector"}, {"value", selector}});
   session_->post("/element/" + element.at(elementKey).get<std::string>() + "/click", json::object());

@@ -47,9 +47,10 @@ class Browser {
   Browser();
   ~Browser();
 
-  // Both wait until the page is loaded. `openText` shows an HTML text as a page of its own.
+  // These wait until the page is loaded. `openText` shows an HTML text as a page of its own.
   void open(const std::string& address);
   void openText(std::string_view html);
+  void goBack();
 
   // Clicks the middle of the first element that the CSS selector finds.
   void click(const std::string& selector);

@@ -34,6 +34,13 @@ class Audience {
 
   // The caret was at a field. It is in the text now, although the user has not moved it there.
   virtual void caretLeftField() {}
+
+  // The program inserts a text. If it has deleted the old one before, the caret is not at a field any more.
+  virtual void insertsText() {}
+
+  // The keyboard has come from another window, where the user may have given a command.
+  virtual void keyboardArrived() {}
+
   virtual void printStarts(int /*pageCount*/) {}
   virtual bool mayPrint(int /*page*/) { return true; }
   virtual void printEnds() {}

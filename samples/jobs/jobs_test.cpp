@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -211,6 +212,45 @@ TEST_F(Jobs, AClickLeadsToItsJobAlthoughAnotherOneHasBeenDeleted) {
   EXPECT_EQ(person->modals.back().text, "Somebody else has deleted the job that you want to go to.");
   const std::string query = "select count(*) as n from parts where job = " + std::to_string(int(currentJob()));
   EXPECT_EQ(stored(query.c_str()), std::to_string(rowCount(parts)) + "\n");
+}
+
+// Whatever the user was doing with a job that somebody else has deleted, the next part must not go to a job that they have not chosen.
+TEST_F(Jobs, AJobThatIsDeletedWhileItIsChangedIsNotTakenForAnother) {
+  const struct {
+    const char* name;
+    bool addsPart;
+    std::function<void()> leave;
+    std::size_t questions;
+    int jobAfterwards;
+  } cases[] = {
+      {"Save", false, [&] { press("save"); }, 1, 4},
+      {"Save a new part", true, [&] { press("save"); }, 1, 4},
+      {"go to another job", false, [&] { clickJob(5); }, 2, 5},
+      {"delete it", false, [&] { press("delete_job"); }, 2, 4},
+  };
+  for (const auto& [name, addsPart, leave, questions, jobAfterwards] : cases) {
+    changeAsOtherUser("drop table parts drop table jobs");
+    changeAsOtherUser(tables);
+    for (const char* const customer : {"Paul Dubois", "Eva Lang", "Dan Weiss"})
+      changeAsOtherUser((std::string("insert jobs (customer) values ('") + customer + "')").c_str());
+    showJob(3);
+    if (addsPart) {
+      press("new_part");
+      person->type("Bolt");
+    } else {
+      person->click(Window(jobs), {300, 26 + 22 * 3 - 11});
+      person->type("New wheels");
+    }
+    changeAsOtherUser("delete jobs where id = 3");
+
+    person->modals.clear();
+    for (std::size_t question = 0; question < questions; question++) person->answer(VM_BUTTON_YES);
+    leave();
+    ASSERT_EQ(person->modals.size(), questions + 1) << name;
+    EXPECT_TRUE(person->modals.back().text.starts_with("Somebody else has deleted this job.")) << name << ": " << person->modals.back().text;
+    EXPECT_EQ(currentJob(), jobAfterwards) << name;
+    EXPECT_EQ(hasChanges(jobs) + hasChanges(parts), 0) << name;
+  }
 }
 
 TEST_F(Jobs, AFailedPartLeavesNothingOfTheJob) {

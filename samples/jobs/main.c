@@ -9,7 +9,7 @@
 /* The columns that the program works with, by their numbers in the definitions. */
 enum { JOB_ID = 1, JOB_CUSTOMER = 2, PART_JOB = 2, PART_NAME = 3 };
 
-enum { KEEP_CHANGES = 1, REASON_SIZE = 1000, CONDITION_SIZE = 40, KEY_F6 = 117 };
+enum { KEEP_CHANGES = 1, REASON_SIZE = 1000, CONDITION_SIZE = 40, KEY_F6 = 117, FOREIGN_KEY_CONFLICT = 547 };
 
 static const char tables[] =
     "if not exists (select * from sysobjects where name = 'jobs') begin"
@@ -63,12 +63,21 @@ static int enterJob(double id) {
   return enterCell(jobs, vnFind(jobs, condition, 1, rowCount(jobs)), JOB_CUSTOMER);
 }
 
-/* Reads everything again, which discards all changes, and makes a job the current one. */
-static void showJob(double id) {
+/* Reads everything again, which discards all changes, and makes a job the current one. Returns 0 if the job has gone. The one that is now
+   in its place is the current one then. */
+static int showJob(double id) {
+  const int row = (int)vnSendMessage(jobs, VNM_GETROW, 0, 0);
   vnSendMessage(parts, VNM_RESET, 0, 0);
   vnSendMessage(jobs, VNM_RESET, 0, 0);
   vnRetrieve(jobs, 0, NULL);
-  enterJob(id);
+  if (enterJob(id)) return 1;
+  enterCell(jobs, row < rowCount(jobs) ? row : rowCount(jobs), JOB_CUSTOMER);
+  return 0;
+}
+
+/* Nobody must take another job for the one that they have worked with. */
+static void reportDeletedJob(void) {
+  vmMessageBox(frame, "Somebody else has deleted this job. Check which one is marked now before you go on.", "Jobs", VM_BOX_PLAIN);
 }
 
 static void placeWindows(void* context, int width, int height) {
@@ -102,7 +111,7 @@ static int sendChanges(void) {
   return vnSendMessage(deletesJob ? jobs : parts, VNM_UPDATE, 0, KEEP_CHANGES) == VN_OK && vmCommit(database) == 0;
 }
 
-/* Saves the job and its parts, or nothing. */
+/* Saves the job and its parts, or nothing. Returns 0 if the user has to stay with the job. */
 static int save(void) {
   char reason[REASON_SIZE];
   int isSaved;
@@ -125,8 +134,10 @@ static int save(void) {
     vmMessageBox(frame, reason[0] ? reason : "The rows are still arriving. Please save again in a moment.", "Nothing was saved",
                  VM_BOX_ERROR);
   } else if (vmMessageBox(frame, "Somebody else has changed this job. Show it as it is now, without your changes?", "Nothing was saved",
-                          VM_BOX_QUESTION) == VM_BUTTON_YES) {
-    showJob(currentJob());
+                          VM_BOX_QUESTION) == VM_BUTTON_YES &&
+             !showJob(currentJob())) {
+    reportDeletedJob();
+    return 1;
   }
   return 0;
 }
@@ -200,8 +211,8 @@ static void deleteJob(void) {
   isSaving = 0;
   if (save()) {
     showParts();
-  } else {
-    showJob(job);
+  } else if (!showJob(job)) {
+    reportDeletedJob();
   }
 }
 
@@ -232,8 +243,9 @@ static void focusOther(VnWindow window) { vmFocusWindow(window == jobs ? parts :
 static void onNotice(VnWindow window, int notice) {
   switch (notice) {
     case VNN_DATABASEERROR:
-      /* `save` shows its message after the rollback. Other failures are left to the engine. */
-      hasConflict = vnGetEventArg(window, 0) == VNE_ROWCHANGED;
+      /* `save` shows its message after the rollback. Other failures are left to the engine. A foreign key is violated if somebody else has
+         deleted the job of a new part, or has added a part to a deleted job. */
+      hasConflict = vnGetEventArg(window, 0) == VNE_ROWCHANGED || vnGetEventArg(window, 0) == FOREIGN_KEY_CONFLICT;
       vnSetRC(window, isSaving);
       break;
     case VNN_ROWFOCUSCHANGING:

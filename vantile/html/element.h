@@ -59,6 +59,10 @@ struct Element {
   int fontHeight = 0;
   int charWidth = 0;
 
+  // The size of the letters and the distance between two lines of the text, in the pixels of the Scale, or 0 for those of the browser.
+  int letterHeight = 0;
+  int lineHeight = 0;
+
   // The number of lines that the height holds.
   int lines = 1;
 

@@ -75,7 +75,16 @@ void LayerLayout::fitText(const VnObject& object, const Scale& scale, Element& e
   if (element.mustBeWhole) element.text = fittingDisplayText(object, space, evaluation_).text;
 
   element.isOneLine = !object.heightAutosize && !hasSeveralLines(appearance.font, appearance.rect);
-  if (!element.isOneLine) return;
+  if (!element.isOneLine) {
+    // The rows are as high as the lines that are displayed elsewhere. Those of a browser may be higher, and end earlier.
+    const platform::TextMetrics& metrics = appearance.font.getTextMetrics();
+    element.lineHeight = metrics.height;
+    element.letterHeight = metrics.height - metrics.internalLeading;
+
+    // The same letters are a hair wider in some browsers, which must not break the lines earlier.
+    if (object.heightAutosize && element.width && element.look.alignment == ElementLook::left) *element.width += metrics.height / 8;
+    return;
+  }
 
   // A static text may leave its field, as it does on paper.
   const std::string line = onOneLine(element.text);
@@ -87,8 +96,8 @@ void LayerLayout::keepInBand(const VnObject& object, const Element& background, 
   const bool isCut = object.heightAutosize && !object.band->heightAutosize && element.fontHeight > 0;
   if (!isCut || hasOwnBorder(page_, object, element)) return;
 
-  // Browsers leave a fifth of the font's height between two lines.
-  const int lineHeight = element.fontHeight + element.fontHeight / 5;
+  // Unless they are told otherwise, browsers leave a fifth of the font's height between two lines.
+  const int lineHeight = element.lineHeight > 0 ? element.lineHeight : element.fontHeight + element.fontHeight / 5;
   element.maxLines = std::max((background.height.value_or(0) - element.y.value_or(0)) / lineHeight, 1);
 }
 

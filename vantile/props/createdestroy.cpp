@@ -11,6 +11,7 @@
 #include "vantile/expr/nameresolver.h"
 #include "vantile/props/modification.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/objectnames.h"
 #include "vantile/render/graphs/graphcache.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/query/query.h"
@@ -44,15 +45,16 @@ bool destroyObject(VnInstance& vantile, VnObject& object) {
   return true;
 }
 
-// Returns the expression with names for the columns to which it refers by number, as in "#3 * 100".
-std::string withColumnNames(const VnInstance& vantile, std::string_view expression) {
+// Returns the expression with names for the columns to which it refers by number, as in "#3 * 100". A column without a name gets one.
+std::string withColumnNames(VnInstance& vantile, std::string_view expression) {
   std::string result;
   std::size_t copied = 0;
   Tokenizer tokens(expression);
   for (Token token = tokens.next(); token.kind != TokenKind::end; token = tokens.next()) {
     if (token.kind != TokenKind::columnNumber) continue;
     const int number = vm::parseLeadingInteger(token.text);
-    const VnColumn* const column = columnAt(vantile, number);
+    VnColumn* const column = columnAt(vantile, number);
+    if (column && column->name.empty()) column->name = unusedName(vantile);
     result += expression.substr(copied, token.begin - copied);
     result += column ? columnReferenceText(column->name, number) : tokens.slice(token.begin, token.end);
     copied = token.end;

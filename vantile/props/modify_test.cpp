@@ -170,6 +170,17 @@ TEST(Modify, ExpressionsKeepTheirColumnsWhenAnotherOneIsDestroyed) {
   EXPECT_EQ(fixture.describe("more.expression"), "hidden + name.original");
 }
 
+TEST(Modify, SavedExpressionsKeepTheirColumnsWithoutNamesWhenAnotherOneIsDestroyed) {
+  const PropertyFixture fixture(R"vn(release 8;
+vantile(units=1) detail(height=20)
+table(column=(type=long name=first dbname="first") column=(type=long dbname="second") column=(type=long dbname="third")
+      sort="#3 D" filter="#2 < 7")
+compute(band=detail name=more expression="#3 * 100" x="0" y="0" height="18" width="50"))vn");
+  ASSERT_EQ(fixture.modify("destroy column first"), "done");
+  const PropertyFixture reopened(fixture.describe("vantile.syntax") + " data(5, 10, 6, 20, 7, 30)");
+  EXPECT_EQ(reopened.describe("evaluate('more',1) evaluate('more',2) evaluate('rowcount()',1)"), "2000\n1000\n2");
+}
+
 TEST(Modify, NewTableColumnNeedsAnUnusedName) {
   const PropertyFixture fixture(staffDefinition);
   fixture.window.sendMessage(VNM_RESET);

@@ -256,6 +256,13 @@ TEST(FittingText, WordsThatAreTooWideAreBroken) {
     }
   }
 
+  // On paper a line may be a hair wider than its field.
+  for (int width = 30; width < 60; width++) {
+    std::string text = readCell("char(99)", "'EUR Bartholomew-Lionel SN-00482391-7734'", width, "height='16' height.autosize=yes", Target::paper);
+    std::erase(text, '\n');
+    EXPECT_EQ(text, "EURBartholomew-LionelSN-00482391-7734") << width;
+  }
+
   const struct {
     const char* value;
     const char* keywords;
@@ -270,6 +277,7 @@ TEST(FittingText, WordsThatAreTooWideAreBroken) {
       // A number stays in one piece.
       {"'Schraube-M8-1440'", "height='50'", "Schraube-\nM8-1440"},
       {"'2025-12-27'", "height='16' height.autosize=yes", "########"},
+      {"'978-3-16-148410-0'", "height='16' height.autosize=yes", "978-3-16-\n148410-0"},
 
       // A number that is too wide for a line does not keep the words beside it from being divided, and is not divided itself.
       {"'Bartholomew 1,234,567.00'", "height='16' height.autosize=yes", "Bartholom\new\n########"},

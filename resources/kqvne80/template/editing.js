@@ -1404,15 +1404,61 @@ function HTVN_isFilledIn(control)
     return defaultOption != null && !defaultOption.selected;
 }
 
+function HTVN_checksum(text)
+{
+    var sum = 0;
+    var prime = 281474976710597;  // A product with 31 is still exact.
+    for (var i = 0; i < text.length; i++) sum = (sum * 31 + text.charCodeAt(i)) % prime;
+    return sum;
+}
+
+function HTVN_discardFilledIn(control)
+{
+    if (!control.options) control.value = control.defaultValue;
+    control.checked = control.defaultChecked;
+    for (var i = 0; control.options && i < control.options.length; i++) control.options[i].selected = control.options[i].defaultSelected;
+}
+
+// Writes into the browser's history which rows this page has, and what the server has written into their controls. Returns whether the history
+// has named the same before.
+HTVN_VantileClass.prototype.noteRowsInHistory = function (controls)
+{
+    var written = controls.map(function (control) {
+        var choices = Array.from(control.options || [], function (option) { return option.defaultSelected; });
+        return [control.name, control.defaultValue, control.defaultChecked, choices].join();
+    });
+    var rowIds = this.rows.filter(function () { return true; }).map(function (row) { return row[0].rowId; });  // The rows before the page are missing.
+    var entry = "rows of " + this.name;
+    var state = Object.assign({}, history.state);
+    var rows = HTVN_checksum(written.concat(rowIds).join("\n"));
+    var isSame = state[entry] === rows;
+    state[entry] = rows;
+    history.replaceState(state, "");
+    return isSame;
+};
+
 // When the user comes back to a page that the browser has loaded again, it fills in the texts and choices that the controls had. The rows do not have
-// them, so they are entered once more.
+// them, so they are entered once more. If the server has meanwhile gone on to other rows, or to other values, the texts belong to none of these.
 HTVN_VantileClass.prototype.enterRestoredTexts = function (event)
 {
-    if (event.persisted || !HTVN_isReachedByHistory()) return;
+    if (event.persisted) return;
 
+    var controls = Array.from(document.querySelectorAll("[onfocus^='{" + this.name + ".itemGainFocus']"));
+    var hasSameRows = this.noteRowsInHistory(controls);
+    if (!HTVN_isReachedByHistory()) return;
+
+    var filledIn = controls.filter(HTVN_isFilledIn);
+    if (!hasSameRows) {
+        filledIn.forEach(HTVN_discardFilledIn);
+        return;
+    }
+
+    // A text that is refused gets the focus when all others have been entered. Of several, only the first can wait for its correction.
+    var vantile = this;
+    var refused = [];
+    this.forceFocusTo = function (control, message) { refused.push({control: control, message: message}); };
     var place = {currRow: this.currRow, currCol: this.currCol, currentControl: this.currentControl};
-    var controls = document.querySelectorAll("[onfocus^='{" + this.name + ".itemGainFocus']");
-    Array.from(controls).filter(HTVN_isFilledIn).forEach(function (control) {
+    filledIn.forEach(function (control) {
         var text = control.value;
         control.dispatchEvent(new FocusEvent("focus"));
         if (control.type == "checkbox" || control.type == "radio") {
@@ -1424,8 +1470,12 @@ HTVN_VantileClass.prototype.enterRestoredTexts = function (event)
             control.value = text;
         }
         control.dispatchEvent(new FocusEvent("blur"));
+        vantile.currentControl = null;
     });
     for (var name in place) this[name] = place[name];
+    delete this.forceFocusTo;
+    refused.slice(1).forEach(function (entry) { vantile.showItem(entry.control, entry.control.gob, entry.control.row); });
+    if (refused.length > 0) this.forceFocusTo(refused[0].control, refused[0].message);
 };
 
 // After a reload, a browser fills in the texts and choices, too. There the user wants those of the server. When he leaves the page, the browser remembers

@@ -1078,6 +1078,49 @@ TEST_F(Letters, TheProgramTakesTheUserToAnotherFieldOfTheSameRow) {
   }
 }
 
+// Whoever deletes a row sees which one is shown next, and types into that. Whoever is surprised by a clock does not.
+TEST_F(Letters, AfterADeletedRowOnlyWhoeverHasAskedForThatTypesIntoAnother) {
+  const struct {
+    const char* name;
+    std::function<void()> giveCommand;
+    bool isAsked;
+  } cases[] = {
+      {"clock", [] {}, false},
+      {"key", [&] { person.press(VK_F1 + 4); }, true},
+      {"context menu",
+       [&] {
+         person.click(letter, {5, 5}, VK_RBUTTON);
+       },
+       true},
+      {"button in another window",
+       [&] {
+         letterFrame.setFocus();
+         letter.setFocus();
+       },
+       true},
+  };
+  for (const auto& [name, giveCommand, isAsked] : cases) {
+    openLetter(letterDefinition());
+    modify("vantile.richtext.popmenu=no");
+    typeDebt(2, "50");
+    giveCommand();
+    request(VNM_DELETEROW);
+    person.type("7\r");
+    EXPECT_EQ(describe("vantile.data"), isAsked ? "Ida\t7\r\nZoe\t" : "Ida\t120.5\r\nZoe\t") << name;
+  }
+}
+
+TEST_F(Letters, WhatIsTypedForAFieldDoesNotEnterANewText) {
+  typeDebt(2, "50");
+  ASSERT_EQ(modify("vantile.detail.text='{\\rtf1 New}'"), 0);
+  person.type("789");
+  EXPECT_EQ(describe("vantile.detail.text").find("789"), std::string::npos);
+
+  person.press(VK_RIGHT);
+  person.type("789");
+  EXPECT_NE(describe("vantile.detail.text").find("789"), std::string::npos);
+}
+
 TEST_F(Letters, TheUserGoesOnTypingWhileTheProgramChangesOtherRows) {
   const Window list = createVantile(letterDefinition());
   const auto arrange = [&](unsigned setter, const char* text, unsigned message) {
@@ -1143,7 +1186,7 @@ TEST_F(Letters, WhoeverIsInAFieldStaysInItsRowUnlessThatIsHidden) {
   }
 }
 
-TEST_F(Letters, ItsPreviewLeavesTheKeyboardToWhoeverIsTypingElsewhere) {
+TEST_F(Letters, PreviewAndScrollingLeaveTheKeyboardToWhoeverIsTypingElsewhere) {
   const Window card = createVantile(R"(release 8; vantile(units=1) detail(height=20) table(column=(type=number name=debt dbname="debt"))
     data(1) column(id=1 name=debt x='2' y='1' width='80' height='16' tabsequence=10))");
   for (const bool isPainted : {false, true}) {
@@ -1154,6 +1197,7 @@ TEST_F(Letters, ItsPreviewLeavesTheKeyboardToWhoeverIsTypingElsewhere) {
     modify("vantile.print.preview=yes");
     if (isPainted) picture(letterFrame, "preview");
     modify("vantile.print.preview=no");
+    request(VNM_SCROLLNEXTPAGE);
     EXPECT_EQ(platform::getFocus(), focus);
   }
 

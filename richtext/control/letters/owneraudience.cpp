@@ -69,6 +69,7 @@ class OwnerAudience : public Audience {
         notifyClick();
         break;
       case Notification::rightDown:
+        stopTyping(control_);
         notifyMouse(VNN_RIGHTBUTTONDOWN, send(control_.engine, msg::notifiedPoint), columnAtCaret());
         break;
       case Notification::fieldActivated:
@@ -136,6 +137,14 @@ class OwnerAudience : public Audience {
   }
 
   void caretLeftField() override { control_.state<FieldInput>().hasLostRow = true; }
+
+  void insertsText() override {
+    if (!Fields(control_.engine).idAtCaret()) loseTypedRow(control_);
+  }
+
+  void keyboardArrived() override {
+    if (isTypingIntoRow(control_)) stopTyping(control_);
+  }
 
   void resized(Param sizeType, Size size) override { notifyOwner(VNN_RESIZED, {sizeType, size.cx, size.cy}); }
   void rowChanged(long row) override { notifyOwner(VNN_ROWFOCUSCHANGED, {row}); }
@@ -239,7 +248,10 @@ std::shared_ptr<Audience> makeOwnerAudience(Control& control) { return std::make
 
 void setCurrentColumn(Control& control, int column) { control.state<FieldInput>().currentColumn = column; }
 
-bool isTyping(Control& control) { return control.state<FieldInput>().isTyping && !isKeyboardElsewhere(control.window); }
+bool isTyping(Control& control) {
+  const platform::Window focus = platform::getFocus();
+  return control.state<FieldInput>().isTyping && (!focus || isWithin(focus, control.window));
+}
 
 bool isTypingIntoRow(Control& control) {
   const FieldInput& input = control.state<FieldInput>();

@@ -137,7 +137,8 @@ Handler arrangingRequest(unsigned message) {
 // The letter goes to the new row, unless somebody is typing into another one.
 long insertVantileRow(Control& control, None, int before) {
   const std::shared_ptr<SourceRows> rows = ownRowsOf(control);
-  const bool staysInRow = control.row > 0 && isTyping(control);
+  const bool isUserTyping = isTyping(control);
+  const bool staysInRow = control.row > 0 && isUserTyping;
   const int row = rows && (staysInRow || acceptFieldText(control) == VN_OK) ? vnrte_insert_row(control.window.id(), before) : failed;
   if (row <= 0) return failed;
 
@@ -149,7 +150,7 @@ long insertVantileRow(Control& control, None, int before) {
     control.row = row;
     rows->showNewRow();
     control.audience->rowChanged(row);
-    confirmCurrentRow(control);
+    if (!isUserTyping) confirmCurrentRow(control);
   }
   const long place = rows->rowWithId(id);
   return place > 0 ? place : failed;
@@ -162,6 +163,7 @@ long deleteVantileRow(Control& control, None, long given) {
 
   // The user may be typing into the current row, and stays there while another one is deleted.
   const bool isCurrent = row == control.row;
+  const bool isUserTyping = isTyping(control);
   if (isCurrent) discardFieldEdit(control);
   if (vnrte_delete_row(control.window.id(), int(row)) <= 0) return failed;
   if (!isCurrent) {
@@ -172,7 +174,7 @@ long deleteVantileRow(Control& control, None, long given) {
   control.row = std::max(row - 1, 1L);
   rows->showCurrentRow();
   control.audience->rowChanged(control.row);
-  confirmCurrentRow(control);
+  if (!isUserTyping) confirmCurrentRow(control);
   return succeeded;
 }
 

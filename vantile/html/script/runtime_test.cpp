@@ -861,17 +861,24 @@ TEST_F(ClientRuntime, ControlsShowTheValuesOfTheirItems) {
 TEST_F(ClientRuntime, TextsAreStillEnteredWhenTheUserComesBack) {
   // A page with such a handler is loaded again.
   open(tableLayout, "window.addEventListener('unload', function () {});");
-  browser_.run("isOld = true; location.href = 'about:blank';");
-  browser_.waitFor("!window.isOld && document.readyState == 'complete'");
-  browser_.run("history.back()");
+  browser_.open("about:blank");
+  browser_.goBack();
   browser_.waitFor("window.stock && document.readyState == 'complete'");
 
-  // Browsers do not always remember the texts, so the test fills them in.
+  // Texts that were typed when the page had other rows belong to none of these.
+  browser_.run(
+      "history.replaceState({'rows of stock': 'others'}, ''); document.getElementsByName('price_1')[0].value = '77';"
+      "document.getElementsByName('sold_0')[0].checked = true; document.getElementsByName('kind_2')[0].value = 'h';"
+      "stock.enterRestoredTexts({persisted: false});");
+  EXPECT_EQ(textOf("price_1") + " " + valueOf("stock.GetItem(2, 'price') + ' ' + stock.GetItem(1, 'sold') + stock.ModifiedCount()"), "6.00 6 n0");
+
+  // Browsers do not always remember the texts, so the test fills them in. One that is refused does not keep the others from being entered.
   browser_.run(
       "const named = function (name) { return document.getElementsByName(name)[0]; };"
-      "named('price_1').value = '1234.5'; named('sold_0').checked = true; named('kind_2').value = 'h';"
+      "named('price_0').value = '2x'; named('price_1').value = '1234.5'; named('sold_0').checked = true; named('kind_2').value = 'h';"
       "stock.enterRestoredTexts({persisted: false});");
-  EXPECT_EQ(textOf("price_1") + " " + valueOf("stock.GetItem(2, 'price')"), "1,234.50 1234.5");
+  EXPECT_EQ(browser_.acceptAlert(), "No price: 2x");
+  EXPECT_EQ(textOf("price_0") + " " + textOf("price_1") + " " + valueOf("stock.GetItem(2, 'price')"), "2x 1,234.50 1234.5");
   EXPECT_EQ(valueOf("stock.GetItem(1, 'sold') + stock.GetItem(3, 'kind') + stock.ModifiedCount() + stock.GetRow()"), "yh30");
 }
 

@@ -187,6 +187,50 @@ TEST_F(Network, NewRowIsStoredOnceIfTheServerEndsDuringACommit) {
   EXPECT_EQ(query("select id from emp where id > 6"), "8 ");
 }
 
+// A server can give the number of a row that was rolled back to the next one, which may be that of another user. But others may also have
+// changed the row itself.
+TEST_F(Network, NumberOfANewRowDoesNotTellAloneWhetherItIsStored) {
+  const auto orders = makeConnectedVantile(
+      "release 8; table(column=(type=long update=yes key=yes identity=yes name=id dbname=\"id\") "
+      "column=(type=char(20) update=yes name=customer dbname=\"customer\") column=(type=char(20) update=yes name=work dbname=\"work\") "
+      "column=(type=char(9) update=yes name=state dbname=\"state\" initial=\"new\") column=(type=long update=yes name=hours dbname=\"hours\") "
+      "retrieve=\"SELECT id, customer, work, state, hours FROM orders\" update=\"orders\" updatewhere=1)");
+  const struct {
+    const char* moment;
+    const char* theirChange;
+    bool isSentAgain;
+  } cases[] = {
+      {"--drop-before", "insert orders values ('Anna', 'Tyres', 'new', 2)", true},
+      {"--drop-before", "insert orders values ('Anna', 'Tyres', 'new', 1)", true},
+      {"--drop-after", "update orders set state = 'done', hours = 3", false},
+      {"--drop-after", "update orders set work = 'New brakes'", false},
+  };
+  for (const auto& [moment, theirChange, isSentAgain] : cases) {
+    SCOPED_TRACE(theirChange);
+    runAndCommit(
+        "create table orders (id int identity primary key, customer varchar(20) null, work varchar(20) null, state varchar(9) null, "
+        "hours int null)");
+    connect({moment, "commit tran"});
+    use(*orders);
+    const long row = insertRow(*orders, atEnd);
+    storeItem(*orders, row, 2, "Bert");
+    storeItem(*orders, row, 3, "Brakes");
+    storeItem(*orders, row, 5, 1.0);
+    ASSERT_EQ(updateDatabase(*orders, {.resetsFlags = false}), VN_OK) << log;
+    EXPECT_FALSE(remote->commit());
+    runAndCommit(theirChange);
+    remote->disconnect();
+    ASSERT_TRUE(remote->connect()) << remote->message();
+
+    takeLog();
+    EXPECT_EQ(updateDatabase(*orders), VN_OK) << log;
+    EXPECT_EQ(log.find("INSERT") != log.npos, isSentAgain) << log;
+    EXPECT_TRUE(remote->rollback()) << remote->message();
+    viewOf(*orders).rows->clear();
+    runAndCommit("drop table orders");
+  }
+}
+
 // The user's own change must not look like that of somebody else when it is sent again.
 TEST_F(Network, ChangedAndDeletedRowsAreFoundAgainAfterACommitWithoutAnAnswer) {
   const struct {

@@ -92,9 +92,9 @@ std::string SavedRowReader::keyOf(const std::vector<DbColumnInfo>& fetched) cons
   return key;
 }
 
-bool SavedRowReader::readDisplayed(const Rows& rows, const Row& row) {
+bool SavedRowReader::readOriginal(const Rows& rows, const Row& row, const std::vector<int>& columns) {
   items_.clear();
-  columns_ = builder_.displayedColumns();
+  columns_ = columns;
   return !columns_.empty() && fetchRows(builder_.originalRowQuery(rows, row, columns_)) == 1 && storeItems();
 }
 

@@ -43,8 +43,11 @@ class SavedRowReader {
   // with a date or a time does not tell, because it can also stand for several rows.
   bool isKeyMissing() const { return isKeyMissing_; }
 
+  // Reads some columns of the row with the original key of `row`. Returns false if it cannot.
+  bool readOriginal(const Rows& rows, const Row& row, const std::vector<int>& columns);
+
   // Reads what `VNM_RESELECTROW` leaves out: the columns of the table that are only displayed. Returns false if it cannot.
-  bool readDisplayed(const Rows& rows, const Row& row);
+  bool readDisplayed(const Rows& rows, const Row& row) { return readOriginal(rows, row, builder_.displayedColumns()); }
 
   // Returns whether the database has a row with the original key of `row`, which may have been deleted.
   bool findOriginal(const Rows& rows, const Row& row) { return fetchRows(builder_.reselectStatement(rows, row)) > 0; }

@@ -176,11 +176,15 @@ class OutcomeSearch {
   using TransactionOutcome = platform::TransactionOutcome;
 
   OutcomeSearch(VnInstance& vantile, Transaction& database, const SentRows& sentRows)
-      : rows_(viewOf(vantile).rows), sentRows_(sentRows), builder_(*vantile.table, database), reader_(vantile, database, builder_) {}
+      : vantile_(vantile),
+        rows_(viewOf(vantile).rows),
+        sentRows_(sentRows),
+        builder_(*vantile.table, database),
+        reader_(vantile, database, builder_) {}
 
   // Returns `unknown` if nothing tells, and nullopt if the database cannot be asked. Another user may have made the same change, or may
   // have given a row the key that was typed here. Therefore several rows are asked, and a single one that has not been stored is enough to
-  // send the changes again. Only a number that the database has given to a new row belongs to no other one.
+  // send the changes again. Only a new row with the number that the database has given to it tells alone.
   std::optional<TransactionOutcome> run() {
     constexpr int maxWitnesses = 20;
     int storedCount = 0;
@@ -213,7 +217,7 @@ class OutcomeSearch {
 
     const bool hasNewKey = row.hasFlag(Row::isNew) || hasOtherKey(row, *sent);
     if (!reader_.read(*sent)) return hasNewKey ? std::optional(false) : std::nullopt;
-    if (row.hasFlag(Row::isNew) && hasNumberedKey()) return true;
+    if (row.hasFlag(Row::isNew) && hasNumberedKey()) return hasMostValues(*sent);
 
     // Under its old key, the row also has values that were not sent. Others may have changed them since.
     bool hasSentValues = true;
@@ -231,12 +235,32 @@ class OutcomeSearch {
     return hasSentValues;
   }
 
+  // After a rollback, some servers give the same number to the next row, which may be that of another user. Others may also have changed
+  // some values of the new row itself. What every new row has at the beginning does not tell.
+  bool hasMostValues(const Row& sent) const {
+    Evaluation evaluation(vantile_);
+    int difference = 0;
+    bool isEqual = true;
+    for (const auto& [column, value] : reader_.items()) {
+      const VnValueType type = builder_.valueType(column);
+      const Cell& sentValue = sent.cells()[column];
+      const Cell initial = cellOf(initialValue(vantile_.table->columns[std::size_t(column) - 1], evaluation));
+      if (!builder_.isInserted(column) || cellsEqual(sentValue, initial, type)) continue;
+
+      const bool isSentValue = cellsEqual(value, sentValue, type);
+      isEqual = isEqual && isSentValue;
+      difference += isSentValue ? 1 : -1;
+    }
+    return isEqual || difference > 0;
+  }
+
   bool hasOtherKey(const Row& row, const Row& sent) const {
     return std::ranges::any_of(builder_.ownColumns(), [&](int column) {
       return builder_.isKey(column) && !cellsEqual(sent.cells()[column], rows_->original(row, column), builder_.valueType(column));
     });
   }
 
+  VnInstance& vantile_;
   const std::shared_ptr<Rows> rows_;
   const SentRows& sentRows_;
   const RowSqlBuilder builder_;
@@ -387,10 +411,34 @@ class UpdateRun {
 
   // An INSERT cannot give a row back what the definition or its cells do not know of it, nor what others have changed in columns that the
   // DELETE does not compare. Such a row is updated in place.
-  bool needsReinsertion(const Row& row) const {
+  bool needsReinsertion(const Row& row) {
     if (!asksForReinsertion(*vantile_.table, row)) return false;
     const bool callsProcedure = procedureFor(*vantile_.table, VNK_INSERT) || procedureFor(*vantile_.table, VNK_DELETE);
-    return callsProcedure || (insertsAllColumns_ && builder_.canBeInsertedAgain(*rows_, row));
+    return callsProcedure || (insertsAllColumns_ && builder_.canBeInsertedAgain(*rows_, row) && !hasCorrectedTexts(row));
+  }
+
+  // Returns whether others may have changed texts of the row in a way that the DELETE does not notice, because the server takes capitals and
+  // small letters for equal, or ignores blanks at the end. All calls for a row return the same, so that it is not deleted without being
+  // inserted again.
+  bool hasCorrectedTexts(const Row& row) {
+    // A timestamp notices every change.
+    if (builder_.timestampColumn()) return false;
+
+    const auto [known, isFirstCall] = rowsWithCorrectedTexts_.try_emplace(row.id(), false);
+    if (!isFirstCall) return known->second;
+
+    std::vector<int> texts;
+    for (const int column : builder_.ownColumns()) {
+      const bool isText = builder_.valueType(column) == VnValueType::character && !rows_->original(row, column).isNull();
+      if (isText && builder_.isWritable(column) && !rows_->isChanged(row, column)) texts.push_back(column);
+    }
+    if (texts.empty()) return false;
+
+    SavedRowReader reader(vantile_, *database_, builder_);
+    known->second = !reader.readOriginal(*rows_, row, texts) || std::ranges::any_of(reader.items(), [&](const SavedItem& item) {
+      return !cellsEqual(item.value, rows_->original(row, item.column), VnValueType::character);
+    });
+    return known->second;
   }
 
   // Returns whether the INSERT of a row writes every column that the table has.
@@ -653,7 +701,12 @@ class UpdateRun {
 
   bool execute(VnSqlKind kind) {
     if (kind == VNK_INSERT) savedRow_.prepareInsertion(sentRows_->prepared());
-    return callForeign(vantile_, [&] { return database_->run(sql_); });
+    if (callForeign(vantile_, [&] { return database_->run(sql_); })) return true;
+
+    // The function tsequal() fails where a comparison would find no row.
+    constexpr int timestampChanged = 532;
+    if (database_->returnCode() == timestampChanged) database_->fail(dbRowChanged, std::string(database_->message()));
+    return false;
   }
 
   // A server can ignore a new row without an error, for example because of an index with IGNORE_DUP_KEY. A statement that the owner has
@@ -782,6 +835,7 @@ class UpdateRun {
   std::shared_ptr<const platform::TransactionOutcome> firstTransaction_;
 
   bool insertsAllColumns_ = false;
+  std::unordered_map<RowId, bool> rowsWithCorrectedTexts_;
 
   // Whether the row that is being sent has a transaction of its own, and whether that was rolled back.
   bool hasRowTransaction_ = false;

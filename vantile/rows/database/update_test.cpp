@@ -250,6 +250,37 @@ TEST_F(Update, AChangedKeyLosesNothing) {
   }
 }
 
+// The server takes the old and the new text for equal, so the DELETE would find the row, and the INSERT would bring back the old one.
+TEST_F(Update, AChangedKeyKeepsCorrectedCapitalsAndBlanks) {
+  runAndCommit("create table guests (id int not null primary key, name varchar(9) null, town char(6) null)");
+  const auto guests = makeConnectedVantile(
+      "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"id\") "
+      "column=(type=char(9) update=yes name=name dbname=\"name\") column=(type=char(6) update=yes name=town dbname=\"town\") "
+      "retrieve=\"SELECT id, name, town FROM guests ORDER BY id\" update=\"guests\" updatekeyinplace=no updatewhere=1)");
+  const struct {
+    const char* theirChange;
+    const char* saved;
+    bool isInsertedAgain;
+  } cases[] = {
+      {"update guests set name = 'Meier' where id = 1", "3 Meier Graz 4 ott Wien ", false},
+      {"update guests set name = 'meier ' where id = 1", "3 meier  Graz 4 ott Wien ", false},
+      {"update guests set town = 'GRAZ' where id = 1", "3 meier GRAZ 4 ott Wien ", false},
+      {"update guests set name = 'meier' where id = 1", "3 meier Graz 4 ott Wien ", true},
+  };
+  for (const auto& [theirChange, saved, isInsertedAgain] : cases) {
+    SCOPED_TRACE(theirChange);
+    runAndCommit("delete guests insert guests values (1, 'meier', 'Graz') insert guests values (2, 'ott', 'Wien')");
+    ASSERT_EQ(retrievalOf(*guests).start({}, /*yields=*/false), 2) << log;
+    for (const long row : {0, 1}) storeItem(*guests, row, idColumn, row + 3.0);
+    runAndCommit(theirChange);
+    takeLog();
+    EXPECT_EQ(updateDatabase(*guests), VN_OK) << log;
+    EXPECT_EQ(log.find("DELETE FROM guests WHERE id = 1") != log.npos, isInsertedAgain) << log;
+    EXPECT_NE(log.find("DELETE FROM guests WHERE id = 2"), log.npos) << log;
+    EXPECT_EQ(query("select * from guests order by id"), saved);
+  }
+}
+
 // What the server makes of a value is shown, and the next update finds the row by it.
 TEST_F(Update, ReadsASavedRowAgain) {
   enum { priceColumn = 2, ratioColumn, dayColumn, codeColumn };
@@ -859,9 +890,19 @@ TEST_F(Update, ReadsBackIdentityAndTimestamp) {
   EXPECT_EQ(takeLog(), "UPDATE notes SET text = 'two' WHERE id = 1  AND tsequal(timestamp, " + firstTimestamp + ") \n");
   EXPECT_NE(cells()[timestampColumn].text(), firstTimestamp);
 
+  // An owner that knows how to go on after a conflict need not know how timestamps are compared.
   ASSERT_TRUE(database.run("update notes set text = 'others'"));
-  storeItem(*notes, 0, textColumn, "three");
-  EXPECT_EQ(updateDatabase(*notes), VNE_FAILED);
+  Param errorCode = 0;
+  reply = [&](int code, NotificationArgs arguments) {
+    if (code == VNN_DATABASEERROR) errorCode = std::get<Param>(arguments[0]);
+    return 0;
+  };
+  for (const bool isDeleted : {false, true}) {
+    isDeleted ? removeRow(*notes, 0) : storeItem(*notes, 0, textColumn, "three");
+    errorCode = 0;
+    EXPECT_EQ(updateDatabase(*notes), VNE_FAILED);
+    EXPECT_EQ(errorCode, VNE_ROWCHANGED);
+  }
 }
 
 TEST_F(Update, ComparesTheTimestampOfTheLastFinalChange) {

@@ -158,7 +158,7 @@ TypedItem itemInUse(VnInstance& vantile) {
 void followCurrentRow(VnInstance& vantile) {
   const long previousRow = editorOf(vantile).announcedRow;
   const long row = currentRow(vantile);
-  const TypedItem typedItem = row == noRow ? itemInUse(vantile) : editorOf(vantile).typedItem;
+  const TypedItem typedItem = row == noRow && isReceivingChanges(vantile) ? itemInUse(vantile) : editorOf(vantile).typedItem;
 
   if (previousRow == noRow) {
     moveToFirstCell(vantile);
@@ -168,8 +168,7 @@ void followCurrentRow(VnInstance& vantile) {
     renumberCurrentRow(vantile, previousRow, row);
   }
 
-  // The user does not know yet that a partner has deleted the row.
-  if (isReceivingChanges(vantile)) keepTypedItem(vantile, typedItem);
+  keepTypedItem(vantile, typedItem);
 }
 
 // After a sort the current row is still there, and the user may be typing in it. A filter may have hidden it, and a retrieve may have read
@@ -233,9 +232,9 @@ bool moveToRow(VnInstance& vantile, long row, VnColumnObject* preferred) {
   return cell && setCurrentCell(vantile, focusableCellInRow(vantile, cell->row, column.get()));
 }
 
-bool moveToColumnUnasked(VnInstance& vantile, VnColumnObject* preferred) {
+bool moveToRowUnasked(VnInstance& vantile, long row, VnColumnObject* preferred) {
   const TypedItem typedItem = editorOf(vantile).typedItem;
-  const bool hasMoved = moveToRow(vantile, currentRow(vantile), preferred);
+  const bool hasMoved = moveToRow(vantile, row, preferred);
   keepTypedItem(vantile, typedItem);
   return hasMoved;
 }

@@ -29,8 +29,8 @@ bool moveToCell(VnInstance& vantile, const CellPosition& wanted);
 // Like moveToCell, but exactly `row` becomes current. The column is chosen as focusableCellInRow does.
 bool moveToRow(VnInstance& vantile, long row, VnColumnObject* preferred);
 
-// Like moveToRow within the current row, for a move that the user has not asked for (see isTypingElsewhere).
-bool moveToColumnUnasked(VnInstance& vantile, VnColumnObject* preferred);
+// Like moveToRow, for a move that the user may not have asked for (see isTypingElsewhere).
+bool moveToRowUnasked(VnInstance& vantile, long row, VnColumnObject* preferred);
 
 // These are the two halves of a move, for callers that choose the target after the text has been stored. The first closes the list and
 // accepts the text. The second asks the owner and enters exactly `target`.
@@ -41,8 +41,8 @@ bool setCurrentCell(VnInstance& vantile, const CellPosition& target);
 void rememberTypedItem(VnInstance& vantile);
 
 // Returns whether the rest of a text must not enter the current cell. That is so if the cell has become current without the user, who was
-// typing into an item that a partner has deleted, a filter has hidden, a retrieve or the query mode has replaced, or the owner has taken
-// out of the tab order. It ends with confirmCurrentCell and with every move to another cell.
+// typing into an item that the owner or a partner has deleted, a filter has hidden, a retrieve or the query mode has replaced, or the owner
+// has taken out of the tab order. It ends with confirmCurrentCell and with every move to another cell.
 bool isTypingElsewhere(VnInstance& vantile);
 
 // Refuses an arrow key or Enter that the user has meant for an open list whose cell has gone (see isTypingElsewhere). Enter is the last
@@ -50,6 +50,7 @@ bool isTypingElsewhere(VnInstance& vantile);
 bool refuseKeyOfLostList(VnInstance& vantile, int key);
 
 // Notes that the user does something else than typing, such as pressing a button. He then expects that another cell can become current.
+// Without this, a change that takes the current cell away counts as one of which he does not know.
 void stopTyping(VnInstance& vantile);
 
 // Notes that the user or the owner has chosen the current cell.

@@ -30,12 +30,19 @@ TEST(CellEditor, StartsInFirstCellThatCanHaveFocus) {
 }
 
 TEST(CellEditor, TypedTextNeverPassesToAnotherRow) {
-  // The first two rows have the same value, so the text of the cell alone does not reveal that the row has changed.
+  // The first two rows have the same value, so the text of the cell alone does not reveal that the row has changed. The user types into
+  // the next one only if he has asked for the change.
   const struct {
     const char* name;
     std::function<void(WindowFixture&)> removeRow;
   } cases[] = {
       {"delete", [](WindowFixture& fixture) { fixture.send(VNM_DELETEROW); }},
+      {"delete the last row",
+       [](WindowFixture& fixture) {
+         for (int row = 3; row > 1; row--) fixture.send(VNM_DELETEROW, 0, row);
+         fixture.send(VNM_INSERTROW, 0, 1);
+         fixture.send(VNM_DELETEROW);
+       }},
       {"move to the filter buffer",
        [](WindowFixture& fixture) {
          vnRowsMove(fixture.window.id(), 1, 1, VNB_PRIMARY, fixture.window.id(), 0, VNB_FILTERED, VN_ROWS_MOVE);
@@ -46,17 +53,35 @@ TEST(CellEditor, TypedTextNeverPassesToAnotherRow) {
          fixture.send(VNM_INSERTROW);
        }},
   };
+  const std::function<void(WindowFixture&)> commands[] = {
+      {},
+      [](WindowFixture& fixture) { fixture.person.press(VK_F1 + 4); },
+      [](WindowFixture& fixture) { fixture.send(WM_RBUTTONDOWN); },
+  };
   for (const auto& [name, removeRow] : cases) {
-    WindowFixture fixture(TestTable{{{"a", "long", "", "initial='5'"}, {"b"}}, "5, 1, 5, 2, 7, 3"}.definition());
-    fixture.person.type("99");
-    removeRow(fixture);
-    fixture.settle();
-    EXPECT_EQ(fixture.editText(), "5") << name;
+    for (const auto& giveCommand : commands) {
+      WindowFixture fixture(TestTable{{{"a", "long", "", "initial='5'"}, {"b"}}, "5, 1, 5, 2, 7, 3"}.definition());
+      fixture.person.type("99");
+      if (giveCommand) giveCommand(fixture);
+      removeRow(fixture);
+      fixture.settle();
+      EXPECT_EQ(fixture.editText(), "5") << name;
 
-    fixture.person.type("1");
-    fixture.person.press(VK_TAB);
-    EXPECT_EQ(fixture.item(1, 1), "1") << name;
+      fixture.person.type("1");
+      fixture.person.press(VK_TAB);
+      EXPECT_EQ(fixture.item(1, 1), giveCommand ? "1" : "5") << name;
+    }
   }
+}
+
+TEST(CellEditor, TypingGoesOnBelowARowDeletedByTheDeleteKey) {
+  WindowFixture fixture(twoByThree);
+  fixture.person.type("99");
+  fixture.owner->once(VNN_KEYDOWN, [&] { fixture.send(VNM_DELETEROW); });
+  fixture.person.press(VK_DELETE);
+  fixture.person.type("8");
+  fixture.send(VNM_ACCEPTTEXT);
+  EXPECT_EQ(fixture.item(1, 1) + " " + fixture.item(1, 2), "8 2");
 }
 
 TEST(CellEditor, CellAndTextFollowTheirRow) {

@@ -56,7 +56,9 @@ void leaveCellForReadOnly(VnInstance& vantile) {
 void returnToCell(VnInstance& vantile) {
   CellEditor& editor = editorOf(vantile);
   const std::optional<InterruptedText> interrupted = std::exchange(editor.textBeforeReadOnly, std::nullopt);
-  if (!moveToColumnUnasked(vantile, interrupted ? interrupted->column.get() : nullptr) || !interrupted || !interrupted->typing) return;
+  if (!moveToRowUnasked(vantile, currentRow(vantile), interrupted ? interrupted->column.get() : nullptr) || !interrupted ||
+      !interrupted->typing)
+    return;
 
   const VnColumnObject* const object = editor.column.get();
   const bool isSameCell = object && object == interrupted->column.get() && editor.row == interrupted->row;
@@ -80,7 +82,7 @@ int setTabOrder(VnInstance& vantile, int column, int sequence) {
   const int previousSequence = std::exchange(object->tabSequence, sequence);
   markDefinitionChanged(vantile);
   updateEditorForDefinition(vantile);
-  if (removesCurrentColumn) moveToColumnUnasked(vantile, successor.get());
+  if (removesCurrentColumn) moveToRowUnasked(vantile, currentRow(vantile), successor.get());
 
   refresh(vantile, Effects::names | Effects::editWindows);
   return previousSequence;

@@ -45,7 +45,7 @@ class DeletionMark {
 // meanwhile.
 bool leaveLastRow(VnInstance& vantile, const CellPosition& cell) {
   const DeletionMark mark(viewOf(vantile), cell.row);
-  moveToRow(vantile, cell.row - 1, cell.object);
+  moveToRowUnasked(vantile, cell.row - 1, cell.object);
   const auto position = mark.locateRow();
   return !position || position->buffer != Rows::filtered;
 }

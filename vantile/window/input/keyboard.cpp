@@ -121,6 +121,9 @@ bool notifyKeyDown(VnInstance& vantile, int key) {
   // The key was not meant for the row that has taken the place of the current one.
   bool& isRowGone = keyboardStateOf(vantile).isRowOfKeyGone;
   isRowGone = row != noRow && !rowOfKey.find(*viewOf(vantile).displayedRows());
+
+  // The user has deleted the row, and goes on in the next one.
+  if (isRowGone && key == VK_DELETE) confirmCurrentCell(vantile);
   return isConsumed || isRowGone;
 }
 

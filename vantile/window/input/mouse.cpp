@@ -281,7 +281,11 @@ Param onLeftDoubleClick(VnInstance& vantile, Param, Param packedPoint) {
   });
 }
 
-Param onRightButtonDown(VnInstance& vantile, Param, Param point) { return passToOwner(vantile, rightButtonDown, point); }
+// The owner may show a menu.
+Param onRightButtonDown(VnInstance& vantile, Param, Param point) {
+  stopTyping(vantile);
+  return passToOwner(vantile, rightButtonDown, point);
+}
 
 Param onRightButtonUp(VnInstance& vantile, Param, Param point) { return passToOwner(vantile, rightButtonUp, point); }
 
