@@ -75,7 +75,6 @@ void warnOfIgnoredValues(VnVantile* vantile) {
 }
 
 VnVantile* compileText(std::string text) {
-  constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
   if (text.starts_with(byteOrderMark)) text.erase(0, byteOrderMark.size());
   if (text.empty()) throw Failure{"the file is empty", checkName};
   if (text.find('\0') != text.npos) throw Failure{"this is neither a definition nor a saved report", checkName};

@@ -100,7 +100,6 @@ bool isMeantAsUtf8(const std::string& bytes) {
 }
 
 std::string textOfFile(const std::string& bytes) {
-  constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
   if (!isMeantAsUtf8(bytes)) return toUtf8(bytes.c_str());
   return bytes.substr(bytes.starts_with(byteOrderMark) ? byteOrderMark.size() : 0);
 }

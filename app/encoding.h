@@ -2,8 +2,12 @@
 // kqrun holds its texts in UTF-8, while the libraries use the active code page. These functions convert at that boundary.
 
 #include <string>
+#include <string_view>
 
 namespace app {
+
+// Some programs write it in front of a text in UTF-8.
+constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
 
 // Converts a text for the libraries. Throws Failure if the code page lacks one of its characters, so that no "?" is stored in its place.
 std::string toCodePage(const std::string& utf8);

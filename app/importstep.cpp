@@ -28,15 +28,16 @@ bool isInCodePage(const char* utf8) {
   }
 }
 
-// Returns the number of the first row with a text that cannot be converted to the active code page.
-long rowThatCannotBeConverted(const std::string& file) {
+// Returns the number of the first row with a text that cannot be converted to the active code page. Where a byte order mark begins the file,
+// the reader converts the items itself, and stops in front of such a row.
+long rowThatCannotBeConverted(const std::string& file, bool hasByteOrderMark) {
   const std::string name = toFileName(file);
   VnImportSource source{.source = name.c_str(), .firstRow = 1, .item = nullptr, .state = nullptr};
   long row = 1;
   if (txt_import_begin(&source) != VN_OK) return row;
 
   do {
-    while (txt_import_get_item(&source) == VN_OK && isInCodePage(source.item)) continue;
+    while (txt_import_get_item(&source) == VN_OK && (hasByteOrderMark || isInCodePage(source.item))) continue;
     if (source.item) break;
     row++;
   } while (txt_import_next_row(&source) == VN_OK);
@@ -59,7 +60,8 @@ std::optional<std::string> readTextFile(const std::string& file) {
   try {
     return rowsToCodePage(textOfFile(text));
   } catch (const Failure& failure) {
-    throw Failure{"row " + std::to_string(rowThatCannotBeConverted(file)) + ": " + failure.reason, failure.advice};
+    const long row = rowThatCannotBeConverted(file, text.starts_with(byteOrderMark));
+    throw Failure{"row " + std::to_string(row) + ": " + failure.reason, failure.advice};
   }
 }
 

@@ -207,6 +207,9 @@ void DateEntry::setValue(const DbValue& value) {
 }
 
 bool DateEntry::setText(std::string_view text) {
+  // The format would take an empty text for the unchanged one of the old value.
+  if (text.empty()) return false;
+
   const DbValue oldValue = hasOldValue_ ? DbValue(base_) : DbValue();
   const std::optional<DbValue> value =
       format_ && !shows(Unit::dayOfYear) ? format_->parse(text, "", oldValue, dateKindOf(kind_)) : std::nullopt;

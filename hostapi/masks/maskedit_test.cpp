@@ -67,11 +67,17 @@ TEST(MaskEdit, SkipsToTheNextFieldWhenItIsFull) {
     MaskKind kind;
     const char* beginning;
     const char* lastKey;
-  } cases[] = {{"##", MaskKind::text, "1", "2"}, {"##0", MaskKind::number, "12", "3"}, {"##0.00", MaskKind::number, "1.2", "5"}};
+    DbValue old{};
+  } cases[] = {{"##", MaskKind::text, "1", "2"},
+               {"##0", MaskKind::number, "12", "3"},
+               {"##0.00", MaskKind::number, "1.2", "5"},
+               {"(!!-##)", MaskKind::text, "ab1", "2", "XY12345"}};
   static int tabs;
   static WindowProc originalProc;
-  for (const auto& [mask, kind, beginning, lastKey] : cases) {
+  for (const auto& [mask, kind, beginning, lastKey, old] : cases) {
     MaskEditFixture fixture({.mask = mask, .kind = kind, .autoSkip = true});
+    fixture.edit.setValue(old);
+    fixture.edit.sendMessage(EM_SETSEL, 0, -1);
     tabs = 0;
     originalProc = fixture.edit.setWindowProc([](Window window, unsigned message, Param wParam, Param lParam) {
       tabs += message == WM_KEYDOWN && wParam == VK_TAB;

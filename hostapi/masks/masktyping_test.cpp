@@ -434,6 +434,9 @@ TEST(MaskTyping, RefusesTheWholeTextWithACharacterThatItRefuses) {
       {"dd mmm yyyy", MaskKind::date, "9 maj 2026", refused},
       {"dd mmm yyyy", MaskKind::date, "9 mars 2026", refused},
       {"dd mmm yyyy", MaskKind::date, "9 ao\xFBt 2026", refused},
+      {"(####) ######", MaskKind::text, "01 234 567", "01  234567"},
+      {"(####) ######", MaskKind::text, "01 234 5678", refused},  // it has room for all digits
+      {"(####) ######", MaskKind::text, "0316 123456 ", "0316123456"},
   };
   for (const auto& [pattern, kind, typed, value] : cases) {
     const Mask mask{pattern, kind, {}};

@@ -318,8 +318,28 @@ bool TextEntry::typeCharacter(std::string_view character, MaskSelection& selecti
   slots_ = before.slots_;
   isUnclear_ = before.isUnclear_;
   mayHaveWords_ = before.mayHaveWords_;
-  if (run_.isBlocked() || isUnclear_ || comparisonSigns.find(character) != comparisonSigns.npos) run_.refuse(character, selection, false);
+  const bool isEndOfText = mbcs::isAlnum(mbcs::charAt(character, 0)) && hasSkippedPlaces(selection);
+  const bool isComparison = comparisonSigns.find(character) != comparisonSigns.npos;
+  if (run_.isBlocked() || isUnclear_ || isComparison || isEndOfText) run_.refuse(character, selection, false);
   return false;
+}
+
+bool TextEntry::hasSkippedPlaces(const MaskSelection& selection) const {
+  const auto typed = slots_.begin() + std::ptrdiff_t(slotAtOffset(selectionBeforeRun_.begin));
+
+  // In the other places, a blank can be a character of the text.
+  const auto takesNoBlank = [](const Slot& slot) { return slot.kind == SlotKind::digit || slot.kind == SlotKind::letterOrDigit; };
+  const auto isEmptyPlace = [&](const Slot& slot) { return takesNoBlank(slot) && slot.isBlank(); };
+  return selection.isCaret() && SlotEntry::isFull(selection) && std::any_of(typed, slots_.end(), isEmptyPlace);
+}
+
+bool TextEntry::isFull(const MaskSelection& selection) const {
+  const auto caret = slots_.begin() + std::ptrdiff_t(slotAtOffset(selection.end));
+  const auto isPlace = [](const Slot& slot) { return !slot.isLiteral(); };
+  const bool isTypedAnew = slotAtOffset(selectionBeforeRun_.begin) <= nextEditableSlot(0);
+  const bool hasFilledMask = std::count_if(slots_.begin(), caret, isPlace) >= std::ranges::count(pieces_, true, &MaskPiece::isPlaceholder);
+  const bool isRestEmpty = std::all_of(caret, slots_.end(), [](const Slot& slot) { return slot.isLiteral() || slot.isBlank(); });
+  return !mayHaveWords_ && (SlotEntry::isFull(selection) || (isTypedAnew && hasFilledMask && isRestEmpty));
 }
 
 void TextEntry::erase(MaskSelection& selection, Direction direction) {

@@ -124,12 +124,15 @@ class TextEntry : public SlotEntry {
   void setValue(const DbValue& value) override;
   std::string valueText() const override;
 
-  // A refused character is left out, except for the sign of a comparison: "<5" is not 5.
+  // A refused character is left out. But the whole text is refused with the sign of a comparison, because "<5" is not 5, and if its end does
+  // not fit only because separators have left places empty.
   bool typeCharacter(std::string_view character, MaskSelection& selection) override;
   void erase(MaskSelection& selection, Direction direction) override;
   void caretMoved() override { endRun(); }
   bool isStorable() const override { return !run_.hasRefusedText() && !isUnclear_; }
-  bool isFull(const MaskSelection& selection) const override { return SlotEntry::isFull(selection) && !mayHaveWords_; }
+
+  // A long value that is typed anew needs no more places than the mask has, although it leaves more.
+  bool isFull(const MaskSelection& selection) const override;
   std::optional<std::string> refusedText() const override { return isStorable() ? std::nullopt : std::optional(run_.typedText()); }
 
   // Separators that the mask does not have are left out if all its places are for digits and letters.
@@ -161,6 +164,9 @@ class TextEntry : public SlotEntry {
 
   // Returns whether any place of the mask can hold a separator, which is then a part of the text.
   bool takesPunctuation() const;
+
+  // Returns whether the keys have filled the mask up to the end, but have left places empty on the way.
+  bool hasSkippedPlaces(const MaskSelection& selection) const;
 
   const std::vector<MaskPiece> pieces_;
   TypedRun run_;

@@ -121,6 +121,30 @@ TEST(HostItems, DatesAreInTheOrderOfTheirColumn) {
   }
 }
 
+TEST(HostItems, ATextKeepsWhatTheMaskHidesWithAndWithoutSeparators) {
+  const struct {
+    const char* type;
+    const char* mask;
+    const char* old;
+    const char* texts[2];
+    const char* item;
+  } cases[] = {
+      {"datetime", "hh:mm", "2024-02-06 10:15:20", {"0905", "9:05"}, "2024-02-06 09:05:20:000000"},
+      {"datetime", "mm/dd", "2021-02-06 10:15:20", {"0305", "3/5"}, "2021-03-05 10:15:20:000000"},
+      {"datetime", "dd/mm/yy", "1924-02-06 10:15:20", {"050324", "5/3/24"}, "1924-03-05 10:15:20:000000"},
+      {"date", "mm/yyyy", "2024-02-06", {"032027", "3/2027"}, "2027-03-06"},
+      {"time", "hh:mm", "10:15:20", {"09", "9:00"}, "09:00:20:000000"},
+  };
+  for (const auto& [type, mask, old, texts, item] : cases) {
+    for (const char* const text : texts) {
+      const TestTable table{.columns = {{"day", type, "editmask.mask='" + std::string(mask) + "'"}}, .data = old};
+      const WindowFixture fixture(table.definition());
+      EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, text), VN_DONE) << text;
+      EXPECT_EQ(fixture.item(1, 1), item) << text;
+    }
+  }
+}
+
 TEST(HostItems, TextOfTheCodeTableStandsForItsValue) {
   const WindowFixture fixture(
       "release 8; table(column=(type=long name=size dbname='size' values='Small~t1/Large~t2/2~t3/None~tnull!')) data(null) "

@@ -248,6 +248,8 @@ TEST(Import, ReadsWhatCellsShow) {
       {"number", "format='#,##0-'", "1,012-", "1012"},
       {"number", "format='0.0%'", "25%", "0.25"},
       {"number", "format='0.0%'", "25", "25"},
+      {"long", "format='0%'", "3000000000", "refused"},  // too large, and no percentage
+      {"real", "format='0%'", "1e39", "refused"},
       {"number", "format='#,##0;(#,##0)'", "(12)", "-12"},
       {"date", "editmask.mask='jjj/yyyy'", "036/2024", "2024-02-05"},
       {"date", "format='dd.mm.yyyy'", "05.02.2024 00:00:00", "2024-02-05"},

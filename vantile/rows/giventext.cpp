@@ -10,6 +10,7 @@
 
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/localesettings.h"
+#include "hostapi/formats/number.h"
 #include "hostapi/formats/texts.h"
 #include "hostapi/masks/editmask.h"
 #include "hostapi/masks/maskentry.h"
@@ -152,15 +153,23 @@ std::optional<DbValue> parseGivenText(std::string_view text, const VnColumn& col
 
   // A plain number is the value itself, even where the cells show it as a percentage. Marks mean what they mean in the cells.
   if (isNumericType(type.type) && isPlainNumber(text)) {
-    if (std::optional<DbValue> value = parseValue(vm::UserText(withZeroBeforeDecimals(text)), type, parsing)) return value;
+    const std::string number = withZeroBeforeDecimals(text);
+    const std::optional<DbValue> value = parseValue(vm::UserText(number), type, parsing);
+
+    // The format must not make a percentage of a number that the column cannot hold.
+    if (value || vm::isNumber(vm::UserText(number))) return value;
   }
   const std::unique_ptr<vm::MaskEntry> mask = text != shownText ? maskOf(column, evaluation) : nullptr;
   if (!mask || isDateTimeType(type.type)) {
     const auto value = parseEditedText(text, {std::string(shownText), formatOf(column, evaluation)}, oldValue, type, parsing);
     if (value || !mask) return value;
   }
-  vm::MaskSelection start;
-  return mask->paste(text, start) ? parseValue(vm::UserText(mask->valueText()), type, parsing) : std::nullopt;
+
+  // As in a cell, the text replaces what the mask shows of the old value, and what the mask hides stays.
+  mask->setValue(oldValue);
+  vm::MaskSelection replaced{0, mask->displayText().size()};
+  mask->erase(replaced, vm::MaskEntry::Direction::forward);
+  return mask->paste(text, replaced) ? parseValue(vm::UserText(mask->valueText()), type, parsing) : std::nullopt;
 }
 
 }  // namespace vn
