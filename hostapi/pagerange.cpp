@@ -36,6 +36,13 @@ bool PageRange::contains(int page) const {
   return intervals_.empty() || std::ranges::any_of(intervals_, containsPage);
 }
 
+bool PageRange::containsAnyOf(int pageCount) const {
+  for (int page = 1; page <= pageCount; page++) {
+    if (contains(page)) return true;
+  }
+  return false;
+}
+
 int PageRange::lastBeginning() const {
   int page = 0;
   for (const Interval& interval : intervals_) page = std::max(page, interval.first);

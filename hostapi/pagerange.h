@@ -17,6 +17,9 @@ class PageRange {
 
   bool contains(int page) const;
 
+  // Returns whether a document of this many pages has one that the range contains.
+  bool containsAnyOf(int pageCount) const;
+
   // Returns whether the whole text is such a list, and names only pages that a document can have.
   bool isMeaningful() const { return isComplete_ && hasOnlyPages(); }
 

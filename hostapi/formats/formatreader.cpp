@@ -110,12 +110,32 @@ std::string firstLiteral(std::span<const ShownCharacter> characters) {
   return visible.empty() ? literal : std::string(visible);
 }
 
+std::string leadingLiteral(std::span<const ShownCharacter> characters) {
+  std::string literal;
+  for (auto character = characters.begin(); character != characters.end() && character->isLiteral; ++character) literal += character->text;
+  return literal;
+}
+
 bool hasOnlyLettersAndDigits(std::string_view text) {
   return std::ranges::all_of(text, [](char c) { return !isAscii(c) || isDigit(c) || isAsciiLetter(c); });
 }
 
-// Returns whether the text is a name or a remark, whose marks belong to it. A code has digits.
-bool isInWords(std::string_view text) { return std::ranges::none_of(text, isDigit) && hasLetterOrDigit(text); }
+// Returns whether the text is a name, an address or a remark, whose marks belong to it. A code has digits, and no word with small letters.
+bool isInWords(std::string_view text) {
+  if (std::ranges::none_of(text, isDigit)) return hasLetterOrDigit(text);
+
+  constexpr int shortestWord = 3;
+  int letterCount = 0;
+  bool hasSmallLetter = false;
+  for (const std::string_view character : splitCharacters(text)) {
+    const char first = character.front();
+    const bool isLetter = !isAscii(first) || isAsciiLetter(first);
+    letterCount = isLetter ? letterCount + 1 : 0;
+    hasSmallLetter = isLetter && (hasSmallLetter || (first >= 'a' && first <= 'z'));
+    if (letterCount >= shortestWord && hasSmallLetter) return true;
+  }
+  return false;
+}
 
 // Returns the value if the person has corrected or replaced characters of the value, at one place or several, and perhaps removed literals.
 // The literals that still stand are left out. Otherwise returns nullopt. The cell of a short value ends before `nextLiteral`: whoever types
@@ -169,7 +189,7 @@ std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown
   const bool hasOwnMarks = !hasOnlyLettersAndDigits(insertedText);
   const bool isNewText = (keptCount == 0 && hasOwnMarks) || (hasRemovedLiteral && (hasWordsInFormat || hasOwnMarks));
   const bool areOtherWords = isInWords(text) && keptCount < insertedCount;
-  if (isNewText || areOtherWords) return std::nullopt;
+  if (isNewText || areOtherWords || (hasWordsInFormat && !text.starts_with(leadingLiteral(shown)))) return std::nullopt;
   if (!nextLiteral.empty() && mbcs::find(insertedText, nextLiteral) != mbcs::npos) return std::nullopt;
   return value;
 }

@@ -31,13 +31,16 @@ struct ButtonPress {
   // How many presses have followed each other quickly at one spot, including this one.
   int count = 0;
 
-  // The top-level window that the user saw at the pointer, even if another one had captured the mouse.
+  // The top-level window that the user saw at the pointer, even if another one had captured the mouse. This is no window once it is too
+  // late for a second click.
   Window topLevel{};
 
-  // When the program first looked for input after that window had closed. It may have been busy, with another click already waiting.
-  std::optional<unsigned> closingTime{};
+  // When the program first looked for input after another window had taken that place. It may have been busy, with another click already
+  // waiting.
+  std::optional<unsigned> replacementTime{};
 
-  bool hasClosedWindow() const { return topLevel && !topLevel.isWindowVisible(); }
+  // Returns whether the press has closed the window that the user saw, or opened another one over it.
+  bool hasReplacedWindow() const;
 };
 
 // Mouse buttons have virtual key codes too, so this array includes them.
@@ -168,6 +171,8 @@ Window topLevelWindowAt(Point screen) {
   return windows.empty() ? Window() : windows.front();
 }
 
+bool ButtonPress::hasReplacedWindow() const { return topLevel && topLevelWindowAt(moment.screen) != topLevel; }
+
 // Records a button press and returns whether it completes a double click. A third press begins another one.
 bool registerPress(Window target, const MouseEvent& event) {
   const PressMoment moment{event.screen, getMessageTime()};
@@ -177,9 +182,9 @@ bool registerPress(Window target, const MouseEvent& event) {
   return target.getClass().style & CS_DBLCLKS && count % 2 == 0;
 }
 
-// The first click of a double click may close a list or a box. The second is not meant for what has been below it. Returns whether the
-// event belongs to such a click.
-bool isMeantForClosedWindow(const MouseEvent& event) {
+// The first click of a double click may close a list or a box, or open a question under the pointer. The second is not meant for the
+// window that the user has not seen there before. Returns whether the event belongs to such a click.
+bool isMeantForReplacedWindow(const MouseEvent& event) {
   // Nobody clicks twice at one place so soon on purpose, so this allows for an unsteady hand.
   constexpr int maxDistance = 8;
   if (!event.button) return false;
@@ -187,10 +192,10 @@ bool isMeantForClosedWindow(const MouseEvent& event) {
 
   const Point previous = previousPress.moment.screen;
   const bool isNear = std::abs(event.screen.x - previous.x) <= maxDistance && std::abs(event.screen.y - previous.y) <= maxDistance;
-  const bool isSoon = getMessageTime() - previousPress.closingTime.value_or(previousPress.moment.time) <= doubleClickTime;
-  if (!previousPress.hasClosedWindow() || event.button != previousPress.button || !isNear || !isSoon) return false;
+  const bool isSoon = getMessageTime() - previousPress.replacementTime.value_or(previousPress.moment.time) <= doubleClickTime;
+  if (event.button != previousPress.button || !isNear || !isSoon || !previousPress.hasReplacedWindow()) return false;
 
-  previousPress.closingTime = getMessageTime();
+  previousPress.replacementTime = getMessageTime();
   discardedButton = event.button;
   return true;
 }
@@ -331,7 +336,7 @@ void dispatch(const CharEvent& event) {
 
 void dispatch(const MouseEvent& event) {
   recordState(event);
-  if (isMeantForClosedWindow(event)) return;
+  if (isMeantForReplacedWindow(event)) return;
   const bool isAtRest = !event.button && !isMovement(event.screen);
 
   // A held scroll bar or a capturing window takes the event wherever the pointer is.
@@ -379,7 +384,12 @@ void resetDoubleClick() { previousPress = {}; }
 bool isRepeatedPress() { return previousPress.count > 1; }
 
 void noteInputPoll() {
-  if (previousPress.hasClosedWindow() && !previousPress.closingTime) previousPress.closingTime = getTickCount();
+  if (previousPress.replacementTime) return;
+  if (previousPress.hasReplacedWindow()) {
+    previousPress.replacementTime = getTickCount();
+  } else if (!keyState(previousPress.button).isDown && getTickCount() - previousPress.moment.time > doubleClickTime) {
+    previousPress.topLevel = {};
+  }
 }
 
 void noteWindowShown() { mayPointerRest = true; }

@@ -108,11 +108,12 @@ TEST_F(Input, DoubleClickNeedsTwoQuickPressesAtOnePlace) {
   EXPECT_LT(lines.find("inner double"), lines.rfind("inner up"));
 }
 
+void clickAt(Point screen) {
+  mouseInput(screen, VK_LBUTTON, /*down=*/true);
+  mouseInput(screen, VK_LBUTTON, /*down=*/false);
+}
+
 TEST_F(Input, SecondClickDoesNotReachWhatClosedWindowHasCovered) {
-  const auto clickAt = [&](Point screen) {
-    mouseInput(screen, VK_LBUTTON, /*down=*/true);
-    mouseInput(screen, VK_LBUTTON, /*down=*/false);
-  };
   const struct {
     unsigned pause;
     Point distance;
@@ -134,6 +135,35 @@ TEST_F(Input, SecondClickDoesNotReachWhatClosedWindowHasCovered) {
     const std::string lines = log.take();
     EXPECT_EQ(lines.find("main down") != lines.npos, reachesMain) << pause;
     EXPECT_EQ(lines.find("main up") != lines.npos, reachesMain) << pause;
+    person.wait(1000);
+  }
+}
+
+TEST_F(Input, SecondClickDoesNotReachWindowThatFirstHasOpened) {
+  const struct {
+    unsigned pause;
+    Point distance;
+    bool reachesQuestion;
+  } cases[] = {{0, {0, 0}, false}, {400, {3, -3}, false}, {600, {0, 0}, true}, {0, {0, 15}, true}};
+  for (const auto& [pause, distance, reachesQuestion] : cases) {
+    Window question;
+    log.intercept = [&](Window window, unsigned message, Param, Param) {
+      if (window == main && message == WM_LBUTTONUP)
+        question = log.addWindow("question", WS_VISIBLE | WS_POPUP, {150, 250, 250, 350}, main);
+      return std::nullopt;
+    };
+    clickAt({200, 280});
+    person.wait(0);
+    person.wait(pause);
+    log.take();
+    clickAt({200 + distance.x, 280 + distance.y});
+    clickAt({200 + distance.x, 280 + distance.y});
+    person.wait(0);
+    const std::string lines = log.take();
+    EXPECT_EQ(lines.find("question down") != lines.npos, reachesQuestion) << pause;
+    EXPECT_EQ(lines.find("question up") != lines.npos, reachesQuestion) << pause;
+    EXPECT_EQ(lines.find("main down"), lines.npos) << pause;
+    question.destroyWindow();
     person.wait(1000);
   }
 }

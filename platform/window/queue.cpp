@@ -214,6 +214,7 @@ void pollDisplay(int milliseconds) {
 bool idleUntil(Milliseconds deadline) {
   if (currentDisplay() && !stoppedTime) {
     pollDisplay(deadline == never ? -1 : int(std::clamp<Milliseconds>(deadline - now(), 0, std::numeric_limits<int>::max())));
+    noteInputPoll();
     return true;
   }
   if (deadline == never) return false;
@@ -361,6 +362,7 @@ void advanceClock(unsigned milliseconds) {
   const Milliseconds endTime = now() + milliseconds;
   while (pumpMessages() && nextTimerTime() <= endTime) stoppedTime = std::max(now(), nextTimerTime());
   stoppedTime = std::max(now(), endTime);
+  noteInputPoll();
 }
 
 void clearQueue() {

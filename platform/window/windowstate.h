@@ -152,7 +152,7 @@ bool hasPendingPaint();
 
 // ---- input.cpp
 
-// The program is about to look for new input.
+// The program is about to look for new input, or has been waiting for it.
 void noteInputPoll();
 
 // A top-level window has appeared, perhaps under the pointer.

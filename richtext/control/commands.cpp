@@ -86,6 +86,7 @@ void printKey(Control& control) {
   if (control.inVantile && showUnreadDocumentText(control)) return;
 
   control.inVantile ? void(printVantile(control, /*isQuiet=*/true, nullptr)) : void(control.window.sendMessage(RTCM_PRINT));
+  showMissingPages(control);
 }
 
 enum ShortcutCondition { always = 0, needsShift = 1, notInDesign = 2, changesText = 4 };

@@ -29,6 +29,7 @@ constexpr Message evenPagesText = Message(5432);
 constexpr Message printToFileTitle = Message(5433);
 constexpr Message noSuchPageText = Message(5434);
 constexpr Message unclearPagesText = Message(5435);
+constexpr Message noSuchPagesText = Message(5436);
 constexpr Message printFileTypes = Message(5438);
 
 class PrintDialog : public VantileDialog {
@@ -79,7 +80,7 @@ class PrintDialog : public VantileDialog {
   }
 
   // Returns false after saying what is wrong with the pages that the user has entered. The pages of a letter are known only to its control,
-  // and those of a retrieve as needed only once it has all rows.
+  // which counts them when it prints.
   bool hasChosenPages(VnInstance& vantile) const {
     const std::string text = chosenPages(vantile);
     if (const std::optional<std::string> error = pageRangeError(text)) return refusePages(vantile, *error);
@@ -88,10 +89,12 @@ class PrintDialog : public VantileDialog {
     const int chosen = vm::PageRange(text, vm::PageRange::allPages).lastBeginning();
     if (chosen == 0 && dialog.isDlgButtonChecked(pagesRadio)) return refusePages(vantile, message(unclearPagesText, {text}));
     const std::optional<Printer> printer = printerOf(vantile);
-    if (chosen <= 1 || !printer || liveDocumentOf(vantile) || hasRemainingRows(vantile)) return true;
+    const bool containsFirstPage = chosen <= 1 && chosenParity() == vm::PageRange::allPages;
+    if (containsFirstPage || !printer || liveDocumentOf(vantile) || !fetchRemainingRows(vantile)) return true;
 
     const int pageCount = Sheets(vantile, printer->deviceFor(paperSettings(vantile)), Target::paper).pageCount();
-    return chosen <= pageCount || refusePages(vantile, message(noSuchPageText, {chosen, pageCount}));
+    if (chosen > pageCount) return refusePages(vantile, message(noSuchPageText, {chosen, pageCount}));
+    return vm::PageRange(text, chosenParity()).containsAnyOf(pageCount) || refusePages(vantile, message(noSuchPagesText, {pageCount}));
   }
 
   bool refusePages(VnInstance& vantile, const std::string& reason) const {
@@ -125,12 +128,14 @@ class PrintDialog : public VantileDialog {
     return dialog.isDlgButtonChecked(pagesRadio) ? dialog.getDlgItemText(pagesEdit) : "";
   }
 
+  int chosenParity() const { return int(dialog.getDlgItem(parityCombo).sendMessage(CB_GETCURSEL)); }
+
   void storeChoices(VnInstance& vantile) {
     VnPrint& print = vantile.print;
     print.copies = int(dialog.getDlgItemInt(copiesEdit).value_or(1));
     print.collate = dialog.isDlgButtonChecked(collateCheck) != 0;
     print.pageRange = chosenPages(vantile);
-    print.pageRangeInclude = int(dialog.getDlgItem(parityCombo).sendMessage(CB_GETCURSEL));
+    print.pageRangeInclude = chosenParity();
     printsToFile_ = dialog.isDlgButtonChecked(toFileCheck) != 0;
   }
 

@@ -198,10 +198,32 @@ TEST_F(PrintDialogTest, RefusePagesThatDoNotExist) {
       EXPECT_EQ(person.modals.back().text, '"' + (text == "\b" ? "" : text) +
                                                "\" does not say which pages to print. Enter page numbers and ranges, such as 2,5,8-10.");
     }
+    person.answer(IDOK);
+    person.type("3");
+    choose('R', "e\r");
+    EXPECT_EQ(person.modals.back().text, "There are no such pages to print. The last one is page 6.");
     person.type("5-9\r");
   });
   EXPECT_EQ(send(VNM_PRINTDIALOG), VN_OK);
-  EXPECT_EQ(takeSheets(), "56");
+  EXPECT_EQ(takeSheets(), "6");
+}
+
+TEST(PrintDialogPages, IncludeThoseOfRowsThatHaveNotArrivedYet) {
+  const NumbersDatabase database(200);
+  WindowFixture fixture(NumbersDatabase::asNeededTable().definition());
+  vnSetTrans(fixture.window.id(), database.connection());
+  fixture.send(VNM_RETRIEVE);
+  ASSERT_LT(fixture.send(VNM_ROWCOUNT), 200);
+
+  fixture.person.onNextModal([&](Window) {
+    fixture.person.answer(IDOK);
+    fixture.person.press('G', MK_ALT);
+    fixture.person.type("99\r");
+    EXPECT_TRUE(fixture.person.modals.back().text.starts_with("There is no page 99 to print."));
+    fixture.person.press(VK_ESCAPE);
+  });
+  fixture.send(VNM_PRINTDIALOG);
+  EXPECT_EQ(fixture.person.modals.size(), 2u);
 }
 
 TEST_F(PrintDialogTest, ReportFailureAndSurviveTheWindow) {

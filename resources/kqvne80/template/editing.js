@@ -334,10 +334,12 @@ function VN_shownCharacters(pieces, value)
     return shown;
 }
 
-// Returns whether the text is a name or a remark, whose marks belong to it. A code has digits.
+// Returns whether the text is a name, an address or a remark, whose marks belong to it. A code has digits, and no word with small letters.
 function VN_isInWords(text)
 {
-    return !/[0-9]/.test(text) && /[^\x00-@\[-`{-\x7f]/.test(text);
+    if (!/[0-9]/.test(text)) return /[^\x00-@\[-`{-\x7f]/.test(text);
+    var words = text.match(/[^\x00-@\[-`{-\x7f]{3,}/g) || [];
+    return words.some(function (word) { return /[a-z]/.test(word); });
 }
 
 // Returns the value if the user has corrected or replaced characters of the value in the shown text, at one place or several, and perhaps removed
@@ -387,6 +389,9 @@ function VN_correctFormatted(shown, nextLiteral, text)
     var hasOwnMarks = isMark.test(inserted);
     var isNewText = (keptCount == 0 && hasOwnMarks) || (hasRemovedLiteral && (hasWordsInFormat || hasOwnMarks));
     var areOtherWords = VN_isInWords(text) && keptCount < inserted.length;
+    var leadingLiteral = "";
+    for (i = 0; i < shown.length && shown[i].isLiteral; i++) leadingLiteral += shown[i].text;
+    if (hasWordsInFormat && text.indexOf(leadingLiteral) != 0) return null;
     return isNewText || areOtherWords || (nextLiteral != "" && inserted.indexOf(nextLiteral) >= 0) ? null : value;
 }
 

@@ -969,6 +969,31 @@ TEST_F(Letters, PrintsByKeyAndThroughThePrintDialog) {
   }
 }
 
+TEST_F(Letters, PrintsByKeyWhatIsBeingTyped) {
+  typeDebt(1, "5");
+  person.press('P', MK_CONTROL);
+  EXPECT_EQ(printed(), "Dear Ida, you owe 5.00.|" + max + zoe);
+  person.type("0\r");
+  EXPECT_EQ(shown(), "Ida/50.00");
+}
+
+TEST_F(Letters, APrintWithoutAnyOfTheChosenPagesSaysSo) {
+  const std::function<Param()> ways[] = {[&] { return letter.sendMessage(VNM_PRINT); },
+                                         [&] {
+                                           person.press('P', MK_CONTROL);
+                                           return Param(VNE_FAILED);
+                                         }};
+  for (const char* const pages : {"range='4-'", "range='1' vantile.print.page.rangeinclude=1"}) {
+    modify("vantile.print.page." + std::string(pages));
+    for (const auto& print : ways) {
+      person.answer(IDOK);
+      EXPECT_EQ(print(), VNE_FAILED) << pages;
+      EXPECT_EQ(person.modals.back().text, "There are no such pages to print. The last one is page 3.") << pages;
+      person.modals.clear();
+    }
+  }
+}
+
 TEST_F(Letters, APrintThatLeavesSomethingOutSaysSo) {
   const auto problem = [&] {
     char* const message = vnGetExceedPageMessage(letter.id());

@@ -13,6 +13,7 @@
 #include "hostapi/pagerange.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/dialog.h"
+#include "platform/controls/messagebox.h"
 #include "platform/files/library.h"
 #include "platform/support/cstring.h"
 #include "platform/window/input.h"
@@ -39,7 +40,9 @@ enum PrintText : unsigned {
   jobCaptionText = 525,
   copyProgressText = 526,
   defaultJobName = 531,
-  plainCaptionText = 532
+  plainCaptionText = 532,
+  errorCaption = 538,
+  noSuchPagesText = 544
 };
 
 // A Vantile numbers the orientations the other way round.
@@ -145,6 +148,9 @@ class PrintJob {
 struct LastPrint {
   // Something was beyond the edge of the paper.
   bool wasCutOff = false;
+
+  // The number of pages, if none of them was to be printed and the user has not been told yet.
+  std::optional<int> unchosenPages{};
 };
 
 // Only one job runs at a time, because its cancel dialog lets the user reach all other windows.
@@ -232,9 +238,12 @@ bool PrintJob::printSheet(const Sheet& sheet) {
 
 bool PrintJob::printRows() {
   const std::vector<int> pagesOfRows = paginateRows();
-  pageProgressOf(control_).total = std::accumulate(pagesOfRows.begin(), pagesOfRows.end(), 0);
-  control_.audience->printStarts(pageProgressOf(control_).total);
-  return goesOn() && forEachSheet(pagesOfRows, settings_, [this](const Sheet& sheet) { return printSheet(sheet); });
+  const int pageCount = std::accumulate(pagesOfRows.begin(), pagesOfRows.end(), 0);
+  pageProgressOf(control_).total = pageCount;
+  control_.audience->printStarts(pageCount);
+  if (!goesOn()) return false;
+  if (!vm::PageRange(settings_.range, settings_.parity).containsAnyOf(pageCount)) control_.state<LastPrint>().unchosenPages = pageCount;
+  return forEachSheet(pagesOfRows, settings_, [this](const Sheet& sheet) { return printSheet(sheet); });
 }
 
 // The device of a Vantile is destroyed with its window, and must not be touched then.
@@ -287,6 +296,7 @@ bool printOutsidePreview(Control& control, const std::function<bool()>& print) {
 bool runJob(Control& control, const PrintSettings& settings, const Destination& destination) {
   if (!vm::PageRange(settings.range, settings.parity).isMeaningful()) return false;
 
+  control.state<LastPrint>() = {};
   PrintJob job(control, settings, destination);
   runningJob = &job;
   const bool isPrinted = job.run();
@@ -322,7 +332,9 @@ int printControl(Control& control, None, const RtcPrintInfo* given) {
     const DocumentOrientation orientation(control);
     return printOnEnginePrinter(control, job);
   };
-  return printOutsidePreview(control, print) ? succeeded : failed;
+  const bool isPrinted = printOutsidePreview(control, print);
+  const bool isQuiet = given ? given->quiet != 0 : control.printSettings.quiet;
+  return isPrinted && (isQuiet || !showMissingPages(control)) ? succeeded : failed;
 }
 
 // Lets a Vantile print a document on the landscape paper for which it was written, while the object lives.
@@ -371,6 +383,7 @@ bool printOnVantilePrinter(Control& control, bool isQuiet, PrinterDc* openJob) {
                                .collate = info.collate != 0,
                                .quiet = isQuiet || info.intoOpenJob || info.vantileIsQuiet};
   const bool isPrinted = runJob(control, settings, {*unpack<PrinterDc*>(dc), info.device, info.port, info.intoOpenJob != 0});
+  if (info.intoOpenJob || info.vantileIsQuiet) control.state<LastPrint>().unchosenPages.reset();
   vnrte_printingmore_off(vantile);
   vnrte_print_cleanup(vantile);
   return isPrinted;
@@ -413,7 +426,16 @@ bool forEachSheet(std::span<const int> pagesOfRows, const PrintSettings& setting
 }
 
 int printVantile(Control& control, bool isQuiet, PrinterDc* openJob) {
-  return printOutsidePreview(control, [&] { return printOnVantilePrinter(control, isQuiet, openJob); }) ? VN_OK : VNE_FAILED;
+  const bool isPrinted = printOutsidePreview(control, [&] { return printOnVantilePrinter(control, isQuiet, openJob); });
+  return isPrinted && (isQuiet || !showMissingPages(control)) ? VN_OK : VNE_FAILED;
+}
+
+bool showMissingPages(Control& control) {
+  const std::optional<int> pageCount = std::exchange(control.state<LastPrint>().unchosenPages, std::nullopt);
+  if (!pageCount || !control.exists()) return false;
+
+  messageBox(control.window, formatPrintText(noSuchPagesText, long(*pageCount)), loadText(errorCaption), MB_ICONEXCLAMATION);
+  return true;
 }
 
 void followVantilePaper(Control& control) {

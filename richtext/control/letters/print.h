@@ -27,6 +27,10 @@ bool forEachSheet(std::span<const int> pagesOfRows, const PrintSettings& setting
 // Prints the window of a Vantile with that Vantile's settings. The parameters and the result are those of VNM_PRINT.
 int printVantile(Control& control, bool isQuiet, platform::PrinterDc* openJob);
 
+// Returns false unless the last print had nothing to do, because the document has none of the pages of the page range. A message box says
+// so, once for each print.
+bool showMissingPages(Control& control);
+
 // Makes the engine lay out its pages for the printer and the paper that the control's Vantile names.
 void followVantilePaper(Control& control);
 

@@ -150,10 +150,11 @@ const MessageTable overlayMessages{
 }  // namespace
 
 Param overlayWindowProc(Window window, unsigned message, Param wParam, Param lParam) {
-  // What a function key does is up to the parent of the host.
-  const bool isFunctionKey = wParam >= VK_F1 && wParam <= lastFunctionKey;
+  // What a function key or Ctrl+P does is up to the parent of the host.
+  const bool isPrintKey = wParam == 'P' && getKeyState(VK_CONTROL) < 0;
+  const bool isCommandKey = isPrintKey || (wParam >= VK_F1 && wParam <= lastFunctionKey);
   const bool endsEdit = wParam == VK_ESCAPE || wParam == VK_TAB || (wParam == VK_RETURN && getKeyState(VK_CONTROL) >= 0);
-  const bool isForHost = (message == WM_KEYDOWN && (endsEdit || isFunctionKey)) || (message == WM_KEYUP && isFunctionKey) ||
+  const bool isForHost = (message == WM_KEYDOWN && (endsEdit || isCommandKey)) || (message == WM_KEYUP && isCommandKey) ||
                          (message == WM_CHAR && wParam == ctrl('S'));
   const auto* const command =
       message == WM_CHAR ? std::ranges::find(editingCharacters, int(wParam), &EditingCharacter::character) : std::end(editingCharacters);

@@ -194,6 +194,11 @@ void rememberItemBeforeChoice(VnInstance& vantile) {
   former = EnteredItem{.text = item.isNull() ? NullableText() : rawText(item, type), .value = toDbValue(item, type)};
 }
 
+void keepSavedChoice(VnInstance& vantile) {
+  const long row = currentRow(vantile);
+  if (row == noRow || !viewOf(vantile).isModified(row)) editorOf(vantile).list.itemBeforeChoice.reset();
+}
+
 void cancelEdit(VnInstance& vantile) {
   CellEditor& editor = editorOf(vantile);
   const CellPosition cell = currentCell(vantile);
@@ -206,10 +211,9 @@ void cancelEdit(VnInstance& vantile) {
   const EnteredItem former = *editor.list.itemBeforeChoice;
   editor.list = {.popup = editor.list.popup, .wasRequested = editor.list.wasRequested};
 
-  // A choice that has been saved is final.
   const VnValueType type = storedTypeOf(vantile, cell.column());
   const bool isChanged = valueKey(viewOf(vantile).cells(cell.row)[cell.column()], type) != valueKey(cellOf(*former.value), type);
-  if (!isChanged || !viewOf(vantile).isModified(cell.row) || editor.acceptance.phase != Acceptance::idle) return;
+  if (!isChanged || editor.acceptance.phase != Acceptance::idle) return;
 
   editor.text.isEdited = true;
   runAcceptance(vantile, cell, former, Validation::none);

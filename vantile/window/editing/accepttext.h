@@ -29,6 +29,10 @@ bool clearChosenCriterion(VnInstance& vantile);
 // an entry of a list is chosen.
 void rememberItemBeforeChoice(VnInstance& vantile);
 
+// Call this when rows no longer count as modified. If the current row is one of them, its choice has been saved, and cancelEdit goes back
+// no further.
+void keepSavedChoice(VnInstance& vantile);
+
 // Discards the typed text or, if there is none, gives the item back the value that it had before the user has chosen entries of the cell's
 // list. The owner is notified of that as of any other change.
 void cancelEdit(VnInstance& vantile);

@@ -119,6 +119,13 @@ TEST(DropDownList, EscapeTakesBackWhatWasChosenWhileItWasClosed) {
       vnClearOriginalValues(fixture.window.id());
       fixture.person.press(VK_ESCAPE);
       EXPECT_EQ(fixture.item(1, 1), saved) << style;
+
+      // A later choice goes back to it, and no further.
+      vnClearOriginalValues(fixture.window.id());
+      fixture.person.press(VK_DOWN);
+      EXPECT_NE(fixture.item(1, 1), saved) << style;
+      fixture.person.press(VK_ESCAPE);
+      EXPECT_EQ(fixture.item(1, 1), saved) << style << former;
     }
   }
 

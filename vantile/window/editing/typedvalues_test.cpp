@@ -316,6 +316,9 @@ TEST(TypedValues, MarksThatAFormatLacksAreTheOnlyOnesInAValue) {
       {"@@ @@", "Bad Ischl-Ost", "Bad Ischl-Ost"},
       {"@@@-@@@", "Bad Ischl-Ost", "Bad Ischl-Ost"},
       {"@@@-@@@", "ABC-DE", "ABCDE"},
+      {"@@-@@@@", "Am Hof 1-3", "Am Hof 1-3"},
+      {"(@@@@) @@@@@@", "0316 12345 App. 3", "0316 12345 App. 3"},
+      {"@@.@@.@@", "St. Gallen 9000", "St. Gallen 9000"},
 
       // The word in front of a format need not be typed.
       {"CHE-@@@.@@@.@@@", "123.456.789", "123456789"},
@@ -326,12 +329,13 @@ TEST(TypedValues, MarksThatAFormatLacksAreTheOnlyOnesInAValue) {
       {"20@@-@@@@", "25-0017", "250017"},
       {"20@@-@@@@", "20-0017", "200017"},
       {"20@@-@@@@", "2020-0017", "200017"},
+      {"20@@-@@@@", "265310", "265310"},
       {"Nr. @@@ @@@", "Bad Ischl Ost", "Bad Ischl Ost"},
       {"Nr. @@ @@", "New York", "New York"},
   };
   for (const auto& [format, typed, stored] : cases) {
     const std::string object = "format='" + std::string(format) + "'";
-    for (const char* const value : {"null", "'AT12'", "'AB12'", "'3696'", "'0316123456'"})
+    for (const char* const value : {"null", "'1'", "'AT12'", "'AB12'", "'3696'", "'0316123456'"})
       expectStored({"char(20)", object.c_str(), value, typed, stored});
   }
 }

@@ -106,6 +106,17 @@ bool choosesRadioButton(VnInstance& vantile, int key) {
   return isHorizontalArrow(key) || (isVerticalArrow(key) && viewOf(vantile).rowCount() == 1);
 }
 
+// Handles Escape, which takes back what the user has done last: selecting cells, opening a list, typing, or choosing entries.
+void takeBackEntry(VnInstance& vantile) {
+  const bool closesList = isDropDownOpen(vantile) && !currentDropDownOptions(vantile).showList;
+  closeOrdinaryDropDown(vantile);
+  if (showsSelectedCellsOnly(vantile)) {
+    deselectCells(vantile);
+  } else {
+    closesList ? discardEdit(vantile) : cancelEdit(vantile);
+  }
+}
+
 }  // namespace
 
 ModifierKeys ModifierKeys::current() {
@@ -138,13 +149,8 @@ Param onKeyDown(VnInstance& vantile, Param keyParam, Param) {
     return 0;
   }
   if (key == VK_ESCAPE) {
-    const bool closesList = isDropDownOpen(vantile) && !currentDropDownOptions(vantile).showList;
-    closeOrdinaryDropDown(vantile);
-    if (showsSelectedCellsOnly(vantile)) {
-      deselectCells(vantile);
-    } else {
-      closesList ? discardEdit(vantile) : cancelEdit(vantile);
-    }
+    // The preview hides the cell, and the user would not see what is taken back.
+    if (!isInPreview(vantile)) takeBackEntry(vantile);
     return 0;
   }
   if (key == VK_DELETE && clearChosenCriterion(vantile)) return 0;

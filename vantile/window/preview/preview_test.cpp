@@ -271,6 +271,25 @@ TEST(Preview, EditsNothingAndLeavesTheWindowAsItWas) {
   }
 }
 
+TEST(Preview, EscapeTakesNothingBackInTheHiddenCell) {
+  const struct {
+    std::string editStyle;
+    int firstKey;
+    const char* typedOn;
+    const char* item;
+  } cases[] = {{"", VK_END, "8", "18"}, {"ddlb.limit=0", VK_DOWN, "", "2"}};
+  for (const auto& [editStyle, firstKey, typedOn, item] : cases) {
+    WindowFixture fixture(TestTable{{{"a", "long", "width='100' " + editStyle, "values='1~t1/2~t2/3~t3'"}}, "1"}.definition());
+    fixture.person.press(firstKey);
+    fixture.modify("vantile.print.preview=yes");
+    fixture.person.press(VK_ESCAPE);
+    fixture.modify("vantile.print.preview=no");
+    fixture.person.type(typedOn);
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.item(1, 1), item) << editStyle;
+  }
+}
+
 TEST(Preview, ButtonsSwitchItAndWorkInItOnlyIfTheyAreShown) {
   const std::string buttons =
       "button(band=header name=toggle action='16' x='0' y='0' width='60' height='20') "

@@ -20,6 +20,7 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/typingwindow.h"
 #include "vantile/window/childwindow.h"
+#include "vantile/window/editing/accepttext.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
@@ -162,7 +163,10 @@ class WindowRowsListener : public RowsListener, public TypingWindow {
 
   // Expressions can ask whether a row is new or modified.
   void changesAccepted() override {
-    enterVantile(window_, [](VnInstance& vantile) { addEffectsAndApply(vantile, Effects::layout); });
+    enterVantile(window_, [](VnInstance& vantile) {
+      keepSavedChoice(vantile);
+      addEffectsAndApply(vantile, Effects::layout);
+    });
   }
 
   bool acceptText() override { return accept(vn::acceptText); }
