@@ -287,8 +287,18 @@ std::string completeCrosstab(const std::string& syntax) {
   return text;
 }
 
+// Returns the width that the longest text of a column is likely to need in a label, or 0 if the column holds no texts.
+int widthOfLongestText(VnWindow labels, const std::string& column) {
+  constexpr int widthOfCapital = 78;
+  constexpr int mostForTexts = 8000;
+  int length = 0;
+  std::sscanf(propertyOf(labels, column, "coltype").c_str(), "char(%d)", &length);
+  return std::min(length, mostForTexts / widthOfCapital) * widthOfCapital;
+}
+
 // The fields of a label stand below each other and begin at the left, like an address. Longer texts are broken into lines. If the fields do
-// not fit even without gaps, the sheet gets fewer and higher labels.
+// not fit even without gaps, the sheet gets fewer and higher labels. Each field is as wide as the label, because the widths that the
+// catalog stores are those of lists.
 std::string completeLabels(const std::string& syntax) {
   const HiddenVantile labels(syntax);
   const auto number = [&](const std::string& property) { return std::stoi(describeWindow(labels.window(), property)); };
@@ -303,10 +313,10 @@ std::string completeLabels(const std::string& syntax) {
   int totalHeight = 0;
   for (int i = 1; i <= count; i++) {
     const std::string column = "#" + std::to_string(i);
-    const int width = number(column + ".width");
+    const int width = std::max(number(column + ".width"), widthOfLongestText(labels.window(), column));
     const int lines = std::max((width * usualPercentage / 100 + room - 1) / room, 1);
     totalHeight += heights.emplace_back(number(column + ".height") * lines);
-    changes += " " + column + ".alignment=0 " + column + ".width=" + std::to_string(std::min(width, room));
+    changes += " " + column + ".alignment=0 " + column + ".width=" + std::to_string(room);
     if (lines > 1) changes += breakingLines(labels.window(), column);
   }
 

@@ -163,9 +163,34 @@ std::string fitDividedWord(std::string_view word, const TextSpace& space) {
   return result;
 }
 
+// Returns the text with no-break spaces in those numbers that have blanks between their thousands and space on one line, so that no line
+// ends within them.
+std::string withWholeNumbers(std::string_view text, const TextSpace& space) {
+  constexpr char noBreakSpace = '\xA0';
+  constexpr std::size_t digitsOfGroup = 3;
+  std::string result(text);
+  if (!localeSettings().isThousandsSeparator(' ')) return result;
+
+  const auto endOfDigits = [&](std::size_t begin) { return std::min(text.find_first_not_of(digits, begin), text.size()); };
+  std::size_t end = 0;
+  for (std::size_t begin = text.find_first_of(digits); begin < text.size(); begin = text.find_first_of(digits, end)) {
+    end = endOfDigits(begin);
+    const bool mayHaveGroups = end - begin <= digitsOfGroup;
+    while (mayHaveGroups && end < text.size() && text[end] == ' ' && endOfDigits(end + 1) == end + 1 + digitsOfGroup)
+      end += 1 + digitsOfGroup;
+
+    const std::size_t wordEnd = std::min(text.find_first_of(blanks, end), text.size());
+    if (fitsOnOneLine(space, text.substr(begin, wordEnd - begin)))
+      std::replace(result.begin() + std::ptrdiff_t(begin), result.begin() + std::ptrdiff_t(end), ' ', noBreakSpace);
+  }
+  return result;
+}
+
 // A word that is too long for its line is divided, or else cut off like a text of a single line.
-std::string fitWrappedText(std::string_view text, const TextSpace& space) {
+std::string fitWrappedText(std::string_view source, const TextSpace& space) {
   const auto fitWord = space.flags & DT_EDITCONTROL ? fitDividedWord : fitSingleLine;
+  const std::string withNumbers = withWholeNumbers(source, space);
+  const std::string_view text = withNumbers;
   std::string result;
   for (std::size_t end = 0; end < text.size();) {
     const std::size_t begin = std::min(text.find_first_not_of(blanks, end), text.size());

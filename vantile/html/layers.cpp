@@ -66,13 +66,21 @@ BandObjects* LayerLayout::movingObjectsOf(const VnBand& band, const Scale& scale
 }
 
 void LayerLayout::fitText(const VnObject& object, const Scale& scale, Element& element) {
-  if (!showsText(object) || hasOwnBorder(page_, object, element) || evalBool(htmlOf(object).valueIsHtml, evaluation_)) return;
+  // What the user edits must be whole. A number that the client keeps up to date stays in its field, as in a window.
+  const bool hasControl = hasOwnBorder(page_, object, element);
+  const bool isEdited = hasControl && object.type != VnObjectType::compute;
+  if (!showsText(object) || isEdited || evalBool(htmlOf(object).valueIsHtml, evaluation_)) return;
 
   const Target target{.mode = Target::picture, .scale = scale, .hasReports = false};
   BandAppearances& appearances = appearances_.try_emplace(object.band, page_.vantile, *object.band, target).first->second;
   const Appearance& appearance = appearances.of(object, evaluation_);
   const TextSpace space{appearance.font, appearance.rect, platform::DT_SINGLELINE};
-  if (element.mustBeWhole) element.text = fittingDisplayText(object, space, evaluation_).text;
+  if (element.mustBeWhole) {
+    const FormattedText fitting = fittingDisplayText(object, space, evaluation_);
+    element.text = fitting.text;
+    element.mustBeWhole = !hasControl || fitting.kind == FormattedText::Kind::text;
+  }
+  if (hasControl) return;
 
   element.isOneLine = !object.heightAutosize && !hasSeveralLines(appearance.font, appearance.rect);
   if (!element.isOneLine) {
@@ -83,6 +91,10 @@ void LayerLayout::fitText(const VnObject& object, const Scale& scale, Element& e
 
     // The same letters are a hair wider in some browsers, which must not break the lines earlier.
     if (object.heightAutosize && element.width && element.look.alignment == ElementLook::left) *element.width += metrics.height / 8;
+
+    // A line without its descent can be read.
+    const bool isCutAtBottom = !object.heightAutosize && object.type != VnObjectType::text;
+    if (isCutAtBottom) element.maxLines = std::max((appearance.rect.height() + metrics.descent) / std::max(metrics.height, 1), 1);
     return;
   }
 

@@ -111,8 +111,8 @@ std::string Styles::positionOf(const Element& element) const {
   append("; height:", element.height);
   if (element.lineHeight > 0) {
     const std::string unit = vantile_.units == pixelUnits ? "px" : "";
-    position += "; font-size:" + lengthText(vantile_, element.letterHeight) + unit + "; line-height:" +
-                lengthText(vantile_, element.lineHeight) + unit;
+    position += "; font-size:" + lengthText(vantile_, element.letterHeight) + unit +
+                "; line-height:" + lengthText(vantile_, element.lineHeight) + unit;
   }
   if (element.maxLines > 0) position += "; max-height:" + std::to_string(element.maxLines) + "lh; overflow:hidden";
   if (element.isOneLine) position += "; white-space:nowrap";
@@ -161,8 +161,12 @@ std::string Styles::widthRules() const {
   // A control in a layer of its own is as wide as the layer, or as its text if that is true of the layer.
   if (settings_.styling == Styling::positions) {
     const std::string form = "[CLASS^=\"" + classPrefix() + "\"]>FORM";
+
+    // A computed number has all the width that it has in a window.
+    const std::string sides = settings_.browser == Browser::navigator ? "padding-inline:0;border-inline-width:0" : "padding-inline:0";
     return form + ">:is(INPUT[SIZE],SELECT,TEXTAREA){width:100%;box-sizing:border-box}\r\n" + form + "," + form +
-           ">:is(INPUT[SIZE],SELECT){min-width:inherit;field-sizing:inherit}\r\n" + heightOfLists;
+           ">:is(INPUT[SIZE],SELECT){min-width:inherit;field-sizing:inherit}\r\nINPUT[onFocus][TABINDEX=\"-1\"]{box-sizing:content-box;" +
+           sides + "}\r\n" + heightOfLists;
   }
 
   const std::string cell = "TD[CLASS^=\"" + classPrefix() + "\"]>";

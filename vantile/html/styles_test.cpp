@@ -142,21 +142,26 @@ TEST(HtmlStyles, TextsWithPlacesOfTheirOwnCoverNothing) {
   }
 }
 
-TEST(HtmlStyles, LongTextsThatGrowEndAboveTheNextRow) {
-  TestTable table{.columns = {{"note", "char(999)", "width='200' height.autosize=yes font.face='Times New Roman' font.height='-10'"}}};
+// A field of two lines that does not grow is cut after the second one.
+TEST(HtmlStyles, LongTextsEndAboveTheNextRow) {
   std::string note;
   for (int word = 0; word < 60; word++) note += "inspection ";
-  table.data = "'" + note + "', 'next'";
-  table.statements = "htmltable(generatecss='yes') htmlgen(htmlversion='4.0')";
-  std::string definition = table.definition();
-  definition.insert(definition.find("detail(") + std::string("detail(").size(), "height.autosize=yes ");
   platform::Browser browser;
-  browser.openText(WindowFixture(definition).describe("vantile.data.htmltable"));
-  EXPECT_EQ(browser.run(R"(
-    const [note, next] = Array.from(document.querySelectorAll('SPAN')).filter(span => /^(inspection|next)/.test(span.textContent));
-    const gap = next.getBoundingClientRect().top - note.getBoundingClientRect().bottom;
-    return gap >= 0 && gap < 50 ? 'below' : 'a gap of ' + gap;)"),
-            "below");
+  for (const std::string size : {"height.autosize=yes", "height='34'"}) {
+    TestTable table{.columns = {{"note", "char(999)", "width='200' font.face='Times New Roman' font.height='-10' " + size}}};
+    table.data = "'" + note + "', 'next'";
+    table.statements = "htmltable(generatecss='yes') htmlgen(htmlversion='4.0')";
+    std::string definition = table.definition();
+    const std::string_view defaultHeight = "detail(height=20";
+    definition.replace(definition.find(defaultHeight), defaultHeight.size(), "detail(height=36 height.autosize=yes");
+    browser.openText(WindowFixture(definition).describe("vantile.data.htmltable"));
+    EXPECT_EQ(browser.run(R"(
+      const [note, next] = Array.from(document.querySelectorAll('SPAN')).filter(span => /^(inspection|next)/.test(span.textContent));
+      const gap = next.getBoundingClientRect().top - note.getBoundingClientRect().bottom;
+      return gap >= 0 && gap < 50 ? 'below' : 'a gap of ' + gap;)"),
+              "below")
+        << size;
+  }
 }
 
 TEST(HtmlStyles, EmptyListsAreAsHighAsOthers) {

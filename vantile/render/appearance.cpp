@@ -105,7 +105,9 @@ int fontHeightFor(int points, int dpi, const Scale& scale) {
 int defaultFontHeight(Scale scale) {
   constexpr int screenPixels = 16;
   scale.units = pixelUnits;
-  return limitFontSize(scale.toPixelsY(screenPixels));
+
+  // The lengths of a web page have a finer resolution than the screen.
+  return limitFontSize(long(scale.toPixelsY(screenPixels)) * scale.screenDpiY / screenDevice().logPixelsY);
 }
 
 void readFont(AttributeReader& reader, const VnObject& object, Appearance& appearance) {

@@ -190,6 +190,8 @@ TEST(FittingText, DependsOnWhatTheFieldShows) {
 
   const vm::ScopedUserLocale blankSeparatesThousands("sDecimal=,\nsThousand=\" \"\n");
   EXPECT_EQ(readCell("char(30)", "'12 345 kr'", 30, "height='16'"), "####");
+  for (const char* const keywords : {"height='40'", "height='16' height.autosize=yes"})
+    EXPECT_EQ(readCell("char(30)", "'Total 234 567,50'", 75, keywords), std::string("Total\n234") + '\xA0' + "567,50") << keywords;
 }
 
 // 888 without its left edge reads as 388.
@@ -258,7 +260,8 @@ TEST(FittingText, WordsThatAreTooWideAreBroken) {
 
   // On paper a line may be a hair wider than its field.
   for (int width = 30; width < 60; width++) {
-    std::string text = readCell("char(99)", "'EUR Bartholomew-Lionel SN-00482391-7734'", width, "height='16' height.autosize=yes", Target::paper);
+    std::string text =
+        readCell("char(99)", "'EUR Bartholomew-Lionel SN-00482391-7734'", width, "height='16' height.autosize=yes", Target::paper);
     std::erase(text, '\n');
     EXPECT_EQ(text, "EURBartholomew-LionelSN-00482391-7734") << width;
   }

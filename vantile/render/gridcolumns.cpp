@@ -61,12 +61,23 @@ class ColumnPlacer {
     return width;
   }
 
+  // Returns the width of those columns that the next sheet can show if it begins with the first of them.
+  int widthOnNextSheet(std::size_t begin, std::size_t end) const {
+    int width = widthOf(begin, begin + 1);
+    for (std::size_t column = begin + 1; column < end; column++) {
+      const int wider = width + gap_ + widthOf(column, column + 1);
+      if (wider > sheetWidth_) break;
+      width = wider;
+    }
+    return width;
+  }
+
   // Whether the headings that continue on the next sheet stand whole over their columns on both, if that sheet begins at `index`.
   bool leavesSpaceForHeadings(std::size_t firstOnSheet, std::size_t index) const {
     return std::ranges::all_of(headings_, [&](const UpperHeading& heading) {
       if (heading.begin >= index || heading.end <= index) return true;
       const int needed = std::min(heading.textWidth, widthOf(heading.begin, heading.end));
-      return widthOf(std::max(heading.begin, firstOnSheet), index) >= needed && widthOf(index, heading.end) >= needed;
+      return widthOf(std::max(heading.begin, firstOnSheet), index) >= needed && widthOnNextSheet(index, heading.next) >= needed;
     });
   }
 

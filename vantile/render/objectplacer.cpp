@@ -237,8 +237,9 @@ void ObjectPlacer::slideLeft(Item& item) const {
   }
   if (!rightmost) return;
 
+  // The neighbour ends on the left of the item, but after rounding it can reach a pixel into it.
   const bool isEmptyReport = rightmost->object->type == VnObjectType::report && rightmost->contentRight == rightmost->rect.left;
-  const int oldEdge = isEmptyReport ? item.unmovedRect.left : rightmost->unmovedRect.right;
+  const int oldEdge = isEmptyReport ? item.unmovedRect.left : std::min(rightmost->unmovedRect.right, item.unmovedRect.left);
   item.rect = item.rect.offsetRect(rightmost->contentRight - oldEdge, 0);
 }
 

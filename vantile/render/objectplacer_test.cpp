@@ -109,7 +109,11 @@ TEST(ObjectPlacer, FieldsThatTouchSlideOnEveryTarget) {
                     " column(id=1 name=tall font.height='-40' height.autosize=yes x='0' width='2000' y='" + first + "' height='" + size +
                     "')" + " text(band=detail text='x' name=below slideup=directlyabove x='0' width='2000' y='" + second + "' height='" +
                     size + "')" + " text(band=detail text='' name=empty x='" + first + "' width='" + size + "' y='5000' height='400')" +
-                    " text(band=detail text='x' name=beside slideleft=yes x='" + second + "' width='" + size + "' y='5000' height='400')");
+                    " text(band=detail text='x' name=beside slideleft=yes x='" + second + "' width='" + size + "' y='5000' height='400')" +
+                    " text(band=detail text='x' name=title x='" + first + "' width='" + size + "' y='6000' height='400')" +
+                    " text(band=detail text='' name=none slideleft=yes x='" + second + "' width='" + size + "' y='6000' height='400')" +
+                    " text(band=detail text='x' name=last slideleft=yes x='" + std::to_string(start + 2 * length - overlap) +
+                    "' width='400' y='6000' height='400')");
     const int resolution = random.pick(std::vector{96, 300, 600});
     const Target targets[] = {{.scale = {.units = units}, .page = {1000, 1000}},
                               {.mode = Target::paper,
@@ -119,13 +123,20 @@ TEST(ObjectPlacer, FieldsThatTouchSlideOnEveryTarget) {
       BandObjects objects(*vantile, vantile->detail, target);
       Evaluation evaluation(*vantile, viewOf(*vantile), 0);
       objects.placer.placeObjects(evaluation, 1);
-      const auto slides = [&](const char* name) {
+      const auto rectOf = [&](const char* name) {
         const VnObject& object = *vantile->findObject(name);
-        const Appearance& appearance = objects.appearances.of(object, evaluation);
-        return !(objects.placer.rectOf(object, appearance) == appearance.rect);
+        return objects.placer.rectOf(object, objects.appearances.of(object, evaluation));
+      };
+      const auto slides = [&](const char* name) {
+        return !(rectOf(name) == objects.appearances.of(*vantile->findObject(name), evaluation).rect);
       };
       EXPECT_EQ(slides("below"), overlap < pixelHeight) << units << ": " << start << "+" << length << " overlaps by " << overlap;
       EXPECT_EQ(slides("beside"), overlap < pixelWidth) << units << ": " << start << "+" << length << " overlaps by " << overlap;
+      if (overlap < pixelWidth) {
+        constexpr int roundingError = 10;  // A pixel of the screen has several dots of a printer.
+        EXPECT_LE(rectOf("last").left, rectOf("none").left + roundingError)
+            << units << ": " << start << "+" << length << " overlaps by " << overlap;
+      }
     }
   });
 }

@@ -192,6 +192,11 @@ bool paintsOutsideRect(const VnObject& object) {
   return (object.type == VnObjectType::report) || (column && (hasMarks(object) || dropDownOptionsOf(column->style).isDropDown));
 }
 
+// The marks, arrows and borders of such a column would stand on the next one.
+bool isInClosedColumn(const VnInstance& vantile, const VnObject& object, const Rect& rect) {
+  return rect.width() == 0 && isGrid(vantile) && movesWithGridColumn(object);
+}
+
 // A heading over several columns of a grid stands on each sheet over those of its columns that are there. If these are too narrow for its
 // text, it takes the space up to the next heading.
 std::optional<Rect> BandPainter::headingOnSheet(const PlacedBand& placed, const VnObject& object, const Rect& rect,
@@ -348,7 +353,7 @@ void BandPainter::paintObject(const PlacedBand& placed, const VnObject& object, 
   if (frame.isHidden) return;
   std::optional<Rect> inBand = objects.placer.rectOf(object, frame);
   if (isLabelBand(vantile_, *placed.band)) inBand = cutToLabel(object, *inBand, vantile_.label, context_.target.scale);
-  if (!inBand) return;
+  if (!inBand || isInClosedColumn(vantile_, object, *inBand)) return;
 
   const std::optional<PlacedObject> onSheet = placeOnSheet(placed, object, *inBand, objects);
   if (!onSheet || beginsOnNextSheet(placed, *onSheet)) return;

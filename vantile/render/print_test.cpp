@@ -207,6 +207,15 @@ TEST_F(PrintJob, ANarrowColumnGoesToTheSheetOfItsWideHeading) {
             "1 | Payment x | ");
 }
 
+// The text of the heading would fit on the first sheet, beside the column.
+TEST_F(PrintJob, AColumnTakesAlongAHeadingThatBeginsFurtherLeft) {
+  const std::string place = " y='0' height='200' width='800' font.face='Arial' font.height='-10'";
+  EXPECT_EQ(print(*makeReport(1, "",
+                              "header(height=300) detail(height=300) text(band=header text='N' x='6000'" + place + ") " +
+                                  "compute(band=detail expression=\"'1234567'\" x='6100'" + place + ")")),
+            "1 | N 1234567 | ");
+}
+
 TEST_F(PrintJob, ASlantedTextThatLeavesItsFieldIsNotCutAtTheEdge) {
   const std::string slanted = " x='6200' y='0' width='250' height='900' font.face='Arial' font.height='-10' font.escapement='450')";
   std::string printed = print(*makeReport(1, "", "header(height=1000) detail(height=300) text(band=header text='Payment'" + slanted));
@@ -274,15 +283,23 @@ TEST_F(PrintJob, AHeadingOverSeveralColumnsIsWholeOnEachSheet) {
     return " compute(band=detail expression=\"'" + name + "'\" x='" + std::to_string(x) + "' y='0' height='200' width='" +
            std::to_string(width) + "' font.face='Arial' font.height='-10')";
   };
-  const auto heading = [](const std::string& text, int x, int width) {
-    return " text(band=header[1] text='" + text + "' x='" + std::to_string(x) + "' y='0' height='200' width='" + std::to_string(width) +
-           "' font.face='Arial' font.height='-10')";
+  const auto heading = [](const std::string& text, int x, int width, int level = 1) {
+    return " text(band=header[" + std::to_string(level) + "] text='" + text + "' x='" + std::to_string(x) + "' y='0' height='200' width='" +
+           std::to_string(width) + "' font.face='Arial' font.height='-10')";
   };
   const auto vantile = makeReport(1, "processing=1",
                                   "header[1](height=250) header[2](height=250) detail(height=250)" + column("a", 900, 5000) +
                                       column("b", 6000, 900) + column("c", 7000, 900) + column("d", 8000, 900) +
                                       heading("2024202520262027", 900, 5700) + heading("Others", 8000, 900));
   EXPECT_EQ(print(*vantile), "2024202520262027 1 a | 2024202520262027 Others b d c | ");
+
+  // The inner heading needs more than the column "c". On the second sheet the outer one has space above the column "total" too.
+  const auto nested = makeReport(
+      1, "processing=1",
+      "header[1](height=250) header[2](height=250) header[3](height=250) detail(height=250)" + column("a", 900, 3600) +
+          column("b", 4600, 600) + column("c", 5300, 600) + column("d", 6000, 600) + column("e", 6700, 600) + column("total", 7400, 2000) +
+          heading("20242025202620272028202920", 900, 6400) + heading("2024202520262027", 5300, 2000, /*level=*/2));
+  EXPECT_EQ(print(*nested), "20242025202620272028202920 1 a b | 20242025202620272028202920 2024202520262027 c d e total | ");
 }
 
 // A group of columns is divided only where both of its parts have space for the heading.

@@ -323,7 +323,7 @@ class StripDivision {
   }
 
   // A heading, a total or a shape goes with the column of the detail band that is above or below most of it, or else with the only one that
-  // it covers. A column of its own list comes before those of the lists around it and inside it.
+  // it covers or that is below its field. A column of its own list comes before those of the lists around it and inside it.
   std::vector<Unit> makeUnits(std::span<Item* const> items) const {
     const auto isColumn = [](const Item& item) { return item.object->band->kind == VnBand::detail && showsText(*item.object); };
     const bool isDivided = std::ranges::any_of(items, [&](const Item* item) { return !isWithin(item->frame, 0, sheetWidth_); });
@@ -343,8 +343,19 @@ class StripDivision {
       const auto overlap = [&](Span column) { return std::min(extent.right, column.right) - std::max(extent.left, column.left); };
       const auto isCovered = [&](Span column) { return 2 * overlap(column) > column.width(); };
       const bool coversOneColumn = std::ranges::count_if(columns, isCovered) == 1;
+
+      // A short heading can stand beside its column although its field is above it.
+      int widthOverColumns = 0;
+      for (std::size_t index = 0; index < columns.size(); index++) {
+        if (units[index].items.front()->reports == item->reports) widthOverColumns += std::max(overlap(columns[index]), 0);
+      }
+      const auto isUnderField = [&](Span column) {
+        const int underField = std::min(item->frame.right, column.right) - std::max(item->frame.left, column.left);
+        const int widthOverOthers = widthOverColumns - std::max(overlap(column), 0);
+        return 2 * underField > item->frame.width() && 4 * widthOverOthers <= extent.width();
+      };
       const auto isBeside = [&](Span column) {
-        const bool belongsTogether = 2 * overlap(column) > extent.width() || (coversOneColumn && isCovered(column));
+        const bool belongsTogether = 2 * overlap(column) > extent.width() || (coversOneColumn && isCovered(column)) || isUnderField(column);
         return belongsTogether && unite(extent, column).width() <= sheetWidth_;
       };
       const auto findColumn = [&](auto isCandidate) {

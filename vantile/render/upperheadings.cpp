@@ -50,6 +50,9 @@ std::vector<UpperHeading> measureHeadings(VnInstance& vantile, Target target) {
   for (std::size_t position = 0; position + 1 < vantile.headers.size(); position++) {
     const VnBand& band = *vantile.headers[position];
     BandAppearances appearances(vantile, band, target);
+    std::vector<std::size_t> begins{columns.size()};
+    for (const auto& object : band.objects) begins.push_back(firstColumnFrom(object->x.integer()));
+    std::ranges::sort(begins);
     for (const auto& object : band.objects) {
       const auto* const text = cast<VnText>(object.get());
       if (!text || !text->text || hasExpression(text->text)) continue;
@@ -61,7 +64,8 @@ std::vector<UpperHeading> measureHeadings(VnInstance& vantile, Target target) {
       for (std::size_t column = end; column < widthEnd; column++) {
         if (areUnderOneHeader(begin, column, position - 1)) end = column + 1;
       }
-      headings.push_back({begin, end, appearances.of(*text, evaluation).font.calcRect(text->text->constant(), 0, DT_SINGLELINE).cx});
+      const std::size_t next = *std::ranges::lower_bound(begins, end);
+      headings.push_back({begin, end, next, appearances.of(*text, evaluation).font.calcRect(text->text->constant(), 0, DT_SINGLELINE).cx});
     }
   }
   return headings;

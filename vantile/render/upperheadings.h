@@ -17,6 +17,10 @@ inline int middleOfColumn(const VnObject& column) { return column.x.integer() + 
 struct UpperHeading {
   std::size_t begin = 0;
   std::size_t end = 0;
+
+  // Where the next heading begins. A text that is too wide for the columns of its heading can reach that far.
+  std::size_t next = 0;
+
   int textWidth = 0;
 };
 

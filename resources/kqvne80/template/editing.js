@@ -910,8 +910,21 @@ HTVN_DependCompute.prototype.show = function (vantile, row)
 
     var exprCtx = vantile.contextAt(row);
     HTVN_VantileClass.keepWidthDuringClick(control);
-    control.value = HTVN_textFor(control, HTVN_formatValue(gob, gob.getDisplayFormat, gob.compute(exprCtx), exprCtx, control));
+    var value = gob.compute(exprCtx);
+    control.value = HTVN_textFor(control, HTVN_formatValue(gob, gob.getDisplayFormat, value, exprCtx, control));
+    if (typeof value != "string") HTVN_fitNumber(control, value, gob.format == null || gob.getDisplayFormat == null);
 };
+
+// A part of a number or a date reads as another one. A number without a format gets as many decimals as fit, and "#" takes the place of others.
+function HTVN_fitNumber(control, value, hasNoFormat)
+{
+    var growsWithText = getComputedStyle(control).fieldSizing == "content";
+    var roundingError = 1;
+    var isCutOff = function () { return !growsWithText && control.scrollWidth > control.clientWidth + roundingError; };
+    var decimals = typeof value == "number" && hasNoFormat ? 15 : 0;
+    while (decimals > 0 && isCutOff()) control.value = VN_NumberToString(Number(value.toFixed(--decimals)));
+    if (isCutOff()) control.value = control.value.replace(/./g, "#");
+}
 
 // Shows the value of a column again in another object.
 function HTVN_DependColumn(gob)

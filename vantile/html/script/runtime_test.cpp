@@ -913,6 +913,21 @@ TEST_F(ClientRuntime, SubmitsTheFormAroundAnEmbeddedPage) {
   }
 }
 
+// As in a window, "#" stands for one that is too wide. A table makes its column wider.
+TEST_F(ClientRuntime, AComputedNumberDoesNotLeaveItsPlace) {
+  for (const char* layout : {tableLayout, layerLayout, navigatorLayers}) {
+    open(layout);
+    const auto worthAfter = [&](const std::string& price) {
+      browser_.run("stock.SetItem(1, 'price', " + price + ")");
+      return textOf("worth_0");
+    };
+    const std::string tooWide = layout == tableLayout ? "246913579.00" : std::string(12, '#');
+    EXPECT_EQ(worthAfter("123456789.5"), tooWide) << layout;
+    EXPECT_LT(std::stoi(valueOf("document.getElementsByName('worth_0')[0].offsetWidth")), layout == tableLayout ? 999 : 70) << layout;
+    EXPECT_EQ(worthAfter("7.5"), "15.00") << layout;
+  }
+}
+
 TEST_F(ClientRuntime, PagesReferToScriptFiles) {
   const std::string file = testing::TempDir() + "vantile-" + std::to_string(getpid()) + ".js";
   const HtmlJSFileSettings all{1, 1, 1, 1, 1, 1, 1};
