@@ -188,7 +188,9 @@ std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown
       shown, [](const ShownCharacter& character) { return character.isLiteral && hasOnlyLettersAndDigits(character.text); });
   const bool hasOwnMarks = !hasOnlyLettersAndDigits(insertedText);
   const bool isNewText = (keptCount == 0 && hasOwnMarks) || (hasRemovedLiteral && (hasWordsInFormat || hasOwnMarks));
-  const bool areOtherWords = isInWords(text) && keptCount < insertedCount;
+  std::string shownText;
+  for (const ShownCharacter& character : shown) shownText += character.text;
+  const bool areOtherWords = isInWords(text) && keptCount < insertedCount && !(keptCount > 0 && text.starts_with(shownText));
   if (isNewText || areOtherWords || (hasWordsInFormat && !text.starts_with(leadingLiteral(shown)))) return std::nullopt;
   if (!nextLiteral.empty() && mbcs::find(insertedText, nextLiteral) != mbcs::npos) return std::nullopt;
   return value;
@@ -294,11 +296,16 @@ bool showsText(Pieces pieces, std::string_view value, std::string_view text) {
   return shown.starts_with(trimTrailingBlanks(text));
 }
 
-// Returns the value of a code that has been typed with marks, but without the word in front of the format, such as 123.456 for CHE-123.456.
-// Its marks must stand exactly where the format has them. Returns nullopt for other texts.
+// Returns the value of a code that has been typed with the word in front of the format, but without marks, such as CHE-123456 for CHE-123.456,
+// or with marks, but without the word. These must stand exactly where the format has them. Returns nullopt for other texts.
 std::optional<std::string> readBehindWord(Pieces pieces, std::string_view text) {
   const std::string_view word = leadingWord(pieces);
   if (word.empty() || isInWords(text)) return std::nullopt;
+  if (const auto whole = readCharacters(pieces, text); whole && showsText(pieces, *whole, text)) return std::nullopt;
+  if (text.starts_with(word) && !hasOnlyLettersAndDigits(word.substr(word.size() - 1))) {
+    const std::string_view rest = trimTrailingBlanks(text.substr(word.size()));
+    return hasOnlyLettersAndDigits(rest) ? std::optional(std::string(rest)) : std::nullopt;
+  }
 
   const std::string wholeText = std::string(word) + std::string(text);
   const std::optional<std::string> value = readCharacters(pieces, wholeText);

@@ -112,7 +112,7 @@ std::string Styles::positionOf(const Element& element) const {
   if (element.lineHeight > 0) {
     const std::string unit = vantile_.units == pixelUnits ? "px" : "";
     position += "; font-size:" + lengthText(vantile_, element.letterHeight) + unit +
-                "; line-height:" + lengthText(vantile_, element.lineHeight) + unit;
+                "; line-height:" + lengthText(vantile_, element.lineHeight) + unit + "; overflow-wrap:anywhere";
   }
   if (element.maxLines > 0) position += "; max-height:" + std::to_string(element.maxLines) + "lh; overflow:hidden";
   if (element.isOneLine) position += "; white-space:nowrap";

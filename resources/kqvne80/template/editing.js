@@ -388,7 +388,8 @@ function VN_correctFormatted(shown, nextLiteral, text)
     var hasWordsInFormat = shown.some(function (character) { return character.isLiteral && !isMark.test(character.text); });
     var hasOwnMarks = isMark.test(inserted);
     var isNewText = (keptCount == 0 && hasOwnMarks) || (hasRemovedLiteral && (hasWordsInFormat || hasOwnMarks));
-    var areOtherWords = VN_isInWords(text) && keptCount < inserted.length;
+    var shownText = shown.map(function (character) { return character.text; }).join("");
+    var areOtherWords = VN_isInWords(text) && keptCount < inserted.length && !(keptCount > 0 && text.indexOf(shownText) == 0);
     var leadingLiteral = "";
     for (i = 0; i < shown.length && shown[i].isLiteral; i++) leadingLiteral += shown[i].text;
     if (hasWordsInFormat && text.indexOf(leadingLiteral) != 0) return null;
@@ -1465,11 +1466,12 @@ HTVN_VantileClass.prototype.enterRestoredTexts = function (event)
     var hasSameRows = this.noteRowsInHistory(controls);
     if (!HTVN_isReachedByHistory()) return;
 
-    var filledIn = controls.filter(HTVN_isFilledIn);
     if (!hasSameRows) {
-        filledIn.forEach(HTVN_discardFilledIn);
+        // The browser has also restored computed fields, and taken back choices of the server.
+        document.querySelectorAll("[onfocus*='" + this.name + ".']").forEach(HTVN_discardFilledIn);
         return;
     }
+    var filledIn = controls.filter(HTVN_isFilledIn);
 
     // A text that is refused gets the focus when all others have been entered. Of several, only the first can wait for its correction.
     var vantile = this;

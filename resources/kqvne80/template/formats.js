@@ -808,13 +808,20 @@ VN_FormatString.showsText = function (pieces, value, text)
     return shown.indexOf(text.replace(/ +$$/, "")) == 0;
 };
 
-// Returns the value of a code that has been typed with marks, but without the word in front of the format, such as 123.456 for CHE-123.456. Its marks
-// must stand exactly where the format has them. Returns null for other texts.
+// Returns the value of a code that has been typed with the word in front of the format, but without marks, such as CHE-123456 for CHE-123.456, or with
+// marks, but without the word. These must stand exactly where the format has them. Returns null for other texts.
 VN_FormatString.readBehindWord = function (pieces, text)
 {
     var word = pieces.length > 0 && pieces[0].part === undefined ? pieces[0].text : "";
     if (!/[^\x00-\/:-@\[-`{-\x7f]/.test(word) || VN_isInWords(text)) return null;
 
+    var whole = VN_FormatString.readWhole(pieces, text);
+    if (whole != null && VN_FormatString.showsText(pieces, whole, text)) return null;
+    var isMark = /[\x00-\/:-@\[-`{-\x7f]/;
+    if (text.indexOf(word) == 0 && isMark.test(word.charAt(word.length - 1))) {
+        var rest = text.substring(word.length).replace(/ +$$/, "");
+        return isMark.test(rest) ? null : rest;
+    }
     var value = VN_FormatString.readWhole(pieces, word + text);
     if (value == null || value == text || !VN_FormatString.showsText(pieces, value, word + text)) return null;
     var plain = VN_FormatString.withoutMarks(pieces.slice(1), value);
