@@ -124,7 +124,7 @@ bool hasOnlyLettersAndDigits(std::string_view text) {
 bool isInWords(std::string_view text) {
   if (std::ranges::none_of(text, isDigit)) return hasLetterOrDigit(text);
 
-  constexpr int shortestWord = 3;
+  constexpr int shortestWord = 2;
   int letterCount = 0;
   bool hasSmallLetter = false;
   for (const std::string_view character : splitCharacters(text)) {
@@ -191,7 +191,8 @@ std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown
   std::string shownText;
   for (const ShownCharacter& character : shown) shownText += character.text;
   const bool areOtherWords = isInWords(text) && keptCount < insertedCount && !(keptCount > 0 && text.starts_with(shownText));
-  if (isNewText || areOtherWords || (hasWordsInFormat && !text.starts_with(leadingLiteral(shown)))) return std::nullopt;
+  const bool lacksWord = hasWordsInFormat && mbcs::find(text, trimTrailingBlanks(leadingLiteral(shown))) == mbcs::npos;
+  if (isNewText || areOtherWords || lacksWord) return std::nullopt;
   if (!nextLiteral.empty() && mbcs::find(insertedText, nextLiteral) != mbcs::npos) return std::nullopt;
   return value;
 }

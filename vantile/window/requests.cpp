@@ -221,6 +221,9 @@ Param onGetColumn(VnInstance& vantile, Param wantsName, Param) {
 template <NavigationAction action>
 Param onNavigate(VnInstance& vantile, Param column, Param row) {
   performNavigation(vantile, action, action == NavigationAction::toRow ? row : column);
+
+  // The program has chosen the row, also if it was the current one before.
+  if (action == NavigationAction::toRow) confirmCurrentCell(vantile);
   return visibleRows(vantile).first + 1;
 }
 

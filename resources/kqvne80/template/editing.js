@@ -338,7 +338,7 @@ function VN_shownCharacters(pieces, value)
 function VN_isInWords(text)
 {
     if (!/[0-9]/.test(text)) return /[^\x00-@\[-`{-\x7f]/.test(text);
-    var words = text.match(/[^\x00-@\[-`{-\x7f]{3,}/g) || [];
+    var words = text.match(/[^\x00-@\[-`{-\x7f]{2,}/g) || [];
     return words.some(function (word) { return /[a-z]/.test(word); });
 }
 
@@ -392,7 +392,7 @@ function VN_correctFormatted(shown, nextLiteral, text)
     var areOtherWords = VN_isInWords(text) && keptCount < inserted.length && !(keptCount > 0 && text.indexOf(shownText) == 0);
     var leadingLiteral = "";
     for (i = 0; i < shown.length && shown[i].isLiteral; i++) leadingLiteral += shown[i].text;
-    if (hasWordsInFormat && text.indexOf(leadingLiteral) != 0) return null;
+    if (hasWordsInFormat && text.indexOf(leadingLiteral.replace(/ +$$/, "")) < 0) return null;
     return isNewText || areOtherWords || (nextLiteral != "" && inserted.indexOf(nextLiteral) >= 0) ? null : value;
 }
 

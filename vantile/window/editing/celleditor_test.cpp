@@ -491,6 +491,12 @@ TEST(CellEditor, TextForAChosenCellEntersNoRowThatReplacesItsOwn) {
       {"at the move to the cell", VNN_ITEMFOCUSCHANGED, {}, "10 20 30"},
       {"before the move", VNN_ROWFOCUSCHANGING, {}, "10 20 7"},
       {"by a clock", noNotice, [](WindowFixture& fixture) { fixture.send(VNM_RETRIEVE); }, "10 20 30"},
+      {"by a clock that chooses a row", noNotice,
+       [](WindowFixture& fixture) {
+         fixture.send(VNM_RETRIEVE);
+         fixture.send(VNM_SCROLLTOROW, 0, 1);
+       },
+       "7 20 30"},
       {"by a key", VNN_KEYDOWN, [](WindowFixture& fixture) { fixture.person.press(VK_F1 + 4); }, "7 20 30"},
       {"by a button", noNotice,
        [](WindowFixture& fixture) {

@@ -319,6 +319,7 @@ TEST(TypedValues, MarksThatAFormatLacksAreTheOnlyOnesInAValue) {
       {"@@-@@@@", "Am Hof 1-3", "Am Hof 1-3"},
       {"(@@@@) @@@@@@", "0316 12345 App. 3", "0316 12345 App. 3"},
       {"@@.@@.@@", "St. Gallen 9000", "St. Gallen 9000"},
+      {"(@@@@) @@@@@@", "Nr. 7-9", "Nr. 7-9"},
 
       // The word in front of a format need not be typed.
       {"CHE-@@@.@@@.@@@", "123.456.789", "123456789"},
@@ -351,6 +352,7 @@ TEST(TypedValues, MarksOfAFormatDoNotHinderCorrections) {
       {"number", "format='(000) 000-0000'", "7356935555", "(75) 693-5555", "756935555"},
       {"long", "format='000-00'", "123", "4123-", "4123"},
       {"char(20)", "format='@@@ kg'", "'125'", "125 kg netto", "125 netto"},
+      {"char(20)", "format='+43 @@@ @@@@'", "'3161234'", "0+43 316 1234", "03161234"},
       {"char(20)", "format='(@@@@) @@@@@@'", "'0933693206'", "(0933) 693206 offen", "0933693206 offen"},
       {"long", "format='000-00'", "-123", "-4123-", "-4123"},
       {"long", "format='000 000'", "94865", "1948 65", "194865"},
