@@ -539,6 +539,27 @@ TEST(CellEditor, TextForAChosenCellEntersNoRowThatReplacesItsOwn) {
   }
 }
 
+// Whoever enters one code after the other does not look at the screen.
+TEST(CellEditor, EachCodeEntersTheRecordThatTheProgramOffersNext) {
+  for (const int key : {VK_RETURN, VK_TAB, VK_DOWN}) {
+    TestTable table{.columns = {{"code", "char(10)"}}};
+    table.data = "''";
+    WindowFixture fixture(table.definition());
+    vnSetCurrentRowCol(fixture.window.id(), 1, 1);
+    std::string codes;
+    for (const char* const code : {"4711", "4712", "4713"}) {
+      fixture.owner->once(VNN_ITEMCHANGED, [&] {
+        fixture.send(VNM_RESET);
+        fixture.send(VNM_INSERTROW);
+      });
+      fixture.person.type(code);
+      codes += fixture.editText() + " ";
+      fixture.person.press(key);
+    }
+    EXPECT_EQ(codes, "4711 4712 4713 ") << key;
+  }
+}
+
 // The stored value reads otherwise than the half of the text that has been typed by then.
 TEST(CellEditor, TypedTextComesBackAsItWasAfterReadOnly) {
   const struct {

@@ -89,7 +89,9 @@ NavigationResult navigateByKey(VnInstance& vantile, const NavigationKey& key, co
     return performNavigation(vantile, action);
   }();
   if (result == NavigationResult::atEdge) {
-    // The owner may go on to the next record, or to another window. If it does nothing, the user is still in his cell.
+    // The owner may go on to the next record, or to another window, and may have done so when it heard of the changed item. If it does
+    // nothing, the user is still in his cell.
+    confirmCurrentCell(vantile);
     stopTyping(vantile);
     notifyEdgeReached(vantile, action);
     if (hasFocus(vantile)) const CellChoice choice(vantile);
