@@ -297,8 +297,8 @@ bool showsText(Pieces pieces, std::string_view value, std::string_view text) {
   return shown.starts_with(trimTrailingBlanks(text));
 }
 
-// Returns the value of a code that has been typed with the word in front of the format, but without marks, such as CHE-123456 for CHE-123.456,
-// or with marks, but without the word. These must stand exactly where the format has them. Returns nullopt for other texts.
+// Returns the value of a code that has been typed with the word in front of the format, but without marks, such as CHE-123456 for
+// CHE-123.456, or with marks, but without the word. These must stand exactly where the format has them. Returns nullopt for other texts.
 std::optional<std::string> readBehindWord(Pieces pieces, std::string_view text) {
   const std::string_view word = leadingWord(pieces);
   if (word.empty() || isInWords(text)) return std::nullopt;

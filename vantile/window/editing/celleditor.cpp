@@ -99,11 +99,15 @@ void enterCell(VnInstance& vantile, const CellPosition& cell) {
 }
 
 // Follows a change of the current cell that the user does not know of. He may still be typing, and what he types enters no other cell, also
-// if a later change leads back to his item.
+// if a later change leads back to his item. Who has not begun yet in the first row goes on there if the program has only read it again.
 void keepTypedItem(VnInstance& vantile, const TypedItem& typedItem) {
   CellEditor& editor = editorOf(vantile);
   editor.typedItem = typedItem;
-  if (isTypingElsewhere(vantile)) editor.typedItem.row = {};
+  if (!isTypingElsewhere(vantile)) return;
+
+  editor.typedItem.row = {};
+  const CellPosition cell = currentCell(vantile);
+  if (typedItem.isChosenInFirstRow && cell.row == 0 && cell.column() == typedItem.column) editor.typedItem = {};
 }
 
 CellPosition focusableCellFrom(VnInstance& vantile, const CellPosition& start) {
@@ -180,7 +184,7 @@ void followReplacedRows(VnInstance& vantile) {
   typedItem.row = {};
   enterCell(vantile, {});
   moveToFirstCell(vantile);
-  if (!typedItem.isCriterion || !isInQueryMode(vantile)) editorOf(vantile).typedItem = typedItem;
+  if (!typedItem.isCriterion || !isInQueryMode(vantile)) keepTypedItem(vantile, typedItem);
 }
 
 void followFetchedRows(VnInstance& vantile) {
@@ -281,8 +285,11 @@ CellChoice::~CellChoice() {
 void rememberTypedItem(VnInstance& vantile) {
   CellEditor& editor = editorOf(vantile);
   const bool isListOpen = isDropDownOpen(vantile) && !currentDropDownOptions(vantile).showList;
-  editor.typedItem = {
-      .row = editor.row, .column = currentCell(vantile).column(), .isCriterion = isInQueryMode(vantile), .isListOpen = isListOpen};
+  editor.typedItem = {.row = editor.row,
+                      .column = currentCell(vantile).column(),
+                      .isChosenInFirstRow = editor.isUserChoosing && currentRow(vantile) == 0,
+                      .isCriterion = isInQueryMode(vantile),
+                      .isListOpen = isListOpen};
 }
 
 bool isTypingElsewhere(VnInstance& vantile) {

@@ -539,6 +539,21 @@ TEST(CellEditor, TextForAChosenCellEntersNoRowThatReplacesItsOwn) {
   }
 }
 
+TEST(CellEditor, RefreshedRecordTakesTheTextForItsChosenCell) {
+  const NumbersDatabase database(1);
+  TestTable table = NumbersDatabase::asNeededTable();
+  table.columns[0].object = "tabsequence=0";
+  WindowFixture fixture(table.definition());
+  vnSetTrans(fixture.window.id(), database.connection());
+  fixture.send(VNM_RETRIEVE);
+  fixture.person.click(fixture.window, {70, 5});
+  fixture.send(VNM_RETRIEVE);
+  fixture.editWindow().sendMessage(EM_SETSEL, 0, -1);
+  fixture.person.type("7");
+  fixture.send(VNM_ACCEPTTEXT);
+  EXPECT_EQ(fixture.item(1, 2), "7");
+}
+
 // Whoever enters one code after the other does not look at the screen.
 TEST(CellEditor, EachCodeEntersTheRecordThatTheProgramOffersNext) {
   for (const int key : {VK_RETURN, VK_TAB, VK_DOWN}) {

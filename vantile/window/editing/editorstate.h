@@ -93,6 +93,10 @@ struct TypedItem {
   TrackedRow row{};
   int column = 0;  // 0 if the program has chosen the cell or the user has given a command, and nothing has been typed since
 
+  // The user has typed nothing since he chose a cell in the first row. A retrieve makes the first row the current one again, so he sees no
+  // move.
+  bool isChosenInFirstRow = false;
+
   // The user was typing in query mode.
   bool isCriterion = false;
 
