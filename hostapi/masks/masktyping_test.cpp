@@ -395,7 +395,8 @@ TEST(MaskTyping, GoesOnBehindAWrittenSeparatorAfterBackspace) {
       {"dd.mm.yyyy", "155.2025", refused},        {"dd.mm.yyyy", "2010<0-05-05", refused},
   };
   for (const auto& [pattern, keys, value] : cases) {
-    MaskedCell cell({pattern, MaskKind::date, {}});
+    const Mask mask{pattern, MaskKind::date, {}};
+    MaskedCell cell(mask);
     for (const char* const old : {"", "1999-12-31"})
       EXPECT_EQ(valueOf(cell, old, keys), value) << pattern << ": " << keys << " gives " << cell.text();
   }
