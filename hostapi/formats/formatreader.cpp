@@ -100,20 +100,23 @@ std::string hiddenRest(std::span<const ShownCharacter> shown, std::string_view v
   return std::string(value.substr(std::min(shownSize, value.size())));
 }
 
+std::string textOf(std::span<const ShownCharacter> characters) {
+  std::string text;
+  for (const ShownCharacter& character : characters) text += character.text;
+  return text;
+}
+
 // Returns the first literal of these characters without the blanks at its end, which nobody sees at the end of a text.
 std::string firstLiteral(std::span<const ShownCharacter> characters) {
   const auto begin = std::ranges::find_if(characters, &ShownCharacter::isLiteral);
   const auto end = std::find_if_not(begin, characters.end(), std::mem_fn(&ShownCharacter::isLiteral));
-  std::string literal;
-  for (auto character = begin; character != end; ++character) literal += character->text;
+  const std::string literal = textOf({begin, end});
   const std::string_view visible = trimTrailingBlanks(literal);
   return visible.empty() ? literal : std::string(visible);
 }
 
 std::string leadingLiteral(std::span<const ShownCharacter> characters) {
-  std::string literal;
-  for (auto character = characters.begin(); character != characters.end() && character->isLiteral; ++character) literal += character->text;
-  return literal;
+  return textOf({characters.begin(), std::ranges::find_if_not(characters, &ShownCharacter::isLiteral)});
 }
 
 bool hasOnlyLettersAndDigits(std::string_view text) {
@@ -188,9 +191,8 @@ std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown
       shown, [](const ShownCharacter& character) { return character.isLiteral && hasOnlyLettersAndDigits(character.text); });
   const bool hasOwnMarks = !hasOnlyLettersAndDigits(insertedText);
   const bool isNewText = (keptCount == 0 && hasOwnMarks) || (hasRemovedLiteral && (hasWordsInFormat || hasOwnMarks));
-  std::string shownText;
-  for (const ShownCharacter& character : shown) shownText += character.text;
-  const bool areOtherWords = isInWords(text) && keptCount < insertedCount && !(keptCount > 0 && text.starts_with(shownText));
+  const bool continuesShownText = keptCount > 0 && text.starts_with(textOf(shown));
+  const bool areOtherWords = isInWords(text) && keptCount < insertedCount && !continuesShownText;
   const bool lacksWord = hasWordsInFormat && mbcs::find(text, trimTrailingBlanks(leadingLiteral(shown))) == mbcs::npos;
   if (isNewText || areOtherWords || lacksWord) return std::nullopt;
   if (!nextLiteral.empty() && mbcs::find(insertedText, nextLiteral) != mbcs::npos) return std::nullopt;
@@ -292,9 +294,7 @@ std::string_view leadingWord(Pieces pieces) {
 
 // Returns whether a cell with this value begins with the text.
 bool showsText(Pieces pieces, std::string_view value, std::string_view text) {
-  std::string shown;
-  for (const ShownCharacter& character : formatCharacters(pieces, value)) shown += character.text;
-  return shown.starts_with(trimTrailingBlanks(text));
+  return textOf(formatCharacters(pieces, value)).starts_with(trimTrailingBlanks(text));
 }
 
 // Returns the value of a code that has been typed with the word in front of the format, but without marks, such as CHE-123456 for

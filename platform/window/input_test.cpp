@@ -20,6 +20,23 @@ struct Input : testing::Test {
     person.wait(0);
     log.take();
   }
+
+  void clickAt(Point screen) {
+    mouseInput(screen, VK_LBUTTON, /*down=*/true);
+    mouseInput(screen, VK_LBUTTON, /*down=*/false);
+  }
+
+  // Clicks once, and after a pause twice more at this distance. Returns what the windows have received since the pause.
+  std::string clickAgain(unsigned pause, Point distance) {
+    clickAt({200, 280});
+    person.wait(0);
+    person.wait(pause);
+    log.take();
+    clickAt({200 + distance.x, 280 + distance.y});
+    clickAt({200 + distance.x, 280 + distance.y});
+    person.wait(0);
+    return log.take();
+  }
 };
 
 // In the lines with "setcursor" and "mouseactivate", the numbers are the hit-test code and the mouse message that follows.
@@ -108,31 +125,21 @@ TEST_F(Input, DoubleClickNeedsTwoQuickPressesAtOnePlace) {
   EXPECT_LT(lines.find("inner double"), lines.rfind("inner up"));
 }
 
-void clickAt(Point screen) {
-  mouseInput(screen, VK_LBUTTON, /*down=*/true);
-  mouseInput(screen, VK_LBUTTON, /*down=*/false);
-}
+// Two clicks, of which the first changes the window under the pointer, and whether the second one reaches the new one.
+const struct {
+  unsigned pause;
+  Point distance;
+  bool isReached;
+} secondClicks[] = {{0, {0, 0}, false}, {400, {3, -3}, false}, {600, {0, 0}, true}, {0, {0, 15}, true}};
 
 TEST_F(Input, SecondClickDoesNotReachWhatClosedWindowHasCovered) {
-  const struct {
-    unsigned pause;
-    Point distance;
-    bool reachesMain;
-  } cases[] = {{0, {0, 0}, false}, {400, {3, -3}, false}, {600, {0, 0}, true}, {0, {0, 15}, true}};
-  for (const auto& [pause, distance, reachesMain] : cases) {
+  for (const auto& [pause, distance, reachesMain] : secondClicks) {
     const Window list = log.addWindow("list", WS_VISIBLE | WS_POPUP, {150, 250, 250, 350}, main);
     log.intercept = [&](Window window, unsigned message, Param, Param) {
       if (window == list && message == WM_LBUTTONUP) list.showWindow(SW_HIDE);
       return std::nullopt;
     };
-    clickAt({200, 280});
-    person.wait(0);
-    person.wait(pause);
-    log.take();
-    clickAt({200 + distance.x, 280 + distance.y});
-    clickAt({200 + distance.x, 280 + distance.y});
-    person.wait(0);
-    const std::string lines = log.take();
+    const std::string lines = clickAgain(pause, distance);
     EXPECT_EQ(lines.find("main down") != lines.npos, reachesMain) << pause;
     EXPECT_EQ(lines.find("main up") != lines.npos, reachesMain) << pause;
     person.wait(1000);
@@ -140,26 +147,14 @@ TEST_F(Input, SecondClickDoesNotReachWhatClosedWindowHasCovered) {
 }
 
 TEST_F(Input, SecondClickDoesNotReachWindowThatFirstHasOpened) {
-  const struct {
-    unsigned pause;
-    Point distance;
-    bool reachesQuestion;
-  } cases[] = {{0, {0, 0}, false}, {400, {3, -3}, false}, {600, {0, 0}, true}, {0, {0, 15}, true}};
-  for (const auto& [pause, distance, reachesQuestion] : cases) {
+  for (const auto& [pause, distance, reachesQuestion] : secondClicks) {
     Window question;
     log.intercept = [&](Window window, unsigned message, Param, Param) {
       if (window == main && message == WM_LBUTTONUP)
         question = log.addWindow("question", WS_VISIBLE | WS_POPUP, {150, 250, 250, 350}, main);
       return std::nullopt;
     };
-    clickAt({200, 280});
-    person.wait(0);
-    person.wait(pause);
-    log.take();
-    clickAt({200 + distance.x, 280 + distance.y});
-    clickAt({200 + distance.x, 280 + distance.y});
-    person.wait(0);
-    const std::string lines = log.take();
+    const std::string lines = clickAgain(pause, distance);
     EXPECT_EQ(lines.find("question down") != lines.npos, reachesQuestion) << pause;
     EXPECT_EQ(lines.find("question up") != lines.npos, reachesQuestion) << pause;
     EXPECT_EQ(lines.find("main down"), lines.npos) << pause;
