@@ -5,7 +5,7 @@
 
 namespace richtext {
 
-// Returns whether `inner` is `outer` or a window inside it.
+// Returns whether `inner` is `outer`, a window inside it, or a pop-up that belongs to one of these.
 inline bool isWithin(platform::Window inner, platform::Window outer) {
   while (inner && inner != outer) inner = inner.getParent();
   return bool(inner);
