@@ -93,62 +93,38 @@ std::string valueIn(std::span<const ShownCharacter> characters) {
   return value;
 }
 
-// Returns the end of the value, for which the format has no places.
-std::string hiddenRest(std::span<const ShownCharacter> shown, std::string_view value) {
-  std::size_t shownSize = 0;
-  for (const ShownCharacter& character : shown) shownSize += character.isLiteral || character.isPadding ? 0 : character.text.size();
-  return std::string(value.substr(std::min(shownSize, value.size())));
-}
-
 std::string textOf(std::span<const ShownCharacter> characters) {
   std::string text;
   for (const ShownCharacter& character : characters) text += character.text;
   return text;
 }
 
-// Returns the first literal of these characters without the blanks at its end, which nobody sees at the end of a text.
-std::string firstLiteral(std::span<const ShownCharacter> characters) {
-  const auto begin = std::ranges::find_if(characters, &ShownCharacter::isLiteral);
-  const auto end = std::find_if_not(begin, characters.end(), std::mem_fn(&ShownCharacter::isLiteral));
-  const std::string literal = textOf({begin, end});
-  const std::string_view visible = trimTrailingBlanks(literal);
-  return visible.empty() ? literal : std::string(visible);
-}
-
-std::string leadingLiteral(std::span<const ShownCharacter> characters) {
-  return textOf({characters.begin(), std::ranges::find_if_not(characters, &ShownCharacter::isLiteral)});
-}
-
 bool hasOnlyLettersAndDigits(std::string_view text) {
   return std::ranges::all_of(text, [](char c) { return !isAscii(c) || isDigit(c) || isAsciiLetter(c); });
 }
 
-// Returns whether the text is a name, an address or a remark, whose marks belong to it. A code has digits, and no word with small letters.
-bool isInWords(std::string_view text) {
-  if (std::ranges::none_of(text, isDigit)) return hasLetterOrDigit(text);
+// What a person has made out of a shown text.
+struct Correction {
+  // Without the literals that still stand.
+  std::string value{};
+  std::size_t keptCount = 0;
+  std::string insertedText{};
 
-  constexpr int shortestWord = 2;
-  int letterCount = 0;
-  bool hasSmallLetter = false;
-  for (const std::string_view character : splitCharacters(text)) {
-    const char first = character.front();
-    const bool isLetter = !isAscii(first) || isAsciiLetter(first);
-    letterCount = isLetter ? letterCount + 1 : 0;
-    hasSmallLetter = isLetter && (hasSmallLetter || (first >= 'a' && first <= 'z'));
-    if (letterCount >= shortestWord && hasSmallLetter) return true;
-  }
-  return false;
+  // Whether the literals between the characters of the old value still stand.
+  bool hasAllLiterals = true;
+};
+
+// Returns how many characters stand in front of the literal at the end.
+std::size_t endOfValue(std::span<const ShownCharacter> shown) {
+  return std::size_t(std::ranges::find_if_not(shown.rbegin(), shown.rend(), &ShownCharacter::isLiteral).base() - shown.begin());
 }
 
-// Returns the value if the person has corrected or replaced characters of the value, at one place or several, and perhaps removed literals.
-// The literals that still stand are left out. Otherwise returns nullopt. The cell of a short value ends before `nextLiteral`: whoever types
-// it follows the format, and corrects nothing.
-std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown, std::string_view nextLiteral, std::string_view text) {
+Correction compareWithShown(std::span<const ShownCharacter> shown, std::string_view text) {
   const std::vector<std::string_view> typed = splitCharacters(text);
 
-  // What the rest of what was shown has in common with the rest of what was typed, in their order. A literal counts a little more than
-  // another character, because people correct what stands between them.
-  const auto weightOf = [](const ShownCharacter& character) { return character.isLiteral ? 1001u : 1000u; };
+  // What the rest of what was shown has in common with the rest of what was typed, in their order. A literal counts more than all other
+  // characters, because people correct what stands between them.
+  const auto weightOf = [weight = unsigned(shown.size())](const ShownCharacter& character) { return character.isLiteral ? weight : 1u; };
   const std::size_t width = typed.size() + 1;
   std::vector<unsigned> common((shown.size() + 1) * width);
   const auto commonFrom = [&](std::size_t i, std::size_t j) -> unsigned& { return common[i * width + j]; };
@@ -163,41 +139,40 @@ std::optional<std::string> applyCorrection(std::span<const ShownCharacter> shown
            commonFrom(i, j) == commonFrom(i + 1, j + 1) + weightOf(shown[i]);
   };
 
-  std::string value;
-  std::string insertedText;
-  bool hasRemovedLiteral = false;
-  std::size_t keptCount = 0;
-  std::size_t insertedCount = 0;
+  Correction correction;
   std::size_t i = 0;
   for (std::size_t j = 0; i < shown.size() || j < typed.size();) {
     if (arePair(i, j)) {
       if (!shown[i].isLiteral && !shown[i].isPadding) {
-        value += typed[j];
-        keptCount++;
+        correction.value += typed[j];
+        correction.keptCount++;
       }
       i++, j++;
     } else if (i < shown.size() && (j == typed.size() || commonFrom(i + 1, j) >= commonFrom(i, j + 1))) {
-      hasRemovedLiteral = hasRemovedLiteral || shown[i].isLiteral;
+      correction.hasAllLiterals = correction.hasAllLiterals && (!shown[i].isLiteral || i >= endOfValue(shown));
       i++;
     } else {
-      value += typed[j];
-      insertedText += typed[j++];
-      insertedCount++;
+      correction.value += typed[j];
+      correction.insertedText += typed[j++];
     }
   }
-
-  // Without "+43 ", nobody knows whether the 43 of 4312345 is that of the format.
-  const bool hasWordsInFormat = std::ranges::any_of(
-      shown, [](const ShownCharacter& character) { return character.isLiteral && hasOnlyLettersAndDigits(character.text); });
-  const bool hasOwnMarks = !hasOnlyLettersAndDigits(insertedText);
-  const bool isNewText = (keptCount == 0 && hasOwnMarks) || (hasRemovedLiteral && (hasWordsInFormat || hasOwnMarks));
-  const bool continuesShownText = keptCount > 0 && text.starts_with(textOf(shown));
-  const bool areOtherWords = isInWords(text) && keptCount < insertedCount && !continuesShownText;
-  const bool lacksWord = hasWordsInFormat && mbcs::find(text, trimTrailingBlanks(leadingLiteral(shown))) == mbcs::npos;
-  if (isNewText || areOtherWords || lacksWord) return std::nullopt;
-  if (!nextLiteral.empty() && mbcs::find(insertedText, nextLiteral) != mbcs::npos) return std::nullopt;
-  return value;
+  return correction;
 }
+
+// Returns the value if the person has corrected or continued the shown text and left its literals. Returns nullopt for another text.
+std::optional<std::string> readCorrection(std::span<const ShownCharacter> shown, std::string_view text) {
+  const Correction correction = compareWithShown(shown, text);
+  const std::string literalAtEnd = textOf(shown.subspan(endOfValue(shown)));
+  const bool replacesValue = !literalAtEnd.empty() && text.ends_with(literalAtEnd) && hasOnlyLettersAndDigits(correction.insertedText);
+  const bool keepsMost = correction.keptCount > splitCharacters(correction.insertedText).size();
+  const bool isCorrection = text.starts_with(textOf(shown)) || replacesValue || keepsMost;
+  return correction.hasAllLiterals && isCorrection ? std::optional(correction.value) : std::nullopt;
+}
+
+bool isLiteral(const Piece& piece) { return piece.kind == PieceKind::literal; }
+
+// Returns whether the piece takes the whole rest of the value.
+bool takesRest(const Piece& piece) { return piece.kind == PieceKind::general || piece.maxDigits > 1; }
 
 std::string joinLiterals(Pieces pieces) {
   std::string text;
@@ -205,124 +180,99 @@ std::string joinLiterals(Pieces pieces) {
   return std::string(trimSurroundingBlanks(text));
 }
 
-bool isLiteral(const Piece& piece) { return piece.kind == PieceKind::literal; }
-
-// Returns the pieces from the first to the last that stands for characters of the value.
-Pieces withoutSurroundingLiterals(Pieces pieces) {
-  const auto first = std::ranges::find_if_not(pieces, isLiteral);
-  const auto last = std::find_if_not(pieces.rbegin(), pieces.rend(), isLiteral).base();
-  return {first, std::max(first, last)};
-}
-
-// Returns the value of a text in a format that writes nothing but marks between the characters: wherever one of them stands, it is none of
-// the value. Where marks only surround a text, as in "- @", they are marks there alone. Returns nullopt for a format with words or
-// [GENERAL].
-std::optional<std::string> withoutMarks(Pieces pieces, std::string_view text) {
-  std::vector<std::string_view> marks;
-  for (const Piece& piece : pieces) {
-    if (piece.kind == PieceKind::general) return std::nullopt;
-    if (piece.kind == PieceKind::literal) std::ranges::copy(splitCharacters(piece.text), std::back_inserter(marks));
-  }
-  if (std::ranges::any_of(marks, hasOnlyLettersAndDigits)) return std::nullopt;
-
-  const Pieces inner = withoutSurroundingLiterals(pieces);
-  if (std::ranges::none_of(inner, isLiteral)) {
-    const std::string before = joinLiterals({pieces.begin(), inner.begin()});
-    const std::string after = joinLiterals({inner.end(), pieces.end()});
-    const std::string_view trimmed = trimSurroundingBlanks(text);
-    const bool isSurrounded = trimmed.size() >= before.size() + after.size() && trimmed.starts_with(before) && trimmed.ends_with(after);
-    if (!isSurrounded || (before + after).empty()) return std::string(text);
-    return std::string(trimSurroundingBlanks(trimmed.substr(before.size(), trimmed.size() - before.size() - after.size())));
-  }
-
-  std::string value;
-  for (const std::string_view character : splitCharacters(text))
-    if (std::ranges::find(marks, character) == marks.end()) value += character;
-  return value;
-}
-
-// Returns the byte length of the first `count` characters, or of the whole text if it is shorter.
-std::size_t lengthOfCharacters(std::string_view text, std::size_t count) {
-  std::size_t length = 0;
-  for (; count > 0 && length < text.size(); count--) length += mbcs::charSize(text, length);
-  return length;
-}
-
-// Returns where the literal begins, or npos. At the end of the text, it may lack its blanks.
-std::size_t findMark(std::string_view text, std::string_view literal) {
-  const std::string_view mark = trimTrailingBlanks(literal);
-  const std::size_t found = mark.empty() ? mbcs::npos : mbcs::find(text, mark);
-  return found != mbcs::npos && found + mark.size() == text.size() ? found : mbcs::find(text, literal);
-}
-
-// Reads a text that has been typed as a whole. Returns nullopt if the literals are not where the format has them.
-std::optional<std::string> readCharacters(Pieces pieces, std::string_view text) {
-  std::string value;
-  while (!pieces.empty() && !text.empty()) {
-    if (pieces.front().kind == PieceKind::literal) {
-      if (text == trimTrailingBlanks(pieces.front().text)) return value;
-      if (!removePrefix(text, pieces.front().text)) return std::nullopt;
-      pieces = pieces.subspan(1);
-      continue;
-    }
-
-    // The characters up to the next literal. A person may have typed fewer than the format has places for.
-    const auto literal = std::ranges::find(pieces, PieceKind::literal, &Piece::kind);
-    const auto places = std::size_t(literal - pieces.begin());
-    const bool isOpen =
-        std::any_of(pieces.begin(), literal, [](const Piece& piece) { return piece.kind == PieceKind::general || piece.maxDigits > 1; });
-    std::size_t length = isOpen ? text.size() : lengthOfCharacters(text, places);
-    if (literal == pieces.end()) {
-      length = text.size();
-    } else if (isOpen) {
-      length = std::min(text.rfind(literal->text), text.size());
-    } else if (length < text.size() && !startsWithIgnoringCase(text.substr(length), literal->text)) {
-      length = findMark(text, literal->text);
-      if (length == mbcs::npos || length > lengthOfCharacters(text, places)) return std::nullopt;
-    }
-    value += text.substr(0, length);
-    text.remove_prefix(length);
-    pieces = pieces.subspan(places);
-  }
-  return text.empty() ? std::optional(value) : std::nullopt;
-}
-
 std::string_view leadingWord(Pieces pieces) {
   const bool hasWord = !pieces.empty() && isLiteral(pieces.front()) && hasLetterOrDigit(pieces.front().text);
   return hasWord ? std::string_view(pieces.front().text) : std::string_view();
 }
 
-// Returns whether a cell with this value begins with the text.
-bool showsText(Pieces pieces, std::string_view value, std::string_view text) {
-  return textOf(formatCharacters(pieces, value)).starts_with(trimTrailingBlanks(text));
+bool endsWithMark(std::string_view text) { return !text.empty() && !hasOnlyLettersAndDigits(text.substr(text.size() - 1)); }
+
+std::string_view withoutMarksAtEnd(std::string_view text) {
+  while (endsWithMark(text)) text.remove_suffix(1);
+  return text;
 }
 
-// Returns the value of a code that has been typed with the word in front of the format, but without marks, such as CHE-123456 for
-// CHE-123.456, or with marks, but without the word. These must stand exactly where the format has them. Returns nullopt for other texts.
-std::optional<std::string> readBehindWord(Pieces pieces, std::string_view text) {
-  const std::string_view word = leadingWord(pieces);
-  if (word.empty() || isInWords(text)) return std::nullopt;
-  if (const auto whole = readCharacters(pieces, text); whole && showsText(pieces, *whole, text)) return std::nullopt;
-  if (text.starts_with(word) && !hasOnlyLettersAndDigits(word.substr(word.size() - 1))) {
-    const std::string_view rest = trimTrailingBlanks(text.substr(word.size()));
-    return hasOnlyLettersAndDigits(rest) ? std::optional(std::string(rest)) : std::nullopt;
+// Removes a literal from the beginning of the text. Behind a mark and at the end of the text, the blanks of the literal may be missing.
+bool removeLiteral(std::string_view& text, std::string_view literal) {
+  if (removePrefix(text, literal)) return true;
+  const std::string_view visible = trimTrailingBlanks(literal);
+  return !visible.empty() && (endsWithMark(visible) || text.size() == visible.size()) && removePrefix(text, visible);
+}
+
+// Returns the value that a cell shows as this text, perhaps without the literal at its end, or nullopt if there is none.
+std::optional<std::string> findShownValue(Pieces pieces, std::string_view text) {
+  text = trimTrailingBlanks(text);
+  std::string value;
+  for (; !pieces.empty() && !text.empty(); pieces = pieces.subspan(1)) {
+    if (isLiteral(pieces.front())) {
+      if (!removeLiteral(text, pieces.front().text)) return std::nullopt;
+    } else if (takesRest(pieces.front())) {
+      const std::string end = joinLiterals(pieces.subspan(1));
+      if (text.ends_with(end)) return value.append(text.substr(0, text.size() - end.size()));
+      return text.find(end) == text.npos ? std::optional(value.append(text)) : std::nullopt;
+    } else {
+      const std::size_t size = mbcs::charSize(text, 0);
+      value += text.substr(0, size);
+      text.remove_prefix(size);
+    }
   }
-
-  const std::string wholeText = std::string(word) + std::string(text);
-  const std::optional<std::string> value = readCharacters(pieces, wholeText);
-  if (!value || *value == text || !showsText(pieces, *value, wholeText)) return std::nullopt;
-  const bool hasOtherMarks = withoutMarks(pieces.subspan(1), *value).value_or(*value) != *value;
-  return hasOtherMarks ? std::nullopt : value;
+  return text.empty() ? std::optional(value) : std::nullopt;
 }
 
-// Returns the value of a text whose marks are certainly those of the format, or nullopt.
-std::optional<std::string> readMarkedText(Pieces pieces, std::string_view text) {
-  std::optional<std::string> value = withoutMarks(pieces, text);
-  if (!value) return readBehindWord(pieces, text);
+// A code, such as AB-1234, has digits and no small letters. A text without any letter or digit is what is left of one.
+bool canBeCode(std::string_view text) {
+  return mbcs::upper(text) == text && (std::ranges::any_of(text, isDigit) || !hasLetterOrDigit(text));
+}
 
-  const bool hasInnerMarks = std::ranges::any_of(withoutSurroundingLiterals(pieces), isLiteral);
-  const bool canBeOwnMarks = hasInnerMarks && isInWords(text) && *value != text;
-  return canBeOwnMarks && !showsText(pieces, *value, text) ? std::nullopt : value;
+// Removes the words of the format in front of a code and behind it. Where the one in front ends with a letter or digit, as in "20@@-@@@@",
+// it can also be the beginning of the code, unless the rest has a character for each place.
+void removeWords(Pieces& pieces, std::string_view& text) {
+  const std::string end = joinLiterals({std::find_if_not(pieces.rbegin(), pieces.rend(), isLiteral).base(), pieces.end()});
+  if (hasLetterOrDigit(end) && text.ends_with(end)) text = trimTrailingBlanks(text.substr(0, text.size() - end.size()));
+
+  const std::string_view word = leadingWord(pieces);
+  if (word.empty()) return;
+  pieces = pieces.subspan(1);
+
+  std::string_view rest = text;
+  const bool isWhole = removePrefix(rest, word);
+  if (!isWhole && !removePrefix(rest, withoutMarksAtEnd(word))) return;
+  const auto places = std::ranges::count_if(pieces, std::not_fn(isLiteral));
+  const bool fillsFormat = std::ranges::count_if(splitCharacters(rest), hasOnlyLettersAndDigits) == places;
+  if (fillsFormat || (isWhole && endsWithMark(word))) text = rest;
+}
+
+// Returns the value of a code that has the marks of the format in their order. Some may be missing, and a part may be shorter than the
+// format has places for. Returns nullopt for another text.
+std::optional<std::string> readCode(Pieces pieces, std::string_view text) {
+  text = trimTrailingBlanks(text);
+  removeWords(pieces, text);
+  if (!canBeCode(text)) return std::nullopt;
+
+  std::string value;
+  bool isPartShort = false;
+  bool areAllFull = true;
+  for (const Piece& piece : pieces) {
+    if (isLiteral(piece)) {
+      const std::size_t size = text.size();
+      for (const std::string_view mark : splitCharacters(piece.text)) removePrefix(text, mark);
+      if (isPartShort && text.size() == size) break;
+      isPartShort = false;
+      continue;
+    }
+
+    // Only a text that fills all places can be longer than the format.
+    const bool takesAll = piece.kind == PieceKind::general || (takesRest(piece) && areAllFull);
+    for (bool isFirst = true; !text.empty() && (isFirst || takesAll); isFirst = false) {
+      const std::string_view character = text.substr(0, mbcs::charSize(text, 0));
+      isPartShort = isFirst && !hasOnlyLettersAndDigits(character);
+      if (!hasOnlyLettersAndDigits(character)) break;
+      value += character;
+      text.remove_prefix(character.size());
+    }
+    areAllFull = areAllFull && !isPartShort;
+  }
+  return text.empty() ? std::optional(value) : std::nullopt;
 }
 
 // ---- Numbers ----
@@ -459,9 +409,9 @@ std::optional<std::string> readCorrectedGroups(Pieces pieces, std::string_view s
   add(shownText, false);
 
   // A number does not keep the zeros in front of it.
-  std::optional<std::string> digits = applyCorrection(shown, "", text);
-  const bool isNumber = digits && !digits->empty() && std::ranges::all_of(*digits, isDigit) && (*digits == "0" || digits->front() != '0');
-  return isNumber ? digits : std::nullopt;
+  const std::string digits = compareWithShown(shown, text).value;
+  const bool isNumber = !digits.empty() && std::ranges::all_of(digits, isDigit) && (digits == "0" || digits.front() != '0');
+  return isNumber ? std::optional(digits) : std::nullopt;
 }
 
 // Returns nullopt for a number that is too large, or has more digits than can be stored.
@@ -960,27 +910,24 @@ std::string_view DisplayFormat::leadingWord() const { return vm::leadingWord(sec
 
 std::optional<DbValue> DisplayFormat::parseText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const {
   const Pieces pieces = sections_[mainSection].pieces;
-  const std::optional<std::string> whole = readCharacters(pieces, text);
-
-  // What another cell with that value shows means nothing else. Only where the old value itself has marks like those of the format, a text
-  // may be a correction that keeps them.
-  const bool isShownByOthers = whole && formatText(*whole).text == text && withoutMarks(pieces, *whole).value_or(*whole) == *whole;
   const auto* const old = std::get_if<std::string>(&oldValue);
-  const bool hadMarks = old && withoutMarks(pieces, *old).value_or(*old) != *old;
-  std::optional<std::string> value = isShownByOthers || hadMarks ? std::nullopt : readMarkedText(pieces, text);
-  if (old && !shownText.empty()) {
+  std::optional<std::string> corrected;
+  bool continuesBehindPadding = false;
+  if (old && !shownText.empty() && formatText(*old).text.starts_with(shownText)) {
     const std::vector<ShownCharacter> characters = formatCharacters(pieces, *old);
-    const std::size_t shownCount = countCharactersIn(characters, shownText.size());
-    const std::span shown = std::span(characters).first(shownCount);
-    const std::string nextLiteral = firstLiteral(std::span(characters).subspan(shownCount));
-    const bool continuesShortText = !shown.empty() && shown.back().isPadding && text.starts_with(shownText);
-    if (!value && formatText(*old).text.starts_with(shownText))
-      value = isShownByOthers && !continuesShortText ? whole : applyCorrection(shown, nextLiteral, text);
-    if (value) *value += hiddenRest(shown, *old);
+    const std::span shown = std::span(characters).first(countCharactersIn(characters, shownText.size()));
+    if (old->find(text) == old->npos) corrected = readCorrection(shown, text);
+    continuesBehindPadding = shown.back().isPadding && text.starts_with(shownText);
   }
-  if (!value && !isShownByOthers) value = readMarkedText(pieces, text);
-  if (!value && (isShownByOthers || !withoutMarks(pieces, text))) value = whole;
-  return std::string(value ? trimTrailingBlanks(*value) : text);
+
+  // What another cell shows as this text comes before what the person may have left out or corrected. Only where that value has marks,
+  // these can be those of a code that is shorter than the format.
+  const std::optional<std::string> shownValue = findShownValue(pieces, text);
+  std::optional<std::string> value = continuesBehindPadding ? corrected : std::nullopt;
+  if (!value && shownValue && hasOnlyLettersAndDigits(*shownValue)) value = shownValue;
+  if (!value) value = readCode(pieces, text);
+  if (!value) value = shownValue ? shownValue : corrected;
+  return std::string(trimTrailingBlanks(value ? std::string_view(*value) : text));
 }
 
 std::optional<DbValue> DisplayFormat::parseNumberText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const {

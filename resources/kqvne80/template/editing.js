@@ -334,22 +334,21 @@ function VN_shownCharacters(pieces, value)
     return shown;
 }
 
-// Returns whether the text is a name, an address or a remark, whose marks belong to it. A code has digits, and no word with small letters.
-function VN_isInWords(text)
+// Returns how many characters stand in front of the literal at the end.
+function VN_endOfValue(shown)
 {
-    if (!/[0-9]/.test(text)) return /[^\x00-@\[-`{-\x7f]/.test(text);
-    var words = text.match(/[^\x00-@\[-`{-\x7f]{2,}/g) || [];
-    return words.some(function (word) { return /[a-z]/.test(word); });
+    var end = shown.length;
+    while (end > 0 && shown[end - 1].isLiteral) end--;
+    return end;
 }
 
-// Returns the value if the user has corrected or replaced characters of the value in the shown text, at one place or several, and perhaps removed
-// literals. The literals that still stand are left out. Otherwise returns null. The text of a short value ends before `nextLiteral`: whoever types it
-// follows the format, and corrects nothing.
-function VN_correctFormatted(shown, nextLiteral, text)
+// Compares a text with what was shown before. Returns the value without the literals that still stand, how many characters of the old value it has, the
+// inserted text, and whether all literals between the characters of the old value still stand.
+function VN_compareWithShown(shown, text)
 {
-    // What the rest of what was shown has in common with the rest of the text, in their order. A literal counts a little more than another character,
-    // because people correct what stands between them.
-    var weightOf = function (character) { return character.isLiteral ? 1001 : 1000; };
+    // What the rest of what was shown has in common with the rest of the text, in their order. A literal counts more than all other characters, because
+    // people correct what stands between them.
+    var weightOf = function (character) { return character.isLiteral ? shown.length : 1; };
     var common = shown.concat(0).map(function () { return []; });
     for (var i = shown.length; i >= 0; i--) {
         for (var j = text.length; j >= 0; j--) {
@@ -363,37 +362,24 @@ function VN_correctFormatted(shown, nextLiteral, text)
         return i < shown.length && j < text.length && shown[i].text == text.charAt(j) && common[i][j] == common[i + 1][j + 1] + weightOf(shown[i]);
     };
 
-    var value = "";
-    var inserted = "";
-    var hasRemovedLiteral = false;
-    var keptCount = 0;
+    var correction = {value: "", keptCount: 0, inserted: "", hasAllLiterals: true};
     for (i = 0, j = 0; i < shown.length || j < text.length;) {
         if (arePair(i, j)) {
             if (!shown[i].isLiteral && !shown[i].isPadding) {
-                value += text.charAt(j);
-                keptCount++;
+                correction.value += text.charAt(j);
+                correction.keptCount++;
             }
             i++;
             j++;
         } else if (i < shown.length && (j == text.length || common[i + 1][j] >= common[i][j + 1])) {
-            hasRemovedLiteral = hasRemovedLiteral || shown[i].isLiteral;
+            correction.hasAllLiterals = correction.hasAllLiterals && (!shown[i].isLiteral || i >= VN_endOfValue(shown));
             i++;
         } else {
-            value += text.charAt(j);
-            inserted += text.charAt(j++);
+            correction.value += text.charAt(j);
+            correction.inserted += text.charAt(j++);
         }
     }
-    // Without "+43 ", nobody knows whether the 43 of 4312345 is that of the format.
-    var isMark = /[\x00-\/:-@\[-`{-\x7f]/;
-    var hasWordsInFormat = shown.some(function (character) { return character.isLiteral && !isMark.test(character.text); });
-    var hasOwnMarks = isMark.test(inserted);
-    var isNewText = (keptCount == 0 && hasOwnMarks) || (hasRemovedLiteral && (hasWordsInFormat || hasOwnMarks));
-    var shownText = shown.map(function (character) { return character.text; }).join("");
-    var areOtherWords = VN_isInWords(text) && keptCount < inserted.length && !(keptCount > 0 && text.indexOf(shownText) == 0);
-    var leadingLiteral = "";
-    for (i = 0; i < shown.length && shown[i].isLiteral; i++) leadingLiteral += shown[i].text;
-    if (hasWordsInFormat && text.indexOf(leadingLiteral.replace(/ +$$/, "")) < 0) return null;
-    return isNewText || areOtherWords || (nextLiteral != "" && inserted.indexOf(nextLiteral) >= 0) ? null : value;
+    return correction;
 }
 
 // Returns the sections of a format, or null if it is not valid.

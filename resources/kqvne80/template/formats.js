@@ -671,7 +671,7 @@ VN_FormatNumber.readCorrectedGroups = function (pieces, text, oldValue)
 
     // A number does not keep the zeros in front of it.
     var shown = VN_shownCharacters(pieces, String(oldValue)).filter(function (character) { return !character.isPadding; });
-    var digits = VN_correctFormatted(shown, "", text);
+    var digits = VN_compareWithShown(shown, text).value;
     return /^(0|[1-9]\d*)$$/.test(digits) ? digits : null;
 };
 
@@ -736,29 +736,19 @@ VN_FormatString.read = function (format, text, oldValue, convert)
     var shownText = shown.map(function (character) { return character.text; }).join("");
     if (old != null && text == shownText) return old;
 
-    // What another cell with that value shows means nothing else. Only where the old value itself has marks like those of the format, a text may be a
-    // correction that keeps them.
-    var whole = VN_FormatString.readWhole(pieces, text);
-    var withoutMarks = function (some) {
-        var value = VN_FormatString.withoutMarks(pieces, some);
-        return value == null ? some : value;
-    };
-    if (whole != null && withoutMarks(whole) == whole && VN_FormatString(format, whole) == text) return trimEnd(whole);
-    var value = old != null && withoutMarks(old) != old ? null : VN_FormatString.readMarked(pieces, text);
-    if (value == null && shownText != "") value = VN_correctFormatted(shown, VN_FormatString.firstLiteral(characters.slice(end)), text);
-    if (value == null) value = VN_FormatString.readMarked(pieces, text);
-    if (value == null && VN_FormatString.withoutMarks(pieces, text) == null) value = whole;
-    return value && trimEnd(value);
+    // What another cell shows as this text comes before what the user may have left out or corrected. Only where that value has marks, these can be those
+    // of a code that is shorter than the format.
+    var shownValue = VN_FormatString.findShownValue(pieces, text);
+    var value = shownValue != null && VN_FormatString.hasOnlyLettersAndDigits(shownValue) ? shownValue : VN_FormatString.readCode(pieces, text);
+    if (value == null) value = shownValue;
+    if (value == null && shownText != "" && old.indexOf(text) < 0) value = VN_FormatString.readCorrection(shown, text);
+    return trimEnd(value == null ? text : value);
 };
 
-// Returns the first literal of these characters without the blanks at its end, which nobody sees at the end of a text.
-VN_FormatString.firstLiteral = function (characters)
+// Characters beyond ASCII count as letters.
+VN_FormatString.hasOnlyLettersAndDigits = function (text)
 {
-    var literal = "";
-    for (var i = 0; i < characters.length && (literal == "" || characters[i].isLiteral); i++) {
-        if (characters[i].isLiteral) literal += characters[i].text;
-    }
-    return literal.replace(/ +$$/, "") || literal;
+    return !/[\x00-\/:-@\[-`{-\x7f]/.test(text);
 };
 
 function VN_isLiteralPiece(piece)
@@ -766,116 +756,116 @@ function VN_isLiteralPiece(piece)
     return piece.part === undefined;
 }
 
-// Returns the pieces from the first to the last that stands for characters of the value.
-VN_FormatString.innerPieces = function (pieces)
+// Returns whether the piece takes the whole rest of the value.
+VN_FormatString.takesRest = function (piece)
 {
-    var isLiteral = pieces.map(VN_isLiteralPiece);
-    return isLiteral.indexOf(false) < 0 ? [] : pieces.slice(isLiteral.indexOf(false), isLiteral.lastIndexOf(false) + 1);
+    return piece.part == "general" || piece.maxDigits > 1;
 };
 
-// Returns the value of a text in a format that writes nothing but marks between the characters: wherever one of them stands, it is none of the value.
-// Where marks only surround a text, as in "- @", they are marks there alone. Returns null for a format with words or [GENERAL].
-VN_FormatString.withoutMarks = function (pieces, text)
+VN_FormatString.joinLiterals = function (pieces)
 {
-    var isMark = /[\x00-\/:-@\[-`{-\x7f]/;
-    var marks = "";
-    var hasOtherPieces = pieces.some(function (piece) {
-        marks += piece.part === undefined ? piece.text : "";
-        return piece.part == "general";
-    });
-    var hasWords = marks.split("").some(function (character) { return !isMark.test(character); });
-    if (hasOtherPieces || hasWords) return null;
-
-    var inner = VN_FormatString.innerPieces(pieces);
-    var first = pieces.indexOf(inner[0]);
-    var last = first + inner.length - 1;
-    if (first >= 0 && !inner.some(VN_isLiteralPiece)) {
-        var literalsOf = function (some) { return some.map(function (piece) { return piece.text; }).join("").replace(/^ +| +$$/g, ""); };
-        var before = literalsOf(pieces.slice(0, first));
-        var after = literalsOf(pieces.slice(last + 1));
-        var trimmed = text.replace(/^ +| +$$/g, "");
-        var end = trimmed.length - after.length;
-        var isSurrounded = end >= before.length && trimmed.indexOf(before) == 0 && trimmed.substring(end) == after;
-        return isSurrounded && before + after != "" ? trimmed.substring(before.length, end).replace(/^ +| +$$/g, "") : text;
-    }
-    return text.split("").filter(function (character) { return marks.indexOf(character) < 0; }).join("");
+    return pieces.map(function (piece) { return piece.text || ""; }).join("").replace(/^ +| +$$/g, "");
 };
 
-// Returns whether a field with this value begins with the text.
-VN_FormatString.showsText = function (pieces, value, text)
+// Returns the value if the user has corrected or continued the shown text and left its literals, or null for another text.
+VN_FormatString.readCorrection = function (shown, text)
 {
-    var shown = VN_shownCharacters(pieces, value).map(function (character) { return character.text; }).join("");
-    return shown.indexOf(text.replace(/ +$$/, "")) == 0;
+    var textOf = function (characters) { return characters.map(function (character) { return character.text; }).join(""); };
+    var correction = VN_compareWithShown(shown, text);
+    var literalAtEnd = textOf(shown.slice(VN_endOfValue(shown)));
+    var endsWithLiteral = literalAtEnd != "" && text.slice(-literalAtEnd.length) == literalAtEnd;
+    var replacesValue = endsWithLiteral && VN_FormatString.hasOnlyLettersAndDigits(correction.inserted);
+    var isCorrection = text.indexOf(textOf(shown)) == 0 || replacesValue || correction.keptCount > correction.inserted.length;
+    return correction.hasAllLiterals && isCorrection ? correction.value : null;
 };
 
-// Returns the value of a code that has been typed with the word in front of the format, but without marks, such as CHE-123456 for CHE-123.456, or with
-// marks, but without the word. These must stand exactly where the format has them. Returns null for other texts.
-VN_FormatString.readBehindWord = function (pieces, text)
+// Returns the text without its beginning, whatever its letter case, or null if it begins otherwise.
+VN_FormatString.withoutPrefix = function (text, prefix)
 {
-    var word = pieces.length > 0 && pieces[0].part === undefined ? pieces[0].text : "";
-    if (!/[^\x00-\/:-@\[-`{-\x7f]/.test(word) || VN_isInWords(text)) return null;
-
-    var whole = VN_FormatString.readWhole(pieces, text);
-    if (whole != null && VN_FormatString.showsText(pieces, whole, text)) return null;
-    var isMark = /[\x00-\/:-@\[-`{-\x7f]/;
-    if (text.indexOf(word) == 0 && isMark.test(word.charAt(word.length - 1))) {
-        var rest = text.substring(word.length).replace(/ +$$/, "");
-        return isMark.test(rest) ? null : rest;
-    }
-    var value = VN_FormatString.readWhole(pieces, word + text);
-    if (value == null || value == text || !VN_FormatString.showsText(pieces, value, word + text)) return null;
-    var plain = VN_FormatString.withoutMarks(pieces.slice(1), value);
-    return plain == null || plain == value ? value : null;
+    return text.substring(0, prefix.length).toLowerCase() == prefix.toLowerCase() ? text.substring(prefix.length) : null;
 };
 
-// Returns the value of a text whose marks are certainly those of the format, or null.
-VN_FormatString.readMarked = function (pieces, text)
+// Returns the text without the literal at its beginning, or null. Behind a mark and at the end of the text, the blanks of the literal may be missing.
+VN_FormatString.withoutLiteral = function (text, literal)
 {
-    var value = VN_FormatString.withoutMarks(pieces, text);
-    if (value == null) return VN_FormatString.readBehindWord(pieces, text);
-
-    var canBeOwnMarks = VN_FormatString.innerPieces(pieces).some(VN_isLiteralPiece) && VN_isInWords(text) && value != text;
-    return canBeOwnMarks && !VN_FormatString.showsText(pieces, value, text) ? null : value;
+    var rest = VN_FormatString.withoutPrefix(text, literal);
+    var visible = literal.replace(/ +$$/, "");
+    var mayLackBlanks = visible != "" && (!VN_FormatString.hasOnlyLettersAndDigits(visible.slice(-1)) || text.length == visible.length);
+    return rest == null && mayLackBlanks ? VN_FormatString.withoutPrefix(text, visible) : rest;
 };
 
-// Returns where the literal begins, or -1. At the end of the text, it may lack its blanks.
-VN_FormatString.findMark = function (text, literal)
+// Returns the value that a field shows as this text, perhaps without the literal at its end, or null if there is none.
+VN_FormatString.findShownValue = function (pieces, text)
 {
-    var mark = literal.replace(/ +$$/, "");
-    var endsWithMark = mark != "" && text.indexOf(mark) >= 0 && text.indexOf(mark) + mark.length == text.length;
-    return endsWithMark ? text.length - mark.length : text.indexOf(literal);
-};
-
-// Reads a text that was entered as a whole. The user may leave out its end, and write fewer characters between two literals than the format has
-// places for. Returns null if a literal is missing.
-VN_FormatString.readWhole = function (pieces, text)
-{
+    text = text.replace(/ +$$/, "");
     var value = "";
     for (var i = 0; i < pieces.length && text != ""; i++) {
-        var literal = pieces[i].text;
-        if (pieces[i].part === undefined) {
-            if (text == literal.replace(/ +$$/, "")) return value;
-            if (text.substring(0, literal.length).toLowerCase() != literal.toLowerCase()) return null;
-            text = text.substring(literal.length);
+        if (VN_isLiteralPiece(pieces[i])) {
+            text = VN_FormatString.withoutLiteral(text, pieces[i].text);
+            if (text == null) return null;
+        } else if (VN_FormatString.takesRest(pieces[i])) {
+            var end = VN_FormatString.joinLiterals(pieces.slice(i + 1));
+            var length = text.length - end.length;
+            if (length >= 0 && text.substring(length) == end) return value + text.substring(0, length);
+            return text.indexOf(end) < 0 ? value + text : null;
+        } else {
+            value += text.charAt(0);
+            text = text.substring(1);
+        }
+    }
+    return text == "" ? value : null;
+};
+
+// Returns the pieces and the text without the words of the format in front of a code and behind it. Where the one in front ends with a letter or digit, as
+// in "20@@-@@@@", it can also be the beginning of the code, unless the rest has a character for each place.
+VN_FormatString.withoutWords = function (pieces, text)
+{
+    var hasWord = function (literal) { return /[^\x00-\/:-@\[-`{-\x7f]/.test(literal); };
+    var places = pieces.filter(function (piece) { return !VN_isLiteralPiece(piece); });
+    var end = VN_FormatString.joinLiterals(pieces.slice(pieces.indexOf(places[places.length - 1]) + 1));
+    if (hasWord(end) && text.length >= end.length && text.slice(-end.length) == end) text = text.slice(0, -end.length).replace(/ +$$/, "");
+
+    var word = pieces.length > 0 && VN_isLiteralPiece(pieces[0]) ? pieces[0].text : "";
+    if (!hasWord(word)) return {pieces: pieces, text: text};
+
+    var whole = VN_FormatString.withoutPrefix(text, word);
+    var rest = whole != null ? whole : VN_FormatString.withoutPrefix(text, word.replace(/[\x00-\/:-@\[-`{-\x7f]+$$/, ""));
+    var fillsFormat = rest != null && rest.split("").filter(VN_FormatString.hasOnlyLettersAndDigits).length == places.length;
+    var endsWithMark = !VN_FormatString.hasOnlyLettersAndDigits(word.slice(-1));
+    return {pieces: pieces.slice(1), text: fillsFormat || (whole != null && endsWithMark) ? rest : text};
+};
+
+// Returns the value of a code that has the marks of the format in their order. Some may be missing, and a part may be shorter than the format has places
+// for. Returns null for another text. A code, such as AB-1234, has digits and no small letters. A text without any letter or digit is what is left of one.
+VN_FormatString.readCode = function (pieces, text)
+{
+    var code = VN_FormatString.withoutWords(pieces, text.replace(/ +$$/, ""));
+    text = code.text;
+    if (HTVN_convertCase(text, "!") != text || !(/[0-9]/.test(text) || !/[^\x00-\/:-@\[-`{-\x7f]/.test(text))) return null;
+
+    var value = "";
+    var isPartShort = false;
+    var areAllFull = true;
+    for (var i = 0; i < code.pieces.length; i++) {
+        var piece = code.pieces[i];
+        if (VN_isLiteralPiece(piece)) {
+            var length = text.length;
+            piece.text.split("").forEach(function (mark) {
+                var rest = VN_FormatString.withoutPrefix(text, mark);
+                if (rest != null) text = rest;
+            });
+            if (isPartShort && text.length == length) break;
+            isPartShort = false;
             continue;
         }
 
-        // [GENERAL] or else the last placeholder takes everything up to the last place where the literal stands.
-        var first = i;
-        while (i + 1 < pieces.length && pieces[i + 1].part) i++;
-        var places = i + 1 - first;
-        var next = i + 1 < pieces.length ? pieces[i + 1].text : "";
-        var length = text.length;
-        if (next != "" && (pieces[i].part == "general" || pieces[i].maxDigits > 1)) {
-            length = text.lastIndexOf(next);
-            if (length < 0) length = text.length;
-        } else if (next != "" && length > places) {
-            length = text.substring(places, places + next.length).toLowerCase() == next.toLowerCase() ? places : VN_FormatString.findMark(text, next);
-            if (length > places) return null;
-        }
-        if (length < 0) return null;
-        value += text.substring(0, length);
-        text = text.substring(length);
+        // Only a text that fills all places can be longer than the format.
+        var takesAll = piece.part == "general" || (VN_FormatString.takesRest(piece) && areAllFull);
+        var taken = (takesAll ? /^[^\x00-\/:-@\[-`{-\x7f]*/ : /^[^\x00-\/:-@\[-`{-\x7f]?/).exec(text)[0];
+        isPartShort = taken == "" && text != "";
+        areAllFull = areAllFull && !isPartShort;
+        value += taken;
+        text = text.substring(taken.length);
     }
     return text == "" ? value : null;
 };

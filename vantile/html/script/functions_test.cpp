@@ -83,7 +83,7 @@ constexpr FunctionCase functionCases[] = {
     {"VN_FormatString.read('@@.@@.@@', '88.476', '8847') + VN_FormatString.read('@@.@@.@@', '88.47-6', '8847')", "'884768847-6'"},
     {"VN_FormatString.read('@@.@@.@@', '88.47.6', '8847')", "'88476'"},
     {"HTVN_numberTextOf('14.-') + HTVN_numberTextOf('14-')", "'null-14'"},
-    {"VN_FormatString.read('[GENERAL]!@', 'a!b!c') + VN_FormatString.read('(@@) @', '12')", "'a!bc12'"},
+    {"VN_FormatString.read('[GENERAL]!@', 'a!b!c') + VN_FormatString.read('(@@) @', '12')", "'a!b!c12'"},
     {"VN_FormatNumber.read('#,##0 m2', '2,024 m2') + VN_FormatNumber.read('#,##0 m2', '2024')", "'2024null'"},
     {"VN_FormatNumber.read(\"0;(0);'none'\", '(7)') + VN_FormatNumber.read(\"0;(0);'none'\", 'none')", "'-70'"},
     {"VN_FormatNumber.read('0;[red]0', '6', -5) + VN_FormatNumber.read('0;[red]0', '6', 5)", "'-66'"},

@@ -335,7 +335,7 @@ TEST_F(ClientRuntime, ReadsTextsAsTheyAreShownForEditing) {
           {"char(20)", "", "'Room 5, '", "Room 5, ", "Room 5, key 12", "Room 5, key 12", "Room 5, key 12"},
           {"char(20)", "@@@ @@@", "'AB1234'", "AB1 234", "N 7", "N7", "N7"},
           {"char(20)", "@@@-@@", "'abcd'", "abc-d", "abd-e ", "abde", "abde"},
-          {"char(20)", "(@@@@) @@@@@@", "'724560'", "(7245) 60", "(5245) 60    5", "5245605", "5245605"},
+          {"char(20)", "(@@@@) @@@@@@", "'724560'", "(7245) 60", "(5245) 60    5", "524560    5", "524560    5"},
           {"char(20)", "@@-@@", "'47'", "47-", "-", "", ""},
           {"char(20)", "editmask.mask='!!-^^x'", "'ABcde'", "AB-cde", "xy-ZZz", "XYzzz", "XY-zzz"},
           {"char(9)", "editmask.mask='20##-####'", "'240001'", "2024-0001", "250017", "250017", "2025-0017"},
@@ -870,7 +870,8 @@ TEST_F(ClientRuntime, TextsAreStillEnteredWhenTheUserComesBack) {
       "history.replaceState({'rows of stock': 'others'}, ''); document.getElementsByName('price_1')[0].value = '77';"
       "document.getElementsByName('sold_0')[0].checked = true; document.getElementsByName('kind_2')[0].value = 'h';"
       "stock.enterRestoredTexts({persisted: false});");
-  EXPECT_EQ(textOf("price_1") + " " + valueOf("stock.GetItem(2, 'price') + ' ' + stock.GetItem(1, 'sold') + stock.ModifiedCount()"), "6.00 6 n0");
+  EXPECT_EQ(textOf("price_1") + " " + valueOf("stock.GetItem(2, 'price') + ' ' + stock.GetItem(1, 'sold') + stock.ModifiedCount()"),
+            "6.00 6 n0");
 
   // Browsers do not always remember the texts, so the test fills them in. One that is refused does not keep the others from being entered.
   browser_.run(

@@ -289,7 +289,7 @@ TEST(TypedValues, FormatDecidesWhatACorrectedTextMeans) {
 }
 
 // Whatever stood in the cell before, a text that is typed over it means the same.
-TEST(TypedValues, MarksThatAFormatLacksAreTheOnlyOnesInAValue) {
+TEST(TypedValues, TextsThatDoNotFollowTheirFormatStayAsTyped) {
   const struct {
     const char* format;
     const char* typed;
@@ -298,7 +298,7 @@ TEST(TypedValues, MarksThatAFormatLacksAreTheOnlyOnesInAValue) {
       {"@@-@@@@", "AT 47", "AT 47"},
       {"(@@@)@@@", "A B", "A B"},
       {"@@@@-@@", "-2 ", "2"},
-      {"@@@ @@@", "1705 1-2", "17051-2"},
+      {"@@@ @@@", "1705 1-2", "1705 1-2"},
       {"(@@@@) @@@@@@", "0316/12-34", "0316/12-34"},
 
       // Marks that only surround a text are no marks within it.
@@ -321,6 +321,13 @@ TEST(TypedValues, MarksThatAFormatLacksAreTheOnlyOnesInAValue) {
       {"@@.@@.@@", "St. Gallen 9000", "St. Gallen 9000"},
       {"(@@@@) @@@@@@", "Nr. 7-9", "Nr. 7-9"},
 
+      // What stands behind a whole code is no part of it.
+      {"(@@@@) @@@@@@", "(0316) 123456 12", "0316123456 12"},
+      {"(@@@@) @@@@@@", "(0316) 123456 Kl. 12", "0316123456 Kl. 12"},
+      {"@@-@@@@", "AT-4711-2", "AT4711-2"},
+      {"@@-@@@@", "AT-4711 bis AT-4715", "AT4711 bis AT-4715"},
+      {"@@-@@@@", "AM HOF 1-3", "AM HOF 1-3"},
+
       // The word in front of a format need not be typed.
       {"CHE-@@@.@@@.@@@", "123.456.789", "123456789"},
       {"CHE-@@@.@@@.@@@", "123.456", "123456"},
@@ -338,6 +345,12 @@ TEST(TypedValues, MarksThatAFormatLacksAreTheOnlyOnesInAValue) {
       {"20@@-@@@@", "265310", "265310"},
       {"Nr. @@@ @@@", "Bad Ischl Ost", "Bad Ischl Ost"},
       {"Nr. @@ @@", "New York", "New York"},
+
+      // Where a word stands, the marks behind it need not.
+      {"Nr. @@-@@@@", "Nr. 250017", "250017"},
+      {"DE@@ @@@@ @@@@", "DE8937040044", "8937040044"},
+      {"20@@-@@@@", "20250018", "250018"},
+      {"@@@ @@@ km", "12 km", "12"},
   };
   for (const auto& [format, typed, stored] : cases) {
     const std::string object = "format='" + std::string(format) + "'";
@@ -422,9 +435,9 @@ TEST(TypedValues, TextFollowsItsFormatOverShortAndLongOnes) {
     const char* format;
     std::vector<const char*> values;
   } cases[] = {
-      {"(@@@@) @@@@@@", {"", "4", "460", "0316", "031612345", "0316123456", "03161234567"}},
+      {"(@@@@) @@@@@@", {"", "4", "460", "0316", "031612345", "0316123456", "03161234567", "0316123456 (12)", "Bad Ischl"}},
       {"@@@@ @@@@ @@@@ @@@@", {"4", "49", "4111", "411111111111", "4111111111111111"}},
-      {"@@-@@@@@", {"A", "AT", "AT0123", "AT01234"}},
+      {"@@-@@@@@", {"A", "AT", "AT0123", "AT01234", "AT01234-2", "AT01234 rot-blau"}},
       {"@@-[General]", {"A", "AT", "AT-1"}},
   };
   for (const auto& [format, values] : cases) {
@@ -444,7 +457,7 @@ TEST(TypedValues, TextFollowsItsFormatOverShortAndLongOnes) {
   // Whoever erases the end of a text, together with the marks there, and types on has only letters and digits stored.
   for (const auto& [format, values] : cases) {
     for (const std::string_view corrected : values) {
-      const bool hasOwnMark = corrected.find('-') != corrected.npos;
+      const bool hasOwnMark = corrected.find_first_of("- (") != corrected.npos;
       for (int erased = 1; erased <= 4 && !hasOwnMark; erased++) {
         TypedColumn column("char(20)", "format='" + std::string(format) + "'", "'" + std::string(corrected) + "', 0");
         column.goTo(1);
