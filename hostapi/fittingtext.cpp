@@ -139,8 +139,43 @@ std::string fitDividedWord(std::string_view word, const TextSpace& space) {
   return result;
 }
 
-// Returns the text with no-break spaces in those numbers that have blanks between their thousands, so that no line ends within them. Groups
-// that can as well belong to a telephone number, as in "08 123 456 78", may be divided if no line has space for them.
+// Whether one of the characters separates two digits.
+bool separatesDigits(std::string_view text, std::size_t index, std::string_view characters) {
+  return index > 0 && index + 1 < text.size() && contains(text.substr(index, 1), characters) && isDigit(text[index - 1]) &&
+         isDigit(text[index + 1]);
+}
+
+std::string_view wordEndingAt(std::string_view text, std::size_t end) {
+  const std::string_view before = text.substr(0, end);
+  return before.substr(before.find_last_of(blanks) + 1);
+}
+
+std::string_view wordStartingAt(std::string_view text, std::size_t begin) {
+  const std::string_view rest = text.substr(std::min(begin, text.size()));
+  return rest.substr(0, rest.find_first_of(blanks));
+}
+
+// Whether digits are the end of a word that is no number, such as "m2", "10:30" and "978-3".
+bool endWord(std::string_view text, std::size_t begin) {
+  const std::string_view word = wordEndingAt(text, begin);
+  const auto dashes = std::ranges::count_if(word, [](char c) { return c == '-' || c == '/'; });
+  return dashes > 1 || (!word.empty() && (isSmallLetter(word.back()) || separatesDigits(text, begin - 1, ".,:'")));
+}
+
+// Whether groups of digits can belong to a telephone number, as in "08 123 456 78" and "070-123 456".
+bool mayBeTelephoneNumber(std::string_view text, std::size_t begin, std::size_t end) {
+  const auto isGroup = [](std::string_view word) {
+    constexpr std::size_t longestGroup = 7;
+    return word.size() <= longestGroup && word.find_first_not_of("0123456789+()-/") == word.npos;
+  };
+  if (separatesDigits(text, end, ".,")) return false;
+  if (text[begin] == '0' || separatesDigits(text, end, "-/") || (begin > 0 && separatesDigits(text, begin - 1, "-/"))) return true;
+  return (separatesDigits(text, end, " ") && isGroup(wordStartingAt(text, end + 1))) ||
+         (begin > 0 && separatesDigits(text, begin - 1, " ") && isGroup(wordEndingAt(text, begin - 1)));
+}
+
+// Returns the text with no-break spaces in those numbers that have blanks between their thousands, so that no line ends within them. What
+// may be a telephone number can be divided if no line has space for it.
 std::string withWholeNumbers(std::string_view text, const TextSpace& space) {
   constexpr char noBreakSpace = '\xA0';
   constexpr std::size_t digitsOfGroup = 3;
@@ -148,23 +183,17 @@ std::string withWholeNumbers(std::string_view text, const TextSpace& space) {
   if (!localeSettings().isThousandsSeparator(' ')) return result;
 
   const auto endOfDigits = [&](std::size_t begin) { return std::min(text.find_first_not_of(digits, begin), text.size()); };
-  const auto joinsDigits = [&](std::size_t index, std::string_view marks) {
-    return index > 0 && index + 1 < text.size() && contains(marks, text.substr(index, 1)) && isDigit(text[index - 1]) &&
-           isDigit(text[index + 1]);
-  };
   std::size_t end = 0;
   for (std::size_t begin = text.find_first_of(digits); begin < text.size(); begin = text.find_first_of(digits, end)) {
     end = endOfDigits(begin);
-    const bool mayHaveGroups = end - begin <= digitsOfGroup;
+    const bool mayHaveGroups = end - begin <= digitsOfGroup && !endWord(text, begin);
     while (mayHaveGroups && end < text.size() && text[end] == ' ' && endOfDigits(end + 1) == end + 1 + digitsOfGroup)
       end += 1 + digitsOfGroup;
 
-    const bool hasDecimals = joinsDigits(end, ".,");
-    const bool mayBeCode = !hasDecimals && (text[begin] == '0' || joinsDigits(end, " -/") || (begin > 0 && joinsDigits(begin - 1, " -/")));
-    const std::size_t wordEnd = std::min(text.find_first_of(blanks, end), text.size());
-    if (!mayBeCode || fitsOnOneLine(space, text.substr(begin, wordEnd - begin)))
+    const std::size_t wordEnd = end + wordStartingAt(text, end).size();
+    if (!mayBeTelephoneNumber(text, begin, end) || fitsOnOneLine(space, text.substr(begin, wordEnd - begin)))
       std::replace(result.begin() + std::ptrdiff_t(begin), result.begin() + std::ptrdiff_t(end), ' ', noBreakSpace);
-    if (hasDecimals) end = endOfDigits(end + 1);
+    if (separatesDigits(text, end, ".,")) end = endOfDigits(end + 1);
   }
   return result;
 }

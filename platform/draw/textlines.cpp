@@ -57,17 +57,25 @@ std::size_t endOfDigits(std::string_view text, std::size_t begin) {
   return end == begin ? begin : skipMark(text, end);
 }
 
+// Whether a line shows the whole text. Only the blank beside its first or last character may be outside.
+bool fitsLine(const FontRecord& font, std::string_view text, int maxWidth, unsigned format) {
+  const int excess = font.width(text) - maxWidth;
+  if (excess <= 0) return true;
+
+  const int left = format & DT_RIGHT ? excess : format & DT_CENTER ? excess / 2 : 0;
+  const HorizontalExtent ink = font.inkExtent(text);
+  return ink.left >= left && ink.right <= left + maxWidth;
+}
+
 // Returns the line that holds as many characters from the start of `text` as fit, but at least the first after its blanks. A number is
-// divided only if no line can hold it, and then between its groups of digits if possible. It may be a little wider than the line, because
-// texts can be wider on paper than on the screen.
-TextLine fitCharacters(const FontRecord& font, std::string_view text, int maxWidth) {
-  const int widestNumber = maxWidth + font.width("0") / 4;
+// divided only if no line can hold it, and then between its groups of digits if possible.
+TextLine fitCharacters(const FontRecord& font, std::string_view text, int maxWidth, unsigned format) {
   const std::size_t begin = skipBlanks(text, 0);
   std::size_t end = begin;
   std::size_t endOfDividedNumber = begin;
   std::size_t endOfDividedDigits = begin;
   int width = font.width(text.substr(0, begin));
-  const auto fits = [&](std::size_t next) { return font.width(text.substr(end, next - end)) <= widestNumber; };
+  const auto fits = [&](std::size_t next) { return fitsLine(font, text.substr(end, next - end), maxWidth, format); };
   while (end < text.size()) {
     std::size_t next = end;
     if (end >= endOfDividedDigits) {
@@ -102,7 +110,9 @@ TextLine fitWords(const FontRecord& font, std::string_view text, int maxWidth, u
     const std::size_t wordEnd = endOfWord(font.codePage, text, word);
     const int widthWithWord = width + font.width(text.substr(end, wordEnd - end));
     if (widthWithWord > maxWidth && end > 0) return {.text = text.substr(0, end), .width = width, .isWrapped = true};
-    if (widthWithWord > maxWidth && format & DT_EDITCONTROL) return fitCharacters(font, text, maxWidth);
+    const bool isDivided =
+        widthWithWord > maxWidth && format & DT_EDITCONTROL && !fitsLine(font, text.substr(0, wordEnd), maxWidth, format);
+    if (isDivided) return fitCharacters(font, text, maxWidth, format);
 
     width = widthWithWord;
     end = wordEnd;

@@ -216,6 +216,12 @@ TEST(FittingText, NoDigitLosesItsEdge) {
     }
   }
   EXPECT_GT(wholeNumbers, 50);
+
+  // Neither do those of a code that is divided.
+  const std::string code = "'ABC88888888'";
+  const long inkOfCode = countInkedPixels(*makeCell("char(20)", code, wideField, "height='16'"));
+  for (int width = 45; width < 80; width++)
+    EXPECT_EQ(countInkedPixels(*makeCell("char(20)", code, width, "height='40'")), inkOfCode) << width;
 }
 
 // "01603 123" would be another telephone number.
@@ -343,6 +349,7 @@ TEST(FittingText, DividesCodesButNoAmounts) {
     const bool isWhole = withBlanks.find("1 234 567,50") != withBlanks.npos;
     EXPECT_TRUE(isWhole || shown.find_first_of("0123456789") == shown.npos) << shown << ", " << field;
   });
+  EXPECT_EQ(readCell("char(99)", "'2025-12-31 1 234 567'", 40, "height='16' height.autosize=yes"), "#####\n#####");
   EXPECT_EQ(readCell("char(99)", "'08 123 456 78'", 40, "height='16' height.autosize=yes"), "08 123\n456 78");
 }
 
