@@ -179,7 +179,7 @@ std::optional<std::string> formatProperty(const VnInstance& vantile, const Prope
     std::string text;
     if constexpr (std::is_invocable_v<WrittenNumbers, T&>) {
       T value = holder->*member;
-      if (numbers == ColumnNumbers::written) WrittenNumbers(vantile)(value);
+      if (numbers == ColumnNumbers::written) WrittenNumbers{vantile}(value);
       text = formatValue(vantile, property, value);
     } else {
       text = formatValue(vantile, property, holder->*member);
