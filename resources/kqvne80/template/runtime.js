@@ -146,10 +146,19 @@ HTVN_VantileClass.prototype.AcceptText = function ()
     return 1;
 };
 
+// The second click of a double click can reach the page that answers the first one, where another row may be under the mouse. Only the buttons that turn
+// to another page or retrieve the rows are clicked so quickly on purpose.
+HTVN_VantileClass.isForRowsBeforeClick = function (action)
+{
+    var isRepeatedClick = window.event != null && window.event.type == "click" && window.event.detail > 1;
+    return isRepeatedClick && /^(AppendRow|DeleteRow|InsertRow|Update)$$/.test(action);
+};
+
 // The buttons of the page call this function. A button without an action only raises events.
 HTVN_VantileClass.prototype.buttonPress = function (action, row, buttonName)
 {
     if (this.itemClicked && !this.itemClicked(row, -1, buttonName)) return;
+    if (HTVN_VantileClass.isForRowsBeforeClick(action)) return;
     if (this.raiseEvent("ButtonClicking", row + 1, buttonName) != 0) return;
 
     if (action == "") {

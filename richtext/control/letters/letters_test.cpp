@@ -1053,9 +1053,9 @@ TEST_F(Letters, TheUserGoesOnTypingAfterTheTextWasAcceptedOrPrinted) {
 TEST_F(Letters, NoCallTakesTheCaretFromTheTextThatIsBeingTyped) {
   const std::string path = std::string(std::getenv("VANTILE_DATA")) + "/typing";
   const auto saveReport = [&] { letter.sendMessage(VNM_SAVEAS, VNSAVE_REPORT, param((path + ".hvr").c_str())); };
-  const auto switchTwice = [&](const std::string& property) {
+  const auto switchTwice = [&](const std::string& property, const char* typed = "") {
     EXPECT_EQ(modify(property + "=yes"), 0);
-    person.type("x");
+    person.type(typed);
     EXPECT_EQ(modify(property + "=no"), 0);
   };
   const std::function<void()> calls[] = {
@@ -1068,7 +1068,7 @@ TEST_F(Letters, NoCallTakesTheCaretFromTheTextThatIsBeingTyped) {
       [&] { EXPECT_EQ(request(VNM_SCROLLTOROW, 2), 1); },
       [&] { switchTwice("vantile.readonly"); },
       [&] { switchTwice("vantile.richtext.displayonly"); },
-      [&] { switchTwice("vantile.print.preview"); },
+      [&] { switchTwice("vantile.print.preview", "x"); },
   };
   for (const auto& call : calls) {
     const int number = int(&call - calls);
@@ -1083,9 +1083,26 @@ TEST_F(Letters, NoCallTakesTheCaretFromTheTextThatIsBeingTyped) {
   }
 
   // Whoever has left the field finds it selected afterwards, so that the next key replaces its text.
-  switchTwice("vantile.readonly");
+  switchTwice("vantile.readonly", "x");
   person.type("8\r");
   EXPECT_EQ(shown(), "Max/8.00");
+}
+
+// The text would otherwise lack what was typed meanwhile.
+TEST_F(Letters, KeysThatAFieldHasRefusedEndTheText) {
+  for (const std::string property : {"vantile.readonly", "vantile.richtext.displayonly"}) {
+    openLetter(letterDefinition());
+    typeDebt(2, "50");
+    modify(property + "=yes");
+    person.type("1");
+    modify(property + "=no");
+    person.type("7");
+    EXPECT_EQ(request(VNM_ACCEPTTEXT), VN_OK);
+    EXPECT_EQ(describe("vantile.data"), "Ida\t120.5\r\nMax\t50\r\nZoe\t") << property;
+
+    typeDebt(2, "8\r");
+    EXPECT_EQ(shown(), "Max/8.00") << property;
+  }
 }
 
 TEST_F(Letters, KeysWaitWhileTheProgramTakesAPictureOfThePreview) {
@@ -1143,6 +1160,28 @@ TEST_F(Letters, AfterADeletedRowOnlyWhoeverHasAskedForThatTypesIntoAnother) {
     request(VNM_DELETEROW);
     person.type("7\r");
     EXPECT_EQ(describe("vantile.data"), isAsked ? "Ida\t7\r\nZoe\t" : "Ida\t120.5\r\nZoe\t") << name;
+  }
+}
+
+// The keyboard is in the window of the button when the program shows the next letter.
+TEST_F(Letters, TakesTextsAfterAButtonInAnotherWindowHasShownAnotherRow) {
+  const std::function<void()> commands[] = {
+      [&] { request(VNM_SCROLLNEXTROW); },
+      [&] {
+        request(VNM_SETFILTER, param("name <> 'Max'"));
+        request(VNM_FILTER);
+      },
+  };
+  for (const auto& command : commands) {
+    for (const char* const typed : {"50", ""}) {
+      openLetter(letterDefinition());
+      typeDebt(2, typed);
+      letterFrame.setFocus();
+      command();
+      letter.setFocus();
+      person.type("New ");
+      EXPECT_NE(describe("vantile.detail.text").find("New "), std::string::npos) << &command - commands << typed;
+    }
   }
 }
 

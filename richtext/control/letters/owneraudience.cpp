@@ -90,7 +90,10 @@ class OwnerAudience : public Audience {
           platform::messageBeep();
           return keyTaken;
         }
-        if (!beginsFieldEdit()) break;
+        if (!beginsFieldEdit()) {
+          loseRefusedCharacter();
+          break;
+        }
         control_.state<FieldInput>().typedRowId = currentRowId(control_);
         control_.state<FieldInput>().isTyping = true;
         notifyOwner(VNN_EDITCHANGED);
@@ -197,11 +200,21 @@ class OwnerAudience : public Audience {
     return rows && field ? rows->columnOfField(*field) : noColumn;
   }
 
-  // Other characters, such as that of the Enter key, leave the value of the field at the caret as it is.
+  // Other characters, such as that of the Enter key, leave the value of a field as it is.
+  bool isPrintable() const { return send(control_.engine, msg::notifiedKey) >= ' '; }
+
   bool beginsFieldEdit() const {
-    const bool isPrintable = send(control_.engine, msg::notifiedKey) >= ' ';
-    return isPrintable && !control_.isDisplayOnly && Fields(control_.engine).idAtCaret() &&
+    return isPrintable() && !control_.isDisplayOnly && Fields(control_.engine).idAtCaret() &&
            send(control_.engine, msg::fieldFlags) & editable;
+  }
+
+  // The field takes no texts for a while. Without this character, the rest would make another text.
+  void loseRefusedCharacter() {
+    const bool isRefused = control_.isDisplayOnly || Fields(control_.engine).idAtCaret();
+    if (!isPrintable() || !isRefused || !isTypingIntoRow(control_)) return;
+
+    forgetFieldEdit(control_);
+    control_.state<FieldInput>().hasLostRow = true;
   }
 
   void enterColumn(int column) {
@@ -305,7 +318,7 @@ void noteShownRow(Control& control) {
   if (pageProgressOf(control).isPrinting) return;
 
   FieldInput& input = control.state<FieldInput>();
-  input.hasLostRow |= input.isTyping && input.typedRowId != currentRowId(control);
+  input.hasLostRow |= isTyping(control) && input.typedRowId != currentRowId(control);
 }
 
 void confirmCurrentRow(Control& control) {

@@ -227,6 +227,24 @@ TEST_F(ClientRuntime, RaisesEventsAndFollowsTheirReplies) {
   }
 }
 
+// The page that answers the first click may have another row under the mouse when the second one comes.
+TEST_F(ClientRuntime, TheSecondClickOfADoubleClickChangesNoRow) {
+  open(tableLayout);
+  const struct {
+    const char* button;
+    const char* actionOfSecondClick;
+  } cases[] = {{"remove_1", ""}, {"save", ""}, {"next", "PageNext"}};
+  for (const auto& [button, actionOfSecondClick] : cases) {
+    const auto actionOfClick = [&](int count) {
+      browser_.run("posted = ''; document.getElementsByName('" + std::string(button) + "')[0].dispatchEvent(new MouseEvent('click', {detail: " +
+                   std::to_string(count) + ", bubbles: true, cancelable: true}));");
+      return valueOf("posted.replace(/ .*/, '')");
+    };
+    EXPECT_NE(actionOfClick(1), "") << button;
+    EXPECT_EQ(actionOfClick(2), actionOfSecondClick) << button;
+  }
+}
+
 // The first column cannot be edited, and the computed field is read-only.
 TEST_F(ClientRuntime, ButtonsActOnTheRowThatWasClickedLast) {
   for (const char* const layout : {tableLayout, layerLayout}) {
