@@ -63,6 +63,8 @@ double greatestErrorOf(double magnitude) {
 
 // Rounds to 12 digits, or to two places if these are more. With 15 digits, many results would agree with a short number by chance.
 double toShortNumber(double number, double magnitude) {
+  if (isWholeNumberOfQuarters(number)) return number;
+
   const double scale = scaleOf(magnitude);
   const double shortNumber = roundToScale(number, std::max(scale / 1000, 100.0));
   return std::fabs(shortNumber - number) <= greatestErrorOf(magnitude) ? shortNumber : number;

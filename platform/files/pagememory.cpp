@@ -69,31 +69,45 @@ class MappedPages : public std::pmr::memory_resource {
 };
 
 // Large blocks are cached when they are freed: a retrieve that frees its rows usually needs as many again, and the system is slow to
-// clear new pages. MADV_FREE lets the system reclaim the cached pages anyway if memory runs short.
+// provide new pages. MADV_FREE lets the system reclaim the pages of a cached block if memory runs short. They cost some time when they are
+// used again, though, so the first blocks are cached without it.
 class MemoryPages : public MappedPages {
+  struct CachedBlock {
+    void* start;
+    bool isReclaimable;
+  };
+
   void* do_allocate(std::size_t bytes, std::size_t /*alignment*/) override {
     const std::size_t size = roundUpToPages(bytes);
     const auto cached = cachedBlocksBySize_.find(size);
     if (cached == cachedBlocksBySize_.end()) return size >= hugePageSize ? mapHugePages(size) : mapPages(size);
 
-    void* const block = cached->second;
+    const CachedBlock block = cached->second;
     cachedBlocksBySize_.erase(cached);
-    cachedBytes_ -= size;
-    return block;
+    cachedBytes(block.isReclaimable) -= size;
+    return block.start;
   }
 
-  void do_deallocate(void* block, std::size_t bytes, std::size_t alignment) override {
-    constexpr std::size_t maxCachedBytes = std::size_t(1) << 30;
+  void do_deallocate(void* start, std::size_t bytes, std::size_t alignment) override {
+    constexpr std::size_t minCachedSize = std::size_t(128) << 10;
+    constexpr std::size_t maxUnreclaimableBytes = std::size_t(64) << 20;
+    constexpr std::size_t maxReclaimableBytes = std::size_t(1) << 30;
+
     const std::size_t size = roundUpToPages(bytes);
-    const bool isWorthCaching = size >= hugePageSize && cachedBytes_ + size <= maxCachedBytes;
-    if (!isWorthCaching || madvise(block, size, MADV_FREE) != 0) return MappedPages::do_deallocate(block, bytes, alignment);
+    const bool isReclaimable = unreclaimableBytes_ + size > maxUnreclaimableBytes;
+    const bool isWorthCaching = size >= minCachedSize && (!isReclaimable || reclaimableBytes_ + size <= maxReclaimableBytes);
+    if (!isWorthCaching || (isReclaimable && madvise(start, size, MADV_FREE) != 0))
+      return MappedPages::do_deallocate(start, bytes, alignment);
 
-    cachedBlocksBySize_.emplace(size, block);
-    cachedBytes_ += size;
+    cachedBlocksBySize_.emplace(size, CachedBlock{start, isReclaimable});
+    cachedBytes(isReclaimable) += size;
   }
 
-  std::unordered_multimap<std::size_t, void*> cachedBlocksBySize_;
-  std::size_t cachedBytes_ = 0;
+  std::size_t& cachedBytes(bool isReclaimable) { return isReclaimable ? reclaimableBytes_ : unreclaimableBytes_; }
+
+  std::unordered_multimap<std::size_t, CachedBlock> cachedBlocksBySize_;
+  std::size_t reclaimableBytes_ = 0;
+  std::size_t unreclaimableBytes_ = 0;
 };
 
 class BackingFile {
@@ -155,6 +169,11 @@ DiskPages& diskPages() {
 std::pmr::memory_resource& pageMemory() {
   static MemoryPages resource;
   return resource;
+}
+
+std::pmr::memory_resource* memoryForArray(std::size_t count) {
+  constexpr std::size_t manyElements = 50000;
+  return count > manyElements ? &pageMemory() : std::pmr::get_default_resource();
 }
 
 std::pmr::memory_resource& diskPageMemory() { return diskPages(); }

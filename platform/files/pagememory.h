@@ -11,6 +11,9 @@ namespace platform {
 // Allocates main memory, in huge pages where the system offers them.
 std::pmr::memory_resource& pageMemory();
 
+// Returns `pageMemory` for an array of many elements, and the default resource for a small one.
+std::pmr::memory_resource* memoryForArray(std::size_t count);
+
 // Backs each block with an anonymous temporary file, so that it needs no swap space. If the disk is full, main memory is used instead.
 std::pmr::memory_resource& diskPageMemory();
 

@@ -273,7 +273,7 @@ bool Crosstab::compute() {
   if (!announce(Message::calculatingCrosstabColumns, computation)) return true;
   callForeign(shown_, [&] { computation.pivot.emplace(viewOf(*computation.source), computation.lists); });
   if (!announce(Message::calculatingCrosstabRows, computation)) return true;
-  callForeign(shown_, [&] { computation.pivot->findRows(); });
+  computation.pivot->findRows();
   if (!announce(Message::populatingCrosstab, computation)) return true;
   return shown_.crosstabDynamic ? fillDynamic(computation) : fillStatic(computation);
 }

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <iterator>
 #include <memory>
 #include <span>
 #include <string_view>
 #include <vector>
 
+#include "hostapi/formats/arithmetic.h"
 #include "hostapi/formats/digits.h"
 #include "vantile/crosstab/words.h"
 #include "vantile/record/gridtable.h"
@@ -27,6 +29,8 @@ struct RaisedHeader {
   int height = 0;
 };
 
+constexpr int mostDecimalsInFull = 4;
+
 // Adds the range of numbers that a total covers.
 void include(NumberRange& total, const NumberRange& covered, bool addsUp) {
   total.least = addsUp ? total.least + covered.least : std::min(total.least, covered.least);
@@ -35,17 +39,23 @@ void include(NumberRange& total, const NumberRange& covered, bool addsUp) {
   total.decimals = std::max(total.decimals, covered.decimals);
 }
 
+// Returns whether the number has more than this many decimals, of which there may be up to four.
+bool hasMoreDecimals(double number, int decimals) {
+  constexpr double unitsPerWhole[] = {1, 10, 100, 1000, 10000};
+  static_assert(std::size(unitsPerWhole) == mostDecimalsInFull + 1);
+  return vm::arithmetic::roundToWhole(number * unitsPerWhole[decimals]) / unitsPerWhole[decimals] != number;
+}
+
 // Returns how many decimals of a number a column should have space for. Amounts and measured values are shown in full, while an average
 // can do without most of its decimals.
 int neededDecimals(double number) {
-  constexpr int mostInFull = 4;
   constexpr int usualDecimals = 2;
   if (!std::isfinite(number) || std::trunc(number) == number) return 0;
 
   vm::Digits digits(number);
   digits.limit(vm::readableDigits);
   const int decimals = std::max(digits.count - digits.pointPosition, 0);
-  return decimals <= mostInFull ? decimals : usualDecimals;
+  return decimals <= mostDecimalsInFull ? decimals : usualDecimals;
 }
 
 // The table has one column for each value of each key.
@@ -65,8 +75,11 @@ NumberRanges rangesOf(const View& view, const Lists& lists) {
       const double number = cells[column].number();
       if (isNull(number)) continue;
 
-      const NumberRange cell{std::min(number, 0.0), std::max(number, 0.0), false, neededDecimals(number)};
-      include(ranges.columns[column], cell, addsUp[column]);
+      NumberRange& range = ranges.columns[column];
+
+      // Finding the digits of a number takes time, and hardly any number has more decimals than those before it.
+      const int decimals = hasMoreDecimals(number, range.decimals) ? neededDecimals(number) : 0;
+      include(range, {std::min(number, 0.0), std::max(number, 0.0), false, decimals}, addsUp[column]);
     }
   }
 

@@ -9,7 +9,6 @@
 #include "vantile/expr/exactnumber.h"
 #include "vantile/expr/formatting.h"
 #include "vantile/rows/ordering/keynumbers.h"
-#include "vantile/rows/ordering/sort.h"
 
 namespace vn::crosstab {
 
@@ -101,15 +100,13 @@ std::vector<ColumnKey> Pivot::keys(std::size_t maxCount) const {
 }
 
 void Pivot::findRows() {
-  const std::vector<SortKey> rowKeys = sortKeysOfLists({lists_.rows});
-  RowKeyEncoder encoder(source_, rowKeys);
   KeyNumbers rowNumbers(parts_.size());
-
-  rowOfPart_.reserve(parts_.size());
+  platform::reserveWithHugePages(rowOfPart_, parts_.size());
   for (std::size_t part = 0; part < parts_.size(); part++) {
-    const unsigned sourceRow = parts_.rows(part).front();
-    const unsigned row = rowOfPart_.emplace_back(rowNumbers.numberOf(encoder.keyOf(sourceRow)));
-    if (row == sourceRowOfRow_.size()) sourceRowOfRow_.push_back(sourceRow);
+    const std::span<const unsigned> ranks = parts_.ranks(part).subspan(lists_.columns.size());
+    const std::string_view rowKey(reinterpret_cast<const char*>(ranks.data()), ranks.size_bytes());
+    const unsigned row = rowOfPart_.emplace_back(rowNumbers.numberOf(rowKey));
+    if (row == sourceRowOfRow_.size()) sourceRowOfRow_.push_back(parts_.rows(part).front());
   }
 }
 

@@ -2,7 +2,7 @@
 // Turns source rows into the cells of a crosstab. The rows are ordered once, by the column expressions and then by the row expressions.
 // Each run of equal values is a cell; the runs give the keys in ascending order, and the result rows in the order in which they are met.
 //
-// Expressions are evaluated throughout, so functions of the host may run.
+// All functions but `findRows` evaluate expressions, so functions of the host may run.
 
 #include <cstddef>
 #include <deque>

@@ -388,6 +388,20 @@ TEST_F(Crosstabs, ListsOfEveryKind) {
   EXPECT_EQ(shown->describe("#1.coltype"), "date");
 }
 
+TEST_F(Crosstabs, RowExpressionsMayReadOtherRows) {
+  const struct {
+    const char* rows;
+    const char* cells;
+  } cases[] = {
+      {"getrow()", "1,10,;2,20,;3,5,;4,,30;5,,7;6,,1;"},
+      {"if(amount[-1] > 9, 'behind more than 9', 'other')", "behind more than 9,25,7;other,10,31;"},
+  };
+  for (const auto& [rows, expectedCells] : cases) {
+    openGenerated(vnCrosstabDefDynamic, {.columns = "sold", .rows = rows});
+    EXPECT_EQ(cells(), expectedCells) << rows;
+  }
+}
+
 TEST_F(Crosstabs, KeysAreData) {
   execute("delete sales");
   insert({"'a\"b~n',1,'R&D @x',1", "'a\"b~n',11,'t' + char(9) + 'u',2", "'it''s @city',1,' 1',4", "'it''s @city',1,'1',8"});

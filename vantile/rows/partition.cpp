@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <numeric>
 #include <string_view>
 #include <utility>
 
@@ -25,21 +26,20 @@ void appendKeyIdentity(std::string& bytes, const SortKey& key, Evaluation& evalu
   bytes += text;
 }
 
-// The parts of a span of rows, numbered in the order in which they first appear.
-struct UnorderedParts {
-  std::vector<unsigned> partOfRow;
-  std::vector<unsigned> firstRows;
-  std::vector<unsigned> sizes;
+std::size_t rowCountOf(RowSpan span) { return std::size_t(std::max(span.end - span.first, 0L)); }
+
+// The distinct values of a key, numbered from 0.
+struct NumberedValues {
+  std::pmr::vector<unsigned> numberOfRow;
+  std::vector<unsigned> firstRowOfNumber{};
 };
 
-UnorderedParts findParts(Evaluation& evaluation, RowSpan span, std::span<const SortKey> keys) {
-  std::vector<ReadColumn> columns;
-  for (const SortKey& key : keys)
-    for (const ReadColumn& column : columnsReadBy(*key.value)) columns.push_back(column);
-
-  UnorderedParts parts;
-  platform::reserveWithHugePages(parts.partOfRow, std::size_t(std::max(span.end - span.first, 0L)));
-  KeyNumbers numbers(parts.partOfRow.capacity());
+// Numbers the values in the order in which they first appear.
+NumberedValues numberValues(Evaluation& evaluation, RowSpan span, const SortKey& key) {
+  const std::size_t rowCount = rowCountOf(span);
+  NumberedValues values{.numberOfRow = std::pmr::vector<unsigned>(platform::memoryForArray(rowCount))};
+  values.numberOfRow.reserve(rowCount);
+  KeyNumbers numbers(rowCount);
 
   // The slots of a few rows are fetched from memory at the same time.
   struct IdentifiedRow {
@@ -51,68 +51,86 @@ UnorderedParts findParts(Evaluation& evaluation, RowSpan span, std::span<const S
   std::size_t count = 0;
   const auto numberBlock = [&] {
     for (const IdentifiedRow& identified : std::span(block).first(std::exchange(count, 0))) {
-      const unsigned part = parts.partOfRow.emplace_back(numbers.numberOf(identified.identity, identified.hash));
-      if (part == parts.sizes.size()) {
-        parts.firstRows.push_back(unsigned(identified.row));
-        parts.sizes.push_back(0);
-      }
-      parts.sizes[part]++;
+      const unsigned number = values.numberOfRow.emplace_back(numbers.numberOf(identified.identity, identified.hash));
+      if (number == values.firstRowOfNumber.size()) values.firstRowOfNumber.push_back(unsigned(identified.row));
     }
   };
-  forEachRow(columns, evaluation, span.first, span.end, [&] {
+  forEachRow(*key.value, evaluation, span.first, span.end, [&] {
     IdentifiedRow& identified = block[count++];
     identified.identity.clear();
-    for (const SortKey& key : keys) appendKeyIdentity(identified.identity, key, evaluation);
+    appendKeyIdentity(identified.identity, key, evaluation);
     identified.hash = numbers.prepare(identified.identity);
     identified.row = evaluation.row();
     if (count == block.size()) numberBlock();
   });
   numberBlock();
-  return parts;
+  return values;
 }
 
-// Returns one list for each key, with its sort key in each of the rows.
-std::vector<KeyList> encodeKeysOfRows(Evaluation& evaluation, std::span<const unsigned> rows, std::span<const SortKey> keys) {
-  std::vector<KeyList> lists;
+// The place of each row's value among the distinct values of a key in ascending order.
+struct RankedRows {
+  std::pmr::vector<unsigned> ranks;
+  std::size_t rankCount;
+};
+
+// Only one row of each value is sorted.
+RankedRows rankRows(Evaluation& evaluation, RowSpan span, const SortKey& key) {
+  NumberedValues values = numberValues(evaluation, span, key);
+  KeyList sortKeys(values.firstRowOfNumber.size());
   std::string bytes;
-  for (const SortKey& key : keys) {
-    KeyList& list = lists.emplace_back(rows.size());
-    for (const unsigned row : rows) {
-      evaluation.moveTo(row);
-      bytes.clear();
-      appendSortKey(bytes, key, evaluation);
-      list.add(bytes);
-    }
+  for (const unsigned row : values.firstRowOfNumber) {
+    evaluation.moveTo(row);
+    bytes.clear();
+    appendSortKey(bytes, key, evaluation);
+    sortKeys.add(bytes);
   }
-  return lists;
+
+  std::vector<unsigned> rankOfNumber(sortKeys.size());
+  unsigned rank = 0;
+  for (const unsigned number : sortedOrder(sortKeys)) rankOfNumber[number] = rank++;
+  for (unsigned& number : values.numberOfRow) number = rankOfNumber[number];
+  return {std::move(values.numberOfRow), rankOfNumber.size()};
+}
+
+// Sorts the indexes of rows by their ranks. Rows with equal ranks keep their order.
+void sortByRank(std::pmr::vector<unsigned>& rows, const RankedRows& key) {
+  // Where the next row of each rank goes.
+  std::pmr::vector<unsigned> places(key.rankCount + 1, platform::memoryForArray(key.rankCount));
+  for (const unsigned rank : key.ranks) places[rank + 1]++;
+  std::partial_sum(places.begin(), places.end(), places.begin());
+
+  std::pmr::vector<unsigned> sorted(rows.size(), rows.get_allocator());
+  for (const unsigned row : rows) sorted[places[key.ranks[row]]++] = row;
+  rows.swap(sorted);
 }
 
 }  // namespace
 
-// Only one row of each part is sorted, so the time grows with the number of rows no faster than that number.
-Partition::Partition(const View& view, RowSpan span, std::span<const SortKey> keys) {
+// Ranks are small numbers, so all rows are sorted by them in a short time.
+Partition::Partition(const View& view, RowSpan span, std::span<const SortKey> keys)
+    : keyCount_(keys.size()),
+      rows_(rowCountOf(span), platform::memoryForArray(rowCountOf(span))),
+      starts_(rows_.get_allocator()),
+      ranks_(rows_.get_allocator()) {
   Evaluation evaluation(view.vantile(), view);
-  const UnorderedParts parts = findParts(evaluation, span, keys);
-  const std::vector<KeyList> encodedKeys = encodeKeysOfRows(evaluation, parts.firstRows, keys);
-  RadixSorter sorter(parts.sizes.size());
-  for (auto list = encodedKeys.rbegin(); list != encodedKeys.rend(); ++list) sorter.sortBy(*list);
+  std::vector<RankedRows> rankedKeys;
+  for (const SortKey& key : keys) rankedKeys.push_back(rankRows(evaluation, span, key));
 
-  // Where in `rows_` the next row of each unordered part goes.
-  std::vector<unsigned> nextPlaces(parts.sizes.size());
-  starts_.push_back(0);
-  unsigned previous = 0;
-  for (const unsigned part : sorter.order()) {
-    const auto differs = [&](const KeyList& list) { return size() == 0 || list[part] != list[previous]; };
-    firstDifferences_.push_back(unsigned(std::ranges::find_if(encodedKeys, differs) - encodedKeys.begin()));
-    nextPlaces[part] = starts_.back();
-    starts_.push_back(starts_.back() + parts.sizes[part]);
-    previous = part;
+  std::iota(rows_.begin(), rows_.end(), 0u);
+  for (auto key = rankedKeys.rbegin(); key != rankedKeys.rend(); ++key) sortByRank(rows_, *key);
+
+  starts_.reserve(rows_.size() + 1);
+  ranks_.reserve(rows_.size() * keyCount_);
+  for (std::size_t index = 0; index < rows_.size(); index++) {
+    const unsigned row = rows_[index];
+    const auto isAsBefore = [&](const RankedRows& key) { return key.ranks[row] == key.ranks[rows_[index - 1]]; };
+    if (index > 0 && std::ranges::all_of(rankedKeys, isAsBefore)) continue;
+
+    starts_.push_back(unsigned(index));
+    for (const RankedRows& key : rankedKeys) ranks_.push_back(key.ranks[row]);
   }
-
-  platform::reserveWithHugePages(rows_, parts.partOfRow.size());
-  rows_.resize(parts.partOfRow.size());
-  for (std::size_t index = 0; index < rows_.size(); index++)
-    rows_[nextPlaces[parts.partOfRow[index]]++] = unsigned(span.first + long(index));
+  starts_.push_back(unsigned(rows_.size()));
+  for (unsigned& row : rows_) row += unsigned(span.first);
 }
 
 Evaluation& PartEvaluator::on(std::span<const unsigned> part) {

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <map>
+#include <memory_resource>
 #include <span>
 #include <string>
 #include <vector>
@@ -23,10 +24,15 @@ class Partition {
  public:
   Partition(const View& view, RowSpan span, std::span<const SortKey> keys);
 
-  std::size_t size() const { return firstDifferences_.size(); }
+  std::size_t size() const { return starts_.size() - 1; }
+
+  // Returns a number for each key. Parts with equal values of the key have the same number, and greater values have a greater one.
+  std::span<const unsigned> ranks(std::size_t part) const { return std::span(ranks_).subspan(part * keyCount_, keyCount_); }
 
   // Returns the index of the first key in which a part differs from the part before it. That is 0 for the first part.
-  std::size_t differsAt(std::size_t part) const { return firstDifferences_[part]; }
+  std::size_t differsAt(std::size_t part) const {
+    return part == 0 ? 0 : std::size_t(std::ranges::mismatch(ranks(part), ranks(part - 1)).in1 - ranks(part).begin());
+  }
 
   // Returns the rows of a part in the order of the view. No part is empty.
   std::span<const unsigned> rows(std::size_t part) const {
@@ -34,10 +40,14 @@ class Partition {
   }
 
  private:
+  const std::size_t keyCount_;
+
   // The rows of all parts, and where each part starts among them. The last start is the end.
-  std::vector<unsigned> rows_;
-  std::vector<unsigned> starts_;
-  std::vector<unsigned> firstDifferences_;
+  std::pmr::vector<unsigned> rows_;
+  std::pmr::vector<unsigned> starts_;
+
+  // The ranks of each part, one part after the other.
+  std::pmr::vector<unsigned> ranks_;
 };
 
 // Evaluates expressions whose aggregates "for graph", "for crosstab" and "for object" cover some of the rows. Other aggregates, and

@@ -12,12 +12,6 @@ namespace vn {
 
 namespace {
 
-// Large arrays come from huge pages, which the system provides much faster than many small ones.
-std::pmr::memory_resource* memoryForKeys(std::size_t count) {
-  constexpr std::size_t manyKeys = 50000;
-  return count > manyKeys ? &platform::pageMemory() : std::pmr::get_default_resource();
-}
-
 // Keys are read in windows of four big-endian words, so that comparing the words compares the bytes.
 using KeyWord = std::uint64_t;
 constexpr std::size_t bytesPerWord = sizeof(KeyWord);
@@ -108,7 +102,7 @@ class RadixSorter::DigestPacker {
 };
 
 KeyList::KeyList(std::size_t expectedCount)
-    : expectedCount_(expectedCount), bytes_(memoryForKeys(expectedCount)), ends_(memoryForKeys(expectedCount)) {
+    : expectedCount_(expectedCount), bytes_(platform::memoryForArray(expectedCount)), ends_(platform::memoryForArray(expectedCount)) {
   ends_.reserve(expectedCount);
 }
 
@@ -118,7 +112,7 @@ void KeyList::reserveForExpectedKeys() {
   bytes_.reserve(std::min(averageLength * expectedCount_, maxReservation));
 }
 
-RadixSorter::RadixSorter(std::size_t count) : entries_(memoryForKeys(count)), scratch_(memoryForKeys(count)) {
+RadixSorter::RadixSorter(std::size_t count) : entries_(platform::memoryForArray(count)), scratch_(platform::memoryForArray(count)) {
   entries_.reserve(count);
   for (unsigned index = 0; index < count; index++) entries_.push_back({0, index});
 }

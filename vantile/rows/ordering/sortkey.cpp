@@ -1,12 +1,9 @@
 #include "vantile/rows/ordering/sortkey.h"
 
-#include <algorithm>
 #include <bit>
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
-#include <cstring>
-#include <iterator>
 #include <optional>
 
 #include "hostapi/formats/arithmetic.h"
@@ -22,12 +19,19 @@ namespace {
 // The first byte of a key. A time without a date sorts before every date.
 enum KeyMarker : char { nullMarker = 0, valueMarker = 1, timeOnlyMarker = 1, dateMarker = 2 };
 
+using WideUnits = unsigned __int128;
+
+std::uint16_t reverseBytes(std::uint16_t value) { return __builtin_bswap16(value); }
+std::uint32_t reverseBytes(std::uint32_t value) { return __builtin_bswap32(value); }
+std::uint64_t reverseBytes(std::uint64_t value) { return __builtin_bswap64(value); }
+WideUnits reverseBytes(WideUnits value) {
+  return WideUnits(reverseBytes(std::uint64_t(value))) << 64 | reverseBytes(std::uint64_t(value >> 64));
+}
+
 template <class Unsigned>
 void appendBigEndian(std::string& bytes, Unsigned value) {
-  char buffer[sizeof value];
-  std::memcpy(buffer, &value, sizeof value);
-  std::reverse(std::begin(buffer), std::end(buffer));
-  bytes.append(buffer, sizeof buffer);
+  const Unsigned bigEndian = reverseBytes(value);
+  bytes.append(reinterpret_cast<const char*>(&bigEndian), sizeof bigEndian);
 }
 
 // The bits of a double order like an unsigned integer once the sign bit of a positive number is set and a negative number is inverted.
@@ -40,8 +44,6 @@ void appendDouble(std::string& bytes, double value) {
   const auto bits = std::bit_cast<std::uint64_t>(value + 0.0);
   appendBigEndian(bytes, bits & signBit ? ~bits : bits | signBit);
 }
-
-using WideUnits = unsigned __int128;
 
 // Returns the units that the decimal has with 18 places. Negative numbers have the two's complement.
 WideUnits wideUnitsOf(const Decimal& decimal) {
