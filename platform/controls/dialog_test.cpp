@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cctype>
 #include <exception>
 #include <functional>
 #include <optional>
@@ -11,6 +12,7 @@
 #include "platform/controls/controls.h"
 #include "platform/controls/messagebox.h"
 #include "platform/draw/device.h"
+#include "platform/window/display.h"
 #include "platform/window/testing/messagelog.h"
 
 namespace platform {
@@ -221,6 +223,50 @@ TEST_F(Dialogs, MessageBoxReturnsThePressedButton) {
     person.onNextModal(testCase.action);
     EXPECT_EQ(messageBox(main, "A & B?", "Caption", testCase.style), testCase.pressed) << testCase.style;
     EXPECT_EQ(person.modals.back().text, "A & B?");
+  }
+}
+
+TEST_F(Dialogs, MessageBoxTakesNoKeyOfATextThatItInterrupts) {
+  // Each case goes on from where the one before has left the user.
+  const struct {
+    int openingKey;
+    int openingModifiers;
+    unsigned pause;
+    int key;
+    bool withAlt;
+    int pressed;
+  } cases[] = {
+      {'A', 0, 0, 'Y', false, IDCANCEL},
+      {'A', 0, 400, VK_SPACE, false, IDCANCEL},
+      {'A', 0, 400, VK_RETURN, false, IDCANCEL},
+      {'A', 0, 600, 'Y', false, IDYES},
+      {'A', 0, 600, VK_RETURN, false, IDYES},
+      {VK_DOWN, 0, 0, 'Y', false, IDCANCEL},  // The user goes on with the cell below.
+      {'A', 0, 0, 'N', true, IDNO},
+      {VK_DOWN, 0, 0, 'Y', false, IDYES},   // Since that command he has only moved, and may know the question.
+      {'A', MK_ALT, 0, 'Y', false, IDYES},  // A command has opened the box.
+  };
+  int pressed = 0;
+  log.intercept = [&](Window window, unsigned message, Param wParam, Param) -> std::optional<Param> {
+    const bool opensBox = message == WM_CHAR || message == WM_SYSCHAR || (message == WM_KEYDOWN && wParam == VK_DOWN);
+    if (window == main && opensBox) pressed = messageBox(main, "text", "caption", MB_YESNOCANCEL);
+    return std::nullopt;
+  };
+  main.setFocus();
+  for (const auto& [openingKey, openingModifiers, pause, key, withAlt, expected] : cases) {
+    person.beeps = 0;
+    person.onNextModal([&](Window box) {
+      person.wait(pause);
+      if (withAlt) keyInput(VK_MENU, /*down=*/true);
+      keyInput(key, /*down=*/true, key == VK_RETURN || withAlt ? "" : std::string(1, char(std::tolower(key))));
+      keyInput(key, /*down=*/false);
+      if (withAlt) keyInput(VK_MENU, /*down=*/false);
+      person.wait(0);
+      if (expected == IDCANCEL) box.sendMessage(WM_CLOSE);
+    });
+    person.press(openingKey, openingModifiers);
+    EXPECT_EQ(pressed, expected) << key << " after " << pause;
+    EXPECT_EQ(person.beeps, expected == IDCANCEL) << key << " after " << pause;
   }
 }
 

@@ -13,6 +13,7 @@
 
 #include "platform/window/doubleclick.h"
 #include "platform/window/events.h"
+#include "platform/window/typeahead.h"
 #include "platform/window/windowstate.h"
 
 namespace platform {
@@ -58,6 +59,15 @@ bool mayPointerRest = false;
 // Where the pointer has rested since a window has appeared under it.
 std::optional<Point> restingPointer;
 
+// The user is typing a text: he has given no command since, and pressed no mouse button.
+bool isTyping = false;
+
+// The top-level window that has appeared last while the user was typing, and when.
+struct {
+  Window window;
+  unsigned time = 0;
+} interruption;
+
 // Returns whether the user has made the current input before he can have reacted to what has changed at that time. The input may have
 // waited in the queue since before the change.
 bool isBeforeReaction(unsigned changeTime) { return int(getMessageTime() - changeTime) <= int(doubleClickTime); }
@@ -98,6 +108,15 @@ std::string impliedCharacters(int key) {
   if (isLetter && isAltHeld()) return {char(key - 'A' + 'a')};
   if (isDigit && isAltHeld()) return {char(key)};
   return {};
+}
+
+// Returns whether the user is typing a text now that he has pressed this key. Shift and the movement keys neither begin nor end that.
+bool isTypingWith(const KeyEvent& event) {
+  if (isAltHeld() || isControlHeld() || openMenu() || event.key == VK_ESCAPE) return false;
+
+  const bool isModifier = event.key == VK_SHIFT || event.key == VK_CONTROL || event.key == VK_MENU;
+  const bool isMovement = event.key >= VK_PRIOR && event.key <= VK_DOWN;
+  return isModifier || isMovement ? isTyping : !event.characters.empty() || !impliedCharacters(event.key).empty();
 }
 
 // Offers a keyboard message to the key filters of its window and that window's ancestors, innermost first.
@@ -310,6 +329,8 @@ Message preview(const WheelEvent& event) {
 
 void recordState(const KeyEvent& event) {
   if (!event.key) return;
+  if (event.down) isTyping = isTypingWith(event);
+
   KeyState& state = keyState(event.key);
   if (event.down && !state.isDown) state.isToggled = !state.isToggled;
   state.isDown = event.down;
@@ -317,7 +338,9 @@ void recordState(const KeyEvent& event) {
 
 void recordState(const MouseEvent& event) {
   pointerPosition = event.screen;
-  if (event.button) keyState(event.button).isDown = event.down;
+  if (!event.button) return;
+  keyState(event.button).isDown = event.down;
+  isTyping = false;
 }
 
 void dispatch(const KeyEvent& event) {
@@ -395,7 +418,14 @@ void noteInputPoll() {
   }
 }
 
-void noteWindowShown() { mayPointerRest = true; }
+void noteWindowShown(Window topLevel) {
+  mayPointerRest = true;
+  if (isTyping) interruption = {topLevel, getTickCount()};
+}
+
+bool isTypedUnseen(Window topLevel) { return topLevel == interruption.window && isBeforeReaction(interruption.time); }
+
+void noteWindowsSeen() { interruption = {}; }
 
 void locatePointer() {
   mayPointerRest = false;

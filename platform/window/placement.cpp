@@ -58,7 +58,7 @@ bool changeVisibility(Window window, bool show) {
     state->style |= WS_VISIBLE;
     if (state->isTopLevel) {
       bringToFront(window);
-      noteWindowShown();
+      noteWindowShown(window);
     }
     exposeAll(window);
   } else {

@@ -3,7 +3,16 @@
 
 #include <functional>
 
+#include "platform/window/window.h"
+
 namespace platform {
+
+// Returns whether the key that is being handled was not meant for this top-level window: the user was typing when it appeared, and has
+// gone on before he can have read it.
+bool isTypedUnseen(Window topLevel);
+
+// The user has seen the windows that are open, so what he types next is meant for them. This is for simulated users, who read in no time.
+void noteWindowsSeen();
 
 // Dispatches the waiting messages as pumpMessages does, except that typed keys wait in the queue while `keysMustWait` returns true, and so
 // do all keys behind them. Esc, the function keys and those with Alt are dispatched unless another key is waiting. A click shows that the

@@ -156,7 +156,7 @@ bool hasPendingPaint();
 void noteInputPoll();
 
 // A top-level window has appeared, perhaps under the pointer.
-void noteWindowShown();
+void noteWindowShown(Window topLevel);
 
 // ---- scrollbar.cpp
 

@@ -5,6 +5,7 @@
 
 #include "platform/window/display.h"
 #include "platform/window/input.h"
+#include "platform/window/typeahead.h"
 
 namespace platform {
 namespace {
@@ -96,11 +97,13 @@ Person::~Person() {
 }
 
 void Person::type(std::string_view text) {
+  noteWindowsSeen();
   for (const char character : text) queueKeystroke(keyForCharacter(character), std::string(1, character == '\n' ? '\r' : character));
   pumpMessages();
 }
 
 void Person::press(int key, int modifiers) {
+  noteWindowsSeen();
   perform(modifiers, [&] { queueKeystroke(key, charactersForKey(key, modifiers)); });
 }
 
