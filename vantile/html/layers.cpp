@@ -45,8 +45,8 @@ bool showsText(const VnObject& object) {
   return object.type == VnObjectType::text;
 }
 
-// Returns the width of "0", in thousandths of the letters' height, at which the letters of a text are as wide as in this font. Each width
-// of the font is rounded to pixels, but those of a browser need not be.
+// Returns the width of "0", in thousandths of the letters' height, at which the letters of a text are no wider than in this font. Each
+// width of the font is rounded to pixels, but those of a browser need not be.
 int digitWidthOf(const platform::Font& font) {
   constexpr int exactHeight = 1000;
   constexpr std::string_view sentence = "The tenant has called twice about the heating and wants some money back";
@@ -57,7 +57,14 @@ int digitWidthOf(const platform::Font& font) {
   const platform::TextMetrics& metrics = font.getTextMetrics();
   const double letterHeight = std::max(metrics.height - metrics.internalLeading, 1);
   const double widening = font.getTextExtent(sentence).cx * exactHeight / letterHeight / exact.getTextExtent(sentence).cx;
-  return int(std::lround(exact.getCharWidth()['0'] * widening));
+  return int(std::lround(exact.getCharWidth()['0'] * std::min(widening, 1.0)));
+}
+
+// The rows are as high as the lines that are displayed elsewhere. Those of a browser may be higher.
+void setLineHeight(const platform::Font& font, Element& element) {
+  const platform::TextMetrics& metrics = font.getTextMetrics();
+  element.lineHeight = metrics.height;
+  element.letterHeight = metrics.height - metrics.internalLeading;
 }
 
 // Returns the lines of a text as Element::textLines has them, or none if the text is much shorter than a line.
@@ -111,7 +118,8 @@ void LayerLayout::fitText(const VnObject& object, const Scale& scale, Element& e
   // What the user edits must be whole. A number that the client keeps up to date stays in its field, as in a window.
   const bool hasControl = hasOwnBorder(page_, object, element);
   const bool isEdited = hasControl && object.type != VnObjectType::compute;
-  if (isEdited || evalBool(htmlOf(object).valueIsHtml, evaluation_)) return;
+  if (isEdited) return fitTextArea(object, appearance, scale, element);
+  if (evalBool(htmlOf(object).valueIsHtml, evaluation_)) return;
 
   const TextSpace space{appearance.font, appearance.rect, platform::DT_SINGLELINE};
   if (element.mustBeWhole) {
@@ -123,14 +131,12 @@ void LayerLayout::fitText(const VnObject& object, const Scale& scale, Element& e
 
   element.isOneLine = !object.heightAutosize && !hasSeveralLines(appearance.font, appearance.rect);
   if (!element.isOneLine) {
-    // The rows are as high as the lines that are displayed elsewhere. Those of a browser may be higher, and end earlier.
     element.textLines = textLinesOf(growingText(page_.vantile, object, {.text = element.text}, appearance, scale), appearance);
-    const platform::TextMetrics& metrics = appearance.font.getTextMetrics();
-    element.lineHeight = metrics.height;
-    element.letterHeight = metrics.height - metrics.internalLeading;
+    setLineHeight(appearance.font, element);
 
     // A line without its descent can be read.
     const bool isCutAtBottom = !object.heightAutosize && object.type != VnObjectType::text;
+    const platform::TextMetrics& metrics = appearance.font.getTextMetrics();
     if (isCutAtBottom) element.maxLines = std::max((appearance.rect.height() + metrics.descent) / std::max(metrics.height, 1), 1);
     return;
   }
@@ -139,6 +145,19 @@ void LayerLayout::fitText(const VnObject& object, const Scale& scale, Element& e
   const std::string line = onOneLine(element.text);
   element.isCutOff = object.type != VnObjectType::text && !fitsOnOneLine(space, line);
   element.text = element.isCutOff ? fittingText(line, space) : line;
+}
+
+void LayerLayout::fitTextArea(const VnObject& object, const Appearance& appearance, const Scale& scale, Element& element) const {
+  if (!element.growsWithText) return;
+
+  const GrowingText text = growingText(page_.vantile, object, {.text = element.text}, appearance, scale);
+  const int textHeight = appearance.font.calcRect(text.text, appearance.rect.width(), text.flags).cy;
+  setLineHeight(appearance.font, element);
+  element.height = std::max({textHeight, appearance.rect.height(), element.lineHeight});
+  element.lines = *element.height / std::max(element.lineHeight, 1);
+
+  // The same letters are a hair wider in some browsers, which must not break the lines earlier.
+  if (element.width) *element.width += element.lineHeight / 8;
 }
 
 void LayerLayout::keepInBand(const VnObject& object, const Element& background, Element& element) const {

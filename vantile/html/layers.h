@@ -31,6 +31,9 @@ class LayerLayout : public PageLayout {
   // too wide. What the user edits stays.
   void fitText(const VnObject& object, const Scale& scale, Element& element);
 
+  // Makes the text area of a growing field as high as the text in the row. If the user types more, it scrolls.
+  void fitTextArea(const VnObject& object, const Appearance& appearance, const Scale& scale, Element& element) const;
+
   // Cuts a text that grows in a band that does not. It must not cover the next band.
   void keepInBand(const VnObject& object, const Element& background, Element& element) const;
 

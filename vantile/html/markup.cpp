@@ -216,7 +216,7 @@ void Markup::textArea(const InputAttributes& attributes, const Element& element,
   // In Netscape Navigator, a layer around the control has its position, and the area gets the same border as the other controls.
   Element area = element;
   if (settings_.browser == Browser::navigator) {
-    area.x = area.y = std::nullopt;
+    area.x = area.y = 0;
     area.look.border = -1;
   }
   style(&area, Use::control);

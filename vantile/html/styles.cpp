@@ -129,13 +129,17 @@ void Styles::appendAttributes(std::string& out, const Element& element, bool isC
   if (isControl && element.tabIndex) out.append(" TABINDEX=").append(std::to_string(*element.tabIndex));
   if (settings_.styling != Styling::positions) return;
 
+  // The text area of a growing field has the lines with which its row was measured, because its frame takes no space from them.
+  std::string position = positionOf(element);
+  if (isControl && element.growsWithText) position += "; box-sizing:content-box; padding:0; overflow-x:hidden";
+
   // Netscape Navigator places an element only by its id.
   if (settings_.browser == Browser::navigator) {
     const std::string id = "layer" + inHexadecimal(vm::uniqueNumber());
-    rules_.append("#" + id + " {" + positionOf(element) + "}").append(lineEnd);
+    rules_.append("#" + id + " {" + position + "}").append(lineEnd);
     out += " ID=" + id;
   } else {
-    out += " STYLE=\"" + positionOf(element) + "\"";
+    out += " STYLE=\"" + position + "\"";
   }
   if (isControl && element.isReadOnly) out += " READONLY";
 }

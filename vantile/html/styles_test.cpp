@@ -241,6 +241,33 @@ TEST(HtmlStyles, GrowingFieldsAreAsHighAsTheirTextWhileSomebodyTypes) {
             "0 0 0");
 }
 
+// The rows do not move while somebody types, and a text area must not cover the next one.
+TEST(HtmlStyles, GrowingFieldsWithPlacesAreAsHighAsTheirRows) {
+  const std::string report = "The tenant has called twice since Tuesday about the heating, and wants the money back that was paid";
+  TestTable table{
+      .columns = {{"note", "char(999)", "width='130' height.autosize=yes edit.autohscroll=no font.face='Arial' font.height='-10'"}}};
+  table.data = "'" + report + "', 'next', null, '" + report + "'";
+  table.vantile = "htmlvn=yes";
+  platform::Browser browser;
+  for (const std::string alignment : {"0", "1"}) {
+    for (const std::string options : {"htmlversion='4.0'", "browser='Mozilla/5.0 (X11; Linux x86_64)' netscapelayers='1'"}) {
+      table.statements = "htmltable(generatecss='yes') htmlgen(clientscriptable='1' " + options + ")";
+      std::string definition = table.definition();
+      definition.replace(definition.find("detail(height=20"), std::string("detail(height=20").size(),
+                         "detail(height=20 height.autosize=yes");
+      definition.insert(definition.find("width='130'"), "alignment='" + alignment + "' ");
+      browser.openText(WindowFixture(definition).describe("vantile.data.html"));
+      EXPECT_EQ(browser.run(R"(
+        const areas = Array.from(document.querySelectorAll('TEXTAREA')), rects = areas.map(area => area.getBoundingClientRect());
+        const faults = areas.map((area, row) => [area.scrollHeight > area.clientHeight && 'scrolls', rects[row].left > 20 && 'not at its place',
+                                                 row > 0 && rects[row - 1].bottom > rects[row].top + 1 && 'covered']);
+        return areas.length + ' areas' + faults.flat().filter(fault => fault).map(fault => ', ' + fault).join('');)"),
+                "4 areas")
+          << alignment << " " << options;
+    }
+  }
+}
+
 // The definition gives the texts a light color, because the page is dark.
 TEST(HtmlStyles, FieldsOnADarkPageAreReadable) {
   TestTable table{.columns = {{"name", "char(9)", "color='16777215' background.mode='1'"},
