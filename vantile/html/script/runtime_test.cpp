@@ -883,12 +883,15 @@ TEST_F(ClientRuntime, TextsAreStillEnteredWhenTheUserComesBack) {
   browser_.goBack();
   browser_.waitFor("window.stock && document.readyState == 'complete'");
 
-  // Texts that were typed when the page had other rows belong to none of these.
-  browser_.run(
-      "history.replaceState({'rows of stock': 'others'}, ''); document.getElementsByName('price_1')[0].value = '77';"
-      "document.getElementsByName('sold_0')[0].checked = true; document.getElementsByName('kind_2')[0].value = 'h';"
-      "stock.enterRestoredTexts({persisted: false});");
-  EXPECT_EQ(textOf("price_1") + " " + valueOf("stock.GetItem(2, 'price') + ' ' + stock.GetItem(1, 'sold') + stock.ModifiedCount()"), "6.00 6 n0");
+  // Texts that were typed when the page had other rows belong to none of these. Those that have been saved since may have been corrected, too.
+  for (const char* const change : {"history.replaceState({'rows of stock': 'others'}, '')", "stock.savedPages = [stock.generation]"}) {
+    browser_.run(std::string(change) +
+                 "; document.getElementsByName('price_1')[0].value = '77';"
+                 "document.getElementsByName('sold_0')[0].checked = true; document.getElementsByName('kind_2')[0].value = 'h';"
+                 "stock.enterRestoredTexts({persisted: false}); stock.savedPages = [];");
+    EXPECT_EQ(textOf("price_1") + " " + valueOf("stock.GetItem(2, 'price') + ' ' + stock.GetItem(1, 'sold') + stock.ModifiedCount()"),
+              "6.00 6 n0");
+  }
 
   // Browsers do not always remember the texts, so the test fills them in. One that is refused does not keep the others from being entered.
   browser_.run(
