@@ -1482,6 +1482,7 @@ HTVN_VantileClass.prototype.enterRestoredTexts = function (event)
     var place = {currRow: this.currRow, currCol: this.currCol, currentControl: this.currentControl};
     filledIn.forEach(function (control) {
         var text = control.value;
+        if (!control.options) control.value = control.defaultValue;
         control.dispatchEvent(new FocusEvent("focus"));
         if (control.type == "checkbox" || control.type == "radio") {
             control.checked = control.defaultChecked;
