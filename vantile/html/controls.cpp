@@ -191,6 +191,10 @@ class ObjectWriter {
   void writeColumn(const VnColumnObject& column);
   void writeCompute(const VnCompute& compute);
   void writeText(std::string_view text);
+
+  // Writes the lines of the element, of which none is broken. Whoever copies the text gets it without the ends of the lines.
+  template <class WritePart>
+  void writeLines(WritePart writePart);
   void writePicture();
 
   // Netscape Navigator needs a layer and a form for each control in a layout of layers. `write` writes the control.
@@ -278,17 +282,40 @@ void ObjectWriter::writeText(std::string_view text) {
 
   // Netscape Navigator joins the blanks in a layer. Texts of several lines need them to wrap, though, and so do the values of columns.
   const bool keepsBlanks = wrapsElements_ && isForNavigator() && object_.type != VnObjectType::column && !element_.isMultiLine;
+  const auto writePart = [&](std::string_view part) {
+    if (keepsBlanks)
+      markup_.text(keepBlanks(isLabel ? labelText(part) : part));
+    else if (isLabel)
+      markup_.text(labelText(part));
+    else
+      markup_.text(part);
+  };
   if (evalBool(html.valueIsHtml, evaluation_))
     markup_.raw(text);
-  else if (keepsBlanks)
-    markup_.text(keepBlanks(isLabel ? labelText(text) : text));
-  else if (isLabel)
-    markup_.text(labelText(text));
+  else if (element_.textLines.empty())
+    writePart(text);
   else
-    markup_.text(text);
+    writeLines(writePart);
 
   if (!address.empty()) markup_.endLink();
   if (wrapsElements_) markup_.endSpan();
+}
+
+template <class WritePart>
+void ObjectWriter::writeLines(WritePart writePart) {
+  for (const std::string& line : element_.textLines) {
+    const bool endsParagraph = line.ends_with('\n');
+    const bool endsWithBlank = line.ends_with(' ');
+    markup_.beginNoBreak();
+    writePart(std::string_view(line).substr(0, line.size() - (endsParagraph || endsWithBlank)));
+    markup_.endNoBreak();
+    if (endsParagraph)
+      markup_.lineBreak();
+    else if (endsWithBlank)
+      markup_.raw(" ");
+    else if (&line != &element_.textLines.back())
+      markup_.possibleBreak();
+  }
 }
 
 void ObjectWriter::writePicture() {

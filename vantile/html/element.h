@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <vector>
 
 #include "platform/draw/geometry.h"
 #include "platform/draw/style.h"
@@ -39,6 +40,10 @@ struct ElementLook {
   // The size and the face, such as "10pt \"Arial\", sans-serif"; empty for an element without text.
   std::string font{};
 
+  // The width of "0" in thousandths of the font's size, or 0 for that of the font. A browser that lacks the font scales the letters of the
+  // one that it takes instead.
+  int digitWidth = 0;
+
   auto operator<=>(const ElementLook&) const = default;
 };
 
@@ -46,6 +51,10 @@ struct Element {
   // A copy, because a function of the host that an expression calls may change the rows.
   std::string text{};
   ElementLook look{};
+
+  // The lines of the text, if the browser must not end them elsewhere. A line with others behind it ends with the blank or the line feed
+  // that separates them, or with neither if a word is divided.
+  std::vector<std::string> textLines{};
 
   // The place within the band, in the pixels of the Scale.
   std::optional<int> x{}, y{}, width{}, height{};

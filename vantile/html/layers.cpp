@@ -1,11 +1,13 @@
 #include "vantile/html/layers.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 #include <span>
 #include <utility>
 
 #include "platform/draw/constants.h"
+#include "platform/draw/textlines.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/html/controls.h"
 #include "vantile/html/escape.h"
@@ -43,6 +45,39 @@ bool showsText(const VnObject& object) {
   return object.type == VnObjectType::text;
 }
 
+// Returns the width of "0", in thousandths of the letters' height, at which the letters of a text are as wide as in this font. Each width
+// of the font is rounded to pixels, but those of a browser need not be.
+int digitWidthOf(const platform::Font& font) {
+  constexpr int exactHeight = 1000;
+  constexpr std::string_view sentence = "The tenant has called twice about the heating and wants some money back";
+  platform::LogFont description = font.logFont();
+  description.width = 0;
+  description.height = -exactHeight;
+  const platform::Font exact(description);
+  const platform::TextMetrics& metrics = font.getTextMetrics();
+  const double letterHeight = std::max(metrics.height - metrics.internalLeading, 1);
+  const double widening = font.getTextExtent(sentence).cx * exactHeight / letterHeight / exact.getTextExtent(sentence).cx;
+  return int(std::lround(exact.getCharWidth()['0'] * widening));
+}
+
+// Returns the lines of a text as Element::textLines has them, or none if the text is much shorter than a line.
+std::vector<std::string> textLinesOf(const GrowingText& text, const Appearance& appearance) {
+  const int width = appearance.rect.width();
+  const bool surelyFits = std::ssize(text.text) * appearance.font.getTextMetrics().maxCharWidth <= width;
+  if (surelyFits) return {};
+
+  std::vector<std::string> lines;
+  const char* end = nullptr;
+  for (const platform::TextLine& line : appearance.font.linesOf(text.text, width, text.flags)) {
+    const bool isBehindBlank = line.text.data() > end;
+    if (!lines.empty() && !lines.back().ends_with('\n') && isBehindBlank) lines.back() += ' ';
+    lines.push_back(std::string(line.text) + (line.isWrapped ? "" : "\n"));
+    end = line.text.data() + line.text.size();
+  }
+  if (!lines.empty()) lines.back().pop_back();
+  return lines;
+}
+
 }  // namespace
 
 // Without the color of the rectangle itself, there would be holes between the texts that lie on it.
@@ -66,14 +101,18 @@ BandObjects* LayerLayout::movingObjectsOf(const VnBand& band, const Scale& scale
 }
 
 void LayerLayout::fitText(const VnObject& object, const Scale& scale, Element& element) {
-  // What the user edits must be whole. A number that the client keeps up to date stays in its field, as in a window.
-  const bool hasControl = hasOwnBorder(page_, object, element);
-  const bool isEdited = hasControl && object.type != VnObjectType::compute;
-  if (!showsText(object) || isEdited || evalBool(htmlOf(object).valueIsHtml, evaluation_)) return;
+  if (!showsText(object)) return;
 
   const Target target{.mode = Target::picture, .scale = scale, .hasReports = false};
   BandAppearances& appearances = appearances_.try_emplace(object.band, page_.vantile, *object.band, target).first->second;
   const Appearance& appearance = appearances.of(object, evaluation_);
+  element.look.digitWidth = digitWidthOf(appearance.font);
+
+  // What the user edits must be whole. A number that the client keeps up to date stays in its field, as in a window.
+  const bool hasControl = hasOwnBorder(page_, object, element);
+  const bool isEdited = hasControl && object.type != VnObjectType::compute;
+  if (isEdited || evalBool(htmlOf(object).valueIsHtml, evaluation_)) return;
+
   const TextSpace space{appearance.font, appearance.rect, platform::DT_SINGLELINE};
   if (element.mustBeWhole) {
     const FormattedText fitting = fittingDisplayText(object, space, evaluation_);
@@ -85,12 +124,10 @@ void LayerLayout::fitText(const VnObject& object, const Scale& scale, Element& e
   element.isOneLine = !object.heightAutosize && !hasSeveralLines(appearance.font, appearance.rect);
   if (!element.isOneLine) {
     // The rows are as high as the lines that are displayed elsewhere. Those of a browser may be higher, and end earlier.
+    element.textLines = textLinesOf(growingText(page_.vantile, object, {.text = element.text}, appearance, scale), appearance);
     const platform::TextMetrics& metrics = appearance.font.getTextMetrics();
     element.lineHeight = metrics.height;
     element.letterHeight = metrics.height - metrics.internalLeading;
-
-    // The same letters are a hair wider in some browsers, which must not break the lines earlier.
-    if (object.heightAutosize && element.width && element.look.alignment == ElementLook::left) *element.width += metrics.height / 8;
 
     // A line without its descent can be read.
     const bool isCutAtBottom = !object.heightAutosize && object.type != VnObjectType::text;

@@ -51,6 +51,7 @@ void appendTextRules(std::string& out, const ElementLook& look, Browser browser)
 
   out += ";COLOR:" + colorText(look.textColor, browser);
   appendFontRules(out, look.font, browser);
+  if (look.digitWidth > 0) out += ";font-size-adjust:ch-width " + std::to_string(look.digitWidth) + "e-3";
   out += look.isItalic ? ";FONT-STYLE:italic" : ";FONT-STYLE:normal";
   out += look.weight > boldest ? ";FONT-WEIGHT:bold" : ";FONT-WEIGHT:normal";
   out.append(";TEXT-DECORATION:").append(decorations[look.isUnderlined + 2 * look.isStruckOut]);
@@ -112,9 +113,9 @@ std::string Styles::positionOf(const Element& element) const {
   if (element.lineHeight > 0) {
     const std::string unit = vantile_.units == pixelUnits ? "px" : "";
     position += "; font-size:" + lengthText(vantile_, element.letterHeight) + unit +
-                "; line-height:" + lengthText(vantile_, element.lineHeight) + unit + "; overflow-wrap:anywhere";
+                "; line-height:" + lengthText(vantile_, element.lineHeight) + unit;
   }
-  if (element.maxLines > 0) position += "; max-height:" + std::to_string(element.maxLines) + "lh; overflow:hidden";
+  if (element.maxLines > 0) position += "; max-height:" + std::to_string(element.maxLines) + "lh; overflow:visible clip";
   if (element.isOneLine) position += "; white-space:nowrap";
   if (element.isCutOff) position += "; overflow:hidden";
   if (element.mustBeWhole) position += "; min-width:min-content; field-sizing:content";

@@ -132,7 +132,7 @@ TEST(HtmlStyles, TextsWithPlacesOfTheirOwnCoverNothing) {
     definition.insert(definition.find("detail(height=20") + std::string("detail(height=20").size(), " " + band);
     browser.openText(WindowFixture(definition).describe("vantile.data.htmltable"));
     const std::string result = browser.run(R"(
-      const texts = Array.from(document.querySelectorAll('SPAN')).filter(span => span.children.length == 0 && span.textContent.trim());
+      const texts = Array.from(document.querySelectorAll('SPAN:not(:has(SPAN))')).filter(span => span.textContent.trim());
       const rects = texts.map(span => span.getBoundingClientRect());
       const overlap = (a, b) => a.left < b.right - 1 && b.left < a.right - 1 && a.top < b.bottom - 1 && b.top < a.bottom - 1;
       const covered = texts.filter((text, i) => rects.some((rect, j) => i != j && overlap(rect, rects[i])));
@@ -161,6 +161,44 @@ TEST(HtmlStyles, LongTextsEndAboveTheNextRow) {
       return gap >= 0 && gap < 50 ? 'below' : 'a gap of ' + gap;)"),
               "below")
         << size;
+  }
+}
+
+// The row is as high as the lines that the engine has measured. The browser may lack the font, and take another one that is wider.
+TEST(HtmlStyles, TextsHaveTheLinesAndTheWidthWithWhichTheirRowsWereMeasured) {
+  const std::string report =
+      "The tenant of no. 4711-0815 has called twice since 2026-12-29 about the heating, and wants the money back that was paid in advance";
+  const struct {
+    std::string font, width, text, fontOfBrowser;
+  } cases[] = {
+      {"Courier New", "220",
+       "before EUR no. check wants invoice boiler Hauptstrasse leaks boiler keys mbH check tenant boiler roof roof neighbour paid check",
+       "Courier New"},
+      {"Times New Roman", "160", report, "Arial"},
+      {"Arial", "90", "Schornsteinfegerarbeiten 2026", "Arial"},
+  };
+  platform::Browser browser;
+  for (const auto& [font, width, text, fontOfBrowser] : cases) {
+    TestTable table{
+        .columns = {{"note", "char(999)", "width='" + width + "' height.autosize=yes font.height='-14' font.face='" + font + "'"}}};
+    table.data = "'" + text + "', 'next row'";
+    table.statements = "htmltable(generatecss='yes') htmlgen(htmlversion='4.0')";
+    std::string definition = table.definition();
+    const std::string_view defaultHeight = "detail(height=20";
+    definition.replace(definition.find(defaultHeight), defaultHeight.size(), "detail(height=20 height.autosize=yes");
+    browser.openText(WindowFixture(definition).describe("vantile.data.htmltable"));
+    EXPECT_EQ(browser.run("const fontOfBrowser = '" + fontOfBrowser + "', width = " + width + R"(;
+      const spans = Array.from(document.querySelectorAll('SPAN:not(:has(SPAN))')).filter(span => span.textContent.trim());
+      for (const span of spans) span.style.fontFamily = fontOfBrowser;
+      const [note, next] = spans.map(span => {
+        const range = document.createRange();
+        range.selectNodeContents(span);
+        return range.getBoundingClientRect();
+      });
+      return spans[0].textContent.trim() + (note.bottom <= next.top + 2 ? '' : ' (over the next row)') +
+             (note.width <= width * 1.03 ? '' : ' (wider than its field)');)"),
+              text)
+        << font;
   }
 }
 

@@ -104,6 +104,15 @@ bool mayOverflow(const VnInstance& vantile, const VnObject& object, const Appear
   return object.type == VnObjectType::text && scale.printing && !hasVisibleEdge && !vantile.print.clipText;
 }
 
+GrowingText growingText(const VnInstance& vantile, const VnObject& object, const FormattedText& value, const Appearance& appearance,
+                        const Scale& scale) {
+  unsigned flags = DT_WORDBREAK | DT_NOPREFIX | alignmentFlag(appearance.alignment);
+  if (mayOverflow(vantile, object, appearance, scale)) flags |= DT_NOCLIP;
+  const Rect endless{0, 0, appearance.rect.width(), Scale::maxPixels};
+  flags |= wordSplittingFlag(value, {appearance.font, endless, flags});
+  return {.text = fittingText(value.text, {appearance.font, endless, flags}), .flags = flags};
+}
+
 bool growsWhileEdited(const VnInstance& vantile, const VnColumnObject& column, const VnEditStyle& style) {
   const auto* const edit = std::get_if<VnEdit>(&style);
   const bool breaksLines = edit && !edit->autoHScroll && !edit->password;

@@ -1,6 +1,8 @@
 #pragma once
 // Shows the value of an object as its field can show it; see hostapi/fittingtext.h.
 
+#include <string>
+
 #include "hostapi/fittingtext.h"
 #include "vantile/expr/evaluation.h"
 #include "vantile/record/objects.h"
@@ -23,6 +25,15 @@ unsigned wordSplittingFlag(const FormattedText& text, const TextSpace& space);
 
 // Returns whether the object is a static text that may leave its rectangle. On paper a text can be slightly wider than on the screen.
 bool mayOverflow(const VnInstance& vantile, const VnObject& object, const Appearance& appearance, const Scale& scale);
+
+// A text as a field that grows with it shows it, and the DT_ flags with which it is broken into lines.
+struct GrowingText {
+  std::string text;
+  unsigned flags = 0;
+};
+
+GrowingText growingText(const VnInstance& vantile, const VnObject& object, const FormattedText& value, const Appearance& appearance,
+                        const Scale& scale);
 
 // Returns whether somebody who edits the column in this style sees the text broken into lines and the field growing with it.
 bool growsWhileEdited(const VnInstance& vantile, const VnColumnObject& column, const VnEditStyle& style);

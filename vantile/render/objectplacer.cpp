@@ -59,11 +59,8 @@ int heightOfText(const VnObject& object, const Appearance& appearance, const Sca
   const int width = appearance.rect.width();
   if (std::ssize(text) * metrics.maxCharWidth <= width && text.find_first_of("\r\n") == text.npos) return metrics.height;
 
-  unsigned flags = DT_WORDBREAK | DT_NOPREFIX | alignmentFlag(appearance.alignment);
-  if (mayOverflow(evaluation.vantile(), object, appearance, scale)) flags |= DT_NOCLIP;
-  const Rect endless{0, 0, width, Scale::maxPixels};
-  flags |= wordSplittingFlag(value, {appearance.font, endless, flags});
-  return appearance.font.calcRect(fittingText(text, {appearance.font, endless, flags}), width, flags).cy;
+  const GrowingText growing = growingText(evaluation.vantile(), object, value, appearance, scale);
+  return appearance.font.calcRect(growing.text, width, growing.flags).cy;
 }
 
 std::optional<NestedRows> nestedRowsAt(const VnReport& report, const Evaluation& evaluation) {
