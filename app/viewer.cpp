@@ -207,6 +207,12 @@ void Viewer::onNotification(int notice) {
     }
     case VNN_PRINTSTART:
       activity_ = Activity::printing;
+      // A letter also sends this when it shows its preview, which it has left while it prints.
+      isPrinting_ = !session_.isLetter() || session_.describe("vantile.print.preview") != "yes";
+      closesAfterPrinting_ = false;
+      break;
+    case VNN_PRINTEND:
+      isPrinting_ = false;
       break;
     case VNN_KEYDOWN:
       if (session_.isLetter()) turnToLetter(window, vnGetEventArg(window, 0));
@@ -215,6 +221,7 @@ void Viewer::onNotification(int notice) {
       isButtonActive_ = false;
       returnUndeletedRow();
       if (!refreshChangedRow()) reportButtonResult();
+      if (std::exchange(closesAfterPrinting_, false) && mayClose()) vmDestroyWindow(session_.frame());
       break;
     case VNN_DATABASEERROR:
       noteLostConnection();
@@ -344,7 +351,11 @@ bool Viewer::mayDiscardChanges() {
   return button == VM_BUTTON_NO || (button == VM_BUTTON_YES && saveChanges());
 }
 
-bool Viewer::mayClose() { return mayDiscardChanges() && (!letter_ || mayCloseLetter()); }
+// The window must stay until the last page is printed. Without it, the document would be discarded.
+bool Viewer::mayClose() {
+  closesAfterPrinting_ = isPrinting_;
+  return !isPrinting_ && mayDiscardChanges() && (!letter_ || mayCloseLetter());
+}
 
 // The text of a letter is a part of its definition.
 bool Viewer::mayCloseLetter() {

@@ -56,6 +56,11 @@ class Viewer {
   enum class Activity { none, saving, savingNothing, printing };
   Activity activity_ = Activity::none;
 
+  bool isPrinting_ = false;
+
+  // The user has closed the window while the Print button was printing.
+  bool closesAfterPrinting_ = false;
+
   // The columns whose changes the running or last update does not save.
   std::string unsavedColumns_;
 

@@ -290,6 +290,27 @@ TEST_F(ViewerTest, ThePreviewButtonLeadsBack) {
   }
 }
 
+// The messages come while the rows are being fetched, and wait until the job looks for a click on its Cancel button.
+TEST_F(ViewerTest, PrintsBeforeItCloses) {
+  show("products.vn");
+  renameFirstProduct();
+  vnModify(session.window(), buttonsFor(15)[0].c_str());
+  const auto printAndClose = [&] {
+    frame().postMessage(platform::WM_CLOSE);
+    Window(session.window()).sendMessage(platform::WM_SYSCHAR, 's');
+  };
+  const std::string question = "Do you want to save your changes?";
+  Texts boxes = boxesDuring(printAndClose, {platform::IDOK, platform::IDCANCEL});
+  ASSERT_EQ(boxes.size(), 2u);
+  EXPECT_TRUE(boxes[0].starts_with("The pages are in ")) << boxes[0];
+  EXPECT_EQ(boxes[1], question);
+  EXPECT_TRUE(std::filesystem::exists(vmLastPrintedFile()));
+  ASSERT_TRUE(frame().isWindow());
+
+  boxesDuring(printAndClose, {platform::IDOK, platform::IDNO});
+  EXPECT_FALSE(frame().isWindow());
+}
+
 // F7 and F8.
 constexpr int priorRowKey = 118;
 constexpr int nextRowKey = 119;

@@ -58,6 +58,10 @@ bool mayPointerRest = false;
 // Where the pointer has rested since a window has appeared under it.
 std::optional<Point> restingPointer;
 
+// Returns whether the user has made the current input before he can have reacted to what has changed at that time. The input may have
+// waited in the queue since before the change.
+bool isBeforeReaction(unsigned changeTime) { return int(getMessageTime() - changeTime) <= int(doubleClickTime); }
+
 KeyState& keyState(int key) { return keyStates[std::uint8_t(key)]; }
 
 // Returns the MK_ flags for wParam of a mouse message.
@@ -192,10 +196,9 @@ bool isMeantForReplacedWindow(const MouseEvent& event) {
 
   const Point previous = previousPress.moment.screen;
   const bool isNear = std::abs(event.screen.x - previous.x) <= maxDistance && std::abs(event.screen.y - previous.y) <= maxDistance;
-  const bool isSoon = getMessageTime() - previousPress.replacementTime.value_or(previousPress.moment.time) <= doubleClickTime;
+  const bool isSoon = isBeforeReaction(previousPress.replacementTime.value_or(previousPress.moment.time));
   if (event.button != previousPress.button || !isNear || !isSoon || !previousPress.hasReplacedWindow()) return false;
 
-  previousPress.replacementTime = getMessageTime();
   discardedButton = event.button;
   return true;
 }

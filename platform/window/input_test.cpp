@@ -163,6 +163,31 @@ TEST_F(Input, SecondClickDoesNotReachWindowThatFirstHasOpened) {
   }
 }
 
+TEST_F(Input, QuickClicksReachNewWindowOnceItCanBeRead) {
+  Window question;
+  log.intercept = [&](Window window, unsigned message, Param, Param) -> std::optional<Param> {
+    if (window != main || message != WM_LBUTTONUP) return std::nullopt;
+
+    // The program is busy for a while before it asks. The second click is already waiting.
+    postQuitMessage();
+    person.wait(100);
+    question = log.addWindow("question", WS_VISIBLE | WS_POPUP, {150, 250, 250, 350}, main);
+    person.wait(0);
+    cancelQuitMessage();
+    return std::nullopt;
+  };
+  clickAt({200, 280});
+  clickAt({200, 280});
+  person.wait(0);
+  EXPECT_EQ(log.take().find("question down"), std::string::npos);
+  for (const bool isReached : {false, false, true}) {
+    person.wait(200);
+    clickAt({200, 280});
+    person.wait(0);
+    EXPECT_EQ(log.take().find("question down") != std::string::npos, isReached);
+  }
+}
+
 TEST_F(Input, WindowThatAppearsUnderRestingPointerIsNotPointedAt) {
   for (const Point lastSeen : {Point{200, 300}, Point{120, 120}}) {
     person.moveTo(main, main.screenToClient(lastSeen));

@@ -1,17 +1,11 @@
 // The statements "create" and "destroy", which add and remove objects and table columns.
 #include <cstddef>
-#include <memory>
 #include <string>
 #include <string_view>
-#include <utility>
 
-#include "hostapi/formats/number.h"
-#include "hostapi/tokenizer.h"
 #include "vantile/crosstab/crosstab.h"
-#include "vantile/expr/nameresolver.h"
 #include "vantile/props/modification.h"
 #include "vantile/record/columns.h"
-#include "vantile/record/objectnames.h"
 #include "vantile/render/graphs/graphcache.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/query/query.h"
@@ -45,42 +39,6 @@ bool destroyObject(VnInstance& vantile, VnObject& object) {
   return true;
 }
 
-// Returns the expression with names for the columns to which it refers by number, as in "#3 * 100". A column without a name gets one.
-std::string withColumnNames(VnInstance& vantile, std::string_view expression) {
-  std::string result;
-  std::size_t copied = 0;
-  Tokenizer tokens(expression);
-  for (Token token = tokens.next(); token.kind != TokenKind::end; token = tokens.next()) {
-    if (token.kind != TokenKind::columnNumber) continue;
-    const int number = vm::parseLeadingInteger(token.text);
-    VnColumn* const column = columnAt(vantile, number);
-    if (column && column->name.empty()) column->name = unusedName(vantile);
-    result += expression.substr(copied, token.begin - copied);
-    result += column ? columnReferenceText(column->name, number) : tokens.slice(token.begin, token.end);
-    copied = token.end;
-  }
-  return result.append(expression.substr(copied));
-}
-
-// A written definition does not count dropped columns, so a number would mean another column there.
-void nameNumberedColumns(VnInstance& vantile) {
-  const auto visitRecord = [&](const PropertyTable& table, Record& record) {
-    forEachAttr(table, record, [&](VnAttr& attribute) {
-      if (!attribute->expression) return;
-      AttrValue value = *attribute.operator->();
-      const std::string expression = value.source.substr(value.constantSize);
-      value.source.replace(value.constantSize, expression.size(), withColumnNames(vantile, expression));
-      if (value.source != attribute->source) attribute = VnAttr(std::make_shared<const AttrValue>(std::move(value)));
-    });
-  };
-
-  visitRecord(vantileProperties(), vantile);
-  visitRecord(tableProperties(), *vantile.table);
-  for (VnBand* const band : vantile.bands()) visitRecord(bandProperties(band->kind), *band);
-  for (const auto& group : vantile.groups) visitRecord(groupProperties(), *group);
-  forEachObject(vantile, [&](VnObject& object) { visitRecord(propertiesOf(object.type), object); });
-}
-
 // `name` is the name of the column, or of an object that displays it.
 bool destroyColumn(VnInstance& vantile, std::string_view name) {
   const VnObject* const namedObject = vantile.findObject(name);
@@ -92,7 +50,6 @@ bool destroyColumn(VnInstance& vantile, std::string_view name) {
   VnObject* const object = column->object;
   if (object && !destroyObject(vantile, *object)) return false;
 
-  nameNumberedColumns(vantile);
   vantile.table->columns[index].dropped = true;
   return true;
 }

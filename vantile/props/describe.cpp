@@ -8,7 +8,6 @@
 #include "vantile/expr/parser.h"
 #include "vantile/props/lookup.h"
 #include "vantile/props/props.h"
-#include "vantile/record/columns.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/store/view.h"
@@ -43,10 +42,6 @@ bool isApplicable(const VnInstance& vantile, const PropertyOptions& options, con
 PropertyValue describeDefinitionProperty(const ResolvedProperty& property) {
   const VnInstance& vantile = property.subject.vantile;
   const PropertyEntry& entry = *property.entry;
-
-  // The written syntax numbers the columns without the dropped ones, but in a running Vantile every column keeps its number.
-  if (entry.hasType<VnColumnNumber>() && property.subject.object && columnOf(vantile, *property.subject.object))
-    return std::to_string(*columnNumberField(*property.subject.object));
 
   LiveDocument* const document = liveDocumentOf(vantile);
   if (document && entry.options.has(PropertyFlag::richTextOnly)) document->fetch(*property.record);

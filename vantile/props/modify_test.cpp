@@ -163,22 +163,54 @@ TEST(Modify, CreatesMovesAndDestroysObjects) {
   EXPECT_EQ(fixture.describe("age.coltype #4.width #4.id"), "long\n9\n4");
 }
 
-TEST(Modify, ExpressionsKeepTheirColumnsWhenAnotherOneIsDestroyed) {
+TEST(Modify, ColumnsKeepTheirNumbersWhenAnotherOneIsDestroyed) {
   const PropertyFixture fixture(staffDefinition);
   EXPECT_EQ(fixture.modify("create compute(band=detail name=more expression='#3 + #1.original' x='0' y='0' width='9' height='9')"), "done");
-  EXPECT_EQ(fixture.modify("destroy column sal"), "done");
-  EXPECT_EQ(fixture.describe("more.expression"), "hidden + name.original");
+  EXPECT_EQ(fixture.modify("destroy column sal create column(band=detail id=3 name=third x='0' y='0' width='9' height='9')"), "done");
+  EXPECT_EQ(fixture.describe("more.expression third.id evaluate('more + #3', 2)"), "#3 + #1.original\n3\naBoa");
 }
 
-TEST(Modify, SavedExpressionsKeepTheirColumnsWithoutNamesWhenAnotherOneIsDestroyed) {
+TEST(Modify, SavedExpressionsKeepTheirColumnsWhenAnotherOneIsDestroyed) {
   const PropertyFixture fixture(R"vn(release 8;
 vantile(units=1) detail(height=20)
-table(column=(type=long name=first dbname="first") column=(type=long dbname="second") column=(type=long dbname="third")
-      sort="#3 D" filter="#2 < 7")
-compute(band=detail name=more expression="#3 * 100" x="0" y="0" height="18" width="50"))vn");
+table(column=(type=long name=first dbname="first") column=(type=long dbname="second" validation="#3 > 0") column=(type=long dbname="third")
+      sort="#3 D" filter="#2 < 7" update.method="m" update.method.arguments=(("x", EXPRESSION=("#3"))))
+group(level=1 by=("#2") header.height=1 trailer.height=0)
+compute(band=detail name=more expression="#3 * 100" x="0" y="0" height="18" width="50")
+compute(band=detail name=late expression="0" x="0" y="0" height="18" width="50")
+report(band=detail name=nested dataobject="lines" nest_arguments=(("#2")) x="0" y="0" height="18" width="50"))vn");
   ASSERT_EQ(fixture.modify("destroy column first"), "done");
+
+  struct Case {
+    const char* statement;
+    const char* written;
+  };
+  const Case cases[] = {
+      {"", "validation=\"#2 > 0\""},
+      {"", "by=(\"#1\" "},
+      {"", "((\"#1\"))"},
+      {"", "EXPRESSION=(\"#2\")"},
+      {"late.expression='#3 + 1000'", "expression=\"#2 + 1000\""},
+      {"late.color='7~t#3'", "color=\"7\t#2\""},
+      {"late.tag='see #3~tstring(#3, \"#3\")'", "tag=\"see #3\tstring(#2, ~\"#3~\")\""},
+      {"late.html.linkargs='a=#3|b=1'", "html.linkArgs=\"a=~\"#2~\"|b=~\"1~\"\""},
+      {"late.html.linkargs='a=1|b=2'", "html.linkArgs=\"a=1|b=2\""},
+      {"vantile.table.sort='#3 A, #2 D'", "sort=\"#2 A, #1 D\""},
+      {"vantile.table.filter='#3 > 10'", "filter=\"#2 > 10\""},
+      {"nested.nest_arguments=((\"#3\"))", "((\"#2\"))"},
+      {"create graph(band=summary name=g graphtype='7' category='#2' values='sum(#3 for graph)' x='0' y='0' height='9' width='9')",
+       "category=\"#1\" values=\"sum(#2 for graph)\""},
+      // The column itself has no number any more.
+      {"nested.tag='~t string(#1)'", "tag=\"\t string(#0)\""},
+  };
+  for (const auto& [statement, written] : cases) {
+    ASSERT_EQ(fixture.modify(std::string("vantile.timer_interval=0 ") + statement), "done") << statement;
+    const std::string syntax = fixture.describe("vantile.syntax");
+    EXPECT_NE(syntax.find(written), syntax.npos) << statement << "\n" << syntax;
+  }
+
   const PropertyFixture reopened(fixture.describe("vantile.syntax") + " data(5, 10, 6, 20, 7, 30)");
-  EXPECT_EQ(reopened.describe("evaluate('more',1) evaluate('more',2) evaluate('rowcount()',1)"), "2000\n1000\n2");
+  EXPECT_EQ(reopened.describe("evaluate('more',1) evaluate('late',2) evaluate('rowcount()',1)"), "2000\n1030\n2");
 }
 
 TEST(Modify, NewTableColumnNeedsAnUnusedName) {

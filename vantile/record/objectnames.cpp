@@ -8,14 +8,12 @@
 namespace vn {
 
 // The numbers start at the clock, so that a name is unlikely to clash with one that the application creates later.
-std::string unusedName(const VnInstance& vantile) {
+void giveUniqueName(VnInstance& vantile, VnObject& object) {
   for (unsigned number = platform::getTickCount();; number++) {
-    std::string name = "obj_" + std::to_string(number);
+    const std::string name = "obj_" + std::to_string(number);
     const bool namesColumn = vantile.table && std::ranges::count(vantile.table->columns, name, &VnColumn::name) > 0;
-    if (!namesColumn && !vantile.findObject(name)) return name;
+    if (!namesColumn && vantile.renameObject(object, name)) return;
   }
 }
-
-void giveUniqueName(VnInstance& vantile, VnObject& object) { vantile.renameObject(object, unusedName(vantile)); }
 
 }  // namespace vn

@@ -1,16 +1,12 @@
 #pragma once
-// Names objects and table columns at run time, so that property values can refer to them.
-
-#include <string>
+// Names an object at run time, so that a property value can refer to it.
 
 #include "vantile/record/instance.h"
 #include "vantile/record/objects.h"
 
 namespace vn {
 
-// Returns a name such as "obj_81274" that no object and no table column has.
-std::string unusedName(const VnInstance& vantile);
-
+// Gives the object a name such as "obj_81274" that no other object and no table column has.
 void giveUniqueName(VnInstance& vantile, VnObject& object);
 
 }  // namespace vn

@@ -271,12 +271,8 @@ bool parseValue(SyntaxContext& context, const PropertyEntry&, VnColumnNumber& co
   return tableColumn && !tableColumn->dropped;
 }
 
-// Dropped columns are not written, so they do not count.
 std::string formatValue(const VnInstance& vantile, const PropertyEntry&, const VnColumnNumber& column) {
-  if (!columnAt(vantile, column.value)) return {};
-
-  const auto first = vantile.table->columns.begin();
-  return std::to_string(std::count_if(first, first + column.value, [](const VnColumn& other) { return !other.dropped; }));
+  return columnAt(vantile, column.value) ? std::to_string(column.value) : std::string();
 }
 
 bool parseValue(SyntaxContext& context, const PropertyEntry&, VnColumnType& type) {

@@ -12,6 +12,7 @@
 #include "vantile/record/codetabletext.h"
 #include "vantile/syntax/compoundvalues.h"
 #include "vantile/syntax/wordchoices.h"
+#include "vantile/syntax/writtennumbers.h"
 
 namespace vn {
 
@@ -169,12 +170,20 @@ bool assignProperty(VnInstance& vantile, const PropertyEntry& property, Record& 
   return true;
 }
 
-std::optional<std::string> formatProperty(const VnInstance& vantile, const PropertyEntry& property, const Record& record) {
+std::optional<std::string> formatProperty(const VnInstance& vantile, const PropertyEntry& property, const Record& record,
+                                          ColumnNumbers numbers) {
   const Record* const holder = property.holderIn(record);
   if (!holder) return std::nullopt;
 
   return property.visitMember([&]<class T>(T Record::*member) -> std::optional<std::string> {
-    std::string text = formatValue(vantile, property, holder->*member);
+    std::string text;
+    if constexpr (std::is_invocable_v<WrittenNumbers, T&>) {
+      T value = holder->*member;
+      if (numbers == ColumnNumbers::written) WrittenNumbers{vantile}(value);
+      text = formatValue(vantile, property, value);
+    } else {
+      text = formatValue(vantile, property, holder->*member);
+    }
 
     // Only an attribute can be given as an empty text; for all other types an empty text means that there is no value.
     bool hasValue = !text.empty();

@@ -19,8 +19,12 @@ bool parseProperty(SyntaxContext& context, const PropertyEntry& property, Record
 // changes nothing, unless the whole text is valid and all its expressions compile.
 bool assignProperty(VnInstance& vantile, const PropertyEntry& property, Record& record, std::string_view valueSyntax);
 
+// Whether a value refers to columns by their numbers in the open Vantile or by those of the written definition; see writtennumbers.h.
+enum class ColumnNumbers { running, written };
+
 // Returns the value without quotes and escapes, or nullopt if the property has no value.
-std::optional<std::string> formatProperty(const VnInstance& vantile, const PropertyEntry& property, const Record& record);
+std::optional<std::string> formatProperty(const VnInstance& vantile, const PropertyEntry& property, const Record& record,
+                                          ColumnNumbers numbers = ColumnNumbers::running);
 
 // Returns the text, without quotes, that a scalar property would have with this value. It is empty if an enumeration has no such value.
 std::string formatScalar(const VnInstance& vantile, const PropertyEntry& property, int value);

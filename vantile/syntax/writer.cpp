@@ -27,7 +27,7 @@ void writeProperty(std::string& out, const VnInstance& vantile, const PropertyEn
   const bool isMandatory = options.has(PropertyFlag::alwaysWritten) || (options.has(PropertyFlag::required) && isQuoted(property));
   if (!isMandatory && hasDefaultValue(property, record)) return;
 
-  auto value = formatProperty(vantile, property, record);
+  auto value = formatProperty(vantile, property, record, ColumnNumbers::written);
   if (!value && !isMandatory) return;
   if (isQuoted(property))
     value = quoteWithTildes(value.value_or(""), options.has(PropertyFlag::plainBackslashes) ? quoteAndTilde : quoteTildeAndBackslash);
