@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <vector>
 
+#include "hostapi/formats/amount.h"
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/text.h"
 #include "platform/draw/constants.h"
@@ -115,56 +116,66 @@ std::string fitSingleLine(std::string_view text, const TextSpace& space) {
   return std::string(text);
 }
 
-bool isLetter(char c) { return isSmallLetter(c) || (c >= 'A' && c <= 'Z') || static_cast<unsigned char>(c) >= 0x80; }
-
-bool hasSeparator(std::string_view number) { return contains(number, ".,:"); }
-
-// Whether a word without letters is a number or a date. Codes such as "978-3-16-148410-0" have more groups of digits than a date.
-bool isNumberOrDate(std::string_view word) {
-  constexpr std::size_t longestNumber = 30;
-  constexpr int groupsOfDate = 3;
-  int groups = 0;
-  for (std::size_t at = word.find_first_of(digits); at < word.size(); at = word.find_first_of(digits, at)) {
-    groups++;
-    at = word.find_first_not_of(digits, at);
-  }
-  return word.size() <= longestNumber && (groups <= groupsOfDate || endOfNumber(word, 0) == word.size());
-}
-
-// Whether a word is a number or a date, or an amount with its currency or unit, such as "EUR1,234.50" and "1500kg". More digits than a
-// number has are those of a code.
-bool isAmount(std::string_view word) {
-  constexpr std::size_t mostDigits = 15;
-  constexpr std::size_t longestUnit = 4;
-  if (std::ranges::none_of(word, isLetter)) return isNumberOrDate(word);
-
-  const std::size_t begin = word.find_first_of(digits);
-  const std::size_t end = word.find_last_of(digits) + 1;
-  const std::string_view number = word.substr(begin, end - begin);
-  if (begin > longestUnit || word.size() - end > longestUnit || endOfNumber(number, 0) < number.size()) return false;
-
-  const bool hasOnlyLetters = std::ranges::all_of(word.substr(0, begin), isLetter) && std::ranges::all_of(word.substr(end), isLetter);
-  return hasSeparator(number) || (number.size() <= mostDigits && hasOnlyLetters);
-}
-
 // Returns a word that may be divided, with "#" in place of the amounts that are too wide for a line. Digits without a separator are a part
 // of the word.
 std::string fitDividedWord(std::string_view word, const TextSpace& space) {
-  if (isAmount(word)) return filling(space.font, space.area.width());
+  constexpr std::string_view separators = ".,:'\xA0";
+  if (isAmount(word)) {
+    // In "1500kg", the line may end before the unit.
+    const std::size_t unit = endOfNumber(word, word.find_first_of(digits));
+    const bool isNumberWhole = unit < word.size() && isSmallLetter(word[unit]) && fitsOnOneLine(space, word.substr(0, unit));
+    return isNumberWhole ? std::string(word.substr(0, unit)) + " " + std::string(word.substr(unit))
+                         : filling(space.font, space.area.width());
+  }
 
   std::string result;
   for (std::size_t begin = 0; begin < word.size();) {
     const std::size_t end = std::max(endOfNumber(word, begin), begin + 1);
     const std::string_view part = word.substr(begin, end - begin);
-    const bool isTooWide = contains(part, digits) && hasSeparator(part) && !fitsOnOneLine(space, part);
+    const bool isTooWide = contains(part, separators) && isAmount(part) && !fitsOnOneLine(space, part);
     result += isTooWide ? filling(space.font, space.area.width()) : std::string(part);
     begin = end;
   }
   return result;
 }
 
-// Returns the text with no-break spaces in those numbers that have blanks between their thousands and space on one line, so that no line
-// ends within them.
+// Whether one of the characters separates two digits.
+bool separatesDigits(std::string_view text, std::size_t index, std::string_view characters) {
+  return index > 0 && index + 1 < text.size() && contains(text.substr(index, 1), characters) && isDigit(text[index - 1]) &&
+         isDigit(text[index + 1]);
+}
+
+std::string_view wordEndingAt(std::string_view text, std::size_t end) {
+  const std::string_view before = text.substr(0, end);
+  return before.substr(before.find_last_of(blanks) + 1);
+}
+
+std::string_view wordStartingAt(std::string_view text, std::size_t begin) {
+  const std::string_view rest = text.substr(std::min(begin, text.size()));
+  return rest.substr(0, rest.find_first_of(blanks));
+}
+
+// Whether digits are the end of a word that is no number, such as "m2", "10:30" and "978-3".
+bool endWord(std::string_view text, std::size_t begin) {
+  const std::string_view word = wordEndingAt(text, begin);
+  const auto dashes = std::ranges::count_if(word, [](char c) { return c == '-' || c == '/'; });
+  return dashes > 1 || (!word.empty() && (isSmallLetter(word.back()) || separatesDigits(text, begin - 1, ".,:'")));
+}
+
+// Whether groups of digits can belong to a telephone number, as in "08 123 456 78" and "070-123 456".
+bool mayBeTelephoneNumber(std::string_view text, std::size_t begin, std::size_t end) {
+  const auto isGroup = [](std::string_view word) {
+    constexpr std::size_t longestGroup = 7;
+    return word.size() <= longestGroup && word.find_first_not_of("0123456789+()-/") == word.npos;
+  };
+  if (separatesDigits(text, end, ".,")) return false;
+  if (text[begin] == '0' || separatesDigits(text, end, "-/") || (begin > 0 && separatesDigits(text, begin - 1, "-/"))) return true;
+  return (separatesDigits(text, end, " ") && isGroup(wordStartingAt(text, end + 1))) ||
+         (begin > 0 && separatesDigits(text, begin - 1, " ") && isGroup(wordEndingAt(text, begin - 1)));
+}
+
+// Returns the text with no-break spaces in those numbers that have blanks between their thousands, so that no line ends within them. What
+// may be a telephone number can be divided if no line has space for it.
 std::string withWholeNumbers(std::string_view text, const TextSpace& space) {
   constexpr char noBreakSpace = '\xA0';
   constexpr std::size_t digitsOfGroup = 3;
@@ -175,13 +186,14 @@ std::string withWholeNumbers(std::string_view text, const TextSpace& space) {
   std::size_t end = 0;
   for (std::size_t begin = text.find_first_of(digits); begin < text.size(); begin = text.find_first_of(digits, end)) {
     end = endOfDigits(begin);
-    const bool mayHaveGroups = end - begin <= digitsOfGroup;
+    const bool mayHaveGroups = end - begin <= digitsOfGroup && !endWord(text, begin);
     while (mayHaveGroups && end < text.size() && text[end] == ' ' && endOfDigits(end + 1) == end + 1 + digitsOfGroup)
       end += 1 + digitsOfGroup;
 
-    const std::size_t wordEnd = std::min(text.find_first_of(blanks, end), text.size());
-    if (fitsOnOneLine(space, text.substr(begin, wordEnd - begin)))
+    const std::size_t wordEnd = end + wordStartingAt(text, end).size();
+    if (!mayBeTelephoneNumber(text, begin, end) || fitsOnOneLine(space, text.substr(begin, wordEnd - begin)))
       std::replace(result.begin() + std::ptrdiff_t(begin), result.begin() + std::ptrdiff_t(end), ' ', noBreakSpace);
+    if (separatesDigits(text, end, ".,")) end = endOfDigits(end + 1);
   }
   return result;
 }

@@ -4,7 +4,6 @@
 #include <cstddef>
 #include <deque>
 #include <functional>
-#include <optional>
 #include <unordered_map>
 
 #include "platform/draw/fontrecord.h"
@@ -97,17 +96,7 @@ const TextMetrics& Font::getTextMetrics() const { return record_->metrics; }
 const std::array<std::int16_t, 256>& Font::getCharWidth() const { return record_->widths; }
 Size Font::getTextExtent(std::string_view text) const { return {record_->width(text), record_->metrics.height}; }
 
-HorizontalExtent Font::getInkExtent(std::string_view text) const {
-  std::optional<HorizontalExtent> extent;
-  int x = 0;
-  record_->forEachCharacter(text, [&](const FontRecord::Character& character, std::size_t /*offset*/, std::size_t /*size*/) {
-    const HorizontalExtent ink{x + character.inkLeft, x + character.inkRight};
-    const bool isVisible = ink.left < ink.right;
-    if (isVisible) extent = extent ? HorizontalExtent{std::min(extent->left, ink.left), std::max(extent->right, ink.right)} : ink;
-    x += character.width;
-  });
-  return extent.value_or(HorizontalExtent{});
-}
+HorizontalExtent Font::getInkExtent(std::string_view text) const { return record_->inkExtent(text); }
 
 Size Font::calcRect(std::string_view text, int width, unsigned format) const {
   const DrawnText drawn(text, format);

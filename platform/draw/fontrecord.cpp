@@ -204,4 +204,16 @@ int FontRecord::width(std::string_view text) const {
   return sum;
 }
 
+HorizontalExtent FontRecord::inkExtent(std::string_view text) const {
+  std::optional<HorizontalExtent> extent;
+  int x = 0;
+  forEachCharacter(text, [&](const Character& character, std::size_t /*offset*/, std::size_t /*size*/) {
+    const HorizontalExtent ink{x + character.inkLeft, x + character.inkRight};
+    const bool isVisible = ink.left < ink.right;
+    if (isVisible) extent = extent ? HorizontalExtent{std::min(extent->left, ink.left), std::max(extent->right, ink.right)} : ink;
+    x += character.width;
+  });
+  return extent.value_or(HorizontalExtent{});
+}
+
 }  // namespace platform

@@ -61,6 +61,9 @@ struct FontRecord {
 
   int width(std::string_view text) const;
 
+  // See Font::getInkExtent.
+  HorizontalExtent inkExtent(std::string_view text) const;
+
   // Returns the rotation without any full turns, so that 0 means upright text.
   int escapement() const { return logFont.escapement % fullTurnEscapement; }
 

@@ -24,21 +24,74 @@ std::size_t endOfWord(const CodePage& page, std::string_view text, std::size_t b
   return end;
 }
 
+constexpr std::string_view digits = "0123456789";
+
+// Returns the end of the date at `begin`, such as "12/31/2025" or "2025-12-31", or `begin` if there is none.
+std::size_t endOfDate(std::string_view text, std::size_t begin) {
+  const auto skipDigits = [&](std::size_t index) {
+    return std::min(text.find_first_not_of(digits, std::min(index, text.size())), text.size());
+  };
+  const std::size_t firstMark = skipDigits(begin);
+  const std::size_t secondMark = skipDigits(firstMark + 1);
+  if (secondMark == text.size() || text[firstMark] != text[secondMark] || (text[firstMark] != '-' && text[firstMark] != '/')) return begin;
+
+  const std::size_t end = skipDigits(secondMark + 1);
+  const auto isDayOrMonth = [](std::size_t size) { return size == 1 || size == 2; };
+  const std::size_t first = firstMark - begin;
+  const std::size_t last = end - secondMark - 1;
+  const bool hasYear = (first == 4 && isDayOrMonth(last)) || (isDayOrMonth(first) && (last == 4 || last == 2));
+  return hasYear && isDayOrMonth(secondMark - firstMark - 1) ? end : begin;
+}
+
+// Returns the offset behind the mark at `offset` if it stands before a digit, otherwise `offset`. A line that began with the mark would
+// read as a negative number or as a fraction.
+std::size_t skipMark(std::string_view text, std::size_t offset) {
+  constexpr std::string_view marks = "-.,:'";
+  const bool isBeforeDigit = offset + 1 < text.size() && digits.find(text[offset + 1]) != digits.npos;
+  return isBeforeDigit && marks.find(text[offset]) != marks.npos ? offset + 1 : offset;
+}
+
+// Returns the end of the digits at `begin` and of the mark behind them, or `begin` if there are none.
+std::size_t endOfDigits(std::string_view text, std::size_t begin) {
+  const std::size_t end = std::min(text.find_first_not_of(digits, begin), text.size());
+  return end == begin ? begin : skipMark(text, end);
+}
+
+// Whether a line shows the whole text. Only the blank beside its first or last character may be outside.
+bool fitsLine(const FontRecord& font, std::string_view text, int maxWidth, unsigned format) {
+  const int excess = font.width(text) - maxWidth;
+  if (excess <= 0) return true;
+
+  const int left = format & DT_RIGHT ? excess : format & DT_CENTER ? excess / 2 : 0;
+  const HorizontalExtent ink = font.inkExtent(text);
+  return ink.left >= left && ink.right <= left + maxWidth;
+}
+
 // Returns the line that holds as many characters from the start of `text` as fit, but at least the first after its blanks. A number is
-// divided only if no line can hold it. It may be a little wider than the line, because texts can be wider on paper than on the screen.
-TextLine fitCharacters(const FontRecord& font, std::string_view text, int maxWidth) {
-  const int widestNumber = maxWidth + font.width("0") / 4;
+// divided only if no line can hold it, and then between its groups of digits if possible.
+TextLine fitCharacters(const FontRecord& font, std::string_view text, int maxWidth, unsigned format) {
   const std::size_t begin = skipBlanks(text, 0);
   std::size_t end = begin;
   std::size_t endOfDividedNumber = begin;
+  std::size_t endOfDividedDigits = begin;
   int width = font.width(text.substr(0, begin));
+  const auto fits = [&](std::size_t next) { return fitsLine(font, text.substr(end, next - end), maxWidth, format); };
   while (end < text.size()) {
-    std::size_t next = end < endOfDividedNumber ? end : endOfNumber(text, end);
-    if (font.width(text.substr(end, next - end)) > widestNumber) {
-      endOfDividedNumber = next;
-      next = end;
+    std::size_t next = end;
+    if (end >= endOfDividedDigits) {
+      const std::size_t digitsEnd = endOfDigits(text, end);
+      next = end < endOfDividedNumber ? digitsEnd : std::max(endOfNumber(text, end), digitsEnd);
+      if (!fits(next)) {
+        endOfDividedNumber = next;
+        next = digitsEnd;
+      }
+      if (!fits(next)) {
+        // The last two characters are one digit with its mark, or two digits.
+        endOfDividedDigits = std::max(next, end + 2) - 2;
+        next = end;
+      }
     }
-    if (next == end) next += font.codePage.charSize(text, end);
+    if (next == end) next = skipMark(text, end + font.codePage.charSize(text, end));
 
     const int widthWithNext = width + font.width(text.substr(end, next - end));
     if (widthWithNext > maxWidth && end > begin) break;
@@ -57,7 +110,9 @@ TextLine fitWords(const FontRecord& font, std::string_view text, int maxWidth, u
     const std::size_t wordEnd = endOfWord(font.codePage, text, word);
     const int widthWithWord = width + font.width(text.substr(end, wordEnd - end));
     if (widthWithWord > maxWidth && end > 0) return {.text = text.substr(0, end), .width = width, .isWrapped = true};
-    if (widthWithWord > maxWidth && format & DT_EDITCONTROL) return fitCharacters(font, text, maxWidth);
+    const bool isDivided =
+        widthWithWord > maxWidth && format & DT_EDITCONTROL && !fitsLine(font, text.substr(0, wordEnd), maxWidth, format);
+    if (isDivided) return fitCharacters(font, text, maxWidth, format);
 
     width = widthWithWord;
     end = wordEnd;
@@ -75,9 +130,9 @@ void appendWrappedLines(const FontRecord& font, std::string_view paragraph, int 
 }  // namespace
 
 std::size_t endOfNumber(std::string_view text, std::size_t begin) {
-  // "#" fills the place of a number that does not fit.
+  // "#" fills the place of a number that does not fit, and the last character is the no-break space.
   constexpr std::string_view digits = "0123456789#";
-  constexpr std::string_view numberCharacters = "0123456789#.,:'";
+  constexpr std::string_view numberCharacters = "0123456789#.,:'\xA0";
   const auto isDigitAt = [&](std::size_t index) { return index < text.size() && digits.find(text[index]) != digits.npos; };
 
   const bool hasSign = begin == 0 && (text.starts_with('-') || text.starts_with('+'));
@@ -86,7 +141,7 @@ std::size_t endOfNumber(std::string_view text, std::size_t begin) {
 
   std::size_t end = std::min(text.find_first_not_of(numberCharacters, first), text.size());
   while (!isDigitAt(end - 1)) end--;
-  return end;
+  return std::max(end, endOfDate(text, first));
 }
 
 DrawnText::DrawnText(std::string_view source, unsigned format) : text(source) {

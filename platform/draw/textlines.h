@@ -28,8 +28,8 @@ struct DrawnText {
   std::string storage_;
 };
 
-// Returns the end of the number or time that begins at `begin`, or `begin` if there is none. Its parts would read as two numbers. Only at
-// the start of the text can it have a sign, because "-" is a dash elsewhere.
+// Returns the end of the number, time or date that begins at `begin`, or `begin` if there is none. Its parts would read as two numbers.
+// Only at the start of the text can it have a sign, because "-" is a dash elsewhere.
 std::size_t endOfNumber(std::string_view text, std::size_t begin);
 
 struct TextLine {

@@ -16,6 +16,7 @@
 #include <variant>
 #include <vector>
 
+#include "platform/window/background.h"
 #include "platform/window/events.h"
 #include "platform/window/idletask.h"
 #include "platform/window/input.h"
@@ -144,6 +145,19 @@ void enqueue(Event event) {
   messageQueue.emplace_back(getTickCount()).event = std::move(event);
 }
 
+// See isInBackground.
+bool isBackgroundWork = false;
+
+template <class Work>
+auto runInBackground(bool isBackground, Work work) {
+  struct Restored {
+    const bool outer;
+    ~Restored() { isBackgroundWork = outer; }
+  };
+  const Restored restored{std::exchange(isBackgroundWork, isBackground)};
+  return work();
+}
+
 void dispatch(const Message& message) { message.window.sendMessage(message.message, message.wParam, message.lParam); }
 
 void dispatchEntry(std::deque<QueueEntry>::iterator position) {
@@ -151,7 +165,7 @@ void dispatchEntry(std::deque<QueueEntry>::iterator position) {
   messageQueue.erase(position);
   const bool isInput = !std::holds_alternative<Message>(entry.event);
   if (isInput) lastInputTime = entry.time;
-  std::visit([](const auto& event) { dispatch(event); }, entry.event);
+  runInBackground(false, [&] { std::visit([](const auto& event) { dispatch(event); }, entry.event); });
 }
 
 bool isNextEntryCharacter(int character) {
@@ -251,9 +265,9 @@ bool pump(const std::function<bool()>& keepGoing, const std::function<std::deque
       dispatchEntry(discardsKeys ? messageQueue.begin() : next);
       continue;
     }
-    if (paintNextWindow(painted)) continue;
+    if (runInBackground(true, [&] { return paintNextWindow(painted); })) continue;
     if (nextTimerTime() > startTime) break;
-    fireNextTimer();
+    runInBackground(true, fireNextTimer);
   }
 
   // Polling again brings what was painted to the screen.
@@ -335,6 +349,8 @@ int runMessages() {
 }
 
 unsigned getTickCount() { return unsigned(now()); }
+
+bool isInBackground() { return isBackgroundWork; }
 
 unsigned getMessageTime() { return lastInputTime; }
 

@@ -2,9 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cctype>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <functional>
 #include <memory>
 #include <set>
 #include <sstream>
@@ -213,6 +216,12 @@ TEST(FittingText, NoDigitLosesItsEdge) {
     }
   }
   EXPECT_GT(wholeNumbers, 50);
+
+  // Neither do those of a code that is divided.
+  const std::string code = "'ABC88888888'";
+  const long inkOfCode = countInkedPixels(*makeCell("char(20)", code, wideField, "height='16'"));
+  for (int width = 45; width < 80; width++)
+    EXPECT_EQ(countInkedPixels(*makeCell("char(20)", code, width, "height='40'")), inkOfCode) << width;
 }
 
 // "01603 123" would be another telephone number.
@@ -289,6 +298,59 @@ TEST(FittingText, WordsThatAreTooWideAreBroken) {
       {"'EUR1,234.50'", "height='16' height.autosize=yes", "########"},
   };
   for (const auto& [value, keywords, shown] : cases) EXPECT_EQ(readCell("char(99)", value, 60, keywords), shown) << value << keywords;
+}
+
+// Calls `check` with what fields of several lines show of a text.
+void forEachDividingField(const std::string& text, const std::function<void(const std::string& shown, const std::string& field)>& check) {
+  for (int width = 36; width <= 90; width += 3) {
+    for (const Target::Mode mode : {Target::screen, Target::paper}) {
+      for (const std::string keywords : {"height='16' height.autosize=yes", "height='120'"}) {
+        const std::string field = std::to_string(width) + (mode == Target::paper ? " on paper, " : ", ") + keywords;
+        check(readCell("char(99)", "'" + text + "'", width, keywords, mode), field);
+      }
+    }
+  }
+}
+
+TEST(FittingText, DividesCodesButNoAmounts) {
+  const char* const codes[] = {
+      "ATU12345678",        "AB12345678901234", "0731/9876543-210",  "10.0.17763.5329",   "978-3-16-148410-0",
+      "a1234567890b",       "2026-000123456",   "04711-0815-0042",   "12345678Z",         "CH-600.3.456.7890",
+      "550e8400-e29b-41d4", "0731-98765432",    "89370400440532013", "00:11:22:33:44:55",
+  };
+  for (const std::string code : codes) {
+    forEachDividingField(code, [&](std::string shown, const std::string& field) {
+      const std::size_t dash = shown.find("\n-");
+      const bool hasNegativeNumber = dash != shown.npos && std::isdigit(static_cast<unsigned char>(shown[dash + 2]));
+      EXPECT_FALSE(hasNegativeNumber) << shown << ", " << field;
+      std::erase(shown, '\n');
+      EXPECT_EQ(shown, code) << field;
+    });
+  }
+
+  const char* const amounts[] = {
+      "1.234.567,89", "1,234,567.89", "-1234,50",   "12345.50-",  "(1,234.50)", "EUR1.234,50",
+      "1234.5%",      "12/31/2025",   "31.12.2025", "2025-12-31", "13:05:09",   "12345678901",
+  };
+  for (const std::string amount : amounts) {
+    forEachDividingField(amount, [&](const std::string& shown, const std::string& field) {
+      EXPECT_TRUE(shown == amount || isPlaceholder(shown)) << shown << " for " << amount << ", " << field;
+    });
+  }
+
+  // A line may end before a unit, but the dates of a period are whole.
+  EXPECT_EQ(readCell("char(99)", "'12345678kg'", 60, "height='16' height.autosize=yes"), "12345678\nkg");
+  EXPECT_EQ(readCell("char(99)", "'12/31/2025-01/15/2026'", 80, "height='40'"), "12/31/2025-\n01/15/2026");
+
+  const vm::ScopedUserLocale blankSeparatesThousands("sDecimal=,\nsThousand=\" \"\n");
+  forEachDividingField("Total 1 234 567,50 kr", [](const std::string& shown, const std::string& field) {
+    std::string withBlanks = shown;
+    std::ranges::replace(withBlanks, '\xA0', ' ');
+    const bool isWhole = withBlanks.find("1 234 567,50") != withBlanks.npos;
+    EXPECT_TRUE(isWhole || shown.find_first_of("0123456789") == shown.npos) << shown << ", " << field;
+  });
+  EXPECT_EQ(readCell("char(99)", "'2025-12-31 1 234 567'", 40, "height='16' height.autosize=yes"), "#####\n#####");
+  EXPECT_EQ(readCell("char(99)", "'08 123 456 78'", 40, "height='16' height.autosize=yes"), "08 123\n456 78");
 }
 
 // Every letter is there, and each amount is whole on one line or replaced.

@@ -39,6 +39,7 @@
 #include "vantile/window/editing/deleterow.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/interruptedtext.h"
 #include "vantile/window/editing/popup.h"
 #include "vantile/window/editing/selection.h"
 #include "vantile/window/editing/taborder.h"
@@ -220,10 +221,14 @@ Param onGetColumn(VnInstance& vantile, Param wantsName, Param) {
 
 template <NavigationAction action>
 Param onNavigate(VnInstance& vantile, Param column, Param row) {
-  performNavigation(vantile, action, action == NavigationAction::toRow ? row : column);
+  if (action == NavigationAction::toRow) {
+    performNavigation(vantile, action, row);
 
-  // The program has chosen the row, also if it was the current one before.
-  if (action == NavigationAction::toRow) confirmCurrentCell(vantile);
+    // The program has chosen the row, also if it was the current one before.
+    confirmCurrentCell(vantile);
+  } else {
+    moveForProgram(vantile, [&] { performNavigation(vantile, action, column); });
+  }
   return visibleRows(vantile).first + 1;
 }
 

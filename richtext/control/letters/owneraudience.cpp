@@ -7,6 +7,7 @@
 #include <string>
 #include <utility>
 
+#include "platform/window/background.h"
 #include "platform/window/input.h"
 #include "richtext/control/audience.h"
 #include "richtext/control/boundrows.h"
@@ -35,6 +36,9 @@ struct FieldInput {
 
   // The user has gone to the caret's place himself and has given no command since.
   bool hasChosenPlace = false;
+
+  // The user has been in a field when he gave a command. He only expects other rows in answer to that, and not by a clock.
+  bool hasGivenCommand = false;
 
   // Another row has been shown since. The rest of the text is neither for that row nor for the letter itself.
   bool hasLostRow = false;
@@ -173,7 +177,9 @@ class OwnerAudience : public Audience {
 
   // The user may have asked for other rows.
   void noteCommand() {
-    control_.state<FieldInput>().hasChosenPlace = false;
+    FieldInput& input = control_.state<FieldInput>();
+    input.hasGivenCommand |= input.isTyping || input.hasChosenPlace;
+    input.hasChosenPlace = false;
     if (isTypingIntoRow(control_)) stopTyping(control_);
   }
 
@@ -308,7 +314,8 @@ void stopTyping(Control& control) {
 
 void loseTypedRow(Control& control) {
   FieldInput& input = control.state<FieldInput>();
-  const bool isAtChosenField = input.hasChosenPlace && !hasLeftWindow(control) && Fields(control.engine).idAtCaret();
+  const bool isPlaceChosen = input.hasChosenPlace || (input.hasGivenCommand && platform::isInBackground());
+  const bool isAtChosenField = isPlaceChosen && !hasLeftWindow(control) && Fields(control.engine).idAtCaret();
   input.isTyping = isTyping(control);
   input.hasLostRow |= input.isTyping || isAtChosenField;
 }

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "platform/testing/seededruns.h"
+#include "platform/window/testing/byclock.h"
 #include "richtext/control/letters/testing/letterfixture.h"
 
 namespace richtext::control {
@@ -284,19 +285,35 @@ TEST_F(RandomTyping, ATextEndsUpInItsItemOrNowhere) {
   }
 }
 
-// Whoever goes to a field means its row, also if the program retrieves before he types.
+// Whoever goes to a field means its row, also if the program retrieves before he types. A clock that retrieves answers no command.
 TEST_F(RandomTyping, WhatIsTypedForAChosenFieldEntersNoRowThatReplacesItsOwn) {
-  for (const bool isRequested : {false, true}) {
+  const auto retrieveRows = [&] { vnRetrieve(letter.id(), 0, nullptr); };
+  const struct {
+    bool isCommandGiven;
+    bool isClock;
+  } cases[] = {{false, false}, {true, false}, {true, true}};
+  for (const auto& [isCommandGiven, isClock] : cases) {
     openWindows(customerLetter);
     ASSERT_EQ(vnSetCurrentRowCol(letter.id(), 2, nameColumn), VN_OK);
     person.press(platform::VK_TAB, platform::MK_CONTROL);
-    if (isRequested) person.press(platform::VK_F1 + 4);
-    vnRetrieve(letter.id(), 0, nullptr);
+    if (isCommandGiven) person.press(platform::VK_F1 + 4);
+    isClock ? doByClock(person, retrieveRows) : retrieveRows();
     person.type("7");
     letter.sendMessage(VNM_ACCEPTTEXT);
-    if (isRequested) customers[1].amount = 7;
-    EXPECT_EQ(customersIn(letter), customers);
+    if (isCommandGiven && !isClock) customers[1].amount = 7;
+    EXPECT_EQ(customersIn(letter), customers) << isCommandGiven << isClock;
   }
+}
+
+TEST_F(RandomTyping, WhatIsTypedForAChosenFieldEntersNoNeighborOfItsDeletedRow) {
+  openWindows(customerLetter);
+  ASSERT_EQ(vnSetCurrentRowCol(letter.id(), 2, nameColumn), VN_OK);
+  person.press(platform::VK_TAB, platform::MK_CONTROL);
+  doByClock(person, [&] { letter.sendMessage(VNM_DELETEROW); });
+  person.type("7");
+  letter.sendMessage(VNM_ACCEPTTEXT);
+  customers.erase(2);
+  EXPECT_EQ(customersIn(letter), customers);
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "platform/support/cstring.h"
+#include "platform/window/background.h"
 #include "richtext/control/audience.h"
 #include "richtext/control/dispatch.h"
 #include "richtext/control/fields.h"
@@ -171,10 +172,13 @@ long deleteVantileRow(Control& control, None, long given) {
     return succeeded;
   }
 
+  // Somebody who has just gone to a field does not expect that a clock deletes its row.
+  const bool isSurprise = platform::isInBackground();
+  if (isSurprise) loseTypedRow(control);
   control.row = std::max(row - 1, 1L);
   rows->showCurrentRow();
   control.audience->rowChanged(control.row);
-  if (!isUserTyping) confirmCurrentRow(control);
+  if (!isUserTyping && !isSurprise) confirmCurrentRow(control);
   return succeeded;
 }
 

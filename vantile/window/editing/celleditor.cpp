@@ -1,11 +1,14 @@
 #include "vantile/window/editing/celleditor.h"
 
 #include <algorithm>
+#include <functional>
+#include <memory>
 #include <optional>
 #include <utility>
 #include <vector>
 
 #include "include/kqvne80.h"
+#include "platform/window/background.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/expr/attributes.h"
@@ -22,6 +25,7 @@
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/focus.h"
 #include "vantile/window/editing/imemode.h"
+#include "vantile/window/editing/interruptedtext.h"
 #include "vantile/window/editing/selection.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/lifecycle.h"
@@ -98,16 +102,59 @@ void enterCell(VnInstance& vantile, const CellPosition& cell) {
   applyImeMode(vantile);
 }
 
-// Follows a change of the current cell that the user does not know of. He may still be typing, and what he types enters no other cell, also
-// if a later change leads back to his item. Who has not begun yet in the first row goes on there if the program has only read it again.
+// Returns whether the user does not expect what the program is doing, because a clock has caused it while he is in this window.
+bool isSurprise(const VnInstance& vantile) { return platform::isInBackground() && hasFocus(vantile); }
+
+// The item of the current cell, into which the user has not typed yet.
+TypedItem chosenItem(VnInstance& vantile) {
+  const CellPosition cell = currentCell(vantile);
+  return {.row = editorOf(vantile).row,
+          .column = cell.column(),
+          .record = std::make_shared<const IdentifiedRow>(vantile, cell.row),
+          .isCriterion = isInQueryMode(vantile)};
+}
+
+// Returns whether the user can go on in the current cell although it has another row than the item that he has chosen. The program may have
+// read the same record again, or may offer a blank one, in which no text is lost.
+bool isChoiceStillCurrent(VnInstance& vantile, const TypedItem& chosen) {
+  if (!chosen.record || chosen.isBegun) return false;
+
+  const CellPosition cell = currentCell(vantile);
+  const Row& row = viewOf(vantile).displayedRows()->row(cell.row);
+  const bool isBlank = row.hasFlag(Row::isNew) && !row.hasFlag(Row::modified);
+  return isBlank || (cell.column() == chosen.column && chosen.record->find(vantile) == cell.row);
+}
+
+// Follows a change of the current cell that the user does not know of, unless it answers his command. He may still be typing, and what he
+// types enters no other cell, also if a later change leads back to his item.
 void keepTypedItem(VnInstance& vantile, const TypedItem& typedItem) {
   CellEditor& editor = editorOf(vantile);
   editor.typedItem = typedItem;
-  if (!isTypingElsewhere(vantile)) return;
+  const bool isAnswer = typedItem.expectsAnswer && !isSurprise(vantile);
+  if (!isAnswer && !isTypingElsewhere(vantile)) return;
 
-  editor.typedItem.row = {};
+  if (isAnswer || isChoiceStillCurrent(vantile, typedItem)) {
+    editor.typedItem = chosenItem(vantile);
+    editor.typedItem.expectsAnswer = typedItem.expectsAnswer;
+  } else {
+    editor.typedItem.row = {};
+    editor.typedItem.expectsAnswer = false;
+  }
+}
+
+// The program has chosen the current cell for the user, who has been at `previous`. If he was typing there, he goes on at the caret.
+void takeUserToCurrentCell(VnInstance& vantile, const TypedItem& previous) {
+  CellEditor& editor = editorOf(vantile);
+  editor.typedItem = {};
+  stopTyping(vantile);
+
   const CellPosition cell = currentCell(vantile);
-  if (typedItem.isChosenInFirstRow && cell.row == 0 && cell.column() == typedItem.column) editor.typedItem = {};
+  const bool isSameItem = previous.record && previous.column == cell.column() && previous.record->find(vantile) == cell.row;
+  if (!previous.interrupted || !isSameItem || !editor.control.window) return;
+  if (EditSelection(editor.control.window).text != previous.interrupted->text) return;
+
+  previous.interrupted->restoreIn(editor.control.window);
+  rememberTypedItem(vantile);
 }
 
 CellPosition focusableCellFrom(VnInstance& vantile, const CellPosition& start) {
@@ -181,6 +228,8 @@ void followReplacedRows(VnInstance& vantile) {
   if (currentRow(vantile) != noRow && !isInQueryMode(vantile)) return followCurrentRow(vantile);
 
   TypedItem typedItem = editorOf(vantile).typedItem;
+  const Window window = editorOf(vantile).control.window;
+  if (typedItem.isBegun && !typedItem.interrupted && window) typedItem.interrupted = std::make_shared<const EditSelection>(window);
   typedItem.row = {};
   enterCell(vantile, {});
   moveToFirstCell(vantile);
@@ -246,6 +295,12 @@ bool moveToRowUnasked(VnInstance& vantile, long row, VnColumnObject* preferred) 
   return hasMoved;
 }
 
+void moveForProgram(VnInstance& vantile, const std::function<void()>& move) {
+  const TypedItem typedItem = editorOf(vantile).typedItem;
+  move();
+  if (isSurprise(vantile)) keepTypedItem(vantile, typedItem);
+}
+
 bool leaveCurrentCell(VnInstance& vantile) {
   closeOrdinaryDropDown(vantile);
   return acceptText(vantile);
@@ -267,8 +322,13 @@ bool setCurrentCell(VnInstance& vantile, const CellPosition& wanted) {
     confirmCurrentCell(vantile);
     return true;
   }
+  const TypedItem typedItem = editorOf(vantile).typedItem;
   enterCell(vantile, *target);
-  if (editorOf(vantile).isUserChoosing) rememberTypedItem(vantile);
+  if (editorOf(vantile).isUserChoosing) {
+    rememberTypedItem(vantile);
+  } else if (typedItem.column != 0) {
+    takeUserToCurrentCell(vantile, typedItem);
+  }
   announceCell(vantile, *target, previous.row);
   return true;
 }
@@ -284,12 +344,9 @@ CellChoice::~CellChoice() {
 
 void rememberTypedItem(VnInstance& vantile) {
   CellEditor& editor = editorOf(vantile);
-  const bool isListOpen = isDropDownOpen(vantile) && !currentDropDownOptions(vantile).showList;
-  editor.typedItem = {.row = editor.row,
-                      .column = currentCell(vantile).column(),
-                      .isChosenInFirstRow = editor.isUserChoosing && currentRow(vantile) == 0,
-                      .isCriterion = isInQueryMode(vantile),
-                      .isListOpen = isListOpen};
+  editor.typedItem = chosenItem(vantile);
+  editor.typedItem.isBegun = !editor.isUserChoosing;
+  editor.typedItem.isListOpen = isDropDownOpen(vantile) && !currentDropDownOptions(vantile).showList;
 }
 
 bool isTypingElsewhere(VnInstance& vantile) {
@@ -297,6 +354,11 @@ bool isTypingElsewhere(VnInstance& vantile) {
   const int column = currentCell(vantile).column();
   const TypedItem& typedItem = editor.typedItem;
   return typedItem.column != 0 && column != 0 && (typedItem.column != column || typedItem.row != editor.row);
+}
+
+void refuseCharacter(VnInstance& vantile) {
+  editorOf(vantile).typedItem.record = nullptr;
+  platform::messageBeep();
 }
 
 bool refuseKeyOfLostList(VnInstance& vantile, int key) {
@@ -310,11 +372,12 @@ bool refuseKeyOfLostList(VnInstance& vantile, int key) {
 }
 
 void stopTyping(VnInstance& vantile) {
-  if (!isTypingElsewhere(vantile)) editorOf(vantile).typedItem = {};
+  if (!isTypingElsewhere(vantile)) editorOf(vantile).typedItem = chosenItem(vantile);
+  editorOf(vantile).typedItem.expectsAnswer = true;
 }
 
 void confirmCurrentCell(VnInstance& vantile) {
-  if (isTypingElsewhere(vantile)) editorOf(vantile).typedItem = {};
+  if (isTypingElsewhere(vantile)) takeUserToCurrentCell(vantile, TypedItem(editorOf(vantile).typedItem));
   if (editorOf(vantile).isUserChoosing) rememberTypedItem(vantile);
 }
 

@@ -8,6 +8,7 @@
 
 #include "platform/window/display.h"
 #include "platform/window/input.h"
+#include "platform/window/testing/byclock.h"
 #include "vantile/rows/hostrows.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -554,24 +555,144 @@ TEST(CellEditor, RefreshedRecordTakesTheTextForItsChosenCell) {
   EXPECT_EQ(fixture.item(1, 2), "7");
 }
 
+// The user goes to a record and may give a command. Long after that, a clock takes the record away.
+TEST(CellEditor, TextForARecordEntersNoOtherThatAClockShows) {
+  const std::function<void(WindowFixture&)> commands[] = {
+      [](WindowFixture&) {},
+      [](WindowFixture& fixture) { fixture.person.press('A', MK_CONTROL); },
+      [](WindowFixture& fixture) { fixture.person.press(VK_F1 + 1); },
+      [](WindowFixture& fixture) {
+        fixture.person.click(fixture.window, {300, 150});
+      },
+      [](WindowFixture& fixture) { fixture.person.click(fixture.window, {70, 25}, VK_RBUTTON); },
+      [](WindowFixture& fixture) {
+        focusOtherWindow();
+        fixture.window.setFocus();
+      },
+  };
+  const auto filter = [](WindowFixture& fixture, const char* condition) {
+    fixture.send(VNM_SETFILTER, 0, param(condition));
+    fixture.send(VNM_FILTER);
+  };
+  const struct {
+    const char* name;
+    int row;
+    std::function<void(WindowFixture&)> work;
+    const char* amounts;
+  } cases[] = {
+      {"retrieve", 3, [](WindowFixture& fixture) { fixture.send(VNM_RETRIEVE); }, "10 20 30"},
+      {"retrieve the same record", 1, [](WindowFixture& fixture) { fixture.send(VNM_RETRIEVE); }, "7 20 30"},
+      {"retrieve without the record", 1,
+       [](WindowFixture& fixture) {
+         fixture.modify("vantile.table.select='select id, amount from numbers where id > 1 order by id'");
+         fixture.send(VNM_RETRIEVE);
+       },
+       "20 30 40"},
+      {"filter", 1, [&](WindowFixture& fixture) { filter(fixture, "id > 1"); }, "20 30 40"},
+      {"delete", 1, [](WindowFixture& fixture) { fixture.send(VNM_DELETEROW); }, "20 30 40"},
+      {"next row", 1, [](WindowFixture& fixture) { fixture.send(VNM_SCROLLNEXTROW); }, "10 20 30"},
+      {"chosen row", 1, [](WindowFixture& fixture) { vnSetCurrentRowCol(fixture.window.id(), 2, 2); }, "10 7 30"},
+  };
+  const NumbersDatabase database(4);
+  for (const auto& [name, row, work, amounts] : cases) {
+    for (const auto& giveCommand : commands) {
+      TestTable table = NumbersDatabase::asNeededTable();
+      table.columns[0].object = "tabsequence=0";
+      WindowFixture fixture(table.definition());
+      vnSetTrans(fixture.window.id(), database.connection());
+      fixture.send(VNM_RETRIEVE);
+      fixture.person.click(fixture.window, {70, row * 20 - 15});
+      giveCommand(fixture);
+      doByClock(fixture.person, [&] { work(fixture); });
+      fixture.editWindow().sendMessage(EM_SETSEL, 0, -1);
+      fixture.person.type("7");
+      fixture.send(VNM_ACCEPTTEXT);
+      EXPECT_EQ(fixture.item(1, 2) + " " + fixture.item(2, 2) + " " + fixture.item(3, 2), amounts) << name << " " << &giveCommand - commands;
+    }
+  }
+}
+
+// A careful program saves and retrieves by a clock, and takes the user back to his record.
+TEST(CellEditor, TypingGoesOnAtTheCaretWhenTheProgramReturnsToTheRecord) {
+  const std::function<void(WindowFixture&)> returns[] = {
+      [](WindowFixture& fixture) { vnSetCurrentRowCol(fixture.window.id(), 3, 2); },
+      [](WindowFixture& fixture) { fixture.send(VNM_SCROLLTOROW, 0, 3); },
+  };
+  const NumbersDatabase database(3);
+  for (const auto& returnToRecord : returns) {
+    for (const bool isCharacterRefused : {false, true}) {
+      TestTable table = NumbersDatabase::asNeededTable();
+      table.columns[0].object = "tabsequence=0";
+      WindowFixture fixture(table.definition());
+      vnSetTrans(fixture.window.id(), database.connection());
+      fixture.send(VNM_RETRIEVE);
+      vnSetCurrentRowCol(fixture.window.id(), 3, 2);
+      fixture.person.type("58");
+      fixture.person.press(VK_LEFT);
+      doByClock(fixture.person, [&] {
+        EXPECT_EQ(fixture.send(VNM_UPDATE), VN_OK);
+        fixture.send(VNM_RETRIEVE);
+        if (!isCharacterRefused) returnToRecord(fixture);
+      });
+      if (isCharacterRefused) {
+        fixture.person.type("6");
+        doByClock(fixture.person, [&] { returnToRecord(fixture); });
+      }
+      fixture.person.type("7");
+      fixture.send(VNM_ACCEPTTEXT);
+      EXPECT_EQ(fixture.item(3, 2), isCharacterRefused ? "7" : "578") << &returnToRecord - returns;
+    }
+  }
+}
+
+// The rest of the text is for the row that the clock has left. The program may also go on in answer to a key.
+TEST(CellEditor, OnlyAClockThatGoesToTheNextRowEndsTheText) {
+  const struct {
+    std::function<void(WindowFixture&, const std::function<void()>&)> run;
+    const char* items;
+  } cases[] = {
+      {[](WindowFixture& fixture, const std::function<void()>& work) { doByClock(fixture.person, work); }, "9 5"},
+      {[](WindowFixture& fixture, const std::function<void()>& work) {
+         fixture.owner->once(VNN_KEYDOWN, work);
+         fixture.person.press(VK_NEXT, MK_CONTROL);
+       },
+       "9 58"},
+  };
+  for (const auto& [run, items] : cases) {
+    WindowFixture fixture(TestTable{{{"a"}}, "5, 5, 7"}.definition());
+    fixture.person.type("9");
+    run(fixture, [&] { fixture.send(VNM_SCROLLNEXTROW); });
+    fixture.person.press(VK_F1 + 1);
+    fixture.editWindow().sendMessage(EM_SETSEL, -1, -1);
+    fixture.person.type("8");
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.item(1, 1) + " " + fixture.item(2, 1), items);
+  }
+}
+
 // Whoever enters one code after the other does not look at the screen.
 TEST(CellEditor, EachCodeEntersTheRecordThatTheProgramOffersNext) {
-  for (const int key : {VK_RETURN, VK_TAB, VK_DOWN}) {
-    TestTable table{.columns = {{"code", "char(10)"}}};
-    table.data = "''";
-    WindowFixture fixture(table.definition());
-    vnSetCurrentRowCol(fixture.window.id(), 1, 1);
-    std::string codes;
-    for (const char* const code : {"4711", "4712", "4713"}) {
-      fixture.owner->once(VNN_ITEMCHANGED, [&] {
-        fixture.send(VNM_RESET);
-        fixture.send(VNM_INSERTROW);
-      });
-      fixture.person.type(code);
-      codes += fixture.editText() + " ";
-      fixture.person.press(key);
+  for (const int notice : {VNN_ITEMCHANGED, VNN_ITEMFOCUSCHANGED}) {
+    for (const int key : {VK_RETURN, VK_TAB, VK_DOWN}) {
+      // Only Tab leads to the second cell.
+      if (notice == VNN_ITEMFOCUSCHANGED && key != VK_TAB) continue;
+
+      TestTable table{.columns = {{"code", "char(10)"}, {"remark", "char(10)"}}};
+      table.data = "'', ''";
+      WindowFixture fixture(table.definition());
+      vnSetCurrentRowCol(fixture.window.id(), 1, 1);
+      std::string codes;
+      for (const char* const code : {"4711", "4712", "4713"}) {
+        fixture.owner->once(notice, [&] {
+          fixture.send(VNM_RESET);
+          fixture.send(VNM_INSERTROW);
+        });
+        fixture.person.type(code);
+        codes += fixture.editText() + " ";
+        fixture.person.press(key);
+      }
+      EXPECT_EQ(codes, "4711 4712 4713 ") << notice << " " << key;
     }
-    EXPECT_EQ(codes, "4711 4712 4713 ") << key;
   }
 }
 

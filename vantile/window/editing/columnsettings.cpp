@@ -115,7 +115,7 @@ bool isReadOnly(const VnInstance& vantile) {
 
 bool refuseInterruptedTyping(VnInstance& vantile) {
   CellEditor& editor = editorOf(vantile);
-  if (!editor.textBeforeReadOnly || editor.typedItem.column == 0) return false;
+  if (!editor.textBeforeReadOnly || editor.typedItem.column == 0 || editor.typedItem.expectsAnswer) return false;
 
   editor.textBeforeReadOnly->lacksCharacters = true;
   platform::messageBeep();

@@ -14,6 +14,7 @@
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
 #include "vantile/render/border.h"
+#include "vantile/rows/identifiedrow.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/rows/validation.h"
@@ -91,11 +92,20 @@ struct InterruptedTyping {
 // The item that the user has chosen, into which he is typing, or whose list he has opened.
 struct TypedItem {
   TrackedRow row{};
-  int column = 0;  // 0 if the program has chosen the cell or the user has given a command, and nothing has been typed since
+  int column = 0;  // 0 if the program has chosen the cell, and the user has done nothing since
 
-  // The user has typed nothing since he chose a cell in the first row. A retrieve makes the first row the current one again, so he sees no
-  // move.
-  bool isChosenInFirstRow = false;
+  // The record of the row. A retrieve replaces the row, but the record may be the current one again. This is null once a character has been
+  // refused, without which the rest would make another text.
+  std::shared_ptr<const IdentifiedRow> record{};
+
+  // The user has begun to type, or has opened the list.
+  bool isBegun = false;
+
+  // What the edit window showed when other rows have replaced that of a begun text.
+  std::shared_ptr<const EditSelection> interrupted{};
+
+  // The user has given a command. In answer to it, the program may take him to another cell.
+  bool expectsAnswer = false;
 
   // The user was typing in query mode.
   bool isCriterion = false;

@@ -23,6 +23,7 @@
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/imemode.h"
+#include "vantile/window/editing/interruptedtext.h"
 #include "vantile/window/editing/lettercase.h"
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/entervantile.h"
@@ -287,7 +288,7 @@ std::optional<Routing> routePastCell(VnInstance& vantile, unsigned message, Para
     return Routing::handled;
   }
   if (changesText(message, wParam)) {
-    messageBeep();
+    refuseCharacter(vantile);
     return Routing::handled;
   }
   if (message != WM_KEYDOWN) return std::nullopt;

@@ -16,6 +16,7 @@
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/focus.h"
+#include "vantile/window/editing/interruptedtext.h"
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/mnemonics.h"
@@ -106,7 +107,7 @@ NavigationResult navigateByKey(VnInstance& vantile, const NavigationKey& key, co
 // The user may not know yet that another check box or group of radio buttons has become the current one.
 bool refuseKeyForOtherCell(VnInstance& vantile) {
   const bool isRefused = isTypingElsewhere(vantile);
-  if (isRefused) messageBeep();
+  if (isRefused) refuseCharacter(vantile);
   return isRefused;
 }
 
