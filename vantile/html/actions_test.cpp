@@ -96,6 +96,23 @@ TEST_F(WebActions, UpdateSavesPostedValues) {
   EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t6.90");
 }
 
+// A browser that goes back to such a page must not enter its texts again.
+TEST_F(WebActions, LaterPagesNameThoseWhoseChangesAreSaved) {
+  const std::string page = makePage("(ModifyRow 1 ((1 0 '5')) ((3 0 '6.9')))");
+  const std::string generation = std::to_string(readContext(form.vantile(), page)->generation.value());
+  const struct {
+    const char* action;
+    std::string context;
+    bool isSaved;
+  } steps[] = {{"PageNext", page, false}, {"Retrieve", "", false}, {"Update", makePage(), false},
+               {"PageNext", page, false}, {"Update", "", true},    {"Retrieve", "", true}};
+  for (const auto& [action, context, isSaved] : steps) {
+    post(action, context);
+    const std::string html = form.describe("vantile.data.html");
+    EXPECT_NE(html.find(isSaved ? "stock.savedPages = [" + generation + "];" : "stock.savedPages = [];"), std::string::npos) << action;
+  }
+}
+
 TEST_F(WebActions, ReturnTheirResultAndTurnThePages) {
   addTools(8);
   const struct {

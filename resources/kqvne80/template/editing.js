@@ -1424,35 +1424,37 @@ function HTVN_discardFilledIn(control)
     for (var i = 0; control.options && i < control.options.length; i++) control.options[i].selected = control.options[i].defaultSelected;
 }
 
-// Writes into the browser's history which rows this page has, and what the server has written into their controls. Returns whether the history
-// has named the same before.
-HTVN_VantileClass.prototype.noteRowsInHistory = function (controls)
+// Writes into the browser's history which page this is, which rows it has, and what the server has written into their controls. Returns whether the
+// history has named the same rows and texts before, for a page whose changes have not been saved.
+HTVN_VantileClass.prototype.notePageInHistory = function (controls)
 {
     var written = controls.map(function (control) {
         var choices = Array.from(control.options || [], function (option) { return option.defaultSelected; });
         return [control.name, control.defaultValue, control.defaultChecked, choices].join();
     });
     var rowIds = this.rows.filter(function () { return true; }).map(function (row) { return row[0].rowId; });  // The rows before the page are missing.
-    var entry = "rows of " + this.name;
+    var rowsEntry = "rows of " + this.name;
+    var pageEntry = "page of " + this.name;
     var state = Object.assign({}, history.state);
     var rows = HTVN_checksum(written.concat(rowIds).join("\n"));
-    var isSame = state[entry] === rows;
-    state[entry] = rows;
+    var canBeUnsaved = state[rowsEntry] === rows && this.savedPages.indexOf(state[pageEntry]) < 0;
+    state[rowsEntry] = rows;
+    state[pageEntry] = this.generation;
     history.replaceState(state, "");
-    return isSame;
+    return canBeUnsaved;
 };
 
 // When the user comes back to a page that the browser has loaded again, it fills in the texts and choices that the controls had. The rows do not have
-// them, so they are entered once more. If the server has meanwhile gone on to other rows, or to other values, the texts belong to none of these.
+// them, so they are entered once more. If they have been saved since, or if the server has gone on to other rows or values, they belong to none of these.
 HTVN_VantileClass.prototype.enterRestoredTexts = function (event)
 {
     if (event.persisted) return;
 
     var controls = Array.from(document.querySelectorAll("[onfocus^='{" + this.name + ".itemGainFocus']"));
-    var hasSameRows = this.noteRowsInHistory(controls);
+    var canBeUnsaved = this.notePageInHistory(controls);
     if (!HTVN_isReachedByHistory()) return;
 
-    if (!hasSameRows) {
+    if (!canBeUnsaved) {
         // The browser has also restored computed fields, and taken back choices of the server.
         document.querySelectorAll("[onfocus*='" + this.name + ".']").forEach(HTVN_discardFilledIn);
         return;
@@ -1466,6 +1468,7 @@ HTVN_VantileClass.prototype.enterRestoredTexts = function (event)
     var place = {currRow: this.currRow, currCol: this.currCol, currentControl: this.currentControl};
     filledIn.forEach(function (control) {
         var text = control.value;
+        if (!control.options) control.value = control.defaultValue;
         control.dispatchEvent(new FocusEvent("focus"));
         if (control.type == "checkbox" || control.type == "radio") {
             control.checked = control.defaultChecked;

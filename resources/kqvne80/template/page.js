@@ -53,6 +53,12 @@ $N.rowHeight = $A;
 $N.context = "$A";
 #es
 
+// $0 this page, $A the pages whose changes are in the database
+#s PageGenerations
+$N.generation = $0;
+$N.savedPages = [$A];
+#es
+
 // The key, the status and the values of the row follow.
 #s RowCreation $N.rows[$R] = new HTVN_RowClass( #es
 

@@ -80,6 +80,8 @@ function HTVN_VantileClass(name, submitForm, actionField, contextField)
 
     this.action = "";
     this.context = "";
+    this.generation = 0;
+    this.savedPages = [];
     this.sortString = null;
     this.rowCount = 0;
     this.deletedCount = 0;

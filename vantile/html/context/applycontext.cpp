@@ -316,6 +316,7 @@ AppliedContext applyContext(VnInstance& vantile, const Context& context) {
     const int result = changes.applyUsers(context.userChanges);
     if (applied.result == VN_OK) applied.result = result;
   }
+  if (applied.result == VN_OK && context.generation && !context.userChanges.empty()) issued.takenPages.push_back(*context.generation);
   applied.hasUnseenChanges = hasOtherPosts && !isInQueryMode(vantile) && hasUnseenChanges(vantile, context);
   if (context.firstRow >= 0) pageStateOf(vantile).firstRow = context.firstRow;
   return applied;

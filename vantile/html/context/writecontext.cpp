@@ -136,11 +136,18 @@ const IssuedPages::Page* IssuedPages::find(std::optional<int> generation) const 
 }
 
 void IssuedPages::setPendingChangesLost(bool areLost) {
+  if (areLost) takenPages.clear();
   for (Page& page : pages) page.hasLostChanges = areLost && !page.hasSavedChanges;
 }
 
 void IssuedPages::notePendingChangesSaved() {
   for (Page& page : pages) page.hasSavedChanges = !page.hasLostChanges;
+
+  // Browsers remember no more pages than this.
+  constexpr std::size_t maxHistoryLength = 50;
+  savedPages.insert(savedPages.end(), takenPages.begin(), takenPages.end());
+  takenPages.clear();
+  if (savedPages.size() > maxHistoryLength) savedPages.erase(savedPages.begin(), savedPages.end() - maxHistoryLength);
 }
 
 const std::string& contextText(VnInstance& vantile, const Settings& settings) {

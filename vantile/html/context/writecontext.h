@@ -69,6 +69,11 @@ struct IssuedPages {
   // How many pages have been posted, whoever has made them.
   long postCount = 0;
 
+  // The generations of the pages with changes of the user that the Vantile has taken, and of those whose changes are in the database. A
+  // browser that goes back to one of the latter must not enter its texts again.
+  std::vector<int> takenPages;
+  std::vector<int> savedPages;
+
   // Returns null for a page that is not known here.
   const Page* find(std::optional<int> generation) const;
 

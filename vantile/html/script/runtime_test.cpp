@@ -236,8 +236,9 @@ TEST_F(ClientRuntime, TheSecondClickOfADoubleClickChangesNoRow) {
   } cases[] = {{"remove_1", ""}, {"save", ""}, {"next", "PageNext"}};
   for (const auto& [button, actionOfSecondClick] : cases) {
     const auto actionOfClick = [&](int count) {
-      browser_.run("posted = ''; document.getElementsByName('" + std::string(button) + "')[0].dispatchEvent(new MouseEvent('click', {detail: " +
-                   std::to_string(count) + ", bubbles: true, cancelable: true}));");
+      browser_.run("posted = ''; document.getElementsByName('" + std::string(button) +
+                   "')[0].dispatchEvent(new MouseEvent('click', {detail: " + std::to_string(count) +
+                   ", bubbles: true, cancelable: true}));");
       return valueOf("posted.replace(/ .*/, '')");
     };
     EXPECT_NE(actionOfClick(1), "") << button;
@@ -883,21 +884,26 @@ TEST_F(ClientRuntime, TextsAreStillEnteredWhenTheUserComesBack) {
   browser_.goBack();
   browser_.waitFor("window.stock && document.readyState == 'complete'");
 
-  // Texts that were typed when the page had other rows belong to none of these.
-  browser_.run(
-      "history.replaceState({'rows of stock': 'others'}, ''); document.getElementsByName('price_1')[0].value = '77';"
-      "document.getElementsByName('sold_0')[0].checked = true; document.getElementsByName('kind_2')[0].value = 'h';"
-      "stock.enterRestoredTexts({persisted: false});");
-  EXPECT_EQ(textOf("price_1") + " " + valueOf("stock.GetItem(2, 'price') + ' ' + stock.GetItem(1, 'sold') + stock.ModifiedCount()"),
-            "6.00 6 n0");
+  // Texts that were typed when the page had other rows belong to none of these. Those that have been saved may have been corrected since.
+  for (const char* const change : {"history.replaceState({'rows of stock': 'others'}, '')", "stock.savedPages = [stock.generation]"}) {
+    browser_.run(std::string(change) +
+                 "; document.getElementsByName('price_1')[0].value = '77';"
+                 "document.getElementsByName('sold_0')[0].checked = true; document.getElementsByName('kind_2')[0].value = 'h';"
+                 "stock.enterRestoredTexts({persisted: false}); stock.savedPages = [];");
+    EXPECT_EQ(textOf("price_1") + " " + valueOf("stock.GetItem(2, 'price') + ' ' + stock.GetItem(1, 'sold') + stock.ModifiedCount()"),
+              "6.00 6 n0");
+  }
 
   // Browsers do not always remember the texts, so the test fills them in. One that is refused does not keep the others from being entered.
+  // The number in which the user stood has no format.
   browser_.run(
       "const named = function (name) { return document.getElementsByName(name)[0]; };"
-      "named('price_0').value = '2x'; named('price_1').value = '1234.5'; named('sold_0').checked = true; named('kind_2').value = 'h';"
+      "named('price_0').value = '2x'; named('price_1').value = '1234.5'; named('price_2').value = '12'; named('sold_0').checked = true; "
+      "named('kind_2').value = 'h';"
       "stock.enterRestoredTexts({persisted: false});");
   EXPECT_EQ(browser_.acceptAlert(), "No price: 2x");
-  EXPECT_EQ(textOf("price_0") + " " + textOf("price_1") + " " + valueOf("stock.GetItem(2, 'price')"), "2x 1,234.50 1234.5");
+  EXPECT_EQ(textOf("price_0") + " " + textOf("price_1") + " " + textOf("price_2") + " " + valueOf("stock.GetItem(2, 'price')"),
+            "2x 1,234.50 12.00 1234.5");
   EXPECT_EQ(valueOf("stock.GetItem(1, 'sold') + stock.GetItem(3, 'kind') + stock.ModifiedCount() + stock.GetRow()"), "yh30");
 }
 
